@@ -1,0 +1,253 @@
+// A record lists its fields once. Reading assets, saving, copying and comparing all follow from that list.
+//
+//   struct ClipEvent {
+//     float time = 0;
+//     std::string name;
+//     FIELDS(time, name)
+//   };
+//
+// A derived record begins with its base's list: FIELDS_AFTER(Base, more). PROPERTIES(F) adds the answers of functions
+// without arguments, which saves hold and reading ignores. An enumeration lists its names once, too:
+//
+//   #define TIERS(X) X(Normal, 0) X(Rare, 1)
+//   ENUM(Tier, int, TIERS)                      // Name(Tier::Rare) is "Rare", Parse<Tier>("Rare") is Tier::Rare
+//
+// A type with a written form of its own specialises Codec (data.h shows how).
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <unordered_map>
+#include <vector>
+
+#define ENGINE_PARENS ()
+#define ENGINE_EXPAND(...) ENGINE_EXPAND4(ENGINE_EXPAND4(ENGINE_EXPAND4(ENGINE_EXPAND4(__VA_ARGS__))))
+#define ENGINE_EXPAND4(...) ENGINE_EXPAND3(ENGINE_EXPAND3(ENGINE_EXPAND3(ENGINE_EXPAND3(__VA_ARGS__))))
+#define ENGINE_EXPAND3(...) ENGINE_EXPAND2(ENGINE_EXPAND2(ENGINE_EXPAND2(ENGINE_EXPAND2(__VA_ARGS__))))
+#define ENGINE_EXPAND2(...) ENGINE_EXPAND1(ENGINE_EXPAND1(ENGINE_EXPAND1(ENGINE_EXPAND1(__VA_ARGS__))))
+#define ENGINE_EXPAND1(...) __VA_ARGS__
+#define ENGINE_FOR_EACH(macro, ...) __VA_OPT__(ENGINE_EXPAND(ENGINE_FOR_EACH_ONE(macro, __VA_ARGS__)))
+#define ENGINE_FOR_EACH_ONE(macro, first, ...) \
+  macro(first) __VA_OPT__(ENGINE_FOR_EACH_AGAIN ENGINE_PARENS(macro, __VA_ARGS__))
+#define ENGINE_FOR_EACH_AGAIN() ENGINE_FOR_EACH_ONE
+
+#define ENGINE_VISIT_FIELD(field) visit(#field, field);
+#define ENGINE_VISIT_PROPERTY(property) visit(#property, property());
+
+#define FIELDS(...)              \
+  template <class Visitor>       \
+  void EachField(Visitor&& visit) { \
+    (void)visit;                 \
+    ENGINE_FOR_EACH(ENGINE_VISIT_FIELD, __VA_ARGS__) \
+  }
+#define FIELDS_AFTER(Base, ...)  \
+  template <class Visitor>       \
+  void EachField(Visitor&& visit) { \
+    Base::EachField(visit);      \
+    ENGINE_FOR_EACH(ENGINE_VISIT_FIELD, __VA_ARGS__) \
+  }
+#define PROPERTIES(...)          \
+  template <class Visitor>       \
+  void EachProperty(Visitor&& visit) const { \
+    ENGINE_FOR_EACH(ENGINE_VISIT_PROPERTY, __VA_ARGS__) \
+  }
+
+// The name of a type as the source has it, without namespaces.
+template <class T>
+constexpr std::string_view TypeName() {
+  std::string_view name = __PRETTY_FUNCTION__;  // "... [with T = space::Name; ...]"
+  name.remove_prefix(name.find("T = ") + 4);
+  name = name.substr(0, name.find_first_of(";]"));
+  const size_t space = name.substr(0, name.find('<')).rfind(':');
+  return space == std::string_view::npos ? name : name.substr(space + 1);
+}
+
+// The names of an enumeration. Where several members share a value, the first names it.
+class EnumNames {
+ public:
+  struct Entry {
+    std::string_view name;
+    int64_t value;
+  };
+  explicit EnumNames(std::vector<Entry> entries);
+
+  const std::vector<Entry>& Entries() const { return entries_; }  // in declared order
+  std::string_view NameOf(int64_t value) const;                   // "" for a value without a name
+  const int64_t* ValueOf(std::string_view name) const;            // null for an unknown name
+
+ private:
+  std::vector<Entry> entries_;
+  std::unordered_map<int64_t, std::string_view> names_;
+  std::unordered_map<std::string_view, int64_t> values_;
+};
+
+#define ENGINE_ENUM_MEMBER(name, value) name = value,
+#define ENGINE_ENUM_ENTRY(name, value) {#name, value},
+#define ENUM(Type, Underlying, LIST)                          \
+  enum class Type : Underlying { LIST(ENGINE_ENUM_MEMBER) };  \
+  inline const EnumNames& NamesOf(Type) {                     \
+    static const EnumNames names({LIST(ENGINE_ENUM_ENTRY)});  \
+    return names;                                             \
+  }
+
+template <class T>
+concept NamedEnum = std::is_enum_v<T> && requires(T value) { NamesOf(value); };
+
+// The member's name, or the number's digits where it has none.
+template <NamedEnum E>
+std::string Name(E value) {
+  const std::string_view name = NamesOf(value).NameOf(int64_t(value));
+  return name.empty() ? std::to_string(int64_t(value)) : std::string(name);
+}
+template <NamedEnum E>
+std::optional<E> Parse(std::string_view name) {
+  const int64_t* value = NamesOf(E{}).ValueOf(name);
+  return value ? std::optional(E(*value)) : std::nullopt;
+}
+
+class DataNode;
+class DataWriter;
+class RefBase;
+enum class DataStyle : uint8_t;
+
+// How a type with a form of its own is read and written. Specialise it with
+//   static bool Read(T& value, const DataNode& node, DataStyle style);   // false: the node does not hold a T
+//   static void Write(const T& value, DataWriter& writer);
+template <class T>
+struct Codec;
+
+// What reading and writing need to know of a type, so that both are ordinary functions and compile once.
+struct DataType {
+  enum class Kind : uint8_t { Bool, Int, Float, Text, Enum, List, Map, Record, Custom };
+  struct Field {
+    std::string_view name;
+    size_t offset;
+    const DataType& (*type)();
+  };
+
+  Kind kind;
+  bool isReference = false;                                 // a Ref (template.h)
+  size_t size = 0;
+  bool isSigned = false;                                    // Int, Enum
+  const EnumNames* names = nullptr;                         // Enum
+  std::vector<Field> fields;                                // Record
+  void (*writeProperties)(const void*, DataWriter&) = nullptr;
+
+  const DataType& (*element)() = nullptr;                   // List, Map: the values
+  size_t (*count)(const void*) = nullptr;                   // List
+  void* (*at)(void*, size_t) = nullptr;
+  void* (*append)(void*) = nullptr;                         // null where a fixed list is full
+  void (*removeLast)(void*) = nullptr;
+  void (*clear)(void*) = nullptr;                           // List, Map
+
+  const DataType& (*key)() = nullptr;                       // Map
+  void* (*insert)(void* map, const void* key) = nullptr;
+  void (*eachEntry)(const void* map, void* context, void (*visit)(void* context, const void* key, const void* value));
+  void (*withNewKey)(void* context, void (*use)(void* context, void* key)) = nullptr;
+
+  bool (*read)(void*, const DataNode&, DataStyle) = nullptr;  // Custom
+  void (*write)(const void*, DataWriter&) = nullptr;
+  void (*copy)(void* to, const void* from) = nullptr;
+};
+
+template <class T>
+const DataType& DataTypeOf();
+
+// ---- from here on: how DataTypeOf finds out ----
+
+namespace fields {
+template <class T>
+concept HasCodec = requires(T& value, const DataNode& node, DataStyle style) { Codec<T>::Read(value, node, style); };
+template <class T>
+concept HasFields = requires(T& value) { value.EachField([](std::string_view, auto&) {}); };
+template <class T>
+concept IsMap = requires { typename T::key_type; typename T::mapped_type; };
+template <class T>
+concept IsList = requires(T& list) { typename T::value_type; list.size(); list.data(); };
+
+template <class T>
+void WriteValue(std::string_view name, const T& value, DataWriter& writer);  // data.h
+
+template <class T>
+DataType Describe() {
+  DataType type{};
+  type.size = sizeof(T);
+  if constexpr (std::is_copy_assignable_v<T>)
+    type.copy = [](void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
+  if constexpr (HasCodec<T>) {
+    type.kind = DataType::Kind::Custom;
+    type.isReference = std::is_base_of_v<RefBase, T>;
+    type.read = [](void* value, const DataNode& node, DataStyle style) {
+      return Codec<T>::Read(*static_cast<T*>(value), node, style);
+    };
+    type.write = [](const void* value, DataWriter& writer) { Codec<T>::Write(*static_cast<const T*>(value), writer); };
+  } else if constexpr (std::is_same_v<T, bool>) {
+    type.kind = DataType::Kind::Bool;
+  } else if constexpr (std::is_enum_v<T>) {
+    static_assert(NamedEnum<T>, "an enumeration in a record needs its names: define it with ENUM");
+    type.kind = DataType::Kind::Enum;
+    type.isSigned = std::is_signed_v<std::underlying_type_t<T>>;
+    type.names = &NamesOf(T{});
+  } else if constexpr (std::is_integral_v<T>) {
+    type.kind = DataType::Kind::Int;
+    type.isSigned = std::is_signed_v<T>;
+  } else if constexpr (std::is_floating_point_v<T>) {
+    type.kind = DataType::Kind::Float;
+  } else if constexpr (std::is_same_v<T, std::string>) {
+    type.kind = DataType::Kind::Text;
+  } else if constexpr (IsMap<T>) {
+    using Key = typename T::key_type;
+    type.kind = DataType::Kind::Map;
+    type.element = &DataTypeOf<typename T::mapped_type>;
+    type.key = &DataTypeOf<Key>;
+    type.clear = [](void* map) { static_cast<T*>(map)->clear(); };
+    type.insert = [](void* map, const void* key) -> void* {
+      return &(*static_cast<T*>(map))[*static_cast<const Key*>(key)];
+    };
+    type.eachEntry = [](const void* map, void* context, void (*visit)(void*, const void*, const void*)) {
+      for (const auto& [key, value] : *static_cast<const T*>(map)) visit(context, &key, &value);
+    };
+    type.withNewKey = [](void* context, void (*use)(void*, void*)) {
+      Key key{};
+      use(context, &key);
+    };
+  } else if constexpr (IsList<T>) {
+    using Element = typename T::value_type;
+    type.kind = DataType::Kind::List;
+    type.element = &DataTypeOf<Element>;
+    type.count = [](const void* list) { return static_cast<const T*>(list)->size(); };
+    type.at = [](void* list, size_t index) -> void* { return static_cast<T*>(list)->data() + index; };
+    if constexpr (requires(T& list) { list.emplace_back(); }) {
+      type.append = [](void* list) -> void* { return &static_cast<T*>(list)->emplace_back(); };
+      type.removeLast = [](void* list) { static_cast<T*>(list)->pop_back(); };
+      type.clear = [](void* list) { static_cast<T*>(list)->clear(); };
+    }
+  } else {
+    static_assert(HasFields<T>, "this type needs a list of FIELDS, or a Codec");
+    type.kind = DataType::Kind::Record;
+    T probe{};
+    probe.EachField([&]<class F>(std::string_view name, F& field) {
+      const size_t offset = reinterpret_cast<const char*>(&field) - reinterpret_cast<const char*>(&probe);
+      type.fields.push_back({name, offset, &DataTypeOf<F>});
+    });
+    if constexpr (requires(const T& value) { value.EachProperty([](std::string_view, const auto&) {}); })
+      type.writeProperties = [](const void* value, DataWriter& writer) {
+        static_cast<const T*>(value)->EachProperty(
+            [&](std::string_view name, const auto& property) { WriteValue(name, property, writer); });
+      };
+  }
+  return type;
+}
+}  // namespace fields
+
+template <class T>
+const DataType& DataTypeOf() {
+  static const DataType type = fields::Describe<T>();
+  return type;
+}

@@ -1,0 +1,44 @@
+// A handle holds on to something that can die meanwhile: it then reads as null, from the moment of Destroy() on.
+#pragma once
+
+#include <cstdint>
+
+class Mortal {
+ public:
+  int Id() const { return int(id_); }  // unique for the whole run, never 0
+  bool IsGone() const { return Find(slot_, id_) == nullptr; }
+
+ protected:
+  Mortal();
+  ~Mortal() { Forget(); }
+  Mortal(const Mortal&) = delete;
+  Mortal& operator=(const Mortal&) = delete;
+  void Forget();  // from now on handles read as null
+
+ private:
+  template <class T>
+  friend class Handle;
+  static Mortal* Find(uint32_t slot, uint32_t id);
+  uint32_t slot_, id_;
+};
+
+template <class T>
+class Handle {
+ public:
+  Handle() = default;
+  Handle(std::nullptr_t) {}
+  Handle(T* target) {
+    if (const Mortal* mortal = target; mortal) slot_ = mortal->slot_, id_ = mortal->id_;
+  }
+  Handle(T& target) : Handle(&target) {}
+
+  T* Get() const { return id_ ? static_cast<T*>(Mortal::Find(slot_, id_)) : nullptr; }
+  T* operator->() const { return Get(); }
+  T& operator*() const { return *Get(); }
+  explicit operator bool() const { return Get() != nullptr; }
+  bool operator==(const Handle& other) const { return id_ == other.id_; }
+  bool operator==(const T* other) const { return Get() == other; }
+
+ private:
+  uint32_t slot_ = 0, id_ = 0;
+};

@@ -1,0 +1,40 @@
+// Messages for the people who make and run the game. Errors name the thing that is wrong; the game goes on.
+#pragma once
+
+#include <fmt/format.h>
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+enum class LogLevel { Log, Warning, Error };
+
+void WriteLog(LogLevel level, std::string_view text);
+
+template <class... Args>
+void Log(fmt::format_string<Args...> text, Args&&... args) {
+  WriteLog(LogLevel::Log, fmt::format(text, std::forward<Args>(args)...));
+}
+template <class... Args>
+void LogWarning(fmt::format_string<Args...> text, Args&&... args) {
+  WriteLog(LogLevel::Warning, fmt::format(text, std::forward<Args>(args)...));
+}
+template <class... Args>
+void LogError(fmt::format_string<Args...> text, Args&&... args) {
+  WriteLog(LogLevel::Error, fmt::format(text, std::forward<Args>(args)...));
+}
+
+// Hears every message while it lives, before the console does; answers true to keep it off the console.
+// The newest listener is asked first. Messages of other threads arrive on their thread.
+class LogListener {
+ public:
+  using Callback = std::function<bool(LogLevel, std::string_view)>;
+  explicit LogListener(Callback callback);
+  ~LogListener();
+  LogListener(const LogListener&) = delete;
+  LogListener& operator=(const LogListener&) = delete;
+
+ private:
+  friend void WriteLog(LogLevel, std::string_view);
+  Callback callback_;
+};

@@ -1,0 +1,92 @@
+// What can be seen in the world, and the cameras that look at it. Widgets are drawn by their canvas (widget.h).
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/object.h"
+#include "engine/painter.h"
+
+// Drawn in the order of layer, then order, then depth (z; larger ones behind), then the tree. The names of the layers and
+// their order stand in assets/layers.json.
+class Visual : public Component {
+ public:
+  virtual void Draw(Painter& painter) const = 0;
+
+  std::string layer = "Object";
+  int order = 0;
+  Color tint;
+  float flash = 0;
+  bool additive = false;
+  FIELDS(layer, order, tint, flash, additive)
+
+ protected:
+  void Shown() override;   // an override calls these
+  void Hidden() override;
+  PaintStyle Style() const { return {tint, flash, additive}; }
+
+ private:
+  friend class Camera;
+  int place_ = -1;
+};
+
+class Sprite : public Visual {
+ public:
+  void Draw(Painter& painter) const override;
+  void SetPicture(std::string_view name) { picture = name, loaded_ = nullptr; }
+
+  std::string picture;
+  Vec2 size;          // 0: the picture's own; otherwise stretched, borders kept
+  bool mirrored = false;
+  FIELDS_AFTER(Visual, picture, size, mirrored)
+
+ private:
+  mutable const Picture* loaded_ = nullptr;
+};
+
+class LineVisual : public Visual {
+ public:
+  void Draw(Painter& painter) const override;
+  std::vector<Vec2> points;
+  float width = 0.1f;
+  FIELDS_AFTER(Visual, points, width)
+};
+
+class TextVisual : public Visual {
+ public:
+  void Draw(Painter& painter) const override;
+  void SetText(std::string changed) { text = std::move(changed), stale_ = true; }
+  std::string text;
+  TextStyle style;
+  FIELDS_AFTER(Visual, text, style)
+
+ private:
+  mutable bool stale_ = true;
+  mutable TextLayout layout_;
+};
+
+// Looks at the world around its object. Several cameras draw one over the other, by order.
+class Camera : public Component {
+ public:
+  float halfHeight = 10;            // of what it sees, in units, on a screen of the shape 9:16
+  bool keepWidth = true;            // other shapes see more height (or width), never less than 9:16 shows
+  int order = 0;
+  std::vector<std::string> layers;  // none: all
+  FIELDS(halfHeight, keepWidth, order, layers)
+
+  Matrix View(Vec2 screenSize) const;  // from the world to pixels
+  Vec2 ScreenToWorld(Vec2 pixel) const;
+  Vec2 WorldToScreen(Vec2 point) const;
+  void Draw(Painter& painter) const;
+
+  static std::vector<Camera*> All(World& world);  // in the order of drawing
+};
+
+// Size and shape of the screen, known also without a window.
+struct Screen {
+  Vec2 size{1080, 1920};
+  static Screen& Get();
+};
+
+// Draws the world's cameras and canvases.
+void DrawWorld(World& world, Painter& painter);

@@ -1,0 +1,228 @@
+#include "engine/world.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/log.h"
+#include "engine/template.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+std::vector<std::string> events;
+std::vector<std::string> Events() { return std::exchange(events, {}); }
+
+struct Witness : Component {
+  std::string mark;
+  Ref<Witness> friendOf;
+  std::vector<Ref<Object>> things;
+  FIELDS(mark, friendOf, things)
+  void Note(std::string_view what) { events.push_back(mark + " " + std::string(what)); }
+  void Created() override { Note("created"); }
+  void Shown() override { Note("shown"); }
+  void Hidden() override { Note("hidden"); }
+  void Destroyed() override { Note("destroyed"); }
+  void Frame(float) override { Note("frame"); }
+};
+COMPONENT(Witness)
+
+struct Waiter : Component {
+  Routine Wait(float seconds) {
+    events.push_back("begin");
+    co_await Seconds(seconds);
+    events.push_back("end");
+  }
+  Routine Both(RoutineHandle other) {
+    co_await Wait(0.1f);
+    co_await EndOf(other);
+    events.push_back("both");
+  }
+  Routine HideItself() {
+    co_await NextFrame();
+    Owner().SetActive(false);
+    Owner().SetActive(true);
+    co_await NextFrame();
+    events.push_back("never");
+  }
+  Routine Ask(Answer<std::string> answer) {
+    const std::string text = co_await answer;
+    events.push_back(text);
+  }
+};
+
+struct WorldTest : testing::Test {
+  WorldTest() { events.clear(); }
+  World world;
+  Object& Thing(std::string name) {
+    Object& object = world.Root().AddChild(name);
+    object.Add<Witness>([&](Witness& w) { w.mark = name; });
+    return object;
+  }
+};
+}  // namespace
+
+TEST_F(WorldTest, AnObjectLivesFromItsMakingToTheEndOfTheFrame) {
+  Object& thing = Thing("a");
+  EXPECT_THAT(Events(), ElementsAre("a created", "a shown"));
+  const Handle<Object> handle = thing;
+  const Handle<Witness> component = thing.Get<Witness>();
+  world.Frame(0.1);
+  thing.Destroy();
+  EXPECT_FALSE(handle);
+  EXPECT_FALSE(component);
+  EXPECT_THAT(Events(), ElementsAre("a frame", "a hidden"));
+  world.Frame(0.1);
+  EXPECT_THAT(Events(), ElementsAre("a destroyed"));
+}
+
+TEST_F(WorldTest, WhatComesDuringAWalkWaitsForTheNext) {
+  struct Parent : Component {
+    bool done = false;
+    void Frame(float) override {
+      if (std::exchange(done, true)) return;
+      Owner().AddChild("child").Add<Witness>([](Witness& w) { w.mark = "child"; });
+    }
+  };
+  world.Root().AddChild("parent").Add<Parent>();
+  world.Frame(0.1);
+  EXPECT_THAT(Events(), ElementsAre("child created", "child shown"));
+  world.Frame(0.1);
+  EXPECT_THAT(Events(), ElementsAre("child frame"));
+}
+
+TEST_F(WorldTest, HiddenObjectsAndDisabledComponentsGetNoFrames) {
+  Object& parent = world.Root().AddChild("parent");
+  Object& thing = Thing("a");
+  thing.SetParent(parent);
+  Events();
+  parent.SetActive(false);
+  EXPECT_TRUE(thing.IsActive());
+  EXPECT_FALSE(thing.IsShown());
+  world.Frame(0.1);
+  EXPECT_THAT(Events(), ElementsAre("a hidden"));
+  thing.Get<Witness>()->SetEnabled(false);
+  parent.SetActive(true);
+  world.Frame(0.1);
+  EXPECT_THAT(Events(), ElementsAre("a shown"));
+  thing.Get<Witness>()->SetEnabled(true);
+  world.Frame(0.1);
+  EXPECT_THAT(Events(), ElementsAre("a frame"));
+}
+
+TEST_F(WorldTest, ReparentingCanKeepThePlaceInTheWorld) {
+  Object& parent = world.Root().AddChild("parent");
+  parent.SetPosition({10, 5});
+  parent.SetRotation(90);
+  parent.SetScale({2, -3});
+  Object& child = world.Root().AddChild("child");
+  child.SetPosition({1, 2});
+  child.SetParent(parent, true);
+  EXPECT_NEAR(child.WorldPosition().x, 1, 1e-4);
+  EXPECT_NEAR(child.WorldPosition().y, 2, 1e-4);
+  parent.SetPosition({11, 5});
+  EXPECT_NEAR(child.WorldPosition().x, 2, 1e-4);
+}
+
+TEST_F(WorldTest, TimeStandsStillInAPauseAndStepsKeepTheirShareOfTheGame) {
+  struct Counter : Component {
+    int steps = 0, frames = 0;
+    float game = 0;
+    void FixedStep(float seconds) override { ++steps, game += seconds; }
+    void Frame(float) override { ++frames; }
+  };
+  Counter& counter = world.Root().Add<Counter>();
+  world.time.scale = 3;
+  world.time.step = 0.005f;  // 0.015 game seconds
+  world.Step(1);
+  EXPECT_NEAR(counter.steps, 200, 1);
+  EXPECT_NEAR(counter.game, 3, 0.02);
+  EXPECT_NEAR(world.time.game, 3, 1e-5);
+  world.time.scale = 0;
+  const int steps = counter.steps;
+  world.Step(1);
+  EXPECT_EQ(counter.steps, steps);
+  EXPECT_EQ(counter.frames, 120);
+  EXPECT_NEAR(world.time.real, 2, 1e-5);
+}
+
+TEST_F(WorldTest, RoutinesWaitAndEndWithTheirObject) {
+  Waiter& waiter = world.Root().AddChild("waiter").Add<Waiter>();
+  const RoutineHandle first = waiter.Start(waiter.Wait(0.5f));
+  waiter.Start(waiter.Both(first));
+  EXPECT_THAT(Events(), ElementsAre("begin", "begin"));
+  world.Step(0.4);
+  EXPECT_THAT(Events(), ElementsAre("end"));
+  world.Step(0.2);
+  EXPECT_THAT(Events(), ElementsAre("end", "both"));
+
+  RoutineHandle hidden = waiter.Start(waiter.Wait(0.1f));
+  waiter.Owner().SetActive(false);
+  EXPECT_FALSE(hidden.IsRunning());
+  waiter.Owner().SetActive(true);
+  waiter.Start(waiter.HideItself());
+  world.Step(1);
+  EXPECT_THAT(Events(), ElementsAre("begin"));
+
+  waiter.Start(waiter.Wait(0));  // no seconds still mean a later frame
+  EXPECT_THAT(Events(), ElementsAre("begin"));
+  world.Frame(0.01);
+  EXPECT_THAT(Events(), ElementsAre("end"));
+
+  Answer<std::string> answer;
+  waiter.Start(waiter.Ask(answer));
+  world.Step(1);
+  answer("here");
+  answer("too late");
+  world.Frame(0.01);
+  EXPECT_THAT(Events(), ElementsAre("here"));
+}
+
+TEST_F(WorldTest, ASignalToleratesChangesWhileItIsTold) {
+  Signal<> signal;
+  std::vector<Subscription> heard;
+  Subscription second;
+  heard.push_back(signal.Listen([&] {
+    events.push_back("first");
+    second.End();
+    heard.push_back(signal.Listen([] { events.push_back("new"); }));
+  }));
+  second = signal.Listen([] { events.push_back("second"); });
+  signal();
+  EXPECT_THAT(Events(), ElementsAre("first"));
+  heard.resize(1);
+  signal();
+  EXPECT_THAT(Events(), ElementsAre("first"));
+}
+
+TEST_F(WorldTest, TemplatesMakeTreesWithSettingsAndReferences) {
+  const Template& house = *Template::Parse(R"({
+    "name": "House", "position": [1, 2], "Witness": {"mark": "house", "friendOf": "Door", "things": ["Room", "."]},
+    "children": [
+      {"name": "Room", "children": [{"name": "Door", "Witness": {"mark": "door", "friendOf": "House"}}]},
+      {"name": "Cellar", "active": false, "Witness": {"mark": "cellar"}}]})",
+                                           "house.json");
+  Object& made = house.Make(world.Root());
+  EXPECT_THAT(Events(), ElementsAre("house created", "door created", "cellar created", "house shown", "door shown"));
+  Witness& witness = *made.Get<Witness>();
+  EXPECT_EQ(witness.friendOf->mark, "door");
+  EXPECT_EQ(witness.friendOf->friendOf.Get(), &witness);
+  EXPECT_EQ(witness.things[1].Get(), &made);
+  EXPECT_EQ(made.Find<Witness>("Room/Door")->mark, "door");
+
+  witness.mark = "changed";
+  Object& copy = Copy(made, world.Root());
+  EXPECT_EQ(copy.Get<Witness>()->mark, "changed");
+  EXPECT_EQ(copy.Get<Witness>()->friendOf.Get(), copy.Find<Witness>("Door"));
+}
+
+TEST_F(WorldTest, FaultsOfATemplateAreReportedWithTheirPlace) {
+  std::vector<std::string> reports;
+  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  Template::Parse(R"({"name": "A", "Witnes": {},
+    "Witness": {"mark": 3},
+    "use": "no/such",
+    "parts": {"B": {}}})", "a.json")->Make(world.Root());
+  EXPECT_THAT(reports, testing::UnorderedElementsAre(HasSubstr("a.json:1: unknown component"), HasSubstr("a.json:2: "),
+                                                     HasSubstr("no/such.json: can't be opened"),
+                                                     HasSubstr("a.json:3: can't use"), HasSubstr("a.json:4: there is no part")));
+}
