@@ -1,4 +1,6 @@
-// How a value goes from 0 to 1, or along any path of points. Templates name a curve ("easeOut") or write its points.
+// How a value goes from 0 to 1, or along any path of points. Templates name a curve ("easeOut") or write its points:
+// [[0, 0], [0.6, 1.2], [1, 1]]. The way between them is smooth and never leaves the range of two neighbours, so a curve
+// overshoots only where a point does. Two points at the same time are a jump.
 #pragma once
 
 #include <string>
@@ -9,8 +11,8 @@
 
 class Curve {
  public:
-  Curve() = default;                          // linear
-  explicit Curve(std::vector<Vec2> points);   // (time, value), smooth through all of them
+  Curve() = default;                                 // linear
+  explicit Curve(std::vector<Vec2> points);          // (time, value), in any order
   static const Curve* Named(std::string_view name);  // linear, easeIn, easeOut, easeInOut, overshoot, bounce, hold
 
   float At(float time) const;  // beyond its ends: the value there; a linear curve goes on
@@ -18,8 +20,9 @@ class Curve {
 
  private:
   friend struct Codec<Curve>;
+  Curve(std::string name, std::vector<Vec2> points, std::vector<float> slopes);
   std::vector<Vec2> points_;   // none: linear
-  std::vector<float> slopes_;
+  std::vector<float> slopes_;  // at each point
   std::string name_;
 };
 

@@ -18,7 +18,13 @@ class Mortal {
  private:
   template <class T>
   friend class Handle;
-  static Mortal* Find(uint32_t slot, uint32_t id);
+  struct Slot {
+    Mortal* target;
+    uint32_t id;
+  };
+  struct Slots;
+  static Slot* slots_;  // one for each that lives
+  static Mortal* Find(uint32_t slot, uint32_t id) { return slots_[slot].id == id ? slots_[slot].target : nullptr; }
   uint32_t slot_, id_;
 };
 

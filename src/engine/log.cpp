@@ -8,7 +8,7 @@
 namespace {
 std::recursive_mutex mutex;
 std::vector<LogListener*>& Listeners() {
-  static std::vector<LogListener*> listeners;
+  static auto& listeners = *new std::vector<LogListener*>;  // never freed: the last words come at the very end
   return listeners;
 }
 }  // namespace

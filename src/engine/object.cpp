@@ -2,51 +2,43 @@
 
 #include <algorithm>
 #include <map>
+#include <utility>
 
 #include "engine/log.h"
 #include "engine/world.h"
 
 // ---- handles ----
 
-namespace {
-struct Slots {
-  struct Slot {
-    Mortal* target;
-    uint32_t id;
-  };
+Mortal::Slot* Mortal::slots_ = nullptr;
+
+struct Mortal::Slots {
   std::vector<Slot> slots;
   std::vector<uint32_t> free;
   uint32_t lastId = 0;
+  static Slots& All() {
+    static Slots& slots = *new Slots;  // outlives every static object
+    return slots;
+  }
 };
-Slots& AllSlots() {
-  static Slots& slots = *new Slots;  // outlives every static object
-  return slots;
-}
-}  // namespace
 
 Mortal::Mortal() {
-  Slots& all = AllSlots();
+  Slots& all = Slots::All();
   id_ = ++all.lastId;
   if (all.free.empty()) {
     slot_ = uint32_t(all.slots.size());
     all.slots.push_back({this, id_});
+    slots_ = all.slots.data();
   } else {
     slot_ = all.free.back();
     all.free.pop_back();
-    all.slots[slot_] = {this, id_};
+    slots_[slot_] = {this, id_};
   }
 }
 
 void Mortal::Forget() {
-  Slots& all = AllSlots();
-  if (all.slots[slot_].id != id_) return;
-  all.slots[slot_] = {nullptr, 0};
-  all.free.push_back(slot_);
-}
-
-Mortal* Mortal::Find(uint32_t slot, uint32_t id) {
-  const Slots::Slot& found = AllSlots().slots[slot];
-  return found.id == id ? found.target : nullptr;
+  if (slots_[slot_].id != id_) return;
+  slots_[slot_] = {nullptr, 0};
+  Slots::All().free.push_back(slot_);
 }
 
 // ---- the tree ----
@@ -67,12 +59,19 @@ Object& Object::AddChild(std::string name) {
 void Object::Attach(Object* parent) {
   parent_ = parent;
   parent->children_.push_back(this);
+  parent->TellOfChildren();
   Moved();
 }
 
 void Object::Detach() {
-  if (parent_) std::erase(parent_->children_, this);
-  parent_ = nullptr;
+  if (!parent_) return;
+  std::erase(parent_->children_, this);
+  std::exchange(parent_, nullptr)->TellOfChildren();
+}
+
+void Object::TellOfChildren() {
+  if (!started_ || IsGone()) return;
+  for (size_t i = 0; i < components_.size(); ++i) components_[i]->ChildrenChanged();
 }
 
 bool Object::IsBelow(const Object& other) const {
@@ -89,9 +88,10 @@ void Object::SetParent(Object& parent, bool keepWorldPlace) {
   Attach(&parent);
   if (keepWorldPlace) {
     const Matrix local = parent.WorldMatrix().Inverse() * place;
-    position_ = local.shift;
+    position_ = local.shift - origin_;
     rotation_ = local.Rotation();
     scale_ = local.Scale();
+    turned_ = true;
     depth_ = depth - parent.WorldDepth();
     Moved();
   }
@@ -108,6 +108,7 @@ void Object::SetIndex(int index) {
   std::vector<Object*>& all = parent_->children_;
   std::erase(all, this);
   all.insert(all.begin() + (index < 0 ? all.size() : std::min(size_t(index), all.size())), this);
+  parent_->TellOfChildren();
 }
 
 Object* Object::Find(std::string_view name) const {
@@ -158,7 +159,7 @@ void Object::UpdateShown() {
     if (shown) {
       component.Shown();
     } else {
-      if (component.routines_) world_.routines_.End(component);
+      world_.routines_.End(component);
       component.Hidden();
     }
   }
@@ -168,18 +169,23 @@ void Object::UpdateShown() {
 // ---- placement ----
 
 void Object::Moved() {
-  if (stale_) return;  // then all below are, too
+  if (stale_) return;
   stale_ = true;
+  if (!std::exchange(hasFreshChildren_, false)) return;
   for (Object* child : children_) child->Moved();
 }
 
 const Matrix& Object::WorldMatrix() const {
   if (!stale_) return matrix_;
-  matrix_ = Matrix::Place(position_, rotation_, scale_);
+  if (turned_) local_ = Matrix::Place({}, rotation_, scale_), turned_ = false;
+  local_.shift = origin_ + position_;
   worldDepth_ = depth_;
   if (parent_) {
-    matrix_ = parent_->WorldMatrix() * matrix_;
+    matrix_ = parent_->WorldMatrix() * local_;
     worldDepth_ += parent_->worldDepth_;
+    parent_->hasFreshChildren_ = true;
+  } else {
+    matrix_ = local_;
   }
   stale_ = false;
   ++moveCount_;
@@ -187,7 +193,7 @@ const Matrix& Object::WorldMatrix() const {
 }
 
 void Object::SetWorldPosition(Vec2 position) {
-  SetPosition(parent_ ? parent_->WorldMatrix().Inverse().Point(position) : position);
+  SetPosition((parent_ ? parent_->WorldMatrix().Inverse().Point(position) : position) - origin_);
 }
 
 // ---- components ----
@@ -208,8 +214,11 @@ Component& Object::AddComponent(const ComponentType& type, const std::function<v
 }
 
 void Component::SetEnabled(bool enabled) {
+  if (enabled_ == enabled) return;
   enabled_ = enabled;
-  if (object_) UpdateWalks();
+  if (!object_) return;
+  UpdateWalks();
+  Switched();
 }
 
 void Component::UpdateWalks() {

@@ -38,8 +38,8 @@ class Object final : public Mortal {
   const std::vector<Object*>& Children() const { return children_; }  // in the order in which they are drawn
   Object& AddChild(std::string name);
   void SetParent(Object& parent, bool keepWorldPlace = false);
-  int Index() const;           // among the parent's children
-  void SetIndex(int index);    // clamped; -1 is the last
+  int Index() const;                        // among the parent's children
+  void SetIndex(int index);                 // clamped; -1 is the last
   bool IsBelow(const Object& other) const;  // or the same
   void Destroy();
 
@@ -54,9 +54,13 @@ class Object final : public Mortal {
   float Rotation() const { return rotation_; }
   Vec2 Scale() const { return scale_; }
   void SetPosition(Vec2 position) { position_ = position, Moved(); }
+  // Where a layout puts it: its position counts from there.
+  void SetOrigin(Vec2 origin) {
+    if (origin_ != origin) origin_ = origin, Moved();
+  }
   void SetDepth(float depth) { depth_ = depth, Moved(); }
-  void SetRotation(float degrees) { rotation_ = degrees, Moved(); }
-  void SetScale(Vec2 scale) { scale_ = scale, Moved(); }
+  void SetRotation(float degrees) { rotation_ = degrees, turned_ = true, Moved(); }
+  void SetScale(Vec2 scale) { scale_ = scale, turned_ = true, Moved(); }
   void SetScale(float scale) { SetScale({scale, scale}); }
 
   // ---- placement in the world ----
@@ -80,14 +84,14 @@ class Object final : public Mortal {
   const std::vector<Component*>& Components() const { return components_; }
 
   template <class T>
-  T* Get() const;                   // its first component of this kind, or null
+  T* Get() const;  // its first component of this kind, or null
   template <class T>
-  T* GetInParents() const;          // the nearest, beginning with itself
+  T* GetInParents() const;  // the nearest, beginning with itself
   template <class T>
   std::vector<T*> All(bool hiddenToo = false) const;  // on itself and below, in the order of the tree
   template <class T>
-  T* Find(std::string_view name) const;               // of the first object of that name below, hidden ones included
-  Object* Find(std::string_view name) const;          // "name", or a path of names: "Body/Head"
+  T* Find(std::string_view name) const;       // of the first object of that name below, hidden ones included
+  Object* Find(std::string_view name) const;  // "name", or a path of names: "Body/Head"
 
  private:
   friend class World;
@@ -97,6 +101,7 @@ class Object final : public Mortal {
   ~Object();
   void Attach(Object* parent);
   void Detach();
+  void TellOfChildren();
   void Moved();
   void UpdateShown();
   void ForgetAll();
@@ -107,12 +112,14 @@ class Object final : public Mortal {
   std::vector<Object*> children_;
   std::vector<Component*> components_;
   bool active_ = true, shown_ = false;
-  bool started_ = false;  // false while a template is still building it
-  mutable bool stale_ = true;
+  bool started_ = false;                   // false while a template is still building it
+  mutable bool stale_ = true;              // the matrix; then it is so for all below
+  mutable bool hasFreshChildren_ = false;  // some child's matrix may not be stale
   mutable uint32_t moveCount_ = 0;
-  Vec2 position_, scale_{1, 1};
+  Vec2 origin_, position_, scale_{1, 1};
   float rotation_ = 0, depth_ = 0;
-  mutable Matrix matrix_;
+  mutable bool turned_ = true;  // since local_ was made: most objects only shift
+  mutable Matrix local_, matrix_;
   mutable float worldDepth_ = 0;
 };
 
@@ -145,10 +152,12 @@ class Component : public Mortal {
   Component() = default;
 
   // ---- hooks; leave out what you don't need, and never call these empty ones ----
-  virtual void Created() {}    // once, when all parts of its template stand
+  virtual void Created() {}  // once, when all parts of its template stand
   virtual void Shown() {}
   virtual void Hidden() {}
+  virtual void Switched() {}   // by SetEnabled
   virtual void Destroyed() {}  // once, before it is freed
+  virtual void ChildrenChanged() {}  // a child came, left, or changed its place among them
   virtual void FixedStep(float /*seconds*/) { Skip(Walk::FixedStep); }
   virtual void Frame(float /*seconds*/) { Skip(Walk::Frame); }          // game seconds; 0 in a pause
   virtual void ClipFrame(float /*seconds*/) { Skip(Walk::ClipFrame); }  // clips and their events, after routines
@@ -168,7 +177,7 @@ class Component : public Mortal {
   Object* object_ = nullptr;
   const ComponentType* type_ = nullptr;
   bool enabled_ = true;
-  int routines_ = 0;
+  RoutinePromise* routines_ = nullptr;                     // the latest of its own
   std::array<int, walkCount> places_{-1, -1, -1, -1, -1};  // in the world's walks
   std::vector<Subscription> subscriptions_;
 };
@@ -177,9 +186,9 @@ class Component : public Mortal {
 struct ComponentType {
   std::string_view name;
   Component* (*create)();
-  const DataType& (*data)();            // its settings
-  void* (*settings)(Component&);        // where the data's offsets count from
-  mutable uint8_t walks = 0xff;         // a bit for each walk that it may have a hook for
+  const DataType& (*data)();      // its settings
+  void* (*settings)(Component&);  // where the data's offsets count from
+  mutable uint8_t walks = 0xff;   // a bit for each walk that it may have a hook for
 
   static const ComponentType* Find(std::string_view name);
   static std::vector<const ComponentType*> All();  // sorted by name

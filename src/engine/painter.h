@@ -26,8 +26,8 @@ class Painter {
 
   // The picture's pivot comes to the place's origin.
   virtual void Draw(const Picture& picture, const Matrix& place, const PaintStyle& style = {}) = 0;
-  // Part of it, as shares of its size: for gauges.
-  virtual void DrawPart(const Picture& picture, const Rect& part, const Matrix& place, const PaintStyle& style = {}) = 0;
+  // A convex part of it, given in shares of its size: for gauges that fill, also around.
+  virtual void DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& place, const PaintStyle& style = {}) = 0;
   // Stretched over a rectangle; its border keeps its size (a nine-slice).
   virtual void DrawStretched(const Picture& picture, const Rect& area, const Matrix& place, const PaintStyle& style = {}) = 0;
   // The text's upper left comes to the place's origin; `area` wide if it is to be aligned.

@@ -31,7 +31,7 @@ void* RoutinePromise::operator new(size_t size) {
   const size_t kind = (size + blockStep - 1) / blockStep;
   if (size > largestBlock) return ::operator new(size);
   if (FreeBlock* block = freeBlocks[kind]) return freeBlocks[kind] = block->next, block;
-  return ::operator new(kind * blockStep);
+  return ::operator new(kind* blockStep);
 }
 
 void RoutinePromise::operator delete(void* memory, size_t size) {
@@ -67,7 +67,7 @@ RoutineHandle RoutineList::Start(Component& owner, Routine routine) {
   }
   const RoutinePromise::Self self = std::exchange(routine.routine_, nullptr);
   self.promise().owner = &owner;
-  ++owner.routines_;
+  self.promise().earlier = std::exchange(owner.routines_, &self.promise());
   routines_.push_back(self);
   const RoutineHandle handle(self.promise());
   Resume(self);
@@ -105,7 +105,9 @@ void RoutineList::Sweep() {
   std::erase_if(routines_, [this](RoutinePromise::Self routine) {
     const RoutinePromise& promise = routine.promise();
     if (!promise.isStopped || promise.isRunning) return false;
-    --promise.owner->routines_;
+    RoutinePromise** link = &promise.owner->routines_;
+    while (*link != &promise) link = &(*link)->earlier;
+    *link = promise.earlier;
     ended_.push_back(routine);
     return true;
   });
@@ -118,6 +120,5 @@ void RoutineList::Sweep() {
 }
 
 void RoutineList::End(Component& owner) {
-  for (const RoutinePromise::Self routine : routines_)
-    if (routine.promise().owner == &owner) routine.promise().isStopped = true;
+  for (RoutinePromise* promise = owner.routines_; promise; promise = promise->earlier) promise->isStopped = true;
 }

@@ -54,6 +54,7 @@ struct RoutinePromise : Mortal {
   static void operator delete(void* memory, size_t size);
 
   Component* owner = nullptr;
+  RoutinePromise* earlier = nullptr;  // of the same owner
   Wait* wait = nullptr;
   uint64_t waitingSince = 0;  // the frame
   bool isRunning = false, isStopped = false;

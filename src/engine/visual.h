@@ -34,6 +34,7 @@ class Sprite : public Visual {
  public:
   void Draw(Painter& painter) const override;
   void SetPicture(std::string_view name) { picture = name, loaded_ = nullptr; }
+  void Replace(std::string_view name);  // shows another one for a while; "" ends it
 
   std::string picture;
   Vec2 size;          // 0: the picture's own; otherwise stretched, borders kept
@@ -41,6 +42,7 @@ class Sprite : public Visual {
   FIELDS_AFTER(Visual, picture, size, mirrored)
 
  private:
+  std::string replacement_;
   mutable const Picture* loaded_ = nullptr;
 };
 

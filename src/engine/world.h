@@ -16,11 +16,11 @@
 // Real seconds, and game seconds, which are real ones times the scale. Scale 0 is a pause: frames go on with 0 game
 // seconds, and no fixed steps come. A fixed step takes `step` real seconds and advances the game by step * scale.
 struct Time {
-  double real = 0, game = 0;        // since the world began
+  double real = 0, game = 0;  // since the world began
   float scale = 1;
   float step = 0.02f;
-  float frame = 0, realFrame = 0;   // the length of this frame
-  uint64_t frames = 0;              // begun so far
+  float frame = 0, realFrame = 0;  // the length of this frame
+  uint64_t frames = 0;             // begun so far
 
   static constexpr float frameLength = 1 / 60.f;  // of the frames that Step() runs
   static constexpr float longestFrame = 0.1f;     // a window that was busy longer goes on as if it had been this

@@ -123,6 +123,25 @@ TEST_F(WorldTest, ReparentingCanKeepThePlaceInTheWorld) {
   EXPECT_NEAR(child.WorldPosition().x, 2, 1e-4);
 }
 
+TEST_F(WorldTest, PlacementsFollowEveryChangeAbove) {
+  Random random(3);
+  std::vector<Object*> line{&world.Root()};
+  for (int i = 0; i < 4; ++i) line.push_back(&line.back()->AddChild("link"));
+  for (int i = 0; i < 200; ++i) {
+    Object& changed = *random.Pick(line);
+    switch (random.Int(0, 3)) {
+      case 0: changed.SetPosition(random.InCircle(5)); break;
+      case 1: changed.SetRotation(random.Float(0, 360)); break;
+      case 2: changed.SetScale(random.Float(0.5f, 2)); break;
+    }
+    const int read = random.Int(1, 5);
+    Vec2 expected;
+    for (int k = read; k >= 0; --k)
+      expected = Matrix::Place(line[k]->Position(), line[k]->Rotation(), line[k]->Scale()).Point(expected);
+    EXPECT_LT((line[read]->WorldPosition() - expected).Length(), 1e-2f);
+  }
+}
+
 TEST_F(WorldTest, TimeStandsStillInAPauseAndStepsKeepTheirShareOfTheGame) {
   struct Counter : Component {
     int steps = 0, frames = 0;
@@ -167,6 +186,14 @@ TEST_F(WorldTest, RoutinesWaitAndEndWithTheirObject) {
   EXPECT_THAT(Events(), ElementsAre("begin"));
   world.Frame(0.01);
   EXPECT_THAT(Events(), ElementsAre("end"));
+
+  for (const float seconds : {0.3f, 0.1f, 0.5f}) waiter.Start(waiter.Wait(seconds));
+  world.Step(0.2);
+  EXPECT_THAT(Events(), ElementsAre("begin", "begin", "begin", "end"));
+  waiter.Owner().SetActive(false);
+  waiter.Owner().SetActive(true);
+  world.Step(1);
+  EXPECT_THAT(Events(), ElementsAre());
 
   Answer<std::string> answer;
   waiter.Start(waiter.Ask(answer));

@@ -1,0 +1,162 @@
+// What a full battle costs the engine, without rules, looks or a window: monsters walk down the field, shots fly up to
+// them, hit one, hide and come back into play. The first row has the size of the largest battle; the others show that
+// cost grows with the number of units and not with its square.
+#include <benchmark/benchmark.h>
+
+#include <cstdlib>
+#include <new>
+
+#include "engine/clip.h"
+#include "engine/data.h"
+#include "engine/overlap.h"
+#include "engine/template.h"
+#include "engine/world.h"
+
+namespace {
+int64_t allocations = 0;
+}
+[[gnu::noinline]] void* operator new(size_t size) {
+  ++allocations;
+  if (void* memory = std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+namespace {
+constexpr float left = -5, right = 5, top = 9, bottom = -5;
+int64_t hits = 0, strikes = 0;
+
+const Clip& ReadClip(const char* text) {
+  Clip& clip = *new Clip;
+  Read(clip, *DataFile::Parse(text, "clip")->Root());
+  return clip;
+}
+const Clip& Walk() {
+  static const Clip& clip =
+      ReadClip(R"({"length": 0.8, "loop": true, "events": [{"time": 0.3, "name": "Hit"}], "tracks": [
+    {"part": "Middle", "property": "rotation", "keys": [[0, -5], [0.4, 5], [0.8, -5]]},
+    {"part": "Top", "property": "y", "keys": [[0, 0], [0.2, 0.1], [0.4, 0], [0.6, 0.1], [0.8, 0]]},
+    {"part": "Feet", "property": "scaleX", "keys": [[0, 1], [0.4, 1.1], [0.8, 1]]}]})");
+  return clip;
+}
+const Clip& Fly() {
+  static const Clip& clip = ReadClip(R"({"length": 0.3, "loop": true, "tracks": [
+    {"part": "Trail", "property": "scale", "keys": [[0, 1], [0.15, 1.4], [0.3, 1]]}]})");
+  return clip;
+}
+const Clip& Attack() {
+  static const Clip& clip = ReadClip(R"({"length": 0.1, "loop": true, "events": [{"time": 0.05, "name": "Hit"}]})");
+  return clip;
+}
+
+struct BenchMonster : Component {
+  Body* body = nullptr;
+  int health = 0;
+  void Created() override {
+    body = Owner().Get<Body>();
+    Listen(Owner().Get<ClipPlayer>()->event, [](const ClipEvent& event) { strikes += event.name == "Hit"; });
+  }
+  void Shown() override {
+    health = 20;
+    Owner().SetPosition({GetWorld().random.Float(left, right), GetWorld().random.Float(bottom, top)});
+    Owner().Get<ClipPlayer>()->Play(Walk());
+  }
+  void Frame(float) override { body->velocity = {0, -0.7f}; }
+  void TakeHit() {
+    if (--health > 0) return;
+    Owner().SetActive(false);
+    Owner().SetActive(true);
+  }
+};
+
+struct BenchShot : Component {
+  Handle<Object> target;
+  std::vector<Handle<Object>>* monsters = nullptr;
+  void Created() override {
+    Listen(Owner().Get<Collider>()->entered, [this](Collider& other) {
+      if (BenchMonster* monster = other.Owner().Get<BenchMonster>()) ++hits, monster->TakeHit();
+      Owner().SetActive(false);
+    });
+  }
+  void Launch() {
+    Random& random = GetWorld().random;
+    target = random.Pick(*monsters);
+    const Vec2 from{random.Float(left, right), bottom - 2};
+    const Vec2 way = (target->WorldPosition() - from).Normalized();
+    Owner().SetPosition(from);
+    Owner().SetRotation(AngleOf(way));
+    Owner().Get<Body>()->velocity = way * 8;
+    Owner().SetActive(true);
+    Owner().Get<ClipPlayer>()->Play(Fly());
+    Start(Return());
+  }
+  Routine Return() {
+    co_await Seconds(3);
+    Owner().SetActive(false);
+  }
+};
+
+// Puts used shots back into play when its attack hits.
+struct BenchHero : Component {
+  std::vector<BenchShot*> shots;
+  void Created() override {
+    ClipPlayer& player = *Owner().Get<ClipPlayer>();
+    Listen(player.event, [this](const ClipEvent&) {
+      for (BenchShot* shot : shots)
+        if (!shot->Owner().IsActive()) shot->Launch();
+    });
+    player.Play(Attack());
+  }
+};
+
+COMPONENT(BenchMonster)
+COMPONENT(BenchShot)
+COMPONENT(BenchHero)
+
+void Battle(benchmark::State& state) {
+  const int monsterCount = int(state.range(0)), heroCount = 15, shotCount = monsterCount * 300 / 220;
+  World world;
+  world.time.step = 0.015f;
+  const Template& monster = *Template::Parse(R"({
+    "name": "Monster", "Collider": {"layer": "Enemy", "shape": {"kind": "Capsule", "size": [0.5, 0.8]}}, "Body": {},
+    "ClipPlayer": {}, "BenchMonster": {}, "children": [{"name": "Feet"}, {"name": "Middle"}, {"name": "Top"}]})",
+                                             "monster");
+  const Template& shot = *Template::Parse(R"({
+    "name": "Shot", "active": false, "Collider": {"layer": "Skill", "shape": {"radius": 0.15}}, "Body": {},
+    "ClipPlayer": {}, "BenchShot": {}, "children": [{"name": "Trail"}]})",
+                                          "shot");
+  const Template& stage = *Template::Parse(R"({"name": "Stage", "children": [
+    {"name": "Detection", "Collider": {"layer": "Detection", "shape": {"kind": "Box", "size": [12, 14]}}},
+    {"name": "Wall", "position": [0, -6], "Collider": {"layer": "Wall", "shape": {"kind": "Box", "size": [12, 1]}}},
+    {"name": "Top", "position": [0, 11], "Collider": {"layer": "OutOfCamera", "shape": {"kind": "Box", "size": [16, 1]}}},
+    {"name": "Left", "position": [-7, 0], "Collider": {"layer": "OutOfCamera", "shape": {"kind": "Box", "size": [1, 22]}}},
+    {"name": "Right", "position": [7, 0], "Collider": {"layer": "OutOfCamera", "shape": {"kind": "Box", "size": [1, 22]}}}]})",
+                                           "stage");
+  stage.Make(world.Root());
+  std::vector<Handle<Object>> monsters;
+  for (int i = 0; i < monsterCount; ++i) monsters.push_back(monster.Make(world.Root()));
+  std::vector<BenchHero*> heroes;
+  for (int i = 0; i < heroCount; ++i) {
+    Object& hero = world.Root().AddChild("Hero");
+    hero.Add<ClipPlayer>();
+    heroes.push_back(&hero.Add<BenchHero>());
+  }
+  for (int i = 0; i < shotCount; ++i) {
+    BenchShot& made = *shot.Make(world.Root()).Get<BenchShot>();
+    made.monsters = &monsters;
+    heroes[size_t(i % heroCount)]->shots.push_back(&made);
+  }
+
+  world.Step(20);
+  hits = strikes = allocations = 0;
+  for (auto _ : state) world.Frame(1 / 60.);
+  const auto perFrame = benchmark::Counter::kAvgIterations;
+  state.counters["allocations"] = benchmark::Counter(double(allocations), perFrame);
+  state.counters["hits"] = benchmark::Counter(double(hits), perFrame);
+  state.counters["strikes"] = benchmark::Counter(double(strikes), perFrame);
+}
+}  // namespace
+
+BENCHMARK(Battle)->Arg(220)->Arg(55)->Arg(110)->Arg(440)->Arg(880)->Unit(benchmark::kMicrosecond);
+BENCHMARK_MAIN();

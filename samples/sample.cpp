@@ -1,0 +1,24 @@
+#include "samples/sample.h"
+
+#include <algorithm>
+
+namespace {
+std::vector<Sample>& Samples() {
+  static std::vector<Sample> samples;
+  return samples;
+}
+}  // namespace
+
+const std::vector<Sample>& Sample::All() { return Samples(); }
+
+const Sample* Sample::Find(std::string_view name) {
+  for (const Sample& sample : All())
+    if (sample.name == name) return &sample;
+  return nullptr;
+}
+
+bool Sample::Register(Sample sample) {
+  std::vector<Sample>& all = Samples();
+  all.insert(std::upper_bound(all.begin(), all.end(), sample, [](auto& a, auto& b) { return a.name < b.name; }), sample);
+  return true;
+}

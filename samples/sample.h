@@ -1,0 +1,24 @@
+// Small scenes, one for each feature that can be seen. `shot` draws them, tests play them, `hearth --sample NAME` opens one.
+//
+//   SAMPLE(Battle) { Make("samples/battle", world.Root()); }
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "engine/template.h"
+#include "engine/world.h"
+
+struct Sample {
+  std::string_view name;
+  void (*build)(World& world);
+
+  static const Sample* Find(std::string_view name);
+  static const std::vector<Sample>& All();  // sorted by name
+  static bool Register(Sample sample);
+};
+
+#define SAMPLE(Name)                                                         \
+  static void Build##Name(World& world);                                     \
+  static const bool registered##Name = Sample::Register({#Name, Build##Name}); \
+  static void Build##Name([[maybe_unused]] World& world)

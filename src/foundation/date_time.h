@@ -1,0 +1,33 @@
+// A date and time of the calendar, in UTC or in no zone in particular.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "engine/fields.h"
+
+struct DateTime {
+  int64_t milliseconds = -62135596800000;  // since 1970-01-01 00:00; by default the year 1 begins
+  bool isUtc = false;
+
+  struct Parts {
+    int year, month, day, hour, minute, second;
+  };
+  Parts GetParts() const;
+  static DateTime Of(const Parts& parts, bool isUtc = false);
+
+  // "2026-03-01T09:30:00Z"; only one in UTC ends with Z. Reading also takes "+09:00" and turns it into UTC.
+  std::string ToText() const;
+  static std::optional<DateTime> Parse(std::string_view text);
+
+  friend bool operator==(const DateTime& a, const DateTime& b) { return a.milliseconds == b.milliseconds; }
+  friend auto operator<=>(const DateTime& a, const DateTime& b) { return a.milliseconds <=> b.milliseconds; }
+};
+
+template <>
+struct Codec<DateTime> {
+  static bool Read(DateTime& value, const DataNode& node, DataStyle style);
+  static void Write(const DateTime& value, DataWriter& writer);
+};

@@ -1,0 +1,75 @@
+#include "foundation/localize_manager.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "engine/assets.h"
+#include "engine/data.h"
+#include "engine/store.h"
+
+COMPONENT(LocalizeManager)
+
+LanguageType LocalizeManager::CurrentLanguage() {
+  return IsInstance() ? Instance()->currentLanguage_ : LanguageType::ENG;
+}
+
+LanguageType LocalizeManager::GetSystemLanguage() {
+  for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"})
+    if (const char* value = std::getenv(name); value && *value)
+      return std::string_view(value).starts_with("ko") ? LanguageType::KOR : LanguageType::ENG;
+  return LanguageType::ENG;
+}
+
+void LocalizeManager::SetLanguage(LanguageType languageType) {
+  currentLanguage_ = languageType;
+  Store::Get().SetText("LanguageType", Name(languageType));
+  Store::Get().Flush();
+}
+
+void LocalizeManager::ChangeLanguage(LanguageType languageType) {
+  if (languageType == currentLanguage_) return;
+  SetLanguage(languageType);
+  refreshLanguage_(languageType);
+}
+
+void LocalizeManager::RegistLocalize(Subscription& subscription, std::function<void(LanguageType)> function) {
+  subscription = refreshLanguage_.Listen(function);
+  function(currentLanguage_);
+}
+
+namespace {
+// Only Latin letters have small ones that matter here; all others keep their bytes.
+std::string Small(std::string_view text) {
+  std::string small(text);
+  for (char& c : small)
+    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+  return small;
+}
+}  // namespace
+
+std::string LocalizeManager::GetFilterString(std::string_view text) const {
+  const std::string small = Small(text);
+  std::vector<bool> isHidden(text.size());
+  for (const std::string& word : rudeWords_)
+    for (size_t at = small.find(word); at != std::string::npos; at = small.find(word, at + 1))
+      std::fill_n(isHidden.begin() + at, word.size(), true);
+  std::string result;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const bool isFirstByte = (text[i] & 0xc0) != 0x80;
+    if (!isHidden[i])
+      result += text[i];
+    else if (isFirstByte)
+      result += '*';
+  }
+  return result;
+}
+
+void LocalizeManager::Load(std::function<void()> complete) {
+  rudeWords_.clear();
+  if (const auto file = DataFile::Load(AssetPath("words/rude.json")); file && file->Root())
+    Read(rudeWords_, *file->Root());
+  std::erase(rudeWords_, "");
+  for (std::string& word : rudeWords_) word = Small(word);
+  SetLanguage(GetSystemLanguage());
+  SceneSingleton::Load(std::move(complete));
+}

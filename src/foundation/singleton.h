@@ -1,0 +1,71 @@
+// Managers: components of which the world has one, reached from everywhere by Class::Instance().
+//
+//   class SoundManager : public SceneSingleton<SoundManager> { void Initialize() override; ... };
+//
+// Instance() is null while there is none; whoever may run earlier asks IsInstance() first. A manager that is asked for
+// before its own Created hook ran is set up then and there: Initialize runs exactly once.
+#pragma once
+
+#include <functional>
+
+#include "engine/world.h"
+
+void LogManagerStep(std::string_view manager, std::string_view step);  // "TimeManager Load"
+void ReportMissingManager(std::string_view manager);
+void ReportSecondManager(std::string_view manager);
+
+template <class T>
+class SceneSingleton : public Component {
+ public:
+  static bool IsInstance() { return bool(instance_); }
+  static T* Instance() {
+    if (T* registered = instance_.Get()) return registered;
+    if (World::Exists())
+      for (T* found : World::Current().Root().template All<T>()) return found->SetUp(), found;
+    ReportMissingManager(TypeName<T>());
+    return nullptr;
+  }
+
+  virtual void Initialize() {}
+
+  // Both fit a load list. LoadComplete comes once, when everything of the start-up has loaded.
+  virtual void Load(std::function<void()> complete) {
+    LogManagerStep(TypeName<T>(), "Load");
+    if (complete) complete();
+  }
+  virtual void LoadComplete(std::function<void()> complete) {
+    LogManagerStep(TypeName<T>(), "LoadComplete");
+    if (complete) complete();
+  }
+
+ protected:
+  void Created() override { SetUp(); }
+
+ private:
+  void SetUp() {
+    if (isSetUp_) return;
+    isSetUp_ = true;
+    if (instance_) {
+      ReportSecondManager(TypeName<T>());
+    } else {
+      instance_ = static_cast<T*>(this);
+      LogManagerStep(TypeName<T>(), "Initialize");
+    }
+    Initialize();
+  }
+
+  static inline Handle<T> instance_;
+  bool isSetUp_ = false;
+};
+
+// A screen root or controller: known as the Instance from Initialize to Clear.
+template <class T>
+class SingletonObject : public Component {
+ public:
+  static T* Instance() { return instance_.Get(); }
+  virtual void Initialize() { instance_ = static_cast<T*>(this); }
+  virtual void Clear() { instance_ = nullptr; }
+
+ private:
+  static inline Handle<T> instance_;
+};

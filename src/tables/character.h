@@ -1,0 +1,120 @@
+// The heroes: their strength, and what it takes to raise their level, awaken and infuse them.
+#pragma once
+
+#include "foundation/ability_type.h"
+#include "foundation/character_type.h"
+#include "foundation/types.h"
+#include "tables/table.h"
+
+struct CharacterData {
+  ::CharacterType CharacterType = ::CharacterType::None;
+  bool Hide = false;  // has a row, but is left out of the lists by tier and element
+  ::Tier Tier{};
+  AttributeType Type{};
+  float Damage = 0;
+  float AttackDelay = 0;  // seconds
+  float LD_PosX = 0, LD_PosY = 0, LD_Width = 0, LD_Height = 0;  // of the large picture
+  float Rating = 0;
+  int Support = 0;  // percent of attack power that an owned hero gives to all in battle
+  FIELDS(CharacterType, Hide, Tier, Type, Damage, AttackDelay, LD_PosX, LD_PosY, LD_Width, LD_Height, Rating, Support)
+
+  std::string Name() const;
+  std::string Desc() const;
+  float DefaultRating(int infusionLv) const;
+  float GetSupporting(int lv) const;
+
+  // These ask for the player's own levels of the hero.
+  float GetDamage() const;  // with infusion
+  float GetRating() const;
+  float GetRating(int lv) const;
+  float GetRating(int lv, int infusionLv) const;
+};
+
+struct CharacterUpgradeData {
+  ::Tier Tier{};
+  int Level = 0;           // raised from here by one
+  int NeedAwakeLevel = 0;  // the highest level of each is the cap at that awakening
+  ::CurrencyType CurrencyType{};
+  std::string CurrencyValue, NeedStoneCount;
+  FIELDS(Tier, Level, NeedAwakeLevel, CurrencyType, CurrencyValue, NeedStoneCount)
+
+  void Initialize();
+  bool IsFreeUpgrade(CharacterType characterType) const;  // the first one that a lesson asks for
+  BigInteger Currency_Money, Currency_Stone;
+};
+
+struct CharacterUpgradeDamageData {
+  ::Tier Tier{};
+  float DamageUp = 0;  // percent a level
+  FIELDS(Tier, DamageUp)
+};
+
+struct CharacterInfusionData {
+  ::Tier Tier{};
+  int AddLevel = 0;    // to the cap
+  float DamageUp = 0;  // percent
+  int NeedStoneCount = 0, IncreaseStoneCount = 0;
+  FIELDS(Tier, AddLevel, DamageUp, NeedStoneCount, IncreaseStoneCount)
+  int GetNeedStoneCount(int level) const { return NeedStoneCount + (level - 1) * IncreaseStoneCount; }
+};
+
+struct CharacterAwakeData {
+  ::Tier Tier{};
+  int Level = 0;  // the step from here to the next
+  int NeedCardCount = 0;
+  FIELDS(Tier, Level, NeedCardCount)
+};
+
+struct CharacterAwakeAbilityData {
+  ::CharacterType CharacterType = ::CharacterType::None;
+  int Lv = 0;  // of awakening
+  UpgradeAbilityType Type{};
+  float Value01 = 0, Value02 = 0, Value03 = 0;  // the skill step that is meant, the amount
+  FIELDS(CharacterType, Lv, Type, Value01, Value02, Value03)
+};
+
+class Table_Character : public Table<Table_Character> {
+ public:
+  std::vector<::CharacterData> CharacterData;
+  std::vector<::CharacterUpgradeData> CharacterUpgradeData;
+  std::vector<::CharacterUpgradeDamageData> CharacterUpgradeDamageData;
+  std::vector<::CharacterInfusionData> CharacterInfusionData;
+  std::vector<::CharacterAwakeData> CharacterAwakeData;
+  std::vector<::CharacterAwakeAbilityData> CharacterAwakeAbilityData;
+  FIELDS(CharacterData, CharacterUpgradeData, CharacterUpgradeDamageData, CharacterInfusionData, CharacterAwakeData,
+         CharacterAwakeAbilityData)
+  void Initialize() override;
+
+  const ::CharacterData* GetCharacterData(CharacterType characterType) const { return FindRow(heroes_, characterType); }
+  std::vector<CharacterType> GetCharacterTypeList() const { return heroes_.Keys(); }
+  std::vector<CharacterType> GetCharacterTypeList(AttributeType attributeType) const;  // visible ones
+  std::vector<CharacterType> GetCharacterList(Tier heroTier) const;                    // visible ones
+  const ::CharacterUpgradeData* GetCharacterUpgradeData(Tier heroTier, int lv) const;  // above the last: the last
+  float GetCharacterUpgradeTotalDamageUp(Tier heroTier, int lv) const;
+  float GetInfusionAddPower(Tier heroTier, int infusionLv) const;
+  const ::CharacterInfusionData* GetCharacterInfusionData(Tier heroTier) const { return FindRow(infusions_, heroTier); }
+  int GetInfusionAddLevel(Tier heroTier) const;
+  int GetInfusionAddLevel(Tier heroTier, int infusionLv) const;
+  int GetAwakeNeedCardCount(Tier heroTier, int awakeLv) const;  // the largest int where there is no further step
+  int GetMaxAwakeLevel(Tier heroTier) const;
+  bool IsCharacterMaxAwakeLevel(Tier heroTier, int awakeLv) const { return awakeLv >= GetMaxAwakeLevel(heroTier); }
+  int GetMaxLevel(CharacterType characterType, Tier heroTier, int awakeLv, int infusionLv) const;
+  bool IsCharacterMaxLevel(CharacterType characterType, Tier heroTier, int lv, int awakeLv, int infusionLv) const {
+    return lv >= GetMaxLevel(characterType, heroTier, awakeLv, infusionLv);
+  }
+  const RowMap<int, ::CharacterAwakeAbilityData>* GetCharacterAwakeAbilityData(CharacterType type) const {
+    return abilities_.Find(type);
+  }
+
+ private:
+  RowMap<CharacterType, ::CharacterData> heroes_;
+  OrderedMap<Tier, std::vector<CharacterType>> byTier_;
+  OrderedMap<Tier, RowMap<int, ::CharacterUpgradeData>> upgrades_;
+  OrderedMap<Tier, int> lastUpgrades_;
+  OrderedMap<Tier, OrderedMap<int, int>> caps_;  // by awakening
+  RowMap<Tier, ::CharacterUpgradeDamageData> damages_;
+  OrderedMap<Tier, RowMap<int, ::CharacterAwakeData>> awakenings_;
+  OrderedMap<Tier, int> lastAwakenings_;
+  OrderedMap<CharacterType, RowMap<int, ::CharacterAwakeAbilityData>> abilities_;
+  RowMap<Tier, ::CharacterInfusionData> infusions_;
+};

@@ -1,0 +1,150 @@
+#include "tables/dungeon.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "engine/log.h"
+#include "foundation/function.h"
+#include "foundation/money.h"
+
+TABLE(Table_Dungeon)
+
+void TableDungeonData::Initialize() {
+  RewardCurrencyDictionary.clear();
+  for (const auto& [type, amount] : ReadRewards({{RewardType01, RewardCount01},
+                                                 {RewardType02, RewardCount02},
+                                                 {RewardType03, RewardCount03},
+                                                 {RewardType04, RewardCount04}}))
+    if (amount > 0) RewardCurrencyDictionary[type] = amount;
+}
+
+void TableDungeonData_Variable::Initialize() {
+  float value = 0;
+  const auto [end, error] = std::from_chars(Amount.data(), Amount.data() + Amount.size(), value);
+  if (error != std::errc() || end != Amount.data() + Amount.size())
+    return LogError("TableDungeonData_Variable {} Error", Variable);
+  Value = ObscuredFloat(value);
+}
+
+int TableDungeonData_Variable::GetAmountInt() const { return Function::ToInt(GetAmountFloat()); }
+BigInteger TableDungeonData_Variable::GetAmountBigInteger() const { return BigInteger::FromDouble(GetAmountFloat()); }
+
+OrderedMap<AttributeType, float> TableDungeonData_Tower::GetResistTypeDictionary() const {
+  OrderedMap<AttributeType, float> resists;
+  const std::pair<AttributeType, float> slots[] = {{ResistType1, ResistValue1},
+                                                   {ResistType2, ResistValue2},
+                                                   {ResistType3, ResistValue3},
+                                                   {ResistType4, ResistValue4},
+                                                   {ResistType5, ResistValue5}};
+  for (const auto& [type, value] : slots)
+    if (type != AttributeType::None) resists.TryAdd(type, value);
+  return resists;
+}
+
+std::vector<DebuffType> TableDungeonData_Tower::GetImmuneTypeList() const {
+  std::vector<DebuffType> immune{Immune1, Immune2, Immune3, Immune4, Immune5, Immune6, Immune7};
+  std::erase(immune, DebuffType::None);
+  return immune;
+}
+
+int TableDungeonData_TowerIngredient::GetDropItemCount(int no) const {
+  const int counts[] = {DropItemCount_01, DropItemCount_02, DropItemCount_03, DropItemCount_04,
+                        DropItemCount_05, DropItemCount_06, DropItemCount_07, DropItemCount_08};
+  return no >= 101 && no <= 108 ? counts[no - 101] : 0;
+}
+
+void TableDungeonData_TowerReward::Initialize() {
+  if (PassType1 != CurrencyType::None) PassReward1 = ReadAmount(PassValue1);
+  if (PassType2 != CurrencyType::None) PassReward2 = ReadAmount(PassValue2);
+  if (NormalType1 != CurrencyType::None) NormalReward1 = ReadAmount(NormalValue1);
+  if (NormalType2 != CurrencyType::None) NormalReward2 = ReadAmount(NormalValue2);
+}
+
+CurrencyType TableDungeonData_TowerReward::GetRewardType(int no, bool isBM) const {
+  if (isBM) return no == 1 ? PassType1 : PassType2;
+  return no == 1 ? NormalType1 : NormalType2;
+}
+
+const BigInteger& TableDungeonData_TowerReward::GetRewardAmount(int no, bool isBM) const {
+  if (isBM) return no == 1 ? PassReward1 : PassReward2;
+  return no == 1 ? NormalReward1 : NormalReward2;
+}
+
+Rewards TableDungeonData_TowerReward::GetRewardDictionary(bool isPass) const {
+  Rewards rewards;
+  for (const int no : {1, 2})
+    if (const CurrencyType type = GetRewardType(no, isPass); type != CurrencyType::None)
+      rewards.TryAdd(type, GetRewardAmount(no, isPass));
+  return rewards;
+}
+
+void Table_Dungeon::Initialize() {
+  Table::Initialize();
+  levels_.clear();
+  lastLevels_.clear();
+  const std::pair<StageType, std::vector<TableDungeonData>*> lists[] = {
+      {StageType::Dungeon_Gold, &DungeonData_Gold},
+      {StageType::Dungeon_Ingredient, &DungeonData_Ingredient},
+      {StageType::Dungeon_Stone, &DungeonData_Stone},
+      {StageType::Dungeon_Rift, &DungeonData_Rift},
+      {StageType::Dungeon_InfinityTower, &DungeonData_InfinityTower}};
+  for (const auto& [type, rows] : lists) {
+    int& last = lastLevels_[type];
+    auto& levels = levels_[type];
+    for (TableDungeonData& row : *rows) {
+      if (levels.TryAdd(row.Level, &row))
+        row.Initialize();
+      else
+        DebugErrorLog(fmt::format("Table_Dungeon Error : {}_{}", Name(type), row.Level));
+      last = std::max(last, row.Level);
+    }
+  }
+  for (TableDungeonData_RiftRankReward& row : DungeonData_RiftRankReward)
+    row.RewardDictionary = ReadRewards({{row.RewardType01, row.RewardCount01},
+                                        {row.RewardType02, row.RewardCount02},
+                                        {row.RewardType03, row.RewardCount03},
+                                        {row.RewardType04, row.RewardCount04},
+                                        {row.RewardType05, row.RewardCount05}});
+  for (TableDungeonData_Variable& row : DungeonData_Variable) row.Initialize();
+  IndexRows(variables_, DungeonData_Variable, [](auto& row) { return row.Variable; }, [&](auto& row) {
+    DebugErrorLog(fmt::format("Table_Dungeon Rift Variable Error : {}", row.Variable));
+  });
+  IndexRows(floors_, DungeonData_Tower, [](auto& row) { return row.Stage; },
+            [&](auto& row) { DebugErrorLog(fmt::format("Table_Dungeon Tower Error : {}", row.Stage)); });
+  for (const int floor : floors_.Keys()) DungeonTowerMaxLevel = std::max(DungeonTowerMaxLevel, floor);
+  for (TableDungeonData_TowerReward& row : DungeonData_TowerReward) row.Initialize();
+  IndexRows(towerRewards_, DungeonData_TowerReward, [](auto& row) { return row.No; },
+            [&](auto& row) { DebugErrorLog(fmt::format("Table_Dungeon Tower Reward Error : {}", row.No)); });
+}
+
+int Table_Dungeon::GetDungeonMaxLevel(StageType stageType) const {
+  const int* last = lastLevels_.Find(stageType);
+  return last ? *last : 0;
+}
+
+BigInteger Table_Dungeon::GetDungeonRiftPoint(int stageNo) const {
+  const auto* points = GetDungeonVariable("Rift_LevelDropPoint");
+  const auto* ratio = GetDungeonVariable("Rift_LevelDropPointRatio");
+  const BigInteger base = points ? points->GetAmountBigInteger() : BigInteger(0);
+  if (stageNo <= 1 || !ratio) return base;
+  return Function::MoneyFormatter::ScaleToBigInteger(base, std::pow(ratio->GetAmountFloat(), float(stageNo - 1)));
+}
+
+const TableDungeonData_RiftRankReward* Table_Dungeon::GetRiftRankReward(int rank) const {
+  for (const TableDungeonData_RiftRankReward& band : DungeonData_RiftRankReward)
+    if (band.RankMin <= rank && (rank <= band.RankMax || band.RankMax == 0)) return &band;
+  return nullptr;
+}
+
+const TableDungeonData_Tower* Table_Dungeon::GetTowerData(int stageNo) const {
+  return FindRow(floors_, std::min(stageNo, DungeonTowerMaxLevel));
+}
+
+const TableDungeonData_TowerIngredient* Table_Dungeon::GetTowerIngredient(int stageNo) const {
+  for (const TableDungeonData_TowerIngredient& range : DungeonData_TowerIngredient)
+    if (range.Stage_Min <= stageNo && stageNo <= range.Stage_Max) return &range;
+  return nullptr;
+}

@@ -1,0 +1,109 @@
+// The five dungeons: their levels and rewards, and what shapes the rift and the endless tower.
+#pragma once
+
+#include "foundation/masked.h"
+#include "foundation/types.h"
+#include "tables/table.h"
+
+struct TableDungeonData {
+  int Level = 0;
+  int UnlockChapterNo = 0, UnlockStageNo = 0;  // the normal stage that opens it
+  CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{};
+  std::string RewardCount01, RewardCount02, RewardCount03, RewardCount04;
+  FIELDS(Level, UnlockChapterNo, UnlockStageNo, RewardType01, RewardType02, RewardType03, RewardType04, RewardCount01,
+         RewardCount02, RewardCount03, RewardCount04)
+  void Initialize();
+  Rewards RewardCurrencyDictionary;  // without amounts of 0
+};
+
+// A number by name, such as "Rift_DropGold".
+struct TableDungeonData_Variable {
+  std::string Variable, Amount;
+  FIELDS(Variable, Amount)
+  void Initialize();
+  float GetAmountFloat() const { return Value.Value(); }
+  int GetAmountInt() const;
+  BigInteger GetAmountBigInteger() const;
+  ObscuredFloat Value;
+};
+
+// What a range of ranks earns in a rift week. RankMax 0 has no end.
+struct TableDungeonData_RiftRankReward {
+  int RankMin = 0, RankMax = 0;
+  CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{}, RewardType05{};
+  std::string RewardCount01, RewardCount02, RewardCount03, RewardCount04, RewardCount05;
+  std::string RewardImage;
+  FIELDS(RankMin, RankMax, RewardType01, RewardType02, RewardType03, RewardType04, RewardType05, RewardCount01,
+         RewardCount02, RewardCount03, RewardCount04, RewardCount05, RewardImage)
+  Rewards RewardDictionary;
+};
+
+struct TableDungeonData_Tower {
+  int Stage = 0;  // the floor
+  float HPRatio = 1, DamageRatio = 1;
+  AttributeType ResistType1{}, ResistType2{}, ResistType3{}, ResistType4{}, ResistType5{};
+  float ResistValue1 = 0, ResistValue2 = 0, ResistValue3 = 0, ResistValue4 = 0, ResistValue5 = 0;
+  DebuffType Immune1{}, Immune2{}, Immune3{}, Immune4{}, Immune5{}, Immune6{}, Immune7{};
+  FIELDS(Stage, HPRatio, DamageRatio, ResistType1, ResistType2, ResistType3, ResistType4, ResistType5, ResistValue1,
+         ResistValue2, ResistValue3, ResistValue4, ResistValue5, Immune1, Immune2, Immune3, Immune4, Immune5, Immune6,
+         Immune7)
+  OrderedMap<AttributeType, float> GetResistTypeDictionary() const;
+  std::vector<DebuffType> GetImmuneTypeList() const;
+};
+
+struct TableDungeonData_TowerIngredient {
+  int Stage_Min = 0, Stage_Max = 0;
+  int DropItemCount_01 = 0, DropItemCount_02 = 0, DropItemCount_03 = 0, DropItemCount_04 = 0, DropItemCount_05 = 0,
+      DropItemCount_06 = 0, DropItemCount_07 = 0, DropItemCount_08 = 0;
+  FIELDS(Stage_Min, Stage_Max, DropItemCount_01, DropItemCount_02, DropItemCount_03, DropItemCount_04, DropItemCount_05,
+         DropItemCount_06, DropItemCount_07, DropItemCount_08)
+  int GetDropItemCount(int no) const;  // of the monsters 101 to 108
+};
+
+struct TableDungeonData_TowerReward {
+  int No = 0;  // the floor
+  CurrencyType NormalType1{}, NormalType2{}, PassType1{}, PassType2{};
+  std::string NormalValue1, NormalValue2, PassValue1, PassValue2;
+  FIELDS(No, NormalType1, NormalType2, PassType1, PassType2, NormalValue1, NormalValue2, PassValue1, PassValue2)
+  void Initialize();
+  CurrencyType GetRewardType(int no, bool isBM) const;
+  const BigInteger& GetRewardAmount(int no, bool isBM) const;
+  Rewards GetRewardDictionary(bool isPass) const;
+  BigInteger NormalReward1, NormalReward2, PassReward1, PassReward2;
+};
+
+class Table_Dungeon : public Table<Table_Dungeon> {
+ public:
+  std::vector<TableDungeonData> DungeonData_Gold, DungeonData_Ingredient, DungeonData_Stone, DungeonData_Rift,
+      DungeonData_InfinityTower;
+  std::vector<TableDungeonData_Variable> DungeonData_Variable;
+  std::vector<TableDungeonData_RiftRankReward> DungeonData_RiftRankReward;
+  std::vector<TableDungeonData_Tower> DungeonData_Tower;
+  std::vector<TableDungeonData_TowerIngredient> DungeonData_TowerIngredient;
+  std::vector<TableDungeonData_TowerReward> DungeonData_TowerReward;
+  FIELDS(DungeonData_Gold, DungeonData_Ingredient, DungeonData_Stone, DungeonData_Rift, DungeonData_InfinityTower,
+         DungeonData_Variable, DungeonData_RiftRankReward, DungeonData_Tower, DungeonData_TowerIngredient,
+         DungeonData_TowerReward)
+  void Initialize() override;
+
+  const TableDungeonData* GetTableDungeonData(StageType stageType, int lv) const { return FindRow(levels_, stageType, lv); }
+  int GetDungeonMaxLevel(StageType stageType) const;
+  bool IsOpenDungeonCondition(StageType dungeonType, int lv) const;  // by the stages that the player has cleared
+  bool IsOpenDungen(StageType dungeonType, int lv) const;            // and by the dungeon levels
+  const TableDungeonData_Variable* GetDungeonVariable(const std::string& variable) const {
+    return FindRow(variables_, variable);
+  }
+  BigInteger GetDungeonRiftPoint(int stageNo) const;
+  const TableDungeonData_RiftRankReward* GetRiftRankReward(int rank) const;
+  const TableDungeonData_Tower* GetTowerData(int stageNo) const;  // above the top: the top floor
+  const TableDungeonData_TowerIngredient* GetTowerIngredient(int stageNo) const;
+  const TableDungeonData_TowerReward* GetTowerRewardData(int stageNo) const { return FindRow(towerRewards_, stageNo); }
+  int DungeonTowerMaxLevel = 0;
+
+ private:
+  OrderedMap<StageType, RowMap<int, TableDungeonData>> levels_;
+  OrderedMap<StageType, int> lastLevels_;
+  RowMap<std::string, TableDungeonData_Variable> variables_;
+  RowMap<int, TableDungeonData_Tower> floors_;
+  RowMap<int, TableDungeonData_TowerReward> towerRewards_;
+};

@@ -1,0 +1,20 @@
+#include "tables/game_config_manager.h"
+
+#include <filesystem>
+
+#include "engine/assets.h"
+#include "engine/data.h"
+#include "foundation/function.h"
+#include "tables/table_data_manager.h"
+
+COMPONENT(GameConfigManager)
+
+void GameConfigManager::Load(std::function<void()> complete) {
+  const std::string pack = TableDataManager::packFolder ? TableDataManager::packFolder() : "";
+  const std::string own = pack + "/GameConfigManager.json";
+  const bool hasOwn = !pack.empty() && std::filesystem::exists(own);
+  if (const auto file = DataFile::Load(hasOwn ? own : AssetPath("tables/GameConfigManager.json")); file && file->Root())
+    Read(*this, *file->Root());
+  Function::stageCount = StageCount;
+  SceneSingleton::Load(std::move(complete));
+}

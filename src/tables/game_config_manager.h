@@ -1,0 +1,123 @@
+// The tuning record: what the game starts with, when its features open, how long things take. The values here are
+// defaults; assets/tables/GameConfigManager.json holds those that are played.
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "engine/geometry.h"
+#include "foundation/currency_type.h"
+#include "foundation/currency_info.h"
+#include "foundation/mail_records.h"
+#include "foundation/singleton.h"
+#include "foundation/types.h"
+
+class GameConfigManager : public SceneSingleton<GameConfigManager> {
+ public:
+  void Load(std::function<void()> complete) override;  // the asset pack's record where one has come
+
+  int ReviewClearStage = 5;  // the game asks for a rating after this stage of a chapter
+
+  // ---- the account levels that open features ----
+  int Shop_OpenLevel = 2;
+  int Shop_SpecialRecruit_OpenLevel = 3;
+  int Talent_OpenLevel = 3;
+  int Attendance_OpenLevel = 4;
+
+  // ---- what a new player has ----
+  int Initial_Gold = 0;
+  int Initial_Energy = 100;
+  int Initial_Energy_Max = 100;
+  int Initial_Gem = 0;
+
+  int StageCount = 10;  // in a chapter
+
+  // ---- dungeons ----
+  int DungeonInfinityTowerPass_DailyTicket = 5;
+  int DungeonInfinityTowerEnergy = 8;   // to enter the tower
+  int DungeonTicketRefillMaxCount = 3;  // each day, tickets are filled up to this
+  int DungeonAdsRefillMaxCount = 2;
+
+  int GameStartNeedEnergy = 20;
+  int EnergyRefillTime = 120;  // seconds a point
+  int StoneChangeTime = 3600;  // seconds between two stones of the stone dungeon
+
+  // ---- mails that the game writes itself ----
+  std::vector<UpdateMailRewardInfo> UpdateMailRewards;
+  LocalMailRewardInfo InstallMailReward;
+  std::vector<LocalMailRewardInfo> DailyEnergyMailRewards;
+
+  LocalDungeonHeroStoneInfo HeroStoneInfo;  // the price of changing the stone at once
+
+  // ---- restaurant; times in seconds ----
+  float DefaultStaffSpeed = 0;
+  float DefaultCustomerSpeed = 0;
+  Vec2 DefaultCustomerEntranceWaitTime{0, 0};  // from, to
+  float DefaultOrderTime = 4;
+  float DefaultCookTime = 4;
+  float DefaultEatTime = 4;
+  int RestaurantSpeedUpTime = 300;
+  float RestaurantSpeedUp = 2;
+  int AngrySpeechCount = 4;  // taps until a character gets angry
+  float SpeechOnTime = 3;
+  float SpeechResetTime = 5;
+  Vec2 CustomerWaitTime{120, 200};  // patience: from, to
+  float CustomerWait01Sec = 120;    // what is left of it when the customer complains
+  float CustomerWait02Sec = 60;
+  float CustomerWait03Sec = 30;
+  std::array<int, 2> OfflineEarning_EarnTime{600, 10800};
+
+  // ---- shop ----
+  int LevelUpPass_OpenLevel = 3;
+  int SpecialRecruit_Time = 3600;
+  int HeroGrowthPackageShowCondition = 30;  // seconds that a lost battle must have lasted
+  int DailyShopResetCount_Ads = 2;
+  int DailyShopResetCount_Currency = 2;
+  CurrencyType DailyShopResetCount_CurrenyType = CurrencyType::Crystal;
+  int DailyShopResetCount_Currency_Value = 100;
+  int CrystalJarOpenLevel = 3;
+  int CrystalJarActiveTime = 259200;
+  int CrystalJarResetTime = 604800;
+
+  // ---- battle ----
+  int MaxGenerateMonsterCount = 220;   // alive at once, without bosses
+  int MaxSpawnAreaMonsterCount = 100;  // of them still out of the heroes' sight
+  int MoveCharacter_OpenUserLevel = 0;
+  int MoveCharacter_OpenStageLevel = 0;
+  std::vector<StageType> MoveCharacterOpenStageTypeList;
+  int SpeedUp_OpenStageLevel = 1;
+  std::vector<StageType> SpeedUpOpenStageTypeList;
+  std::vector<StageType> AutoCollectStageTypeList;
+  int SkillSelectRerollLevel = 5;
+  int SkillSelectRerollCount = 3;
+  float DefaultCriticalChance = 0;    // percent
+  float DefaultCriticalDamage = 200;  // percent
+  Vec2 GoldRatioRange{20, 30};        // the gold choice of a level-up, in battle gold
+
+  // ---- battle items ----
+  int Item_OpenLevel = 5;
+  int Item_UseCount_Revive = 1;
+  int Item_UseCount_Heal = 3;
+  int Item_UseCount_DamageBuff = 3;
+  float Effect_InGameItem_Revive = 50;  // percent of the wall
+  float Effect_InGameItem_Heal = 30;
+  float Effect_InGameItem_Berserk_Time = 10;  // seconds
+  float Effect_InGameItem_Berserk_AttackSpeed = 50;
+  float Effect_InGameItem_Berserk_Damage = 50;
+
+  FIELDS(ReviewClearStage, Shop_OpenLevel, Shop_SpecialRecruit_OpenLevel, Talent_OpenLevel, Attendance_OpenLevel,
+         Initial_Gold, Initial_Energy, Initial_Energy_Max, Initial_Gem, StageCount, DungeonInfinityTowerPass_DailyTicket,
+         DungeonInfinityTowerEnergy, DungeonTicketRefillMaxCount, DungeonAdsRefillMaxCount, GameStartNeedEnergy,
+         EnergyRefillTime, StoneChangeTime, UpdateMailRewards, InstallMailReward, DailyEnergyMailRewards, HeroStoneInfo,
+         DefaultStaffSpeed, DefaultCustomerSpeed, DefaultCustomerEntranceWaitTime, DefaultOrderTime, DefaultCookTime,
+         DefaultEatTime, RestaurantSpeedUpTime, RestaurantSpeedUp, AngrySpeechCount, SpeechOnTime, SpeechResetTime,
+         CustomerWaitTime, CustomerWait01Sec, CustomerWait02Sec, CustomerWait03Sec, OfflineEarning_EarnTime,
+         LevelUpPass_OpenLevel, SpecialRecruit_Time, HeroGrowthPackageShowCondition, DailyShopResetCount_Ads,
+         DailyShopResetCount_Currency, DailyShopResetCount_CurrenyType, DailyShopResetCount_Currency_Value,
+         CrystalJarOpenLevel, CrystalJarActiveTime, CrystalJarResetTime, MaxGenerateMonsterCount, MaxSpawnAreaMonsterCount,
+         MoveCharacter_OpenUserLevel, MoveCharacter_OpenStageLevel, MoveCharacterOpenStageTypeList, SpeedUp_OpenStageLevel,
+         SpeedUpOpenStageTypeList, AutoCollectStageTypeList, SkillSelectRerollLevel, SkillSelectRerollCount,
+         DefaultCriticalChance, DefaultCriticalDamage, GoldRatioRange, Item_OpenLevel, Item_UseCount_Revive,
+         Item_UseCount_Heal, Item_UseCount_DamageBuff, Effect_InGameItem_Revive, Effect_InGameItem_Heal,
+         Effect_InGameItem_Berserk_Time, Effect_InGameItem_Berserk_AttackSpeed, Effect_InGameItem_Berserk_Damage)
+};

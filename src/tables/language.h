@@ -1,0 +1,44 @@
+// Every text that the game shows, by key, in Korean and English.
+#pragma once
+
+#include <unordered_map>
+
+#include "foundation/types.h"
+#include "tables/table.h"
+
+struct LanguageCommon {
+  std::string Key, KOR, ENG;
+  FIELDS(Key, KOR, ENG)
+
+  const std::string& GetLanguage() const;  // in the chosen language
+  const std::string& GetLanguage(LanguageType languageType) const { return languageType == LanguageType::KOR ? KOR : ENG; }
+};
+
+class Table_Language : public Table<Table_Language> {
+ public:
+  std::vector<LanguageCommon> Tutorial, UI, Mail, Noti, Profile, Currency, CurrencyDesc, Chapter, Stage, AwakeAbility,
+      Character, CharacterComment, CharacterSkill, PassiveSkill, Debuff, Relic, RelicDesc, RelicType, Food, FoodDesc,
+      FacilityName, FacilityDesc, Speech, Quest, Achievement, Tips, Update;
+  FIELDS(Tutorial, UI, Mail, Noti, Profile, Currency, CurrencyDesc, Chapter, Stage, AwakeAbility, Character,
+         CharacterComment, CharacterSkill, PassiveSkill, Debuff, Relic, RelicDesc, RelicType, Food, FoodDesc, FacilityName,
+         FacilityDesc, Speech, Quest, Achievement, Tips, Update)
+  void Initialize() override;
+
+  // A key without a text gives "-".
+  std::string GetLanguage(std::string_view key) const;
+  std::string GetLanguage(std::string_view key, LanguageType languageType) const;  // reports a missing key
+  bool HasLanguage(std::string_view key) const { return Find(key) != nullptr; }
+  std::string GetTierLanguage(Tier tier) const;  // in the tier's colour
+
+ private:
+  const LanguageCommon* Find(std::string_view key) const;
+  std::unordered_map<std::string_view, const LanguageCommon*> texts_;
+};
+
+// Checks the marks and placeholders of a text, and reports what is wrong with them.
+namespace LanguageTableCheck {
+void CheckString(std::string_view id, std::string_view text, const std::vector<std::string>& findList);
+void FormatCheck(std::string_view ID, std::string_view text, const std::vector<std::string>& numberList);
+void ShopCheck(std::string_view ID, std::string_view text);
+void SpriteIndexCheck(std::string_view ID, std::string_view text, const std::vector<std::string>& colorList);
+}  // namespace LanguageTableCheck

@@ -1,0 +1,53 @@
+#include "tables/monster.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "foundation/function.h"
+
+TABLE(Table_Monster)
+
+void Table_Monster::Initialize() {
+  Table::Initialize();
+  sets_.clear();
+  firstMet_.clear();
+  drops_.clear();
+  for (const ::MonsterData& row : MonsterData) {
+    if (!sets_[row.Chapter][row.Stage].TryAdd(row.No, &row))
+      DebugErrorLog(fmt::format("Table_Monster Error : {}_{}_{}", row.Chapter, row.Stage, row.No));
+    drops_.TryAdd(row.MonsterType, row.DropItemID01);
+    if (row.Chapter < 1 || row.Chapter > 899) continue;
+    auto& firstMet = firstMet_[Category(row.No)];
+    if (row.MonsterType == MonsterType::None) continue;
+    const int level = Function::GetStageLevel(row.Chapter, row.Stage);
+    if (!firstMet.TryAdd(row.MonsterType, level)) {
+      int& lowest = firstMet[row.MonsterType];
+      lowest = std::min(lowest, level);
+    }
+  }
+}
+
+const Table_Monster::Set* Table_Monster::GetMonsterData(int chapter, int stage) const {
+  const auto* stages = sets_.Find(chapter);
+  return stages ? stages->Find(stage) : nullptr;
+}
+
+int Table_Monster::GetShowMinimumLevel(MonsterType type) const {
+  for (const auto& [category, firstMet] : firstMet_)
+    if (const int* level = firstMet.Find(type)) return Function::GetChapterNo(*level);
+  return 0;
+}
+
+std::vector<MonsterType> Table_Monster::GetRandomMonsterList(int type, int higherLevel) const {
+  std::vector<MonsterType> monsters;
+  if (const auto* firstMet = firstMet_.Find(type))
+    for (const auto& [monster, level] : *firstMet)
+      if (level <= higherLevel) monsters.push_back(monster);
+  return monsters;
+}
+
+CurrencyType Table_Monster::GetMonsterDropItem(MonsterType monsterType) const {
+  const CurrencyType* found = drops_.Find(monsterType);
+  return found ? *found : CurrencyType::None;
+}

@@ -1,0 +1,8 @@
+// The colours that stand for tiers and elements, from assets/palette.json.
+#pragma once
+
+#include "engine/geometry.h"
+#include "foundation/types.h"
+
+Color TierColor(Tier tier);
+Color ElementColor(AttributeType element);

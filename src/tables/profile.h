@@ -1,0 +1,64 @@
+// Pictures, frames and name effects for the player's profile, and the tips of the loading screen.
+#pragma once
+
+#include "foundation/types.h"
+#include "tables/table.h"
+
+struct TableProfileData {
+  std::string ProfileID, Value;  // the sprite that it shows
+  FIELDS(ProfileID, Value)
+};
+
+struct TableProfileDecorateData {
+  std::string ProfileID;  // "Frame_{Index}" or "Name_{Index}"
+  int Index = 0;
+  ProfileConditionType Condition01{};  // what unlocks it
+  std::string Condition02;
+  FIELDS(ProfileID, Index, Condition01, Condition02)
+};
+
+class Table_Profile : public Table<Table_Profile> {
+ public:
+  std::vector<TableProfileData> ProfileData;
+  std::vector<TableProfileDecorateData> Frame, Name;
+  FIELDS(ProfileData, Frame, Name)
+  void Initialize() override;
+
+  std::vector<std::string> GetProfileIdList() const { return pictures_.Keys(); }
+  std::string GetProfileVaule(const std::string& profileID) const;  // "" for an unknown one
+
+  const TableProfileDecorateData* GetTableProfileFrameData(const std::string& profileID) const { return FindRow(frames_.byID, profileID); }
+  const TableProfileDecorateData* GetTableProfileFrameData(int index) const { return FindRow(frames_.byIndex, index); }
+  const std::vector<std::string>& GetProfileFrameKeyList(ProfileConditionType type) const { return frames_.With(type); }
+  std::vector<std::string> GetProfileFrameKeyList() const { return frames_.byID.Keys(); }
+  const TableProfileDecorateData* GetTableProfileNameData(const std::string& profileID) const { return FindRow(names_.byID, profileID); }
+  const TableProfileDecorateData* GetTableProfileNameData(int index) const { return FindRow(names_.byIndex, index); }
+  const std::vector<std::string>& GetProfileNameKeyList(ProfileConditionType type) const { return names_.With(type); }
+  std::vector<std::string> GetProfileNameKeyList() const { return names_.byID.Keys(); }
+
+ private:
+  struct Decorations {
+    RowMap<std::string, TableProfileDecorateData> byID;
+    RowMap<int, TableProfileDecorateData> byIndex;
+    OrderedMap<ProfileConditionType, std::vector<std::string>> byCondition;
+    const std::vector<std::string>& With(ProfileConditionType type) const;  // empty where none has the condition
+  };
+  void Load(Decorations& decorations, const std::vector<TableProfileDecorateData>& rows, std::string_view name);
+  OrderedMap<std::string, std::string> pictures_;
+  Decorations frames_, names_;
+};
+
+struct TableTipData {
+  int ID = 0;
+  std::string Text;      // its key
+  CurrencyType Type{};   // Hero: beside a hero's picture; ETC: beside one of the loading screen's own
+  int ImgIndex = 0;
+  FIELDS(ID, Text, Type, ImgIndex)
+};
+
+class Table_Tips : public Table<Table_Tips> {
+ public:
+  std::vector<TableTipData> Tips;
+  FIELDS(Tips)
+  const TableTipData* GetRandomTip() const;
+};

@@ -1,0 +1,116 @@
+#include "tables/relic.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <charconv>
+
+#include "foundation/log_manager.h"
+#include "foundation/text_format.h"
+#include "tables/language.h"
+
+TABLE(Table_Relic)
+
+std::string TableRelicItemData::Name() const {
+  return Table_Language::Instance()->GetLanguage(fmt::format("Relic_{}_Name", RealID));
+}
+std::string TableRelicItemData::Desc() const {
+  return Table_Language::Instance()->GetLanguage(fmt::format("Relic_{}_Desc", RealID));
+}
+::Tier TableRelicItemData::Tier() const { return Table_Relic::ConvertTier(ID); }
+
+std::string TableRelicItemData::DefaultAbilityTitle() const {
+  const std::string title = Table_Language::Instance()->GetLanguage("RelicAbility_" + ::Name(DefaultAbility));
+  switch (DefaultAbility) {
+    case UpgradeAbilityType::IG_Type_Dmg:
+    case UpgradeAbilityType::IG_Type_AS:
+    case UpgradeAbilityType::IG_Type_CDmg:
+    case UpgradeAbilityType::IG_Type_CDmgRatio:
+    case UpgradeAbilityType::IG_Type_Dmg_Dungeon_Normal:
+    case UpgradeAbilityType::IG_Type_Dmg_Dungeon_Rift:
+    case UpgradeAbilityType::IG_Type_Dmg_Dungeon_InfinityTower: break;
+    default: return title;
+  }
+  const auto element = [](const std::string& name) {
+    const auto type = Parse<AttributeType>(name);
+    return type ? Table_Language::Instance()->GetLanguage("Type_" + ::Name(*type)) : std::string();
+  };
+  std::string elements = element(DefaultTarget01);
+  if (!DefaultTarget02.empty()) elements += "/" + element(DefaultTarget02);
+  return FormatText(title, elements);
+}
+
+int TableRelicItemData::GetTarget02() const {
+  int number = 0;
+  const auto [end, error] = std::from_chars(Target02.data(), Target02.data() + Target02.size(), number);
+  return error == std::errc() && end == Target02.data() + Target02.size() ? number : -1;
+}
+
+const TableRelicItemData* TableRelicItemData::GetNextTierData() const {
+  if (Tier() >= ::Tier::Legend) return nullptr;
+  return Table_Relic::Instance()->GetRelicData(Table_Relic::ConvertID(RealID, ::Tier(int(Tier()) + 1)));
+}
+
+void Table_Relic::Initialize() {
+  Table::Initialize();
+  relics_.clear();
+  byRealID_.clear();
+  for (const TableRelicItemData& row : RelicInfo) {
+    if (!relics_.TryAdd(row.ID, &row)) {
+      LogManager::DebugLogError(fmt::format("Table Relic - duplicated id : {}", row.ID));
+      continue;
+    }
+    if (!row.Hide && !byRealID_[row.RealID].TryAdd(row.Tier(), &row))
+      LogManager::DebugLogError(fmt::format("Table Relic - duplicated tier : {}", row.ID));
+  }
+  upgrades_.clear();
+  for (const TableRelicUpgradeData& row : RelicUpgrade)
+    if (!upgrades_[row.Tier].TryAdd(row.Lv, &row))
+      LogManager::DebugLogError(fmt::format("Table Relic - duplicated lv : {}_{}", Name(row.Tier), row.Lv));
+  slots_.clear();
+  for (const TableRelicSlotData& row : RelicSlot)
+    if (!slots_.TryAdd(row.SlotNo, row.UnlockLv))
+      LogManager::DebugLogError(fmt::format("Table Relic - duplicated slot unlock lv : {}_{}", row.SlotNo, row.UnlockLv));
+}
+
+std::vector<int> Table_Relic::GetRelicRealKeyList(Tier tier) const {
+  std::vector<int> ids = GetRelicRealKeyList();
+  for (int& id : ids) id = ConvertID(id, tier);
+  return ids;
+}
+
+int Table_Relic::GetRelicLevel(Tier tier, int lv, float exp, float& remainExp) const {
+  remainExp = exp;
+  for (;; ++lv) {
+    const TableRelicUpgradeData* row = GetRelicUpgradeData(tier, lv);
+    if (!row || IsRelicMaxLevel(tier, lv) || exp < row->Exp) return lv;
+    remainExp = exp - row->Exp;
+  }
+}
+
+float Table_Relic::GetRelicExpFillAmount(Tier tier, int lv, float exp) const {
+  const TableRelicUpgradeData* row = GetRelicUpgradeData(tier, lv);
+  if (!row) return 1;
+  const TableRelicUpgradeData* before = lv >= 2 ? GetRelicUpgradeData(tier, lv - 1) : nullptr;
+  const float passed = before ? before->Exp : 0;
+  const float need = row->Exp - passed;
+  return need > 0 ? (exp - passed) / need : 0;
+}
+
+int Table_Relic::GetRelicMaxLevel(Tier tier) const {
+  int last = 0;
+  if (const auto* levels = upgrades_.Find(tier))
+    for (const int level : levels->Keys()) last = std::max(last, level);
+  return last;
+}
+
+int Table_Relic::GetUnlockRelicSlotLevel(int slotNo) const {
+  const int* level = slots_.Find(slotNo);
+  return level ? *level : -1;
+}
+
+bool Table_Relic::IsUnlockRelicSlotLevel(int level) const {
+  for (const auto& [slot, unlockLevel] : slots_)
+    if (unlockLevel == level) return true;
+  return false;
+}

@@ -1,0 +1,85 @@
+// Relics. Each is one thing (its RealID) in up to four tiers; a row's ID is RealID + 1000000 x (tier + 1). A relic has the
+// default ability of its own tier, which grows with its level, and the fixed bonus of every tier up to its own.
+#pragma once
+
+#include "foundation/ability_type.h"
+#include "foundation/types.h"
+#include "tables/table.h"
+
+struct TableRelicItemData {
+  int ID = 0, RealID = 0;
+  bool Hide = false;
+  UpgradeAbilityType DefaultAbility{};
+  std::string DefaultTarget01, DefaultTarget02;  // an element, a hero or a skill step, by ability
+  float DefaultRate = 0;                         // a level
+  std::string Target01, Target02;
+  UpgradeAbilityType Ability{};
+  float Rate = 0;
+  FIELDS(ID, RealID, Hide, DefaultAbility, DefaultTarget01, DefaultTarget02, DefaultRate, Target01, Target02, Ability, Rate)
+
+  std::string Name() const;
+  std::string Desc() const;
+  ::Tier Tier() const;
+  std::string DefaultAbilityTitle() const;
+  std::string GetDefaultTarget01() const { return DefaultTarget01.empty() ? "-1" : DefaultTarget01; }
+  std::string GetTarget01() const { return Target01.empty() ? "-1" : Target01; }
+  int GetTarget02() const;  // -1 if it is no number
+  const TableRelicItemData* GetNextTierData() const;
+
+  // How strong the relic makes the player's present deck.
+  float GetRating(int level) const;
+  void AddRating(UpgradeAbilityType type, const std::string& target01, const std::string& target02, float ability,
+                 float& rating) const;
+};
+
+struct TableRelicUpgradeData {
+  ::Tier Tier{};
+  int Lv = 0;
+  float Exp = 0;  // in all, at which the level is passed
+  FIELDS(Tier, Lv, Exp)
+};
+
+struct TableRelicSlotData {
+  int SlotNo = 0, UnlockLv = 0;
+  FIELDS(SlotNo, UnlockLv)
+};
+
+struct TableRelicConvert {  // from the ids of old saves
+  int ID = 0, NextID = 0;
+  Tier NextTier{};
+  FIELDS(ID, NextID, NextTier)
+};
+
+class Table_Relic : public Table<Table_Relic> {
+ public:
+  static constexpr int TierMod = 1000000;
+
+  std::vector<TableRelicItemData> RelicInfo;
+  std::vector<TableRelicUpgradeData> RelicUpgrade;
+  std::vector<TableRelicSlotData> RelicSlot;
+  std::vector<TableRelicConvert> RelicConvert;
+  FIELDS(RelicInfo, RelicUpgrade, RelicSlot, RelicConvert)
+  void Initialize() override;
+
+  static Tier ConvertTier(int id) { return Tier(id / TierMod - 1); }
+  static int ConvertID(int id, Tier tier) { return id % TierMod + TierMod * (int(tier) + 1); }
+
+  const TableRelicItemData* GetRelicData(int id) const { return FindRow(relics_, id); }
+  std::vector<int> GetRelicKeyList() const { return relics_.Keys(); }
+  std::vector<int> GetRelicRealKeyList() const { return byRealID_.Keys(); }  // visible ones
+  std::vector<int> GetRelicRealKeyList(Tier tier) const;                     // the same, as ids of the tier
+  const TableRelicUpgradeData* GetRelicUpgradeData(Tier type, int lv) const { return FindRow(upgrades_, type, lv); }
+  int GetRelicLevel(Tier tier, int lv, float exp, float& remainExp) const;
+  float GetRelicExpFillAmount(Tier tier, int lv, float exp) const;
+  bool IsRelicMaxLevel(Tier tier, int lv) const { return !GetRelicUpgradeData(tier, lv + 1); }
+  int GetRelicMaxLevel(Tier tier) const;
+  bool IsUnlockRelicSlot(int slotNo) const;  // by the player's level
+  int GetUnlockRelicSlotLevel(int slotNo) const;
+  bool IsUnlockRelicSlotLevel(int level) const;
+
+ private:
+  RowMap<int, TableRelicItemData> relics_;
+  OrderedMap<int, RowMap<Tier, TableRelicItemData>> byRealID_;
+  OrderedMap<Tier, RowMap<int, TableRelicUpgradeData>> upgrades_;
+  OrderedMap<int, int> slots_;
+};

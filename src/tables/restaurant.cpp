@@ -1,0 +1,128 @@
+#include "tables/restaurant.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "foundation/function.h"
+#include "tables/language.h"
+
+TABLE(Table_EarningGold)
+TABLE(Table_Food)
+TABLE(Table_Restaurant)
+
+namespace {
+std::string Text(std::string_view before, const std::string& name) {
+  return Table_Language::Instance()->GetLanguage(std::string(before) + name);
+}
+const std::vector<CurrencyType>& Listed(const OrderedMap<int, std::vector<CurrencyType>>& lists, int chapter) {
+  static const std::vector<CurrencyType> none;
+  const auto* found = lists.Find(chapter);
+  return found ? *found : none;
+}
+void AppendNew(std::vector<CurrencyType>& list, CurrencyType item) {
+  if (std::find(list.begin(), list.end(), item) == list.end()) list.push_back(item);
+}
+}  // namespace
+
+// ---- gold ----
+
+void Table_EarningGold::Load(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows, int& last,
+                             std::string_view name) {
+  const auto levelOf = [](const TableEarningGoldData& row) { return Function::GetStageLevel(row.ChapterNo, row.StageNo); };
+  IndexRows(map, rows, levelOf,
+            [&](auto& row) { DebugErrorLog(fmt::format("Table EarningGold Error : {} {}", name, row.Level)); });
+  for (TableEarningGoldData& row : rows) {
+    row.RewardValue = ReadAmount(row.RewardCount01);
+    last = std::max(last, levelOf(row));
+  }
+}
+
+void Table_EarningGold::Initialize() {
+  Table::Initialize();
+  Load(offline_, OfflineEarning_Gold, MaxOfflineEarningLevel, "OfflineEarning");
+  Load(battle_, InGameBattle_Gold, MaxBattleEarningLevel, "InGameBattle");
+}
+
+const TableEarningGoldData* Table_EarningGold::GetOfflineEarningGoldData(int level) const {
+  return FindRow(offline_, std::min(std::max(level, 1), MaxOfflineEarningLevel));
+}
+const TableEarningGoldData* Table_EarningGold::GetBattleEarningGoldData(int level) const {
+  return FindRow(battle_, std::min(std::max(level, 1), MaxBattleEarningLevel));
+}
+const TableEarningGoldData* Table_EarningGold::GetBattleEarningGoldData(int chapter, int stage) const {
+  return GetBattleEarningGoldData(Function::GetStageLevel(chapter, stage));
+}
+
+// ---- food ----
+
+std::string TableFoodData::Name() const { return Text("Name_", ::Name(FoodID)); }
+std::string TableFoodData::Desc() const { return Text("Desc_", ::Name(FoodID)); }
+std::string TableIngredientData::Name() const { return Text("CurrencyName_", ::Name(IngredientID)); }
+std::string TableIngredientData::Desc() const { return Text("CurrencyDesc_", ::Name(IngredientID)); }
+
+void Table_Food::Initialize() {
+  Table::Initialize();
+  foodsByChapter_.clear();
+  cookable_.clear();
+  lastChapter_ = 0;
+  for (TableFoodData& row : FoodData) {
+    lastChapter_ = std::max(lastChapter_, row.Chapter);
+    AppendNew(cookable_, row.FoodID);
+    AppendNew(foodsByChapter_[row.Chapter], row.FoodID);
+    row.Price = ReadAmount(row.PriceValue);
+  }
+  IndexRows(foods_, FoodData, [](auto& row) { return row.FoodID; }, [](auto&) {});
+  IndexRows(byIngredient_, FoodData, [](auto& row) { return row.ReqType; }, [&](auto& row) {
+    DebugErrorLog(fmt::format("Table Food Error : Food - Ingredient Link Error - {}", ::Name(row.FoodID)));
+  });
+  ingredientsByChapter_.clear();
+  for (const TableIngredientData& row : IngredientData) AppendNew(ingredientsByChapter_[row.Chapter], row.IngredientID);
+  IndexRows(ingredients_, IngredientData, [](auto& row) { return row.IngredientID; }, [&](auto& row) {
+    DebugErrorLog(fmt::format("Table Food Error : IngredientData_{}", ::Name(row.IngredientID)));
+  });
+}
+
+const std::vector<CurrencyType>& Table_Food::GetFoodIDList(int chapter) const { return Listed(foodsByChapter_, chapter); }
+const std::vector<CurrencyType>& Table_Food::GetIngredientIDList(int chapter) const {
+  return Listed(ingredientsByChapter_, chapter);
+}
+const std::vector<CurrencyType>& Table_Food::GetCookableFoodIDList(int chapter) const {
+  static const std::vector<CurrencyType> none;
+  return chapter >= 1 && chapter <= lastChapter_ ? cookable_ : none;
+}
+
+// ---- facilities ----
+
+namespace {
+std::string FacilityText(std::string_view before, FacilityType type) {
+  return type == FacilityType::Table || type == FacilityType::FirePit ? Text(before, Name(type)) : "";
+}
+}  // namespace
+
+std::string TableRestaurantFacilityData::Name() const { return FacilityText("Name_Facility_", FacilityType); }
+std::string TableRestaurantFacilityData::Desc() const { return FacilityText("Desc_Facility_", FacilityType); }
+
+void Table_Restaurant::Initialize() {
+  Table::Initialize();
+  facilities_.clear();
+  const std::pair<FacilityType, std::vector<TableRestaurantFacilityData>*> lists[] = {
+      {FacilityType::FirePit, &Restaurant_FirePit}, {FacilityType::Table, &Restaurant_Table}};
+  for (const auto& [type, rows] : lists)
+    for (TableRestaurantFacilityData& row : *rows) {
+      if (!facilities_[row.Chapter][type][row.FacilityNo].TryAdd(row.Lv, &row))
+        DebugErrorLog(fmt::format("Table Restaurant Data Error : Facility {}_{}_{}_{}", row.Chapter, ::Name(type),
+                                  row.FacilityNo, row.Lv));
+      row.FacilityType = type;
+    }
+}
+
+int Table_Restaurant::GetFacilityMaxLevel(int chapter, FacilityType facilityType, int facilityNo) const {
+  const auto* kinds = facilities_.Find(chapter);
+  const auto* numbers = kinds ? kinds->Find(facilityType) : nullptr;
+  const auto* levels = numbers ? numbers->Find(facilityNo) : nullptr;
+  int last = 0;
+  if (levels)
+    for (const int level : levels->Keys()) last = std::max(last, level);
+  return last;
+}

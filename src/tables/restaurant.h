@@ -1,0 +1,110 @@
+// What the restaurant cooks from what, what it earns, and how it can grow. Gold amounts of battles stand here, too.
+#pragma once
+
+#include "foundation/types.h"
+#include "tables/table.h"
+
+struct TableEarningGoldData {
+  int Level = 0, ChapterNo = 0, StageNo = 0;
+  CurrencyType RewardType01{};
+  std::string RewardCount01;
+  FIELDS(Level, ChapterNo, StageNo, RewardType01, RewardCount01)
+  BigInteger RewardValue;
+};
+
+// Gold by the running number of a stage; a number outside of the table counts as the nearest one.
+class Table_EarningGold : public Table<Table_EarningGold> {
+ public:
+  std::vector<TableEarningGoldData> OfflineEarning_Gold, InGameBattle_Gold;
+  FIELDS(OfflineEarning_Gold, InGameBattle_Gold)
+  void Initialize() override;
+
+  const TableEarningGoldData* GetOfflineEarningGoldData(int level) const;
+  const TableEarningGoldData* GetBattleEarningGoldData(int level) const;
+  const TableEarningGoldData* GetBattleEarningGoldData(int chapter, int stage) const;
+  int MaxOfflineEarningLevel = 0, MaxBattleEarningLevel = 0;
+
+ private:
+  void Load(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows, int& last, std::string_view name);
+  RowMap<int, TableEarningGoldData> offline_, battle_;
+};
+
+struct TableFoodData {
+  int Chapter = 0;
+  CurrencyType FoodID{};
+  CurrencyType ReqType{};  // the ingredient
+  CurrencyType PriceType{};
+  std::string PriceValue;
+  FIELDS(Chapter, FoodID, ReqType, PriceType, PriceValue)
+  std::string Name() const;
+  std::string Desc() const;
+  BigInteger Price;
+};
+
+struct TableIngredientData {
+  int Chapter = 0;
+  CurrencyType IngredientID{};
+  ::Tier Tier{};
+  FIELDS(Chapter, IngredientID, Tier)
+  std::string Name() const;
+  std::string Desc() const;
+};
+
+class Table_Food : public Table<Table_Food> {
+ public:
+  std::vector<TableFoodData> FoodData;
+  std::vector<TableIngredientData> IngredientData;
+  FIELDS(FoodData, IngredientData)
+  void Initialize() override;
+
+  const TableFoodData* GetFoodData(CurrencyType foodID) const { return FindRow(foods_, foodID); }
+  const TableFoodData* GetFoodData_Ingredient(CurrencyType currencyType) const { return FindRow(byIngredient_, currencyType); }
+  const TableIngredientData* GetIngredientData(CurrencyType ingdID) const { return FindRow(ingredients_, ingdID); }
+  const std::vector<CurrencyType>& GetFoodIDList(int chapter) const;        // the chapter's own
+  const std::vector<CurrencyType>& GetCookableFoodIDList(int chapter) const;  // all foods, in every chapter
+  const std::vector<CurrencyType>& GetIngredientIDList(int chapter) const;
+
+  // For the player's selected chapter, talents and relics.
+  const std::vector<CurrencyType>& GetCookableFoodIDList() const;
+  const std::vector<CurrencyType>& GetIngredientIDList() const;
+  bool IsOpenRestaurantFood() const;
+  BigInteger GetFoodPriceData(CurrencyType foodID) const;
+
+ private:
+  RowMap<CurrencyType, TableFoodData> foods_, byIngredient_;
+  RowMap<CurrencyType, TableIngredientData> ingredients_;
+  OrderedMap<int, std::vector<CurrencyType>> foodsByChapter_, ingredientsByChapter_;
+  std::vector<CurrencyType> cookable_;
+  int lastChapter_ = 0;
+};
+
+// One level of a fire pit or a table of a chapter's restaurant.
+struct TableRestaurantFacilityData {
+  int Chapter = 0, FacilityNo = 0, Lv = 0;
+  int UnlockStage = 0;                   // of the chapter, to be cleared first; below 1: none
+  int ConditionNo = 0, ConditionLv = 0;  // of level 1: the facility of the same kind that opens the place
+  FIELDS(Chapter, FacilityNo, Lv, UnlockStage, ConditionNo, ConditionLv)
+  ::FacilityType FacilityType{};
+  std::string Name() const;
+  std::string Desc() const;
+  bool IsEnableUpgrade() const;  // whether the player has cleared the stage
+};
+
+class Table_Restaurant : public Table<Table_Restaurant> {
+ public:
+  std::vector<TableRestaurantFacilityData> Restaurant_FirePit, Restaurant_Table;
+  FIELDS(Restaurant_FirePit, Restaurant_Table)
+  void Initialize() override;
+
+  const TableRestaurantFacilityData* GetFacilityData(int chapter, FacilityType facilityType, int facilityNo, int lv) const {
+    return FindRow(facilities_, chapter, facilityType, facilityNo, lv);
+  }
+  int GetFacilityMaxLevel(int chapter, FacilityType facilityType, int facilityNo) const;
+
+  // In the player's selected chapter.
+  const TableRestaurantFacilityData* GetFacilityData(FacilityType facilityType, int facilityNo, int lv) const;
+  int GetFacilityMaxLevel(FacilityType facilityType, int facilityNo) const;
+
+ private:
+  OrderedMap<int, OrderedMap<FacilityType, OrderedMap<int, RowMap<int, TableRestaurantFacilityData>>>> facilities_;
+};

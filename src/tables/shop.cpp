@@ -1,0 +1,167 @@
+#include "tables/shop.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <charconv>
+
+#include "foundation/function.h"
+#include "foundation/log_manager.h"
+
+TABLE(Table_Shop)
+
+void TableShopPackageData::Initialize() {
+  if (PriceType != CurrencyType::InApp) Price = ReadAmount(PriceValue);
+  RewardDictionary = ReadRewards({{RewardType01, RewardValue01},
+                                  {RewardType02, RewardValue02},
+                                  {RewardType03, RewardValue03},
+                                  {RewardType04, RewardValue04},
+                                  {RewardType05, RewardValue05}});
+}
+
+bool TableShopPackageData::CheckCondition(InAppProduct inAppProduct, int conditions) const {
+  if (inAppProduct < InAppProduct::Shop_Package_HeroGrowth_Free || inAppProduct > InAppProduct::Shop_Package_HeroGrowth_09 ||
+      Condition.empty())
+    return false;
+  for (size_t from = 0; from <= Condition.size();) {
+    const size_t comma = std::min(Condition.find(',', from), Condition.size());
+    std::string_view piece = std::string_view(Condition).substr(from, comma - from);
+    while (piece.starts_with(' ')) piece.remove_prefix(1);
+    while (piece.ends_with(' ')) piece.remove_suffix(1);
+    int number = 0;
+    const auto [end, error] = std::from_chars(piece.data(), piece.data() + piece.size(), number);
+    if (error != std::errc() || end != piece.data() + piece.size()) number = -1;
+    if (number == conditions) return true;
+    from = comma + 1;
+  }
+  return false;
+}
+
+namespace {
+// The weights are laid out from the top tier down.
+Tier TierOf(float roll, const auto& weights) {
+  if (roll < weights.Tier_Legend) return Tier::Legend;
+  if (roll - weights.Tier_Legend < weights.Tier_Epic) return Tier::Epic;
+  if (roll - weights.Tier_Legend - weights.Tier_Epic < weights.Tier_Rare) return Tier::Rare;
+  return Tier::Normal;
+}
+
+float WeightOf(Tier tier, const auto& weights) {
+  switch (tier) {
+    case Tier::Normal: return weights.Tier_Normal;
+    case Tier::Rare: return weights.Tier_Rare;
+    case Tier::Epic: return weights.Tier_Epic;
+    case Tier::Legend: return weights.Tier_Legend;
+  }
+  return 0;
+}
+}  // namespace
+
+float TableGotchaRatio::GetRatio(Tier tier) const { return WeightOf(tier, *this); }
+float TableGotchaRatio_Special::GetTierRatio(Tier tier) const { return WeightOf(tier, *this); }
+Tier TableGotchaRatio_Special::GetTier(float ratio) const { return TierOf(ratio, *this); }
+
+bool TableGotchaRatio_Special::CheckSame(Tier tier) const {
+  switch (tier) {
+    case Tier::Rare: return Chance().Float() > Rare2;
+    case Tier::Epic: return Chance().Float() > Epic2;
+    case Tier::Legend: return Chance().Float() > Legend2;
+    default: return true;
+  }
+}
+
+int TableGotchaCardCount_Special::GetCardCount(Tier tier) const {
+  switch (tier) {
+    case Tier::Normal: return Chance().Int(Normal_Min, Normal_Max + 1);
+    case Tier::Rare: return Chance().Int(Rare_Min, Rare_Max + 1);
+    case Tier::Epic: return Chance().Int(Epic_Min, Epic_Max + 1);
+    case Tier::Legend: return Chance().Int(Legend_Min, Legend_Max + 1);
+  }
+  return 0;
+}
+
+void Table_Shop::Initialize() {
+  Table::Initialize();
+  const auto report = [this](std::string_view form, const auto&... values) {
+    DebugErrorLog("Table Shop Error : " + fmt::format(fmt::runtime(form), values...));
+  };
+  keys_.clear();
+  keysByShop_.clear();
+  keysByStore_.clear();
+  for (const TableShopKeyData& row : ShopKeyData) {
+    keys_.TryAdd(row.Key, &row);
+    keysByShop_.TryAdd(row.ShopID, &row);
+    keysByStore_.TryAdd(row.AOSKey, &row);
+    keysByStore_.TryAdd(row.iOSKey, &row);
+  }
+  IndexRows(ratios_, GotchaRatio, [](auto& row) { return row.RewardType; },
+            [&](auto& row) { report("GotchaRatio {}", Name(row.RewardType)); });
+  dailies_.clear();
+  for (const TableDailyShopData& row : DailyShopData)
+    if (!dailies_[row.No].TryAdd(row.ItemNo, &row)) report("DailyShopData - {}_{}", row.No, row.ItemNo);
+  IndexRows(pities_, PitySystem, [](auto& row) { return row.RewardType; },
+            [&](auto& row) { report("PitySystem {}", Name(row.RewardType)); });
+  IndexRows(packages_, ShopPackageData, [](auto& row) { return row.ShopID; },
+            [&](auto& row) { report("ShopPackgeData {}", row.ShopID); });
+  for (TableShopPackageData& row : ShopPackageData) row.Initialize();
+  IndexRows(prices_, ShopPriceData, [](auto& row) { return row.ShopID; },
+            [&](auto& row) { report("ShopPriceData {}", row.ShopID); });
+  for (TableShopPriceData& row : ShopPriceData) {
+    if (row.PriceType != CurrencyType::InApp) row.Price = ReadAmount(row.PriceValue);
+    row.Reward = ReadAmount(row.RewardValue);
+  }
+
+  const auto indexLevels = [&](auto& map, auto& rows, int& last, auto levelOf, std::string_view form) {
+    IndexRows(map, rows, levelOf, [&](auto& row) { report(form, levelOf(row)); });
+    for (const auto& row : rows) last = std::max(last, levelOf(row));
+  };
+  const auto level = [](auto& row) { return row.Level; };
+  indexLevels(specialRatios_, GotchaRatio_Special, MaxSpecialGotchaRatioLevel, level, "GotchaRatio_Special {}");
+  indexLevels(specialCards_, GotchaCardCount_Special, MaxSpecialGotchaCardCountLevel, level, "GotchaSpecialCount {}");
+  MaxSpecialGotchaGoldCount = 0;
+  indexLevels(specialGolds_, GotchaSpecialGold, MaxSpecialGotchaGoldCount, [](auto& row) { return row.Count; },
+              "GotchaSpecialGold {}");
+  for (TableGotchaSpecialGold& row : GotchaSpecialGold) row.Value = ReadAmount(row.Cost);
+  exchanges_.clear();
+  for (const TableExchangeData& row : ExchangeShopData)
+    if (!exchanges_[row.Page].TryAdd(row.No, &row)) report("Exchange {}_{}", row.Page, row.No);
+}
+
+std::string Table_Shop::GetShopID(InAppProduct inAppProduct) const {
+  const TableShopKeyData* row = FindRow(keys_, inAppProduct);
+  return row ? row->ShopID : "";
+}
+std::string Table_Shop::GetProductID(InAppProduct inAppProduct) const {
+  const TableShopKeyData* row = FindRow(keys_, inAppProduct);
+  return row ? row->AOSKey : "";
+}
+InAppProduct Table_Shop::GetInAppProduct_ShopID(const std::string& shopID) const {
+  const TableShopKeyData* row = FindRow(keysByShop_, shopID);
+  return row ? row->Key : InAppProduct::None;
+}
+InAppProduct Table_Shop::GetInAppProduct_ProductID(const std::string& productID) const {
+  const TableShopKeyData* row = FindRow(keysByStore_, productID);
+  return row ? row->Key : InAppProduct::None;
+}
+
+OrderedMap<Tier, int> Table_Shop::GetShopRandomGotchaTier(CurrencyType rewardType, int count) const {
+  OrderedMap<Tier, int> tiers;
+  const TableGotchaRatio* weights = GetTableGotchaRatio(rewardType);
+  if (!weights) {
+    LogManager::DebugLogError(fmt::format("Table Shop Error : {} is not exist", Name(rewardType)));
+    return tiers;
+  }
+  const float total = weights->Tier_Normal + weights->Tier_Rare + weights->Tier_Epic + weights->Tier_Legend;
+  for (int i = 0; i < count; ++i) ++tiers[TierOf(Chance().Float(0, total), *weights)];
+  return tiers;
+}
+
+const TableGotchaRatio_Special* Table_Shop::GetTableGotchaRatio_Special(int level) const {
+  return FindRow(specialRatios_, std::min(std::max(level, 1), MaxSpecialGotchaRatioLevel));
+}
+const TableGotchaCardCount_Special* Table_Shop::GetGotchaCardCount_Special(int level) const {
+  return FindRow(specialCards_, std::min(std::max(level, 1), MaxSpecialGotchaCardCountLevel));
+}
+const TableGotchaSpecialGold* Table_Shop::GetTableGotchaSpecialGold(int count) const {
+  return FindRow(specialGolds_, std::min(count, MaxSpecialGotchaGoldCount));
+}

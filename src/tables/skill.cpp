@@ -1,0 +1,58 @@
+#include "tables/skill.h"
+
+#include <fmt/format.h>
+
+#include "foundation/function.h"
+#include "foundation/log_manager.h"
+#include "tables/language.h"
+
+TABLE(Table_Skill)
+
+float SkillData::GetValue(int index) const {
+  const float values[] = {Value01, Value02, Value03, Value04, Value05, Value06, Value07, Value08, Value09, Value10};
+  return index >= 1 && index <= 10 ? values[index - 1] : 0;
+}
+
+int SkillData::GetValueInt(int index) const { return Function::RoundToInt(GetValue(index)); }
+
+std::string SkillData::Name() const {
+  return Table_Language::Instance()->GetLanguage(fmt::format("Skill_Name_{}_{:02}", int(CharacterType), Step));
+}
+std::string SkillData::Desc() const {
+  return Table_Language::Instance()->GetLanguage(fmt::format("Skill_Desc_{}_{:02}", int(CharacterType), Step));
+}
+
+float PassiveSkillData::GetValue(int lv) const {
+  const float values[] = {Lv01, Lv02, Lv03, Lv04};
+  return lv >= 1 && lv <= 4 ? values[lv - 1] : 0;
+}
+
+PassiveSkillType PassiveSkillData::GetPassiveSkillType() const {
+  if (const auto type = Parse<PassiveSkillType>(SkillName)) return *type;
+  LogManager::DebugLogError("PassiveSkillType Parse Error : " + SkillName);
+  return PassiveSkillType::None;
+}
+
+int HiddenBoxData::GetCount() const {
+  const float ratios[] = {Skill_Ratio_01, Skill_Ratio_02, Skill_Ratio_03, Skill_Ratio_04, Skill_Ratio_05};
+  float total = 0;
+  for (const float ratio : ratios) total += ratio;
+  float roll = Chance().Float(0, total);
+  for (int count = 1; count <= 5; ++count) {
+    if (roll < ratios[count - 1]) return count;
+    roll -= ratios[count - 1];
+  }
+  return 1;
+}
+
+void Table_Skill::Initialize() {
+  Table::Initialize();
+  skills_.clear();
+  for (const ::SkillData& row : SkillData)
+    if (!skills_[row.CharacterType].TryAdd(row.Step, &row))
+      DebugErrorLog(fmt::format("Table Skill Error : {}", Name(row.CharacterType)));
+  IndexRows(passives_, PassiveSkillData, [](auto& row) { return row.GetPassiveSkillType(); },
+            [&](auto& row) { DebugErrorLog(fmt::format("Table Skill Error : {} is repeated", row.SkillName)); });
+  IndexRows(boxes_, HiddenBox, [](auto& row) { return row.ID; },
+            [&](auto& row) { DebugErrorLog(fmt::format("Table Skill Error : box {} is repeated", row.ID)); });
+}

@@ -1,0 +1,68 @@
+// What heroes can do in battle: their skills by step, the passive skills of level-ups, and the boxes on the field.
+#pragma once
+
+#include "foundation/character_type.h"
+#include "foundation/types.h"
+#include "tables/table.h"
+
+#define BOX_TYPES(X) X(None, -1) X(Hero, 0) X(Passive, 1) X(Tuto, 2) X(Both, 3)
+ENUM(BoxType, int, BOX_TYPES)
+
+struct SkillData {
+  ::CharacterType CharacterType{};
+  int Step = 0;  // 1 to 3 on the board; 4 is a legend's active skill
+  float CoolTime = 0;
+  float Value01 = 0, Value02 = 0, Value03 = 0, Value04 = 0, Value05 = 0, Value06 = 0, Value07 = 0, Value08 = 0, Value09 = 0,
+        Value10 = 0;
+  FIELDS(CharacterType, Step, CoolTime, Value01, Value02, Value03, Value04, Value05, Value06, Value07, Value08, Value09,
+         Value10)
+
+  // What a number means is up to the skill that reads it. 0 for an index outside of 1 to 10.
+  float GetValue(int index) const;
+  int GetValueInt(int index) const;  // rounded, halves to the even neighbour
+  std::string Name() const;
+  std::string Desc() const;
+};
+
+struct PassiveSkillData {
+  std::string SkillName;  // a member of PassiveSkillType
+  int Target = 0;
+  float Lv01 = 0, Lv02 = 0, Lv03 = 0, Lv04 = 0;
+  FIELDS(SkillName, Target, Lv01, Lv02, Lv03, Lv04)
+
+  float GetValue(int lv) const;  // 0 outside of 1 to 4
+  float GetValue(int lv, float value) const { return GetValue(lv) * value; }
+  PassiveSkillType GetPassiveSkillType() const;
+};
+
+struct HiddenBoxData {
+  std::string ID;
+  bool LuckyBox = false;
+  std::string BoxName;
+  ::BoxType BoxType{};
+  float Skill_Ratio_01 = 0, Skill_Ratio_02 = 0, Skill_Ratio_03 = 0, Skill_Ratio_04 = 0, Skill_Ratio_05 = 0;
+  FIELDS(ID, LuckyBox, BoxName, BoxType, Skill_Ratio_01, Skill_Ratio_02, Skill_Ratio_03, Skill_Ratio_04, Skill_Ratio_05)
+
+  int GetCount() const;  // of rewards, 1 to 5, by the weights
+};
+
+class Table_Skill : public Table<Table_Skill> {
+ public:
+  std::vector<::SkillData> SkillData;
+  std::vector<::PassiveSkillData> PassiveSkillData;
+  std::vector<HiddenBoxData> HiddenBox;
+  FIELDS(SkillData, PassiveSkillData, HiddenBox)
+  void Initialize() override;
+
+  const ::SkillData* GetSkillData(CharacterType characterType, int step) const {
+    return FindRow(skills_, characterType, step);
+  }
+  const ::PassiveSkillData* GetPassiveSkillData(PassiveSkillType type) const { return FindRow(passives_, type); }
+  int GetPassSkillMaxLv(PassiveSkillType) const { return 4; }
+  const HiddenBoxData* GetHiddenBoxData(const std::string& id) const { return FindRow(boxes_, id); }
+
+ private:
+  OrderedMap<CharacterType, RowMap<int, ::SkillData>> skills_;
+  RowMap<PassiveSkillType, ::PassiveSkillData> passives_;
+  RowMap<std::string, HiddenBoxData> boxes_;
+};

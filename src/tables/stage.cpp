@@ -1,0 +1,129 @@
+#include "tables/stage.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "foundation/function.h"
+#include "foundation/money.h"
+#include "tables/language.h"
+
+TABLE(Table_InGameStage)
+TABLE(Table_InGameStage_Wave)
+
+void InGameStageInfoData::Initialize() {
+  const std::pair<const std::string&, BigInteger&> amounts[] = {
+      {Goblin_Min, G_Min},    {Goblin_Max, G_Max},    {MidBoss_Min, MB_Min}, {MidBoss_Max, MB_Max},
+      {LastBoss_Min, LB_Min}, {LastBoss_Max, LB_Max}, {Stone_Min, S_Min},    {Stone_Max, S_Max}};
+  for (const auto& [text, amount] : amounts)
+    if (!text.empty()) amount = ReadAmount(text);
+}
+
+namespace {
+BigInteger Between(const BigInteger& min, const BigInteger& max) {
+  return Function::MoneyFormatter::Lerp(min, max, Chance().Int(0, 101));
+}
+bool Drops(float min, float max) {
+  const float percent = Chance().Float(min, max);
+  return Chance().Float() * 100 < percent;
+}
+}  // namespace
+
+BigInteger InGameStageInfoData::GetGoblinValue() const { return Between(G_Min, G_Max); }
+BigInteger InGameStageInfoData::GetMidBossValue() const { return Between(MB_Min, MB_Max); }
+BigInteger InGameStageInfoData::GetLastBossValue() const { return Between(LB_Min, LB_Max); }
+BigInteger InGameStageInfoData::GetStoneValue() const { return Between(S_Min, S_Max); }
+bool InGameStageInfoData::DropMidBossRiftStone() const { return Drops(MidBoss_RSMin, MidBoss_RSMax); }
+bool InGameStageInfoData::DropLastBossRiftStone() const { return Drops(LastBoss_RSMin, LastBoss_RSMax); }
+
+std::string InGameStageInfoData::Name() const {
+  const bool isDungeon = Type != StageType::Normal && Type != StageType::All;
+  return Table_Language::Instance()->GetLanguage(
+      isDungeon ? "Title_" + ::Name(Type) : fmt::format("StageName_{}_{:02}_{:02}", ::Name(Type), Chapter, StageNo));
+}
+
+int InGameStageDropInfoData::GetDropCount(CurrencyType currencyType) const {
+  if (currencyType == DropItemID_01) return DropItemCount_01;
+  if (currencyType == DropItemID_02) return DropItemCount_02;
+  if (currencyType == DropItemID_03) return DropItemCount_03;
+  if (currencyType == DropItemID_04) return DropItemCount_04;
+  return 0;
+}
+
+int InGameStageRiftStoneDropInfoData::GetRiftStoneLevel() const {
+  const std::pair<int, float> slots[] = {{Level_04, Ratio_04}, {Level_03, Ratio_03}, {Level_02, Ratio_02}};
+  float roll = Chance().Float(0, Ratio_01 + Ratio_02 + Ratio_03 + Ratio_04);
+  for (const auto& [level, ratio] : slots) {
+    if (roll < ratio && level > 0) return level;
+    roll -= ratio;
+  }
+  return Level_01;
+}
+
+void Table_InGameStage::Initialize() {
+  Table::Initialize();
+  stages_.clear();
+  for (InGameStageInfoData& row : StageInfo) {
+    stages_[row.Chapter].TryAdd(row.StageNo, &row);
+    row.Initialize();
+    if (row.Type == StageType::Normal) MaxChapter = std::max(MaxChapter, row.Chapter);
+    int& last = lastStages_[row.Chapter];
+    last = std::max(last, row.StageNo);
+  }
+  exps_.clear();
+  for (const InGameStageExpInfoData& row : StageExpInfo)
+    if (!exps_.emplace(row.Level, row.Exp).second)
+      DebugErrorLog(fmt::format("Table InGameStage Exp Error : {}", row.Level));
+  IndexRows(drops_, StageDropInfo, [](auto& row) { return row.Stage; }, [&](auto& row) {
+    DebugErrorLog(fmt::format("Table InGameStage DropInfo Error : {}", &row - StageDropInfo.data()));
+  });
+  IndexRows(riftStones_, StageRiftStoneDropInfo, [](auto& row) { return row.Stage; }, [&](auto& row) {
+    DebugErrorLog(fmt::format("Table InGameStage RiftStone DropInfo Error : {}", &row - StageRiftStoneDropInfo.data()));
+  });
+}
+
+const InGameStageInfoData* Table_InGameStage::GetInGameStageInfoData(int chapter, int stageNo) const {
+  return FindRow(stages_, chapter, std::min(stageNo, GetChapterMaxLevel(chapter)));
+}
+
+int Table_InGameStage::GetChapterMaxLevel(int chapter) const {
+  const int* last = lastStages_.Find(chapter);
+  return last ? *last : 0;
+}
+
+float Table_InGameStage::GetStageLevelExp(int level) const {
+  const auto next = exps_.upper_bound(level);
+  if (next == exps_.begin()) return 0;
+  const auto& [found, exp] = *std::prev(next);
+  return found == level || (level >= 1 && found >= 1) ? exp : 0;
+}
+
+const InGameStageDropInfoData* Table_InGameStage::GetStageDropInfoData(int chapter, int stage) const {
+  return GetStageDropInfoData(Function::GetStageLevel(chapter, stage));
+}
+
+const InGameStageRiftStoneDropInfoData* Table_InGameStage::GetStageRiftStoneDropInfoData(int chapter, int stage) const {
+  return GetStageRiftStoneDropInfoData(Function::GetStageLevel(chapter, stage));
+}
+
+int Table_InGameStage::GetInfinityTowerStageIndex(int stageNo) const {
+  const int remainder = stageNo % 5;
+  return remainder == 0 ? 3 : remainder % 2 == 1 ? 1 : 2;
+}
+
+void Table_InGameStage_Wave::Initialize() {
+  Table::Initialize();
+  schedules_.clear();
+  for (const auto* list : {&StageSpawnInfo_Common, &StageSpawnInfo_v1, &StageSpawnInfo_v2, &StageSpawnInfo_InfinityTower})
+    for (const InGameStageSpawnInfoData& row : *list) AddData(row);
+}
+
+void Table_InGameStage_Wave::AddData(const InGameStageSpawnInfoData& data) {
+  schedules_[data.Index][data.Min * 60 + data.Sec].push_back(&data);
+}
+
+const Table_InGameStage_Wave::Schedule& Table_InGameStage_Wave::GetInGameStageSpawnInfoData(int index) const {
+  static const Schedule none;
+  const Schedule* found = schedules_.Find(index);
+  return found ? *found : none;
+}

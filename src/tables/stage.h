@@ -1,0 +1,123 @@
+// Battle stages: how long they last, what they give, and when which monsters come.
+#pragma once
+
+#include <map>
+
+#include "foundation/types.h"
+#include "tables/table.h"
+
+// One stage. A dungeon's rows have its StageType number as chapter, and its level as stage.
+struct InGameStageInfoData {
+  int Chapter = 0, StageNo = 0;
+  StageType Type{};
+  int SpawnInfoIndex = 0;
+  int Time = 0;  // seconds
+  int Exp = 0, CrystalJar = 0;
+  CurrencyType Goblin_Type{};
+  std::string Goblin_Min, Goblin_Max;
+  CurrencyType MidBoss_Type{};
+  std::string MidBoss_Min, MidBoss_Max;
+  CurrencyType LastBoss_Type{};
+  std::string LastBoss_Min, LastBoss_Max;
+  std::string Stone_Min, Stone_Max;
+  float MidBoss_RSMin = 0, MidBoss_RSMax = 0, LastBoss_RSMin = 0, LastBoss_RSMax = 0;  // percent, for a rift stone
+  FIELDS(Chapter, StageNo, Type, SpawnInfoIndex, Time, Exp, CrystalJar, Goblin_Type, Goblin_Min, Goblin_Max, MidBoss_Type,
+         MidBoss_Min, MidBoss_Max, LastBoss_Type, LastBoss_Min, LastBoss_Max, Stone_Min, Stone_Max, MidBoss_RSMin,
+         MidBoss_RSMax, LastBoss_RSMin, LastBoss_RSMax)
+
+  void Initialize();
+  BigInteger G_Min, G_Max, MB_Min, MB_Max, LB_Min, LB_Max, S_Min, S_Max;
+
+  // A random amount of the range.
+  BigInteger GetGoblinValue() const;
+  BigInteger GetMidBossValue() const;
+  BigInteger GetLastBossValue() const;
+  BigInteger GetStoneValue() const;
+  bool DropMidBossRiftStone() const;
+  bool DropLastBossRiftStone() const;
+  std::string Name() const;
+  int SpawnIndex() const { return SpawnInfoIndex; }
+};
+
+// Here and below, Stage is the running number of a stage over all chapters.
+struct InGameStageDropInfoData {
+  int Stage = 0;
+  CurrencyType DropItemID_01{}, DropItemID_02{}, DropItemID_03{}, DropItemID_04{};
+  int DropItemCount_01 = 0, DropItemCount_02 = 0, DropItemCount_03 = 0, DropItemCount_04 = 0;
+  FIELDS(Stage, DropItemID_01, DropItemID_02, DropItemID_03, DropItemID_04, DropItemCount_01, DropItemCount_02,
+         DropItemCount_03, DropItemCount_04)
+  int GetDropCount(CurrencyType currencyType) const;
+};
+
+struct InGameStageRiftStoneDropInfoData {
+  int Stage = 0;
+  int Level_01 = 0, Level_02 = 0, Level_03 = 0, Level_04 = 0;
+  float Ratio_01 = 0, Ratio_02 = 0, Ratio_03 = 0, Ratio_04 = 0;
+  FIELDS(Stage, Level_01, Level_02, Level_03, Level_04, Ratio_01, Ratio_02, Ratio_03, Ratio_04)
+  int GetRiftStoneLevel() const;  // drawn by the weights
+};
+
+struct InGameStageExpInfoData {
+  int Level = 0;  // in battle; a level without a row uses the next lower one
+  float Exp = 0;
+  FIELDS(Level, Exp)
+};
+
+class Table_InGameStage : public Table<Table_InGameStage> {
+ public:
+  std::vector<InGameStageInfoData> StageInfo;
+  std::vector<InGameStageDropInfoData> StageDropInfo;
+  std::vector<InGameStageRiftStoneDropInfoData> StageRiftStoneDropInfo;
+  std::vector<InGameStageExpInfoData> StageExpInfo;
+  FIELDS(StageInfo, StageDropInfo, StageRiftStoneDropInfo, StageExpInfo)
+  void Initialize() override;
+
+  // A stage above the chapter's last gives the last one; null for a chapter that is not there.
+  const InGameStageInfoData* GetInGameStageInfoData(int chapter, int stageNo) const;
+  int GetChapterMaxLevel(int chapter) const;
+  float GetStageLevelExp(int level) const;
+  const InGameStageDropInfoData* GetStageDropInfoData(int stageNo) const { return FindRow(drops_, stageNo); }
+  const InGameStageDropInfoData* GetStageDropInfoData(int chapter, int stage) const;
+  const InGameStageRiftStoneDropInfoData* GetStageRiftStoneDropInfoData(int stageNo) const {
+    return FindRow(riftStones_, stageNo);
+  }
+  const InGameStageRiftStoneDropInfoData* GetStageRiftStoneDropInfoData(int chapter, int stage) const;
+  bool IsPlayableChapterLevel(int chapter) const { return stages_.Find(chapter) != nullptr; }
+  int GetInfinityTowerStageIndex(int stageNo) const;  // which of the tower's three stages a floor uses
+  int MaxChapter = 0;                                 // of the normal stages
+
+ private:
+  OrderedMap<int, RowMap<int, InGameStageInfoData>> stages_;
+  OrderedMap<int, int> lastStages_;
+  std::map<int, float> exps_;
+  RowMap<int, InGameStageDropInfoData> drops_;
+  RowMap<int, InGameStageRiftStoneDropInfoData> riftStones_;
+};
+
+// One entry of a stage's schedule, due at Min * 60 + Sec on its clock; below 0 at the start of the battle.
+struct InGameStageSpawnInfoData {
+  int Index = 0, Min = 0, Sec = 0;
+  int No = 0;  // of the monster in the stage's set; 0 for a box
+  int SpawnCount = 0, SpawnRepeat = 0;
+  float SpawnInterval = 0;
+  bool RushHour = false, Boss = false, TimeStop = false, ClearMonster = false;
+  std::string BoxReward;  // a hidden box, placed here or carried by the monsters
+  FIELDS(Index, Min, Sec, No, SpawnCount, SpawnRepeat, SpawnInterval, RushHour, Boss, TimeStop, ClearMonster, BoxReward)
+  bool IsBox() const { return No == 0 && !BoxReward.empty(); }
+};
+
+class Table_InGameStage_Wave : public Table<Table_InGameStage_Wave> {
+ public:
+  using Schedule = OrderedMap<int, std::vector<const InGameStageSpawnInfoData*>>;  // by second
+
+  std::vector<InGameStageSpawnInfoData> StageSpawnInfo_Common, StageSpawnInfo_v1, StageSpawnInfo_v2,
+      StageSpawnInfo_InfinityTower;
+  FIELDS(StageSpawnInfo_Common, StageSpawnInfo_v1, StageSpawnInfo_v2, StageSpawnInfo_InfinityTower)
+  void Initialize() override;
+
+  void AddData(const InGameStageSpawnInfoData& data);
+  const Schedule& GetInGameStageSpawnInfoData(int index) const;  // empty for an unknown index
+
+ private:
+  OrderedMap<int, Schedule> schedules_;
+};

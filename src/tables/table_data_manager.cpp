@@ -1,0 +1,37 @@
+#include "tables/table_data_manager.h"
+
+#include "engine/assets.h"
+#include "engine/data.h"
+#include "engine/log.h"
+
+COMPONENT(TableDataManager)
+
+std::function<std::string()> TableDataManager::packFolder;
+
+std::vector<std::unique_ptr<ITable>> TableDataManager::ReadFolder(const std::string& folder) {
+  std::vector<std::unique_ptr<ITable>> tables;
+  for (const TableKind& kind : TableKind::All()) {
+    const auto file = DataFile::Load(folder + "/" + std::string(kind.name) + ".json");
+    if (!file || !file->Root()) continue;
+    ITable& table = *tables.emplace_back(kind.create());
+    ReadData(kind.rows(table), kind.data(), *file->Root(), DataStyle::Asset);
+  }
+  return tables;
+}
+
+void TableDataManager::Load(std::function<void()> complete) {
+  const std::string pack = packFolder ? packFolder() : "";
+  std::vector<std::unique_ptr<ITable>> tables;
+  if (!pack.empty()) {
+    tables = ReadFolder(pack);
+    if (tables.size() < TableKind::All().size()) {
+      LogWarning("The table pack is not complete: the built-in tables are used");
+      tables.clear();
+    }
+  }
+  if (tables.empty()) tables = ReadFolder(AssetPath("tables"));
+  tables_ = std::move(tables);
+  for (const auto& table : tables_) table->Initialize();
+  IsInitialize = true;
+  SceneSingleton::Load(std::move(complete));
+}

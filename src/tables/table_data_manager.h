@@ -1,0 +1,25 @@
+// Loads all tables at the start: from the asset pack "table" where one has come, otherwise the built-in ones. The two are
+// never mixed: a pack that lacks a table is not used at all.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "foundation/singleton.h"
+#include "tables/table.h"
+
+class TableDataManager : public SceneSingleton<TableDataManager> {
+ public:
+  void Load(std::function<void()> complete) override;
+  bool IsInitialize = false;  // from the moment the tables can be read
+
+  // The tables of a folder that can be read. They answer after Initialize.
+  static std::vector<std::unique_ptr<ITable>> ReadFolder(const std::string& folder);
+
+  // The folder of the loaded pack, or "": set by whoever loads packs.
+  static std::function<std::string()> packFolder;
+
+ private:
+  std::vector<std::unique_ptr<ITable>> tables_;
+};

@@ -1,0 +1,61 @@
+#include "tables/talent.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+TABLE(Table_Talent)
+
+int TableTalentData::GetValue(TalentUpgradeType upgradeType) const {
+  switch (upgradeType) {
+    case TalentUpgradeType::Damage: return DamageValue;
+    case TalentUpgradeType::HP: return HPValue;
+    case TalentUpgradeType::FoodPrice: return FoodValue;
+  }
+  return 0;
+}
+
+void Table_Talent::Initialize() {
+  Table::Initialize();
+  TalentMaxLv = 0;
+  talents_.clear();
+  lastLevels_.clear();
+  totals_.clear();
+  for (TableTalentData& row : TalentData) {
+    if (!talents_.TryAdd(row.Level, &row)) {
+      DebugErrorLog(fmt::format("Table Error : TalentData - {}_{}", row.Step, row.Level));
+      continue;
+    }
+    int& last = lastLevels_[row.Step];
+    last = std::max(last, row.Level);
+    TalentMaxLv = std::max(TalentMaxLv, row.Step);
+    row.Currency = ReadAmount(row.CurrencyValue);
+  }
+  std::array<int, 3> total{};
+  for (int level = 0, last = GetTalentMaxLevel(TalentMaxLv); level <= last; ++level) {
+    if (const TableTalentData* row = GetTalentData(level))
+      for (size_t talent = 0; talent < total.size(); ++talent) total[talent] += row->GetValue(TalentUpgradeType(talent));
+    totals_[level] = total;
+  }
+
+  rewards_.clear();
+  for (TableTalentRewardData& row : TalentRewardData) {
+    if (!rewards_.TryAdd(row.Step, &row)) {
+      DebugErrorLog(fmt::format("Table Error : TalentRewardData - {}", row.Step));
+      continue;
+    }
+    row.RewardDictionary = ReadRewards({{row.RewardType01, row.RewardValue01},
+                                        {row.RewardType02, row.RewardValue02},
+                                        {row.RewardType03, row.RewardValue03}});
+  }
+}
+
+int Table_Talent::GetTalentValue(TalentUpgradeType type, int level) const {
+  const auto* total = totals_.Find(level);
+  return total && size_t(type) < total->size() ? (*total)[size_t(type)] : 0;
+}
+
+int Table_Talent::GetTalentMaxLevel(int accountLevel) const {
+  const int* last = lastLevels_.Find(std::min(accountLevel, TalentMaxLv));
+  return last ? *last : 0;
+}

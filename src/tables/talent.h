@@ -1,0 +1,49 @@
+// The three talents that the player raises with the account's level.
+#pragma once
+
+#include "foundation/types.h"
+#include "tables/table.h"
+
+// One level of all talents. The values are what the level adds; level 0 adds the first 100 percent.
+struct TableTalentData {
+  int Step = 0;  // the account level that opens it
+  int Level = 0;
+  int DamageValue = 0, HPValue = 0, FoodValue = 0;
+  ::CurrencyType CurrencyType{};
+  std::string CurrencyValue;
+  FIELDS(Step, Level, DamageValue, HPValue, FoodValue, CurrencyType, CurrencyValue)
+
+  int GetValue(TalentUpgradeType upgradeType) const;
+  // What raising the talent from this level costs. The very first raise is a lesson's gift.
+  BigInteger GetCurrencyValue(TalentUpgradeType upgradeType) const;
+  BigInteger Currency;
+};
+
+struct TableTalentRewardData {
+  int Step = 0;
+  CurrencyType RewardType01{}, RewardType02{}, RewardType03{};
+  std::string RewardValue01, RewardValue02, RewardValue03;
+  FIELDS(Step, RewardType01, RewardType02, RewardType03, RewardValue01, RewardValue02, RewardValue03)
+  Rewards RewardDictionary;
+};
+
+class Table_Talent : public Table<Table_Talent> {
+ public:
+  std::vector<TableTalentData> TalentData;
+  std::vector<TableTalentRewardData> TalentRewardData;
+  FIELDS(TalentData, TalentRewardData)
+  void Initialize() override;
+
+  const TableTalentData* GetTalentData(int level) const { return FindRow(talents_, level); }
+  int GetTalentValue(TalentUpgradeType type, int level) const;  // all levels up to this one added
+  int GetTalentMaxLevel() const;                                // that the player's account level opens
+  int GetTalentMaxLevel(int accountLevel) const;
+  const TableTalentRewardData* GetTalentRewardData(int step) const { return FindRow(rewards_, step); }
+  int TalentMaxLv = 0;  // the highest step
+
+ private:
+  RowMap<int, TableTalentData> talents_;
+  OrderedMap<int, int> lastLevels_;  // by step
+  OrderedMap<int, std::array<int, 3>> totals_;
+  RowMap<int, TableTalentRewardData> rewards_;
+};

@@ -1,0 +1,203 @@
+#include "engine/art.h"
+
+#include <SDL_image.h>
+#include <gmock/gmock.h>
+
+#include "engine/art_path.h"
+#include "engine/clip.h"
+#include "engine/figure.h"
+#include "engine/log.h"
+#include "engine/picture.h"
+#include "engine/world.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+struct Reports {
+  std::vector<std::string> lines;
+  LogListener listener{[this](LogLevel, std::string_view text) { return lines.emplace_back(text), true; }};
+};
+
+// How often something stands in a text.
+int Count(std::string_view text, std::string_view what) {
+  int count = 0;
+  for (size_t at = text.find(what); at != std::string_view::npos; at = text.find(what, at + 1)) ++count;
+  return count;
+}
+
+// Remembers where pictures were drawn.
+struct Notebook : Painter {
+  std::vector<Matrix> places;
+  void Draw(const Picture&, const Matrix& place, const PaintStyle&) override { places.push_back(place); }
+
+  Vec2 ScreenSize() const override { return {}; }
+  void SetView(const Matrix&) override {}
+  const Matrix& View() const override { return view; }
+  void DrawPart(const Picture&, std::span<const Vec2>, const Matrix&, const PaintStyle&) override {}
+  void DrawStretched(const Picture&, const Rect&, const Matrix&, const PaintStyle&) override {}
+  void DrawText(const TextLayout&, const TextStyle&, const Matrix&, float, const PaintStyle&) override {}
+  void FillPolygon(std::span<const Vec2>, const Matrix&, Color) override {}
+  void DrawLine(std::span<const Vec2>, float, const Matrix&, Color, bool) override {}
+  void PushClip(const Rect&, const Matrix&) override {}
+  void PopClip() override {}
+  Matrix view;
+};
+}  // namespace
+
+TEST(ArtPath, CoversWhatTheTextSays) {
+  const struct {
+    const char* text;
+    Rect bounds;
+  } cases[] = {
+      {"M10 20 L30 20 30 50 Z", {{10, 20}, {30, 50}}},
+      {"m10,20h20v30l-20-10z m0 0 h-5", {{5, 20}, {30, 50}}},  // after closing, it goes on at the start
+      {"M0 0 C0 40 40 40 40 0 S80 -40 80 0", {{0, -30}, {80, 30}}},
+      {"M0 0 Q20 40 40 0 T80 0", {{0, -20}, {80, 20}}},
+      {"M-10 0 A10 10 0 0 1 10 0", {{-10, -10}, {10, 0}}},
+      {"M-10 0 A10 10 0 0 0 10 0", {{-10, 0}, {10, 10}}},
+      {"M0 0 a10 10 0 11 0 .01", {{0, -10}, {20, 10}}},
+      {"M0 0 A1 1 0 0 1 20 0", {{0, -10}, {20, 0}}},  // too small a radius grows
+      {"circle 5 5 10", {{-5, -5}, {15, 15}}},
+      {"ellipse 0 0 10 4 90", {{-4, -10}, {4, 10}}},
+      {"box 1 2 10 20 99", {{1, 2}, {11, 22}}},
+  };
+  for (const auto& [text, bounds] : cases) {
+    ArtPath path;
+    EXPECT_TRUE(path.Parse(text)) << text;
+    const Rect found = path.Bounds();
+    EXPECT_LT((found.min - bounds.min).Length(), 0.4f) << text << ": " << found.min.x << " " << found.min.y;
+    EXPECT_LT((found.max - bounds.max).Length(), 0.4f) << text << ": " << found.max.x << " " << found.max.y;
+  }
+  for (const char* text : {"", "10 20", "M10", "M1 2 L3", "M1 2 X3 4", "M1 2 Z 3 4", "circle 1 2", "L1 2"})
+    EXPECT_FALSE(ArtPath().Parse(text)) << text;
+}
+
+TEST(Art, RecipesShareAndOverride) {
+  AddArt(R"({
+    "gem": {"face": "#ff0000", "shapes": ["face box -10 -10 20 20", "flat face*0.5 circle 0 0 4"]},
+    "pair": ["flat both #010203 circle 20 0 5"]
+  })",
+         "part");
+  AddArt(R"({
+    "ring": {"size": [100, 50], "shapes": [{"use": "gem", "at": [50, 25], "scale": 2}]},
+    "blue": {"use": "ring", "face": "#0000ff"},
+    "row": {"shapes": [{"use": "gem", "face": "#00ff00", "repeat": [3, 2], "step": [30, 30]}, "pair"]}
+  })",
+         "test");
+  const ArtSource ring = *FindArt("test/ring"), blue = *FindArt("TEST/Blue"), row = *FindArt("test/row");
+  EXPECT_EQ(ring.size, Vec2(100, 50));
+  EXPECT_THAT(ring.svg, HasSubstr("#ff0000"));
+  EXPECT_THAT(ring.svg, HasSubstr("#800000"));              // half as bright
+  EXPECT_THAT(ring.svg, HasSubstr(R"(stroke-width="5")"));  // a scaled part keeps the ink's width
+  EXPECT_THAT(blue.svg, HasSubstr("#0000ff"));
+  EXPECT_EQ(Count(blue.svg, "#ff0000"), 0);
+  EXPECT_EQ(Count(row.svg, R"(fill="#00ff00")"), 6);
+  EXPECT_EQ(row.size.x, 100);  // from the pair's left edge to the last gem's outline, and one unit more on each side
+  // The ink is drawn over what lies on the shape.
+  EXPECT_GT(ring.svg.find("stroke=\"#3b2a20\""), ring.svg.find("#800000"));
+}
+
+TEST(Art, FaultsAreToldWithTheirPlace) {
+  AddArt(R"({
+    "color": ["nothing circle 0 0 5"],
+    "path": ["ink circus 0 0 5"],
+    "part": ["hat-of-nobody"],
+    "loop": {"use": "loop"},
+    "slip": {"use": "figure/hero", "colth": "#ffffff", "hat": "crown"}
+  })",
+         "faulty");
+  for (const auto& [name, message] :
+       std::vector<std::pair<std::string, std::string>>{{"color", "faulty:2: there is no colour \"nothing\""},
+                                                        {"path", "faulty:3: \"circus 0 0 5\" is no path"},
+                                                        {"part", "faulty:4: there is no part \"hat-of-nobody\""},
+                                                        {"loop", "faulty:5: this uses itself"},
+                                                        {"slip", "faulty:6: no part has \"colth\""}}) {
+    Reports reports;
+    EXPECT_TRUE(FindArt("faulty/" + name));
+    EXPECT_THAT(reports.lines, ElementsAre(HasSubstr(message)));
+  }
+  EXPECT_FALSE(FindArt("faulty/missing"));
+}
+
+TEST(Art, FiguresHaveLayersThatMoveTogether) {
+  const ArtFigure knight = *FindFigure("figure/Knight"), oni = *FindFigure("figure/Oni");
+  const auto layer = [](const ArtFigure& figure, std::string_view name) {
+    for (const ArtFigure::Layer& layer : figure.layers)
+      if (layer.name == name) return layer;
+    return ArtFigure::Layer();
+  };
+  EXPECT_EQ(knight.layers[layer(knight, "tool").parent].name, "armR");
+  EXPECT_EQ(layer(knight, "tool").picture, layer(oni, "tool").picture);  // the same sword, kept once
+  EXPECT_NE(layer(knight, "head").picture, layer(oni, "head").picture);
+  EXPECT_EQ(layer(knight, "back").picture, "");
+  EXPECT_TRUE(layer(knight, "lids").hidden);
+  // A mushroom's cap sits lower than a slime's flower: the body says where.
+  EXPECT_LT(layer(*FindFigure("figure/Normal_Mushroom"), "top").pivot.y,
+            layer(*FindFigure("figure/Normal_Cactus"), "top").pivot.y);
+}
+
+TEST(Figure, ClipsMoveItsLayers) {
+  AddArt(R"({"guard": {
+    "layers": [{"name": "tool", "pivot": [50, -40], "on": "arm"}, {"name": "arm", "pivot": [30, -70]}, {"name": "lids", "hidden": true}],
+    "slots": [{"name": "tool", "layer": "tool", "at": [50, -40]}, {"name": "arm", "layer": "arm"}, {"name": "lids", "layer": "lids"}],
+    "tool": ["ink box -5 -50 10 50"], "arm": ["ink circle 30 -70 10"], "lids": ["ink circle 0 0 7"]
+  }})",
+         "test");
+  static Clip raised, calm;
+  raised.tracks.resize(1);
+  raised.tracks[0].part = "arm";
+  raised.tracks[0].property = ClipProperty::rotation;
+  raised.tracks[0].keys = {{0, 90}};
+  World world;
+  Object& object = world.Root().AddChild("guard");
+  object.SetPosition({5, 0});
+  Figure& figure = object.Add<Figure>([](Figure& f) { f.figure = "test/guard"; });
+  ClipPlayer& player = object.Add<ClipPlayer>();
+
+  const auto expect = [&](Vec2 tool, float degrees, const char* when) {
+    Notebook seen;
+    figure.Draw(seen);
+    ASSERT_EQ(seen.places.size(), 2) << when;  // the lids are closed
+    const Matrix& place = seen.places[0];
+    EXPECT_LT((place.shift - tool).Length(), 1e-4f) << when << ": " << place.shift.x << " " << place.shift.y;
+    EXPECT_GT(place.Vector({0, 100}).Dot(Direction(degrees)), 0.999f) << when;
+  };
+  expect({5.5f, 0.4f}, 90, "standing");
+  player.Play(raised);
+  expect({5.6f, 0.9f}, 180, "the tool turns with the arm");
+  figure.mirrored = true;
+  expect({4.4f, 0.9f}, 0, "mirrored");
+  figure.mirrored = false;
+  for (int i = 0; i < 30; ++i) world.Frame(0.01);
+  player.Play(calm);
+  expect({5.6f, 0.9f}, 180, "another clip begins where the last one was");
+  for (int i = 0; i < 30; ++i) world.Frame(0.01);
+  expect({5.5f, 0.4f}, 90, "and is reached soon");
+  player.Play(raised);
+  object.SetActive(false);
+  object.SetActive(true);
+  player.Play(calm);
+  expect({5.5f, 0.4f}, 90, "one that is shown anew starts in its own pose");
+}
+
+// Everything there is can be drawn, and says what it needs.
+TEST(Art, AllPicturesAreSound) {
+  Reports reports;
+  for (const std::string& name : ArtNames()) {
+    if (name.starts_with("faulty/")) continue;
+    const auto art = FindArt(name);
+    ASSERT_TRUE(art) << name;
+    const Vec2 kept = art->border.min + art->border.max;
+    EXPECT_TRUE(kept.x < art->size.x && kept.y < art->size.y) << name << ": its border leaves nothing to stretch";
+    SDL_RWops* file = SDL_RWFromConstMem(art->svg.data(), int(art->svg.size()));
+    SDL_Surface* picture = IMG_LoadSizedSVG_RW(file, 32, 32);
+    SDL_RWclose(file);
+    ASSERT_TRUE(picture) << name << ": " << SDL_GetError();
+    const uint32_t* pixels = static_cast<uint32_t*>(picture->pixels);
+    EXPECT_TRUE(std::any_of(pixels, pixels + 32 * 32, [](uint32_t pixel) { return pixel != 0; }))
+        << name << " is empty";
+    SDL_FreeSurface(picture);
+  }
+  EXPECT_THAT(reports.lines, ElementsAre());
+}

@@ -1,0 +1,279 @@
+#include "engine/clip.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/log.h"
+#include "engine/visual.h"
+#include "engine/widget.h"
+#include "engine/world.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+Curve ReadCurve(std::string text) {
+  Curve curve;
+  Read(curve, *DataFile::Parse(std::move(text), "curve")->Root());
+  return curve;
+}
+
+struct ClipTest : testing::Test {
+  World world;
+  Object& thing = world.Root().AddChild("thing");
+  std::string events;
+  std::vector<Subscription> heard;
+
+  template <class Player = ClipPlayer>
+  Player& Add(const std::function<void(Player&)>& setup = [](Player&) {}) {
+    Player& player = thing.Add<Player>(setup);
+    heard.push_back(player.event.Listen([this](const ClipEvent& event) { events += event.name; }));
+    heard.push_back(player.ended.Listen([this] { events += "."; }));
+    return player;
+  }
+  std::string Events() { return std::exchange(events, {}); }
+  void Run(double realSeconds, double frame = 1 / 60.) {
+    for (int i = int(std::lround(realSeconds / frame)); i > 0; --i) world.Frame(frame);
+  }
+};
+}  // namespace
+
+TEST(Curve, GoesThroughItsPoints) {
+  const struct {
+    const char* curve;
+    float time, value;
+  } cases[] = {
+      {R"("linear")", 0.3f, 0.3f},
+      {R"("linear")", 1.5f, 1.5f},
+      {R"("easeIn")", 0.5f, 0.25f},
+      {R"("easeOut")", 0.5f, 0.75f},
+      {R"("easeInOut")", 0.25f, 0.15625f},
+      {R"("overshoot")", 0.6f, 1.1f},
+      {R"("bounce")", 0.5f, 0.765625f},
+      {R"("hold")", 0.99f, 0},
+      {R"("hold")", 1, 1},
+      {"[[0, 3]]", 7, 3},             // the same everywhere
+      {"[[0, 0], [2, 4]]", 0.5f, 1},  // straight between two
+      {"[[0, 0], [2, 4]]", 3, 4},     // its last value beyond the end
+      {"[[1, 4], [0, 2]]", -1, 2},
+      {"[[0, 0], [1, 1], [1, 5], [2, 5]]", 1, 5},  // a jump
+      {"[[0, 0], [0.5, 1.2], [1, 1]]", 0.5f, 1.2f},
+  };
+  for (const auto& c : cases) EXPECT_NEAR(ReadCurve(c.curve).At(c.time), c.value, 0.002) << c.curve << " at " << c.time;
+
+  const Curve steep = ReadCurve("[[0, 0], [0.1, 0], [0.2, 1], [0.9, 1], [1, 0]]");
+  for (float time = 0; time < 1; time += 0.01f) {
+    EXPECT_GE(steep.At(time), -1e-5f) << time;
+    EXPECT_LE(steep.At(time), 1 + 1e-5f) << time;
+  }
+  EXPECT_EQ(WriteText(ReadCurve(R"("bounce")")), R"("bounce")");
+  EXPECT_EQ(WriteText(ReadCurve("[[0, 3]]")), "[[0.0,3.0]]");
+}
+
+TEST_F(ClipTest, EventsComeOnceAndInOrderAtAnyFrameLengthAndSpeed) {
+  Clip clip{.length = 0.4f, .events = {{0, "a"}, {0.1f, "b"}, {0.1f, "c"}, {0.4f, "d"}, {9, "e"}}};
+  for (const bool loop : {false, true})
+    for (const float scale : {1.f, 3.f, 0.1f})
+      for (const double frame : {1 / 240., 1 / 60., 0.05, 0.25, 3.}) {
+        SCOPED_TRACE(fmt::format("loop {} scale {} frame {}", loop, scale, frame));
+        clip.loop = loop;
+        world.time.scale = scale;
+        ClipPlayer& player = Add<ClipPlayer>();
+        player.speed = 0.5f / scale;
+        player.Play(clip);
+        Run(3, frame);  // 1.5 seconds of the clip
+        EXPECT_EQ(Events(), loop ? "abcdeabcdeabcdeabc" : "abcde.");
+        EXPECT_NEAR(player.Position(), loop ? 0.3f : 0.4f, 1e-3);
+        heard.clear();
+        player.Stop();
+      }
+}
+
+TEST_F(ClipTest, AShotForEachTriggerAtAnySpeed) {
+  struct Shooter : Component {
+    float delay = 0;
+    int shots = 0;
+    void Frame(float seconds) override {
+      if ((delay -= seconds) > 0) return;
+      delay = 0.2f;
+      ++shots;
+      Owner().Get<Animator>()->SetTrigger("Attack");
+    }
+  };
+  Shooter& shooter = thing.Add<Shooter>();
+  Add<Animator>([](Animator& animator) { animator.map = "test/guard"; });
+  for (const float scale : {1.f, 2.f, 3.f})
+    for (const double frame : {1 / 144., 1 / 60., 0.04, 0.1}) {
+      SCOPED_TRACE(fmt::format("scale {} frame {}", scale, frame));
+      world.time.scale = scale;
+      shooter.shots = 0;
+      Run(20, frame);
+      const std::string heard = Events();
+      EXPECT_NEAR(std::count(heard.begin(), heard.end(), 'H'), shooter.shots, 1);
+    }
+}
+
+TEST_F(ClipTest, WhatIsLeftOfAFrameCountsForTheNextClip) {
+  const Clip clip{.length = 0.05f};
+  for (const double frame : {0.01, 0.02, 0.5}) {
+    ClipPlayer& player = Add<ClipPlayer>();
+    player.Play(clip);
+    heard.push_back(player.ended.Listen([&] { player.Play(clip); }));
+    Run(1, frame);
+    EXPECT_EQ(Events().size(), 20) << frame;
+    heard.clear();
+    player.Stop();
+  }
+
+  // Clips without length that start each other don't hang the game.
+  const Clip empty{.length = 0};
+  ClipPlayer& player = Add<ClipPlayer>();
+  heard.push_back(player.ended.Listen([&] { player.Play(empty); }));
+  player.Play(empty);
+  Run(0.1);
+  EXPECT_GE(Events().size(), 1);
+}
+
+TEST_F(ClipTest, AListenerMayHoldHideOrDestroyWhatPlays) {
+  const Clip clip{.length = 1, .events = {{0.2f, "a"}, {0.4f, "b"}}};
+  std::function<void()> act;
+  ClipPlayer& player = Add<ClipPlayer>();
+  heard.push_back(player.event.Listen([&](const ClipEvent&) { act(); }));
+  player.Play(clip);
+  act = [&] { player.speed = 0; };
+  Run(1, 1);
+  EXPECT_EQ(Events(), "a");
+  EXPECT_FLOAT_EQ(player.Position(), 0.2f);
+  EXPECT_TRUE(player.IsPlaying());
+
+  player.speed = 1;
+  act = [&] { thing.SetActive(false); };
+  Run(2, 1);
+  EXPECT_EQ(Events(), "b");
+  thing.SetActive(true);
+  Run(2, 1);
+  EXPECT_EQ(Events(), ".");
+
+  player.Play(clip);
+  act = [&] { thing.Destroy(); };
+  Run(2, 1);
+  EXPECT_EQ(Events(), "a");
+}
+
+TEST_F(ClipTest, OneThatIgnoresThePauseCountsRealSecondsOnlyThere) {
+  const Clip clip{.length = 4};
+  ClipPlayer& brave = Add<ClipPlayer>([](ClipPlayer& player) { player.ignorePause = true; });
+  ClipPlayer& other = Add<ClipPlayer>();
+  brave.Play(clip);
+  other.Play(clip);
+  world.time.scale = 0;
+  Run(1);
+  world.time.scale = 2;
+  Run(0.5);
+  EXPECT_NEAR(brave.Position(), 2, 1e-3);
+  EXPECT_NEAR(other.Position(), 1, 1e-3);
+}
+
+TEST_F(ClipTest, TracksMovePartsFromWhereTheyStand) {
+  Object& arm = thing.AddChild("Body").AddChild("Arm");
+  arm.SetPosition({5, 1});
+  const Clip wave{.length = 1,
+                  .events = {{0.5f, "Now"}},
+                  .tracks = {{.part = "Arm", .property = ClipProperty::x, .keys = {{0, 0}, {1, 10}}},
+                             {.part = "Body", .property = ClipProperty::scale, .keys = {{0, 1}, {1, 3}}},
+                             {.part = "Arm", .property = ClipProperty::active, .keys = {{0, 1}, {0.9f, 0}}}}};
+  const Clip turn{.length = 1, .tracks = {{.part = "Arm", .property = ClipProperty::rotation, .keys = {{0, 30}}}}};
+  ClipPlayer& player = Add<ClipPlayer>();
+  player.Play(wave);
+  float now = 0;
+  heard.push_back(player.event.Listen([&](const ClipEvent&) { now = arm.Position().x; }));
+  world.Frame(0.8);
+  EXPECT_FLOAT_EQ(now, 10);  // as it was at the event, not at the end of the frame
+  EXPECT_EQ(arm.Position(), Vec2(13, 1));
+  EXPECT_FLOAT_EQ(arm.Parent()->Scale().y, 2.6f);
+  player.Sample(0.95f);
+  EXPECT_FALSE(arm.IsActive());
+
+  arm.SetPosition({105, 1});  // the game moves it meanwhile
+  player.Sample(0.1f);
+  EXPECT_EQ(arm.Position(), Vec2(106, 1));
+
+  player.Play(turn);  // what this one doesn't move stands again as before
+  EXPECT_EQ(arm.Position(), Vec2(105, 1));
+  EXPECT_EQ(arm.Rotation(), 30);
+  EXPECT_EQ(arm.Parent()->Scale(), Vec2(1, 1));
+  EXPECT_EQ(player.Previous(), &wave);
+}
+
+TEST_F(ClipTest, TracksFadeAndExchangeWhatIsDrawn) {
+  Sprite& sprite = thing.AddChild("Sprite").Add<Sprite>();
+  Box& box = thing.AddChild("Widget").Add<Box>();
+  const auto fade = [](const char* part) {
+    return ClipTrack{.part = part, .property = ClipProperty::alpha, .keys = {{0, 1}, {1, 0}}};
+  };
+  const Clip clip{.length = 1, .tracks = {fade("Sprite"), fade("Widget")}};
+  const Clip other{.length = 1};
+  sprite.tint = {255, 0, 0, 51};
+  ClipPlayer& player = Add<ClipPlayer>();
+  player.Play(clip);
+  for (const float time : {0.1f, 0.77f}) {
+    player.Sample(time);
+    EXPECT_NEAR(sprite.tint.a, 255 * (1 - time), 1);
+    EXPECT_FLOAT_EQ(box.fade, 1 - time);
+  }
+  player.Play(other);
+  EXPECT_EQ(sprite.tint, Color(255, 0, 0, 51));
+  EXPECT_EQ(box.fade, 1);
+}
+
+TEST_F(ClipTest, AnAnimatorFollowsItsNumberAndTriggers) {
+  Animator& animator = Add<Animator>([](Animator& a) { a.map = "test/guard"; });
+  const struct {
+    std::function<void()> act;
+    double seconds;
+    std::string_view state;
+    float progress;
+    std::string_view events;
+  } steps[] = {
+      {[] {}, 1.5, "Idle", 1.5f, ""},
+      {[&] { animator.SetNumber("State", 1); }, 0.5, "Move", 1, "Step"},
+      {[&] { animator.SetNumber("State", 1); }, 0.25, "Move", 1.5f, "Step"},  // no change
+      {[&] { animator.SetTrigger("Attack"); }, 0.1, "Attack", 0.5f, ""},
+      {[&] { animator.SetTrigger("Attack"); }, 0.15, "Attack", 0.75f, ""},  // from its start
+      {[] {}, 0.1, "Move", 0.1f, "Hit."},                                   // where the number leads
+      {[&] { animator.SetNumber("State", 3); }, 0.1, "Move", 0.3f, ""},     // no state has it
+      {[&] { animator.SetTrigger("Dig"); }, 0.1, "Dig", 0.5f, ""},
+      {[&] { animator.SetTrigger("Dig"), animator.SetNumber("State", 0); }, 0.2, "Dig", 0.5f, "Hit."},  // after its end
+      {[&] { animator.SetTrigger("Dig"), animator.ResetTrigger("Dig"); }, 0.2, "Idle", 0.1f, "Hit."},
+      {[&] { animator.SetTrigger("Wake"); }, 0.5, "Move", 0.2f, "."},
+      {[&] { animator.PlayState("Dead"); }, 1, "Dead", 1, "."},
+      {[&] { animator.SetEnabled(false), animator.PlayState("Move"); }, 1, "Move", 0, ""},  // frozen
+      {[&] { animator.SetEnabled(true); }, 0.25, "Move", 0.5f, "Step"},
+      {[&] { thing.SetActive(false), thing.SetActive(true); }, 0.5, "Idle", 0.5f, ""},
+      {[&] { thing.SetActive(false), animator.SetNumber("State", 1), thing.SetActive(true); }, 0.2, "Move", 0.4f, ""},
+  };
+  for (const auto& step : steps) {
+    SCOPED_TRACE(&step - steps);
+    step.act();
+    Run(step.seconds);
+    EXPECT_EQ(animator.State(), step.state);
+    EXPECT_NEAR(animator.StateProgress(), step.progress, 1e-3);
+    EXPECT_EQ(Events(), step.events);
+  }
+}
+
+TEST_F(ClipTest, WhatIsMissingIsReportedOnceAndEndsAtOnce) {
+  std::vector<std::string> reports;
+  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  ClipPlayer& player = Add<ClipPlayer>();
+  for (const char* name : {"test/none", "test/guard#None", "test/none", "test/guard#None"}) {
+    player.Play(name);
+    world.Frame(0.01);
+    EXPECT_FALSE(player.IsPlaying());
+  }
+  EXPECT_EQ(Events(), "....");
+  Animator& animator = Add<Animator>([](Animator& a) { a.map = "test/guard"; });
+  animator.SetTrigger("Fly");
+  animator.SetTrigger("Fly");
+  EXPECT_THAT(reports,
+              ElementsAre(HasSubstr("test/none"), HasSubstr("no clip \"None\""), HasSubstr("trigger \"Fly\"")));
+}

@@ -1,0 +1,91 @@
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "engine/folders.h"
+#include "engine/log.h"
+#include "engine/settings.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+int Rights(const std::string& path) {
+  struct stat about {};
+  stat(path.c_str(), &about);
+  return about.st_mode & 0777;
+}
+}  // namespace
+
+TEST(Folders, FollowTheSystemAndAreTheirOwnersAlone) {
+  std::string home;
+  {
+    const TemporaryFolders folders;
+    home = std::filesystem::path(DataFolder()).parent_path();
+    EXPECT_EQ(Rights(DataFolder()), 0700);
+    EXPECT_EQ(CacheFolder("packs"), CacheFolder() + "/packs");
+    EXPECT_EQ(ReplaceFile(DataFolder("file"), "text"), "");
+    EXPECT_EQ(Rights(DataFolder("file")), 0600);
+    EXPECT_EQ(ReadFile(DataFolder("file")), "text");
+
+    std::string error;
+    EXPECT_FALSE(ReadFile(DataFolder("none"), &error));
+    EXPECT_EQ(error, "");
+    EXPECT_FALSE(ReadFile(DataFolder(), &error));
+    EXPECT_NE(error, "");
+  }
+  EXPECT_FALSE(std::filesystem::exists(home));
+
+  const std::string homeBefore = std::getenv("HOME") ? std::getenv("HOME") : "";
+  setenv("HOME", home.c_str(), 1);
+  setenv("XDG_DATA_HOME", (home + "/own").c_str(), 1);
+  setenv("XDG_CACHE_HOME", "relative", 1);
+  EXPECT_EQ(DataFolder(), home + "/own/hearth-and-horde");
+  EXPECT_EQ(CacheFolder(), home + "/.cache/hearth-and-horde");
+  EXPECT_EQ(Rights(CacheFolder()), 0700);
+  for (const char* name : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) unsetenv(name);
+  setenv("HOME", homeBefore.c_str(), 1);
+  std::filesystem::remove_all(home);
+}
+
+class SettingsTest : public testing::Test {
+ protected:
+  const TemporaryFolders folders;
+  const std::string path = DataFolder("settings.json");
+  std::vector<std::string> reports;
+  LogListener listener{[this](LogLevel, std::string_view text) { return reports.emplace_back(text), true; }};
+  Settings settings;
+};
+
+TEST_F(SettingsTest, AddsToWhatPeopleWrote) {
+  settings.Open(path);
+  EXPECT_TRUE(settings.IsWhole());
+  EXPECT_TRUE(settings.Add("key", "a \"secret\""));
+  EXPECT_EQ(Rights(path), 0600);
+  EXPECT_EQ(settings.Value<std::string>("key"), "a \"secret\"");
+
+  WriteFile(path, "// {names}\n{\n  \"server\": \"here\",  // {mine}\n  \"count\": 3\n}\n");
+  settings.Open(path);
+  EXPECT_FALSE(settings.Has("key"));
+  EXPECT_TRUE(settings.Add("key", "secret"));
+  EXPECT_FALSE(settings.Add("server", "there"));
+  EXPECT_EQ(ReadFile(path),
+            "// {names}\n{\n  \"key\":\"secret\",\n  \"server\": \"here\",  // {mine}\n  \"count\": 3\n}\n");
+  settings.Open(path);
+  EXPECT_EQ(settings.Value<std::string>("key"), "secret");
+  EXPECT_EQ(settings.Value<int>("count"), 3);
+  EXPECT_EQ(settings.Value<int>("none", 4), 4);
+}
+
+TEST_F(SettingsTest, ReportsWhatIsWrongWithoutTellingSecrets) {
+  WriteFile(path, "{\n  \"key\": \"secret,\n  \"server\": \"here\",\n  \"pin\": 4711\n}\n");
+  settings.Open(path);
+  EXPECT_FALSE(settings.IsWhole());
+  EXPECT_EQ(settings.Value<std::string>("server"), "here");
+  EXPECT_EQ(settings.Value<std::string>("pin", "none"), "none");
+  EXPECT_FALSE(settings.Add("key", "another"));
+  EXPECT_THAT(reports, ElementsAre(HasSubstr(path + ":2: "), HasSubstr(path + ":4: \"pin\""), HasSubstr("broken")));
+  for (const std::string& report : reports) EXPECT_THAT(report, Not(testing::ContainsRegex("secret|4711|another")));
+}

@@ -1,0 +1,227 @@
+#include "engine/sound.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+
+#include "engine/folders.h"
+#include "engine/log.h"
+#include "engine/sound_cache.h"
+#include "engine/synth_tune.h"
+#include "foundation/sound_type.h"
+
+namespace {
+// A tone of one level: whatever differs from it was done by the mixer.
+std::shared_ptr<SoundClip> Steady(float seconds, int16_t level = 8192) {
+  auto clip = std::make_shared<SoundClip>();
+  clip->samples.data.assign(size_t(seconds * soundRate), level);
+  clip->ready = true;
+  return clip;
+}
+
+// Plays on for some time: the level at its end, and the greatest jump between two samples.
+struct Heard {
+  float level = 0, jump = 0;
+};
+Heard Listen(SoundMixer& mixer, float seconds) {
+  std::vector<float> out(2 * size_t(seconds * soundRate));
+  mixer.Mix(out.data(), int(out.size() / 2), soundRate);
+  Heard heard{out.back(), 0};
+  for (size_t i = 2; i < out.size(); ++i) heard.jump = std::max(heard.jump, std::abs(out[i] - out[i - 2]));
+  return heard;
+}
+}  // namespace
+
+TEST(SoundMixer, PlaysFadesAndStops) {
+  SoundMixer mixer;
+  const auto id = mixer.Play(Steady(1), {.volume = 0.5f});
+  EXPECT_FLOAT_EQ(Listen(mixer, 0.1f).level, 0.125f);
+  mixer.SetMuted(id, true);
+  EXPECT_LT(Listen(mixer, 0.1f).jump, 0.01f);
+  EXPECT_EQ(Listen(mixer, 0.1f).level, 0);
+  EXPECT_TRUE(mixer.IsPlaying(id));
+  mixer.SetMuted(id, false);
+  EXPECT_FLOAT_EQ(Listen(mixer, 0.1f).level, 0.125f);
+  mixer.Stop(id);
+  EXPECT_FALSE(mixer.IsPlaying(id));
+  const Heard end = Listen(mixer, 0.1f);
+  EXPECT_EQ(end.level, 0);
+  EXPECT_LT(end.jump, 0.01f);
+}
+
+TEST(SoundMixer, PitchShortensAndLoopsGoOn) {
+  SoundMixer mixer;
+  const auto high = mixer.Play(Steady(1), {.pitch = 2});
+  const auto loop = mixer.Play(Steady(0.1f), {.loop = true});
+  Listen(mixer, 0.49f);
+  EXPECT_TRUE(mixer.IsPlaying(high));
+  EXPECT_LT(Listen(mixer, 0.005f).jump, 1e-5f);
+  Listen(mixer, 0.02f);
+  EXPECT_FALSE(mixer.IsPlaying(high));
+  EXPECT_TRUE(mixer.IsPlaying(loop));
+}
+
+TEST(SoundMixer, CrossFadeKeepsTheLevel) {
+  SoundMixer mixer;
+  const auto old = mixer.Play(Steady(5), {.loop = true});
+  Listen(mixer, 0.1f);
+  mixer.Stop(old, 1);
+  mixer.Play(Steady(5), {.loop = true, .fadeIn = 1});
+  EXPECT_NEAR(Listen(mixer, 0.5f).level, 0.25f, 0.001f);
+  EXPECT_NEAR(Listen(mixer, 0.6f).level, 0.25f, 0.001f);
+}
+
+TEST(SoundMixer, TheLeastImportantGivesWay) {
+  SoundMixer mixer;
+  const auto clip = Steady(1, 100);
+  const auto music = mixer.Play(clip, {.priority = 0});
+  std::vector<SoundMixer::Id> hits;
+  for (int i = 0; i < 31; ++i) hits.push_back(mixer.Play(clip, {}));
+  EXPECT_EQ(mixer.Play(clip, {.priority = 200}), 0u);
+  EXPECT_NE(mixer.Play(clip, {}), 0u);
+  EXPECT_FALSE(mixer.IsPlaying(hits[0]));
+  EXPECT_TRUE(mixer.IsPlaying(hits[1]));
+  EXPECT_TRUE(mixer.IsPlaying(music));
+}
+
+TEST(SoundMixer, ACrowdIsNotCutOff) {
+  SoundMixer mixer;
+  for (int i = 0; i < 20; ++i) mixer.Play(Steady(1, 16000), {});
+  EXPECT_LE(Listen(mixer, 0.2f).level, 0.951f);
+}
+
+TEST(SoundCache, GivesBackOnlyWhatIsWhole) {
+  TemporaryFolders folders;
+  const std::string path = CacheFolder("hit.samples");
+  const Samples samples{.channels = 2, .data = std::vector<int16_t>(1000, -7)};
+  EXPECT_FALSE(ReadSamples(path, 5));
+  WriteSamples(path, 5, samples);
+  ASSERT_TRUE(ReadSamples(path, 5));
+  EXPECT_EQ(ReadSamples(path, 5)->data, samples.data);
+  EXPECT_EQ(ReadSamples(path, 5)->channels, 2);
+  EXPECT_FALSE(ReadSamples(path, 6)) << "made from another recipe";
+  std::fstream(path, std::ios::in | std::ios::out | std::ios::binary).seekp(500).put('x');
+  EXPECT_FALSE(ReadSamples(path, 5)) << "damaged";
+  WriteSamples(path, 5, samples);
+  std::filesystem::resize_file(path, 1200);
+  EXPECT_FALSE(ReadSamples(path, 5)) << "cut off";
+}
+
+namespace {
+// The pitch that is heard in the tenth of a second from here on, by counting how often the wave rises; 0 in silence.
+int PitchAt(const Samples& samples, float second) {
+  const size_t from = size_t(second * soundRate), count = soundRate / 10;
+  int rises = 0, loudest = 0;
+  for (size_t i = from; i < from + count; ++i) {
+    const int before = samples.data[2 * i], now = samples.data[2 * i + 2];
+    rises += before < 0 && now >= 0;
+    loudest = std::max(loudest, std::abs(now));
+  }
+  return loudest < 50 ? 0 : rises * 10;
+}
+
+struct TuneFixture {
+  Instruments instruments{{"organ", {Tone{.attack = 0.005f, .sustain = 1, .release = 0.02f}}}};
+  Tune tune;
+  TuneFixture(std::string chords, std::string part) {
+    tune.tempo = 60;
+    tune.players["one"] = {.instrument = "organ", .room = 0, .from = "A3"};
+    tune.sections["A"] = {.chords = std::move(chords), .parts = {{"one", std::move(part)}}};
+    tune.order = {"A"};
+  }
+};
+}  // namespace
+
+TEST(Tune, ReadsItsWords) {
+  struct Case {
+    const char *chords, *part;
+    std::vector<int> pitches;  // of the four beats of each bar
+  };
+  for (const Case& c : std::vector<Case>{
+           {"C", "A4 - . A5", {440, 440, 0, 880}},
+           {"C", "A4 A4/A5 G#4 Ab4", {440, 440, 420, 420}},
+           {"A | D/F#", "1 5 8 0", {220, 330, 440, 220, 290, 440, 590, 180}},  // the short text comes again
+       }) {
+    TuneFixture f(c.chords, c.part);
+    if (std::string(c.chords) != "C") f.tune.players["one"].from = "F#3";
+    const Samples samples = Render(f.tune, f.instruments, "test");
+    ASSERT_FLOAT_EQ(samples.Seconds(), float(c.pitches.size()));
+    for (size_t beat = 0; beat < c.pitches.size(); ++beat)
+      EXPECT_NEAR(PitchAt(samples, float(beat) + 0.2f), c.pitches[beat], 10) << c.part << ", beat " << beat;
+  }
+}
+
+TEST(Tune, WhatRingsAtTheEndIsHeardAtTheBeginning) {
+  TuneFixture f("C", ". . . A4");
+  f.instruments["organ"][0].release = 2;
+  EXPECT_EQ(PitchAt(Render(f.tune, f.instruments, "test"), 0.1f), 440);
+  f.tune.loop = false;
+  EXPECT_EQ(PitchAt(Render(f.tune, f.instruments, "test"), 0.1f), 0);
+}
+
+TEST(Tune, ReportsWhatItCantPlay) {
+  std::vector<std::string> reports;
+  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  TuneFixture f("Cmix", "A4 H4 . .");
+  f.tune.players["two"].instrument = "kazoo";
+  Render(f.tune, f.instruments, "test");
+  EXPECT_THAT(reports, testing::UnorderedElementsAre(testing::HasSubstr("\"Cmix\""), testing::HasSubstr("\"H4\""),
+                                                     testing::HasSubstr("\"kazoo\"")));
+}
+
+TEST(Sound, WorksInSilence) {
+  const Sound touch("UI_Touch");
+  EXPECT_GT(touch.Length(), 0.02f);
+  const PlayingSound playing = touch.Play();
+  EXPECT_TRUE(playing.IsPlaying());
+  playing.Stop();
+  EXPECT_FALSE(playing.IsPlaying());
+
+  int reports = 0;
+  LogListener listener([&](LogLevel, std::string_view) { return ++reports; });
+  const Sound none("UI_Tuch");
+  EXPECT_EQ(reports, 1);
+  EXPECT_EQ(none.Length(), 0);
+  EXPECT_FALSE(none.Play().IsPlaying());
+}
+
+// Everything that the game may ask for: there, of the promised length, neither cut off nor clicking, and as loud as its
+// neighbours.
+TEST(Sound, AllAreFitToBeHeard) {
+  std::vector<std::string> reports;
+  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  for (const auto& type : NamesOf(SoundType{}).Entries()) {
+    if (SoundType(type.value) == SoundType::None) continue;
+    SCOPED_TRACE(type.name);
+    const Sound sound(type.name);
+    ASSERT_TRUE(sound);
+    const Samples samples = sound.Make();
+    EXPECT_NEAR(samples.Seconds(), sound.Length(), 0.001f);
+
+    const bool isMusic = type.name.ends_with("BGM");
+    if (isMusic)
+      EXPECT_GT(sound.Length(), 50);
+    else
+      EXPECT_TRUE(sound.Length() > 0.05f && sound.Length() < 8) << sound.Length();
+
+    std::vector<float> values;
+    float peak = 0, sum = 0;
+    for (int16_t value : samples.data) {
+      values.push_back(float(value) / 32768);
+      peak = std::max(peak, std::abs(values.back()));
+      sum += values.back();
+    }
+    EXPECT_LT(peak, 0.97f);
+    EXPECT_NEAR(sum / float(values.size()), 0, 0.002f);
+    const size_t last = values.size() - size_t(samples.channels);
+    EXPECT_NEAR(values[last], isMusic ? values[0] : 0, isMusic ? 0.02f : 0.002f);
+    if (isMusic)
+      EXPECT_NEAR(Loudness(values, 2, 0), -30, 1);
+    else
+      EXPECT_NEAR(Loudness(values, samples.channels, 0.1f), type.name == "OutGame_Cooking" ? -28 : -18, 4);
+  }
+  EXPECT_THAT(reports, testing::IsEmpty());
+}

@@ -1,0 +1,191 @@
+#include "engine/store.h"
+
+#include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "engine/folders.h"
+#include "engine/log.h"
+
+using namespace std::string_literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+class StoreTest : public testing::Test {
+ protected:
+  TemporaryFolders folders;
+  std::string path = DataFolder("store");
+  std::vector<std::string> reports;
+  LogListener listener{[this](LogLevel, std::string_view text) { return reports.emplace_back(text), true; }};
+
+  // Two states that differ in every entry, one after the other.
+  void WriteTwice() {
+    Store store;
+    store.Open(path);
+    for (const std::string& state : {"old"s, "new"s}) {
+      store.SetText("name", state);
+      store.SetText(state, "only here");
+      store.SetInt("count", state == "old" ? 1 : 2);
+      ASSERT_TRUE(store.FlushAndWait());
+      store.Remove(state);
+    }
+  }
+};
+}  // namespace
+
+TEST_F(StoreTest, RemembersWhatWasFlushed) {
+  const std::string odd = "a\\n\tb\n\\\0 가\r\\"s;
+  Store store;
+  EXPECT_TRUE(store.Open(path));
+  store.SetText(odd, odd);
+  store.SetText("", "");
+  store.SetInt("least", INT64_MIN);
+  store.SetInt("gone", 1);
+  store.Remove("gone");
+  EXPECT_TRUE(store.FlushAndWait());
+  store.SetInt("late", 1);
+
+  EXPECT_TRUE(store.Open(path));
+  EXPECT_EQ(store.GetText(odd), odd);
+  EXPECT_TRUE(store.Has(""));
+  EXPECT_EQ(store.GetInt("least"), INT64_MIN);
+  EXPECT_FALSE(store.Has("gone"));
+  EXPECT_EQ(store.GetInt("late", 7), 7);
+  EXPECT_EQ(store.GetText("least", "no text"), "no text");
+
+  store.Clear();
+  EXPECT_TRUE(store.FlushAndWait());
+  store.Open(path);
+  EXPECT_FALSE(store.Has(odd));
+  EXPECT_THAT(reports, ElementsAre());
+}
+
+TEST_F(StoreTest, DamageNeverGivesGarbage) {
+  WriteTwice();
+  const std::string whole = ReadFile(path).value(), previous = ReadFile(path + ".previous").value();
+  std::vector<std::string> broken;
+  for (size_t i = 0; i < whole.size(); ++i) {
+    broken.push_back(whole.substr(0, i));
+    for (const char flip : {0x01, 0x20, int(whole[i] ^ '\n')}) {
+      if (!flip) continue;
+      broken.push_back(whole);
+      broken.back()[i] ^= flip;
+    }
+  }
+  for (const std::string& text : broken) {
+    ASSERT_EQ(WriteFile(path, text), "");
+    Store store;
+    store.Open(path);
+    const std::string name = store.GetText("name");
+    const int64_t count = store.GetInt("count");
+    ASSERT_TRUE((name == "old" || name == "new") && (count == 1 || count == 2)) << text;
+    for (const char* state : {"old", "new"}) ASSERT_EQ(store.GetText(state, "only here"), "only here");
+  }
+}
+
+TEST_F(StoreTest, KeepsWhatItCouldNotRead) {
+  WriteTwice();
+  WriteFile(path, "rubbish");
+  Store store;
+  store.Open(path);
+  EXPECT_EQ(store.GetText("name"), "old");
+  EXPECT_THAT(reports, Contains(HasSubstr(path + ": damaged")));
+  EXPECT_TRUE(store.FlushAndWait());
+  EXPECT_EQ(ReadFile(path + ".kept"), "rubbish");
+
+  WriteFile(path, "rubbish 2");
+  WriteFile(path + ".previous", "rubbish 3");
+  store.Open(path);
+  EXPECT_FALSE(store.Has("name"));
+  for (int i = 0; i < 3; ++i) {
+    store.SetInt("count", i);
+    EXPECT_TRUE(store.FlushAndWait());
+  }
+  EXPECT_EQ(ReadFile(path + ".kept-2"), "rubbish 2");
+  EXPECT_EQ(ReadFile(path + ".previous.kept"), "rubbish 3");
+  store.Open(path);
+  EXPECT_EQ(store.GetInt("count"), 2);
+}
+
+TEST_F(StoreTest, GoesOnWithoutADisk) {
+  WriteTwice();
+  Store store;
+  store.Open(path);
+  store.SetText("large", std::string(10000, 'x'));
+
+  // The disk takes only a part of the file.
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit small{4096, limit.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  const bool isWritten = store.FlushAndWait(), isWrittenAgain = store.FlushAndWait();
+  setrlimit(RLIMIT_FSIZE, &limit);
+  EXPECT_FALSE(isWritten || isWrittenAgain);
+  EXPECT_TRUE(store.FlushFailed());
+  EXPECT_THAT(reports, ElementsAre(HasSubstr(path + ": can't be written")));
+  EXPECT_EQ(store.GetText("large").size(), 10000u);
+
+  Store other;
+  EXPECT_FALSE(other.Open(path));  // the first still uses it
+  EXPECT_EQ(other.GetText("name"), "new");
+  other.SetInt("count", 5);
+  EXPECT_FALSE(other.FlushAndWait());
+
+  EXPECT_TRUE(store.FlushAndWait());  // nothing new since, but the last one is still owed
+  store.Open(path);
+  EXPECT_EQ(store.GetText("large").size(), 10000u);
+
+  // The folder can't be made until the file in its way is gone.
+  const std::string blocked = DataFolder("blocked");
+  WriteFile(blocked, "");
+  store.Open(blocked + "/store");
+  store.SetInt("count", 3);
+  EXPECT_FALSE(store.FlushAndWait());
+  std::filesystem::remove(blocked);
+  EXPECT_TRUE(store.FlushAndWait());
+  store.Open(blocked + "/store");
+  EXPECT_EQ(store.GetInt("count"), 3);
+}
+
+// A child saves one state after the other and tells which are on the disk, until it is killed.
+TEST_F(StoreTest, SurvivesBeingKilled) {
+  const std::string filling(3000, 'x');
+  int64_t reached = 0;
+  for (int round = 0; round < 40; ++round) {
+    int news[2];
+    ASSERT_EQ(pipe(news), 0);
+    const pid_t child = fork();
+    if (child == 0) {
+      Store store;
+      store.Open(path);
+      for (int64_t state = reached + 1;; ++state) {
+        for (int i = 0; i < 20; ++i) store.SetText("entry " + std::to_string(i), std::to_string(state) + filling);
+        store.SetInt("state", state);
+        if (!store.FlushAndWait() || write(news[1], &state, sizeof state) < 0) _exit(1);
+      }
+    }
+    close(news[1]);
+    int64_t done = 0;
+    for (int i = 0; i <= round % 3; ++i) ASSERT_EQ(read(news[0], &done, sizeof done), ssize_t(sizeof done));
+    usleep(round * 7919 % 12000);
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    while (read(news[0], &done, sizeof done) > 0) {
+    }
+    close(news[0]);
+
+    Store store;
+    ASSERT_TRUE(store.Open(path));
+    reached = store.GetInt("state");
+    ASSERT_GE(reached, done);
+    for (int i = 0; i < 20; ++i)
+      ASSERT_EQ(store.GetText("entry " + std::to_string(i)), std::to_string(reached) + filling);
+  }
+  EXPECT_THAT(reports, ElementsAre());
+}

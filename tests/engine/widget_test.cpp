@@ -1,0 +1,503 @@
+#include "engine/widget.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/list.h"
+#include "engine/log.h"
+#include "engine/slider.h"
+#include "engine/template.h"
+#include "engine/text_field.h"
+#include "engine/visual.h"
+#include "engine/world.h"
+
+using testing::ElementsAre;
+
+namespace {
+struct WidgetTest : testing::Test {
+  WidgetTest() { Screen::Get().size = {1080, 1920}; }
+  ~WidgetTest() override { Canvas::notches = {}; }
+
+  Object& Make(std::string_view children, std::string canvas = R"("Canvas": {})") {
+    return Template::Parse("{\"name\": \"Page\", " + canvas + ", \"children\": [" + std::string(children) + "]}",
+                           "page.json")
+        ->Make(world.Root());
+  }
+  // [left, bottom, right, top] in canvas units, rounded.
+  static std::string Area(const Box* box) {
+    if (!box) return "missing";
+    const Rect area = box->CanvasArea();
+    const auto round = [](float value) { return std::lround(value); };
+    return fmt::format("{} {} {} {}", round(area.min.x), round(area.min.y), round(area.max.x), round(area.max.y));
+  }
+  static std::string Area(const Object& page, std::string_view name) { return Area(page.Find<Box>(name)); }
+  World world;
+};
+}  // namespace
+
+TEST_F(WidgetTest, Layouts) {
+  struct Case {
+    std::string_view what, children;
+    std::vector<std::pair<std::string_view, std::string_view>> areas;
+  };
+  const Case cases[] = {
+      {"anchored to a point, with the pivot there",
+       R"({"name": "a", "Box": {"anchor": [0, 1], "pivot": [0, 1], "position": [20, -30], "size": [100, 50]}})",
+       {{"a", "-520 880 -420 930"}}},
+      {"stretched with margins, and a child by shares of it",
+       R"({"name": "a", "Box": {"anchor": [0, 0, 1, 0.5], "margin": [40, 60, 40, 0]}, "children": [
+            {"name": "b", "Box": {"anchor": [0.5, 0, 1, 1]}}]})",
+       {{"a", "-500 -900 500 0"}, {"b", "0 -900 500 0"}}},
+      {"a column fits a text that wraps, and the panel fits the column",
+       R"({"name": "panel", "Box": {}, "Column": {"padding": [10, 10, 10, 10], "spacing": [0, 5]}, "children": [
+            {"name": "title", "Box": {"size": [130, 40]}},
+            {"name": "text", "Box": {"anchor": [0, 0, 1, 1]}, "Label": {"maxWidth": 100, "text": "aaaa bbbb cccc",
+                                                                     "style": {"size": 40, "lineSpacing": 1}}},
+            {"name": "foot", "Box": {"size": [80, 20]}}]})",
+       {{"panel", "-75 -105 75 105"},
+        {"title", "-65 55 65 95"},
+        {"text", "-65 -70 65 50"},
+        {"foot", "-40 -95 40 -75"}}},
+      {"a row shares what is left, and hidden ones take no room",
+       R"({"name": "row", "Box": {"size": [500, 100]}, "Row": {"spacing": [10, 0], "align": [0, 1]}, "children": [
+            {"name": "a", "Box": {"size": [80, 40]}}, {"name": "no", "active": false, "Box": {"size": [80, 40]}},
+            {"name": "b", "Box": {"size": [0, 40], "flexible": 1}}, {"name": "c", "Box": {"size": [0, 40], "flexible": 3}},
+            {"name": "free", "Box": {"ignoreLayout": true, "size": [20, 20]}}]})",
+       {{"a", "-250 10 -170 50"}, {"b", "-160 10 -60 50"}, {"c", "-50 10 250 50"}, {"free", "-10 -10 10 10"}}},
+      {"a row without flexible children stands by its alignment",
+       R"({"name": "row", "Box": {"size": [500, 100]}, "Row": {"align": [1, 0.5]}, "children": [
+            {"name": "a", "Box": {"size": [80, 40]}}, {"name": "b", "Box": {"anchor": [0, 0, 0, 1], "size": [20, 0]}}]})",
+       {{"a", "150 -20 230 20"}, {"b", "230 -50 250 50"}}},
+      {"a grid with a last row that isn't full, inside a fitting column",
+       R"({"name": "column", "Box": {"size": [320, 0]}, "Column": {}, "children": [
+            {"name": "grid", "Box": {"anchor": [0, 0, 1, 1]}, "Grid": {"cell": [100, 60], "spacing": [10, 10]}, "children": [
+              {"name": "a", "Box": {"anchor": [0, 0, 1, 1]}}, {"name": "b", "Box": {"size": [20, 20]}},
+              {"name": "c", "Box": {}}, {"name": "d", "Box": {"anchor": [0, 0, 1, 1]}}]}]})",
+       {{"column", "-160 -65 160 65"}, {"a", "-160 5 -60 65"}, {"b", "-10 25 10 45"}, {"d", "-160 -65 -60 -5"}}},
+      {"columns of a grid share its width",
+       R"({"name": "grid", "Box": {"size": [320, 0]}, "Grid": {"columns": 3, "spacing": [10, 0]}, "children": [
+            {"name": "a", "Box": {"anchor": [0, 0, 1, 1], "size": [0, 30]}}, {"name": "b", "Box": {"anchor": [0, 0, 1, 1]}}]})",
+       {{"grid", "-160 -15 160 15"}, {"b", "-50 -15 50 15"}}},
+      {"the own place of an object comes on top",
+       R"({"name": "a", "position": [0, -100], "scale": 2, "Box": {"position": [50, 0], "size": [100, 50]}, "children": [
+            {"name": "b", "Box": {"anchor": [1, 1], "size": [10, 10]}}]})",
+       {{"a", "-50 -150 150 -50"}, {"b", "140 -60 160 -40"}}},
+  };
+  for (const Case& test : cases) {
+    Object& page = Make(test.children);
+    for (const auto& [name, area] : test.areas) EXPECT_EQ(Area(page, name), area) << test.what << ": " << name;
+    page.Destroy();
+  }
+}
+
+TEST_F(WidgetTest, EveryShapeOfWindowShowsTheWholePage) {
+  Object& page =
+      Make(R"({"name": "a", "Box": {"anchor": [0, 1, 1, 1], "pivot": [0.5, 1], "size": [0, 100], "safeArea": true}})");
+  struct Case {
+    Vec2 window;
+    Rect notches;
+    std::string_view area;
+  };
+  const Case cases[] = {{{1080, 1920}, {}, "-540 860 540 960"},
+                        {{540, 1200}, {{0, 0}, {0, 50}}, "-540 1000 540 1100"},
+                        {{1536, 2048}, {}, "-720 860 720 960"}};
+  for (const Case& test : cases) {
+    Screen::Get().size = test.window;
+    Canvas::notches = test.notches;
+    page.Find<Box>("a")->Changed();
+    EXPECT_EQ(Area(page, "a"), test.area);
+    const Box& box = *page.Find<Box>("a");
+    const Vec2 corner = box.ToScreen(box.Area().min);
+    EXPECT_NEAR(corner.x, 0, 0.01);
+    EXPECT_NEAR(box.FromScreen(corner).x, box.Area().min.x, 0.01);
+  }
+}
+
+TEST_F(WidgetTest, ChangesReachWhateverDependsOnThem) {
+  Object& page = Make(R"(
+    {"name": "panel", "Box": {"size": [400, 0]}, "Column": {}, "children": [
+      {"name": "a", "Box": {"anchor": [0, 0, 1, 1]}, "Column": {}, "children": [
+        {"name": "text", "Box": {"anchor": [0, 0, 1, 1]}, "Label": {"text": "short", "style": {"size": 40, "lineSpacing": 1}}}]},
+      {"name": "b", "Box": {"size": [10, 60]}}]})");
+  EXPECT_EQ(Area(page, "panel"), "-200 -50 200 50");
+  page.Find<Label>("text")->SetText("one\ntwo\nthree");
+  EXPECT_EQ(Area(page, "panel"), "-200 -90 200 90");
+  EXPECT_EQ(Area(page, "b"), "-5 -90 5 -30");
+  page.Find("b")->SetIndex(0);
+  EXPECT_EQ(Area(page, "b"), "-5 30 5 90");
+  page.Find("a")->SetActive(false);
+  EXPECT_EQ(Area(page, "panel"), "-200 -30 200 30");
+  page.Find("a")->SetActive(true);
+  Copy(*page.Find("b"), *page.Find("a"));
+  EXPECT_EQ(Area(page, "panel"), "-200 -120 200 120");
+  page.Find("a/b")->SetParent(*page.Find("panel"));
+  page.Find("a")->Destroy();
+  EXPECT_EQ(Area(page, "panel"), "-200 -60 200 60");
+}
+
+// ---- taps and drags ----
+
+namespace {
+// Writes down what it hears.
+struct Ear : Touch {
+  std::string answers = "yes";  // "no": lets taps through, "drags": also wants drags
+  FIELDS(answers)
+  bool OnPointer(const PointerEvent& event) override {
+    heard.push_back(Owner().Name() + " " + Name(event.phase) + (event.finger ? std::to_string(event.finger) : ""));
+    return answers != "no";
+  }
+  bool WantsDrag(Vec2) const override { return answers == "drags"; }
+  static inline std::vector<std::string> heard;
+  static std::vector<std::string> Heard() { return std::exchange(heard, {}); }
+};
+COMPONENT(Ear)
+
+struct Screen1 : ClickHandler {
+  bool OnClick(std::string_view click, int argument, Button& button) override {
+    Ear::heard.push_back(fmt::format("{} {}", click, argument));
+    if (click == "Close") Owner().Destroy();
+    return click != "unknown" || button.argument != argument;
+  }
+};
+COMPONENT(Screen1)
+
+struct InputTest : WidgetTest {
+  InputTest() { Ear::Heard(); }
+  void Send(PointerPhase phase, Vec2 canvasPoint, int finger = 0) {
+    Input::Get().Post(PointerEvent{phase, Canvas::ToScreen(canvasPoint), finger});
+    world.Frame(0.01);
+  }
+  bool Tap(std::string_view name) {
+    const bool found = Input::Get().Tap(world, name);
+    world.Frame(0.01);
+    return found;
+  }
+  const PointerPhase down = PointerPhase::Down, move = PointerPhase::Move, up = PointerPhase::Up;
+};
+}  // namespace
+
+TEST_F(InputTest, TheFrontmostTakesAFingerAndTheWorldGetsTheRest) {
+  Make(
+      R"({"name": "back", "Box": {"size": [400, 400]}, "Ear": {}, "children": [{"name": "child", "Box": {"size": [100, 100]}, "Ear": {}}]},
+          {"name": "glass", "Box": {"position": [100, 0], "size": [200, 400]}, "Ear": {"answers": "no"}},
+          {"name": "faded", "Box": {"size": [900, 900], "fade": 0}, "Ear": {}})");
+  Make(R"({"name": "front", "Box": {"position": [0, 150], "size": [400, 100]}, "Ear": {}})",
+       R"("Canvas": {"order": 1})");
+  Make(R"({"name": "off", "Box": {"size": [900, 900]}, "Ear": {}})", R"("Canvas": {"order": 2, "takesInput": false})");
+  std::vector<std::string> world;
+  const Subscription heard = Input::Get().worldPointer.Listen(
+      [&](const PointerEvent& event) { world.push_back(Name(event.phase) + std::to_string(event.finger)); });
+
+  Send(down, {0, 150});
+  Send(up, {0, -900});  // it has the finger wherever that goes
+  EXPECT_THAT(Ear::Heard(), ElementsAre("front Down", "front Up"));
+  Send(down, {20, 0});
+  Send(down, {-20, 0}, 1);
+  Send(up, {-20, 0}, 1);
+  Send(up, {20, 0});
+  EXPECT_THAT(Ear::Heard(), ElementsAre("glass Down", "child Down", "child Down1", "child Up1", "child Up"));
+  EXPECT_TRUE(world.empty());
+  Send(down, {0, -500}, 1);
+  Send(down, {0, -600}, 0);
+  Send(up, {0, -600}, 0);
+  Send(up, {0, -500}, 1);
+  EXPECT_THAT(Ear::Heard(), ElementsAre());
+  EXPECT_THAT(world, ElementsAre("Down1", "Up1"));
+}
+
+TEST_F(InputTest, AParentTakesADragOverAndHiddenWidgetsLoseTheirFinger) {
+  Object& page = Make(R"({"name": "view", "Box": {"size": [400, 400]}, "Ear": {"answers": "drags"}, "children": [
+                            {"name": "row", "Box": {"size": [100, 100]}, "Ear": {}}]})");
+  Send(down, {0, 0});
+  Send(move, {0, 10});
+  Send(move, {0, 40});
+  Send(up, {0, 50});
+  EXPECT_THAT(Ear::Heard(), ElementsAre("row Down", "row Move", "row Cancel", "view Down", "view Move", "view Up"));
+  Send(down, {0, 0});
+  page.Find("row")->SetActive(false);
+  Send(up, {0, 0});
+  EXPECT_THAT(Ear::Heard(), ElementsAre("row Down", "row Cancel"));
+  Send(down, {0, 0});
+  page.Get<Canvas>()->takesInput = false;
+  Send(up, {0, 0});
+  EXPECT_THAT(Ear::Heard(), ElementsAre("view Down", "view Cancel"));
+}
+
+TEST_F(InputTest, Buttons) {
+  Object& page = Make(R"({"name": "ok", "Box": {"size": [200, 100]}, "Button": {"click": "Accept", "argument": 3}},
+                         {"name": "under", "Box": {"position": [0, 300], "size": [200, 100]}, "Button": {"click": "Under"}},
+                         {"name": "cover", "Box": {"position": [0, 300], "size": [300, 200]}, "Touch": {}},
+                         {"name": "bubble", "Box": {"anchor": [0, 0, 1, 1]}, "PassThrough": {}},
+                         {"name": "close", "Box": {"position": [0, -300], "size": [200, 100]}, "Button": {"click": "Close"}})",
+                      R"("Canvas": {}, "Screen1": {})");
+  Button& ok = *page.Find<Button>("ok");
+  int clicks = 0, bubbles = 0;
+  ok.Listen(ok.clicked, [&] { ++clicks; });
+  PassThrough& bubble = *page.Find<PassThrough>("bubble");
+  bubble.Listen(bubble.touched, [&] { ++bubbles; });
+  EXPECT_TRUE(Tap("ok"));
+  EXPECT_THAT(Ear::Heard(), ElementsAre("Accept 3"));
+  EXPECT_EQ(clicks, 1);
+  EXPECT_EQ(bubbles, 1);
+  EXPECT_FALSE(Tap("under"));  // covered
+  EXPECT_FALSE(Tap("nobody"));
+
+  ok.SetEnabled(false);
+  EXPECT_TRUE(Tap("ok"));
+  ok.SetEnabled(true);
+  Send(down, {0, 0});
+  EXPECT_TRUE(ok.IsPressed());
+  Send(down, {10, 0}, 1);
+  Send(up, {10, 0}, 1);
+  EXPECT_TRUE(ok.IsPressed());
+  Send(move, {0, 400});
+  Send(up, {0, 400});  // let go elsewhere
+  EXPECT_EQ(clicks, 1);
+
+  int held = 0;
+  Subscription holding = ok.held.Listen([&] { ++held; });
+  Send(down, {0, 0});
+  world.Step(0.6);
+  Send(up, {0, 0});
+  EXPECT_EQ(held, 1);
+  EXPECT_EQ(clicks, 1);
+
+  Ear::Heard();
+  EXPECT_TRUE(Tap("close"));  // destroys the page from within its own click
+  EXPECT_THAT(Ear::Heard(), ElementsAre("Close 0"));
+  EXPECT_FALSE(Tap("close"));
+}
+
+TEST_F(InputTest, EscapeIsTheBackKey) {
+  int back = 0, other = 0;
+  const Subscription heard = Input::Get().back.Listen([&] { ++back; });
+  const Subscription keys = Input::Get().key.Listen([&](const KeyEvent&) { ++other; });
+  Input::Get().Post(KeyEvent{SDLK_ESCAPE});
+  Input::Get().Post(KeyEvent{SDLK_F1});
+  world.Frame(0.01);
+  EXPECT_EQ(back, 1);
+  EXPECT_EQ(other, 1);
+}
+
+// ---- scrolling ----
+
+TEST_F(InputTest, AScrollViewFollowsTheFingerGoesOnAndComesBack) {
+  Object& page = Make(R"({"name": "view", "Box": {"size": [400, 400]}, "Scroll": {"bar": "bar"}, "children": [
+      {"name": "content", "Box": {"anchor": [0, 1, 1, 1]}, "Column": {}, "children": [
+        {"name": "a", "Box": {"size": [100, 700]}, "Ear": {}}, {"name": "b", "Box": {"size": [100, 300]}}]}]},
+    {"name": "rail", "Box": {"position": [220, 0], "size": [10, 400]}, "children": [
+      {"name": "bar", "Box": {"anchor": [0, 0, 1, 1]}}]})");
+  Scroll& view = *page.Find<Scroll>("view");
+  int begun = 0, ended = 0;
+  view.Listen(view.dragBegan, [&] { ++begun; });
+  view.Listen(view.dragEnded, [&] { ++ended; });
+  EXPECT_EQ(Area(page, "a"), "-50 -500 50 200");
+  EXPECT_EQ(Area(page, "bar"), "215 40 225 200");
+  EXPECT_EQ(view.Position(), (Vec2{0, 1}));
+
+  Send(down, {0, 0});
+  Send(move, {0, 30});
+  Send(move, {0, 130});
+  EXPECT_EQ(Area(page, "a"), "-50 -400 50 300");
+  EXPECT_THAT(Ear::Heard(), ElementsAre("a Down", "a Cancel"));
+  Send(move, {0, 150});
+  Send(up, {0, 150});
+  world.time.scale = 0;  // menus move in a pause, too
+  world.Step(3);
+  EXPECT_LT(view.Position().y, 0.7f);  // it went on
+  EXPECT_GE(view.Position().y, 0);
+  EXPECT_EQ(begun, 1);
+  EXPECT_EQ(ended, 1);
+
+  view.SetPosition({0, 1});
+  Send(down, {0, 100});
+  Send(move, {0, 70});
+  Send(move, {0, -230});
+  EXPECT_GT(view.Position().y, 1);  // drawn beyond its end, less than the finger's way
+  EXPECT_LT(view.Position().y, 1.4);
+  Send(up, {0, -230});
+  world.Step(2);
+  EXPECT_EQ(view.Position().y, 1);
+
+  view.SetPosition(view.PositionOf(*page.Find<Box>("b"), {0, 1}));
+  EXPECT_EQ(Area(page, "b"), "-50 -200 50 100");  // as near to the top as the end allows
+  view.SetEnabled(false);
+  Send(down, {0, 0});
+  Send(move, {0, -30});
+  Send(move, {0, -130});
+  EXPECT_EQ(view.Position().y, 0);
+}
+
+namespace {
+size_t allocations = 0;
+}
+[[gnu::noinline]] void* operator new(size_t size) {
+  ++allocations;
+  if (void* memory = std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+TEST_F(InputTest, AListOfTenThousandMakesOnlyTheRowsInView) {
+  Object& page = Make(
+      R"({"name": "list", "Box": {"size": [400, 1000]}, "List": {"spacing": [0, 10], "margins": [20, 30]}, "children": [
+      {"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [0, 90]}, "Label": {}}]}]})");
+  List& list = *page.Find<List>("list");
+  int fills = 0;
+  std::vector<int> shown(10000);
+  list.Show(10000, [&](Object&, int index) { ++fills, ++shown[index]; });
+  EXPECT_EQ(fills, 10);
+  EXPECT_EQ(Area(Box::Of(*list.RowOf(0))), "-200 390 200 480");
+  EXPECT_EQ(list.Content()->Area().Size().y, 10000 * 100 - 10 + 50);
+
+  list.GlideTo(9999);
+  world.Step(0.1);  // warm
+  const size_t before = allocations;
+  while (list.RowOf(9999) == nullptr) world.Frame(1 / 60.f);
+  EXPECT_EQ(allocations, before);
+  EXPECT_LE(list.Content()->Owner().Children().size(), 12u);
+  list.ScrollTo(5000);
+  EXPECT_NEAR(Box::Of(*list.RowOf(5000))->CanvasArea().max.y, 500, 0.1);
+  list.ScrollTo(5000, 0.5f);
+  EXPECT_NEAR(Box::Of(*list.RowOf(5000))->CanvasArea().Center().y, 0, 0.1);
+
+  list.Show(3, [&](Object&, int) {});
+  EXPECT_EQ(list.Position().y, 1);
+  int rows = 0;
+  list.EachRow([&](Object& row, int) { rows += row.IsShown(); });
+  EXPECT_EQ(rows, 3);
+  EXPECT_EQ(list.RowOf(3), nullptr);
+}
+
+TEST_F(InputTest, ListsWithColumnsOwnHeightsAndPages) {
+  Object& page = Make(R"(
+    {"name": "tiles", "Box": {"size": [320, 400]}, "List": {"spacing": [10, 10], "columns": 3}, "children": [
+      {"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [0, 100]}}]}]},
+    {"name": "mixed", "Box": {"size": [300, 400]}, "List": {}, "children": [
+      {"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [200, 1]}}]}]},
+    {"name": "pages", "Box": {"size": [900, 400]}, "List": {"horizontal": true, "vertical": false, "snaps": true, "spacing": [20, 0]},
+      "children": [{"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [500, 0]}}]}]})");
+  const auto area = [](const List& list, int index) {
+    const Object* row = list.RowOf(index);
+    return Area(row ? Box::Of(*row) : nullptr);
+  };
+  List& tiles = *page.Find<List>("tiles");
+  tiles.Show(20, {});
+  EXPECT_EQ(area(tiles, 4), "-50 -10 50 90");
+
+  List& mixed = *page.Find<List>("mixed");
+  mixed.Show(1000, {}, [](int index) { return index % 2 ? 300.f : 50.f; });
+  mixed.ScrollTo(501);
+  EXPECT_EQ(area(mixed, 501), "-100 -100 100 200");
+  EXPECT_EQ(area(mixed, 502), "-100 -150 100 -100");
+
+  List& pages = *page.Find<List>("pages");
+  std::vector<int> settled;
+  pages.Listen(pages.settled, [&](int index) { settled.push_back(index); });
+  pages.Show(5, {});
+  EXPECT_EQ(area(pages, 0), "-250 -200 250 200");
+  const auto swipe = [&](float way, int frames) {
+    Send(down, {0, 0});
+    for (int i = 1; i <= frames; ++i) Send(move, {way * i / frames, 0});
+    EXPECT_EQ(pages.Current(), -1);
+    Send(up, {way, 0});
+    world.Step(2);
+  };
+  swipe(-100, 3);  // quick and short: one page on
+  EXPECT_EQ(pages.Current(), 1);
+  EXPECT_EQ(area(pages, 1), "-250 -200 250 200");
+  swipe(-100, 60);  // slow and short: stays
+  swipe(-900, 60);  // slow and far: the one in the middle
+  EXPECT_THAT(settled, ElementsAre(1, 1, 3));
+}
+
+// ---- values and texts ----
+
+TEST_F(InputTest, ASliderFollowsTheFingerUnlessItScrolls) {
+  Object& page = Make(R"({"name": "view", "Box": {"size": [500, 500]}, "Ear": {"answers": "drags"}, "children": [
+      {"name": "slider", "Box": {"size": [400, 60]}, "Slider": {"value": 0.5, "steps": 10, "filling": "filling", "knob": "knob"},
+       "children": [{"name": "filling", "Box": {"anchor": [0, 0, 1, 1]}, "Image": {"fill": "Right"}},
+                    {"name": "knob", "Box": {"size": [20, 20]}}]}]})");
+  Slider& slider = *page.Find<Slider>("slider");
+  std::vector<float> values;
+  slider.Listen(slider.changed, [&](float value) { values.push_back(value); });
+  Send(down, {40, 0});
+  Send(move, {85, 0});
+  Send(up, {900, 0});
+  EXPECT_THAT(values, ElementsAre(0.6f, 0.7f, 1));
+  EXPECT_EQ(Area(page, "knob"), "190 -10 210 10");
+  EXPECT_EQ(page.Find<Image>("filling")->amount, 1);
+  Send(down, {0, 0});
+  Send(move, {0, 100});
+  EXPECT_EQ(slider.Value(), 1);
+  EXPECT_THAT(Ear::Heard(), ElementsAre("view Down", "view Move"));
+}
+
+TEST_F(InputTest, ATextFieldTakesWholeLetters) {
+  Object& page = Make(R"({"name": "name", "Box": {"size": [600, 80]}, "Label": {"style": {"align": "Left"}},
+                          "TextField": {"maxLength": 8, "hint": "hint"}, "children": [{"name": "hint", "Box": {}}]},
+                         {"name": "ok", "Box": {"position": [0, -300], "size": [100, 100]}, "Button": {}})");
+  TextField& field = *page.Find<TextField>("name");
+  const Label& label = *page.Find<Label>("name");
+  Input& input = Input::Get();
+  int changes = 0, ends = 0;
+  field.Listen(field.changed, [&] { ++changes; });
+  field.Listen(field.ended, [&] { ++ends; });
+  const auto press = [&](int key, bool control = false, bool shift = false) {
+    input.Post(KeyEvent{key, control, shift});
+    world.Frame(0.01);
+  };
+  const auto type = [&](std::string text) { input.PostText(std::move(text)), world.Frame(0.01); };
+  const auto compose = [&](std::string text) { input.PostComposition(std::move(text)), world.Frame(0.01); };
+
+  type("nobody listens");
+  EXPECT_TRUE(Tap("name"));
+  compose("ㅎ");
+  compose("하");
+  EXPECT_EQ(label.text, "하");
+  EXPECT_EQ(field.Text(), "");
+  EXPECT_FALSE(page.Find("hint")->IsShown());
+  compose("");
+  type("한");
+  type("글");
+  EXPECT_EQ(field.Text(), "한글");
+  press(SDLK_LEFT);
+  compose("가");
+  EXPECT_EQ(label.text, "한가글");
+  press(SDLK_BACKSPACE);  // the input method's own
+  EXPECT_EQ(field.Text(), "한글");
+  compose("");
+  press(SDLK_BACKSPACE);
+  EXPECT_EQ(field.Text(), "글");
+  EXPECT_EQ(field.Caret(), 0);
+  EXPECT_EQ(changes, 3);
+
+  type("ab\ncd🍔🍔x");  // a burger counts as two units
+  EXPECT_EQ(field.Text(), "ab cd🍔글");
+  EXPECT_EQ(field.Caret(), 7);
+  press(SDLK_LEFT, false, true);
+  press(SDLK_x, true);
+  EXPECT_EQ(Input::Clipboard(), "🍔");
+  press(SDLK_HOME);
+  press(SDLK_v, true);
+  EXPECT_EQ(field.Text(), "🍔ab cd글");
+
+  world.Step(1);
+  const Vec2 first = {label.Span(4, 5).Center().x, 0};
+  for (int i = 0; i < 2; ++i) Send(down, first), Send(up, first);
+  EXPECT_EQ(field.Selected(), "🍔ab");
+
+  EXPECT_EQ(ends, 0);
+  std::string found;
+  page.Find<Button>("ok")->Listen(page.Find<Button>("ok")->clicked,
+                                  [&] { found = fmt::format("{} {}", field.IsTyping(), ends); });
+  EXPECT_TRUE(Tap("ok"));
+  EXPECT_EQ(found, "true 0");  // a button still finds the text as it was typed
+  EXPECT_EQ(ends, 1);
+  EXPECT_FALSE(field.IsTyping());
+  Tap("name");
+  press(SDLK_RETURN);
+  EXPECT_EQ(ends, 2);
+  field.SetText("");
+  EXPECT_TRUE(page.Find("hint")->IsShown());
+}

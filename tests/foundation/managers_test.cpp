@@ -1,0 +1,192 @@
+// Managers, the clock, the language, the log.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "engine/store.h"
+#include "engine/template.h"
+#include "foundation/localize_manager.h"
+#include "foundation/log_manager.h"
+#include "foundation/session.h"
+#include "foundation/time_manager.h"
+
+// Two managers that need each other while their template is being made.
+class SecondManager : public SceneSingleton<SecondManager> {
+ public:
+  void Initialize() override { ++initialized; }
+  int initialized = 0;
+};
+COMPONENT(SecondManager)
+
+class FirstManager : public SceneSingleton<FirstManager> {
+ public:
+  void Initialize() override { met = SecondManager::Instance(); }
+  Handle<SecondManager> met;
+};
+COMPONENT(FirstManager)
+
+namespace {
+
+TEST(Managers, MeetWhileTheirTemplateIsMade) {
+  World world;
+  Template::Parse(R"({"FirstManager": {}, "SecondManager": {}})", "managers")->Make(world.Root());
+  ASSERT_TRUE(FirstManager::Instance()->met);
+  EXPECT_EQ(SecondManager::Instance()->initialized, 1);
+}
+
+TEST(Managers, AreGoneWithTheirScene) {
+  std::vector<std::string> errors;
+  const LogListener listener([&](LogLevel level, std::string_view text) {
+    if (level == LogLevel::Error) errors.emplace_back(text);
+    return true;
+  });
+  World world;
+  EXPECT_EQ(SecondManager::Instance(), nullptr);
+  EXPECT_EQ(errors, std::vector<std::string>{"SceneSingleton Instance Init ERROR - SecondManager"});
+
+  Object& scene = world.Root().AddChild("Scene");
+  SecondManager& first = scene.Add<SecondManager>();
+  SecondManager& second = world.Root().AddChild("Other").Add<SecondManager>();
+  EXPECT_EQ(SecondManager::Instance(), &first);
+  scene.Destroy();
+  EXPECT_FALSE(SecondManager::IsInstance());
+  EXPECT_EQ(SecondManager::Instance(), &second);
+}
+
+TEST(Session, BeginsAnewWithEveryWorld) {
+  {
+    World world;
+    Session::Current().GameStep = GameStep::InGame;
+    EXPECT_EQ(Session::Current().GameStep, GameStep::InGame);
+  }
+  World world;
+  EXPECT_EQ(Session::Current().GameStep, GameStep::None);
+}
+
+// A clock that stands on 2026-03-01 09:30:00 UTC, a Sunday, in a zone nine hours ahead.
+class Clock : public testing::Test {
+ protected:
+  Clock() {
+    Store::Get().Clear();
+    time.clock = {[this] { return utc; }, [] { return 9 * 3600.; }, [this] { return running; }};
+    time.Load({});
+  }
+  void Pass(double seconds) { utc += seconds, running += seconds; }
+  void Expect(const char* date, bool isUtc) {
+    EXPECT_EQ(TimeManager::GetTimeToDateTime(TimeManager::GetCurrentTime(isUtc)).ToText(), date);
+  }
+
+  double utc = 1772357400, running = 5000;
+  World world;
+  TimeManager& time = world.Root().Add<TimeManager>();
+};
+
+TEST_F(Clock, CountsLocalTimeAndUtc) {
+  Expect("2026-03-01T09:30:00", true);
+  Expect("2026-03-01T18:30:00", false);
+  EXPECT_EQ(TimeManager::GetTimeUntilNextDay(false), 5.5 * TimeManager::Hour);
+  Pass(5.5 * TimeManager::Hour);
+  EXPECT_EQ(TimeManager::GetTimeUntilNextDay(false), TimeManager::Day);
+  const int now = TimeManager::GetCurrentTime(false);
+  EXPECT_EQ(TimeManager::GetTimeFromDateTime(TimeManager::GetTimeToDateTime(now)), now);
+}
+
+TEST_F(Clock, FindsTheNextStartOfAWeekday) {
+  const std::pair<int, const char*> cases[] = {
+      {0, "2026-03-08T00:00:00"}, {1, "2026-03-02T00:00:00"}, {6, "2026-03-07T00:00:00"}};
+  time.SetServerTime((utc - 5) * 1000);  // a device that runs a little ahead changes nothing
+  for (const auto& [weekday, date] : cases)
+    EXPECT_EQ(TimeManager::GetTimeToDateTime(TimeManager::GetNextDayofWeek(weekday, true)).ToText(), date);
+}
+
+TEST_F(Clock, FollowsTheServer) {
+  time.SetServerTime((utc + 3600) * 1000);
+  Expect("2026-03-01T10:30:00", true);
+  Expect("2026-03-01T19:30:00", false);
+
+  // The device's clock is set a year ahead while the game is away for two hours.
+  world.Pause(true);
+  Pass(7200);
+  utc += 365 * 86400.;
+  world.Pause(false);
+  Expect("2027-03-01T12:30:00", true);  // until the next frame
+  world.Frame(0.01);
+  Expect("2026-03-01T12:30:00", true);
+}
+
+TEST_F(Clock, KeepsItsShift) {
+  time.SetAddTime(86400);
+  Expect("2026-03-02T09:30:00", true);
+  EXPECT_EQ(Store::Get().GetInt("AddTime"), 86400);
+  time.Load({});
+  Expect("2026-03-02T09:30:00", true);
+}
+
+TEST_F(Clock, DelaysActions) {
+  std::string log;
+  Object& owner = world.Root().AddChild("Owner");
+  time.DelayAction(1, [&] { log += 'a'; });
+  time.DelayAction(owner, 1, [&] { log += 'b'; });
+  time.StopDelayAction(time.DelayAction(1, [&] { log += 'c'; }));
+  owner.Destroy();
+  world.time.scale = 0;
+  world.Step(3);
+  EXPECT_EQ(log, "");
+  world.time.scale = 1;
+  world.Step(1.1);
+  EXPECT_EQ(log, "a");
+}
+
+TEST(DateTime, Texts) {
+  for (const char* text : {"2026-03-01T09:30:00Z", "0001-01-01T00:00:00", "1969-12-31T23:59:59.25Z"})
+    EXPECT_EQ(DateTime::Parse(text).value().ToText(), text);
+  EXPECT_EQ(DateTime::Parse("2026-03-01T09:30:00.1234567+09:00").value().ToText(), "2026-03-01T00:30:00.123Z");
+  for (const char* wrong : {"", "2026-02-30T00:00:00", "2026-03-01", "2026-03-01T09:30:00X", "2026-03-01T24:00:00Z"})
+    EXPECT_FALSE(DateTime::Parse(wrong)) << wrong;
+}
+
+class Language : public testing::Test {
+ protected:
+  LocalizeManager& Start(const char* systemLanguage) {
+    setenv("LC_ALL", systemLanguage, true);
+    LocalizeManager& manager = world.Root().Add<LocalizeManager>();
+    manager.Load({});
+    return manager;
+  }
+  ~Language() { unsetenv("LC_ALL"); }
+  World world;
+};
+
+TEST_F(Language, FollowsTheDeviceAndTellsListeners) {
+  EXPECT_EQ(LocalizeManager::CurrentLanguage(), LanguageType::ENG);
+  LocalizeManager& manager = Start("ko_KR.UTF-8");
+  EXPECT_EQ(Store::Get().GetText("LanguageType"), "KOR");
+  std::vector<LanguageType> heard;
+  Subscription subscription;
+  for (int i = 0; i < 2; ++i) manager.RegistLocalize(subscription, [&](LanguageType type) { heard.push_back(type); });
+  manager.ChangeLanguage(LanguageType::KOR);
+  manager.ChangeLanguage(LanguageType::ENG);
+  EXPECT_EQ(heard, std::vector({LanguageType::KOR, LanguageType::KOR, LanguageType::ENG}));
+  EXPECT_EQ(Store::Get().GetText("LanguageType"), "ENG");
+}
+
+TEST_F(Language, HidesRudeWords) {
+  const LocalizeManager& manager = Start("ja_JP");
+  EXPECT_EQ(LocalizeManager::CurrentLanguage(), LanguageType::ENG);
+  EXPECT_EQ(manager.GetFilterString("xBITCHx 병신 셰프"), "x*****x ** 셰프");
+}
+
+TEST(LogManager, KeepsTheLatestOfEachLevelOnce) {
+  const LogListener quiet([](LogLevel, std::string_view) { return true; });
+  World world;
+  LogManager& manager = world.Root().Add<LogManager>();
+  manager.Load({});
+  manager.Load({});
+  LogError("one");
+  for (int i = 0; i <= 300; ++i) LogManager::DebugLogWarning(std::to_string(i));
+  EXPECT_EQ(manager.Messages(LogLevel::Error), std::deque<std::string>{"one\n[]"});
+  EXPECT_EQ(manager.Messages(LogLevel::Warning).size(), 300u);
+  EXPECT_EQ(manager.Messages(LogLevel::Warning).front(), "1\n[]");
+}
+
+}  // namespace

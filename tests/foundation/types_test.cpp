@@ -1,0 +1,49 @@
+// The ids that saves and tables hold.
+#include "foundation/types.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "foundation/ability_type.h"
+#include "foundation/character_type.h"
+#include "foundation/currency_type.h"
+#include "foundation/effect_type.h"
+#include "foundation/event_type.h"
+#include "foundation/monster_type.h"
+#include "foundation/sound_type.h"
+#include "foundation/tutorial_type.h"
+
+namespace {
+
+template <class... E>
+void ExpectNoSharedValues() {
+  (
+      [] {
+        std::set<int64_t> values;
+        for (const auto& entry : NamesOf(E{}).Entries()) EXPECT_TRUE(values.insert(entry.value).second) << entry.name;
+      }(),
+      ...);
+}
+
+TEST(Types, EveryIdHasAValueOfItsOwn) {
+  ExpectNoSharedValues<CurrencyType, CharacterType, MonsterType, UserEventType, SoundType, EffectType, TutorialType,
+                       UpgradeAbilityType>();
+}
+
+TEST(Types, DishesAreFormedByRule) {
+  EXPECT_EQ(Name(CurrencyType(10005008)), "Ingd_5008");
+  EXPECT_EQ(int(CurrencyType::Food_2003), 20002003);
+  EXPECT_EQ(Parse<CurrencyType>("Recipe_1001"), CurrencyType(30001001));
+  EXPECT_EQ(int(CurrencyType::Recipe_End), int(CurrencyType::Recipe_5008) + 1);
+}
+
+TEST(Types, HeroSoundsBelongToTheirHero) {
+  for (const auto& sound : NamesOf(SoundType{}).Entries()) {
+    if (sound.value <= 100000) continue;
+    const std::string hero = Name(CharacterType(sound.value / 10));
+    EXPECT_EQ(sound.name.substr(0, 8 + hero.size()), "InGame_" + hero + "_");
+  }
+}
+
+}  // namespace

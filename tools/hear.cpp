@@ -1,0 +1,177 @@
+// Shows what the game's sounds are like without playing them.
+//
+//   hear                         a line for each sound: length, loudness, peak, offset, how it starts and ends
+//   hear NAME ... [--to FOLDER]  the same for some; writes each to FOLDER/NAME.wav and draws FOLDER/NAME.png
+//   hear --sheet FILE NAME ...   draws many into one picture, in rows of six
+//
+// A picture has the wave on top and the pitches below, from 40 Hz at the bottom to 16000 Hz, each octave equally high.
+#include <SDL_image.h>
+
+#include <algorithm>
+#include <cmath>
+#include <complex>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <numbers>
+
+#include "engine/sound.h"
+#include "engine/synth.h"
+
+namespace {
+using Spectrum = std::vector<std::complex<float>>;
+
+void Transform(Spectrum& values) {  // in place; the count is a power of two
+  const size_t count = values.size();
+  for (size_t i = 1, j = 0; i < count; ++i) {
+    size_t bit = count >> 1;
+    for (; j & bit; bit >>= 1) j ^= bit;
+    j ^= bit;
+    if (i < j) std::swap(values[i], values[j]);
+  }
+  for (size_t size = 2; size <= count; size *= 2) {
+    const std::complex<float> turn = std::polar(1.0f, -2 * std::numbers::pi_v<float> / float(size));
+    for (size_t start = 0; start < count; start += size) {
+      std::complex<float> factor = 1;
+      for (size_t k = 0; k < size / 2; ++k, factor *= turn) {
+        const auto even = values[start + k], odd = values[start + k + size / 2] * factor;
+        values[start + k] = even + odd;
+        values[start + k + size / 2] = even - odd;
+      }
+    }
+  }
+}
+
+std::vector<float> Mono(const Samples& samples) {
+  std::vector<float> mono(samples.Frames());
+  for (size_t i = 0; i < mono.size(); ++i)
+    for (int c = 0; c < samples.channels; ++c)
+      mono[i] += float(samples.data[i * size_t(samples.channels) + size_t(c)]) / 32768 / float(samples.channels);
+  return mono;
+}
+
+// How much of its power lies above 4000 Hz, in percent: what is heard often should have little there.
+double Treble(const std::vector<float>& mono) {
+  double high = 0, all = 1e-9;
+  Spectrum spectrum(1024);
+  for (size_t start = 0; start < mono.size(); start += spectrum.size()) {
+    for (size_t i = 0; i < spectrum.size(); ++i) spectrum[i] = start + i < mono.size() ? mono[start + i] : 0;
+    Transform(spectrum);
+    for (size_t i = 1; i < spectrum.size() / 2; ++i) {
+      all += double(std::norm(spectrum[i]));
+      if (i > 4000 * spectrum.size() / soundRate) high += double(std::norm(spectrum[i]));
+    }
+  }
+  return 100 * high / all;
+}
+
+void Print(const std::string& name, const Samples& samples) {
+  std::vector<float> values(samples.data.size());
+  std::transform(samples.data.begin(), samples.data.end(), values.begin(), [](int16_t v) { return float(v) / 32768; });
+  const std::vector<float> mono = Mono(samples);
+  float peak = 0, seam = 0, step = 0, before = 0;
+  double sum = 0, square = 0;
+  for (float v : values) peak = std::max(peak, std::abs(v)), sum += v, square += v * v;
+  for (float v : mono) step = std::max(step, std::abs(v - before)), before = v;
+  if (!mono.empty()) seam = std::abs(mono.front() - mono.back());
+  const auto decibels = [](double v) { return 20 * std::log10(v + 1e-9); };
+  const double count = double(std::max<size_t>(1, values.size()));
+  // The last 20 ms before the final fade tell whether something was cut off.
+  double tail = 0;
+  const size_t from = mono.size() > 960 ? mono.size() - 960 : 0, to = std::min(mono.size(), from + 640);
+  for (size_t i = from; i < to; ++i) tail = std::max(tail, double(std::abs(mono[i])));
+  std::printf(
+      "%-32s %6.2f s  loud %6.1f  whole %6.1f  peak %5.1f  rms %6.1f  offset %6.4f  seam %6.4f (step %5.3f)  tail "
+      "%6.1f  treble %4.1f%%%s\n",
+      name.c_str(), double(samples.Seconds()), double(Loudness(values, samples.channels, 0.1f)),
+      double(Loudness(values, samples.channels, 0)), decibels(double(peak)), decibels(std::sqrt(square / count)),
+      sum / count, double(seam), double(step), decibels(tail), Treble(mono), peak > 0.99f ? "  CLIPS" : "");
+}
+
+void Draw(SDL_Surface* surface, SDL_Rect area, const Samples& samples) {
+  const std::vector<float> mono = Mono(samples);
+  const int waveHeight = area.h / 4, height = area.h - waveHeight - 1;
+  const auto dot = [&](int x, int y, Uint8 r, Uint8 g, Uint8 b) {
+    const SDL_Rect pixel{area.x + x, area.y + y, 1, 1};
+    SDL_FillRect(surface, &pixel, SDL_MapRGB(surface->format, r, g, b));
+  };
+  const size_t window = 2048;
+  Spectrum spectrum(window);
+  for (int x = 0; x < area.w; ++x) {
+    const size_t from = mono.size() * size_t(x) / size_t(area.w), to = mono.size() * size_t(x + 1) / size_t(area.w);
+    float low = 0, high = 0;
+    for (size_t i = from; i < to; ++i) low = std::min(low, mono[i]), high = std::max(high, mono[i]);
+    for (int y = 0; y < waveHeight; ++y) {
+      const float level = 1 - 2 * (float(y) + 0.5f) / float(waveHeight);
+      const bool filled = level <= high + 0.02f && level >= low - 0.02f;
+      dot(x, y, filled ? 255 : 40, filled ? 190 : 34, filled ? 80 : 46);
+    }
+    const ptrdiff_t middle = ptrdiff_t((from + to) / 2);
+    for (size_t i = 0; i < window; ++i) {
+      const ptrdiff_t at = middle + ptrdiff_t(i) - ptrdiff_t(window / 2);
+      const float hann = 0.5f - 0.5f * std::cos(2 * std::numbers::pi_v<float> * float(i) / float(window));
+      spectrum[i] = at >= 0 && at < ptrdiff_t(mono.size()) ? mono[size_t(at)] * hann : 0;
+    }
+    Transform(spectrum);
+    for (int y = 0; y < height; ++y) {
+      const auto bin = [&](int row) {
+        return 40 * std::pow(400.0f, 1 - float(row) / float(height)) * float(window) / soundRate;
+      };
+      const size_t first = size_t(bin(y + 1)), last = std::min(std::max(size_t(bin(y)), first + 1), window / 2);
+      float loudest = 0;
+      for (size_t k = first; k < last; ++k) loudest = std::max(loudest, std::abs(spectrum[k]));
+      const float shade = std::clamp(1 + (20 * std::log10(loudest / float(window / 4) + 1e-7f) + 10) / 70, 0.0f, 1.0f);
+      const auto part = [&](float start, float end) {
+        return Uint8(255 * std::clamp((shade - start) / (end - start), 0.0f, 1.0f));
+      };
+      dot(x, waveHeight + 1 + y, part(0.2f, 0.7f), part(0.5f, 1), std::max(part(0, 0.4f) / 2, int(part(0.8f, 1))));
+    }
+  }
+}
+
+void WriteWav(const std::string& path, const Samples& samples) {
+  const uint32_t bytes = uint32_t(samples.data.size() * 2), rate = soundRate, channels = uint32_t(samples.channels);
+  std::ofstream file(path, std::ios::binary);
+  const auto number = [&](uint32_t value, int size) { file.write(reinterpret_cast<const char*>(&value), size); };
+  file << "RIFF", number(36 + bytes, 4), file << "WAVEfmt ", number(16, 4), number(1, 2), number(channels, 2);
+  number(rate, 4), number(rate * channels * 2, 4), number(channels * 2, 2), number(16, 2), file << "data";
+  number(bytes, 4), file.write(reinterpret_cast<const char*>(samples.data.data()), bytes);
+}
+}  // namespace
+
+int main(int count, char** arguments) {
+  std::vector<std::string> names;
+  std::string folder, sheet;
+  for (int i = 1; i < count; ++i) {
+    const std::string word = arguments[i];
+    if ((word == "--to" || word == "--sheet") && i + 1 < count)
+      (word == "--to" ? folder : sheet) = arguments[++i];
+    else
+      names.push_back(word);
+  }
+  const bool all = names.empty();
+  if (all) names = Sound::Names();
+  if (!all && folder.empty() && sheet.empty()) folder = ".";
+  if (!folder.empty()) std::filesystem::create_directories(folder);
+
+  constexpr int columns = 6, width = 250, height = 200;
+  SDL_Surface* many = nullptr;
+  if (!sheet.empty())
+    many = SDL_CreateRGBSurfaceWithFormat(0, columns * width, height * ((int(names.size()) + columns - 1) / columns),
+                                          32, SDL_PIXELFORMAT_RGBA32);
+  for (size_t i = 0; i < names.size(); ++i) {
+    const Sound sound(names[i]);
+    if (!sound) continue;
+    const Samples samples = sound.Make();
+    Print(names[i], samples);
+    if (many) Draw(many, {int(i) % columns * width, int(i) / columns * height, width - 4, height - 4}, samples);
+    if (folder.empty()) continue;
+    WriteWav(folder + "/" + names[i] + ".wav", samples);
+    SDL_Surface* one =
+        SDL_CreateRGBSurfaceWithFormat(0, samples.channels == 2 ? 1600 : 800, 500, 32, SDL_PIXELFORMAT_RGBA32);
+    Draw(one, {0, 0, one->w, one->h}, samples);
+    IMG_SavePNG(one, (folder + "/" + names[i] + ".png").c_str());
+    SDL_FreeSurface(one);
+  }
+  if (many) IMG_SavePNG(many, sheet.c_str());
+}
