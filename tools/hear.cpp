@@ -3,6 +3,7 @@
 //   hear                         a line for each sound: length, loudness, peak, offset, how it starts and ends
 //   hear NAME ... [--to FOLDER]  the same for some; writes each to FOLDER/NAME.wav and draws FOLDER/NAME.png
 //   hear --sheet FILE NAME ...   draws many into one picture, in rows of six
+//   --at SECOND                  takes only the eight seconds from there, to look closely at music
 //
 // A picture has the wave on top and the pitches below, from 40 Hz at the bottom to 16000 Hz, each octave equally high.
 #include <SDL_image.h>
@@ -83,8 +84,8 @@ void Print(const std::string& name, const Samples& samples) {
   std::printf(
       "%-32s %6.2f s  loud %6.1f  whole %6.1f  peak %5.1f  rms %6.1f  offset %6.4f  seam %6.4f (step %5.3f)  tail "
       "%6.1f  treble %4.1f%%%s\n",
-      name.c_str(), double(samples.Seconds()), double(Loudness(values, samples.channels, 0.1f)),
-      double(Loudness(values, samples.channels, 0)), decibels(double(peak)), decibels(std::sqrt(square / count)),
+      name.c_str(), double(samples.Seconds()), double(synth::Loudness(values, samples.channels, 0.1f)),
+      double(synth::Loudness(values, samples.channels, 0)), decibels(double(peak)), decibels(std::sqrt(square / count)),
       sum / count, double(seam), double(step), decibels(tail), Treble(mono), peak > 0.99f ? "  CLIPS" : "");
 }
 
@@ -141,11 +142,11 @@ void WriteWav(const std::string& path, const Samples& samples) {
 
 int main(int count, char** arguments) {
   std::vector<std::string> names;
-  std::string folder, sheet;
+  std::string folder, sheet, start;
   for (int i = 1; i < count; ++i) {
     const std::string word = arguments[i];
-    if ((word == "--to" || word == "--sheet") && i + 1 < count)
-      (word == "--to" ? folder : sheet) = arguments[++i];
+    if ((word == "--to" || word == "--sheet" || word == "--at") && i + 1 < count)
+      (word == "--to" ? folder : word == "--at" ? start : sheet) = arguments[++i];
     else
       names.push_back(word);
   }
@@ -162,7 +163,13 @@ int main(int count, char** arguments) {
   for (size_t i = 0; i < names.size(); ++i) {
     const Sound sound(names[i]);
     if (!sound) continue;
-    const Samples samples = sound.Make();
+    Samples samples = sound.Make();
+    if (!start.empty()) {
+      const size_t second = size_t(soundRate * samples.channels), size = samples.data.size();
+      const size_t from = std::min(size, size_t(std::atoi(start.c_str())) * second);
+      samples.data = {samples.data.begin() + ptrdiff_t(from),
+                      samples.data.begin() + ptrdiff_t(std::min(size, from + 8 * second))};
+    }
     Print(names[i], samples);
     if (many) Draw(many, {int(i) % columns * width, int(i) / columns * height, width - 4, height - 4}, samples);
     if (folder.empty()) continue;

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <map>
 #include <memory>
+#include <set>
 #include <unordered_map>
 
 #include "engine/art_path.h"
@@ -122,38 +123,34 @@ class Composer {
     const DataNode* node = Store::Get().Find(name);
     if (!node) return;
     found_ = true;
-    folder_ = name.substr(0, name.find('/') + 1);
     Members members;
-    if (node->IsList()) {
-      layers_.emplace_back();
-      List(*node, {});
-    } else {
-      Collect(*node, folder_, members);
-      ReadKeys(members, keys);
-      Context context;
-      if (keys.outline > 0) context.outline = keys.outline;
-      for (const auto& [key, member] : members)
-        if (member->IsText() && !IsSlot(key)) context.colors[key] = member;
-      for (const LayerKeys& layer : keys.layers) layers_.push_back({.keys = layer});
-      if (layers_.empty()) layers_.emplace_back();
-      FindAnchors(members);
-      PlacePivots();
-      if (const auto shapes = members.find("shapes"); shapes != members.end()) List(*shapes->second, context);
-      for (const SlotKeys& slot : keys.slots) {
-        const auto member = members.find(slot.name);
-        if (member == members.end()) continue;
-        Context inSlot = context;
-        inSlot.layer = LayerIndex(slot.layer, *member->second);
-        inSlot.place.shift = SlotPlace(slot);
-        Entry(*member->second, inSlot);
-      }
-      // A colour that nothing asks for is a slip of the pen; inherited ones may wait for a part.
-      if (node->IsMap())
-        for (const DataNode& member : *node)
-          if (!IsKey(member.key) && !IsSlot(member.key) && !used_.contains(member.key))
-            member.Complain(fmt::format("no part has \"{}\"", member.key));
+    Collect(*node, name.substr(0, name.find('/') + 1), members);
+    ReadKeys(members, keys);
+    Context context;
+    if (keys.outline > 0) context.outline = keys.outline;
+    for (const auto& [key, member] : members)
+      if (member->IsText() && !IsSlot(key)) context.colors[key] = member;
+    for (const LayerKeys& layer : keys.layers) layers_.push_back({.keys = layer});
+    if (layers_.empty()) layers_.emplace_back();
+    FindAnchors(members);
+    PlacePivots();
+
+    if (const auto shapes = members.find("shapes"); shapes != members.end()) List(*shapes->second, context);
+    for (const SlotKeys& slot : keys.slots) {
+      const auto member = members.find(slot.name);
+      if (member == members.end()) continue;
+      Context inSlot = context;
+      inSlot.layer = LayerIndex(slot.layer, *member->second);
+      inSlot.place.shift = SlotPlace(slot);
+      Entry(*member->second, inSlot);
     }
     for (Layer& layer : layers_) FlushOutline(layer);
+
+    // A colour that nothing asks for is a slip of the pen; inherited ones may wait for a part.
+    if (node->IsMap())
+      for (const DataNode& member : *node)
+        if (!IsKey(member.key) && !IsSlot(member.key) && !used_.contains(member.key))
+          member.Complain(fmt::format("no part has \"{}\"", member.key));
   }
 
   bool Found() const { return found_; }
@@ -262,12 +259,12 @@ class Composer {
   }
 
   // The name of a part, a list of shapes or parts, or a recipe with its place.
-  void Entry(const DataNode& node, Context context) {
+  void Entry(const DataNode& node, Context context, bool isPart = false) {
     if (++context.depth > 8) return node.Complain("this uses itself");
     if (node.IsText()) {
       if (node.text.empty()) return;  // an inherited part taken off
       const DataNode* part = FindEntry(node.text, "part/");
-      return part ? Entry(*part, context) : node.Complain(fmt::format("there is no part \"{}\"", node.text));
+      return part ? Entry(*part, context, true) : node.Complain(fmt::format("there is no part \"{}\"", node.text));
     }
     if (node.IsList()) {
       List(node, context);
@@ -277,15 +274,14 @@ class Composer {
     Collect(node, "part/", members);
     Keys own;
     ReadKeys(members, own);
-    // A part's own colours are overridden by what stands around it, and those by what stands here.
-    for (const auto& [key, member] : members)
-      if (member->IsText() && !IsKey(key)) {
-        const bool here = node.Find("use") && node.Find(key);
-        if (here)
-          context.colors[key] = member;
-        else
-          context.colors.emplace(key, member);
-      }
+    // A part's own colours give way to those around it, and these to what stands where the part is placed.
+    for (const auto& [key, member] : members) {
+      if (!member->IsText() || IsKey(key)) continue;
+      if (!isPart && node.Find(key))
+        context.colors[key] = member;
+      else
+        context.colors.emplace(key, member);
+    }
     if (own.outline > 0) context.outline = own.outline;
     if (!own.layer.empty()) context.layer = LayerIndex(own.layer, node);
     const auto shapes = members.find("shapes");
@@ -381,7 +377,7 @@ class Composer {
     if (name.starts_with('#')) {
       if (!Color::Parse(name, color)) node.Complain(fmt::format("\"{}\" is no colour", name));
     } else {
-      used_.emplace(name, true);
+      used_.insert(name);
       const auto found = context.colors.find(name);
       const DataNode* value = found == context.colors.end() ? Store::Get().Color(name) : found->second;
       if (!value || depth > 8) {
@@ -407,10 +403,9 @@ class Composer {
   }
 
   bool found_ = false;
-  std::string folder_;
   std::vector<Layer> layers_;
   std::map<std::string, Vec2> anchors_;
-  std::map<std::string_view, bool> used_;
+  std::set<std::string_view> used_;  // names of colours
 };
 
 // What the paints of some layers cover, in whole units.

@@ -4,9 +4,8 @@
 #include <set>
 
 #include "engine/assets.h"
+#include "engine/figure_image.h"
 #include "engine/log.h"
-#include "engine/visual.h"
-#include "engine/widget.h"
 #include "engine/world.h"
 
 COMPONENT(ClipPlayer)
@@ -125,6 +124,7 @@ void ClipPlayer::Sample(float time) {
     const std::vector<ClipEvent>& events = current_->events;
     for (nextEvent_ = 0; nextEvent_ < events.size() && events[nextEvent_].time < time;) ++nextEvent_;
   }
+  previous_ = nullptr;  // there at once, not softly
   ApplyPose();
 }
 
@@ -140,8 +140,8 @@ void ClipPlayer::Shown() {
 void ClipPlayer::ClipFrame(float seconds) {
   const Time& time = GetWorld().time;
   if (ignorePause && time.scale <= 0) seconds = time.realFrame;
-  if (seconds <= 0) return;
   sinceStart_ += seconds;
+  if (!playing_ || seconds * speed <= 0) return;
   // Once round for everything that happens on the way: an event, the end, a new beginning.
   for (int atOnce = 0; playing_ && speed > 0 && IsRunning();) {
     const std::vector<ClipEvent>& events = current_->events;
@@ -170,7 +170,7 @@ void ClipPlayer::ClipFrame(float seconds) {
       if (starts == starts_ && IsRunning()) GoOn();
     }
   }
-  if (IsRunning()) ApplyPose();
+  if (playing_ && IsRunning()) ApplyPose();
 }
 
 // ---- poses ----
@@ -211,10 +211,7 @@ void Set(Object& object, ClipProperty property, float value) {
 }
 
 // The layers of a figure are no objects: it poses them itself when it is drawn.
-bool HasFigure(const Object& object) {
-  return std::any_of(object.Components().begin(), object.Components().end(),
-                     [](const Component* component) { return component->Type().name == "Figure"; });
-}
+bool HasFigure(const Object& object) { return object.Get<Figure>() || object.Get<FigureImage>(); }
 
 void ShowPicture(const Object& object, std::string_view name) {  // "" is its own one
   if (Image* image = object.Get<Image>())

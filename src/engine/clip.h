@@ -70,7 +70,7 @@ class ClipPlayer : public Component {
   float Position() const { return time_; }  // in seconds of the clip
   void Sample(float time);                  // goes there and poses the object; skipped events don't come
 
-  // For who goes over softly from one clip to the next: what played before, where it was, and the seconds since then.
+  // For who goes over softly from one clip to the next: what played before (or null), where it was, the seconds since.
   const Clip* Previous() const { return previous_; }
   float PreviousPosition() const { return previousTime_; }
   float SinceStart() const { return sinceStart_; }

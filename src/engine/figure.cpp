@@ -104,14 +104,12 @@ struct FigureArt {
   mutable std::vector<std::pair<const Clip*, std::vector<int>>> clips_;
 };
 
-void Figure::Shown() {
-  Visual::Shown();
-  shownAt_ = GetWorld().time.game;
-}
+void FigurePose::Begin(const Component& owner) { shownAt_ = owner.GetWorld().time.game; }
 
-void Figure::Draw(Painter& painter) const {
-  if (!art_) art_ = &FigureArt::Load(figure);
-  if (!player_) player_ = Owner().Get<ClipPlayer>();
+void FigurePose::Draw(const Component& owner, std::string_view name, const Matrix& place, const PaintStyle& style,
+                      Painter& painter) const {
+  if (!art_) art_ = &FigureArt::Load(name);
+  if (!player_) player_ = owner.Owner().Get<ClipPlayer>();
 
   Poses poses;
   const Clip* clip = player_ ? player_->Current() : nullptr;
@@ -121,7 +119,7 @@ void Figure::Draw(Painter& painter) const {
     art_->Apply(*clip, player_->Position(), poses);
     const float since = player_->SinceStart(), ratio = since / softening;
     // What played before it was shown belongs to another life.
-    const bool isNew = GetWorld().time.game - shownAt_ <= since + 1e-3;
+    const bool isNew = owner.GetWorld().time.game - shownAt_ <= since + 1e-3;
     if (player_->Previous() && ratio < 1 && !isNew) {
       Poses before;
       art_->Apply(*player_->Previous(), player_->PreviousPosition(), before);
@@ -135,19 +133,28 @@ void Figure::Draw(Painter& painter) const {
     }
   }
 
-  const float unit = size * artUnit;
-  const Matrix whole = Owner().WorldMatrix() * Matrix::Place({}, 0, {mirrored ? -unit : unit, unit});
   std::array<Matrix, maxLayers> places;
   for (const int i : art_->parentsFirst) {
     const FigureArt::Layer& layer = art_->layers[i];
     const Matrix own = Matrix::Place(layer.place + poses[i].shift, poses[i].rotation, poses[i].scale);
-    places[i] = (layer.parent < 0 ? whole : places[layer.parent]) * own;
+    places[i] = (layer.parent < 0 ? place : places[layer.parent]) * own;
     if (layer.parent >= 0) poses[i].alpha *= poses[layer.parent].alpha;
   }
   for (size_t i = 0; i < art_->layers.size(); ++i) {
     if (!art_->layers[i].picture || poses[i].alpha <= 0) continue;
-    PaintStyle style = Style();
-    if (poses[i].alpha < 1) style.tint = style.tint.WithAlpha(poses[i].alpha * float(style.tint.a) / 255);
-    painter.Draw(*art_->layers[i].picture, places[i], style);
+    PaintStyle faded = style;
+    if (poses[i].alpha < 1) faded.tint = style.tint.WithAlpha(poses[i].alpha * float(style.tint.a) / 255);
+    painter.Draw(*art_->layers[i].picture, places[i], faded);
   }
+}
+
+void Figure::Shown() {
+  Visual::Shown();
+  pose_.Begin(*this);
+}
+
+void Figure::Draw(Painter& painter) const {
+  const float unit = size * artUnit;
+  const Matrix place = Owner().WorldMatrix() * Matrix::Place({}, 0, {mirrored ? -unit : unit, unit});
+  pose_.Draw(*this, figure, place, Style(), painter);
 }

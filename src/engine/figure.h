@@ -14,10 +14,25 @@
 class ClipPlayer;
 struct FigureArt;
 
+// What a figure in the world and one in a widget share.
+class FigurePose {
+ public:
+  void Forget() { art_ = nullptr; }  // its name has changed
+  void Begin(const Component& owner);
+  // One unit of art is one unit of `place`; the feet stand at its origin.
+  void Draw(const Component& owner, std::string_view name, const Matrix& place, const PaintStyle& style,
+            Painter& painter) const;
+
+ private:
+  mutable const FigureArt* art_ = nullptr;
+  mutable const ClipPlayer* player_ = nullptr;
+  double shownAt_ = 0;  // game seconds
+};
+
 class Figure : public Visual {
  public:
   void Draw(Painter& painter) const override;
-  void SetFigure(std::string_view name) { figure = name, art_ = nullptr; }
+  void SetFigure(std::string_view name) { figure = name, pose_.Forget(); }
 
   std::string figure;     // "figure/Knight"
   float size = 1;         // a hero of size 1 is two units of the world high
@@ -28,7 +43,5 @@ class Figure : public Visual {
   void Shown() override;
 
  private:
-  mutable const FigureArt* art_ = nullptr;
-  mutable const ClipPlayer* player_ = nullptr;
-  double shownAt_ = 0;  // game seconds
+  FigurePose pose_;
 };

@@ -53,7 +53,7 @@ List::Row* List::NewRow() {
   } else {
     made = &Copy(*rows_.front().object, content->Owner());
   }
-  if (!Box::Of(*made)) made->Add<Box>();
+  Box::For(*made);
   return &rows_.emplace_back(Row{made, -1});
 }
 
@@ -103,7 +103,7 @@ void List::Arrange() {
 }
 
 void List::Show(int count, Fill fill, const std::function<float(int)>& heightOf) {
-  if (!Content()) Owner().AddChild("Content").Add<Box>();
+  if (!Content()) Box::For(Owner().AddChild("Content"));
   count_ = std::max(0, count);
   fill_ = std::move(fill);
   if (rows_.empty()) {

@@ -189,6 +189,7 @@ struct ComponentType {
   const DataType& (*data)();      // its settings
   void* (*settings)(Component&);  // where the data's offsets count from
   mutable uint8_t walks = 0xff;   // a bit for each walk that it may have a hook for
+  mutable int8_t isVisual = -1;   // whether it is a Visual (visual.h); -1 until that was asked
 
   static const ComponentType* Find(std::string_view name);
   static std::vector<const ComponentType*> All();  // sorted by name

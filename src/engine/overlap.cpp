@@ -89,9 +89,9 @@ bool IsConvex(const std::vector<Vec2>& points) {
   bool left = false, right = false;
   for (size_t i = 0, count = points.size(); i < count; ++i) {
     const Vec2 next = points[(i + 1) % count];
-    const float turn = (next - points[i]).Cross(points[(i + 2) % count] - next);
-    left |= turn > 0;
-    right |= turn < 0;
+    const float turn = (next - points[i]).Normalized().Cross((points[(i + 2) % count] - next).Normalized());
+    left |= turn > 1e-4f;
+    right |= turn < -1e-4f;
   }
   return left != right;
 }
@@ -165,8 +165,8 @@ namespace {
 struct Layers {
   static constexpr int most = 32;
   std::vector<std::string> names;
-  std::array<uint32_t, most> meets{};  // a bit for each layer before it, or itself
-  uint32_t met = 0;                    // by itself or a later one
+  std::array<uint32_t, most> meets{};  // a bit for each layer, all of them before it
+  uint32_t met = 0;                    // by a later one
 
   Layers() {
     const std::string path = AssetPath("meeting.json");
@@ -177,16 +177,16 @@ struct Layers {
         row.Complain("there are too many layers");
         break;
       }
-      names.emplace_back(row.key);
       for (const DataNode& other : row) {
         const int index = Find(other.text);
         if (index < 0) {
-          other.Complain("this layer is not known yet");
+          other.Complain("there is no such layer above");
           continue;
         }
-        meets[names.size() - 1] |= 1u << index;
+        meets[names.size()] |= 1u << index;
         met |= 1u << index;
       }
+      names.emplace_back(row.key);
     }
   }
   int Find(std::string_view name) const {
@@ -230,8 +230,8 @@ struct Overlaps::State {
   static constexpr int cellCount = 4096, mostCells = 16;
   std::array<int, cellCount> cells;
   std::vector<Entry> entries;
-  uint32_t filled;  // the layers that have entries
-  std::vector<Collider*> large;
+  std::array<int, Layers::most> entriesOf;  // by layer
+  std::array<std::vector<Collider*>, Layers::most> large;
   PlacedShape query;
 
   struct Area {
@@ -284,8 +284,8 @@ void Overlaps::State::Search() {
   found.clear();
   cells.fill(-1);
   entries.clear();
-  filled = 0;
-  large.clear();
+  entriesOf.fill(0);
+  for (auto& list : large) list.clear();
   for (size_t layer = 0; layer < layers.names.size(); ++layer) {
     const uint32_t meets = layers.meets[layer];
     const bool isMet = layers.met >> layer & 1;
@@ -293,28 +293,21 @@ void Overlaps::State::Search() {
     for (Collider* collider : shown[layer]) {
       const Rect bounds = collider->Placed().bounds;
       const Area area(bounds);
-      collider->seenBy_ = ++searches;
-      for (Collider* other : large)
-        if (meets >> other->layerIndex_ & 1) Try(*collider, *other);
-      for (uint32_t rest = area.IsLarge() ? meets : meets & filled; rest; rest &= rest - 1) {
+      ++searches;
+      for (uint32_t rest = meets; rest; rest &= rest - 1) {
         const int met = std::countr_zero(rest);
-        if (area.IsLarge()) {
-          for (Collider* other : shown[met]) {
-            if (other == collider) break;  // the later ones of its own layer will find it
-            Try(*collider, *other);
-          }
-        } else {
-          EachCell(area, met, [&](int entry) {
-            for (; entry >= 0; entry = entries[entry].next)
-              if (AreNear(bounds, entries[entry].bounds)) Try(*collider, *entries[entry].collider);
-          });
-        }
+        for (Collider* other : area.IsLarge() ? shown[met] : large[met]) Try(*collider, *other);
+        if (area.IsLarge() || entriesOf[met] == 0) continue;
+        EachCell(area, met, [&](int entry) {
+          for (; entry >= 0; entry = entries[entry].next)
+            if (AreNear(bounds, entries[entry].bounds)) Try(*collider, *entries[entry].collider);
+        });
       }
       if (!isMet) continue;
       if (area.IsLarge()) {
-        large.push_back(collider);
+        large[layer].push_back(collider);
       } else {
-        filled |= 1u << layer;
+        ++entriesOf[layer];
         EachCell(area, int(layer), [&](int& first) {
           entries.push_back({bounds, collider, first});
           first = int(entries.size()) - 1;
@@ -469,7 +462,7 @@ const PlacedShape& Collider::Placed() const {
   const uint32_t moves = Owner().MoveCount();
   if (placedAt_ == moves) return placed_;
   if (placedAt_ == 0 && shape.kind == ShapeKind::Polygon && !IsConvex(shape.points))
-    LogError("the polygon of \"{}\" is not convex: what touches is its hull", Owner().Name());
+    LogError("the polygon of \"{}\" is not convex: what touches is the hull of its points", Owner().Name());
   placedAt_ = moves;
   placed_.Place(shape, Owner().WorldMatrix());
   return placed_;

@@ -3,7 +3,8 @@
 // An overlap is told once when it begins and once when it ends, at fixed steps, found by comparing with the step
 // before: a shape that is resized or moved while it overlaps enters only once. Hiding a collider, or switching it off,
 // ends its overlaps even if it comes back before the next step: first the exit, then a new enter. An enter whose side
-// was hidden earlier in the same step is dropped; exits are not.
+// was hidden earlier in the same step is dropped; exits are not. Whoever overlaps a collider that is destroyed hears of
+// the end before it is freed.
 //
 // Layers have names, and assets/meeting.json says which of them meet. A collider on a layer that meets none is only
 // found by queries; one without a layer is a mere shape, which nobody finds.
@@ -46,6 +47,7 @@ class Collider : public Component {
   void SetShape(const Shape& changed) { EditShape() = changed; }  // keeps what it overlaps
   Shape& EditShape();                    // the same without a copy: change it now, don't keep the reference
   void SetLayer(std::string_view name);  // ends what it overlaps
+  uint32_t LayerMask() const { return layerIndex_ < 0 ? 0 : 1u << layerIndex_; }  // as Overlaps::Mask gives it
 
   // Where it is now, also while it is hidden.
   const Rect& Bounds() const { return Placed().bounds; }
@@ -55,7 +57,7 @@ class Collider : public Component {
 
   Signal<Collider&> entered, exited;  // with the other side
 
-  // settings
+  // settings; later changes go through the functions above
   std::string layer;
   Shape shape;
   FIELDS(layer, shape)
@@ -81,6 +83,7 @@ class Collider : public Component {
   uint64_t seenBy_ = 0;  // by whose search for neighbours it was last met
 };
 
+// Moves its object at each fixed step. Frozen, it stays where it is and can still be touched.
 class Body : public Component {
  public:
   Vec2 velocity;  // units a game second

@@ -27,14 +27,18 @@ class Painter {
   // The picture's pivot comes to the place's origin.
   virtual void Draw(const Picture& picture, const Matrix& place, const PaintStyle& style = {}) = 0;
   // A convex part of it, given in shares of its size: for gauges that fill, also around.
-  virtual void DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& place, const PaintStyle& style = {}) = 0;
+  virtual void DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& place,
+                        const PaintStyle& style = {}) = 0;
   // Stretched over a rectangle; its border keeps its size (a nine-slice).
-  virtual void DrawStretched(const Picture& picture, const Rect& area, const Matrix& place, const PaintStyle& style = {}) = 0;
+  virtual void DrawStretched(const Picture& picture, const Rect& area, const Matrix& place,
+                             const PaintStyle& style = {}) = 0;
   // The text's upper left comes to the place's origin; `area` wide if it is to be aligned.
-  virtual void DrawText(const TextLayout& text, const TextStyle& style, const Matrix& place, float width, const PaintStyle& paint = {}) = 0;
+  virtual void DrawText(const TextLayout& text, const TextStyle& style, const Matrix& place, float width,
+                        const PaintStyle& paint = {}) = 0;
 
   virtual void FillPolygon(std::span<const Vec2> convex, const Matrix& place, Color color) = 0;
-  virtual void DrawLine(std::span<const Vec2> points, float width, const Matrix& place, Color color, bool closed = false) = 0;
+  virtual void DrawLine(std::span<const Vec2> points, float width, const Matrix& place, Color color,
+                        bool closed = false) = 0;
   void FillRect(const Rect& area, const Matrix& place, Color color) {
     const Vec2 corners[] = {area.min, {area.max.x, area.min.y}, area.max, {area.min.x, area.max.y}};
     FillPolygon(corners, place, color);

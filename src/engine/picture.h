@@ -11,10 +11,10 @@
 
 // The vector source of a picture, in units: one unit of art is one unit of a layout.
 struct ArtSource {
-  std::string svg;      // with a viewBox of `size`
+  std::string svg;  // with a viewBox of `size`
   Vec2 size;
   Vec2 pivot{0.5f, 0.5f};  // the point that stands at the object's place, from the lower left, 0..1
-  Rect border;          // of a nine-slice: what is kept at the left, bottom, right and top (as min and max)
+  Rect border;             // of a nine-slice: what is kept at the left, bottom, right and top (as min and max)
 };
 
 // Where art comes from. A name is "folder/file" below assets/art, "folder/file#part" for one of several in a file, or

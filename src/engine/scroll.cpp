@@ -27,7 +27,10 @@ Box* Scroll::Content() const {
   return nullptr;
 }
 
-void Scroll::Created() { GetBox().clips = true; }
+void Scroll::Created() {
+  Touch::Created();
+  GetBox().clips = true;
+}
 
 void Scroll::Hidden() {
   finger_ = -1;
@@ -72,20 +75,21 @@ void Scroll::Resized() { SetOffset(isDragging_ || motion_ != Motion::None ? offs
 
 void Scroll::ShowBars() {
   const Vec2 range = Range(), room = GetBox().Area().Size();
-  const auto show = [](Box* shown, float offset, float range, float room, bool isVertical) {
-    if (!shown) return;
-    shown->Owner().SetActive(range > 0);
-    const float all = range + room, low = std::clamp(offset / all, 0.f, 1.f),
-                high = std::clamp((offset + room) / all, 0.f, 1.f);
-    Anchor anchor = shown->anchor;
-    if (isVertical)
-      anchor.min.y = 1 - high, anchor.max.y = 1 - low;
-    else
-      anchor.min.x = low, anchor.max.x = high;
-    shown->SetAnchor(anchor);
+  const auto part = [](float offset, float range, float room) {  // from the beginning, in shares
+    const float length = std::max(0.08f, room / (range + room));
+    const float low = std::clamp(offset / range, 0.f, 1.f) * (1 - length);
+    return Vec2{low, low + length};
   };
-  show(bar.Get(), offset_.y, range.y, room.y, true);
-  show(horizontalBar.Get(), offset_.x, range.x, room.x, false);
+  if (Box* shown = bar.Get()) {
+    shown->Owner().SetActive(range.y > 0);
+    const Vec2 seen = range.y > 0 ? part(offset_.y, range.y, room.y) : Vec2{0, 1};
+    shown->SetAnchor({{shown->anchor.min.x, 1 - seen.y}, {shown->anchor.max.x, 1 - seen.x}});
+  }
+  if (Box* shown = horizontalBar.Get()) {
+    shown->Owner().SetActive(range.x > 0);
+    const Vec2 seen = range.x > 0 ? part(offset_.x, range.x, room.x) : Vec2{0, 1};
+    shown->SetAnchor({{seen.x, shown->anchor.min.y}, {seen.y, shown->anchor.max.y}});
+  }
 }
 
 // ---- positions ----

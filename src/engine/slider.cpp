@@ -5,7 +5,10 @@
 
 COMPONENT(Slider)
 
-void Slider::Created() { SetValue(value); }
+void Slider::Created() {
+  Touch::Created();
+  SetValue(value);
+}
 
 void Slider::SetValue(float changed) {
   value = std::clamp(changed, 0.f, 1.f);

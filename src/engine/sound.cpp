@@ -20,8 +20,8 @@
 // What the data files say of one sound: an effect, or a tune.
 struct SoundEntry {
   std::string name;
-  SoundRecipe recipe;
-  std::optional<Tune> tune;
+  synth::SoundRecipe recipe;
+  std::optional<synth::Tune> tune;
   float length = 0;
   bool IsMusic() const { return tune && tune->loop; }
   mutable std::weak_ptr<const SoundClip> clip;  // while somebody holds it
@@ -42,7 +42,7 @@ class Catalogue {
   }
   const auto& Entries() const { return entries_; }
   Samples Make(const SoundEntry& entry, std::stop_token stop = {}) const {
-    return entry.tune ? Render(*entry.tune, instruments_, entry.name, stop) : Render(entry.recipe);
+    return entry.tune ? synth::Render(*entry.tune, instruments_, entry.name, stop) : synth::Render(entry.recipe);
   }
 
   // The same for the same content, whatever the file looked like.
@@ -80,7 +80,7 @@ class Catalogue {
   }
 
   // What a recipe says stands over what the one that it uses says.
-  static void ReadRecipe(SoundRecipe& recipe, const DataNode& node,
+  static void ReadRecipe(synth::SoundRecipe& recipe, const DataNode& node,
                          const std::map<std::string_view, const DataNode*>& nodes, int depth) {
     if (const DataNode* use = node.Find("use"); use && use->IsText()) {
       const auto other = nodes.find(use->text);
@@ -93,7 +93,7 @@ class Catalogue {
   }
 
   std::map<std::string, SoundEntry, std::less<>> entries_;
-  Instruments instruments_;
+  synth::Instruments instruments_;
 };
 
 SoundMixer& Mixer() {

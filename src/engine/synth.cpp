@@ -5,6 +5,7 @@
 #include <cmath>
 #include <numbers>
 
+namespace synth {
 namespace {
 constexpr float rate = soundRate;
 constexpr float pi = std::numbers::pi_v<float>;
@@ -96,6 +97,9 @@ class Plucked {
   float tune_ = 0, keep_ = 0, last_ = 0, lastIn_ = 0, lastOut_ = 0;
 };
 
+// What is left of a bend or sweep.
+float Gliding(float time, float seconds) { return std::exp(-fall * time / std::max(seconds, 0.001f)); }
+
 // 1 at the start, a thousandth and then nothing after `seconds`.
 float Falling(float time, float seconds) {
   return time >= seconds ? 0 : (std::exp(-fall * time / seconds) - 0.001f) / 0.999f;
@@ -132,15 +136,14 @@ void AddOne(const Tone& tone, float pitch, float held, float volume, uint32_t se
     const float time = float(start) / rate, next = float(start + block) / rate;
     const int count = std::min(block, length - start);
     if (bends) {
-      const float semitones = tone.bend * std::exp(-fall * time / tone.bendTime) +
+      const float semitones = tone.bend * Gliding(time, tone.bendTime) +
                               tone.vibrato * Sine(time * tone.vibratoRate) * std::min(1.0f, time * 4);
       step = std::min(pitch * std::exp2(semitones / 12) / rate, 0.45f);
     }
     const float secondStep = step * std::exp2(tone.detune / 1200);
-    const float shake = tone.fm ? tone.fm / (2 * pi) * std::exp(-fall * time / tone.fmDecay) : 0;
+    const float shake = tone.fm ? tone.fm / (2 * pi) * Gliding(time, tone.fmDecay) : 0;
     if (tone.filter != FilterKind::None && (start == 0 || tone.sweep != 0))
-      filter.Set(tone.cutoff * factor * std::exp2(tone.sweep * std::exp(-fall * time / tone.sweepTime)),
-                 tone.resonance);
+      filter.Set(tone.cutoff * factor * std::exp2(tone.sweep * Gliding(time, tone.sweepTime)), tone.resonance);
     const float target = volume * LevelAt(tone, next, held), rise = (target - level) / block;
     for (int i = 0; i < count; ++i) {
       float value;
@@ -249,7 +252,9 @@ Samples Render(const SoundRecipe& recipe) {
 }
 
 Room::Room(float seconds) {
-  static constexpr float lengths[] = {0.0297f, 0.0371f, 0.0411f, 0.0437f, 0.0313f, 0.0359f, 0.0473f, 0.0269f};
+  corners_[0].line.resize(size_t(0.0047f * rate));
+  corners_[1].line.resize(size_t(0.0113f * rate));
+  static constexpr float lengths[] = {0.0311f, 0.0373f, 0.0419f, 0.0467f, 0.0523f, 0.0587f, 0.0631f, 0.0709f};
   for (int i = 0; i < 8; ++i) {
     delays_[i].line.resize(size_t(lengths[i] * rate));
     delays_[i].gain = std::pow(0.001f, lengths[i] / seconds);
@@ -257,6 +262,12 @@ Room::Room(float seconds) {
 }
 
 void Room::Add(float in, float& left, float& right) {
+  for (Delay& corner : corners_) {  // turns each click into many, so that the walls don't ring
+    const float late = corner.line[corner.at];
+    corner.line[corner.at] = in + 0.6f * late;
+    in = late - 0.6f * corner.line[corner.at];
+    if (++corner.at == corner.line.size()) corner.at = 0;
+  }
   float values[8], sum = 0;
   for (int i = 0; i < 8; ++i) {
     Delay& delay = delays_[i];
@@ -290,3 +301,5 @@ float Loudness(const std::vector<float>& samples, int channels, float seconds) {
   }
   return float(10 * std::log10(loudest / double(std::max<size_t>(window, 1)) + 1e-12) - 0.691);
 }
+
+}  // namespace synth

@@ -14,6 +14,8 @@
 #include "engine/fields.h"
 #include "engine/sound_mixer.h"
 
+namespace synth {
+
 #define WAVES(X) X(Sine, 0) X(Triangle, 1) X(Square, 2) X(Saw, 3) X(Noise, 4) X(String, 5)
 ENUM(Wave, uint8_t, WAVES)  // String: plucked, like a guitar or a harp
 
@@ -83,8 +85,10 @@ class Room {
     size_t at = 0;
     float gain = 0, soft = 0;
   };
-  Delay delays_[8];
+  Delay corners_[2], delays_[8];
 };
 
 // How loud it is to the ear, in dB: the loudest stretch of so many seconds, or the whole for 0.
 float Loudness(const std::vector<float>& samples, int channels, float seconds);
+
+}  // namespace synth

@@ -8,6 +8,7 @@
 
 #include "engine/log.h"
 
+namespace synth {
 namespace {
 constexpr int A4 = 69;
 
@@ -89,20 +90,27 @@ std::vector<Step> StepsOf(std::string_view text, bool divided) {
 
 int BarsOf(std::string_view text) { return int(std::count(text.begin(), text.end(), '|')) + 1; }
 
-// What a section says, or the one that it uses.
-std::string_view ChordsOf(const Tune& tune, const std::string& name) {
-  const auto section = tune.sections.find(name);
-  if (section == tune.sections.end()) return {};
-  return section->second.chords.empty() && section->second.use != name ? ChordsOf(tune, section->second.use)
-                                                                       : section->second.chords;
+// What a section says, or else the one that it uses.
+template <class Find>
+std::string_view Look(const Tune& tune, std::string_view name, Find find) {
+  for (int depth = 0; depth < 8; ++depth) {
+    const auto section = tune.sections.find(std::string(name));
+    if (section == tune.sections.end()) break;
+    if (const std::string* text = find(section->second)) return *text;
+    name = section->second.use;
+  }
+  return {};
 }
 
-std::string_view PartOf(const Tune& tune, const std::string& name, const std::string& player) {
-  const auto section = tune.sections.find(name);
-  if (section == tune.sections.end()) return {};
-  const auto part = section->second.parts.find(player);
-  if (part != section->second.parts.end()) return part->second;
-  return section->second.use == name ? std::string_view() : PartOf(tune, section->second.use, player);
+std::string_view ChordsOf(const Tune& tune, std::string_view section) {
+  return Look(tune, section, [](const TuneSection& s) { return s.chords.empty() ? nullptr : &s.chords; });
+}
+
+std::string_view PartOf(const Tune& tune, std::string_view section, const std::string& player) {
+  return Look(tune, section, [&](const TuneSection& s) {
+    const auto part = s.parts.find(player);
+    return part == s.parts.end() ? nullptr : &part->second;
+  });
 }
 
 // One tune on its way to samples.
@@ -130,7 +138,7 @@ class Band {
     double bar = 0;
     for (const std::string& section : tune_.order) {
       const std::string_view chords = ChordsOf(tune_, section), part = PartOf(tune_, section, playerName);
-      if (!part.empty()) PlayPart(chords, part, bar);
+      if (!chords.empty() && !part.empty()) PlayPart(chords, part, bar);
       bar += BarsOf(chords);
     }
   }
@@ -181,6 +189,7 @@ class Band {
       if (!chord) Complain("chords", "no chord", step.word);
       chords_.push_back({step.start, chord.value_or(Chord{})});
     }
+    if (chords_.empty()) return;
     const std::vector<Step> steps = StepsOf(text, true);
     const int bars = BarsOf(chords), round = BarsOf(text);
     std::vector<int> notes;
@@ -295,6 +304,8 @@ float Length(const Tune& tune) {
 }
 
 Samples Render(const Tune& tune, const Instruments& instruments, std::string_view name, std::stop_token stop) {
+  for (const std::string& section : tune.order)
+    if (ChordsOf(tune, section).empty()) LogError("sound {}: no section \"{}\" with chords", name, section);
   Band band(tune, instruments, name);
   for (const auto& [playerName, player] : tune.players) {
     if (stop.stop_requested()) break;
@@ -302,3 +313,5 @@ Samples Render(const Tune& tune, const Instruments& instruments, std::string_vie
   }
   return band.Finish();
 }
+
+}  // namespace synth

@@ -20,6 +20,8 @@
 
 #include "engine/synth.h"
 
+namespace synth {
+
 struct TunePlayer {
   std::string instrument;  // of assets/sounds/instruments.json
   float level = 0;         // dB against the other players
@@ -56,3 +58,5 @@ using Instruments = std::map<std::string, std::vector<Tone>>;
 float Length(const Tune& tune);
 // Faults in the texts are reported under the name. Gives up early, with what it has, when asked to stop.
 Samples Render(const Tune& tune, const Instruments& instruments, std::string_view name, std::stop_token stop = {});
+
+}  // namespace synth

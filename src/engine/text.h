@@ -1,5 +1,5 @@
-// Text in Latin and Hangul. Marks in a text: <color=#ff0000>..</color>, <size=40>..</size>, <sprite=icon/gold>. Text that
-// comes from outside is set plain: its marks are only characters.
+// Text in Latin and Hangul. Marks in a text: <color=#ff0000>..</color>, <size=40>..</size>, <sprite=icon/gold>. Text
+// that comes from outside is set plain: its marks are only characters.
 #pragma once
 
 #include <string>
@@ -13,9 +13,9 @@
 ENUM(TextAlign, uint8_t, TEXT_ALIGNS)
 
 struct TextStyle {
-  float size = 40;           // height of a line, in units
+  float size = 40;  // of the letters, in units; a line takes this times the spacing
   Color color{0x3b, 0x2a, 0x20, 255};
-  float outline = 0;         // its width in units; drawn in the outline's colour behind the letters
+  float outline = 0;  // its width in units; drawn in the outline's colour behind the letters
   Color outlineColor{0x3b, 0x2a, 0x20, 255};
   TextAlign align = TextAlign::Center;
   float lineSpacing = 1.15f;
@@ -26,15 +26,16 @@ struct TextStyle {
 // A text broken into lines and measured; the same with and without a window.
 struct TextLayout {
   struct Glyph {
-    char32_t letter = 0;           // 0: a picture
+    char32_t letter = 0;  // 0: a picture
     const Picture* picture = nullptr;
-    Vec2 position;                 // of its lower left, from the text's upper left
+    Vec2 position;  // of its lower left, from the text's upper left
     float size = 0;
     Color color;
+    int line = 0;
   };
   std::vector<Glyph> glyphs;
   std::vector<float> lineWidths;
-  Vec2 size;                       // the widest line and the height of all
+  Vec2 size;  // the widest line and the height of all
 };
 
 // Breaks at blanks, between Hangul syllables only where a word alone is too long, and at line ends in the text.

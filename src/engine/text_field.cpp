@@ -76,12 +76,13 @@ class TextFieldMarks : public WidgetVisual {
            field->selection);
     if (!field->composing_.empty()) fill({composing.min, {composing.max.x, composing.min.y + 4}}, label->style.color);
     if (std::fmod(GetWorld().time.real - field->lastChange_, 1) < 0.5)
-      fill({{composing.max.x - 2, composing.min.y}, {composing.max.x + 2, composing.max.y}}, label->style.color);
+      fill({{composing.max.x, composing.min.y}, {composing.max.x + 4, composing.max.y}}, label->style.color);
   }
 };
 COMPONENT(TextFieldMarks)
 
 void TextField::Created() {
+  Touch::Created();
   Label* label = Owner().Get<Label>();
   if (!label) label = &Owner().Add<Label>();
   label->style.plain = true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/visual.h"
 #include "engine/world.h"
 
 COMPONENT(Canvas)
@@ -20,13 +21,20 @@ void Sort() {
 
 const std::vector<Canvas*>& Canvas::All() { return canvases; }
 
+void Canvas::Created() { Box::For(Owner()); }
+
 void Canvas::Shown() {
-  if (!Box::Of(Owner())) Owner().Add<Box>();
+  if (!IsEnabled()) return;
   canvases.push_back(this);
   Sort();
 }
 
 void Canvas::Hidden() { std::erase(canvases, this); }
+
+void Canvas::Switched() {
+  std::erase(canvases, this);
+  if (Owner().IsShown()) Shown();
+}
 
 void Canvas::SetOrder(int changed) {
   order = changed;
@@ -53,7 +61,7 @@ class WidgetWalk {
     if (box.clips && !isInside) return;
     const std::vector<Object*>& children = box.Owner().Children();
     for (auto child = children.rbegin(); child != children.rend(); ++child)
-      if (const Box* inner = (*child)->IsShown() ? Box::Of(**child) : nullptr; inner && !inner->GetParts().canvas)
+      if (const Box* inner = (*child)->IsShown() ? Box::Of(**child) : nullptr; inner && !inner->IsCanvas())
         Collect(*inner, point, found);
     if (isInside) found.insert(found.end(), parts.touches.begin(), parts.touches.end());
   }
@@ -74,12 +82,46 @@ class WidgetWalk {
         if (fade < 1) style.tint.a = uint8_t(std::lround(style.tint.a * std::min(fade, 1.f)));
         visual->Draw(painter, style);
       }
+    for (Visual* figure : box.GetParts().figures) DrawFigure(*figure, box, painter, fade);
     if (box.clips) painter.PushClip(box.area_, place);
-    for (const Object* child : box.Owner().Children())
-      if (const Box* inner = child->IsShown() ? Box::Of(*child) : nullptr; inner && !inner->GetParts().canvas)
+    for (const Object* child : box.Owner().Children()) {
+      if (!child->IsShown()) continue;
+      const Box* inner = Box::Of(*child);
+      if (!inner)
+        DrawFigures(*child, box, painter, fade);
+      else if (!inner->IsCanvas())
         Draw(*inner, painter, fade);
+    }
     if (box.clips) painter.PopClip();
     if (box.sunk_ != 0) painter.SetView(view);
+  }
+
+  // A piece of the world in a widget: what belongs together is drawn by order and depth, as a camera does.
+  static void DrawFigures(const Object& object, const Box& box, Painter& painter, float fade) {
+    static std::vector<Visual*> found;
+    found.clear();
+    Find(object, found);
+    std::stable_sort(found.begin(), found.end(), [](const Visual* a, const Visual* b) {
+      return a->order != b->order ? a->order < b->order : a->Owner().WorldDepth() > b->Owner().WorldDepth();
+    });
+    for (Visual* figure : found) DrawFigure(*figure, box, painter, fade);
+  }
+  static void Find(const Object& object, std::vector<Visual*>& found) {
+    if (!object.IsShown()) return;
+    for (Component* component : object.Components())
+      if (auto* figure = dynamic_cast<Visual*>(component)) found.push_back(figure);
+    for (const Object* child : object.Children()) Find(*child, found);
+  }
+  static void DrawFigure(Visual& figure, const Box& box, Painter& painter, float fade) {
+    if (!figure.IsEnabled()) return;
+    constexpr float unit = 100;
+    const Matrix view = painter.View(), place = box.Owner().WorldMatrix();
+    painter.SetView(view * place * Matrix{unit, 0, 0, unit, {}} * place.Inverse());
+    const Color own = figure.tint;
+    figure.tint = own.WithAlpha(own.a / 255.f * fade);
+    figure.Draw(painter);
+    figure.tint = own;
+    painter.SetView(view);
   }
 };
 
@@ -163,10 +205,10 @@ void Image::Draw(Painter& painter, const PaintStyle& given) const {
   }
 
   // Clockwise from the top, as a triangle from the middle for each eighth, which never passes a corner.
-  const Vec2 middle =
-      area.min +
-      shown.Size().Times(shown.Pivot()).Times({area.Size().x / shown.Size().x, area.Size().y / shown.Size().y});
-  const Matrix stretched = place * Matrix{area.Size().x / shown.Size().x, 0, 0, area.Size().y / shown.Size().y, middle};
+  if (shown.Size().x <= 0 || shown.Size().y <= 0) return;
+  const Vec2 stretch{area.Size().x / shown.Size().x, area.Size().y / shown.Size().y};
+  const Vec2 pivot = area.min + area.Size().Times(shown.Pivot());
+  const Matrix stretched = place * Matrix{stretch.x, 0, 0, stretch.y, pivot};
   const auto edge = [](float turn) {  // a point of the square's edge, in shares
     const float angle = turn * 2 * pi;
     const Vec2 direction{std::sin(angle), std::cos(angle)};
@@ -184,11 +226,8 @@ std::function<std::string(std::string_view)> Label::translate;
 Signal<> Label::languageChanged;
 
 void Label::Created() {
-  const auto read = [this] {
-    if (!key.empty()) SetKey(key);
-  };
-  read();
-  if (!key.empty()) Listen(languageChanged, read);
+  WidgetVisual::Created();
+  if (!key.empty()) SetKey(key);
 }
 
 void Label::TextChanged() {
@@ -197,14 +236,20 @@ void Label::TextChanged() {
 }
 
 void Label::SetText(std::string_view changed) {
+  key.clear();
   if (text == changed) return;
   text = changed;
   TextChanged();
 }
 
 void Label::SetKey(std::string_view changed) {
-  if (key != changed) key = changed;
-  SetText(translate ? translate(key) : key);
+  std::string name(changed);
+  SetText(translate ? translate(name) : name);
+  key = std::move(name);
+  if (std::exchange(followsLanguage_, true)) return;
+  Listen(languageChanged, [this] {
+    if (!key.empty()) SetKey(key);
+  });
 }
 
 void Label::SetStyle(const TextStyle& changed) {
@@ -213,10 +258,9 @@ void Label::SetStyle(const TextStyle& changed) {
 }
 
 Vec2 Label::PreferredSize(float width) const {
-  if (text.empty()) return {0, padding.min.y + padding.max.y + (width > 0 ? style.size : 0)};
+  if (text.empty()) return {};
   const Vec2 around = padding.min + padding.max;
-  float room = width > 0 ? std::max(1.f, width - around.x) : maxWidth;
-  if (!wrap) room = 0;
+  const float room = !wrap ? 0 : width > 0 ? std::max(1.f, width - around.x) : maxWidth;
   const Vec2 size = LayOutText(text, style, room).size;
   return {std::ceil(size.x + 0.5f) + around.x, std::ceil(size.y) + around.y};  // enough for the same lines again
 }

@@ -2,8 +2,9 @@
 // does are further components beside it: Image, Label, Button, Slider, Scroll, List, TextField, Row, Column, Grid.
 //
 //   {"name": "Ok", "Box": {"anchor": [0.5, 0], "position": [0, 90], "size": [300, 120]},
-//    "Image": {"picture": "ui/button-go"}, "Label": {"text": "OK", "style": {"size": 48}}, "Button": {"click":
-//    "Accept"}}
+//    "Image": {"picture": "ui/button-go"}, "Label": {"text": "OK"}, "Button": {"click": "Accept"}}
+//
+// A widget that says nothing of its Box fills its parent, and so does an object that only groups others.
 //
 // Units are those of a 1080 x 1920 screen, which is always wholly visible; other shapes of window get more height or
 // width. (0, 0) is the middle of the screen, y grows upwards, and a widget's WorldMatrix() leads to these units.
@@ -11,6 +12,10 @@
 //
 // The layout says where an object stands; the object's own position, rotation and scale come on top, around its pivot.
 // So a tween from [0, -300] to [0, 0] lets any widget slide in, and nothing is laid out anew.
+//
+// Figures, sprites and particles (visual.h) stand in a canvas as children without a Box, or beside one: they are drawn
+// in their place of the tree, by no camera, and a unit of the world is 100 units there. Their feet are at the box's
+// pivot.
 #pragma once
 
 #include <functional>
@@ -63,8 +68,10 @@ class Box final : public Component {
   Box* Parent() const;
   class Canvas* GetCanvas() const;
   static Box* Of(const Object& object);  // null if it has none
+  static Box& For(Object& object);       // one that fills the parent if it has none
 
  protected:
+  void Created() override;
   void Shown() override;
   void Hidden() override;
   void ChildrenChanged();
@@ -79,11 +86,13 @@ class Box final : public Component {
   struct Parts {  // what stands beside it
     std::vector<class WidgetVisual*> visuals;
     std::vector<class Touch*> touches;
+    std::vector<class Visual*> figures;
     class Flow* flow = nullptr;
     class Canvas* canvas = nullptr;
     size_t components = 0;
   };
   const Parts& GetParts() const;
+  bool IsCanvas() const;
   void LayOut() const;
 
   mutable Parts parts_;
@@ -96,9 +105,9 @@ class Box final : public Component {
   float sunk_ = 0;           // how much lower a pressed button is drawn
 };
 
-// Where widgets live: its Box fills the screen. Canvases are drawn over all cameras, by order, and of two with the same
+// Where widgets live: it fills the screen. Canvases are drawn over all cameras, by order, and of two with the same
 // order the one that was shown later is in front. One inside of another stays in that one's layout, but is drawn and
-// tapped by its own order.
+// tapped by its own order: add a Canvas to a widget to lift it above a popup, and switch it off to put the widget back.
 class Canvas : public Component {
  public:
   int order = 0;
@@ -116,23 +125,32 @@ class Canvas : public Component {
   static const std::vector<Canvas*>& All();  // the shown ones, the last in front
 
  protected:
+  void Created() override;
   void Shown() override;
   void Hidden() override;
+  void Switched() override;
 };
 
 void DrawCanvases(World& world, Painter& painter);
 
+// What stands beside a Box.
+class WidgetPart : public Component {
+ public:
+  Box& GetBox() const { return *Box::Of(Owner()); }
+
+ protected:
+  void Created() override { Box::For(Owner()); }  // an override calls it
+};
+
 // ---- what widgets show ----
 
-class WidgetVisual : public Component {
+class WidgetVisual : public WidgetPart {
  public:
   virtual void Draw(Painter& painter, const PaintStyle& style) const = 0;  // the style holds the tint and all fading
   virtual Vec2 PreferredSize(float /*width*/) const { return {}; }         // width 0: as it likes
 
   Color tint;  // multiplies; may be set at any time
   FIELDS(tint)
-
-  Box& GetBox() const { return *Box::Of(Owner()); }
 
  protected:
   void ContentChanged() const;  // lays out anew if the box is as large as its content
@@ -173,7 +191,7 @@ class Label : public WidgetVisual {
   const TextLayout& Layout() const;  // lines and widths as they are set in the box, before it is shrunk
 
   std::string text;
-  std::string key;  // a text of the game's language instead; follows a change of language
+  std::string key;  // names a text of the game's language instead; SetText ends that
   TextStyle style;
   Rect padding;           // between the box and the text: left, bottom, right, top
   float vertical = 0.5f;  // 0 at the bottom, 1 at the top
@@ -197,6 +215,7 @@ class Label : public WidgetVisual {
   mutable TextLayout layout_;
   mutable Vec2 fitFor_{-1, -1};  // the room for which it was laid out
   mutable float shrunk_ = 1;
+  bool followsLanguage_ = false;
 };
 
 // ---- what hears taps ----
@@ -204,7 +223,7 @@ class Label : public WidgetVisual {
 // A finger's Down is offered to every Touch under it, from the front, until one takes it; that one gets all that
 // follows of the finger. So one that answers false acts on a tap and lets it through to what lies beneath. A Touch as
 // such takes everything and does nothing: it shields what lies behind a popup.
-class Touch : public Component {
+class Touch : public WidgetPart {
  public:
   // For Down: whether it takes the finger. A Cancel ends it without an Up: the widget was hidden, its canvas was
   // switched off, or a parent took the finger over.
@@ -220,7 +239,6 @@ class Touch : public Component {
 
   virtual void Resized() {}  // its box has another size, or the box of a child has
 
-  Box& GetBox() const { return *Box::Of(Owner()); }
   static std::vector<Touch*> Under(Vec2 pixel);  // the frontmost first
 };
 
@@ -276,7 +294,7 @@ class ClickHandler : public Component {
 
 // Puts the children in a line or a grid, in their order. Hidden ones take no room. Across a line, a child whose anchor
 // is a part stretches, as it would anywhere.
-class Flow : public Component {
+class Flow : public WidgetPart {
  public:
   Rect padding;  // left, bottom, right, top
   Vec2 spacing;

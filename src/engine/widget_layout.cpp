@@ -255,6 +255,23 @@ Box* Box::Of(const Object& object) {
   return nullptr;
 }
 
+Box& Box::For(Object& object) {
+  if (Box* box = Of(object)) return *box;
+  return object.Add<Box>([](Box& box) { box.anchor = {{0, 0}, {1, 1}}; });
+}
+
+void Box::Created() {
+  // Objects that only group widgets get a Box as well.
+  Object* parent = Owner().Parent();
+  for (const Object* above = parent; above; above = above->Parent())
+    if (Of(*above)) return void(For(*parent));
+}
+
+bool Box::IsCanvas() const {
+  const Canvas* canvas = GetParts().canvas;
+  return canvas && canvas->IsEnabled();
+}
+
 Box* Box::Parent() const {
   const Object* parent = Owner().Parent();
   return parent ? Of(*parent) : nullptr;
@@ -262,7 +279,7 @@ Box* Box::Parent() const {
 
 Canvas* Box::GetCanvas() const {
   for (const Box* box = this; box; box = box->Parent())
-    if (Canvas* canvas = box->GetParts().canvas) return canvas;
+    if (box->IsCanvas()) return box->GetParts().canvas;
   return nullptr;
 }
 
@@ -275,6 +292,8 @@ const Box::Parts& Box::GetParts() const {
       parts_.visuals.push_back(visual);
     else if (auto* touch = dynamic_cast<Touch*>(component))
       parts_.touches.push_back(touch);
+    else if (auto* figure = dynamic_cast<Visual*>(component))
+      parts_.figures.push_back(figure);
     else if (auto* flow = dynamic_cast<Flow*>(component))
       parts_.flow = flow;
     else if (auto* canvas = dynamic_cast<Canvas*>(component))

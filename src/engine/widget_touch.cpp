@@ -14,6 +14,7 @@ bool PassThrough::OnPointer(const PointerEvent& event) {
 std::function<void(std::string_view)> Button::playSound;
 
 void Button::Created() {
+  Touch::Created();
   if (disabled) SetEnabled(false);
   ShowState();
 }
@@ -26,10 +27,8 @@ void Button::Switched() {
 void Button::Hidden() { Press(-1); }
 
 void Button::ShowState() {
-  Box* box = Box::Of(Owner());
-  if (!box) return;
   const bool isDown = IsPressed() && inside_;
-  box->sunk_ = isDown && sinks ? 8 : 0;
+  GetBox().sunk_ = isDown && sinks ? 8 : 0;
   if (Image* image = Owner().Get<Image>())
     image->Replace(!IsEnabled() ? disabledPicture : isDown ? pressedPicture : std::string_view());
 }

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/assets.h"
 #include "engine/log.h"
 #include "engine/visual.h"
 #include "engine/widget.h"
@@ -202,6 +203,11 @@ TEST_F(ClipTest, TracksMovePartsFromWhereTheyStand) {
   EXPECT_EQ(arm.Rotation(), 30);
   EXPECT_EQ(arm.Parent()->Scale(), Vec2(1, 1));
   EXPECT_EQ(player.Previous(), &wave);
+
+  player.Stop();  // and lets go
+  arm.SetRotation(10);
+  world.Frame(0.1);
+  EXPECT_EQ(arm.Rotation(), 10);
 }
 
 TEST_F(ClipTest, TracksFadeAndExchangeWhatIsDrawn) {
@@ -265,6 +271,7 @@ TEST_F(ClipTest, WhatIsMissingIsReportedOnceAndEndsAtOnce) {
   std::vector<std::string> reports;
   LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
   ClipPlayer& player = Add<ClipPlayer>();
+  world.Frame(0.01);  // with no clip at all
   for (const char* name : {"test/none", "test/guard#None", "test/none", "test/guard#None"}) {
     player.Play(name);
     world.Frame(0.01);
@@ -276,4 +283,14 @@ TEST_F(ClipTest, WhatIsMissingIsReportedOnceAndEndsAtOnce) {
   animator.SetTrigger("Fly");
   EXPECT_THAT(reports,
               ElementsAre(HasSubstr("test/none"), HasSubstr("no clip \"None\""), HasSubstr("trigger \"Fly\"")));
+}
+
+TEST(Clips, AllOfTheGameLoadWithoutComplaint) {
+  std::vector<std::string> reports;
+  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  for (const std::string& name : AssetNames("clips")) {
+    const AnimatorMap& map = AnimatorMap::Load(name);
+    EXPECT_GT(map.states.empty() && map.clips.empty() ? Clip::Load(name).length : 1, 0) << name;
+  }
+  EXPECT_THAT(reports, testing::IsEmpty());
 }

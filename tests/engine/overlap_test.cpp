@@ -125,6 +125,18 @@ TEST_F(OverlapTest, EachOverlapIsToldOnceToBothSides) {
   EXPECT_THAT(shot.Overlapping(), IsEmpty());
 }
 
+TEST_F(OverlapTest, BodiesMoveInWorldUnitsWhereverTheyHang) {
+  Object& parent = world.Root().AddChild("parent");
+  parent.SetRotation(90);
+  parent.SetScale({2, -4});
+  Object& child = parent.AddChild("child");
+  child.Add<Body>().velocity = {3, 1};
+  world.Root().AddChild("other").Add<Body>().velocity = {1, 0};
+  Step();
+  EXPECT_LT((child.WorldPosition() - Vec2{0.3f, 0.1f}).Length(), 1e-5f);
+  EXPECT_LT((world.Root().Find("other")->Position() - Vec2{0.1f, 0}).Length(), 1e-5f);
+}
+
 TEST_F(OverlapTest, WhoeverLeavesPlayEndsItsOverlaps) {
   Collider& wall = Add("wall", "Wall", {}, Box({9, 1}));
   Collider& monster = Add("monster", "Enemy", {});
@@ -194,6 +206,7 @@ TEST_F(OverlapTest, QueriesSeeThePlacementAtTheTimeOfTheCall) {
   std::vector<Collider*> found;
   overlaps.AtPoint({2.2f, 0}, enemies | slots, found);
   EXPECT_THAT(found, ElementsAre(&slot));
+  EXPECT_EQ(slot.LayerMask(), slots);
   monster.Owner().SetPosition({2, 0});
   overlaps.AtPoint({2.2f, 0}, enemies | slots, found);
   EXPECT_THAT(found, UnorderedElementsAre(&slot, &monster));
@@ -214,7 +227,7 @@ TEST_F(OverlapTest, TheGridMissesNobody) {
   Random random(7);
   const auto place = [&] { return Vec2{random.Float(-9, 9), random.Float(-9, 9)}; };
   for (int i = 0; i < 80; ++i) {
-    enemies.push_back(&Add("enemy", "Enemy", place(), Capsule({random.Float(0.1f, 1), random.Float(0.1f, 6)})));
+    enemies.push_back(&Add("enemy", "Enemy", place(), Capsule({random.Float(0.1f, 1), random.Float(0.1f, 9)})));
     skills.push_back(&Add("skill", "Skill", place(), Circle(i % 10 ? random.Float(0.1f, 1) : 4)));
   }
   for (int step = 0; step < 5; ++step) {
@@ -233,6 +246,9 @@ TEST_F(OverlapTest, FaultsOfSettingsAreReported) {
   std::vector<std::string> reports;
   LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
   Add("arrow", "Skill", {}, Polygon({{0, 0}, {2, 1}, {0, 2}, {1, 1}})).Bounds();
+  std::vector<Vec2> ellipse;
+  for (int i = 0; i < 100; ++i) ellipse.push_back(Direction(3.6f * float(i)).Times({0.15f, 0.1f}));
+  Add("ellipse", "Skill", {}, Polygon(ellipse)).Bounds();
   Add("ghost", "Nowhere", {});
   Add("mere shape", "", {});
   EXPECT_EQ(world.GetOverlaps().Mask("Nobody"), 0);

@@ -13,6 +13,8 @@
 #include "engine/synth_tune.h"
 #include "foundation/sound_type.h"
 
+using namespace synth;
+
 namespace {
 // A tone of one level: whatever differs from it was done by the mixer.
 std::shared_ptr<SoundClip> Steady(float seconds, int16_t level = 8192) {
@@ -166,10 +168,11 @@ TEST(Tune, ReportsWhatItCantPlay) {
   std::vector<std::string> reports;
   LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
   TuneFixture f("Cmix", "A4 H4 . .");
+  f.tune.order.push_back("B");
   f.tune.players["two"].instrument = "kazoo";
   Render(f.tune, f.instruments, "test");
-  EXPECT_THAT(reports, testing::UnorderedElementsAre(testing::HasSubstr("\"Cmix\""), testing::HasSubstr("\"H4\""),
-                                                     testing::HasSubstr("\"kazoo\"")));
+  EXPECT_THAT(reports, testing::UnorderedElementsAre(testing::HasSubstr("\"B\""), testing::HasSubstr("\"Cmix\""),
+                                                     testing::HasSubstr("\"H4\""), testing::HasSubstr("\"kazoo\"")));
 }
 
 TEST(Sound, WorksInSilence) {

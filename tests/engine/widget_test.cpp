@@ -134,6 +134,142 @@ TEST_F(WidgetTest, ChangesReachWhateverDependsOnThem) {
   EXPECT_EQ(Area(page, "panel"), "-200 -60 200 60");
 }
 
+TEST_F(WidgetTest, LabelsFollowTheLanguage) {
+  std::string language = "en";
+  Label::translate = [&](std::string_view key) { return language + std::string(key); };
+  Object& page = Make(R"({"name": "a", "Label": {"key": "Ok"}}, {"name": "b", "Label": {"key": "Ok"}})");
+  Label &a = *page.Find<Label>("a"), &b = *page.Find<Label>("b");
+  EXPECT_EQ(a.text, "enOk");
+  b.SetText("Mina");  // from now on its own
+  a.SetKey("No");
+  language = "ko";
+  Label::languageChanged();
+  EXPECT_EQ(a.text, "koNo");
+  EXPECT_EQ(b.text, "Mina");
+  Label::translate = nullptr;
+}
+
+// Laying out only what changed must give the same as laying out everything anew, whatever was done to the tree.
+TEST_F(WidgetTest, ManyChangesLeaveNothingBehind) {
+  Object& page = Make("");
+  Random random(7);
+  std::vector<Handle<Object>> all{page};
+  const auto any = [&]() -> Object& {
+    for (;;)
+      if (Object* found = all[random.Int(0, int(all.size()))].Get()) return *found;
+  };
+  const auto areas = [&] {
+    std::vector<std::string> found;
+    for (const Box* box : page.All<Box>()) found.push_back(Area(box));
+    return found;
+  };
+  for (int step = 0; step < 3000; ++step) {
+    Object& object = any();
+    Box* box = &object == &page ? nullptr : Box::Of(object);
+    switch (random.Int(0, 10)) {
+      case 0:
+      case 1: {
+        Object& child = object.AddChild("x");
+        const int kind = random.Int(0, 5);
+        child.Add<Box>([&](Box& made) {
+          if (random.Int(0, 3) == 0)
+            made.anchor = {{0, 0}, {1, 1}};
+          else if (kind == 4)
+            made.size = {20, 30};
+          made.flexible = float(random.Int(0, 4) / 3);
+        });
+        if (kind == 0) child.Add<Row>();
+        if (kind == 1) child.Add<Column>([](Column& column) { column.padding = {{5, 5}, {5, 5}}; });
+        if (kind == 2) child.Add<Grid>([](Grid& grid) { grid.columns = 2; });
+        if (kind == 3)
+          child.Add<Label>([](Label& label) { label.text = "some words that wrap", label.maxWidth = 200; });
+        all.push_back(child);
+        break;
+      }
+      case 2:
+        if (box) box->SetSize({float(random.Int(0, 3) * 50), float(random.Int(0, 3) * 50)});
+        break;
+      case 3:
+        if (box) box->SetAnchor(random.Int(0, 2) ? Anchor{{0, 0}, {1, 1}} : Anchor{});
+        break;
+      case 4:
+        if (box) object.SetActive(!object.IsActive());
+        break;
+      case 5:
+        if (Object& parent = any(); box && !parent.IsBelow(object)) object.SetParent(parent);
+        break;
+      case 6: object.SetIndex(random.Int(0, 4)); break;
+      case 7:
+        if (box && random.Int(0, 9) == 0) object.Destroy();
+        break;
+      case 8:
+        if (Label* label = object.Get<Label>()) label->SetText(random.Int(0, 2) ? "a" : "quite a lot of words again");
+        break;
+      case 9: Screen::Get().size.y = float(1920 + random.Int(0, 2) * 300); break;
+    }
+    if (step % 3) continue;
+    const std::vector<std::string> now = areas();
+    for (Box* each : page.All<Box>()) each->Changed();
+    ASSERT_EQ(now, areas()) << "after step " << step;
+  }
+}
+
+// ---- drawing ----
+
+namespace {
+// Writes down the red of each picture's tint, which tells them apart here, its place and how visible it is.
+struct Notebook : Painter {
+  Matrix view;
+  int clips = 0;
+  std::vector<std::string> notes;
+  void Note(const Rect& area, const Matrix& place, const PaintStyle& style) {
+    const Vec2 corner = (view * place).Point(area.min);
+    notes.push_back(fmt::format("{} at {} {}{}{}", style.tint.r, std::lround(corner.x), std::lround(corner.y),
+                                style.tint.a < 255 ? fmt::format(" fades {}", style.tint.a) : "",
+                                clips ? " clipped" : ""));
+  }
+  Vec2 ScreenSize() const override { return Screen::Get().size; }
+  void SetView(const Matrix& changed) override { view = changed; }
+  const Matrix& View() const override { return view; }
+  void Draw(const Picture&, const Matrix& place, const PaintStyle& style) override { Note({}, place, style); }
+  void DrawPart(const Picture&, std::span<const Vec2>, const Matrix&, const PaintStyle&) override {
+    notes.push_back("part");
+  }
+  void DrawStretched(const Picture&, const Rect& area, const Matrix& place, const PaintStyle& style) override {
+    Note(area, place, style);
+  }
+  void DrawText(const TextLayout&, const TextStyle&, const Matrix&, float, const PaintStyle&) override {}
+  void FillPolygon(std::span<const Vec2>, const Matrix&, Color) override {}
+  void DrawLine(std::span<const Vec2>, float, const Matrix&, Color, bool) override {}
+  void PushClip(const Rect&, const Matrix&) override { ++clips; }
+  void PopClip() override { --clips; }
+};
+}  // namespace
+
+TEST_F(WidgetTest, DrawsWhatIsShownFromBackToFront) {
+  Make(R"({"name": "popup", "Box": {"size": [100, 100]}, "Image": {"picture": "ui/white", "tint": "#090000"}})",
+       R"("Canvas": {"order": 3})");
+  Object& page = Make(R"(
+    {"name": "a", "Box": {"size": [200, 200], "fade": 0.5, "clips": true}, "Image": {"picture": "ui/white", "tint": "#010000"}, "children": [
+      {"name": "b", "Box": {"size": [100, 100], "fade": 0.5}, "Image": {"picture": "ui/white", "tint": "#020000"}},
+      {"name": "lifted", "Canvas": {"order": 1}, "Box": {"size": [80, 80]}, "Image": {"picture": "ui/white", "tint": "#080000"}}]},
+    {"name": "hidden", "active": false, "Box": {"size": [10, 10]}, "Image": {"picture": "ui/white"}},
+    {"name": "button", "Box": {"position": [0, 300], "size": [200, 100]}, "Button": {}, "children": [
+      {"name": "icon", "Box": {"size": [100, 100]}, "Image": {"picture": "ui/white", "tint": "#030000"}},
+      {"name": "hero", "position": [1, 0], "Sprite": {"picture": "ui/white", "tint": "#040000"}}]})");
+  Notebook notebook;
+  DrawCanvases(world, notebook);
+  EXPECT_THAT(notebook.notes, ElementsAre("1 at 440 860 fades 128", "2 at 490 910 fades 64 clipped", "3 at 490 1210",
+                                          "4 at 640 1260", "8 at 500 920 fades 128", "9 at 490 910"));
+  // A pressed button sinks with all that stands on it.
+  notebook.notes.clear();
+  Input::Get().Post(PointerEvent{PointerPhase::Down, {540, 1260}});
+  world.Frame(0.01);
+  page.Find("a")->SetActive(false);
+  DrawCanvases(world, notebook);
+  EXPECT_THAT(notebook.notes, ElementsAre("3 at 490 1202", "4 at 640 1252", "9 at 490 910"));
+}
+
 // ---- taps and drags ----
 
 namespace {
@@ -239,6 +375,11 @@ TEST_F(InputTest, Buttons) {
   EXPECT_EQ(clicks, 1);
   EXPECT_EQ(bubbles, 1);
   EXPECT_FALSE(Tap("under"));  // covered
+  Canvas& lift = page.Find("under")->Add<Canvas>([](Canvas& canvas) { canvas.order = 5; });
+  EXPECT_TRUE(Tap("under"));
+  EXPECT_THAT(Ear::Heard(), ElementsAre("Under 0"));
+  lift.SetEnabled(false);
+  EXPECT_FALSE(Tap("under"));
   EXPECT_FALSE(Tap("nobody"));
 
   ok.SetEnabled(false);

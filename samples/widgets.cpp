@@ -1,0 +1,30 @@
+#include "engine/list.h"
+#include "engine/log.h"
+#include "samples/sample.h"
+
+SAMPLE(Widgets) {
+  Object& page = Make("samples/widgets", world.Root());
+  List* mails = page.Find<List>("Mails");
+  if (!mails) return;
+  mails->Show(10000, [](Object& row, int index) {
+    static constexpr const char* icons[] = {"emoji/🍔", "emoji/🍜", "emoji/🍕", "emoji/🎁"};
+    row.Find<Image>("Icon")->SetPicture(icons[index % 4]);
+    row.Find<Label>("Title")->SetText(fmt::format("Letter {}", index + 1));
+    row.Find<Label>("Text")->SetText(index % 3 ? "A guest was happy" : "손님이 정말 좋아했어요");
+    row.Find<Label>("Take")->SetText("Take");
+    row.Find<Button>("Take")->SetEnabled(index % 4 != 1);
+  });
+}
+
+SAMPLE(WidgetsPopup) {
+  BuildWidgets(world);
+  Object& popup = Make("samples/widgets-popup", world.Root());
+  static constexpr const char* things[] = {"🥕", "🍄", "🧀", "🌶️", "🐟", "🍋", "🥚", "🍯"};
+  static constexpr const char* tiers[] = {"ui/tile-Normal", "ui/tile-Rare", "ui/tile-Epic", "ui/tile-Legend"};
+  for (int i = 0; i < 8; ++i) {
+    Object& tile = Make("ui/tile", *popup.Find("Things"));
+    tile.Get<Image>()->SetPicture(tiers[i % 4]);
+    tile.Find<Image>("Icon")->SetPicture(std::string("emoji/") + things[i]);
+    tile.Find<Label>("Count")->SetText(fmt::format("x{}", i * 7 + 3));
+  }
+}

@@ -1,0 +1,21 @@
+// A figure inside a canvas, as large as its box allows. Clips move it as they do in the world.
+#pragma once
+
+#include "engine/figure.h"
+#include "engine/widget.h"
+
+class FigureImage : public WidgetVisual {
+ public:
+  void Draw(Painter& painter, const PaintStyle& style) const override;
+  void SetFigure(std::string_view name) { figure = name, pose_.Forget(); }
+
+  std::string figure;
+  bool mirrored = false;
+  FIELDS_AFTER(WidgetVisual, figure, mirrored)
+
+ protected:
+  void Shown() override { pose_.Begin(*this); }
+
+ private:
+  FigurePose pose_;
+};

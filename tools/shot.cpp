@@ -1,0 +1,220 @@
+// Draws what a player would see into a PNG, without a display. Run it without a name to learn its options.
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <charconv>
+#include <filesystem>
+
+#include "engine/art.h"
+#include "engine/assets.h"
+#include "engine/clip.h"
+#include "engine/figure.h"
+#include "engine/input.h"
+#include "engine/log.h"
+#include "engine/widget.h"
+#include "engine/window.h"
+#include "foundation/localize_manager.h"
+#include "samples/sample.h"
+
+namespace {
+constexpr const char* help = R"(shot NAME [options]    draws it to a PNG
+NAME is a sample (Widgets), a template below assets/ (samples/knight), a figure or any other art (figure/Knight,
+battle/coin), or an emoji (emoji/🍔). `shot --list [WORD]` shows what there is.
+  -o FILE          shot.png if not given
+  --size 540x960   of the screen, in pixels
+  --after 2.5      seconds of play before the picture
+  --at 0.1,0.5,1   several moments, side by side
+  --tap WIDGET@2   taps a widget at that time (else after 0.2 seconds); may be given again
+  --language KOR   or ENG
+  --zoom 2         how much nearer the camera is
+  --clip NAME      moves a figure by this clip (figure/hero-swing#Attack)
+  --back #8fbf6a   the ground behind art and templates
+)";
+
+struct Tap {
+  std::string widget;
+  double time = 0.2;
+};
+struct Order {
+  std::string name, out = "shot.png", clip;
+  Vec2 size{540, 960};
+  std::vector<double> moments;
+  std::vector<Tap> taps;
+  float zoom = 1;
+  Color back{0x9b, 0xcc, 0x68, 255};
+  LanguageType language = LanguageType::NONE;
+};
+
+[[noreturn]] void Fail(std::string_view reason) {
+  fmt::print(stderr, "shot: {}\n", reason);
+  std::exit(1);
+}
+
+double Number(std::string_view text, std::string_view option) {
+  double number = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error != std::errc() || end != text.data() + text.size() || number < 0)
+    Fail(fmt::format("{} needs a number, not \"{}\"", option, text));
+  return number;
+}
+
+std::vector<std::string> Names() {
+  std::vector<std::string> names;
+  for (const Sample& sample : Sample::All()) names.emplace_back(sample.name);
+  for (const std::string& name : AssetNames(""))
+    if (!name.starts_with("art/") && !name.starts_with("clips/") && !name.starts_with("sounds/") &&
+        name.find('/') != std::string::npos)
+      names.push_back(name);
+  for (const std::string& name : ArtNames()) names.push_back(name);
+  return names;
+}
+
+void List(std::string_view word) {
+  for (const std::string& name : Names())
+    if (name.find(word) != std::string::npos) fmt::print("{}\n", name);
+}
+
+Order Read(int count, char** arguments) {
+  Order order;
+  for (int i = 1; i < count; ++i) {
+    const std::string_view word = arguments[i];
+    if (word == "--help") fmt::print("{}", help), std::exit(0);
+    if (word == "--list") List(i + 1 < count ? arguments[i + 1] : ""), std::exit(0);
+    if (!word.starts_with('-')) {
+      if (!order.name.empty()) Fail(fmt::format("one name at a time: {} or {}?", order.name, word));
+      order.name = word;
+      continue;
+    }
+    if (i + 1 == count) Fail(fmt::format("{} needs a value", word));
+    const std::string_view value = arguments[++i];
+    if (word == "-o") {
+      order.out = value;
+    } else if (word == "--size") {
+      const size_t x = std::min(value.find('x'), value.size() - 1);
+      order.size = {float(Number(value.substr(0, x), word)), float(Number(value.substr(x + 1), word))};
+      if (order.size.x < 1 || order.size.y < 1 || order.size.x > 8192 || order.size.y > 8192) Fail("that is no size");
+    } else if (word == "--after" || word == "--at") {
+      for (size_t at = 0; at <= value.size();) {
+        const size_t comma = std::min(value.find(',', at), value.size());
+        order.moments.push_back(Number(value.substr(at, comma - at), word));
+        at = comma + 1;
+      }
+      std::sort(order.moments.begin(), order.moments.end());
+    } else if (word == "--tap") {
+      const size_t mark = value.rfind('@');
+      order.taps.push_back({std::string(value.substr(0, mark))});
+      if (mark != std::string_view::npos) order.taps.back().time = Number(value.substr(mark + 1), word);
+    } else if (word == "--language") {
+      const auto language = Parse<LanguageType>(value);
+      if (!language) Fail(fmt::format("there is no language {}", value));
+      order.language = *language;
+    } else if (word == "--zoom") {
+      order.zoom = std::max(0.01f, float(Number(value, word)));
+    } else if (word == "--clip") {
+      order.clip = value;
+    } else if (word == "--back") {
+      if (!Color::Parse(value, order.back)) Fail(fmt::format("{} is no colour", value));
+    } else {
+      Fail(fmt::format("there is no option {}\n{}", word, help));
+    }
+  }
+  if (order.name.empty()) Fail(fmt::format("what should it draw?\n{}", help));
+  return order;
+}
+
+void AddCamera(World& world, float halfHeight) {
+  if (world.Root().All<Camera>().empty())
+    world.Root().AddChild("Camera").Add<Camera>([&](Camera& camera) { camera.halfHeight = halfHeight; });
+  for (Camera* camera : world.Root().All<Camera>()) camera->Owner().SetScale(1);
+}
+
+// A screen or popup is put into a canvas, anything else stands in the middle of the world.
+void BuildTemplate(World& world, const Order& order) {
+  Object& stage = world.Root().AddChild("Stage");
+  stage.SetActive(false);
+  Object& made = Make(order.name, stage);
+  if (made.Get<Canvas>() || !Box::Of(made)) {
+    stage.SetActive(true);
+    return AddCamera(world, 3 / order.zoom);
+  }
+  Object& canvas = world.Root().AddChild("Canvas");
+  canvas.Add<Canvas>();
+  made.SetParent(canvas);
+}
+
+// Art is shown as large as the screen lets it, but not larger than a layout would show it at zoom 1.
+void BuildArt(World& world, const Order& order) {
+  const Picture& picture = Picture::Load(order.name);
+  Object& object = world.Root().AddChild("Art");
+  const std::optional<ArtFigure> figure = FindFigure(order.name);
+  if (figure && figure->layers.size() > 1 && order.name.find('#') == std::string::npos) {
+    object.Add<Figure>([&](Figure& part) { part.figure = order.name; });
+    if (!order.clip.empty()) object.Add<ClipPlayer>([&](ClipPlayer& player) { player.clip = order.clip; });
+  } else {
+    object.Add<Sprite>([&](Sprite& sprite) { sprite.picture = order.name; });
+  }
+  const Vec2 size = picture.Size() * Visual::artUnit;
+  object.SetPosition((picture.Pivot() - Vec2{0.5f, 0.5f}).Times(size));
+  AddCamera(world, std::max({size.y * 0.6f, size.x * 0.6f * 16 / 9, 1.f}) / order.zoom);
+}
+
+void Build(World& world, const Order& order) {
+  if (const Sample* sample = Sample::Find(order.name)) {
+    sample->build(world);
+    return AddCamera(world, 10 / order.zoom);
+  }
+  if (std::filesystem::is_regular_file(AssetPath(order.name + ".json"))) return BuildTemplate(world, order);
+  if (order.name.starts_with("emoji/") || FindArt(order.name)) return BuildArt(world, order);
+  const std::string word = order.name.substr(order.name.rfind('/') + 1);
+  std::string similar;
+  for (const std::string& name : Names())
+    if (name.find(word) != std::string::npos) similar += "\n  " + name;
+  Fail(fmt::format("there is no \"{}\"{}", order.name, similar.empty() ? "; see shot --list" : ", but:" + similar));
+}
+
+// Side by side, with a thin gap.
+Pixels Join(const std::vector<Pixels>& pictures) {
+  constexpr int gap = 6;
+  Pixels joined{-gap, pictures[0].height, {}};
+  for (const Pixels& picture : pictures) joined.width += picture.width + gap;
+  joined.data.assign(size_t(joined.width) * size_t(joined.height), 0xffffffff);
+  int left = 0;
+  for (const Pixels& picture : pictures) {
+    for (int y = 0; y < picture.height; ++y)
+      std::copy_n(&picture.data[size_t(y) * size_t(picture.width)], picture.width,
+                  &joined.data[size_t(y) * size_t(joined.width) + size_t(left)]);
+    left += picture.width + gap;
+  }
+  return joined;
+}
+}  // namespace
+
+int main(int count, char** arguments) {
+  Order order = Read(count, arguments);
+  if (order.moments.empty()) order.moments = {0};
+  Screen::Get().size = order.size;
+
+  MemoryScreen screen(order.size);
+  World world;
+  if (order.language != LanguageType::NONE) {
+    world.Root().AddChild("Language").Add<LocalizeManager>().ChangeLanguage(order.language);
+  }
+  Build(world, order);
+
+  std::vector<Pixels> pictures;
+  const auto play = [&](double until) { world.Step(until - world.time.real); };
+  std::sort(order.taps.begin(), order.taps.end(), [](const Tap& a, const Tap& b) { return a.time < b.time; });
+  size_t nextTap = 0;
+  for (const double moment : order.moments) {
+    for (; nextTap < order.taps.size() && order.taps[nextTap].time <= moment; ++nextTap) {
+      play(order.taps[nextTap].time);
+      if (!Input::Get().Tap(world, order.taps[nextTap].widget))
+        Fail(fmt::format("\"{}\" can't be tapped: it isn't there, or something covers it", order.taps[nextTap].widget));
+    }
+    play(moment);
+    pictures.push_back(screen.Draw([&](Painter& painter) { DrawWorld(world, painter); }, order.back));
+  }
+  if (const std::string error = SavePicture(pictures.size() == 1 ? pictures[0] : Join(pictures), order.out);
+      !error.empty())
+    Fail(fmt::format("{} can't be written: {}", order.out, error));
+}
