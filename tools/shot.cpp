@@ -10,7 +10,7 @@
 #include "engine/clip.h"
 #include "engine/figure.h"
 #include "engine/input.h"
-#include "engine/log.h"
+#include "engine/particles.h"
 #include "engine/widget.h"
 #include "engine/window.h"
 #include "foundation/localize_manager.h"
@@ -202,7 +202,17 @@ int main(int count, char** arguments) {
   Build(world, order);
 
   std::vector<Pixels> pictures;
-  const auto play = [&](double until) { world.Step(until - world.time.real); };
+  const auto play = [&](double until) {
+    world.Step(std::max(0.0, until - world.time.real - 1));
+    // What trails behind moving things depends on where they were in the frames before.
+    while (until - world.time.real > 1e-6) {
+      world.Frame(1 / 60.0);
+      if (world.Root().All<Particles>().empty()) continue;
+      screen.GetPainter().Begin(order.back);
+      screen.GetPainter().PushClip({}, {});
+      for (const Particles* particles : world.Root().All<Particles>()) particles->Draw(screen.GetPainter());
+    }
+  };
   std::sort(order.taps.begin(), order.taps.end(), [](const Tap& a, const Tap& b) { return a.time < b.time; });
   size_t nextTap = 0;
   for (const double moment : order.moments) {

@@ -133,3 +133,10 @@ std::string ReplaceFile(const std::string& path, std::string_view bytes) {
   const std::string error = WriteFile(fresh, bytes);
   return error.empty() ? MoveFile(fresh, path) : error;
 }
+
+std::string KeptName(const std::string& path) {
+  std::string name = path + ".kept";
+  std::error_code error;
+  for (int i = 2; std::filesystem::exists(name, error); ++i) name = path + ".kept-" + std::to_string(i);
+  return name;
+}

@@ -37,3 +37,6 @@ std::string MoveFile(const std::string& from, const std::string& to);
 
 // Whoever reads the path, also after a crash, finds the old file or the new one, never a part.
 std::string ReplaceFile(const std::string& path, std::string_view bytes);
+
+// A name for a file that is put aside, which no other has yet: "<path>.kept", "<path>.kept-2", ...
+std::string KeptName(const std::string& path);

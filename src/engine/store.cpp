@@ -44,13 +44,6 @@ bool Exists(const std::string& path) {
   return std::filesystem::exists(path, error);
 }
 
-// A name for a file that is put aside, which no other has yet.
-std::string KeptName(const std::string& path) {
-  std::string name = path + ".kept";
-  for (int i = 2; Exists(name); ++i) name = fmt::format("{}.kept-{}", path, i);
-  return name;
-}
-
 std::string FolderOf(const std::string& path) { return std::filesystem::absolute(path).parent_path(); }
 }  // namespace
 
@@ -138,18 +131,19 @@ bool Store::Open(const std::string& path) {
     hasChanged_ = isInUse_ || !Install().empty();
     return !isInUse_;
   }
-  entries_ = std::move(newest.entries);
-  if (newest.isWhole) return !isInUse_;
+  if (newest.isWhole) {
+    entries_ = std::move(newest.entries);
+    return !isInUse_;
+  }
 
-  // Names that the damaged file lacks come from the previous one. One that was removed in between may return with them.
   Content previous = Load(path + previousEnding);
   knowsPrevious_ = previous.isWhole;
-  if (previous.exists) {
-    const std::string name = path + previousEnding;
-    if (previous.isWhole)
-      LogWarning("{}: what is missing comes from {}", path, name);
-    else
-      LogError("{}: {}. It will be kept as {}", name, previous.error, KeptName(name));
+  const std::string name = path + previousEnding;
+  if (previous.isWhole) {
+    LogWarning("{}: what {} holds counts", path, name);
+  } else {
+    if (previous.exists) LogError("{}: {}. It will be kept as {}", name, previous.error, KeptName(name));
+    entries_ = std::move(newest.entries);  // one that was removed in between may return from the previous file
   }
   entries_.merge(previous.entries);
   hasChanged_ = !entries_.empty();

@@ -9,8 +9,9 @@
 //   <checksum> int <name><tab><digits>
 // The checksum is the CRC-32 of the rest of the line in 8 hexadecimal digits. In names and values \, line breaks and
 // tabs are written \\ \n \t. A file is written whole as "<file>.new" before it takes its place, so whenever the program
-// dies, the newest whole file holds no less than the last flush that ended. Entries that are damaged in the newest file
-// come from the previous one. What could not be read whole is never replaced, but kept as "<file>.kept".
+// dies, the newest whole file holds no less than the last flush that ended. A damaged file is answered by the previous
+// one as a whole, since its entries belong together; only if both are damaged, by what is whole in either. What could
+// not be read whole is never replaced, but kept as "<file>.kept".
 //
 // A full disk or a missing folder is reported; the game goes on in memory, and the next flush tries again.
 #pragma once
@@ -35,7 +36,8 @@ class Store {
   // Takes up what the file holds in place of the present entries. False if another running program uses a store in that
   // folder: this one then reads, but every flush fails.
   bool Open(const std::string& path);
-  void Close();  // finishes the last flush, then forgets all entries and the file
+  const std::string& Path() const { return path_; }  // "" without a file
+  void Close();                                      // finishes the last flush, then forgets all entries and the file
 
   bool Has(std::string_view name) const { return entries_.contains(name); }
   std::string GetText(std::string_view name, std::string_view otherwise = "") const;

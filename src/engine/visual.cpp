@@ -6,7 +6,7 @@
 #include "engine/assets.h"
 #include "engine/data.h"
 #include "engine/log.h"
-#include "engine/widget.h"
+#include "engine/visual_image.h"
 #include "engine/world.h"
 
 COMPONENT(VisualGroup)
@@ -14,6 +14,7 @@ COMPONENT(Sprite)
 COMPONENT(LineVisual)
 COMPONENT(TextVisual)
 COMPONENT(Camera)
+COMPONENT(WorldImage)
 
 // ---- kinds of visuals ----
 
@@ -111,6 +112,7 @@ class Sorter {
   void Walk(const Object& object, const Place* group) {
     Place own;
     for (const Component* component : object.Components()) {
+      if (&component->Type() == &ComponentTypeOf<Canvas>()) return;  // it draws itself
       if (IsVisual(*component)) {
         const Visual& visual = static_cast<const Visual&>(*component);
         if (!visual.IsEnabled()) continue;
@@ -133,6 +135,14 @@ class Sorter {
   int lastLayerNumber_ = 0;
 };
 }  // namespace
+
+void DrawVisuals(const Object& root, const std::vector<std::string>& layers, Painter& painter) {
+  static Sorter sorter;
+  sorter.Collect(root, layers);
+  sorter.Draw(painter);
+}
+
+void WorldImage::Draw(Painter& painter, const PaintStyle&) const { DrawVisuals(Owner(), {}, painter); }
 
 // ---- cameras ----
 
@@ -174,10 +184,8 @@ Rect Camera::Seen() const {
 }
 
 void Camera::Draw(Painter& painter) const {
-  static Sorter sorter;
   painter.SetView(View(painter.ScreenSize()));
-  sorter.Collect(GetWorld().Root(), layers);
-  sorter.Draw(painter);
+  DrawVisuals(GetWorld().Root(), layers, painter);
 }
 
 Screen& Screen::Get() {

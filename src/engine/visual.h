@@ -105,5 +105,8 @@ struct Screen {
   static Screen& Get();
 };
 
+// Draws an object with all below it that stands on one of these layers; none: on any.
+void DrawVisuals(const Object& root, const std::vector<std::string>& layers, Painter& painter);
+
 // Draws the world's cameras and canvases.
 void DrawWorld(World& world, Painter& painter);

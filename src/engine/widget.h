@@ -74,7 +74,7 @@ class Box final : public Component {
   void Created() override;
   void Shown() override;
   void Hidden() override;
-  void ChildrenChanged();
+  void ChildrenChanged() override;
 
  private:
   friend class Layouter;

@@ -20,14 +20,6 @@ Span Without(Span span, const Rect& margin, int axis) {
   return span;
 }
 
-template <class T>
-void SetOrigin(T& object, Vec2 origin) {
-  if constexpr (requires { object.SetOrigin(origin); })
-    object.SetOrigin(origin);
-  else
-    object.SetPosition(origin);
-}
-
 float PixelsPerUnit() {
   const Vec2 screen = Screen::Get().size;
   return std::max(1e-3f, std::min(screen.x / 1080, screen.y / 1920));
@@ -77,7 +69,7 @@ class Layouter {
       Tell(box);
       if (const Box* parent = box.Parent()) Tell(*parent);
     }
-    if (axis == 1) SetOrigin(box.Owner(), box.origin_);
+    if (axis == 1) box.Owner().SetOrigin(box.origin_);
     if (!box.stale_ && !box.staleBelow_) return;
 
     const Flow* flow = box.GetParts().flow;

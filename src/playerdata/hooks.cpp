@@ -1,0 +1,22 @@
+#include "playerdata/hooks.h"
+
+#include <memory>
+
+Hooks::Hooks() {
+  CheckNotificationPermissionStatus = [](const std::function<void(bool)>& answer) { answer(true); };
+  CheckPermissionStatus = [] { return 1; };
+}
+
+Hooks& Hooks::Get() {
+  static Hooks hooks;
+  return hooks;
+}
+
+HookRecorder::HookRecorder() : before_(std::make_shared<Hooks>(std::exchange(Hooks::Get(), Hooks()))) {
+  current_ = this;
+}
+
+HookRecorder::~HookRecorder() {
+  current_ = nullptr;
+  Hooks::Get() = std::move(*before_);
+}

@@ -1,0 +1,350 @@
+#include "playerdata/player_record.h"
+
+#include <algorithm>
+
+#include "foundation/app_version.h"
+#include "foundation/function.h"
+#include "foundation/session.h"
+#include "foundation/time_manager.h"
+#include "playerdata/hooks.h"
+#include "playerdata/player_changes.h"
+#include "playerdata/quest_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/resource_manager.h"
+#include "playerdata/shop_data.h"
+#include "playerdata/stat_data.h"
+#include "playerdata/user_data_manager.h"
+#include "playerdata/user_schedule_manager.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/progress.h"
+#include "tables/stage.h"
+#include "tables/talent.h"
+
+namespace {
+constexpr const char* defaultImage = "Default_0001";
+constexpr const char* defaultFrame = "Frame_Default";
+constexpr const char* defaultName = "Name_Default";
+constexpr StageType dailyDungeons[] = {StageType::Dungeon_Gold, StageType::Dungeon_Ingredient, StageType::Dungeon_Stone,
+                                       StageType::Dungeon_Rift};
+
+template <class List, class T>
+bool Contains(const List& list, const T& value) {
+  return std::ranges::find(list, value) != list.end();
+}
+
+int Highest(const std::vector<int>& list) { return list.empty() ? 0 : std::ranges::max(list); }
+}  // namespace
+
+// ---- the parts ----
+
+void UserData::Initialize() { Name = Function::GetRandomUserName(); }
+
+void UserData::AfterLoad() {
+  if (InstallVersion.empty()) {
+    const DateTime now = TimeManager::GetTimeToDateTime(TimeManager::GetCurrentTime(true));
+    InstallVersion = appVersion;
+    InstallTime = now.ToText() + " UTC";
+    std::ranges::replace(InstallTime, 'T', ' ');
+  }
+  if (ProfileImageID.empty()) ProfileImageID = defaultImage;
+  if (ProfileFrameID.empty()) ProfileFrameID = defaultFrame;
+  if (ProfileNameID.empty()) ProfileNameID = defaultName;
+  if (Level < 1) Level = 1;
+  if (SelectedStageNo < 1) SelectedStageNo = 1;
+  for (const StageType dungeon : dailyDungeons) {
+    DungeonLvDictionary.TryAdd(dungeon, 1);
+    DungeonAdsCountDictionary.TryAdd(dungeon, GameConfigManager::Instance()->DungeonAdsRefillMaxCount);
+  }
+
+  // Levels that no longer exist come back as experience.
+  const Table_Level* levels = Table_Level::Instance();
+  if (levels && !levels->LevelReward.empty() && Level > levels->MaximumLevel) {
+    for (const TableLevelData& level : levels->Level)
+      if (level.Level >= levels->MaximumLevel && level.Level < Level) Exp += float(level.Exp);
+    Level = levels->MaximumLevel;
+  }
+  if (AdsRemove) {
+    if (!UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds))
+      UserDataManager::UserResourceData.AddCurrency(CurrencyType::RemoveAds, 1);
+    AdsRemove = false;
+    Save(false);
+  }
+}
+
+void UserTimeData::Initialize() {
+  FirstLoginDay = TimeManager::GetCurrentDay(false);
+  LastOfflineTime = HeroStoneChangeTime = TimeManager::GetCurrentTime(false);
+}
+
+// Whoever has used the special recruit needs no lesson in it.
+void UserTutorialData::AfterLoad() {
+  if (UserDataManager::UserShopData.SpecialRecruitGoldCount > 0 &&
+      !Contains(ClearTutorialList, TutorialType::Tutorial_RecruitHero_Special))
+    ClearTutorialList.push_back(TutorialType::Tutorial_RecruitHero_Special);
+}
+
+// ---- plain values ----
+
+#define VALUE(Type, Part, Name)                      \
+  Type UserDataManager::Name() { return Part.Name; } \
+  void UserDataManager::Set##Name(Type value) {      \
+    Part.Name = value;                               \
+    Part.Save(false);                                \
+  }
+VALUE(bool, userData_, Review)
+VALUE(bool, userData_, AutoCollect)
+VALUE(int, userData_, BattleSpeedStep)
+VALUE(int, userData_, SelectedChapterNo)
+VALUE(int, userData_, SelectedStageNo)
+VALUE(int, userData_, LastStagePlayCount)
+VALUE(int, userTimeData_, CurrentDay)
+VALUE(int, userTimeData_, EnergyRefillTime)
+VALUE(int, userTimeData_, LastOfflineTime)
+VALUE(int, userTimeData_, RestaurantSpeedUpEndTime)
+VALUE(int, userTimeData_, SpecialRecruitTime)
+VALUE(int, userTimeData_, HeroStoneChangeTime)
+VALUE(int, userTimeData_, CrystalJarTime)
+#undef VALUE
+
+const std::string& UserDataManager::InstallVersion() { return userData_.InstallVersion; }
+const std::string& UserDataManager::InstallTime() { return userData_.InstallTime; }
+
+int UserDataManager::IsCheater() { return userData_.IsCheater ? userData_.IsCheater->Value() : 0; }
+void UserDataManager::SetIsCheater(int isCheater) {
+  userData_.IsCheater = isCheater;
+  userData_.Save(false);
+}
+
+bool UserDataManager::InGameSpeedX3() { return UserResourceData.GetCurrency(CurrencyType::InGameSpeedX3) > 0; }
+
+// ---- what others see of the player ----
+
+const std::string& UserDataManager::Name() { return userData_.Name; }
+const std::string& UserDataManager::ProfileImageID() { return userData_.ProfileImageID; }
+const std::string& UserDataManager::ProfileFrameID() { return userData_.ProfileFrameID; }
+const std::string& UserDataManager::ProfileNameID() { return userData_.ProfileNameID; }
+bool UserDataManager::FreeChangeName() { return userData_.FreeChangeName; }
+
+template <class T>
+void UserDataManager::Change(T& value, const T& newValue, PlayerTopic topic) {
+  if (value == newValue) return;
+  value = newValue;
+  userData_.Save(false);
+  Changed(topic)();
+}
+void UserDataManager::SetName(const std::string& name) { Change(userData_.Name, name, PlayerTopic::Name); }
+void UserDataManager::SetProfileImageID(const std::string& id) {
+  Change(userData_.ProfileImageID, id, PlayerTopic::ProfileImage);
+}
+void UserDataManager::SetProfileFrameID(const std::string& id) {
+  Change(userData_.ProfileFrameID, id, PlayerTopic::ProfileImage);
+}
+void UserDataManager::SetProfileNameID(const std::string& id) {
+  Change(userData_.ProfileNameID, id, PlayerTopic::Name);
+}
+void UserDataManager::SetFreeChangeName(bool freeChangeName) {
+  Change(userData_.FreeChangeName, freeChangeName, PlayerTopic::ProfileNoti);
+}
+
+// ---- levels ----
+
+int UserDataManager::Level() { return userData_.Level; }
+void UserDataManager::SetLevel(int level) {
+  userData_.Level = level;
+  userData_.Save(false);
+  Changed(PlayerTopic::Level)();
+}
+
+float UserDataManager::Exp() { return userData_.Exp; }
+void UserDataManager::SetExp(float exp) {
+  Change(userData_.Exp, exp, PlayerTopic::Exp);
+  CheckLevelUp();
+}
+
+void UserDataManager::CheckLevelUp() {
+  UserDataManager* manager = IsInstance() ? Instance() : nullptr;
+  if (manager && !manager->levelUp_.IsRunning()) manager->levelUp_ = manager->Start(manager->LevelUp());
+}
+
+Routine UserDataManager::LevelUp() {
+  co_await Until([] {
+    const Session& session = Session::Current();
+    return session.GameStep == GameStep::OutGame && session.CurrentTutorial == TutorialType::None;
+  });
+  // Where a popup shows the level, it asks for the next one when it closes.
+  while (!Hooks::Get().IsPopupOpen("UIPopup_LevelUp") && UseExp()) {
+  }
+}
+
+bool UserDataManager::UseExp() {
+  const Table_Level* table = Table_Level::Instance();
+  const TableLevelData* row = table ? table->GetTableLevelData(Level()) : nullptr;
+  const int level = Level() + 1;
+  if (!row || !table->GetTableLevelData(level) || Exp() < float(row->Exp)) return false;
+  SetLevel(level);
+  Change(userData_.Exp, Exp() - float(row->Exp), PlayerTopic::Exp);
+  if (const TableLevelRewardData* rewards = table->GetTableLevelRewardData(level)) {
+    RewardLists lists;
+    for (const int no : {1, 2})
+      if (rewards->GetRewardAmount(no, false) > 0)
+        lists[rewards->GetRewardType(no, false)].push_back(rewards->GetRewardAmount(no, false));
+    UserResourceManager::OnReward(lists, "R_Level_" + std::to_string(level), {});
+  }
+
+  Hooks& hooks = Hooks::Get();
+  hooks.SendLvUpLog();
+  hooks.SendEvent("cf_user_lv_" + std::to_string(level));
+  if (level > 5) hooks.CheckSaveInterval(true, false);
+  hooks.RequestUpdateUserInfo();
+  UserScheduleManager::ActiveCrystalJar();
+  hooks.ShowLevelUp(level);
+  return true;
+}
+
+// ---- stages ----
+
+int UserDataManager::HighestChapter() {
+  int highest = 1;
+  for (const auto& [chapter, stages] : userData_.ClearStageDictionary) highest = std::max(highest, chapter);
+  return highest;
+}
+int UserDataManager::Chapter() {
+  const int highest = HighestChapter();
+  return IsClearStage(highest, Function::stageCount) ? highest + 1 : highest;
+}
+int UserDataManager::StageNo() { return Highest(userData_.ClearStageDictionary[Chapter()]); }
+int UserDataManager::HighestStageNo() { return Highest(userData_.ClearStageDictionary[HighestChapter()]); }
+
+void UserDataManager::GetLastClearStageNo(int& chapter, int& stageNo) {
+  chapter = 1;
+  const Table_InGameStage* table = Table_InGameStage::Instance();
+  for (const auto& [cleared, stages] : userData_.ClearStageDictionary)
+    if (cleared > chapter && table && table->IsPlayableChapterLevel(cleared)) chapter = cleared;
+  stageNo = Highest(userData_.ClearStageDictionary[chapter]);
+}
+
+bool UserDataManager::IsOpenStage(int chapter, int stage) { return stage < 2 || IsClearStage(chapter, stage - 1); }
+bool UserDataManager::IsClearStage(int chapter, int stage) {
+  const std::vector<int>* stages = userData_.ClearStageDictionary.Find(chapter);
+  return stages && Contains(*stages, stage);
+}
+void UserDataManager::AddClearStage(int chapter, int stage) {
+  if (!IsClearStage(chapter, stage)) userData_.ClearStageDictionary[chapter].push_back(stage);
+  userData_.Save(false);
+}
+
+void UserDataManager::AddNewOpenChapter(int chapter) {
+  userData_.NewOpenChapter.push_back(chapter);
+  userData_.Save(false);
+}
+bool UserDataManager::IsNewOpenChapter(int chapter) { return Contains(userData_.NewOpenChapter, chapter); }
+bool UserDataManager::IsNewOpenChapter() { return !userData_.NewOpenChapter.empty(); }
+void UserDataManager::ClearNewOpenChapter() {
+  userData_.NewOpenChapter.clear();
+  userData_.Save(false);
+}
+
+// ---- dungeons ----
+
+int UserDataManager::GetDungeonLv(StageType stageType) {
+  if (userData_.DungeonLvDictionary.TryAdd(stageType, 1)) userData_.Save(false);
+  return userData_.DungeonLvDictionary[stageType];
+}
+void UserDataManager::AddDungeonLv(StageType stageType, int addLv) {
+  // One above the last level says that all are cleared.
+  if (!userData_.DungeonLvDictionary.TryAdd(stageType, 1)) {
+    ObscuredInteger& level = userData_.DungeonLvDictionary[stageType];
+    level = std::min(level + addLv, Table_Dungeon::Instance()->GetDungeonMaxLevel(stageType) + 1);
+  }
+  userData_.Save(false);
+}
+void UserDataManager::SetDungeonLv(StageType stageType, int lv) {
+  userData_.DungeonLvDictionary[stageType] = lv;
+  userData_.Save(false);
+}
+
+int UserDataManager::GetDungeonAdsCount(StageType stageType) {
+  return std::as_const(userData_.DungeonAdsCountDictionary)[stageType];
+}
+void UserDataManager::UseDungeonAdsCount(StageType stageType) {
+  userData_.DungeonAdsCountDictionary[stageType] -= 1;
+  userData_.Save(false);
+}
+
+// ---- lessons ----
+
+bool UserDataManager::IsClearTutorial(TutorialType type) { return Contains(userTutorialData_.ClearTutorialList, type); }
+void UserDataManager::AddClearTutorial(TutorialType type) {
+  if (IsClearTutorial(type)) return;
+  userTutorialData_.ClearTutorialList.push_back(type);
+  userTutorialData_.Save(false);
+}
+
+// ---- talents ----
+
+ObscuredInteger* UserDataManager::Talent(TalentUpgradeType upgradeType) {
+  switch (upgradeType) {
+    case TalentUpgradeType::Damage: return &userTalentData_.Lv_Damage;
+    case TalentUpgradeType::HP: return &userTalentData_.Lv_Hp;
+    case TalentUpgradeType::FoodPrice: return &userTalentData_.Lv_FoodPrice;
+  }
+  return nullptr;
+}
+int UserDataManager::GetTalentLv(TalentUpgradeType upgradeType) {
+  const ObscuredInteger* level = Talent(upgradeType);
+  return level ? level->Value() : 0;
+}
+void UserDataManager::AddTalentLv(TalentUpgradeType upgradeType, int addLv) {
+  if (ObscuredInteger* level = Talent(upgradeType)) *level += addLv;
+  userTalentData_.Save(false);
+}
+int UserDataManager::GetTalentMaxLv_OnlyTalent() {
+  const int lowest = std::min<int>({userTalentData_.Lv_Damage, userTalentData_.Lv_Hp, userTalentData_.Lv_FoodPrice});
+  return lowest / 10 * 10 + 10;
+}
+int UserDataManager::GetTalentMaxLv() {
+  return std::min(GetTalentMaxLv_OnlyTalent(), Table_Talent::Instance()->GetTalentMaxLevel());
+}
+
+// ---- the daily reset, and offers that come back or end ----
+
+void UserDataManager::DailyReset() {
+  SetCurrentDay(TimeManager::GetCurrentDay(false));
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  for (const CurrencyType ticket : {CurrencyType::DungeonTicket_Gold, CurrencyType::DungeonTicket_Stone,
+                                    CurrencyType::DungeonTicket_Ingredient, CurrencyType::DungeonTicket_Rift}) {
+    const BigInteger missing = config.DungeonTicketRefillMaxCount - UserResourceData.GetCurrency(ticket);
+    if (missing > 0) UserResourceData.AddCurrency(ticket, missing);
+  }
+  if (UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01))
+    UserResourceData.AddCurrency(CurrencyType::DungeonTicket_InfinityTower,
+                                 config.DungeonInfinityTowerPass_DailyTicket);
+  for (const StageType dungeon : dailyDungeons)
+    userData_.DungeonAdsCountDictionary[dungeon] = config.DungeonAdsRefillMaxCount;
+  userData_.Save(false);
+  UserShopData.ResetDailyShopInfo();
+  UserShopData.ResetDailyShopCount();
+  UserShopData.ResetDungeonPackagePopup();
+  UserAttendanceData.AddAttendanceDay();
+  UserStatData.AdddPlayDay();
+}
+
+const OrderedMap<std::string, int>& UserDataManager::GetShopRefillDictionary() { return userTimeData_.ShopRefillTime; }
+int UserDataManager::GetShopRefillTime(const std::string& shopID) { return GetShopRefillDictionary()[shopID]; }
+void UserDataManager::SetShopRefillTime(const std::string& shopID, int time) {
+  userTimeData_.ShopRefillTime[shopID] = time;
+  userTimeData_.Save(false);
+  UserScheduleManager::ActiveShopRefillTimer();
+}
+void UserDataManager::RemoveShopRefillTime(const std::string& shopID) {
+  if (!userTimeData_.ShopRefillTime.erase(shopID)) return;
+  userTimeData_.Save(false);
+  const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
+  if (package && package->Refill) UserShopData.RefillPackageCount(shopID);
+  if (package && package->Period > 0) UserShopData.ClearPackage(shopID);
+}
+bool UserDataManager::CheckRunningShopRefillTime() {
+  const int now = TimeManager::GetCurrentTime(false);
+  return std::ranges::any_of(userTimeData_.ShopRefillTime, [now](const auto& entry) { return entry.second > now; });
+}

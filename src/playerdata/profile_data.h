@@ -1,0 +1,31 @@
+// The frames and name effects that the player has unlocked, and which of them, and of the pictures, are new.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "foundation/character_type.h"
+#include "foundation/types.h"
+#include "playerdata/hooks.h"
+#include "playerdata/save_data.h"
+
+struct UserProfileData : SaveData {
+  std::vector<std::string> NewProfileAvatarList;
+  std::vector<std::string> ProfileFrameList, NewProfileFrameList;
+  std::vector<std::string> ProfileNameList, NewProfileNameList;
+  FIELDS(NewProfileAvatarList, ProfileFrameList, NewProfileFrameList, ProfileNameList, NewProfileNameList)
+  void AfterLoad();
+
+  // Unlocks what has become due, and answers it as the indexes to show: ProfileFrame, ProfileNameEffect.
+  RewardLists CheckProfileReward(ProfileConditionType type);
+  void CheckProfileReward();  // all conditions, silently
+
+  void AddAvatar(CharacterType characterType);
+  bool AddFrame(const std::string& key);  // false if it was there
+  bool AddName(const std::string& key);
+  void RemoveFrame(const std::string& key);  // one that is worn gives way to the default
+  void RemoveName(const std::string& key);
+  void ClearNewProfileAvatar();
+  void ClearNewProfileFrame();
+  void ClearNewProfileName();
+};

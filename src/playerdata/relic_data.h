@@ -1,0 +1,63 @@
+// The relics that the player owns, each a thing of its own, and the five decks; relic deck n belongs to hero deck n.
+// Operations say "key" for an owned relic and "id" for a row of the table.
+#pragma once
+
+#include <vector>
+
+#include "foundation/masked.h"
+#include "foundation/ordered_map.h"
+#include "foundation/profile_records.h"
+#include "foundation/types.h"
+#include "playerdata/save_data.h"
+
+struct UserRelicInfo {
+  int Key = 0;
+  int RealID = 0;
+  ::Tier Tier{};
+  int Lv = 1;
+  float Exp = 0;  // in all
+  FIELDS(Key, RealID, Tier, Lv, Exp)
+  PROPERTIES(ID)
+  int ID() const;  // of its row at its tier
+};
+
+struct UserRelicData : SaveData {
+  using Deck = OrderedMap<int, int>;  // slots 1 to 5: a key, or -1
+
+  OrderedMap<int, UserRelicInfo> UserRelicInfoDictionary;
+  OrderedMap<int, Deck> RelicDeckDictionary;
+  std::vector<int> NewRelicList;               // not looked at yet
+  std::vector<UserRelic> StageClearRelicList;  // of the last clear of rift or tower, for the ranking boards
+  OrderedMap<int, ObscuredInteger> RelicLevelDictionary, RelicCountDictionary;  // of old saves
+  FIELDS(UserRelicInfoDictionary, RelicDeckDictionary, NewRelicList, StageClearRelicList, RelicLevelDictionary,
+         RelicCountDictionary)
+  void Initialize();
+  void AfterLoad();
+
+  const UserRelicInfo* GetUserRelicInfo(int key) const { return UserRelicInfoDictionary.Find(key); }
+
+  // ---- decks ----
+  const Deck& GetDeck() const;
+  const Deck& GetDeck(int deckNo) const { return RelicDeckDictionary[deckNo]; }
+  int GetDeck(int deckNo, int slotNo) const;
+  void SwapDeck(int deckNo, int slotNo, int key);
+  void UnequipRelic(int key);
+  void UnequipRelicAll(int key);
+  bool IsEquip(int key) const;          // in an unlocked slot of the current deck
+  bool IsEquipRelic(int realID) const;  // any of this kind
+
+  // ---- coming, going, growing ----
+  void AddNewRelic(int realID, Tier tier, bool isNew, int lv, float exp);
+  void AddRelicCount(int id, int add);
+  void RemoveRelicCount(int id, int amount);
+  void UpgradeRelic(int key, const std::vector<int>& ingredientKeyList);
+  void EvolveRelic(int key, const std::vector<int>& ingredientKeyList);
+
+  // ---- new marks ----
+  void ClearNewRelic();
+  void ClearNewRelic(int key);
+  bool IsNewRelic(int key) const;
+  bool IsNewRelic() const { return !NewRelicList.empty(); }
+
+  void AddStageClearRelicInfo();
+};

@@ -1,0 +1,27 @@
+// What the equipped relics add up to. A sum is found by ability and two targets: an element, a hero or a step of a
+// skill, or "-1" and -1 for bonuses that apply to everything.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/signal.h"
+#include "foundation/ability_type.h"
+#include "foundation/character_type.h"
+#include "foundation/singleton.h"
+
+struct CharacterAwakeAbilityData;
+
+class RelicManager : public SceneSingleton<RelicManager> {
+ public:
+  void Load(std::function<void()> complete) override;
+
+  static void RefreshRelicAbility();  // after every change of relics or decks; tells whoever listens
+  static float GetRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01 = "-1",
+                               int target02 = -1);
+  static std::vector<CharacterAwakeAbilityData> GetRelicAbility(CharacterType characterType);  // its skills' bonuses
+
+  // Told the new sum.
+  static Signal<float>& OnRefreshRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01 = "-1",
+                                              int target02 = -1);
+};

@@ -1,0 +1,256 @@
+#include "playerdata/user_data_manager.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/log.h"
+#include "engine/settings.h"
+#include "engine/store.h"
+#include "foundation/session.h"
+#include "foundation/time_manager.h"
+#include "playerdata/aes256_cipher.h"
+#include "playerdata/dungeon_data.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/mail_data.h"
+#include "playerdata/option_data.h"
+#include "playerdata/player_record.h"
+#include "playerdata/profile_data.h"
+#include "playerdata/quest_data.h"
+#include "playerdata/relic_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/restaurant_data.h"
+#include "playerdata/shop_data.h"
+#include "playerdata/stat_data.h"
+
+COMPONENT(UserDataManager)
+
+struct UserDataManager::Player {
+  ::UserOptionData option;
+  ::UserData user;
+  ::UserShopData shop;
+  ::UserTutorialData tutorial;
+  ::UserResourceData resource;
+  ::UserTimeData time;
+  ::UserHeroData hero;
+  ::UserTalentData talent;
+  ::UserRelicData relic;
+  ::UserRestaurantData restaurant;
+  ::UserDailyQuestData dailyQuest;
+  ::UserAchievementData achievement;
+  ::UserAttendanceData attendance;
+  ::UserMailData mail;
+  ::UserStatData stat;
+  ::UserRiftData rift;
+  ::UserInfinityData infinity;
+  ::UserProfileData profile;
+};
+
+UserDataManager::Player UserDataManager::player_;
+UserOptionData& UserDataManager::UserOptionData = player_.option;
+UserData& UserDataManager::userData_ = player_.user;
+UserShopData& UserDataManager::UserShopData = player_.shop;
+UserTutorialData& UserDataManager::userTutorialData_ = player_.tutorial;
+UserResourceData& UserDataManager::UserResourceData = player_.resource;
+UserTimeData& UserDataManager::userTimeData_ = player_.time;
+UserHeroData& UserDataManager::UserHeroData = player_.hero;
+UserTalentData& UserDataManager::userTalentData_ = player_.talent;
+UserRelicData& UserDataManager::UserRelicData = player_.relic;
+UserRestaurantData& UserDataManager::UserRestaurantData = player_.restaurant;
+UserDailyQuestData& UserDataManager::UserDailyQuestData = player_.dailyQuest;
+UserAchievementData& UserDataManager::UserAchievementData = player_.achievement;
+UserAttendanceData& UserDataManager::UserAttendanceData = player_.attendance;
+UserMailData& UserDataManager::UserMailData = player_.mail;
+UserStatData& UserDataManager::UserStatData = player_.stat;
+UserRiftData& UserDataManager::UserRiftData = player_.rift;
+UserInfinityData& UserDataManager::UserInfinityData = player_.infinity;
+UserProfileData& UserDataManager::UserProfileData = player_.profile;
+
+namespace {
+template <class Part>
+SaveInfo InfoOf(Part& part, bool important = true) {
+  return {TypeName<Part>(),
+          important,
+          part,
+          [](const SaveData& part) { return WriteText(static_cast<const Part&>(part)); },
+          [](SaveData* part, const DataNode& node) {
+            Part found;
+            if (!Read(found, node, DataStyle::Save)) return false;
+            if (part) static_cast<Part&>(*part) = std::move(found);
+            return true;
+          },
+          [](SaveData& part) { static_cast<Part&>(part).Initialize(); },
+          [](SaveData& part) { static_cast<Part&>(part).AfterLoad(); }};
+}
+
+// The save server's key is a setting that all of its devices share.
+std::string ServerKey() {
+  std::string key = Settings::Get().Value<std::string>("saveServerKey");
+  if (key.size() == 32) return key;
+  LogError("The setting \"saveServerKey\" has to be the save server's key, a text of 32 letters");
+  return "";
+}
+}  // namespace
+
+// In the order in which they load.
+std::span<const SaveInfo> UserDataManager::Parts() {
+  static const SaveInfo parts[] = {
+      InfoOf(player_.option, false), InfoOf(player_.user),       InfoOf(player_.shop),
+      InfoOf(player_.tutorial),      InfoOf(player_.resource),   InfoOf(player_.time),
+      InfoOf(player_.hero),          InfoOf(player_.talent),     InfoOf(player_.relic),
+      InfoOf(player_.restaurant),    InfoOf(player_.dailyQuest), InfoOf(player_.achievement),
+      InfoOf(player_.attendance),    InfoOf(player_.mail),       InfoOf(player_.stat),
+      InfoOf(player_.rift),          InfoOf(player_.infinity),   InfoOf(player_.profile)};
+  return parts;
+}
+
+// ---- loading ----
+
+void UserDataManager::Initialize() {
+  player_ = {};
+  saveNow_ = false;
+}
+
+void UserDataManager::Load(std::function<void()> complete) {
+  Initialize();
+  bool hasSaves = false;
+  for (const SaveInfo& part : Parts())
+    for (const bool isBackup : {false, true})
+      hasSaves |= Store::Get().Has(NorvaneSaveLoad::GetKey(part.name, isBackup));
+  saveLoad_.Load(hasSaves);
+
+  // A new part may ask the others, so all are read before.
+  std::vector<const SaveInfo*> missing;
+  for (const SaveInfo& part : Parts())
+    if (!saveLoad_.LoadData(part)) missing.push_back(&part);
+  for (const SaveInfo* part : missing) part->initialize(part->UserSaveData);
+  for (const SaveInfo& part : Parts()) part.afterLoad(part.UserSaveData);
+  if (complete) complete();
+}
+
+void UserDataManager::LoadComplete(std::function<void()> complete) {
+  enableSave_ = true;
+  SceneSingleton::LoadComplete(std::move(complete));
+}
+
+// ---- saving ----
+
+void SaveData::Save(bool direct) {
+  save_ = backUp_ = true;
+  UserDataManager::saveNow_ |= direct;
+}
+
+void UserDataManager::SetEnableSave(bool enableSave) {
+  enableSave_ = enableSave;
+  isClosed_ = !enableSave;
+}
+
+bool UserDataManager::Write(bool isBackup, bool importantOnly) {
+  if (isClosed_) return false;
+  bool good = true;
+  for (const SaveInfo& part : Parts()) {
+    bool& isDue = isBackup ? part.UserSaveData.backUp_ : part.UserSaveData.save_;
+    if (!isDue || (importantOnly && !part.Important)) continue;
+    const bool isWritten = saveLoad_.SaveData(part.name, part.write(part.UserSaveData), isBackup);
+    isDue = !isWritten;
+    good &= isWritten;
+  }
+  if (!good) importantTime_ = -1;  // leave it a while
+  return good;
+}
+
+void UserDataManager::SaveAll() {
+  if (!enableSave_) return;
+  importantTime_ = allTime_ = 0;
+  Write(false);
+}
+
+void UserDataManager::SaveImportant() {
+  if (!enableSave_) return;
+  importantTime_ = 0;
+  Write(false, true);
+}
+
+void UserDataManager::SaveBackup() {
+  if (!enableSave_) return;
+  backupTime_ = 0;
+  Write(true);
+}
+
+void UserDataManager::LateFrame(float seconds) {
+  if (std::exchange(saveNow_, false) && Write(false)) Store::Get().Flush();
+  importantTime_ += seconds;
+  allTime_ += seconds;
+  backupTime_ += seconds;
+  if (allTime_ > allSaveTime) {
+    SaveAll();
+    if (enableSave_) Store::Get().Flush();
+  } else if (importantTime_ > importantSaveTime) {
+    SaveImportant();
+  } else if (backupTime_ > backSaveTime) {
+    SaveBackup();
+  }
+}
+
+void UserDataManager::Paused(bool paused) {
+  if (!paused) return;
+  if (!Session::Current().IsLoading) {
+    SetLastOfflineTime(TimeManager::GetCurrentTime(false));
+    UserRestaurantData.SetLastManageTime();
+  }
+  Quitting();  // the program may not come back
+}
+
+void UserDataManager::Quitting() {
+  if (enableSave_ || std::exchange(saveNow_, false)) Write(false);
+  Store::Get().FlushAndWait();
+}
+
+// ---- the installation ----
+
+bool UserDataManager::IsFirstUser() { return !Store::Get().Has("First"); }
+
+Mode UserDataManager::Mode() {
+  Store& store = Store::Get();
+  if (!store.Has("ABMode")) store.SetInt("ABMode", 0);
+  return ::Mode(store.GetInt("ABMode"));
+}
+void UserDataManager::SetMode(::Mode mode) {
+  Store::Get().SetInt("ABMode", int64_t(mode));
+  Store::Get().Flush();
+}
+
+// ---- the save server ----
+
+std::vector<UserDataServerInfo> UserDataManager::GetAllData() {
+  std::vector<UserDataServerInfo> items;
+  const std::string key = ServerKey();
+  if (key.empty()) return items;
+  for (const SaveInfo& part : Parts())
+    items.push_back({std::string(part.name), *AES256Cipher::AES_encrypt(part.write(part.UserSaveData), key)});
+  return items;
+}
+
+bool UserDataManager::SetAllData(const std::vector<UserDataServerInfo>& items) {
+  const std::string key = ServerKey();
+  if (key.empty()) return false;
+  std::vector<std::pair<std::string_view, std::string>> found;
+  for (const UserDataServerInfo& item : items) {
+    const auto part = std::ranges::find(Parts(), item.type, &SaveInfo::name);
+    if (part == Parts().end()) continue;  // of a newer build
+    std::optional<std::string> json = AES256Cipher::AES_decrypt(item.data, key);
+    if (!json || !ReadPart(*part, nullptr, *json)) {
+      LogError("Failed Load Data : {}", item.type);
+      return false;
+    }
+    if (std::ranges::find(found, part->name, [](const auto& entry) { return entry.first; }) == found.end())
+      found.emplace_back(part->name, std::move(*json));
+  }
+  if (found.empty()) LogError("Failed Load Data : nothing that this game knows");
+  for (const auto& [name, json] : found)
+    for (const bool isBackup : {false, true})
+      if (!saveLoad_.SaveData(name, json, isBackup)) return false;  // then the first one fails already
+  if (found.empty()) return false;
+  SetEnableSave(false);
+  Store::Get().Flush();
+  return true;
+}

@@ -1,0 +1,23 @@
+// Every sample scene is played, and must go on without a report.
+#include "samples/sample.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/log.h"
+
+class Samples : public testing::TestWithParam<Sample> {};
+
+TEST_P(Samples, PlayWithoutAReport) {
+  std::vector<std::string> reports;
+  LogListener listener([&](LogLevel level, std::string_view text) {
+    if (level != LogLevel::Log) reports.emplace_back(text);
+    return true;
+  });
+  World world;
+  GetParam().build(world);
+  world.Step(20);
+  EXPECT_THAT(reports, testing::IsEmpty());
+}
+
+INSTANTIATE_TEST_SUITE_P(All, Samples, testing::ValuesIn(Sample::All()),
+                         [](const auto& sample) { return std::string(sample.param.name); });

@@ -1,0 +1,124 @@
+// The knobs of the game's numbers, from curves.json beside this file. Everything that grows from stage to stage, or
+// from level to level, follows one of these curves.
+#pragma once
+
+#include <map>
+
+#include "foundation/currency_type.h"
+#include "foundation/monster_type.h"
+#include "foundation/types.h"
+
+// A value that grows: (first + add * steps) * times ^ steps, and once more by `chapter` with every ten steps.
+struct Growth {
+  float first = 0, add = 0, times = 1, chapter = 1;
+  FIELDS(first, add, times, chapter)
+  double At(int number) const;  // counted from 1
+};
+
+// What kind of monster it is, measured by an ordinary one of its stage.
+struct Temper {
+  float hp = 1, speed = 1, damage = 1, delay = 2, scale = 1, defense = 0;
+  FIELDS(hp, speed, damage, delay, scale, defense)
+};
+
+#define WAVE_MEMBERS(X) \
+  X(Nobody, 0) X(First, 1) X(Second, 2) X(Third, 3) X(Fourth, 4) X(Goblin, 5) X(MidBoss, 6) X(LastBoss, 7)
+ENUM(WaveMember, uint8_t, WAVE_MEMBERS)
+
+// A part of a stage's course. Times are shares of the stage's length.
+struct Wave {
+  float at = 0, over = 0;               // from when on, for how long
+  WaveMember who = WaveMember::Nobody;  // First to Fourth are those of the stage's cast; nobody brings only a box
+  float crowd = 0;     // share of the stage's ordinary monsters; the shares are weighed against each other
+  int group = 1;       // how many come side by side
+  bool rush = false;   // announced half a minute before, when everybody begins to hurry
+  bool last = false;   // the clock stands still until the field is empty
+  bool clear = false;  // sweeps the field
+  std::string box;     // carried by the monsters, or laid down at once
+  FIELDS(at, over, who, crowd, group, rush, last, clear, box)
+};
+
+// One stage of every chapter.
+struct StagePlan {
+  int seconds = 120, levelUps = 10;
+  std::string course;     // the name of its list of waves
+  std::vector<int> cast;  // up to four of the chapter's eight monsters
+  FIELDS(seconds, levelUps, course, cast)
+};
+
+struct DungeonPlan {
+  int opens = 1;    // its first level, by a normal stage counted over all chapters
+  float every = 2;  // normal stages from one level to the next
+  int levels = 20, seconds = 60;
+  Growth hp, reward;
+  FIELDS(opens, every, levels, seconds, hp, reward)
+};
+
+// What a hero's next level asks for.
+struct HeroPrice {
+  Growth gold, stones;
+  FIELDS(gold, stones)
+};
+
+// A slot of the tower's rewards: every so many floors, one of them.
+struct FloorReward {
+  int every = 1;
+  CurrencyType type{}, pass{};
+  Growth amount, passAmount;
+  FIELDS(every, type, pass, amount, passAmount)
+};
+
+// The player of the report.
+struct TypicalPlayer {
+  int entries = 30;                       // battles and sweeps a day
+  std::vector<int> awakenings;            // the day of each
+  float relics = 0.5f;                    // percent of damage that relics add a day
+  float collection = 0.5f;                // share of the deck's levels that the other heroes have
+  float aim = 0.5f;                       // share of the damage that finds a living target
+  std::array<float, 3> targets{1, 1, 1};  // monsters that a skill of each step hits
+  float reach = 9;                        // how far up the field heroes shoot
+  FIELDS(entries, awakenings, relics, collection, aim, targets, reach)
+};
+
+struct Curves {
+  // battles
+  Growth hp, damage, crowd, ingredients, stones, exp, crystalJar, goblinGems;
+  float speed = 1;  // units a second
+  float goblinHp = 10;
+  Growth midBossHp, lastBossHp;             // in ordinary monsters of the stage
+  float midBossGold = 0, lastBossGold = 0;  // in battle gold
+  int riftStonesFrom = 11;                  // the stage where bosses begin to drop them
+  std::map<std::string, Temper> tempers;
+  std::map<MonsterType, std::string> monsters;  // their temper; "plain" for those that are not named
+  std::map<std::string, std::vector<Wave>> courses;
+  std::vector<StagePlan> stages;
+  int secondsAChapter = 0, levelUpsAChapter = 0;
+  Growth battleLevels;
+  int battleLevelCount = 60;
+
+  // money and growth
+  Growth battleGold, offlineGold;
+  std::map<Tier, HeroPrice> heroes;
+  int heroLevels = 50;
+  Growth talentGold;
+  int talentDamage = 2, talentHp = 2, talentFood = 1;  // percent a level
+  int accountLevels = 50;
+  Growth accountExp;
+
+  // dungeons
+  std::map<StageType, DungeonPlan> dungeons;
+  std::vector<StagePlan> tower;
+  int towerFloors = 100, towerFrom = 10;  // its first floor has the monsters' strength of this stage
+  Growth towerHp, towerDamage;
+  std::vector<FloorReward> towerRewards;
+
+  TypicalPlayer player;
+
+  FIELDS(hp, damage, crowd, ingredients, stones, exp, crystalJar, goblinGems, speed, goblinHp, midBossHp, lastBossHp,
+         midBossGold, lastBossGold, riftStonesFrom, tempers, monsters, courses, stages, secondsAChapter,
+         levelUpsAChapter, battleLevels, battleLevelCount, battleGold, offlineGold, heroes, heroLevels, talentGold,
+         talentDamage, talentHp, talentFood, accountLevels, accountExp, dungeons, tower, towerFloors, towerFrom,
+         towerHp, towerDamage, towerRewards, player)
+
+  static Curves Load(const std::string& path);
+};

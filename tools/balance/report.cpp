@@ -1,0 +1,252 @@
+#include "tools/balance/report.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/function.h"
+#include "foundation/money.h"
+#include "tables/character.h"
+#include "tables/monster.h"
+#include "tables/restaurant.h"
+#include "tables/skill.h"
+#include "tables/stage.h"
+#include "tables/table_data_manager.h"
+#include "tables/talent.h"
+
+namespace {
+constexpr double kStep = 0.25;  // seconds
+constexpr double kHorizon = 15, kWall = -3.5;
+
+struct Team {
+  std::array<double, 3> strength{};  // damage a second of a hero on the board, by step
+  double wall = 100;
+};
+
+struct Battle {
+  double dealt = 0, arrived = 0;  // damage and health
+  double wallLeft = 1;
+  int levelUps = 0, beaten = 0, most = 0;  // most: alive at once
+};
+
+// What the typical player has after some days.
+struct Player {
+  double day = 0, gold = 0, stones = 0, earned = 0, spent = 0;
+  int hero = 1, talent = 0;  // levels
+  int awake = 0;
+};
+
+class Game {
+ public:
+  explicit Game(const Curves& curves) : curves_(curves) {}
+  std::string Play();
+
+ private:
+  double HeroStrength(const CharacterData& hero, int step) const;
+  Team TeamOf(const Player& player) const;
+  Battle Fight(const InGameStageInfoData& stage, const Team& team) const;
+  void Earn(Player& player, int level) const;  // one entry, a battle or a sweep, and what the restaurant makes of it
+  void Spend(Player& player) const;
+
+  const Curves& curves_;
+};
+
+// Each step also casts the skills of those below, and its ordinary attacks get quicker.
+double Game::HeroStrength(const CharacterData& hero, int step) const {
+  constexpr double quicker[3][3] = {{1, 0, 0}, {2, 1, 0}, {6, 2, 1}};
+  double strength = 0;
+  for (int skill = 1; skill <= step; ++skill) {
+    const SkillData* row = Table_Skill::Instance()->GetSkillData(hero.CharacterType, skill);
+    if (!row) continue;
+    const double hits =
+        std::max(1.f, row->Value02) * std::max(1.f, row->Value08) * curves_.player.targets[size_t(skill - 1)];
+    const double pause = skill == 1 ? hero.AttackDelay : row->CoolTime;
+    if (pause > 0) strength += hero.Damage * row->Value01 / 100 * hits / pause * quicker[step - 1][skill - 1];
+  }
+  return strength;
+}
+
+Team Game::TeamOf(const Player& player) const {
+  // With the awakenings, better heroes join: the first team is all normal, the last one all epic.
+  constexpr int better[5][5] = {{0, 0, 0, 0, 0}, {0, 0, 0, 1, 1}, {0, 1, 1, 1, 1}, {1, 1, 1, 2, 2}, {1, 2, 2, 2, 2}};
+  const Table_Character& heroes = *Table_Character::Instance();
+  Team team;
+  for (const int tier : better[player.awake]) {
+    const std::vector<CharacterType> members = heroes.GetCharacterList(Tier(tier));
+    for (const CharacterType type : members)
+      for (int step = 1; step <= 3; ++step)
+        team.strength[size_t(step - 1)] += HeroStrength(*heroes.GetCharacterData(type), step) *
+                                           heroes.GetCharacterUpgradeTotalDamageUp(Tier(tier), player.hero) /
+                                           double(members.size()) / 5;
+  }
+  double support = 0;
+  const auto others = int(player.hero * curves_.player.collection);
+  const double owned = std::min(1.0, 0.15 + player.day / 20);  // of all heroes
+  for (const CharacterType type : heroes.GetCharacterTypeList())
+    support += owned * heroes.GetCharacterData(type)->GetSupporting(others);
+  const double talent = Table_Talent::Instance()->GetTalentValue(TalentUpgradeType::Damage, player.talent);
+  const double relics = 1 + curves_.player.relics * player.day / 100;
+  for (double& strength : team.strength) strength *= (support + talent) / 100 * relics * (1 + 0.15 * player.awake);
+  team.wall = Table_Talent::Instance()->GetTalentValue(TalentUpgradeType::HP, player.talent);
+  return team;
+}
+
+Battle Game::Fight(const InGameStageInfoData& stage, const Team& team) const {
+  struct Alive {
+    const MonsterData* data;
+    double hp, y, strike;
+  };
+  struct Due {
+    double time;
+    const MonsterData* data;
+  };
+  std::vector<Due> due;
+  for (const auto& [second, rows] :
+       Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(stage.SpawnInfoIndex))
+    for (const InGameStageSpawnInfoData* row : rows)
+      for (int i = 0; i < row->SpawnCount * row->SpawnRepeat; ++i)
+        if (const MonsterData* data = Table_Monster::Instance()->GetMonsterData(stage.Chapter, stage.StageNo, row->No))
+          due.push_back({second + double(i / row->SpawnCount) * row->SpawnInterval, data});
+  std::stable_sort(due.begin(), due.end(), [](auto& a, auto& b) { return a.time < b.time; });
+
+  Battle battle;
+  std::vector<Alive> alive;
+  std::array<int, 5> heroes{};  // what each hero of the deck weighs on the board: 3 of a step make one of the next
+  double exp = 0, wall = team.wall, bonus = 1;
+  int picks = 0;
+  const auto levelUp = [&] {
+    ++battle.levelUps;
+    // From the sixth on, every third choice is a skill.
+    const auto open = std::find_if(heroes.begin(), heroes.end(), [](int weight) { return weight < 9; });
+    if ((battle.levelUps > 5 && battle.levelUps % 3 == 0) || open == heroes.end())
+      bonus += 0.12;
+    else
+      ++*std::find_if(open, heroes.end(),
+                      [&, start = open - heroes.begin()](int& weight) {
+                        return weight < 9 &&
+                               (&weight - heroes.data() >= start + picks % 2 || &weight == &heroes.back());
+                      }),
+          ++picks;
+  };
+  levelUp();
+  size_t next = 0;
+  for (double time = 0; time < stage.Time || (time < stage.Time + 60 && !alive.empty()); time += kStep) {
+    for (; next < due.size() && due[next].time <= time; ++next) {
+      alive.push_back({due[next].data, due[next].data->Hp, kHorizon, 0});
+      battle.arrived += due[next].data->Hp;
+    }
+    battle.most = std::max(battle.most, int(alive.size()));
+    double power = 0;
+    for (const int weight : heroes)
+      power += weight / 9 * team.strength[2] + weight % 9 / 3 * team.strength[1] + weight % 3 * team.strength[0];
+    power *= bonus * curves_.player.aim * kStep;
+    for (Alive& monster : alive) {
+      if (monster.y > kWall) {
+        monster.y -= monster.data->MoveSpeed * kStep;
+      } else if ((monster.strike -= kStep) <= 0) {
+        monster.strike = monster.data->AttackDelay;
+        wall -= monster.data->Damage;
+      }
+    }
+    // Those in front are shot first.
+    std::stable_sort(alive.begin(), alive.end(), [](auto& a, auto& b) { return a.y < b.y; });
+    for (Alive& monster : alive) {
+      if (power <= 0 || monster.y > curves_.player.reach) break;
+      const double through = 1 - monster.data->Defense / 100, hit = std::min(power * through, monster.hp);
+      monster.hp -= hit;
+      power -= hit / through;
+      battle.dealt += hit;
+      if (monster.hp > 0) continue;
+      ++battle.beaten;
+      exp += monster.data->Exp;
+      while (exp >= Table_InGameStage::Instance()->GetStageLevelExp(battle.levelUps)) {
+        exp -= Table_InGameStage::Instance()->GetStageLevelExp(battle.levelUps);
+        levelUp();
+      }
+    }
+    std::erase_if(alive, [](auto& monster) { return monster.hp <= 0; });
+    if (wall <= 0) break;
+  }
+  battle.wallLeft = std::max(0.0, wall / team.wall);
+  return battle;
+}
+
+void Game::Earn(Player& player, int level) const {
+  const int chapter = Function::GetChapterNo(level), stage = Function::GetStageNo(level);
+  const InGameStageInfoData& row = *Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage);
+  const double unit = Table_EarningGold::Instance()->GetBattleEarningGoldData(level)->RewardValue.ToDouble();
+  double gold = unit * 60 + row.MB_Min.ToDouble() + row.LB_Min.ToDouble();
+  const double price = Table_Talent::Instance()->GetTalentValue(TalentUpgradeType::FoodPrice, player.talent) / 100.0;
+  const InGameStageDropInfoData& drop = *Table_InGameStage::Instance()->GetStageDropInfoData(level);
+  const std::pair<CurrencyType, int> items[] = {{drop.DropItemID_01, drop.DropItemCount_01},
+                                                {drop.DropItemID_02, drop.DropItemCount_02},
+                                                {drop.DropItemID_03, drop.DropItemCount_03},
+                                                {drop.DropItemID_04, drop.DropItemCount_04}};
+  for (const auto& [item, count] : items)
+    if (const TableFoodData* food = Table_Food::Instance()->GetFoodData_Ingredient(item))
+      gold += food->Price.ToDouble() * count * price;
+  player.gold += gold;
+  player.earned += gold;
+  player.stones += row.S_Min.ToDouble();
+  player.day += 1.0 / curves_.player.entries;
+  player.awake = int(std::count_if(curves_.player.awakenings.begin(), curves_.player.awakenings.end(),
+                                   [&](int day) { return player.day >= day; }));
+  player.awake = std::min(player.awake, 4);
+  Spend(player);
+}
+
+// The team of five and the three talents grow side by side: whatever is cheaper.
+void Game::Spend(Player& player) const {
+  const Table_Character& heroes = *Table_Character::Instance();
+  for (;;) {
+    const CharacterUpgradeData* hero = heroes.GetCharacterUpgradeData(Tier::Rare, player.hero);
+    const TableTalentData* talent = Table_Talent::Instance()->GetTalentData(player.talent);
+    const double heroPrice = 5 * hero->Currency_Money.ToDouble();
+    const double stones = 5 * hero->Currency_Stone.ToDouble();
+    const double talentPrice = talent ? 3 * talent->Currency.ToDouble() : 1e30;
+    const bool canHero = player.hero < 10 * (player.awake + 1) && player.stones >= stones;
+    if (canHero && heroPrice <= 4 * talentPrice && player.gold >= heroPrice) {
+      player.gold -= heroPrice, player.spent += heroPrice, player.stones -= stones, ++player.hero;
+    } else if (player.gold >= talentPrice) {
+      player.gold -= talentPrice, player.spent += talentPrice, ++player.talent;
+    } else {
+      return;
+    }
+  }
+}
+
+std::string Game::Play() {
+  std::string text =
+      "stage  time  monsters  most  health    damage  level-ups  wall   | day   tries  hero  talent   earned    "
+      "spent\n";
+  Player player;
+  int level = 1, tries = 0;
+  while (player.day < 1000) {
+    const int chapter = Function::GetChapterNo(level), stage = Function::GetStageNo(level);
+    const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage);
+    if (chapter > Table_InGameStage::Instance()->MaxChapter || !row) break;
+    const Battle battle = Fight(*row, TeamOf(player));
+    ++tries;
+    const bool isWon = battle.wallLeft > 0;
+    Earn(player, isWon ? level : std::max(1, level - 1));
+    if (!isWon) continue;
+    const auto money = [](double gold) { return Function::GetMoneyString(int64_t(gold)); };
+    text += fmt::format(
+        "{:>2}-{:<2}  {:>4}  {:>8}  {:>4}  {:>7}  {:>7}  {:>9}  {:>3}%   | {:<5.1f} {:>5}  {:>4}  {:>6}  {:>7}  "
+        "{:>7}\n",
+        chapter, stage, row->Time, battle.beaten, battle.most, money(battle.arrived), money(battle.dealt),
+        battle.levelUps, int(battle.wallLeft * 100), player.day, tries, player.hero, player.talent,
+        money(player.earned), money(player.spent));
+    ++level;
+    tries = 0;
+  }
+  return text;
+}
+}  // namespace
+
+std::string Report(const Curves& curves, const std::string& folder) {
+  const auto tables = TableDataManager::ReadFolder(folder);
+  for (const auto& table : tables) table->Initialize();
+  return Game(curves).Play();
+}

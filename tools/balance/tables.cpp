@@ -1,0 +1,442 @@
+#include "tools/balance/tables.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fstream>
+#include <sstream>
+
+#include "engine/data.h"
+#include "engine/log.h"
+#include "foundation/function.h"
+#include "tables/character.h"
+#include "tables/dungeon.h"
+#include "tables/monster.h"
+#include "tables/progress.h"
+#include "tables/restaurant.h"
+#include "tables/stage.h"
+#include "tables/talent.h"
+#include "tools/balance/rows.h"
+
+Curves Curves::Load(const std::string& path) {
+  Curves curves;
+  if (const auto file = DataFile::Load(path); file && file->Root()) Read(curves, *file->Root());
+  return curves;
+}
+
+double Growth::At(int number) const {
+  const int steps = number - 1;
+  return (first + add * steps) * std::pow(double(times), steps) * std::pow(double(chapter), steps / 10);
+}
+
+namespace {
+constexpr int kChapters = 5, kMonsters = 8;  // monsters and ingredients of a chapter
+constexpr int kGoblin = 401, kMidBoss = 501, kLastBoss = 502;
+constexpr int kTower = int(StageType::Dungeon_InfinityTower), kRift = int(StageType::Dungeon_Rift);
+
+int Stages() { return kChapters * Function::stageCount; }
+
+// Numbers that people remember: two digits and zeros.
+double Handy(double value) {
+  if (value < 100) return std::max(1.0, std::round(value));
+  const double unit = std::pow(10, std::floor(std::log10(value)) - 1);
+  return std::round(value / unit) * unit;
+}
+float Hundredths(double value) { return float(std::round(value * 100) / 100); }
+float ThreeDigits(double value) {
+  const double unit = std::pow(10, std::floor(std::log10(std::max(value, 1e-6))) - 2);
+  return float(std::round(value / unit) * unit);
+}
+
+// As an amount of a table: whole, with a unit where the zeros allow it.
+std::string Amount(double value) {
+  auto whole = int64_t(Handy(value));
+  const char* units[] = {"", "k", "m", "b", "t"};
+  size_t unit = 0;
+  while (whole >= 10000 && whole % 1000 == 0 && unit + 1 < std::size(units)) whole /= 1000, ++unit;
+  return std::to_string(whole) + units[unit];
+}
+
+CurrencyType Ingredient(int chapter, int no) {
+  return CurrencyType(int(CurrencyType::Ingd_Start) + chapter * 1000 + no);
+}
+MonsterType Normal(int chapter, int no) { return MonsterType(100000 + chapter * 1000 + 100 + no); }
+MonsterType Boss(int chapter, int no) { return MonsterType(100000 + chapter * 1000 + 200 + no); }
+
+class Maker {
+ public:
+  explicit Maker(const Curves& curves) : curves_(curves) {}
+
+  void Stages();
+  void Dungeons();
+  void Levels();
+
+  std::vector<InGameStageInfoData> stages;
+  std::vector<InGameStageDropInfoData> drops;
+  std::vector<InGameStageRiftStoneDropInfoData> riftStones;
+  std::vector<InGameStageExpInfoData> battleLevels;
+  std::vector<InGameStageSpawnInfoData> waves, towerWaves;
+  std::vector<MonsterData> monsters;
+  std::vector<TableEarningGoldData> battleGold, offlineGold;
+  std::vector<CharacterUpgradeData> heroLevels;
+  std::vector<TableTalentData> talents;
+  std::vector<TableLevelData> levels;
+  std::map<StageType, std::vector<TableDungeonData>> dungeons;
+  std::vector<TableDungeonData_Tower> floors;
+  std::vector<TableDungeonData_TowerReward> floorRewards;
+
+ private:
+  const Temper& TemperOf(MonsterType monster) const;
+  std::map<int, int> Waves(const StagePlan& plan, int index, int seconds, int crowd,
+                           std::vector<InGameStageSpawnInfoData>& rows) const;
+  // The whole set of a stage. Its experience is spread over the monsters that come.
+  void Monsters(int chapter, int stage, int series, int level, int levelUps, const std::map<int, int>& counts);
+
+  const Curves& curves_;
+};
+
+const Temper& Maker::TemperOf(MonsterType monster) const {
+  static const Temper plain;
+  const auto named = curves_.monsters.find(monster);
+  const auto temper = curves_.tempers.find(named == curves_.monsters.end() ? "plain" : named->second);
+  return temper == curves_.tempers.end() ? plain : temper->second;
+}
+
+std::map<int, int> Maker::Waves(const StagePlan& plan, int index, int seconds, int crowd,
+                                std::vector<InGameStageSpawnInfoData>& rows) const {
+  std::map<int, int> counts;  // by number in the stage's set
+  const auto course = curves_.courses.find(plan.course);
+  if (course == curves_.courses.end()) {
+    LogError("No course is called \"{}\"", plan.course);
+    return counts;
+  }
+  float shares = 0;
+  for (const Wave& wave : course->second) shares += wave.crowd;
+  std::vector<InGameStageSpawnInfoData> own;
+  for (const Wave& wave : course->second) {
+    const int cast = int(wave.who) - 1;
+    const bool isOrdinary = wave.who >= WaveMember::First && wave.who <= WaveMember::Fourth;
+    if (isOrdinary && size_t(cast) >= plan.cast.size()) {
+      LogError("The course \"{}\" has more monsters than the cast of a stage", plan.course);
+      continue;
+    }
+    InGameStageSpawnInfoData row;
+    const int second = int(std::lround(wave.at * float(seconds)));
+    row.Index = index;
+    row.Min = second / 60;
+    row.Sec = second % 60;
+    row.RushHour = wave.rush;
+    row.TimeStop = wave.last;
+    row.ClearMonster = wave.clear;
+    row.BoxReward = wave.box;
+    if (wave.who != WaveMember::Nobody) {
+      row.No = isOrdinary                        ? 100 + plan.cast[size_t(cast)]
+               : wave.who == WaveMember::Goblin  ? kGoblin
+               : wave.who == WaveMember::MidBoss ? kMidBoss
+                                                 : kLastBoss;
+      row.Boss = row.No >= kMidBoss;
+      const int count = isOrdinary ? std::max(1, int(std::lround(float(crowd) * wave.crowd / shares))) : 1;
+      row.SpawnCount = std::min(wave.group, count);
+      row.SpawnRepeat = (count + row.SpawnCount - 1) / row.SpawnCount;
+      if (row.SpawnRepeat > 1) row.SpawnInterval = Hundredths(wave.over * float(seconds) / float(row.SpawnRepeat));
+      counts[row.No] += row.SpawnCount * row.SpawnRepeat;
+    }
+    own.push_back(row);
+  }
+  // The countdowns walk through the schedule in its order.
+  std::stable_sort(own.begin(), own.end(), [](auto& a, auto& b) { return a.Min * 60 + a.Sec < b.Min * 60 + b.Sec; });
+  rows.insert(rows.end(), own.begin(), own.end());
+  return counts;
+}
+
+void Maker::Monsters(int chapter, int stage, int series, int level, int levelUps, const std::map<int, int>& counts) {
+  const double hp = curves_.hp.At(level), damage = curves_.damage.At(level);
+  std::vector<MonsterData> set;
+  const auto add = [&](int no, MonsterType type, double times) {
+    const Temper& temper = TemperOf(type);
+    MonsterData& monster = set.emplace_back();
+    monster.Chapter = chapter;
+    monster.Stage = stage;
+    monster.No = no;
+    monster.MonsterType = type;
+    monster.Scale = temper.scale;
+    monster.Hp = ThreeDigits(hp * times * temper.hp);
+    monster.Damage = Hundredths(damage * temper.damage);
+    monster.AttackDelay = temper.delay;
+    monster.MoveSpeed = Hundredths(curves_.speed * temper.speed);
+    monster.Defense = temper.defense;
+    return &monster;
+  };
+  for (int no = 1; no <= kMonsters; ++no) add(100 + no, Normal(series, no), 1)->DropItemID01 = Ingredient(series, no);
+  const int variant = (stage - 1) % Function::stageCount;
+  add(kGoblin, MonsterType::Event_GoldenGoblin, curves_.goblinHp);
+  add(kMidBoss, Boss(series, variant + 1), curves_.midBossHp.At(level));
+  add(kLastBoss, Boss(series, variant + 2), curves_.lastBossHp.At(level));
+
+  double wanted = 0, weight = 0;
+  for (int battleLevel = 1; battleLevel < levelUps; ++battleLevel) wanted += curves_.battleLevels.At(battleLevel);
+  // A boss gives more than its share would be in the middle of a fight, but not all of it at once.
+  const auto weightOf = [&](const MonsterData& monster) { return std::sqrt(monster.Hp / hp); };
+  for (const MonsterData& monster : set)
+    if (const auto count = counts.find(monster.No); count != counts.end()) weight += weightOf(monster) * count->second;
+  for (MonsterData& monster : set) monster.Exp = weight > 0 ? Hundredths(wanted * weightOf(monster) / weight) : 0;
+  monsters.insert(monsters.end(), set.begin(), set.end());
+}
+
+void Maker::Stages() {
+  for (int level = 1; level <= ::Stages(); ++level) {
+    const int chapter = Function::GetChapterNo(level), stage = Function::GetStageNo(level);
+    const StagePlan& plan = curves_.stages[size_t(stage - 1) % curves_.stages.size()];
+    const int seconds = plan.seconds + curves_.secondsAChapter * (chapter - 1);
+    const int levelUps = plan.levelUps + curves_.levelUpsAChapter * (chapter - 1);
+    const std::map<int, int> counts = Waves(plan, level, seconds, int(curves_.crowd.At(level) * seconds / 60), waves);
+    Monsters(chapter, stage, chapter, level, levelUps, counts);
+
+    InGameStageInfoData& row = stages.emplace_back();
+    row.Chapter = chapter;
+    row.StageNo = stage;
+    row.SpawnInfoIndex = level;
+    row.Time = seconds;
+    row.Exp = int(Handy(curves_.exp.At(level)));
+    row.CrystalJar = int(Handy(curves_.crystalJar.At(level)));
+    const double gold = Handy(curves_.battleGold.At(level));
+    if (counts.contains(kGoblin)) {
+      row.Goblin_Type = CurrencyType::Gem;
+      row.Goblin_Min = Amount(curves_.goblinGems.At(level));
+      row.Goblin_Max = Amount(curves_.goblinGems.At(level) * 2);
+    }
+    if (counts.contains(kMidBoss)) {
+      row.MidBoss_Type = CurrencyType::Gold;
+      row.MidBoss_Min = Amount(gold * curves_.midBossGold);
+      row.MidBoss_Max = Amount(gold * curves_.midBossGold * 1.5);
+    }
+    if (counts.contains(kLastBoss)) {
+      row.LastBoss_Type = CurrencyType::Gold;
+      row.LastBoss_Min = Amount(gold * curves_.lastBossGold);
+      row.LastBoss_Max = Amount(gold * curves_.lastBossGold * 1.5);
+    }
+    const double stones = std::floor(curves_.stones.At(level));
+    row.Stone_Min = std::to_string(int(stones));
+    row.Stone_Max = std::to_string(int(stones * 1.5) + 1);
+    if (level >= curves_.riftStonesFrom) {
+      row.MidBoss_RSMin = row.MidBoss_RSMax = 10;
+      row.LastBoss_RSMin = row.LastBoss_RSMax = 20;
+    }
+
+    // Each ingredient comes from one kind of monster, never more than there are of it.
+    InGameStageDropInfoData& drop = drops.emplace_back();
+    drop.Stage = level;
+    const std::pair<CurrencyType&, int&> slots[] = {{drop.DropItemID_01, drop.DropItemCount_01},
+                                                    {drop.DropItemID_02, drop.DropItemCount_02},
+                                                    {drop.DropItemID_03, drop.DropItemCount_03},
+                                                    {drop.DropItemID_04, drop.DropItemCount_04}};
+    int carriers = 0;
+    for (const int no : plan.cast) carriers += counts.contains(100 + no) ? counts.at(100 + no) : 0;
+    for (size_t i = 0; i < plan.cast.size() && i < std::size(slots); ++i) {
+      const auto count = counts.find(100 + plan.cast[i]);
+      if (count == counts.end()) continue;
+      const double share = std::sqrt(double(count->second) / carriers / double(plan.cast.size()));
+      slots[i].first = Ingredient(chapter, plan.cast[i]);
+      slots[i].second = std::min(count->second, std::max(1, int(std::lround(curves_.ingredients.At(level) * share))));
+    }
+
+    InGameStageRiftStoneDropInfoData& stone = riftStones.emplace_back();
+    stone.Stage = level;
+    stone.Level_01 = std::max(1, (level - curves_.riftStonesFrom) / 5 + 1);
+    stone.Level_02 = stone.Level_01 + 1;
+    stone.Level_03 = stone.Level_01 + 2;
+    stone.Level_04 = stone.Level_01 + 3;
+    stone.Ratio_01 = 60, stone.Ratio_02 = 25, stone.Ratio_03 = 12, stone.Ratio_04 = 3;
+
+    const auto addGold = [&](std::vector<TableEarningGoldData>& rows, const Growth& curve) {
+      TableEarningGoldData& row = rows.emplace_back();
+      row.Level = level, row.ChapterNo = chapter, row.StageNo = stage;
+      row.RewardType01 = CurrencyType::Gold;
+      row.RewardCount01 = Amount(curve.At(level));
+    };
+    addGold(battleGold, curves_.battleGold);
+    addGold(offlineGold, curves_.offlineGold);
+  }
+  for (int level = 1; level <= curves_.battleLevelCount; ++level)
+    battleLevels.push_back({level, ThreeDigits(curves_.battleLevels.At(level))});
+}
+
+void Maker::Dungeons() {
+  // The tower's floors take turns with these stages.
+  for (size_t i = 0; i < curves_.tower.size(); ++i) {
+    const StagePlan& plan = curves_.tower[i];
+    const int stage = int(i) + 1, index = kTower * 10 + stage;
+    const std::map<int, int> counts =
+        Waves(plan, index, plan.seconds, int(curves_.crowd.At(curves_.towerFrom) * plan.seconds / 60), towerWaves);
+    Monsters(kTower, stage, 1, curves_.towerFrom, plan.levelUps, counts);
+    InGameStageInfoData& row = stages.emplace_back();
+    row.Chapter = kTower, row.StageNo = stage, row.Type = StageType::Dungeon_InfinityTower;
+    row.SpawnInfoIndex = index, row.Time = plan.seconds;
+  }
+  // One row counts for all levels of the rift: its map and monsters are those of a normal stage.
+  InGameStageInfoData& rift = stages.emplace_back();
+  rift.Chapter = kRift, rift.StageNo = 1, rift.Type = StageType::Dungeon_Rift, rift.Time = 180;
+  rift.MidBoss_RSMin = rift.MidBoss_RSMax = 60;
+  rift.LastBoss_RSMin = rift.LastBoss_RSMax = 80;
+
+  const auto add = [&](StageType type, int level, int opens) -> TableDungeonData& {
+    TableDungeonData& row = dungeons[type].emplace_back();
+    row.Level = level;
+    row.UnlockChapterNo = Function::GetChapterNo(opens);
+    row.UnlockStageNo = Function::GetStageNo(opens);
+    return row;
+  };
+  for (const auto& [type, plan] : curves_.dungeons)
+    for (int level = 1; level <= plan.levels; ++level) {
+      const int opens = std::min(::Stages(), plan.opens + int(float(level - 1) * plan.every));
+      TableDungeonData& row = add(type, level, opens);
+      if (type == StageType::Dungeon_Rift || type == StageType::Dungeon_InfinityTower) continue;
+
+      InGameStageInfoData& stage = stages.emplace_back();
+      stage.Chapter = int(type), stage.StageNo = level, stage.Type = type, stage.Time = plan.seconds;
+      const auto addMonster = [&](int no, MonsterType monster, double hp, float speed, float damage) {
+        MonsterData& data = monsters.emplace_back();
+        data.Chapter = int(type), data.Stage = level, data.No = no, data.MonsterType = monster;
+        data.Hp = ThreeDigits(hp);
+        data.Damage = ThreeDigits(damage);
+        data.AttackDelay = 1;
+        data.MoveSpeed = speed;
+      };
+      const double hp = plan.hp.At(level), reward = plan.reward.At(level);
+      const int chapter = row.UnlockChapterNo;
+      if (type == StageType::Dungeon_Gold) {
+        addMonster(kMidBoss, MonsterType::Dungeon_Gold, hp, 0, 0);
+        row.RewardType01 = CurrencyType::Gold;
+        row.RewardCount01 = Amount(curves_.battleGold.At(opens) * reward);
+      } else if (type == StageType::Dungeon_Stone) {
+        // Each time a worker has taken so much damage, he strikes the stone.
+        addMonster(kMidBoss, MonsterType::Dungeon_Stone, hp, 0, 0);
+        addMonster(201, MonsterType::Dungeon_GoblinMineWorker, hp / 100, 0, float(hp / 100));
+        row.RewardType01 = CurrencyType::HeroStone;
+        row.RewardCount01 = Amount(reward);
+      } else {
+        addMonster(201, MonsterType::Dungeon_GoblinChef, hp, 1.5f, 0);
+        const std::pair<CurrencyType&, std::string&> slots[] = {{row.RewardType01, row.RewardCount01},
+                                                                {row.RewardType02, row.RewardCount02},
+                                                                {row.RewardType03, row.RewardCount03},
+                                                                {row.RewardType04, row.RewardCount04}};
+        for (size_t i = 0; i < std::size(slots); ++i) {
+          slots[i].first = Ingredient(chapter, int(i) * 2 + 1 + level % 2);
+          slots[i].second = Amount(reward * (1 - 0.2 * double(i)));
+        }
+      }
+    }
+
+  const AttributeType elements[] = {AttributeType::Fire, AttributeType::Water, AttributeType::Grass,
+                                    AttributeType::Electric, AttributeType::Normal};
+  const DebuffType debuffs[] = {DebuffType::Stun, DebuffType::Freeze,        DebuffType::Poison, DebuffType::Charm,
+                                DebuffType::Burn, DebuffType::ElectricShock, DebuffType::Vine};
+  for (int floor = 1; floor <= curves_.towerFloors; ++floor) {
+    TableDungeonData_Tower& row = floors.emplace_back();
+    row.Stage = floor;
+    row.HPRatio = ThreeDigits(curves_.towerHp.At(floor));
+    row.DamageRatio = ThreeDigits(curves_.towerDamage.At(floor));
+    // From the eleventh floor on, every floor resists an element, and boss floors shrug off a debuff.
+    if (floor > 10) {
+      row.ResistType1 = elements[floor / 2 % std::size(elements)];
+      row.ResistValue1 = float(std::min(70, 20 + floor / 10 * 5));
+    }
+    if (floor > 10 && floor % 5 == 0) {
+      row.ResistType2 = elements[(floor / 2 + 1) % std::size(elements)];
+      row.ResistValue2 = row.ResistValue1 / 2;
+      row.Immune1 = debuffs[floor / 5 % std::size(debuffs)];
+    }
+
+    TableDungeonData_TowerReward& reward = floorRewards.emplace_back();
+    reward.No = floor;
+    const std::pair<CurrencyType&, std::string&> free[] = {{reward.NormalType1, reward.NormalValue1},
+                                                           {reward.NormalType2, reward.NormalValue2}};
+    const std::pair<CurrencyType&, std::string&> pass[] = {{reward.PassType1, reward.PassValue1},
+                                                           {reward.PassType2, reward.PassValue2}};
+    size_t slot = 0;
+    for (const FloorReward& gift : curves_.towerRewards) {
+      if (floor % gift.every != 0 || slot == std::size(free)) continue;
+      free[slot].first = gift.type;
+      free[slot].second = Amount(gift.amount.At(floor));
+      pass[slot].first = gift.pass;
+      pass[slot].second = Amount(gift.passAmount.At(floor));
+      ++slot;
+    }
+  }
+}
+
+void Maker::Levels() {
+  for (const auto& [tier, price] : curves_.heroes)
+    for (int level = 1; level <= curves_.heroLevels; ++level) {
+      CharacterUpgradeData& row = heroLevels.emplace_back();
+      row.Tier = tier;
+      row.Level = level;
+      row.NeedAwakeLevel = (level - 1) / 10;  // the cap rises by ten with each awakening
+      row.CurrencyType = CurrencyType::Gold;
+      row.CurrencyValue = Amount(price.gold.At(level));
+      row.NeedStoneCount = Amount(price.stones.At(level));
+    }
+
+  // Ten levels open with each level of the account.
+  for (int level = 0; level <= curves_.accountLevels * 10; ++level) {
+    TableTalentData& row = talents.emplace_back();
+    row.Step = std::max(1, (level + 9) / 10);
+    row.Level = level;
+    row.DamageValue = level ? curves_.talentDamage : 100;
+    row.HPValue = level ? curves_.talentHp : 100;
+    row.FoodValue = level ? curves_.talentFood : 100;
+    row.CurrencyType = CurrencyType::Gold;
+    row.CurrencyValue = Amount(curves_.talentGold.At(level + 1));
+  }
+  for (int level = 1; level <= curves_.accountLevels; ++level)
+    levels.push_back({level, int(Handy(curves_.accountExp.At(level)))});
+}
+}  // namespace
+
+std::map<std::string, std::string> MakeTables(const Curves& curves, const std::string& folder) {
+  Maker made(curves);
+  made.Stages();
+  made.Dungeons();
+  made.Levels();
+
+  const struct {
+    const char* table;
+    const char* list;
+    std::string rows;
+  } lists[] = {
+      {"Table_InGameStage", "StageInfo", WriteRows(made.stages)},
+      {"Table_InGameStage", "StageDropInfo", WriteRows(made.drops)},
+      {"Table_InGameStage", "StageRiftStoneDropInfo", WriteRows(made.riftStones)},
+      {"Table_InGameStage", "StageExpInfo", WriteRows(made.battleLevels)},
+      {"Table_InGameStage_Wave", "StageSpawnInfo_Common", WriteRows(made.waves)},
+      {"Table_InGameStage_Wave", "StageSpawnInfo_InfinityTower", WriteRows(made.towerWaves)},
+      {"Table_Monster", "MonsterData", WriteRows(made.monsters)},
+      {"Table_EarningGold", "InGameBattle_Gold", WriteRows(made.battleGold)},
+      {"Table_EarningGold", "OfflineEarning_Gold", WriteRows(made.offlineGold)},
+      {"Table_Character", "CharacterUpgradeData", WriteRows(made.heroLevels)},
+      {"Table_Talent", "TalentData", WriteRows(made.talents)},
+      {"Table_Level", "Level", WriteRows(made.levels)},
+      {"Table_Dungeon", "DungeonData_Gold", WriteRows(made.dungeons[StageType::Dungeon_Gold])},
+      {"Table_Dungeon", "DungeonData_Ingredient", WriteRows(made.dungeons[StageType::Dungeon_Ingredient])},
+      {"Table_Dungeon", "DungeonData_Stone", WriteRows(made.dungeons[StageType::Dungeon_Stone])},
+      {"Table_Dungeon", "DungeonData_Rift", WriteRows(made.dungeons[StageType::Dungeon_Rift])},
+      {"Table_Dungeon", "DungeonData_InfinityTower", WriteRows(made.dungeons[StageType::Dungeon_InfinityTower])},
+      {"Table_Dungeon", "DungeonData_Tower", WriteRows(made.floors)},
+      {"Table_Dungeon", "DungeonData_TowerReward", WriteRows(made.floorRewards)},
+  };
+  std::map<std::string, std::string> files;
+  for (const auto& [table, list, rows] : lists) {
+    const std::string path = folder + "/" + table + ".json";
+    if (!files.contains(table)) {
+      std::ifstream file(path, std::ios::binary);
+      if (!file) {
+        LogError("{} is missing", path);
+        continue;
+      }
+      std::stringstream text;
+      text << file.rdbuf();
+      files[table] = text.str();
+    }
+    if (!ReplaceList(files[table], list, rows)) LogError("{} has no list \"{}\"", path, list);
+  }
+  return files;
+}
