@@ -12,7 +12,6 @@
 COMPONENT(Figure)
 
 namespace {
-constexpr float artUnit = 0.01f;    // of the world
 constexpr float softening = 0.06f;  // seconds from one clip to the next; short, so that a strike lands with its event
 constexpr size_t maxLayers = 16;
 
@@ -146,11 +145,6 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
     if (poses[i].alpha < 1) faded.tint = style.tint.WithAlpha(poses[i].alpha * float(style.tint.a) / 255);
     painter.Draw(*art_->layers[i].picture, places[i], faded);
   }
-}
-
-void Figure::Shown() {
-  Visual::Shown();
-  pose_.Begin(*this);
 }
 
 void Figure::Draw(Painter& painter) const {

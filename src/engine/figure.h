@@ -40,7 +40,7 @@ class Figure : public Visual {
   FIELDS_AFTER(Visual, figure, size, mirrored)
 
  protected:
-  void Shown() override;
+  void Shown() override { pose_.Begin(*this); }
 
  private:
   FigurePose pose_;

@@ -45,14 +45,24 @@ std::string Small(std::string_view text) {
     if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
   return small;
 }
+
+// Any letter that is not Latin has bytes above 127.
+bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c & 0x80); }
 }  // namespace
 
 std::string LocalizeManager::GetFilterString(std::string_view text) const {
   const std::string small = Small(text);
   std::vector<bool> isHidden(text.size());
-  for (const std::string& word : rudeWords_)
-    for (size_t at = small.find(word); at != std::string::npos; at = small.find(word, at + 1))
+  for (const std::string& listed : rudeWords_) {
+    const bool atStart = listed.front() == ' ', atEnd = listed.back() == ' ';
+    const std::string_view word = std::string_view(listed).substr(atStart, listed.size() - atStart - atEnd);
+    for (size_t at = small.find(word); at != std::string::npos; at = small.find(word, at + 1)) {
+      const size_t end = at + word.size();
+      if (atStart && at > 0 && IsLetter(small[at - 1])) continue;
+      if (atEnd && end < small.size() && IsLetter(small[end])) continue;
       std::fill_n(isHidden.begin() + at, word.size(), true);
+    }
+  }
   std::string result;
   for (size_t i = 0; i < text.size(); ++i) {
     const bool isFirstByte = (text[i] & 0xc0) != 0x80;
@@ -68,7 +78,7 @@ void LocalizeManager::Load(std::function<void()> complete) {
   rudeWords_.clear();
   if (const auto file = DataFile::Load(AssetPath("words/rude.json")); file && file->Root())
     Read(rudeWords_, *file->Root());
-  std::erase(rudeWords_, "");
+  std::erase_if(rudeWords_, [](const std::string& word) { return word.find_first_not_of(' ') == std::string::npos; });
   for (std::string& word : rudeWords_) word = Small(word);
   SetLanguage(GetSystemLanguage());
   SceneSingleton::Load(std::move(complete));

@@ -27,5 +27,5 @@ class LocalizeManager : public SceneSingleton<LocalizeManager> {
 
   LanguageType currentLanguage_ = LanguageType::ENG;
   Signal<LanguageType> refreshLanguage_;
-  std::vector<std::string> rudeWords_;  // in small letters
+  std::vector<std::string> rudeWords_;  // in small letters; a blank at an end: no other letter may stand there
 };

@@ -41,17 +41,19 @@ struct Wave {
 // One stage of every chapter.
 struct StagePlan {
   int seconds = 120, levelUps = 10;
+  float health = 1;       // of its monsters, against the others of the chapter
   std::string course;     // the name of its list of waves
   std::vector<int> cast;  // up to four of the chapter's eight monsters
-  FIELDS(seconds, levelUps, course, cast)
+  FIELDS(seconds, levelUps, health, course, cast)
 };
 
 struct DungeonPlan {
   int opens = 1;    // its first level, by a normal stage counted over all chapters
   float every = 2;  // normal stages from one level to the next
   int levels = 20, seconds = 60;
-  Growth hp, reward;
-  FIELDS(opens, every, levels, seconds, hp, reward)
+  float health = 0.5f;  // of its boss, as a share of what comes in that stage
+  Growth reward;
+  FIELDS(opens, every, levels, seconds, health, reward)
 };
 
 // What a hero's next level asks for.
@@ -82,10 +84,10 @@ struct TypicalPlayer {
 
 struct Curves {
   // battles
-  Growth hp, damage, crowd, ingredients, stones, exp, crystalJar, goblinGems;
-  float speed = 1;  // units a second
-  float goblinHp = 10;
-  Growth midBossHp, lastBossHp;             // in ordinary monsters of the stage
+  Growth health;  // of all monsters that come within a minute
+  Growth damage, crowd, ingredients, stones, exp, crystalJar, goblinGems;
+  float speed = 1;                          // units a second
+  float midBoss = 0.1f, lastBoss = 0.2f;    // their shares of a stage's health
   float midBossGold = 0, lastBossGold = 0;  // in battle gold
   int riftStonesFrom = 11;                  // the stage where bosses begin to drop them
   std::map<std::string, Temper> tempers;
@@ -114,11 +116,11 @@ struct Curves {
 
   TypicalPlayer player;
 
-  FIELDS(hp, damage, crowd, ingredients, stones, exp, crystalJar, goblinGems, speed, goblinHp, midBossHp, lastBossHp,
-         midBossGold, lastBossGold, riftStonesFrom, tempers, monsters, courses, stages, secondsAChapter,
-         levelUpsAChapter, battleLevels, battleLevelCount, battleGold, offlineGold, heroes, heroLevels, talentGold,
-         talentDamage, talentHp, talentFood, accountLevels, accountExp, dungeons, tower, towerFloors, towerFrom,
-         towerHp, towerDamage, towerRewards, player)
+  FIELDS(health, damage, crowd, ingredients, stones, exp, crystalJar, goblinGems, speed, midBoss, lastBoss, midBossGold,
+         lastBossGold, riftStonesFrom, tempers, monsters, courses, stages, secondsAChapter, levelUpsAChapter,
+         battleLevels, battleLevelCount, battleGold, offlineGold, heroes, heroLevels, talentGold, talentDamage,
+         talentHp, talentFood, accountLevels, accountExp, dungeons, tower, towerFloors, towerFrom, towerHp, towerDamage,
+         towerRewards, player)
 
   static Curves Load(const std::string& path);
 };

@@ -9,6 +9,7 @@
 #include "foundation/money.h"
 #include "tables/character.h"
 #include "tables/monster.h"
+#include "tables/progress.h"
 #include "tables/restaurant.h"
 #include "tables/skill.h"
 #include "tables/stage.h"
@@ -25,7 +26,7 @@ struct Team {
 };
 
 struct Battle {
-  double dealt = 0, arrived = 0;  // damage and health
+  double possible = 0, arrived = 0;  // damage that the board could do, and health
   double wallLeft = 1;
   int levelUps = 0, beaten = 0, most = 0;  // most: alive at once
 };
@@ -34,7 +35,8 @@ struct Battle {
 struct Player {
   double day = 0, gold = 0, stones = 0, earned = 0, spent = 0;
   int hero = 1, talent = 0;  // levels
-  int awake = 0;
+  int awake = 0, account = 1;
+  double exp = 0;  // of the account
 };
 
 class Game {
@@ -100,6 +102,7 @@ Battle Game::Fight(const InGameStageInfoData& stage, const Team& team) const {
   struct Due {
     double time;
     const MonsterData* data;
+    bool stopsTime;
   };
   std::vector<Due> due;
   for (const auto& [second, rows] :
@@ -107,7 +110,7 @@ Battle Game::Fight(const InGameStageInfoData& stage, const Team& team) const {
     for (const InGameStageSpawnInfoData* row : rows)
       for (int i = 0; i < row->SpawnCount * row->SpawnRepeat; ++i)
         if (const MonsterData* data = Table_Monster::Instance()->GetMonsterData(stage.Chapter, stage.StageNo, row->No))
-          due.push_back({second + double(i / row->SpawnCount) * row->SpawnInterval, data});
+          due.push_back({second + double(i / row->SpawnCount) * row->SpawnInterval, data, row->TimeStop});
   std::stable_sort(due.begin(), due.end(), [](auto& a, auto& b) { return a.time < b.time; });
 
   Battle battle;
@@ -131,8 +134,11 @@ Battle Game::Fight(const InGameStageInfoData& stage, const Team& team) const {
   };
   levelUp();
   size_t next = 0;
-  for (double time = 0; time < stage.Time || (time < stage.Time + 60 && !alive.empty()); time += kStep) {
+  bool isHeld = false;  // the clock, until the field is empty
+  for (double time = 0, steps = 0; time < stage.Time && steps < 3600; time += isHeld ? 0 : kStep, ++steps) {
+    isHeld = isHeld && !alive.empty();
     for (; next < due.size() && due[next].time <= time; ++next) {
+      isHeld |= due[next].stopsTime;
       alive.push_back({due[next].data, due[next].data->Hp, kHorizon, 0});
       battle.arrived += due[next].data->Hp;
     }
@@ -141,6 +147,7 @@ Battle Game::Fight(const InGameStageInfoData& stage, const Team& team) const {
     for (const int weight : heroes)
       power += weight / 9 * team.strength[2] + weight % 9 / 3 * team.strength[1] + weight % 3 * team.strength[0];
     power *= bonus * curves_.player.aim * kStep;
+    battle.possible += power;
     for (Alive& monster : alive) {
       if (monster.y > kWall) {
         monster.y -= monster.data->MoveSpeed * kStep;
@@ -156,7 +163,6 @@ Battle Game::Fight(const InGameStageInfoData& stage, const Team& team) const {
       const double through = 1 - monster.data->Defense / 100, hit = std::min(power * through, monster.hp);
       monster.hp -= hit;
       power -= hit / through;
-      battle.dealt += hit;
       if (monster.hp > 0) continue;
       ++battle.beaten;
       exp += monster.data->Exp;
@@ -189,6 +195,10 @@ void Game::Earn(Player& player, int level) const {
   player.gold += gold;
   player.earned += gold;
   player.stones += row.S_Min.ToDouble();
+  player.exp += row.Exp;
+  for (const TableLevelData* next;
+       (next = Table_Level::Instance()->GetTableLevelData(player.account)) && player.exp >= next->Exp; ++player.account)
+    player.exp -= next->Exp;
   player.day += 1.0 / curves_.player.entries;
   player.awake = int(std::count_if(curves_.player.awakenings.begin(), curves_.player.awakenings.end(),
                                    [&](int day) { return player.day >= day; }));
@@ -201,7 +211,8 @@ void Game::Spend(Player& player) const {
   const Table_Character& heroes = *Table_Character::Instance();
   for (;;) {
     const CharacterUpgradeData* hero = heroes.GetCharacterUpgradeData(Tier::Rare, player.hero);
-    const TableTalentData* talent = Table_Talent::Instance()->GetTalentData(player.talent);
+    const bool canTalent = player.talent < Table_Talent::Instance()->GetTalentMaxLevel(player.account);
+    const TableTalentData* talent = canTalent ? Table_Talent::Instance()->GetTalentData(player.talent) : nullptr;
     const double heroPrice = 5 * hero->Currency_Money.ToDouble();
     const double stones = 5 * hero->Currency_Stone.ToDouble();
     const double talentPrice = talent ? 3 * talent->Currency.ToDouble() : 1e30;
@@ -217,9 +228,12 @@ void Game::Spend(Player& player) const {
 }
 
 std::string Game::Play() {
-  std::string text =
-      "stage  time  monsters  most  health    damage  level-ups  wall   | day   tries  hero  talent   earned    "
-      "spent\n";
+  // Health is what arrives, damage what the board could deal meanwhile. Tries are the battles and sweeps until it is
+  // won.
+  constexpr const char* columns =
+      "{:>5} {:>5} {:>8} {:>5} {:>7} {:>7} {:>9} {:>5} | {:>5} {:>5} {:>7} {:>4} {:>6} {:>8} {:>8}\n";
+  std::string text = fmt::format(columns, "stage", "time", "monsters", "most", "health", "damage", "level-ups", "wall",
+                                 "day", "tries", "account", "hero", "talent", "earned", "spent");
   Player player;
   int level = 1, tries = 0;
   while (player.day < 1000) {
@@ -232,12 +246,10 @@ std::string Game::Play() {
     Earn(player, isWon ? level : std::max(1, level - 1));
     if (!isWon) continue;
     const auto money = [](double gold) { return Function::GetMoneyString(int64_t(gold)); };
-    text += fmt::format(
-        "{:>2}-{:<2}  {:>4}  {:>8}  {:>4}  {:>7}  {:>7}  {:>9}  {:>3}%   | {:<5.1f} {:>5}  {:>4}  {:>6}  {:>7}  "
-        "{:>7}\n",
-        chapter, stage, row->Time, battle.beaten, battle.most, money(battle.arrived), money(battle.dealt),
-        battle.levelUps, int(battle.wallLeft * 100), player.day, tries, player.hero, player.talent,
-        money(player.earned), money(player.spent));
+    text += fmt::format(columns, fmt::format("{}-{}", chapter, stage), row->Time, battle.beaten, battle.most,
+                        money(battle.arrived), money(battle.possible), battle.levelUps,
+                        fmt::format("{}%", int(battle.wallLeft * 100)), fmt::format("{:.1f}", player.day), tries,
+                        player.account, player.hero, player.talent, money(player.earned), money(player.spent));
     ++level;
     tries = 0;
   }

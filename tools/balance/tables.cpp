@@ -33,7 +33,7 @@ constexpr int kChapters = 5, kMonsters = 8;  // monsters and ingredients of a ch
 constexpr int kGoblin = 401, kMidBoss = 501, kLastBoss = 502;
 constexpr int kTower = int(StageType::Dungeon_InfinityTower), kRift = int(StageType::Dungeon_Rift);
 
-int Stages() { return kChapters * Function::stageCount; }
+int StageTotal() { return kChapters * Function::stageCount; }
 
 // Numbers that people remember: two digits and zeros.
 double Handy(double value) {
@@ -88,8 +88,15 @@ class Maker {
   const Temper& TemperOf(MonsterType monster) const;
   std::map<int, int> Waves(const StagePlan& plan, int index, int seconds, int crowd,
                            std::vector<InGameStageSpawnInfoData>& rows) const;
-  // The whole set of a stage. Its experience is spread over the monsters that come.
-  void Monsters(int chapter, int stage, int series, int level, int levelUps, const std::map<int, int>& counts);
+  struct StageOf {
+    int chapter, number;
+    int series;  // whose monsters come
+    int level;   // how strong they are: a stage counted over all chapters
+    int seconds, levelUps;
+    float health;
+  };
+  // The whole set of a stage. Its health and experience are spread over those that come.
+  void Monsters(const StageOf& stage, const std::map<int, int>& counts);
 
   const Curves& curves_;
 };
@@ -148,48 +155,62 @@ std::map<int, int> Maker::Waves(const StagePlan& plan, int index, int seconds, i
   return counts;
 }
 
-void Maker::Monsters(int chapter, int stage, int series, int level, int levelUps, const std::map<int, int>& counts) {
-  const double hp = curves_.hp.At(level), damage = curves_.damage.At(level);
+void Maker::Monsters(const StageOf& stage, const std::map<int, int>& counts) {
   std::vector<MonsterData> set;
-  const auto add = [&](int no, MonsterType type, double times) {
+  const auto add = [&](int no, MonsterType type) -> MonsterData& {
     const Temper& temper = TemperOf(type);
     MonsterData& monster = set.emplace_back();
-    monster.Chapter = chapter;
-    monster.Stage = stage;
+    monster.Chapter = stage.chapter;
+    monster.Stage = stage.number;
     monster.No = no;
     monster.MonsterType = type;
     monster.Scale = temper.scale;
-    monster.Hp = ThreeDigits(hp * times * temper.hp);
-    monster.Damage = Hundredths(damage * temper.damage);
+    monster.Hp = temper.hp * (1 - temper.defense / 100);  // for now, measured by an ordinary one
+    monster.Damage = Hundredths(curves_.damage.At(stage.level) * temper.damage);
     monster.AttackDelay = temper.delay;
     monster.MoveSpeed = Hundredths(curves_.speed * temper.speed);
     monster.Defense = temper.defense;
-    return &monster;
+    return monster;
   };
-  for (int no = 1; no <= kMonsters; ++no) add(100 + no, Normal(series, no), 1)->DropItemID01 = Ingredient(series, no);
-  const int variant = (stage - 1) % Function::stageCount;
-  add(kGoblin, MonsterType::Event_GoldenGoblin, curves_.goblinHp);
-  add(kMidBoss, Boss(series, variant + 1), curves_.midBossHp.At(level));
-  add(kLastBoss, Boss(series, variant + 2), curves_.lastBossHp.At(level));
+  for (int no = 1; no <= kMonsters; ++no)
+    add(100 + no, Normal(stage.series, no)).DropItemID01 = Ingredient(stage.series, no);
+  const int variant = (stage.number - 1) % Function::stageCount;
+  add(kGoblin, MonsterType::Event_GoldenGoblin);
+  add(kMidBoss, Boss(stage.series, variant + 1));
+  add(kLastBoss, Boss(stage.series, variant + 2));
+  const auto countOf = [&](const MonsterData& monster) {
+    const auto count = counts.find(monster.No);
+    return count == counts.end() ? 0 : count->second;
+  };
 
-  double wanted = 0, weight = 0;
-  for (int battleLevel = 1; battleLevel < levelUps; ++battleLevel) wanted += curves_.battleLevels.At(battleLevel);
-  // A boss gives more than its share would be in the middle of a fight, but not all of it at once.
-  const auto weightOf = [&](const MonsterData& monster) { return std::sqrt(monster.Hp / hp); };
+  // The bosses take their shares of the stage's health, and all others divide the rest. Armour counts as health.
+  const double health = curves_.health.At(stage.level) * stage.health * stage.seconds / 60;
+  double others = 0, rest = 1, exp = 0, weight = 0;
   for (const MonsterData& monster : set)
-    if (const auto count = counts.find(monster.No); count != counts.end()) weight += weightOf(monster) * count->second;
-  for (MonsterData& monster : set) monster.Exp = weight > 0 ? Hundredths(wanted * weightOf(monster) / weight) : 0;
+    if (monster.No < kMidBoss) others += TemperOf(monster.MonsterType).hp * countOf(monster);
+  for (const auto& [no, share] : {std::pair{kMidBoss, curves_.midBoss}, std::pair{kLastBoss, curves_.lastBoss}})
+    if (counts.contains(no)) rest -= share;
+  for (MonsterData& monster : set)
+    monster.Hp = ThreeDigits(health * monster.Hp *
+                             (monster.No == kMidBoss    ? curves_.midBoss
+                              : monster.No == kLastBoss ? curves_.lastBoss
+                                                        : rest / std::max(others, 1.0)));
+
+  // A boss gives more experience than others, but not as much more as it has health.
+  for (int level = 1; level < stage.levelUps; ++level) exp += curves_.battleLevels.At(level);
+  for (const MonsterData& monster : set) weight += std::sqrt(monster.Hp) * countOf(monster);
+  for (MonsterData& monster : set) monster.Exp = weight > 0 ? Hundredths(exp * std::sqrt(monster.Hp) / weight) : 0;
   monsters.insert(monsters.end(), set.begin(), set.end());
 }
 
 void Maker::Stages() {
-  for (int level = 1; level <= ::Stages(); ++level) {
+  for (int level = 1; level <= StageTotal(); ++level) {
     const int chapter = Function::GetChapterNo(level), stage = Function::GetStageNo(level);
     const StagePlan& plan = curves_.stages[size_t(stage - 1) % curves_.stages.size()];
     const int seconds = plan.seconds + curves_.secondsAChapter * (chapter - 1);
     const int levelUps = plan.levelUps + curves_.levelUpsAChapter * (chapter - 1);
     const std::map<int, int> counts = Waves(plan, level, seconds, int(curves_.crowd.At(level) * seconds / 60), waves);
-    Monsters(chapter, stage, chapter, level, levelUps, counts);
+    Monsters({chapter, stage, chapter, level, seconds, levelUps, plan.health}, counts);
 
     InGameStageInfoData& row = stages.emplace_back();
     row.Chapter = chapter;
@@ -267,7 +288,7 @@ void Maker::Dungeons() {
     const int stage = int(i) + 1, index = kTower * 10 + stage;
     const std::map<int, int> counts =
         Waves(plan, index, plan.seconds, int(curves_.crowd.At(curves_.towerFrom) * plan.seconds / 60), towerWaves);
-    Monsters(kTower, stage, 1, curves_.towerFrom, plan.levelUps, counts);
+    Monsters({kTower, stage, 1, curves_.towerFrom, plan.seconds, plan.levelUps, plan.health}, counts);
     InGameStageInfoData& row = stages.emplace_back();
     row.Chapter = kTower, row.StageNo = stage, row.Type = StageType::Dungeon_InfinityTower;
     row.SpawnInfoIndex = index, row.Time = plan.seconds;
@@ -287,7 +308,7 @@ void Maker::Dungeons() {
   };
   for (const auto& [type, plan] : curves_.dungeons)
     for (int level = 1; level <= plan.levels; ++level) {
-      const int opens = std::min(::Stages(), plan.opens + int(float(level - 1) * plan.every));
+      const int opens = std::min(StageTotal(), plan.opens + int(float(level - 1) * plan.every));
       TableDungeonData& row = add(type, level, opens);
       if (type == StageType::Dungeon_Rift || type == StageType::Dungeon_InfinityTower) continue;
 
@@ -301,7 +322,7 @@ void Maker::Dungeons() {
         data.AttackDelay = 1;
         data.MoveSpeed = speed;
       };
-      const double hp = plan.hp.At(level), reward = plan.reward.At(level);
+      const double hp = curves_.health.At(opens) * plan.health * plan.seconds / 60, reward = plan.reward.At(level);
       const int chapter = row.UnlockChapterNo;
       if (type == StageType::Dungeon_Gold) {
         addMonster(kMidBoss, MonsterType::Dungeon_Gold, hp, 0, 0);

@@ -1,0 +1,620 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "engine/data.h"
+#include "engine/log.h"
+#include "foundation/function.h"
+#include "foundation/money.h"
+#include "tables/character.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "tables/monster.h"
+#include "tables/profile.h"
+#include "tables/progress.h"
+#include "tables/relic.h"
+#include "tables/restaurant.h"
+#include "tables/shop.h"
+#include "tables/skill.h"
+#include "tables/stage.h"
+#include "tables/table_data_manager.h"
+#include "tables/talent.h"
+#include "tools/check/check.h"
+
+namespace {
+// What tells the rows of a list apart. Where `first` is set, the last of the keys counts on from there without gaps.
+struct KeyRule {
+  std::string_view table, list;
+  std::vector<std::string_view> keys;
+  int first = -1;
+};
+const KeyRule kKeys[] = {
+    {"Table_InGameStage", "StageInfo", {"Chapter", "StageNo"}, 1},
+    {"Table_InGameStage", "StageDropInfo", {"Stage"}, 1},
+    {"Table_InGameStage", "StageRiftStoneDropInfo", {"Stage"}, 1},
+    {"Table_InGameStage", "StageExpInfo", {"Level"}, 1},
+    {"Table_Monster", "MonsterData", {"Chapter", "Stage", "No"}},
+    {"Table_Character", "CharacterData", {"CharacterType"}},
+    {"Table_Character", "CharacterUpgradeData", {"Tier", "Level"}, 1},
+    {"Table_Character", "CharacterUpgradeDamageData", {"Tier"}},
+    {"Table_Character", "CharacterInfusionData", {"Tier"}},
+    {"Table_Character", "CharacterAwakeData", {"Tier", "Level"}, 0},
+    {"Table_Character", "CharacterAwakeAbilityData", {"CharacterType", "Lv"}, 1},
+    {"Table_Skill", "SkillData", {"CharacterType", "Step"}, 1},
+    {"Table_Skill", "PassiveSkillData", {"SkillName"}},
+    {"Table_Skill", "HiddenBox", {"ID"}},
+    {"Table_Dungeon", "DungeonData_Gold", {"Level"}, 1},
+    {"Table_Dungeon", "DungeonData_Ingredient", {"Level"}, 1},
+    {"Table_Dungeon", "DungeonData_Stone", {"Level"}, 1},
+    {"Table_Dungeon", "DungeonData_Rift", {"Level"}, 1},
+    {"Table_Dungeon", "DungeonData_InfinityTower", {"Level"}, 1},
+    {"Table_Dungeon", "DungeonData_Variable", {"Variable"}},
+    {"Table_Dungeon", "DungeonData_Tower", {"Stage"}, 1},
+    {"Table_Dungeon", "DungeonData_TowerReward", {"No"}, 1},
+    {"Table_Talent", "TalentData", {"Level"}, 0},
+    {"Table_Talent", "TalentRewardData", {"Step"}, 1},
+    {"Table_EarningGold", "OfflineEarning_Gold", {"ChapterNo", "StageNo"}, 1},
+    {"Table_EarningGold", "InGameBattle_Gold", {"ChapterNo", "StageNo"}, 1},
+    {"Table_Food", "FoodData", {"FoodID"}},
+    {"Table_Food", "IngredientData", {"IngredientID"}},
+    {"Table_Restaurant", "Restaurant_FirePit", {"Chapter", "FacilityNo", "Lv"}, 1},
+    {"Table_Restaurant", "Restaurant_Table", {"Chapter", "FacilityNo", "Lv"}, 1},
+    {"Table_Level", "Level", {"Level"}, 1},
+    {"Table_Level", "LevelReward", {"Level"}, 1},
+    {"Table_Quest", "DailyAttendance", {"Day"}, 1},
+    {"Table_Quest", "DailyQuest", {"QuestID"}},
+    {"Table_Quest", "DailyQuest_Reward", {"PointCount"}},
+    {"Table_Achievement", "Common", {"No", "AchieveCategory", "Step"}, 1},
+    {"Table_Achievement", "Chapter", {"No", "AchieveCategory", "Step"}, 1},
+    {"Table_Achievement", "ChapterReward", {"No", "Step"}, 1},
+    {"Table_Achievement", "Stage", {"No", "AchieveCategory", "Step"}, 1},
+    {"Table_Shop", "ShopKeyData", {"Key"}},
+    {"Table_Shop", "ShopKeyData", {"ShopID"}},
+    {"Table_Shop", "ShopPackageData", {"ShopID"}},
+    {"Table_Shop", "ShopPriceData", {"ShopID"}},
+    {"Table_Shop", "DailyShopData", {"No", "ItemNo"}, 1},
+    {"Table_Shop", "ExchangeShopData", {"Page", "No"}, 1},
+    {"Table_Shop", "GotchaRatio", {"RewardType"}},
+    {"Table_Shop", "PitySystem", {"RewardType"}},
+    {"Table_Shop", "GotchaRatio_Special", {"Level"}, 1},
+    {"Table_Shop", "GotchaCardCount_Special", {"Level"}, 1},
+    {"Table_Shop", "GotchaSpecialGold", {"Count"}, 0},
+    {"Table_Relic", "RelicInfo", {"ID"}},
+    {"Table_Relic", "RelicUpgrade", {"Tier", "Lv"}, 1},
+    {"Table_Relic", "RelicSlot", {"SlotNo"}, 1},
+    {"Table_Profile", "ProfileData", {"ProfileID"}},
+    {"Table_Profile", "Frame", {"ProfileID"}},
+    {"Table_Profile", "Frame", {"Index"}},
+    {"Table_Profile", "Name", {"ProfileID"}},
+    {"Table_Profile", "Name", {"Index"}},
+    {"Table_Tips", "Tips", {"ID"}},
+};
+
+// Slots of a row come in pairs: what, and how much.
+constexpr std::pair<std::string_view, std::string_view> kSlots[] = {
+    {"RewardType", "RewardCount"}, {"RewardType", "RewardValue"},     {"PassRewardType", "PassRewardCount"},
+    {"NormalType", "NormalValue"}, {"DropItemID_", "DropItemCount_"}, {"PassType", "PassValue"}};
+
+std::string_view TextOf(const DataNode& row, std::string_view key) {
+  const DataNode* value = row.Find(key);
+  return value ? value->text : "";
+}
+
+// Whole, with one unit letter at most: of "1.5k" only the 1 would count.
+bool IsAmount(std::string_view text) {
+  if (!text.empty() && text.back() >= 'a' && text.back() <= 'z') text.remove_suffix(1);
+  return !text.empty() && std::all_of(text.begin(), text.end(), [](char c) { return c >= '0' && c <= '9'; });
+}
+
+class TableCheck {
+ public:
+  explicit TableCheck(const std::string& folder);
+  void Rows();
+  void Battles();
+  void Heroes();
+  void Progress();
+  void Shop();
+  void Dungeons();
+  void Relics();
+  void Texts();
+
+ private:
+  const DataNode* List(std::string_view table, std::string_view list) const;
+  void Keys(const KeyRule& rule) const;
+  void Amounts(const DataNode& row) const;
+  // A fault of the row with this index, or of the whole list.
+  template <class... Args>
+  void Complain(std::string_view table, std::string_view list, int index, fmt::format_string<Args...> text,
+                Args&&... args) const;
+  template <class... Args>
+  void Complain(std::string_view table, std::string_view list, fmt::format_string<Args...> text, Args&&... args) const {
+    Complain(table, list, -1, text, std::forward<Args>(args)...);
+  }
+
+  std::map<std::string, std::unique_ptr<DataFile>, std::less<>> files_;
+};
+
+TableCheck::TableCheck(const std::string& folder) {
+  for (const TableKind& kind : TableKind::All())
+    files_[std::string(kind.name)] = DataFile::Load(folder + "/" + std::string(kind.name) + ".json");
+}
+
+const DataNode* TableCheck::List(std::string_view table, std::string_view list) const {
+  const auto file = files_.find(table);
+  return file != files_.end() && file->second && file->second->Root() ? file->second->Root()->Find(list) : nullptr;
+}
+
+template <class... Args>
+void TableCheck::Complain(std::string_view table, std::string_view list, int index, fmt::format_string<Args...> text,
+                          Args&&... args) const {
+  const std::string message = fmt::format(text, std::forward<Args>(args)...);
+  const DataNode* place = List(table, list);
+  if (!place) return LogError("{}: {}: {}", table, list, message);
+  for (const DataNode& row : *place)
+    if (index-- == 0) return row.Complain(message);
+  place->Complain(message);
+}
+
+void TableCheck::Keys(const KeyRule& rule) const {
+  const DataNode* list = List(rule.table, rule.list);
+  if (!list) return LogError("{} lacks the list \"{}\"", rule.table, rule.list);
+  std::map<std::string, std::set<int>> groups;
+  std::set<std::string> taken;
+  for (const DataNode& row : *list) {
+    std::string group, last;
+    for (const std::string_view key : rule.keys) {
+      group += last.empty() ? "" : last + " ";
+      last = TextOf(row, key);
+      if (last.empty()) last = "0";
+    }
+    if (!taken.insert(group + last).second)
+      row.Complain(fmt::format("{} {} stands there already", rule.keys.back(), group + last));
+    if (rule.first >= 0) groups[group].insert(std::atoi(last.c_str()));
+  }
+  for (const auto& [group, numbers] : groups)
+    if (*numbers.begin() != rule.first || *numbers.rbegin() - rule.first + 1 != int(numbers.size()))
+      list->Complain(fmt::format("{} {}has gaps: it should count from {} to {}", rule.keys.back(),
+                                 group.empty() ? "" : "of " + group, rule.first, *numbers.rbegin()));
+}
+
+void TableCheck::Amounts(const DataNode& row) const {
+  const bool isRecipe = TextOf(row, "AchieveCategory") == "FoodRecipe", isSold = TextOf(row, "PriceType") == "InApp";
+  static const std::set<std::string_view> amounts{
+      "GoalCount",   "Cost",        "CurrencyValue", "NeedStoneCount", "PriceValue", "Goblin_Min", "Goblin_Max",
+      "MidBoss_Min", "MidBoss_Max", "LastBoss_Min",  "LastBoss_Max",   "Stone_Min",  "Stone_Max"};
+  std::set<std::pair<std::string_view, std::string_view>> given;
+  for (const DataNode& member : row) {
+    const bool isAmount = member.IsText() && amounts.contains(member.key) && !(isRecipe && member.key == "GoalCount") &&
+                          !(isSold && member.key == "PriceValue");
+    if (isAmount && !IsAmount(member.text))
+      row.Complain(fmt::format("{} \"{}\" is no whole amount", member.key, member.text));
+    for (const auto& [type, count] : kSlots) {
+      if (!member.key.starts_with(type) || member.text == "None" || member.key.size() > type.size() + 2) continue;
+      const std::string slot(member.key.substr(type.size()));
+      const DataNode* amount = row.Find(std::string(count) + slot);
+      if (!amount) continue;
+      if (amount->IsText() && !IsAmount(amount->text))
+        row.Complain(fmt::format("{}{} \"{}\" is no whole amount", count, slot, amount->text));
+      if (!given.emplace(type, member.text).second) row.Complain(fmt::format("{} is given twice", member.text));
+    }
+  }
+}
+
+void TableCheck::Rows() {
+  for (const KeyRule& rule : kKeys) Keys(rule);
+  for (const auto& [name, file] : files_)
+    if (file && file->Root())
+      for (const DataNode& list : *file->Root())
+        for (const DataNode& row : list) Amounts(row);
+}
+
+void TableCheck::Battles() {
+  const Table_InGameStage& stages = *Table_InGameStage::Instance();
+  const Table_Monster& monsters = *Table_Monster::Instance();
+  std::map<int, const InGameStageInfoData*> byWaves;
+  int index = 0;
+  for (const InGameStageInfoData& stage : stages.StageInfo) {
+    const int row = index++;
+    if (stage.Time <= 0) Complain("Table_InGameStage", "StageInfo", row, "the stage has no length");
+    if (!stage.SpawnInfoIndex) {
+      if (stage.Type == StageType::Normal || stage.Type == StageType::Dungeon_InfinityTower)
+        Complain("Table_InGameStage", "StageInfo", row, "the stage has no waves");
+      continue;
+    }
+    byWaves[stage.SpawnInfoIndex] = &stage;
+    if (Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(stage.SpawnInfoIndex).empty())
+      Complain("Table_InGameStage", "StageInfo", row, "there are no waves {}", stage.SpawnInfoIndex);
+    // The tower and the rift borrow their monsters from normal stages, number by number.
+    for (const int no : {101, 102, 103, 104, 105, 106, 107, 108, 501, 502})
+      if (!monsters.GetMonsterData(stage.Chapter, stage.StageNo, no))
+        Complain("Table_InGameStage", "StageInfo", row, "there is no monster {}", no);
+  }
+  for (int chapter = 1; chapter <= stages.MaxChapter; ++chapter)
+    if (stages.GetChapterMaxLevel(chapter) != Function::stageCount)
+      Complain("Table_InGameStage", "StageInfo", "chapter {} should have {} stages", chapter, Function::stageCount);
+  if (stages.GetChapterMaxLevel(int(StageType::Dungeon_InfinityTower)) != 3)
+    Complain("Table_InGameStage", "StageInfo", "the tower takes turns with exactly three stages");
+  for (const auto& [list, size] : {std::pair{"StageDropInfo", stages.StageDropInfo.size()},
+                                   std::pair{"StageRiftStoneDropInfo", stages.StageRiftStoneDropInfo.size()}})
+    if (int(size) != stages.MaxChapter * Function::stageCount)
+      Complain("Table_InGameStage", list, "every stage needs a row");
+
+  const Table_InGameStage_Wave& waves = *Table_InGameStage_Wave::Instance();
+  for (const auto& [list, rows] : {std::pair{"StageSpawnInfo_Common", &waves.StageSpawnInfo_Common},
+                                   std::pair{"StageSpawnInfo_InfinityTower", &waves.StageSpawnInfo_InfinityTower}}) {
+    index = 0;
+    for (const InGameStageSpawnInfoData& wave : *rows) {
+      const int row = index++, second = wave.Min * 60 + wave.Sec;
+      const auto stage = byWaves.find(wave.Index);
+      if (stage == byWaves.end()) {
+        Complain("Table_InGameStage_Wave", list, row, "no stage has the waves {}", wave.Index);
+        continue;
+      }
+      if (wave.No && !monsters.GetMonsterData(stage->second->Chapter, stage->second->StageNo, wave.No))
+        Complain("Table_InGameStage_Wave", list, row, "the stage has no monster {}", wave.No);
+      if (!wave.No && wave.BoxReward.empty()) Complain("Table_InGameStage_Wave", list, row, "neither monster nor box");
+      if (wave.No && (wave.SpawnCount < 1 || wave.SpawnRepeat < 1))
+        Complain("Table_InGameStage_Wave", list, row, "nobody comes");
+      if (!wave.BoxReward.empty() && !Table_Skill::Instance()->GetHiddenBoxData(wave.BoxReward))
+        Complain("Table_InGameStage_Wave", list, row, "there is no box {}", wave.BoxReward);
+      if (wave.RushHour && second < 30)
+        Complain("Table_InGameStage_Wave", list, row, "a rush is announced 30 seconds before, so it can't be at {}",
+                 second);
+      if (second >= stage->second->Time)
+        Complain("Table_InGameStage_Wave", list, row, "comes after the end of its stage");
+    }
+  }
+
+  index = 0;
+  for (const MonsterData& monster : monsters.MonsterData) {
+    const int row = index++;
+    if (monster.Hp <= 0) Complain("Table_Monster", "MonsterData", row, "has no health");
+    if (monster.DropItemID01 != CurrencyType::None &&
+        !Table_Food::Instance()->GetFoodData_Ingredient(monster.DropItemID01))
+      Complain("Table_Monster", "MonsterData", row, "no food needs {}", Name(monster.DropItemID01));
+  }
+
+  // The first lesson waits for the first food.
+  const auto& first = waves.GetInGameStageSpawnInfoData(byWaves.empty() ? 0 : byWaves.begin()->first);
+  for (const auto& [second, rows] : first) {
+    const MonsterData* monster = monsters.GetMonsterData(1, 1, rows.front()->No);
+    if (!monster || monster->DropItemID01 != CurrencyType::Ingd_1001)
+      Complain("Table_InGameStage_Wave", "StageSpawnInfo_Common", 0, "the very first monsters should drop Ingd_1001");
+    break;
+  }
+}
+
+void TableCheck::Heroes() {
+  const Table_Character& heroes = *Table_Character::Instance();
+  const Table_Skill& skills = *Table_Skill::Instance();
+  int index = 0;
+  for (const CharacterData& hero : heroes.CharacterData) {
+    const int row = index++;
+    if (hero.AttackDelay <= 0) Complain("Table_Character", "CharacterData", row, "never attacks");
+    if (hero.Type == AttributeType::None) Complain("Table_Character", "CharacterData", row, "has no element");
+    for (int step = 1; step <= (hero.Tier == Tier::Legend ? 4 : 3); ++step) {
+      const SkillData* skill = skills.GetSkillData(hero.CharacterType, step);
+      if (!skill) {
+        Complain("Table_Character", "CharacterData", row, "has no skill {}", step);
+        continue;
+      }
+      if (step == 1 || step == 4) continue;
+      float shorter = 0;
+      if (const auto* abilities = heroes.GetCharacterAwakeAbilityData(hero.CharacterType))
+        for (const auto& [level, ability] : *abilities)
+          if (ability->Type == UpgradeAbilityType::Skill_CoolTime && int(ability->Value01) == step)
+            shorter += ability->Value02;
+      if (skill->CoolTime <= shorter)
+        Complain("Table_Character", "CharacterData", row, "casts skill {} without a pause", step);
+    }
+  }
+  for (const CharacterType starter : {CharacterType::Knight, CharacterType::Chef, CharacterType::IceMage,
+                                      CharacterType::Thief, CharacterType::Archer})
+    if (!heroes.GetCharacterData(starter))
+      Complain("Table_Character", "CharacterData", "{} is missing, with whom everybody starts", Name(starter));
+  for (const Tier tier : {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend}) {
+    if (heroes.GetCharacterList(tier).size() < 3)
+      Complain("Table_Character", "CharacterData", "a board of three recruits needs three heroes of tier {}",
+               Name(tier));
+    if (heroes.GetMaxAwakeLevel(tier) != 4)
+      Complain("Table_Character", "CharacterAwakeData",
+               "{} should have four awakenings: infusion begins with the fourth", Name(tier));
+    const CharacterInfusionData* infusion = heroes.GetCharacterInfusionData(tier);
+    if (!infusion || infusion->GetNeedStoneCount(0) <= 0)
+      Complain("Table_Character", "CharacterInfusionData", "the first infusion of {} would be free", Name(tier));
+  }
+  for (const auto& entry : NamesOf(PassiveSkillType{}).Entries())
+    if (entry.value >= 0 && !skills.GetPassiveSkillData(PassiveSkillType(entry.value)))
+      Complain("Table_Skill", "PassiveSkillData", "{} is missing", entry.name);
+}
+
+void TableCheck::Progress() {
+  const Table_Level& levels = *Table_Level::Instance();
+  if (levels.Level.size() != levels.LevelReward.size())
+    Complain("Table_Level", "LevelReward", "every level needs a row");
+
+  const Table_Talent& talents = *Table_Talent::Instance();
+  for (const TalentUpgradeType talent :
+       {TalentUpgradeType::Damage, TalentUpgradeType::HP, TalentUpgradeType::FoodPrice})
+    if (talents.GetTalentValue(talent, 0) != 100)
+      Complain("Table_Talent", "TalentData", 0, "{} should begin with 100 percent", Name(talent));
+  for (int step = 1; step <= talents.TalentMaxLv; ++step) {
+    if (talents.GetTalentMaxLevel(step) % 10 != 0 || talents.GetTalentMaxLevel(step) == 0)
+      Complain("Table_Talent", "TalentData", "account level {} should open talents up to a multiple of ten", step);
+    if (!talents.GetTalentRewardData(talents.GetTalentMaxLevel(step) / 10))
+      Complain("Table_Talent", "TalentRewardData", "there is none for level {}", talents.GetTalentMaxLevel(step));
+  }
+  if (talents.TalentMaxLv < levels.MaximumLevel)
+    Complain("Table_Talent", "TalentData", "account levels above {} open nothing", talents.TalentMaxLv);
+
+  const Table_Quest& quests = *Table_Quest::Instance();
+  if (quests.MaxAttendanceDay == 0 || quests.MaxAttendanceDay % 7 != 0)
+    Complain("Table_Quest", "DailyAttendance", "should be whole weeks");
+  int points = 0, highest = 0;
+  for (const TableDailyQuestData& quest : quests.DailyQuest) points += quest.RewardCount;
+  for (const TableDailyQuestRewardData& chest : quests.DailyQuest_Reward) highest = std::max(highest, chest.PointCount);
+  if (points < highest)
+    Complain("Table_Quest", "DailyQuest", "all quests give {} points, the last chest asks for {}", points, highest);
+
+  const Table_Achievement& achievements = *Table_Achievement::Instance();
+  for (int chapter = 1; chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter) {
+    const auto* rewards = achievements.GetChapterAchievementReward(chapter);
+    if (!rewards || rewards->size() != 4)
+      Complain("Table_Achievement", "ChapterReward", "chapter {} needs four", chapter);
+    for (int stage = 1; stage <= Function::stageCount; ++stage)
+      for (const UserEventType event : {UserEventType::RemainHP50, UserEventType::RemainHP100}) {
+        const int level = Function::GetStageLevel(chapter, stage);
+        const auto* row = achievements.GetTableAchievementData(QuestType::Stage, level, event, 1);
+        if (!row || row->Goal != (event == UserEventType::RemainHP50 ? 50 : 100))
+          Complain("Table_Achievement", "Stage", "stage {} needs {} with its own goal", level, Name(event));
+      }
+  }
+  int index = 0;
+  for (const TableAchievementData& row : achievements.Chapter) {
+    if (row.AchieveCategory == UserEventType::FoodRecipe && !Parse<CurrencyType>("Food_" + row.GoalCount))
+      Complain("Table_Achievement", "Chapter", index, "there is no food {}", row.GoalCount);
+    ++index;
+  }
+
+  // Whatever the lessons ask for right after the first battle must be open by then.
+  const Table_Restaurant& restaurant = *Table_Restaurant::Instance();
+  for (int chapter = 1; chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
+    for (const FacilityType facility : {FacilityType::FirePit, FacilityType::Table}) {
+      const TableRestaurantFacilityData* first = restaurant.GetFacilityData(chapter, facility, 1, 1);
+      if (!first || first->UnlockStage > 0 || first->ConditionNo > 0)
+        Complain("Table_Restaurant", facility == FacilityType::Table ? "Restaurant_Table" : "Restaurant_FirePit",
+                 "the first one of chapter {} should be open from the start", chapter);
+    }
+  index = 0;
+  for (const TableFoodData& food : Table_Food::Instance()->FoodData) {
+    if (Function::GetIngredient(food.FoodID) != food.ReqType ||
+        !Table_Food::Instance()->GetIngredientData(food.ReqType))
+      Complain("Table_Food", "FoodData", index, "should need the ingredient of its own number");
+    ++index;
+  }
+}
+
+void TableCheck::Shop() {
+  const Table_Shop& shop = *Table_Shop::Instance();
+  for (const char* id :
+       {"Hero_Silver_01", "Hero_Silver_02", "Hero_Gold_01", "Relic_Silver_01", "Relic_Gold_01", "Gem_01", "Energy_01",
+        "Hero_Special_01", "Hero_Special_02", "Hero_Special_01_01", "Hero_Special_01_02", "Hero_Special_01_03",
+        "Hero_Special_02_01", "Hero_Special_02_02", "Hero_Special_02_03", "Hero_Special_Retry", "Hero_Special_Pity"})
+    if (!shop.GetTableShopPriceData(id)) Complain("Table_Shop", "ShopPriceData", "{} is missing", id);
+  const TableShopPriceData* half = shop.GetTableShopPriceData("zimo_aos_shop_crystaljar_01");
+  const TableShopPriceData* full = shop.GetTableShopPriceData("zimo_aos_shop_crystaljar_02");
+  if (!half || !full || half->Reward <= 0 || half->Reward >= full->Reward)
+    Complain("Table_Shop", "ShopPriceData", "the crystal jar needs two sizes, the second larger than the first");
+  for (const auto& entry : NamesOf(InAppProduct{}).Entries()) {
+    const auto product = InAppProduct(entry.value);
+    if (product == InAppProduct::None || product == InAppProduct::test) continue;
+    const std::string id = shop.GetShopID(product);
+    if (id.empty())
+      Complain("Table_Shop", "ShopKeyData", "{} is missing", entry.name);
+    else if (!shop.IsPackage(id) && !shop.GetTableShopPriceData(id))
+      Complain("Table_Shop", "ShopPackageData", "{} is sold nowhere", id);
+  }
+
+  int index = 0;
+  for (const TableDailyShopData& offer : shop.DailyShopData) {
+    const int row = index++;
+    const bool isHero =
+        offer.RewardType >= CurrencyType::Hero_Card_Normal && offer.RewardType <= CurrencyType::Hero_Card_Legend;
+    const int most = isHero ? 7 : Function::IsStone(offer.RewardType) ? 18 : offer.RewardValue_Max;
+    if (offer.RewardValue_Max > most)
+      Complain("Table_Shop", "DailyShopData", row, "more than {} would be cheaper than fewer", most);
+    if (offer.RewardValue_Min < 1 || offer.RewardValue_Max < offer.RewardValue_Min)
+      Complain("Table_Shop", "DailyShopData", row, "the amounts should go from one upwards");
+    const bool isRift =
+        offer.RewardType == CurrencyType::RiftStone || offer.RewardType == CurrencyType::DungeonTicket_Rift;
+    if (offer.ItemNo == 1 && isRift)
+      Complain("Table_Shop", "DailyShopData", row,
+               "the first item stands in for the others, so it can't wait for the rift");
+    if (offer.RewardType == CurrencyType::RiftStone && offer.RewardValue_Min != offer.RewardValue_Max)
+      Complain("Table_Shop", "DailyShopData", row, "a rift stone needs one level, not a range");
+    if (offer.PriceType != CurrencyType::Free && offer.PriceValue < 1)
+      Complain("Table_Shop", "DailyShopData", row, "has no price");
+  }
+  for (int no = 1; no <= 6; ++no)
+    if (!shop.GetTableDailyShopData(no)) Complain("Table_Shop", "DailyShopData", "place {} is empty", no);
+  for (const auto& [page, no] : {std::pair{1, 1}, std::pair{2, 1}, std::pair{2, 2}, std::pair{2, 3}, std::pair{3, 1}})
+    if (!shop.GetTableExchangeData(page, no)) Complain("Table_Shop", "ExchangeShopData", "{} {} is missing", page, no);
+  for (const CurrencyType recruit : {CurrencyType::Hero_Silver, CurrencyType::Hero_Gold, CurrencyType::Hero_Special,
+                                     CurrencyType::Hero_Special2, CurrencyType::Relic_Silver, CurrencyType::Relic_Gold})
+    if (!shop.GetTableGotchaRatio(recruit)) Complain("Table_Shop", "GotchaRatio", "{} is missing", Name(recruit));
+  if (shop.MaxSpecialGotchaRatioLevel != 20 || shop.MaxSpecialGotchaCardCountLevel != 20)
+    Complain("Table_Shop", "GotchaRatio_Special", "should have twenty levels, as should the card counts");
+  index = 0;
+  for (const TableGotchaCardCount_Special& cards : shop.GotchaCardCount_Special) {
+    if (std::min({cards.Normal_Min, cards.Rare_Min, cards.Epic_Min, cards.Legend_Min}) < 1)
+      Complain("Table_Shop", "GotchaCardCount_Special", index, "an offer without cards");
+    ++index;
+  }
+}
+
+void TableCheck::Dungeons() {
+  const Table_Dungeon& dungeons = *Table_Dungeon::Instance();
+  const Table_InGameStage& stages = *Table_InGameStage::Instance();
+  for (const char* name :
+       {"Rift_ReferenceStageNo", "Rift_IncreaseRatio_HP", "Rift_IncreaseRatio_Damage", "Rift_IncreaseGoblinIncrease_HP",
+        "Rift_LevelDropPoint", "Rift_LevelDropPointRatio", "Rift_DropGold", "Rift_Increase_Gold",
+        "InfinityTower_IncreaseGoblinIncrease_HP", "InfinityTower_DropGold", "InfinityTower_Increase_Gold"})
+    if (!dungeons.GetDungeonVariable(name)) Complain("Table_Dungeon", "DungeonData_Variable", "{} is missing", name);
+
+  const std::pair<StageType, const char*> levels[] = {{StageType::Dungeon_Gold, "DungeonData_Gold"},
+                                                      {StageType::Dungeon_Stone, "DungeonData_Stone"},
+                                                      {StageType::Dungeon_Ingredient, "DungeonData_Ingredient"},
+                                                      {StageType::Dungeon_Rift, "DungeonData_Rift"},
+                                                      {StageType::Dungeon_InfinityTower, "DungeonData_InfinityTower"}};
+  for (const auto& [type, list] : levels) {
+    const int last = dungeons.GetDungeonMaxLevel(type);
+    if (last == 0) Complain("Table_Dungeon", list, "has no levels");
+    const bool isResource = type != StageType::Dungeon_Rift && type != StageType::Dungeon_InfinityTower;
+    if (isResource && stages.GetChapterMaxLevel(int(type)) != last)
+      Complain("Table_Dungeon", list, "{} levels, but {} stages", last, stages.GetChapterMaxLevel(int(type)));
+    for (int level = 1; isResource && level <= last; ++level)
+      if (const auto* row = dungeons.GetTableDungeonData(type, level); row && row->RewardCurrencyDictionary.empty())
+        Complain("Table_Dungeon", list, level - 1, "gives nothing");
+  }
+  const int floors = dungeons.DungeonTowerMaxLevel;
+  if (dungeons.GetDungeonMaxLevel(StageType::Dungeon_InfinityTower) != floors)
+    Complain("Table_Dungeon", "DungeonData_InfinityTower", "should have as many levels as the tower has floors: {}",
+             floors);
+  for (int floor = 1; floor <= floors; ++floor) {
+    const TableDungeonData_TowerReward* reward = dungeons.GetTowerRewardData(floor);
+    if (!reward || reward->GetRewardDictionary(false).empty())
+      Complain("Table_Dungeon", "DungeonData_TowerReward", "floor {} has no reward: its mark would never go out",
+               floor);
+    if (!dungeons.GetTowerIngredient(floor))
+      Complain("Table_Dungeon", "DungeonData_TowerIngredient", "floor {} is missing", floor);
+  }
+  if (dungeons.DungeonData_RiftRankReward.empty() || dungeons.DungeonData_RiftRankReward.back().RankMax != 0)
+    Complain("Table_Dungeon", "DungeonData_RiftRankReward", "the last one should have no end");
+}
+
+void TableCheck::Relics() {
+  const Table_Relic& relics = *Table_Relic::Instance();
+  if (!relics.GetRelicData(Table_Relic::ConvertID(210001, Tier::Normal)))
+    Complain("Table_Relic", "RelicInfo", "210001 is missing, which a lesson gives");
+  int index = 0;
+  std::map<UpgradeAbilityType, float> best;  // of one relic
+  for (const TableRelicItemData& relic : relics.RelicInfo) {
+    const int row = index++;
+    if (relic.Tier() < Tier::Normal || relic.Tier() > Tier::Legend ||
+        Table_Relic::ConvertID(relic.RealID, relic.Tier()) != relic.ID) {
+      Complain("Table_Relic", "RelicInfo", row, "the ID doesn't fit to the RealID");
+      continue;
+    }
+    float& sum = best[relic.DefaultAbility];
+    sum = std::max(sum, relic.DefaultRate * float(relics.GetRelicMaxLevel(relic.Tier())));
+    for (int tier = 0; tier < int(relic.Tier()); ++tier)
+      if (!relics.GetRelicData(Table_Relic::ConvertID(relic.RealID, Tier(tier))))
+        Complain("Table_Relic", "RelicInfo", row, "the tier {} is missing below it", Name(Tier(tier)));
+    for (const std::string& target : {relic.Target01, relic.DefaultTarget01, relic.DefaultTarget02})
+      if (!target.empty() && !Parse<CharacterType>(target) && !Parse<AttributeType>(target) && !Parse<Tier>(target) &&
+          target.find_first_not_of("0123456789") != std::string::npos)
+        Complain("Table_Relic", "RelicInfo", row, "who is {}?", target);
+  }
+  for (const UpgradeAbilityType ability :
+       {UpgradeAbilityType::OG_Customer_EatSpeed, UpgradeAbilityType::OG_Staff_CookSpeed,
+        UpgradeAbilityType::OG_Staff_IngdFree})
+    if (5 * best[ability] >= 100)
+      Complain("Table_Relic", "RelicInfo", "five relics with {} reach {} percent", Name(ability), 5 * best[ability]);
+  float before = 0;
+  index = 0;
+  for (const TableRelicUpgradeData& level : relics.RelicUpgrade) {
+    if (level.Lv > 1 && level.Exp <= before)
+      Complain("Table_Relic", "RelicUpgrade", index, "experience counts from the first level on");
+    before = level.Exp;
+    ++index;
+  }
+}
+
+// A new row asks for texts. Those of screens are up to whoever makes the screen.
+void TableCheck::Texts() {
+  const auto ask = [&](std::string_view table, std::string_view list, const auto& rows, auto keysOf) {
+    int index = 0;
+    for (const auto& row : rows) {
+      for (const std::string& key : keysOf(row))
+        if (!Table_Language::Instance()->HasLanguage(key)) Complain(table, list, index, "the text {} is missing", key);
+      ++index;
+    }
+  };
+  using Keys = std::vector<std::string>;
+  ask("Table_Character", "CharacterData", Table_Character::Instance()->CharacterData, [](const CharacterData& hero) {
+    const int number = int(hero.CharacterType);
+    return Keys{fmt::format("Character_Name_{}", number), fmt::format("Character_Desc_{}", number),
+                fmt::format("Character_Comment_{}", number)};
+  });
+  ask("Table_Skill", "SkillData", Table_Skill::Instance()->SkillData, [](const SkillData& skill) {
+    const std::string skillKey = fmt::format("{}_{:02}", int(skill.CharacterType), skill.Step);
+    return Keys{"Skill_Name_" + skillKey, "Skill_Desc_" + skillKey};
+  });
+  ask("Table_Relic", "RelicInfo", Table_Relic::Instance()->RelicInfo, [](const TableRelicItemData& relic) {
+    return Keys{fmt::format("Relic_{}_Name", relic.RealID), fmt::format("Relic_{}_Desc", relic.RealID),
+                "RelicAbility_" + Name(relic.DefaultAbility), "Awake_" + Name(relic.Ability)};
+  });
+  ask("Table_Food", "FoodData", Table_Food::Instance()->FoodData, [](const TableFoodData& food) {
+    return Keys{"Name_" + Name(food.FoodID), "Desc_" + Name(food.FoodID), "CurrencyName_" + Name(food.ReqType),
+                "CurrencyDesc_" + Name(food.ReqType)};
+  });
+  ask("Table_InGameStage", "StageInfo", Table_InGameStage::Instance()->StageInfo, [](const InGameStageInfoData& stage) {
+    if (stage.Type != StageType::Normal) return Keys{"Title_" + Name(stage.Type)};
+    return Keys{fmt::format("StageName_Normal_{:02}_{:02}", stage.Chapter, stage.StageNo),
+                fmt::format("ChapterName_Normal_{:02}", stage.Chapter)};
+  });
+  const Table_Achievement& achievements = *Table_Achievement::Instance();
+  for (const auto& [list, rows] :
+       {std::pair{"Common", &achievements.Common}, std::pair{"Chapter", &achievements.Chapter},
+        std::pair{"Stage", &achievements.Stage}})
+    ask("Table_Achievement", list, *rows,
+        [](const TableAchievementData& row) { return Keys{"Title_Achievement_" + Name(row.AchieveCategory)}; });
+  ask("Table_Quest", "DailyQuest", Table_Quest::Instance()->DailyQuest,
+      [](const TableDailyQuestData& quest) { return Keys{"Title_DailyQuest_" + Name(quest.QuestType)}; });
+  ask("Table_Tips", "Tips", Table_Tips::Instance()->Tips, [](const TableTipData& tip) { return Keys{tip.Text}; });
+  const Table_Profile& profile = *Table_Profile::Instance();
+  for (const auto& [list, rows] : {std::pair{"Frame", &profile.Frame}, std::pair{"Name", &profile.Name}})
+    ask("Table_Profile", list, *rows,
+        [](const TableProfileDecorateData& row) { return Keys{"Desc_" + row.ProfileID}; });
+}
+
+void CheckConfig(const std::string& folder) {
+  const std::string path = folder + "/GameConfigManager.json";
+  GameConfigManager config;
+  const auto file = DataFile::Load(path);
+  if (!file || !file->Root()) return;
+  Read(config, *file->Root());
+  const std::pair<bool, const char*> needs[] = {
+      {config.InstallMailReward.RewardList.empty(), "InstallMailReward: a new mailbox needs one"},
+      {config.DailyEnergyMailRewards.empty(), "DailyEnergyMailRewards: there are none"},
+      {config.DefaultStaffSpeed <= 0, "DefaultStaffSpeed: the staff stands still"},
+      {config.DefaultCustomerSpeed <= 0, "DefaultCustomerSpeed: customers stand still"},
+      {config.DefaultCustomerEntranceWaitTime.y <= 0, "DefaultCustomerEntranceWaitTime: is missing"},
+      {config.HeroStoneInfo.currenyValue <= 0, "HeroStoneInfo: changing the stone has no price"},
+      {config.SpeedUpOpenStageTypeList.empty(), "SpeedUpOpenStageTypeList: the button for speed never shows"},
+      {config.AutoCollectStageTypeList.empty(), "AutoCollectStageTypeList: the button for collecting never shows"},
+      {config.MoveCharacterOpenStageTypeList.empty(), "MoveCharacterOpenStageTypeList: heroes can be moved nowhere"}};
+  for (const auto& [isMissing, what] : needs)
+    if (isMissing) LogError("{}: {}", path, what);
+}
+}  // namespace
+
+void CheckTables(const std::string& folder) {
+  TableCheck check(folder);
+  check.Rows();
+  const auto tables = TableDataManager::ReadFolder(folder);
+  if (tables.size() < TableKind::All().size())
+    return LogError("{}: some tables can't be read, so the rest was not checked", folder);
+  for (const auto& table : tables) table->Initialize();
+  check.Battles();
+  check.Heroes();
+  check.Progress();
+  check.Shop();
+  check.Dungeons();
+  check.Relics();
+  check.Texts();
+  CheckConfig(folder);
+}
