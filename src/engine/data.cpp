@@ -237,8 +237,13 @@ bool ReadMap(void* map, const DataType& type, const DataNode& node, DataStyle st
     type.withNewKey(&entry, [](void* context, void* key) {
       Entry& e = *static_cast<Entry*>(context);
       e.good = ReadKey(key, e.type.key(), e.member);
-      if (!e.good && e.style == DataStyle::Asset) e.member.Complain("unknown name \"" + std::string(e.member.key) + "\"");
-      if (e.good) e.good = ReadData(e.type.insert(e.map, key), e.type.element(), e.member, e.style);
+      if (e.good) {
+        e.good = ReadData(e.type.insert(e.map, key), e.type.element(), e.member, e.style);
+      } else if (e.style == DataStyle::Asset) {
+        e.member.Complain("unknown name \"" + std::string(e.member.key) + "\"");
+      } else {
+        e.good = true;  // a newer build knows more names
+      }
     });
     good &= entry.good;
   }
@@ -330,7 +335,8 @@ bool ReadData(void* value, const DataType& type, const DataNode& node, DataStyle
       break;
     case Kind::Custom: good = type.read(value, node, style); break;
   }
-  if (!good && style == DataStyle::Asset) {
+  if (!good && style == DataStyle::Save) return node.kind == DataNode::Kind::Null;  // as if it were missing
+  if (!good) {
     const std::string what = node.text.empty() ? "" : " instead of \"" + std::string(node.text) + "\"";
     const std::string name = node.key.empty() ? "" : "\"" + std::string(node.key) + "\": ";
     node.Complain(name + "expected " + Expected(type) + what);

@@ -1,7 +1,8 @@
 // Texts in JSON with comments and trailing commas, and the way from there into records and back.
 //
 // Two styles of reading. Asset: enumerations by name, what is unknown or wrong is reported with file and line, a bad row
-// is left out and the rest loads. Save: exactly the stored form, unknown members are ignored, a wrong shape answers false.
+// is left out and the rest loads. Save: exactly the stored form; unknown members and names are ignored, null counts as
+// missing, a wrong shape answers false.
 #pragma once
 
 #include <deque>

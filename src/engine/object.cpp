@@ -156,12 +156,8 @@ void Object::UpdateShown() {
   for (size_t i = 0; i < components_.size() && shown_ == shown; ++i) {
     Component& component = *components_[i];
     component.UpdateWalks();
-    if (shown) {
-      component.Shown();
-    } else {
-      world_.routines_.End(component);
-      component.Hidden();
-    }
+    if (!shown) world_.routines_.End(component);
+    component.TellShown(shown);
   }
   for (size_t i = 0; i < children_.size() && shown_ == shown; ++i) children_[i]->UpdateShown();
 }
@@ -205,12 +201,24 @@ Component& Object::AddComponent(const ComponentType& type, const std::function<v
   if (setup) setup(component);
   components_.push_back(&component);
   if (!started_) return component;
-  component.Created();
+  component.Create();
   if (shown_ && !component.IsGone()) {
     component.UpdateWalks();
-    component.Shown();
+    component.TellShown(true);
   }
   return component;
+}
+
+void Component::Create() {
+  if (!std::exchange(isCreated_, true)) Created();
+}
+
+// Hooks may show, hide and add to what a template is still waking: each component hears Created once, then Shown and
+// Hidden in turn.
+void Component::TellShown(bool shown) {
+  if (!isCreated_ || isTold_ == shown) return;
+  isTold_ = shown;
+  shown ? Shown() : Hidden();
 }
 
 void Component::SetEnabled(bool enabled) {

@@ -173,10 +173,13 @@ class Component : public Mortal {
   friend class TemplateBuilder;
   void Skip(Walk walk);  // this kind has no such hook: leave the walk, and let its kind stay out of it
   void UpdateWalks();
+  void Create();
+  void TellShown(bool shown);
 
   Object* object_ = nullptr;
   const ComponentType* type_ = nullptr;
   bool enabled_ = true;
+  bool isCreated_ = false, isTold_ = false;  // its Created hook has run; the last it heard was Shown
   RoutinePromise* routines_ = nullptr;                     // the latest of its own
   std::array<int, walkCount> places_{-1, -1, -1, -1, -1};  // in the world's walks
   std::vector<Subscription> subscriptions_;

@@ -168,11 +168,11 @@ class TemplateBuilder {
     std::vector<Handle<Object>> order;
     Each(root, [&](Object& object) { order.push_back(&object); });
     for (const Handle<Object>& object : order)
-      for (size_t i = 0; object && i < object->components_.size(); ++i) object->components_[i]->Created();
+      for (size_t i = 0; object && i < object->components_.size(); ++i) object->components_[i]->Create();
     for (const Handle<Object>& object : order)
       for (size_t i = 0; object && object->shown_ && i < object->components_.size(); ++i) {
         object->components_[i]->UpdateWalks();
-        object->components_[i]->Shown();
+        object->components_[i]->TellShown(true);
       }
   }
 

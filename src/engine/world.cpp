@@ -87,14 +87,14 @@ void World::Step(double seconds) {
 }
 
 void World::EndFrame() {
-  routines_.Sweep();
-  // A Destroyed hook may destroy more.
+  // A Destroyed hook may destroy more, and so may what a routine held. Routines go before their owners do.
   for (size_t i = 0; i < dead_.size(); ++i) {
     const auto tell = [](auto& self, Object& object) -> void {
       for (Component* component : object.components_) component->Destroyed();
       for (Object* child : object.children_) self(self, *child);
     };
     tell(tell, *dead_[i]);
+    if (i + 1 == dead_.size()) routines_.Sweep();
   }
   for (Object* object : dead_) delete object;
   dead_.clear();

@@ -33,7 +33,10 @@ bool Contains(const List& list, const T& value) {
   return std::ranges::find(list, value) != list.end();
 }
 
-int Highest(const std::vector<int>& list) { return list.empty() ? 0 : std::ranges::max(list); }
+int HighestStage(const UserData& data, int chapter) {
+  const std::vector<int>& stages = data.ClearStageDictionary[chapter];
+  return stages.empty() ? 0 : std::ranges::max(stages);
+}
 }  // namespace
 
 // ---- the parts ----
@@ -44,8 +47,9 @@ void UserData::AfterLoad() {
   if (InstallVersion.empty()) {
     const DateTime now = TimeManager::GetTimeToDateTime(TimeManager::GetCurrentTime(true));
     InstallVersion = appVersion;
-    InstallTime = now.ToText() + " UTC";
+    InstallTime = now.ToText();
     std::ranges::replace(InstallTime, 'T', ' ');
+    InstallTime += " UTC";
   }
   if (ProfileImageID.empty()) ProfileImageID = defaultImage;
   if (ProfileFrameID.empty()) ProfileFrameID = defaultFrame;
@@ -213,15 +217,15 @@ int UserDataManager::Chapter() {
   const int highest = HighestChapter();
   return IsClearStage(highest, Function::stageCount) ? highest + 1 : highest;
 }
-int UserDataManager::StageNo() { return Highest(userData_.ClearStageDictionary[Chapter()]); }
-int UserDataManager::HighestStageNo() { return Highest(userData_.ClearStageDictionary[HighestChapter()]); }
+int UserDataManager::StageNo() { return HighestStage(userData_, Chapter()); }
+int UserDataManager::HighestStageNo() { return HighestStage(userData_, HighestChapter()); }
 
 void UserDataManager::GetLastClearStageNo(int& chapter, int& stageNo) {
   chapter = 1;
   const Table_InGameStage* table = Table_InGameStage::Instance();
   for (const auto& [cleared, stages] : userData_.ClearStageDictionary)
     if (cleared > chapter && table && table->IsPlayableChapterLevel(cleared)) chapter = cleared;
-  stageNo = Highest(userData_.ClearStageDictionary[chapter]);
+  stageNo = HighestStage(userData_, chapter);
 }
 
 bool UserDataManager::IsOpenStage(int chapter, int stage) { return stage < 2 || IsClearStage(chapter, stage - 1); }

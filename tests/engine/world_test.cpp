@@ -204,6 +204,28 @@ TEST_F(WorldTest, RoutinesWaitAndEndWithTheirObject) {
   EXPECT_THAT(Events(), ElementsAre("here"));
 }
 
+TEST_F(WorldTest, ADeathMayBringMoreDeaths) {
+  struct Chain : Component {
+    Handle<Object> next;
+    void Destroyed() override {
+      events.push_back(Owner().Name());
+      if (next) next->Destroy();
+    }
+  };
+  Handle<Object> next;
+  for (const char* name : {"c", "b", "a"}) {
+    Object& object = world.Root().AddChild(name);
+    Waiter& waiter = object.Add<Waiter>();
+    waiter.Start(waiter.Wait(1));
+    object.Add<Chain>().next = next;
+    next = object;
+  }
+  Events();
+  next->Destroy();
+  world.Step(2);
+  EXPECT_THAT(Events(), ElementsAre("a", "b", "c"));
+}
+
 TEST_F(WorldTest, ASignalToleratesChangesWhileItIsTold) {
   Signal<> signal;
   std::vector<Subscription> heard;
@@ -240,6 +262,30 @@ TEST_F(WorldTest, TemplatesMakeTreesWithSettingsAndReferences) {
   Object& copy = Copy(made, world.Root());
   EXPECT_EQ(copy.Get<Witness>()->mark, "changed");
   EXPECT_EQ(copy.Get<Witness>()->friendOf.Get(), copy.Find<Witness>("Door"));
+}
+
+TEST_F(WorldTest, HooksMayChangeWhatATemplateIsStillWaking) {
+  struct Meddler : Component {
+    Object& Part(std::string_view name) { return *Owner().Find(name); }
+    void Created() override {
+      Part("a").SetActive(true);
+      Part("b").SetActive(false);
+      Owner().Add<Witness>([](Witness& w) { w.mark = "new"; });
+    }
+    void Shown() override {
+      Part("c").SetActive(true);
+      Part("d").SetActive(false);
+      Owner().Add<Witness>([](Witness& w) { w.mark = "newer"; });
+    }
+  };
+  static const bool isKnown = ComponentType::Register(ComponentTypeOf<Meddler>());
+  EXPECT_TRUE(isKnown);
+  Template::Parse(R"({"Meddler": {}, "children": [
+    {"name": "a", "active": false, "Witness": {"mark": "a"}}, {"name": "b", "Witness": {"mark": "b"}},
+    {"name": "c", "active": false, "Witness": {"mark": "c"}}, {"name": "d", "Witness": {"mark": "d"}}]})", "meddler")
+      ->Make(world.Root());
+  EXPECT_THAT(Events(), ElementsAre("new created", "new shown", "a created", "b created", "c created", "d created",
+                                    "c shown", "newer created", "newer shown", "a shown"));
 }
 
 TEST_F(WorldTest, FaultsOfATemplateAreReportedWithTheirPlace) {

@@ -1,0 +1,86 @@
+// A game without screens: a clock that the test sets, tables that it fills, and saves in a folder of their own. Start
+// and Stop play the program's start and end as often as one likes.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "engine/data.h"
+#include "engine/folders.h"
+#include "engine/log.h"
+#include "engine/store.h"
+#include "foundation/session.h"
+#include "foundation/time_manager.h"
+#include "playerdata/aes256_cipher.h"
+#include "playerdata/hooks.h"
+#include "playerdata/user_data_manager.h"
+#include "playerdata/user_schedule_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/table.h"
+
+struct Game {
+  Game() {
+    for (const TableKind& kind : TableKind::All()) tables.emplace_back(kind.create())->Initialize();
+  }
+  ~Game() {
+    world = nullptr;
+    Store::Get().Close();
+  }
+
+  // Rows in the form of the table's file.
+  template <class Table>
+  void Fill(const std::string& json) {
+    Read(*Table::Instance(), *DataFile::Parse(json, "table")->Root());
+    Table::Instance()->Initialize();
+  }
+
+  void Start() {
+    Store::Get().Open(DataFolder("store"));
+    world = std::make_unique<World>();
+    world->Root().Add<TimeManager>().clock = {[this] { return 1546300800 + now + world->time.real; },
+                                              [] { return 0.0; }, [] { return 0.0; }};
+    world->Root().Add<GameConfigManager>();
+    world->Root().Add<UserDataManager>().Load({});
+    world->Root().Add<UserScheduleManager>();
+    Session::Current().GameStep = GameStep::OutGame;
+    Session::Current().IsLoading = false;
+  }
+  void LoadComplete() {
+    UserDataManager::Instance()->LoadComplete({});
+    UserScheduleManager::Instance()->LoadComplete({});
+  }
+  void Stop() {
+    world->Quit();
+    Kill();
+  }
+  void Kill() {  // what was not on its way to the disk is lost
+    now += world->time.real;
+    world = nullptr;
+    Store::Get().Close();
+  }
+
+  // Between a stop and a start: what a save holds, and what another build may have saved.
+  static std::string Key() { return ReadFile(DataFolder("store.key")).value_or("").substr(0, 32); }
+  static std::string Saved(const std::string& part) {
+    Store store;
+    store.Open(DataFolder("store"));
+    return AES256Cipher::AES_decrypt(store.GetText(part), Key()).value_or("");
+  }
+  static void Plant(const std::string& part, const std::string& json) {
+    Store store;
+    store.Open(DataFolder("store"));
+    store.SetText(part, *AES256Cipher::AES_encrypt(json, Key()));
+    store.FlushAndWait();
+  }
+
+  std::vector<std::string> reports;  // errors and warnings
+  LogListener listener{[this](LogLevel level, std::string_view text) {
+    if (level != LogLevel::Log) reports.emplace_back(text);
+    return true;
+  }};
+  HookRecorder hooks;
+  TemporaryFolders folders;
+  double now = 100 * TimeManager::Day + 0.5;  // the game clock at the start; it then follows the world
+  std::vector<std::unique_ptr<ITable>> tables;
+  std::unique_ptr<World> world;
+};

@@ -1,0 +1,151 @@
+#include <gmock/gmock.h>
+
+#include "playerdata/game.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/resource_data.h"
+#include "tables/character.h"
+#include "tables/dungeon.h"
+#include "tables/progress.h"
+#include "tables/relic.h"
+#include "tables/restaurant.h"
+#include "tables/talent.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::StartsWith;
+using Manager = UserDataManager;
+
+namespace {
+class RecordTest : public testing::Test {
+ protected:
+  RecordTest() {
+    game.Fill<Table_Level>(R"({
+      "Level": [{"Level": 1, "Exp": 10}, {"Level": 2, "Exp": 20}, {"Level": 3, "Exp": 40}, {"Level": 4, "Exp": 80}],
+      "LevelReward": [{"Level": 1},
+                      {"Level": 2, "RewardType01": "Gem", "RewardCount01": "5"},
+                      {"Level": 3, "RewardType01": "Gem", "RewardCount01": "7"}]})");
+    game.reports.clear();
+    game.Start();
+  }
+  Game game;
+};
+}  // namespace
+
+TEST_F(RecordTest, FollowsTheClearedStages) {
+  struct Case {
+    std::vector<std::pair<int, int>> cleared;  // chapter, stages up to this one
+    int highestChapter, chapter, stageNo, highestStageNo;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {{}, 1, 1, 0, 0}, {{{1, 4}}, 1, 1, 4, 4}, {{{1, 10}}, 1, 2, 0, 10}, {{{1, 10}, {2, 3}}, 2, 2, 3, 3}}) {
+    game.Start();
+    for (const auto& [chapter, last] : c.cleared)
+      for (int stage = 1; stage <= last; ++stage) Manager::AddClearStage(chapter, stage);
+    EXPECT_EQ(Manager::HighestChapter(), c.highestChapter);
+    EXPECT_EQ(Manager::Chapter(), c.chapter);
+    EXPECT_EQ(Manager::StageNo(), c.stageNo);
+    EXPECT_EQ(Manager::HighestStageNo(), c.highestStageNo);
+    EXPECT_TRUE(Manager::IsOpenStage(c.chapter, c.stageNo + 1));
+    EXPECT_FALSE(Manager::IsOpenStage(c.chapter, c.stageNo + 2));
+  }
+}
+
+TEST_F(RecordTest, TurnsExperienceIntoLevels) {
+  // One popup after the other, each when its turn has come.
+  bool isOpen = false;
+  std::vector<int> shown;
+  Hooks::Get().IsPopupOpen = [&](const std::string&) { return isOpen; };
+  Hooks::Get().ShowLevelUp = [&](int level) { return shown.push_back(level), isOpen = true; };
+  Session::Current().CurrentTutorial = TutorialType::Tutorial_Talent;
+  Manager::SetExp(5);
+  Manager::SetExp(35);
+  game.world->Step(1);
+  EXPECT_EQ(Manager::Level(), 1);
+  Session::Current().CurrentTutorial = TutorialType::None;
+  game.world->Step(1);
+  EXPECT_THAT(shown, ElementsAre(2));
+  EXPECT_FLOAT_EQ(Manager::Exp(), 25);
+  isOpen = false;
+  EXPECT_TRUE(Manager::UseExp());
+  isOpen = false;
+  EXPECT_FALSE(Manager::UseExp());
+  EXPECT_THAT(shown, ElementsAre(2, 3));
+  EXPECT_FLOAT_EQ(Manager::Exp(), 5);
+  EXPECT_THAT(game.hooks.calls, Contains("SendEvent(cf_user_lv_3)"));
+
+  // Where nobody shows them, the levels come at once; the last one has no next.
+  Hooks::Get().ShowLevelUp = nullptr;
+  Manager::SetExp(1000);
+  EXPECT_EQ(Manager::Level(), 4);
+  EXPECT_FLOAT_EQ(Manager::Exp(), 960);
+}
+
+TEST_F(RecordTest, RepairsWhatWasSaved) {
+  game.Stop();
+  game.Plant("UserData", R"({"InstallVersion":null,"Level":{"Value":2000000000},"SelectedStageNo":{"Value":0},
+      "AdsRemove":true,"Exp":1.5,"ProfileFrameID":"Frame_7","DungeonLvDictionary":{"Dungeon_Rift":{"Value":8}}})");
+  game.Start();
+  EXPECT_EQ(Manager::Level(), 3);
+  EXPECT_FLOAT_EQ(Manager::Exp(), 1.5f + 40 + 80);
+  EXPECT_EQ(Manager::SelectedStageNo(), 1);
+  EXPECT_EQ(Manager::ProfileFrameID(), "Frame_7");
+  EXPECT_EQ(Manager::ProfileImageID(), "Default_0001");
+  EXPECT_EQ(Manager::InstallTime(), "2019-04-11 00:00:00 UTC");
+  EXPECT_EQ(Manager::GetDungeonLv(StageType::Dungeon_Rift), 8);
+  EXPECT_EQ(Manager::GetDungeonAdsCount(StageType::Dungeon_Gold), 2);
+  EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::RemoveAds), 1);
+  EXPECT_THAT(game.reports, IsEmpty());
+}
+
+TEST_F(RecordTest, CapsTalentsByTheLowest) {
+  for (const auto& [damage, hp, food, cap] :
+       {std::array{0, 0, 0, 10}, {12, 10, 9, 10}, {10, 10, 10, 20}, {19, 10, 10, 20}, {20, 19, 19, 20}}) {
+    game.Start();
+    Manager::AddTalentLv(TalentUpgradeType::Damage, damage);
+    Manager::AddTalentLv(TalentUpgradeType::HP, hp);
+    Manager::AddTalentLv(TalentUpgradeType::FoodPrice, food);
+    EXPECT_EQ(Manager::GetTalentMaxLv_OnlyTalent(), cap);
+  }
+  Manager::AddTalentLv(TalentUpgradeType(7), 5);
+  EXPECT_EQ(Manager::GetTalentLv(TalentUpgradeType(7)), 0);
+}
+
+TEST_F(RecordTest, AnswersForTheTables) {
+  game.Fill<Table_Dungeon>(R"({"DungeonData_Gold": [{"Level": 1, "UnlockChapterNo": 1, "UnlockStageNo": 5},
+                                                    {"Level": 2, "UnlockChapterNo": 1, "UnlockStageNo": 5},
+                                                    {"Level": 3, "UnlockChapterNo": 2, "UnlockStageNo": 9}]})");
+  const Table_Dungeon& dungeons = *Table_Dungeon::Instance();
+  constexpr StageType gold = StageType::Dungeon_Gold;
+  for (int stage = 1; stage <= 4; ++stage) Manager::AddClearStage(1, stage);
+  EXPECT_FALSE(dungeons.IsOpenDungen(gold, 1));
+  Manager::AddClearStage(1, 5);
+  EXPECT_TRUE(dungeons.IsOpenDungen(gold, 1));
+  EXPECT_TRUE(dungeons.IsOpenDungeonCondition(gold, 2));
+  EXPECT_FALSE(dungeons.IsOpenDungen(gold, 2));
+  Manager::AddDungeonLv(gold, 9);
+  EXPECT_EQ(Manager::GetDungeonLv(gold), 4);  // all are cleared
+  EXPECT_TRUE(dungeons.IsOpenDungen(gold, 2));
+  EXPECT_FALSE(dungeons.IsOpenDungen(gold, 3));
+
+  TableTalentData talent;
+  talent.Currency = 50;
+  EXPECT_EQ(talent.GetCurrencyValue(TalentUpgradeType::Damage), 0);
+  EXPECT_EQ(talent.GetCurrencyValue(TalentUpgradeType::HP), 50);
+  Manager::AddClearTutorial(TutorialType::Tutorial_Talent);
+  EXPECT_EQ(talent.GetCurrencyValue(TalentUpgradeType::Damage), 50);
+
+  game.Fill<Table_Relic>(R"({"RelicSlot": [{"SlotNo": 1, "UnlockLv": 1}, {"SlotNo": 2, "UnlockLv": 2}]})");
+  EXPECT_TRUE(Table_Relic::Instance()->IsUnlockRelicSlot(1));
+  EXPECT_FALSE(Table_Relic::Instance()->IsUnlockRelicSlot(2));
+  EXPECT_FALSE(Table_Relic::Instance()->IsUnlockRelicSlot(3));
+
+  game.Fill<Table_Restaurant>(R"({"Restaurant_Table": [{"Chapter": 1, "FacilityNo": 1, "Lv": 1, "UnlockStage": 5},
+                                                       {"Chapter": 1, "FacilityNo": 1, "Lv": 2, "UnlockStage": 6}]})");
+  const Table_Restaurant& restaurant = *Table_Restaurant::Instance();
+  EXPECT_TRUE(restaurant.GetFacilityData(FacilityType::Table, 1, 1)->IsEnableUpgrade());
+  EXPECT_FALSE(restaurant.GetFacilityData(FacilityType::Table, 1, 2)->IsEnableUpgrade());
+  Manager::SetSelectedChapterNo(2);
+  EXPECT_EQ(restaurant.GetFacilityMaxLevel(FacilityType::Table, 1), 0);
+}

@@ -1,0 +1,124 @@
+#include <gmock/gmock.h>
+
+#include "playerdata/game.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/shop_data.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using enum SchedulerType;
+using Manager = UserDataManager;
+using Timers = UserScheduleManager;
+
+namespace {
+class TimersTest : public testing::Test {
+ protected:
+  TimersTest() {
+    game.Start();
+    start = Now();
+  }
+
+  void Set(CurrencyType type, int amount) {
+    Manager::UserResourceData.AddCurrency(type, amount - Manager::UserResourceData.GetCurrency(type));
+  }
+  int Get(CurrencyType type) { return Manager::UserResourceData.GetCurrency(type).ToInt(); }
+  static int Now() { return TimeManager::GetCurrentTime(false); }
+
+  Game game;
+  int start;
+};
+}  // namespace
+
+TEST_F(TimersTest, RefillEnergyByWholePeriods) {
+  struct Case {
+    int energy, elapsed;
+    int after, rest;  // seconds that count towards the next point
+    bool isRunning;
+  };
+  for (const Case& c : {Case{95, 600, 100, 0, false}, Case{10, 250, 12, 10, true}, Case{99, 9999, 100, 9879, false},
+                        Case{10, 119, 10, 119, true}, Case{10, -5000, 10, 0, true}}) {
+    Set(CurrencyType::EnergyMax, 100);
+    Set(CurrencyType::Energy, c.energy);
+    Manager::SetEnergyRefillTime(start - c.elapsed);
+    Timers::ActiveEnergyRefillTimer();
+    EXPECT_EQ(Get(CurrencyType::Energy), c.after);
+    EXPECT_EQ(start - Manager::EnergyRefillTime(), c.rest);
+    EXPECT_EQ(Timers::IsActiveRoutine(EnergyRefill), c.isRunning);
+  }
+}
+
+TEST_F(TimersTest, TickOnceAGameSecondUntilTheEnd) {
+  std::vector<int> ticks;
+  std::vector<bool> states;
+  int ends = 0;
+  Subscription heard[] = {Timers::Get(SpecialRecruit).TimerInt.Listen([&](int left) { ticks.push_back(left); }),
+                          Timers::Get(SpecialRecruit).TimerActivator.Listen([&](bool on) { states.push_back(on); }),
+                          Timers::Get(SpecialRecruit).TimerEnd.Listen([&] { ++ends; })};
+  Manager::UserShopData.IsSpecialRecruitState = true;
+  Manager::SetSpecialRecruitTime(start + 7);
+  Timers::ActiveSpecialRecruit();
+  game.world->time.scale = 0;
+  game.world->Step(5);
+  EXPECT_THAT(ticks, ElementsAre(7));
+  game.world->time.scale = 1;
+  game.world->Step(5.1);
+  EXPECT_THAT(ticks, ElementsAre(7, 1, 0, -1));
+  EXPECT_THAT(states, ElementsAre(false, true, false));
+  EXPECT_EQ(ends, 1);
+
+  // One that is stopped by who hears its first tick stays so.
+  Subscription stopper = Timers::Get(ShopRefill).TimerAdsRefill.Listen([&](const std::string& id, int) {
+    Manager::RemoveShopRefillTime(id);
+    Timers::ActiveShopRefillTimer();
+  });
+  Manager::SetShopRefillTime("Shop_Free", start + 100);
+  EXPECT_FALSE(Timers::IsActiveRoutine(ShopRefill));
+}
+
+TEST_F(TimersTest, BeginNewDaysOnce) {
+  Set(CurrencyType::DungeonTicket_Gold, 5);
+  Set(CurrencyType::DungeonTicket_Stone, 1);
+  Set(CurrencyType::DungeonTicket_InfinityTower, 4);
+  Set(CurrencyType::InfinityTowerPass01, 1);
+  Manager::UseDungeonAdsCount(StageType::Dungeon_Rift);
+  game.LoadComplete();
+  const auto tickets = [&] {
+    return std::array{Get(CurrencyType::DungeonTicket_Gold), Get(CurrencyType::DungeonTicket_Stone),
+                      Get(CurrencyType::DungeonTicket_InfinityTower),
+                      Manager::GetDungeonAdsCount(StageType::Dungeon_Rift)};
+  };
+  EXPECT_THAT(tickets(), ElementsAre(5, 3, 9, 2));
+
+  // A clock that is set back, or that ran years ahead and came back, gives nothing.
+  game.world->Step(2.1);
+  game.now -= 3 * TimeManager::Day;
+  game.world->Step(2.1);
+  EXPECT_THAT(tickets(), ElementsAre(5, 3, 9, 2));
+  game.now += 1 * TimeManager::Day;
+  game.world->Step(2.1);
+  EXPECT_THAT(tickets(), ElementsAre(5, 3, 14, 2));
+}
+
+TEST_F(TimersTest, GoOnAfterAClockThatRanAhead) {
+  constexpr int years = 5 * 365 * TimeManager::Day;
+  game.now += years;
+  Set(CurrencyType::EnergyMax, 100);
+  Set(CurrencyType::Energy, 10);
+  Manager::SetEnergyRefillTime(Now());
+  game.LoadComplete();
+  Manager::UserShopData.IsSpecialRecruitState = true;
+  Manager::SetSpecialRecruitTime(Now() + 3600);
+  Manager::SetHeroStoneChangeTime(Now() + 3600);
+  Manager::SetShopRefillTime("Shop_Free", Now() + 100);
+  Timers::ActiveSpecialRecruit();
+  game.now -= years;
+  game.world->Step(1.1);
+  const int now = Now();
+  EXPECT_EQ(Manager::CurrentDay(), now / TimeManager::Day);
+  EXPECT_EQ(Manager::SpecialRecruitTime(), now);
+  EXPECT_EQ(Manager::HeroStoneChangeTime(), now);
+  EXPECT_EQ(Manager::EnergyRefillTime(), now);
+  EXPECT_EQ(Manager::GetShopRefillTime("Shop_Free"), 0);
+  game.world->Step(120.1);
+  EXPECT_EQ(Get(CurrencyType::Energy), 11);
+}
