@@ -227,7 +227,7 @@ class Touch : public WidgetPart {
  public:
   // For Down: whether it takes the finger. A Cancel ends it without an Up: the widget was hidden, its canvas was
   // switched off, or a parent took the finger over.
-  virtual bool OnPointer(const PointerEvent&) { return true; }
+  virtual bool OnPointer(const PointerEvent&) { return IsEnabled(); }
   // Asked when a finger that a child (or itself) took starts to drag, upwards from the child. Whoever wants it has it
   // from there on, beginning with a Down where the finger went down.
   virtual bool WantsDrag(Vec2 /*direction*/) const { return false; }

@@ -1,0 +1,28 @@
+// The game's own server: whether it knows a newer version, what it allows, its time. No server is connected: the check
+// is answered as if the device were offline, and the game plays on.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "foundation/date_time.h"
+#include "foundation/singleton.h"
+
+struct NorvaneInitCheckInfo {
+  int userState = 0;
+  int needUpdate = 0;  // 0 none, 1 the player must update, 2 may
+  DateTime currentTime;
+  std::string country;
+};
+
+class NorvaneService : public SceneSingleton<NorvaneService> {
+ public:
+  using SceneSingleton::Load;
+  void Load() {}
+
+  // Answers once, in a later frame; null if no server could be asked.
+  void RequestInitGameInfo(bool skip, std::function<void(const NorvaneInitCheckInfo*)> result, int tryCount);
+
+  // Another way to ask, for tests and for whoever connects a server.
+  std::function<void(std::function<void(const NorvaneInitCheckInfo*)>)> check;
+};

@@ -1,0 +1,23 @@
+#include "platform/ads_manager.h"
+
+#include "foundation/time_manager.h"
+#include "playerdata/hooks.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/user_data_manager.h"
+
+COMPONENT(AdsManager)
+
+static const bool hooked = (
+    Hooks::Get().ReadyRewardedAd =
+        [](bool ready) {
+          if (!AdsManager::IsInstance()) return;
+          AdsManager& ads = *AdsManager::Instance();
+          ads.ReadyRewardedAdVideo = ready;
+          ads.ReadyRewardedAd(ready);
+        },
+    true);
+
+void AdsManager::ShowRewardVideo(std::function<void(bool)> callback) {
+  if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds)) return callback(true);
+  TimeManager::Instance()->DelayAction(*this, seconds, [this, callback = std::move(callback)] { callback(isWatched); });
+}

@@ -1,0 +1,20 @@
+// Rewarded videos. This build has no advertisers: a video is a short wait, and the reward is always earned.
+#pragma once
+
+#include <functional>
+
+#include "engine/signal.h"
+#include "foundation/singleton.h"
+
+class AdsManager : public SceneSingleton<AdsManager> {
+ public:
+  // Tells once whether the player has earned the reward: at once for owners of `RemoveAds`, otherwise after the video.
+  void ShowRewardVideo(std::function<void(bool)> callback);
+
+  Signal<bool> ReadyRewardedAd;      // buttons that offer a video follow it
+  bool ReadyRewardedAdVideo = true;  // what was told last
+
+  float seconds = 1;      // a video's length
+  bool isWatched = true;  // what it is answered with, for tests
+  FIELDS(seconds, isWatched)
+};

@@ -1,0 +1,11 @@
+#include "platform/notification_manager.h"
+
+#include "playerdata/option_data.h"
+#include "playerdata/user_data_manager.h"
+
+COMPONENT(NotificationManager)
+
+int NotificationManager::CheckPermissionStatus() {
+  UserDataManager::UserOptionData.SetNotiPermission(true);
+  return 1;
+}
