@@ -211,6 +211,7 @@ int main(int count, char** arguments) {
       screen.GetPainter().Begin(order.back);
       screen.GetPainter().PushClip({}, {});
       for (const Particles* particles : world.Root().All<Particles>()) particles->Draw(screen.GetPainter());
+      screen.GetPainter().End();
     }
   };
   std::sort(order.taps.begin(), order.taps.end(), [](const Tap& a, const Tap& b) { return a.time < b.time; });

@@ -48,8 +48,10 @@ struct Keys {
   std::vector<SlotKeys> slots;
   std::map<std::string, Vec2> anchors;
   std::optional<Rect> portrait;
+  std::string rim;  // the colour of the light around it; "" for none
+  float rimWidth = 6;
   FIELDS(use, at, scale, rotate, mirror, both, repeat, step, stagger, jitter, layer, outline, size, area, border,
-         layers, slots, anchors, portrait)
+         layers, slots, anchors, portrait, rim, rimWidth)
 };
 
 using Members = std::map<std::string_view, const DataNode*>;
@@ -107,6 +109,8 @@ struct Paint {
   ArtPath path;
   std::string fill, stroke;  // as SVG writes them; "" for none
   float width = 0;
+  std::string emoji;  // instead of a path, whose place holds the glyph; it is `width` that its outline has
+  Matrix place;       // from a square of side 1 around (0, 0)
 };
 
 struct Layer {
@@ -120,14 +124,31 @@ struct Layer {
 class Composer {
  public:
   explicit Composer(std::string_view name) {
-    const DataNode* node = Store::Get().Find(name);
-    if (!node) return;
+    if (const DataNode* node = Store::Get().Find(name)) Compose(*node, FolderOf(name), Context().outline);
+  }
+  // A recipe that is part of another one.
+  Composer(const DataNode& node, std::string_view folder, float outline) { Compose(node, folder, outline); }
+
+  bool Found() const { return found_; }
+  const std::vector<Layer>& Layers() const { return layers_; }
+  Keys keys;
+
+ private:
+  struct Context {
+    Matrix place;
+    std::map<std::string_view, const DataNode*> colors;
+    float outline = 5;
+    int layer = 0;
+    int depth = 0;
+  };
+
+  void Compose(const DataNode& node, std::string_view folder, float outline) {
     found_ = true;
     Members members;
-    Collect(*node, name.substr(0, name.find('/') + 1), members);
+    Collect(node, folder, members);
     ReadKeys(members, keys);
     Context context;
-    if (keys.outline > 0) context.outline = keys.outline;
+    context.outline = keys.outline > 0 ? keys.outline : outline;
     for (const auto& [key, member] : members)
       if (member->IsText() && !IsSlot(key)) context.colors[key] = member;
     for (const LayerKeys& layer : keys.layers) layers_.push_back({.keys = layer});
@@ -145,26 +166,14 @@ class Composer {
       Entry(*member->second, inSlot);
     }
     for (Layer& layer : layers_) FlushOutline(layer);
+    if (!keys.rim.empty()) AddRim(ColorOf(keys.rim, context, node), Ink(context, node));
 
     // A colour that nothing asks for is a slip of the pen; inherited ones may wait for a part.
-    if (node->IsMap())
-      for (const DataNode& member : *node)
+    if (node.IsMap())
+      for (const DataNode& member : node)
         if (!IsKey(member.key) && !IsSlot(member.key) && !used_.contains(member.key))
           member.Complain(fmt::format("no part has \"{}\"", member.key));
   }
-
-  bool Found() const { return found_; }
-  const std::vector<Layer>& Layers() const { return layers_; }
-  Keys keys;
-
- private:
-  struct Context {
-    Matrix place;
-    std::map<std::string_view, const DataNode*> colors;
-    float outline = 5;
-    int layer = 0;
-    int depth = 0;
-  };
 
   static bool IsKey(std::string_view key) {
     if (key == "shapes") return true;
@@ -189,7 +198,7 @@ class Composer {
     if (depth > 8) return node.Complain("this uses itself");
     if (const DataNode* use = node.Find("use")) {
       if (const DataNode* base = FindEntry(use->text, folder))
-        Collect(*base, folder, members, depth + 1);
+        Collect(*base, FolderOf(use->text, folder), members, depth + 1);
       else
         use->Complain(fmt::format("there is no \"{}\"", use->text));
     }
@@ -197,6 +206,10 @@ class Composer {
       members["shapes"] = &node;
     else if (node.IsMap())
       for (const DataNode& member : node) members[member.key] = &member;
+  }
+  static std::string_view FolderOf(std::string_view name, std::string_view otherwise = {}) {
+    const size_t slash = name.find('/');
+    return slash == std::string_view::npos ? otherwise : name.substr(0, slash + 1);
   }
   static const DataNode* FindEntry(std::string_view name, std::string_view folder) {
     if (name.find('/') != std::string_view::npos) return Store::Get().Find(name);
@@ -259,19 +272,20 @@ class Composer {
   }
 
   // The name of a part, a list of shapes or parts, or a recipe with its place.
-  void Entry(const DataNode& node, Context context, bool isPart = false) {
+  void Entry(const DataNode& node, Context context, bool isPart = false, std::string_view folder = "part/") {
     if (++context.depth > 8) return node.Complain("this uses itself");
     if (node.IsText()) {
       if (node.text.empty()) return;  // an inherited part taken off
       const DataNode* part = FindEntry(node.text, "part/");
-      return part ? Entry(*part, context, true) : node.Complain(fmt::format("there is no part \"{}\"", node.text));
+      return part ? Entry(*part, context, true, FolderOf(node.text, folder))
+                  : node.Complain(fmt::format("there is no part \"{}\"", node.text));
     }
     if (node.IsList()) {
       List(node, context);
       return FlushOutline(layers_[context.layer]);
     }
     Members members;
-    Collect(node, "part/", members);
+    Collect(node, folder, members);
     Keys own;
     ReadKeys(members, own);
     // A part's own colours give way to those around it, and these to what stands where the part is placed.
@@ -285,7 +299,9 @@ class Composer {
     if (own.outline > 0) context.outline = own.outline;
     if (!own.layer.empty()) context.layer = LayerIndex(own.layer, node);
     const auto shapes = members.find("shapes");
-    if (shapes == members.end()) return node.Complain("nothing to draw: \"shapes\" or \"use\" is missing");
+    const bool isFigure = members.contains("slots");
+    if (shapes == members.end() && !isFigure) return node.Complain("nothing to draw: \"shapes\" or \"use\" is missing");
+    std::optional<Composer> figure;
 
     const Matrix base = context.place;
     uint32_t chance = 12345;
@@ -298,15 +314,54 @@ class Composer {
         for (int side = 0; side < (own.both ? 2 : 1); ++side) {
           const Matrix inner = Matrix::Place(at, own.rotate, {own.mirror ? -own.scale : own.scale, own.scale});
           context.place = base * (side ? Matrix::Place({}, 0, {-1, 1}) * inner : inner);
-          List(*shapes->second, context);
-          FlushOutline(layers_[context.layer]);
+          if (isFigure) {
+            const float size = std::sqrt(std::abs(context.place.Determinant()));
+            if (!figure) figure.emplace(node, folder, context.outline / size);
+            PutFigure(*figure, context, size);
+          } else {
+            List(*shapes->second, context);
+            FlushOutline(layers_[context.layer]);
+          }
         }
       }
+  }
+
+  void PutFigure(const Composer& figure, const Context& context, float size) {
+    Layer& target = layers_[context.layer];
+    FlushOutline(target);
+    for (const Layer& layer : figure.layers_) {
+      if (layer.keys.hidden) continue;
+      for (Paint paint : layer.paints) {
+        paint.path.Place(context.place);
+        paint.place = context.place * paint.place;
+        paint.width *= size;
+        target.paints.push_back(std::move(paint));
+      }
+    }
+  }
+
+  // "emoji GLYPH X Y SIZE [TURN]"
+  void Emoji(const DataNode& node, const Context& context) {
+    char glyph[64];
+    Vec2 at;
+    float size = 0, turn = 0;
+    if (std::sscanf(std::string(node.text).c_str(), "emoji %63s %f %f %f %f", glyph, &at.x, &at.y, &size, &turn) < 4)
+      return node.Complain("an emoji needs a glyph, x, y and a size");
+    Paint paint;
+    paint.emoji = glyph;
+    paint.width = context.outline;
+    paint.place = context.place * Matrix::Place(at, turn, {size, size});
+    paint.path.Parse("box -0.52 -0.5 1.04 1");
+    paint.path.Place(paint.place);
+    Layer& layer = layers_[context.layer];
+    FlushOutline(layer);
+    layer.paints.push_back(std::move(paint));
   }
 
   // "[flat | line WIDTH | rod WIDTH] [both] COLOUR PATH"
   void Shape(const DataNode& node, const Context& context) {
     std::string_view rest = node.text;
+    if (rest.starts_with("emoji ")) return Emoji(node, context);
     const auto word = [&] {
       const size_t end = std::min(rest.find(' '), rest.size());
       const std::string_view found = rest.substr(0, end);
@@ -351,6 +406,24 @@ class Composer {
       if (!flat) layer.outline = Paint{paint.path, "", Ink(context, node), context.outline};
     }
     layer.paints.push_back(std::move(paint));
+  }
+
+  // Behind all others, each layer gets a wider twin that moves with it: together they surround the whole figure.
+  void AddRim(const std::string& color, const std::string& ink) {
+    std::vector<Layer> rims;
+    for (const Layer& layer : layers_) {
+      if (layer.keys.hidden) continue;
+      Layer rim{.keys = {.name = "rim-" + layer.keys.name, .on = layer.keys.name}, .pivot = layer.pivot};
+      for (Paint paint : layer.paints) {
+        if (paint.stroke != ink || !paint.fill.empty()) continue;  // the outline is where the figure ends
+        paint.stroke = color;
+        paint.width += 2 * keys.rimWidth;
+        rim.paints.push_back(std::move(paint));
+      }
+      if (!rim.paints.empty()) rims.push_back(std::move(rim));
+    }
+    const bool hasShadow = layers_.front().keys.name == "shadow";
+    layers_.insert(layers_.begin() + hasShadow, rims.begin(), rims.end());
   }
 
   static void FlushOutline(Layer& layer) {
@@ -414,7 +487,7 @@ Rect Bounds(const std::vector<const Layer*>& layers) {
   for (const Layer* layer : layers)
     for (const Paint& paint : layer->paints) {
       const Rect inner = paint.path.Bounds();
-      const float margin = (paint.stroke.empty() ? 0 : paint.width / 2) + 1;
+      const float margin = (paint.emoji.empty() ? paint.stroke.empty() ? 0 : paint.width / 2 : paint.width) + 1;
       box.min = {std::min(box.min.x, inner.min.x - margin), std::min(box.min.y, inner.min.y - margin)};
       box.max = {std::max(box.max.x, inner.max.x + margin), std::max(box.max.y, inner.max.y + margin)};
     }
@@ -439,6 +512,13 @@ std::string Svg(const std::vector<const Layer*>& layers, const Rect& box) {
   };
   for (const Layer* layer : layers)
     for (const Paint& paint : layer->paints) {
+      if (!paint.emoji.empty()) {
+        const Matrix& m = paint.place;
+        svg += fmt::format(
+            R"svg(<image href="{}" transform="matrix({:.4g} {:.4g} {:.4g} {:.4g} {:.5g} {:.5g})" stroke-width="{:.4g}"/>)svg",
+            paint.emoji, m.a, m.b, m.c, m.d, m.shift.x - box.min.x, m.shift.y - box.min.y, paint.width);
+        continue;
+      }
       if (paint.fill.find('>') != std::string::npos)
         svg += fmt::format(
             R"(<linearGradient id="g{}" x1="0%" y1="0%" x2="0%" y2="100%"><stop offset="0" stop-color="{}"/>)"

@@ -13,7 +13,7 @@ COMPONENT(Figure)
 
 namespace {
 constexpr float softening = 0.06f;  // seconds from one clip to the next; short, so that a strike lands with its event
-constexpr size_t maxLayers = 16;
+constexpr size_t maxLayers = 28;
 
 struct Pose {
   Vec2 shift, scale{1, 1};

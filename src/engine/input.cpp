@@ -103,6 +103,7 @@ void Input::Hand(const PointerEvent& event) {
   auto finger = find();
   if (event.phase == PointerPhase::Down) {
     if (finger != fingers_.end()) return;
+    down(event);
     Finger added{event, event, {}, focus_, false, false, false};
     std::vector<Handle<Touch>> under;
     for (Touch* touch : Touch::Under(event.position)) under.push_back(touch);

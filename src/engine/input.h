@@ -44,6 +44,7 @@ class Input {
   void CancelAll();  // every finger, because the window lost them
 
   // ---- for the game ----
+  Signal<const PointerEvent&> down;          // every finger that goes down, whoever takes it then
   Signal<const PointerEvent&> worldPointer;  // what no widget took; one finger at a time
   Signal<> back;                             // Escape, or the phone's back key
   Signal<const KeyEvent&> key;               // what no text field took

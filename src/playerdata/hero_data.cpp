@@ -27,10 +27,20 @@ CurrencyType SoulStoneOf(CharacterType type) {
   return row ? Function::GetHeroPice(row->Tier) : CurrencyType::None;
 }
 
+template <class Deck>
+auto FindHero(Deck& deck, CharacterType type) {
+  return std::ranges::find(deck, type, [](const auto& slot) { return slot.second; });
+}
+
+// Each free slot gets the first starter that the deck lacks.
 void FillDecks(UserHeroData& data) {
-  for (int deck = 1; deck <= deckCount; ++deck)
+  for (int no = 1; no <= deckCount; ++no) {
+    UserHeroData::Deck& deck = data.HeroDeckDictionary[no];
     for (int slot = 1; slot <= int(std::size(starters)); ++slot)
-      data.HeroDeckDictionary[deck].TryAdd(slot, starters[slot - 1]);
+      if (!deck.contains(slot))
+        deck[slot] =
+            *std::ranges::find_if(starters, [&](CharacterType type) { return FindHero(deck, type) == deck.end(); });
+  }
 }
 }  // namespace
 
@@ -175,13 +185,11 @@ void UserHeroData::SetDeckName(const std::string& deckName) {
   Changed(PlayerTopic::DeckName)();
 }
 
-bool UserHeroData::IsEquip(CharacterType type) const {
-  return std::ranges::any_of(GetDeck(), [type](const auto& slot) { return slot.second == type; });
-}
+bool UserHeroData::IsEquip(CharacterType type) const { return FindHero(GetDeck(), type) != GetDeck().end(); }
 
 void UserHeroData::SwapDeck(int deckNo, int slotNo, CharacterType type) {
   Deck& deck = HeroDeckDictionary[deckNo];
-  const auto old = std::ranges::find(deck, type, [](const auto& slot) { return slot.second; });
+  const auto old = FindHero(deck, type);
   if (old != deck.end()) old->second = deck[slotNo];
   deck[slotNo] = type;
   Save(false);

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -85,8 +86,8 @@ struct Hooks {
   HOOK(OpenPopup, void(std::string popup))  // one without arguments
   HOOK(ClosePopup, void(std::string popup))
   HOOK(ShowNotice, void(std::string text))
-  // These answer whether somebody shows it. If not, the game goes on as if the player had confirmed it.
-  HOOK(ShowLevelUp, bool(int newLevel))  // what the level gives has been granted; the popup calls UseExp when it closes
+  HOOK(ShowLevelUp, void(int newLevel))  // what the level gives has been granted; the popup calls UseExp when it closes
+  // False: nobody shows it, and the game goes on as if the player had confirmed it.
   HOOK(ShowRewards, bool(RewardLists rewards, std::string eventName, std::function<void()> endCallback))
 
   // ---- pickups that fly to their counters ----

@@ -34,10 +34,11 @@ struct UserMailData : SaveData {
   void RemoveLocalRewardInfo(const MailRewardInfoData& info);
   void RefreshReceivedRewardMailInfoList();  // drops what has run out
   void SetLastRewardMailTime(int time);
+  void AddDailyEnergyMails();  // those that have fallen due, at most two weeks of them
 
   void AddReceivedRewardMailInfo(const MailRewardInfoData& info);
   const ReceivedServerRewardInfo* GetReceivedRewardMailInfo(MailRewardType type, int index) const;
-  void AddReceivedRewardMail(MailRewardType type, int index);
+  bool AddReceivedRewardMail(MailRewardType type, int index);  // claims it; false if it was claimed before
   bool IsReceivedMail(MailRewardType type, int index) const;
   bool IsReceivedMail(const MailRewardInfoData& info) const {
     return IsReceivedMail(info.RewardType, info.RewardIndex);

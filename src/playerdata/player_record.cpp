@@ -96,73 +96,71 @@ void UserTutorialData::AfterLoad() {
     Part.Name = value;                               \
     Part.Save(false);                                \
   }
-VALUE(bool, userData_, Review)
-VALUE(bool, userData_, AutoCollect)
-VALUE(int, userData_, BattleSpeedStep)
-VALUE(int, userData_, SelectedChapterNo)
-VALUE(int, userData_, SelectedStageNo)
-VALUE(int, userData_, LastStagePlayCount)
-VALUE(int, userTimeData_, CurrentDay)
-VALUE(int, userTimeData_, EnergyRefillTime)
-VALUE(int, userTimeData_, LastOfflineTime)
-VALUE(int, userTimeData_, RestaurantSpeedUpEndTime)
-VALUE(int, userTimeData_, SpecialRecruitTime)
-VALUE(int, userTimeData_, HeroStoneChangeTime)
-VALUE(int, userTimeData_, CrystalJarTime)
+VALUE(bool, UserData, Review)
+VALUE(bool, UserData, AutoCollect)
+VALUE(int, UserData, BattleSpeedStep)
+VALUE(int, UserData, SelectedChapterNo)
+VALUE(int, UserData, SelectedStageNo)
+VALUE(int, UserData, LastStagePlayCount)
+VALUE(int, UserTimeData, CurrentDay)
+VALUE(int, UserTimeData, EnergyRefillTime)
+VALUE(int, UserTimeData, LastOfflineTime)
+VALUE(int, UserTimeData, RestaurantSpeedUpEndTime)
+VALUE(int, UserTimeData, SpecialRecruitTime)
+VALUE(int, UserTimeData, HeroStoneChangeTime)
+VALUE(int, UserTimeData, CrystalJarTime)
 #undef VALUE
 
-const std::string& UserDataManager::InstallVersion() { return userData_.InstallVersion; }
-const std::string& UserDataManager::InstallTime() { return userData_.InstallTime; }
+const std::string& UserDataManager::InstallVersion() { return UserData.InstallVersion; }
+const std::string& UserDataManager::InstallTime() { return UserData.InstallTime; }
 
-int UserDataManager::IsCheater() { return userData_.IsCheater ? userData_.IsCheater->Value() : 0; }
+int UserDataManager::IsCheater() { return UserData.IsCheater ? UserData.IsCheater->Value() : 0; }
 void UserDataManager::SetIsCheater(int isCheater) {
-  userData_.IsCheater = isCheater;
-  userData_.Save(false);
+  UserData.IsCheater = isCheater;
+  UserData.Save(false);
 }
 
 bool UserDataManager::InGameSpeedX3() { return UserResourceData.GetCurrency(CurrencyType::InGameSpeedX3) > 0; }
 
 // ---- what others see of the player ----
 
-const std::string& UserDataManager::Name() { return userData_.Name; }
-const std::string& UserDataManager::ProfileImageID() { return userData_.ProfileImageID; }
-const std::string& UserDataManager::ProfileFrameID() { return userData_.ProfileFrameID; }
-const std::string& UserDataManager::ProfileNameID() { return userData_.ProfileNameID; }
-bool UserDataManager::FreeChangeName() { return userData_.FreeChangeName; }
+const std::string& UserDataManager::Name() { return UserData.Name; }
+const std::string& UserDataManager::ProfileImageID() { return UserData.ProfileImageID; }
+const std::string& UserDataManager::ProfileFrameID() { return UserData.ProfileFrameID; }
+const std::string& UserDataManager::ProfileNameID() { return UserData.ProfileNameID; }
+bool UserDataManager::FreeChangeName() { return UserData.FreeChangeName; }
 
 template <class T>
 void UserDataManager::Change(T& value, const T& newValue, PlayerTopic topic) {
   if (value == newValue) return;
   value = newValue;
-  userData_.Save(false);
+  UserData.Save(false);
   Changed(topic)();
 }
-void UserDataManager::SetName(const std::string& name) { Change(userData_.Name, name, PlayerTopic::Name); }
+void UserDataManager::SetName(const std::string& name) { Change(UserData.Name, name, PlayerTopic::Name); }
 void UserDataManager::SetProfileImageID(const std::string& id) {
-  Change(userData_.ProfileImageID, id, PlayerTopic::ProfileImage);
+  Change(UserData.ProfileImageID, id, PlayerTopic::ProfileImage);
 }
 void UserDataManager::SetProfileFrameID(const std::string& id) {
-  Change(userData_.ProfileFrameID, id, PlayerTopic::ProfileImage);
+  Change(UserData.ProfileFrameID, id, PlayerTopic::ProfileImage);
 }
-void UserDataManager::SetProfileNameID(const std::string& id) {
-  Change(userData_.ProfileNameID, id, PlayerTopic::Name);
-}
+void UserDataManager::SetProfileNameID(const std::string& id) { Change(UserData.ProfileNameID, id, PlayerTopic::Name); }
 void UserDataManager::SetFreeChangeName(bool freeChangeName) {
-  Change(userData_.FreeChangeName, freeChangeName, PlayerTopic::ProfileNoti);
+  Change(UserData.FreeChangeName, freeChangeName, PlayerTopic::ProfileNoti);
 }
 
 // ---- levels ----
 
-int UserDataManager::Level() { return userData_.Level; }
+int UserDataManager::Level() { return UserData.Level; }
 void UserDataManager::SetLevel(int level) {
-  userData_.Level = level;
-  userData_.Save(false);
+  UserData.Level = level;
+  UserData.Save(false);
   Changed(PlayerTopic::Level)();
 }
 
-float UserDataManager::Exp() { return userData_.Exp; }
+float UserDataManager::Exp() { return UserData.Exp; }
 void UserDataManager::SetExp(float exp) {
-  Change(userData_.Exp, exp, PlayerTopic::Exp);
+  Change(UserData.Exp, exp, PlayerTopic::Exp);
   CheckLevelUp();
 }
 
@@ -187,7 +185,7 @@ bool UserDataManager::UseExp() {
   const int level = Level() + 1;
   if (!row || !table->GetTableLevelData(level) || Exp() < float(row->Exp)) return false;
   SetLevel(level);
-  Change(userData_.Exp, Exp() - float(row->Exp), PlayerTopic::Exp);
+  Change(UserData.Exp, Exp() - float(row->Exp), PlayerTopic::Exp);
   if (const TableLevelRewardData* rewards = table->GetTableLevelRewardData(level)) {
     RewardLists lists;
     for (const int no : {1, 2})
@@ -210,88 +208,88 @@ bool UserDataManager::UseExp() {
 
 int UserDataManager::HighestChapter() {
   int highest = 1;
-  for (const auto& [chapter, stages] : userData_.ClearStageDictionary) highest = std::max(highest, chapter);
+  for (const auto& [chapter, stages] : UserData.ClearStageDictionary) highest = std::max(highest, chapter);
   return highest;
 }
 int UserDataManager::Chapter() {
   const int highest = HighestChapter();
   return IsClearStage(highest, Function::stageCount) ? highest + 1 : highest;
 }
-int UserDataManager::StageNo() { return HighestStage(userData_, Chapter()); }
-int UserDataManager::HighestStageNo() { return HighestStage(userData_, HighestChapter()); }
+int UserDataManager::StageNo() { return HighestStage(UserData, Chapter()); }
+int UserDataManager::HighestStageNo() { return HighestStage(UserData, HighestChapter()); }
 
 void UserDataManager::GetLastClearStageNo(int& chapter, int& stageNo) {
   chapter = 1;
   const Table_InGameStage* table = Table_InGameStage::Instance();
-  for (const auto& [cleared, stages] : userData_.ClearStageDictionary)
+  for (const auto& [cleared, stages] : UserData.ClearStageDictionary)
     if (cleared > chapter && table && table->IsPlayableChapterLevel(cleared)) chapter = cleared;
-  stageNo = HighestStage(userData_, chapter);
+  stageNo = HighestStage(UserData, chapter);
 }
 
 bool UserDataManager::IsOpenStage(int chapter, int stage) { return stage < 2 || IsClearStage(chapter, stage - 1); }
 bool UserDataManager::IsClearStage(int chapter, int stage) {
-  const std::vector<int>* stages = userData_.ClearStageDictionary.Find(chapter);
+  const std::vector<int>* stages = UserData.ClearStageDictionary.Find(chapter);
   return stages && Contains(*stages, stage);
 }
 void UserDataManager::AddClearStage(int chapter, int stage) {
-  if (!IsClearStage(chapter, stage)) userData_.ClearStageDictionary[chapter].push_back(stage);
-  userData_.Save(false);
+  if (!IsClearStage(chapter, stage)) UserData.ClearStageDictionary[chapter].push_back(stage);
+  UserData.Save(false);
 }
 
 void UserDataManager::AddNewOpenChapter(int chapter) {
-  userData_.NewOpenChapter.push_back(chapter);
-  userData_.Save(false);
+  UserData.NewOpenChapter.push_back(chapter);
+  UserData.Save(false);
 }
-bool UserDataManager::IsNewOpenChapter(int chapter) { return Contains(userData_.NewOpenChapter, chapter); }
-bool UserDataManager::IsNewOpenChapter() { return !userData_.NewOpenChapter.empty(); }
+bool UserDataManager::IsNewOpenChapter(int chapter) { return Contains(UserData.NewOpenChapter, chapter); }
+bool UserDataManager::IsNewOpenChapter() { return !UserData.NewOpenChapter.empty(); }
 void UserDataManager::ClearNewOpenChapter() {
-  userData_.NewOpenChapter.clear();
-  userData_.Save(false);
+  UserData.NewOpenChapter.clear();
+  UserData.Save(false);
 }
 
 // ---- dungeons ----
 
 int UserDataManager::GetDungeonLv(StageType stageType) {
-  if (userData_.DungeonLvDictionary.TryAdd(stageType, 1)) userData_.Save(false);
-  return userData_.DungeonLvDictionary[stageType];
+  if (UserData.DungeonLvDictionary.TryAdd(stageType, 1)) UserData.Save(false);
+  return UserData.DungeonLvDictionary[stageType];
 }
 void UserDataManager::AddDungeonLv(StageType stageType, int addLv) {
   // One above the last level says that all are cleared.
-  if (!userData_.DungeonLvDictionary.TryAdd(stageType, 1)) {
-    ObscuredInteger& level = userData_.DungeonLvDictionary[stageType];
+  if (!UserData.DungeonLvDictionary.TryAdd(stageType, 1)) {
+    ObscuredInteger& level = UserData.DungeonLvDictionary[stageType];
     level = std::min(level + addLv, Table_Dungeon::Instance()->GetDungeonMaxLevel(stageType) + 1);
   }
-  userData_.Save(false);
+  UserData.Save(false);
 }
 void UserDataManager::SetDungeonLv(StageType stageType, int lv) {
-  userData_.DungeonLvDictionary[stageType] = lv;
-  userData_.Save(false);
+  UserData.DungeonLvDictionary[stageType] = lv;
+  UserData.Save(false);
 }
 
 int UserDataManager::GetDungeonAdsCount(StageType stageType) {
-  return std::as_const(userData_.DungeonAdsCountDictionary)[stageType];
+  return std::as_const(UserData.DungeonAdsCountDictionary)[stageType];
 }
 void UserDataManager::UseDungeonAdsCount(StageType stageType) {
-  userData_.DungeonAdsCountDictionary[stageType] -= 1;
-  userData_.Save(false);
+  UserData.DungeonAdsCountDictionary[stageType] -= 1;
+  UserData.Save(false);
 }
 
 // ---- lessons ----
 
-bool UserDataManager::IsClearTutorial(TutorialType type) { return Contains(userTutorialData_.ClearTutorialList, type); }
+bool UserDataManager::IsClearTutorial(TutorialType type) { return Contains(UserTutorialData.ClearTutorialList, type); }
 void UserDataManager::AddClearTutorial(TutorialType type) {
   if (IsClearTutorial(type)) return;
-  userTutorialData_.ClearTutorialList.push_back(type);
-  userTutorialData_.Save(false);
+  UserTutorialData.ClearTutorialList.push_back(type);
+  UserTutorialData.Save(false);
 }
 
 // ---- talents ----
 
 ObscuredInteger* UserDataManager::Talent(TalentUpgradeType upgradeType) {
   switch (upgradeType) {
-    case TalentUpgradeType::Damage: return &userTalentData_.Lv_Damage;
-    case TalentUpgradeType::HP: return &userTalentData_.Lv_Hp;
-    case TalentUpgradeType::FoodPrice: return &userTalentData_.Lv_FoodPrice;
+    case TalentUpgradeType::Damage: return &UserTalentData.Lv_Damage;
+    case TalentUpgradeType::HP: return &UserTalentData.Lv_Hp;
+    case TalentUpgradeType::FoodPrice: return &UserTalentData.Lv_FoodPrice;
   }
   return nullptr;
 }
@@ -301,10 +299,10 @@ int UserDataManager::GetTalentLv(TalentUpgradeType upgradeType) {
 }
 void UserDataManager::AddTalentLv(TalentUpgradeType upgradeType, int addLv) {
   if (ObscuredInteger* level = Talent(upgradeType)) *level += addLv;
-  userTalentData_.Save(false);
+  UserTalentData.Save(false);
 }
 int UserDataManager::GetTalentMaxLv_OnlyTalent() {
-  const int lowest = std::min<int>({userTalentData_.Lv_Damage, userTalentData_.Lv_Hp, userTalentData_.Lv_FoodPrice});
+  const int lowest = std::min<int>({UserTalentData.Lv_Damage, UserTalentData.Lv_Hp, UserTalentData.Lv_FoodPrice});
   return lowest / 10 * 10 + 10;
 }
 int UserDataManager::GetTalentMaxLv() {
@@ -325,8 +323,8 @@ void UserDataManager::DailyReset() {
     UserResourceData.AddCurrency(CurrencyType::DungeonTicket_InfinityTower,
                                  config.DungeonInfinityTowerPass_DailyTicket);
   for (const StageType dungeon : dailyDungeons)
-    userData_.DungeonAdsCountDictionary[dungeon] = config.DungeonAdsRefillMaxCount;
-  userData_.Save(false);
+    UserData.DungeonAdsCountDictionary[dungeon] = config.DungeonAdsRefillMaxCount;
+  UserData.Save(false);
   UserShopData.ResetDailyShopInfo();
   UserShopData.ResetDailyShopCount();
   UserShopData.ResetDungeonPackagePopup();
@@ -334,21 +332,21 @@ void UserDataManager::DailyReset() {
   UserStatData.AdddPlayDay();
 }
 
-const OrderedMap<std::string, int>& UserDataManager::GetShopRefillDictionary() { return userTimeData_.ShopRefillTime; }
+const OrderedMap<std::string, int>& UserDataManager::GetShopRefillDictionary() { return UserTimeData.ShopRefillTime; }
 int UserDataManager::GetShopRefillTime(const std::string& shopID) { return GetShopRefillDictionary()[shopID]; }
 void UserDataManager::SetShopRefillTime(const std::string& shopID, int time) {
-  userTimeData_.ShopRefillTime[shopID] = time;
-  userTimeData_.Save(false);
+  UserTimeData.ShopRefillTime[shopID] = time;
+  UserTimeData.Save(false);
   UserScheduleManager::ActiveShopRefillTimer();
 }
 void UserDataManager::RemoveShopRefillTime(const std::string& shopID) {
-  if (!userTimeData_.ShopRefillTime.erase(shopID)) return;
-  userTimeData_.Save(false);
+  if (!UserTimeData.ShopRefillTime.erase(shopID)) return;
+  UserTimeData.Save(false);
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   if (package && package->Refill) UserShopData.RefillPackageCount(shopID);
   if (package && package->Period > 0) UserShopData.ClearPackage(shopID);
 }
 bool UserDataManager::CheckRunningShopRefillTime() {
   const int now = TimeManager::GetCurrentTime(false);
-  return std::ranges::any_of(userTimeData_.ShopRefillTime, [now](const auto& entry) { return entry.second > now; });
+  return std::ranges::any_of(UserTimeData.ShopRefillTime, [now](const auto& entry) { return entry.second > now; });
 }

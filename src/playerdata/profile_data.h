@@ -28,4 +28,8 @@ struct UserProfileData : SaveData {
   void ClearNewProfileAvatar();
   void ClearNewProfileFrame();
   void ClearNewProfileName();
+
+ private:
+  bool Add(std::vector<std::string>& owned, std::vector<std::string>& marked, const std::string& key);
+  void Clear(std::vector<std::string>& marked);
 };

@@ -1,5 +1,7 @@
-// Progress of achievements, daily quests and attendance. Events arrive through QuestManager; whoever shows a reward
-// claims it here and grants it.
+// Progress of achievements, daily quests and attendance. Events arrive through QuestManager. Whoever gives a reward
+// claims it here first; a claim answers false if it can't be made, or was made before:
+//
+//   if (attendance.AddReceivedDay(day)) UserResourceManager::SetRewardReceivedPopup(row->RewardDictionary, ...);
 #pragma once
 
 #include <vector>
@@ -30,15 +32,16 @@ struct UserAchievementData : SaveData {
   int GetAchievementStep(QuestType achievementType, int no, UserEventType type);
   BigInteger GetAchievementCount(QuestType achievementType, int no, UserEventType type);
   void AddAchievementCount(QuestType achievementType, int no, UserEventType type, const BigInteger& count);
-  void ReceiveAchievementReward(QuestType achievementType, int no, UserEventType type, const BigInteger& count);
+  // Claims the line's step, whose goal is `count`. What was counted beyond it counts for the next one.
+  bool ReceiveAchievementReward(QuestType achievementType, int no, UserEventType type, const BigInteger& count);
   void CheckClaimableAchievement(QuestType achievementType, int no, UserEventType type);
-  std::vector<UserEventType> GetPendingRewardList(QuestType achievementType, int no) const;
+  const std::vector<UserEventType>& GetPendingRewardList(QuestType achievementType, int no) const;
   int GetPendingRewardCount(QuestType achievementType, int no) const;
   int GetAchievementCount(QuestType achievementType, int no) const;  // completed steps of all lines
 
   // ---- rewards for a chapter's progress ----
   bool IsReceivedChapterReward(int chapter, int step) const;
-  void AddReceivedChapterReward(int chapter, int step);
+  bool AddReceivedChapterReward(int chapter, int step);
   void AddPendingChapterReward(int chapter, int step);
   bool IsPendingChapterReward(int chapter, int step) const;
   bool IsPendingChapterReward(int chapter) const;
@@ -57,9 +60,9 @@ struct UserDailyQuestData : SaveData {
   BigInteger GetDailyQuestProgress(int questID) const;
   bool IsClearDailyQuest(int questID) const;
   bool IsClaimedDailyQuestPoint(int questID) const;
-  void AddClaimedDailyQuestPoint(int questID);
+  bool AddClaimedDailyQuestPoint(int questID);
   bool IsReceiveDailyQuestReward(int pointCount) const;
-  void AddReceiveDailyQuestReward(int pointCount);
+  bool AddReceiveDailyQuestReward(int pointCount);
   bool IsExistPendingReward() const { return QuestClaimedList.size() < QuestClearList.size(); }
 };
 
@@ -72,6 +75,6 @@ struct UserAttendanceData : SaveData {
 
   void AddAttendanceDay();
   bool IsRewardAvailable() const { return int(ReceivedList.size()) < AttendanceDay; }
-  void AddReceivedDay(int day);
+  bool AddReceivedDay(int day);
   bool IsReceivedDay(int day) const;
 };

@@ -1,6 +1,8 @@
 // Where everybody reports what the player does. Achievements, daily quests and profile rewards count from here.
 #pragma once
 
+#include <vector>
+
 #include "engine/signal.h"
 #include "foundation/big_integer.h"
 #include "foundation/event_type.h"
@@ -23,4 +25,8 @@ class QuestManager : public SceneSingleton<QuestManager> {
   void ResetDailyQuest();          // a new day, unless the list is open: then when it closes
   static bool IsExistDailyQuestPendingReward();
   static bool IsExistAchievementPendingReward(QuestType achievementType, int no);
+
+ private:
+  OrderedMap<UserEventType, std::vector<int>> dailyQuests_;  // by what they count
+  std::vector<UserEventType> chapterEvents_;                 // that count in the selected chapter
 };

@@ -50,6 +50,7 @@ struct UserRelicData : SaveData {
   void AddNewRelic(int realID, Tier tier, bool isNew, int lv, float exp);
   void AddRelicCount(int id, int add);
   void RemoveRelicCount(int id, int amount);
+  // Both use up the ingredients, and do nothing if one of them is not there. The caller has checked the costs.
   void UpgradeRelic(int key, const std::vector<int>& ingredientKeyList);
   void EvolveRelic(int key, const std::vector<int>& ingredientKeyList);
 
@@ -60,4 +61,10 @@ struct UserRelicData : SaveData {
   bool IsNewRelic() const { return !NewRelicList.empty(); }
 
   void AddStageClearRelicInfo();
+
+ private:
+  void Refresh();
+  bool Unequip(int deckNo, int key);
+  void Remove(int key);
+  bool CanFeed(int key, const std::vector<int>& ingredientKeyList) const;
 };

@@ -2,7 +2,9 @@
 // skill, or "-1" and -1 for bonuses that apply to everything.
 #pragma once
 
+#include <map>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "engine/signal.h"
@@ -16,7 +18,7 @@ class RelicManager : public SceneSingleton<RelicManager> {
  public:
   void Load(std::function<void()> complete) override;
 
-  static void RefreshRelicAbility();  // after every change of relics or decks; tells whoever listens
+  static void RefreshRelicAbility();  // the player's data does so after every change
   static float GetRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01 = "-1",
                                int target02 = -1);
   static std::vector<CharacterAwakeAbilityData> GetRelicAbility(CharacterType characterType);  // its skills' bonuses
@@ -24,4 +26,12 @@ class RelicManager : public SceneSingleton<RelicManager> {
   // Told the new sum.
   static Signal<float>& OnRefreshRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01 = "-1",
                                               int target02 = -1);
+
+ private:
+  using Key = std::tuple<UpgradeAbilityType, std::string, int>;
+  template <class Value>
+  using KeyMap = std::map<Key, Value, std::less<>>;  // finds without copying texts
+  static KeyMap<Signal<float>>& Signals();
+  void SumUp();
+  KeyMap<float> sums_;
 };

@@ -103,6 +103,7 @@ const char* ShopFor(CurrencyType missing) {
     default: return "UIPopup_PurchaseFail";
   }
 }
+
 // Empties the pool of what the battle has earned.
 RewardLists TakeInGameRewards(UserResourceData& resources) {
   RewardLists rewards;

@@ -24,50 +24,27 @@
 
 COMPONENT(UserDataManager)
 
-struct UserDataManager::Player {
-  ::UserOptionData option;
-  ::UserData user;
-  ::UserShopData shop;
-  ::UserTutorialData tutorial;
-  ::UserResourceData resource;
-  ::UserTimeData time;
-  ::UserHeroData hero;
-  ::UserTalentData talent;
-  ::UserRelicData relic;
-  ::UserRestaurantData restaurant;
-  ::UserDailyQuestData dailyQuest;
-  ::UserAchievementData achievement;
-  ::UserAttendanceData attendance;
-  ::UserMailData mail;
-  ::UserStatData stat;
-  ::UserRiftData rift;
-  ::UserInfinityData infinity;
-  ::UserProfileData profile;
-};
+// The eighteen parts, in the order in which they load, and whether each is written at once.
+// clang-format off
+#define PLAYER_PARTS(X) \
+  X(UserOptionData, false) X(UserData, true) X(UserShopData, true) X(UserTutorialData, true) \
+  X(UserResourceData, true) X(UserTimeData, true) X(UserHeroData, true) X(UserTalentData, true) \
+  X(UserRelicData, true) X(UserRestaurantData, true) X(UserDailyQuestData, true) X(UserAchievementData, true) \
+  X(UserAttendanceData, true) X(UserMailData, true) X(UserStatData, true) X(UserRiftData, true) \
+  X(UserInfinityData, true) X(UserProfileData, true)
+// clang-format on
 
+#define MEMBER(Part, important) ::Part Part;
+struct UserDataManager::Player {
+  PLAYER_PARTS(MEMBER)
+};
 UserDataManager::Player UserDataManager::player_;
-UserOptionData& UserDataManager::UserOptionData = player_.option;
-UserData& UserDataManager::userData_ = player_.user;
-UserShopData& UserDataManager::UserShopData = player_.shop;
-UserTutorialData& UserDataManager::userTutorialData_ = player_.tutorial;
-UserResourceData& UserDataManager::UserResourceData = player_.resource;
-UserTimeData& UserDataManager::userTimeData_ = player_.time;
-UserHeroData& UserDataManager::UserHeroData = player_.hero;
-UserTalentData& UserDataManager::userTalentData_ = player_.talent;
-UserRelicData& UserDataManager::UserRelicData = player_.relic;
-UserRestaurantData& UserDataManager::UserRestaurantData = player_.restaurant;
-UserDailyQuestData& UserDataManager::UserDailyQuestData = player_.dailyQuest;
-UserAchievementData& UserDataManager::UserAchievementData = player_.achievement;
-UserAttendanceData& UserDataManager::UserAttendanceData = player_.attendance;
-UserMailData& UserDataManager::UserMailData = player_.mail;
-UserStatData& UserDataManager::UserStatData = player_.stat;
-UserRiftData& UserDataManager::UserRiftData = player_.rift;
-UserInfinityData& UserDataManager::UserInfinityData = player_.infinity;
-UserProfileData& UserDataManager::UserProfileData = player_.profile;
+#define REFERENCE(Part, important) Part& UserDataManager::Part = player_.Part;
+PLAYER_PARTS(REFERENCE)
 
 namespace {
 template <class Part>
-SaveInfo InfoOf(Part& part, bool important = true) {
+SaveInfo InfoOf(Part& part, bool important) {
   return {TypeName<Part>(),
           important,
           part,
@@ -91,21 +68,16 @@ std::string ServerKey() {
 }
 }  // namespace
 
-// In the order in which they load.
 std::span<const SaveInfo> UserDataManager::Parts() {
-  static const SaveInfo parts[] = {
-      InfoOf(player_.option, false), InfoOf(player_.user),       InfoOf(player_.shop),
-      InfoOf(player_.tutorial),      InfoOf(player_.resource),   InfoOf(player_.time),
-      InfoOf(player_.hero),          InfoOf(player_.talent),     InfoOf(player_.relic),
-      InfoOf(player_.restaurant),    InfoOf(player_.dailyQuest), InfoOf(player_.achievement),
-      InfoOf(player_.attendance),    InfoOf(player_.mail),       InfoOf(player_.stat),
-      InfoOf(player_.rift),          InfoOf(player_.infinity),   InfoOf(player_.profile)};
+#define INFO(Part, important) InfoOf(player_.Part, important),
+  static const SaveInfo parts[] = {PLAYER_PARTS(INFO)};
   return parts;
 }
 
 // ---- loading ----
 
 void UserDataManager::Initialize() {
+  if (Instance() != this) return;  // a second one must not touch the player
   player_ = {};
   saveNow_ = false;
 }

@@ -209,8 +209,8 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   bool enableSave_ = false, isClosed_ = false;
   float importantTime_ = 0, allTime_ = 0, backupTime_ = 0;
 
-  static ::UserData& userData_;
-  static ::UserTutorialData& userTutorialData_;
-  static ::UserTimeData& userTimeData_;
-  static ::UserTalentData& userTalentData_;
+  static ::UserData& UserData;
+  static ::UserTutorialData& UserTutorialData;
+  static ::UserTimeData& UserTimeData;
+  static ::UserTalentData& UserTalentData;
 };

@@ -3,7 +3,7 @@
 // A picture's name follows from the id, so whoever adds a thing only draws it (assets/art/README.md). A folder's files
 // may be cut as one likes; names are these:
 //
-//   icon/Gold, icon/GemPouch, icon/Ingd_1001, icon/Food_1001   a CurrencyType; all recipes share icon/Recipe
+//   icon/Gold, icon/GemPouch, icon/Ingd_1001, icon/Food_1001   a CurrencyType
 //   icon/ETC                                                   stands for every currency that has no picture
 //   icon/Type_Fire, icon/Debuff_Stun                           an AttributeType, a DebuffType
 //   icon/Passive_Assembly, icon/13001_Active                   a PassiveSkillType; a legend's own skill, by hero number

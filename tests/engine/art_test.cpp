@@ -1,6 +1,5 @@
 #include "engine/art.h"
 
-#include <SDL_image.h>
 #include <gmock/gmock.h>
 
 #include "engine/art_path.h"
@@ -8,6 +7,7 @@
 #include "engine/figure.h"
 #include "engine/log.h"
 #include "engine/picture.h"
+#include "engine/picture_pixels.h"
 #include "engine/world.h"
 
 using testing::ElementsAre;
@@ -182,6 +182,18 @@ TEST(Figure, ClipsMoveItsLayers) {
 }
 
 // Everything there is can be drawn, and says what it needs.
+TEST(Art, EmojiLieBetweenShapes) {
+  AddArt(R"({"dish": {"size": [80, 80], "shapes": [
+    "flat #0000ff box 0 0 80 80", "emoji 🍅 40 40 60", "flat #00ff00 box 36 36 8 8"]}})",
+         "emoji-test");
+  const Pixels pixels = MakePixels("emoji-test/dish", *FindArt("emoji-test/dish"), 1, false);
+  const auto at = [&](int x, int y) { return pixels.data[size_t(y * pixels.width + x)]; };
+  EXPECT_EQ(at(2, 2), 0xffff0000);    // red is in the lowest byte
+  EXPECT_EQ(at(40, 40), 0xff00ff00);  // on the glyph
+  EXPECT_GT(at(25, 50) & 255, 180u);  // the tomato itself
+  EXPECT_LT(at(25, 50) >> 8 & 255, 120u);
+}
+
 TEST(Art, AllPicturesAreSound) {
   Reports reports;
   for (const std::string& name : ArtNames()) {
@@ -190,14 +202,9 @@ TEST(Art, AllPicturesAreSound) {
     ASSERT_TRUE(art) << name;
     const Vec2 kept = art->border.min + art->border.max;
     EXPECT_TRUE(kept.x < art->size.x && kept.y < art->size.y) << name << ": its border leaves nothing to stretch";
-    SDL_RWops* file = SDL_RWFromConstMem(art->svg.data(), int(art->svg.size()));
-    SDL_Surface* picture = IMG_LoadSizedSVG_RW(file, 32, 32);
-    SDL_RWclose(file);
-    ASSERT_TRUE(picture) << name << ": " << SDL_GetError();
-    const uint32_t* pixels = static_cast<uint32_t*>(picture->pixels);
-    EXPECT_TRUE(std::any_of(pixels, pixels + 32 * 32, [](uint32_t pixel) { return pixel != 0; }))
+    const Pixels pixels = MakePixels(name, *art, 32 / std::max(art->size.x, art->size.y), false);
+    EXPECT_TRUE(std::any_of(pixels.data.begin(), pixels.data.end(), [](uint32_t pixel) { return pixel != 0; }))
         << name << " is empty";
-    SDL_FreeSurface(picture);
   }
   EXPECT_THAT(reports.lines, ElementsAre());
 }

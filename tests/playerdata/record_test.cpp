@@ -57,7 +57,7 @@ TEST_F(RecordTest, TurnsExperienceIntoLevels) {
   bool isOpen = false;
   std::vector<int> shown;
   Hooks::Get().IsPopupOpen = [&](const std::string&) { return isOpen; };
-  Hooks::Get().ShowLevelUp = [&](int level) { return shown.push_back(level), isOpen = true; };
+  Hooks::Get().ShowLevelUp = [&](int level) { shown.push_back(level), isOpen = true; };
   Session::Current().CurrentTutorial = TutorialType::Tutorial_Talent;
   Manager::SetExp(5);
   Manager::SetExp(35);

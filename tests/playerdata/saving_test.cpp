@@ -1,26 +1,339 @@
 #include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
-#include "engine/folders.h"
-#include "engine/store.h"
-#include "foundation/time_manager.h"
-#include "playerdata/user_data_manager.h"
-#include "tables/game_config_manager.h"
+#include <filesystem>
+#include <fstream>
 
-TEST(Saving, FindsWhatWasSaved) {
-  TemporaryFolders folders;
-  Store& store = Store::Get();
-  for (const char* name : {"", "Second"}) {
-    store.Open(DataFolder("store"));
-    World world;
-    world.Root().Add<TimeManager>();
-    world.Root().Add<GameConfigManager>();
-    UserDataManager& manager = world.Root().Add<UserDataManager>();
-    manager.Load({});
-    manager.LoadComplete({});
-    EXPECT_TRUE(!*name || UserDataManager::Name() == name);
-    UserDataManager::SetName("Second");
-    world.Step(1);
-    world.Quit();
-    store.Close();
+#include "engine/settings.h"
+#include "playerdata/game.h"
+#include "playerdata/option_data.h"
+#include "playerdata/player_record.h"
+#include "playerdata/rich_player.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using Manager = UserDataManager;
+
+namespace {
+class SavingTest : public testing::Test {
+ protected:
+  // Four parts that always tell the same number, if they belong together.
+  static void SetState(int state) {
+    Manager::SetName(std::to_string(state));
+    Manager::SetLastOfflineTime(state);
+    Manager::UserStatData.playDay = state;
+    Manager::UserStatData.Save(false);
+    Manager::UserOptionData.TypeNotiDictionary = {{AttributeType(state), true}};
+    Manager::UserOptionData.Save(false);
   }
+  static int GetState() {  // -1 for a mixture
+    const int state = Manager::UserStatData.playDay;
+    if (state == 0) return Manager::LastOfflineTime() == 100 * TimeManager::Day ? 0 : -1;
+    const bool isWhole = Manager::Name() == std::to_string(state) && Manager::LastOfflineTime() == state &&
+                         Manager::UserOptionData.GetAttributeNoti(AttributeType(state));
+    return isWhole ? state : -1;
+  }
+  static void SaveNow() {
+    Manager::UserStatData.Save(true);
+    World::Current().Frame(0.01);
+    Store::Get().FlushAndWait();
+  }
+  // In place, since a file that is emptied first waits for the disk.
+  static void Overwrite(const std::string& path, const std::string& bytes) {
+    if (!std::filesystem::exists(path)) std::ofstream(path).close();
+    std::fstream(path, std::ios::in | std::ios::out | std::ios::binary) << bytes;
+    std::filesystem::resize_file(path, bytes.size());
+  }
+  // What the game finds after the store's file was damaged in a certain way.
+  int StateAfter(const std::string& damagedFile) {
+    Store& store = Store::Get();
+    store.Close();
+    Overwrite(path, damagedFile);
+    store.Open(path);
+    Manager::Instance()->Load({});
+    return GetState();
+  }
+
+  Game game;
+  const std::string path = DataFolder("store");
+};
+
+template <class Part>
+std::string ReadAndWrite(const std::string& json) {
+  Part part;
+  const auto file = DataFile::Parse(json, "save", DataStyle::Save);
+  return Read(part, *file->Root(), DataStyle::Save) ? WriteText(part) : "unreadable";
+}
+}  // namespace
+
+// These texts are what players have on their disks and on servers.
+TEST_F(SavingTest, KeepsTheStoredForm) {
+  const std::string user =
+      R"({"IsCheater":null,"InstallVersion":"1.2","InstallTime":"2026-01-02 03:04:05 UTC","Review":true,)"
+      R"("AdsRemove":false,"AutoCollect":true,"BattleSpeedStep":2,"FreeChangeName":false,"Name":"가\"b",)"
+      R"("ProfileImageID":"Hero_10001","ProfileFrameID":"Frame_Default","ProfileNameID":"Name_Default","Exp":10.5,)"
+      R"("Level":{"Value":7},"SelectedChapterNo":{"Value":2},"SelectedStageNo":{"Value":3},"LastStagePlayCount":4,)"
+      R"("NewOpenChapter":[2,2],"DungeonLvDictionary":{"Dungeon_Rift":{"Value":9}},"DungeonAdsCountDictionary":{},)"
+      R"("ClearStageDictionary":{"2":[1,2],"1":[]}})";
+  EXPECT_EQ(ReadAndWrite<UserData>(user), user);
+  const std::string resources =
+      R"({"CurrentStoneType":31,"CurrencyDictionary":{"Gold":{"EncryptedValue":1234567890123456789012345678901,)"
+      R"("EncryptionKey":9,"FakeValue":1234567890123456789012345678908,"Value":1234567890123456789012345678908},"777":{"EncryptedValue":-2,)"
+      R"("EncryptionKey":1,"FakeValue":-1,"Value":-1}},"DelayedCurrencyDictionary":{"Gem":{"-12":3}},)"
+      R"("InGameRewardListDictionary":{"Gem":[1,2]},"DelayedCurrencyDictionary2":{},)"
+      R"("InGameRewardListDictionary2":{}})";
+  EXPECT_EQ(ReadAndWrite<UserResourceData>(resources), resources);
+}
+
+TEST_F(SavingTest, ReadsWhatOtherBuildsSaved) {
+  game.Start();
+  game.Stop();
+  game.Plant("UserResourceData", R"({"currencydictionary":{"Gold":{"Value":70},"Moonstone":{"Value":1},"Gem":null},
+      "InGameRewardListDictionary2":null,"CurrentStoneType":999,"NewPool":{"Gold":[1,{"a":2}]}})");
+  game.Plant("UserOptionData", R"({"BGM":false})");
+  game.Plant("UserHeroData", R"({"HeroCardLevelDictionary":{"10099":{"Value":5}},"NewHeroCardList":[10099]})");
+  game.Start();
+  game.LoadComplete();
+  game.world->Step(20);
+  EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Gold), 70);
+  EXPECT_FALSE(Manager::UserOptionData.BGM);
+  EXPECT_TRUE(Manager::UserOptionData.SFX);
+  EXPECT_THAT(game.reports, IsEmpty());
+}
+
+TEST_F(SavingTest, WritesOnItsClocks) {
+  game.Start();
+  const auto isSaved = [](const char* part) { return Store::Get().Has(part); };
+  Manager::UserOptionData.SetSFX(false);
+  Manager::SetName("A");
+  game.world->Step(20);
+  EXPECT_FALSE(isSaved("UserData"));  // the game still loads
+  Manager::UserStatData.Save(true);
+  game.world->Frame(0.01);
+  for (const char* part : {"UserStatData", "UserData", "UserOptionData"}) EXPECT_TRUE(isSaved(part)) << part;
+
+  game.LoadComplete();
+  game.world->Step(16);
+  EXPECT_TRUE(isSaved("UserData.bac"));
+  Store::Get().Clear();
+  Manager::SetName("B");
+  Manager::UserOptionData.SetSFX(true);
+  game.world->time.scale = 0;
+  game.world->Step(20);
+  EXPECT_FALSE(isSaved("UserData"));
+  game.world->time.scale = 1;
+  game.world->Step(0.2);
+  EXPECT_TRUE(isSaved("UserData"));
+  EXPECT_FALSE(isSaved("UserOptionData"));
+  game.world->Step(10);
+  EXPECT_TRUE(isSaved("UserOptionData"));
+  EXPECT_FALSE(isSaved("UserTalentData"));  // never changed
+
+  Manager::SetName("C");
+  game.world->Pause(true);
+  game.Kill();
+  game.Start();
+  EXPECT_EQ(Manager::Name(), "C");
+  EXPECT_EQ(Manager::LastOfflineTime(), int(game.now));
+  EXPECT_THAT(game.reports, IsEmpty());
+}
+
+TEST_F(SavingTest, SurvivesBeingKilled) {
+  int reached = 0;
+  for (int round = 0; round < 200; ++round) {
+    int news[2];
+    ASSERT_EQ(pipe(news), 0);
+    const pid_t child = fork();
+    if (child == 0) {
+      game.Start();
+      game.LoadComplete();
+      Random random(uint64_t(round) + 1);
+      for (int state = reached + 1;; ++state) {
+        SetState(state);
+        const bool isDirect = random.Chance(0.3f);
+        if (isDirect) Manager::UserStatData.Save(true);
+        game.world->Frame(random.Float(0, 0.1f));
+        if (!isDirect || random.Chance(0.7f)) continue;  // the game plays on while the disk works
+        if (!Store::Get().FlushAndWait() || write(news[1], &state, sizeof state) < 0) _exit(1);
+      }
+    }
+    close(news[1]);
+    int done = 0;
+    ASSERT_EQ(read(news[0], &done, sizeof done), ssize_t(sizeof done));
+    usleep(round * 7919 % 8000);
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    while (read(news[0], &done, sizeof done) > 0) {
+    }
+    close(news[0]);
+
+    game.Start();
+    reached = GetState();
+    ASSERT_GE(reached, done);
+    game.Kill();
+  }
+  EXPECT_THAT(game.reports, IsEmpty());
+}
+
+TEST_F(SavingTest, AnswersDamageWithTheStateBefore) {
+  game.Start();
+  for (const int state : {1, 2}) SetState(state), SaveNow();
+  const std::string small = ReadFile(path).value();
+  for (size_t i = 0; i < small.size(); ++i) {
+    std::string damaged = small;
+    damaged[i] ^= char(1 << i % 7);
+    ASSERT_EQ(StateAfter(damaged), 1) << i;
+    ASSERT_EQ(StateAfter(small.substr(0, i)), i + 1 < small.size() ? 1 : 2) << i;  // the last is a line break
+  }
+
+  ASSERT_EQ(StateAfter(small), 2);
+  MakeRichPlayer();
+  SaveEveryPart();
+  for (const int state : {3, 4}) SetState(state), SaveNow();
+  const std::string full = ReadFile(path).value();
+  Random random(5);
+  for (int i = 0; i < 500; ++i) {
+    std::string damaged = full;
+    const int at = random.Int(0, int(full.size()));
+    damaged[size_t(at)] ^= char(random.Int(1, 256));
+    ASSERT_EQ(StateAfter(i % 5 ? damaged : full.substr(0, size_t(at))), 3) << at;
+    ASSERT_EQ(Manager::UserRelicData.UserRelicInfoDictionary.size(), 500u);
+  }
+}
+
+TEST_F(SavingTest, KeepsSavesThatItCannotRead) {
+  game.Start();
+  SetState(1);
+  SaveNow();
+  game.Stop();
+
+  // One copy of the key is enough, and brings back the other.
+  const std::string key = path + ".key", copy = path + ".key.copy", line = ReadFile(key).value();
+  for (const std::string& lost : {key, copy}) {
+    Overwrite(lost, line.substr(1));
+    game.Start();
+    EXPECT_EQ(GetState(), 1);
+    game.Kill();
+    EXPECT_EQ(ReadFile(lost), line);
+  }
+  EXPECT_THAT(game.reports, IsEmpty());
+
+  // A key that is there but can't be read: nothing may take the place of the saves.
+  const auto block = [](const std::string& file) { std::filesystem::remove(file), MakeFolder(file); };
+  block(key), block(copy);
+  game.Start();
+  game.LoadComplete();
+  SetState(2);
+  game.world->Step(20);
+  game.Stop();
+  EXPECT_THAT(game.reports, Contains(HasSubstr("Nothing can be saved")));
+  for (const std::string& file : {key, copy}) std::filesystem::remove(file), Overwrite(file, line);
+  game.Start();
+  EXPECT_EQ(GetState(), 1);
+  game.Kill();
+
+  // Without any key a new player begins, and the old saves stay beside the new ones.
+  const std::string saved = game.Saved("UserData");
+  for (const std::string& file : {key, copy}) std::filesystem::remove(file);
+  game.reports.clear();
+  game.Start();
+  EXPECT_THAT(game.reports, Contains(HasSubstr("the key of the saves is lost")));
+  SetState(2);
+  SaveNow();
+  game.Stop();
+  game.Start();
+  EXPECT_EQ(GetState(), 2);
+  game.Kill();
+  Overwrite(key, line);
+  EXPECT_EQ(game.Saved("UserData.kept"), saved);
+}
+
+TEST_F(SavingTest, FallsBackToTheCopyOfAPart) {
+  game.Start();
+  game.LoadComplete();
+  Manager::SetName("A");
+  game.world->Step(16);
+  game.Stop();
+  for (const char* broken : {"no base 64", "[1]", R"({"Level":"high"})"}) {
+    game.Plant("UserData", broken);
+    game.reports.clear();
+    game.Start();
+    EXPECT_EQ(Manager::Name(), "A") << broken;
+    EXPECT_THAT(game.reports, ElementsAre(HasSubstr("\"UserData\" can't be read")));
+    SaveNow();
+    game.Stop();
+  }
+  EXPECT_EQ(game.Saved("UserData.kept-2"), "[1]");
+  for (const char* entry : {"UserData", "UserData.bac"}) game.Plant(entry, "{");
+  game.Start();
+  EXPECT_THAT(Manager::Name(), Not("A"));
+  EXPECT_EQ(Manager::Level(), 1);
+}
+
+TEST_F(SavingTest, GoesOnWithAFullDisk) {
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const auto allow = [&](rlim_t bytes) {
+    const rlimit small{bytes, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+  };
+  allow(10);  // not even the key
+  game.Start();
+  game.LoadComplete();
+  SetState(1);
+  game.world->Step(3);
+  EXPECT_FALSE(Store::Get().Has("UserData"));
+  allow(1000);
+  SetState(2);
+  game.world->Step(3);
+  SaveNow();
+  allow(limit.rlim_cur);
+  EXPECT_TRUE(Store::Get().FlushFailed());
+  SetState(3);
+  game.world->Step(11);
+  Store::Get().FlushAndWait();
+  game.Kill();
+  game.Start();
+  EXPECT_EQ(GetState(), 3);
+}
+
+TEST_F(SavingTest, RestoresFromTheServer) {
+  Settings::Get().Open(DataFolder("settings"));
+  game.Start();
+  EXPECT_THAT(Manager::GetAllData(), IsEmpty());  // without the server's key
+  Settings::Get().Add("saveServerKey", "0123456789abcdef0123456789ABCDEF");
+  SetState(1);
+  std::vector<UserDataServerInfo> items = Manager::GetAllData();
+  ASSERT_EQ(items.size(), 18u);
+  EXPECT_EQ(items.front().type, "UserOptionData");
+  EXPECT_EQ(items.back().type, "UserProfileData");
+  SetState(2);
+  SaveNow();
+
+  auto broken = items;
+  broken.back().data = *AES256Cipher::AES_encrypt("{}", game.Key());  // of another key
+  Manager& manager = *Manager::Instance();
+  EXPECT_FALSE(manager.SetAllData(broken));
+  EXPECT_FALSE(manager.SetAllData({{"std::string", items[0].data}}));
+  EXPECT_FALSE(manager.SetAllData({}));
+  game.Stop();
+  game.Start();
+  EXPECT_EQ(GetState(), 2);
+
+  items.push_back({"UserMoonData", "?"});  // a newer build's
+  EXPECT_TRUE(Manager::Instance()->SetAllData(items));
+  game.LoadComplete();
+  SetState(2);  // by what still runs until the reload
+  game.world->Step(20);
+  game.Stop();
+  game.Start();
+  EXPECT_EQ(GetState(), 1);
+  Settings::Get().Open("");
 }

@@ -1,0 +1,107 @@
+// Every effect at work, each on a monster or a hero, again and again: to be looked at in several moments.
+#include "engine/figure.h"
+#include "engine/input.h"
+#include "engine/visual.h"
+#include "engine/widget.h"
+#include "foundation/session.h"
+#include "playerdata/hooks.h"
+#include "samples/sample.h"
+#include "services/currency_fly.h"
+#include "services/effect_manager.h"
+#include "services/effect_texts.h"
+#include "services/input_manager.h"
+#include "services/sprite_manager.h"
+#include "tables/table_data_manager.h"
+
+namespace {
+class EffectShow : public Component {
+ public:
+  std::vector<std::vector<std::string>> rows;
+  FIELDS(rows)
+
+ protected:
+  void Created() override {
+    GetWorld().Root().Add<EffectManager>();
+    for (size_t row = 0; row < rows.size(); ++row)
+      for (size_t column = 0; column < rows[row].size(); ++column) {
+        const Vec2 place{-4.5f + 1.8f * float(column), 7.4f - 2.9f * float(row)};
+        Start(Show(Parse<EffectType>(rows[row][column]).value_or(EffectType::None), place, int(column)));
+      }
+  }
+
+ private:
+  Routine Show(EffectType type, Vec2 place, int number) {
+    const bool isHero = type == EffectType::InGameEffect_DamageBuff || type == EffectType::CharacterPassiveGet ||
+                        type == EffectType::FireEffect_Normal;
+    Object& target = Owner().AddChild("Target");
+    target.SetPosition(place);
+    target.SetDepth(place.y);
+    target.Add<Figure>([&](Figure& figure) { figure.figure = isHero ? "figure/Archer" : "figure/Normal_Slime_Green"; });
+    // Above the head, around the middle, at the feet.
+    const bool isTop = type == EffectType::HitEffect_Debuff_Stun || type == EffectType::HitEffect_Debuff_Miss ||
+                       type == EffectType::HitEffect_Debuff_ArmorReduction ||
+                       type == EffectType::HitEffect_Debuff_MoveSpeedReduction;
+    const Vec2 point = place + Vec2{0, isTop                                       ? 1.f
+                                       : type == EffectType::HitEffect_Debuff_Vine ? 0.f
+                                       : isHero                                    ? 0.6f
+                                                                                   : 0.5f};
+    for (;;) {
+      Effect* effect = nullptr;
+      if (type == EffectType::DamageText)
+        effect = EffectManager::Generate<Effect_DamageText>(type, point, 46.f + 82 * float(number),
+                                                            number == 1 ? DamageType::Critical : DamageType::Ice,
+                                                            number == 1, number == 2);
+      else if (type == EffectType::Resource_Money)
+        effect = EffectManager::Generate<Effect_Money>(type, point, BigInteger(12400));
+      else
+        effect = EffectManager::Generate(type, point);
+      if (!effect || effect->time <= 0) co_return;
+      co_await Seconds(1.5f);
+    }
+  }
+};
+COMPONENT(EffectShow)
+}  // namespace
+
+SAMPLE(Effects) { Make("samples/effects", world.Root()); }
+
+SAMPLE(EffectsField) {
+  Make("samples/battle", world.Root());
+  world.Root().Add<EffectManager>();
+  EffectManager::Generate(EffectType::InGameEffect_Recovery, {0, -3.9f});
+}
+
+SAMPLE(EffectsKnockback) {
+  Make("samples/battle", world.Root());
+  world.Root().Add<EffectManager>();
+  EffectManager::Generate(EffectType::InGameEffect_Knockback, {0, -3.9f});
+}
+
+SAMPLE(EffectsClear) {
+  Make("samples/battle", world.Root());
+  world.Root().Add<EffectManager>();
+  EffectManager::Generate(EffectType::ClearMonster);
+}
+
+// Gains fly to their counters; profile pictures and names as players see them; a touch every moment.
+SAMPLE(EffectsInterface) {
+  Make("samples/effects-interface", world.Root());
+  Session::Current().IsLoading = false;
+  world.Root().Add<EffectManager>();
+  world.Root().Add<InputManager>();
+  world.Root().Add<TableDataManager>().Load({});
+  Object& screen = *world.Root().Find("Screen");
+  Hooks::Get().GetCurrencyTarget = [&screen](CurrencyType type) { return screen.Find(Name(type)); };
+  for (int share = 1; share <= 5; ++share)
+    for (CurrencyType type : {CurrencyType::Gold, CurrencyType::Gem, CurrencyType::Food_1001})
+      Effect_Resource_SpreadFly::FlyToCounter(type, share, {0, -100});
+  int number = 0;
+  for (const char* id : {"Hero_10001", "Hero_13003", "Hero_13001", "Default_0001", "Hero_11005"}) {
+    Object& tile = *screen.Find("Players")->Children()[size_t(number++)];
+    SpriteManager::GetProfileSprite(id, *tile.Find<Image>("Picture"));
+    tile.Find<Image>("Back")->tint = SpriteManager::GetProfileSpriteBGColor(id);
+    SpriteManager::GetProfileFrame("Frame_" + std::to_string(number), *tile.Find<Image>("Frame"));
+    SpriteManager::GetNameEffect("Name_" + std::to_string(number), *tile.Find<Label>("Name"));
+  }
+  Input::Get().Tap(Canvas::ToScreen({-300, 500}));
+}

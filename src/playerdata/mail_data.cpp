@@ -1,0 +1,106 @@
+#include "playerdata/mail_data.h"
+
+#include <algorithm>
+
+#include "foundation/lists.h"
+#include "foundation/time_manager.h"
+#include "playerdata/player_changes.h"
+#include "tables/game_config_manager.h"
+
+namespace {
+constexpr int day = TimeManager::Day;
+constexpr int daysKept = 28, energyDaysKept = 14;
+
+int Now() { return TimeManager::GetCurrentTime(false); }
+
+// The game clock counts local time, mails end by UTC.
+DateTime ToUtc(int time) {
+  DateTime date = TimeManager::GetTimeToDateTime(time + TimeManager::GetCurrentTime(true) - Now());
+  date.isUtc = true;
+  return date;
+}
+}  // namespace
+
+void UserMailData::Initialize() {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  AddLocalRewardInfo(config.InstallMailReward, Now() + daysKept * day);
+  LastRewardMailTime = Now();
+  // They are for those who played before the update.
+  for (const UpdateMailRewardInfo& mail : config.UpdateMailRewards)
+    if (mail.UpdateNo > 0) AddNew(UpdateMailList, mail.UpdateNo);
+  Save(false);
+}
+
+void UserMailData::AfterLoad() {
+  if (LastRewardMailTime == 0) SetLastRewardMailTime(Now());
+  RefreshReceivedRewardMailInfoList();
+  AddDailyEnergyMails();
+  for (const UpdateMailRewardInfo& mail : GameConfigManager::Instance()->UpdateMailRewards)
+    if (AddNew(UpdateMailList, mail.UpdateNo)) AddLocalRewardInfo(mail, Now() + daysKept * day);
+}
+
+// ---- mails that the game writes ----
+
+void UserMailData::AddDailyEnergyMails() {
+  const int now = Now();
+  if (LastRewardMailTime > now) {  // the clock ran ahead
+    LastRewardMailTime = now;
+    Save(false);
+  }
+  const int last = LastRewardMailTime, first = std::max(last / day, now / day - energyDaysKept);
+  for (int d = first; d <= now / day && d < first + energyDaysKept; ++d)
+    for (const LocalMailRewardInfo& mail : GameConfigManager::Instance()->DailyEnergyMailRewards) {
+      const int due = d * day + mail.Time;
+      if (due <= last || due > now) continue;
+      AddLocalRewardInfo(mail, due + energyDaysKept * day);
+      SetLastRewardMailTime(now);
+    }
+}
+
+void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int time) {
+  LocalRewardInfoList.push_back({MailRewardType::Local, LocalRewardIndex++, rewardInfo.Title, rewardInfo.Desc,
+                                 ToUtc(time), rewardInfo.RewardList});
+  Save(false);
+  Changed(PlayerTopic::Mail)();
+}
+
+void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& info) {
+  const int index = info.RewardIndex;  // it may be the one in the list
+  if (!std::erase_if(LocalRewardInfoList, [index](const auto& mail) { return mail.RewardIndex == index; })) return;
+  Save(false);
+  Changed(PlayerTopic::Mail)();
+}
+
+void UserMailData::RefreshReceivedRewardMailInfoList() {
+  const auto isOver = [now = ToUtc(Now())](const auto& mail) { return mail.EndTime < now; };
+  std::erase_if(ReceivedRewardInfoList, isOver);
+  std::erase_if(LocalRewardInfoList, isOver);
+}
+
+void UserMailData::SetLastRewardMailTime(int time) {
+  if (time <= LastRewardMailTime) return;
+  LastRewardMailTime = time;
+  Save(false);
+}
+
+// ---- claims ----
+
+void UserMailData::AddReceivedRewardMailInfo(const MailRewardInfoData& info) {
+  ReceivedRewardInfoList.push_back({info.RewardType, info.RewardIndex, info.Title, info.Desc, ToUtc(Now() + day)});
+  Save(false);
+}
+const ReceivedServerRewardInfo* UserMailData::GetReceivedRewardMailInfo(MailRewardType type, int index) const {
+  const auto found = std::ranges::find_if(
+      ReceivedRewardInfoList, [&](const auto& mail) { return mail.RewardType == type && mail.RewardIndex == index; });
+  return found == ReceivedRewardInfoList.end() ? nullptr : &*found;
+}
+
+bool UserMailData::AddReceivedRewardMail(MailRewardType type, int index) {
+  if (!AddNew(ReceiveMailDictionary[type], index)) return false;
+  Save(false);
+  Changed(PlayerTopic::Mail)();
+  return true;
+}
+bool UserMailData::IsReceivedMail(MailRewardType type, int index) const {
+  return Contains(ReceiveMailDictionary[type], index);
+}

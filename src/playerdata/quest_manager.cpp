@@ -1,0 +1,110 @@
+#include "playerdata/quest_manager.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "foundation/lists.h"
+#include "foundation/session.h"
+#include "playerdata/hooks.h"
+#include "playerdata/player_changes.h"
+#include "playerdata/profile_data.h"
+#include "playerdata/quest_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/resource_manager.h"
+#include "playerdata/user_data_manager.h"
+#include "playerdata/user_schedule_manager.h"
+#include "tables/progress.h"
+
+COMPONENT(QuestManager)
+
+namespace {
+void GrantProfileReward(ProfileConditionType type, const std::string& eventName) {
+  const RewardLists rewards = UserDataManager::UserProfileData.CheckProfileReward(type);
+  if (rewards.empty()) return;
+  if (Session::Current().GameStep == GameStep::OutGame)
+    return UserResourceManager::SetRewardReceivedPopup(rewards, eventName, {}, true);
+  for (const auto& [currency, entries] : rewards)
+    for (const BigInteger& entry : entries) UserDataManager::UserResourceData.AddInGameRewardCurrency(currency, entry);
+}
+
+// Dishes are learnt without an event.
+void CheckRecipes() {
+  for (const int chapter : Table_Achievement::Instance()->GetAchievementNoList(QuestType::Chapter))
+    UserDataManager::UserAchievementData.CheckClaimableAchievement(QuestType::Chapter, chapter,
+                                                                   UserEventType::FoodRecipe);
+  QuestManager::SendQuestRefresh(QuestType::Chapter);
+}
+}  // namespace
+
+void QuestManager::Load(std::function<void()> complete) {
+  SetDailyQuestIDList();
+  Listen(UserScheduleManager::Get(SchedulerType::DailyReset).TimerEnd, [this] { ResetDailyQuest(); });
+  Listen(Changed(PlayerTopic::Food), CheckRecipes);
+  SceneSingleton::Load(std::move(complete));
+}
+
+// ---- events ----
+
+void QuestManager::SendUserEventAction(UserEventType type, const BigInteger& count) {
+  SendUserEventAction(type, count, UserDataManager::SelectedChapterNo());
+}
+
+void QuestManager::SendUserEventAction(UserEventType type, const BigInteger& count, int chapter) {
+  UserAchievementData& achievements = UserDataManager::UserAchievementData;
+  achievements.AddAchievementCount(QuestType::Common, 0, type, count);
+  if (type == UserEventType::MonsterKill) GrantProfileReward(ProfileConditionType::Monster, "ProfileFrame_Monster");
+  if (type == UserEventType::SellDish) GrantProfileReward(ProfileConditionType::Food, "ProfileFrame_SellDish");
+  if (!IsInstance()) return;
+  const QuestManager& manager = *Instance();
+  for (const int questID : manager.dailyQuests_[type])
+    UserDataManager::UserDailyQuestData.AddDailyQuestProgress(questID, count);
+  if (Contains(manager.chapterEvents_, type))
+    achievements.AddAchievementCount(QuestType::Chapter, chapter, type, count);
+}
+
+Signal<>& QuestManager::OnQuestRefresh(QuestType achievementType) {
+  static std::array<Signal<>, size_t(QuestType::Stage) + 1> signals;
+  return signals[size_t(achievementType)];
+}
+void QuestManager::SendQuestRefresh(QuestType achievementType) { OnQuestRefresh(achievementType)(); }
+
+// ---- what counts now ----
+
+void QuestManager::ResetChapterAchievement() {
+  chapterEvents_ = Table_Achievement::Instance()->GetAchievementCategoryList(QuestType::Chapter,
+                                                                             UserDataManager::SelectedChapterNo());
+  CheckRecipes();
+}
+
+void QuestManager::SetDailyQuestIDList() {
+  dailyQuests_.clear();
+  const UserDailyQuestData& quests = UserDataManager::UserDailyQuestData;
+  if (!quests.Active) return;
+  for (const int id : quests.IDList)
+    if (const TableDailyQuestData* row = Table_Quest::Instance()->GetTableDailyQuestData(id))
+      AddNew(dailyQuests_[row->QuestType], id);
+}
+
+void QuestManager::ResetDailyQuest() {
+  UserDailyQuestData& quests = UserDataManager::UserDailyQuestData;
+  quests.Active = false;
+  quests.Save(false);
+  if (Hooks::Get().IsPopupOpen("UIPopup_QuestList")) return;
+  std::vector<int> ids;
+  for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest) ids.push_back(row.QuestID);
+  quests.ResetDailyQuest(ids);
+  SetDailyQuestIDList();
+}
+
+// ---- rewards that wait ----
+
+bool QuestManager::IsExistDailyQuestPendingReward() {
+  const BigInteger points = UserDataManager::UserResourceData.GetCurrency(CurrencyType::DailyQuestPoint);
+  return std::ranges::any_of(Table_Quest::Instance()->DailyQuest_Reward, [&](const TableDailyQuestRewardData& row) {
+    return row.PointCount <= points && !UserDataManager::UserDailyQuestData.IsReceiveDailyQuestReward(row.PointCount);
+  });
+}
+bool QuestManager::IsExistAchievementPendingReward(QuestType achievementType, int no) {
+  return UserDataManager::UserAchievementData.GetPendingRewardCount(achievementType, no) > 0;
+}

@@ -1,0 +1,21 @@
+// The restaurant's half, from its loading to its end: builds the room of the selected chapter, and shows in their order
+// what has to be shown to somebody who comes in.
+#pragma once
+
+#include "foundation/singleton.h"
+
+class OutGameManager : public SceneSingleton<OutGameManager> {
+ public:
+  void OnLoad(std::function<void(float)> progress, std::function<void()> complete);
+  void LoadProcessComplete();  // the player comes in
+  void Clear();                // and leaves
+
+  bool OpenSequence() const { return openSequence_; }  // while notices are being shown one after another: wait with others
+  Signal<> stageLoaded;                                // the room stands: its menus appear
+
+ private:
+  Routine Open();
+  Handle<Object> room_;
+  RoutineHandle opening_;
+  bool openSequence_ = false;
+};

@@ -1,0 +1,102 @@
+#include <gmock/gmock.h>
+
+#include "playerdata/game.h"
+#include "playerdata/mail_data.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Manager = UserDataManager;
+
+namespace {
+constexpr int day = TimeManager::Day;
+
+class MailTest : public testing::Test {
+ protected:
+  void Start() {
+    game.Start();
+    GameConfigManager& config = *GameConfigManager::Instance();
+    config.DailyEnergyMailRewards = {{.Title = "noon", .Time = 43200}, {.Title = "evening", .Time = 64800}};
+    config.UpdateMailRewards = updates;
+    Manager::Instance()->Load({});  // with this record
+    Manager::Instance()->LoadComplete({});
+  }
+  // The titles, and in how many days each one vanishes.
+  std::vector<std::string> Mails() {
+    std::vector<std::string> found;
+    const DateTime now = TimeManager::GetTimeToDateTime(TimeManager::GetCurrentTime(true));
+    for (const MailRewardInfoData& mail : mails.LocalRewardInfoList)
+      found.push_back(mail.Title + " " +
+                      std::to_string((mail.EndTime.milliseconds - now.milliseconds) / 1000 / 3600 / 24));
+    return found;
+  }
+
+  Game game;
+  std::vector<UpdateMailRewardInfo> updates;
+  UserMailData& mails = Manager::UserMailData;
+};
+}  // namespace
+
+TEST_F(MailTest, DailyMailsCatchUpOnceAndForTwoWeeks) {
+  game.now = 100 * day + 36000;
+  Start();
+  EXPECT_THAT(Mails(), ElementsAre(" 28"));
+  mails.LocalRewardInfoList.clear();
+  mails.Save(false);
+  for (int start = 1; start <= 2; ++start) {
+    game.Stop();
+    game.now = 102 * day + 50000;
+    Start();
+    EXPECT_THAT(Mails(), ElementsAre("noon 11", "evening 12", "noon 12", "evening 13", "noon 13"));
+  }
+  EXPECT_EQ(mails.LocalRewardInfoList[4].RewardIndex, 1005);
+  game.now += 14000;
+  mails.AddDailyEnergyMails();
+  EXPECT_EQ(Mails().size(), 5);
+  game.now += 1000;
+  mails.AddDailyEnergyMails();
+  EXPECT_EQ(Mails().size(), 6);
+
+  game.Stop();
+  game.now += 30 * day;
+  Start();
+  EXPECT_EQ(Mails().size(), 28);
+
+  // A clock that ran ahead must not hold them up until then.
+  mails.LastRewardMailTime = int(game.now) + 500 * day;
+  mails.AddDailyEnergyMails();
+  game.now += day;
+  mails.AddDailyEnergyMails();
+  EXPECT_EQ(Mails().size(), 30);
+}
+
+TEST_F(MailTest, UpdatesAreMailedToThoseWhoPlayedBefore) {
+  updates = {{{.Title = "first"}, 1}};
+  Start();
+  EXPECT_THAT(Mails(), ElementsAre(" 28"));
+  updates.push_back({{.Title = "second"}, 2});
+  for (int start = 1; start <= 2; ++start) {
+    game.Stop();
+    Start();
+    EXPECT_THAT(Mails(), ElementsAre(" 28", "second 28"));
+  }
+}
+
+TEST_F(MailTest, ClaimOnceAndShowItForADay) {
+  Start();
+  const MailRewardInfoData mail{.RewardType = MailRewardType::User, .RewardIndex = 7, .Title = "sorry"};
+  EXPECT_FALSE(mails.IsReceivedMail(mail));
+  EXPECT_TRUE(mails.AddReceivedRewardMail(mail.RewardType, mail.RewardIndex));
+  EXPECT_FALSE(mails.AddReceivedRewardMail(mail.RewardType, mail.RewardIndex));
+  EXPECT_TRUE(mails.IsReceivedMail(mail));
+  EXPECT_FALSE(mails.IsReceivedMail(MailRewardType::Common, 7));
+
+  mails.AddReceivedRewardMailInfo(mail);
+  game.now += day;
+  mails.RefreshReceivedRewardMailInfoList();
+  ASSERT_TRUE(mails.GetReceivedRewardMailInfo(MailRewardType::User, 7));
+  game.now += 1;
+  mails.RefreshReceivedRewardMailInfoList();
+  EXPECT_FALSE(mails.GetReceivedRewardMailInfo(MailRewardType::User, 7));
+  mails.RemoveLocalRewardInfo(mails.LocalRewardInfoList[0]);
+  EXPECT_THAT(Mails(), IsEmpty());
+}

@@ -1,0 +1,144 @@
+// Pooled effects: when they come and go, and what arrives with them.
+#include <gtest/gtest.h>
+
+#include "engine/assets.h"
+#include "engine/visual.h"
+#include "engine/widget.h"
+#include "playerdata/game.h"
+#include "playerdata/resource_data.h"
+#include "services/currency_fly.h"
+#include "services/effect_manager.h"
+#include "services/effect_texts.h"
+
+namespace {
+struct Effects : testing::Test {
+  World world;
+  EffectManager& manager = world.Root().Add<EffectManager>();
+};
+
+TEST_F(Effects, GoBackAfterTheirTimeAndAreUsedAgain) {
+  constexpr EffectType hit = EffectType::HitEffect_NormalHit;
+  Effect* effect = EffectManager::Generate(hit, {1, 2});
+  ASSERT_TRUE(effect);
+  const float time = effect->time;
+  EXPECT_EQ(effect->Owner().WorldPosition(), (Vec2{1, 2}));
+
+  // Given back early and used again at once: the wait of its first use doesn't end the second.
+  world.Step(time / 2);
+  EffectManager::Return(*effect);
+  EffectManager::Return(*effect);
+  EXPECT_FALSE(EffectManager::GetUseEffect(hit));
+  EXPECT_EQ(EffectManager::Generate(hit), effect);
+  world.Step(time * 0.75);
+  EXPECT_EQ(EffectManager::GetUseEffect(hit), effect);
+  world.Step(time * 0.5);
+  EXPECT_FALSE(EffectManager::GetUseEffect(hit));
+
+  Effect* first = EffectManager::Generate(hit);
+  Effect* second = EffectManager::Generate(hit);
+  EffectManager::Return(*first);
+  EXPECT_EQ(EffectManager::Generate(hit), first);
+  EXPECT_EQ(EffectManager::GetUseEffect(hit), second);  // it is out longer
+  manager.Clear();
+  EXPECT_FALSE(EffectManager::GetUseEffect(hit));
+}
+
+TEST_F(Effects, OnlyThoseOfTheInterfaceEndInAPause) {
+  EffectManager::Generate(EffectType::HitEffect_NormalHit);
+  EffectManager::Generate(EffectType::TouchEffect);
+  world.time.scale = 0;
+  world.Step(5);
+  EXPECT_TRUE(EffectManager::GetUseEffect(EffectType::HitEffect_NormalHit));
+  EXPECT_FALSE(EffectManager::GetUseEffect(EffectType::TouchEffect));
+}
+
+TEST_F(Effects, LeaveWithWhomTheyFollow) {
+  Object& monster = world.Root().AddChild("Monster");
+  Effect* aura = EffectManager::Generate(EffectType::DungeonEffect_Red);
+  aura->Follow(monster, {0, 1});
+  monster.SetPosition({3, 4});
+  world.Step(0.1);
+  EXPECT_EQ(aura->Owner().WorldPosition(), (Vec2{3, 5}));
+  monster.SetActive(false);
+  world.Step(0.1);
+  EXPECT_FALSE(EffectManager::GetUseEffect(EffectType::DungeonEffect_Red));
+}
+
+TEST_F(Effects, EveryTemplateBelongsToATypeAndCanBeShown) {
+  for (const std::string& name : AssetNames("templates/effects")) {
+    const auto type = Parse<EffectType>(name);
+    ASSERT_TRUE(type) << name;
+    EXPECT_TRUE(EffectManager::Generate(*type)) << name;
+  }
+}
+
+TEST_F(Effects, DamageStandsInItsColourAndCriticalInFront) {
+  const auto show = [](float damage, DamageType type, bool critical, bool death) {
+    auto* text = EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, {}, damage, type, critical, death);
+    return std::tuple(text, text->damageText->text, text->damageText->style.color, text->damageText->order);
+  };
+  const auto [first, text, white, order] = show(12, DamageType::Normal, false, false);
+  EXPECT_EQ(text, "12.0");
+  const auto [second, death, red, front] = show(99.96f, DamageType::Fire, true, true);
+  EXPECT_EQ(death, "Death");
+  EXPECT_NE(red, white);
+  EXPECT_GT(front, order);
+  manager.Clear();
+  const auto [again, digits, color, back] = show(0.25f, DamageType::None, false, false);  // has no colour of its own
+  EXPECT_TRUE(again == first || again == second);
+  EXPECT_EQ(color, white);
+  EXPECT_EQ(back, order);
+}
+
+TEST(Gains, LandOnTheScreen) {
+  const Rect view{{0, 0}, {10, 20}};
+  const struct {
+    Vec2 start, landing, expected;
+  } cases[] = {{{1, 5}, {-0.5f, 5}, {2.5f, 5}},
+               {{9, 5}, {11, 6}, {7, 6}},
+               {{5, 19}, {5, 22}, {5, 16}},
+               {{5, 1}, {6, -1}, {6, 3}},
+               {{5, 5}, {7, 7}, {7, 7}}};
+  for (const auto& c : cases) EXPECT_EQ(Effect_Resource_Spread::KeepInside(c.start, c.landing, view), c.expected);
+}
+
+// Three icons of one gain fly to a counter at the upper left.
+struct Flying : testing::Test {
+  Flying() {
+    game.Start();
+    before = gold.GetCurrency(CurrencyType::Gold);
+    game.world->Root().Add<EffectManager>();
+    counter = &game.world->Root().AddChild("Screen");
+    counter->Add<Canvas>();
+    counter->AddChild("Gold").Add<Box>([](Box& box) { box.anchor = {{0, 1}, {0, 1}}; });
+    Hooks::Get().GetCurrencyTarget = [this](CurrencyType) { return counter->Find("Gold"); };
+    for (int share = 1; share <= 3; ++share) {
+      gold.AddDelayedCurrency(CurrencyType::Gold, share, 100);
+      EXPECT_TRUE(Effect_Resource_SpreadFly::FlyToCounter(CurrencyType::Gold, share, {}));
+    }
+    game.hooks.calls.clear();
+  }
+  BigInteger Shown() const { return gold.GetCurrency(CurrencyType::Gold) - before; }
+  Game game;
+  Object* counter = nullptr;
+  UserResourceData& gold = UserDataManager::UserResourceData;
+  BigInteger before;
+};
+
+TEST_F(Flying, SharesAreCreditedWhereTheyArriveAlsoInAPause) {
+  game.world->time.scale = 0;
+  game.world->Step(0.3);
+  EXPECT_EQ(Shown(), 0);
+  game.world->Step(2);
+  EXPECT_EQ(Shown(), 300);
+  EXPECT_EQ(std::count(game.hooks.calls.begin(), game.hooks.calls.end(), "ActiveParticle(Gold)"), 3);
+}
+
+TEST_F(Flying, SharesAreNotLostWhenAHalfIsLeft) {
+  game.world->Step(0.3);
+  EffectManager::Instance()->Clear();
+  EXPECT_EQ(Shown(), 300);
+  game.world->Step(2);
+  EXPECT_EQ(Shown(), 300);
+}
+}  // namespace
