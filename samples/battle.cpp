@@ -400,7 +400,7 @@ void BattleScene::Frame(float passed) {
 void BattleScene::Refresh() {
   const int rest = std::max(0, int(std::ceil(seconds - time_)));
   clock->SetText(FormatText("{0:D2}:{1:D2}", rest / 60, rest % 60));
-  left->SetText(FormatText("Stage 1-4 · {0} left", waiting_ + int(alive_.size())));
+  left->SetText(std::to_string(waiting_ + int(alive_.size())));
   wallText->SetText(FormatText("{0} / {1}", int(std::ceil(health_)), int(wall)));
   shownWall_ += (health_ / wall - shownWall_) * std::min(1.f, GetWorld().time.realFrame * 8);
   wallFill->amount = shownWall_;

@@ -1,33 +1,54 @@
-// The program. For now it opens one of the samples.
+// The program: the game, or with "--sample NAME" one of the small scenes that show a feature.
 #include <cstdio>
 #include <cstring>
 
+#include "engine/folders.h"
+#include "engine/http.h"
+#include "engine/settings.h"
+#include "engine/sound.h"
+#include "engine/store.h"
 #include "engine/window.h"
 #include "engine/world.h"
+#include "flow/game_manager.h"
 #include "samples/sample.h"
 
-int main(int count, char** arguments) {
-  const char* name = "Widgets";
-  for (int i = 1; i + 1 < count; ++i)
-    if (std::strcmp(arguments[i], "--sample") == 0) name = arguments[i + 1];
-  const Sample* sample = Sample::Find(name);
-  if (!sample) {
-    std::fprintf(stderr, "There is no sample %s. There are:", name);
-    for (const Sample& one : Sample::All()) std::fprintf(stderr, " %s", std::string(one.name).c_str());
-    std::fputs("\n", stderr);
-    return 1;
-  }
+namespace {
+int Fail(const std::string& reason) {
+  std::fprintf(stderr, "%s\n", reason.c_str());
+  return 1;
+}
 
+int Play(void (*start)(World& world)) {
   Window window("Hearth & Horde");
-  if (!window.Error().empty()) {
-    std::fprintf(stderr, "No window can be opened: %s.\nWithout a display, build/shot draws pictures: build/shot %s\n",
-                 window.Error().c_str(), name);
-    return 1;
+  if (!window.Error().empty())
+    return Fail("No window can be opened: " + window.Error() +
+                ".\nWithout a display, build/shot draws pictures: build/shot Game");
+  OpenSpeakers();
+  {
+    World world;
+    start(world);
+    while (window.NextFrame()) {
+      Http::Get().Update();
+      world.Frame(window.Seconds());
+      window.Draw(world);
+    }
   }
-  World world;
-  sample->build(world);
-  while (window.NextFrame()) {
-    world.Frame(window.Seconds());
-    window.Draw(world);
+  CloseSpeakers();
+  if (!Store::Get().Path().empty() && !Store::Get().FlushAndWait()) return Fail("The last steps could not be saved.");
+  return 0;
+}
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count == 3 && std::strcmp(arguments[1], "--sample") == 0) {
+    if (const Sample* sample = Sample::Find(arguments[2])) return Play(sample->build);
+    std::string names;
+    for (const Sample& sample : Sample::All()) names += " " + std::string(sample.name);
+    return Fail("There is no sample " + std::string(arguments[2]) + ". There are:" + names);
   }
+  if (count > 1) return Fail("Usage: hearth [--sample NAME]");
+
+  if (!Store::Get().Open(DataFolder("store"))) return Fail("The game is running already.");
+  Settings::Get().Open(DataFolder("settings.json"));
+  return Play([](World& world) { GameManager::OnGameStart(world); });
 }

@@ -8,6 +8,7 @@
 #include "engine/art.h"
 #include "engine/assets.h"
 #include "engine/clip.h"
+#include "engine/data.h"
 #include "engine/figure.h"
 #include "engine/input.h"
 #include "engine/particles.h"
@@ -15,11 +16,13 @@
 #include "engine/window.h"
 #include "foundation/localize_manager.h"
 #include "samples/sample.h"
+#include "tables/language.h"
+#include "tables/table_data_manager.h"
 
 namespace {
 constexpr const char* help = R"(shot NAME [options]    draws it to a PNG
-NAME is a sample (Widgets), a template below assets/ (samples/knight), a figure or any other art (figure/Knight,
-battle/coin), or an emoji (emoji/🍔). `shot --list [WORD]` shows what there is.
+NAME is a sample (Widgets), a template or particles below assets/ (ui/button-go, particles/hit), a figure or any other
+art (figure/Knight, battle/coin), or an emoji (emoji/🍔). `shot --list [WORD]` shows what there is.
   -o FILE          shot.png if not given
   --size 540x960   of the screen, in pixels
   --after 2.5      seconds of play before the picture
@@ -62,9 +65,8 @@ std::vector<std::string> Names() {
   std::vector<std::string> names;
   for (const Sample& sample : Sample::All()) names.emplace_back(sample.name);
   for (const std::string& name : AssetNames(""))
-    if (!name.starts_with("art/") && !name.starts_with("clips/") && !name.starts_with("sounds/") &&
-        name.find('/') != std::string::npos)
-      names.push_back(name);
+    for (const char* folder : {"samples/", "templates/", "layouts/", "ui/", "particles/"})
+      if (name.starts_with(folder)) names.push_back(name);
   for (const std::string& name : ArtNames()) names.push_back(name);
   return names;
 }
@@ -128,18 +130,35 @@ void AddCamera(World& world, float halfHeight) {
   for (Camera* camera : world.Root().All<Camera>()) camera->Owner().SetScale(1);
 }
 
-// A screen or popup is put into a canvas, anything else stands in the middle of the world.
+// Whether the root of a template has this component.
+bool Has(const std::string& name, std::string_view component) {
+  const auto file = DataFile::Load(AssetPath(name + ".json"));
+  const DataNode* root = file ? file->Root() : nullptr;
+  const DataNode* base = root ? root->Find("use") : nullptr;
+  return root && (root->Find(component) || (base && Has(std::string(base->text), component)));
+}
+
+// Screens, popups and widgets are put into a canvas, anything else stands in the middle of the world.
 void BuildTemplate(World& world, const Order& order) {
-  Object& stage = world.Root().AddChild("Stage");
-  stage.SetActive(false);
-  Object& made = Make(order.name, stage);
-  if (made.Get<Canvas>() || !Box::Of(made)) {
-    stage.SetActive(true);
-    return AddCamera(world, 3 / order.zoom);
+  Object* parent = &world.Root();
+  const bool isScreen = order.name.starts_with("layouts/");
+  if (isScreen) {  // their labels name texts of the tables
+    world.Root().Add<TableDataManager>().Load({});
+    Label::translate = [](std::string_view key) { return Table_Language::Instance()->GetLanguage(key); };
   }
-  Object& canvas = world.Root().AddChild("Canvas");
-  canvas.Add<Canvas>();
-  made.SetParent(canvas);
+  if ((isScreen || order.name.starts_with("ui/") || Has(order.name, "Box")) && !Has(order.name, "Canvas")) {
+    parent = &world.Root().AddChild("Canvas");
+    parent->Add<Canvas>();
+  }
+  Make(order.name, *parent).SetActive(true);  // a popup hides until the game opens it
+  AddCamera(world, 3 / order.zoom);
+}
+
+void BuildParticles(World& world, const Order& order) {
+  world.Root().AddChild("Particles").Add<Particles>([&](Particles& particles) {
+    particles.recipe = order.name.substr(order.name.find('/') + 1);
+  });
+  AddCamera(world, 3 / order.zoom);
 }
 
 // Art is shown as large as the screen lets it, but not larger than a layout would show it at zoom 1.
@@ -163,7 +182,8 @@ void Build(World& world, const Order& order) {
     sample->build(world);
     return AddCamera(world, 10 / order.zoom);
   }
-  if (std::filesystem::is_regular_file(AssetPath(order.name + ".json"))) return BuildTemplate(world, order);
+  if (std::filesystem::is_regular_file(AssetPath(order.name + ".json")))
+    return order.name.starts_with("particles/") ? BuildParticles(world, order) : BuildTemplate(world, order);
   if (order.name.starts_with("emoji/") || FindArt(order.name)) return BuildArt(world, order);
   const std::string word = order.name.substr(order.name.rfind('/') + 1);
   std::string similar;
@@ -171,6 +191,21 @@ void Build(World& world, const Order& order) {
     if (name.find(word) != std::string::npos) similar += "\n  " + name;
   Fail(fmt::format("there is no \"{}\"{}", order.name, similar.empty() ? "; see shot --list" : ", but:" + similar));
 }
+
+// What a scene stores must not get into the player's own files.
+class OwnData {
+ public:
+  OwnData() {
+    if (mkdtemp(folder_.data())) setenv("XDG_DATA_HOME", folder_.c_str(), 1);
+  }
+  ~OwnData() {
+    std::error_code error;
+    std::filesystem::remove_all(folder_, error);
+  }
+
+ private:
+  std::string folder_ = (std::filesystem::temp_directory_path() / "shot-XXXXXX").string();
+};
 
 // Side by side, with a thin gap.
 Pixels Join(const std::vector<Pixels>& pictures) {
@@ -191,9 +226,13 @@ Pixels Join(const std::vector<Pixels>& pictures) {
 
 int main(int count, char** arguments) {
   Order order = Read(count, arguments);
-  if (order.moments.empty()) order.moments = {0};
+  std::sort(order.taps.begin(), order.taps.end(), [](const Tap& a, const Tap& b) { return a.time < b.time; });
+  if (order.moments.empty()) order.moments = {order.taps.empty() ? 0 : order.taps.back().time + 0.5};
+  if (!order.taps.empty() && order.taps.back().time > order.moments.back())
+    Fail(fmt::format("the tap on {} comes after the last picture", order.taps.back().widget));
   Screen::Get().size = order.size;
 
+  static const OwnData data;
   MemoryScreen screen(order.size);
   World world;
   if (order.language != LanguageType::NONE) {
@@ -214,7 +253,6 @@ int main(int count, char** arguments) {
       screen.GetPainter().End();
     }
   };
-  std::sort(order.taps.begin(), order.taps.end(), [](const Tap& a, const Tap& b) { return a.time < b.time; });
   size_t nextTap = 0;
   for (const double moment : order.moments) {
     for (; nextTap < order.taps.size() && order.taps[nextTap].time <= moment; ++nextTap) {

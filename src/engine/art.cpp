@@ -42,6 +42,7 @@ struct Keys {
   // as a picture of its own
   Vec2 size;
   std::optional<Rect> area;
+  bool fits = false;  // shrinks to stay inside its area
   Rect border;
   // as a figure
   std::vector<LayerKeys> layers;
@@ -50,7 +51,7 @@ struct Keys {
   std::optional<Rect> portrait;
   std::string rim;  // the colour of the light around it; "" for none
   float rimWidth = 6;
-  FIELDS(use, at, scale, rotate, mirror, both, repeat, step, stagger, jitter, layer, outline, size, area, border,
+  FIELDS(use, at, scale, rotate, mirror, both, repeat, step, stagger, jitter, layer, outline, size, area, fits, border,
          layers, slots, anchors, portrait, rim, rimWidth)
 };
 
@@ -110,7 +111,13 @@ struct Paint {
   std::string fill, stroke;  // as SVG writes them; "" for none
   float width = 0;
   std::string emoji;  // instead of a path, whose place holds the glyph; it is `width` that its outline has
-  Matrix place;       // from a square of side 1 around (0, 0)
+  Matrix glyph;       // where a square of side 1 around (0, 0) lies then
+
+  void Place(const Matrix& matrix) {  // lines grow with it
+    path.Place(matrix);
+    glyph = matrix * glyph;
+    width *= std::sqrt(std::abs(matrix.Determinant()));
+  }
 };
 
 struct Layer {
@@ -315,9 +322,9 @@ class Composer {
           const Matrix inner = Matrix::Place(at, own.rotate, {own.mirror ? -own.scale : own.scale, own.scale});
           context.place = base * (side ? Matrix::Place({}, 0, {-1, 1}) * inner : inner);
           if (isFigure) {
-            const float size = std::sqrt(std::abs(context.place.Determinant()));
-            if (!figure) figure.emplace(node, folder, context.outline / size);
-            PutFigure(*figure, context, size);
+            if (!figure)
+              figure.emplace(node, folder, context.outline / std::sqrt(std::abs(context.place.Determinant())));
+            PutFigure(*figure, context);
           } else {
             List(*shapes->second, context);
             FlushOutline(layers_[context.layer]);
@@ -326,15 +333,13 @@ class Composer {
       }
   }
 
-  void PutFigure(const Composer& figure, const Context& context, float size) {
+  void PutFigure(const Composer& figure, const Context& context) {
     Layer& target = layers_[context.layer];
     FlushOutline(target);
     for (const Layer& layer : figure.layers_) {
       if (layer.keys.hidden) continue;
       for (Paint paint : layer.paints) {
-        paint.path.Place(context.place);
-        paint.place = context.place * paint.place;
-        paint.width *= size;
+        paint.Place(context.place);
         target.paints.push_back(std::move(paint));
       }
     }
@@ -350,9 +355,9 @@ class Composer {
     Paint paint;
     paint.emoji = glyph;
     paint.width = context.outline;
-    paint.place = context.place * Matrix::Place(at, turn, {size, size});
+    paint.glyph = context.place * Matrix::Place(at, turn, {size, size});
     paint.path.Parse("box -0.52 -0.5 1.04 1");
-    paint.path.Place(paint.place);
+    paint.path.Place(paint.glyph);
     Layer& layer = layers_[context.layer];
     FlushOutline(layer);
     layer.paints.push_back(std::move(paint));
@@ -513,7 +518,7 @@ std::string Svg(const std::vector<const Layer*>& layers, const Rect& box) {
   for (const Layer* layer : layers)
     for (const Paint& paint : layer->paints) {
       if (!paint.emoji.empty()) {
-        const Matrix& m = paint.place;
+        const Matrix& m = paint.glyph;
         svg += fmt::format(
             R"svg(<image href="{}" transform="matrix({:.4g} {:.4g} {:.4g} {:.4g} {:.5g} {:.5g})" stroke-width="{:.4g}"/>)svg",
             paint.emoji, m.a, m.b, m.c, m.d, m.shift.x - box.min.x, m.shift.y - box.min.y, paint.width);
@@ -569,7 +574,19 @@ std::optional<ArtSource> FindArt(std::string_view name) {
     source = Make(layers, {{}, art.keys.size}, art.keys.size / 2);
   } else {
     Rect box = Bounds(layers);
-    if (art.keys.area) {
+    std::vector<Layer> shrunk;
+    if (art.keys.area && art.keys.fits) {
+      const Rect& area = *art.keys.area;
+      const Vec2 reach{std::max(-box.min.x, box.max.x), std::max(-box.min.y, box.max.y)};
+      const float size = std::min({1.f, area.max.x / reach.x, area.max.y / reach.y});
+      for (const Layer* layer : layers) shrunk.push_back(*layer);
+      layers.clear();
+      for (Layer& layer : shrunk) {
+        for (Paint& paint : layer.paints) paint.Place(Matrix::Place({}, 0, {size, size}));
+        layers.push_back(&layer);
+      }
+      box = area;
+    } else if (art.keys.area) {
       // Pictures of one kind have one frame, so that they stand equally large on cards; a large one widens its own.
       const Rect& area = *art.keys.area;
       const float half = std::max({area.max.x, -box.min.x, box.max.x});

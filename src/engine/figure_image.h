@@ -10,8 +10,10 @@ class FigureImage : public WidgetVisual {
   void SetFigure(std::string_view name) { figure = name, pose_.Forget(); }
 
   std::string figure;
+  Rect view;  // the part of it that fills the box, in units of art from its feet: [left, bottom, right, top]; or all
+  Vec2 align{0.5f, 0.5f};  // where that stands in the room that is left, as for an Image
   bool mirrored = false;
-  FIELDS_AFTER(WidgetVisual, figure, mirrored)
+  FIELDS_AFTER(WidgetVisual, figure, view, align, mirrored)
 
  protected:
   void Shown() override { pose_.Begin(*this); }

@@ -150,7 +150,11 @@ void List::Resized() {
   if (!content || rows_.empty()) return;
   // The content is as long as all rows; with `snaps` the first and the last one can stand in the middle.
   const float room = ViewLength();
-  before_ = snaps && count_ ? (room - LengthOf(0)) / 2 : margins.x;
+  const float before = snaps && count_ ? (room - LengthOf(0)) / 2 : margins.x;
+  if (std::exchange(before_, before) != before) {  // the rows stand elsewhere
+    for (Row& row : rows_) row.index = -1;
+    first_ = end_ = -1;
+  }
   const float behind = snaps && count_ ? (room - LengthOf(Lines() - 1)) / 2 : margins.y;
   const float length = count_ ? StartOf(Lines() - 1) + LengthOf(Lines() - 1) + behind : 0;
   const Anchor anchor = vertical ? Anchor{{0, 1}, {1, 1}} : Anchor{{0, 0}, {0, 1}};

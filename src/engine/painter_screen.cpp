@@ -7,7 +7,8 @@
 #include "engine/text_font.h"
 
 namespace {
-constexpr size_t mostPages = 16;  // of 16 MB each; when there are more, everything is made anew as it is needed
+constexpr size_t mostPages = 16;  // of 16 MB each; when there are more, everything is made anew as it is needed,
+                                  // unless one frame alone takes so many
 
 SDL_Color ToSdl(Color c) { return {c.r, c.g, c.b, c.a}; }
 SDL_FPoint ToSdl(Vec2 v) { return {v.x, v.y}; }
@@ -33,17 +34,20 @@ void ScreenPainter::Begin(Color background) {
   natural_ = std::max(0.05f, std::min(size_.x / 1080, size_.y / 1920));
   SetView({});
   clips_.assign(1, {{}, size_});
-  if (atlas_.Pages().size() > mostPages) Forget();
+  if (!isFresh_ && atlas_.Pages().size() > std::max(mostPages, 2 * pagesOfFrame_)) Forget();
   int ticket;
   for (Pixels pixels; maker_.Fetch(ticket, pixels, false);) Take(tickets_[size_t(ticket)], pixels);
   isMissing_ = false;
   page_ = -1;
+  vertices_.clear();
+  indices_.clear();
   SDL_SetRenderDrawColor(renderer_, background.r, background.g, background.b, background.a);
   SDL_RenderClear(renderer_);
 }
 
 bool ScreenPainter::End() {
   Flush();
+  if (isFresh_ && !isMissing_) pagesOfFrame_ = atlas_.Pages().size(), isFresh_ = false;
   return !isMissing_;
 }
 
@@ -56,6 +60,7 @@ void ScreenPainter::Forget() {
   for (Images& images : images_) images.normal.clear(), images.white.clear();
   letters_.clear();
   atlas_.Clear();
+  isFresh_ = true;
 }
 
 void ScreenPainter::SetView(const Matrix& view) {

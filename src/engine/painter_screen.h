@@ -19,6 +19,7 @@ class ScreenPainter final : public Painter {
   // False if pictures were missing that are being made: they appear in a later frame.
   bool End();
   void WaitForPictures();
+  bool IsFresh() const { return isFresh_; }  // no frame was complete yet since all textures were empty
 
   Vec2 ScreenSize() const override { return size_; }
   void SetView(const Matrix& view) override;
@@ -86,5 +87,6 @@ class ScreenPainter final : public Painter {
   std::vector<SDL_Vertex> cut_[2];
   std::vector<Vec2> points_;
   int page_ = -1;
-  bool additive_ = false, isMissing_ = false;
+  bool additive_ = false, isMissing_ = false, isFresh_ = true;
+  size_t pagesOfFrame_ = 0;  // that the first complete frame took
 };

@@ -25,12 +25,9 @@ struct Head {
 std::string CachePath(std::string_view key) {
   uint8_t hash[SHA_DIGEST_LENGTH];
   SHA1(reinterpret_cast<const uint8_t*>(key.data()), key.size(), hash);
-  static const std::string folder = [] {
-    const std::string path = CacheFolder("pictures");
-    MakeFolder(path);
-    return path + "/";
-  }();
-  std::string path = folder;
+  const std::string folder = CacheFolder("pictures");
+  MakeFolder(folder);
+  std::string path = folder + "/";
   for (const uint8_t byte : hash) path += fmt::format("{:02x}", byte);
   return path;
 }

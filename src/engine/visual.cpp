@@ -70,66 +70,81 @@ bool IsVisual(const Component& component) {
   return known > 0;
 }
 
-// Collects what a camera draws and sorts it. Its memory is kept from frame to frame.
+// Collects what is to be drawn and sorts it. Its memory is kept from frame to frame.
 class Sorter {
  public:
   void Collect(const Object& root, const std::vector<std::string>& layers) {
     mask_ = layers.empty() ? ~uint64_t(0) : 0;
     for (const std::string& layer : layers) mask_ |= uint64_t(1) << LayerOf(layer);
     entries_.clear();
-    Walk(root, nullptr);
-    std::sort(entries_.begin(), entries_.end());
+    Walk(root);
+    Sort();
   }
 
   void Draw(Painter& painter) const {
-    for (const Entry& entry : entries_) entry.visual->Draw(painter);
+    for (size_t i = 0; i < entries_.size(); ++i) {
+      // They lie anywhere in memory: ask for one while others are drawn.
+      if (i + 4 < entries_.size()) __builtin_prefetch(entries_[i + 4].visual);
+      if (i + 2 < entries_.size()) __builtin_prefetch(&entries_[i + 2].visual->Owner());
+      if (mask_ >> (entries_[i].key >> 48) & 1) entries_[i].visual->Draw(painter);
+    }
   }
 
  private:
-  struct Place {
-    uint64_t key = 0;     // layer, order, depth
-    uint32_t number = 0;  // in the tree
-    auto operator<=>(const Place&) const = default;
-  };
   struct Entry {
-    Place outer, inner;  // inner: within a group
+    uint64_t key;     // layer, order, depth
+    uint32_t number;  // in the tree
     const Visual* visual;
-    bool operator<(const Entry& other) const {
-      if (outer.key != other.outer.key) return outer.key < other.outer.key;
-      if (outer.number != other.outer.number) return outer.number < other.outer.number;
-      return inner < other.inner;
-    }
+    bool operator<(const Entry& other) const { return key != other.key ? key < other.key : number < other.number; }
   };
 
-  Place PlaceOf(const Object& object, const std::string& layer, int order) {
+  // Digit by digit: faster than comparing, and what has equal keys stays in the order of the tree.
+  void Sort() {
+    sorted_.resize(entries_.size());
+    for (int shift = 0; shift < 64 && !entries_.empty(); shift += 8) {
+      const auto digit = [&](const Entry& entry) { return entry.key >> shift & 255; };
+      uint32_t places[256]{};
+      for (const Entry& entry : entries_) ++places[digit(entry)];
+      if (places[digit(entries_[0])] == entries_.size()) continue;
+      uint32_t next = 0;
+      for (uint32_t& place : places) next += std::exchange(place, next);
+      for (const Entry& entry : entries_) sorted_[places[digit(entry)]++] = entry;
+      entries_.swap(sorted_);
+    }
+  }
+
+  uint64_t KeyOf(const Object& object, const std::string& layer, int order) {
     if (layer != lastLayer_) lastLayer_ = layer, lastLayerNumber_ = LayerOf(layer);
     const uint32_t bits = std::bit_cast<uint32_t>(object.WorldDepth() + 0.f);
     const uint32_t rising = bits >> 31 ? ~bits : bits | 1u << 31;
     const uint64_t shifted = uint64_t(std::clamp(order, -0x8000, 0x7fff) + 0x8000);
-    return {uint64_t(lastLayerNumber_) << 48 | shifted << 32 | uint32_t(~rising), uint32_t(entries_.size())};
+    return uint64_t(lastLayerNumber_) << 48 | shifted << 32 | uint32_t(~rising);
   }
 
-  void Walk(const Object& object, const Place* group) {
-    Place own;
+  void Walk(const Object& object) {
+    const size_t first = entries_.size();
+    const VisualGroup* group = nullptr;
     for (const Component* component : object.Components()) {
-      if (&component->Type() == &ComponentTypeOf<Canvas>()) return;  // it draws itself
-      if (IsVisual(*component)) {
+      const ComponentType* type = &component->Type();
+      if (type == &ComponentTypeOf<Canvas>()) return;  // it draws itself
+      if (!component->IsEnabled()) continue;
+      if (type == &ComponentTypeOf<VisualGroup>()) {
+        group = static_cast<const VisualGroup*>(component);
+      } else if (IsVisual(*component)) {
         const Visual& visual = static_cast<const Visual&>(*component);
-        if (!visual.IsEnabled()) continue;
-        const Place place = PlaceOf(object, visual.layer, visual.order);
-        if (mask_ >> lastLayerNumber_ & 1)
-          entries_.push_back({group ? *group : place, group ? place : Place(), &visual});
-      } else if (!group && &component->Type() == &ComponentTypeOf<VisualGroup>() && component->IsEnabled()) {
-        const VisualGroup& found = static_cast<const VisualGroup&>(*component);
-        own = PlaceOf(object, found.layer, found.order);
-        group = &own;
+        entries_.push_back({KeyOf(object, visual.layer, visual.order), uint32_t(entries_.size()), &visual});
       }
     }
     for (const Object* child : object.Children())
-      if (child->IsShown()) Walk(*child, group);
+      if (child->IsShown()) Walk(*child);
+
+    if (!group) return;
+    std::sort(entries_.begin() + std::ptrdiff_t(first), entries_.end());
+    const uint64_t key = KeyOf(object, group->layer, group->order);
+    for (size_t i = first; i < entries_.size(); ++i) entries_[i].key = key, entries_[i].number = uint32_t(i);
   }
 
-  std::vector<Entry> entries_;
+  std::vector<Entry> entries_, sorted_;
   uint64_t mask_ = 0;
   std::string lastLayer_;
   int lastLayerNumber_ = 0;

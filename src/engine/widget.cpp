@@ -55,7 +55,7 @@ class WidgetWalk {
 
   static void Collect(const Box& box, Vec2 point, std::vector<Touch*>& found) {
     const Box::Parts& parts = box.GetParts();
-    if (box.fade <= 0) return;
+    if (box.fade <= 0 || box.Owner().WorldMatrix().Determinant() == 0) return;  // it can't be seen
     const bool matters = box.clips || !parts.touches.empty();
     const bool isInside = matters && box.area_.Contains(box.Owner().WorldMatrix().Inverse().Point(point));
     if (box.clips && !isInside) return;
@@ -183,9 +183,11 @@ void Image::Draw(Painter& painter, const PaintStyle& given) const {
     area.min.y += GetBox().sunk_;
     area.max.y += GetBox().sunk_;
   }
-  if (const Vec2 own = shown.Size(), room = area.Size(); keepShape && own.x > 0 && own.y > 0) {
-    const Vec2 half = own * (std::min(room.x / own.x, room.y / own.y) / 2);
-    area = {area.Center() - half, area.Center() + half};
+  if (const Vec2 own = shown.Size(), room = area.Size(); (keepShape || covers) && own.x > 0 && own.y > 0) {
+    const auto [less, more] = std::minmax(room.x / own.x, room.y / own.y);
+    const Vec2 size = own * (covers ? more : less);
+    area.min += (room - size).Times(align);
+    area.max = area.min + size;
   }
   const float share = std::clamp(amount, 0.f, 1.f);
   if (fill == FillDirection::None || share >= 1) return painter.DrawStretched(shown, area, place, style);

@@ -168,10 +168,12 @@ class Image : public WidgetVisual {
 
   std::string picture;     // one with a border is a nine-slice
   bool keepShape = false;  // fits inside the box without being distorted
+  bool covers = false;     // the same, but fills the whole box and sticks out of it
+  Vec2 align{0.5f, 0.5f};  // where it then stands in the room that is left: 0 left or bottom, 1 right or top
   FillDirection fill = FillDirection::None;
   float amount = 1;  // 0..1 of the filling; may be set at any time
   float flash = 0;   // 0..1: how white
-  FIELDS_AFTER(WidgetVisual, picture, keepShape, fill, amount, flash)
+  FIELDS_AFTER(WidgetVisual, picture, keepShape, covers, align, fill, amount, flash)
 
  private:
   const Picture& Current() const;

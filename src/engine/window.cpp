@@ -26,7 +26,7 @@ Window::Window(const std::string& title) {
     error_ = SDL_GetError();
     return;
   }
-  const char* wanted = SDL_getenv("SDL_VIDEODRIVER");
+  const char* wanted = SDL_GetHint(SDL_HINT_VIDEODRIVER);  // or the variable of that name
   const char* driver = SDL_GetCurrentVideoDriver();
   if (driver && IsInMemory(driver) && !(wanted && IsInMemory(wanted))) {
     error_ = "there is no display";
@@ -45,6 +45,9 @@ Window::Window(const std::string& title) {
   }
   SDL_SetWindowMinimumSize(window_, 270, 360);
   SDL_StopTextInput();
+  // Making the renderer may hide the window and show it again: that is no pause.
+  SDL_PumpEvents();
+  SDL_FlushEvent(SDL_WINDOWEVENT);
   painter_ = std::make_unique<ScreenPainter>(renderer_);
   Resized();
 }
@@ -166,9 +169,14 @@ bool Window::NextFrame() {
 }
 
 void Window::Draw(World& world) {
-  painter_->Begin(betweenThings);
-  DrawWorld(world, *painter_);
-  painter_->End();
+  // Later, single pictures may come a frame after they are needed; a screen does not begin half empty.
+  bool isWhole = false;
+  while (!isWhole) {
+    painter_->Begin(betweenThings);
+    DrawWorld(world, *painter_);
+    isWhole = painter_->End() || !painter_->IsFresh();
+    if (!isWhole) painter_->WaitForPictures();
+  }
   SDL_RenderPresent(renderer_);
 }
 
@@ -178,8 +186,8 @@ MemoryScreen::MemoryScreen(Vec2 size, bool software) {
   const int width = int(size.x), height = int(size.y);
   if (!software) {
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0)
-      window_ = SDL_CreateWindow("", 0, 0, width, height, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+    hasVideo_ = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+    if (hasVideo_) window_ = SDL_CreateWindow("", 0, 0, width, height, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
     if (window_) renderer_ = SDL_CreateRenderer(window_, -1, SDL_RENDERER_ACCELERATED);
     if (!renderer_) LogWarning("drawing without the graphics library, which is slow: {}", SDL_GetError());
   }
@@ -195,6 +203,7 @@ MemoryScreen::~MemoryScreen() {
   SDL_DestroyRenderer(renderer_);
   if (window_) SDL_DestroyWindow(window_);
   SDL_FreeSurface(surface_);
+  if (hasVideo_) SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
 Pixels MemoryScreen::Draw(const std::function<void(Painter&)>& draw, Color background) {

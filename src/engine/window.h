@@ -62,6 +62,7 @@ class MemoryScreen {
   ScreenPainter& GetPainter() { return *painter_; }
 
  private:
+  bool hasVideo_ = false;
   SDL_Window* window_ = nullptr;
   SDL_Surface* surface_ = nullptr;
   SDL_Renderer* renderer_ = nullptr;

@@ -59,8 +59,8 @@ class SceneSingleton : public Component {
 };
 
 // A screen root or controller: known as the Instance from Initialize to Clear.
-template <class T>
-class SingletonObject : public Component {
+template <class T, class Base = Component>
+class SingletonObject : public Base {
  public:
   static T* Instance() { return instance_.Get(); }
   virtual void Initialize() { instance_ = static_cast<T*>(this); }

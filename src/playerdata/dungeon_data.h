@@ -67,4 +67,7 @@ struct UserRiftData : SaveData {
   void RemoveRiftPoint(const BigInteger& point);
   void SetTopRiftRank(int rank);
   void SetRiftLevel(int level);
+
+ private:
+  void Refresh();
 };

@@ -86,8 +86,9 @@ struct Hooks {
   HOOK(OpenPopup, void(std::string popup))  // one without arguments
   HOOK(ClosePopup, void(std::string popup))
   HOOK(ShowNotice, void(std::string text))
-  HOOK(ShowLevelUp, void(int newLevel))  // what the level gives has been granted; the popup calls UseExp when it closes
-  // False: nobody shows it, and the game goes on as if the player had confirmed it.
+  // These answer whether somebody shows it. If not, the game goes on as if the player had confirmed it. What a level gives
+  // flies to its counters by `confirm`; the popup then calls UseExp for the next one.
+  HOOK(ShowLevelUp, bool(int newLevel, std::function<void()> confirm))
   HOOK(ShowRewards, bool(RewardLists rewards, std::string eventName, std::function<void()> endCallback))
 
   // ---- pickups that fly to their counters ----

@@ -4,6 +4,7 @@
 
 #include "foundation/app_version.h"
 #include "foundation/function.h"
+#include "foundation/lists.h"
 #include "foundation/session.h"
 #include "foundation/time_manager.h"
 #include "playerdata/hooks.h"
@@ -27,11 +28,6 @@ constexpr const char* defaultFrame = "Frame_Default";
 constexpr const char* defaultName = "Name_Default";
 constexpr StageType dailyDungeons[] = {StageType::Dungeon_Gold, StageType::Dungeon_Ingredient, StageType::Dungeon_Stone,
                                        StageType::Dungeon_Rift};
-
-template <class List, class T>
-bool Contains(const List& list, const T& value) {
-  return std::ranges::find(list, value) != list.end();
-}
 
 int HighestStage(const UserData& data, int chapter) {
   const std::vector<int>& stages = data.ClearStageDictionary[chapter];
@@ -83,9 +79,8 @@ void UserTimeData::Initialize() {
 
 // Whoever has used the special recruit needs no lesson in it.
 void UserTutorialData::AfterLoad() {
-  if (UserDataManager::UserShopData.SpecialRecruitGoldCount > 0 &&
-      !Contains(ClearTutorialList, TutorialType::Tutorial_RecruitHero_Special))
-    ClearTutorialList.push_back(TutorialType::Tutorial_RecruitHero_Special);
+  if (UserDataManager::UserShopData.SpecialRecruitGoldCount > 0)
+    AddNew(ClearTutorialList, TutorialType::Tutorial_RecruitHero_Special);
 }
 
 // ---- plain values ----
@@ -186,12 +181,13 @@ bool UserDataManager::UseExp() {
   if (!row || !table->GetTableLevelData(level) || Exp() < float(row->Exp)) return false;
   SetLevel(level);
   Change(UserData.Exp, Exp() - float(row->Exp), PlayerTopic::Exp);
+  RewardShares shares;
   if (const TableLevelRewardData* rewards = table->GetTableLevelRewardData(level)) {
     RewardLists lists;
     for (const int no : {1, 2})
       if (rewards->GetRewardAmount(no, false) > 0)
         lists[rewards->GetRewardType(no, false)].push_back(rewards->GetRewardAmount(no, false));
-    UserResourceManager::OnReward(lists, "R_Level_" + std::to_string(level), {});
+    shares = UserResourceManager::OnReward(lists, "R_Level_" + std::to_string(level));
   }
 
   Hooks& hooks = Hooks::Get();
@@ -200,7 +196,8 @@ bool UserDataManager::UseExp() {
   if (level > 5) hooks.CheckSaveInterval(true, false);
   hooks.RequestUpdateUserInfo();
   UserScheduleManager::ActiveCrystalJar();
-  hooks.ShowLevelUp(level);
+  const auto confirm = [shares] { UserResourceManager::OnRewardEffect(shares, {}); };
+  if (!hooks.ShowLevelUp(level, confirm)) confirm();
   return true;
 }
 
@@ -232,7 +229,7 @@ bool UserDataManager::IsClearStage(int chapter, int stage) {
   return stages && Contains(*stages, stage);
 }
 void UserDataManager::AddClearStage(int chapter, int stage) {
-  if (!IsClearStage(chapter, stage)) UserData.ClearStageDictionary[chapter].push_back(stage);
+  AddNew(UserData.ClearStageDictionary[chapter], stage);
   UserData.Save(false);
 }
 
@@ -276,11 +273,11 @@ void UserDataManager::UseDungeonAdsCount(StageType stageType) {
 
 // ---- lessons ----
 
-bool UserDataManager::IsClearTutorial(TutorialType type) { return Contains(UserTutorialData.ClearTutorialList, type); }
+bool UserDataManager::IsClearTutorial(TutorialType type) {
+  return Contains(UserTutorialData.ClearTutorialList, type) || (isLessonMissing && isLessonMissing(type));
+}
 void UserDataManager::AddClearTutorial(TutorialType type) {
-  if (IsClearTutorial(type)) return;
-  UserTutorialData.ClearTutorialList.push_back(type);
-  UserTutorialData.Save(false);
+  if (AddNew(UserTutorialData.ClearTutorialList, type)) UserTutorialData.Save(false);
 }
 
 // ---- talents ----

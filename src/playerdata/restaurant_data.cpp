@@ -5,20 +5,12 @@
 
 #include "foundation/enum_util.h"
 #include "foundation/function.h"
+#include "foundation/lists.h"
 #include "foundation/time_manager.h"
 #include "playerdata/hooks.h"
 #include "playerdata/quest_manager.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/user_data_manager.h"
-
-namespace {
-template <class T>
-bool AddNew(std::vector<T>& list, const T& item) {
-  if (std::ranges::find(list, item) != list.end()) return false;
-  list.push_back(item);
-  return true;
-}
-}  // namespace
 
 void UserRestaurantData::Initialize() { LastManageTime = TimeManager::GetCurrentTime(false); }
 
@@ -128,9 +120,7 @@ void UserRestaurantData::OpenRestaurantFood(CurrencyType foodID) {
   AddNew(NewOpenFoodRecipePopupList, foodID);
   Save(false);
 }
-bool UserRestaurantData::IsNewFood(CurrencyType foodID) const {
-  return std::ranges::find(NewOpenFoodRecipeList, foodID) != NewOpenFoodRecipeList.end();
-}
+bool UserRestaurantData::IsNewFood(CurrencyType foodID) const { return Contains(NewOpenFoodRecipeList, foodID); }
 void UserRestaurantData::ClearNewFoodList() {
   NewOpenFoodRecipeList.clear();
   Save(false);

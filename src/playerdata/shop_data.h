@@ -109,12 +109,15 @@ struct UserShopData : SaveData {
   void ResetDailyShopCount();
   void AddData(int no);
   const DailyShopData* GetDailyShopInfo(int no);
-  void SoldOutDailyShopItem(int no);
+  bool SoldOutDailyShopItem(int no);  // false if it was sold out before
   void UseResetCount(bool ads);
 
   // ---- level pass: rewards 1 and 2 of each level ----
-  void AddLevelPassReceivedReward(int level, int no);
+  bool AddLevelPassReceivedReward(int level, int no);  // false if it was claimed before
   bool IsLevelPassReceivedReward(int level, int no) const;
   bool HasLevelPassReceivedReward() const;  // some can be claimed
   void ResetLevelPassReceivedReward();
+
+ private:
+  void SetRemainPackageCount(const std::string& shopID, int count);
 };

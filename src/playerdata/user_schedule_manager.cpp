@@ -7,7 +7,6 @@
 #include "playerdata/dungeon_data.h"
 #include "playerdata/hooks.h"
 #include "playerdata/mail_data.h"
-#include "playerdata/player_changes.h"
 #include "playerdata/quest_manager.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/restaurant_data.h"
@@ -122,7 +121,7 @@ void UserScheduleManager::Tick(SchedulerType type) {
     case ShopRefill: return TickShopRefill();
     case SpecialRecruit: return TickSpecialRecruit();
     case HeroStone: return TickHeroStone();
-    case DailyEnergyMail: return TickDailyEnergyMail();
+    case DailyEnergyMail: return UserDataManager::UserMailData.AddDailyEnergyMails();
     case RiftRankReset: return TickRiftRankReset();
     case CrystalJar: return TickCrystalJar();
   }
@@ -194,25 +193,6 @@ void UserScheduleManager::TickHeroStone() {
   UserDataManager::UserResourceData.ChangeStoneType();
   Get(HeroStone).TimerEnd();
   Get(HeroStone).TimerInt(remaining());
-}
-
-void UserScheduleManager::TickDailyEnergyMail() {
-  constexpr int day = TimeManager::Day, daysKept = 14;
-  UserMailData& mails = UserDataManager::UserMailData;
-  const int now = Now();
-  if (mails.LastRewardMailTime > now) {  // the clock ran ahead
-    mails.LastRewardMailTime = now;
-    mails.Save(false);
-  }
-  const int last = mails.LastRewardMailTime;
-  for (int today = now / day, d = std::max(last / day, today - daysKept); d <= today; ++d)
-    for (const LocalMailRewardInfo& mail : Config().DailyEnergyMailRewards) {
-      const int due = d * day + mail.Time;
-      if (due <= last || due > now) continue;
-      mails.AddLocalRewardInfo(mail, due + daysKept * day);
-      mails.SetLastRewardMailTime(now);
-    }
-  Changed(PlayerTopic::Mail)();
 }
 
 void UserScheduleManager::TickRiftRankReset() {

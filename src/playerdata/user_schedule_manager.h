@@ -58,7 +58,6 @@ class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
   void TickShopRefill();
   void TickSpecialRecruit();
   void TickHeroStone();
-  void TickDailyEnergyMail();
   void TickRiftRankReset();
   void TickCrystalJar();
   std::array<Clock, clockCount> clocks_;

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "engine/figure.h"
 #include "engine/template.h"
 #include "foundation/load_list.h"
 #include "foundation/session.h"
@@ -20,9 +21,20 @@ void OutGameManager::OnLoad(std::function<void(float)> progress, std::function<v
 void OutGameManager::LoadProcessComplete() {
   if (room_) room_->Destroy();
   room_ = Make(fmt::format("templates/restaurants/chapter{:03}", UserDataManager::SelectedChapterNo()), Owner());
+  PlaceCooks();
   stageLoaded();
   opening_.Stop();
   opening_ = Start(Open());
+}
+
+void OutGameManager::PlaceCooks() {
+  auto cook = UserDataManager::UserHeroData.GetDeck().begin();
+  const auto end = UserDataManager::UserHeroData.GetDeck().end();
+  for (Figure* figure : room_->All<Figure>()) {
+    while (cook != end && cook->second == CharacterType::None) ++cook;
+    figure->Owner().SetActive(cook != end);
+    if (cook != end) figure->SetFigure("figure/" + Name((cook++)->second));
+  }
 }
 
 Routine OutGameManager::Open() {

@@ -2,11 +2,12 @@
 // replaces the built-in tables; packs hold data, never code.
 //
 // The settings say where they are: "bundleInfoURL" for the index, "downloadURL" for the packs (the same place if it is
-// not set), each a web address or a folder. Without them there are no packs. Below it lie
+// not set), each a web address or a folder. Without them there are no packs. tools/pack.cpp fills such a folder:
 //
-//   aos/<version>/bundleinfo                       a line for each pack: name, version, CRC-32, and the hash if it may
-//   be kept aos/<version>/<name>/<pack version>/<name>     what MakePack made
+//   aos/<version>/bundleinfo                      a line for each pack: name, version, CRC-32, hash
+//   aos/<version>/<name>/<pack version>/<name>    what MakePack made
 //
+// A pack without a hash is fetched anew at each start.
 // The hash is the first half of SHA-256. Nothing is used that doesn't agree with the index; the last index that could
 // be read serves when there is none to be had.
 #pragma once

@@ -1,8 +1,8 @@
 // Hands out effects and takes them back.
 //
 //   EffectManager::Generate(EffectType::HitEffect_NormalHit, place);
-//   EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, place, damage, DamageType::Fire, isCritical,
-//   false); if (Effect* aura = EffectManager::Generate(EffectType::DungeonEffect_Red)) aura->Follow(monster);
+//   EffectManager::Generate<Effect_Money>(EffectType::Resource_Money, place, amount);
+//   if (Effect* aura = EffectManager::Generate(EffectType::DungeonEffect_Red)) aura->Follow(monster);
 //
 // Without a manager, as in most tests, or without a template nothing is shown and the answer is null.
 // Places are those of the world; for effects of the interface, of the canvas, whose middle is (0, 0).

@@ -36,6 +36,8 @@ class SpriteManager : public SceneSingleton<SpriteManager> {
   static std::string GetSkillSprite(PassiveSkillType skill) { return GetSkillSprite(Name(skill)); }
   static std::string GetSkillSprite(const std::string& name) { return "icon/" + name; }
   static std::string GetRelicSprite(const std::string& relicID) { return "relic/" + relicID; }
+  static std::string GetIngredientSprite(const std::string& ingd) { return "icon/" + ingd; }
+  static std::string GetFoodSprite(const std::string& foodID) { return "icon/" + foodID; }
   static std::string GetRecipeSprite() { return "icon/Recipe"; }
   static std::string GetTypeSprite(AttributeType type);
   static std::string GetDebuffSprite(DebuffType type);

@@ -182,6 +182,25 @@ TEST(Figure, ClipsMoveItsLayers) {
 }
 
 // Everything there is can be drawn, and says what it needs.
+TEST(Art, ARimMovesWithTheLayersThatItSurrounds) {
+  AddArt(R"({"bright": {"use": "figure/hero", "rim": "#123456", "tool": "sword"}})", "rim-test");
+  const ArtFigure figure = *FindFigure("rim-test/bright");
+  const auto place = [&](std::string_view name) {
+    for (size_t i = 0; i < figure.layers.size(); ++i)
+      if (figure.layers[i].name == name) return int(i);
+    return -1;
+  };
+  for (const std::string layer : {"body", "head", "tool"}) {
+    const int rim = place("rim-" + layer);
+    ASSERT_GE(rim, 0) << layer;
+    EXPECT_EQ(figure.layers[size_t(rim)].parent, place(layer));
+    EXPECT_EQ(figure.layers[size_t(rim)].pivot, figure.layers[size_t(place(layer))].pivot);
+    EXPECT_LT(rim, place("back")) << "it lies over the figure";
+  }
+  EXPECT_EQ(place("rim-shadow"), -1);
+  EXPECT_THAT(FindArt("rim-test/bright#rim-head")->svg, HasSubstr("#123456"));
+}
+
 TEST(Art, EmojiLieBetweenShapes) {
   AddArt(R"({"dish": {"size": [80, 80], "shapes": [
     "flat #0000ff box 0 0 80 80", "emoji 🍅 40 40 60", "flat #00ff00 box 36 36 8 8"]}})",

@@ -518,6 +518,7 @@ TEST_F(InputTest, ListsWithColumnsOwnHeightsAndPages) {
       {"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [200, 1]}}]}]},
     {"name": "pages", "Box": {"size": [900, 400]}, "List": {"horizontal": true, "vertical": false, "snaps": true, "spacing": [20, 0]},
       "children": [{"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [500, 0]}}]}]})");
+  page.Find("pages")->SetActive(false);  // filled before it is first seen
   const auto area = [](const List& list, int index) {
     const Object* row = list.RowOf(index);
     return Area(row ? Box::Of(*row) : nullptr);
@@ -536,6 +537,7 @@ TEST_F(InputTest, ListsWithColumnsOwnHeightsAndPages) {
   std::vector<int> settled;
   pages.Listen(pages.settled, [&](int index) { settled.push_back(index); });
   pages.Show(5, {});
+  pages.Owner().SetActive(true);
   EXPECT_EQ(area(pages, 0), "-250 -200 250 200");
   const auto swipe = [&](float way, int frames) {
     Send(down, {0, 0});

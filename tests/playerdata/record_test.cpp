@@ -2,6 +2,7 @@
 
 #include "playerdata/game.h"
 #include "playerdata/hero_data.h"
+#include "playerdata/option_data.h"
 #include "playerdata/resource_data.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
@@ -12,7 +13,6 @@
 
 using testing::Contains;
 using testing::ElementsAre;
-using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::StartsWith;
 using Manager = UserDataManager;
@@ -57,7 +57,7 @@ TEST_F(RecordTest, TurnsExperienceIntoLevels) {
   bool isOpen = false;
   std::vector<int> shown;
   Hooks::Get().IsPopupOpen = [&](const std::string&) { return isOpen; };
-  Hooks::Get().ShowLevelUp = [&](int level) { shown.push_back(level), isOpen = true; };
+  Hooks::Get().ShowLevelUp = [&](int level, const auto&) { return shown.push_back(level), isOpen = true; };
   Session::Current().CurrentTutorial = TutorialType::Tutorial_Talent;
   Manager::SetExp(5);
   Manager::SetExp(35);
@@ -148,4 +148,15 @@ TEST_F(RecordTest, AnswersForTheTables) {
   EXPECT_FALSE(restaurant.GetFacilityData(FacilityType::Table, 1, 2)->IsEnableUpgrade());
   Manager::SetSelectedChapterNo(2);
   EXPECT_EQ(restaurant.GetFacilityMaxLevel(FacilityType::Table, 1), 0);
+}
+
+TEST_F(RecordTest, TellsWhereNoticesAreForbidden) {
+  UserOptionData& options = Manager::UserOptionData;
+  Hooks::Get().CheckNotificationPermissionStatus = [](const std::function<void(bool)>& answer) { answer(false); };
+  options.SetNoti(true);
+  EXPECT_TRUE(options.Noti);
+  EXPECT_THAT(game.hooks.calls, Contains(StartsWith("ShowNotice")));
+  options.SetNoti(false);
+  EXPECT_EQ(game.hooks.calls.back(), "CancelAllNotification()");
+  EXPECT_FALSE(options.GetAttributeNoti(AttributeType::Fire));
 }

@@ -11,6 +11,8 @@
 #include "playerdata/game.h"
 #include "playerdata/option_data.h"
 #include "playerdata/player_record.h"
+#include "playerdata/quest_manager.h"
+#include "playerdata/relic_manager.h"
 #include "playerdata/rich_player.h"
 
 using testing::Contains;
@@ -91,19 +93,30 @@ TEST_F(SavingTest, KeepsTheStoredForm) {
   EXPECT_EQ(ReadAndWrite<UserResourceData>(resources), resources);
 }
 
+// Fields that are missing or new, names and numbers that this build's tables don't hold.
 TEST_F(SavingTest, ReadsWhatOtherBuildsSaved) {
   game.Start();
   game.Stop();
   game.Plant("UserResourceData", R"({"currencydictionary":{"Gold":{"Value":70},"Moonstone":{"Value":1},"Gem":null},
       "InGameRewardListDictionary2":null,"CurrentStoneType":999,"NewPool":{"Gold":[1,{"a":2}]}})");
   game.Plant("UserOptionData", R"({"BGM":false})");
-  game.Plant("UserHeroData", R"({"HeroCardLevelDictionary":{"10099":{"Value":5}},"NewHeroCardList":[10099]})");
+  game.Plant("UserHeroData", R"({"HeroCardLevelDictionary":{"10099":{"Value":5}},"NewHeroCardList":[10099],
+      "HeroDeckDictionary":{"1":{"1":10099}}})");
+  game.Plant("UserRelicData", R"({"UserRelicInfoDictionary":{"5":{"Key":5,"RealID":77,"Tier":9,"Lv":3}},
+      "RelicDeckDictionary":{"1":{"1":5,"2":6}},"RelicLevelDictionary":{"88":{"Value":2}}})");
+  game.Plant("UserDailyQuestData", R"({"Active":true,"Day":{"Value":100},"IDList":[88],"QuestClearList":[88]})");
+  game.Plant("UserTimeData", R"({"CurrentDay":99,"HeroStoneChangeTime":-2147483648,"ShopRefillTime":{"Gone":5}})");
   game.Start();
+  game.world->Root().Add<QuestManager>().Load({});
+  game.world->Root().Add<RelicManager>().Load({});
   game.LoadComplete();
+  QuestManager::SendUserEventAction(UserEventType::MonsterKill, 3);
   game.world->Step(20);
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Gold), 70);
   EXPECT_FALSE(Manager::UserOptionData.BGM);
   EXPECT_TRUE(Manager::UserOptionData.SFX);
+  EXPECT_EQ(Manager::CurrentDay(), 100);
+  EXPECT_EQ(Manager::UserRelicData.GetUserRelicInfo(5)->Lv, 3);
   EXPECT_THAT(game.reports, IsEmpty());
 }
 

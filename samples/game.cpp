@@ -1,0 +1,10 @@
+// The game itself, for somebody who has never played it.
+#include "flow/game_manager.h"
+#include "foundation/localize_manager.h"
+#include "samples/sample.h"
+
+SAMPLE(Game) {
+  // The game brings its own, which finds the language that was chosen with this one.
+  if (LocalizeManager::IsInstance()) LocalizeManager::Instance()->Owner().Destroy();
+  GameManager::OnGameStart(world);
+}

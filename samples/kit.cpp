@@ -1,0 +1,96 @@
+#include "engine/list.h"
+#include "foundation/session.h"
+#include "foundation/text_format.h"
+#include "samples/sample.h"
+#include "services/sprite_manager.h"
+#include "tables/language.h"
+#include "tables/table_data_manager.h"
+#include "ui/kit/bubbles.h"
+#include "ui/kit/currency_cell.h"
+#include "ui/kit/dialogs.h"
+#include "ui/kit/gauges.h"
+#include "ui/kit/page.h"
+#include "ui/kit/ui_manager.h"
+
+namespace {
+class KitThings : public UIPageController_Item {
+ public:
+  void Refresh() override {
+    static constexpr CurrencyType types[] = {CurrencyType::Gold,
+                                             CurrencyType::Gem,
+                                             CurrencyType::Energy,
+                                             CurrencyType::Crystal,
+                                             CurrencyType::Ingd_1001,
+                                             CurrencyType::Ingd_1002,
+                                             CurrencyType::Ingd_1003,
+                                             CurrencyType::Ingd_1004,
+                                             CurrencyType::HeroTicket_Gold,
+                                             CurrencyType::InGameItem_Heal,
+                                             CurrencyType::HeroStone_Fire,
+                                             CurrencyType::RelicTicket_Gold};
+    Cells->Show(60, [](Object& row, int index) {
+      row.Get<UICurrency>()->SetCurrency(types[index % 12], BigInteger(7 + index * 131));
+    });
+  }
+
+ private:
+  WIDGET(List, Cells)
+};
+COMPONENT(KitThings)
+
+class KitPage : public UIPart {
+ protected:
+  void Created() override {
+    UIPageController& pages = *Owner().Find<UIPageController>("Safe");
+    pages.Initialize();
+    pages.SetPage(0);
+    pages.GetPage<UIPageController_Item>(1)->SetNoti(true);
+    Row->Show(10, [](Object& row, int index) {
+      static constexpr const char* monsters[] = {"figure/Normal_4_Snail", "figure/Normal_1_Rock", "figure/Boss_1_Owl",
+                                                 "figure/Normal_2_Turtle"};
+      row.Find<Image>("Monster")->SetPicture(monsters[index % 4]);
+      row.Find<Label>("Number")->SetText(FormatText("1-{0}", index + 1));
+      row.Find<Label>("Title")->SetKey(FormatText("StageName_Normal_01_{0:D2}", index + 1));
+    });
+    Energy->Initialize(CurrencyType::Energy, "{0}/60");
+    Energy->SetValue(42, true);
+    Gold->Initialize(CurrencyType::Gold);
+    Gold->SetValue(12345, true);
+    Gem->Initialize(CurrencyType::Gem);
+    Gem->SetValue(380, true);
+    Gauge->Initialize(30, 100, [this](float value) { Text->SetText(FormatText("{0:F0}/100", value)); });
+  }
+
+ private:
+  void Confirm() { UIPopup_GeneralConfirm::Open(Table_Language::Instance()->GetLanguage("Desc_DataSelectConfirm")); }
+  void Notify() { UIPopup_GeneralNotify::Open(Table_Language::Instance()->GetLanguage("Desc_ErrorEnternet")); }
+  void Wait() { UIPopup_NormalLoading::Open(3); }
+  void Update() { UIPopup_UpdateNotify::Open(2); }
+  void Earn() {
+    Gold->SetValue(98765, false);
+    Gauge->SetTarget(90, false);
+  }
+  void Box() {
+    UIPopup_CurrencyBubbleList::Open(
+        &Owner(), Owner().Find("Box")->WorldPosition() + Vec2{0, 70},
+        Rewards{{CurrencyType::Gold, 1500}, {CurrencyType::Gem, 20}, {CurrencyType::Ingd_1002, 8}},
+        Table_Language::Instance()->GetLanguage("Title_LuckyBox"));
+  }
+  WIDGET(UITextLerp, Energy)
+  WIDGET(UITextLerp, Gold)
+  WIDGET(UITextLerp, Gem)
+  WIDGET(GaugeFillAnimation, Gauge)
+  WIDGET(Label, Text)
+  WIDGET(List, Row)
+  CLICKS(Confirm, Notify, Wait, Update, Earn, Box)
+};
+COMPONENT(KitPage)
+}  // namespace
+
+// Tap its buttons, cells and tabs to see dialogs, bubbles and a row that snaps.
+SAMPLE(Kit) {
+  world.Root().Add<TableDataManager>().Load({});
+  world.Root().Add<UIManager>().Load({});
+  Session::Current().IsLoading = false;
+  Make("samples/kit", world.Root());
+}

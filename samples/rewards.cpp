@@ -1,0 +1,120 @@
+#include "foundation/localize_manager.h"
+#include "foundation/time_manager.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/relic_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/user_data_manager.h"
+#include "samples/sample.h"
+#include "services/sprite_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/table_data_manager.h"
+#include "ui/kit/slots.h"
+#include "ui/kit/ui_manager.h"
+#include "ui/popups/meta/level_up.h"
+#include "ui/popups/meta/purchase.h"
+#include "ui/popups/meta/reward_received.h"
+
+namespace {
+// A player who has seen a few things.
+void BuildPlayer(World& world) {
+  Object& managers = world.Root().AddChild("Managers");
+  managers.Add<TableDataManager>().Load({});
+  managers.Add<GameConfigManager>();
+  managers.Add<TimeManager>();
+  if (!LocalizeManager::IsInstance()) managers.Add<LocalizeManager>();
+  world.Root().AddChild("UI").Add<UIManager>();
+  Make("samples/rewards-room", world.Root());
+  UserHeroData& heroes = UserDataManager::UserHeroData = {};
+  heroes.Initialize();
+  UserDataManager::UserResourceData = {};
+  UserDataManager::UserResourceData.Initialize();
+  UserDataManager::UserRelicData = {};
+}
+}  // namespace
+
+SAMPLE(Slots) {
+  BuildPlayer(world);
+  using enum CharacterType;
+  UserHeroData& heroes = UserDataManager::UserHeroData;
+  heroes.NewHeroCardList = {Thief};
+  heroes.HeroCardCountDictionary[Knight] = 7;
+  heroes.HeroCardLevelDictionary[Knight] = 12;
+  heroes.HeroCardAwakeDictionary[Knight] = 2;
+  heroes.HeroCardAwakeDictionary[Chef] = 4;
+  heroes.HeroCardLevelDictionary[Chef] = 60;
+  heroes.HeroCardCountDictionary[Archer] = 90;
+  heroes.AddHero(Rose, 1);
+  heroes.HeroCardAwakeDictionary[Rose] = 1;
+  heroes.AddHero(Lucifer, 1);
+
+  UserRelicData& relics = UserDataManager::UserRelicData;
+  relics.UserRelicInfoDictionary = {{1, {1, 210001, Tier::Epic, 3, 270}}, {2, {2, 210003, Tier::Rare, 1, 31}}};
+  relics.NewRelicList = {2};
+
+  Object& page = Make("samples/rewards-slots", world.Root());
+  const SlotParts all = {true, true, true, true, true, true, true, true, true};
+  const auto add = [&]<class Slot>(Slot*, const std::string& place, const std::string& layout) -> Slot& {
+    Object& made = Make("layouts/cells/" + layout, *page.Find(place));
+    Box::Of(made)->SetAnchor({{0, 0}, {1, 1}});
+    return *made.Get<Slot>();
+  };
+  UIItem_Slot_Hero* hero = nullptr;
+  UIItem_Slot_Relic* relic = nullptr;
+  UIItem_Slot_Hero_Currency* card = nullptr;
+  for (const CharacterType type : {Knight, Chef, Archer, Thief, Rose, Lucifer, Gladiator, None})
+    add(hero, "Heroes", "hero-slot").Initialize(type, all);
+  for (const int key : {1, 2}) add(relic, "Relics", "relic-slot").Initialize(key, false, all);
+  add(relic, "Relics", "relic-slot").Initialize(4210002, true, all);
+  add(relic, "Relics", "relic-slot").Initialize(0, true, all);
+
+  int count = 1;
+  for (const CharacterType type : {Archer, Pirate, Yukionna}) {
+    UIItem_Slot_Hero& counted = add(hero, "Cards", "hero-slot");
+    counted.Initialize(type, {});
+    counted.SetTextCount(count++);
+    counted.SetEffect(type == Yukionna);
+  }
+  add(card, "Cards", "hero-currency-slot").Initialize(CurrencyType::HeroPiece_Legend, true);
+  UIItem_Slot_Hero_Currency& turning = add(card, "Cards", "hero-currency-slot");
+  turning.Initialize(Jones, {});
+  turning.SetChange(true, 1);
+}
+
+SAMPLE(Rewards) {
+  BuildPlayer(world);
+  using enum CurrencyType;
+  UserDataManager::UserHeroData.AddHero(CharacterType::Rose, 1);
+  UIPopup_RewardReceived::Open(RewardLists{{Gold, {125000}},
+                                           {Gem, {300}},
+                                           {Hero, {int(CharacterType::Rose), int(CharacterType::Knight)}},
+                                           {Relic, {3210002}},
+                                           {HeroSoulStone_Epic, {20}},
+                                           {InGameItem_Heal, {3}},
+                                           {Ingd_1001, {80}},
+                                           {Ingd_1003, {24}},
+                                           {HeroStone, {200}}},
+                               "Sample");
+  UIPopup_RewardReceived::Instance()->SetActiveDoubleReward(true);
+}
+
+SAMPLE(RewardsMany) {
+  BuildPlayer(world);
+  RewardLists rewards;
+  for (int i = 0; i < 8; ++i) rewards[CurrencyType(int(CurrencyType::Ingd_1001) + i)].assign(3, 12 * i + 1);
+  UIPopup_RewardReceived::Open(rewards, "Sample");
+}
+
+SAMPLE(RewardLevelUp) {
+  BuildPlayer(world);
+  UIPopup_LevelUp::Open(10);
+}
+
+SAMPLE(Purchase) {
+  BuildPlayer(world);
+  UIPopup_PurchaseCheck::Open(CurrencyType::Crystal, 50);
+}
+
+SAMPLE(PurchaseFail) {
+  BuildPlayer(world);
+  UIPopup_PurchaseFail::Open();
+}

@@ -1,0 +1,323 @@
+#include "flow/game_manager.h"
+
+#include "battle/stage/in_game_manager.h"
+#include "engine/store.h"
+#include "engine/template.h"
+#include "engine/world.h"
+#include "flow/loading_manager.h"
+#include "foundation/load_list.h"
+#include "foundation/localize_manager.h"
+#include "foundation/log_manager.h"
+#include "foundation/session.h"
+#include "foundation/time_manager.h"
+#include "net/norvane_service.h"
+#include "platform/ads_manager.h"
+#include "platform/analytics.h"
+#include "platform/notification_manager.h"
+#include "platform/sign_in.h"
+#include "playerdata/hooks.h"
+#include "playerdata/quest_manager.h"
+#include "playerdata/relic_manager.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/resource_manager.h"
+#include "playerdata/restaurant_data.h"
+#include "playerdata/user_data_manager.h"
+#include "playerdata/user_schedule_manager.h"
+#include "restaurant/out_game_manager.h"
+#include "services/asset_bundle_manager.h"
+#include "services/effect_manager.h"
+#include "services/game_scene_manager.h"
+#include "services/input_manager.h"
+#include "services/shake_manager.h"
+#include "services/sound_manager.h"
+#include "services/sprite_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/table_data_manager.h"
+#include "ui/kit/dialogs.h"
+#include "ui/kit/popup_manager.h"
+#include "ui/kit/ui_manager.h"
+
+COMPONENT(GameManager)
+
+namespace {
+template <class Manager>
+LoadOperation Loading() {
+  return [](std::function<void()> done) { Manager::Instance()->Load(std::move(done)); };
+}
+
+// Runs a step of the loading and waits until it says that it is done.
+Routine Done(LoadOperation step) {
+  Answer<bool> done;
+  step([done] { done(true); });
+  co_await done;
+}
+
+// Loads these managers, one after the other.
+template <class... Managers>
+Routine LoadAll(std::function<void(float)> progress) {
+  return Done([progress = std::move(progress)](std::function<void()> done) {
+    Function::ExecuteLoadList({Loading<Managers>()...}, std::move(done), progress);
+  });
+}
+
+// Moves the gauge from one place to another while a step goes on.
+std::function<void(float)> Gauge(float from, float to, float seconds = 0.25f) {
+  return [=](float progress) { LoadingManager::Instance()->SetUILoadingGauge(Lerp(from, to, progress), seconds); };
+}
+
+Routine LoadScene(SceneType scene, float from, float to, float seconds = 0.25f) {
+  co_await Done([=](std::function<void()> done) {
+    GameSceneManager::Instance()->LoadGameScene(scene, Gauge(from, to, seconds), std::move(done));
+  });
+}
+
+Routine UnloadScene(SceneType scene, float from, float to) {
+  co_await Done([=](std::function<void()> done) {
+    GameSceneManager::Instance()->UnloadGameScene(scene, Gauge(from, to), std::move(done));
+  });
+}
+
+// There are no lessons yet. These are cleared by other things than a lesson.
+bool IsLessonMissing(TutorialType type) {
+  return type < TutorialType::Package && type != TutorialType::Tutorial_UpgradeHero &&
+         (type < TutorialType::Tutorial_CollectRelic || type > TutorialType::Tutorial_FocusLevelUpSelect);
+}
+
+bool IsLoaded(SceneType scene) { return GameSceneManager::Instance()->IsSceneLoaded(scene); }
+}  // namespace
+
+void GameManager::OnGameStart(World& world) {
+  UserDataManager::isLessonMissing = IsLessonMissing;
+  Make("templates/scenes/DontDestroyScene", world.Root());
+}
+
+void GameManager::Created() {
+  SceneSingleton::Created();
+  const auto cover = [] {
+    if (Session::Current().IsLoading) return false;
+    LoadingManager::Instance()->SetLoading(false);
+    LoadingManager::Instance()->SetActiveUILoading(true);
+    return true;
+  };
+  Travel::Get().ToBattle = [cover](const BattleCall& call) {
+    if (cover()) Instance()->OnLoadInGameData(call, 0);
+  };
+  Travel::Get().ToRestaurant = [cover] {
+    if (cover()) Instance()->OnLoadOutGameData(0);
+  };
+  Travel::Get().Reload = [] { Instance()->ReloadInGame(); };
+  Start(StartUp());
+}
+
+// ---- the start ----
+
+Routine GameManager::StartUp() {
+  LoadingManager& screen = *LoadingManager::Instance();
+  co_await Done(Loading<LocalizeManager>());
+  co_await Done(Loading<LoadingManager>());
+  screen.SetLoading(true);
+  screen.SetActiveUILoading(true);
+
+  // The games service is asked meanwhile; whatever it answers, the game goes on.
+  Answer<int> signedIn;
+  GooglePlayGame::Instance()->Login(signedIn);
+
+  NorvaneService::Instance()->Load();
+  Answer<int> needUpdate;
+  NorvaneService::Instance()->RequestInitGameInfo(
+      false, [needUpdate](const NorvaneInitCheckInfo* info) { needUpdate(info ? std::max(info->needUpdate, 0) : 0); },
+      0);
+  versionUpdateState_ = co_await needUpdate;
+
+  co_await LoadAll<LogManager, TimeManager, NotificationManager, GameSceneManager>(Gauge(0, 0.25f));
+  co_await LoadAll<Analytics, AdsManager>(Gauge(0.25f, 0.4f));
+  co_await Done([](std::function<void()> done) { AssetBundleManager::Instance()->LoadAssetBundle(std::move(done)); });
+  co_await LoadAll<GameConfigManager, TableDataManager>(Gauge(0.4f, 0.5f));
+  screen.SetUILoadingGauge(0.5f, 0.25f);
+  co_await signedIn;
+  co_await LoadCommon(false);
+}
+
+Routine GameManager::LoadCommon(bool isReload) {
+  LogManager::DebugLog(isReload ? "OnReload Scene Start" : "OnLoad Scene Start");
+  co_await LoadScene(SceneType::Common, 0.5f, 0.55f, 0.1f);
+  co_await LoadAll<UserDataManager, EffectManager, InputManager, ShakeManager, SoundManager, SpriteManager, UIManager,
+                   UserResourceManager, UserScheduleManager, QuestManager, RelicManager>(Gauge(0.55f, 0.75f));
+
+  if (versionUpdateState_ >= 1) {
+    Answer<int> choice;
+    UIPopup_UpdateNotify::Open(versionUpdateState_)->SetCallback(choice);
+    if (co_await choice != 1) co_return;  // the player has gone to the store
+  }
+
+  // Another save than the one that was just loaded may belong to this account or device.
+  PlatformLoginManager& account = *PlatformLoginManager::Instance();
+  Answer<int> login, device, updated;
+  account.CheckPlatformLogin(login);
+  bool isOther = co_await login == 1;
+  if (!isOther) {
+    account.CheckDevice(device);
+    isOther = co_await device == 1;
+  }
+  if (isOther) {
+    account.UpdateDevice(updated);
+    co_await updated;
+    ReloadInGame();
+    co_return;
+  }
+
+  if (UserDataManager::IsFirstUser()) NotificationManager::Instance()->CheckPermissionStatus();
+  if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstStage_Direct))
+    OnLoadOutGameData(0.75f);
+  else
+    OnLoadInGameData({StageType::Normal, UserDataManager::SelectedChapterNo(), UserDataManager::SelectedStageNo()},
+                     0.75f);
+}
+
+// ---- from one half to the other ----
+
+void GameManager::OnLoadInGameData(const BattleCall& call, float initProgress) {
+  Start(SwitchTo(GameStep::InGame, call, initProgress));
+}
+
+void GameManager::OnLoadOutGameData(float initProgress) { Start(SwitchTo(GameStep::OutGame, {}, initProgress)); }
+
+void GameManager::ClearGameManager() {
+  GetWorld().time.scale = 1;
+  UIManager::Instance()->SetUI(GameStep::None);
+  UIPopupManager::Instance()->AllPopupClose();
+  SoundManager::Instance()->Clear();
+}
+
+void GameManager::LeaveBattle() {
+  UserDataManager::SetLastOfflineTime(TimeManager::GetCurrentTime(false));
+  InGameManager::Instance()->Clear();
+}
+
+void GameManager::LeaveRestaurant(bool toBattle) {
+  UserDataManager::UserResourceData.SyncDelayedCurrency();  // what still flies has arrived
+  UserDataManager::SetLastOfflineTime(TimeManager::GetCurrentTime(false));
+  if (toBattle) UserDataManager::UserRestaurantData.SetLastManageTime();
+  OutGameManager::Instance()->Clear();
+}
+
+Routine GameManager::SwitchTo(GameStep step, BattleCall call, float initProgress) {
+  Session& session = Session::Current();
+  const bool toBattle = step == GameStep::InGame;
+  if (!session.IsLoading) {  // the first half after a start has nothing to leave
+    session.IsLoading = true;
+    session.PrevGameStep = session.GameStep;
+    session.GameStep = GameStep::None;
+    if (toBattle) {
+      session.IsLastClearStage = false;
+      session.LastStageType = call.stageType;
+      session.LastChapterNo = call.chapterNo;
+      session.LastStageNo = call.stageNo;
+      session.LastStageTime = 0;
+    }
+    ClearGameManager();
+  }
+
+  for (const SceneType left : {SceneType::InGame, SceneType::OutGame}) {
+    if (!IsLoaded(left)) continue;
+    if (left == SceneType::InGame)
+      LeaveBattle();
+    else
+      LeaveRestaurant(toBattle);
+    EffectManager::Instance()->Clear();
+    co_await UnloadScene(left, initProgress, 0.5f);
+    initProgress = 0.5f;
+  }
+
+  const SceneType scene = toBattle ? SceneType::InGame : SceneType::OutGame;
+  co_await LoadScene(scene, initProgress, 0.8f);
+  co_await Done([toBattle](std::function<void()> done) {
+    if (toBattle)
+      InGameManager::Instance()->OnLoad(Gauge(0.8f, 0.9f), std::move(done));
+    else
+      OutGameManager::Instance()->OnLoad(Gauge(0.8f, 0.9f), std::move(done));
+  });
+  co_await Seconds(0.2f);
+  if (toBattle) InGameManager::Instance()->SetStage(call);
+  co_await Finish(step);
+}
+
+// The common end of every switch.
+Routine GameManager::Finish(GameStep step) {
+  Session& session = Session::Current();
+  GetWorld().time.scale = 1;
+  LoadingManager::Instance()->SetUILoadingGauge(1, 0.25f);
+  co_await Seconds(0.4f);
+  session.GameStep = step;
+  co_await Done([step](std::function<void()> done) { SoundManager::Instance()->LoadAudio(step, std::move(done)); });
+  QuestManager::Instance()->ResetChapterAchievement();
+
+  const auto show = [step] { UIManager::Instance()->SetUI(step); };
+  if (step == GameStep::InGame) {
+    const Subscription shown = InGameManager::Instance()->stageLoaded.Listen(show);
+    InGameManager::Instance()->LoadProcessComplete();
+  } else {
+    const Subscription shown = OutGameManager::Instance()->stageLoaded.Listen(show);
+    OutGameManager::Instance()->LoadProcessComplete();
+  }
+  LoadingManager::Instance()->SetActiveUILoading(false);
+  session.IsLoading = false;
+  InitializeComplete();
+  if (step == GameStep::OutGame && UserDataManager::IsCheater() == 1) Hooks::Get().OpenPopup("UIPopup_CheaterLock");
+}
+
+// Once after a start or a reload, when the first half stands.
+void GameManager::InitializeComplete() {
+  Session& session = Session::Current();
+  if (session.IsInitialize) return;
+  session.IsInitialize = true;
+  if (UserDataManager::IsFirstUser()) {
+    Store::Get().SetInt("First", TimeManager::GetCurrentTime(false));
+    Store::Get().Flush();
+    Analytics::Instance()->SendEvent("sng_custom_firstuser");
+  }
+  AdsManager::Instance()->LoadComplete({});
+  Analytics::Instance()->LoadComplete({});
+  NotificationManager::Instance()->LoadComplete({});
+  GameSceneManager::Instance()->LoadComplete({});
+  UserDataManager::Instance()->LoadComplete({});
+  UserScheduleManager::Instance()->LoadComplete({});
+  UserResourceManager::Instance()->LoadComplete({});
+  Hooks::Get().CheckSaveInterval(false, false);
+}
+
+// ---- anew ----
+
+void GameManager::ReloadInGame() {
+  if (isReloading_) return;
+  isReloading_ = true;
+  UserDataManager::Instance()->SaveAll();  // options that were changed a moment ago
+  Start(Reload());
+}
+
+Routine GameManager::Reload() {
+  Session& session = Session::Current();
+  if (session.GameStep == GameStep::OutGame) OutGameManager::Instance()->Clear();
+  if (session.GameStep == GameStep::InGame) InGameManager::Instance()->Clear();
+  const GameStep before = session.PrevGameStep;
+  session = Session();
+  session.PrevGameStep = before;
+  LogManager::DebugLog("Reload Start");
+  LoadingManager::Instance()->SetLoading(true);
+  LoadingManager::Instance()->SetActiveUILoading(true);
+  ClearGameManager();
+  co_await Done([](std::function<void()> done) { GameSceneManager::Instance()->Reload(std::move(done)); });
+  LoadingManager::Instance()->SetUILoadingGauge(0.5f, 0.25f);
+  isReloading_ = false;
+  co_await LoadCommon(true);
+}
+
+void GameManager::Paused(bool paused) {
+  constexpr int longAway = 600;  // seconds
+  if (paused) {
+    leftAt_ = TimeManager::GetCurrentTime(false);
+  } else if (Session::Current().GameStep == GameStep::OutGame && !Session::Current().IsLoading &&
+             TimeManager::GetCurrentTime(false) - leftAt_ > longAway) {
+    ReloadInGame();
+  }
+}

@@ -1,0 +1,58 @@
+#include "flow/loading_manager.h"
+
+#include "foundation/localize_manager.h"
+#include "foundation/session.h"
+#include "services/sprite_manager.h"
+#include "tables/language.h"
+#include "tables/profile.h"
+
+COMPONENT(UILoading_Title)
+COMPONENT(UILoading_InGame)
+COMPONENT(LoadingManager)
+
+void UILoading_Title::LoadingStart(float gauge) {
+  from_ = shown_ = target_ = gauge;
+  passed_ = length_ = 0;
+  loadingGauge->amount = gauge;
+  auto picture = logos.find(LocalizeManager::CurrentLanguage());
+  if (picture == logos.end()) picture = logos.find(LanguageType::NONE);
+  if (picture != logos.end()) logo->SetPicture(picture->second);
+}
+
+void UILoading_Title::SetLoadingGauge(float fillAmount, float seconds) {
+  from_ = shown_;
+  target_ = fillAmount;
+  passed_ = 0;
+  length_ = seconds;
+}
+
+void UILoading_Title::Frame(float seconds) {
+  passed_ += seconds;
+  shown_ = length_ > 0 ? Lerp(from_, target_, std::min(passed_ / length_, 1.f)) : target_;
+  loadingGauge->amount = shown_;
+}
+
+void UILoading_InGame::LoadingStart(float) {
+  const Table_Tips* tips = Session::Current().IsInitialize ? Table_Tips::Instance() : nullptr;
+  const TableTipData* drawn = tips ? tips->GetRandomTip() : nullptr;
+  tip->SetActive(drawn != nullptr);
+  if (!drawn) return;
+  text->SetText("TIP : " + Table_Language::Instance()->GetLanguage(drawn->Text));
+  const bool isHero = drawn->Type == CurrencyType::Hero;
+  image->SetPicture(isHero ? SpriteManager::GetCharacterSprite(CharacterType(drawn->ImgIndex), 3) : "emoji/💡");
+}
+
+void LoadingManager::SetLoading(bool isTitle) {
+  Current().Owner().SetActive(false);
+  isTitle_ = isTitle;
+}
+
+void LoadingManager::SetActiveUILoading(bool active) {
+  Current().Owner().SetActive(active);
+  Current().LoadingStart(0);
+  canvas->SetActive(active);
+}
+
+void LoadingManager::SetUILoadingGauge(float fillAmount, float seconds) {
+  Current().SetLoadingGauge(fillAmount, seconds);
+}

@@ -1,0 +1,8 @@
+// What the scenes are made of.
+#include "services/game_scene_manager.h"
+
+static const bool registered = [] {
+  for (const SceneType scene : {SceneType::Common, SceneType::InGame, SceneType::OutGame})
+    GameSceneManager::Register(scene, std::string("templates/scenes/") + GameSceneManager::GetSceneName(scene));
+  return true;
+}();

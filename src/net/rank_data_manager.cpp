@@ -1,0 +1,7 @@
+#include "net/rank_data_manager.h"
+
+#include "foundation/time_manager.h"
+
+COMPONENT(RankDataManager)
+
+int RiftRankState::GetRemainTime() const { return endTime - TimeManager::GetCurrentTime(true); }

@@ -1,0 +1,92 @@
+#include "ui/kit/popup.h"
+
+#include <map>
+
+#include "engine/log.h"
+#include "engine/template.h"
+#include "engine/tween.h"
+#include "playerdata/hooks.h"
+#include "ui/kit/dialogs.h"
+#include "ui/kit/popup_manager.h"
+
+namespace {
+std::map<std::string_view, PopupKind>& Kinds() {
+  static std::map<std::string_view, PopupKind> kinds;
+  return kinds;
+}
+IUIPopup* InstanceOf(std::string_view name) {
+  const auto kind = Kinds().find(name);
+  return kind == Kinds().end() ? nullptr : kind->second.instance();
+}
+
+const bool hooked = [] {
+  Hooks& hooks = Hooks::Get();
+  hooks.IsPopupOpen = [](const std::string& popup) { return IsPopupOpen(popup); };
+  hooks.OpenPopup = [](const std::string& popup) { OpenPopup(popup); };
+  hooks.ClosePopup = [](const std::string& popup) { ClosePopup(popup); };
+  hooks.ShowNotice = [](const std::string& text) { UIPopup_GeneralNotify::Open(text); };
+  return true;
+}();
+}  // namespace
+
+bool PopupKind::Register(const PopupKind& kind) { return Kinds().emplace(kind.name, kind).second; }
+
+bool IsPopupOpen(std::string_view popup) { return InstanceOf(popup) != nullptr; }
+
+void ClosePopup(std::string_view popup) {
+  if (IUIPopup* instance = InstanceOf(popup)) instance->Dismiss();
+}
+
+void OpenPopupWith(std::string_view popup, PopupArguments arguments) {
+  const auto kind = Kinds().find(popup);
+  if (kind == Kinds().end())
+    Log("there is no popup \"{}\"", popup);
+  else if (!kind->second.open(arguments))
+    LogError("{} can't be opened with these {} arguments", popup, arguments.size());
+}
+
+IUIPopup* IUIPopup::Build(std::string_view name) {
+  UIPopupManager* manager = UIPopupManager::Instance();
+  if (!manager) return LogError("{} can't be opened without a UIManager", name), nullptr;
+  const Template* layout = Template::Load("layouts/popups/" + std::string(name));
+  if (!layout) return nullptr;
+  Object& made = layout->Make(manager->GetPopupTransform(PopupOrder::Background));
+  made.SetName(std::string(name));
+  IUIPopup* popup = made.Get<IUIPopup>();
+  if (!popup || popup->Type().name != name) {
+    LogError("the layout of {0} doesn't carry the component {0}", name);
+    made.Destroy();
+    return nullptr;
+  }
+  made.SetParent(manager->GetPopupTransform(popup->order));
+  popup->Initialize();
+  return popup;
+}
+
+void IUIPopup::Enter() {
+  UIPopupManager* manager = UIPopupManager::Instance();
+  if (addOpenPopupList) manager->AddOpenPopup(*this);
+  Owner().SetActive(true);
+  if (!std::exchange(isOpen_, true) && !destroy)  // one that was kept grows again
+    for (Tween* tween : Owner().All<Tween>())
+      if (tween->onPlayStart) tween->Stop(), tween->Play();
+  if (playOpenHaptic) manager->Pulse();
+}
+
+void IUIPopup::Dismiss() {
+  if (!std::exchange(isOpen_, false)) return;
+  UIPopupManager* manager = UIPopupManager::Instance();
+  if (addOpenPopupList && manager) manager->RemoveOpenPopup(*this);
+  if (playCloseHaptic && manager) manager->Pulse();
+  OnExit();
+  Owner().SetActive(false);
+  if (destroy) Owner().Destroy();
+  Destroy();
+}
+
+bool IUIPopup::OnClick(std::string_view click, int argument, Button& button) {
+  if (UIPart::OnClick(click, argument, button)) return true;
+  if (click != "Close") return false;
+  Close();
+  return true;
+}

@@ -1,0 +1,67 @@
+#include "ui/kit/popup_manager.h"
+
+#include <algorithm>
+
+#include "engine/input.h"
+#include "engine/log.h"
+#include "foundation/session.h"
+#include "playerdata/option_data.h"
+#include "playerdata/user_data_manager.h"
+#include "services/sound_manager.h"
+
+COMPONENT(UIPopupManager)
+
+namespace {
+void MuteSounds() {  // some of them, while popups are open
+  if (SoundManager::IsInstance()) SoundManager::Instance()->SetMuteSound();
+}
+}  // namespace
+
+void UIPopupManager::Initialize() {
+  UIRoot::Initialize();
+  SoundManager::isPopupOpen = [] { return Instance() && Instance()->OpenPopupCount() > 0; };
+  Listen(Input::Get().back, [this] { Back(); });
+}
+
+void UIPopupManager::Clear() {
+  // What closes may open another one, for what was won by it. Two that open each other would never end.
+  for (int round = 0; round < 10 && !open_.empty(); ++round) AllPopupClose();
+}
+
+void UIPopupManager::AddOpenPopup(IUIPopup& popup) {
+  if (std::find(open_.begin(), open_.end(), &popup) == open_.end()) open_.emplace_back(popup);
+  MuteSounds();
+}
+
+void UIPopupManager::RemoveOpenPopup(IUIPopup& popup) {
+  std::erase_if(open_, [&](const Handle<IUIPopup>& open) { return !open || open == &popup; });
+  MuteSounds();
+}
+
+void UIPopupManager::AllPopupClose() {
+  const std::vector<Handle<IUIPopup>> closing = open_;
+  for (const Handle<IUIPopup>& popup : closing)
+    if (popup) popup->Dismiss();
+}
+
+Object& UIPopupManager::GetPopupTransform(Order order) const {
+  Object* layer = Owner().Find(Name(order));
+  return layer ? *layer : *Owner().Find(Name(Order::Background));
+}
+
+void UIPopupManager::Pulse() {
+  if (UserDataManager::UserOptionData.Haptic) haptic();
+}
+
+void UIPopupManager::Back() {
+  const Session& session = Session::Current();
+  if (session.IsLoading || session.CurrentTutorial != TutorialType::None) return;
+  if (!open_.empty()) {
+    if (IUIPopup* top = open_.back().Get(); top && top->EnableBackButton()) top->Close();
+  } else if (session.GameStep == GameStep::OutGame) {
+    OpenPopup("UIPopup_Quit");
+  } else if (session.GameStep == GameStep::InGame &&
+             UserDataManager::IsClearTutorial(TutorialType::Tutorial_Restaurant_Welcome)) {
+    OpenPopup("UIPopup_WarningExit");
+  }
+}

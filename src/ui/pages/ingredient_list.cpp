@@ -1,0 +1,77 @@
+#include "ui/pages/ingredient_list.h"
+
+#include "engine/particles.h"
+#include "foundation/function.h"
+#include "foundation/text_format.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/resource_manager.h"
+#include "playerdata/user_data_manager.h"
+#include "services/sprite_manager.h"
+#include "tables/language.h"
+#include "tables/palette.h"
+#include "tables/restaurant.h"
+#include "ui/kit/popup.h"
+
+COMPONENT(UIItem_Main_IngredientList_BubbleItem)
+COMPONENT(UIItem_Main_IngredientList)
+
+void UIItem_Main_IngredientList_BubbleItem::Refresh(CurrencyType ingredient) {
+  type_ = ingredient;
+  const bool isKnown = UserDataManager::UserResourceData.IsObtainCurrency(ingredient);
+  Owner().SetActive(isKnown);
+  if (!isKnown) return;
+  img_Icon->SetPicture(SpriteManager::GetSprite(ingredient));
+  txt_Count->SetText(UserDataManager::UserResourceData.GetCurrency(ingredient).ToString());
+}
+
+void UIItem_Main_IngredientList_BubbleItem::OnClick_Icon() {
+  const Table_Language& texts = *Table_Language::Instance();
+  const std::string title = texts.GetLanguage("CurrencyName_" + Name(type_));
+  const std::string text = texts.GetLanguage("CurrencyDesc_" + Name(type_));
+  OpenPopup("UIPopup_CurrencyBubbleDesc", Handle<Object>(Owner()), img_Icon->GetBox().CanvasArea().Center(), title,
+            text);
+}
+
+void UIItem_Main_IngredientList::Initialize() { go_IngredientBubble->SetActive(false); }
+
+void UIItem_Main_IngredientList::OnEnter() {
+  chapter_ = UserDataManager::SelectedChapterNo();
+  heard_.push_back(
+      UserResourceManager::OnRefreshResource(CurrencyType::None).Listen([this] { RefreshAllIngredient(); }));
+  RefreshDetailList();
+  RefreshAllIngredient();
+}
+
+void UIItem_Main_IngredientList::RefreshAllIngredient() {
+  BigInteger total;
+  for (const auto& [type, amount] : UserDataManager::UserResourceData.CurrencyDictionary)
+    if (Function::IsIngredient(type)) total += amount.Value();
+  txt_IngdCount->SetText(total.ToString());
+  isSoldOut_ = total == 0;
+  go_IngredientRunOut->SetActive(isSoldOut_);
+  if (go_IngredientBubble->IsActive()) RefreshDetailList();
+}
+
+void UIItem_Main_IngredientList::RefreshDetailList() {
+  const std::vector<CurrencyType>& ingredients = Table_Food::Instance()->GetIngredientIDList(chapter_);
+  for (size_t i = 0; i < items.size(); ++i)
+    i < ingredients.size() ? items[i].Refresh(ingredients[i]) : items[i].Owner().SetActive(false);
+  const int last = std::max(UserDataManager::HighestChapter(), UserDataManager::SelectedChapterNo());
+  go_PrevButton->SetActive(chapter_ > 1);
+  go_NextButton->SetActive(chapter_ < last);
+  txt_Page->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_Branch"), chapter_));
+}
+
+void UIItem_Main_IngredientList::Turn(int way) {
+  const int last = std::max(UserDataManager::HighestChapter(), UserDataManager::SelectedChapterNo());
+  chapter_ = std::clamp(chapter_ + way, 1, last);
+  RefreshDetailList();
+}
+
+void UIItem_Main_IngredientList::ActivePartice(CurrencyType ingredient) {
+  const TableIngredientData* row = Table_Food::Instance()->GetIngredientData(ingredient);
+  Particles* sparkle = Owner().Find<Particles>("fx");
+  if (!row || !sparkle) return;
+  sparkle->tint = TierColor(row->Tier);
+  sparkle->Play();
+}

@@ -1,0 +1,49 @@
+// How many ingredients are in store, and a bubble that lists those of a chapter.
+#pragma once
+
+#include <vector>
+
+#include "foundation/currency_type.h"
+#include "ui/kit/ui_part.h"
+
+class UIItem_Main_IngredientList_BubbleItem : public UIPart {
+ public:
+  void Refresh(CurrencyType ingredient);
+
+ private:
+  void OnClick_Icon();
+  WIDGET(Image, img_Icon)
+  WIDGET(Label, txt_Count)
+  CLICKS(OnClick_Icon)
+  CurrencyType type_ = CurrencyType::None;
+};
+
+class UIItem_Main_IngredientList : public UIPart {
+ public:
+  void Initialize();
+  void OnEnter();
+  void OnExit() { heard_.clear(); }
+  void RefreshDetailList();
+  void ActivePartice(CurrencyType ingredient);  // one has arrived
+  bool IsSoldOutIngd() const { return isSoldOut_; }
+
+ private:
+  void RefreshAllIngredient();
+  void SetActiveBubble() { go_IngredientBubble->SetActive(!go_IngredientBubble->IsActive()); }
+  void OnClick_Prev() { Turn(-1); }
+  void OnClick_Next() { Turn(1); }
+  void Turn(int way);
+
+  WIDGET(Label, txt_IngdCount)
+  WIDGET(Object, go_IngredientRunOut)
+  WIDGET(Object, go_IngredientBubble)
+  WIDGETS(UIItem_Main_IngredientList_BubbleItem, items)
+  WIDGET(Object, go_PrevButton)
+  WIDGET(Object, go_NextButton)
+  WIDGET(Label, txt_Page)
+  CLICKS(SetActiveBubble, OnClick_Prev, OnClick_Next)
+
+  int chapter_ = 1;
+  bool isSoldOut_ = false;
+  std::vector<Subscription> heard_;
+};

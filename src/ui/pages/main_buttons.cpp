@@ -1,0 +1,303 @@
+#include "ui/pages/main_buttons.h"
+
+#include "foundation/function.h"
+#include "foundation/session.h"
+#include "foundation/text_format.h"
+#include "foundation/time_manager.h"
+#include "foundation/travel.h"
+#include "platform/ads_manager.h"
+#include "platform/analytics.h"
+#include "playerdata/dungeon_data.h"
+#include "playerdata/mail_data.h"
+#include "playerdata/player_changes.h"
+#include "playerdata/quest_data.h"
+#include "playerdata/quest_manager.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/resource_manager.h"
+#include "playerdata/restaurant_data.h"
+#include "playerdata/shop_data.h"
+#include "playerdata/user_data_manager.h"
+#include "playerdata/user_schedule_manager.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "tables/progress.h"
+#include "tables/shop.h"
+#include "tables/stage.h"
+#include "ui/kit/popup.h"
+
+COMPONENT(UIOutGame_MainButton)
+COMPONENT(UIOutGame_MenuPage_Main_Button_GameStart)
+COMPONENT(UIOutGame_MenuPage_Main_Button_Rift)
+COMPONENT(UIOutGame_MenuPage_Main_Button_SpeedUp)
+COMPONENT(UIOutGame_MenuPage_Main_Button_CrystalJar)
+
+struct MainButtonRule {
+  std::string_view kind;
+  bool (*isOpen)();  // whether it may be shown
+  bool (*hasNotice)();
+  std::string_view popup;                      // that a click opens, unless it is open
+  std::vector<Signal<>*> (*news)() = nullptr;  // after which the notice is looked at again
+};
+
+namespace {
+bool Always() { return true; }
+bool Never() { return false; }
+template <TutorialType lesson>
+bool After() {
+  return UserDataManager::IsClearTutorial(lesson);
+}
+constexpr auto AfterWelcome = &After<TutorialType::Tutorial_Restaurant_Welcome>;
+constexpr auto AfterAttendance = &After<TutorialType::Tutorial_Attendance>;
+
+template <QuestType... types>
+std::vector<Signal<>*> Quests() {
+  return {&QuestManager::OnQuestRefresh(types)...};
+}
+
+bool HasChapterReward(int chapter) {
+  const UserAchievementData& achievements = UserDataManager::UserAchievementData;
+  return achievements.IsPendingChapterReward(chapter) ||
+         achievements.GetPendingRewardCount(QuestType::Chapter, chapter) > 0;
+}
+
+bool AnyChapterReward() {
+  for (int chapter = 1; chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
+    if (HasChapterReward(chapter)) return true;
+  return false;
+}
+
+bool AttendanceIsOpen() {
+  const UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
+  return AfterAttendance() &&
+         (attendance.AttendanceDay < Table_Quest::Instance()->MaxAttendanceDay || attendance.IsRewardAvailable());
+}
+
+// A chest of the selected chapter's stages can be opened.
+bool StageReward() {
+  UserAchievementData& achievements = UserDataManager::UserAchievementData;
+  const int chapter = UserDataManager::SelectedChapterNo();
+  for (const UserEventType category : {UserEventType::RemainHP50, UserEventType::RemainHP100})
+    for (int stage = 1; stage <= GameConfigManager::Instance()->StageCount; ++stage) {
+      const int no = Function::GetStageLevel(chapter, stage);
+      const int step = achievements.GetAchievementStep(QuestType::Stage, no, category);
+      const auto* row = Table_Achievement::Instance()->GetTableAchievementData(QuestType::Stage, no, category, step);
+      if (row && achievements.GetAchievementCount(QuestType::Stage, no, category) >= row->Goal) return true;
+    }
+  return false;
+}
+
+bool Tower() {
+  const int floor = UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower);
+  const UserResourceData& resources = UserDataManager::UserResourceData;
+  return UserDataManager::UserInfinityData.IsExistReceivedPassReward() ||
+         (floor <= Table_Dungeon::Instance()->GetDungeonMaxLevel(StageType::Dungeon_InfinityTower) &&
+          (resources.GetCurrency(CurrencyType::DungeonTicket_InfinityTower) > 0 ||
+           resources.GetCurrency(CurrencyType::Energy) >= GameConfigManager::Instance()->DungeonInfinityTowerEnergy));
+}
+
+const MainButtonRule rules[] = {
+    {"Attendance", AttendanceIsOpen, [] { return UserDataManager::UserAttendanceData.IsRewardAvailable(); },
+     "UIPopup_Attendance", [] { return std::vector{&Changed(PlayerTopic::Attendance)}; }},
+    {"Chapter", After<TutorialType::Tutorial_ChapterOpen>, AnyChapterReward, "UIPopup_ChapterSelect",
+     Quests<QuestType::ChapterProgress, QuestType::Chapter>},
+    {"ChapterAchievement", AfterAttendance, [] { return HasChapterReward(UserDataManager::SelectedChapterNo()); },
+     "UIPopup_ChapterAchievement", Quests<QuestType::ChapterProgress, QuestType::Chapter>},
+    {"CrystalJar", [] { return UserDataManager::UserShopData.ActiveCrystalJarState > 0; }, Never,
+     "UIPopup_CrystalStarJar",
+     [] {
+       return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::CrystalJar),
+                          &Changed(PlayerTopic::CrystalJar)};
+     }},
+    {"Exchange", Always, Never, "UIPopup_ExchangeShop"},
+    {"GameStart", AfterWelcome, StageReward, "UIPopup_StageSelect", Quests<QuestType::Stage>},
+    {"InfinityTower", [] { return Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_InfinityTower, 1); },
+     Tower, "UIPopup_InfinityTower",
+     [] {
+       return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::DungeonTicket_InfinityTower),
+                          &Changed(PlayerTopic::Tower)};
+     }},
+    {"Inventory", Always, Never, "UIPopup_Inventory"},
+    {"LevelUpPass", [] { return UserDataManager::Level() >= GameConfigManager::Instance()->LevelUpPass_OpenLevel; },
+     [] {
+       return !UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::LevelUpPass01) ||
+              UserDataManager::UserShopData.HasLevelPassReceivedReward();
+     },
+     "UIPopup_LevelUpPass", [] { return std::vector{&Changed(PlayerTopic::Level)}; }},
+    {"Mail", AfterAttendance, [] { return !UserDataManager::UserMailData.LocalRewardInfoList.empty(); },
+     "UIPopup_Mailbox", [] { return std::vector{&Changed(PlayerTopic::Mail)}; }},
+    {"Quest", AfterAttendance,
+     [] {
+       return UserDataManager::UserDailyQuestData.IsExistPendingReward() ||
+              QuestManager::IsExistDailyQuestPendingReward() ||
+              QuestManager::IsExistAchievementPendingReward(QuestType::Common, 0);
+     },
+     "UIPopup_QuestList", Quests<QuestType::Common, QuestType::DailyQuest>},
+    {"RestaurantMenu", AfterWelcome, [] { return UserDataManager::UserRestaurantData.IsNewFood(); }, "UIPopup_FoodList",
+     [] { return std::vector{&Changed(PlayerTopic::Food)}; }},
+    {"Rift",
+     [] {
+       return RankDataManager::Instance()->currentState.weekState > 0 &&
+              Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
+     },
+     Never, "UIPopup_SpicyRift"},
+    {"Setting", Always, Never, "UIPopup_Setting"},
+    {"SpeedUp", After<TutorialType::Tutorial_SpeedUp_OutGame>, Never, ""},
+};
+}  // namespace
+
+const MainButtonRule& UIOutGame_MainButton::Rule() const {
+  static const MainButtonRule none{"", Never, Never, ""};
+  for (const MainButtonRule& rule : rules)
+    if (rule.kind == kind) return rule;
+  return none;
+}
+
+void UIOutGame_MainButton::OnEnter() {
+  if (Rule().news)
+    for (Signal<>* signal : Rule().news()) Hear(*signal);
+  Refresh();
+}
+
+void UIOutGame_MainButton::SetActive(bool active) { Owner().SetActive(active && Rule().isOpen()); }
+void UIOutGame_MainButton::Refresh() { go_Noti->SetActive(Rule().hasNotice()); }
+
+void UIOutGame_MainButton::OnClick_Button() {
+  if (!Session::Current().IsInitialize || IsPopupOpen(Rule().popup)) return;
+  if (kind == "ChapterAchievement") return OpenPopup(Rule().popup, UserDataManager::SelectedChapterNo());
+  OpenPopup(Rule().popup);
+}
+
+// ---- start ----
+
+void UIOutGame_MenuPage_Main_Button_GameStart::Refresh() {
+  UIOutGame_MainButton::Refresh();
+  txt_Stage->SetText(
+      FormatText("{0}-{1}", UserDataManager::SelectedChapterNo(), std::max(UserDataManager::SelectedStageNo(), 1)));
+}
+
+void UIOutGame_MenuPage_Main_Button_GameStart::OnClick_Button() {
+  // The choice of a stage leads there; until it can be made, the next one begins at once.
+  if (ComponentType::Find(Rule().popup)) return UIOutGame_MainButton::OnClick_Button();
+  if (Session::Current().IsInitialize)
+    Travel::Get().ToBattle(
+        {StageType::Normal, UserDataManager::SelectedChapterNo(), UserDataManager::SelectedStageNo()});
+}
+
+// ---- rift ----
+
+void UIOutGame_MenuPage_Main_Button_Rift::OnEnter() {
+  UIOutGame_MainButton::OnEnter();
+  RankDataManager& ranks = *RankDataManager::Instance();
+  heard_.push_back(ranks.riftStateUpdateNotification.Listen([this] { SetRiftInfo(); }));
+  heard_.push_back(ranks.riftNotice.Listen([this](RiftNotice notice) { ShowNotification(notice); }));
+  SetRiftInfo();
+}
+
+void UIOutGame_MenuPage_Main_Button_Rift::OnExit() {
+  UIOutGame_MainButton::OnExit();
+  ticks_.End();
+}
+
+void UIOutGame_MenuPage_Main_Button_Rift::SetRiftInfo() {
+  const RiftRankState& week = RankDataManager::Instance()->currentState;
+  SetActive(!UIOutGame_MenuPage_Main::Instance()->HideUI());
+  isWaiting_ = week.weekState == 2 || week.weekState == 3;
+  ShowNotification(week.weekState == 2   ? RiftNotice::RankWait
+                   : week.weekState == 3 ? RiftNotice::StartWait
+                                         : RiftNotice::None);
+  if (week.weekState == 3) HideNotification();
+  SetTimeText(week.GetRemainTime());
+  if (week.GetRemainTime() >= 1)
+    ticks_ = UserScheduleManager::Get(SchedulerType::RiftRankReset).TimerInt.Listen([this](int seconds) {
+      SetTimeText(seconds);
+    });
+}
+
+void UIOutGame_MenuPage_Main_Button_Rift::ShowNotification(RiftNotice notice) {
+  const bool isNews = notice >= RiftNotice::ChangeRank && notice <= RiftNotice::Finish;
+  if (isNews) {
+    go_NotificationAlarm->SetActive(true);
+    txt_NotificationAlarm->SetText(Table_Language::Instance()->GetLanguage("Desc_Rift_Noti_" + Name(notice)));
+  }
+  const bool hasTitle = notice >= RiftNotice::Finish;
+  txt_Title->Owner().SetActive(hasTitle);
+  const RiftNotice title = notice == RiftNotice::Finish ? RiftNotice::RankWait : notice;
+  if (hasTitle) txt_Title->SetText(Table_Language::Instance()->GetLanguage("Desc_Rift_Noti_" + Name(title)));
+}
+
+void UIOutGame_MenuPage_Main_Button_Rift::SetTimeText(int seconds) {
+  int day = 0, hour = 0, min = 0, sec = 0;
+  Function::GetTime(float(std::max(seconds, 0)), day, hour, min, sec);
+  const auto text = [](const char* key) { return Table_Language::Instance()->GetLanguage(key); };
+  txt_RemainTime->SetText(day    ? FormatText(text("Desc_Time_Day_Left2"), day, hour)
+                          : hour ? FormatText(text("Desc_Time_Hour_Left2"), hour, min)
+                                 : FormatText(text("Desc_Time_Min_Left2"), min, sec));
+}
+
+void UIOutGame_MenuPage_Main_Button_Rift::OnClick_Button() {
+  HideNotification();
+  if (isWaiting_) return UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
+  UIOutGame_MainButton::OnClick_Button();
+}
+
+// ---- speed-up ----
+
+void UIOutGame_MenuPage_Main_Button_SpeedUp::OnEnter() {
+  const bool isRunning = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
+  RefreshRestaurantSpeedUp(isRunning);
+  if (isRunning)
+    RefreshRestaurantTime(UserDataManager::RestaurantSpeedUpEndTime() - TimeManager::GetCurrentTime(false));
+  Scheduler& clock = UserScheduleManager::Get(SchedulerType::RestaurantSpeedUp);
+  heard_.push_back(clock.TimerActivator.Listen([this](bool active) { RefreshRestaurantSpeedUp(active); }));
+  heard_.push_back(clock.TimerInt.Listen([this](int seconds) { RefreshRestaurantTime(seconds); }));
+}
+
+void UIOutGame_MenuPage_Main_Button_SpeedUp::SetActive(bool active) {
+  UIOutGame_MainButton::SetActive(active);
+  RefreshRestaurantSpeedUp(UserDataManager::UserRestaurantData.IsRestaurantSpeedUp());
+}
+
+void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantSpeedUp(bool active) {
+  go_RestaurantSpeedUpOn->SetActive(active);
+  go_RestaurantSpeedUpOff->SetActive(!active);
+  const bool isPaid = Rule().isOpen();  // the first one is a lesson's gift
+  go_RestaurantSpeedUp_Ads->SetActive(isPaid && !active);
+  go_RestaurantSpeedUp_Free->SetActive(!isPaid);
+}
+
+void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantTime(int seconds) {
+  seconds = std::max(seconds, 0);
+  txt_RestaurantSpeedUpTime->SetText(FormatText("{0:D2}:{1:D2}", seconds / 60, seconds % 60));
+}
+
+void UIOutGame_MenuPage_Main_Button_SpeedUp::OnClick_Button() {
+  const auto start = [] {
+    UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(false) +
+                                                 GameConfigManager::Instance()->RestaurantSpeedUpTime);
+    UserScheduleManager::ActiveRestaurantSpeedUp();
+  };
+  if (Session::Current().CurrentTutorial == TutorialType::Tutorial_SpeedUp_OutGame) return start();
+  AdsManager::Instance()->ShowRewardVideo([start](bool isWatched) {
+    if (!isWatched) return;
+    Analytics::Instance()->LogDesignEvent("Ads:RV:OutgameSpeedUp");
+    start();
+  });
+}
+
+// ---- crystal jar ----
+
+void UIOutGame_MenuPage_Main_Button_CrystalJar::Refresh() {
+  const UserShopData& shop = UserDataManager::UserShopData;
+  if (shop.ActiveCrystalJarState < 1) return;
+  const Table_Shop& table = *Table_Shop::Instance();
+  const auto* first = table.GetTableShopPriceData("zimo_aos_shop_crystaljar_01");
+  const auto* second = table.GetTableShopPriceData("zimo_aos_shop_crystaljar_02");
+  if (!first || !second) return;
+  const float amount = UserDataManager::UserResourceData.GetCurrency(CurrencyType::CrystalJar).ToFloat();
+  const float half = first->Reward.ToFloat(), full = std::max(second->Reward.ToFloat(), half + 1);
+  const float fill = amount < half ? amount / half * 0.5f : 0.5f + (amount - half) / (full - half) * 0.5f;
+  const size_t step = fill <= 0 ? 0 : fill < 0.5f ? 1 : fill < 1 ? 2 : 3;
+  for (size_t i = 0; i < go_Steps.size(); ++i) go_Steps[i].SetActive(i == step);
+  go_Noti->SetActive((shop.CrystalJar == 0 && fill >= 0.5f) || (shop.CrystalJar == 1 && fill >= 1));
+}

@@ -1,0 +1,141 @@
+#include "ui/pages/status.h"
+
+#include "engine/particles.h"
+#include "foundation/session.h"
+#include "foundation/text_format.h"
+#include "foundation/time_manager.h"
+#include "playerdata/hooks.h"
+#include "playerdata/player_changes.h"
+#include "playerdata/profile_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/resource_manager.h"
+#include "playerdata/user_data_manager.h"
+#include "playerdata/user_schedule_manager.h"
+#include "services/sprite_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "tables/progress.h"
+#include "ui/kit/popup.h"
+#include "ui/pages/main_page.h"
+#include "ui/pages/menu.h"
+
+COMPONENT(UIOutGame_Status)
+
+static const bool hooked = (
+    Hooks::Get().GetCurrencyTarget = [](CurrencyType type) -> Object* {
+      const UIOutGame_Status* status = UIOutGame_Status::Instance();
+      return status ? status->GetCurrencyTarget(type) : nullptr;
+    },
+    Hooks::Get().ActiveParticle =
+        [](CurrencyType type) {
+          if (UIOutGame_Status* status = UIOutGame_Status::Instance()) status->ActiveParticle(type);
+        },
+    true);
+
+void UIOutGame_Status::Initialize() {
+  UIController::Initialize();
+  goldCount->Initialize(CurrencyType::Gold, "{0}");
+  gemCount->Initialize(CurrencyType::Gem, "{0}");
+  crystalCount->Initialize(CurrencyType::Crystal, "{0}");
+  RefreshEnergyMax();
+}
+
+void UIOutGame_Status::OnEnter() {
+  const UserResourceData& resources = UserDataManager::UserResourceData;
+  const std::pair<CurrencyType, UITextLerp&> counters[] = {{CurrencyType::Energy, *energyCount},
+                                                           {CurrencyType::Gold, *goldCount},
+                                                           {CurrencyType::Gem, *gemCount},
+                                                           {CurrencyType::Crystal, *crystalCount}};
+  for (const auto& [type, counter] : counters) {
+    counter.SetValue(resources.GetCurrency(type), true);
+    heard_.push_back(UserResourceManager::OnRefreshResource(type).Listen(
+        [type, &counter] { counter.SetValue(UserDataManager::UserResourceData.GetCurrency(type), false); }));
+  }
+  heard_.push_back(
+      UserResourceManager::OnRefreshResource(CurrencyType::EnergyMax).Listen([this] { RefreshEnergyMax(); }));
+
+  for (const PlayerTopic topic :
+       {PlayerTopic::Name, PlayerTopic::ProfileImage, PlayerTopic::ProfileNoti, PlayerTopic::Level})
+    heard_.push_back(Changed(topic).Listen([this] { RefreshProfile(); }));
+  heard_.push_back(Changed(PlayerTopic::Exp).Listen([this] { RefreshExp(); }));
+  RefreshProfile();
+
+  Scheduler& refill = UserScheduleManager::Get(SchedulerType::EnergyRefill);
+  heard_.push_back(refill.TimerActivator.Listen([this](bool active) { SetEnergyRefillTimer(active); }));
+  heard_.push_back(refill.TimerInt.Listen([this](int seconds) { SetEnergyRefillTimerText(seconds); }));
+  SetEnergyRefillTimerText(UserDataManager::EnergyRefillTime() + GameConfigManager::Instance()->EnergyRefillTime -
+                           TimeManager::GetCurrentTime(false));
+  SetEnergyRefillTimer(resources.GetCurrency(CurrencyType::Energy) < resources.GetCurrency(CurrencyType::EnergyMax));
+}
+
+void UIOutGame_Status::SetStatus() {
+  const bool isShop = UIOutGame_NavigatorController::Instance()->CurrentMenuType() == MenuType::Shop;
+  go_ProfileInfo->SetActive(!isShop);
+  go_CrystalObject->SetActive(isShop);
+  if (isShop) crystalCount->SetValue(UserDataManager::UserResourceData.GetCurrency(CurrencyType::Crystal), true);
+}
+
+void UIOutGame_Status::RefreshProfile() {
+  SpriteManager::GetProfileSprite(UserDataManager::ProfileImageID(), *img_Profile);
+  img_ProfileBG->tint = SpriteManager::GetProfileSpriteBGColor(UserDataManager::ProfileImageID());
+  SpriteManager::GetProfileFrame(UserDataManager::ProfileFrameID(), *img_ProfileFrame);
+  txt_Name->SetText(UserDataManager::Name());
+  SpriteManager::GetNameEffect(UserDataManager::ProfileNameID(), *txt_Name);
+  txt_Level->SetText("Lv " + std::to_string(UserDataManager::Level()));
+  const UserProfileData& profile = UserDataManager::UserProfileData;
+  go_Noti->SetActive(!UserDataManager::FreeChangeName() || !profile.NewProfileFrameList.empty() ||
+                     !profile.NewProfileNameList.empty() || !profile.NewProfileAvatarList.empty());
+  RefreshExp();
+}
+
+void UIOutGame_Status::RefreshExp() {
+  const Table_Level& table = *Table_Level::Instance();
+  const TableLevelData* level = table.GetTableLevelData(UserDataManager::Level());
+  const bool isLast = !level || !table.GetTableLevelData(UserDataManager::Level() + 1);
+  const float exp = UserDataManager::Exp();
+  img_LevelGauge->amount = isLast || level->Exp <= 0 ? 1 : exp / float(level->Exp);
+  txt_Exp->SetText(isLast ? Table_Language::Instance()->GetLanguage("Desc_MaxLevel")
+                          : FormatText("{0}/{1}", int(exp), level->Exp));
+}
+
+void UIOutGame_Status::RefreshEnergyMax() {
+  energyCount->Initialize(CurrencyType::Energy,
+                          "{0}/" + UserDataManager::UserResourceData.GetCurrency(CurrencyType::EnergyMax).ToString());
+}
+
+void UIOutGame_Status::SetEnergyRefillTimerText(int seconds) {
+  seconds = std::max(seconds, 0);
+  txt_EnergyRefillTimer->SetText(FormatText("{0:D2}:{1:D2}", seconds / 60, seconds % 60));
+}
+
+Object* UIOutGame_Status::GetCurrencyTarget(CurrencyType type) const {
+  switch (type) {
+    case CurrencyType::Gold: return &goldCount->Owner();
+    case CurrencyType::Gem: return &gemCount->Owner();
+    case CurrencyType::Energy: return &energyCount->Owner();
+    case CurrencyType::Crystal: return go_CrystalObject->IsActive() ? &crystalCount->Owner() : &*go_ProfileImage;
+    default: break;
+  }
+  const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance();
+  Object* onPage = page && page->Owner().IsShown() ? page->GetCurrencyTarget(type) : nullptr;
+  return onPage ? onPage : &*go_ProfileImage;
+}
+
+void UIOutGame_Status::ActiveParticle(CurrencyType type) {
+  UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance();
+  if (page && page->ActiveParticle(type)) return;
+  if (type == CurrencyType::DailyQuestPoint) return;
+  if (Particles* sparkle = GetCurrencyTarget(type)->Find<Particles>("fx")) sparkle->Play();
+}
+
+void UIOutGame_Status::OnClick_Profile() {
+  if (!IsPopupOpen("UIPopup_Profile_Mine")) OpenPopup("UIPopup_Profile_Mine");
+}
+
+// Leads to where the shop sells more of it.
+void UIOutGame_Status::OnClick_Currency(int) {
+  if (Session::Current().CurrentTutorial != TutorialType::None ||
+      !UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero))
+    return;
+  UIOutGame::Instance()->SetMenu(MenuType::Shop);
+}

@@ -1,0 +1,32 @@
+#include "ui/popups/battle/warning_exit.h"
+
+#include <fmt/format.h>
+
+#include "battle/stage/in_game_manager.h"
+#include "battle/stage/in_game_stage.h"
+#include "foundation/session.h"
+#include "platform/analytics.h"
+#include "playerdata/user_data_manager.h"
+#include "ui/kit/popup_manager.h"
+
+POPUP(UIPopup_WarningExit)
+
+void UIPopup_WarningExit::OnEnter() { InGameStage::Instance()->SetGamePause(); }
+
+void UIPopup_WarningExit::Close() {
+  Dismiss();
+  if (UIPopupManager::Instance()->OpenPopupCount() == 0) InGameStage::Instance()->SetGameContinue();
+}
+
+void UIPopup_WarningExit::OnClick_Exit() {
+  const BattleCall& call = InGameManager::Instance()->Stage();
+  Analytics& analytics = *Analytics::Instance();
+  analytics.LogProgressEvent(ProgressionStatus::Fail, call.stageNo, call.chapterNo);
+  if (UserDataManager::LastStagePlayCount() == 1 && call.chapterNo == UserDataManager::Chapter() &&
+      call.stageNo == UserDataManager::StageNo() + 1)
+    analytics.LogDesignEvent(fmt::format("StageProgress:{}:{}:FirstTry:Exit", call.chapterNo, call.stageNo));
+  Session::Current().IsLastClearStage = false;
+  Session::Current().LastStageTime = int(InGameStage::Instance()->CurrentTime());
+  Travel::Get().ToRestaurant();
+  Dismiss();
+}

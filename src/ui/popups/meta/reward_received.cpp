@@ -1,0 +1,80 @@
+#include "ui/popups/meta/reward_received.h"
+
+#include "platform/ads_manager.h"
+#include "ui/kit/popup_manager.h"
+#include "ui/popups/meta/level_up.h"
+
+POPUP(UIPopup_RewardReceived)
+
+namespace {
+const bool hooked = [] {
+  Hooks::Get().ShowRewards = [](RewardLists rewards, std::string eventName, std::function<void()> endCallback) {
+    return UIPopupManager::Instance() &&
+           UIPopup_RewardReceived::Open(std::move(rewards), std::move(eventName), std::move(endCallback));
+  };
+  return true;
+}();
+}  // namespace
+
+void UIPopup_RewardReceived::Initialize() {
+  if (UIPopup_LevelUp::GetActive())
+    Owner().SetParent(UIPopupManager::Instance()->GetPopupTransform(PopupOrder::PriorityHigh));
+  go_IngredientDouble->SetActive(false);
+}
+
+void UIPopup_RewardReceived::OnEnter(RewardLists rewards, std::string eventName, std::function<void()> endCallback) {
+  notices_.push_back({std::move(rewards), std::move(eventName), std::move(endCallback)});
+  if (notices_.size() == 1) Show();
+}
+
+void UIPopup_RewardReceived::Show() {
+  const Notice& notice = notices_.front();
+  rewardGrid->Initialize(notice.eventName, false, false);
+  rewardGrid->AddDictionary(notice.rewards);
+  go_IngredientDouble->SetActive(notice.offersDouble);
+  const float seconds = rewardGrid->Show();
+  for (TweenScale* button : btnScales) {
+    button->onPlayStartDelay += seconds + 0.2f;
+    button->Play();
+  }
+}
+
+void UIPopup_RewardReceived::OnExit() {
+  if (const std::function<void()> endCallback = std::move(notices_.front().endCallback)) endCallback();
+  rewardGrid->OnRewardEffect();  // of what was doubled
+}
+
+void UIPopup_RewardReceived::Destroy() {
+  for (size_t i = 1; i < notices_.size(); ++i) {
+    Notice& next = notices_[i];
+    UIPopup_RewardReceived* popup =
+        Open(std::move(next.rewards), std::move(next.eventName), std::move(next.endCallback));
+    if (popup && next.offersDouble) popup->SetActiveDoubleReward(true);
+  }
+}
+
+void UIPopup_RewardReceived::SetActiveDoubleReward(bool active) {
+  notices_.back().offersDouble = active;
+  if (notices_.size() == 1) go_IngredientDouble->SetActive(active);
+}
+
+void UIPopup_RewardReceived::ActiveAnimation() {
+  for (Tween* tween : Owner().All<Tween>(true)) {
+    tween->Stop();
+    tween->Play();
+  }
+}
+
+void UIPopup_RewardReceived::OnClick_DoubleReward() {
+  const Handle<UIPopup_RewardReceived> self = this;
+  AdsManager::Instance()->ShowRewardVideo([self](bool isWatched) {
+    if (!isWatched || !self) return;
+    self->rewardGrid->SetIngredientDoubleReward();
+    Hooks::Get().LogDesignEvent("Ads:RV:SweepDouble", 0);
+    self->go_IngredientDouble->SetActive(false);
+  });
+}
+
+void UIPopup_RewardReceived::OnClick_Hurry() {
+  if (!Hurry(Owner())) Close();
+}

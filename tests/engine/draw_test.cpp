@@ -1,0 +1,436 @@
+#include <SDL2/SDL.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "engine/folders.h"
+#include "engine/input.h"
+#include "engine/log.h"
+#include "engine/particles.h"
+#include "engine/picture_pixels.h"
+#include "engine/visual.h"
+#include "engine/widget.h"
+#include "engine/window.h"
+#include "engine/world.h"
+
+namespace {
+constexpr Color black{0, 0, 0, 255}, red{255, 0, 0, 255}, green{0, 255, 0, 255}, blue{0, 0, 255, 255};
+
+struct DrawTest : testing::Test {
+  TemporaryFolders folders;
+  MemoryScreen screen{{64, 64}, true};  // a unit is a pixel, y upwards
+
+  template <class Paint>
+  void Draw(Paint paint) {
+    pixels = screen.Draw(paint, black);
+  }
+  Color At(int x, int y) const {
+    const uint32_t pixel = pixels.data[size_t(63 - y) * 64 + size_t(x)];
+    return {uint8_t(pixel), uint8_t(pixel >> 8), uint8_t(pixel >> 16), uint8_t(pixel >> 24)};
+  }
+  Pixels pixels;
+};
+
+MATCHER_P(IsNear, color, "") {
+  const auto near = [](int a, int b) { return std::abs(a - b) <= 3; };
+  *result_listener << "which is " << int(arg.r) << " " << int(arg.g) << " " << int(arg.b);
+  return near(arg.r, color.r) && near(arg.g, color.g) && near(arg.b, color.b);
+}
+
+Matrix Shifted(float x, float y) { return Matrix::Place({x, y}, 0, {1, 1}); }
+const Picture& White() { return Picture::Load("ui/white"); }
+constexpr Rect all{{0, 0}, {64, 64}};
+}  // namespace
+
+TEST_F(DrawTest, PicturesTakeTintFlashAlphaAndLight) {
+  const struct {
+    PaintStyle style;
+    Color seen;  // over a ground of (40, 80, 120)
+  } cases[] = {
+      {{}, {255, 255, 255, 255}},
+      {{{255, 128, 0, 255}}, {255, 128, 0, 255}},
+      {{{255, 128, 0, 255}, 1}, {255, 255, 255, 255}},
+      {{{255, 0, 0, 255}, 0.5f}, {255, 127, 127, 255}},
+      {{{255, 0, 0, 128}}, {148, 40, 60, 255}},
+      {{{255, 0, 0, 128}, 1}, {148, 168, 188, 255}},
+      {{{100, 100, 0, 255}, 0, true}, {140, 180, 120, 255}},
+  };
+  for (const auto& test : cases) {
+    Draw([&](Painter& painter) {
+      painter.FillRect(all, {}, {40, 80, 120, 255});
+      painter.DrawStretched(White(), all, {}, test.style);
+    });
+    EXPECT_THAT(At(32, 32), IsNear(test.seen)) << "case " << &test - cases;
+  }
+}
+
+TEST_F(DrawTest, ANineSliceKeepsItsBorderAndFillsItsMiddle) {
+  const Picture& panel = Picture::Load("ui/panel");
+  const Color ink{0x3b, 0x2a, 0x20, 255}, face{0xff, 0xf4, 0xdc, 255};
+  Draw([&](Painter& painter) { painter.DrawStretched(panel, {{-100, -400}, {60, 60}}, {}); });
+  // Far larger than the picture, and still the same outline at its edges.
+  EXPECT_THAT(At(2, 56), IsNear(ink));
+  EXPECT_THAT(At(56, 2), IsNear(ink));
+  EXPECT_THAT(At(2, 40), IsNear(face));
+  EXPECT_THAT(At(62, 2), IsNear(black));
+  // Narrower than both borders: they shrink together.
+  Draw([&](Painter& painter) { painter.DrawStretched(panel, {{20, 10}, {50, 60}}, {}); });
+  EXPECT_THAT(At(35, 35), IsNear(face));
+  EXPECT_THAT(At(15, 35), IsNear(black));
+  EXPECT_THAT(At(55, 35), IsNear(black));
+}
+
+TEST_F(DrawTest, NothingIsDrawnOutsideOfAClipArea) {
+  Draw([&](Painter& painter) {
+    painter.PushClip({{10, 10}, {40, 40}}, {});
+    painter.PushClip({{0, 0}, {10, 60}}, Shifted(20, 0));  // the two leave x 20..30, y 10..40
+    painter.FillRect(all, {}, red);
+    painter.Draw(White(), Matrix::Place({25, 25}, 45, {1, 1}), {blue});
+    painter.PopClip();
+    painter.DrawStretched(White(), {{32, 0}, {64, 64}}, {}, {green});
+    painter.PopClip();
+    painter.DrawStretched(White(), {{0, 50}, {8, 64}}, {}, {green});
+  });
+  const struct {
+    int x, y;
+    Color color;
+  } cases[] = {{21, 11, red},  {29, 39, red},   {25, 25, blue},  {18, 25, black}, {31, 25, black},
+               {25, 8, black}, {25, 41, black}, {35, 25, green}, {41, 25, black}, {4, 55, green}};
+  for (const auto& test : cases) EXPECT_THAT(At(test.x, test.y), IsNear(test.color)) << test.x << " " << test.y;
+}
+
+TEST_F(DrawTest, ShapesAndPartsCoverWhatTheyShouldWithSmoothEdges) {
+  MemoryScreen smooth{{64, 64}};  // half pixels need the graphics library
+  const auto draw = [&](Painter& painter) {
+    painter.FillRect({{4, 4}, {20.5f, 20}}, {}, {255, 255, 255, 255});
+    painter.DrawLine(std::vector<Vec2>{{30, 10}, {60, 10}}, 4, {}, red);
+    painter.DrawPart(White(), std::vector<Vec2>{{0, 0}, {0.5f, 0}, {0.5f, 1}, {0, 1}},
+                     Matrix::Place({40, 40}, 0, {4, 4}), {});
+  };
+  pixels = smooth.Draw(draw, black);
+  EXPECT_THAT(At(4, 4), IsNear(Color{255, 255, 255, 255}));
+  EXPECT_THAT(At(3, 10), IsNear(black));
+  EXPECT_NEAR(At(20, 10).r, 128, 12);  // half covered
+  EXPECT_THAT(At(45, 10), IsNear(red));
+  EXPECT_THAT(At(45, 13), IsNear(black));
+  EXPECT_THAT(At(30, 40), IsNear(Color{255, 255, 255, 255}));  // the left half of a picture 32 wide
+  EXPECT_THAT(At(46, 40), IsNear(black));
+}
+
+TEST_F(DrawTest, KeptPicturesAreReadAgainAndBrokenOnesAreMadeAnew) {
+  const ArtSource art{
+      R"(<svg viewBox="0 0 8 8" width="8" height="8"><rect width="8" height="8" fill="#ff0000"/></svg>)", {8, 8}};
+  const auto make = [&] { return MakePixels("test", art, 2, false); };
+  const Pixels first = make();
+  EXPECT_EQ(first.width, 16);
+  EXPECT_EQ(first.data[17], 0xff0000ff);
+  const std::filesystem::path file = *std::filesystem::directory_iterator(CacheFolder("pictures"));
+  for (const size_t length : {0u, 10u, 30u}) {
+    std::filesystem::resize_file(file, length);
+    EXPECT_EQ(make().data, first.data) << length;
+  }
+  std::fstream(file, std::ios::in | std::ios::out | std::ios::binary).seekp(24).put('!');
+  EXPECT_EQ(make().data, first.data);
+}
+
+TEST_F(DrawTest, AMissingPictureIsReportedOnceAndSeen) {
+  int reports = 0;
+  const LogListener listener(
+      [&](LogLevel, std::string_view text) { return reports += text.find("no/such") != text.npos, true; });
+  for (int i = 0; i < 2; ++i)
+    Draw([&](Painter& painter) { painter.Draw(Picture::Load("no/such"), Shifted(32, 32), {}); });
+  EXPECT_EQ(reports, 1);
+  EXPECT_FALSE(At(32 + 20, 32) == black);
+}
+
+// ---- the world ----
+
+TEST_F(DrawTest, LayerOrderDepthAndTreeDecideWhatIsInFront) {
+  struct Look {
+    std::string layer = "Object";
+    int order = 0;
+    float depth = 0;
+  };
+  const struct {
+    const char* name;
+    Look red, green;  // red comes first in the tree
+    Color front;
+  } cases[] = {
+      {"the later one in the tree", {}, {}, green},
+      {"the nearer one", {.depth = -1}, {.depth = 2}, red},
+      {"the higher order, wherever it is", {.order = 1, .depth = 5}, {.order = -1, .depth = -5}, red},
+      {"the layer before all", {"Effect", -9, 9}, {"Object", 9, -9}, red},
+  };
+  for (const auto& test : cases) {
+    World world;
+    world.Root().AddChild("Camera").Add<Camera>();
+    const auto add = [&](const Look& look, Color color) {
+      Object& object = world.Root().AddChild("Sprite");
+      object.SetDepth(look.depth);
+      object.Add<Sprite>([&](Sprite& sprite) {
+        sprite.picture = "ui/white", sprite.size = {4, 4}, sprite.tint = color;
+        sprite.layer = look.layer, sprite.order = look.order;
+      });
+    };
+    add(test.red, red);
+    add(test.green, green);
+    Draw([&](Painter& painter) { DrawWorld(world, painter); });
+    EXPECT_THAT(At(32, 32), IsNear(test.front)) << test.name;
+  }
+}
+
+TEST_F(DrawTest, AGroupIsDrawnAsOneAndACanvasByItself) {
+  World world;
+  world.Root().AddChild("Camera").Add<Camera>();
+  const auto add = [&](Object& parent, Color color, int order, float x) {
+    Object& object = parent.AddChild("Sprite");
+    object.SetPosition({x, 0});
+    object.Add<Sprite>([&](Sprite& sprite) {
+      sprite.picture = "ui/white", sprite.size = {6, 6}, sprite.tint = color, sprite.order = order;
+    });
+  };
+  Object& group = world.Root().AddChild("Group");
+  group.Add<VisualGroup>([](VisualGroup& made) { made.order = 10; });
+  add(group, red, 50, 0);
+  add(group, green, 0, 2);  // behind the red one, but before what is outside
+  add(world.Root(), blue, 9, 4);
+  Object& canvas = world.Root().AddChild("Canvas");
+  canvas.Add<Canvas>();
+  add(canvas, {255, 255, 255, 255}, 99, 0);
+  Draw([&](Painter& painter) { DrawWorld(world, painter); });
+  EXPECT_THAT(At(32, 32), IsNear(red));
+  EXPECT_THAT(At(32 + 14, 32), IsNear(green));
+  EXPECT_THAT(At(32 + 20, 32), IsNear(blue));
+
+  group.Get<VisualGroup>()->order = 0;
+  Draw([&](Painter& painter) { DrawWorld(world, painter); });
+  EXPECT_THAT(At(32 + 14, 32), IsNear(blue));
+}
+
+TEST(Camera, AlwaysShowsWhatAScreenOfNineToSixteenDoes) {
+  World world;
+  Object& object = world.Root().AddChild("Camera");
+  Camera& camera = object.Add<Camera>();  // 20 high, 11.25 wide
+  object.SetPosition({3, 1});
+  const struct {
+    Vec2 screen;
+    bool keepWidth;
+    Vec2 seen;
+  } cases[] = {{{1080, 1920}, true, {11.25f, 20}},
+               {{1080, 2400}, true, {11.25f, 25}},
+               {{1920, 1920}, true, {20, 20}},
+               {{540, 1920}, false, {5.625f, 20}}};
+  const Vec2 before = Screen::Get().size;
+  for (const auto& test : cases) {
+    Screen::Get().size = test.screen;
+    camera.keepWidth = test.keepWidth;
+    const Rect seen = camera.Seen();
+    EXPECT_NEAR(seen.Size().x, test.seen.x, 1e-3f);
+    EXPECT_NEAR(seen.Size().y, test.seen.y, 1e-3f);
+    EXPECT_NEAR((camera.WorldToScreen({3, 1}) - test.screen / 2).Length(), 0, 1e-2f);
+    EXPECT_NEAR((camera.ScreenToWorld(camera.WorldToScreen({5, -2})) - Vec2{5, -2}).Length(), 0, 1e-3f);
+  }
+  Screen::Get().size = before;
+}
+
+// ---- the window ----
+
+TEST(Window, BringsWhatThePlayerDoesToTheWorld) {
+  SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  struct Witness : Component {
+    std::string heard;
+    void Paused(bool paused) override { heard += paused ? "pause " : "back "; }
+    void Quitting() override { heard += "quit "; }
+  };
+  const Vec2 before = Screen::Get().size;
+  World world;
+  Witness& witness = world.Root().Add<Witness>();
+  Window window("Test");
+  ASSERT_EQ(window.Error(), "");
+  const Vec2 size = Screen::Get().size;
+  EXPECT_NEAR(size.x / size.y, 9 / 16.f, 0.01f);
+
+  std::vector<PointerEvent> taps;
+  const Subscription listening = Input::Get().worldPointer.Listen([&](const PointerEvent& e) { taps.push_back(e); });
+  std::vector<int> keys;
+  const Subscription typing = Input::Get().key.Listen([&](const KeyEvent& e) { keys.push_back(e.key); });
+  const auto push = [](uint32_t type, auto fill) {
+    SDL_Event event{};
+    event.type = type;
+    fill(event);
+    SDL_PushEvent(&event);
+  };
+  const auto mouse = [](SDL_Event& e) { e.button.button = SDL_BUTTON_LEFT, e.button.x = 30, e.button.y = 40; };
+  push(SDL_MOUSEBUTTONDOWN, mouse);
+  push(SDL_MOUSEBUTTONUP, mouse);
+  for (const int finger : {71, 72}) {
+    push(SDL_FINGERDOWN, [&](SDL_Event& e) { e.tfinger.fingerId = finger, e.tfinger.x = 0.5f, e.tfinger.y = 0.25f; });
+    push(SDL_FINGERUP, [&](SDL_Event& e) { e.tfinger.fingerId = finger; });
+  }
+  push(SDL_KEYDOWN, [](SDL_Event& e) { e.key.keysym.sym = SDLK_a; });
+  push(SDL_WINDOWEVENT, [](SDL_Event& e) { e.window.event = SDL_WINDOWEVENT_MINIMIZED; });
+  push(SDL_WINDOWEVENT, [](SDL_Event& e) { e.window.event = SDL_WINDOWEVENT_RESTORED; });
+  ASSERT_TRUE(window.NextFrame());
+  world.Frame(window.Seconds());
+  ASSERT_EQ(taps.size(), 6u);
+  EXPECT_EQ(taps[0].position, (Vec2{30, size.y - 40}));  // upwards from the lower left
+  EXPECT_EQ(taps[2].position, size.Times({0.5f, 0.75f}));
+  EXPECT_EQ(taps[4].finger, 0);  // the first number is free again
+  EXPECT_EQ(keys, std::vector<int>{SDLK_a});
+  EXPECT_EQ(witness.heard, "pause back ");
+
+  push(SDL_QUIT, [](SDL_Event&) {});
+  EXPECT_FALSE(window.NextFrame());
+  EXPECT_EQ(witness.heard, "pause back quit ");
+  Screen::Get().size = before;
+}
+
+// ---- texts ----
+
+// The lines as they were broken.
+static std::string Lines(std::string_view text, float width, bool plain = false) {
+  TextStyle style{.size = 10, .plain = plain};
+  std::string lines;
+  int line = 0;
+  for (const TextLayout::Glyph& glyph : LayOutText(text, style, width).glyphs) {
+    for (; line < glyph.line; ++line) lines += '/';
+    if (!glyph.letter)
+      lines += '*';
+    else if (glyph.letter < 128)
+      lines += char(glyph.letter);
+    else
+      lines += glyph.letter == 0xfffd ? '?' : 'H';
+  }
+  return lines;
+}
+
+TEST(Text, BreaksAtBlanksAndReadsItsMarks) {
+  const struct {
+    const char* text;
+    float width;
+    bool plain;
+    const char* lines;
+  } cases[] = {
+      {"one two three", 0, false, "one two three"},
+      {"one two three", 45, false, "one two /three"},
+      {"a\nb\n\nc", 0, false, "a/b//c"},
+      {"unbreakable", 30, false, "unbre/akabl/e"},
+      {"별 안녕하세요", 50, false, "H /HHHHH"},
+      {"안녕하세요", 30, false, "HHH/HH"},
+      {"<color=#ff0000>red</color> <size=20>x</size> <sprite=ui/star>", 0, false, "red x *"},
+      {"<color=#ff0000>red</color>", 0, true, "<color=#ff0000>red</color>"},
+      {"1 < 2 <color=nothing> </b>", 0, false, "1 < 2 <color=nothing> </b>"},
+      {"</color></size>x", 0, false, "x"},
+      {"a\xff\xc3(\xe2\x82\x80\x80z\xf0\x9f", 0, false, "a??(H?z??"},
+      {"", 50, false, ""},
+  };
+  for (const auto& test : cases) EXPECT_EQ(Lines(test.text, test.width, test.plain), test.lines) << test.text;
+}
+
+TEST(Text, IsMeasuredWithoutAWindow) {
+  const TextStyle style{.size = 20, .lineSpacing = 1.5f};
+  const TextLayout one = LayOutText("Gold", style), two = LayOutText("Gold  \nSilver", style);
+  EXPECT_GT(one.size.x, 30);
+  EXPECT_LT(one.size.x, 50);
+  EXPECT_FLOAT_EQ(one.size.y, 30);
+  EXPECT_FLOAT_EQ(two.size.y, 60);
+  EXPECT_FLOAT_EQ(two.lineWidths[0], one.size.x);  // blanks at the end don't count
+  EXPECT_FLOAT_EQ(two.size.x, two.lineWidths[1]);
+  EXPECT_FLOAT_EQ(LayOutText("", style).size.y, 30);
+  EXPECT_NEAR(LayOutText("Gold", {.size = 40}).size.x, one.size.x * 2, 0.01f);
+  // What just fits on a line fits again when the room is exactly as wide.
+  EXPECT_EQ(LayOutText("Gold Silver", style, LayOutText("Gold Silver", style).size.x).lineWidths.size(), 1u);
+}
+
+TEST_F(DrawTest, LettersStandWhereTheLayoutSays) {
+  const TextStyle style{.size = 40, .color = red, .outline = 4, .outlineColor = green, .align = TextAlign::Right};
+  const TextLayout text = LayOutText("I", style);
+  Draw([&](Painter& painter) { painter.DrawText(text, style, Shifted(0, 50), 60); });
+  int left = 64, right = 0, low = 64, high = 0;
+  for (int y = 0; y < 64; ++y)
+    for (int x = 0; x < 64; ++x)
+      if (At(x, y).r > 200)
+        left = std::min(left, x), right = std::max(right, x), low = std::min(low, y), high = std::max(high, y);
+  EXPECT_GT(left, 60 - text.size.x - 1);
+  EXPECT_LT(right, 60);
+  EXPECT_NEAR(float(low + high + 1) / 2, 50 - text.size.y / 2, 1.5f);  // in the middle of its line
+  EXPECT_NEAR(high - low, 40 * 0.72f, 2.5f);
+  EXPECT_GT(At(left - 3, (low + high) / 2).g, 200);  // the outline beside it
+}
+
+// ---- particles ----
+
+namespace {
+// Remembers what was drawn.
+struct Notebook : Painter {
+  std::vector<Matrix> places;
+  void Draw(const Picture&, const Matrix& place, const PaintStyle&) override { places.push_back(place); }
+
+  Vec2 ScreenSize() const override { return {}; }
+  void SetView(const Matrix&) override {}
+  const Matrix& View() const override { return view; }
+  void DrawPart(const Picture&, std::span<const Vec2>, const Matrix&, const PaintStyle&) override {}
+  void DrawStretched(const Picture&, const Rect&, const Matrix&, const PaintStyle&) override {}
+  void DrawText(const TextLayout&, const TextStyle&, const Matrix&, float, const PaintStyle&) override {}
+  void FillPolygon(std::span<const Vec2>, const Matrix&, Color) override {}
+  void DrawLine(std::span<const Vec2>, float, const Matrix&, Color, bool) override {}
+  void PushClip(const Rect&, const Matrix&) override {}
+  void PopClip() override {}
+  Matrix view;
+};
+
+size_t Count(const Particles& particles) {
+  Notebook notebook;
+  particles.Draw(notebook);
+  return notebook.places.size();
+}
+}  // namespace
+
+TEST(Particles, ComeFlyAndEndInTheirTime) {
+  World world;
+  const auto add = [&](const char* recipe, float speed = 1) -> Particles& {
+    return world.Root().AddChild("Sparks").Add<Particles>(
+        [&](Particles& particles) { particles.recipe = recipe, particles.seed = 3, particles.speed = speed; });
+  };
+  Particles &hit = add("hit"), &same = add("hit"), &aura = add("aura"), &still = add("hit", 0);
+  EXPECT_FLOAT_EQ(hit.Duration(), 0.4f);
+  world.Step(0.1);
+  Notebook one, two;
+  hit.Draw(one);
+  same.Draw(two);
+  ASSERT_EQ(one.places.size(), 11u);  // flash, ring and nine sparks
+  for (size_t i = 0; i < one.places.size(); ++i) EXPECT_EQ(one.places[i].shift, two.places[i].shift);
+  EXPECT_TRUE(hit.IsPlaying());
+  EXPECT_EQ(Count(still), 11u);
+
+  world.time.scale = 0;
+  world.Step(5);
+  EXPECT_EQ(Count(hit), 11u);  // a pause holds them
+  world.time.scale = 1;
+  world.Step(1);
+  EXPECT_FALSE(hit.IsPlaying());
+  EXPECT_EQ(Count(hit), 0u);
+  EXPECT_EQ(Count(still), 11u);
+
+  // One that goes on: unseen for long it looks as ever, and what flies outlives the emission.
+  world.Step(60);
+  EXPECT_NEAR(double(Count(aura)), 14 * 0.8, 4);
+  aura.SetEmission(false);
+  world.Step(0.3);
+  EXPECT_GT(Count(aura), 0u);
+  world.Step(1);
+  EXPECT_EQ(Count(aura), 0u);
+  aura.SetEmission(true);
+  world.Step(0.5);
+  EXPECT_GT(Count(aura), 0u);
+  aura.Stop();
+  aura.Clear();
+  EXPECT_EQ(Count(aura), 0u);
+  hit.SetDuration(3);
+  hit.Play();
+  world.Step(0.1);
+  EXPECT_EQ(Count(hit), 11u);
+  EXPECT_FLOAT_EQ(hit.Duration(), 3);
+}

@@ -1,0 +1,216 @@
+#include <fmt/format.h>
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "playerdata/dungeon_data.h"
+#include "playerdata/game.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/mail_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/shop_data.h"
+#include "tables/character.h"
+#include "tables/relic.h"
+#include "tables/restaurant.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+using Manager = UserDataManager;
+using enum CurrencyType;
+
+namespace {
+class ShopTest : public testing::Test {
+ protected:
+  ShopTest() {
+    game.Fill<Table_Character>(R"({"CharacterData": [
+      {"CharacterType": "Knight"}, {"CharacterType": "Chef"}, {"CharacterType": "Thief"},
+      {"CharacterType": "Aquaman", "Tier": "Rare"}, {"CharacterType": "Jones", "Tier": "Rare"},
+      {"CharacterType": "Shinobi", "Tier": "Rare"}, {"CharacterType": "Monk", "Tier": "Epic"},
+      {"CharacterType": "Pirate", "Tier": "Epic"}, {"CharacterType": "Oni", "Tier": "Epic"},
+      {"CharacterType": "Lucifer", "Tier": "Legend"}, {"CharacterType": "GothLoli", "Tier": "Legend"}]})");
+    game.Fill<Table_EarningGold>(R"({"InGameBattle_Gold": [{"ChapterNo": 1, "StageNo": 1, "RewardCount01": "30"}]})");
+    game.Start();
+    Manager::Instance()->LoadComplete({});
+  }
+
+  void SetDailyShop(const std::string& rows) { game.Fill<Table_Shop>(R"({"DailyShopData": [)" + rows + "]}"); }
+
+  Game game;
+  UserShopData& shop = Manager::UserShopData;
+};
+}  // namespace
+
+TEST_F(ShopTest, DailyOffersCostLessInNumbers) {
+  struct Case {
+    const char* reward;
+    int amount, price;  // of one
+    int allPrice, allReward;
+  };
+  Manager::UserRiftData.SetRiftLevel(9);
+  for (const Case& c : {Case{"HeroStone_Fire", 4, 100, 400, 4}, Case{"HeroStone_Fire", 5, 100, 444, 5},
+                        Case{"Hero_Card_Rare", 2, 1000, 2000, 2}, Case{"Hero_Card_Rare", 3, 1000, 2520, 3},
+                        Case{"Hero_Card_Rare", 20, 1, 1, 20}, Case{"Gold", 20, 0, 0, 600},
+                        Case{"Relic_Card_Epic", 1, 7, 7, 1}, Case{"Gem", 50, 2, 100, 50}}) {
+    game.Fill<Table_Relic>(R"({"RelicInfo": [{"ID": 3002001, "RealID": 2001}]})");
+    SetDailyShop(fmt::format(R"({{"No": 1, "ItemNo": 1, "Ratio": 1, "PriceValue": {}, "RewardType": "{}",
+                                  "RewardValue_Min": {}, "RewardValue_Max": {}}})",
+                             c.price, c.reward, c.amount, c.amount));
+    shop.ResetDailyShopInfo();
+    const DailyShopData* offer = shop.GetDailyShopInfo(1);
+    ASSERT_TRUE(offer) << c.reward;
+    EXPECT_EQ(offer->PriceValue, c.allPrice) << c.reward << c.amount;
+    EXPECT_EQ(offer->RewardValue, c.allReward) << c.reward << c.amount;
+  }
+}
+
+TEST_F(ShopTest, DailyOffersDifferAndFitThePlayer) {
+  std::string rows;
+  for (int no = 1; no <= 3; ++no)
+    rows += fmt::format(
+        R"({{"No": {0}, "ItemNo": 1, "Ratio": 0.001, "RewardType": "Gold", "RewardValue_Min": 1, "RewardValue_Max": 1}},
+           {{"No": {0}, "ItemNo": 2, "Ratio": 100, "RewardType": "RiftStone"}},
+           {{"No": {0}, "ItemNo": 3, "Ratio": 100, "RewardType": "Hero_Card_Legend", "RewardValue_Min": 1,
+             "RewardValue_Max": 1}},)",
+        no);
+  SetDailyShop(rows);
+  shop.ResetDailyShopInfo();
+  // There are two legends, and the rift isn't open.
+  std::vector<int> cards;
+  for (int no = 1; no <= 3; ++no) cards.push_back(shop.GetDailyShopInfo(no)->SubRewardID);
+  EXPECT_THAT(cards, UnorderedElementsAre(int(CharacterType::Lucifer), int(CharacterType::GothLoli), 0));
+  EXPECT_FALSE(shop.GetDailyShopInfo(4));
+
+  // Where a row now sells something else, its slot is drawn anew, and no other.
+  EXPECT_TRUE(shop.SoldOutDailyShopItem(1));
+  EXPECT_FALSE(shop.SoldOutDailyShopItem(1));
+  shop.DailyShopInfoDIctionary[2].SubRewardType = Gem;
+  EXPECT_TRUE(shop.GetDailyShopInfo(1)->SoldOut);
+  EXPECT_NE(shop.GetDailyShopInfo(2)->SubRewardType, Gem);
+}
+
+TEST_F(ShopTest, SpecialRecruitOffersThree) {
+  struct Case {
+    const char* chances;
+    std::vector<int> tiers;  // how many there are of each
+  };
+  for (const Case& c : {Case{R"("Tier_Legend": 100, "Legend2": 2)", {0, 0, 1, 2}},
+                        Case{R"("Tier_Legend": 100, "Legend2": -1)", {0, 0, 0, 3}},
+                        Case{R"("Tier_Epic": 100, "Epic2": 2, "Legend2": 2, "Rare2": 2)", {0, 1, 2, 0}},
+                        Case{R"("Tier_Rare": 100, "Rare2": 2)", {1, 2, 0, 0}}, Case{R"("Rare2": 2)", {3, 0, 0, 0}}}) {
+    game.Fill<Table_Shop>(fmt::format(R"({{"GotchaRatio_Special": [{{"Level": 1, {}}}],
+      "GotchaCardCount_Special": [{{"Level": 1, "Normal_Min": 2, "Normal_Max": 2}}]}})",
+                                      c.chances));
+    shop.RerollSpecialRecruit();
+    std::vector<int> tiers(4);
+    std::set<CharacterType> heroes;
+    for (const auto& [no, offer] : shop.HeroSpecialRecruitDataDictionary) {
+      const Tier tier = Table_Character::Instance()->GetCharacterData(offer.CharacterType)->Tier;
+      ++tiers[size_t(tier)];
+      heroes.insert(offer.CharacterType);
+      EXPECT_EQ(offer.Count, tier == Tier::Normal ? 2 : 1);
+    }
+    EXPECT_EQ(tiers, c.tiers) << c.chances;
+    EXPECT_EQ(heroes.size(), c.tiers[3] == 3 ? 2 : 3);  // only two legends exist
+  }
+  EXPECT_TRUE(shop.IsSpecialRecruitState);
+  game.world->Step(3602);
+  EXPECT_FALSE(shop.IsSpecialRecruitState);
+}
+
+TEST_F(ShopTest, SpecialRecruitGrowsAndRewardsPatience) {
+  game.Fill<Table_Shop>(R"({
+    "GotchaRatio_Special": [{"Level": 1, "Exp": 2}, {"Level": 2, "Exp": 1}],
+    "ShopPriceData": [{"ShopID": "Hero_Special_01", "PriceType": "Gem", "PriceValue": "10"},
+                      {"ShopID": "Hero_Special_02", "PriceType": "Gem", "PriceValue": "20"},
+                      {"ShopID": "Hero_Special_Pity", "PriceValue": "40", "RewardType": "Gold", "RewardValue": "3"}]})");
+  Manager::UserResourceData.AddCurrency(Gem, 15);
+  shop.HeroSpecialRecruitDataDictionary = {{1, {CharacterType::Monk, 3}}, {2, {CharacterType::Lucifer, 2}}};
+  EXPECT_TRUE(shop.EnableSpecialRecruit());
+  for (int i = 0; i < 2; ++i) shop.SetHeroSpecialRecruitSelected(1, 2, 10);  // the second tap comes too late
+  EXPECT_FALSE(shop.EnableSpecialRecruit());
+  EXPECT_EQ(Manager::UserHeroData.GetHeroCardCount(CharacterType::Monk), 6);
+  EXPECT_FALSE(shop.UseSpecialRecruitPityCount({}));
+  shop.SetHeroSpecialRecruitSelected(2, 1, 35);
+  EXPECT_EQ(Manager::UserResourceData.GetCurrency(HeroPiece_Legend), 2);
+  EXPECT_EQ(shop.SpecialRecruitLevel, 2);
+  EXPECT_EQ(shop.SpecialRecruitExp, 0);
+  shop.AddSpecialRecruitExp(0);
+  EXPECT_EQ(shop.SpecialRecruitLevel, 2);  // the last one
+
+  bool isShown = false;
+  EXPECT_TRUE(shop.UseSpecialRecruitPityCount([&] { isShown = true; }));
+  EXPECT_TRUE(isShown);
+  EXPECT_EQ(shop.SpecialRecruitPityCount, 5);
+  EXPECT_EQ(Manager::UserResourceData.GetCurrency(Gold), 3);
+}
+
+TEST_F(ShopTest, PackagesComeBackAndProductsWait) {
+  game.Fill<Table_Shop>(R"({
+    "ShopKeyData": [{"Key": "Shop_Package_Item_01", "ShopID": "items"}],
+    "ShopPackageData": [{"ShopID": "items", "BuyCount": 3, "Refill": true, "Cooltime": 100},
+                        {"ShopID": "once", "BuyCount": 1, "Period": 50}]})");
+  EXPECT_EQ(shop.GetRemainPackageCount("items"), 3);
+  EXPECT_EQ(shop.GetRemainPackageCount("once"), 0);
+  shop.BuyPackage("items");
+  EXPECT_EQ(shop.GetRemainPackageCount("items"), 2);
+  EXPECT_EQ(shop.GetBuyPackageCount("items"), 1);
+  shop.RefillPackageCount("once");
+  Manager::SetShopRefillTime("once", int(game.now) + 50);
+  EXPECT_EQ(shop.GetRemainPackageCount("once"), 1);
+  game.world->Step(102);
+  EXPECT_EQ(shop.GetRemainPackageCount("items"), 3);
+  EXPECT_EQ(shop.GetRemainPackageCount("once"), 0);
+
+  using enum InAppProduct;
+  shop.AddInAppPurchase(Shop_Package_Item_01, 2, true);
+  EXPECT_EQ(shop.GetRemainPackageCount("items"), 4);
+  EXPECT_THAT(shop.GetInAppPurchaseKeyList(), ElementsAre(Shop_Package_Item_01));
+  EXPECT_TRUE(shop.UseInAppPurchaseCount(Shop_Package_Item_01, 1));
+  EXPECT_TRUE(shop.UseInAppPurchaseCount(Shop_Package_Item_01, 1));
+  EXPECT_FALSE(shop.UseInAppPurchaseCount(Shop_Package_Item_01, 1));
+
+  // Of hero packages, the one comes whose turn is longest ago.
+  const std::vector products = {Shop_Package_HeroGrowth_01, Shop_Package_HeroGrowth_02, Shop_Package_HeroGrowth_03};
+  for (const int expected : {0, 1, 2, 0, 1}) {
+    EXPECT_EQ(shop.GetCurrentShowHeroGrowthPackage(products), products[size_t(expected)]);
+    shop.AddHeroGrowthPackage(products[size_t(expected)]);
+  }
+  EXPECT_EQ(shop.GetCurrentShowHeroGrowthPackage({}), None);
+}
+
+TEST_F(ShopTest, TheCrystalJarFillsEndsAndComesBack) {
+  game.Fill<Table_Shop>(
+      R"({"ShopPriceData": [{"ShopID": "zimo_aos_shop_crystaljar_02", "PriceType": "InApp", "RewardValue": "50"}]})");
+  shop.SetActiveCrystalJar(true);
+  EXPECT_EQ(shop.ActiveCrystalJarState, 0);  // from the third level on
+  Manager::SetLevel(3);
+  game.LoadComplete();
+  EXPECT_EQ(shop.ActiveCrystalJarState, 1);
+  Manager::UserResourceData.AddCurrency(CrystalJar, 49);
+  EXPECT_EQ(shop.ActiveCrystalJarState, 1);
+  Manager::UserResourceData.AddCurrency(CrystalJar, 1);
+  EXPECT_EQ(shop.ActiveCrystalJarState, 2);
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  game.now += config.CrystalJarActiveTime;
+  game.world->Step(1.1);
+  EXPECT_EQ(shop.ActiveCrystalJarState, 0);
+  game.now += config.CrystalJarResetTime;
+  game.world->Step(1.1);
+  EXPECT_EQ(shop.ActiveCrystalJarState, 1);
+  EXPECT_EQ(Manager::UserResourceData.GetCurrency(CrystalJar), 0);
+}
+
+TEST_F(ShopTest, OldTicketsCountForPatience) {
+  for (const auto& [pity, after, mails] : {std::tuple(25, 40, 1), {40, 40, 0}}) {
+    game.Stop();
+    Game::Plant("UserStatData", R"({"totalGetAmount": {"HeroTicket_Crystal": 40}})");
+    ObscuredBigInteger count = BigInteger(pity);
+    Game::Plant("UserShopData", R"({"SpecialRecruitPityCount": )" + WriteText(count) + "}");
+    Game::Plant("UserMailData", "{}");
+    game.Start();
+    EXPECT_EQ(shop.SpecialRecruitPityCount, after);
+    EXPECT_EQ(Manager::UserMailData.LocalRewardInfoList.size(), mails);
+    EXPECT_EQ(shop.Version, 1);
+  }
+}

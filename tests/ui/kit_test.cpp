@@ -1,0 +1,450 @@
+#include <SDL2/SDL_keycode.h>
+#include <gmock/gmock.h>
+
+#include "engine/input.h"
+#include "engine/log.h"
+#include "engine/template.h"
+#include "foundation/session.h"
+#include "platform/ads_manager.h"
+#include "playerdata/hooks.h"
+#include "playerdata/resource_manager.h"
+#include "tables/table_data_manager.h"
+#include "ui/kit/bubbles.h"
+#include "ui/kit/components.h"
+#include "ui/kit/currency_cell.h"
+#include "ui/kit/dialogs.h"
+#include "ui/kit/focus.h"
+#include "ui/kit/gauges.h"
+#include "ui/kit/page.h"
+#include "ui/kit/popup_manager.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+// The restaurant is open, and nothing else is on the screen.
+struct Kit : testing::Test {
+  Kit() {
+    world.Root().Add<TableDataManager>().Load({});
+    world.Root().AddChild("Screens").Add<UIManager>().Load({});
+    Session::Current().IsLoading = false;
+    Session::Current().GameStep = GameStep::OutGame;
+  }
+  void Frame(float seconds = 1 / 64.f) { world.Frame(seconds); }
+  void Back() {
+    Input::Get().Post(KeyEvent{SDLK_ESCAPE});
+    Frame();
+  }
+  bool Tap(std::string_view widget) {
+    const bool found = Input::Get().Tap(world, widget);
+    Frame();
+    return found;
+  }
+  Object& Page(const std::string& json) {
+    Object& canvas = world.Root().AddChild("Page");
+    canvas.Add<Canvas>();
+    return Template::Parse(json, "page")->Make(canvas);
+  }
+  UIPopupManager& Popups() { return *UIPopupManager::Instance(); }
+
+  World world;
+  std::vector<std::string> reports;
+  LogListener listener{[this](LogLevel level, std::string_view text) {
+    if (level != LogLevel::Log) reports.emplace_back(text);
+    return true;
+  }};
+};
+
+using Confirm = UIPopup_GeneralConfirm;
+using Notify = UIPopup_GeneralNotify;
+using Waiting = UIPopup_NormalLoading;  // refuses the back key
+}  // namespace
+
+// ---- screens ----
+
+namespace stand_ins {
+std::vector<std::string> history;
+template <class T>
+struct Screen : UIRoot<T> {
+  void OnEnter() override { IUIRoot::OnEnter(), history.push_back("enter " + std::string(TypeName<T>())); }
+  void OnExit() override { IUIRoot::OnExit(), history.push_back("exit " + std::string(TypeName<T>())); }
+};
+struct UIInGame : Screen<UIInGame> {};
+struct UIOutGame : Screen<UIOutGame> {};
+}  // namespace stand_ins
+
+TEST(Screens, TheOldOneIsLeftBeforeTheNewOneIsEntered) {
+  World world;
+  Object& screens = world.Root().AddChild("Screens");
+  Object& battle = screens.AddChild("Battle");
+  battle.Add<stand_ins::UIInGame>();
+  screens.AddChild("Restaurant").Add<stand_ins::UIOutGame>();
+  UIManager& manager = screens.Add<UIManager>();
+  for (const GameStep step : {GameStep::None, GameStep::OutGame, GameStep::OutGame, GameStep::InGame, GameStep::None})
+    manager.SetUI(step);
+  EXPECT_THAT(stand_ins::history, ElementsAre("enter UIOutGame", "exit UIOutGame", "enter UIOutGame", "exit UIOutGame",
+                                              "enter UIInGame", "exit UIInGame"));
+  EXPECT_FALSE(battle.IsActive());
+  EXPECT_TRUE(UIPopupManager::Instance()->Owner().IsActive());
+}
+
+// ---- popups ----
+
+TEST_F(Kit, APopupAnswersOnceAndMayOpenTheNextFromItsOwnClick) {
+  std::vector<std::string> answers;
+  Confirm::Open("Leave?", [&](bool yes) {
+    answers.push_back(yes ? "yes" : "no");
+    Confirm::Open("Sure?", [&](bool sure) { answers.push_back(sure ? "sure" : "unsure"); });
+  });
+  world.time.scale = 0;  // a paused battle
+  world.Step(0.5);
+  ASSERT_TRUE(Tap("Yes"));
+  EXPECT_THAT(answers, ElementsAre("yes"));
+  EXPECT_EQ(Popups().OpenPopupCount(), 1);
+  EXPECT_LT(Confirm::Instance()->Owner().Find("Panel")->Scale().x, 1);  // the new one grows
+  world.Step(0.5);
+  EXPECT_EQ(Confirm::Instance()->Owner().Find("Panel")->Scale().x, 1);
+  ASSERT_TRUE(Tap("No"));
+  EXPECT_FALSE(Confirm::GetActive());
+
+  OpenPopup("UIPopup_GeneralConfirm", "By name", std::function<void(bool)>([&](bool) { answers.push_back("again"); }));
+  Back();  // answers nothing
+  EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralConfirm"));
+  EXPECT_THAT(answers, ElementsAre("yes", "unsure"));
+  EXPECT_THAT(reports, IsEmpty());
+}
+
+TEST_F(Kit, PopupsOpenByNameWithWhatTheyTake) {
+  Hooks::Get().OpenPopup("UIPopup_Unwritten");  // only a line in the log
+  Hooks::Get().OpenPopup("UIPopup_NormalLoading");
+  EXPECT_TRUE(Hooks::Get().IsPopupOpen("UIPopup_NormalLoading"));
+  Hooks::Get().ClosePopup("UIPopup_NormalLoading");
+  Hooks::Get().ShowNotice("Copied");
+  EXPECT_TRUE(Notify::GetActive());
+  EXPECT_THAT(reports, IsEmpty());
+  OpenPopup("UIPopup_NormalLoading", "soon");
+  OpenPopup("UIPopup_NormalLoading", 60, 1);
+  EXPECT_EQ(reports.size(), 2u);
+  EXPECT_FALSE(Waiting::GetActive());
+}
+
+TEST_F(Kit, TheBackKeyClosesOnlyTheTopmost) {
+  Confirm::Open("A");
+  Waiting::Open();
+  Back();
+  EXPECT_EQ(Popups().OpenPopupCount(), 2);  // it refuses, and nothing below is asked
+  Waiting::CloseIfOpen();
+
+  Notify::Open("B");
+  Confirm::Open("A again");  // keeps its place below
+  world.Step(0.6);
+  Back();
+  EXPECT_FALSE(Notify::GetActive());
+  for (const bool loading : {true, false}) {
+    Session::Current().IsLoading = loading;
+    Session::Current().CurrentTutorial = loading ? TutorialType::None : TutorialType::Tutorial_Restaurant_Welcome;
+    Back();
+    EXPECT_TRUE(Confirm::GetActive());
+  }
+  Session::Current().CurrentTutorial = TutorialType::None;
+  Back();
+  EXPECT_EQ(Popups().OpenPopupCount(), 0);
+}
+
+TEST_F(Kit, AKeptPopupOpensAgainAsItWas) {
+  Confirm* first = Confirm::Open("Once");
+  first->destroy = false;
+  world.Step(0.5);
+  first->Close();
+  first->Close();
+  EXPECT_TRUE(Confirm::GetActive());
+  EXPECT_FALSE(first->Owner().IsShown());
+  EXPECT_EQ(Popups().OpenPopupCount(), 0);
+  EXPECT_EQ(Confirm::Open("Twice"), first);
+  EXPECT_TRUE(first->Owner().IsShown());
+  EXPECT_LT(first->Owner().Find("Panel")->Scale().x, 1);
+}
+
+namespace {
+struct OpensTheNext : Component {  // what was won is shown when this is gone
+  void Hidden() override { Waiting::Open(); }
+};
+}  // namespace
+
+TEST_F(Kit, ClosingAllKeepsCountOfWhatOpensMeanwhile) {
+  const auto open = [] {
+    Confirm::Open("Box")->Owner().AddChild("Inside").Add<OpensTheNext>();
+    Notify::Open("Too new to be closed by a tap");
+  };
+  open();
+  Popups().AllPopupClose();
+  EXPECT_FALSE(Notify::GetActive());
+  EXPECT_TRUE(Waiting::GetActive());
+  EXPECT_EQ(Popups().OpenPopupCount(), 1);
+  open();
+  Popups().Clear();  // a half of the game is left
+  EXPECT_FALSE(Waiting::GetActive());
+  EXPECT_EQ(Popups().OpenPopupCount(), 0);
+}
+
+TEST_F(Kit, DialogsCloseInTime) {
+  const auto openFor = [&](auto isOpen) {
+    const double start = world.time.game;
+    while (isOpen() && world.time.game < start + 100) Frame();
+    return world.time.game - start;
+  };
+  Notify::Open("Soup");
+  world.Step(0.3);
+  Notify::Instance()->Close();
+  EXPECT_TRUE(Notify::GetActive());
+  world.Step(2.7);
+  Notify::Open("More soup");  // doesn't stay longer
+  EXPECT_NEAR(openFor(Notify::GetActive), 2, 0.05);
+  Notify::Open("A tap");
+  world.Step(0.55);
+  EXPECT_TRUE(Tap("BG"));
+  EXPECT_FALSE(Notify::GetActive());
+
+  Waiting::Open();
+  EXPECT_NEAR(openFor(Waiting::GetActive), 30, 0.05);
+  Waiting::Open(60);
+  EXPECT_NEAR(openFor(Waiting::GetActive), 60, 0.05);
+
+  int answer = 0;
+  UIPopup_UpdateNotify::Open(1);
+  EXPECT_FALSE(UIPopup_UpdateNotify::Instance()->Owner().Find("buttonPlay")->IsActive());
+  UIPopup_UpdateNotify::Open(2)->SetCallback([&](int result) { answer = result; });
+  Back();
+  EXPECT_EQ(answer, 0);
+  EXPECT_TRUE(Tap("buttonPlay"));
+  EXPECT_EQ(answer, 1);
+}
+
+// ---- bubbles and cells ----
+
+TEST_F(Kit, BubblesStayOnTheScreenAndCloseWithTheNextTap) {
+  Object& page = Page(R"({"children": [{"name": "Owner", "children": [{"name": "Thing"}]},
+    {"name": "Below", "Box": {"anchor": [0, 0], "position": [100, 100], "size": [100, 100]}, "Button": {}}]})");
+  Object& thing = *page.Find("Thing");
+  const auto open = [&](Vec2 place, std::string text) -> Object& {
+    UIPopup_CurrencyBubbleDesc::CloseIfOpen();
+    return UIPopup_CurrencyBubbleDesc::Open(&thing, place, "", std::move(text))->Owner();
+  };
+  const auto area = [](Object& bubble) { return Box::Of(*bubble.Find("content"))->CanvasArea(); };
+
+  const std::string longText = "This sauce was stirred by seven cooks, and every one of them left a spoon in it.";
+  const float text = open({0, 0}, longText).Find<Box>("txt_Desc")->Area().Size().x;
+  const TextLayout lines = LayOutText(longText, open({0, 0}, longText).Find<Label>("txt_Desc")->style, 800);
+  EXPECT_GT(lines.lineWidths.size(), 1u);
+  EXPECT_NEAR(text, lines.size.x + 10, 1);  // as wide as its widest line
+
+  Object& corner = open({530, 950}, "Over there");
+  world.Step(0.5);
+  EXPECT_NEAR(area(corner).max.x, 540, 0.1);
+  EXPECT_NEAR(area(corner).max.y, 960, 0.1);
+  EXPECT_NEAR(corner.Find("contentTail")->WorldPosition().x, 530, 0.1);
+
+  page.Find("Owner")->SetActive(false);  // only the thing itself counts
+  Frame();
+  EXPECT_TRUE(UIPopup_CurrencyBubbleDesc::GetActive());
+  thing.SetActive(false);
+  Frame();
+  EXPECT_FALSE(UIPopup_CurrencyBubbleDesc::GetActive());
+
+  thing.SetActive(true);
+  open({0, 0}, "Tap");
+  int clicks = 0;
+  const Subscription heard = page.Find<Button>("Below")->clicked.Listen([&] { ++clicks; });
+  EXPECT_TRUE(Tap("Below"));
+  EXPECT_FALSE(UIPopup_CurrencyBubbleDesc::GetActive());
+  EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(Kit, ACellShowsOneCurrency) {
+  Object& made = Make("layouts/kit/currency", Page("{}"));
+  UICurrency& cell = *made.Get<UICurrency>();
+  const auto shown = [&](const char* name) {
+    const Label* label = made.Find<Label>(name);
+    return label->Owner().IsActive() ? label->text : "hidden";
+  };
+  const struct {
+    CurrencyType type;
+    int value;
+    std::string countText, amount, label, title;
+  } cases[] = {
+      {CurrencyType::Gold, 1500, "", "1.50k", "hidden", "CurrencyName_Gold"},
+      {CurrencyType::RemoveAds, 1, "", "hidden", "hidden", "CurrencyName_RemoveAds"},
+      {CurrencyType::RiftStone, 1, "3", "hidden", "3", "CurrencyName_RiftStone"},
+      {CurrencyType::RiftStone, 4, "", "4", "", "CurrencyName_RiftStone"},
+      {CurrencyType::ProfileFrame, 3, "", "hidden", "hidden", "CurrencyName_ProfileFrame"},
+  };
+  for (const auto& expected : cases) {
+    SCOPED_TRACE(expected.title);
+    cell.SetCurrency(expected.type, expected.value, expected.countText);
+    EXPECT_EQ(shown("txt_Currency"), expected.amount);
+    EXPECT_EQ(shown("txt_Label"), expected.label);
+    cell.OnClick_Currency();
+    ASSERT_TRUE(UIPopup_CurrencyBubbleDesc::GetActive());
+    const Object& bubble = UIPopup_CurrencyBubbleDesc::Instance()->Owner();
+    EXPECT_EQ(bubble.Find<Label>("txt_Title")->text, Label::translate(expected.title));
+    EXPECT_THAT(bubble.Find<Label>("txt_Desc")->text, testing::Not(HasSubstr("{0}")));
+    UIPopup_CurrencyBubbleDesc::CloseIfOpen();
+  }
+
+  cell.UpdateData(UICurrencyItemData{CurrencyType::Gold, 5, ""});
+  cell.UpdateData(UICurrencyItemData{CurrencyType::Gem, 7, ""});
+  made.Find<Label>("txt_Currency")->SetText("old");
+  UserResourceManager::RefreshResource(CurrencyType::Gold);  // no longer its own
+  EXPECT_EQ(shown("txt_Currency"), "old");
+  UserResourceManager::RefreshResource(CurrencyType::Gem);
+  EXPECT_EQ(shown("txt_Currency"), "7");
+}
+
+// ---- pages ----
+
+TEST_F(Kit, TabsChooseAPage) {
+  Object& page = Page(R"({"UIPageController": {}, "children": [
+    {"use": "layouts/kit/tab", "name": "FirstTab", "Box": {"position": [-300, 0]}},
+    {"use": "layouts/kit/tab", "name": "SecondTab", "Box": {"position": [300, 0]}},
+    {"name": "First", "UIPageController_Item": {"tab": "FirstTab"}},
+    {"name": "Second", "active": false, "UIPageController_Item": {"tab": "SecondTab"}}]})");
+  UIPageController& pages = *page.Get<UIPageController>();
+  pages.Initialize();
+  pages.Initialize();  // a click still counts once
+  pages.SetPage(0);
+  ASSERT_TRUE(Tap("SecondTab"));
+  EXPECT_EQ(pages.CurrentPage, 1);
+  EXPECT_FALSE(page.Find("First")->IsActive());
+  EXPECT_TRUE(page.Find("Second")->IsActive());
+  EXPECT_TRUE(page.Find("FirstTab/go_DisableTabObject")->IsActive());
+  EXPECT_TRUE(page.Find("SecondTab/go_EnableTabObject")->IsActive());
+  pages.SetPage(7);
+  EXPECT_FALSE(page.Find("Second")->IsActive());
+  EXPECT_EQ(pages.GetPage<UIPageController_Item>(), pages.GetPage<UIPageController_Item>(0));
+  EXPECT_EQ(pages.GetPage<UIPageController_Item>(2), nullptr);
+}
+
+// ---- gauges and counters ----
+
+TEST_F(Kit, GaugesRiseInTimeAndFallAtOnce) {
+  Object& page = Page(R"({"children": [{"use": "layouts/kit/gauge", "name": "Gauge"},
+    {"use": "ui/slider", "name": "Slider", "SliderFillAnimation": {"slider": "."}}]})");
+  const struct {
+    const char* name;
+    float from, to, seconds;
+  } cases[] = {{"Gauge", 0, 50, 2}, {"Gauge", 0, 8, 1.6f}, {"Gauge", 40, 20, 0}, {"Slider", 0, 50, 10}};
+  for (const auto& expected : cases) {
+    SCOPED_TRACE(fmt::format("{} to {}", expected.name, expected.to));
+    auto& gauge = *page.Find(expected.name)->Get<GaugeFillAnimation>();
+    int ends = 0;
+    float told = -1;
+    gauge.Initialize(
+        expected.from, 100, [&](float value) { told = value; }, [&] { ++ends; });
+    EXPECT_EQ(told, expected.from);
+    EXPECT_EQ(ends, 0);
+    gauge.SetTarget(expected.to, false);
+    int frames = 0;
+    for (; ends == 0 && frames < 1000; ++frames) Frame();
+    EXPECT_NEAR(frames / 64.f, expected.seconds, 1.5f / 64);
+    EXPECT_EQ(told, expected.to);
+  }
+  EXPECT_EQ(page.Find<Image>("Gauge/Fill")->amount, 0.2f);
+  EXPECT_EQ(page.Find<Slider>("Slider")->Value(), 0.5f);
+}
+
+TEST_F(Kit, CountersCount) {
+  Object& page = Page(R"({"children": [{"use": "layouts/kit/counter", "name": "Counter"}]})");
+  UITextLerp& counter = *page.Find<UITextLerp>("Counter");
+  const std::string& text = page.Find<Label>("Counter")->text;
+  counter.Initialize(CurrencyType::Gem, "{0}!");
+  EXPECT_EQ(text, "0!");
+  const struct {
+    int from, to;
+    float seconds;
+  } cases[] = {{100, 101, 0}, {100, 105, 0.3f}, {100, 900, 0.5f}, {100, 90, 0}};
+  for (const auto& expected : cases) {
+    SCOPED_TRACE(expected.to);
+    counter.SetValue(expected.from, true);
+    counter.SetValue(expected.to, false);
+    int frames = 0;
+    for (; text != std::to_string(expected.to) + "!" && frames < 100; ++frames) Frame();
+    EXPECT_NEAR(frames / 64.f, expected.seconds, 1.5f / 64);
+  }
+  counter.SetValue(100, true);
+  counter.SetValue(200, false);
+  world.Step(0.25);
+  counter.SetValue(120, false);  // less, but more than where the count began
+  Frame();
+  EXPECT_THAT(text, testing::AllOf(testing::Ne("120!"), testing::Ne("200!")));
+  world.Step(1);
+  EXPECT_EQ(text, "120!");
+}
+
+// ---- small parts ----
+
+TEST_F(Kit, AVideosButtonIsCoveredWhileNoneIsReady) {
+  AdsManager& ads = world.Root().Add<AdsManager>();
+  ads.ReadyRewardedAdVideo = false;
+  Object& page =
+      Page(R"({"Button": {}, "UI_RVCover": {}, "children": [{"name": "coverObjects"}, {"name": "coverObjects"}]})");
+  const auto covers = [&] { return page.Children()[0]->IsActive() + page.Children()[1]->IsActive(); };
+  EXPECT_FALSE(page.Get<Button>()->IsEnabled());
+  EXPECT_EQ(covers(), 2);
+  Hooks::Get().ReadyRewardedAd(true);
+  EXPECT_TRUE(page.Get<Button>()->IsEnabled());
+  EXPECT_EQ(covers(), 0);
+}
+
+TEST_F(Kit, AnItemIsBroughtToTheMiddle) {
+  Object& page = Page(R"({"name": "View", "Box": {"size": [400, 400]}, "Scroll": {}, "children": [
+    {"name": "Content", "Box": {"anchor": [0, 1, 1, 1], "size": [0, 2000]}, "children": [
+      {"name": "Item", "Box": {"anchor": [0.5, 1], "position": [0, -900], "size": [100, 100]}},
+      {"name": "Last", "Box": {"anchor": [0.5, 0], "position": [0, 50], "size": [100, 100]}}]}]})");
+  Scroll& scroll = *page.Get<Scroll>();
+  Box& item = *page.Find<Box>("Item");
+  using namespace ScrollViewFocusFunctions;
+  scroll.Start(FocusOnItemCoroutine(scroll, item, 2));
+  world.Step(0.25);
+  EXPECT_NEAR(item.CanvasArea().Center().y, -175, 15);  // three quarters of the way
+  EXPECT_TRUE(IsCheckFocusOnItem(scroll, item, 0.8f, 0.2f));
+  world.Step(0.5);
+  EXPECT_NEAR(item.CanvasArea().Center().y, 0, 0.1);
+  EXPECT_FALSE(IsCheckFocusOnItem(scroll, item, 0.8f, 0.2f));
+  FocusOnItem(scroll, *page.Find<Box>("Last"));
+  EXPECT_EQ(scroll.Position().y, 0);  // no further than its end
+}
+
+namespace {
+struct Card : UIPart {
+  WIDGET(Label, txt_Name)
+  WIDGET(Label, txt_Missing)
+  WIDGETS(Object, go_Stars)
+  CLICKS(OnClick_Pick, OnClick_Drop)
+  void OnClick_Pick(int argument) { picked = argument; }
+  void OnClick_Drop() { picked = -1; }
+  int picked = 0;
+};
+COMPONENT(Card)
+}  // namespace
+
+TEST_F(Kit, PartsKnowTheirWidgetsAndClicksByName) {
+  Object& page = Page(R"({"Card": {}, "children": [{"name": "txt_Name", "Label": {}},
+    {"name": "go_Stars"}, {"name": "go_Stars"},
+    {"name": "Pick", "Box": {"position": [-200, 0], "size": [100, 100]}, "Button": {"click": "OnClick_Pick", "argument": 7}},
+    {"name": "Drop", "Box": {"position": [200, 0], "size": [100, 100]}, "Button": {"click": "OnClick_Drop"}}]})");
+  Card& card = *page.Get<Card>();
+  card.txt_Name->SetText("Ann");
+  EXPECT_EQ(page.Find<Label>("txt_Name")->text, "Ann");
+  EXPECT_EQ(card.go_Stars.size(), 2u);
+  EXPECT_TRUE(Tap("Pick"));
+  EXPECT_EQ(card.picked, 7);
+  EXPECT_TRUE(Tap("Drop"));
+  EXPECT_EQ(card.picked, -1);
+
+  EXPECT_FALSE(card.txt_Missing);
+  EXPECT_THAT(reports, IsEmpty());
+  card.txt_Missing->SetText("nowhere");
+  card.txt_Missing->SetText("nowhere");
+  EXPECT_THAT(reports, ElementsAre(HasSubstr("txt_Missing")));
+}

@@ -1,0 +1,375 @@
+#include <SDL2/SDL_keycode.h>
+#include <gmock/gmock.h>
+
+#include "engine/clip.h"
+#include "engine/figure_image.h"
+#include "engine/input.h"
+#include "engine/tween.h"
+#include "platform/ads_manager.h"
+#include "playerdata/game.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/hero_upgrade.h"
+#include "playerdata/relic_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/resource_manager.h"
+#include "tables/character.h"
+#include "tables/progress.h"
+#include "tables/relic.h"
+#include "ui/kit/hero_figure.h"
+#include "ui/kit/popup_manager.h"
+#include "ui/kit/reward_grid.h"
+#include "ui/popups/meta/level_up.h"
+#include "ui/popups/meta/purchase.h"
+#include "ui/popups/meta/reward_received.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Not;
+using testing::StartsWith;
+using enum CharacterType;
+using Manager = UserDataManager;
+
+namespace {
+class RewardsTest : public testing::Test {
+ protected:
+  RewardsTest() {
+    Hooks::Get() = screens;  // they answer, and the recorder still hears every call
+    game.Fill<Table_Character>(R"({
+      "CharacterData": [{"CharacterType": "Knight", "Type": "Fire"}, {"CharacterType": "Chef", "Type": "Water"},
+                        {"CharacterType": "Rose", "Tier": "Legend", "Type": "Grass"}],
+      "CharacterUpgradeData": [
+        {"Tier": "Normal", "Level": 1, "CurrencyType": "Gold", "CurrencyValue": "100", "NeedStoneCount": "5"},
+        {"Tier": "Normal", "Level": 2, "CurrencyType": "Gold", "CurrencyValue": "100", "NeedStoneCount": "5"},
+        {"Tier": "Normal", "Level": 2, "NeedAwakeLevel": 4}],
+      "CharacterInfusionData": [{"Tier": "Normal", "NeedStoneCount": 30, "IncreaseStoneCount": 10}],
+      "CharacterAwakeData": [{"Tier": "Normal", "Level": 0, "NeedCardCount": 20}, {"Tier": "Normal", "Level": 1, "NeedCardCount": 20},
+                             {"Tier": "Normal", "Level": 2, "NeedCardCount": 20}, {"Tier": "Normal", "Level": 3, "NeedCardCount": 20}]})");
+    game.Fill<Table_Relic>(R"({
+      "RelicInfo": [{"ID": 1210001, "RealID": 210001}],
+      "RelicUpgrade": [{"Tier": "Normal", "Lv": 1, "Exp": 10}, {"Tier": "Normal", "Lv": 2, "Exp": 30},
+                       {"Tier": "Normal", "Lv": 3, "Exp": 60}, {"Tier": "Normal", "Lv": 4, "Exp": 100}]})");
+    game.Fill<Table_Level>(R"({
+      "Level": [{"Level": 1, "Exp": 10}, {"Level": 2, "Exp": 20}, {"Level": 3, "Exp": 30}, {"Level": 4, "Exp": 40}],
+      "LevelReward": [{"Level": 2, "RewardType01": "Gem", "RewardCount01": "5"},
+                      {"Level": 3, "RewardType01": "Gem", "RewardCount01": "7"},
+                      {"Level": 4, "RewardType01": "Gem", "RewardCount01": "9"}]})");
+    game.reports.clear();
+    game.Start();
+    game.world->Root().AddChild("UI").Add<UIManager>();
+    game.world->Root().Add<AdsManager>();
+    canvas = &game.world->Root().AddChild("Canvas");
+    canvas->Add<Canvas>();
+  }
+
+  UIItem_RewardGrid& MakeGrid(bool counts = false) {
+    auto& grid = *Make("layouts/cells/reward-grid", *canvas).Get<UIItem_RewardGrid>();
+    grid.Initialize("Test", counts, counts);
+    return grid;
+  }
+  // What the player reads, in the order of the cells.
+  std::vector<std::string> Texts(std::string_view label) {
+    game.world->Step(4);
+    std::vector<std::string> texts;
+    for (const Label* shown : game.world->Root().All<Label>())
+      if (shown->Owner().Name() == label) texts.push_back(shown->text);
+    return texts;
+  }
+  static BigInteger Real(CurrencyType type) { return Manager::UserResourceData.GetRealCurrency(type); }
+  void Back() {
+    Input::Get().Post(KeyEvent{SDLK_ESCAPE});
+    game.world->Step(0.1);
+  }
+  void Tap(std::string_view widget) {
+    ASSERT_TRUE(Input::Get().Tap(*game.world, widget)) << widget;
+    game.world->Step(0.1);
+  }
+
+  const Hooks screens = Hooks::Get();
+  Game game;
+  Object* canvas = nullptr;
+};
+}  // namespace
+
+// ---- the grid ----
+
+TEST_F(RewardsTest, CellsComeOneAfterAnother) {
+  UIItem_RewardGrid& grid = MakeGrid();
+  EXPECT_FLOAT_EQ(grid.Show(), 0.3f);
+  // Ingredients last, by number; what has no cell is left out.
+  for (const CurrencyType type : {CurrencyType::Ingd_2001, CurrencyType::Gold, CurrencyType::DailyQuestPoint,
+                                  CurrencyType::Ingd_1003, CurrencyType::Gem, CurrencyType::HeroTicket_Gold})
+    grid.AddCurrency(type, 7);
+  EXPECT_FLOAT_EQ(grid.Show(), 0.8f);
+  std::vector<std::string> pictures;
+  float delay = 0.3f;
+  for (const auto* cell : grid.Owner().All<UIItem_Currency_RewardReceive>()) {
+    EXPECT_FLOAT_EQ(cell->Owner().Parent()->Get<TweenScale>()->onPlayStartDelay, delay);
+    delay += 0.1f;
+    pictures.push_back(cell->Owner().Find<Image>("img_Currency")->picture);
+  }
+  EXPECT_THAT(pictures,
+              ElementsAre("icon/HeroTicket_Gold", "icon/Gem", "icon/Gold", "icon/Ingd_1003", "icon/Ingd_2001"));
+  EXPECT_THAT(game.reports, IsEmpty());
+}
+
+TEST_F(RewardsTest, GrantsSumsButShowsEachEntry) {
+  UIItem_RewardGrid& grid = MakeGrid();
+  Manager::UserResourceData.CurrentStoneType = CurrencyType::HeroStone_Water;
+  const BigInteger gold = Real(CurrencyType::Gold);
+  grid.AddCurrency(CurrencyType::Gold, 100);
+  grid.AddCurrency(CurrencyType::Gold, 50);
+  grid.AddCurrency(CurrencyType::HeroStone, 200);
+  grid.AddCurrency(CurrencyType::Ingd_1003, {10, 5});
+  grid.OnReward();
+  grid.Show();
+  EXPECT_THAT(Texts("txt_Currency"), ElementsAre("200", "100", "50", "10", "5"));
+  EXPECT_EQ(Real(CurrencyType::Gold) - gold, 150);
+  EXPECT_EQ(Real(CurrencyType::HeroStone_Water), 200);
+  EXPECT_THAT(game.hooks.calls, Not(Contains(StartsWith("SendCrystalLog"))));
+
+  grid.SetIngredientDoubleReward();
+  grid.SetIngredientDoubleReward();
+  EXPECT_EQ(Real(CurrencyType::Ingd_1003), 30);
+  EXPECT_EQ(Real(CurrencyType::HeroStone_Water), 200);
+  EXPECT_EQ(Texts("go_DoubleReward").size(), 2u);
+
+  // Shares are on their way until the player confirms.
+  EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Ingd_1003), 0);
+  grid.OnRewardEffect();
+  game.world->Step(10);
+  EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Ingd_1003), 30);
+}
+
+TEST_F(RewardsTest, CountsEqualHeroesWhereAsked) {
+  for (const bool counts : {false, true}) {
+    UIItem_RewardGrid& grid = MakeGrid(counts);
+    grid.AddCurrency(CurrencyType::Hero, {int(Knight), int(Rose), int(Knight), int(Knight)});
+    EXPECT_FLOAT_EQ(grid.Show(), counts ? 0.5f : 0.7f);
+    if (counts)
+      EXPECT_THAT(Texts("txt_Count"), ElementsAre("x3", "x1"));
+    else
+      EXPECT_THAT(Texts("txt_Count"), IsEmpty());
+    grid.Owner().Destroy();
+  }
+}
+
+// ---- slots ----
+
+TEST_F(RewardsTest, HeroSlotsShowWhatTheyMay) {
+  auto& slot = *Make("layouts/cells/hero-slot", *canvas).Get<UIItem_Slot_Hero>();
+  const SlotParts all = {true, true, true, true, true, true, true, true, true};
+  UserHeroData& heroes = Manager::UserHeroData;
+  heroes.HeroCardCountDictionary[Knight] = 12;
+  heroes.HeroCardAwakeDictionary[Chef] = 4;
+  struct Case {
+    CharacterType hero;
+    SlotParts parts;
+    std::vector<std::string> shown;  // of these parts
+    std::string gauge;
+  };
+  const std::vector<std::string> parts = {"go_Available", "go_Level",  "go_LevelNew", "go_Gauge",
+                                          "go_Equiped",   "go_Bottom", "Skeleton"};
+  for (const Case& c : std::initializer_list<Case>{
+           {None, all, {}, ""},
+           {Knight, all, {"go_Available", "go_Level", "go_Gauge", "go_Equiped", "go_Bottom"}, "12/20"},
+           {Knight, {}, {"go_Available"}, "12/20"},
+           {Chef, all, {"go_Available", "go_Level", "go_Gauge", "go_Equiped", "go_Bottom"}, "-"},  // the word for MAX
+           {Rose, all, {"go_Available", "go_LevelNew", "Skeleton"}, ""},
+           {Rose, {.ActiveLevel = true}, {"go_Available", "Skeleton"}, ""},
+           {Knight, {.ActiveAwake = true}, {"go_Available", "go_Bottom"}, "12/20"}}) {
+    slot.Initialize(c.hero, c.parts);
+    game.world->Step(0.1);
+    std::vector<std::string> shown;
+    for (const std::string& part : parts)
+      if (const Object* object = slot.Owner().Find(part); object && object->IsShown()) shown.push_back(part);
+    EXPECT_EQ(shown, c.shown) << Name(c.hero);
+    if (!c.gauge.empty()) EXPECT_EQ(slot.Owner().Find<Label>("txt_Exp")->text, c.gauge);
+  }
+  EXPECT_FLOAT_EQ(slot.Owner().Find<Image>("img_Progress")->amount, 0.6f);
+  EXPECT_THAT(game.reports, IsEmpty());
+}
+
+TEST_F(RewardsTest, MarksHeroesThatCanGrow) {
+  UserHeroData& heroes = Manager::UserHeroData;
+  UserResourceData& resources = Manager::UserResourceData;
+  auto& slot = *Make("layouts/cells/hero-slot", *canvas).Get<UIItem_Slot_Hero>();
+  slot.Initialize(Knight, {.ActiveUpgradeNoti = true});
+  const Object& notice = *slot.Owner().Find("go_UpgradeNoti");
+  resources.ResetCurrency(CurrencyType::Gold);
+  resources.AddCurrency(CurrencyType::HeroStone_Fire, 5);
+  EXPECT_FALSE(notice.IsActive());
+  resources.AddCurrency(CurrencyType::Gold, 100);  // it hears of it by itself
+  EXPECT_TRUE(notice.IsActive());
+  slot.Clear();
+  resources.ResetCurrency(CurrencyType::Gold);
+  EXPECT_TRUE(notice.IsActive());
+
+  EXPECT_FALSE(CanUpgradeHero(Rose));          // not owned
+  heroes.HeroCardLevelDictionary[Knight] = 2;  // its cap
+  heroes.HeroCardAwakeDictionary[Knight] = 3;
+  resources.AddCurrency(CurrencyType::HeroSoulStone_Normal, 30);
+  EXPECT_FALSE(CanUpgradeHero(Knight));
+  heroes.HeroCardCountDictionary[Knight] = 20;
+  EXPECT_TRUE(CanUpgradeHero(Knight));
+  heroes.HeroCardAwakeDictionary[Knight] = 4;
+  EXPECT_TRUE(CanUpgradeHero(Knight));
+  resources.ResetCurrency(CurrencyType::HeroSoulStone_Normal);
+  EXPECT_FALSE(CanUpgradeHero(Knight));
+}
+
+TEST_F(RewardsTest, RelicGaugesCountFromTheirLevel) {
+  auto& slot = *Make("layouts/cells/relic-slot", *canvas).Get<UIItem_Slot_Relic>();
+  struct Case {
+    UserRelicInfo relic;
+    std::string gauge;
+    float fill;
+    bool isReady;
+  };
+  for (const Case& c : std::initializer_list<Case>{{{1, 210001, Tier::Normal, 3, 45}, "15/30", 0.5f, false},
+                                                   {{1, 210001, Tier::Normal, 3, 60}, "30/30", 1, true},
+                                                   {{1, 210001, Tier::Normal, 1, 2.5f}, "2.5/10", 0.25f, false},
+                                                   {{1, 210001, Tier::Normal, 4, 0}, "-", 1, false}}) {
+    Manager::UserRelicData.UserRelicInfoDictionary = {{1, c.relic}};
+    slot.Initialize(1, false, {.ActiveLevelUp = true, .ActiveGauge = true});
+    EXPECT_EQ(slot.Owner().Find<Label>("txt_Exp")->text, c.gauge);
+    EXPECT_FLOAT_EQ(slot.Owner().Find<Image>("img_Progress")->amount, c.fill);
+    EXPECT_EQ(slot.Owner().Find("go_LevelUp")->IsActive(), c.isReady);
+  }
+  slot.Initialize(2, false, {});
+  EXPECT_FALSE(slot.Owner().Find("go_Available")->IsActive());
+}
+
+TEST_F(RewardsTest, LegendsAreAliveInThePlaceOfTheirPicture) {
+  Image& picture = canvas->AddChild("Picture").Add<Image>();
+  ShowHero(picture, Rose, HeroFrame::Head);
+  EXPECT_FALSE(picture.IsEnabled());
+  const auto& figure = *picture.Owner().All<FigureImage>().at(0);
+  const auto& player = *picture.Owner().All<ClipPlayer>().at(0);
+  picture.tint.a = 128;
+  const auto waves = [&] {
+    int waves = 0;
+    for (int i = 0; i < 400; ++i) {
+      const bool wasResting = player.Current()->loop;
+      game.world->Step(0.1);
+      waves += wasResting && !player.Current()->loop;
+    }
+    return waves;
+  };
+  game.world->time.scale = 0;
+  EXPECT_EQ(waves(), 0);
+  game.world->time.scale = 1;
+  EXPECT_THAT(waves(), testing::AllOf(testing::Ge(2), testing::Le(8)));  // every 5 to 15 seconds
+  EXPECT_EQ(figure.tint.a, 128);
+
+  ShowHero(picture, Knight, HeroFrame::Head);
+  EXPECT_TRUE(picture.IsEnabled());
+  EXPECT_THAT(picture.Owner().Children(), IsEmpty());
+}
+
+TEST_F(RewardsTest, CardsTurnIntoTheirSoulStone) {
+  auto& slot = *Make("layouts/cells/hero-currency-slot", *canvas).Get<UIItem_Slot_Hero_Currency>();
+  slot.Initialize(Knight, {.ActiveLevel = true});
+  slot.SetChange(true, 1);
+  game.world->Step(0.9);
+  EXPECT_EQ(slot.CharacterType, Knight);
+  game.world->Step(0.2);
+  EXPECT_EQ(slot.CurrencyType, CurrencyType::HeroSoulStone_Normal);
+  EXPECT_TRUE(slot.Owner().Find("go_ChangeStone")->IsShown());
+  EXPECT_FALSE(slot.Owner().Find("img_Icon")->IsShown());
+}
+
+// ---- popups ----
+
+TEST_F(RewardsTest, NoticesWaitForTheirTurn) {
+  std::vector<std::string> confirmed;
+  const BigInteger gems = Real(CurrencyType::Gem);
+  for (const int number : {1, 2, 3}) {
+    UserResourceManager::SetRewardReceivedPopup(
+        RewardLists{{CurrencyType::Gem, {number}}, {CurrencyType::Ingd_1001, {10}}}, "Test",
+        [&confirmed, number] { confirmed.push_back(std::to_string(number)); }, true);
+    if (number == 2) UIPopup_RewardReceived::Instance()->SetActiveDoubleReward(true);
+  }
+  EXPECT_EQ(Real(CurrencyType::Gem) - gems, 6);
+  EXPECT_THAT(Texts("txt_Currency"), ElementsAre("1", "10"));
+  EXPECT_FALSE(Input::Get().Tap(*game.world, "go_IngredientDouble"));
+  Back();
+  EXPECT_THAT(confirmed, ElementsAre("1"));
+
+  // The second one offers to double; the advert answers a second later.
+  EXPECT_THAT(Texts("txt_Currency"), ElementsAre("2", "10"));
+  EXPECT_TRUE(UIPopup_RewardReceived::Instance()->Owner().Find("go_IngredientDouble")->IsShown());
+  UIPopup_RewardReceived::Instance()->Owner().Find("go_IngredientDouble")->All<Button>()[0]->Click();
+  game.world->Step(2);
+  EXPECT_EQ(Real(CurrencyType::Ingd_1001), 40);
+  EXPECT_FALSE(UIPopup_RewardReceived::Instance()->Owner().Find("go_IngredientDouble")->IsShown());
+
+  // Leaving the restaurant loses nothing.
+  UIPopupManager::Instance()->Clear();
+  EXPECT_THAT(confirmed, ElementsAre("1", "2", "3"));
+  EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
+  game.world->Step(10);
+  EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Ingd_1001), 40);
+  EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Gem) - gems, 6);
+  EXPECT_THAT(game.reports, IsEmpty());
+}
+
+TEST_F(RewardsTest, TapsHurryAndThenConfirm) {
+  UserResourceManager::SetRewardReceivedPopup(CurrencyType::Gold, 5, "Test", {}, true);
+  const auto tapBeside = [this] {
+    Input::Get().Tap({20, 960});
+    game.world->Step(0.9);
+  };
+  game.world->Step(0.1);
+  tapBeside();
+  ASSERT_TRUE(UIPopup_RewardReceived::GetActive());
+  EXPECT_EQ(UIPopup_RewardReceived::Instance()->Owner().Find<Label>("txt_Currency")->text, "5");
+  tapBeside();
+  EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
+}
+
+TEST_F(RewardsTest, LevelsComeOneByOne) {
+  const BigInteger gems = Real(CurrencyType::Gem);
+  Manager::SetExp(10 + 20 + 30 + 5);
+  std::vector<std::string> levels;
+  for (int i = 0; i < 3; ++i) {
+    game.world->Step(1);
+    ASSERT_TRUE(UIPopup_LevelUp::GetActive());
+    levels.push_back(UIPopup_LevelUp::Instance()->Owner().Find<Label>("txt_Level")->text);
+    EXPECT_EQ(std::to_string(Manager::Level()), levels.back());
+    // A notice that comes meanwhile lies in front.
+    if (i == 1) {
+      UserResourceManager::SetRewardReceivedPopup(CurrencyType::Gold, 5, "Test", {}, true);
+      EXPECT_EQ(UIPopup_RewardReceived::Instance()->Owner().Parent()->Name(), "PriorityHigh");
+      Back();
+    }
+    Back();
+  }
+  EXPECT_THAT(levels, ElementsAre("2", "3", "4"));
+  game.world->Step(1);
+  EXPECT_FALSE(UIPopup_LevelUp::GetActive());
+  EXPECT_EQ(Real(CurrencyType::Gem) - gems, 5 + 7 + 9);
+  EXPECT_THAT(game.reports, IsEmpty());
+}
+
+TEST_F(RewardsTest, AsksBeforeItSpends) {
+  int paid = 0;
+  const auto ask = [&] {
+    OpenPopup("UIPopup_PurchaseCheck", CurrencyType::Crystal, BigInteger(50), std::function<void()>([&] { ++paid; }));
+  };
+  ask();
+  Back();
+  EXPECT_EQ(paid, 0);
+  ask();
+  game.world->Step(0.5);
+  Tap("Yes");
+  EXPECT_EQ(paid, 1);
+  UIPopup_PurchaseCheck::Open(CurrencyType::Crystal, 50);
+  game.world->Step(0.5);
+  Tap("Yes");
+  EXPECT_FALSE(UIPopup_PurchaseCheck::GetActive());
+
+  Manager::UserResourceData.UseCurrency(CurrencyType::Gold, 1000000000, "Test",
+                                        [&](bool isPaid) { EXPECT_FALSE(isPaid); });
+  EXPECT_TRUE(UIPopup_PurchaseFail::GetActive());
+}
