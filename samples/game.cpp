@@ -4,7 +4,7 @@
 #include "samples/sample.h"
 
 SAMPLE(Game) {
-  // The game brings its own, which finds the language that was chosen with this one.
+  // The game brings its own.
   if (LocalizeManager::IsInstance()) LocalizeManager::Instance()->Owner().Destroy();
   GameManager::OnGameStart(world);
 }

@@ -236,6 +236,7 @@ int main(int count, char** arguments) {
   MemoryScreen screen(order.size);
   World world;
   if (order.language != LanguageType::NONE) {
+    setenv("LC_ALL", order.language == LanguageType::KOR ? "ko" : "en", 1);  // the game follows the device
     world.Root().AddChild("Language").Add<LocalizeManager>().ChangeLanguage(order.language);
   }
   Build(world, order);

@@ -6,7 +6,7 @@
 #include "engine/assets.h"
 #include "engine/data.h"
 #include "engine/log.h"
-#include "engine/visual_image.h"
+#include "engine/widget.h"
 #include "engine/world.h"
 
 COMPONENT(VisualGroup)
@@ -14,7 +14,6 @@ COMPONENT(Sprite)
 COMPONENT(LineVisual)
 COMPONENT(TextVisual)
 COMPONENT(Camera)
-COMPONENT(WorldImage)
 
 // ---- kinds of visuals ----
 
@@ -156,8 +155,6 @@ void DrawVisuals(const Object& root, const std::vector<std::string>& layers, Pai
   sorter.Collect(root, layers);
   sorter.Draw(painter);
 }
-
-void WorldImage::Draw(Painter& painter, const PaintStyle&) const { DrawVisuals(Owner(), {}, painter); }
 
 // ---- cameras ----
 

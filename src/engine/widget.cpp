@@ -184,8 +184,8 @@ void Image::Draw(Painter& painter, const PaintStyle& given) const {
     area.max.y += GetBox().sunk_;
   }
   if (const Vec2 own = shown.Size(), room = area.Size(); (keepShape || covers) && own.x > 0 && own.y > 0) {
-    const auto [less, more] = std::minmax(room.x / own.x, room.y / own.y);
-    const Vec2 size = own * (covers ? more : less);
+    const Vec2 fits{room.x / own.x, room.y / own.y};
+    const Vec2 size = own * (covers ? std::max(fits.x, fits.y) : std::min(fits.x, fits.y));
     area.min += (room - size).Times(align);
     area.max = area.min + size;
   }

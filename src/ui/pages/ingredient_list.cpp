@@ -32,7 +32,23 @@ void UIItem_Main_IngredientList_BubbleItem::OnClick_Icon() {
             text);
 }
 
-void UIItem_Main_IngredientList::Initialize() { go_IngredientBubble->SetActive(false); }
+void UIItem_Main_IngredientList::Initialize() {
+  go_IngredientBubble->SetActive(false);
+  // The tap that closes the bubble also presses the button beneath, which must not open it again.
+  Listen(Owner().Find<PassThrough>("Outside")->touched, [this] {
+    go_IngredientBubble->SetActive(false);
+    closedAt_ = GetWorld().time.real;
+  });
+  Listen(Owner().Find<Button>("Store")->pressedChanged, [this](bool pressed) {
+    if (pressed) enableActiveBubble_ = closedAt_ != GetWorld().time.real;
+  });
+}
+
+void UIItem_Main_IngredientList::SetActiveBubble() {
+  if (!enableActiveBubble_) return;
+  go_IngredientBubble->SetActive(!go_IngredientBubble->IsActive());
+  RefreshDetailList();
+}
 
 void UIItem_Main_IngredientList::OnEnter() {
   chapter_ = UserDataManager::SelectedChapterNo();

@@ -29,7 +29,7 @@ class UIItem_Main_IngredientList : public UIPart {
 
  private:
   void RefreshAllIngredient();
-  void SetActiveBubble() { go_IngredientBubble->SetActive(!go_IngredientBubble->IsActive()); }
+  void SetActiveBubble();
   void OnClick_Prev() { Turn(-1); }
   void OnClick_Next() { Turn(1); }
   void Turn(int way);
@@ -44,6 +44,7 @@ class UIItem_Main_IngredientList : public UIPart {
   CLICKS(SetActiveBubble, OnClick_Prev, OnClick_Next)
 
   int chapter_ = 1;
-  bool isSoldOut_ = false;
+  bool isSoldOut_ = false, enableActiveBubble_ = true;
+  double closedAt_ = -1;
   std::vector<Subscription> heard_;
 };

@@ -1,0 +1,87 @@
+// The restaurant's frame in the whole running game, for a new player.
+#include <gmock/gmock.h>
+
+#include "engine/folders.h"
+#include "engine/input.h"
+#include "engine/log.h"
+#include "flow/game_manager.h"
+#include "foundation/session.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/user_data_manager.h"
+#include "tables/restaurant.h"
+#include "ui/pages/main_page.h"
+#include "ui/pages/menu.h"
+
+using testing::IsEmpty;
+
+namespace {
+struct Frame : testing::Test {
+  Frame() {
+    GameManager::OnGameStart(world);
+    for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);
+    EXPECT_FALSE(Session::Current().IsLoading);
+  }
+  ~Frame() { EXPECT_THAT(reports, IsEmpty()); }
+
+  std::string Text(std::string_view widget) { return world.Root().Find<Label>(widget)->text; }
+  bool IsShown(std::string_view widget) {
+    const Object* found = world.Root().Find(widget);
+    return found && found->IsShown();
+  }
+  void Tap(std::string_view widget) {
+    EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
+    world.Step(0.1);
+  }
+  UIOutGame_MenuPage_Main& Page() { return *UIOutGame_MenuPage_Main::Instance(); }
+  UserResourceData& Owned() { return UserDataManager::UserResourceData; }
+
+  std::vector<std::string> reports;
+  LogListener listener{[this](LogLevel level, std::string_view text) {
+    if (level != LogLevel::Log) reports.emplace_back(text);
+    return true;
+  }};
+  TemporaryFolders folders;
+  World world;
+};
+
+TEST_F(Frame, CountersFollowWhatThePlayerOwns) {
+  Owned().AddCurrency(CurrencyType::Gold, BigInteger(1234567));
+  Owned().UseCurrency(CurrencyType::Energy, BigInteger(5), "Test", {});
+  world.Step(2);
+  EXPECT_EQ(Text("goldCount"), "1.23m");
+  EXPECT_EQ(Text("energyCount"), "95/100");
+  EXPECT_TRUE(IsShown("go_EnergyRefillTimer"));
+  EXPECT_THAT(Text("txt_EnergyRefillTimer"), testing::MatchesRegex("[0-9][0-9]:[0-9][0-9]"));
+
+  Owned().AddCurrency(CurrencyType::Energy, BigInteger(5));
+  world.Step(2);
+  EXPECT_FALSE(IsShown("go_EnergyRefillTimer"));
+}
+
+TEST_F(Frame, IngredientsAreCountedAndListed) {
+  EXPECT_TRUE(IsShown("go_IngredientRunOut"));
+  const CurrencyType bread = Table_Food::Instance()->GetIngredientIDList(1).front();
+  Owned().AddCurrency(bread, BigInteger(12));
+  world.Step(1);
+  EXPECT_FALSE(IsShown("go_IngredientRunOut"));
+  EXPECT_EQ(Text("txt_IngdCount"), "12");
+  Tap("Store");
+  EXPECT_TRUE(IsShown("go_IngredientBubble"));
+  EXPECT_EQ(Text("Cells/items/txt_Count"), "12");
+  Tap("Store");
+  EXPECT_FALSE(IsShown("go_IngredientBubble"));
+}
+
+TEST_F(Frame, TheRestaurantCanBeSeenAlone) {
+  Page().SetHideUI(true);
+  EXPECT_FALSE(IsShown("GameStart"));
+  Page().SetHideUI(false);
+  EXPECT_TRUE(IsShown("GameStart"));
+}
+
+TEST_F(Frame, WhatDoesntExistCantBeEntered) {
+  EXPECT_FALSE(IsShown("Rift"));  // no server tells the week
+  Tap("Menu/Dungeon");
+  EXPECT_EQ(UIOutGame_NavigatorController::Instance()->CurrentMenuType(), MenuType::Main);
+}
+}  // namespace
