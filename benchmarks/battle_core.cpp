@@ -3,25 +3,12 @@
 // cost grows with the number of units and not with its square.
 #include <benchmark/benchmark.h>
 
-#include <cstdlib>
-#include <new>
-
+#include "allocations.h"
 #include "engine/clip.h"
 #include "engine/data.h"
 #include "engine/overlap.h"
 #include "engine/template.h"
 #include "engine/world.h"
-
-namespace {
-int64_t allocations = 0;
-}
-[[gnu::noinline]] void* operator new(size_t size) {
-  ++allocations;
-  if (void* memory = std::malloc(size)) return memory;
-  throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
 constexpr float left = -5, right = 5, top = 9, bottom = -5;

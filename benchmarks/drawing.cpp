@@ -1,25 +1,12 @@
 // What a frame costs us before the graphics library gets it: 5,000 sprites that move, of ten pictures, at all depths.
 #include <benchmark/benchmark.h>
 
-#include <cstdlib>
-#include <new>
-
+#include "allocations.h"
 #include "engine/figure.h"
 #include "engine/particles.h"
 #include "engine/visual.h"
 #include "engine/window.h"
 #include "engine/world.h"
-
-namespace {
-int64_t allocations = 0;
-}
-[[gnu::noinline]] void* operator new(size_t size) {
-  ++allocations;
-  if (void* memory = std::malloc(size)) return memory;
-  throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
 constexpr const char* monsters[] = {

@@ -10,20 +10,6 @@
 COMPONENT(RelicManager)
 
 namespace {
-// A bonus for the heroes of an element; relics may name two of them.
-bool IsByElement(UpgradeAbilityType type) {
-  switch (type) {
-    case UpgradeAbilityType::IG_Type_Dmg:
-    case UpgradeAbilityType::IG_Type_AS:
-    case UpgradeAbilityType::IG_Type_CDmg:
-    case UpgradeAbilityType::IG_Type_CDmgRatio:
-    case UpgradeAbilityType::IG_Type_Dmg_Dungeon_Normal:
-    case UpgradeAbilityType::IG_Type_Dmg_Dungeon_Rift:
-    case UpgradeAbilityType::IG_Type_Dmg_Dungeon_InfinityTower: return true;
-    default: return false;
-  }
-}
-
 bool IsOfSkills(UpgradeAbilityType type) {
   return type > UpgradeAbilityType::Skill_Start && type < UpgradeAbilityType::Skill_End;
 }

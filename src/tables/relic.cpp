@@ -19,18 +19,22 @@ std::string TableRelicItemData::Desc() const {
 }
 ::Tier TableRelicItemData::Tier() const { return Table_Relic::ConvertTier(ID); }
 
-std::string TableRelicItemData::DefaultAbilityTitle() const {
-  const std::string title = Table_Language::Instance()->GetLanguage("RelicAbility_" + ::Name(DefaultAbility));
-  switch (DefaultAbility) {
+bool IsByElement(UpgradeAbilityType type) {
+  switch (type) {
     case UpgradeAbilityType::IG_Type_Dmg:
     case UpgradeAbilityType::IG_Type_AS:
     case UpgradeAbilityType::IG_Type_CDmg:
     case UpgradeAbilityType::IG_Type_CDmgRatio:
     case UpgradeAbilityType::IG_Type_Dmg_Dungeon_Normal:
     case UpgradeAbilityType::IG_Type_Dmg_Dungeon_Rift:
-    case UpgradeAbilityType::IG_Type_Dmg_Dungeon_InfinityTower: break;
-    default: return title;
+    case UpgradeAbilityType::IG_Type_Dmg_Dungeon_InfinityTower: return true;
+    default: return false;
   }
+}
+
+std::string TableRelicItemData::DefaultAbilityTitle() const {
+  const std::string title = Table_Language::Instance()->GetLanguage("RelicAbility_" + ::Name(DefaultAbility));
+  if (!IsByElement(DefaultAbility)) return title;
   const auto element = [](const std::string& name) {
     const auto type = Parse<AttributeType>(name);
     return type ? Table_Language::Instance()->GetLanguage("Type_" + ::Name(*type)) : std::string();
@@ -70,7 +74,8 @@ void Table_Relic::Initialize() {
   slots_.clear();
   for (const TableRelicSlotData& row : RelicSlot)
     if (!slots_.TryAdd(row.SlotNo, row.UnlockLv))
-      LogManager::DebugLogError(fmt::format("Table Relic - duplicated slot unlock lv : {}_{}", row.SlotNo, row.UnlockLv));
+      LogManager::DebugLogError(
+          fmt::format("Table Relic - duplicated slot unlock lv : {}_{}", row.SlotNo, row.UnlockLv));
 }
 
 std::vector<int> Table_Relic::GetRelicRealKeyList(Tier tier) const {

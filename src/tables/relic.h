@@ -1,10 +1,13 @@
-// Relics. Each is one thing (its RealID) in up to four tiers; a row's ID is RealID + 1000000 x (tier + 1). A relic has the
-// default ability of its own tier, which grows with its level, and the fixed bonus of every tier up to its own.
+// Relics. Each is one thing (its RealID) in up to four tiers; a row's ID is RealID + 1000000 x (tier + 1). A relic has
+// the default ability of its own tier, which grows with its level, and the fixed bonus of every tier up to its own.
 #pragma once
 
 #include "foundation/ability_type.h"
 #include "foundation/types.h"
 #include "tables/table.h"
+
+// A bonus for the heroes of an element; relics may name two of them.
+bool IsByElement(UpgradeAbilityType ability);
 
 struct TableRelicItemData {
   int ID = 0, RealID = 0;
@@ -15,7 +18,8 @@ struct TableRelicItemData {
   std::string Target01, Target02;
   UpgradeAbilityType Ability{};
   float Rate = 0;
-  FIELDS(ID, RealID, Hide, DefaultAbility, DefaultTarget01, DefaultTarget02, DefaultRate, Target01, Target02, Ability, Rate)
+  FIELDS(ID, RealID, Hide, DefaultAbility, DefaultTarget01, DefaultTarget02, DefaultRate, Target01, Target02, Ability,
+         Rate)
 
   std::string Name() const;
   std::string Desc() const;

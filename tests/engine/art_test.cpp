@@ -6,6 +6,7 @@
 #include "engine/clip.h"
 #include "engine/figure.h"
 #include "engine/log.h"
+#include "engine/notebook.h"
 #include "engine/picture.h"
 #include "engine/picture_pixels.h"
 #include "engine/world.h"
@@ -26,23 +27,6 @@ int Count(std::string_view text, std::string_view what) {
   return count;
 }
 
-// Remembers where pictures were drawn.
-struct Notebook : Painter {
-  std::vector<Matrix> places;
-  void Draw(const Picture&, const Matrix& place, const PaintStyle&) override { places.push_back(place); }
-
-  Vec2 ScreenSize() const override { return {}; }
-  void SetView(const Matrix&) override {}
-  const Matrix& View() const override { return view; }
-  void DrawPart(const Picture&, std::span<const Vec2>, const Matrix&, const PaintStyle&) override {}
-  void DrawStretched(const Picture&, const Rect&, const Matrix&, const PaintStyle&) override {}
-  void DrawText(const TextLayout&, const TextStyle&, const Matrix&, float, const PaintStyle&) override {}
-  void FillPolygon(std::span<const Vec2>, const Matrix&, Color) override {}
-  void DrawLine(std::span<const Vec2>, float, const Matrix&, Color, bool) override {}
-  void PushClip(const Rect&, const Matrix&) override {}
-  void PopClip() override {}
-  Matrix view;
-};
 }  // namespace
 
 TEST(ArtPath, CoversWhatTheTextSays) {

@@ -8,6 +8,7 @@
 #include "engine/folders.h"
 #include "engine/input.h"
 #include "engine/log.h"
+#include "engine/notebook.h"
 #include "engine/particles.h"
 #include "engine/picture_pixels.h"
 #include "engine/visual.h"
@@ -323,7 +324,7 @@ TEST(Text, BreaksAtBlanksAndReadsItsMarks) {
       {"<color=#ff0000>red</color>", 0, true, "<color=#ff0000>red</color>"},
       {"1 < 2 <color=nothing> </b>", 0, false, "1 < 2 <color=nothing> </b>"},
       {"</color></size>x", 0, false, "x"},
-      {"a\xff\xc3(\xe2\x82\x80\x80z\xf0\x9f", 0, false, "a??(H?z??"},
+      {"a\xff\xc3(\xe2\x82\x80\x80z\xf0\x9f", 0, false, "a?\?(H?z??"},
       {"", 50, false, ""},
   };
   for (const auto& test : cases) EXPECT_EQ(Lines(test.text, test.width, test.plain), test.lines) << test.text;
@@ -363,23 +364,6 @@ TEST_F(DrawTest, LettersStandWhereTheLayoutSays) {
 // ---- particles ----
 
 namespace {
-// Remembers what was drawn.
-struct Notebook : Painter {
-  std::vector<Matrix> places;
-  void Draw(const Picture&, const Matrix& place, const PaintStyle&) override { places.push_back(place); }
-
-  Vec2 ScreenSize() const override { return {}; }
-  void SetView(const Matrix&) override {}
-  const Matrix& View() const override { return view; }
-  void DrawPart(const Picture&, std::span<const Vec2>, const Matrix&, const PaintStyle&) override {}
-  void DrawStretched(const Picture&, const Rect&, const Matrix&, const PaintStyle&) override {}
-  void DrawText(const TextLayout&, const TextStyle&, const Matrix&, float, const PaintStyle&) override {}
-  void FillPolygon(std::span<const Vec2>, const Matrix&, Color) override {}
-  void DrawLine(std::span<const Vec2>, float, const Matrix&, Color, bool) override {}
-  void PushClip(const Rect&, const Matrix&) override {}
-  void PopClip() override {}
-  Matrix view;
-};
 
 size_t Count(const Particles& particles) {
   Notebook notebook;

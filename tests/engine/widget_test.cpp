@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "allocations.h"
 #include "engine/list.h"
 #include "engine/log.h"
 #include "engine/slider.h"
@@ -467,17 +468,6 @@ TEST_F(InputTest, AScrollViewFollowsTheFingerGoesOnAndComesBack) {
   Send(move, {0, -130});
   EXPECT_EQ(view.Position().y, 0);
 }
-
-namespace {
-size_t allocations = 0;
-}
-[[gnu::noinline]] void* operator new(size_t size) {
-  ++allocations;
-  if (void* memory = std::malloc(size)) return memory;
-  throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 TEST_F(InputTest, AListOfTenThousandMakesOnlyTheRowsInView) {
   Object& page = Make(

@@ -184,7 +184,9 @@ TEST_F(RewardsTest, HeroSlotsShowWhatTheyMay) {
     for (const std::string& part : parts)
       if (const Object* object = slot.Owner().Find(part); object && object->IsShown()) shown.push_back(part);
     EXPECT_EQ(shown, c.shown) << Name(c.hero);
-    if (!c.gauge.empty()) EXPECT_EQ(slot.Owner().Find<Label>("txt_Exp")->text, c.gauge);
+    if (!c.gauge.empty()) {
+      EXPECT_EQ(slot.Owner().Find<Label>("txt_Exp")->text, c.gauge);
+    }
   }
   EXPECT_FLOAT_EQ(slot.Owner().Find<Image>("img_Progress")->amount, 0.6f);
   EXPECT_THAT(game.reports, IsEmpty());
