@@ -10,6 +10,8 @@
 #include "foundation/pool.h"
 #include "foundation/text_format.h"
 #include "samples/sample.h"
+#include "tables/table_data_manager.h"
+#include "ui/kit/ui_manager.h"
 
 namespace {
 class BattleScene;
@@ -126,8 +128,8 @@ class BattleScene : public Component {
   Ref<Label> clock, left, gold, speed, wallText, levelText;
   Ref<Image> wallFill, levelFill;
   Ref<List> fallen;
-  FIELDS(seconds, wall, spawn, waves, heroes, places, levelExperience, field, board, choice, pause, clock, left, gold, speed,
-         wallText, levelText, wallFill, levelFill, fallen)
+  FIELDS(seconds, wall, spawn, waves, heroes, places, levelExperience, field, board, choice, pause, clock, left, gold,
+         speed, wallText, levelText, wallFill, levelFill, fallen)
 
   PoolDictionary<std::string, Walker> walkers;
   PoolDictionary<std::string, Shot> shots;
@@ -410,4 +412,8 @@ void BattleScene::Refresh() {
 }
 }  // namespace
 
-SAMPLE(Battle) { Make("samples/battle", world.Root()); }
+SAMPLE(Battle) {
+  world.Root().Add<TableDataManager>().Load({});
+  ConnectTexts();
+  Make("samples/battle", world.Root());
+}

@@ -1,6 +1,7 @@
 #include "flow/game_manager.h"
 
 #include "battle/stage/in_game_manager.h"
+#include "engine/log.h"
 #include "engine/store.h"
 #include "engine/template.h"
 #include "engine/world.h"
@@ -93,20 +94,30 @@ void GameManager::OnGameStart(World& world) {
 
 void GameManager::Created() {
   SceneSingleton::Created();
-  const auto cover = [] {
-    if (Session::Current().IsLoading) return false;
-    LoadingManager::Instance()->SetLoading(false);
-    LoadingManager::Instance()->SetActiveUILoading(true);
-    return true;
-  };
-  Travel::Get().ToBattle = [cover](const BattleCall& call) {
-    if (cover()) Instance()->OnLoadInGameData(call, 0);
-  };
-  Travel::Get().ToRestaurant = [cover] {
-    if (cover()) Instance()->OnLoadOutGameData(0);
-  };
+  Travel::Get().ToBattle = [](const BattleCall& call) { Instance()->OnLoadInGameData(call, 0); };
+  Travel::Get().ToRestaurant = [] { Instance()->OnLoadOutGameData(0); };
   Travel::Get().Reload = [] { Instance()->ReloadInGame(); };
-  Start(StartUp());
+  way_ = Start(StartUp());
+}
+
+// ---- those outside ----
+
+Answer<int> GameManager::Ask(const std::function<void(Answer<int>)>& question) {
+  Answer<int> answer;
+  question(answer);
+  Start(GiveUp(answer));
+  return answer;
+}
+
+Routine GameManager::GiveUp(Answer<int> answer) {
+  for (float waited = 0; waited < patience;) {
+    co_await NextFrame();
+    if (answer.IsHere()) co_return;
+    const UIPopupManager* popups = UIPopupManager::Instance();
+    if (!popups || popups->OpenPopupCount() == 0) waited += GetWorld().time.realFrame;
+  }
+  LogWarning("A service doesn't answer. The game goes on without it");
+  answer(0);
 }
 
 // ---- the start ----
@@ -117,24 +128,23 @@ Routine GameManager::StartUp() {
   co_await Done(Loading<LoadingManager>());
   screen.SetLoading(true);
   screen.SetActiveUILoading(true);
+  co_await NextFrame();  // the title can be drawn before the work begins
 
   // The games service is asked meanwhile; whatever it answers, the game goes on.
-  Answer<int> signedIn;
-  GooglePlayGame::Instance()->Login(signedIn);
+  signedIn_ = Ask([](auto answer) { GooglePlayGame::Instance()->Login(answer); });
 
   NorvaneService::Instance()->Load();
-  Answer<int> needUpdate;
-  NorvaneService::Instance()->RequestInitGameInfo(
-      false, [needUpdate](const NorvaneInitCheckInfo* info) { needUpdate(info ? std::max(info->needUpdate, 0) : 0); },
-      0);
-  versionUpdateState_ = co_await needUpdate;
+  versionUpdateState_ = co_await Ask([](auto answer) {
+    const auto read = [answer](const NorvaneInitCheckInfo* info) { answer(info ? std::max(info->needUpdate, 0) : 0); };
+    NorvaneService::Instance()->RequestInitGameInfo(false, read, 0);
+  });
+  if (installer != "com.android.vending" && installer != "com.google.android.packageinstaller") versionUpdateState_ = 0;
 
   co_await LoadAll<LogManager, TimeManager, NotificationManager, GameSceneManager>(Gauge(0, 0.25f));
   co_await LoadAll<Analytics, AdsManager>(Gauge(0.25f, 0.4f));
   co_await Done([](std::function<void()> done) { AssetBundleManager::Instance()->LoadAssetBundle(std::move(done)); });
   co_await LoadAll<GameConfigManager, TableDataManager>(Gauge(0.4f, 0.5f));
   screen.SetUILoadingGauge(0.5f, 0.25f);
-  co_await signedIn;
   co_await LoadCommon(false);
 }
 
@@ -144,49 +154,50 @@ Routine GameManager::LoadCommon(bool isReload) {
   co_await LoadAll<UserDataManager, EffectManager, InputManager, ShakeManager, SoundManager, SpriteManager, UIManager,
                    UserResourceManager, UserScheduleManager, QuestManager, RelicManager>(Gauge(0.55f, 0.75f));
 
+  // What was on its way when the game was left has arrived.
+  UserDataManager::UserResourceData.SyncDelayedCurrency();
+
+  co_await signedIn_;
   if (versionUpdateState_ >= 1) {
     Answer<int> choice;
     UIPopup_UpdateNotify::Open(versionUpdateState_)->SetCallback(choice);
     if (co_await choice != 1) co_return;  // the player has gone to the store
   }
 
-  // Another save than the one that was just loaded may belong to this account or device.
+  // The save that was just loaded may have been replaced by another one of this account or device.
   PlatformLoginManager& account = *PlatformLoginManager::Instance();
-  Answer<int> login, device, updated;
-  account.CheckPlatformLogin(login);
-  bool isOther = co_await login == 1;
-  if (!isOther) {
-    account.CheckDevice(device);
-    isOther = co_await device == 1;
-  }
+  bool isOther = co_await Ask([&](auto answer) { account.CheckPlatformLogin(answer); }) == 1;
+  if (!isOther) isOther = co_await Ask([&](auto answer) { account.CheckDevice(answer); }) == 1;
   if (isOther) {
-    account.UpdateDevice(updated);
-    co_await updated;
+    co_await Ask([&](auto answer) { account.UpdateDevice(answer); });
     ReloadInGame();
     co_return;
   }
 
   if (UserDataManager::IsFirstUser()) NotificationManager::Instance()->CheckPermissionStatus();
   if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstStage_Direct))
-    OnLoadOutGameData(0.75f);
+    co_await SwitchTo(GameStep::OutGame, {}, 0.75f);
   else
-    OnLoadInGameData({StageType::Normal, UserDataManager::SelectedChapterNo(), UserDataManager::SelectedStageNo()},
-                     0.75f);
+    co_await SwitchTo(GameStep::InGame,
+                      {StageType::Normal, UserDataManager::SelectedChapterNo(), UserDataManager::SelectedStageNo()},
+                      0.75f);
 }
 
 // ---- from one half to the other ----
 
 void GameManager::OnLoadInGameData(const BattleCall& call, float initProgress) {
-  Start(SwitchTo(GameStep::InGame, call, initProgress));
+  if (!Session::Current().IsLoading) way_ = Start(SwitchTo(GameStep::InGame, call, initProgress));
 }
 
-void GameManager::OnLoadOutGameData(float initProgress) { Start(SwitchTo(GameStep::OutGame, {}, initProgress)); }
+void GameManager::OnLoadOutGameData(float initProgress) {
+  if (!Session::Current().IsLoading) way_ = Start(SwitchTo(GameStep::OutGame, {}, initProgress));
+}
 
 void GameManager::ClearGameManager() {
-  GetWorld().time.scale = 1;
   UIManager::Instance()->SetUI(GameStep::None);
-  UIPopupManager::Instance()->AllPopupClose();
+  UIPopupManager::Instance()->Clear();
   SoundManager::Instance()->Clear();
+  GetWorld().time.scale = 1;  // a popup may have stopped it
 }
 
 void GameManager::LeaveBattle() {
@@ -206,6 +217,8 @@ Routine GameManager::SwitchTo(GameStep step, BattleCall call, float initProgress
   const bool toBattle = step == GameStep::InGame;
   if (!session.IsLoading) {  // the first half after a start has nothing to leave
     session.IsLoading = true;
+    LoadingManager::Instance()->SetLoading(false);
+    LoadingManager::Instance()->SetActiveUILoading(true);
     session.PrevGameStep = session.GameStep;
     session.GameStep = GameStep::None;
     if (toBattle) {
@@ -291,11 +304,11 @@ void GameManager::InitializeComplete() {
 void GameManager::ReloadInGame() {
   if (isReloading_) return;
   isReloading_ = true;
-  UserDataManager::Instance()->SaveAll();  // options that were changed a moment ago
-  Start(Reload());
+  way_ = Start(Reload());
 }
 
 Routine GameManager::Reload() {
+  co_await EndOf(way_);
   Session& session = Session::Current();
   if (session.GameStep == GameStep::OutGame) OutGameManager::Instance()->Clear();
   if (session.GameStep == GameStep::InGame) InGameManager::Instance()->Clear();
@@ -306,6 +319,8 @@ Routine GameManager::Reload() {
   LoadingManager::Instance()->SetLoading(true);
   LoadingManager::Instance()->SetActiveUILoading(true);
   ClearGameManager();
+  UserDataManager::Instance()->SaveAll();  // what was changed a moment ago, too
+  Store::Get().Flush();
   co_await Done([](std::function<void()> done) { GameSceneManager::Instance()->Reload(std::move(done)); });
   LoadingManager::Instance()->SetUILoadingGauge(0.5f, 0.25f);
   isReloading_ = false;

@@ -2,7 +2,12 @@
 //
 // The first scene holds what is always there; "Common" what both halves share. Exactly one half is loaded outside of a
 // switch. Everybody else asks Session where we are, and Travel for the way.
+//
+// Only one way is taken at a time: a switch that is asked for meanwhile is refused, a reload waits for its end. Nobody
+// outside can hold the game up: who is asked and stays silent counts as failed.
 #pragma once
+
+#include <string>
 
 #include "foundation/singleton.h"
 #include "foundation/travel.h"
@@ -16,6 +21,11 @@ class GameManager : public SceneSingleton<GameManager> {
   void OnLoadOutGameData(float initProgress);
   void ReloadInGame();
 
+  // The store that installed the game. Only builds from a store are told of newer versions.
+  std::string installer;
+  float patience = 30;  // real seconds for an answer from outside; what the player takes to decide doesn't count
+  FIELDS(installer, patience)
+
  protected:
   void Created() override;
   void Paused(bool paused) override;  // after a long absence the restaurant is loaded anew
@@ -26,11 +36,15 @@ class GameManager : public SceneSingleton<GameManager> {
   Routine SwitchTo(GameStep step, BattleCall call, float initProgress);
   Routine Finish(GameStep step);
   Routine Reload();
+  Answer<int> Ask(const std::function<void(Answer<int>)>& question);
+  Routine GiveUp(Answer<int> answer);
   void ClearGameManager();
   void InitializeComplete();
   void LeaveBattle();
   void LeaveRestaurant(bool toBattle);
 
+  RoutineHandle way_;  // the one that is being taken
+  Answer<int> signedIn_;
   int versionUpdateState_ = 0;
   int leftAt_ = 0;
   bool isReloading_ = false;

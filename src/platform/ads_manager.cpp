@@ -1,6 +1,5 @@
 #include "platform/ads_manager.h"
 
-#include "foundation/time_manager.h"
 #include "playerdata/hooks.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/user_data_manager.h"
@@ -19,5 +18,10 @@ static const bool hooked = (
 
 void AdsManager::ShowRewardVideo(std::function<void(bool)> callback) {
   if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds)) return callback(true);
-  TimeManager::Instance()->DelayAction(*this, seconds, [this, callback = std::move(callback)] { callback(isWatched); });
+  Start(Play(std::move(callback)));
+}
+
+Routine AdsManager::Play(std::function<void(bool)> callback) {
+  co_await RealSeconds(seconds);
+  callback(isWatched);
 }

@@ -14,7 +14,10 @@ class AdsManager : public SceneSingleton<AdsManager> {
   Signal<bool> ReadyRewardedAd;      // buttons that offer a video follow it
   bool ReadyRewardedAdVideo = true;  // what was told last
 
-  float seconds = 1;      // a video's length
+  float seconds = 1;      // a video's length; it also plays while the game is paused
   bool isWatched = true;  // what it is answered with, for tests
   FIELDS(seconds, isWatched)
+
+ private:
+  Routine Play(std::function<void(bool)> callback);
 };

@@ -4,10 +4,12 @@
 #include "engine/input.h"
 #include "engine/log.h"
 #include "engine/template.h"
+#include "foundation/localize_manager.h"
 #include "foundation/session.h"
 #include "platform/ads_manager.h"
 #include "playerdata/hooks.h"
 #include "playerdata/resource_manager.h"
+#include "services/sound_manager.h"
 #include "tables/table_data_manager.h"
 #include "ui/kit/bubbles.h"
 #include "ui/kit/components.h"
@@ -396,6 +398,23 @@ TEST_F(Kit, AVideosButtonIsCoveredWhileNoneIsReady) {
   EXPECT_EQ(covers(), 0);
 }
 
+TEST_F(Kit, AClipGoesOnInAPauseAndItsSoundsComeOnce) {
+  SoundManager& sounds =
+      world.Root().Add<SoundManager>([](SoundManager& s) { s.OutGame = {{.SoundType = SoundType::UI_Touch}}; });
+  sounds.LoadAudio(GameStep::OutGame, {});
+  world.time.scale = 0;
+  Clip clip;
+  clip.loop = true;
+  clip.events = {{0, "PlaySound", int(SoundType::UI_Touch)}};
+  UnscaledTimeAnimation& player = Page("{}").Add<UnscaledTimeAnimation>();
+  player.Play(clip);
+  world.Step(0.05);
+  EXPECT_EQ(sounds.Playing(SoundType::UI_Touch), 1);
+  world.Step(1);
+  EXPECT_NEAR(player.Position(), 0.05, 0.02);  // in its second round
+  EXPECT_EQ(sounds.Playing(SoundType::UI_Touch), 0);
+}
+
 TEST_F(Kit, AnItemIsBroughtToTheMiddle) {
   Object& page = Page(R"({"name": "View", "Box": {"size": [400, 400]}, "Scroll": {}, "children": [
     {"name": "Content", "Box": {"anchor": [0, 1, 1, 1], "size": [0, 2000]}, "children": [
@@ -413,6 +432,15 @@ TEST_F(Kit, AnItemIsBroughtToTheMiddle) {
   EXPECT_FALSE(IsCheckFocusOnItem(scroll, item, 0.8f, 0.2f));
   FocusOnItem(scroll, *page.Find<Box>("Last"));
   EXPECT_EQ(scroll.Position().y, 0);  // no further than its end
+}
+
+TEST_F(Kit, TextsFollowTheLanguage) {
+  const std::string& text = Page(R"({"Label": {"key": "Button_Yes"}})").Get<Label>()->text;
+  EXPECT_EQ(text, "Yes");
+  LocalizeManager& languages = world.Root().Add<LocalizeManager>();
+  ConnectTexts();
+  languages.ChangeLanguage(LanguageType::KOR);
+  EXPECT_EQ(text, "네");
 }
 
 namespace {

@@ -9,7 +9,8 @@ COMPONENT(UI_RVCover)
 void UnscaledTimeAnimation::Created() {
   ignorePause = true;
   Listen(event, [this](const ClipEvent& reached) {
-    if (reached.name == "PlaySound" && Rounds() <= 1) SoundManager::ActiveSound(SoundType(reached.number));
+    const bool isFirstRound = Rounds() * Current()->length < reached.time + Current()->length / 2;
+    if (reached.name == "PlaySound" && isFirstRound) SoundManager::ActiveSound(SoundType(reached.number));
   });
 }
 

@@ -59,7 +59,6 @@ IUIPopup* IUIPopup::Build(std::string_view name) {
     return nullptr;
   }
   made.SetParent(manager->GetPopupTransform(popup->order));
-  popup->Initialize();
   return popup;
 }
 

@@ -1,6 +1,7 @@
 // Popups: dialogs above the present screen. Each is a class and a layout, assets/layouts/popups/<class name>.json,
-// whose root carries the class with its settings, usually {"use": "ui/popup", "UIPopup_Greeting": {"order":
-// "PriorityHigh"}}.
+// whose root carries the class with its settings:
+//
+//   {"use": "ui/popup", "UIPopup_Greeting": {"order": "PriorityHigh"}, "parts": {"Content": {"children": [...]}}}
 //
 //   class UIPopup_Greeting : public UIPopup<UIPopup_Greeting> {
 //    public:
@@ -67,9 +68,13 @@ class UIPopup : public IUIPopup {
  public:
   template <class... Arguments>
   static T* Open(Arguments&&... arguments) {  // null if its layout is missing
-    if (!instance_) instance_ = static_cast<T*>(Build(TypeName<T>()));
+    if (!instance_) {
+      IUIPopup* made = Build(TypeName<T>());
+      if (!made) return nullptr;
+      instance_ = static_cast<T*>(made);
+      made->Initialize();
+    }
     T* popup = Instance();
-    if (!popup) return nullptr;
     popup->Enter();
     popup->OnEnter(std::forward<Arguments>(arguments)...);
     return popup;

@@ -8,14 +8,20 @@
 
 COMPONENT(UIManager)
 
-void UIManager::Initialize() {
+void ConnectTexts() {
   Label::translate = [](std::string_view key) {
     const Table_Language* table = Table_Language::Instance();
-    return table ? table->GetLanguage(key) : std::string(key);
+    return table ? table->GetLanguage(key) : "";
   };
+  static Subscription language;
   if (LocalizeManager::IsInstance())
-    LocalizeManager::Instance()->RegistLocalize(language_, [](LanguageType) { Label::languageChanged(); });
+    LocalizeManager::Instance()->RegistLocalize(language, [](LanguageType) { Label::languageChanged(); });
+  else
+    Label::languageChanged();
+}
 
+void UIManager::Initialize() {
+  ConnectTexts();
   for (const std::string name : {"UIInGame", "UIOutGame", "UIPopupManager", "UITutorial"})
     if (ComponentType::Find(name)) Make("layouts/" + name, Owner()).SetName(name);
   for (IUIRoot* root : Owner().All<IUIRoot>(true)) {

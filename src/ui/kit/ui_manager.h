@@ -40,6 +40,10 @@ class IUIController : public UIPart {
 template <class T>
 class UIController : public SingletonObject<T, IUIController> {};
 
+// From now on labels with a "key" show the game's texts and follow the language. Whoever shows screens before the
+// manager is there calls it itself, and again once the tables are loaded: until then such labels are empty.
+void ConnectTexts();
+
 class UIManager : public SceneSingleton<UIManager> {
  public:
   void Initialize() override;
@@ -53,5 +57,4 @@ class UIManager : public SceneSingleton<UIManager> {
   IUIRoot* Root(GameStep gameStep) const;
   std::vector<Handle<IUIRoot>> roots_;
   GameStep step_ = GameStep::None;
-  Subscription language_;
 };

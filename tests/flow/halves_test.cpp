@@ -1,0 +1,150 @@
+// From the start to the main page, into a battle and back, and the full reload.
+#include "foundation/localize_manager.h"
+#include "foundation/travel.h"
+#include "program.h"
+#include "services/game_scene_manager.h"
+#include "services/sound_manager.h"
+
+using testing::IsEmpty;
+
+namespace {
+struct Halves : Program {
+  Halves() {
+    Start();
+    EXPECT_TRUE(Arrive(GameStep::OutGame));
+  }
+  ~Halves() override {
+    EXPECT_THAT(errors, IsEmpty());
+    EXPECT_THAT(warnings, IsEmpty());
+  }
+  void ToBattle() {
+    Tap("GameStart");
+    EXPECT_TRUE(Arrive(GameStep::InGame));
+  }
+  void ToRestaurant() {
+    Back();
+    Tap("Buttons/Leave");
+    EXPECT_TRUE(Arrive(GameStep::OutGame));
+  }
+};
+
+TEST_F(Halves, ANewPlayerStandsInTheRestaurant) {
+  EXPECT_TRUE(IsShown("GameStart"));
+  EXPECT_FALSE(IsShown("Loading/Screen"));
+  EXPECT_FALSE(UserDataManager::IsFirstUser());
+  Owned().AddCurrency(CurrencyType::Gold, 50);
+  Close();
+  Start();
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_EQ(Gold(), 50);
+}
+
+TEST_F(Halves, AFirstLessonBeginsInTheBattle) {
+  Close();
+  Start();
+  UserDataManager::isLessonMissing = nullptr;
+  EXPECT_TRUE(Arrive(GameStep::InGame));
+  EXPECT_EQ(Session::Current().PrevGameStep, GameStep::None);
+  EXPECT_EQ(Session::Current().LastStageNo, 0);
+}
+
+TEST_F(Halves, ABattlePaysOnce) {
+  ToBattle();
+  const Session& session = Session::Current();
+  EXPECT_EQ(session.PrevGameStep, GameStep::OutGame);
+  EXPECT_EQ(session.LastChapterNo, 1);
+  Owned().AddInGameRewardCurrency(CurrencyType::Gold, 1000);
+  ToRestaurant();
+  EXPECT_EQ(session.PrevGameStep, GameStep::InGame);
+  EXPECT_EQ(session.LastChapterNo, 1);
+  const BigInteger paid = Gold();
+  EXPECT_GE(paid, 1000);
+  world->Step(5);
+  EXPECT_EQ(Gold(), paid);
+  EXPECT_EQ(Owned().GetCurrency(CurrencyType::Gold), paid);
+  Close();
+  Start();
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_EQ(Owned().GetCurrency(CurrencyType::Gold), paid);
+}
+
+TEST_F(Halves, OnlyOneWayIsTakenAtATime) {
+  Travel::Get().ToBattle({StageType::Normal, 1, 2});
+  Travel::Get().ToBattle({StageType::Normal, 1, 3});
+  world->Step(0.3);
+  Travel::Get().ToRestaurant();
+  EXPECT_TRUE(Arrive(GameStep::InGame));
+  EXPECT_EQ(Session::Current().LastStageNo, 2);
+  world->Step(3);
+  EXPECT_EQ(Session::Current().GameStep, GameStep::InGame);
+
+  // Another save has to be loaded, though, whatever happens.
+  Travel::Get().ToRestaurant();
+  world->Step(0.3);
+  const Handle<Object> common = GameSceneManager::Instance()->GetScene(SceneType::Common);
+  Travel::Get().Reload();
+  Travel::Get().Reload();
+  EXPECT_TRUE(common);
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_FALSE(common);
+  world->Step(3);
+  EXPECT_EQ(Session::Current().GameStep, GameStep::OutGame);
+}
+
+TEST_F(Halves, TheBackKeyAsksBeforeABattleIsLeft) {
+  ToBattle();
+  Back();
+  EXPECT_TRUE(IsShown("UIPopup_WarningExit"));
+  const double before = world->time.game;
+  world->Step(1);
+  EXPECT_EQ(world->time.game, before);
+  Back();
+  EXPECT_FALSE(IsShown("UIPopup_WarningExit"));
+  EXPECT_GT(world->time.game, before);
+  Back();
+  Tap("Buttons/Leave");
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_EQ(world->time.scale, 1);
+}
+
+TEST_F(Halves, ALongAbsenceLoadsTheRestaurantAnew) {
+  const auto reloads = [&](double seconds) {
+    Leave(seconds);
+    world->Frame(1 / 60.0);
+    return Session::Current().IsLoading;
+  };
+  EXPECT_FALSE(reloads(600));
+  EXPECT_TRUE(reloads(601));
+  EXPECT_FALSE(reloads(601) && Arrive(GameStep::OutGame) && reloads(0));  // nor twice
+  ToBattle();
+  EXPECT_FALSE(reloads(5000));
+}
+
+TEST_F(Halves, AReloadKeepsWhatHasJustChanged) {
+  UserDataManager::UserOptionData.SetBGM(false);
+  Owned().AddCurrency(CurrencyType::Gold, 20);
+  Owned().AddDelayedCurrency(CurrencyType::Gold, 1, 3);  // still flies to its counter
+  const Handle<Object> common = GameSceneManager::Instance()->GetScene(SceneType::Common);
+  Travel::Get().Reload();
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_FALSE(common);
+  EXPECT_FALSE(UserDataManager::UserOptionData.BGM);
+  EXPECT_EQ(Owned().GetCurrency(CurrencyType::Gold), 23);
+}
+
+TEST_F(Halves, SpeakTheDevicesLanguage) {
+  const std::string before = std::getenv("LC_ALL") ? std::getenv("LC_ALL") : "";
+  for (const auto& [device, language, mainPage] :
+       {std::tuple{"ko_KR.UTF-8", "KOR", "식당"}, {"ja_JP.UTF-8", "ENG", "Diner"}}) {
+    Close();
+    setenv("LC_ALL", device, 1);
+    Start();
+    EXPECT_TRUE(Arrive(GameStep::OutGame));
+    EXPECT_EQ(Store::Get().GetText("LanguageType"), language);
+    std::vector<std::string> texts;
+    for (const Label* label : world->Root().All<Label>()) texts.push_back(label->text);
+    EXPECT_THAT(texts, testing::Contains(mainPage));
+  }
+  setenv("LC_ALL", before.c_str(), 1);
+}
+}  // namespace

@@ -1,0 +1,86 @@
+// The whole program without a window, started and closed as often as one likes. Its files are in a folder of their own,
+// and its clock follows the world.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/folders.h"
+#include "engine/input.h"
+#include "engine/log.h"
+#include "engine/settings.h"
+#include "engine/store.h"
+#include "engine/widget.h"
+#include "flow/game_manager.h"
+#include "foundation/session.h"
+#include "foundation/time_manager.h"
+#include "playerdata/option_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/user_data_manager.h"
+
+struct Program : testing::Test {
+  ~Program() override {
+    world = nullptr;
+    Store::Get().Close();
+    Settings::Get().Open("");
+  }
+
+  void Start() {
+    ASSERT_TRUE(Store::Get().Open(DataFolder("store")));
+    Settings::Get().Open(DataFolder("settings.json"));
+    world = std::make_unique<World>();
+    GameManager::OnGameStart(*world);
+    TimeManager::Instance()->clock = {[this] { return now + world->time.real; }, [] { return 0.0; },
+                                      [this] { return now + world->time.real; }};
+  }
+  // As the window does it.
+  void Close() {
+    world->Quit();
+    now += world->time.real;
+    world = nullptr;
+    EXPECT_TRUE(Store::Get().FlushAndWait());
+    Store::Get().Close();
+  }
+  void Leave(double seconds) {
+    world->Pause(true);
+    now += seconds;
+    world->Pause(false);
+  }
+
+  // Plays on until a half stands: how many frames that took, or 0 if it doesn't come.
+  int Arrive(GameStep step, double seconds = 10) {
+    for (int frame = 1; frame <= seconds * 60; ++frame) {
+      world->Frame(1 / 60.0);
+      if (!Session::Current().IsLoading) return Session::Current().GameStep == step ? frame : 0;
+    }
+    return 0;
+  }
+  void Tap(std::string_view widget) { EXPECT_TRUE(Input::Get().Tap(*world, widget)) << widget; }
+  void Back() {
+    Input::Get().Post(KeyEvent{SDLK_ESCAPE});
+    world->Step(0.5);
+  }
+  bool IsShown(std::string_view widget) const {
+    const Object* found = world->Root().Find(widget);
+    return found && found->IsShown();
+  }
+
+  static UserResourceData& Owned() { return UserDataManager::UserResourceData; }
+  static BigInteger Gold() { return Owned().GetRealCurrency(CurrencyType::Gold); }
+
+  std::vector<std::string> errors, warnings;
+  int steps = 0;  // that the game has told of
+  LogListener listener{[this](LogLevel level, std::string_view text) {
+    steps += level == LogLevel::Log;
+    if (level == LogLevel::Error) errors.emplace_back(text);
+    if (level == LogLevel::Warning) warnings.emplace_back(text);
+    return true;
+  }};
+  TemporaryFolders folders;
+  double now = 1800000000;  // seconds since 1970, when the program started
+  std::unique_ptr<World> world;
+};
