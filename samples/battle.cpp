@@ -1,5 +1,6 @@
 // A small living battle: monsters walk down in waves, heroes shoot them, drops fly to their counter, a level-up offers
 // three cards. What comes, where it stands and how it looks is all in assets/samples/battle*.json.
+#include "battle/stage/in_game_stage.h"
 #include "engine/clip.h"
 #include "engine/figure.h"
 #include "engine/list.h"
@@ -158,6 +159,7 @@ class BattleScene : public Component {
  private:
   Routine Spawn(Wave wave);
   Routine LevelUp();
+  void Open(Object& popup);
   void Pause(bool paused);
   void SetTime();
   void Refresh();
@@ -305,7 +307,7 @@ void BattleScene::Created() {
         shown->SetActive(star < heroes[i].stars);
         shown->SetPosition({(star - (heroes[i].stars - 1) * 0.5f) * 0.34f, shown->Position().y});
       }
-    hero.Get<Shooter>()->strength *= float(heroes[i].stars);
+    if (Shooter* shooter = hero.Get<Shooter>()) shooter->strength *= float(heroes[i].stars);
   }
   const auto press = [this](std::string_view name, auto action) {
     if (Button* button = Owner().Find<Button>(name)) Listen(button->clicked, action);
@@ -367,27 +369,35 @@ void BattleScene::Kill(Walker& walker) {
 
 Routine BattleScene::LevelUp() {
   card_ = {};
-  choice->SetActive(true);
-  SetTime();
+  Open(*choice);
   co_await card_;
   choice->SetActive(false);
   SetTime();
 }
 
-void BattleScene::Pause(bool paused) {
-  pause->SetActive(paused);
+// A popup grows in each time.
+void BattleScene::Open(Object& popup) {
+  popup.SetActive(true);
+  for (Tween* tween : popup.All<Tween>()) tween->Stop(), tween->Play();
   SetTime();
-  if (!paused) return;
+}
+
+void BattleScene::Pause(bool paused) {
+  if (!paused) return pause->SetActive(false), SetTime();
+  Open(*pause);
   fallen->Show(int(fallen_.size()), [this](Object& row, int index) {
     const auto& [figure, count] = fallen_[index];
-    row.Find<Figure>("Monster")->SetFigure(figure);
-    row.Find<Label>("Text")->SetText(FormatText("x {0}", count));
+    if (Figure* monster = row.Find<Figure>("Monster")) monster->SetFigure(figure);
+    if (Label* text = row.Find<Label>("Text")) text->SetText(FormatText("x {0}", count));
   });
 }
 
 void BattleScene::SetTime() { GetWorld().time.scale = choice->IsActive() || pause->IsActive() ? 0 : scale_; }
 
-void BattleScene::EarnGold(int gold) { gold_ += gold; }
+void BattleScene::EarnGold(int gold) {
+  gold_ += gold;
+  if (InGameStage::IsInstance()) InGameStage::Instance()->EarnGold(gold);  // else it's only looked at
+}
 
 Vec2 BattleScene::GoldPlace() const {
   const Box& icon = *gold->Owner().Find<Box>("Icon");

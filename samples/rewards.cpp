@@ -22,13 +22,14 @@ void BuildPlayer(World& world) {
   managers.Add<GameConfigManager>();
   managers.Add<TimeManager>();
   if (!LocalizeManager::IsInstance()) managers.Add<LocalizeManager>();
-  world.Root().AddChild("UI").Add<UIManager>();
+  world.Root().AddChild("UI").Add<UIManager>().Load({});
   Make("samples/rewards-room", world.Root());
   UserHeroData& heroes = UserDataManager::UserHeroData = {};
   heroes.Initialize();
   UserDataManager::UserResourceData = {};
   UserDataManager::UserResourceData.Initialize();
   UserDataManager::UserRelicData = {};
+  UserDataManager::SetProfileFrameID("Frame_Default");
 }
 }  // namespace
 

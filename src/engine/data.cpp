@@ -44,9 +44,7 @@ const DataNode* DataNode::Find(std::string_view wanted) const {
   return nullptr;
 }
 
-void DataNode::Complain(std::string_view message) const {
-  LogError("{}:{}: {}", file_ ? *file_ : "?", line, message);
-}
+void DataNode::Complain(std::string_view message) const { LogError("{}:{}: {}", file_ ? *file_ : "?", line, message); }
 
 // Takes the reader's events and links the nodes.
 struct DataBuilder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, DataBuilder> {
@@ -102,21 +100,25 @@ struct DataBuilder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, DataBuilder
   std::vector<Level> open;
 };
 
-bool DataFile::Read(std::string& text, size_t& errorAt, std::string& error) {
+bool DataFile::Read(std::string text, Fault& fault) {
+  text_ = std::move(text);
   nodes_.clear();
   root_ = nullptr;
   std::vector<size_t> lines{0};
-  for (size_t at = 0; (at = text.find('\n', at)) != std::string::npos;) lines.push_back(++at);
-  rapidjson::InsituStringStream stream(text.data());
-  DataBuilder builder(*this, text.data(), stream, lines);
+  for (size_t at = 0; (at = text_.find('\n', at)) != std::string::npos;) lines.push_back(++at);
+  rapidjson::InsituStringStream stream(text_.data());
+  DataBuilder builder(*this, text_.data(), stream, lines);
   rapidjson::Reader reader;
   constexpr unsigned flags = rapidjson::kParseInsituFlag | rapidjson::kParseNumbersAsStringsFlag |
                              rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag |
                              rapidjson::kParseValidateEncodingFlag | rapidjson::kParseIterativeFlag;
   const rapidjson::ParseResult result = reader.Parse<flags>(stream, builder);
   if (result) return true;
-  errorAt = result.Offset();
-  error = rapidjson::GetParseError_En(result.Code());
+  fault = {result.Offset(), rapidjson::GetParseError_En(result.Code()), {}};
+  for (const auto& level : builder.open) {
+    fault.closing.insert(0, level.parent->IsMap() ? "}" : "]");
+    fault.openLine = level.parent->line;
+  }
   root_ = nullptr;
   return false;
 }
@@ -126,12 +128,14 @@ std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, Da
   file->name_ = std::move(name);
   constexpr int mostErrors = 20;
   for (int errors = 0; errors < mostErrors; ++errors) {
-    file->text_ = text;
-    size_t at = 0;
-    std::string error;
-    if (file->Read(file->text_, at, error) || style == DataStyle::Save) break;
-    at = std::min(at, text.size());
-    LogError("{}:{}: {}", file->name_, 1 + std::count(text.begin(), text.begin() + at, '\n'), error);
+    Fault fault;
+    if (file->Read(text, fault) || style == DataStyle::Save) break;
+    const size_t at = std::min(fault.at, text.size());
+    const auto lineOf = [&](size_t place) { return 1 + std::count(text.begin(), text.begin() + place, '\n'); };
+    LogError("{}:{}: {}", file->name_, lineOf(at), fault.message);
+    // Where only the end is missing, the last row is whole.
+    const size_t end = text.find_last_not_of(" \n\r\t") + 1;
+    if (at >= end && fault.openLine < lineOf(end) && file->Read(text + fault.closing, fault)) break;
     // Blank the line and try again: with a row a line, only that row is lost.
     size_t from = at == 0 ? 0 : text.rfind('\n', at - 1);
     from = from == std::string::npos ? 0 : from;

@@ -1,8 +1,8 @@
 // Texts in JSON with comments and trailing commas, and the way from there into records and back.
 //
-// Two styles of reading. Asset: enumerations by name, what is unknown or wrong is reported with file and line, a bad row
-// is left out and the rest loads. Save: exactly the stored form; unknown members and names are ignored, null counts as
-// missing, a wrong shape answers false.
+// Two styles of reading. Asset: enumerations by name, what is unknown or wrong is reported with file and line, a bad
+// row is left out and the rest loads. Save: exactly the stored form; unknown members and names are ignored, null counts
+// as missing, a wrong shape answers false.
 #pragma once
 
 #include <deque>
@@ -57,7 +57,8 @@ class DataNode {
   const std::string* file_ = nullptr;
 };
 
-// A whole text. A line that breaks it is reported and left out, so that the rows around it still load.
+// A whole text. A line that breaks it is reported and left out, so that the rows around it still load. So do the rows
+// of a text whose end is missing.
 class DataFile {
  public:
   // In the save style nothing is reported or left out: a broken text has no Root.
@@ -69,8 +70,14 @@ class DataFile {
 
  private:
   friend struct DataBuilder;
-  bool Read(std::string& text, size_t& errorAt, std::string& error);
-  std::string name_, text_, scratch_;
+  struct Fault {
+    size_t at = 0;
+    std::string message;
+    std::string closing;  // the brackets that are still open there
+    int openLine = 0;     // and the line of the innermost
+  };
+  bool Read(std::string text, Fault& fault);
+  std::string name_, text_;
   std::deque<DataNode> nodes_;
   const DataNode* root_ = nullptr;
 };
@@ -89,7 +96,7 @@ class DataWriter {
   void Key(std::string_view key);
   void Bool(bool value) { Raw(value ? "true" : "false"); }
   void Int(int64_t value) { Raw(std::to_string(value)); }
-  void Float(float value);    // shortest digits that read back the same, with a fraction or an exponent
+  void Float(float value);  // shortest digits that read back the same, with a fraction or an exponent
   void Double(double value);
   void Text(std::string_view text);
   void Raw(std::string_view json);  // a value that is JSON already, such as the digits of a big amount

@@ -101,10 +101,19 @@ SoundMixer& Mixer() {
   return mixer;
 }
 
+// Where there is no device, the system's sound library would fill the terminal with its own search for one.
+void Ignore(const char*, int, const char*, int, const char*, ...) {}
+void HushLibrary() {
+  void* library = SDL_LoadObject("libasound.so.2");
+  void* setHandler = library ? SDL_LoadFunction(library, "snd_lib_error_set_handler") : nullptr;
+  if (setHandler) reinterpret_cast<int (*)(decltype(&Ignore))>(setHandler)(&Ignore);
+}
+
 class Speakers {
  public:
   Speakers() {
     MakeFolder(folder_);
+    HushLibrary();
     SDL_InitSubSystem(SDL_INIT_AUDIO);
     SDL_AudioSpec wanted{}, got{};
     wanted.freq = 48000;
@@ -116,7 +125,10 @@ class Speakers {
     };
     wanted.userdata = this;
     device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, SDL_AUDIO_ALLOW_FREQUENCY_CHANGE);
-    if (!device_) return;
+    if (!device_) {
+      LogWarning("there is no sound: {}", SDL_GetError());
+      return;
+    }
     rate_ = got.freq;
     for (const auto& [name, entry] : Catalogue::Get().Entries())
       if (entry.IsMusic()) wanted_.push_back({&entry, nullptr});

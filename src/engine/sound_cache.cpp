@@ -54,4 +54,5 @@ void WriteSamples(const std::string& path, uint64_t key, const Samples& samples)
   file.close();
   std::error_code error;
   if (file) std::filesystem::rename(unfinished, path, error);
+  if (!file || error) std::filesystem::remove(unfinished, error);  // the disk may be full
 }

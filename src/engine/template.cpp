@@ -37,20 +37,31 @@ class TemplateBuilder {
     for (const DataNode& member : data) {
       const std::string_view key = member.key;
       if (key == "use") continue;
-      if (key == "name") ::Read(node.name, member);
-      else if (key == "active") ::Read(node.active, member);
-      else if (key == "position") ::Read(node.position, member);
-      else if (key == "depth") ::Read(node.depth, member);
-      else if (key == "rotation") ::Read(node.rotation, member);
-      else if (key == "scale") ReadScale(node.scale, member);
-      else if (key == "children") for (const DataNode& child : member) Read(node.children.emplace_back(), child);
-      else if (key == "parts") for (const DataNode& part : member) ReadPart(node, part);
-      else if (const ComponentType* type = ComponentType::Find(key)) ReadComponent(node, *type, member);
-      else member.Complain("unknown component or key \"" + std::string(key) + "\"");
+      if (key == "name")
+        ::Read(node.name, member);
+      else if (key == "active")
+        ::Read(node.active, member);
+      else if (key == "position")
+        ::Read(node.position, member);
+      else if (key == "depth")
+        ::Read(node.depth, member);
+      else if (key == "rotation")
+        ::Read(node.rotation, member);
+      else if (key == "scale")
+        ReadScale(node.scale, member);
+      else if (key == "children")
+        for (const DataNode& child : member) Read(node.children.emplace_back(), child);
+      else if (key == "parts")
+        for (const DataNode& part : member) ReadPart(node, part);
+      else if (const ComponentType* type = ComponentType::Find(key))
+        ReadComponent(node, *type, member);
+      else
+        member.Complain("unknown component or key \"" + std::string(key) + "\"");
     }
   }
 
-  // Builds a whole tree hidden from time, then wakes it: references first, Created in the order of the tree, Shown last.
+  // Builds a whole tree hidden from time, then wakes it: references first, Created in the order of the tree, Shown
+  // last.
   static Object& Make(const Node& node, Object& parent) {
     Object& root = Build(node, parent);
     Wake(root);
@@ -66,8 +77,10 @@ class TemplateBuilder {
  private:
   static void ReadScale(Vec2& scale, const DataNode& data) {
     float both = 1;
-    if (data.IsList()) ::Read(scale, data);
-    else if (::Read(both, data)) scale = {both, both};
+    if (data.IsList())
+      ::Read(scale, data);
+    else if (::Read(both, data))
+      scale = {both, both};
   }
 
   static void ReadComponent(Node& node, const ComponentType& type, const DataNode& data) {
@@ -187,8 +200,10 @@ class TemplateBuilder {
       RefBase& reference = *static_cast<RefBase*>(value);
       if (reference.name_.empty()) return;
       Object* found = FindNear(reference.name_, owner, root);
-      if (found) reference.object_ = found;
-      else if (!reference.object_) LogError("\"{}\" refers to \"{}\", which is not in \"{}\"", owner.Name(), reference.name_, root.Name());
+      if (found)
+        reference.object_ = found;
+      else if (!reference.object_)
+        LogError("\"{}\" refers to \"{}\", which is not in \"{}\"", owner.Name(), reference.name_, root.Name());
     } else if (type.kind == DataType::Kind::Record) {
       for (const DataType::Field& field : type.fields)
         ResolveFields(static_cast<char*>(value) + field.offset, field.type(), owner, root);
@@ -229,6 +244,12 @@ const Template* Template::Load(std::string_view name) {
   if (!file || !file->Root()) return nullptr;
   entry = std::make_unique<Template>();
   entry->name_ = name;
+  // Without what it is based on it would lack parts that its components count on: then it is missing as a whole.
+  if (const DataNode* use = file->Root()->Find("use"); use && !Load(use->text)) {
+    use->Complain("can't use \"" + std::string(use->text) + "\"");
+    entry = nullptr;
+    return nullptr;
+  }
   auto root = std::make_shared<Node>();
   root->name = name.substr(name.rfind('/') + 1);
   TemplateBuilder::Read(*root, *file->Root());

@@ -57,8 +57,10 @@ class Fonts {
   TTF_Font* Emoji() {
     if (!emojiTried_) {
       emojiTried_ = true;
-      if (const std::string file = FindFont({"NotoColorEmoji.ttf"}); !file.empty())
+      if (const std::string file = FindFont({"NotoColorEmoji.ttf"}); !file.empty()) {
         emoji_ = TTF_OpenFont(file.c_str(), 109);
+        if (!emoji_) LogError("{} can't be read: {}", file, SDL_GetError());
+      }
     }
     return emoji_;
   }

@@ -4,8 +4,11 @@
 #include <SDL2/SDL_image.h>
 
 #include <algorithm>
-#include <cstring>
+#include <cmath>
+#include <cstdlib>
+#include <filesystem>
 
+#include "engine/folders.h"
 #include "engine/input.h"
 #include "engine/log.h"
 #include "engine/visual.h"
@@ -16,12 +19,20 @@ namespace {
 constexpr Color betweenThings{0x3b, 0x2a, 0x20, 255};  // what nothing covers
 
 bool IsInMemory(std::string_view driver) { return driver == "offscreen" || driver == "dummy"; }
+
+// Graphics drivers keep a cache of their own, and on a full disk some of them crash over it.
+void SpareFullDisk() {
+  std::error_code error;
+  const auto disk = std::filesystem::space(CacheFolder(), error);
+  if (!error && disk.available < 8 << 20) setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
+}
 }  // namespace
 
 Window::Window(const std::string& title) {
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
+  SpareFullDisk();
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
     error_ = SDL_GetError();
     return;
@@ -63,6 +74,12 @@ void Window::Resized() {
   int width = 0, height = 0;
   SDL_GetRendererOutputSize(renderer_, &width, &height);
   if (width > 0 && height > 0) Screen::Get().size = {float(width), float(height)};
+
+  // About 60 frames a second: on a faster display that is one in so many of its own.
+  SDL_DisplayMode mode{};
+  SDL_GetCurrentDisplayMode(std::max(0, SDL_GetWindowDisplayIndex(window_)), &mode);
+  const double rate = mode.refresh_rate > 0 ? mode.refresh_rate : 60;
+  shortestFrame_ = std::max(1.0, std::floor(rate / 60 + 0.1)) / rate - 0.002;
 }
 
 Vec2 Window::ToPixels(float x, float y) const {
@@ -161,8 +178,8 @@ bool Window::NextFrame() {
   // The display sets the pace; where it doesn't, or is much faster, this does.
   const double second = double(SDL_GetPerformanceFrequency());
   const auto passed = [&] { return double(SDL_GetPerformanceCounter() - lastFrame_) / second; };
-  constexpr double shortest = 1 / 60.0 - 0.002;
-  while (lastFrame_ && passed() < shortest) SDL_Delay(uint32_t(std::max(1.0, (shortest - passed()) * 1000)));
+  while (lastFrame_ && passed() < shortestFrame_)
+    SDL_Delay(uint32_t(std::max(1.0, (shortestFrame_ - passed()) * 1000)));
   seconds_ = lastFrame_ ? std::min(passed(), double(Time::longestFrame)) : Time::frameLength;
   lastFrame_ = SDL_GetPerformanceCounter();
   return true;
@@ -185,6 +202,7 @@ void Window::Draw(World& world) {
 MemoryScreen::MemoryScreen(Vec2 size, bool software) {
   const int width = int(size.x), height = int(size.y);
   if (!software) {
+    SpareFullDisk();
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     hasVideo_ = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
     if (hasVideo_) window_ = SDL_CreateWindow("", 0, 0, width, height, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);

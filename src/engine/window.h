@@ -45,7 +45,7 @@ class Window {
   std::unique_ptr<ScreenPainter> painter_;
   std::vector<int64_t> fingers_;  // by the number that the game knows
   uint64_t lastFrame_ = 0;
-  double seconds_ = 0;
+  double seconds_ = 0, shortestFrame_ = 0;
   bool isMinimised_ = false, isTyping_ = false, closes_ = false;
 };
 

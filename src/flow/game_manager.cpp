@@ -154,9 +154,6 @@ Routine GameManager::LoadCommon(bool isReload) {
   co_await LoadAll<UserDataManager, EffectManager, InputManager, ShakeManager, SoundManager, SpriteManager, UIManager,
                    UserResourceManager, UserScheduleManager, QuestManager, RelicManager>(Gauge(0.55f, 0.75f));
 
-  // What was on its way when the game was left has arrived.
-  UserDataManager::UserResourceData.SyncDelayedCurrency();
-
   co_await signedIn_;
   if (versionUpdateState_ >= 1) {
     Answer<int> choice;
@@ -164,10 +161,18 @@ Routine GameManager::LoadCommon(bool isReload) {
     if (co_await choice != 1) co_return;  // the player has gone to the store
   }
 
-  // The save that was just loaded may have been replaced by another one of this account or device.
+  // The save that was just loaded may have been replaced by another one of this account or device. Then it has to be
+  // loaded, also if the game has given up waiting for that answer.
+  const auto heed = [](Answer<int> answer) {
+    return [answer, first = Answer<int>()](int result) {
+      if (!first.IsHere() && result == 1 && answer.IsHere()) Instance()->ReloadInGame();
+      first(result);
+      answer(result);
+    };
+  };
   PlatformLoginManager& account = *PlatformLoginManager::Instance();
-  bool isOther = co_await Ask([&](auto answer) { account.CheckPlatformLogin(answer); }) == 1;
-  if (!isOther) isOther = co_await Ask([&](auto answer) { account.CheckDevice(answer); }) == 1;
+  bool isOther = co_await Ask([&](auto answer) { account.CheckPlatformLogin(heed(answer)); }) == 1;
+  if (!isOther) isOther = co_await Ask([&](auto answer) { account.CheckDevice(heed(answer)); }) == 1;
   if (isOther) {
     co_await Ask([&](auto answer) { account.UpdateDevice(answer); });
     ReloadInGame();

@@ -38,8 +38,11 @@ void UILoading_InGame::LoadingStart(float) {
   tip->SetActive(drawn != nullptr);
   if (!drawn) return;
   text->SetText("TIP : " + Table_Language::Instance()->GetLanguage(drawn->Text));
-  const bool isHero = drawn->Type == CurrencyType::Hero;
-  image->SetPicture(isHero ? SpriteManager::GetCharacterSprite(CharacterType(drawn->ImgIndex), 3) : "emoji/💡");
+  const size_t index = size_t(drawn->ImgIndex);
+  if (drawn->Type == CurrencyType::Hero)
+    image->SetPicture(SpriteManager::GetCharacterSprite(CharacterType(drawn->ImgIndex), 3));
+  else if (!pictures.empty())
+    image->SetPicture(pictures[index < pictures.size() ? index : 0]);
 }
 
 void LoadingManager::SetLoading(bool isTitle) {

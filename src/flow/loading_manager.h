@@ -4,6 +4,7 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
 #include "engine/template.h"
 #include "engine/widget.h"
@@ -40,7 +41,8 @@ class UILoading_InGame : public UILoading {
   Ref<Object> tip;  // hidden where there is none
   Ref<Label> text;
   Ref<Image> image;
-  FIELDS(tip, text, image)
+  std::vector<std::string> pictures;  // for tips that are not about a hero; the first serves where there is no other
+  FIELDS(tip, text, image, pictures)
 };
 
 class LoadingManager : public SceneSingleton<LoadingManager> {

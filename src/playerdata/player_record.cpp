@@ -77,6 +77,13 @@ void UserTimeData::Initialize() {
   LastOfflineTime = HeroStoneChangeTime = TimeManager::GetCurrentTime(false);
 }
 
+// The game clock has no times before its beginning, and sums with them would not fit.
+void UserTimeData::AfterLoad() {
+  EachField([](std::string_view, auto& value) {
+    if constexpr (std::is_same_v<decltype(value), int&>) value = std::max(value, 0);
+  });
+}
+
 // Whoever has used the special recruit needs no lesson in it.
 void UserTutorialData::AfterLoad() {
   if (UserDataManager::UserShopData.SpecialRecruitGoldCount > 0)

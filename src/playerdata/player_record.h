@@ -48,6 +48,7 @@ struct UserTimeData : SaveData {
   FIELDS(FirstLoginDay, CurrentDay, EnergyRefillTime, LastOfflineTime, RestaurantSpeedUpEndTime, DungeonRefillTime,
          SpecialRecruitTime, HeroStoneChangeTime, CrystalJarTime, ShopRefillTime)
   void Initialize();
+  void AfterLoad();
 };
 
 struct UserTutorialData : SaveData {

@@ -8,13 +8,16 @@ COMPONENT(TableDataManager)
 
 std::function<std::string()> TableDataManager::packFolder;
 
-std::vector<std::unique_ptr<ITable>> TableDataManager::ReadFolder(const std::string& folder) {
+std::vector<std::unique_ptr<ITable>> TableDataManager::ReadFolder(const std::string& folder, bool* isWhole) {
   std::vector<std::unique_ptr<ITable>> tables;
+  if (isWhole) *isWhole = true;
   for (const TableKind& kind : TableKind::All()) {
     const auto file = DataFile::Load(folder + "/" + std::string(kind.name) + ".json");
-    if (!file || !file->Root()) continue;
     ITable& table = *tables.emplace_back(kind.create());
-    ReadData(kind.rows(table), kind.data(), *file->Root(), DataStyle::Asset);
+    if (file && file->Root())
+      ReadData(kind.rows(table), kind.data(), *file->Root(), DataStyle::Asset);
+    else if (isWhole)
+      *isWhole = false;
   }
   return tables;
 }
@@ -23,8 +26,9 @@ void TableDataManager::Load(std::function<void()> complete) {
   const std::string pack = packFolder ? packFolder() : "";
   std::vector<std::unique_ptr<ITable>> tables;
   if (!pack.empty()) {
-    tables = ReadFolder(pack);
-    if (tables.size() < TableKind::All().size()) {
+    bool isWhole = true;
+    tables = ReadFolder(pack, &isWhole);
+    if (!isWhole) {
       LogWarning("The table pack is not complete: the built-in tables are used");
       tables.clear();
     }

@@ -1,5 +1,5 @@
-// Loads all tables at the start: from the asset pack "table" where one has come, otherwise the built-in ones. The two are
-// never mixed: a pack that lacks a table is not used at all.
+// Loads all tables at the start: from the asset pack "table" where one has come, otherwise the built-in ones. The two
+// are never mixed: a pack that lacks a table is not used at all.
 #pragma once
 
 #include <memory>
@@ -14,8 +14,8 @@ class TableDataManager : public SceneSingleton<TableDataManager> {
   void Load(std::function<void()> complete) override;
   bool IsInitialize = false;  // from the moment the tables can be read
 
-  // The tables of a folder that can be read. They answer after Initialize.
-  static std::vector<std::unique_ptr<ITable>> ReadFolder(const std::string& folder);
+  // All tables, from a folder. They answer after Initialize; one whose file can't be read has no rows.
+  static std::vector<std::unique_ptr<ITable>> ReadFolder(const std::string& folder, bool* isWhole = nullptr);
 
   // The folder of the loaded pack, or "": set by whoever loads packs.
   static std::function<std::string()> packFolder;

@@ -4,6 +4,7 @@
 
 #include "engine/log.h"
 
+using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -87,7 +88,22 @@ TEST(Data, AssetsReportEachFaultWithItsPlaceAndKeepTheRest) {
   std::string names;
   for (const Basket& row : rows) names += row.name;
   EXPECT_EQ(names, "adf");
-  EXPECT_THAT(reports.lines, ElementsAre(HasSubstr("fruit.json:4: "), HasSubstr("fruit.json:3: \"fruit\""),
-                                         HasSubstr("fruit.json:5: unknown field \"colour\""),
-                                         HasSubstr("fruit.json:6: \"count\"")));
+  EXPECT_THAT(reports.lines,
+              ElementsAre(HasSubstr("fruit.json:4: "), HasSubstr("fruit.json:3: \"fruit\""),
+                          HasSubstr("fruit.json:5: unknown field \"colour\""), HasSubstr("fruit.json:6: \"count\"")));
+}
+
+TEST(Data, OfATextThatIsCutOffTheWholeRowsCount) {
+  Reports reports;
+  for (const char* rest :
+       {"", "\n", ",", ",\n", ",\n{", ",\n{\"name\": \"c\", \"fr", ",\n{\"name\":", ",\n{\"name\": \"c\""}) {
+    const auto file =
+        DataFile::Parse(std::string("{\"rows\": [\n{\"name\": \"a\"},\n{\"name\": \"b\"}") + rest, "cut.json");
+    ASSERT_TRUE(file->Root()) << rest;
+    std::vector<Basket> rows;
+    ASSERT_TRUE(Read(rows, *file->Root()->Find("rows"))) << rest;
+    ASSERT_EQ(rows.size(), 2u) << rest;
+    EXPECT_EQ(rows[1].name, "b") << rest;
+  }
+  EXPECT_THAT(reports.lines, Each(HasSubstr("cut.json:")));
 }

@@ -10,6 +10,7 @@
 #include "foundation/travel.h"
 #include "net/norvane_service.h"
 #include "platform/sign_in.h"
+#include "playerdata/hero_data.h"
 #include "program.h"
 #include "services/asset_bundle_manager.h"
 #include "tables/table.h"
@@ -102,6 +103,14 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
        },
        {},
        "packs/table"},
+      {"empty tables",
+       [] {
+         AssetBundleManager::Files files;
+         for (const TableKind& kind : TableKind::All()) files[std::string(kind.name)] = "{}";
+         PublishPack(AssetBundleManager::MakePack(files));
+         SetPacks(CacheFolder("host"), CacheFolder("host"));
+       },
+       {}},
       {"silent start check", {}, [] { NorvaneService::Instance()->check = [](const auto&) {}; }, "doesn't answer"},
       {"start check answers twice",
        {},
@@ -136,6 +145,7 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
     if (c.services) c.services();
     EXPECT_TRUE(Arrive(GameStep::OutGame, 100));
     EXPECT_EQ(Gold(), 50);
+    EXPECT_EQ(UserDataManager::UserHeroData.GetDeck(1).size(), 5);
     std::erase_if(errors, [&](const std::string& error) {
       if (*c.report) warnings.push_back(error);
       return *c.report && error.find(c.report) != std::string::npos;
@@ -148,6 +158,20 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
     std::filesystem::remove(DataFolder("settings.json"));
     std::filesystem::remove_all(CacheFolder("packs"));
   }
+}
+
+TEST_F(Faults, AnotherSaveCountsHoweverLateItIsTold) {
+  Start();
+  std::vector<LaterAnswer::Callback> asked;
+  PlatformLoginManager::Instance()->checkLogin.ask = [&](const auto& answer) {
+    asked.push_back(answer);
+    if (asked.size() > 1) answer(0);
+  };
+  EXPECT_TRUE(Arrive(GameStep::OutGame, 100));
+  asked.front()(1);
+  EXPECT_TRUE(Session::Current().IsLoading);
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_EQ(asked.size(), 2);
 }
 
 // Only the store itself was copied from another device, without the key of its saves.

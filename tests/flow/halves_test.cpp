@@ -1,9 +1,10 @@
 // From the start to the main page, into a battle and back, and the full reload.
-#include "foundation/localize_manager.h"
+#include "battle/stage/in_game_manager.h"
 #include "foundation/travel.h"
+#include "platform/ads_manager.h"
 #include "program.h"
+#include "restaurant/out_game_manager.h"
 #include "services/game_scene_manager.h"
-#include "services/sound_manager.h"
 
 using testing::IsEmpty;
 
@@ -74,21 +75,25 @@ TEST_F(Halves, OnlyOneWayIsTakenAtATime) {
   world->Step(0.3);
   Travel::Get().ToRestaurant();
   EXPECT_TRUE(Arrive(GameStep::InGame));
-  EXPECT_EQ(Session::Current().LastStageNo, 2);
   world->Step(3);
   EXPECT_EQ(Session::Current().GameStep, GameStep::InGame);
+  EXPECT_EQ(InGameManager::Instance()->Stage().stageNo, 2);
 
   // Another save has to be loaded, though, whatever happens.
-  Travel::Get().ToRestaurant();
-  world->Step(0.3);
-  const Handle<Object> common = GameSceneManager::Instance()->GetScene(SceneType::Common);
-  Travel::Get().Reload();
-  Travel::Get().Reload();
-  EXPECT_TRUE(common);
-  EXPECT_TRUE(Arrive(GameStep::OutGame));
-  EXPECT_FALSE(common);
-  world->Step(3);
-  EXPECT_EQ(Session::Current().GameStep, GameStep::OutGame);
+  for (const double moment : {0.1, 0.3, 0.5, 0.7, 0.9}) {
+    SCOPED_TRACE(moment);
+    Travel::Get().ToBattle({});
+    world->Step(moment);
+    const Handle<Object> common = GameSceneManager::Instance()->GetScene(SceneType::Common);
+    Travel::Get().Reload();
+    Travel::Get().Reload();
+    EXPECT_TRUE(Arrive(GameStep::OutGame));
+    EXPECT_FALSE(common);
+    world->Step(3);
+    EXPECT_FALSE(Session::Current().IsLoading);
+    EXPECT_TRUE(world->Root().All<InGameManager>().empty());
+    EXPECT_EQ(world->Root().All<OutGameManager>().size(), 1);
+  }
 }
 
 TEST_F(Halves, TheBackKeyAsksBeforeABattleIsLeft) {
@@ -105,6 +110,16 @@ TEST_F(Halves, TheBackKeyAsksBeforeABattleIsLeft) {
   Tap("Buttons/Leave");
   EXPECT_TRUE(Arrive(GameStep::OutGame));
   EXPECT_EQ(world->time.scale, 1);
+}
+
+TEST_F(Halves, AVideoPlaysWhileTheBattleStandsStill) {
+  ToBattle();
+  Back();
+  int answers = 0;
+  AdsManager::Instance()->ShowRewardVideo([&](bool isWatched) { answers += isWatched; });
+  EXPECT_EQ(answers, 0);
+  world->Step(5);
+  EXPECT_EQ(answers, 1);
 }
 
 TEST_F(Halves, ALongAbsenceLoadsTheRestaurantAnew) {

@@ -8,6 +8,7 @@
 #include "foundation/session.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/user_data_manager.h"
+#include "tables/game_config_manager.h"
 #include "tables/restaurant.h"
 #include "ui/pages/main_page.h"
 #include "ui/pages/menu.h"
@@ -77,6 +78,14 @@ TEST_F(Frame, TheRestaurantCanBeSeenAlone) {
   EXPECT_FALSE(IsShown("GameStart"));
   Page().SetHideUI(false);
   EXPECT_TRUE(IsShown("GameStart"));
+}
+
+TEST_F(Frame, ThePassIsNamedUntilItIsLookedAt) {
+  UserDataManager::SetLevel(GameConfigManager::Instance()->LevelUpPass_OpenLevel);
+  Page().SetHideUI(false);
+  EXPECT_TRUE(IsShown("LevelUpPass/go_Bubble"));
+  Tap("LevelUpPass");
+  EXPECT_FALSE(IsShown("LevelUpPass/go_Bubble"));
 }
 
 TEST_F(Frame, WhatDoesntExistCantBeEntered) {

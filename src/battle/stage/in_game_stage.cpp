@@ -29,6 +29,10 @@ void InGameStage::SetGameContinue() {
   GetWorld().time.scale = scale_;
 }
 
+void InGameStage::EarnGold(int gold) {
+  UserDataManager::UserResourceData.AddInGameRewardCurrency(CurrencyType::Gold, gold);
+}
+
 void InGameStage::Frame(float seconds) {
   const float before = time_;
   time_ += seconds;
@@ -36,11 +40,8 @@ void InGameStage::Frame(float seconds) {
 }
 
 void InGameStage::Collect(float before) {
-  const auto passed = [&](float every) { return int(time_ / every) - int(before / every); };
-  UserResourceData& owned = UserDataManager::UserResourceData;
-  if (const int times = passed(goldEvery)) owned.AddInGameRewardCurrency(CurrencyType::Gold, times * gold);
   const auto& ingredients = Table_Food::Instance()->GetIngredientIDList(InGameManager::Instance()->Stage().chapterNo);
   if (ingredients.empty()) return;
-  for (int times = passed(ingredientEvery); times > 0; --times)
-    owned.AddInGameRewardCurrency(Chance().Pick(ingredients), 1);
+  for (int times = int(time_ / ingredientEvery) - int(before / ingredientEvery); times > 0; --times)
+    UserDataManager::UserResourceData.AddInGameRewardCurrency(Chance().Pick(ingredients), 1);
 }

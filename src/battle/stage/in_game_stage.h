@@ -9,9 +9,10 @@ class InGameStage : public SceneSingleton<InGameStage> {
   void SetGameContinue();
   float CurrentTime() const { return time_; }  // seconds that were played
 
-  float goldEvery = 2, ingredientEvery = 3;  // seconds until the next gain
-  int gold = 5;
-  FIELDS(goldEvery, ingredientEvery, gold)
+  void EarnGold(int gold);  // paid in the restaurant
+
+  float ingredientEvery = 3;  // seconds until the next one is found
+  FIELDS(ingredientEvery)
 
  protected:
   void Created() override;

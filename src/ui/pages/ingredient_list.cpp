@@ -1,5 +1,7 @@
 #include "ui/pages/ingredient_list.h"
 
+#include <algorithm>
+
 #include "engine/particles.h"
 #include "foundation/function.h"
 #include "foundation/text_format.h"
@@ -72,6 +74,7 @@ void UIItem_Main_IngredientList::RefreshDetailList() {
   const std::vector<CurrencyType>& ingredients = Table_Food::Instance()->GetIngredientIDList(chapter_);
   for (size_t i = 0; i < items.size(); ++i)
     i < ingredients.size() ? items[i].Refresh(ingredients[i]) : items[i].Owner().SetActive(false);
+  go_Empty->SetActive(std::none_of(items.begin(), items.end(), [](auto* item) { return item->Owner().IsActive(); }));
   const int last = std::max(UserDataManager::HighestChapter(), UserDataManager::SelectedChapterNo());
   go_PrevButton->SetActive(chapter_ > 1);
   go_NextButton->SetActive(chapter_ < last);

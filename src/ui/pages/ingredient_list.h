@@ -38,6 +38,7 @@ class UIItem_Main_IngredientList : public UIPart {
   WIDGET(Object, go_IngredientRunOut)
   WIDGET(Object, go_IngredientBubble)
   WIDGETS(UIItem_Main_IngredientList_BubbleItem, items)
+  WIDGET(Object, go_Empty)
   WIDGET(Object, go_PrevButton)
   WIDGET(Object, go_NextButton)
   WIDGET(Label, txt_Page)

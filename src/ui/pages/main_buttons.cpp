@@ -28,6 +28,8 @@
 
 COMPONENT(UIOutGame_MainButton)
 COMPONENT(UIOutGame_MenuPage_Main_Button_GameStart)
+COMPONENT(UIOutGame_MenuPage_Main_Button_InfinityTower)
+COMPONENT(UIOutGame_MenuPage_Main_Button_LevelUpPass)
 COMPONENT(UIOutGame_MenuPage_Main_Button_Rift)
 COMPONENT(UIOutGame_MenuPage_Main_Button_SpeedUp)
 COMPONENT(UIOutGame_MenuPage_Main_Button_CrystalJar)
@@ -172,8 +174,8 @@ void UIOutGame_MainButton::OnClick_Button() {
 
 void UIOutGame_MenuPage_Main_Button_GameStart::Refresh() {
   UIOutGame_MainButton::Refresh();
-  txt_Stage->SetText(
-      FormatText("{0}-{1}", UserDataManager::SelectedChapterNo(), std::max(UserDataManager::SelectedStageNo(), 1)));
+  txt_Stage->SetText(FormatText(Table_Language::Instance()->GetLanguage("Label_Battle"),
+                                UserDataManager::SelectedChapterNo(), std::max(UserDataManager::SelectedStageNo(), 1)));
 }
 
 void UIOutGame_MenuPage_Main_Button_GameStart::OnClick_Button() {
@@ -182,6 +184,33 @@ void UIOutGame_MenuPage_Main_Button_GameStart::OnClick_Button() {
   if (Session::Current().IsInitialize)
     Travel::Get().ToBattle(
         {StageType::Normal, UserDataManager::SelectedChapterNo(), UserDataManager::SelectedStageNo()});
+}
+
+// ---- tower ----
+
+void UIOutGame_MenuPage_Main_Button_InfinityTower::Refresh() {
+  UIOutGame_MainButton::Refresh();
+  constexpr StageType tower = StageType::Dungeon_InfinityTower;
+  const int floor = UserDataManager::GetDungeonLv(tower);
+  const bool isOpen = Table_Dungeon::Instance()->IsOpenDungen(tower, floor);
+  txt_Title->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_Floor"), isOpen ? floor : floor - 1));
+}
+
+// ---- level-up pass ----
+
+void UIOutGame_MenuPage_Main_Button_LevelUpPass::Initialize() {
+  activeBubble_ = !UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::LevelUpPass01);
+}
+
+void UIOutGame_MenuPage_Main_Button_LevelUpPass::Refresh() {
+  UIOutGame_MainButton::Refresh();
+  go_Bubble->SetActive(activeBubble_);
+}
+
+void UIOutGame_MenuPage_Main_Button_LevelUpPass::OnClick_Button() {
+  UIOutGame_MainButton::OnClick_Button();
+  activeBubble_ = false;
+  Refresh();
 }
 
 // ---- rift ----

@@ -14,6 +14,27 @@ class UIOutGame_MenuPage_Main_Button_GameStart : public UIOutGame_MainButton {
   WIDGET(Label, txt_Stage)
 };
 
+// The endless tower, with the floor that is next.
+class UIOutGame_MenuPage_Main_Button_InfinityTower : public UIOutGame_MainButton {
+ public:
+  void Refresh() override;
+
+ private:
+  WIDGET(Label, txt_Title)
+};
+
+// Who doesn't own the pass is told its name until the first tap.
+class UIOutGame_MenuPage_Main_Button_LevelUpPass : public UIOutGame_MainButton {
+ public:
+  void Initialize() override;
+  void Refresh() override;
+
+ private:
+  void OnClick_Button() override;
+  WIDGET(Object, go_Bubble)
+  bool activeBubble_ = true;
+};
+
 // The week of the ranked rift: what it waits for, the time that is left, and news about it. Hidden while no server says
 // in which week we are.
 class UIOutGame_MenuPage_Main_Button_Rift : public UIOutGame_MainButton {

@@ -1,0 +1,43 @@
+// What the first look at a battle costs. Assets stay with the program, so reading them counts once. Pictures are made
+// for the first start on a computer; later ones find them in the cache on disk.
+#include <benchmark/benchmark.h>
+
+#include "allocations.h"
+#include "engine/folders.h"
+#include "engine/log.h"
+#include "engine/visual.h"
+#include "engine/window.h"
+#include "samples/sample.h"
+
+namespace {
+const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+const TemporaryFolders folders;  // an empty cache
+
+void Build(World& world) {
+  Sample::Find("Battle")->build(world);
+  world.Step(10);
+}
+
+void Assets(benchmark::State& state) {
+  World world;
+  allocations = 0;
+  for (auto _ : state) Build(world);
+  state.counters["allocations"] = benchmark::Counter(double(allocations));
+}
+
+void Pictures(benchmark::State& state) {
+  World world;
+  Build(world);
+  for (auto _ : state) {
+    state.PauseTiming();
+    MemoryScreen screen({540, 960}, true);
+    state.ResumeTiming();
+    screen.Draw([&](Painter& painter) { DrawWorld(world, painter); });
+  }
+}
+}  // namespace
+
+BENCHMARK(Assets)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(Pictures)->Name("PicturesOfTheFirstStart")->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(Pictures)->Name("PicturesOfLaterStarts")->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK_MAIN();
