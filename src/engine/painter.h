@@ -11,8 +11,9 @@
 
 struct PaintStyle {
   Color tint;
-  float flash = 0;        // 0..1: how white
+  float flash = 0;        // 0..1: how much of it has the colour of the flash
   bool additive = false;  // adds light
+  Color flashColor;       // white, if nothing else is said
 };
 
 class Painter {

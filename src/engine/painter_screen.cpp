@@ -208,7 +208,7 @@ void ScreenPainter::PopClip() {
 
 // ---- pictures ----
 
-// Draws a shape filled with the picture, and over it its white twin as far as it flashes.
+// Draws a shape filled with the picture, and over it its white twin, in the flash's colour, as far as it flashes.
 template <class Shape>
 void ScreenPainter::Paint(const Picture& picture, float scale, const PaintStyle& style, Shape shape) {
   if (style.tint.a == 0 || !(scale > 0)) return;
@@ -218,7 +218,8 @@ void ScreenPainter::Paint(const Picture& picture, float scale, const PaintStyle&
     const Image image = FindImage(picture, scale, white);
     if (image.page < 0) continue;
     Use(image.page, style.additive);
-    shape(image, white ? SDL_Color{255, 255, 255, uint8_t(float(style.tint.a) * flash)} : ToSdl(style.tint));
+    const Color color = white ? style.flashColor.WithAlpha(float(style.tint.a) * flash / 255) : style.tint;
+    shape(image, ToSdl(color));
   }
 }
 
@@ -302,7 +303,8 @@ void ScreenPainter::DrawText(const TextLayout& text, const TextStyle& style, con
     return (width - text.lineWidths[size_t(glyph.line)]) * aligned;
   };
   const auto color = [&](Color own) {
-    return ToSdl(Lerp(own.Times(paint.tint), Color{255, 255, 255, own.Times(paint.tint).a}, paint.flash));
+    const Color tinted = own.Times(paint.tint);
+    return ToSdl(Lerp(tinted, paint.flashColor.WithAlpha(float(tinted.a) / 255), paint.flash));
   };
 
   if (style.outline > 0)

@@ -21,12 +21,13 @@ class Visual : public Component {
   std::string layer = "Object";
   int order = 0;
   Color tint;
-  float flash = 0;
+  float flash = 0;   // 0..1: how much of it has the next colour instead, as at a hit
+  Color flashColor;  // white
   bool additive = false;
-  FIELDS(layer, order, tint, flash, additive)
+  FIELDS(layer, order, tint, flash, flashColor, additive)
 
  protected:
-  PaintStyle Style() const { return {tint, flash, additive}; }
+  PaintStyle Style() const { return {tint, flash, additive, flashColor}; }
 };
 
 // Keeps all visuals on and below its object together: other things are drawn before all or after all of them. Among
