@@ -1,4 +1,4 @@
-// Whatever has an id has a picture of its own.
+// Whatever has an id can be seen, and heroes strike as often as they should.
 #include "engine/art.h"
 
 #include <fmt/format.h>
@@ -11,10 +11,13 @@
 #include "engine/assets.h"
 #include "engine/clip.h"
 #include "engine/data.h"
+#include "engine/figure.h"
 #include "engine/log.h"
 #include "engine/picture.h"
+#include "engine/world.h"
 #include "foundation/character_type.h"
 #include "foundation/currency_type.h"
+#include "foundation/effect_type.h"
 #include "foundation/monster_type.h"
 #include "foundation/types.h"
 
@@ -112,4 +115,65 @@ TEST(Pictures, IconsDifferAndHaveOneSize) {
     if (!isNew) faults.push_back(fmt::format("{} looks like {}", name, same->second));
   }
   EXPECT_THAT(faults, IsEmpty());
+}
+
+// Nothing spreads currency or lets items fly: these two types have no look.
+TEST(Effects, NoTypeLacksATemplate) {
+  std::vector<std::string> wanted = Ids<EffectType>("");
+  std::erase_if(wanted, [](auto& name) { return name == "Resource_Spread" || name == "Resource_ItemFly"; });
+  EXPECT_THAT(AssetNames("templates/effects"), testing::IsSupersetOf(wanted));
+}
+
+// A figure that plays a map of clips, and counts its hits.
+struct Actor {
+  World world;
+  Animator* animator;
+  int hits = 0;
+  Subscription heard;
+  Actor(const std::string& figure, const char* map) {
+    world.Root().Add<Figure>([&](Figure& f) { f.figure = figure; });
+    animator = &world.Root().Add<Animator>([&](Animator& a) { a.map = map; });
+    heard = animator->event.Listen([this](const ClipEvent& event) { hits += event.name == "Hit"; });
+  }
+};
+
+// A hero of step 3 strikes every 0.2 seconds. A strike that is cut short before its hit would do no damage.
+TEST(FigureClips, EachStrikeOfAHeroHits) {
+  std::vector<std::string> reports;
+  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  for (const std::string& hero : Ids<CharacterType>("figure/"))
+    for (const char* map : {"figure/hero-swing", "figure/hero-shot", "figure/hero-cast"}) {
+      SCOPED_TRACE(hero + " " + map);
+      Actor actor(hero, map);
+      for (int strikes = 1; strikes <= 4; ++strikes) {
+        actor.animator->SetTrigger("Attack");
+        actor.world.Step(0.1);
+        EXPECT_EQ(actor.hits, strikes);
+        if (strikes % 2) actor.animator->SetTrigger("Hit");
+        actor.world.Step(0.1);
+      }
+      actor.world.Step(1);
+      EXPECT_EQ(actor.animator->State(), "Idle");
+    }
+  EXPECT_THAT(reports, IsEmpty());
+}
+
+// A battle takes a monster back when its death has been played to the end.
+TEST(FigureClips, MonstersStrikeAndDie) {
+  std::vector<std::string> reports;
+  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  for (const std::string& monster : Ids<MonsterType>("figure/")) {
+    const bool isMiner = monster.find("MineWorker") != std::string::npos;
+    SCOPED_TRACE(monster);
+    Actor actor(monster, isMiner ? "figure/miner" : "figure/monster");
+    actor.animator->SetTrigger("Attack");
+    actor.world.Step(0.6);
+    EXPECT_EQ(actor.hits, 1);
+    EXPECT_EQ(actor.animator->State(), "Idle");
+    actor.animator->PlayState("Dead");
+    actor.world.Step(1);
+    EXPECT_EQ(actor.animator->State(), "Dead");
+    EXPECT_GE(actor.animator->StateProgress(), 1);
+  }
+  EXPECT_THAT(reports, IsEmpty());
 }
