@@ -400,8 +400,8 @@ void BattleScene::EarnGold(int gold) {
 }
 
 Vec2 BattleScene::GoldPlace() const {
-  const Box& icon = *gold->Owner().Find<Box>("Icon");
-  return Camera::All(GetWorld()).front()->ScreenToWorld(icon.ToScreen({}));
+  const Box* icon = gold->Owner().Find<Box>("Icon");
+  return icon ? Camera::All(GetWorld()).front()->ScreenToWorld(icon->ToScreen({})) : Vec2();
 }
 
 void BattleScene::Frame(float passed) {

@@ -113,6 +113,7 @@ std::optional<E> Parse(std::string_view name) {
 
 class DataNode;
 class DataWriter;
+class Object;
 class RefBase;
 enum class DataStyle : uint8_t;
 
@@ -132,7 +133,7 @@ struct DataType {
   };
 
   Kind kind;
-  bool isReference = false;                                 // a Ref (template.h)
+  void (*addTarget)(Object& object) = nullptr;              // of a Ref (template.h): adds what it leads to
   size_t size = 0;
   bool isSigned = false;                                    // Int, Enum
   const EnumNames* names = nullptr;                         // Enum
@@ -182,7 +183,7 @@ DataType Describe() {
     type.copy = [](void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
   if constexpr (HasCodec<T>) {
     type.kind = DataType::Kind::Custom;
-    type.isReference = std::is_base_of_v<RefBase, T>;
+    if constexpr (std::is_base_of_v<RefBase, T>) type.addTarget = &T::AddTarget;
     type.read = [](void* value, const DataNode& node, DataStyle style) {
       return Codec<T>::Read(*static_cast<T*>(value), node, style);
     };

@@ -171,7 +171,7 @@ class TemplateBuilder {
 
   static void Wake(Object& root) {
     Each(root, [&](Object& object) {
-      for (Component* component : object.components_) Resolve(*component, root);
+      for (size_t i = 0; i < object.components_.size(); ++i) Resolve(*object.components_[i], root);
     });
     // Routines may start in Created, so what will be shown counts as shown from here on.
     Each(root, [](Object& object) {
@@ -196,20 +196,25 @@ class TemplateBuilder {
   }
 
   static void ResolveFields(void* value, const DataType& type, Object& owner, Object& root) {
-    if (type.isReference) {
+    if (type.addTarget) {
       RefBase& reference = *static_cast<RefBase*>(value);
       if (reference.name_.empty()) return;
       Object* found = FindNear(reference.name_, owner, root);
-      if (found)
-        reference.object_ = found;
-      else if (!reference.object_)
+      if (found) reference.object_ = found;
+      if (!reference.object_) {
         LogError("\"{}\" refers to \"{}\", which is not in \"{}\"", owner.Name(), reference.name_, root.Name());
+        Object& missing = *new Object(root.world_, "(missing)");  // a name that nobody else finds
+        missing.active_ = false;
+        missing.Attach(&root);
+        reference.object_ = missing;
+        type.addTarget(missing);
+      }
     } else if (type.kind == DataType::Kind::Record) {
       for (const DataType::Field& field : type.fields)
         ResolveFields(static_cast<char*>(value) + field.offset, field.type(), owner, root);
     } else if (type.kind == DataType::Kind::List) {
       const DataType& element = type.element();
-      if (!element.isReference && element.kind != DataType::Kind::Record) return;
+      if (!element.addTarget && element.kind != DataType::Kind::Record) return;
       for (size_t i = 0, count = type.count(value); i < count; ++i)
         ResolveFields(type.at(value, i), element, owner, root);
     }

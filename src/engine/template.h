@@ -7,8 +7,9 @@
 //       {"use": "ui/button", "name": "Ok", "Label": {"text": "OK"}, "parts": {"Icon": {"active": false}}} ] }
 //
 // The node's own keys are name, active, position, depth, rotation, scale, use, parts, children. `use` takes in another
-// template; what stands beside it is laid over its root, and `parts` over nodes below, found by name or path. A component
-// may refer to another part by name (see Ref). Each file is read once, and every fault is reported with its place.
+// template; what stands beside it is laid over its root, and `parts` over nodes below, found by name or path. A
+// component may refer to another part by name (see Ref). Each file is read once, and every fault is reported with its
+// place.
 #pragma once
 
 #include <memory>
@@ -21,6 +22,7 @@
 
 // A setting that names another part: an object, or the component of an object. The name is looked for below the
 // component's own object, then below each parent up to the template's root; "Body/Head" is a path, "." the own object.
+// What a name doesn't lead to is reported, and a hidden stand-in takes its place: only one without a name is null.
 class RefBase {
  public:
   const std::string& Name() const { return name_; }
@@ -47,6 +49,11 @@ class Ref : public RefBase {
   T& operator*() const { return *Get(); }
   explicit operator bool() const { return Get() != nullptr; }
   Ref& operator=(Object* object) { return object_ = object, *this; }
+
+  // For a stand-in.
+  static void AddTarget(Object& object) {
+    if constexpr (!std::is_same_v<T, Object> && std::is_default_constructible_v<T>) object.Add<T>();
+  }
 };
 
 class Template {

@@ -42,7 +42,7 @@ CurrencyType GetHeroPice(Tier tier) {
 
 Tier GetHeroPiceTier(CurrencyType soulStone) {
   const Tier tier = Tier(int(soulStone) - toSoulStone);
-  return GetHeroPice(tier) == soulStone ? tier : Tier::Normal;
+  return GetHeroPice(tier) != CurrencyType::None ? tier : Tier::Normal;
 }
 
 CurrencyType GetStoneType(AttributeType attribute) {

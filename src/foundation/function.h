@@ -35,6 +35,12 @@ constexpr bool IsRecipe(CurrencyType type) {
 constexpr bool IsStone(CurrencyType type) {
   return type >= CurrencyType::HeroStone_Normal && type <= CurrencyType::HeroStone_Grass;
 }
+constexpr bool IsHeroCard(CurrencyType type) {
+  return type >= CurrencyType::Hero_Card_Normal && type <= CurrencyType::Hero_Card_Legend;
+}
+constexpr bool IsRelicCard(CurrencyType type) {
+  return type >= CurrencyType::Relic_Card_Normal && type <= CurrencyType::Relic_Card_Legend;
+}
 CurrencyType GetIngredient(CurrencyType food);  // None for anything else
 CurrencyType GetFood(CurrencyType ingredient);  // None for anything else
 CurrencyType GetHeroPice(Tier tier);            // the soul stone of a tier

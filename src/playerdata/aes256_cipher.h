@@ -7,7 +7,7 @@
 #include <string_view>
 
 namespace AES256Cipher {
-std::optional<std::string> AES_encrypt(std::string_view input,
-                                       std::string_view key);  // nothing: the key has no 32 bytes
+// Nothing if the key is of another length, or the text was not made with it.
+std::optional<std::string> AES_encrypt(std::string_view input, std::string_view key);
 std::optional<std::string> AES_decrypt(std::string_view input, std::string_view key);
 }  // namespace AES256Cipher

@@ -4,6 +4,7 @@
 
 #include "engine/log.h"
 #include "foundation/function.h"
+#include "foundation/lists.h"
 #include "playerdata/player_changes.h"
 #include "playerdata/profile_data.h"
 #include "playerdata/quest_manager.h"
@@ -36,10 +37,11 @@ auto FindHero(Deck& deck, CharacterType type) {
 void FillDecks(UserHeroData& data) {
   for (int no = 1; no <= deckCount; ++no) {
     UserHeroData::Deck& deck = data.HeroDeckDictionary[no];
-    for (int slot = 1; slot <= int(std::size(starters)); ++slot)
-      if (!deck.contains(slot))
-        deck[slot] =
-            *std::ranges::find_if(starters, [&](CharacterType type) { return FindHero(deck, type) == deck.end(); });
+    for (int slot = 1; slot <= int(std::size(starters)); ++slot) {
+      const CharacterType* missing =
+          std::ranges::find_if(starters, [&](CharacterType type) { return FindHero(deck, type) == deck.end(); });
+      if (missing != std::end(starters)) deck.TryAdd(slot, *missing);
+    }
   }
 }
 }  // namespace
@@ -154,9 +156,7 @@ void UserHeroData::UpgradeInfusionLevel(CharacterType characterType) {
 
 // ---- new marks ----
 
-bool UserHeroData::IsNewHeroCard(CharacterType type) const {
-  return std::ranges::find(NewHeroCardList, type) != NewHeroCardList.end();
-}
+bool UserHeroData::IsNewHeroCard(CharacterType type) const { return Contains(NewHeroCardList, type); }
 void UserHeroData::ClearNewHero() {
   if (NewHeroCardList.empty()) return;
   NewHeroCardList.clear();

@@ -15,7 +15,7 @@ bool CanUpgradeHero(CharacterType hero) {
   if (!row || level < 1) return false;
 
   const int awakening = heroes.GetHeroCardAwakeLevel(hero), infusion = heroes.GetHeroInfusionLevel(hero);
-  if (heroes.GetHeroCardCount(hero) >= table.GetAwakeNeedCardCount(row->Tier, awakening)) return true;
+  if (heroes.CheckAwakeHeroCard(hero)) return true;
   if (!table.IsCharacterMaxLevel(hero, row->Tier, level, awakening, infusion)) {
     const CharacterUpgradeData* price = table.GetCharacterUpgradeData(row->Tier, level);
     return price && resources.CheckCurrencyBalance(Function::GetStoneType(row->Type), price->Currency_Stone) &&

@@ -86,8 +86,8 @@ struct Hooks {
   HOOK(OpenPopup, void(std::string popup))  // one without arguments
   HOOK(ClosePopup, void(std::string popup))
   HOOK(ShowNotice, void(std::string text))
-  // These answer whether somebody shows it. If not, the game goes on as if the player had confirmed it. What a level gives
-  // flies to its counters by `confirm`; the popup then calls UseExp for the next one.
+  // These answer whether somebody shows it. If not, the game goes on as if the player had confirmed it. What a level
+  // gives flies to its counters by `confirm`; the popup then calls UseExp for the next one.
   HOOK(ShowLevelUp, bool(int newLevel, std::function<void()> confirm))
   HOOK(ShowRewards, bool(RewardLists rewards, std::string eventName, std::function<void()> endCallback))
 
@@ -98,7 +98,9 @@ struct Hooks {
   HOOK(ActiveParticle, void(CurrencyType type))  // one has arrived
 
   // ---- lessons ----
-  HOOK(CheckOnEnterOutGamePage, void(bool onStart))  // looks for what is to be taught or offered now
+  // Looks for what is to be taught or offered now. The restaurant's opening ends with this question, so one that comes
+  // earlier can be ignored.
+  HOOK(CheckOnEnterOutGamePage, void(bool onStart))
 
   // ---- the game's servers ----
   HOOK(SendLvUpLog, void())
@@ -113,8 +115,8 @@ struct Hooks {
   HOOK(ReadyRewardedAd, void(bool ready))
   HOOK(LogDesignEvent, void(std::string eventName, float value))
   HOOK(SendEvent, void(std::string name))
-  HOOK(CheckNotificationPermissionStatus, void(std::function<void(bool allowed)> answer))  // allowed
-  HOOK(CheckPermissionStatus, int())                                                       // 1, which is granted
+  HOOK(CheckNotificationPermissionStatus, void(std::function<void(bool allowed)> answer))
+  HOOK(CheckPermissionStatus, int())  // 1: granted
   HOOK(CancelAllNotification, void())
 };
 #undef HOOK

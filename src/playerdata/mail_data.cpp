@@ -74,7 +74,7 @@ void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& info) {
 void UserMailData::RefreshReceivedRewardMailInfoList() {
   const auto isOver = [now = ToUtc(Now())](const auto& mail) { return mail.EndTime < now; };
   std::erase_if(ReceivedRewardInfoList, isOver);
-  std::erase_if(LocalRewardInfoList, isOver);
+  if (std::erase_if(LocalRewardInfoList, isOver)) Changed(PlayerTopic::Mail)();
 }
 
 void UserMailData::SetLastRewardMailTime(int time) {

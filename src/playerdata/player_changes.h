@@ -8,24 +8,24 @@
 #include "engine/signal.h"
 
 enum class PlayerTopic {
-  Level,           // also what a level opens: talents, relic slots, packages
-  Exp,             //
-  Name,            // with its effect
-  ProfileImage,    // and the frame
-  ProfileNoti,     // new pictures, frames and name effects; the free change of the name
-  Music,           // switched on or off
-  Heroes,          // cards, levels, new marks
-  Deck,            // another one was chosen, or its heroes changed: the restaurant's staff follows
-  DeckName,        //
+  Level,  // also what a level opens: talents, relic slots, packages
+  Exp,
+  Name,          // with its effect
+  ProfileImage,  // and the frame
+  ProfileNoti,   // new pictures, frames and name effects; the free change of the name
+  Music,         // switched on or off
+  Heroes,        // cards, levels, new marks
+  Deck,          // another one was chosen, or its heroes changed: the restaurant's staff follows
+  DeckName,
   Relics,          // owned, equipped, new marks
   Food,            // a dish was learnt: the restaurant sends a customer
   Packages,        // how often each can still be bought
   SpecialRecruit,  // its offers came or went
   CrystalJar,      // its state and contents
-  Mail,            //
-  Attendance,      //
-  Tower,           // the rank in it
-  Rift,            // rank, level and points of the week
+  Mail,
+  Attendance,
+  Tower,  // the rank in it
+  Rift,   // rank, level and points of the week
   Count
 };
 

@@ -9,6 +9,7 @@
 #include "foundation/time_manager.h"
 #include "playerdata/hooks.h"
 #include "playerdata/player_changes.h"
+#include "playerdata/profile_data.h"
 #include "playerdata/quest_data.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/resource_manager.h"
@@ -23,9 +24,6 @@
 #include "tables/talent.h"
 
 namespace {
-constexpr const char* defaultImage = "Default_0001";
-constexpr const char* defaultFrame = "Frame_Default";
-constexpr const char* defaultName = "Name_Default";
 constexpr StageType dailyDungeons[] = {StageType::Dungeon_Gold, StageType::Dungeon_Ingredient, StageType::Dungeon_Stone,
                                        StageType::Dungeon_Rift};
 
@@ -47,9 +45,9 @@ void UserData::AfterLoad() {
     std::ranges::replace(InstallTime, 'T', ' ');
     InstallTime += " UTC";
   }
-  if (ProfileImageID.empty()) ProfileImageID = defaultImage;
-  if (ProfileFrameID.empty()) ProfileFrameID = defaultFrame;
-  if (ProfileNameID.empty()) ProfileNameID = defaultName;
+  if (ProfileImageID.empty()) ProfileImageID = "Default_0001";
+  if (ProfileFrameID.empty()) ProfileFrameID = UserProfileData::defaultFrame;
+  if (ProfileNameID.empty()) ProfileNameID = UserProfileData::defaultName;
   if (Level < 1) Level = 1;
   if (SelectedStageNo < 1) SelectedStageNo = 1;
   for (const StageType dungeon : dailyDungeons) {

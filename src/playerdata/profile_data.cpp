@@ -12,8 +12,6 @@
 #include "tables/profile.h"
 
 namespace {
-constexpr const char *defaultFrame = "Frame_Default", *defaultName = "Name_Default";
-
 bool HasAllHeroes(const std::string& tierName) {
   const auto tier = Parse<Tier>(tierName);
   return tier && std::ranges::all_of(Table_Character::Instance()->GetCharacterList(*tier), [](CharacterType hero) {

@@ -10,6 +10,8 @@
 #include "playerdata/save_data.h"
 
 struct UserProfileData : SaveData {
+  static constexpr const char *defaultFrame = "Frame_Default", *defaultName = "Name_Default";
+
   std::vector<std::string> NewProfileAvatarList;
   std::vector<std::string> ProfileFrameList, NewProfileFrameList;
   std::vector<std::string> ProfileNameList, NewProfileNameList;

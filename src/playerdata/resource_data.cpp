@@ -39,10 +39,11 @@ bool Take(ObscuredBigInteger& entry, BigInteger& needed) {
   return taken == had;
 }
 
-// Points come back from the moment when the energy fell below its cap.
-void FollowEnergy(const BigInteger& before, const BigInteger& after) {
-  const BigInteger cap = UserDataManager::UserResourceData.GetCurrency(EnergyMax);
-  if (after >= cap) return;
+// Points come back from the moment when the energy on the counter fell below its cap.
+void FollowEnergy(const BigInteger& before) {
+  const UserResourceData& resources = UserDataManager::UserResourceData;
+  const BigInteger cap = resources.GetCurrency(EnergyMax);
+  if (resources.GetCurrency(Energy) >= cap) return;
   if (before >= cap) UserDataManager::SetEnergyRefillTime(TimeManager::GetCurrentTime(false));
   if (!UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill))
     UserScheduleManager::ActiveEnergyRefillTimer();
@@ -51,7 +52,7 @@ void FollowEnergy(const BigInteger& before, const BigInteger& after) {
 // The effects that single currencies have elsewhere.
 void AfterGain(UserResourceData& resources, CurrencyType type, const BigInteger& amount) {
   switch (type) {
-    case Energy: return FollowEnergy(resources.GetCurrency(Energy) - amount, resources.GetCurrency(Energy));
+    case Energy: return FollowEnergy(resources.GetCurrency(Energy) - amount);
     case Exp: {  // becomes levels, and never stays an amount
       const int gained = resources.GetCurrency(Exp).ToInt();
       resources.CurrencyDictionary[Exp] = BigInteger();
@@ -82,7 +83,6 @@ void AfterSpend(CurrencyType type, const BigInteger& amount, const std::string& 
     case Gold: QuestManager::SendUserEventAction(UserEventType::UseGold, amount); break;
     case Gem: QuestManager::SendUserEventAction(UserEventType::UseGem, amount); break;
     case Crystal: QuestManager::SendUserEventAction(UserEventType::UseCrystal, amount); break;
-    case Energy: FollowEnergy(before, after); break;
     case DailyQuestPoint: QuestManager::SendQuestRefresh(QuestType::DailyQuest); break;
     default: break;
   }
@@ -191,6 +191,7 @@ void UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& 
     return answer(false);
   }
 
+  const BigInteger shown = GetCurrency(currencyType);
   BigInteger needed = amount;
   if (ObscuredBigInteger* main = CurrencyDictionary.Find(currencyType)) Take(*main, needed);
   if (auto* shares = DelayedCurrencyDictionary2.Find(currencyType))
@@ -200,6 +201,7 @@ void UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& 
     while (needed > 0 && !earned->empty() && Take(earned->back(), needed)) earned->pop_back();
 
   UserResourceManager::RefreshResource(currencyType);
+  if (currencyType == Energy) FollowEnergy(shown);
   AfterSpend(currencyType, amount, eventName, before, GetRealCurrency(currencyType));
   Save(true);
   answer(true);
@@ -211,7 +213,7 @@ void UserResourceData::RemoveCurrency(CurrencyType currencyType, const BigIntege
   if (ObscuredBigInteger* main = CurrencyDictionary.Find(currencyType)) Take(*main, needed);
   if (auto* shares = DelayedCurrencyDictionary2.Find(currencyType))
     for (auto& [id, share] : *shares) Take(share, needed);
-  if (currencyType == Energy) FollowEnergy(before, GetCurrency(Energy));
+  if (currencyType == Energy) FollowEnergy(before);
   UserResourceManager::RefreshResource(currencyType);
   Save(false);
 }

@@ -313,8 +313,8 @@ void UserShopData::SetTimeOverCrystalJar() {
 namespace {
 using enum CurrencyType;
 
-bool IsHeroCard(CurrencyType type) { return type >= Hero_Card_Normal && type <= Hero_Card_Legend; }
-bool IsRelicCard(CurrencyType type) { return type >= Relic_Card_Normal && type <= Relic_Card_Legend; }
+using Function::IsHeroCard, Function::IsRelicCard;
+
 CurrencyType KindOf(CurrencyType type) { return IsHeroCard(type) ? Hero : IsRelicCard(type) ? Relic : type; }
 
 // The rows from which a slot is drawn.

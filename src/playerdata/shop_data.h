@@ -35,13 +35,14 @@ struct UserShopData : SaveData {
   int ActiveCrystalJarState = 0;  // 1: filling; 2: full, and on offer for a while
   ObscuredInteger CrystalJar;     // how many of the jar's products were bought
   int Version = 0;
-  ObscuredInteger SpecialRecruitGoldCount, SpecialRecruitLevel = 1, SpecialRecruitExp;
-  ObscuredBigInteger SpecialRecruitPityCount;
-  bool IsSpecialRecruitState = false;  // offers are open
+  ObscuredInteger SpecialRecruitGoldCount;  // first picks ever made: they raise the price
+  ObscuredInteger SpecialRecruitLevel = 1, SpecialRecruitExp;
+  ObscuredBigInteger SpecialRecruitPityCount;  // what was paid since the last reward for patience
+  bool IsSpecialRecruitState = false;          // offers are open
   OrderedMap<int, HeroRecruitSpecialData> HeroSpecialRecruitDataDictionary;
   OrderedMap<CurrencyType, ObscuredInteger> GotchaCountDictionary;
   OrderedMap<InAppProduct, int> InAppPurchaseDictionary;  // bought, but not handed out yet
-  int ViewAdsCount = 0;
+  int ViewAdsCount = 0;                                   // towards the offer to remove them
   OrderedMap<std::string, int> PackageRemainCountDictionary;
   std::vector<InAppProduct> HeroGrowthShowList;  // the one shown last is the last
   OrderedMap<std::string, int> BuyInAppProductList;
@@ -62,10 +63,11 @@ struct UserShopData : SaveData {
   void SetSpecialRecruitState(bool isSpecialRecruitState);
   bool EnableSpecialRecruit() const;  // the next one can be paid
   const HeroRecruitSpecialData* GetHeroSpecialRecruitData(int no) const;
+  // Takes an offer, `mul` times its cards. The caller has paid the price.
   void SetHeroSpecialRecruitSelected(int no, int mul, const BigInteger& price);
   void AddSpecialRecruitExp(const BigInteger& price);
   void AddSpecialRecruitGoldCount();
-  bool UseSpecialRecruitPityCount(std::function<void()> endCallback);
+  bool UseSpecialRecruitPityCount(std::function<void()> endCallback);  // the reward for patience; false: not yet
 
   // ---- recruits by ticket ----
   int GetGotchaCount(CurrencyType type) const;
@@ -92,6 +94,7 @@ struct UserShopData : SaveData {
   void ResetRemainPackageCount(const std::string& shopID);
 
   // ---- products that were paid and wait to be handed out ----
+  // `addRefillCount`: its package can be bought once more.
   void AddInAppPurchase(InAppProduct inAppProduct, int count, bool addRefillCount);
   bool IsInAppPurchase(InAppProduct inAppProduct) const { return GetInAppPurchaseCount(inAppProduct) > 0; }
   int GetInAppPurchaseCount(InAppProduct inAppProduct) const;
@@ -107,7 +110,7 @@ struct UserShopData : SaveData {
   // ---- daily shop: slots 1 to 6 ----
   void ResetDailyShopInfo();
   void ResetDailyShopCount();
-  void AddData(int no);
+  void AddData(int no);  // draws a new offer
   const DailyShopData* GetDailyShopInfo(int no);
   bool SoldOutDailyShopItem(int no);  // false if it was sold out before
   void UseResetCount(bool ads);

@@ -96,6 +96,7 @@ void UserDataManager::Load(std::function<void()> complete) {
     if (!saveLoad_.LoadData(part)) missing.push_back(&part);
   for (const SaveInfo* part : missing) part->initialize(part->UserSaveData);
   for (const SaveInfo& part : Parts()) part.afterLoad(part.UserSaveData);
+  isClosed_ = false;
   if (complete) complete();
 }
 

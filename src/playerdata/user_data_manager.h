@@ -208,7 +208,8 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
 
   NorvaneSaveLoad saveLoad_;
   static inline bool saveNow_ = false;  // a direct save waits for the end of the frame
-  bool enableSave_ = false, isClosed_ = false;
+  bool enableSave_ = false;
+  bool isClosed_ = true;  // nothing was loaded that could be saved, or nothing may be saved any more
   float importantTime_ = 0, allTime_ = 0, backupTime_ = 0;
 
   static ::UserData& UserData;

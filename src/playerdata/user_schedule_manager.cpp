@@ -91,7 +91,9 @@ void UserScheduleManager::ActiveEnergyRefillTimer() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   Run(EnergyRefill, resources.GetCurrency(CurrencyType::Energy) < resources.GetCurrency(CurrencyType::EnergyMax));
 }
-void UserScheduleManager::ActiveShopRefillTimer() { Run(ShopRefill, UserDataManager::CheckRunningShopRefillTime()); }
+void UserScheduleManager::ActiveShopRefillTimer() {
+  Run(ShopRefill, !UserDataManager::GetShopRefillDictionary().empty());  // also for what came while the game was closed
+}
 void UserScheduleManager::ActiveSpecialRecruit() {
   if (UserDataManager::UserShopData.IsSpecialRecruitState) Run(SpecialRecruit);
 }

@@ -109,15 +109,16 @@ void Table_Dungeon::Initialize() {
                                         {row.RewardType04, row.RewardCount04},
                                         {row.RewardType05, row.RewardCount05}});
   for (TableDungeonData_Variable& row : DungeonData_Variable) row.Initialize();
-  IndexRows(variables_, DungeonData_Variable, [](auto& row) { return row.Variable; }, [&](auto& row) {
-    DebugErrorLog(fmt::format("Table_Dungeon Rift Variable Error : {}", row.Variable));
-  });
-  IndexRows(floors_, DungeonData_Tower, [](auto& row) { return row.Stage; },
-            [&](auto& row) { DebugErrorLog(fmt::format("Table_Dungeon Tower Error : {}", row.Stage)); });
+  IndexRows(variables_, DungeonData_Variable, &TableDungeonData_Variable::Variable,
+            [&](auto& row) { DebugErrorLog(fmt::format("Table_Dungeon Rift Variable Error : {}", row.Variable)); });
+  IndexRows(
+      floors_, DungeonData_Tower, [](auto& row) { return row.Stage; },
+      [&](auto& row) { DebugErrorLog(fmt::format("Table_Dungeon Tower Error : {}", row.Stage)); });
   for (const int floor : floors_.Keys()) DungeonTowerMaxLevel = std::max(DungeonTowerMaxLevel, floor);
   for (TableDungeonData_TowerReward& row : DungeonData_TowerReward) row.Initialize();
-  IndexRows(towerRewards_, DungeonData_TowerReward, [](auto& row) { return row.No; },
-            [&](auto& row) { DebugErrorLog(fmt::format("Table_Dungeon Tower Reward Error : {}", row.No)); });
+  IndexRows(
+      towerRewards_, DungeonData_TowerReward, [](auto& row) { return row.No; },
+      [&](auto& row) { DebugErrorLog(fmt::format("Table_Dungeon Tower Reward Error : {}", row.No)); });
 }
 
 int Table_Dungeon::GetDungeonMaxLevel(StageType stageType) const {

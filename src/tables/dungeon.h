@@ -86,11 +86,13 @@ class Table_Dungeon : public Table<Table_Dungeon> {
          DungeonData_TowerReward)
   void Initialize() override;
 
-  const TableDungeonData* GetTableDungeonData(StageType stageType, int lv) const { return FindRow(levels_, stageType, lv); }
+  const TableDungeonData* GetTableDungeonData(StageType stageType, int lv) const {
+    return FindRow(levels_, stageType, lv);
+  }
   int GetDungeonMaxLevel(StageType stageType) const;
   bool IsOpenDungeonCondition(StageType dungeonType, int lv) const;  // by the stages that the player has cleared
   bool IsOpenDungen(StageType dungeonType, int lv) const;            // and by the dungeon levels
-  const TableDungeonData_Variable* GetDungeonVariable(const std::string& variable) const {
+  const TableDungeonData_Variable* GetDungeonVariable(std::string_view variable) const {
     return FindRow(variables_, variable);
   }
   BigInteger GetDungeonRiftPoint(int stageNo) const;
@@ -103,7 +105,7 @@ class Table_Dungeon : public Table<Table_Dungeon> {
  private:
   OrderedMap<StageType, RowMap<int, TableDungeonData>> levels_;
   OrderedMap<StageType, int> lastLevels_;
-  RowMap<std::string, TableDungeonData_Variable> variables_;
+  RowMap<std::string_view, TableDungeonData_Variable> variables_;
   RowMap<int, TableDungeonData_Tower> floors_;
   RowMap<int, TableDungeonData_TowerReward> towerRewards_;
 };

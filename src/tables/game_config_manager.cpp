@@ -1,5 +1,6 @@
 #include "tables/game_config_manager.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "engine/assets.h"
@@ -15,6 +16,6 @@ void GameConfigManager::Load(std::function<void()> complete) {
   const bool hasOwn = !pack.empty() && std::filesystem::exists(own);
   if (const auto file = DataFile::Load(hasOwn ? own : AssetPath("tables/GameConfigManager.json")); file && file->Root())
     Read(*this, *file->Root());
-  Function::stageCount = StageCount;
+  Function::stageCount = std::max(StageCount, 1);
   SceneSingleton::Load(std::move(complete));
 }

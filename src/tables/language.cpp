@@ -17,10 +17,13 @@ void Table_Language::Initialize() {
   Table::Initialize();
   texts_.clear();
   // This order decides which row of a repeated key counts.
-  for (std::vector<LanguageCommon>* list :
-       {&Tutorial, &UI, &Mail, &Noti, &Profile, &Currency, &CurrencyDesc, &Chapter, &CharacterComment, &Stage, &Character,
-        &AwakeAbility, &CharacterSkill, &PassiveSkill, &Debuff, &Relic, &RelicDesc, &RelicType, &Food, &FoodDesc,
-        &FacilityName, &FacilityDesc, &Speech, &Quest, &Achievement, &Tips, &Update})
+  for (std::vector<LanguageCommon>* list : {&Tutorial,         &UI,           &Mail,         &Noti,
+                                            &Profile,          &Currency,     &CurrencyDesc, &Chapter,
+                                            &CharacterComment, &Stage,        &Character,    &AwakeAbility,
+                                            &CharacterSkill,   &PassiveSkill, &Debuff,       &Relic,
+                                            &RelicDesc,        &RelicType,    &Food,         &FoodDesc,
+                                            &FacilityName,     &FacilityDesc, &Speech,       &Quest,
+                                            &Achievement,      &Tips,         &Update})
     for (const LanguageCommon& row : *list)
       if (!texts_.emplace(row.Key, &row).second)
         LogManager::DebugLogError(fmt::format("The key '{}' is duplicated.", row.Key));
@@ -31,15 +34,19 @@ const LanguageCommon* Table_Language::Find(std::string_view key) const {
   return found == texts_.end() ? nullptr : found->second;
 }
 
-std::string Table_Language::GetLanguage(std::string_view key) const {
-  const LanguageCommon* row = Find(key);
-  return row ? row->GetLanguage() : "-";
+namespace {
+const std::string missing = "-";
 }
 
-std::string Table_Language::GetLanguage(std::string_view key, LanguageType languageType) const {
+const std::string& Table_Language::GetLanguage(std::string_view key) const {
+  const LanguageCommon* row = Find(key);
+  return row ? row->GetLanguage() : missing;
+}
+
+const std::string& Table_Language::GetLanguage(std::string_view key, LanguageType languageType) const {
   if (const LanguageCommon* row = Find(key)) return row->GetLanguage(languageType);
   LogManager::DebugLogError("The specified localization key does not exist.");
-  return "-";
+  return missing;
 }
 
 std::string Table_Language::GetTierLanguage(Tier tier) const {
@@ -86,9 +93,9 @@ std::string WithoutForm(std::string_view placeholder) {
 }
 
 void CheckTag(std::string_view tag, std::string_view id, std::string_view text) {
-  static constexpr std::string_view colors[] = {"aqua",   "black", "blue",   "brown", "cyan",   "darkblue", "fuchsia", "green",
-                                                "grey",   "lime",  "magenta", "maroon", "navy",  "olive",    "orange",  "purple",
-                                                "red",    "silver", "teal",  "white", "yellow", "lightblue"};
+  static constexpr std::string_view colors[] = {
+      "aqua",   "black", "blue",  "brown",  "cyan",   "darkblue", "fuchsia", "green", "grey",  "lime",   "magenta",
+      "maroon", "navy",  "olive", "orange", "purple", "red",      "silver",  "teal",  "white", "yellow", "lightblue"};
   const std::string lower = Lower(tag);
   const int blanks = Count(tag, ' '), equals = Count(tag, '=');
   if (lower.find("sprite") != std::string::npos) {
@@ -111,8 +118,9 @@ void CheckTag(std::string_view tag, std::string_view id, std::string_view text) 
     if (blanks) Report("[color] space", id, text);
     if (equals == 1) {
       const std::string value = lower.substr(lower.find('=') + 1);
-      const bool good = Count(plain, IsLower) == 5 ? tag.starts_with("color")
-                                                   : std::find(std::begin(colors), std::end(colors), value) != std::end(colors);
+      const bool good = Count(plain, IsLower) == 5
+                            ? tag.starts_with("color")
+                            : std::find(std::begin(colors), std::end(colors), value) != std::end(colors);
       if (!good) Report("[color] char", id, text);
     } else if (tag != "/color") {
       Report("[color] equal", id, text);
@@ -121,7 +129,8 @@ void CheckTag(std::string_view tag, std::string_view id, std::string_view text) 
 }
 }  // namespace
 
-void LanguageTableCheck::CheckString(std::string_view id, std::string_view text, const std::vector<std::string>& findList) {
+void LanguageTableCheck::CheckString(std::string_view id, std::string_view text,
+                                     const std::vector<std::string>& findList) {
   for (const std::string& mark : findList) {
     if (mark == "～" && text.find(mark) != std::string_view::npos) Report("[{~}] space", id, text);
     if (mark != "<" && mark != "{") continue;
@@ -140,7 +149,8 @@ void LanguageTableCheck::CheckString(std::string_view id, std::string_view text,
   }
 }
 
-void LanguageTableCheck::FormatCheck(std::string_view ID, std::string_view text, const std::vector<std::string>& numberList) {
+void LanguageTableCheck::FormatCheck(std::string_view ID, std::string_view text,
+                                     const std::vector<std::string>& numberList) {
   std::vector<std::string> found;
   for (const std::string_view piece : PiecesAfter(text, "{")) {
     const size_t end = piece.find('}');

@@ -11,7 +11,9 @@ struct LanguageCommon {
   FIELDS(Key, KOR, ENG)
 
   const std::string& GetLanguage() const;  // in the chosen language
-  const std::string& GetLanguage(LanguageType languageType) const { return languageType == LanguageType::KOR ? KOR : ENG; }
+  const std::string& GetLanguage(LanguageType languageType) const {
+    return languageType == LanguageType::KOR ? KOR : ENG;
+  }
 };
 
 class Table_Language : public Table<Table_Language> {
@@ -20,13 +22,13 @@ class Table_Language : public Table<Table_Language> {
       Character, CharacterComment, CharacterSkill, PassiveSkill, Debuff, Relic, RelicDesc, RelicType, Food, FoodDesc,
       FacilityName, FacilityDesc, Speech, Quest, Achievement, Tips, Update;
   FIELDS(Tutorial, UI, Mail, Noti, Profile, Currency, CurrencyDesc, Chapter, Stage, AwakeAbility, Character,
-         CharacterComment, CharacterSkill, PassiveSkill, Debuff, Relic, RelicDesc, RelicType, Food, FoodDesc, FacilityName,
-         FacilityDesc, Speech, Quest, Achievement, Tips, Update)
+         CharacterComment, CharacterSkill, PassiveSkill, Debuff, Relic, RelicDesc, RelicType, Food, FoodDesc,
+         FacilityName, FacilityDesc, Speech, Quest, Achievement, Tips, Update)
   void Initialize() override;
 
   // A key without a text gives "-".
-  std::string GetLanguage(std::string_view key) const;
-  std::string GetLanguage(std::string_view key, LanguageType languageType) const;  // reports a missing key
+  const std::string& GetLanguage(std::string_view key) const;
+  const std::string& GetLanguage(std::string_view key, LanguageType languageType) const;  // reports a missing key
   bool HasLanguage(std::string_view key) const { return Find(key) != nullptr; }
   std::string GetTierLanguage(Tier tier) const;  // in the tier's colour
 

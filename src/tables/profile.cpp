@@ -9,14 +9,14 @@ TABLE(Table_Tips)
 
 void Table_Profile::Initialize() {
   Table::Initialize();
-  pictures_.clear();
-  for (const TableProfileData& row : ProfileData)
-    if (!pictures_.TryAdd(row.ProfileID, row.Value)) DebugErrorLog("Table Profile Error : " + row.ProfileID);
+  IndexRows(pictures_, ProfileData, &TableProfileData::ProfileID,
+            [&](auto& row) { DebugErrorLog("Table Profile Error : " + row.ProfileID); });
   Load(frames_, Frame, "Frame");
   Load(names_, Name, "Name");
 }
 
-void Table_Profile::Load(Decorations& decorations, const std::vector<TableProfileDecorateData>& rows, std::string_view name) {
+void Table_Profile::Load(Decorations& decorations, const std::vector<TableProfileDecorateData>& rows,
+                         std::string_view name) {
   decorations = {};
   for (const TableProfileDecorateData& row : rows) {
     const bool isNew = decorations.byID.TryAdd(row.ProfileID, &row);
@@ -26,9 +26,10 @@ void Table_Profile::Load(Decorations& decorations, const std::vector<TableProfil
   }
 }
 
-std::string Table_Profile::GetProfileVaule(const std::string& profileID) const {
-  const std::string* value = pictures_.Find(profileID);
-  return value ? *value : "";
+const std::string& Table_Profile::GetProfileVaule(std::string_view profileID) const {
+  static const std::string none;
+  const TableProfileData* row = FindRow(pictures_, profileID);
+  return row ? row->Value : none;
 }
 
 const std::vector<std::string>& Table_Profile::Decorations::With(ProfileConditionType type) const {

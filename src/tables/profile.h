@@ -24,34 +24,43 @@ class Table_Profile : public Table<Table_Profile> {
   FIELDS(ProfileData, Frame, Name)
   void Initialize() override;
 
-  std::vector<std::string> GetProfileIdList() const { return pictures_.Keys(); }
-  std::string GetProfileVaule(const std::string& profileID) const;  // "" for an unknown one
+  std::vector<std::string> GetProfileIdList() const { return IDs(pictures_); }
+  const std::string& GetProfileVaule(std::string_view profileID) const;  // "" for an unknown one
 
-  const TableProfileDecorateData* GetTableProfileFrameData(const std::string& profileID) const { return FindRow(frames_.byID, profileID); }
+  const TableProfileDecorateData* GetTableProfileFrameData(std::string_view profileID) const {
+    return FindRow(frames_.byID, profileID);
+  }
   const TableProfileDecorateData* GetTableProfileFrameData(int index) const { return FindRow(frames_.byIndex, index); }
   const std::vector<std::string>& GetProfileFrameKeyList(ProfileConditionType type) const { return frames_.With(type); }
-  std::vector<std::string> GetProfileFrameKeyList() const { return frames_.byID.Keys(); }
-  const TableProfileDecorateData* GetTableProfileNameData(const std::string& profileID) const { return FindRow(names_.byID, profileID); }
+  std::vector<std::string> GetProfileFrameKeyList() const { return IDs(frames_.byID); }
+  const TableProfileDecorateData* GetTableProfileNameData(std::string_view profileID) const {
+    return FindRow(names_.byID, profileID);
+  }
   const TableProfileDecorateData* GetTableProfileNameData(int index) const { return FindRow(names_.byIndex, index); }
   const std::vector<std::string>& GetProfileNameKeyList(ProfileConditionType type) const { return names_.With(type); }
-  std::vector<std::string> GetProfileNameKeyList() const { return names_.byID.Keys(); }
+  std::vector<std::string> GetProfileNameKeyList() const { return IDs(names_.byID); }
 
  private:
   struct Decorations {
-    RowMap<std::string, TableProfileDecorateData> byID;
+    RowMap<std::string_view, TableProfileDecorateData> byID;
     RowMap<int, TableProfileDecorateData> byIndex;
     OrderedMap<ProfileConditionType, std::vector<std::string>> byCondition;
     const std::vector<std::string>& With(ProfileConditionType type) const;  // empty where none has the condition
   };
   void Load(Decorations& decorations, const std::vector<TableProfileDecorateData>& rows, std::string_view name);
-  OrderedMap<std::string, std::string> pictures_;
+  static std::vector<std::string> IDs(const auto& map) {
+    std::vector<std::string> ids;
+    for (const auto& [id, row] : map) ids.emplace_back(id);
+    return ids;
+  }
+  RowMap<std::string_view, TableProfileData> pictures_;
   Decorations frames_, names_;
 };
 
 struct TableTipData {
   int ID = 0;
-  std::string Text;      // its key
-  CurrencyType Type{};   // Hero: beside a hero's picture; ETC: beside one of the loading screen's own
+  std::string Text;     // its key
+  CurrencyType Type{};  // Hero: beside a hero's picture; ETC: beside one of the loading screen's own
   int ImgIndex = 0;
   FIELDS(ID, Text, Type, ImgIndex)
 };

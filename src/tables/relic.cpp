@@ -7,6 +7,7 @@
 
 #include "foundation/log_manager.h"
 #include "foundation/text_format.h"
+#include "tables/ability_text.h"
 #include "tables/language.h"
 
 TABLE(Table_Relic)
@@ -37,7 +38,7 @@ std::string TableRelicItemData::DefaultAbilityTitle() const {
   if (!IsByElement(DefaultAbility)) return title;
   const auto element = [](const std::string& name) {
     const auto type = Parse<AttributeType>(name);
-    return type ? Table_Language::Instance()->GetLanguage("Type_" + ::Name(*type)) : std::string();
+    return type ? Function::GetTypeLanguage(*type) : std::string();
   };
   std::string elements = element(DefaultTarget01);
   if (!DefaultTarget02.empty()) elements += "/" + element(DefaultTarget02);

@@ -20,8 +20,8 @@ void TableShopPackageData::Initialize() {
 }
 
 bool TableShopPackageData::CheckCondition(InAppProduct inAppProduct, int conditions) const {
-  if (inAppProduct < InAppProduct::Shop_Package_HeroGrowth_Free || inAppProduct > InAppProduct::Shop_Package_HeroGrowth_09 ||
-      Condition.empty())
+  if (inAppProduct < InAppProduct::Shop_Package_HeroGrowth_Free ||
+      inAppProduct > InAppProduct::Shop_Package_HeroGrowth_09 || Condition.empty())
     return false;
   for (size_t from = 0; from <= Condition.size();) {
     const size_t comma = std::min(Condition.find(',', from), Condition.size());
@@ -94,17 +94,19 @@ void Table_Shop::Initialize() {
     keysByStore_.TryAdd(row.AOSKey, &row);
     keysByStore_.TryAdd(row.iOSKey, &row);
   }
-  IndexRows(ratios_, GotchaRatio, [](auto& row) { return row.RewardType; },
-            [&](auto& row) { report("GotchaRatio {}", Name(row.RewardType)); });
+  IndexRows(
+      ratios_, GotchaRatio, [](auto& row) { return row.RewardType; },
+      [&](auto& row) { report("GotchaRatio {}", Name(row.RewardType)); });
   dailies_.clear();
   for (const TableDailyShopData& row : DailyShopData)
     if (!dailies_[row.No].TryAdd(row.ItemNo, &row)) report("DailyShopData - {}_{}", row.No, row.ItemNo);
-  IndexRows(pities_, PitySystem, [](auto& row) { return row.RewardType; },
-            [&](auto& row) { report("PitySystem {}", Name(row.RewardType)); });
-  IndexRows(packages_, ShopPackageData, [](auto& row) { return row.ShopID; },
+  IndexRows(
+      pities_, PitySystem, [](auto& row) { return row.RewardType; },
+      [&](auto& row) { report("PitySystem {}", Name(row.RewardType)); });
+  IndexRows(packages_, ShopPackageData, &TableShopPackageData::ShopID,
             [&](auto& row) { report("ShopPackgeData {}", row.ShopID); });
   for (TableShopPackageData& row : ShopPackageData) row.Initialize();
-  IndexRows(prices_, ShopPriceData, [](auto& row) { return row.ShopID; },
+  IndexRows(prices_, ShopPriceData, &TableShopPriceData::ShopID,
             [&](auto& row) { report("ShopPriceData {}", row.ShopID); });
   for (TableShopPriceData& row : ShopPriceData) {
     if (row.PriceType != CurrencyType::InApp) row.Price = ReadAmount(row.PriceValue);
@@ -119,27 +121,30 @@ void Table_Shop::Initialize() {
   indexLevels(specialRatios_, GotchaRatio_Special, MaxSpecialGotchaRatioLevel, level, "GotchaRatio_Special {}");
   indexLevels(specialCards_, GotchaCardCount_Special, MaxSpecialGotchaCardCountLevel, level, "GotchaSpecialCount {}");
   MaxSpecialGotchaGoldCount = 0;
-  indexLevels(specialGolds_, GotchaSpecialGold, MaxSpecialGotchaGoldCount, [](auto& row) { return row.Count; },
-              "GotchaSpecialGold {}");
+  indexLevels(
+      specialGolds_, GotchaSpecialGold, MaxSpecialGotchaGoldCount, [](auto& row) { return row.Count; },
+      "GotchaSpecialGold {}");
   for (TableGotchaSpecialGold& row : GotchaSpecialGold) row.Value = ReadAmount(row.Cost);
   exchanges_.clear();
   for (const TableExchangeData& row : ExchangeShopData)
     if (!exchanges_[row.Page].TryAdd(row.No, &row)) report("Exchange {}_{}", row.Page, row.No);
 }
 
-std::string Table_Shop::GetShopID(InAppProduct inAppProduct) const {
+const std::string& Table_Shop::GetShopID(InAppProduct inAppProduct) const {
+  static const std::string none;
   const TableShopKeyData* row = FindRow(keys_, inAppProduct);
-  return row ? row->ShopID : "";
+  return row ? row->ShopID : none;
 }
-std::string Table_Shop::GetProductID(InAppProduct inAppProduct) const {
+const std::string& Table_Shop::GetProductID(InAppProduct inAppProduct) const {
+  static const std::string none;
   const TableShopKeyData* row = FindRow(keys_, inAppProduct);
-  return row ? row->AOSKey : "";
+  return row ? row->AOSKey : none;
 }
-InAppProduct Table_Shop::GetInAppProduct_ShopID(const std::string& shopID) const {
+InAppProduct Table_Shop::GetInAppProduct_ShopID(std::string_view shopID) const {
   const TableShopKeyData* row = FindRow(keysByShop_, shopID);
   return row ? row->Key : InAppProduct::None;
 }
-InAppProduct Table_Shop::GetInAppProduct_ProductID(const std::string& productID) const {
+InAppProduct Table_Shop::GetInAppProduct_ProductID(std::string_view productID) const {
   const TableShopKeyData* row = FindRow(keysByStore_, productID);
   return row ? row->Key : InAppProduct::None;
 }

@@ -55,8 +55,8 @@ struct TableShopPackageData {
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{}, RewardType05{};
   std::string RewardValue01, RewardValue02, RewardValue03, RewardValue04, RewardValue05;
   FIELDS(ShopID, PriceType, PriceValue, Period, Cooltime, BuyCount, Condition, Refill, TotalBuyCount, RewardType01,
-         RewardType02, RewardType03, RewardType04, RewardType05, RewardValue01, RewardValue02, RewardValue03, RewardValue04,
-         RewardValue05)
+         RewardType02, RewardType03, RewardType04, RewardType05, RewardValue01, RewardValue02, RewardValue03,
+         RewardValue04, RewardValue05)
 
   void Initialize();
   // Whether a hero-growth package may be offered after this running stage.
@@ -87,6 +87,7 @@ struct TableDailyShopData {
   FIELDS(No, ItemNo, Ratio, PriceType, PriceValue, RewardType, RewardValue_Min, RewardValue_Max)
 };
 
+// Page 1 gives a random hero of a tier, page 2 either the first reward or cards of a chosen hero, page 3 a currency.
 struct TableExchangeData {
   int Page = 0, No = 0;
   CurrencyType PriceType{};
@@ -126,7 +127,8 @@ struct TableGotchaRatio_Special {
 
 struct TableGotchaCardCount_Special {
   int Level = 0;
-  int Normal_Min = 0, Normal_Max = 0, Rare_Min = 0, Rare_Max = 0, Epic_Min = 0, Epic_Max = 0, Legend_Min = 0, Legend_Max = 0;
+  int Normal_Min = 0, Normal_Max = 0, Rare_Min = 0, Rare_Max = 0, Epic_Min = 0, Epic_Max = 0, Legend_Min = 0,
+      Legend_Max = 0;
   FIELDS(Level, Normal_Min, Normal_Max, Rare_Min, Rare_Max, Epic_Min, Epic_Max, Legend_Min, Legend_Max)
   int GetCardCount(Tier tier) const;
 };
@@ -155,15 +157,15 @@ class Table_Shop : public Table<Table_Shop> {
   void Initialize() override;
 
   // Names of products; "" and None where there is none.
-  std::string GetShopID(InAppProduct inAppProduct) const;
-  InAppProduct GetInAppProduct_ShopID(const std::string& shopID) const;
-  InAppProduct GetInAppProduct_ProductID(const std::string& productID) const;
-  std::string GetProductID(InAppProduct inAppProduct) const;
+  const std::string& GetShopID(InAppProduct inAppProduct) const;
+  InAppProduct GetInAppProduct_ShopID(std::string_view shopID) const;
+  InAppProduct GetInAppProduct_ProductID(std::string_view productID) const;
+  const std::string& GetProductID(InAppProduct inAppProduct) const;
 
-  const TableShopPackageData* GetTableShopPackageData(const std::string& id) const { return FindRow(packages_, id); }
-  bool IsPackage(const std::string& id) const { return GetTableShopPackageData(id) != nullptr; }
+  const TableShopPackageData* GetTableShopPackageData(std::string_view id) const { return FindRow(packages_, id); }
+  bool IsPackage(std::string_view id) const { return GetTableShopPackageData(id) != nullptr; }
   bool IsPackage(InAppProduct inAppProduct) const { return IsPackage(GetShopID(inAppProduct)); }
-  const TableShopPriceData* GetTableShopPriceData(const std::string& id) const { return FindRow(prices_, id); }
+  const TableShopPriceData* GetTableShopPriceData(std::string_view id) const { return FindRow(prices_, id); }
   const TableExchangeData* GetTableExchangeData(int page, int no) const { return FindRow(exchanges_, page, no); }
   const TableDailyShopData* GetTableDailyShopData(int no, int itemNo) const { return FindRow(dailies_, no, itemNo); }
   const RowMap<int, TableDailyShopData>* GetTableDailyShopData(int no) const { return dailies_.Find(no); }
@@ -181,9 +183,9 @@ class Table_Shop : public Table<Table_Shop> {
 
  private:
   RowMap<InAppProduct, TableShopKeyData> keys_;
-  RowMap<std::string, TableShopKeyData> keysByShop_, keysByStore_;
-  RowMap<std::string, TableShopPackageData> packages_;
-  RowMap<std::string, TableShopPriceData> prices_;
+  RowMap<std::string_view, TableShopKeyData> keysByShop_, keysByStore_;
+  RowMap<std::string_view, TableShopPackageData> packages_;
+  RowMap<std::string_view, TableShopPriceData> prices_;
   OrderedMap<int, RowMap<int, TableDailyShopData>> dailies_;
   OrderedMap<int, RowMap<int, TableExchangeData>> exchanges_;
   RowMap<CurrencyType, TablePitySystem> pities_;

@@ -51,8 +51,9 @@ void Table_Skill::Initialize() {
   for (const ::SkillData& row : SkillData)
     if (!skills_[row.CharacterType].TryAdd(row.Step, &row))
       DebugErrorLog(fmt::format("Table Skill Error : {}", Name(row.CharacterType)));
-  IndexRows(passives_, PassiveSkillData, [](auto& row) { return row.GetPassiveSkillType(); },
-            [&](auto& row) { DebugErrorLog(fmt::format("Table Skill Error : {} is repeated", row.SkillName)); });
-  IndexRows(boxes_, HiddenBox, [](auto& row) { return row.ID; },
+  IndexRows(
+      passives_, PassiveSkillData, [](auto& row) { return row.GetPassiveSkillType(); },
+      [&](auto& row) { DebugErrorLog(fmt::format("Table Skill Error : {} is repeated", row.SkillName)); });
+  IndexRows(boxes_, HiddenBox, &HiddenBoxData::ID,
             [&](auto& row) { DebugErrorLog(fmt::format("Table Skill Error : box {} is repeated", row.ID)); });
 }

@@ -12,8 +12,8 @@ struct SkillData {
   ::CharacterType CharacterType{};
   int Step = 0;  // 1 to 3 on the board; 4 is a legend's active skill
   float CoolTime = 0;
-  float Value01 = 0, Value02 = 0, Value03 = 0, Value04 = 0, Value05 = 0, Value06 = 0, Value07 = 0, Value08 = 0, Value09 = 0,
-        Value10 = 0;
+  float Value01 = 0, Value02 = 0, Value03 = 0, Value04 = 0, Value05 = 0, Value06 = 0, Value07 = 0, Value08 = 0,
+        Value09 = 0, Value10 = 0;
   FIELDS(CharacterType, Step, CoolTime, Value01, Value02, Value03, Value04, Value05, Value06, Value07, Value08, Value09,
          Value10)
 
@@ -59,10 +59,10 @@ class Table_Skill : public Table<Table_Skill> {
   }
   const ::PassiveSkillData* GetPassiveSkillData(PassiveSkillType type) const { return FindRow(passives_, type); }
   int GetPassSkillMaxLv(PassiveSkillType) const { return 4; }
-  const HiddenBoxData* GetHiddenBoxData(const std::string& id) const { return FindRow(boxes_, id); }
+  const HiddenBoxData* GetHiddenBoxData(std::string_view id) const { return FindRow(boxes_, id); }
 
  private:
   OrderedMap<CharacterType, RowMap<int, ::SkillData>> skills_;
   RowMap<PassiveSkillType, ::PassiveSkillData> passives_;
-  RowMap<std::string, HiddenBoxData> boxes_;
+  RowMap<std::string_view, HiddenBoxData> boxes_;
 };

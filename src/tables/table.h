@@ -1,12 +1,14 @@
 // Design data: everything a designer may change about heroes, monsters, stages, prices and texts.
 //
-// A table class lists its rows in FIELDS; they come from assets/tables/<class name>.json. Initialize builds the look-ups
-// from them. Where a key is repeated, the first row counts and the others are reported; a missing key answers null, 0 or
-// an empty list. Nobody writes a row after loading.
+// A table class lists its rows in FIELDS; they come from assets/tables/<class name>.json. Initialize builds the
+// look-ups from them. Where a key is repeated, the first row counts and the others are reported; a missing key answers
+// null, 0 or an empty list. Nobody writes a row after loading.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -50,21 +52,25 @@ struct RewardSlot {
   CurrencyType type;
   const std::string& amount;
 };
-// Leaves out empty slots and those whose amount can't be read. A currency that stands twice is reported, and counts once.
+// Leaves out empty slots and those whose amount can't be read. A currency that stands twice is reported, and counts
+// once.
 Rewards ReadRewards(std::initializer_list<RewardSlot> slots);
 
 BigInteger ReadAmount(const std::string& text);  // 0, with a report, if it can't be read
 
-// Look-ups from keys to rows. The rows must stay where they are.
+// Look-ups from keys to rows. The rows must stay where they are. Keys of text only look at the row's own text, so that
+// nobody needs a string to ask.
 template <class Key, class Row>
 using RowMap = OrderedMap<Key, const Row*>;
 
-// Puts every row into the map; `repeated(row)` hears of those whose key is taken.
+// Puts every row into the map, by a field or what `keyOf(row)` says; `repeated(row)` hears of those whose key is taken.
 template <class Key, class Row, class KeyOf, class Repeated>
 void IndexRows(RowMap<Key, Row>& map, std::vector<Row>& rows, KeyOf keyOf, Repeated repeated) {
+  static_assert(!std::is_same_v<Key, std::string_view> || std::is_reference_v<std::invoke_result_t<KeyOf, Row&>>,
+                "the text of the key has to last");
   map.clear();
   for (Row& row : rows)
-    if (!map.TryAdd(keyOf(row), &row)) repeated(row);
+    if (!map.TryAdd(std::invoke(keyOf, row), &row)) repeated(row);
 }
 
 // The row of a key, or null.
@@ -74,8 +80,7 @@ auto FindRow(const Map& map, const Key& key) -> typename Map::mapped_type {
   return found ? *found : nullptr;
 }
 template <class Map, class Key, class... Keys>
-  requires(sizeof...(Keys) > 0)
-auto FindRow(const Map& map, const Key& key, const Keys&... keys) {
+requires(sizeof...(Keys) > 0) auto FindRow(const Map& map, const Key& key, const Keys&... keys) {
   const auto* inner = map.Find(key);
   return inner ? FindRow(*inner, keys...) : nullptr;
 }
@@ -92,7 +97,7 @@ struct TableKind {
   static bool Register(const TableKind& kind);
 };
 
-#define TABLE(Class)                                                                             \
-  static const bool registered##Class =                                                          \
+#define TABLE(Class)                                                                                     \
+  static const bool registered##Class =                                                                  \
       TableKind::Register({TypeName<Class>(), []() -> ITable* { return new Class; }, &DataTypeOf<Class>, \
                            [](ITable& table) -> void* { return static_cast<Class*>(&table); }});

@@ -51,6 +51,7 @@ TEST(Assets, FaultsOfTablesAreFound) {
       {"Table_Dungeon", "\"NormalType1\": \"Gold\"", "\"NormalType1\": \"None\"", "floor 1 has no reward"},
       {"Table_Relic", "\"ID\": 1210002", "\"ID\": 1219002", "doesn't fit to the RealID"},
       {"Table_Shop", "\"RewardValue_Max\": 7", "\"RewardValue_Max\": 9", "cheaper than fewer"},
+      {"Table_Shop", "\"RewardType02\": \"Hero_Card_Epic\"", "\"RewardType02\": \"Gem\"", "heroes in the other place"},
       {"Table_Tips", "\"Tips_01\"", "\"Tips_99\"", "the text Tips_99 is missing"},
       {"GameConfigManager", "\"DefaultStaffSpeed\": ", "\"DefaultStaffSpeed\": -", "the staff stands still"},
   };

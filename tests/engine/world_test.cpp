@@ -264,6 +264,17 @@ TEST_F(WorldTest, TemplatesMakeTreesWithSettingsAndReferences) {
   EXPECT_EQ(copy.Get<Witness>()->friendOf.Get(), copy.Find<Witness>("Door"));
 }
 
+TEST_F(WorldTest, AReferenceThatLeadsNowhereHasAHiddenStandIn) {
+  std::vector<std::string> reports;
+  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  const Template& house =
+      *Template::Parse(R"({"name": "House", "Witness": {"mark": "house", "friendOf": "Hall/Door"}})", "house.json");
+  Witness& witness = *house.Make(world.Root()).Get<Witness>();
+  EXPECT_THAT(reports, ElementsAre("\"House\" refers to \"Hall/Door\", which is not in \"House\""));
+  ASSERT_TRUE(witness.friendOf);
+  EXPECT_FALSE(witness.friendOf->Owner().IsShown());
+}
+
 TEST_F(WorldTest, HooksMayChangeWhatATemplateIsStillWaking) {
   struct Meddler : Component {
     Object& Part(std::string_view name) { return *Owner().Find(name); }

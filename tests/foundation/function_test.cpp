@@ -26,7 +26,8 @@ TEST(Function, ConvertsIds) {
   EXPECT_EQ(GetHeroPice(Tier::Legend), CurrencyType::HeroSoulStone_Legend);
   EXPECT_EQ(GetHeroPice(Tier(4)), CurrencyType::None);
   EXPECT_EQ(GetHeroPiceTier(CurrencyType::HeroSoulStone_Epic), Tier::Epic);
-  EXPECT_EQ(GetHeroPiceTier(CurrencyType::Gold), Tier::Normal);
+  for (const auto other : {CurrencyType::None, CurrencyType::Gold, CurrencyType::HeroPiece_Legend})
+    EXPECT_EQ(GetHeroPiceTier(other), Tier::Normal) << Name(other);
   EXPECT_EQ(GetStoneType(AttributeType::Grass), CurrencyType::HeroStone_Grass);
   EXPECT_EQ(GetStoneType(AttributeType::None), CurrencyType::HeroStone_Normal);
   EXPECT_EQ(GetStoneType(CurrencyType::HeroStone_Water), AttributeType::Water);

@@ -113,6 +113,15 @@ TEST_F(CurrencyTest, RefillsEnergyFromTheMomentItFellBelowItsCap) {
   use(20);
   EXPECT_EQ(Manager::EnergyRefillTime(), fell);
   EXPECT_EQ(Manager::UserStatData.GetUseCurrency(Energy), 45);
+
+  // What still flies to its counter does not keep the clock from starting there.
+  Mine().AddCurrency(Energy, 40);
+  game.world->Step(600);
+  Mine().AddDelayedCurrency(Energy, 1, 10);
+  Mine().AddDelayedCurrency(Energy, 2, 20);
+  use(20);
+  Mine().SyncDelayedCurrency();
+  EXPECT_EQ(Mine().GetCurrency(Energy), 110);
 }
 
 TEST_F(CurrencyTest, TellsWhoShowsIt) {

@@ -2,6 +2,7 @@
 
 #include "playerdata/game.h"
 #include "playerdata/mail_data.h"
+#include "playerdata/player_changes.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -99,4 +100,12 @@ TEST_F(MailTest, ClaimOnceAndShowItForADay) {
   EXPECT_FALSE(mails.GetReceivedRewardMailInfo(MailRewardType::User, 7));
   mails.RemoveLocalRewardInfo(mails.LocalRewardInfoList[0]);
   EXPECT_THAT(Mails(), IsEmpty());
+
+  // The mailbox's mark goes out with the last mail, also with one that nobody claimed.
+  mails.AddLocalRewardInfo({}, int(game.now) + 1);
+  bool isEmpty = false;
+  Subscription mark = Changed(PlayerTopic::Mail).Listen([&] { isEmpty = mails.LocalRewardInfoList.empty(); });
+  game.now += 10;
+  mails.RefreshReceivedRewardMailInfoList();
+  EXPECT_TRUE(isEmpty);
 }

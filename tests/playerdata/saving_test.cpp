@@ -154,6 +154,17 @@ TEST_F(SavingTest, WritesOnItsClocks) {
   game.Start();
   EXPECT_EQ(Manager::Name(), "C");
   EXPECT_EQ(Manager::LastOfflineTime(), int(game.now));
+
+  // What is not loaded yet can't take the place of what was saved.
+  game.world = nullptr;
+  game.world = std::make_unique<World>();
+  game.world->Root().Add<Manager>();
+  Manager::SetName("D");
+  Manager::UserStatData.Save(true);
+  game.world->Step(1);
+  game.Stop();
+  game.Start();
+  EXPECT_EQ(Manager::Name(), "C");
   EXPECT_THAT(game.reports, IsEmpty());
 }
 

@@ -162,6 +162,14 @@ TEST_F(ShopTest, PackagesComeBackAndProductsWait) {
   EXPECT_EQ(shop.GetRemainPackageCount("items"), 3);
   EXPECT_EQ(shop.GetRemainPackageCount("once"), 0);
 
+  // Also while the game is closed.
+  shop.BuyPackage("items");
+  game.Stop();
+  game.now += 200;
+  game.Start();
+  game.LoadComplete();
+  EXPECT_EQ(shop.GetRemainPackageCount("items"), 3);
+
   using enum InAppProduct;
   shop.AddInAppPurchase(Shop_Package_Item_01, 2, true);
   EXPECT_EQ(shop.GetRemainPackageCount("items"), 4);

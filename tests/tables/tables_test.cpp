@@ -1,9 +1,11 @@
 #include <gmock/gmock.h>
 
+#include "allocations.h"
 #include "engine/data.h"
 #include "engine/log.h"
 #include "foundation/function.h"
 #include "foundation/localize_manager.h"
+#include "tables/ability_text.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
@@ -134,7 +136,8 @@ TEST(Tables, HeroCapsAndPower) {
   const auto cap = [&](int awake, int infusion) {
     return table->GetMaxLevel(CharacterType::Knight, Tier::Rare, awake, infusion);
   };
-  EXPECT_THAT(std::vector<int>({cap(0, 0), cap(3, 2), cap(4, 2), cap(5, 1), cap(-1, 0)}), ElementsAre(10, 20, 50, 45, 0));
+  EXPECT_THAT(std::vector<int>({cap(0, 0), cap(3, 2), cap(4, 2), cap(5, 1), cap(-1, 0)}),
+              ElementsAre(10, 20, 50, 45, 0));
   const CharacterData& knight = *table->GetCharacterData(CharacterType::Knight);
   EXPECT_THAT(std::vector<float>({knight.GetSupporting(9), knight.GetSupporting(10), knight.GetSupporting(19)}),
               ElementsAre(5, 13, 13));
@@ -239,7 +242,8 @@ TEST(Tables, RelicIdsAndLevels) {
     "RelicUpgrade": [{"Tier": "Normal", "Lv": 1, "Exp": 10}, {"Tier": "Normal", "Lv": 2, "Exp": 30},
                      {"Tier": "Normal", "Lv": 3, "Exp": 60}, {"Tier": "Normal", "Lv": 4, "Exp": 100}],
     "RelicSlot": [{"SlotNo": 1, "UnlockLv": 3}]})");
-  for (const auto& [exp, level, rest] : std::vector<std::tuple<float, int, float>>{{10, 2, 0}, {35, 3, 5}, {100, 4, 40}}) {
+  for (const auto& [exp, level, rest] :
+       std::vector<std::tuple<float, int, float>>{{10, 2, 0}, {35, 3, 5}, {100, 4, 40}}) {
     float remain = -1;
     EXPECT_EQ(table->GetRelicLevel(Tier::Normal, 1, exp, remain), level);
     EXPECT_EQ(remain, rest);
@@ -266,12 +270,62 @@ TEST(Tables, ProfileDecorationsWithOneIndex) {
 TEST(Tables, TextChecksNameTheirFault) {
   const std::vector<std::pair<std::string, std::string>> cases = {
       {"<color=#FF00AA>a</color> <size=20>b</size> <sprite index=3> {0:D2}", ""},
-      {"<color = red>", "[color] space"},   {"<Size=20>", "[size] ordinal"}, {"<sprite index 3>", "[sprite] space"},
-      {"{0", "[{~}] space"},                {"{a}", "[{?}] space"},          {"<color=nocolour>", "[color] char"}};
+      {"<color = red>", "[color] space"},
+      {"<Size=20>", "[size] ordinal"},
+      {"<sprite index 3>", "[sprite] space"},
+      {"{0", "[{~}] space"},
+      {"{a}", "[{?}] space"},
+      {"<color=nocolour>", "[color] char"}};
   for (const auto& [text, fault] : cases) {
     Reports reports;
     LanguageTableCheck::CheckString("id", text, {"<", "{"});
-    if (fault.empty()) EXPECT_THAT(reports.lines, IsEmpty()) << text;
-    else EXPECT_THAT(reports.lines, testing::Contains(HasSubstr("Localize Table Error - " + fault))) << text;
+    if (fault.empty())
+      EXPECT_THAT(reports.lines, IsEmpty()) << text;
+    else
+      EXPECT_THAT(reports.lines, testing::Contains(HasSubstr("Localize Table Error - " + fault))) << text;
   }
+}
+
+TEST(Tables, AbilitiesAreDescribedWithTheirTargets) {
+  const auto texts = Load<Table_Language>(R"({"AwakeAbility": [
+    {"Key": "Awake_Skill_Damage", "ENG": "{0} +{1}%"}, {"Key": "Awake_IG_Type_Dmg", "ENG": "{0} heroes +{1}%"},
+    {"Key": "Awake_OG_FoodPrice_Grade", "ENG": "{0} dishes +{1}%"}, {"Key": "Awake_IG_Star_Dmg", "ENG": "{0} stars +{1}%"},
+    {"Key": "Awake_IG_Wall_HP", "ENG": "wall +{0}"}, {"Key": "Skill_Name_10001_02", "ENG": "Slash"},
+    {"Key": "Tier_Epic", "ENG": "Epic"}, {"Key": "Type_Fire", "ENG": "Fire"}, {"Key": "Type_Normal", "ENG": "Plain"}]})");
+  const auto skills = Load<Table_Skill>(R"({"SkillData": [{"CharacterType": "Knight", "Step": 2}]})");
+  const struct {
+    UpgradeAbilityType type;
+    const char *target01, *target02, *text;
+  } cases[] = {{UpgradeAbilityType::Skill_Damage, "Knight", "2", "Slash +1.5%"},
+               {UpgradeAbilityType::Skill_Damage, "Knight", "7", "- +1.5%"},
+               {UpgradeAbilityType::IG_Type_Dmg, "Fire", "", "Fire heroes +1.5%"},
+               {UpgradeAbilityType::IG_Type_Dmg, "Fire", "None", "Fire/Plain heroes +1.5%"},
+               {UpgradeAbilityType::OG_FoodPrice_Grade, "Epic", "", "Epic dishes +1.5%"},
+               {UpgradeAbilityType::IG_Star_Dmg, "3", "", "3 stars +1.5%"},
+               {UpgradeAbilityType::IG_Wall_HP, "", "", "wall +1.5"},
+               {UpgradeAbilityType::Skill_Start, "", "", ""},
+               {UpgradeAbilityType::OG_End, "", "", ""}};
+  for (const auto& [type, target01, target02, text] : cases)
+    EXPECT_EQ(Function::GetCharacterAwakeLanguage(type, 1.5f, target01, target02), text);
+}
+
+TEST(Tables, LookUpsNeedNoMemory) {
+  const auto texts =
+      Load<Table_Language>(R"({"UI": [{"Key": "Desc_OfSomething", "ENG": "a text that is quite long"}]})");
+  const auto shop = Load<Table_Shop>(R"({
+    "ShopKeyData": [{"Key": "Shop_Crystal_01", "ShopID": "zimo_aos_shop_crystal_01", "AOSKey": "crystal_01_of_the_store"}],
+    "ShopPriceData": [{"ShopID": "zimo_aos_shop_crystal_01", "PriceType": "InApp", "RewardValue": "1"}]})");
+  const auto dungeons =
+      Load<Table_Dungeon>(R"({"DungeonData_Variable": [{"Variable": "Rift_LevelDropPoint", "Amount": "3"}]})");
+  const auto profiles =
+      Load<Table_Profile>(R"({"ProfileData": [{"ProfileID": "Default_0001", "Value": "a picture of somebody"}]})");
+  allocations = 0;
+  const bool areFound = texts->GetLanguage("Desc_OfSomething").size() > 20 &&
+                        shop->GetTableShopPriceData(shop->GetShopID(InAppProduct::Shop_Crystal_01)) &&
+                        shop->GetInAppProduct_ProductID("crystal_01_of_the_store") == InAppProduct::Shop_Crystal_01 &&
+                        dungeons->GetDungeonVariable("Rift_LevelDropPoint")->GetAmountInt() == 3 &&
+                        profiles->GetProfileVaule("Default_0001").size() > 20;
+  const int64_t used = allocations;
+  EXPECT_TRUE(areFound);
+  EXPECT_EQ(used, 0);
 }

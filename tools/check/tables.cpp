@@ -244,6 +244,8 @@ void TableCheck::Battles() {
 
   const Table_InGameStage_Wave& waves = *Table_InGameStage_Wave::Instance();
   for (const auto& [list, rows] : {std::pair{"StageSpawnInfo_Common", &waves.StageSpawnInfo_Common},
+                                   std::pair{"StageSpawnInfo_v1", &waves.StageSpawnInfo_v1},
+                                   std::pair{"StageSpawnInfo_v2", &waves.StageSpawnInfo_v2},
                                    std::pair{"StageSpawnInfo_InfinityTower", &waves.StageSpawnInfo_InfinityTower}}) {
     index = 0;
     for (const InGameStageSpawnInfoData& wave : *rows) {
@@ -397,6 +399,10 @@ void TableCheck::Progress() {
   }
 }
 
+bool IsHeroCard(CurrencyType type) {
+  return type >= CurrencyType::Hero_Card_Normal && type <= CurrencyType::Hero_Card_Legend;
+}
+
 void TableCheck::Shop() {
   const Table_Shop& shop = *Table_Shop::Instance();
   for (const char* id :
@@ -421,9 +427,9 @@ void TableCheck::Shop() {
   int index = 0;
   for (const TableDailyShopData& offer : shop.DailyShopData) {
     const int row = index++;
-    const bool isHero =
-        offer.RewardType >= CurrencyType::Hero_Card_Normal && offer.RewardType <= CurrencyType::Hero_Card_Legend;
-    const int most = isHero ? 7 : Function::IsStone(offer.RewardType) ? 18 : offer.RewardValue_Max;
+    const int most = IsHeroCard(offer.RewardType)          ? 7
+                     : Function::IsStone(offer.RewardType) ? 18
+                                                           : offer.RewardValue_Max;
     if (offer.RewardValue_Max > most)
       Complain("Table_Shop", "DailyShopData", row, "more than {} would be cheaper than fewer", most);
     if (offer.RewardValue_Min < 1 || offer.RewardValue_Max < offer.RewardValue_Min)
@@ -442,6 +448,12 @@ void TableCheck::Shop() {
     if (!shop.GetTableDailyShopData(no)) Complain("Table_Shop", "DailyShopData", "place {} is empty", no);
   for (const auto& [page, no] : {std::pair{1, 1}, std::pair{2, 1}, std::pair{2, 2}, std::pair{2, 3}, std::pair{3, 1}})
     if (!shop.GetTableExchangeData(page, no)) Complain("Table_Shop", "ExchangeShopData", "{} {} is missing", page, no);
+  index = 0;
+  for (const TableExchangeData& offer : shop.ExchangeShopData) {
+    if (IsHeroCard(offer.RewardType01) != (offer.Page == 1) || IsHeroCard(offer.RewardType02) != (offer.Page == 2))
+      Complain("Table_Shop", "ExchangeShopData", index, "page {} has its heroes in the other place", offer.Page);
+    ++index;
+  }
   for (const CurrencyType recruit : {CurrencyType::Hero_Silver, CurrencyType::Hero_Gold, CurrencyType::Hero_Special,
                                      CurrencyType::Hero_Special2, CurrencyType::Relic_Silver, CurrencyType::Relic_Gold})
     if (!shop.GetTableGotchaRatio(recruit)) Complain("Table_Shop", "GotchaRatio", "{} is missing", Name(recruit));

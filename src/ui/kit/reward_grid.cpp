@@ -50,12 +50,8 @@ struct Kinds {
       Gem, Crystal, Gold, Energy};
   // clang-format on
 
-  static bool IsHero(CurrencyType type) {
-    return type == Hero || (type >= Hero_Card_Normal && type <= Hero_Card_Legend);
-  }
-  static bool IsRelic(CurrencyType type) {
-    return type == Relic || (type >= Relic_Card_Normal && type <= Relic_Card_Legend);
-  }
+  static bool IsHero(CurrencyType type) { return type == Hero || Function::IsHeroCard(type); }
+  static bool IsRelic(CurrencyType type) { return type == Relic || Function::IsRelicCard(type); }
 };
 
 // Each thing with how often it is there, in the order of their first coming.

@@ -43,7 +43,7 @@ void UIOutGame_MenuButton::OnEnter() {
             CurrencyType::DungeonTicket_Rift, CurrencyType::DungeonTicket_InfinityTower, CurrencyType::RiftStone})
         hear(UserResourceManager::OnRefreshResource(type));
       break;
-    case ::MenuType::Shop:
+    case ::MenuType::Shop: hear(Changed(PlayerTopic::SpecialRecruit)); [[fallthrough]];
     case ::MenuType::Talent: hear(UserResourceManager::OnRefreshResource(CurrencyType::None)); break;
     default: break;
   }
