@@ -7,6 +7,7 @@
 #include "engine/settings.h"
 #include "engine/sound.h"
 #include "engine/store.h"
+#include "engine/template.h"
 #include "engine/window.h"
 #include "engine/world.h"
 #include "flow/game_manager.h"
@@ -50,5 +51,8 @@ int main(int count, char** arguments) {
 
   if (!Store::Get().Open(DataFolder("store"))) return Fail("The game is running already.");
   Settings::Get().Open(DataFolder("settings.json"));
+  for (const std::string scene : {"DontDestroyScene", "Common", "OutGame", "InGame"})
+    if (!Template::Load("templates/scenes/" + scene))
+      return Fail("Parts of the game are missing. Please install it again.");
   return Play([](World& world) { GameManager::OnGameStart(world); });
 }

@@ -1,0 +1,77 @@
+#include "engine/path.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/template.h"
+#include "engine/world.h"
+
+using testing::IsEmpty;
+
+namespace {
+struct PathTest : testing::Test {
+  // A room of 10 x 6 with a wall from below that leaves a gap at the top.
+  World world;
+  Object& room = Template::Parse(R"({"PathGrid": {"area": [0, 0, 10, 6]}, "children": [
+      {"name": "Wall", "position": [5, 2.5], "PathObstacle": {"size": [1, 5]}},
+      {"name": "Guest", "position": [1, 1], "PathAgent": {"speed": 2}}]})",
+                                 "room")
+                     ->Make(world.Root());
+  PathGrid& grid = *room.Get<PathGrid>();
+  PathAgent& guest = *room.Find<PathAgent>("Guest");
+
+  bool IsInWall(Vec2 p) { return p.x > 4.6f && p.x < 5.4f && p.y < 4.9f; }
+  void ExpectFree(Vec2 from, const std::vector<Vec2>& path) {
+    for (const Vec2 corner : path) {
+      for (int i = 0; i <= 50; ++i) EXPECT_FALSE(IsInWall(Lerp(from, corner, i / 50.f)));
+      from = corner;
+    }
+  }
+};
+}  // namespace
+
+TEST_F(PathTest, LeadsAroundWhatStandsInTheWay) {
+  const std::vector<Vec2> around = grid.FindPath({1, 1}, {9, 1});
+  EXPECT_EQ(around.back(), (Vec2{9, 1}));
+  EXPECT_GE(around.size(), 2u);
+  ExpectFree({1, 1}, around);
+  EXPECT_EQ(grid.FindPath({1, 1}, {4, 4}), std::vector({Vec2{4, 4}}));  // nothing is there: straight on
+
+  room.Find("Wall")->SetActive(false);
+  EXPECT_EQ(grid.FindPath({1, 1}, {9, 1}).size(), 1u);
+  EXPECT_EQ(grid.FreePlaces().size(), 20u * 12);
+}
+
+TEST_F(PathTest, ComesAsNearAsPossible) {
+  EXPECT_FALSE(IsInWall(grid.FindPath({1, 1}, {5, 1}).back()));  // into the wall
+  EXPECT_LE(grid.FindPath({1, 1}, {99, 1}).back().x, 10);        // outside
+  ExpectFree({4.4f, 1}, grid.FindPath({5, 1}, {1, 1}));          // out of the wall
+
+  Object& plug = room.AddChild("Plug");
+  plug.SetPosition({5, 5.5f});
+  plug.Add<PathObstacle>();
+  const std::vector<Vec2> shut = grid.FindPath({1, 1}, {9, 1});
+  EXPECT_LT(shut.back().x, 4.6f);
+  plug.Get<PathObstacle>()->size = {100, 100};
+  grid.Refresh();
+  EXPECT_THAT(grid.FindPath({1, 1}, {9, 1}), IsEmpty());
+}
+
+TEST_F(PathTest, AgentsWalkAtTheirSpeedAndTellThatTheyArrived) {
+  EXPECT_TRUE(guest.HasArrived());
+  guest.Go({3, 1});
+  world.Step(0.5);
+  EXPECT_NEAR(guest.Owner().WorldPosition().x, 2, 0.05);
+  guest.canMove = false;
+  world.Step(1);
+  EXPECT_FALSE(guest.HasArrived());
+  guest.canMove = true;
+  world.Step(1);
+  EXPECT_TRUE(guest.HasArrived());
+  EXPECT_EQ(guest.Owner().WorldPosition(), (Vec2{3, 1}));
+
+  guest.Go({9, 1});
+  guest.Teleport(guest.Path().front(), false);
+  EXPECT_FALSE(guest.HasArrived());
+  guest.Teleport({1, 1});
+  EXPECT_TRUE(guest.HasArrived());
+}
