@@ -3,7 +3,6 @@
 #include <cstring>
 
 #include "engine/folders.h"
-#include "engine/http.h"
 #include "engine/settings.h"
 #include "engine/sound.h"
 #include "engine/store.h"
@@ -29,7 +28,6 @@ int Play(void (*start)(World& world)) {
     World world;
     start(world);
     while (window.NextFrame()) {
-      Http::Get().Update();
       world.Frame(window.Seconds());
       window.Draw(world);
     }

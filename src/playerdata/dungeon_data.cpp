@@ -13,7 +13,12 @@
 #include "tables/dungeon.h"
 
 namespace {
-int ClearedFloors() { return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1; }
+// The ranking board sets the level, too; what lies above the last floor gives nothing.
+int ClearedFloors() {
+  constexpr StageType tower = StageType::Dungeon_InfinityTower;
+  const int all = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
+  return std::clamp(UserDataManager::GetDungeonLv(tower), 1, all + 1) - 1;
+}
 bool HasPass() { return UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01); }
 
 // Amounts are shown as one, but a rift stone of level 3 and one of level 5 are two things.

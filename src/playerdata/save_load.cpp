@@ -57,13 +57,14 @@ void NorvaneSaveLoad::FindKey() {
   KeyFile file(path + ".key"), copy(path + ".key.copy");
   key_ = file.key.empty() ? copy.key : file.key;
   const bool isNew = key_.empty();
-  std::string error = isNew && hasSaves_ ? file.error + copy.error : "";
+  const auto errors = [&] { return file.error + (file.error.empty() || copy.error.empty() ? "" : "; ") + copy.error; };
+  std::string error = isNew && hasSaves_ ? errors() : "";
   if (error.empty()) {
     if (isNew && hasSaves_) LogError("{}: the key of the saves is lost. They will be kept", path);
     if (isNew) key_ = NewKey();
     file.Write(key_);
     copy.Write(key_);
-    error = file.error + copy.error;
+    error = errors();
   }
   if (isNew && !error.empty()) key_.clear();
   if (!error.empty() && error != reported_)

@@ -112,9 +112,11 @@ int Table_Character::GetMaxAwakeLevel(Tier heroTier) const {
 int Table_Character::GetMaxLevel(CharacterType, Tier heroTier, int awakeLv, int infusionLv) const {
   int cap = 0;
   if (const auto* caps = caps_.Find(heroTier)) {
-    while (awakeLv >= 0 && !caps->Find(awakeLv)) --awakeLv;
-    if (awakeLv < 0) return 0;
-    cap = *caps->Find(awakeLv);
+    int step = -1;  // the highest that the hero has reached
+    for (const auto& [awakening, level] : *caps)
+      if (awakening <= awakeLv && awakening > step) step = awakening, cap = level;
+    if (step < 0) return 0;
+    awakeLv = step;
   }
   // Infusion only counts for a hero that is fully awake.
   if (infusionLv >= 1 && awakeLv >= 4) cap += GetInfusionAddLevel(heroTier, infusionLv);

@@ -18,7 +18,7 @@ namespace {
 class DungeonTest : public testing::Test {
  protected:
   DungeonTest() {
-    game.Fill<Table_Dungeon>(R"({"DungeonData_TowerReward": [
+    game.Fill<Table_Dungeon>(R"({"DungeonData_InfinityTower": [{"Level": 4}], "DungeonData_TowerReward": [
       {"No": 1, "NormalType1": "Gem", "NormalValue1": "5", "PassType1": "Gold", "PassValue1": "10"},
       {"No": 2, "NormalType1": "Gem", "NormalValue1": "6", "NormalType2": "RiftStone", "NormalValue2": "3",
        "PassType1": "Gold", "PassValue1": "20", "PassType2": "Gem", "PassValue2": "100"},
@@ -52,6 +52,8 @@ TEST_F(DungeonTest, FloorsGiveTheirRewardsOnce) {
   EXPECT_EQ(rift.GetRiftStoneCount(5), 1);
   EXPECT_FALSE(tower.IsExistNormalReward());
   EXPECT_THAT(Manager::UserProfileData.ProfileFrameList, ElementsAre("Frame_Default", "Frame_1", "Frame_2"));
+  SetFloor(2000000000);  // a ranking board may say anything
+  EXPECT_FALSE(tower.IsExistNormalReward());
 }
 
 TEST_F(DungeonTest, ThePassCountsEachRewardOnce) {

@@ -399,10 +399,6 @@ void TableCheck::Progress() {
   }
 }
 
-bool IsHeroCard(CurrencyType type) {
-  return type >= CurrencyType::Hero_Card_Normal && type <= CurrencyType::Hero_Card_Legend;
-}
-
 void TableCheck::Shop() {
   const Table_Shop& shop = *Table_Shop::Instance();
   for (const char* id :
@@ -427,9 +423,9 @@ void TableCheck::Shop() {
   int index = 0;
   for (const TableDailyShopData& offer : shop.DailyShopData) {
     const int row = index++;
-    const int most = IsHeroCard(offer.RewardType)          ? 7
-                     : Function::IsStone(offer.RewardType) ? 18
-                                                           : offer.RewardValue_Max;
+    const int most = Function::IsHeroCard(offer.RewardType) ? 7
+                     : Function::IsStone(offer.RewardType)  ? 18
+                                                            : offer.RewardValue_Max;
     if (offer.RewardValue_Max > most)
       Complain("Table_Shop", "DailyShopData", row, "more than {} would be cheaper than fewer", most);
     if (offer.RewardValue_Min < 1 || offer.RewardValue_Max < offer.RewardValue_Min)
@@ -450,7 +446,8 @@ void TableCheck::Shop() {
     if (!shop.GetTableExchangeData(page, no)) Complain("Table_Shop", "ExchangeShopData", "{} {} is missing", page, no);
   index = 0;
   for (const TableExchangeData& offer : shop.ExchangeShopData) {
-    if (IsHeroCard(offer.RewardType01) != (offer.Page == 1) || IsHeroCard(offer.RewardType02) != (offer.Page == 2))
+    if (Function::IsHeroCard(offer.RewardType01) != (offer.Page == 1) ||
+        Function::IsHeroCard(offer.RewardType02) != (offer.Page == 2))
       Complain("Table_Shop", "ExchangeShopData", index, "page {} has its heroes in the other place", offer.Page);
     ++index;
   }
