@@ -31,6 +31,7 @@ void OutGameManager::PlaceCooks() {
   auto cook = UserDataManager::UserHeroData.GetDeck().begin();
   const auto end = UserDataManager::UserHeroData.GetDeck().end();
   for (Figure* figure : room_->All<Figure>()) {
+    if (figure->Owner().Name() != "Cook") continue;
     while (cook != end && cook->second == CharacterType::None) ++cook;
     figure->Owner().SetActive(cook != end);
     if (cook != end) figure->SetFigure("figure/" + Name((cook++)->second));
