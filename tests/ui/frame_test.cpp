@@ -6,9 +6,11 @@
 #include "engine/log.h"
 #include "flow/game_manager.h"
 #include "foundation/session.h"
+#include "playerdata/quest_data.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/user_data_manager.h"
 #include "tables/game_config_manager.h"
+#include "tables/progress.h"
 #include "tables/restaurant.h"
 #include "ui/pages/main_page.h"
 #include "ui/pages/menu.h"
@@ -78,6 +80,20 @@ TEST_F(Frame, TheRestaurantCanBeSeenAlone) {
   EXPECT_FALSE(IsShown("GameStart"));
   Page().SetHideUI(false);
   EXPECT_TRUE(IsShown("GameStart"));
+}
+
+TEST_F(Frame, ButtonsFollowTheNews) {
+  const auto hasDot = [&](std::string_view button) { return IsShown(std::string(button) + "/go_Noti"); };
+  UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
+  EXPECT_TRUE(hasDot("Attendance"));
+  EXPECT_TRUE(attendance.AddReceivedDay(1));
+  EXPECT_FALSE(hasDot("Attendance"));
+  while (attendance.AttendanceDay < Table_Quest::Instance()->MaxAttendanceDay) {
+    attendance.AddAttendanceDay();
+    EXPECT_TRUE(hasDot("Attendance"));
+    attendance.AddReceivedDay(attendance.AttendanceDay);
+  }
+  EXPECT_FALSE(IsShown("Attendance"));  // nothing is left to wait for
 }
 
 TEST_F(Frame, ThePassIsNamedUntilItIsLookedAt) {

@@ -162,7 +162,11 @@ void UIOutGame_MainButton::OnEnter() {
 }
 
 void UIOutGame_MainButton::SetActive(bool active) { Owner().SetActive(active && Rule().isOpen()); }
-void UIOutGame_MainButton::Refresh() { go_Noti->SetActive(Rule().hasNotice()); }
+
+void UIOutGame_MainButton::Refresh() {
+  SetActive(!UIOutGame_MenuPage_Main::Instance()->HideUI());  // news may open or close it
+  go_Noti->SetActive(Rule().hasNotice());
+}
 
 void UIOutGame_MainButton::OnClick_Button() {
   if (!Session::Current().IsInitialize || IsPopupOpen(Rule().popup)) return;
@@ -291,7 +295,7 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantSpeedUp(bool activ
   go_RestaurantSpeedUpOn->SetActive(active);
   go_RestaurantSpeedUpOff->SetActive(!active);
   const bool isPaid = Rule().isOpen();  // the first one is a lesson's gift
-  go_RestaurantSpeedUp_Ads->SetActive(isPaid && !active);
+  go_RestaurantSpeedUp_Ads->SetActive(isPaid);
   go_RestaurantSpeedUp_Free->SetActive(!isPaid);
 }
 
@@ -317,6 +321,7 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::OnClick_Button() {
 // ---- crystal jar ----
 
 void UIOutGame_MenuPage_Main_Button_CrystalJar::Refresh() {
+  UIOutGame_MainButton::Refresh();
   const UserShopData& shop = UserDataManager::UserShopData;
   if (shop.ActiveCrystalJarState < 1) return;
   const Table_Shop& table = *Table_Shop::Instance();

@@ -4,6 +4,7 @@
 #include "engine/world.h"
 #include "foundation/function.h"
 #include "playerdata/user_data_manager.h"
+#include "tables/restaurant.h"
 #include "ui/kit/popup.h"
 
 COMPONENT(UIOutGame_MenuPage_Main)
@@ -19,6 +20,7 @@ void UIOutGame_MenuPage_Main::OnEnter() {
   for (UIOutGame_MainButton* button : buttons_) button->OnEnter();
   ingredientList->OnEnter();
   SetHideUI(false);
+  go_RestaurantEvent->SetActive(Table_Food::Instance()->IsOpenRestaurantFood());
 }
 
 void UIOutGame_MenuPage_Main::OnExit() {
@@ -27,7 +29,10 @@ void UIOutGame_MenuPage_Main::OnExit() {
 }
 
 void UIOutGame_MenuPage_Main::SetPage(::MenuType focused) {
-  if (Owner().IsActive() && focused != ::MenuType::Main) ClosePopup("UIPopup_Kitchen");
+  if (Owner().IsActive() && focused != ::MenuType::Main) {
+    ClosePopup("UIPopup_Kitchen");
+    go_RestaurantEvent->SetActive(false);
+  }
   // Behind another page nobody sees the restaurant: it needs not be drawn.
   for (Camera* camera : Camera::All(GetWorld())) camera->SetEnabled(focused == ::MenuType::Main);
   UIOutGame_MenuPage::SetPage(focused);

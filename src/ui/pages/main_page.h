@@ -48,6 +48,7 @@ class UIOutGame_MenuPage_Main : public UIOutGame_MenuPage<UIOutGame_MenuPage_Mai
  private:
   void OnClick_HideUI() { SetHideUI(!hideUI_); }
   WIDGET(UIItem_Main_IngredientList, ingredientList)
+  WIDGET(Object, go_RestaurantEvent)  // there is something to cook
   WIDGET(Object, go_RestaurantViewHide)
   WIDGET(Object, go_RestaurantViewBack)
   CLICKS(OnClick_HideUI)
