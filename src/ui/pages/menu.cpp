@@ -1,6 +1,7 @@
 #include "ui/pages/menu.h"
 
 #include "engine/template.h"
+#include "engine/tween.h"
 #include "foundation/session.h"
 #include "playerdata/hooks.h"
 #include "playerdata/player_changes.h"
@@ -49,8 +50,16 @@ void UIOutGame_MenuButton::OnEnter() {
   }
 }
 
-void UIOutGame_MenuButton::OnFocus() { go_Selected->SetActive(true); }
-void UIOutGame_MenuButton::OnRelease() { go_Selected->SetActive(false); }
+void UIOutGame_MenuButton::OnFocus(bool direct) {
+  for (Tween* tween : Owner().All<Tween>()) direct ? tween->Process(1) : tween->Play();
+  go_Selected->SetActive(true);
+}
+
+void UIOutGame_MenuButton::OnRelease() {
+  for (Tween* tween : Owner().All<Tween>()) tween->Stop(), tween->Process(0);
+  go_Selected->SetActive(false);
+}
+
 void UIOutGame_MenuButton::OnClick_Button() { UIOutGame::Instance()->SetMenu(menuType); }
 void UIOutGame_MenuButton::RefreshNoti() { go_Noti->SetActive(!go_Lock->IsActive() && HasMenuNotice(menuType)); }
 
@@ -102,8 +111,8 @@ void UIOutGame_NavigatorController::OnExit() {
 void UIOutGame_NavigatorController::FocusFirst() {
   const Session& session = Session::Current();
   const bool fromDungeon = session.PrevGameStep == GameStep::InGame && session.LastStageType != StageType::Normal;
-  if (!fromDungeon || !HasPage(MenuType::Dungeon)) return OnFocusMenu(MenuType::Main);
-  OnFocusMenu(MenuType::Dungeon);
+  if (!fromDungeon || !HasPage(MenuType::Dungeon)) return OnFocusMenu(MenuType::Main, true);
+  OnFocusMenu(MenuType::Dungeon, true);
   switch (session.LastStageType) {
     case StageType::Dungeon_InfinityTower: return OpenPopup("UIPopup_InfinityTower");
     case StageType::Dungeon_Rift: return OpenPopup("UIPopup_SpicyRift");
@@ -111,12 +120,13 @@ void UIOutGame_NavigatorController::FocusFirst() {
   }
 }
 
-void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType) {
+void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool direct) {
   if (!HasPage(menuType)) return;
   current_ = menuType;
   UIOutGame_Status::Instance()->SetStatus();
   for (IUIOutGame_MenuPage* page : pages_) page->SetPage(menuType);
-  for (UIOutGame_MenuButton* button : buttons_) button->menuType == menuType ? button->OnFocus() : button->OnRelease();
+  for (UIOutGame_MenuButton* button : buttons_)
+    button->menuType == menuType ? button->OnFocus(direct) : button->OnRelease();
   if (!Session::Current().IsLoading) Hooks::Get().CheckOnEnterOutGamePage(false);
   SoundManager::Instance()->SetMuteSound();
 }

@@ -30,7 +30,7 @@ class UIOutGame_MenuButton : public UIPart {
  public:
   void OnEnter();
   void OnExit() { heard_.clear(); }
-  void OnFocus();
+  void OnFocus(bool direct);  // at once, or with a movement
   void OnRelease();
   void RefreshNoti();
   void RefreshLock();
@@ -52,7 +52,7 @@ class UIOutGame_NavigatorController : public UIController<UIOutGame_NavigatorCon
   void Initialize() override;
   void OnEnter() override;
   void OnExit() override;
-  void OnFocusMenu(MenuType menuType);
+  void OnFocusMenu(MenuType menuType, bool direct = false);
   MenuType CurrentMenuType() const { return current_; }
   UIOutGame_MenuButton* GetMenuButton(MenuType menuType) const;  // null for Rift
   bool HasPage(MenuType menuType) const;
