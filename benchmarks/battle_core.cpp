@@ -4,11 +4,11 @@
 #include <benchmark/benchmark.h>
 
 #include "allocations.h"
-#include "engine/clip.h"
-#include "engine/data.h"
-#include "engine/overlap.h"
-#include "engine/template.h"
-#include "engine/world.h"
+#include "engine/base/data.h"
+#include "engine/view/clip.h"
+#include "engine/world/overlap.h"
+#include "engine/world/template.h"
+#include "engine/world/world.h"
 
 namespace {
 constexpr float left = -5, right = 5, top = 9, bottom = -5;

@@ -2,11 +2,11 @@
 #include <benchmark/benchmark.h>
 
 #include "allocations.h"
-#include "engine/figure.h"
-#include "engine/particles.h"
-#include "engine/visual.h"
-#include "engine/window.h"
-#include "engine/world.h"
+#include "engine/view/figure.h"
+#include "engine/view/particles.h"
+#include "engine/view/visual.h"
+#include "engine/view/window.h"
+#include "engine/world/world.h"
 
 namespace {
 constexpr const char* monsters[] = {

@@ -3,10 +3,10 @@
 #include <benchmark/benchmark.h>
 
 #include "allocations.h"
-#include "engine/folders.h"
-#include "engine/log.h"
-#include "engine/visual.h"
-#include "engine/window.h"
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/view/visual.h"
+#include "engine/view/window.h"
 #include "samples/sample.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include <chrono>
 
 #include "allocations.h"
-#include "engine/log.h"
-#include "engine/world.h"
+#include "engine/base/log.h"
+#include "engine/world/world.h"
 #include "flow/game_manager.h"
 #include "foundation/session.h"
 

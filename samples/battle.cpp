@@ -1,12 +1,12 @@
 // A small living battle: monsters walk down in waves, heroes shoot them, drops fly to their counter, a level-up offers
 // three cards. What comes, where it stands and how it looks is all in assets/samples/battle*.json.
 #include "battle/stage/in_game_stage.h"
-#include "engine/clip.h"
-#include "engine/figure.h"
-#include "engine/list.h"
-#include "engine/overlap.h"
-#include "engine/tween.h"
-#include "engine/widget.h"
+#include "engine/view/clip.h"
+#include "engine/view/figure.h"
+#include "engine/view/list.h"
+#include "engine/view/tween.h"
+#include "engine/view/widget.h"
+#include "engine/world/overlap.h"
 #include "foundation/function.h"
 #include "foundation/pool.h"
 #include "foundation/text_format.h"

@@ -1,5 +1,5 @@
-#include "engine/figure.h"
-#include "engine/particles.h"
+#include "engine/view/figure.h"
+#include "engine/view/particles.h"
 #include "samples/sample.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // Every effect at work, each on a monster or a hero, again and again: to be looked at in several moments.
-#include "engine/figure.h"
-#include "engine/input.h"
-#include "engine/visual.h"
-#include "engine/widget.h"
+#include "engine/view/figure.h"
+#include "engine/view/input.h"
+#include "engine/view/visual.h"
+#include "engine/view/widget.h"
 #include "foundation/session.h"
 #include "playerdata/hooks.h"
 #include "samples/sample.h"

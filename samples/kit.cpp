@@ -1,4 +1,4 @@
-#include "engine/list.h"
+#include "engine/view/list.h"
 #include "foundation/session.h"
 #include "foundation/text_format.h"
 #include "samples/sample.h"

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/template.h"
-#include "engine/world.h"
+#include "engine/world/template.h"
+#include "engine/world/world.h"
 
 struct Sample {
   std::string_view name;

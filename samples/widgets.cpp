@@ -1,5 +1,5 @@
-#include "engine/list.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
+#include "engine/view/list.h"
 #include "samples/sample.h"
 
 SAMPLE(Widgets) {

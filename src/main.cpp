@@ -2,13 +2,13 @@
 #include <cstdio>
 #include <cstring>
 
-#include "engine/folders.h"
-#include "engine/settings.h"
-#include "engine/sound.h"
-#include "engine/store.h"
-#include "engine/template.h"
-#include "engine/window.h"
-#include "engine/world.h"
+#include "engine/files/folders.h"
+#include "engine/files/settings.h"
+#include "engine/files/store.h"
+#include "engine/sound/sound.h"
+#include "engine/view/window.h"
+#include "engine/world/template.h"
+#include "engine/world/world.h"
 #include "flow/game_manager.h"
 #include "samples/sample.h"
 

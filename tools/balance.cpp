@@ -5,7 +5,7 @@
 #include <cstring>
 #include <fstream>
 
-#include "engine/assets.h"
+#include "engine/files/assets.h"
 #include "tools/balance/report.h"
 #include "tools/balance/tables.h"
 

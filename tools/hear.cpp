@@ -16,8 +16,8 @@
 #include <fstream>
 #include <numbers>
 
-#include "engine/sound.h"
-#include "engine/synth.h"
+#include "engine/sound/sound.h"
+#include "engine/sound/synth.h"
 
 namespace {
 using Spectrum = std::vector<std::complex<float>>;

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <filesystem>
 
-#include "engine/folders.h"
+#include "engine/files/folders.h"
 #include "foundation/app_version.h"
 #include "services/asset_bundle_manager.h"
 

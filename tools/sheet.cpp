@@ -7,11 +7,11 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "engine/art.h"
-#include "engine/clip.h"
-#include "engine/figure.h"
-#include "engine/window.h"
-#include "engine/world.h"
+#include "engine/draw/art.h"
+#include "engine/view/clip.h"
+#include "engine/view/figure.h"
+#include "engine/view/window.h"
+#include "engine/world/world.h"
 
 namespace {
 struct Options {

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/template.h"
-#include "engine/widget.h"
+#include "engine/view/widget.h"
+#include "engine/world/template.h"
 #include "foundation/singleton.h"
 #include "foundation/types.h"
 

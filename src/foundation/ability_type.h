@@ -2,7 +2,7 @@
 // own _Start and _End markers, which are never abilities themselves.
 #pragma once
 
-#include "engine/fields.h"
+#include "engine/base/fields.h"
 
 // clang-format off
 #define ABILITIES(X) \

@@ -4,7 +4,7 @@
 #include <map>
 #include <memory>
 
-#include "engine/template.h"
+#include "engine/world/template.h"
 #include "foundation/ability_type.h"
 #include "foundation/big_integer.h"
 #include "foundation/character_type.h"

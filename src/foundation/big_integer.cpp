@@ -7,8 +7,8 @@
 #include <limits>
 #include <ostream>
 
-#include "engine/data.h"
-#include "engine/log.h"
+#include "engine/base/data.h"
+#include "engine/base/log.h"
 #include "foundation/money.h"
 
 struct BigInteger::Large {

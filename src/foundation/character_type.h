@@ -1,7 +1,7 @@
 // The heroes.
 #pragma once
 
-#include "engine/fields.h"
+#include "engine/base/fields.h"
 
 // clang-format off
 #define CHARACTERS(X) \

@@ -2,7 +2,7 @@
 // change. A food is its ingredient + 10000000. The _Start and _End markers are never items themselves.
 #pragma once
 
-#include "engine/fields.h"
+#include "engine/base/fields.h"
 
 // clang-format off
 // Five chapters of eight dishes each.

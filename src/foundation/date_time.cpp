@@ -4,7 +4,7 @@
 
 #include <chrono>
 
-#include "engine/data.h"
+#include "engine/base/data.h"
 
 using namespace std::chrono;
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/fields.h"
+#include "engine/base/fields.h"
 
 struct DateTime {
   int64_t milliseconds = -62135596800000;  // since 1970-01-01 00:00; by default the year 1 begins

@@ -7,7 +7,7 @@
 //   exp.Execute();                                                   // after every change
 #pragma once
 
-#include "engine/signal.h"
+#include "engine/base/signal.h"
 
 template <class... Values>
 class DelegateSet {

@@ -1,7 +1,7 @@
 // The pooled visual effects.
 #pragma once
 
-#include "engine/fields.h"
+#include "engine/base/fields.h"
 
 // clang-format off
 #define EFFECTS(X) \

@@ -4,7 +4,7 @@
 #include <charconv>
 #include <optional>
 
-#include "engine/fields.h"
+#include "engine/base/fields.h"
 
 template <NamedEnum T>
 struct EnumUtil {

@@ -1,7 +1,7 @@
 // What the player does, as quests and achievements count it, and the groups of quests.
 #pragma once
 
-#include "engine/fields.h"
+#include "engine/base/fields.h"
 
 // clang-format off
 #define QUEST_TYPES(X) \

@@ -5,7 +5,7 @@
 #include <initializer_list>
 #include <limits>
 
-#include "engine/world.h"
+#include "engine/world/world.h"
 #include "foundation/text_format.h"
 
 Random& Chance() {

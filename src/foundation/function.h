@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "engine/random.h"
+#include "engine/base/random.h"
 #include "foundation/big_integer.h"
 #include "foundation/currency_type.h"
 #include "foundation/types.h"

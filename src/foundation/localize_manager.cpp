@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/assets.h"
-#include "engine/data.h"
-#include "engine/store.h"
+#include "engine/base/data.h"
+#include "engine/files/assets.h"
+#include "engine/files/store.h"
 
 COMPONENT(LocalizeManager)
 

@@ -5,7 +5,7 @@
 #include <deque>
 #include <string>
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 #include "foundation/singleton.h"
 
 class LogManager : public SceneSingleton<LogManager> {

@@ -4,8 +4,8 @@
 #include <limits>
 #include <random>
 
-#include "engine/data.h"
-#include "engine/random.h"
+#include "engine/base/data.h"
+#include "engine/base/random.h"
 
 namespace {
 // Not the game's own chance: masking a number must not change what the player draws next.

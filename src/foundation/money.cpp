@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 #include "foundation/text_format.h"
 
 namespace Function {

@@ -1,7 +1,7 @@
 // The monsters. Those of the chapters have the value 10cknn: series c, k 1 normal or 2 boss, number nn.
 #pragma once
 
-#include "engine/fields.h"
+#include "engine/base/fields.h"
 
 // clang-format off
 #define MONSTERS(X) \

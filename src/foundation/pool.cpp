@@ -1,7 +1,7 @@
 #include "foundation/pool.h"
 
-#include "engine/log.h"
-#include "engine/template.h"
+#include "engine/base/log.h"
+#include "engine/world/template.h"
 #include "foundation/function.h"
 
 void Pool::ReportMissing(std::string_view kind, std::string_view key) {

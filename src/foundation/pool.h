@@ -17,7 +17,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/object.h"
+#include "engine/world/object.h"
 
 class Pool;
 class Template;

@@ -1,8 +1,8 @@
 // From the world to the screens that lie over it, and back. All canvases share their units, counted from the middle.
 #pragma once
 
-#include "engine/visual.h"
-#include "engine/widget.h"
+#include "engine/view/visual.h"
+#include "engine/view/widget.h"
 
 namespace Function {
 

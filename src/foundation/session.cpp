@@ -1,6 +1,6 @@
 #include "foundation/session.h"
 
-#include "engine/world.h"
+#include "engine/world/world.h"
 
 Session& Session::Current() {
   static Session session;

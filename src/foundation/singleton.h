@@ -8,7 +8,7 @@
 
 #include <functional>
 
-#include "engine/world.h"
+#include "engine/world/world.h"
 
 void LogManagerStep(std::string_view manager, std::string_view step);  // "TimeManager Load"
 void ReportMissingManager(std::string_view manager);

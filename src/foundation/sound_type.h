@@ -1,7 +1,7 @@
 // The sounds. A clip is loaded by its member's name; a hero's sounds are its CharacterType x 10 and a small number.
 #pragma once
 
-#include "engine/fields.h"
+#include "engine/base/fields.h"
 
 // clang-format off
 #define SOUNDS(X) \

@@ -11,7 +11,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/fields.h"
+#include "engine/base/fields.h"
 
 class BigInteger;
 

@@ -6,7 +6,7 @@
 #include <chrono>
 #include <limits>
 
-#include "engine/store.h"
+#include "engine/files/store.h"
 
 COMPONENT(TimeManager)
 

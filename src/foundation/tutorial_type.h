@@ -1,7 +1,7 @@
 // The lessons and the offers that are made once. Saves hold the values of those that are done.
 #pragma once
 
-#include "engine/fields.h"
+#include "engine/base/fields.h"
 
 // clang-format off
 #define TUTORIALS(X) \

@@ -1,7 +1,7 @@
 // The short lists that many rooms share. Saves and tables hold these names and values, so neither may change.
 #pragma once
 
-#include "engine/fields.h"
+#include "engine/base/fields.h"
 
 // clang-format off
 #define TIERS(X) \

@@ -2,7 +2,7 @@
 // whoever shows one hides itself.
 #pragma once
 
-#include "engine/signal.h"
+#include "engine/base/signal.h"
 #include "foundation/singleton.h"
 
 // Times are on the game clock, UTC.

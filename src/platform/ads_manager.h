@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "engine/signal.h"
+#include "engine/base/signal.h"
 #include "foundation/singleton.h"
 
 class AdsManager : public SceneSingleton<AdsManager> {

@@ -1,7 +1,7 @@
 #include "playerdata/aes256_cipher.h"
 
-#include "engine/cipher.h"
-#include "engine/encoding.h"
+#include "engine/base/encoding.h"
+#include "engine/files/cipher.h"
 
 namespace {
 constexpr std::string_view zeros("\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 16);

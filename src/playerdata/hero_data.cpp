@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 #include "foundation/function.h"
 #include "foundation/lists.h"
 #include "playerdata/player_changes.h"

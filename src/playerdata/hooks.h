@@ -12,8 +12,8 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/data.h"
-#include "engine/geometry.h"
+#include "engine/base/data.h"
+#include "engine/base/geometry.h"
 #include "foundation/big_integer.h"
 #include "foundation/currency_type.h"
 #include "foundation/ordered_map.h"

@@ -5,7 +5,7 @@
 // Amounts, quests and relic bonuses have signals of their own: see UserResourceManager, QuestManager, RelicManager.
 #pragma once
 
-#include "engine/signal.h"
+#include "engine/base/signal.h"
 
 enum class PlayerTopic {
   Level,  // also what a level opens: talents, relic slots, packages

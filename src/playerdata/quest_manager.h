@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "engine/signal.h"
+#include "engine/base/signal.h"
 #include "foundation/big_integer.h"
 #include "foundation/event_type.h"
 #include "foundation/ordered_map.h"

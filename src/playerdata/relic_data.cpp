@@ -4,7 +4,7 @@
 #include <climits>
 #include <utility>
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 #include "foundation/function.h"
 #include "foundation/lists.h"
 #include "playerdata/hero_data.h"

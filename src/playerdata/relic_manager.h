@@ -7,7 +7,7 @@
 #include <tuple>
 #include <vector>
 
-#include "engine/signal.h"
+#include "engine/base/signal.h"
 #include "foundation/ability_type.h"
 #include "foundation/character_type.h"
 #include "foundation/singleton.h"

@@ -2,7 +2,7 @@
 // counters. What is gained is the player's from the moment it is granted; a notice only shows it.
 #pragma once
 
-#include "engine/signal.h"
+#include "engine/base/signal.h"
 #include "foundation/singleton.h"
 #include "foundation/types.h"
 #include "playerdata/hooks.h"

@@ -2,7 +2,7 @@
 // each of which ends with Save. Those that need it have an Initialize or an AfterLoad of their own.
 #pragma once
 
-#include "engine/data.h"
+#include "engine/base/data.h"
 
 struct SaveData {
   // What a new player begins with.

@@ -2,11 +2,11 @@
 
 #include <fmt/format.h>
 
-#include "engine/cipher.h"
-#include "engine/encoding.h"
-#include "engine/folders.h"
-#include "engine/log.h"
-#include "engine/store.h"
+#include "engine/base/encoding.h"
+#include "engine/base/log.h"
+#include "engine/files/cipher.h"
+#include "engine/files/folders.h"
+#include "engine/files/store.h"
 #include "playerdata/aes256_cipher.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/log.h"
-#include "engine/settings.h"
-#include "engine/store.h"
+#include "engine/base/log.h"
+#include "engine/files/settings.h"
+#include "engine/files/store.h"
 #include "foundation/session.h"
 #include "foundation/time_manager.h"
 #include "playerdata/aes256_cipher.h"

@@ -6,7 +6,7 @@
 
 #include <array>
 
-#include "engine/signal.h"
+#include "engine/base/signal.h"
 #include "foundation/singleton.h"
 
 #define SCHEDULER_TYPES(X)                                                                         \

@@ -2,8 +2,8 @@
 
 #include <fmt/format.h>
 
-#include "engine/figure.h"
-#include "engine/template.h"
+#include "engine/view/figure.h"
+#include "engine/world/template.h"
 #include "foundation/load_list.h"
 #include "foundation/session.h"
 #include "playerdata/hero_data.h"

@@ -4,13 +4,13 @@
 #include <charconv>
 #include <filesystem>
 
-#include "engine/cipher.h"
-#include "engine/data.h"
-#include "engine/encoding.h"
-#include "engine/folders.h"
-#include "engine/http.h"
-#include "engine/log.h"
-#include "engine/settings.h"
+#include "engine/base/data.h"
+#include "engine/base/encoding.h"
+#include "engine/base/log.h"
+#include "engine/files/cipher.h"
+#include "engine/files/folders.h"
+#include "engine/files/http.h"
+#include "engine/files/settings.h"
 #include "foundation/app_version.h"
 #include "playerdata/hooks.h"
 #include "tables/table_data_manager.h"

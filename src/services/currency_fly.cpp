@@ -1,6 +1,6 @@
 #include "services/currency_fly.h"
 
-#include "engine/widget.h"
+#include "engine/view/widget.h"
 #include "foundation/function.h"
 #include "foundation/session.h"
 #include "playerdata/hooks.h"

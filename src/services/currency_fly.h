@@ -2,8 +2,8 @@
 // grows as each arrives. They stand in the interface and count real seconds, so that a pause doesn't hold them.
 #pragma once
 
-#include "engine/curve.h"
-#include "engine/template.h"
+#include "engine/base/curve.h"
+#include "engine/world/template.h"
 #include "foundation/currency_type.h"
 #include "services/effect.h"
 

@@ -1,9 +1,9 @@
 #include "services/effect_manager.h"
 
-#include "engine/assets.h"
-#include "engine/particles.h"
-#include "engine/template.h"
-#include "engine/widget.h"
+#include "engine/files/assets.h"
+#include "engine/view/particles.h"
+#include "engine/view/widget.h"
+#include "engine/world/template.h"
 
 COMPONENT(Effect)
 COMPONENT(EffectManager)

@@ -3,9 +3,9 @@
 
 #include <vector>
 
-#include "engine/clip.h"
-#include "engine/template.h"
-#include "engine/visual.h"
+#include "engine/view/clip.h"
+#include "engine/view/visual.h"
+#include "engine/world/template.h"
 #include "foundation/big_integer.h"
 #include "services/effect.h"
 

@@ -1,7 +1,7 @@
 #include "services/game_scene_manager.h"
 
-#include "engine/log.h"
-#include "engine/template.h"
+#include "engine/base/log.h"
+#include "engine/world/template.h"
 
 COMPONENT(GameSceneManager)
 

@@ -1,7 +1,7 @@
 #include "services/input_manager.h"
 
-#include "engine/input.h"
-#include "engine/widget.h"
+#include "engine/view/input.h"
+#include "engine/view/widget.h"
 #include "foundation/session.h"
 #include "services/effect_manager.h"
 #include "services/sound_manager.h"

@@ -9,8 +9,8 @@
 #include <array>
 #include <functional>
 
-#include "engine/geometry.h"
-#include "engine/signal.h"
+#include "engine/base/geometry.h"
+#include "engine/base/signal.h"
 #include "foundation/singleton.h"
 
 struct PointerEvent;

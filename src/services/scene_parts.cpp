@@ -2,10 +2,10 @@
 
 #include <fmt/format.h>
 
-#include "engine/clip.h"
-#include "engine/particles.h"
-#include "engine/widget.h"
-#include "engine/world.h"
+#include "engine/view/clip.h"
+#include "engine/view/particles.h"
+#include "engine/view/widget.h"
+#include "engine/world/world.h"
 
 COMPONENT(AlignDepthPosition)
 COMPONENT(AnimationReceiver)

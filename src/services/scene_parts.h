@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/template.h"
+#include "engine/world/template.h"
 
 // Who stands lower on the screen stands in front: depth follows height.
 class AlignDepthPosition : public Component {

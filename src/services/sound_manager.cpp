@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "engine/assets.h"
-#include "engine/clip.h"
-#include "engine/data.h"
-#include "engine/log.h"
-#include "engine/tween.h"
-#include "engine/widget.h"
+#include "engine/base/data.h"
+#include "engine/base/log.h"
+#include "engine/files/assets.h"
+#include "engine/view/clip.h"
+#include "engine/view/tween.h"
+#include "engine/view/widget.h"
 #include "foundation/session.h"
 #include "playerdata/hero_data.h"
 #include "playerdata/hooks.h"

@@ -9,7 +9,7 @@
 #include <map>
 #include <vector>
 
-#include "engine/sound.h"
+#include "engine/sound/sound.h"
 #include "foundation/character_type.h"
 #include "foundation/singleton.h"
 #include "foundation/sound_type.h"

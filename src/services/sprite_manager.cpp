@@ -4,12 +4,12 @@
 #include <map>
 #include <set>
 
-#include "engine/assets.h"
-#include "engine/clip.h"
-#include "engine/data.h"
-#include "engine/figure_image.h"
-#include "engine/log.h"
-#include "engine/picture.h"
+#include "engine/base/data.h"
+#include "engine/base/log.h"
+#include "engine/draw/picture.h"
+#include "engine/files/assets.h"
+#include "engine/view/clip.h"
+#include "engine/view/figure_image.h"
 #include "foundation/function.h"
 #include "tables/character.h"
 #include "tables/palette.h"

@@ -19,7 +19,7 @@
 
 #include <string>
 
-#include "engine/geometry.h"
+#include "engine/base/geometry.h"
 #include "foundation/character_type.h"
 #include "foundation/currency_type.h"
 #include "foundation/monster_type.h"

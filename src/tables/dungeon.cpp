@@ -6,7 +6,7 @@
 #include <charconv>
 #include <cmath>
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 #include "foundation/function.h"
 #include "foundation/money.h"
 

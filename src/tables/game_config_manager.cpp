@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "engine/assets.h"
-#include "engine/data.h"
+#include "engine/base/data.h"
+#include "engine/files/assets.h"
 #include "foundation/function.h"
 #include "tables/table_data_manager.h"
 

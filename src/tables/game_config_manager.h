@@ -5,9 +5,9 @@
 #include <array>
 #include <vector>
 
-#include "engine/geometry.h"
-#include "foundation/currency_type.h"
+#include "engine/base/geometry.h"
 #include "foundation/currency_info.h"
+#include "foundation/currency_type.h"
 #include "foundation/mail_records.h"
 #include "foundation/singleton.h"
 #include "foundation/types.h"

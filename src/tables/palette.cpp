@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "engine/assets.h"
-#include "engine/data.h"
+#include "engine/base/data.h"
+#include "engine/files/assets.h"
 
 namespace {
 struct Palette {

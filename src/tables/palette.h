@@ -1,7 +1,7 @@
 // The colours that stand for tiers and elements, from assets/palette.json.
 #pragma once
 
-#include "engine/geometry.h"
+#include "engine/base/geometry.h"
 #include "foundation/types.h"
 
 Color TierColor(Tier tier);

@@ -12,7 +12,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/fields.h"
+#include "engine/base/fields.h"
 #include "foundation/big_integer.h"
 #include "foundation/currency_type.h"
 #include "foundation/ordered_map.h"

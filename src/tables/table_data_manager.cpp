@@ -1,8 +1,8 @@
 #include "tables/table_data_manager.h"
 
-#include "engine/assets.h"
-#include "engine/data.h"
-#include "engine/log.h"
+#include "engine/base/data.h"
+#include "engine/base/log.h"
+#include "engine/files/assets.h"
 
 COMPONENT(TableDataManager)
 

@@ -1,5 +1,5 @@
 // Whatever has an id can be seen, and heroes strike as often as they should.
-#include "engine/art.h"
+#include "engine/draw/art.h"
 
 #include <fmt/format.h>
 #include <gmock/gmock.h>
@@ -8,13 +8,13 @@
 #include <map>
 #include <set>
 
-#include "engine/assets.h"
-#include "engine/clip.h"
-#include "engine/data.h"
-#include "engine/figure.h"
-#include "engine/log.h"
-#include "engine/picture.h"
-#include "engine/world.h"
+#include "engine/base/data.h"
+#include "engine/base/log.h"
+#include "engine/draw/picture.h"
+#include "engine/files/assets.h"
+#include "engine/view/clip.h"
+#include "engine/view/figure.h"
+#include "engine/world/world.h"
 #include "foundation/character_type.h"
 #include "foundation/currency_type.h"
 #include "foundation/effect_type.h"

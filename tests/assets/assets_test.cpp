@@ -1,5 +1,5 @@
 // Everything below assets/ can be read and played, and the tables stand as the curves make them.
-#include "engine/assets.h"
+#include "engine/files/assets.h"
 
 #include <gmock/gmock.h>
 #include <unistd.h>
@@ -9,7 +9,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 #include "tools/balance/tables.h"
 #include "tools/check/check.h"
 

@@ -8,8 +8,8 @@
 #include <regex>
 #include <set>
 
-#include "engine/assets.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
+#include "engine/files/assets.h"
 #include "foundation/ability_type.h"
 #include "tables/language.h"
 #include "tables/stage.h"

@@ -1,15 +1,15 @@
-#include "engine/art.h"
+#include "engine/draw/art.h"
 
 #include <gmock/gmock.h>
 
-#include "engine/art_path.h"
-#include "engine/clip.h"
-#include "engine/figure.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
+#include "engine/draw/art_path.h"
+#include "engine/draw/picture.h"
+#include "engine/draw/picture_pixels.h"
 #include "engine/notebook.h"
-#include "engine/picture.h"
-#include "engine/picture_pixels.h"
-#include "engine/world.h"
+#include "engine/view/clip.h"
+#include "engine/view/figure.h"
+#include "engine/world/world.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -1,12 +1,12 @@
-#include "engine/clip.h"
+#include "engine/view/clip.h"
 
 #include <gmock/gmock.h>
 
-#include "engine/assets.h"
-#include "engine/log.h"
-#include "engine/visual.h"
-#include "engine/widget.h"
-#include "engine/world.h"
+#include "engine/base/log.h"
+#include "engine/files/assets.h"
+#include "engine/view/visual.h"
+#include "engine/view/widget.h"
+#include "engine/world/world.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

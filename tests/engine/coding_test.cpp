@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "engine/cipher.h"
-#include "engine/encoding.h"
+#include "engine/base/encoding.h"
+#include "engine/files/cipher.h"
 
 using namespace std::string_literals;
 

@@ -1,8 +1,8 @@
-#include "engine/data.h"
+#include "engine/base/data.h"
 
 #include <gmock/gmock.h>
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 
 using testing::Each;
 using testing::ElementsAre;

@@ -5,16 +5,16 @@
 #include <filesystem>
 #include <fstream>
 
-#include "engine/folders.h"
-#include "engine/input.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
+#include "engine/draw/picture_pixels.h"
+#include "engine/files/folders.h"
 #include "engine/notebook.h"
-#include "engine/particles.h"
-#include "engine/picture_pixels.h"
-#include "engine/visual.h"
-#include "engine/widget.h"
-#include "engine/window.h"
-#include "engine/world.h"
+#include "engine/view/input.h"
+#include "engine/view/particles.h"
+#include "engine/view/visual.h"
+#include "engine/view/widget.h"
+#include "engine/view/window.h"
+#include "engine/world/world.h"
 
 namespace {
 constexpr Color black{0, 0, 0, 255}, red{255, 0, 0, 255}, green{0, 255, 0, 255}, blue{0, 0, 255, 255};

@@ -4,9 +4,9 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "engine/folders.h"
-#include "engine/log.h"
-#include "engine/settings.h"
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/files/settings.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -1,4 +1,4 @@
-#include "engine/http.h"
+#include "engine/files/http.h"
 
 #include <gmock/gmock.h>
 #include <httplib.h>
@@ -6,9 +6,9 @@
 
 #include <thread>
 
-#include "engine/object.h"
-#include "engine/routine.h"
-#include "engine/world.h"
+#include "engine/world/object.h"
+#include "engine/world/routine.h"
+#include "engine/world/world.h"
 
 using testing::HasSubstr;
 

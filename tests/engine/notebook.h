@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/painter.h"
+#include "engine/draw/painter.h"
 
 // Remembers where pictures were drawn.
 struct Notebook : Painter {

@@ -1,11 +1,11 @@
-#include "engine/overlap.h"
+#include "engine/world/overlap.h"
 
 #include <gmock/gmock.h>
 
 #include <functional>
 
-#include "engine/log.h"
-#include "engine/world.h"
+#include "engine/base/log.h"
+#include "engine/world/world.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -1,9 +1,9 @@
-#include "engine/path.h"
+#include "engine/world/path.h"
 
 #include <gmock/gmock.h>
 
-#include "engine/template.h"
-#include "engine/world.h"
+#include "engine/world/template.h"
+#include "engine/world/world.h"
 
 using testing::IsEmpty;
 

@@ -1,4 +1,4 @@
-#include "engine/sound.h"
+#include "engine/sound/sound.h"
 
 #include <gmock/gmock.h>
 
@@ -7,10 +7,10 @@
 #include <filesystem>
 #include <fstream>
 
-#include "engine/folders.h"
-#include "engine/log.h"
-#include "engine/sound_cache.h"
-#include "engine/synth_tune.h"
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/sound/sound_cache.h"
+#include "engine/sound/synth_tune.h"
 #include "foundation/sound_type.h"
 
 using namespace synth;

@@ -1,4 +1,4 @@
-#include "engine/store.h"
+#include "engine/files/store.h"
 
 #include <gmock/gmock.h>
 #include <signal.h>
@@ -8,8 +8,8 @@
 
 #include <filesystem>
 
-#include "engine/folders.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
 
 using namespace std::string_literals;
 using testing::ElementsAre;

@@ -1,10 +1,10 @@
-#include "engine/tween.h"
+#include "engine/view/tween.h"
 
 #include <gmock/gmock.h>
 
-#include "engine/visual.h"
-#include "engine/widget.h"
-#include "engine/world.h"
+#include "engine/view/visual.h"
+#include "engine/view/widget.h"
+#include "engine/world/world.h"
 
 namespace {
 struct TweenTest : testing::Test {

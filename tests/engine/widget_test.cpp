@@ -1,15 +1,15 @@
-#include "engine/widget.h"
+#include "engine/view/widget.h"
 
 #include <gmock/gmock.h>
 
 #include "allocations.h"
-#include "engine/list.h"
-#include "engine/log.h"
-#include "engine/slider.h"
-#include "engine/template.h"
-#include "engine/text_field.h"
-#include "engine/visual.h"
-#include "engine/world.h"
+#include "engine/base/log.h"
+#include "engine/view/list.h"
+#include "engine/view/slider.h"
+#include "engine/view/text_field.h"
+#include "engine/view/visual.h"
+#include "engine/world/template.h"
+#include "engine/world/world.h"
 
 using testing::ElementsAre;
 

@@ -1,9 +1,9 @@
-#include "engine/world.h"
+#include "engine/world/world.h"
 
 #include <gmock/gmock.h>
 
-#include "engine/log.h"
-#include "engine/template.h"
+#include "engine/base/log.h"
+#include "engine/world/template.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -9,12 +9,12 @@
 #include <string>
 #include <vector>
 
-#include "engine/folders.h"
-#include "engine/input.h"
-#include "engine/log.h"
-#include "engine/settings.h"
-#include "engine/store.h"
-#include "engine/widget.h"
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/files/settings.h"
+#include "engine/files/store.h"
+#include "engine/view/input.h"
+#include "engine/view/widget.h"
 #include "flow/game_manager.h"
 #include "foundation/session.h"
 #include "foundation/time_manager.h"

@@ -1,10 +1,10 @@
 // Pools, event channels, maps in order.
 #include <gtest/gtest.h>
 
-#include "engine/data.h"
-#include "engine/log.h"
-#include "engine/template.h"
-#include "engine/world.h"
+#include "engine/base/data.h"
+#include "engine/base/log.h"
+#include "engine/world/template.h"
+#include "engine/world/world.h"
 #include "foundation/delegate_set.h"
 #include "foundation/mail_records.h"
 #include "foundation/ordered_map.h"

@@ -3,8 +3,8 @@
 
 #include <cstdlib>
 
-#include "engine/store.h"
-#include "engine/template.h"
+#include "engine/files/store.h"
+#include "engine/world/template.h"
 #include "foundation/localize_manager.h"
 #include "foundation/log_manager.h"
 #include "foundation/session.h"

@@ -5,8 +5,8 @@
 #include <cmath>
 #include <limits>
 
-#include "engine/data.h"
-#include "engine/log.h"
+#include "engine/base/data.h"
+#include "engine/base/log.h"
 #include "foundation/function.h"
 #include "foundation/masked.h"
 #include "foundation/money.h"

@@ -5,10 +5,10 @@
 #include <memory>
 #include <vector>
 
-#include "engine/data.h"
-#include "engine/folders.h"
-#include "engine/log.h"
-#include "engine/store.h"
+#include "engine/base/data.h"
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/files/store.h"
 #include "foundation/session.h"
 #include "foundation/time_manager.h"
 #include "playerdata/aes256_cipher.h"

@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "engine/settings.h"
+#include "engine/files/settings.h"
 #include "playerdata/game.h"
 #include "playerdata/option_data.h"
 #include "playerdata/player_record.h"

@@ -4,8 +4,8 @@
 
 #include <set>
 
-#include "engine/assets.h"
-#include "engine/random.h"
+#include "engine/base/random.h"
+#include "engine/files/assets.h"
 #include "playerdata/dungeon_data.h"
 #include "playerdata/game.h"
 #include "playerdata/hero_data.h"

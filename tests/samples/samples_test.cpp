@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 
 class Samples : public testing::TestWithParam<Sample> {};
 

@@ -5,8 +5,8 @@
 #include <filesystem>
 #include <thread>
 
-#include "engine/encoding.h"
-#include "engine/settings.h"
+#include "engine/base/encoding.h"
+#include "engine/files/settings.h"
 #include "foundation/app_version.h"
 #include "playerdata/game.h"
 #include "services/asset_bundle_manager.h"

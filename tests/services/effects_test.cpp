@@ -1,9 +1,9 @@
 // Pooled effects: when they come and go, and what arrives with them.
 #include <gtest/gtest.h>
 
-#include "engine/assets.h"
-#include "engine/visual.h"
-#include "engine/widget.h"
+#include "engine/files/assets.h"
+#include "engine/view/visual.h"
+#include "engine/view/widget.h"
 #include "playerdata/game.h"
 #include "playerdata/resource_data.h"
 #include "services/currency_fly.h"

@@ -1,9 +1,9 @@
 // Sound, touch, scenes, shaking and the small parts of templates.
 #include <gmock/gmock.h>
 
-#include "engine/input.h"
-#include "engine/visual.h"
-#include "engine/widget.h"
+#include "engine/view/input.h"
+#include "engine/view/visual.h"
+#include "engine/view/widget.h"
 #include "playerdata/game.h"
 #include "playerdata/option_data.h"
 #include "services/effect_manager.h"

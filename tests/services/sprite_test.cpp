@@ -1,8 +1,8 @@
 // Which picture belongs to what.
 #include <gtest/gtest.h>
 
-#include "engine/figure_image.h"
-#include "engine/picture.h"
+#include "engine/draw/picture.h"
+#include "engine/view/figure_image.h"
 #include "playerdata/game.h"
 #include "services/sprite_manager.h"
 #include "tables/character.h"

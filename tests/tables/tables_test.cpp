@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "allocations.h"
-#include "engine/data.h"
-#include "engine/log.h"
+#include "engine/base/data.h"
+#include "engine/base/log.h"
 #include "foundation/function.h"
 #include "foundation/localize_manager.h"
 #include "tables/ability_text.h"

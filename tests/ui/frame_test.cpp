@@ -1,9 +1,9 @@
 // The restaurant's frame in the whole running game, for a new player.
 #include <gmock/gmock.h>
 
-#include "engine/folders.h"
-#include "engine/input.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/view/input.h"
 #include "flow/game_manager.h"
 #include "foundation/session.h"
 #include "playerdata/quest_data.h"

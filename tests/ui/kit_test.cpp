@@ -1,9 +1,9 @@
 #include <SDL2/SDL_keycode.h>
 #include <gmock/gmock.h>
 
-#include "engine/input.h"
-#include "engine/log.h"
-#include "engine/template.h"
+#include "engine/base/log.h"
+#include "engine/view/input.h"
+#include "engine/world/template.h"
 #include "foundation/localize_manager.h"
 #include "foundation/session.h"
 #include "platform/ads_manager.h"

@@ -1,10 +1,10 @@
 #include <SDL2/SDL_keycode.h>
 #include <gmock/gmock.h>
 
-#include "engine/clip.h"
-#include "engine/figure_image.h"
-#include "engine/input.h"
-#include "engine/tween.h"
+#include "engine/view/clip.h"
+#include "engine/view/figure_image.h"
+#include "engine/view/input.h"
+#include "engine/view/tween.h"
 #include "platform/ads_manager.h"
 #include "playerdata/game.h"
 #include "playerdata/hero_data.h"

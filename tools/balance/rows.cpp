@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include "engine/data.h"
+#include "engine/base/data.h"
 
 namespace {
 template <class Signed>

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/fields.h"
+#include "engine/base/fields.h"
 
 std::string WriteRow(const void* row, const void* defaults, const DataType& type);
 

@@ -5,8 +5,8 @@
 #include <fstream>
 #include <sstream>
 
-#include "engine/data.h"
-#include "engine/log.h"
+#include "engine/base/data.h"
+#include "engine/base/log.h"
 #include "foundation/function.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"

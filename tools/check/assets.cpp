@@ -1,18 +1,18 @@
-#include "engine/assets.h"
+#include "engine/files/assets.h"
 
 #include <fmt/format.h>
 
 #include <algorithm>
 #include <filesystem>
 
-#include "engine/art.h"
-#include "engine/clip.h"
-#include "engine/data.h"
-#include "engine/log.h"
-#include "engine/particles.h"
-#include "engine/picture.h"
-#include "engine/sound.h"
-#include "engine/template.h"
+#include "engine/base/data.h"
+#include "engine/base/log.h"
+#include "engine/draw/art.h"
+#include "engine/draw/picture.h"
+#include "engine/sound/sound.h"
+#include "engine/view/clip.h"
+#include "engine/view/particles.h"
+#include "engine/world/template.h"
 #include "foundation/sound_type.h"
 #include "tables/character.h"
 #include "tables/monster.h"

@@ -4,8 +4,8 @@
 #include <map>
 #include <set>
 
-#include "engine/data.h"
-#include "engine/log.h"
+#include "engine/base/data.h"
+#include "engine/base/log.h"
 #include "foundation/function.h"
 #include "foundation/money.h"
 #include "tables/character.h"

@@ -1,6 +1,6 @@
 #include "battle/stage/in_game_manager.h"
 
-#include "engine/template.h"
+#include "engine/world/template.h"
 #include "foundation/load_list.h"
 #include "playerdata/quest_manager.h"
 #include "playerdata/user_data_manager.h"

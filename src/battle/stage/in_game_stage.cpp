@@ -1,7 +1,7 @@
 #include "battle/stage/in_game_stage.h"
 
 #include "battle/stage/in_game_manager.h"
-#include "engine/widget.h"
+#include "engine/view/widget.h"
 #include "foundation/function.h"
 #include "playerdata/hooks.h"
 #include "playerdata/resource_data.h"

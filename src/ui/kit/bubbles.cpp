@@ -1,6 +1,6 @@
 #include "ui/kit/bubbles.h"
 
-#include "engine/template.h"
+#include "engine/world/template.h"
 #include "ui/kit/currency_cell.h"
 
 POPUP(UIPopup_CurrencyBubbleDesc)

@@ -2,8 +2,8 @@
 // the tap that also presses what lies beneath.
 #pragma once
 
-#include "engine/clip.h"
-#include "engine/template.h"
+#include "engine/view/clip.h"
+#include "engine/world/template.h"
 #include "ui/kit/ui_part.h"
 
 // A clip player that goes on in a pause, and whose events "PlaySound" sound, in a loop only the first time.

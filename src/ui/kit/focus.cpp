@@ -1,6 +1,6 @@
 #include "ui/kit/focus.h"
 
-#include "engine/world.h"
+#include "engine/world/world.h"
 
 namespace ScrollViewFocusFunctions {
 

@@ -1,7 +1,7 @@
 // Brings a part of a scrolled view to where the player looks. Rows of pages that snap are a List with "snaps".
 #pragma once
 
-#include "engine/scroll.h"
+#include "engine/view/scroll.h"
 
 namespace ScrollViewFocusFunctions {
 

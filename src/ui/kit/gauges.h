@@ -4,8 +4,8 @@
 
 #include <functional>
 
-#include "engine/slider.h"
-#include "engine/template.h"
+#include "engine/view/slider.h"
+#include "engine/world/template.h"
 #include "foundation/big_integer.h"
 #include "foundation/currency_type.h"
 

@@ -1,7 +1,7 @@
 #include "ui/kit/hero_figure.h"
 
-#include "engine/clip.h"
-#include "engine/figure_image.h"
+#include "engine/view/clip.h"
+#include "engine/view/figure_image.h"
 #include "foundation/function.h"
 #include "services/sprite_manager.h"
 #include "tables/character.h"

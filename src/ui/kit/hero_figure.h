@@ -5,8 +5,8 @@
 // The figure stands in the place of the image, takes its colour, and goes when another hero is shown there.
 #pragma once
 
-#include "engine/template.h"
-#include "engine/widget.h"
+#include "engine/view/widget.h"
+#include "engine/world/template.h"
 #include "foundation/character_type.h"
 
 class ClipPlayer;

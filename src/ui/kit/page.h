@@ -7,7 +7,7 @@
 
 #include <functional>
 
-#include "engine/template.h"
+#include "engine/world/template.h"
 #include "ui/kit/ui_part.h"
 
 class UIPageController_Item : public UIPart {

@@ -2,9 +2,9 @@
 
 #include <map>
 
-#include "engine/log.h"
-#include "engine/template.h"
-#include "engine/tween.h"
+#include "engine/base/log.h"
+#include "engine/view/tween.h"
+#include "engine/world/template.h"
 #include "playerdata/hooks.h"
 #include "ui/kit/dialogs.h"
 #include "ui/kit/popup_manager.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/input.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
+#include "engine/view/input.h"
 #include "foundation/session.h"
 #include "playerdata/option_data.h"
 #include "playerdata/user_data_manager.h"

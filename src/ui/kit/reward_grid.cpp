@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "engine/particles.h"
-#include "engine/scroll.h"
-#include "engine/tween.h"
+#include "engine/view/particles.h"
+#include "engine/view/scroll.h"
+#include "engine/view/tween.h"
 #include "foundation/function.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/user_data_manager.h"

@@ -10,7 +10,7 @@
 
 #include <functional>
 
-#include "engine/particles.h"
+#include "engine/view/particles.h"
 #include "foundation/character_type.h"
 #include "foundation/currency_type.h"
 #include "foundation/types.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/template.h"
+#include "engine/world/template.h"
 #include "foundation/localize_manager.h"
 #include "tables/language.h"
 

@@ -2,8 +2,8 @@
 
 #include <set>
 
-#include "engine/log.h"
-#include "engine/world.h"
+#include "engine/base/log.h"
+#include "engine/world/world.h"
 
 namespace {
 // Stands in for every widget that a layout lacks, so that the screens need not ask.

@@ -15,7 +15,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/widget.h"
+#include "engine/view/widget.h"
 
 class UIPart : public ClickHandler {
  public:

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/particles.h"
+#include "engine/view/particles.h"
 #include "foundation/function.h"
 #include "foundation/text_format.h"
 #include "playerdata/resource_data.h"

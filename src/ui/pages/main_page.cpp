@@ -1,7 +1,7 @@
 #include "ui/pages/main_page.h"
 
-#include "engine/visual.h"
-#include "engine/world.h"
+#include "engine/view/visual.h"
+#include "engine/world/world.h"
 #include "foundation/function.h"
 #include "playerdata/user_data_manager.h"
 #include "tables/restaurant.h"

@@ -1,7 +1,7 @@
 #include "ui/pages/menu.h"
 
-#include "engine/template.h"
-#include "engine/tween.h"
+#include "engine/view/tween.h"
+#include "engine/world/template.h"
 #include "foundation/session.h"
 #include "playerdata/hooks.h"
 #include "playerdata/player_changes.h"

@@ -1,6 +1,6 @@
 #include "ui/pages/status.h"
 
-#include "engine/particles.h"
+#include "engine/view/particles.h"
 #include "foundation/session.h"
 #include "foundation/text_format.h"
 #include "foundation/time_manager.h"

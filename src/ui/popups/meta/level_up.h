@@ -1,8 +1,8 @@
 // The player has reached a new level. It and its rewards are granted already; closing the popup looks for the next one.
 #pragma once
 
-#include "engine/figure_image.h"
-#include "engine/tween.h"
+#include "engine/view/figure_image.h"
+#include "engine/view/tween.h"
 #include "ui/kit/popup.h"
 #include "ui/kit/reward_grid.h"
 

@@ -7,7 +7,7 @@
 
 #include <deque>
 
-#include "engine/tween.h"
+#include "engine/view/tween.h"
 #include "playerdata/hooks.h"
 #include "ui/kit/popup.h"
 #include "ui/kit/reward_grid.h"

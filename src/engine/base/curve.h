@@ -1,0 +1,33 @@
+// How a value goes from 0 to 1, or along any path of points. Templates name a curve ("easeOut") or write its points:
+// [[0, 0], [0.6, 1.2], [1, 1]]. The way between them is smooth and never leaves the range of two neighbours, so a curve
+// overshoots only where a point does. Two points at the same time are a jump.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/base/data.h"
+#include "engine/base/geometry.h"
+
+class Curve {
+ public:
+  Curve() = default;                                 // linear
+  explicit Curve(std::vector<Vec2> points);          // (time, value), in any order
+  static const Curve* Named(std::string_view name);  // linear, easeIn, easeOut, easeInOut, overshoot, bounce, hold
+
+  float At(float time) const;  // beyond its ends: the value there; a linear curve goes on
+  float Length() const;        // the time of its last point
+
+ private:
+  friend struct Codec<Curve>;
+  Curve(std::string name, std::vector<Vec2> points, std::vector<float> slopes);
+  std::vector<Vec2> points_;   // none: linear
+  std::vector<float> slopes_;  // at each point
+  std::string name_;
+};
+
+template <>
+struct Codec<Curve> {
+  static bool Read(Curve& curve, const DataNode& node, DataStyle style);
+  static void Write(const Curve& curve, DataWriter& writer);
+};

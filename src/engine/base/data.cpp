@@ -1,0 +1,457 @@
+#include "engine/base/data.h"
+
+#include <rapidjson/error/en.h>
+#include <rapidjson/reader.h>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+#include <fstream>
+#include <sstream>
+#include <utility>
+
+#include "engine/base/log.h"
+
+EnumNames::EnumNames(std::vector<Entry> entries) : entries_(std::move(entries)) {
+  for (const Entry& entry : entries_) {
+    names_.emplace(entry.value, entry.name);
+    values_.emplace(entry.name, entry.value);
+  }
+}
+
+std::string_view EnumNames::NameOf(int64_t value) const {
+  const auto found = names_.find(value);
+  return found == names_.end() ? std::string_view() : found->second;
+}
+
+const int64_t* EnumNames::ValueOf(std::string_view name) const {
+  const auto found = values_.find(name);
+  return found == values_.end() ? nullptr : &found->second;
+}
+
+// ---- nodes ----
+
+size_t DataNode::Count() const {
+  size_t count = 0;
+  for (const DataNode* child = first_; child; child = child->next_) ++count;
+  return count;
+}
+
+const DataNode* DataNode::Find(std::string_view wanted) const {
+  for (const DataNode& member : *this)
+    if (member.key == wanted) return &member;
+  return nullptr;
+}
+
+void DataNode::Complain(std::string_view message) const { LogError("{}:{}: {}", file_ ? *file_ : "?", line, message); }
+
+// Takes the reader's events and links the nodes.
+struct DataBuilder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, DataBuilder> {
+  DataBuilder(DataFile& file, const char* start, rapidjson::InsituStringStream& stream,
+              const std::vector<size_t>& lines)
+      : file(file), start(start), stream(stream), lines(lines) {}
+
+  DataNode& Add(DataNode::Kind kind, size_t offset) {
+    DataNode& node = file.nodes_.emplace_back();
+    node.kind = kind;
+    node.file_ = &file.name_;
+    while (line < lines.size() && lines[line] <= offset) ++line;
+    node.line = int(line);
+    node.key = std::exchange(key, {});
+    if (open.empty()) {
+      file.root_ = &node;
+    } else {
+      auto& [parent, last] = open.back();
+      (last ? last->next_ : parent->first_) = &node;
+      last = &node;
+    }
+    return node;
+  }
+  bool Null() { return Add(DataNode::Kind::Null, stream.Tell()), true; }
+  bool Bool(bool value) { return Add(value ? DataNode::Kind::True : DataNode::Kind::False, stream.Tell()), true; }
+  bool RawNumber(const char* text, rapidjson::SizeType length, bool) {
+    return Add(DataNode::Kind::Number, text - start).text = {text, length}, true;
+  }
+  bool String(const char* text, rapidjson::SizeType length, bool) {
+    return Add(DataNode::Kind::Text, text - start).text = {text, length}, true;
+  }
+  bool Key(const char* text, rapidjson::SizeType length, bool) { return key = {text, length}, true; }
+  bool Begin(DataNode::Kind kind) {
+    DataNode& node = Add(kind, stream.Tell());
+    return open.push_back({&node, nullptr}), true;
+  }
+  bool End() { return open.pop_back(), true; }
+  bool StartObject() { return Begin(DataNode::Kind::Map); }
+  bool StartArray() { return Begin(DataNode::Kind::List); }
+  bool EndObject(rapidjson::SizeType) { return End(); }
+  bool EndArray(rapidjson::SizeType) { return End(); }
+
+  struct Level {
+    DataNode* parent;
+    DataNode* last;
+  };
+  DataFile& file;
+  const char* start;
+  rapidjson::InsituStringStream& stream;
+  const std::vector<size_t>& lines;
+  size_t line = 0;
+  std::string_view key;
+  std::vector<Level> open;
+};
+
+bool DataFile::Read(std::string text, Fault& fault) {
+  text_ = std::move(text);
+  nodes_.clear();
+  root_ = nullptr;
+  std::vector<size_t> lines{0};
+  for (size_t at = 0; (at = text_.find('\n', at)) != std::string::npos;) lines.push_back(++at);
+  rapidjson::InsituStringStream stream(text_.data());
+  DataBuilder builder(*this, text_.data(), stream, lines);
+  rapidjson::Reader reader;
+  constexpr unsigned flags = rapidjson::kParseInsituFlag | rapidjson::kParseNumbersAsStringsFlag |
+                             rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag |
+                             rapidjson::kParseValidateEncodingFlag | rapidjson::kParseIterativeFlag;
+  const rapidjson::ParseResult result = reader.Parse<flags>(stream, builder);
+  if (result) return true;
+  fault = {result.Offset(), rapidjson::GetParseError_En(result.Code()), {}};
+  for (const auto& level : builder.open) {
+    fault.closing.insert(0, level.parent->IsMap() ? "}" : "]");
+    fault.openLine = level.parent->line;
+  }
+  root_ = nullptr;
+  return false;
+}
+
+std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, DataStyle style) {
+  auto file = std::make_unique<DataFile>();
+  file->name_ = std::move(name);
+  constexpr int mostErrors = 20;
+  for (int errors = 0; errors < mostErrors; ++errors) {
+    Fault fault;
+    if (file->Read(text, fault) || style == DataStyle::Save) break;
+    const size_t at = std::min(fault.at, text.size());
+    const auto lineOf = [&](size_t place) { return 1 + std::count(text.begin(), text.begin() + place, '\n'); };
+    LogError("{}:{}: {}", file->name_, lineOf(at), fault.message);
+    // Where only the end is missing, the last row is whole.
+    const size_t end = text.find_last_not_of(" \n\r\t") + 1;
+    if (at >= end && fault.openLine < lineOf(end) && file->Read(text + fault.closing, fault)) break;
+    // Blank the line and try again: with a row a line, only that row is lost.
+    size_t from = at == 0 ? 0 : text.rfind('\n', at - 1);
+    from = from == std::string::npos ? 0 : from;
+    const size_t to = std::min(text.find('\n', at), text.size());
+    bool blanked = false;
+    for (size_t i = from; i < to; ++i)
+      if (text[i] != '\n' && text[i] != ' ') text[i] = ' ', blanked = true;
+    if (!blanked) break;
+  }
+  return file;
+}
+
+std::unique_ptr<DataFile> DataFile::Load(const std::string& path) {
+  std::ifstream stream(path, std::ios::binary);
+  std::ostringstream text;
+  if (!stream || !(text << stream.rdbuf())) {
+    LogError("{}: can't be opened", path);
+    return nullptr;
+  }
+  return Parse(text.str(), path);
+}
+
+// ---- reading ----
+
+namespace {
+using Kind = DataType::Kind;
+
+bool SameIgnoringCase(std::string_view a, std::string_view b) {
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [](unsigned char x, unsigned char y) { return std::tolower(x) == std::tolower(y); });
+}
+
+template <class T>
+bool FromDigits(std::string_view digits, T& value) {
+  const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
+  return error == std::errc() && end == digits.data() + digits.size();
+}
+
+bool StoreInt(void* value, const DataType& type, int64_t number) {
+  const int bits = int(type.size) * 8;
+  if (bits < 64) {
+    const int64_t most = type.isSigned ? (int64_t(1) << (bits - 1)) - 1 : (int64_t(1) << bits) - 1;
+    const int64_t least = type.isSigned ? -most - 1 : 0;
+    if (number < least || number > most) return false;
+  }
+  std::memcpy(value, &number, type.size);  // little-endian, as everywhere this game runs
+  return true;
+}
+
+int64_t LoadInt(const void* value, const DataType& type) {
+  int64_t number = 0;
+  std::memcpy(&number, value, type.size);
+  const int unused = 64 - int(type.size) * 8;
+  return type.isSigned ? (number << unused) >> unused : number;
+}
+
+bool ReadInt(void* value, const DataType& type, std::string_view digits) {
+  int64_t number = 0;
+  if (FromDigits(digits, number)) return StoreInt(value, type, number);
+  // A number such as 3.0 or 1e3 still is a whole one.
+  double real = 0;
+  if (!FromDigits(digits, real) || real != std::floor(real) || std::abs(real) > 9e15) return false;
+  return StoreInt(value, type, int64_t(real));
+}
+
+bool ReadEnum(void* value, const DataType& type, std::string_view text) {
+  const int64_t* number = type.names->ValueOf(text);
+  return number ? StoreInt(value, type, *number) : ReadInt(value, type, text);
+}
+
+// Takes a map's key from the name of a member.
+bool ReadKey(void* key, const DataType& type, const DataNode& node) {
+  switch (type.kind) {
+    case Kind::Text: return *static_cast<std::string*>(key) = node.key, true;
+    case Kind::Int: return ReadInt(key, type, node.key);
+    case Kind::Enum: return ReadEnum(key, type, node.key);
+    default: return false;
+  }
+}
+
+std::string KeyText(const void* key, const DataType& type) {
+  switch (type.kind) {
+    case Kind::Text: return *static_cast<const std::string*>(key);
+    case Kind::Enum:
+      if (const auto name = type.names->NameOf(LoadInt(key, type)); !name.empty()) return std::string(name);
+      [[fallthrough]];
+    default: return std::to_string(LoadInt(key, type));
+  }
+}
+
+bool ReadMap(void* map, const DataType& type, const DataNode& node, DataStyle style) {
+  if (!node.IsMap()) return false;
+  type.clear(map);
+  bool good = true;
+  for (const DataNode& member : node) {
+    struct Entry {
+      void* map;
+      const DataType& type;
+      const DataNode& member;
+      DataStyle style;
+      bool good;
+    } entry{map, type, member, style, true};
+    type.withNewKey(&entry, [](void* context, void* key) {
+      Entry& e = *static_cast<Entry*>(context);
+      e.good = ReadKey(key, e.type.key(), e.member);
+      if (e.good) {
+        e.good = ReadData(e.type.insert(e.map, key), e.type.element(), e.member, e.style);
+      } else if (e.style == DataStyle::Asset) {
+        e.member.Complain("unknown name \"" + std::string(e.member.key) + "\"");
+      } else {
+        e.good = true;  // a newer build knows more names
+      }
+    });
+    good &= entry.good;
+  }
+  return good || style == DataStyle::Asset;
+}
+
+bool ReadList(void* list, const DataType& type, const DataNode& node, DataStyle style) {
+  if (!node.IsList()) return false;
+  if (type.clear) type.clear(list);
+  size_t index = 0;
+  for (const DataNode& element : node) {
+    void* target = type.append ? type.append(list) : index < type.count(list) ? type.at(list, index) : nullptr;
+    ++index;
+    if (!target) return element.Complain("more entries than fit"), false;
+    if (ReadData(target, type.element(), element, style)) continue;
+    if (style == DataStyle::Save) return false;
+    if (type.removeLast) type.removeLast(list);
+  }
+  return true;
+}
+
+bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataStyle style) {
+  if (!node.IsMap()) return false;
+  const std::vector<DataType::Field>& fields = type.fields;
+  bool good = true;
+  size_t expected = 0;  // members mostly come in declared order
+  for (const DataNode& member : node) {
+    size_t at = expected < fields.size() && fields[expected].name == member.key ? expected : 0;
+    while (at < fields.size() && fields[at].name != member.key) ++at;
+    if (at == fields.size() && style == DataStyle::Save)
+      for (at = 0; at < fields.size() && !SameIgnoringCase(fields[at].name, member.key);) ++at;
+    if (at == fields.size()) {
+      if (style == DataStyle::Asset) member.Complain("unknown field \"" + std::string(member.key) + "\"");
+      continue;
+    }
+    good &= ReadData(static_cast<char*>(record) + fields[at].offset, fields[at].type(), member, style);
+    expected = at + 1;
+  }
+  return good;
+}
+
+std::string Expected(const DataType& type) {
+  switch (type.kind) {
+    case Kind::Bool: return "true or false";
+    case Kind::Int: return "a whole number in range";
+    case Kind::Float: return "a number";
+    case Kind::Text: return "a text";
+    case Kind::Enum: return "one of the known names";
+    case Kind::List: return "a list";
+    case Kind::Map:
+    case Kind::Record: return "a {...}";
+    default: return "something else";
+  }
+}
+}  // namespace
+
+bool ReadData(void* value, const DataType& type, const DataNode& node, DataStyle style) {
+  const bool isNumber = node.kind == DataNode::Kind::Number;
+  bool good = false;
+  switch (type.kind) {
+    case Kind::Bool:
+      good = node.kind == DataNode::Kind::True || node.kind == DataNode::Kind::False;
+      if (good) *static_cast<bool*>(value) = node.kind == DataNode::Kind::True;
+      break;
+    case Kind::Int: good = isNumber && ReadInt(value, type, node.text); break;
+    case Kind::Float: {
+      double number = 0;
+      good = isNumber && FromDigits(node.text, number);
+      if (!good) break;
+      if (type.size == sizeof(float)) {
+        // Read again as a float: rounding twice can miss the nearest one.
+        float& target = *static_cast<float*>(value);
+        if (!FromDigits(node.text, target)) target = float(number);
+      } else {
+        *static_cast<double*>(value) = number;
+      }
+      break;
+    }
+    case Kind::Text:
+      good = node.IsText();
+      if (good) *static_cast<std::string*>(value) = node.text;
+      break;
+    case Kind::Enum: good = (isNumber || node.IsText()) && ReadEnum(value, type, node.text); break;
+    case Kind::List: good = ReadList(value, type, node, style); break;
+    case Kind::Map: good = ReadMap(value, type, node, style); break;
+    case Kind::Record:
+      good = ReadRecord(value, type, node, style);
+      if (node.IsMap()) return good;  // the member that is wrong has been reported
+      break;
+    case Kind::Custom: good = type.read(value, node, style); break;
+  }
+  if (!good && style == DataStyle::Save) return node.kind == DataNode::Kind::Null;  // as if it were missing
+  if (!good) {
+    const std::string what = node.text.empty() ? "" : " instead of \"" + std::string(node.text) + "\"";
+    const std::string name = node.key.empty() ? "" : "\"" + std::string(node.key) + "\": ";
+    node.Complain(name + "expected " + Expected(type) + what);
+  }
+  return good;
+}
+
+// ---- writing ----
+
+void DataWriter::Open(char bracket) {
+  if (needsComma_) text_ += ',';
+  text_ += bracket;
+  needsComma_ = false;
+}
+
+void DataWriter::Close(char bracket) {
+  text_ += bracket;
+  needsComma_ = true;
+}
+
+void DataWriter::Raw(std::string_view json) {
+  if (needsComma_) text_ += ',';
+  text_ += json;
+  needsComma_ = true;
+}
+
+void DataWriter::Key(std::string_view key) {
+  Text(key);
+  text_ += ':';
+  needsComma_ = false;
+}
+
+void DataWriter::Text(std::string_view text) {
+  if (needsComma_) text_ += ',';
+  text_ += '"';
+  for (const char c : text) {
+    switch (c) {
+      case '"': text_ += "\\\""; break;
+      case '\\': text_ += "\\\\"; break;
+      case '\n': text_ += "\\n"; break;
+      case '\r': text_ += "\\r"; break;
+      case '\t': text_ += "\\t"; break;
+      case '\b': text_ += "\\b"; break;
+      case '\f': text_ += "\\f"; break;
+      default:
+        if (static_cast<unsigned char>(c) < 0x20)
+          text_ += fmt::format("\\u{:04x}", int(c));
+        else
+          text_ += c;
+    }
+  }
+  text_ += '"';
+  needsComma_ = true;
+}
+
+namespace {
+template <class T>
+std::string Digits(T value) {
+  // JSON has no other numbers than these; a value that is none would make the whole text unreadable.
+  if (!std::isfinite(value)) value = std::isnan(value) ? T(0) : std::copysign(std::numeric_limits<T>::max(), value);
+  char buffer[64];
+  std::string text(buffer, std::to_chars(buffer, buffer + sizeof buffer, value).ptr);
+  if (text.find_first_of(".e") == std::string::npos) text += ".0";
+  return text;
+}
+}  // namespace
+
+void DataWriter::Float(float value) { Raw(Digits(value)); }
+void DataWriter::Double(double value) { Raw(Digits(value)); }
+
+void WriteData(const void* value, const DataType& type, DataWriter& writer) {
+  switch (type.kind) {
+    case Kind::Bool: writer.Bool(*static_cast<const bool*>(value)); break;
+    case Kind::Int:
+    case Kind::Enum: writer.Int(LoadInt(value, type)); break;
+    case Kind::Float:
+      if (type.size == sizeof(float))
+        writer.Float(*static_cast<const float*>(value));
+      else
+        writer.Double(*static_cast<const double*>(value));
+      break;
+    case Kind::Text: writer.Text(*static_cast<const std::string*>(value)); break;
+    case Kind::List:
+      writer.BeginList();
+      for (size_t i = 0, count = type.count(value); i < count; ++i)
+        WriteData(type.at(const_cast<void*>(value), i), type.element(), writer);
+      writer.EndList();
+      break;
+    case Kind::Map: {
+      writer.BeginMap();
+      struct Context {
+        const DataType& type;
+        DataWriter& writer;
+      } context{type, writer};
+      type.eachEntry(value, &context, [](void* c, const void* key, const void* element) {
+        auto& [type, writer] = *static_cast<Context*>(c);
+        writer.Key(KeyText(key, type.key()));
+        WriteData(element, type.element(), writer);
+      });
+      writer.EndMap();
+      break;
+    }
+    case Kind::Record:
+      writer.BeginMap();
+      for (const DataType::Field& field : type.fields) {
+        writer.Key(field.name);
+        WriteData(static_cast<const char*>(value) + field.offset, field.type(), writer);
+      }
+      if (type.writeProperties) type.writeProperties(value, writer);
+      writer.EndMap();
+      break;
+    case Kind::Custom: type.write(value, writer); break;
+  }
+}

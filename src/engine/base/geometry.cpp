@@ -1,0 +1,64 @@
+#include "engine/base/geometry.h"
+
+#include <charconv>
+
+#include <fmt/format.h>
+
+#include "engine/base/data.h"
+
+Matrix Matrix::Inverse() const {
+  const float determinant = Determinant();
+  if (determinant == 0) return {0, 0, 0, 0, {}};
+  Matrix inverse{d / determinant, -b / determinant, -c / determinant, a / determinant, {}};
+  inverse.shift = -inverse.Vector(shift);
+  return inverse;
+}
+
+bool Color::Parse(std::string_view text, Color& color) {
+  if ((text.size() != 7 && text.size() != 9) || text[0] != '#') return false;
+  uint32_t value = 0;
+  const auto [end, error] = std::from_chars(text.data() + 1, text.data() + text.size(), value, 16);
+  if (error != std::errc() || end != text.data() + text.size()) return false;
+  if (text.size() == 7) value = value << 8 | 255;
+  color = {uint8_t(value >> 24), uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value)};
+  return true;
+}
+
+Color Lerp(Color from, Color to, float ratio) {
+  ratio = std::clamp(ratio, 0.f, 1.f);
+  const auto mix = [&](uint8_t x, uint8_t y) { return uint8_t(std::lround(Lerp(float(x), float(y), ratio))); };
+  return {mix(from.r, to.r), mix(from.g, to.g), mix(from.b, to.b), mix(from.a, to.a)};
+}
+
+namespace {
+template <size_t N>
+bool ReadNumbers(std::array<float*, N> numbers, const DataNode& node, DataStyle style) {
+  if (!node.IsList() || node.Count() != N) return false;
+  size_t index = 0;
+  for (const DataNode& number : node)
+    if (!ReadData(numbers[index++], DataTypeOf<float>(), number, style)) return false;
+  return true;
+}
+void WriteNumbers(std::initializer_list<float> numbers, DataWriter& writer) {
+  writer.BeginList();
+  for (const float number : numbers) writer.Float(number);
+  writer.EndList();
+}
+}  // namespace
+
+bool Codec<Vec2>::Read(Vec2& v, const DataNode& node, DataStyle style) {
+  return ReadNumbers<2>({&v.x, &v.y}, node, style);
+}
+void Codec<Vec2>::Write(const Vec2& v, DataWriter& writer) { WriteNumbers({v.x, v.y}, writer); }
+
+bool Codec<Rect>::Read(Rect& r, const DataNode& node, DataStyle style) {
+  return ReadNumbers<4>({&r.min.x, &r.min.y, &r.max.x, &r.max.y}, node, style);
+}
+void Codec<Rect>::Write(const Rect& r, DataWriter& writer) { WriteNumbers({r.min.x, r.min.y, r.max.x, r.max.y}, writer); }
+
+bool Codec<Color>::Read(Color& color, const DataNode& node, DataStyle) {
+  return node.IsText() && Color::Parse(node.text, color);
+}
+void Codec<Color>::Write(const Color& c, DataWriter& writer) {
+  writer.Text(fmt::format("#{:02x}{:02x}{:02x}{:02x}", c.r, c.g, c.b, c.a));
+}

@@ -1,0 +1,23 @@
+#include "engine/base/random.h"
+
+uint64_t Random::Next() {  // splitmix64
+  uint64_t z = state_ += 0x9e3779b97f4a7c15;
+  z = (z ^ (z >> 30)) * 0xbf58476d1ce4e5b9;
+  z = (z ^ (z >> 27)) * 0x94d049bb133111eb;
+  return z ^ (z >> 31);
+}
+
+int64_t Random::Int64(int64_t from, int64_t to) {
+  if (from >= to) return from;
+  const uint64_t range = uint64_t(to) - uint64_t(from);
+  return int64_t(uint64_t(from) + uint64_t((unsigned __int128)(Next()) * range >> 64));
+}
+
+int Random::Int(int from, int to) { return int(Int64(from, to)); }
+
+float Random::Float(float from, float to) {
+  constexpr uint32_t steps = (1u << 24);
+  return Lerp(from, to, float(Next() % (steps + 1)) / steps);
+}
+
+Vec2 Random::InCircle(float radius) { return Direction(Float(0, 360)) * (radius * std::sqrt(Float())); }

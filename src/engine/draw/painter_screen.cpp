@@ -1,0 +1,458 @@
+#include "engine/draw/painter_screen.h"
+
+#include <algorithm>
+
+#include "engine/base/log.h"
+#include "engine/draw/picture_store.h"
+#include "engine/draw/text_font.h"
+
+namespace {
+constexpr size_t mostPages = 16;  // of 16 MB each; when there are more, everything is made anew as it is needed,
+                                  // unless one frame alone takes so many
+
+SDL_Color ToSdl(Color c) { return {c.r, c.g, c.b, c.a}; }
+SDL_FPoint ToSdl(Vec2 v) { return {v.x, v.y}; }
+
+float ScaleOf(const Matrix& m) { return std::max(Vec2{m.a, m.b}.Length(), Vec2{m.c, m.d}.Length()); }
+
+// Letters in motion would need a new size each frame: beyond small ones there are steps.
+int LetterSize(float wanted) {
+  const int size = std::clamp(int(std::lround(wanted)), 6, 360);
+  const int step = size <= 32 ? 1 : size <= 64 ? 2 : size <= 128 ? 6 : 20;
+  return (size + step - 1) / step * step;
+}
+}  // namespace
+
+ScreenPainter::ScreenPainter(SDL_Renderer* renderer) : renderer_(renderer), atlas_(renderer) {}
+
+// ---- frames ----
+
+void ScreenPainter::Begin(Color background) {
+  int width = 0, height = 0;
+  SDL_GetRendererOutputSize(renderer_, &width, &height);
+  size_ = {float(width), float(height)};
+  natural_ = std::max(0.05f, std::min(size_.x / 1080, size_.y / 1920));
+  SetView({});
+  clips_.assign(1, {{}, size_});
+  if (!isFresh_ && atlas_.Pages().size() > std::max(mostPages, 2 * pagesOfFrame_)) Forget();
+  int ticket;
+  for (Pixels pixels; maker_.Fetch(ticket, pixels, false);) Take(tickets_[size_t(ticket)], pixels);
+  isMissing_ = false;
+  page_ = -1;
+  vertices_.clear();
+  indices_.clear();
+  SDL_SetRenderDrawColor(renderer_, background.r, background.g, background.b, background.a);
+  SDL_RenderClear(renderer_);
+}
+
+bool ScreenPainter::End() {
+  Flush();
+  if (isFresh_ && !isMissing_) pagesOfFrame_ = atlas_.Pages().size(), isFresh_ = false;
+  return !isMissing_;
+}
+
+void ScreenPainter::WaitForPictures() {
+  int ticket;
+  for (Pixels pixels; maker_.Fetch(ticket, pixels, true);) Take(tickets_[size_t(ticket)], pixels);
+}
+
+void ScreenPainter::Forget() {
+  for (Images& images : images_) images.normal.clear(), images.white.clear();
+  letters_.clear();
+  atlas_.Clear();
+  isFresh_ = true;
+}
+
+void ScreenPainter::SetView(const Matrix& view) {
+  view_ = view;
+  screenView_ = Matrix{1, 0, 0, -1, {0, size_.y}} * view;
+}
+
+// ---- what is on the textures ----
+
+ScreenPainter::Image ScreenPainter::FindImage(const Picture& picture, float scale, bool white) {
+  const size_t index = size_t(PictureStore::Index(picture));
+  if (index >= images_.size()) images_.resize(std::max(index + 1, images_.size() * 2));
+  std::vector<Image>& images = white ? images_[index].white : images_[index].normal;
+  Image nearest;
+  for (const Image& image : images) {
+    if (image.page < 0) continue;
+    if (image.scale >= scale * 0.92f && image.scale <= scale * 1.6f) return image;
+    if (nearest.page < 0 || std::abs(image.scale - scale) < std::abs(nearest.scale - scale)) nearest = image;
+  }
+
+  // Made in steps from the size that layouts have, so that what grows or shrinks is not made for every frame.
+  const ArtSource& source = PictureStore::Source(picture);
+  const float steps = std::clamp(std::ceil(2 * std::log2(std::max(scale, 1e-6f) / natural_) - 0.2f), -7.f, 6.f);
+  float made = natural_ * std::exp2(steps / 2);
+  made = std::min(made, float(atlas_.LargestSide() - 2 - Atlas::white) / std::max(picture.Size().x, picture.Size().y));
+  if (source.svg.empty()) made = std::min(made, 1.f);  // the emoji font has no larger ones
+  for (const Image& image : images)
+    if (image.scale == made) {
+      isMissing_ |= image.page < 0;
+      return image.page < 0 ? nearest : image;
+    }
+  images.push_back({made, -1, {}, {}});
+  isMissing_ = true;
+  tickets_.push_back({int(index), made, white});
+  maker_.Ask(int(tickets_.size()) - 1,
+             [name = picture.Name(), source, made, white] { return MakePixels(name, source, made, white); });
+  return nearest;
+}
+
+void ScreenPainter::Take(const Ticket& ticket, const Pixels& pixels) {
+  Images& images = images_[size_t(ticket.picture)];
+  for (Image& image : ticket.white ? images.white : images.normal) {
+    if (image.scale != ticket.scale || image.page >= 0) continue;
+    const ArtSource& source = PictureStore::Source(ticket.picture);
+    const Atlas::Place place = atlas_.Add(pixels);
+    image.page = place.page;
+    image.corner = {float(place.area.x), float(place.area.y)};
+    image.perUnit.x = float(pixels.width) / source.size.x;
+    image.perUnit.y = source.svg.empty() ? float(pixels.height) / source.size.y : image.perUnit.x;
+  }
+}
+
+const ScreenPainter::Letter& ScreenPainter::FindLetter(char32_t letter, int size, int outline) {
+  const auto [entry, isNew] = letters_.try_emplace(uint64_t(letter) << 32 | uint64_t(size) << 16 | uint64_t(outline));
+  if (isNew)
+    if (const LetterPixels made = RenderLetter(letter, size, outline); made.pixels.width > 0)
+      entry->second = {atlas_.Add(made.pixels), made.pen};
+  return entry->second;
+}
+
+// ---- batches ----
+
+void ScreenPainter::Use(int page, bool additive) {
+  if (page == page_ && additive == additive_) return;
+  Flush();
+  page_ = page;
+  additive_ = additive;
+}
+
+void ScreenPainter::UseWhite() {
+  if (atlas_.Pages().empty()) atlas_.Add({1, 1, {0}});
+  Use(std::max(page_, 0), false);
+}
+
+void ScreenPainter::Flush() {
+  if (!indices_.empty()) {
+    SDL_Texture* texture = atlas_.Pages()[size_t(page_)].texture;
+    SDL_SetTextureBlendMode(texture, additive_ ? SDL_BLENDMODE_ADD : SDL_BLENDMODE_BLEND);
+    SDL_RenderGeometry(renderer_, texture, vertices_.data(), int(vertices_.size()), indices_.data(),
+                       int(indices_.size()));
+  }
+  vertices_.clear();
+  indices_.clear();
+}
+
+// Cuts away what lies outside of the clip area, so that no batch has to end for it.
+void ScreenPainter::AddConvex(std::span<const SDL_Vertex> corners) {
+  const Rect& clip = clips_.back();
+  Vec2 low{corners[0].position.x, corners[0].position.y}, high = low;
+  for (const SDL_Vertex& corner : corners) {
+    low = {std::min(low.x, corner.position.x), std::min(low.y, corner.position.y)};
+    high = {std::max(high.x, corner.position.x), std::max(high.y, corner.position.y)};
+  }
+  if (!(low.x < clip.max.x && low.y < clip.max.y && high.x > clip.min.x && high.y > clip.min.y)) return;
+
+  const bool isWhole = clips_.size() == 1 ||
+                       (low.x >= clip.min.x && low.y >= clip.min.y && high.x <= clip.max.x && high.y <= clip.max.y);
+  if (!isWhole) {
+    cut_[0].assign(corners.begin(), corners.end());
+    for (int side = 0; side < 4; ++side) {
+      const auto inside = [&](const SDL_Vertex& v) {
+        return side == 0   ? v.position.x - clip.min.x
+               : side == 1 ? clip.max.x - v.position.x
+               : side == 2 ? v.position.y - clip.min.y
+                           : clip.max.y - v.position.y;
+      };
+      const std::vector<SDL_Vertex>& from = cut_[side % 2];
+      std::vector<SDL_Vertex>& to = cut_[1 - side % 2];
+      to.clear();
+      for (size_t i = 0; i < from.size(); ++i) {
+        const SDL_Vertex &a = from[i], &b = from[(i + 1) % from.size()];
+        const float insideA = inside(a), insideB = inside(b);
+        if (insideA >= 0) to.push_back(a);
+        if ((insideA >= 0) == (insideB >= 0)) continue;
+        const float ratio = insideA / (insideA - insideB);
+        const auto mix = [&](float x, float y) { return x + (y - x) * ratio; };
+        to.push_back({{mix(a.position.x, b.position.x), mix(a.position.y, b.position.y)},
+                      {a.color.r, a.color.g, a.color.b, uint8_t(std::lround(mix(a.color.a, b.color.a)))},
+                      {mix(a.tex_coord.x, b.tex_coord.x), mix(a.tex_coord.y, b.tex_coord.y)}});
+      }
+    }
+    corners = cut_[0];
+  }
+
+  const int first = int(vertices_.size());
+  vertices_.insert(vertices_.end(), corners.begin(), corners.end());
+  for (int i = 2; i < int(corners.size()); ++i) indices_.insert(indices_.end(), {first, first + i - 1, first + i});
+}
+
+void ScreenPainter::PushClip(const Rect& area, const Matrix& place) {
+  const Matrix toScreen = ToScreen(place);
+  const Vec2 corners[] = {toScreen.Point(area.min), toScreen.Point({area.max.x, area.min.y}), toScreen.Point(area.max),
+                          toScreen.Point({area.min.x, area.max.y})};
+  Rect box{corners[0], corners[0]};
+  for (const Vec2 corner : corners) {
+    box.min = {std::min(box.min.x, corner.x), std::min(box.min.y, corner.y)};
+    box.max = {std::max(box.max.x, corner.x), std::max(box.max.y, corner.y)};
+  }
+  clips_.push_back(clips_.back().Intersection(box));
+}
+
+void ScreenPainter::PopClip() {
+  if (clips_.size() > 1) clips_.pop_back();
+}
+
+// ---- pictures ----
+
+// Draws a shape filled with the picture, and over it its white twin, in the flash's colour, as far as it flashes.
+template <class Shape>
+void ScreenPainter::Paint(const Picture& picture, float scale, const PaintStyle& style, Shape shape) {
+  if (style.tint.a == 0 || !(scale > 0)) return;
+  const float flash = std::clamp(style.flash, 0.f, 1.f);
+  for (const bool white : {false, true}) {
+    if (white ? flash <= 0 : flash >= 1) continue;
+    const Image image = FindImage(picture, scale, white);
+    if (image.page < 0) continue;
+    Use(image.page, style.additive);
+    const Color color = white ? style.flashColor.WithAlpha(float(style.tint.a) * flash / 255) : style.tint;
+    shape(image, ToSdl(color));
+  }
+}
+
+// A rectangle of the picture (in units of art from its upper left, y downwards) stretched over an area of the place.
+void ScreenPainter::AddPiece(const Image& image, const Matrix& toScreen, const Rect& area, const Rect& art,
+                             SDL_Color color) {
+  const Vec2 texel = atlas_.Pages()[size_t(image.page)].texel;
+  const Vec2 low = (image.corner + art.min.Times(image.perUnit)).Times(texel);
+  const Vec2 high = (image.corner + art.max.Times(image.perUnit)).Times(texel);
+  const SDL_Vertex corners[] = {{ToSdl(toScreen.Point({area.min.x, area.max.y})), color, {low.x, low.y}},
+                                {ToSdl(toScreen.Point(area.max)), color, {high.x, low.y}},
+                                {ToSdl(toScreen.Point({area.max.x, area.min.y})), color, {high.x, high.y}},
+                                {ToSdl(toScreen.Point(area.min)), color, {low.x, high.y}}};
+  AddConvex(corners);
+}
+
+void ScreenPainter::Draw(const Picture& picture, const Matrix& place, const PaintStyle& style) {
+  const Matrix toScreen = ToScreen(place);
+  const Vec2 corner = -picture.Size().Times(picture.Pivot());
+  const Rect area{corner, corner + picture.Size()};
+  Paint(picture, ScaleOf(toScreen), style, [&](const Image& image, SDL_Color color) {
+    AddPiece(image, toScreen, area, {{}, picture.Size()}, color);
+  });
+}
+
+void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& place,
+                             const PaintStyle& style) {
+  if (part.size() < 3) return;
+  const Matrix toScreen = ToScreen(place);
+  const Vec2 size = picture.Size(), corner = -size.Times(picture.Pivot());
+  Paint(picture, ScaleOf(toScreen), style, [&](const Image& image, SDL_Color color) {
+    const Vec2 texel = atlas_.Pages()[size_t(image.page)].texel;
+    SDL_Vertex corners[16];
+    const size_t count = std::min(part.size(), std::size(corners));
+    for (size_t i = 0; i < count; ++i) {
+      const Vec2 art = Vec2{part[i].x, 1 - part[i].y}.Times(size);
+      corners[i] = {ToSdl(toScreen.Point(corner + part[i].Times(size))), color,
+                    ToSdl((image.corner + art.Times(image.perUnit)).Times(texel))};
+    }
+    AddConvex({corners, count});
+  });
+}
+
+void ScreenPainter::DrawStretched(const Picture& picture, const Rect& area, const Matrix& place,
+                                  const PaintStyle& style) {
+  const Matrix toScreen = ToScreen(place);
+  const Vec2 size = picture.Size(), room = area.Size();
+  const Rect& border = picture.Border();
+  if (border == Rect()) {
+    const float stretch = std::max(room.x / size.x, room.y / size.y);
+    return Paint(picture, ScaleOf(toScreen) * stretch, style, [&](const Image& image, SDL_Color color) {
+      AddPiece(image, toScreen, area, {{}, size}, color);
+    });
+  }
+
+  // Where there is not enough room for both borders they shrink together.
+  const Vec2 both = border.min + border.max;
+  const float shrink = std::min({1.f, both.x > 0 ? room.x / both.x : 1, both.y > 0 ? room.y / both.y : 1});
+  const float x[] = {area.min.x, area.min.x + border.min.x * shrink, area.max.x - border.max.x * shrink, area.max.x};
+  const float y[] = {area.max.y, area.max.y - border.max.y * shrink, area.min.y + border.min.y * shrink, area.min.y};
+  const float u[] = {0, border.min.x, size.x - border.max.x, size.x};
+  const float v[] = {0, border.max.y, size.y - border.min.y, size.y};
+  Paint(picture, ScaleOf(toScreen), style, [&](const Image& image, SDL_Color color) {
+    for (int row = 0; row < 3; ++row)
+      for (int column = 0; column < 3; ++column)
+        if (x[column + 1] > x[column] && y[row] > y[row + 1])
+          AddPiece(image, toScreen, {{x[column], y[row + 1]}, {x[column + 1], y[row]}},
+                   {{u[column], v[row]}, {u[column + 1], v[row + 1]}}, color);
+  });
+}
+
+// ---- texts ----
+
+void ScreenPainter::DrawText(const TextLayout& text, const TextStyle& style, const Matrix& place, float width,
+                             const PaintStyle& paint) {
+  const Matrix toScreen = ToScreen(place);
+  const float scale = std::sqrt(std::abs(toScreen.Determinant()));
+  if (!(scale > 0) || paint.tint.a == 0) return;
+  const float aligned = width <= 0 || style.align == TextAlign::Left ? 0 : style.align == TextAlign::Right ? 1 : 0.5f;
+  const auto shift = [&](const TextLayout::Glyph& glyph) {
+    return (width - text.lineWidths[size_t(glyph.line)]) * aligned;
+  };
+  const auto color = [&](Color own) {
+    const Color tinted = own.Times(paint.tint);
+    return ToSdl(Lerp(tinted, paint.flashColor.WithAlpha(float(tinted.a) / 255), paint.flash));
+  };
+
+  if (style.outline > 0)
+    for (const TextLayout::Glyph& glyph : text.glyphs)
+      if (glyph.letter) DrawLetter(glyph, toScreen, shift(glyph), scale, style.outline, color(style.outlineColor));
+  for (const TextLayout::Glyph& glyph : text.glyphs) {
+    if (glyph.letter) {
+      DrawLetter(glyph, toScreen, shift(glyph), scale, 0, color(glyph.color));
+    } else if (glyph.picture) {
+      const Vec2 size = glyph.picture->Size(), low = glyph.position + Vec2{shift(glyph), 0};
+      DrawStretched(*glyph.picture, {low, low + size * (glyph.size / size.y)}, place, paint);
+    }
+  }
+}
+
+void ScreenPainter::DrawLetter(const TextLayout::Glyph& glyph, const Matrix& toScreen, float shift, float scale,
+                               float outline, SDL_Color color) {
+  if (glyph.letter == ' ') return;
+  const float wanted = glyph.size * scale;
+  if (wanted < 1) return;
+  const int size = LetterSize(wanted);
+  const float ratio = wanted / float(size);  // pixels of the screen for one of the letter
+  const Letter& letter =
+      FindLetter(glyph.letter, size, outline > 0 ? std::max(1, int(std::lround(outline * scale / ratio))) : 0);
+  if (letter.place.page < 0) return;
+  Use(letter.place.page, false);
+
+  const SDL_Rect& from = letter.place.area;
+  const Vec2 area{float(from.w), float(from.h)};
+  const Vec2 pen = toScreen.Point(glyph.position + Vec2{shift, glyph.size * (1 - letterHeight) / 2});
+  Vec2 corner, right, down;
+  if (toScreen.b == 0 && toScreen.c == 0 && toScreen.a > 0 && std::abs(ratio - 1) < 0.03f) {
+    // Upright letters are sharp on whole pixels.
+    corner = Vec2{std::round(pen.x), std::round(pen.y)} - letter.pen;
+    right = {area.x, 0}, down = {0, area.y};
+  } else {
+    const float unit = ratio / scale;
+    const Vec2 x = toScreen.Vector({unit, 0}), y = toScreen.Vector({0, -unit});
+    corner = pen - x * letter.pen.x - y * letter.pen.y;
+    right = x * area.x, down = y * area.y;
+  }
+  const Vec2 texel = atlas_.Pages()[size_t(letter.place.page)].texel;
+  const Vec2 low = Vec2{float(from.x), float(from.y)}.Times(texel), high = low + area.Times(texel);
+  const SDL_Vertex corners[] = {{ToSdl(corner), color, {low.x, low.y}},
+                                {ToSdl(corner + right), color, {high.x, low.y}},
+                                {ToSdl(corner + right + down), color, {high.x, high.y}},
+                                {ToSdl(corner + down), color, {low.x, high.y}}};
+  AddConvex(corners);
+}
+
+// ---- shapes: half a pixel inside of their edge they begin to fade, and half a pixel outside they end ----
+
+void ScreenPainter::FillPolygon(std::span<const Vec2> convex, const Matrix& place, Color color) {
+  if (convex.size() < 3 || color.a == 0) return;
+  const Matrix toScreen = ToScreen(place);
+  points_.clear();
+  for (const Vec2 point : convex) points_.push_back(toScreen.Point(point));
+  const size_t count = points_.size();
+  float area = 0;
+  for (size_t i = 0; i < count; ++i) area += points_[i].Cross(points_[(i + 1) % count]);
+  const float outwards = area > 0 ? 1.f : -1.f;
+  // To each corner the way outwards, by which all edges move half a pixel.
+  for (size_t i = 0; i < count; ++i) {
+    const Vec2 before = (points_[i] - points_[(i + count - 1) % count]).Normalized();
+    const Vec2 after = (points_[(i + 1) % count] - points_[i]).Normalized();
+    const Vec2 sum = Vec2{before.y, -before.x} + Vec2{after.y, -after.x};
+    points_.push_back(sum * (outwards * 0.5f / std::max(0.5f, 1 + before.Dot(after))));
+  }
+
+  UseWhite();
+  const Vec2 texel = atlas_.Pages()[size_t(page_)].texel * (Atlas::white / 2.f);
+  const SDL_Color full = ToSdl(color), none{color.r, color.g, color.b, 0};
+  const auto inner = [&](size_t i) {
+    return SDL_Vertex{ToSdl(points_[i % count] - points_[count + i % count]), full, ToSdl(texel)};
+  };
+  const auto outer = [&](size_t i) {
+    return SDL_Vertex{ToSdl(points_[i % count] + points_[count + i % count]), none, ToSdl(texel)};
+  };
+  for (size_t i = 1; i + 1 < count; i += 2) {  // a fan of pieces with up to four corners
+    const SDL_Vertex corners[] = {inner(0), inner(i), inner(i + 1), inner(i + 2)};
+    AddConvex({corners, i + 2 < count ? 4u : 3u});
+  }
+  for (size_t i = 0; i < count; ++i) {
+    const SDL_Vertex corners[] = {inner(i), inner(i + 1), outer(i + 1), outer(i)};
+    AddConvex(corners);
+  }
+}
+
+void ScreenPainter::DrawLine(std::span<const Vec2> points, float width, const Matrix& place, Color color, bool closed) {
+  const Matrix toScreen = ToScreen(place);
+  points_.clear();
+  for (const Vec2 point : points)
+    if (const Vec2 next = toScreen.Point(point); points_.empty() || (next - points_.back()).SquaredLength() > 0.01f)
+      points_.push_back(next);
+  closed = closed && points_.size() > 2;
+  if (closed && (points_.front() - points_.back()).SquaredLength() <= 0.01f) points_.pop_back();
+  const size_t count = points_.size();
+  if (count < 2 || color.a == 0) return;
+
+  float half = width * std::sqrt(std::abs(toScreen.Determinant())) / 2;
+  if (half < 0.5f) color.a = uint8_t(float(color.a) * half * 2), half = 0.5f;  // thinner than a pixel: fainter
+  UseWhite();
+  const Vec2 texel = atlas_.Pages()[size_t(page_)].texel * (Atlas::white / 2.f);
+  const SDL_Color full = ToSdl(color), none{color.r, color.g, color.b, 0};
+
+  // The line is a row of cross-sections: faded edge, full, full, faded edge.
+  SDL_Vertex last[4];
+  bool hasLast = false;
+  const auto section = [&](Vec2 center, Vec2 side, float reach) {
+    const Vec2 edge = side * (reach + 0.5f), core = side * std::max(reach - 0.5f, 0.f);
+    const SDL_Vertex next[] = {{ToSdl(center + edge), none, ToSdl(texel)},
+                               {ToSdl(center + core), full, ToSdl(texel)},
+                               {ToSdl(center - core), full, ToSdl(texel)},
+                               {ToSdl(center - edge), none, ToSdl(texel)}};
+    for (int i = 0; i < 3 && hasLast; ++i) {
+      const SDL_Vertex corners[] = {last[i], next[i], next[i + 1], last[i + 1]};
+      AddConvex(corners);
+    }
+    std::copy_n(next, 4, last);
+    hasLast = true;
+  };
+  const auto roundEnd = [&](Vec2 center, Vec2 direction, bool begins) {
+    constexpr int steps = 4;
+    for (int i = 0; i <= steps; ++i) {
+      const float angle = pi / 2 * float(begins ? steps - i : i) / steps;
+      section(center + direction * ((begins ? -half : half) * std::sin(angle)), {-direction.y, direction.x},
+              half * std::cos(angle));
+    }
+  };
+
+  for (size_t i = 0; i < count + (closed ? 1 : 0); ++i) {
+    const Vec2 here = points_[i % count];
+    const Vec2 in = (here - points_[(i + count - 1) % count]).Normalized();
+    const Vec2 out = (points_[(i + 1) % count] - here).Normalized();
+    if (!closed && i == 0) {
+      roundEnd(here, out, true);
+    } else if (!closed && i == count - 1) {
+      roundEnd(here, in, false);
+    } else if (const float cosine = in.Dot(out); cosine > -0.2f) {
+      const Vec2 sum = Vec2{-in.y, in.x} + Vec2{-out.y, out.x};
+      section(here, sum / (1 + cosine), half);
+    } else {  // a sharp corner is rounded: the line turns on the spot
+      const float turn = std::atan2(in.Cross(out), cosine);
+      for (int step = 0; step <= 6; ++step) {
+        const float angle = turn * float(step) / 6;
+        const Vec2 way = in * std::cos(angle) + Vec2{-in.y, in.x} * std::sin(angle);
+        section(here, {-way.y, way.x}, half);
+      }
+    }
+  }
+}

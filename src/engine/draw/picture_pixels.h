@@ -1,0 +1,58 @@
+// Pictures as pixels: art becomes pixels here, on any thread, once for each size. What was made is kept in the cache
+// folder under a key of its content, so that the next start only reads it.
+#pragma once
+
+#include <condition_variable>
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "engine/draw/picture.h"
+
+struct Pixels {
+  int width = 0, height = 0;
+  std::vector<uint32_t> data;  // red, green, blue, alpha in memory; rows from the top
+
+  int AlphaAt(int x, int y) const {
+    return x < 0 || y < 0 || x >= width || y >= height ? 0 : int(data[size_t(y) * size_t(width) + size_t(x)] >> 24);
+  }
+};
+
+// An emoji with the ink outline around it, at the size of its font; `size` is that of the largest ones.
+namespace emoji {
+inline constexpr int outline = 5;
+inline constexpr Vec2 size{136 + 2 * outline, 128 + 2 * outline};
+}  // namespace emoji
+
+// `scale` pixels for each unit of art; white: only its shape, for flashes.
+Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool white);
+
+// Makes pixels on a few threads; what is finished is fetched by the thread that asked.
+class PixelMaker {
+ public:
+  PixelMaker();
+  ~PixelMaker();
+
+  void Ask(int ticket, std::function<Pixels()> make);
+  bool Fetch(int& ticket, Pixels& pixels, bool wait);  // false if nothing is finished; waiting: if nothing was asked
+  bool IsBusy() const { return open_ > 0; }
+
+ private:
+  struct Job {
+    int ticket;
+    std::function<Pixels()> make;
+    Pixels made;
+  };
+  void Work();
+
+  std::mutex mutex_;
+  std::condition_variable asked_, finished_;
+  std::deque<Job> jobs_, done_;
+  std::vector<std::thread> threads_;
+  int open_ = 0;  // asked and not fetched yet
+  bool ends_ = false;
+};

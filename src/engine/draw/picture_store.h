@@ -1,0 +1,16 @@
+// All pictures by name, with the art behind them: for who draws them.
+#pragma once
+
+#include "engine/draw/picture.h"
+
+class PictureStore {
+ public:
+  static const Picture& Load(std::string_view name);
+  static int Index(const Picture& picture) { return picture.index_; }  // counted from 0
+  static const ArtSource& Source(const Picture& picture) { return Source(Index(picture)); }
+  static const ArtSource& Source(int index);
+
+ private:
+  struct All;
+  static All& Get();
+};

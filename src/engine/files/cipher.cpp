@@ -1,0 +1,59 @@
+#include "engine/files/cipher.h"
+
+#include <openssl/evp.h>
+#include <sys/random.h>
+
+#include <cstdlib>
+#include <memory>
+
+#include "engine/base/log.h"
+
+namespace {
+const unsigned char* Bytes(std::string_view text) { return reinterpret_cast<const unsigned char*>(text.data()); }
+unsigned char* Bytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
+
+std::optional<std::string> RunAes(std::string_view bytes, std::string_view key, std::string_view vector, int encrypt) {
+  constexpr size_t block = 16;
+  if (key.size() != 32 || vector.size() != block || bytes.size() > INT_MAX - block) return {};
+  const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(),
+                                                                               EVP_CIPHER_CTX_free);
+  std::string result(bytes.size() + block, 0);
+  int length = 0, rest = 0;
+  if (!EVP_CipherInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, Bytes(key), Bytes(vector), encrypt) ||
+      !EVP_CipherUpdate(cipher.get(), Bytes(result), &length, Bytes(bytes), int(bytes.size())) ||
+      !EVP_CipherFinal_ex(cipher.get(), Bytes(result) + length, &rest))
+    return {};
+  result.resize(length + rest);
+  return result;
+}
+}  // namespace
+
+std::optional<std::string> EncryptAes(std::string_view bytes, std::string_view key, std::string_view vector) {
+  return RunAes(bytes, key, vector, 1);
+}
+
+std::optional<std::string> DecryptAes(std::string_view bytes, std::string_view key, std::string_view vector) {
+  return RunAes(bytes, key, vector, 0);
+}
+
+std::string Sha256(std::string_view bytes) {
+  unsigned char hash[32];
+  EVP_Digest(bytes.data(), bytes.size(), hash, nullptr, EVP_sha256(), nullptr);
+  std::string text;
+  for (const unsigned char byte : hash) text += fmt::format("{:02x}", byte);
+  return text;
+}
+
+std::string RandomBytes(size_t count) {
+  std::string bytes(count, 0);
+  for (size_t at = 0; at < count;) {
+    const ssize_t got = getrandom(bytes.data() + at, count - at, 0);
+    if (got > 0) {
+      at += got;
+    } else if (errno != EINTR) {
+      LogError("The system gives no random bytes");  // a guessable key would be worse than none
+      std::abort();
+    }
+  }
+  return bytes;
+}

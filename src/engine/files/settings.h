@@ -1,0 +1,44 @@
+// Values that people may edit: server addresses, keys. The file holds names and values, in JSON with comments:
+//   {
+//     // where the game's servers are
+//     "gameServer": "http://localhost:8080/",
+//   }
+// What is wrong in it is reported with file and line, but never with the value, which may be secret; the rest counts.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "engine/base/data.h"
+
+class Settings {
+ public:
+  static Settings& Get();  // the game's own; empty until the game opens a file
+
+  void Open(const std::string& path);  // a missing file holds nothing
+
+  // False if the file is broken somewhere. What seems to be missing may then stand in the broken part, so don't replace
+  // a key that saves depend on: ask the player to mend the file.
+  bool IsWhole() const { return isWhole_; }
+
+  bool Has(std::string_view name) const { return Find(name); }
+  template <class T>
+  T Value(std::string_view name, T otherwise = {}) const {
+    const DataNode* node = Find(name);
+    T value{};
+    if (node && Read(value, *node, DataStyle::Save)) return value;
+    if (node) node->Complain("\"" + std::string(name) + "\" has the wrong kind of value");
+    return otherwise;
+  }
+
+  // Writes down a value that the file lacks, such as a key made at the first start. What people wrote stays as it is.
+  // False, with a report, if that was not possible.
+  bool Add(std::string_view name, std::string_view value);
+
+ private:
+  const DataNode* Find(std::string_view name) const;
+  std::string path_, text_;
+  std::unique_ptr<DataFile> file_;
+  bool isWhole_ = true;
+};

@@ -1,0 +1,263 @@
+#include "engine/sound/sound.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <cmath>
+#include <condition_variable>
+#include <deque>
+#include <map>
+#include <optional>
+#include <thread>
+
+#include "engine/base/data.h"
+#include "engine/base/log.h"
+#include "engine/files/assets.h"
+#include "engine/files/folders.h"
+#include "engine/sound/sound_cache.h"
+#include "engine/sound/synth_tune.h"
+
+// What the data files say of one sound: an effect, or a tune.
+struct SoundEntry {
+  std::string name;
+  synth::SoundRecipe recipe;
+  std::optional<synth::Tune> tune;
+  float length = 0;
+  bool IsMusic() const { return tune && tune->loop; }
+  mutable std::weak_ptr<const SoundClip> clip;  // while somebody holds it
+};
+
+namespace {
+constexpr int synthVersion = 1;  // a change makes every sound anew
+
+class Catalogue {
+ public:
+  static const Catalogue& Get() {
+    static const Catalogue catalogue;
+    return catalogue;
+  }
+  const SoundEntry* Find(std::string_view name) const {
+    const auto entry = entries_.find(name);
+    return entry == entries_.end() ? nullptr : &entry->second;
+  }
+  const auto& Entries() const { return entries_; }
+  Samples Make(const SoundEntry& entry, std::stop_token stop = {}) const {
+    return entry.tune ? synth::Render(*entry.tune, instruments_, entry.name, stop) : synth::Render(entry.recipe);
+  }
+
+  // The same for the same content, whatever the file looked like.
+  uint64_t KeyOf(const SoundEntry& entry) const {
+    std::string text = entry.tune ? WriteText(*entry.tune) + WriteText(instruments_) : WriteText(entry.recipe);
+    uint64_t key = 14695981039346656037u + synthVersion;
+    for (char c : text) key = (key ^ uint8_t(c)) * 1099511628211u;
+    return key;
+  }
+
+ private:
+  Catalogue() {
+    if (const auto file = DataFile::Load(AssetPath("sounds/instruments.json")); file && file->Root())
+      Read(instruments_, *file->Root());
+    std::vector<std::unique_ptr<DataFile>> files;
+    std::map<std::string_view, const DataNode*> nodes;
+    for (const std::string& name : AssetNames("sounds/effects"))
+      if (files.push_back(DataFile::Load(AssetPath("sounds/effects/" + name + ".json"))); files.back())
+        if (const DataNode* root = files.back()->Root())
+          for (const DataNode& node : *root)
+            if (!nodes.emplace(node.key, &node).second) node.Complain("this sound exists already");
+    for (const auto& [name, node] : nodes) {
+      SoundEntry& entry = entries_[std::string(name)];
+      ReadRecipe(entry.recipe, *node, nodes, 0);
+      entry.length = Length(entry.recipe);
+    }
+    for (const std::string folder : {"sounds/jingles", "sounds/music"})
+      for (const std::string& name : AssetNames(folder))
+        if (const auto file = DataFile::Load(AssetPath(folder + "/" + name + ".json")); file && file->Root()) {
+          SoundEntry& entry = entries_[name];
+          Read(entry.tune.emplace(), *file->Root());
+          entry.length = Length(*entry.tune);
+        }
+    for (auto& [name, entry] : entries_) entry.name = name;
+  }
+
+  // What a recipe says stands over what the one that it uses says.
+  static void ReadRecipe(synth::SoundRecipe& recipe, const DataNode& node,
+                         const std::map<std::string_view, const DataNode*>& nodes, int depth) {
+    if (const DataNode* use = node.Find("use"); use && use->IsText()) {
+      const auto other = nodes.find(use->text);
+      if (other == nodes.end() || depth > 8)
+        use->Complain("there is no such sound to use");
+      else
+        ReadRecipe(recipe, *other->second, nodes, depth + 1);
+    }
+    Read(recipe, node);
+  }
+
+  std::map<std::string, SoundEntry, std::less<>> entries_;
+  synth::Instruments instruments_;
+};
+
+SoundMixer& Mixer() {
+  static SoundMixer mixer;
+  return mixer;
+}
+
+// Where there is no device, the system's sound library would fill the terminal with its own search for one.
+void Ignore(const char*, int, const char*, int, const char*, ...) {}
+void HushLibrary() {
+  void* library = SDL_LoadObject("libasound.so.2");
+  void* setHandler = library ? SDL_LoadFunction(library, "snd_lib_error_set_handler") : nullptr;
+  if (setHandler) reinterpret_cast<int (*)(decltype(&Ignore))>(setHandler)(&Ignore);
+}
+
+class Speakers {
+ public:
+  Speakers() {
+    MakeFolder(folder_);
+    HushLibrary();
+    SDL_InitSubSystem(SDL_INIT_AUDIO);
+    SDL_AudioSpec wanted{}, got{};
+    wanted.freq = 48000;
+    wanted.format = AUDIO_F32SYS;
+    wanted.channels = 2;
+    wanted.samples = 1024;
+    wanted.callback = [](void* self, Uint8* out, int bytes) {
+      Mixer().Mix(reinterpret_cast<float*>(out), bytes / int(2 * sizeof(float)), static_cast<Speakers*>(self)->rate_);
+    };
+    wanted.userdata = this;
+    device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, SDL_AUDIO_ALLOW_FREQUENCY_CHANGE);
+    if (!device_) {
+      LogWarning("there is no sound: {}", SDL_GetError());
+      return;
+    }
+    rate_ = got.freq;
+    for (const auto& [name, entry] : Catalogue::Get().Entries())
+      if (entry.IsMusic()) wanted_.push_back({&entry, nullptr});
+    SDL_PauseAudioDevice(device_, 0);
+    worker_ = std::jthread([this](std::stop_token stop) { Work(stop); });
+  }
+  ~Speakers() {
+    if (device_) SDL_CloseAudioDevice(device_);
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  }
+  bool IsOpen() const { return device_ != 0; }
+  void Pause(bool paused) { SDL_PauseAudioDevice(device_, paused); }
+
+  // Effects are there when this returns; music follows, since the first time it takes a moment to make.
+  std::shared_ptr<const SoundClip> Load(const SoundEntry& entry) {
+    if (auto clip = entry.clip.lock()) return clip;
+    auto clip = std::make_shared<SoundClip>();
+    entry.clip = clip;
+    if (entry.IsMusic()) {
+      std::scoped_lock lock(mutex_);
+      wanted_.push_front({&entry, clip});
+      wake_.notify_one();
+    } else {
+      Fill(entry, clip.get(), {});
+    }
+    return clip;
+  }
+
+ private:
+  // Without a clip it only sees to it that the cache has the sound.
+  void Fill(const SoundEntry& entry, SoundClip* clip, std::stop_token stop) {
+    const Catalogue& catalogue = Catalogue::Get();
+    const uint64_t key = catalogue.KeyOf(entry);
+    const std::string path = folder_ + "/" + entry.name + ".samples";
+    if (!clip && HasSamples(path, key)) return;
+    std::optional<Samples> samples = ReadSamples(path, key);
+    if (!samples) {
+      samples = catalogue.Make(entry, stop);
+      if (stop.stop_requested()) return;
+      WriteSamples(path, key, *samples);
+    }
+    if (!clip) return;
+    clip->samples = std::move(*samples);
+    clip->ready.store(true, std::memory_order_release);
+  }
+
+  // Makes the music that is asked for, the latest first, then what may be asked for later.
+  void Work(std::stop_token stop) {
+    while (!stop.stop_requested()) {
+      Wanted next;
+      {
+        std::unique_lock lock(mutex_);
+        if (!wake_.wait(lock, stop, [this] { return !wanted_.empty(); })) return;
+        next = std::move(wanted_.front());
+        wanted_.pop_front();
+      }
+      if (next.clip.use_count() != 1) Fill(*next.entry, next.clip.get(), stop);  // 1: nobody waits for it any more
+    }
+  }
+
+  struct Wanted {
+    const SoundEntry* entry;
+    std::shared_ptr<SoundClip> clip;  // null: only for the cache
+  };
+  const std::string folder_ = CacheFolder("sounds");
+  SDL_AudioDeviceID device_ = 0;
+  int rate_ = 48000;
+  std::mutex mutex_;
+  std::condition_variable_any wake_;
+  std::deque<Wanted> wanted_;
+  std::jthread worker_;  // last: it ends before the rest goes
+};
+
+// Null while there is nothing to hear with. Made after all that its threads use, so that it ends before them.
+std::unique_ptr<Speakers>& OpenedSpeakers() {
+  Catalogue::Get();
+  Mixer();
+  static std::unique_ptr<Speakers> speakers;
+  return speakers;
+}
+}  // namespace
+
+bool PlayingSound::IsPlaying() const { return Mixer().IsPlaying(id_); }
+void PlayingSound::Stop(float fadeOut) const { Mixer().Stop(id_, fadeOut); }
+void PlayingSound::SetVolume(float volume) const { Mixer().SetVolume(id_, volume); }
+void PlayingSound::SetPitch(float pitch) const { Mixer().SetPitch(id_, pitch); }
+void PlayingSound::SetMuted(bool muted) const { Mixer().SetMuted(id_, muted); }
+
+Sound::Sound(std::string_view name) : entry_(Catalogue::Get().Find(name)) {
+  if (!entry_)
+    LogError("there is no sound \"{}\"", name);
+  else if (OpenedSpeakers() && !entry_->IsMusic())
+    clip_ = OpenedSpeakers()->Load(*entry_);
+}
+
+float Sound::Length() const { return entry_ ? entry_->length : 0; }
+
+PlayingSound Sound::Play(const SoundSettings& settings) const {
+  if (!entry_) return {};
+  auto clip = clip_;
+  if (!clip) clip = OpenedSpeakers() ? OpenedSpeakers()->Load(*entry_) : std::make_shared<const SoundClip>();
+  SoundSettings changed = settings;
+  if (entry_->recipe.vary > 0) {
+    static uint32_t chance = 1;  // of its own, so that what is heard never changes what happens
+    chance = chance * 1664525 + 1013904223;
+    changed.pitch *= std::exp2(entry_->recipe.vary * float(int32_t(chance)) / 2147483648.0f / 12);
+  }
+  return PlayingSound(Mixer().Play(std::move(clip), changed));
+}
+
+Samples Sound::Make() const { return entry_ ? Catalogue::Get().Make(*entry_) : Samples{}; }
+
+std::vector<std::string> Sound::Names() {
+  std::vector<std::string> names;
+  for (const auto& [name, entry] : Catalogue::Get().Entries()) names.push_back(name);
+  return names;
+}
+
+bool OpenSpeakers() {
+  Mixer().StopAll();
+  std::unique_ptr<Speakers>& speakers = OpenedSpeakers();
+  speakers.reset();
+  speakers = std::make_unique<Speakers>();
+  if (!speakers->IsOpen()) speakers.reset();
+  return speakers != nullptr;
+}
+
+void CloseSpeakers() { OpenedSpeakers().reset(); }
+
+void PauseSpeakers(bool paused) {
+  if (OpenedSpeakers()) OpenedSpeakers()->Pause(paused);
+}

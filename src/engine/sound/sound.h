@@ -1,0 +1,56 @@
+// All that can be heard: effects and music by name.
+//
+//   Sound hit("InGame_Hit_01");                  // holds the clip as long as it lives
+//   hit.Play({.volume = 0.8f, .pitch = 1.1f});
+//   music = Sound("OutGame_BGM").Play({.loop = true, .fadeIn = 1});   // and old.Stop(1) makes a cross-fade
+//
+// A sound is a recipe below assets/sounds/. The synthesiser makes it into samples once; later starts take them from a
+// cache on disk. Nothing here needs a device: lengths are known from the recipes alone, and until OpenSpeakers()
+// nothing is made or kept and time stands still for what plays: it counts as playing until somebody stops it.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/sound/sound_mixer.h"
+
+// Something that plays. May be kept when it has ended: its functions then do nothing.
+class PlayingSound {
+ public:
+  PlayingSound() = default;
+  bool IsPlaying() const;
+  void Stop(float fadeOut = 0.02f) const;  // seconds
+  void SetVolume(float volume) const;
+  void SetPitch(float pitch) const;
+  void SetMuted(bool muted) const;  // it goes on in silence
+
+ private:
+  friend class Sound;
+  explicit PlayingSound(SoundMixer::Id id) : id_(id) {}
+  SoundMixer::Id id_ = 0;
+};
+
+class Sound {
+ public:
+  Sound() = default;                      // no sound: lasts 0 seconds and plays nothing
+  explicit Sound(std::string_view name);  // an unknown name is reported, and is no sound
+  explicit operator bool() const { return entry_ != nullptr; }
+
+  float Length() const;  // seconds at pitch 1; for music, of one round
+  PlayingSound Play(const SoundSettings& settings = {}) const;
+
+  Samples Make() const;  // its samples, made on the spot: for tests and tools
+
+  static std::vector<std::string> Names();  // sorted
+
+ private:
+  const struct SoundEntry* entry_ = nullptr;
+  std::shared_ptr<const SoundClip> clip_;
+};
+
+// False where there is no device: the game goes on in silence.
+bool OpenSpeakers();
+void CloseSpeakers();
+void PauseSpeakers(bool paused);  // for a minimised program: everything stands still

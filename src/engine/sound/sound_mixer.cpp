@@ -1,0 +1,138 @@
+#include "engine/sound/sound_mixer.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+constexpr float gainSeconds = 0.01f;  // in which a change of volume or mute arrives
+constexpr float ceiling = 0.95f;
+constexpr float recoverSeconds = 0.3f;
+
+// A smooth curve through b and c that looks at their neighbours.
+float Between(float a, float b, float c, float d, float at) {
+  const float slope = (c - a) * 0.5f, bend = a - 2.5f * b + 2 * c - 0.5f * d, twist = (d - a) * 0.5f + 1.5f * (b - c);
+  return ((twist * at + bend) * at + slope) * at + b;
+}
+}  // namespace
+
+SoundMixer::Voice* SoundMixer::Find(Id id) {
+  for (Voice& voice : voices_)
+    if (id && voice.id == id) return &voice;
+  return nullptr;
+}
+
+SoundMixer::Id SoundMixer::Play(std::shared_ptr<const SoundClip> clip, const SoundSettings& settings) {
+  if (!clip) return 0;
+  std::scoped_lock lock(mutex_);
+  Voice *free = nullptr, *least = nullptr;
+  int playing = 0;
+  for (Voice& voice : voices_) {
+    if (voice.id && !voice.stopping) {
+      ++playing;
+      const auto worth = [](const Voice& v) { return std::pair(-v.settings.priority, v.id); };
+      if (!least || worth(voice) < worth(*least)) least = &voice;
+    } else if (!free || voice.id < free->id) {
+      free = &voice;
+    }
+  }
+  if (playing == most) {
+    if (least->settings.priority < settings.priority) return 0;
+    least->stopping = true;
+    least->fadeStep = -1 / gainSeconds;
+  }
+  Voice& voice = *free;
+  voice = Voice{.id = ++lastId_, .clip = std::move(clip), .settings = settings};
+  voice.gain = settings.muted ? 0 : settings.volume;
+  if (settings.fadeIn > 0) voice.fade = 0, voice.fadeStep = 1 / settings.fadeIn;
+  return voice.id;
+}
+
+bool SoundMixer::IsPlaying(Id id) const {
+  std::scoped_lock lock(mutex_);
+  const Voice* voice = const_cast<SoundMixer*>(this)->Find(id);
+  return voice && !voice->stopping;
+}
+
+void SoundMixer::Stop(Id id, float fadeOut) {
+  std::scoped_lock lock(mutex_);
+  Voice* voice = Find(id);
+  if (!voice) return;
+  voice->stopping = true;
+  voice->fadeStep = -1 / std::max(fadeOut, 0.005f);
+}
+
+void SoundMixer::StopAll() {
+  std::scoped_lock lock(mutex_);
+  for (Voice& voice : voices_) voice = {};
+}
+
+void SoundMixer::SetVolume(Id id, float volume) {
+  std::scoped_lock lock(mutex_);
+  if (Voice* voice = Find(id)) voice->settings.volume = volume;
+}
+
+void SoundMixer::SetPitch(Id id, float pitch) {
+  std::scoped_lock lock(mutex_);
+  if (Voice* voice = Find(id)) voice->settings.pitch = pitch;
+}
+
+void SoundMixer::SetMuted(Id id, bool muted) {
+  std::scoped_lock lock(mutex_);
+  if (Voice* voice = Find(id)) voice->settings.muted = muted;
+}
+
+void SoundMixer::Add(Voice& voice, float* out, int frames, int rate) {
+  const Samples& samples = voice.clip->samples;
+  const int64_t count = int64_t(samples.Frames());
+  const double step = std::max(0.01, double(voice.settings.pitch) * soundRate / rate);
+  const float target = voice.settings.muted ? 0 : voice.settings.volume;
+  const float gainStep = 1 / (gainSeconds * float(rate)), fadeStep = voice.fadeStep / float(rate);
+  const bool loop = voice.settings.loop;
+  const auto sample = [&](int64_t frame, int channel) -> float {
+    if (frame < 0 || frame >= count) {
+      if (!loop) return 0;
+      frame = (frame + count) % count;
+    }
+    return samples.data[size_t(frame * samples.channels + channel)];
+  };
+  for (int i = 0; i < frames; ++i) {
+    if (voice.position >= double(count)) {
+      if (!loop || !count) return void(voice = {});
+      voice.position = std::fmod(voice.position, double(count));
+    }
+    voice.gain += std::clamp(target - voice.gain, -gainStep, gainStep);
+    voice.fade = std::min(1.0f, voice.fade + fadeStep);
+    if (voice.fade <= 0 && fadeStep < 0) return void(voice = {});
+    const int64_t at = int64_t(voice.position);
+    const float part = float(voice.position - double(at)), gain = voice.gain * voice.fade / 32768;
+    const auto value = [&](int channel) {
+      return gain * Between(sample(at - 1, channel), sample(at, channel), sample(at + 1, channel),
+                            sample(at + 2, channel), part);
+    };
+    const float left = value(0), right = samples.channels == 2 ? value(1) : left;
+    out[2 * i] += left;
+    out[2 * i + 1] += right;
+    voice.position += step;
+  }
+}
+
+void SoundMixer::Mix(float* out, int frames, int rate) {
+  std::fill(out, out + 2 * frames, 0.0f);
+  std::scoped_lock lock(mutex_);
+  for (Voice& voice : voices_) {
+    if (!voice.id) continue;
+    if (voice.clip->ready.load(std::memory_order_acquire))
+      Add(voice, out, frames, rate);
+    else if (voice.stopping)
+      voice = {};
+  }
+  // A crowd of hits is turned down as a whole instead of being cut off at the top.
+  const float recover = 1 / (recoverSeconds * float(rate));
+  for (int i = 0; i < frames; ++i) {
+    const float peak = std::max(std::abs(out[2 * i]), std::abs(out[2 * i + 1]));
+    limit_ = std::min(1.0f, limit_ + recover);
+    if (peak * limit_ > ceiling) limit_ = ceiling / peak;
+    out[2 * i] *= limit_;
+    out[2 * i + 1] *= limit_;
+  }
+}

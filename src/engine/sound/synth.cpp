@@ -1,0 +1,305 @@
+#include "engine/sound/synth.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+namespace synth {
+namespace {
+constexpr float rate = soundRate;
+constexpr float pi = std::numbers::pi_v<float>;
+constexpr float fall = 6.9078f;  // e to its negative is a thousandth
+constexpr int block = 16;        // samples between two looks at pitch, loudness and filter
+
+// A sine of a phase in turns.
+float Sine(float phase) {
+  static const std::array<float, 4097> table = [] {
+    std::array<float, 4097> sines;
+    for (int i = 0; i < 4097; ++i) sines[size_t(i)] = float(std::sin(2 * std::numbers::pi * i / 4096));
+    return sines;
+  }();
+  const float at = (phase - std::floor(phase)) * 4096;
+  const int index = int(at);
+  return table[size_t(index)] + (table[size_t(index) + 1] - table[size_t(index)]) * (at - float(index));
+}
+
+struct Noise {
+  uint32_t state;
+  float Next() {  // -1 to 1
+    state = state * 1664525 + 1013904223;
+    return float(int32_t(state)) * (1 / 2147483648.0f);
+  }
+};
+
+// Takes the edge off a jump of a wave at phase 0, which would ring at false pitches.
+float Edge(float phase, float step) {
+  if (phase < step) return phase /= step, phase + phase - phase * phase - 1;
+  if (phase > 1 - step) return phase = (phase - 1) / step, phase * phase + phase + phase + 1;
+  return 0;
+}
+
+float WaveAt(Wave wave, float phase, float step) {
+  phase -= std::floor(phase);
+  const float half = phase < 0.5f ? phase + 0.5f : phase - 0.5f;
+  switch (wave) {
+    case Wave::Triangle: return 1 - 4 * std::abs(half - 0.5f);
+    case Wave::Saw: return 2 * phase - 1 - Edge(phase, step);
+    case Wave::Square: return (phase < 0.5f ? 1 : -1) + Edge(phase, step) - Edge(half, step);
+    default: return Sine(phase);
+  }
+}
+
+struct Filter {
+  float low = 0, band = 0, g = 0, k = 2, scale = 1;
+  void Set(float cutoff, float resonance) {
+    g = std::tan(pi * std::clamp(cutoff, 20.0f, rate * 0.45f) / rate);
+    k = 2 - 1.9f * resonance;
+    scale = 1 / (1 + g * (g + k));
+  }
+  float Run(float in, FilterKind kind) {
+    const float high = (in - (g + k) * band - low) * scale, middle = g * high + band, bottom = g * middle + low;
+    band = g * high + middle;
+    low = g * middle + bottom;
+    return kind == FilterKind::LowPass ? bottom : kind == FilterKind::BandPass ? middle * k : high;
+  }
+};
+
+// A string: a burst of noise that runs round and grows duller.
+class Plucked {
+ public:
+  void Pluck(float pitch, float decay, uint32_t seed) {
+    const float length = std::max(rate / pitch - 0.5f, 4.0f);
+    const int whole = int(length - 0.3f);
+    const float part = length - float(whole);
+    tune_ = (1 - part) / (1 + part);
+    keep_ = std::pow(0.001f, 1 / (pitch * decay));
+    line_.resize(size_t(whole));
+    Noise noise{seed};
+    float soft = 0, sum = 0, power = 0;
+    for (float& value : line_) value = soft += 0.6f * (noise.Next() - soft), sum += value;
+    for (float& value : line_) value -= sum / float(whole), power += value * value;
+    for (float& value : line_) value *= 0.5f / std::sqrt(power / float(whole) + 1e-9f);
+  }
+  float Next() {
+    const float out = line_[at_], smooth = keep_ * 0.5f * (out + last_);
+    last_ = out;
+    const float tuned = tune_ * (smooth - lastOut_) + lastIn_;
+    lastIn_ = smooth;
+    line_[at_] = lastOut_ = tuned;
+    if (++at_ == line_.size()) at_ = 0;
+    return out;
+  }
+
+ private:
+  std::vector<float> line_;
+  size_t at_ = 0;
+  float tune_ = 0, keep_ = 0, last_ = 0, lastIn_ = 0, lastOut_ = 0;
+};
+
+// What is left of a bend or sweep.
+float Gliding(float time, float seconds) { return std::exp(-fall * time / std::max(seconds, 0.001f)); }
+
+// 1 at the start, a thousandth and then nothing after `seconds`.
+float Falling(float time, float seconds) {
+  return time >= seconds ? 0 : (std::exp(-fall * time / seconds) - 0.001f) / 0.999f;
+}
+
+float LevelAt(const Tone& tone, float time, float held) {
+  float level = 1;
+  if (time < tone.attack) {
+    const float up = time / tone.attack;
+    level = up * up * (3 - 2 * up);
+  } else {
+    level = tone.sustain + (1 - tone.sustain) * Falling(time - tone.attack, tone.decay);
+  }
+  if (time > held && (tone.release > 0 || tone.sustain > 0))
+    level *= Falling(time - held, std::max(tone.release, 0.02f));
+  return level;
+}
+
+float OneLength(const Tone& tone, float held) {
+  const float ringing = tone.attack + tone.decay, damped = held + std::max(tone.release, 0.02f);
+  return tone.sustain > 0 ? damped : tone.release > 0 ? std::min(ringing, damped) : ringing;
+}
+
+void AddOne(const Tone& tone, float pitch, float held, float volume, uint32_t seed, float* out, size_t room) {
+  const int length = int(std::min(size_t(OneLength(tone, held) * rate), room));
+  const float factor = pitch / tone.pitch;
+  Noise noise{seed * 2654435761u + 12345};
+  Plucked string;
+  if (tone.wave == Wave::String) string.Pluck(pitch, tone.decay, noise.state);
+  Filter filter;
+  const bool bends = tone.bend != 0 || tone.vibrato != 0;
+  float phase = 0, second = 0.37f, shaker = 0, level = 0, step = pitch / rate;
+  for (int start = 0; start < length; start += block) {
+    const float time = float(start) / rate, next = float(start + block) / rate;
+    const int count = std::min(block, length - start);
+    if (bends) {
+      const float semitones = tone.bend * Gliding(time, tone.bendTime) +
+                              tone.vibrato * Sine(time * tone.vibratoRate) * std::min(1.0f, time * 4);
+      step = std::min(pitch * std::exp2(semitones / 12) / rate, 0.45f);
+    }
+    const float secondStep = step * std::exp2(tone.detune / 1200);
+    const float shake = tone.fm ? tone.fm / (2 * pi) * Gliding(time, tone.fmDecay) : 0;
+    if (tone.filter != FilterKind::None && (start == 0 || tone.sweep != 0))
+      filter.Set(tone.cutoff * factor * std::exp2(tone.sweep * Gliding(time, tone.sweepTime)), tone.resonance);
+    const float target = volume * LevelAt(tone, next, held), rise = (target - level) / block;
+    for (int i = 0; i < count; ++i) {
+      float value;
+      if (tone.wave == Wave::Noise) {
+        value = noise.Next();
+      } else if (tone.wave == Wave::String) {
+        value = string.Next();
+      } else {
+        float at = phase;
+        if (tone.fm) at += shake * Sine(shaker), shaker += step * tone.fmRatio, shaker -= std::floor(shaker);
+        value = WaveAt(tone.wave, at, step);
+        phase += step;
+        phase -= std::floor(phase);
+        if (tone.detune) {
+          value = 0.5f * (value + WaveAt(tone.wave, second, secondStep));
+          second += secondStep;
+          second -= std::floor(second);
+        }
+      }
+      if (tone.filter != FilterKind::None) value = filter.Run(value, tone.filter);
+      out[start + i] += value * (level += rise);
+    }
+  }
+}
+
+struct Weighing {  // two steps that hear like an ear: more treble, less bass
+  struct Step {
+    float b0, b1, b2, a1, a2, x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+    float Run(float in) {
+      const float out = b0 * in + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
+      x2 = x1, x1 = in, y2 = y1, y1 = out;
+      return out;
+    }
+  };
+  Step shelf, pass;
+  Weighing() {
+    const float high = 1.5849f, middle = 1.2588f, q = 0.7072f, k = std::tan(pi * 1682 / rate), a = 1 + k / q + k * k;
+    shelf = {(high + middle * k / q + k * k) / a, 2 * (k * k - high) / a, (high - middle * k / q + k * k) / a,
+             2 * (k * k - 1) / a, (1 - k / q + k * k) / a};
+    const float l = std::tan(pi * 38.1f / rate), b = 1 + 2 * l + l * l;
+    pass = {1, -2, 1, 2 * (l * l - 1) / b, (1 - 2 * l + l * l) / b};
+  }
+  float Run(float in) { return pass.Run(shelf.Run(in)); }
+};
+}  // namespace
+
+float NoteLength(const Tone& tone, float seconds) {
+  return tone.at + tone.gap * float(tone.times - 1) * (tone.times > 1 ? 1 + tone.loose / float(tone.times - 1) : 1) +
+         OneLength(tone, seconds);
+}
+
+void AddNote(const Tone& tone, float factor, float seconds, uint32_t seed, std::vector<float>& out) {
+  Noise chance{seed * 747796405u + 1};
+  float volume = tone.volume;
+  for (int i = 0; i < tone.times; ++i, volume *= tone.growth) {
+    const float late = i && tone.loose ? tone.gap * tone.loose * (0.5f + 0.5f * chance.Next()) : 0;
+    const size_t start = size_t((tone.at + tone.gap * float(i) + late) * rate);
+    const float semitones = tone.steps.empty() ? 0 : tone.steps[size_t(i) % tone.steps.size()];
+    if (start < out.size())
+      AddOne(tone, tone.pitch * factor * std::exp2(semitones / 12), seconds, volume, seed + uint32_t(i), &out[start],
+             out.size() - start);
+  }
+}
+
+float Length(const SoundRecipe& recipe) {
+  // The less of an echo there is, the sooner it can't be heard; and it begins before a tone has quite gone.
+  const float echo = recipe.room > 0 ? recipe.roomSize * std::max(0.1f, 0.6f + std::log10(recipe.room) / 3) : 0;
+  float length = 0;
+  for (const Tone& tone : recipe.tones) {
+    const float end = NoteLength(tone, tone.hold), fading = tone.sustain > 0 ? tone.release : tone.decay;
+    length = std::max(length, end + std::max(0.0f, echo - fading / 2));
+  }
+  return length;
+}
+
+Samples Render(const SoundRecipe& recipe) {
+  std::vector<float> out(size_t(Length(recipe) * rate));
+  uint32_t seed = 0;
+  for (const Tone& tone : recipe.tones) AddNote(tone, recipe.pitch, tone.hold, seed += 1000, out);
+
+  float peak = 1e-6f;
+  for (float value : out) peak = std::max(peak, std::abs(value));
+  Room room(recipe.roomSize);
+  Filter rumble;  // takes out what only moves the speaker
+  rumble.Set(35, 0.3f);
+  for (float& value : out) {
+    value /= peak;
+    if (recipe.drive > 0) value = std::tanh(value * (1 + recipe.drive)) / std::tanh(1 + recipe.drive);
+    if (recipe.room > 0) {
+      float left = 0, right = 0;
+      room.Add(value, left, right);
+      value += recipe.room * (left + right);
+    }
+    value = rumble.Run(value, FilterKind::HighPass);
+  }
+  const size_t ending = std::min(out.size() / 4, size_t(0.03f * rate));
+  for (size_t i = 0; i < ending; ++i) out[out.size() - 1 - i] *= float(i) / float(ending);
+
+  peak = 1e-6f;
+  for (float value : out) peak = std::max(peak, std::abs(value));
+  const float gain = std::min(std::pow(10.0f, (recipe.level - Loudness(out, 1, 0.1f)) / 20), 0.9f / peak);
+  Samples samples;
+  samples.data.reserve(out.size());
+  for (float value : out) samples.data.push_back(int16_t(std::lrint(value * gain * 32767)));
+  return samples;
+}
+
+Room::Room(float seconds) {
+  corners_[0].line.resize(size_t(0.0047f * rate));
+  corners_[1].line.resize(size_t(0.0113f * rate));
+  static constexpr float lengths[] = {0.0311f, 0.0373f, 0.0419f, 0.0467f, 0.0523f, 0.0587f, 0.0631f, 0.0709f};
+  for (int i = 0; i < 8; ++i) {
+    delays_[i].line.resize(size_t(lengths[i] * rate));
+    delays_[i].gain = std::pow(0.001f, lengths[i] / seconds);
+  }
+}
+
+void Room::Add(float in, float& left, float& right) {
+  for (Delay& corner : corners_) {  // turns each click into many, so that the walls don't ring
+    const float late = corner.line[corner.at];
+    corner.line[corner.at] = in + 0.6f * late;
+    in = late - 0.6f * corner.line[corner.at];
+    if (++corner.at == corner.line.size()) corner.at = 0;
+  }
+  float values[8], sum = 0;
+  for (int i = 0; i < 8; ++i) {
+    Delay& delay = delays_[i];
+    delay.soft += 0.6f * (delay.line[delay.at] - delay.soft);  // walls swallow treble
+    sum += values[i] = delay.soft * delay.gain;
+  }
+  for (int i = 0; i < 8; ++i) {
+    Delay& delay = delays_[i];
+    delay.line[delay.at] = in + values[i] - sum / 4;
+    if (++delay.at == delay.line.size()) delay.at = 0;
+    (i & 1 ? right : left) += i & 2 ? -values[i] : values[i];
+  }
+}
+
+float Loudness(const std::vector<float>& samples, int channels, float seconds) {
+  const size_t frames = samples.size() / size_t(channels);
+  std::vector<float> power(frames);
+  for (int channel = 0; channel < channels; ++channel) {
+    Weighing weighing;
+    for (size_t i = 0; i < frames; ++i) {
+      const float value = weighing.Run(samples[i * size_t(channels) + size_t(channel)]);
+      power[i] += value * value * (channels == 1 ? 2 : 1);  // one channel comes from both speakers
+    }
+  }
+  const size_t window = seconds > 0 ? size_t(seconds * rate) : frames;
+  double sum = 0, loudest = 0;
+  for (size_t i = 0; i < frames; ++i) {
+    sum += power[i];
+    if (i >= window) sum -= power[i - window];
+    loudest = std::max(loudest, sum);
+  }
+  return float(10 * std::log10(loudest / double(std::max<size_t>(window, 1)) + 1e-12) - 0.691);
+}
+
+}  // namespace synth

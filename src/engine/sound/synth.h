@@ -1,0 +1,94 @@
+// Makes sounds from recipes. A sound is a few tones laid over each other, with some room around them; an instrument is
+// the same, played at the pitch of each note. Written for small, round, friendly sounds that start and end in silence.
+//
+//   "Drop": {"level": -18, "room": 0.1, "tones": [
+//     {"pitch": 600, "bend": -12, "bendTime": 0.05, "decay": 0.12},                       // a rising "blop"
+//     {"wave": "Noise", "filter": "HighPass", "cutoff": 5000, "decay": 0.02, "volume": 0.1} ]}
+//
+// Every recipe is brought to its level, so that sounds of one kind are equally loud whatever they consist of.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/base/fields.h"
+#include "engine/sound/sound_mixer.h"
+
+namespace synth {
+
+#define WAVES(X) X(Sine, 0) X(Triangle, 1) X(Square, 2) X(Saw, 3) X(Noise, 4) X(String, 5)
+ENUM(Wave, uint8_t, WAVES)  // String: plucked, like a guitar or a harp
+
+#define FILTER_KINDS(X) X(None, 0) X(LowPass, 1) X(BandPass, 2) X(HighPass, 3)
+ENUM(FilterKind, uint8_t, FILTER_KINDS)
+
+// Times are seconds, and times of falling those in which it is all but over (to a thousandth).
+struct Tone {
+  Wave wave = Wave::Sine;
+  float volume = 1;
+  float at = 0;                        // when it starts
+  float pitch = 440;                   // Hz; an instrument's is the one it has for A4
+  float bend = 0, bendTime = 0.1f;     // begins so many semitones off the pitch and glides there
+  float vibrato = 0, vibratoRate = 6;  // semitones, Hz
+  float detune = 0;                    // cents between two copies of the wave; 0: only one
+
+  float attack = 0.002f;
+  float decay = 0.3f, sustain = 0;  // falls to this part of the volume while the note is held
+  float hold = 0;                   // how long it is held, unless it is a note of a tune
+  float release = 0;                // after the note; 0: rings on as if it were still held
+
+  float fm = 0, fmRatio = 1, fmDecay = 0.3f;  // bells, glass, brass: a second wave at a multiple of the pitch shakes it
+
+  FilterKind filter = FilterKind::None;
+  float cutoff = 1000, resonance = 0;  // Hz, 0 to 1
+  float sweep = 0, sweepTime = 0.1f;   // begins so many octaves off the cutoff and glides there
+
+  int times = 1;                // played again and again, `gap` seconds apart
+  float gap = 0.1f, loose = 0;  // the gap varies by up to this part
+  float growth = 1;             // each is so many times as loud as the one before
+  std::vector<float> steps;     // semitones of each, in turn
+
+  FIELDS(wave, volume, at, pitch, bend, bendTime, vibrato, vibratoRate, detune, attack, decay, sustain, hold, release,
+         fm, fmRatio, fmDecay, filter, cutoff, resonance, sweep, sweepTime, times, gap, loose, growth, steps)
+};
+
+struct SoundRecipe {
+  std::string use;        // another sound to start from
+  float level = -18;      // loudness in dB below full scale, as the ear weighs it
+  float pitch = 1;        // of everything in it
+  float vary = 0;         // each time up to so many semitones higher or lower, for what is heard often
+  float drive = 0;        // soft clipping: warmth at 1, grit at 4
+  float room = 0;         // how much of it echoes around
+  float roomSize = 0.6f;  // seconds until the echo is gone
+  std::vector<Tone> tones;
+  FIELDS(use, level, pitch, vary, drive, room, roomSize, tones)
+};
+
+float Length(const SoundRecipe& recipe);
+Samples Render(const SoundRecipe& recipe);
+
+// ---- what tunes are made with ----
+
+// Adds one note to a mono stretch that is long enough (see NoteLength).
+void AddNote(const Tone& tone, float factor, float seconds, uint32_t seed, std::vector<float>& out);
+float NoteLength(const Tone& tone, float seconds);
+
+// A small room: eight echoes that feed each other.
+class Room {
+ public:
+  explicit Room(float seconds);
+  void Add(float in, float& left, float& right);
+
+ private:
+  struct Delay {
+    std::vector<float> line;
+    size_t at = 0;
+    float gain = 0, soft = 0;
+  };
+  Delay corners_[2], delays_[8];
+};
+
+// How loud it is to the ear, in dB: the loudest stretch of so many seconds, or the whole for 0.
+float Loudness(const std::vector<float>& samples, int channels, float seconds);
+
+}  // namespace synth

@@ -1,0 +1,154 @@
+#include "engine/view/figure.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+
+#include "engine/base/log.h"
+#include "engine/draw/art.h"
+#include "engine/view/clip.h"
+#include "engine/world/world.h"
+
+COMPONENT(Figure)
+
+namespace {
+constexpr float softening = 0.06f;  // seconds from one clip to the next; short, so that a strike lands with its event
+constexpr size_t maxLayers = 28;
+
+struct Pose {
+  Vec2 shift, scale{1, 1};
+  float rotation = 0, alpha = 1;
+};
+using Poses = std::array<Pose, maxLayers>;
+}  // namespace
+
+// What all figures of one name share.
+struct FigureArt {
+  struct Layer {
+    int parent;
+    Vec2 place;  // of its pivot, from the parent's
+    bool hidden;
+    const Picture* picture;
+  };
+  std::vector<Layer> layers;      // in the order of drawing
+  std::vector<int> parentsFirst;  // in the order of placing: one may move with another that is drawn later
+  std::vector<std::string> names;
+
+  void Rest(Poses& poses) const {
+    for (size_t i = 0; i < layers.size(); ++i) poses[i] = {.alpha = layers[i].hidden ? 0.f : 1.f};
+  }
+
+  // Which layer each track of a clip moves; -1 for those that move objects.
+  const std::vector<int>& Tracks(const Clip& clip) const {
+    for (const auto& [known, tracks] : clips_)
+      if (known == &clip) return tracks;
+    std::vector<int> tracks;
+    for (const ClipTrack& track : clip.tracks) {
+      const auto found = std::find(names.begin(), names.end(), track.part);
+      tracks.push_back(found == names.end() || track.part.empty() ? -1 : int(found - names.begin()));
+    }
+    return clips_.emplace_back(&clip, std::move(tracks)).second;
+  }
+
+  void Apply(const Clip& clip, float time, Poses& poses) const {
+    Rest(poses);
+    const std::vector<int>& tracks = Tracks(clip);
+    for (size_t i = 0; i < tracks.size(); ++i) {
+      if (tracks[i] < 0) continue;
+      Pose& pose = poses[tracks[i]];
+      const float value = clip.tracks[i].At(time);
+      switch (clip.tracks[i].property) {
+        case ClipProperty::x: pose.shift.x = value; break;
+        case ClipProperty::y: pose.shift.y = value; break;
+        case ClipProperty::rotation: pose.rotation = value; break;
+        case ClipProperty::scale: pose.scale = {value, value}; break;
+        case ClipProperty::scaleX: pose.scale.x = value; break;
+        case ClipProperty::scaleY: pose.scale.y = value; break;
+        case ClipProperty::alpha:
+        case ClipProperty::active: pose.alpha = value; break;
+        case ClipProperty::picture: break;
+      }
+    }
+  }
+
+  static const FigureArt& Load(std::string_view name) {
+    static std::map<std::string, FigureArt, std::less<>> loaded;
+    if (const auto found = loaded.find(name); found != loaded.end()) return found->second;
+    FigureArt& art = loaded[std::string(name)];
+    const std::optional<ArtFigure> figure = FindFigure(name);
+    if (!figure || figure->layers.size() > maxLayers) {
+      if (figure) LogError("{} has more than {} layers", name, maxLayers);
+      art.layers.push_back({-1, {}, false, &Picture::Load(name)});  // reports a missing one
+      art.names.emplace_back();
+      art.parentsFirst = {0};
+      return art;
+    }
+    for (const ArtFigure::Layer& layer : figure->layers) {
+      const Vec2 from = layer.parent < 0 ? Vec2() : figure->layers[layer.parent].pivot;
+      art.layers.push_back({layer.parent, layer.pivot - from, layer.hidden,
+                            layer.picture.empty() ? nullptr : &Picture::Load(layer.picture)});
+      art.names.push_back(layer.name);
+    }
+    std::array<bool, maxLayers> added{};
+    const auto add = [&](auto& self, int i) -> void {
+      if (i < 0 || std::exchange(added[i], true)) return;
+      self(self, art.layers[i].parent);
+      art.parentsFirst.push_back(i);
+    };
+    for (size_t i = 0; i < art.layers.size(); ++i) add(add, int(i));
+    return art;
+  }
+
+ private:
+  mutable std::vector<std::pair<const Clip*, std::vector<int>>> clips_;
+};
+
+void FigurePose::Begin(const Component& owner) { shownAt_ = owner.GetWorld().time.game; }
+
+void FigurePose::Draw(const Component& owner, std::string_view name, const Matrix& place, const PaintStyle& style,
+                      Painter& painter) const {
+  if (!art_) art_ = &FigureArt::Load(name);
+  if (!player_) player_ = owner.Owner().Get<ClipPlayer>();
+
+  Poses poses;
+  const Clip* clip = player_ ? player_->Current() : nullptr;
+  if (!clip) {
+    art_->Rest(poses);
+  } else {
+    art_->Apply(*clip, player_->Position(), poses);
+    const float since = player_->SinceStart(), ratio = since / softening;
+    // What played before it was shown belongs to another life.
+    const bool isNew = owner.GetWorld().time.game - shownAt_ <= since + 1e-3;
+    if (player_->Previous() && ratio < 1 && !isNew) {
+      Poses before;
+      art_->Apply(*player_->Previous(), player_->PreviousPosition(), before);
+      for (size_t i = 0; i < art_->layers.size(); ++i) {
+        Pose& pose = poses[i];
+        pose.shift = Lerp(before[i].shift, pose.shift, ratio);
+        pose.scale = Lerp(before[i].scale, pose.scale, ratio);
+        pose.rotation = Lerp(before[i].rotation, pose.rotation, ratio);
+        pose.alpha = Lerp(before[i].alpha, pose.alpha, ratio);
+      }
+    }
+  }
+
+  std::array<Matrix, maxLayers> places;
+  for (const int i : art_->parentsFirst) {
+    const FigureArt::Layer& layer = art_->layers[i];
+    const Matrix own = Matrix::Place(layer.place + poses[i].shift, poses[i].rotation, poses[i].scale);
+    places[i] = (layer.parent < 0 ? place : places[layer.parent]) * own;
+    if (layer.parent >= 0) poses[i].alpha *= poses[layer.parent].alpha;
+  }
+  for (size_t i = 0; i < art_->layers.size(); ++i) {
+    if (!art_->layers[i].picture || poses[i].alpha <= 0) continue;
+    PaintStyle faded = style;
+    if (poses[i].alpha < 1) faded.tint = style.tint.WithAlpha(poses[i].alpha * float(style.tint.a) / 255);
+    painter.Draw(*art_->layers[i].picture, places[i], faded);
+  }
+}
+
+void Figure::Draw(Painter& painter) const {
+  const float unit = size * artUnit;
+  const Matrix place = Owner().WorldMatrix() * Matrix::Place({}, 0, {mirrored ? -unit : unit, unit});
+  pose_.Draw(*this, figure, place, Style(), painter);
+}

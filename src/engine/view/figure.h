@@ -1,0 +1,47 @@
+// A hero, monster or customer: the layers of a recipe (art.h), posed by the ClipPlayer or Animator of the same object.
+//
+//   {"name": "Hero", "Figure": {"figure": "figure/Knight"}, "Animator": {"map": "figure/hero-swing"}}
+//
+// The tracks of a clip move the layers by name ("head", "armR"); x and y count in units of art. Poses are worked out
+// only when the figure is drawn, so that a game without a window pays nothing for them. What cannot be seen changes no
+// rule.
+#pragma once
+
+#include <string>
+
+#include "engine/view/visual.h"
+
+class ClipPlayer;
+struct FigureArt;
+
+// What a figure in the world and one in a widget share.
+class FigurePose {
+ public:
+  void Forget() { art_ = nullptr; }  // its name has changed
+  void Begin(const Component& owner);
+  // One unit of art is one unit of `place`; the feet stand at its origin.
+  void Draw(const Component& owner, std::string_view name, const Matrix& place, const PaintStyle& style,
+            Painter& painter) const;
+
+ private:
+  mutable const FigureArt* art_ = nullptr;
+  mutable const ClipPlayer* player_ = nullptr;
+  double shownAt_ = 0;  // game seconds
+};
+
+class Figure : public Visual {
+ public:
+  void Draw(Painter& painter) const override;
+  void SetFigure(std::string_view name) { figure = name, pose_.Forget(); }
+
+  std::string figure;     // "figure/Knight"
+  float size = 1;         // a hero of size 1 is two units of the world high
+  bool mirrored = false;  // looks to the left
+  FIELDS_AFTER(Visual, figure, size, mirrored)
+
+ protected:
+  void Shown() override { pose_.Begin(*this); }
+
+ private:
+  FigurePose pose_;
+};

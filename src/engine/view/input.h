@@ -1,0 +1,88 @@
+// Taps, drags and keys, from a mouse or from touch. The window (or a test) posts them; they are handed out at their
+// place in the frame: first to the widgets under the pointer, from the front, then to whoever listens for the world.
+#pragma once
+
+#include <SDL2/SDL_keycode.h>
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/base/geometry.h"
+#include "engine/base/handle.h"
+#include "engine/base/signal.h"
+
+#define POINTER_PHASES(X) X(Down, 0) X(Move, 1) X(Up, 2) X(Cancel, 3)
+ENUM(PointerPhase, uint8_t, POINTER_PHASES)
+
+struct PointerEvent {
+  PointerPhase phase = PointerPhase::Down;
+  Vec2 position;   // in pixels, from the lower left
+  int finger = 0;  // 0: the mouse, or the first finger
+};
+struct KeyEvent {
+  int key = 0;  // SDLK_...
+  bool control = false, shift = false;
+};
+
+class Touch;
+class World;
+
+class Input {
+ public:
+  static Input& Get();  // serves the current world; taps meant for an earlier one are forgotten
+
+  // ---- for the window and for tests ----
+  void Post(const PointerEvent& event) { pending_.push_back({Kind::Pointer, event, {}, {}}); }
+  void Post(const KeyEvent& event) { pending_.push_back({Kind::Key, {}, event, {}}); }
+  void PostText(std::string typed) { pending_.push_back({Kind::Text, {}, {}, std::move(typed)}); }  // finished letters
+  void PostComposition(std::string part) { pending_.push_back({Kind::Composition, {}, {}, std::move(part)}); }
+  void Tap(Vec2 pixel);  // down and up
+  // The middle of a widget, by name or path; the frontmost of that name. False if there is none, or if it can't be
+  // tapped because something covers it.
+  bool Tap(World& world, std::string_view widget);
+  void CancelAll();  // every finger, because the window lost them
+
+  // ---- for the game ----
+  Signal<const PointerEvent&> down;          // every finger that goes down, whoever takes it then
+  Signal<const PointerEvent&> worldPointer;  // what no widget took; one finger at a time
+  Signal<> back;                             // Escape, or the phone's back key
+  Signal<const KeyEvent&> key;               // what no text field took
+
+  // Who hears keys and text, or null. While there is one, the window lets the player type, beside its box.
+  void SetFocus(Touch* target);
+  Touch* Focus() const;
+
+  // Shared with other programs where there is a window.
+  static std::string Clipboard();
+  static void SetClipboard(const std::string& text);
+
+ private:
+  enum class Kind : uint8_t { Pointer, Key, Text, Composition };
+  struct Pending {
+    Kind kind;
+    PointerEvent pointer;
+    KeyEvent key;
+    std::string text;
+  };
+  struct Finger {
+    PointerEvent down, last;
+    Handle<Touch> taker;
+    Handle<Touch> focus;  // who had it when the finger went down
+    bool isTaken = false;
+    bool isOfWorld = false;
+    bool isDragging = false;
+  };
+
+  void Dispatch();
+  void Hand(const PointerEvent& event);
+  void Drag(Finger& finger, Vec2 way);
+  void Press(const KeyEvent& event);
+  void CancelHidden();
+
+  std::vector<Pending> pending_, current_;
+  std::vector<Finger> fingers_;
+  Handle<Touch> focus_;
+  int world_ = 0;  // the id of its root
+  Subscription frames_;
+};

@@ -1,0 +1,189 @@
+// Routines: functions that wait. They belong to a component and end with it, or when its object is hidden.
+//
+//   Routine Monster::Burn(int ticks) {
+//     for (int i = 0; i < ticks; ++i) {
+//       co_await Seconds(0.5f);
+//       TakeDamage(10);
+//     }
+//   }
+//   RoutineHandle burning = Start(Burn(4));
+//
+// The first stretch runs inside Start. Arguments are copied into the routine: take texts and lists by value, and hold
+// what can die as a Handle. A lambda with captures must not be a routine, since its captures die first.
+#pragma once
+
+#include <coroutine>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <utility>
+
+#include "engine/base/handle.h"
+
+class Component;
+class World;
+
+// What a routine can wait for. Asked once a frame, beginning with the frame after the wait began.
+class Wait {
+ public:
+  virtual bool IsOver(const World& world) = 0;
+  virtual bool AtEndOfFrame() const { return false; }  // asked there instead
+
+  bool await_ready() { return false; }
+  template <class Promise>
+  void await_suspend(std::coroutine_handle<Promise> routine) {
+    routine.promise().wait = this;
+    Begin(routine.promise());
+  }
+  void await_resume() {}
+
+ protected:
+  Wait() = default;
+  ~Wait() = default;
+  virtual void Begin(struct RoutinePromise&) {}
+};
+
+struct RoutinePromise : Mortal {
+  using Self = std::coroutine_handle<RoutinePromise>;
+  class Routine get_return_object();
+  std::suspend_always initial_suspend() noexcept { return {}; }
+  std::suspend_always final_suspend() noexcept { return {}; }
+  void return_void() {}
+  void unhandled_exception();
+  static void* operator new(size_t size);  // from a pool: a warm game starts routines without asking the system
+  static void operator delete(void* memory, size_t size);
+
+  Component* owner = nullptr;
+  RoutinePromise* earlier = nullptr;  // of the same owner
+  Wait* wait = nullptr;
+  uint64_t waitingSince = 0;  // the frame
+  bool isRunning = false, isStopped = false;
+};
+
+// The result of calling a routine function: nothing has run yet. Hand it to Component::Start, or co_await it inside
+// another routine, which starts it for the same component and waits for its end.
+class [[nodiscard]] Routine {
+ public:
+  using promise_type = RoutinePromise;
+  explicit Routine(RoutinePromise::Self routine) : routine_(routine) {}
+  Routine(Routine&& other) noexcept : routine_(std::exchange(other.routine_, nullptr)) {}
+  Routine& operator=(Routine&&) = delete;
+  ~Routine() {
+    if (routine_) routine_.destroy();
+  }
+
+ private:
+  friend class RoutineList;
+  RoutinePromise::Self routine_;
+};
+
+// Holds a started routine weakly. One that ended, was stopped or was hidden away counts as ended for whoever waits.
+class RoutineHandle {
+ public:
+  RoutineHandle() = default;
+  explicit RoutineHandle(RoutinePromise& promise) : promise_(promise) {}
+  bool IsRunning() const { return promise_ && !promise_->isStopped; }
+  void Stop();
+
+ private:
+  Handle<RoutinePromise> promise_;
+};
+
+// ---- waits ----
+
+class NextFrame final : public Wait {
+ public:
+  NextFrame() {}
+  bool IsOver(const World&) override { return true; }
+};
+
+class EndOfFrame final : public Wait {
+ public:
+  EndOfFrame() {}
+  bool IsOver(const World&) override { return true; }
+  bool AtEndOfFrame() const override { return true; }
+};
+
+class Seconds : public Wait {  // of game time
+ public:
+  explicit Seconds(float seconds) : seconds_(seconds) {}
+  bool IsOver(const World& world) override;
+
+ protected:
+  void Begin(RoutinePromise&) override;
+  double seconds_, until_ = 0;
+};
+
+class RealSeconds final : public Wait {
+ public:
+  explicit RealSeconds(float seconds) : seconds_(seconds) {}
+  bool IsOver(const World& world) override;
+
+ private:
+  void Begin(RoutinePromise&) override;
+  double seconds_, until_ = 0;
+};
+
+class Until final : public Wait {  // tested at once, then each frame
+ public:
+  explicit Until(std::function<bool()> condition) : condition_(std::move(condition)) {}
+  bool await_ready() { return condition_(); }
+  bool IsOver(const World&) override { return condition_(); }
+
+ private:
+  std::function<bool()> condition_;
+};
+
+class EndOf final : public Wait {  // of another routine
+ public:
+  explicit EndOf(RoutineHandle routine) : routine_(routine) {}
+  bool await_ready() { return !routine_.IsRunning(); }
+  bool IsOver(const World&) override { return !routine_.IsRunning(); }
+
+ private:
+  RoutineHandle routine_;
+};
+
+// An answer that comes later, from a server, a popup or an advert. Copies share it; the first answer counts.
+//
+//   Answer<int> code;
+//   Ask("name", code);            // wherever a function(int) is expected
+//   if (co_await code == 1) ...
+template <class T>
+class Answer {
+ public:
+  Answer() : value_(std::make_shared<std::optional<T>>()) {}
+  void operator()(T value) const {
+    if (!*value_) *value_ = std::move(value);
+  }
+  bool IsHere() const { return value_->has_value(); }
+  const T& Get() const { return **value_; }
+
+  class Awaiter final : public Wait {
+   public:
+    explicit Awaiter(std::shared_ptr<std::optional<T>> value) : value_(std::move(value)) {}
+    bool await_ready() { return value_->has_value(); }
+    bool IsOver(const World&) override { return value_->has_value(); }
+    T await_resume() { return **value_; }
+
+   private:
+    std::shared_ptr<std::optional<T>> value_;
+  };
+  Awaiter operator co_await() const { return Awaiter(value_); }
+
+ private:
+  std::shared_ptr<std::optional<T>> value_;
+};
+
+// co_await AnotherRoutine(): see Routine.
+class RoutineAwaiter final : public Wait {
+ public:
+  explicit RoutineAwaiter(Routine routine) : routine_(std::move(routine)) {}
+  bool IsOver(const World&) override { return !handle_.IsRunning(); }
+  bool await_suspend(RoutinePromise::Self waiting);
+
+ private:
+  Routine routine_;
+  RoutineHandle handle_;
+};
+inline RoutineAwaiter operator co_await(Routine&& routine) { return RoutineAwaiter(std::move(routine)); }

@@ -1,0 +1,272 @@
+#include "engine/world/template.h"
+
+#include <algorithm>
+#include <map>
+
+#include "engine/base/log.h"
+#include "engine/files/assets.h"
+
+// One node, read once: everything that the file says, in typed form. Each component has a prototype that holds its
+// settings; making an object copies them over.
+struct Template::Node {
+  struct Part {
+    const ComponentType* type;
+    std::shared_ptr<Component> prototype;
+  };
+  std::string name = "Object";
+  bool active = true;
+  Vec2 position, scale{1, 1};
+  float depth = 0, rotation = 0;
+  std::vector<Part> parts;
+  std::vector<Node> children;
+};
+
+class TemplateBuilder {
+ public:
+  using Node = Template::Node;
+
+  // Lays what a data node says over a template node: an empty one, or one taken in by `use`.
+  static void Read(Node& node, const DataNode& data) {
+    if (!data.IsMap()) return data.Complain("expected a node: {...}");
+    if (const DataNode* use = data.Find("use")) {
+      const Template* base = use->IsText() ? Template::Load(use->text) : nullptr;
+      if (base && !base->root_) base = nullptr;  // it is being read: it uses itself
+      if (!base) use->Complain("can't use \"" + std::string(use->text) + "\"");
+      if (base) node = Own(*base->root_);
+    }
+    for (const DataNode& member : data) {
+      const std::string_view key = member.key;
+      if (key == "use") continue;
+      if (key == "name")
+        ::Read(node.name, member);
+      else if (key == "active")
+        ::Read(node.active, member);
+      else if (key == "position")
+        ::Read(node.position, member);
+      else if (key == "depth")
+        ::Read(node.depth, member);
+      else if (key == "rotation")
+        ::Read(node.rotation, member);
+      else if (key == "scale")
+        ReadScale(node.scale, member);
+      else if (key == "children")
+        for (const DataNode& child : member) Read(node.children.emplace_back(), child);
+      else if (key == "parts")
+        for (const DataNode& part : member) ReadPart(node, part);
+      else if (const ComponentType* type = ComponentType::Find(key))
+        ReadComponent(node, *type, member);
+      else
+        member.Complain("unknown component or key \"" + std::string(key) + "\"");
+    }
+  }
+
+  // Builds a whole tree hidden from time, then wakes it: references first, Created in the order of the tree, Shown
+  // last.
+  static Object& Make(const Node& node, Object& parent) {
+    Object& root = Build(node, parent);
+    Wake(root);
+    return root;
+  }
+
+  static Object& Copy(const Object& original, Object& parent) {
+    Object& root = BuildCopy(original, parent);
+    Wake(root);
+    return root;
+  }
+
+ private:
+  static void ReadScale(Vec2& scale, const DataNode& data) {
+    float both = 1;
+    if (data.IsList())
+      ::Read(scale, data);
+    else if (::Read(both, data))
+      scale = {both, both};
+  }
+
+  static void ReadComponent(Node& node, const ComponentType& type, const DataNode& data) {
+    auto part = std::find_if(node.parts.begin(), node.parts.end(), [&](auto& p) { return p.type == &type; });
+    if (part == node.parts.end()) {
+      node.parts.push_back({&type, std::shared_ptr<Component>(type.create())});
+      part = node.parts.end() - 1;
+    }
+    if (data.kind == DataNode::Kind::Null) {  // taken away from a template in use
+      node.parts.erase(part);
+      return;
+    }
+    ReadData(type.settings(*part->prototype), type.data(), data, DataStyle::Asset);
+  }
+
+  static void ReadPart(Node& node, const DataNode& data) {
+    if (Node* part = Find(node, data.key)) return Read(*part, data);
+    data.Complain("there is no part \"" + std::string(data.key) + "\" below \"" + node.name + "\"");
+  }
+
+  static Node* Find(Node& node, std::string_view name) {
+    const size_t slash = name.find('/');
+    for (Node& child : node.children) {
+      if (child.name != name.substr(0, slash)) continue;
+      Node* found = slash == std::string_view::npos ? &child : Find(child, name.substr(slash + 1));
+      if (found) return found;
+    }
+    for (Node& child : node.children)
+      if (Node* found = Find(child, name)) return found;
+    return nullptr;
+  }
+
+  // A copy whose prototypes are its own, so that changing them leaves the used template alone.
+  static Node Own(const Node& base) {
+    Node node = base;
+    for (Node::Part& part : node.parts) {
+      std::shared_ptr<Component> own(part.type->create());
+      CopySettings(*part.type, *own, *part.prototype);
+      part.prototype = std::move(own);
+    }
+    for (Node& child : node.children) child = Own(child);
+    return node;
+  }
+
+  static void CopySettings(const ComponentType& type, Component& to, const Component& from) {
+    char* target = static_cast<char*>(type.settings(to));
+    const char* source = static_cast<const char*>(type.settings(const_cast<Component&>(from)));
+    for (const DataType::Field& field : type.data().fields)
+      if (const DataType& data = field.type(); data.copy) data.copy(target + field.offset, source + field.offset);
+  }
+
+  static Object& Build(const Node& node, Object& parent) {
+    Object& object = *new Object(parent.world_, node.name);
+    object.active_ = node.active;
+    object.position_ = node.position;
+    object.scale_ = node.scale;
+    object.rotation_ = node.rotation;
+    object.depth_ = node.depth;
+    object.Attach(&parent);
+    for (const Node::Part& part : node.parts)
+      object.AddComponent(*part.type, [&](Component& made) { CopySettings(*part.type, made, *part.prototype); });
+    for (const Node& child : node.children) Build(child, object);
+    return object;
+  }
+
+  static Object& BuildCopy(const Object& original, Object& parent) {
+    Object& object = *new Object(parent.world_, original.name_);
+    object.active_ = original.active_;
+    object.position_ = original.position_;
+    object.scale_ = original.scale_;
+    object.rotation_ = original.rotation_;
+    object.depth_ = original.depth_;
+    object.Attach(&parent);
+    for (const Component* component : original.components_)
+      object.AddComponent(component->Type(), [&](Component& made) {
+        CopySettings(component->Type(), made, *component);
+        made.enabled_ = component->enabled_;
+      });
+    for (const Object* child : original.children_) BuildCopy(*child, object);
+    return object;
+  }
+
+  template <class Visit>
+  static void Each(Object& object, Visit visit) {
+    visit(object);
+    for (size_t i = 0; i < object.children_.size(); ++i) Each(*object.children_[i], visit);
+  }
+
+  static void Wake(Object& root) {
+    Each(root, [&](Object& object) {
+      for (size_t i = 0; i < object.components_.size(); ++i) Resolve(*object.components_[i], root);
+    });
+    // Routines may start in Created, so what will be shown counts as shown from here on.
+    Each(root, [](Object& object) {
+      object.started_ = true;
+      object.shown_ = object.active_ && object.parent_->shown_;
+    });
+    std::vector<Handle<Object>> order;
+    Each(root, [&](Object& object) { order.push_back(&object); });
+    for (const Handle<Object>& object : order)
+      for (size_t i = 0; object && i < object->components_.size(); ++i) object->components_[i]->Create();
+    for (const Handle<Object>& object : order)
+      for (size_t i = 0; object && object->shown_ && i < object->components_.size(); ++i) {
+        object->components_[i]->UpdateWalks();
+        object->components_[i]->TellShown(true);
+      }
+  }
+
+  // Finds the parts that a component's references name.
+  static void Resolve(Component& component, Object& root) {
+    const ComponentType& type = component.Type();
+    ResolveFields(type.settings(component), type.data(), component.Owner(), root);
+  }
+
+  static void ResolveFields(void* value, const DataType& type, Object& owner, Object& root) {
+    if (type.addTarget) {
+      RefBase& reference = *static_cast<RefBase*>(value);
+      if (reference.name_.empty()) return;
+      Object* found = FindNear(reference.name_, owner, root);
+      if (found) reference.object_ = found;
+      if (!reference.object_) {
+        LogError("\"{}\" refers to \"{}\", which is not in \"{}\"", owner.Name(), reference.name_, root.Name());
+        Object& missing = *new Object(root.world_, "(missing)");  // a name that nobody else finds
+        missing.active_ = false;
+        missing.Attach(&root);
+        reference.object_ = missing;
+        type.addTarget(missing);
+      }
+    } else if (type.kind == DataType::Kind::Record) {
+      for (const DataType::Field& field : type.fields)
+        ResolveFields(static_cast<char*>(value) + field.offset, field.type(), owner, root);
+    } else if (type.kind == DataType::Kind::List) {
+      const DataType& element = type.element();
+      if (!element.addTarget && element.kind != DataType::Kind::Record) return;
+      for (size_t i = 0, count = type.count(value); i < count; ++i)
+        ResolveFields(type.at(value, i), element, owner, root);
+    }
+  }
+
+  static Object* FindNear(std::string_view name, Object& owner, Object& root) {
+    if (name == ".") return &owner;
+    for (Object* scope = &owner; scope; scope = scope->Parent()) {
+      if (Object* found = scope->Find(name)) return found;
+      if (scope == &root) break;
+    }
+    return name == root.Name() ? &root : nullptr;
+  }
+};
+
+const Template* Template::Parse(std::string text, std::string name) {
+  static std::vector<std::unique_ptr<Template>> made;
+  Template& result = *made.emplace_back(std::make_unique<Template>());
+  result.name_ = std::move(name);
+  const auto file = DataFile::Parse(std::move(text), result.name_);
+  auto root = std::make_shared<Node>();
+  if (file->Root()) TemplateBuilder::Read(*root, *file->Root());
+  result.root_ = std::move(root);
+  return &result;
+}
+
+const Template* Template::Load(std::string_view name) {
+  static std::map<std::string, std::unique_ptr<Template>, std::less<>> loaded;
+  if (const auto found = loaded.find(name); found != loaded.end()) return found->second.get();
+  std::unique_ptr<Template>& entry = loaded[std::string(name)];  // stands before reading, so that a loop is noticed
+  const auto file = DataFile::Load(AssetPath(std::string(name) + ".json"));
+  if (!file || !file->Root()) return nullptr;
+  entry = std::make_unique<Template>();
+  entry->name_ = name;
+  // Without what it is based on it would lack parts that its components count on: then it is missing as a whole.
+  if (const DataNode* use = file->Root()->Find("use"); use && !Load(use->text)) {
+    use->Complain("can't use \"" + std::string(use->text) + "\"");
+    entry = nullptr;
+    return nullptr;
+  }
+  auto root = std::make_shared<Node>();
+  root->name = name.substr(name.rfind('/') + 1);
+  TemplateBuilder::Read(*root, *file->Root());
+  entry->root_ = std::move(root);
+  return entry.get();
+}
+
+Object& Template::Make(Object& parent) const { return TemplateBuilder::Make(*root_, parent); }
+
+Object& Make(std::string_view templateName, Object& parent) {
+  const Template* found = Template::Load(templateName);
+  return found ? found->Make(parent) : parent.AddChild(std::string(templateName));
+}
+
+Object& Copy(const Object& original, Object& parent) { return TemplateBuilder::Copy(original, parent); }
