@@ -1,6 +1,6 @@
 #include "flow/game_manager.h"
 
-#include "battle/stage/in_game_manager.h"
+#include "battle/managers.h"
 #include "engine/base/log.h"
 #include "engine/files/store.h"
 #include "engine/world/template.h"

@@ -1,5 +1,5 @@
 // From the start to the main page, into a battle and back, and the full reload.
-#include "battle/stage/in_game_manager.h"
+#include "battle/managers.h"
 #include "foundation/travel.h"
 #include "platform/ads_manager.h"
 #include "program.h"

@@ -1,47 +1,175 @@
 #include "battle/stage/in_game_stage.h"
 
-#include "battle/stage/in_game_manager.h"
-#include "engine/view/widget.h"
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "battle/stage/board.h"
+#include "battle/stage/camera.h"
+#include "battle/stage/channels.h"
+#include "battle/stage/clock.h"
+#include "battle/stage/collect.h"
+#include "battle/stage/detect.h"
+#include "battle/stage/drops.h"
+#include "battle/stage/experience.h"
+#include "battle/stage/passives.h"
+#include "battle/stage/wall.h"
+#include "battle/stage/waves.h"
+#include "engine/base/log.h"
 #include "foundation/function.h"
+#include "platform/analytics.h"
+#include "playerdata/hero_data.h"
 #include "playerdata/hooks.h"
-#include "playerdata/resource_data.h"
+#include "playerdata/quest_data.h"
+#include "playerdata/quest_manager.h"
+#include "playerdata/relic_data.h"
+#include "playerdata/restaurant_data.h"
 #include "playerdata/user_data_manager.h"
-#include "tables/restaurant.h"
+#include "services/sound_manager.h"
+#include "tables/stage.h"
 
 COMPONENT(InGameStage)
+COMPONENT(InGameDelegateController)
 
-void InGameStage::Created() {
-  SceneSingleton::Created();
-  if (Button* leave = Owner().Find<Button>("Leave"))
-    Listen(leave->clicked, [] { Hooks::Get().OpenPopup("UIPopup_WarningExit"); });
+static bool IsPopupOpen() { return SoundManager::isPopupOpen && SoundManager::isPopupOpen(); }
+
+void InGameStage::Begin(const BattleCall& call, const InGameStageInfoData* info, const InGameStageInfoData* layout) {
+  Call = call;
+  Info = info;
+  Layout = layout;
+  const auto find = [this]<class T>(T*& controller) {
+    const std::vector<T*> found = Owner().All<T>(true);
+    if (found.empty()) return LogError("The stage has no {}", TypeName<T>());
+    controllers_.push_back(controller = found.front());
+  };
+  find(Delegate), find(Camera), find(Borders), find(Skill), find(Wall), find(Detect), find(Board), find(Spawner);
+  find(Drops), find(Time), find(Collect), find(Exp);
+  for (InGameStageObject* controller : controllers_) controller->Initialize();
+  SetGameState(InGameState::GameStart, true);
 }
 
-void InGameStage::SetGamePause() {
-  if (isPaused_) return;
-  isPaused_ = true;
-  scale_ = GetWorld().time.scale;
-  GetWorld().time.scale = 0;
+void InGameStage::Clear() {
+  for (InGameStageObject* controller : controllers_) controller->Clear();
+  controllers_.clear();
+}
+
+int InGameStage::StageLevel() const { return Function::GetStageLevel(Call.chapterNo, Call.stageNo); }
+
+bool InGameStage::IsImmuneDebuff(DebuffType type) const {
+  return std::find(immune_.begin(), immune_.end(), type) != immune_.end();
+}
+
+float InGameStage::GetResistReduceDamageRatio(AttributeType type) const {
+  const float* resist = resist_.Find(type);
+  return resist ? (100 - *resist) / 100 : 1;
+}
+
+// ---- commands ----
+
+void InGameStage::SetGameState(InGameState command, bool forced) {
+  if (command == State && !forced) return;
+  commands_.push_back(command);
+  if (std::exchange(isTelling_, true)) return;
+  while (!commands_.empty()) {
+    Tell(commands_.front());
+    commands_.pop_front();
+  }
+  isTelling_ = false;
+}
+
+void InGameStage::Tell(InGameState command) {
+  State = command;
+  for (InGameStageObject* controller : controllers_) controller->SetGameState(command);
+  const bool plays = command == InGameState::GameStart || command == InGameState::GameContinue;
+  State = plays ? InGameState::Play : InGameState::Stop;
+  if (command == InGameState::GameStart && Analytics::IsInstance())
+    Analytics::Instance()->LogProgressEvent(ProgressionStatus::Start, Call.stageNo, Call.chapterNo);
+  if (command == InGameState::GameEnd) ReportEnd();
 }
 
 void InGameStage::SetGameContinue() {
-  if (!isPaused_) return;
-  isPaused_ = false;
-  GetWorld().time.scale = scale_;
+  if (questions_ == 0 && !IsPopupOpen() && !IsOver) SetGameState(InGameState::GameContinue);
 }
 
-void InGameStage::EarnGold(int gold) {
-  UserDataManager::UserResourceData.AddInGameRewardCurrency(CurrencyType::Gold, gold);
+void InGameStage::Ask() {
+  ++questions_;
+  SetGamePause();
 }
 
-void InGameStage::Frame(float seconds) {
-  const float before = time_;
-  time_ += seconds;
-  Collect(before);
+void InGameStage::Answered() {
+  --questions_;
+  SetGameContinue();
 }
 
-void InGameStage::Collect(float before) {
-  const auto& ingredients = Table_Food::Instance()->GetIngredientIDList(InGameManager::Instance()->Stage().chapterNo);
-  if (ingredients.empty()) return;
-  for (int times = int(time_ / ingredientEvery) - int(before / ingredientEvery); times > 0; --times)
-    UserDataManager::UserResourceData.AddInGameRewardCurrency(Chance().Pick(ingredients), 1);
+bool InGameStage::EnableUserAct() const {
+  return questions_ == 0 && !IsOver && !Board->IsMoveCharacter() && !IsPopupOpen();
+}
+
+// ---- the end ----
+
+void InGameStage::ReportEnd() {
+  if (!Analytics::IsInstance()) return;
+  Analytics& analytics = *Analytics::Instance();
+  if (IsNormal())
+    for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
+      for (int step = 1; step <= 3; ++step)
+        if (const float dps = Board->GetCharacterDPS(hero, step); dps > 0)
+          analytics.LogDesignEvent(fmt::format("DPS:{}:{}:{}", (StageLevel() - 1) / 2 + 1, Name(hero), step), dps);
+  const bool isComplete = Info && Time->CurrentTime >= float(Info->Time);
+  analytics.LogProgressEvent(isComplete ? ProgressionStatus::Complete : ProgressionStatus::Fail, Call.stageNo,
+                             Call.chapterNo);
+}
+
+// How a first try of the next stage went.
+void InGameStage::ReportFirstTry(std::string_view how) const {
+  if (IsNormal() && IsNextStage() && UserDataManager::LastStagePlayCount() == 1 && Analytics::IsInstance())
+    Analytics::Instance()->LogDesignEvent(
+        fmt::format("StageProgress:{}:{}:FirstTry:{}", Call.chapterNo, Call.stageNo, how));
+}
+
+bool InGameStage::IsNextStage() const {
+  return Call.chapterNo == UserDataManager::Chapter() && Call.stageNo == UserDataManager::StageNo() + 1;
+}
+
+void InGameStage::SetStageClear() {
+  if (std::exchange(IsOver, true)) return;
+  QuestManager::SendUserEventAction(UserEventType::StageClear, 1);
+  SetGameState(InGameState::GameEnd);
+  if (IsNormal()) BookClear();
+  News.ended(true, 0);
+}
+
+void InGameStage::SetStageFail() {
+  if (std::exchange(IsOver, true)) return;
+  ReportFirstTry("Fail");
+  SetGameState(InGameState::GameEnd);
+  News.ended(false, 0);
+}
+
+void InGameStage::BookClear() {
+  const int wall = int(Wall->HP().HPRatio() * 100);
+  ReportFirstTry(wall > 99 ? "PerfectClear" : wall > 49 ? "HalfClear" : "Clear");
+  UserAchievementData& achievements = UserDataManager::UserAchievementData;
+  for (const UserEventType event : {UserEventType::RemainHP50, UserEventType::RemainHP100}) {
+    const BigInteger best = achievements.GetAchievementCount(QuestType::Stage, StageLevel(), event);
+    if (best < wall) achievements.AddAchievementCount(QuestType::Stage, StageLevel(), event, wall - best);
+  }
+
+  const bool isFirst = IsNextStage();
+  UserDataManager::AddClearStage(Call.chapterNo, Call.stageNo);
+  if (isFirst) {
+    if (Analytics::IsInstance()) {
+      Analytics::Instance()->SendEvent(fmt::format("cf_stage_normal_{}", StageLevel()));
+      Analytics::Instance()->LogDesignEvent(
+          fmt::format("StageProgress:{}:{}:ClearCount", Call.chapterNo, Call.stageNo),
+          float(UserDataManager::LastStagePlayCount()));
+    }
+    UserDataManager::SetLastStagePlayCount(0);
+    UserDataManager::UserRestaurantData.LogRestaurantTime();
+    UserDataManager::SetSelectedStageNo(Call.stageNo + 1);
+    if (Call.chapterNo < UserDataManager::Chapter()) UserDataManager::AddNewOpenChapter(UserDataManager::Chapter());
+    Hooks::Get().RequestUpdateUserInfo();
+  }
+  UserDataManager::UserHeroData.AddStageClearHeroInfo();
+  UserDataManager::UserRelicData.AddStageClearRelicInfo();
 }

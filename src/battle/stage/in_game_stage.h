@@ -1,26 +1,112 @@
-// A running battle: its clock, its pauses, and what it brings in.
+// A running battle: its controllers by name, its state, and the one way in which commands reach everybody.
+//
+// Commands queue: each is told to all before the next begins, also when one of them asks for another. The first end
+// counts. While something asks the player a question, the battle stands still; who answers, a screen or a bot, is all
+// the same to it.
 #pragma once
 
+#include <deque>
+#include <vector>
+
+#include "battle/stage/battle_news.h"
+#include "foundation/ordered_map.h"
 #include "foundation/singleton.h"
+#include "foundation/travel.h"
+
+struct InGameStageInfoData;
+
+// GameStart to GameEnd are commands; between them a stage is at Play or at Stop.
+#define IN_GAME_STATES(X) X(GameStart, 0) X(GamePause, 1) X(GameContinue, 2) X(GameEnd, 3) X(Play, 10) X(Stop, 11)
+ENUM(InGameState, int, IN_GAME_STATES)
+
+class InGameStage;
+
+// A part of the stage that stands somewhere below it. All are there before the first is initialised.
+class InGameStageObject : public Component {
+ public:
+  virtual void Initialize() {}
+  virtual void Clear() {}  // the battle is left
+  virtual void SetGameState(InGameState /*command*/) {}
+
+ protected:
+  InGameStage& Stage() const;
+};
+
+class InGameDelegateController;
+class InGameCameraController;
+class InGameColliderController;
+class InGameSkillController;
+class InGameWallController;
+class InGameMonsterDetectController;
+class InGameCharacterController;
+class InGameMonsterSpawnController;
+class InGameDropItemController;
+class InGameTimeController;
+class InGameCollectController;
+class InGameExpController;
 
 class InGameStage : public SceneSingleton<InGameStage> {
  public:
-  void SetGamePause();
-  void SetGameContinue();
-  float CurrentTime() const { return time_; }  // seconds that were played
+  // Sets up all controllers, in the order of the members below, and begins. `layout` is whose waves and monsters come:
+  // the stage's own, or what the rift borrows.
+  void Begin(const BattleCall& call, const InGameStageInfoData* info, const InGameStageInfoData* layout);
+  void Clear();
 
-  void EarnGold(int gold);  // paid in the restaurant
+  void SetGameState(InGameState command, bool forced = false);
+  void SetGamePause() { SetGameState(InGameState::GamePause); }
+  void SetGameContinue();  // unless a popup or a question still holds the battle
+  void SetStageClear();
+  void SetStageFail();
 
-  float ingredientEvery = 3;  // seconds until the next one is found
-  FIELDS(ingredientEvery)
+  // A question begins and is answered. Answering goes on with the battle.
+  void Ask();
+  void Answered();
+  bool EnableUserAct() const;  // nothing is dragged, asked or open
+
+  bool IsNormal() const { return Call.stageType == StageType::Normal; }
+  // Stones, gold and ingredients: nobody attacks the wall there.
+  bool IsResourceDungeon() const {
+    return Call.stageType >= StageType::Dungeon_Stone && Call.stageType <= StageType::Dungeon_Ingredient;
+  }
+  int StageLevel() const;  // the running number of a normal stage
+  bool IsImmuneDebuff(DebuffType type) const;
+  float GetResistReduceDamageRatio(AttributeType type) const;  // what is left of its damage
+
+  BattleCall Call;
+  const InGameStageInfoData* Info = nullptr;
+  const InGameStageInfoData* Layout = nullptr;
+  InGameState State = InGameState::GameStart;
+  bool IsOver = false;
+  BattleNews News;
+
+  InGameDelegateController* Delegate = nullptr;
+  InGameCameraController* Camera = nullptr;
+  InGameColliderController* Borders = nullptr;
+  InGameSkillController* Skill = nullptr;
+  InGameWallController* Wall = nullptr;
+  InGameMonsterDetectController* Detect = nullptr;
+  InGameCharacterController* Board = nullptr;
+  InGameMonsterSpawnController* Spawner = nullptr;
+  InGameDropItemController* Drops = nullptr;
+  InGameTimeController* Time = nullptr;
+  InGameCollectController* Collect = nullptr;
+  InGameExpController* Exp = nullptr;
 
  protected:
-  void Created() override;
-  void Frame(float seconds) override;
+  // What the tower's floors are proof against.
+  std::vector<DebuffType> immune_;
+  OrderedMap<AttributeType, float> resist_;  // percent
 
  private:
-  void Collect(float before);
-  float time_ = 0;
-  float scale_ = 1;  // before the pause
-  bool isPaused_ = false;
+  void Tell(InGameState command);
+  void ReportEnd();
+  void ReportFirstTry(std::string_view how) const;
+  bool IsNextStage() const;  // the one that is to be cleared next
+  void BookClear();          // of a normal stage
+  std::vector<InGameStageObject*> controllers_;
+  std::deque<InGameState> commands_;
+  bool isTelling_ = false;
+  int questions_ = 0;
 };
+
+inline InGameStage& InGameStageObject::Stage() const { return *InGameStage::Instance(); }

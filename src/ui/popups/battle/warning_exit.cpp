@@ -2,8 +2,8 @@
 
 #include <fmt/format.h>
 
-#include "battle/stage/in_game_manager.h"
-#include "battle/stage/in_game_stage.h"
+#include "battle/managers.h"
+#include "battle/stage/clock.h"
 #include "foundation/session.h"
 #include "platform/analytics.h"
 #include "playerdata/user_data_manager.h"
@@ -15,7 +15,7 @@ void UIPopup_WarningExit::OnEnter() { InGameStage::Instance()->SetGamePause(); }
 
 void UIPopup_WarningExit::Close() {
   Dismiss();
-  if (UIPopupManager::Instance()->OpenPopupCount() == 0) InGameStage::Instance()->SetGameContinue();
+  InGameStage::Instance()->SetGameContinue();
 }
 
 void UIPopup_WarningExit::OnClick_Exit() {
@@ -26,7 +26,7 @@ void UIPopup_WarningExit::OnClick_Exit() {
       call.stageNo == UserDataManager::StageNo() + 1)
     analytics.LogDesignEvent(fmt::format("StageProgress:{}:{}:FirstTry:Exit", call.chapterNo, call.stageNo));
   Session::Current().IsLastClearStage = false;
-  Session::Current().LastStageTime = int(InGameStage::Instance()->CurrentTime());
+  Session::Current().LastStageTime = int(InGameStage::Instance()->Time->CurrentTime);
   Travel::Get().ToRestaurant();
   Dismiss();
 }

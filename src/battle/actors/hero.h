@@ -1,0 +1,91 @@
+// A hero on the board: stands, and from the first monster on strikes by its clip and casts by its timers.
+#pragma once
+
+#include <array>
+#include <map>
+
+#include "battle/actors/unit.h"
+#include "tables/character.h"
+
+class CharacterAttackController;
+class CharacterBuffController;
+class CharacterStateController;
+class CharacterStatusController;
+class MonsterController;
+
+class CharacterController : public UnitController {
+ public:
+  void Initialize() override;
+  void Generate(::CharacterType type, int step, Vec2 place);
+
+  Vec2 Center() const;  // where skills start
+  Deed GetDeed() const;
+
+  ::CharacterType CharacterType = ::CharacterType::None;
+  int Step = 1;
+
+  CharacterStateController* State = nullptr;
+  CharacterStatusController* Status = nullptr;
+  CharacterBuffController* Buff = nullptr;
+  CharacterAttackController* Attack = nullptr;
+};
+
+class CharacterStateController : public UnitStateController {
+ public:
+  void Generate() override;
+
+ protected:
+  void SendNormalAttack() override;
+};
+
+class CharacterStatusController : public UnitSubController {
+ public:
+  void Generate() override;
+  DamageType GetDamageType() const;  // of its element
+  const ::CharacterData* CharacterData = nullptr;
+  float AttackDamage = 0, AttackDelay = 0;
+};
+
+class CharacterBuffController : public UnitSubController {
+ public:
+  void Generate() override;
+  void Clear() override;
+  void SetActiveBerserk(bool active);
+
+  float ItemBuffAttackSpeedRatio = 0;  // percent
+  float ItemBuffAttackPowerBuffRatio = 0, AssemblePowerBuffRatio = 0, AttackPowerBuffRatio = 0;
+  float BossBunusPowerRatio = 0;
+  float AttackPowerRatio() const {
+    return 1 + AttackPowerBuffRatio + AssemblePowerBuffRatio + ItemBuffAttackPowerBuffRatio;
+  }
+
+ private:
+  void OnChangeSkill(PassiveSkillType skill, int level);
+  Subscription skills_;
+  Handle<Effect> berserk_;
+};
+
+class CharacterAttackController : public UnitSubController {
+ public:
+  void Generate() override;
+  void Clear() override;
+  void SetGameState(InGameState command) override;
+  void RefreshAttackSpeed();
+  void SendAttack();            // all normal shots that are due
+  void GenerateActiveSkill();   // a legend's, once a battle
+
+ protected:
+  void Frame(float seconds) override;
+
+ private:
+  using Upgrades = std::map<UpgradeAbilityType, float>;
+  SkillDataInfo Resolve(int step) const;  // the damage of a cast
+  CharacterController& Hero() const;
+
+  bool enableAttack_ = false;
+  float attackSpeed_ = 1, attackDelay_ = 0;
+  int dueShots_ = 0;
+  std::array<float, 4> timers_{};                               // by step
+  std::array<std::shared_ptr<const Upgrades>, 5> abilities_{};  // by step
+  Handle<MonsterController> previousTarget_;
+};

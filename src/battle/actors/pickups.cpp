@@ -1,0 +1,89 @@
+#include "battle/actors/pickups.h"
+
+#include "battle/managers.h"
+#include "battle/stage/drops.h"
+#include "battle/stage/experience.h"
+#include "engine/view/visual.h"
+#include "services/effect_manager.h"
+
+COMPONENT(ExprienceObject)
+COMPONENT(CurrencyObject)
+COMPONENT(IngredientObject)
+COMPONENT(RecipeObject)
+COMPONENT(BoxObject)
+
+void InGameDropObject::Generate(Vec2 position) {
+  Owner().SetWorldPosition(position);
+  State = DropState::Drop;
+}
+
+void InGameDropObject::Clear() {
+  State = DropState::None;
+  time_ = 0;
+}
+
+void InGameDropObject::Get(Vec2 target) {
+  target_ = target;
+  State = DropState::Get;
+}
+
+void InGameDropObject::Frame(float seconds) {
+  if (State != DropState::Get) return;
+  time_ += seconds;
+  const Vec2 at = Owner().WorldPosition(), way = target_ - at;
+  const float step = speedCurve.At(time_) * seconds * 2;
+  Owner().SetWorldPosition(way.Length() <= step ? target_ : at + way.Normalized() * step);
+  if ((target_ - Owner().WorldPosition()).Length() < 0.1f) Arrive();
+}
+
+void ExprienceObject::Generate(Vec2 position, float exp) {
+  InGameDropObject::Generate(position);
+  Exp = exp;
+}
+void ExprienceObject::Arrive() { InGameStage::Instance()->Exp->ArriveExp(*this); }
+
+void CurrencyObject::Generate(Vec2 position, ::CurrencyType type, const BigInteger& value) {
+  InGameDropObject::Generate(position);
+  CurrencyType = type;
+  Value = value;
+  if (Sprite* look = Owner().Get<Sprite>()) look->SetPicture("icon/" + Name(type));
+}
+void CurrencyObject::Arrive() {
+  InGameStage::Instance()->Drops->ArriveCurrency(*this);
+  InGameDropItemManager::Instance()->Return(*this);
+}
+
+void IngredientObject::Generate(Vec2 position, CurrencyType ingredient, int count) {
+  InGameDropObject::Generate(position);
+  IngredientID = ingredient;
+  IngredientCount = count;
+  if (Sprite* look = Owner().Get<Sprite>()) look->SetPicture("icon/" + Name(ingredient));
+}
+void IngredientObject::Arrive() {
+  InGameStage::Instance()->Drops->ArriveIngredient(*this);
+  InGameDropItemManager::Instance()->Return(*this);
+}
+
+void RecipeObject::Generate(Vec2 position, CurrencyType recipe) {
+  InGameDropObject::Generate(position);
+  RecipeID = recipe;
+}
+void RecipeObject::Arrive() {
+  InGameStage::Instance()->Drops->ArriveRecipe(*this);
+  InGameDropItemManager::Instance()->Return(*this);
+}
+
+void BoxObject::Initialize() {}
+void BoxObject::Generate(Vec2 position, std::string box, InGameMonsterSpawnController::Monsters clear) {
+  InGameDropObject::Generate(position);
+  BoxID = std::move(box);
+  clear_ = std::move(clear);
+  IsClearMonster = clear_.empty();
+  if (!IsClearMonster) ClearMonster();
+}
+void BoxObject::ClearMonster() {
+  InGameStage::Instance()->Spawner->AllMonsterDie(clear_, false);
+  IsClearMonster = true;
+  EffectManager::Generate(EffectType::ClearMonster, Owner().WorldPosition());
+}
+void BoxObject::Arrive() { InGameStage::Instance()->Spawner->ArriveBox(*this); }

@@ -1,0 +1,85 @@
+// What lies on the field until a tap sends it to the player. Each kind reports its arrival to whoever keeps the books.
+#pragma once
+
+#include "battle/stage/waves.h"
+#include "engine/base/curve.h"
+#include "foundation/big_integer.h"
+#include "foundation/pool.h"
+
+#define EXP_TYPES(X) X(Small, 0) X(Medium, 1) X(Large, 2) X(ExtraLarge, 3)
+ENUM(ExpType, int, EXP_TYPES)
+
+#define DROP_STATES(X) X(None, 0) X(Drop, 1) X(Get, 2)
+ENUM(DropState, int, DROP_STATES)  // in the pool, lying, flying
+
+class InGameDropObject : public PoolItem {
+ public:
+  void Clear() override;
+  void Get(Vec2 target);  // flies there
+  DropState State = DropState::None;
+
+  Curve speedCurve{{{0, 2}, {0.5f, 10}, {1, 20}}};  // half a unit a second, by seconds of flight
+  FIELDS(speedCurve)
+
+ protected:
+  void Generate(Vec2 position);
+  virtual void Arrive() = 0;  // asked again each frame until it is accepted
+  void Frame(float seconds) override;
+
+ private:
+  float time_ = 0;
+  Vec2 target_;
+};
+
+class ExprienceObject : public InGameDropObject {
+ public:
+  void Generate(Vec2 position, float exp);
+  float Exp = 0;
+
+ protected:
+  void Arrive() override;
+};
+
+class CurrencyObject : public InGameDropObject {
+ public:
+  void Generate(Vec2 position, ::CurrencyType type, const BigInteger& value);
+  ::CurrencyType CurrencyType = ::CurrencyType::None;
+  BigInteger Value;
+
+ protected:
+  void Arrive() override;
+};
+
+class IngredientObject : public InGameDropObject {
+ public:
+  void Generate(Vec2 position, CurrencyType ingredient, int count);
+  CurrencyType IngredientID = CurrencyType::None;
+  int IngredientCount = 0;
+
+ protected:
+  void Arrive() override;
+};
+
+class RecipeObject : public InGameDropObject {
+ public:
+  void Generate(Vec2 position, CurrencyType recipe);
+  CurrencyType RecipeID = CurrencyType::None;
+
+ protected:
+  void Arrive() override;
+};
+
+class BoxObject : public InGameDropObject {
+ public:
+  void Initialize() override;
+  void Generate(Vec2 position, std::string box, InGameMonsterSpawnController::Monsters clear);
+  std::string BoxID;
+  bool IsClearMonster = false;  // it can be collected: what was in its way has fallen
+
+ protected:
+  void Arrive() override;
+
+ private:
+  void ClearMonster();
+  InGameMonsterSpawnController::Monsters clear_;
+};

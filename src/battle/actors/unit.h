@@ -1,0 +1,60 @@
+// Heroes and monsters: pooled objects made of parts, one for each job. All parts stand on the unit's own object, in the
+// order in which they are set up.
+#pragma once
+
+#include <vector>
+
+#include "battle/stage/in_game_stage.h"
+#include "engine/view/clip.h"
+#include "foundation/pool.h"
+#include "services/effect_texts.h"
+
+#define UNIT_STATES(X) X(Idle, 0) X(Move, 1) X(Dead, 2) X(Attack, 3)
+ENUM(UnitState, int, UNIT_STATES)
+
+// Whose hit or tick it is. Heroes merge away while their shots fly and their poisons last, so nobody keeps the hero.
+struct Deed {
+  CharacterType hero = CharacterType::None;  // none: a monster's
+  int step = 0;
+  DamageType type = DamageType::Normal;  // None shows no number
+};
+
+class UnitController;
+
+class UnitSubController : public Component {
+ public:
+  virtual void Initialize(UnitController& unit) { unit_ = &unit; }  // once
+  virtual void Generate() {}                                        // each time the unit comes onto the field
+  virtual void Clear() {}
+  virtual void SetGameState(InGameState /*command*/) {}
+
+ protected:
+  UnitController* unit_ = nullptr;
+};
+
+class UnitController : public PoolItem {
+ public:
+  void Initialize() override;
+  void Clear() override;
+  void SetGameState(InGameState command);
+
+ protected:
+  void Generate();  // a kind of unit reads its parameters first, then calls this
+
+ private:
+  std::vector<UnitSubController*> parts_;
+};
+
+// The state, and the clips that go with it: the number "State", the trigger "Attack", the state "Dead".
+class UnitStateController : public UnitSubController {
+ public:
+  void Initialize(UnitController& unit) override;
+  void Clear() override;
+  virtual void SetState(UnitState state, bool forced = false);
+  void SetAttackMotion() { animator_->SetTrigger("Attack"); }
+  UnitState State = UnitState::Idle;
+
+ protected:
+  virtual void SendNormalAttack() = 0;  // the blow lands: the clip's event "Hit"
+  Animator* animator_ = nullptr;
+};

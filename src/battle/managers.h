@@ -1,0 +1,99 @@
+// The battle that is to run, and the pools of everything in it. Pools live as long as the battle's scene.
+#pragma once
+
+#include <set>
+
+#include "battle/actors/hero.h"
+#include "battle/actors/monster.h"
+#include "battle/actors/pickups.h"
+#include "battle/skills/skill.h"
+
+// From its loading to its end.
+class InGameManager : public SceneSingleton<InGameManager> {
+ public:
+  void OnLoad(std::function<void(float)> progress, std::function<void()> complete);
+  void SetStage(const BattleCall& call) { call_ = call; }
+  const BattleCall& Stage() const { return call_; }
+  void LoadProcessComplete();  // the battle begins
+  void Clear();                // it is left
+
+  Signal<> stageLoaded;  // before anything happens on it: its display appears
+
+ private:
+  BattleCall call_;
+};
+
+class InGameStageManager : public SceneSingleton<InGameStageManager> {
+ public:
+  // Makes the stage; `begins` is called before anything happens on it.
+  void LoadStage(const BattleCall& call, const std::function<void()>& begins);
+  void UnloadStage();
+
+ private:
+  Handle<Object> stage_;
+};
+
+class InGameCharacterManager : public SceneSingleton<InGameCharacterManager> {
+ public:
+  void Initialize() override;
+  CharacterController* Generate(CharacterType characterType, int step, Vec2 place);
+  void Return(CharacterController& character) { pool_.Return(character); }
+  void Clear() { pool_.Clear(); }
+
+ private:
+  PoolDictionary<CharacterType, CharacterController> pool_;
+  std::set<CharacterType> known_;  // whose template is loaded
+};
+
+class InGameMonsterManager : public SceneSingleton<InGameMonsterManager> {
+ public:
+  void Initialize() override;
+  MonsterController* Generate(const MonsterParameters& parameters);
+  void Return(MonsterController& monster) { pool_.Return(monster); }
+  void Clear() { pool_.Clear(); }
+  // As strong as this battle makes it.
+  MonsterData GetMonsterData(int no) const;
+
+ private:
+  PoolList<MonsterController> pool_;
+};
+
+struct ExpData {
+  float Exp = 0;  // from so much on
+  ::ExpType ExpType = ::ExpType::Small;
+  FIELDS(Exp, ExpType)
+};
+
+class InGameExpManager : public SceneSingleton<InGameExpManager> {
+ public:
+  void Initialize() override;
+  ExprienceObject* Generate(Vec2 position, float exp);
+  BoxObject* GenerateBox(const std::string& box, Vec2 position, InGameMonsterSpawnController::Monsters clear);
+  void Return(ExprienceObject& orb) { orbs_.Return(orb); }
+  void Return(BoxObject& box) { boxes_.Return(box); }
+  void Clear() { orbs_.Clear(), boxes_.Clear(); }
+
+  std::vector<ExpData> expDatas{{0, ExpType::Small}, {3, ExpType::Medium}, {10, ExpType::Large}, {40, ExpType::ExtraLarge}};
+  FIELDS(expDatas)
+
+ private:
+  PoolDictionary<ExpType, ExprienceObject> orbs_;
+  PoolList<BoxObject> boxes_;
+};
+
+class InGameDropItemManager : public SceneSingleton<InGameDropItemManager> {
+ public:
+  void Initialize() override;
+  IngredientObject* GenerateIngredient(Vec2 position, CurrencyType ingredient, int count);
+  RecipeObject* GenerateRecipe(Vec2 position, CurrencyType recipe);
+  CurrencyObject* GenerateCurrency(Vec2 position, CurrencyType type, const BigInteger& value);
+  void Return(IngredientObject& pickup) { ingredients_.Return(pickup); }
+  void Return(RecipeObject& pickup) { recipes_.Return(pickup); }
+  void Return(CurrencyObject& pickup) { currencies_.Return(pickup); }
+  void Clear() { ingredients_.Clear(), recipes_.Clear(), currencies_.Clear(); }
+
+ private:
+  PoolList<IngredientObject> ingredients_;
+  PoolList<RecipeObject> recipes_;
+  PoolList<CurrencyObject> currencies_;
+};

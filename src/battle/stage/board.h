@@ -1,0 +1,80 @@
+// The heroes' places, merges, and the drag of a finger.
+//
+// Three equal heroes of one step merge into the next: two leave at once, the third stays until the sparks have arrived.
+// Meanwhile its place belongs to the next step already, and can neither be dragged nor dropped on.
+#pragma once
+
+#include <map>
+
+#include "battle/stage/in_game_stage.h"
+
+class CharacterController;
+
+class InGameSlot : public InGameStageObject {
+ public:
+  Vec2 Place() const { return Owner().WorldPosition(); }
+  Handle<::CharacterController> CharacterController;
+  bool EnableMerge = true;
+};
+
+class InGameCharacterController : public InGameStageObject {
+ public:
+  void Initialize() override;
+  void Clear() override;
+  void SetGameState(InGameState command) override;
+
+  void GenerateCharacter(CharacterType characterType, int step);  // on a free place, if there is one
+  void CheckCharacterMerge(CharacterType characterType);
+  void CheckCharacterMerge();
+
+  int GetCharacterCount(CharacterType characterType, int step) const;
+  int GetCharacterCount() const;
+  int GetCharacterTypeCount() const;                            // kinds that ever stood here
+  int GetCharacterCountAll(CharacterType characterType) const;  // in heroes of step 1
+  int GetBlankSlotCount() const;
+  std::vector<::CharacterController*> GetCharacters() const;
+  std::vector<::CharacterController*> GetCharacterController(int count) const;  // so many, by chance
+  ::CharacterController* GetCharacterController(CharacterType characterType) const;
+  const std::vector<InGameSlot*>& Slots() const { return slots_; }
+
+  bool UseActiveSkill(CharacterType characterType);  // false: it was used in this battle
+  void ActiveCharacterPassiveEffect();
+  void RefreshItemBuff(bool active);
+
+  // ---- dragging ----
+  ::CharacterController* GetCharacterControllerTouchPosition(Vec2 pixel) const;  // whom a finger may take
+  InGameSlot* GetInGameSlot(Vec2 pixel) const;
+  void OnTouchDown(Vec2 pixel);
+  void OnTouchPress(Vec2 pixel);
+  void OnTouchUp(Vec2 pixel);
+  bool Drop(InGameSlot& from, InGameSlot& to);  // a move or a swap
+  void ReturnCharacter();
+  bool IsMoveCharacter() const { return isMoving_; }
+
+  // ---- who did how much: outlives merged heroes ----
+  void AddCharacterDamageMeter(CharacterType characterType, int step, float realDamage);
+  float GetCharacterDamage() const;
+  float GetCharacterDamage(CharacterType characterType) const;
+  float GetCharacterDPS(CharacterType characterType, int step) const;
+
+  float moveRayRadius = 0.2f;  // around the finger
+  float moveDistance = 0.2f;
+  FIELDS(moveRayRadius, moveDistance)
+
+ protected:
+  void Frame(float seconds) override;
+
+ private:
+  void Put(InGameSlot& slot, CharacterType characterType, int step);
+  void Merge(InGameSlot& target, CharacterType characterType, int step);
+  struct Meter {
+    float damage = 0, time = 0;
+  };
+  std::vector<InGameSlot*> slots_;
+  std::map<std::pair<CharacterType, int>, Meter> meters_;
+  std::vector<CharacterType> activeSkills_;  // that were not used yet
+  Subscription down_, press_, up_;
+  InGameSlot *selected_ = nullptr, *over_ = nullptr;
+  Vec2 touchedAt_;
+  bool isMoving_ = false;
+};

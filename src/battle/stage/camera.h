@@ -1,0 +1,27 @@
+// What of the field is seen, and what lies just outside of it.
+#pragma once
+
+#include "battle/stage/in_game_stage.h"
+#include "engine/view/visual.h"
+#include "engine/world/template.h"
+
+class InGameCameraController : public InGameStageObject {
+ public:
+  void Initialize() override;
+  Vec2 GetCollectTargetPosition() const;  // where pickups fly to
+  Vec2 ToWorld(Vec2 pixel) const { return stageCamera->ScreenToWorld(pixel); }
+  const Rect& Field() const { return field; }
+
+  // Set by the display: where pickups fly to, as a place of the world.
+  std::function<Vec2()> collectTarget;
+
+  Ref<::Camera> stageCamera;
+  Rect field{{-5, -11}, {5, 7.6f}};  // what is always seen
+  FIELDS(stageCamera, field)
+};
+
+// The edges of what is seen end the flight of shots.
+class InGameColliderController : public InGameStageObject {
+ public:
+  void Initialize() override;
+};

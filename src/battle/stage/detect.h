@@ -1,0 +1,29 @@
+// Which monsters the heroes can reach, in the order in which they came.
+#pragma once
+
+#include <functional>
+
+#include "battle/stage/in_game_stage.h"
+
+class MonsterController;
+
+class InGameMonsterDetectController : public InGameStageObject {
+ public:
+  void Initialize() override;
+  void Clear() override;
+
+  bool IsDetectMonster() const { return !entered_.empty(); }
+  int Count() const { return int(entered_.size()); }
+  const std::vector<MonsterController*>& GetAllMonsters() const { return entered_; }
+  void RemoveMonster(MonsterController& monster);
+
+  // One of the two in front; the previous target, while it is one of them.
+  virtual MonsterController* GetNormalTargetMonster(MonsterController* previous);
+  // By chance one of a part of the list: 0 is who came first, 1 who came last. Of a few, any.
+  MonsterController* GetRandomTargetMonster(float start, float end);
+
+  Signal<> detected;  // a monster came into reach
+
+ private:
+  std::vector<MonsterController*> entered_;  // each leaves it when it dies or is cleared
+};

@@ -1,0 +1,52 @@
+// The battle's own levels: orbs, what a level-up offers, what a box holds. It builds the offers and carries out what
+// was picked; screens and bots only choose.
+#pragma once
+
+#include "battle/stage/in_game_stage.h"
+#include "tables/skill.h"
+
+class ExprienceObject;
+class MonsterController;
+
+class InGameExpController : public InGameStageObject {
+ public:
+  void Initialize() override;
+  void Clear() override;
+  void SetGameState(InGameState command) override;
+
+  void GenerateExp(MonsterController* monster, Vec2 pos, float exp);  // a kill, or an orb that is just there
+  void CollectExp();
+  void ArriveExp(ExprienceObject& orb);
+  void SetLv();
+  void CheckLevelUp();  // asks for a choice if one is due and the player may act
+
+  // ---- the open choice ----
+  const std::vector<LevelUpDataInfo>& Offers() const { return offers_; }  // empty: none is open
+  bool Reroll();                                                          // false: no reroll is left
+  void Pick(int index);
+
+  // ---- the open box ----
+  void OpenPopup_Box(const HiddenBoxData& box);
+  const BoxReward& Box() const { return box_; }  // without entries: none is open
+  void TakeBox();
+
+  std::vector<LevelUpDataInfo> GetLevelDataInfos();
+  void Grant(const LevelUpDataInfo& gain);
+  Vec2 GetRandomMapPosition() const;
+
+  float CurrentExp = 0, MaxExp = 0;
+  int CurLv = 0, KillCount = 0;
+
+  int startLv = 1;                             // the level whose experience lies about at the start
+  Rect startGenerateExpRect{{-3, -1}, {3, 4}};
+  FIELDS(startLv, startGenerateExpRect)
+
+ private:
+  void CollectOutGameExp(float time);
+  std::vector<ExprienceObject*> orbs_;
+  std::vector<LevelUpDataInfo> offers_;
+  BoxReward box_;
+  std::vector<LevelUpDataInfoType> picks_{LevelUpDataInfoType::Character};
+  bool gotOutGameExp_ = false;
+  Subscription seconds_;
+};

@@ -1,0 +1,33 @@
+// What the player has built up for one battle beside the heroes: passive skills, rerolls, the three items.
+#pragma once
+
+#include "battle/stage/in_game_stage.h"
+
+class InGameSkillController : public InGameStageObject {
+ public:
+  void Initialize() override;
+
+  int GetPassiveSkillLevel(PassiveSkillType type) const;
+  float GetPassiveSkillValue(PassiveSkillType type) const;  // at its level; 0 when it was never picked
+  void SetPassiveSkillLevel(PassiveSkillType type, int addLevel);
+  const OrderedMap<PassiveSkillType, int>& GetPassiveSkillTypeDictionary() const { return passives_; }
+  std::vector<PassiveSkillType> GetEnableLevelUpPassiveSkillTypeList() const;  // that may be offered now
+
+  int AdsRetryCount = 0;      // rerolls that an advert pays for
+  int AbilityRetryCount = 0;  // free ones, of relics
+  int RetryCount() const { return AdsRetryCount + AbilityRetryCount; }
+  bool UseRetryCount();
+
+  float GetMaxHP() const;                 // factors of talents
+  float GetBaseAttackPowerValue() const;
+  bool GetCriticalChance(float addValue) const;  // one roll
+  float GetCriticalDamage(float addValue) const;  // percent
+  float GetExpAddValue(float exp) const;
+
+  int RemainReviveCount = 0, RemainHealCount = 0, RemainDamageBuffCount = 0;
+  void UseItem(CurrencyType itemType);
+
+ private:
+  OrderedMap<PassiveSkillType, int> passives_;
+  OrderedMap<TalentUpgradeType, float> talents_;
+};

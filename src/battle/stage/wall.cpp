@@ -1,0 +1,113 @@
+#include "battle/stage/wall.h"
+
+#include <algorithm>
+
+#include "battle/actors/monster.h"
+#include "battle/stage/channels.h"
+#include "battle/stage/passives.h"
+#include "engine/base/log.h"
+#include "engine/world/overlap.h"
+#include "foundation/function.h"
+#include "playerdata/relic_manager.h"
+#include "services/effect_manager.h"
+
+COMPONENT(InGameWallController)
+COMPONENT(HPController_Wall)
+
+// ---- its health ----
+
+void HPController_Wall::Initialize(float baseHP) {
+  const InGameStage& stage = *InGameStage::Instance();
+  missRatio_ = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Miss) / 100;
+  recoveryRelicRatio_ = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Regeneration);
+  HPController::Initialize(
+      baseHP * (stage.Skill->GetMaxHP() + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_HP) / 100));
+  ShieldHP = MaxHP * RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Shield) / 100;
+  stage.Delegate->HpInfoChange.Initialize([this](auto& tell) { tell(CurHP, MaxHP, ShieldHP); });
+  stage.Delegate->SkillInfoChange.AddDelegate(
+      skills_, [this](PassiveSkillType skill, int level) { OnChangeSkill(skill, level); }, false);
+}
+
+void HPController_Wall::Clear() {
+  skills_.End();
+  recoveryRatio_ = recoveryRelicRatio_ = 0;
+}
+
+void HPController_Wall::TakeDamage(const Deed& deed, float damage, bool critical, bool instantDeath) {
+  if (!ActiveState || (missRatio_ > 0 && Chance().Float() < missRatio_)) return;
+  HPController::TakeDamage(deed, damage, critical, instantDeath);
+  InGameStage& stage = *InGameStage::Instance();
+  stage.Delegate->HpInfoChange.Execute();
+  if (CurHP > 0) return;
+  Log("End Game");
+  if (stage.Skill->RemainReviveCount < 1 || !stage.News.revive.HasListeners()) return stage.SetStageFail();
+  stage.Ask();
+  stage.News.revive();
+}
+
+void HPController_Wall::OnDamage(float damage) {
+  const float shielded = std::min(ShieldHP, damage);
+  ShieldHP -= shielded;
+  HPController::OnDamage(damage - shielded);
+}
+
+void HPController_Wall::AddHP(float hp) {
+  CurHP = std::min(CurHP + hp, MaxHP);
+  InGameStage::Instance()->Delegate->HpInfoChange.Execute();
+  EffectManager::Generate(EffectType::InGameEffect_Recovery, Owner().WorldPosition());
+}
+
+void HPController_Wall::OnChangeSkill(PassiveSkillType skill, int) {
+  const float value = InGameStage::Instance()->Skill->GetPassiveSkillValue(skill);
+  if (skill == PassiveSkillType::Passive_HPRegenerationUp) recoveryRatio_ = value;
+  if (skill == PassiveSkillType::Passive_HPRecovery) AddHP(MaxHP * value / 100);
+}
+
+void HPController_Wall::Frame(float seconds) {
+  const float ratio = recoveryRatio_ + recoveryRelicRatio_;
+  InGameStage& stage = *InGameStage::Instance();
+  if (stage.State != InGameState::Play || !ActiveState || CurHP >= MaxHP || ratio <= 0) return;
+  CurHP = std::min(MaxHP, CurHP + MaxHP * ratio / 100 * seconds);
+  stage.Delegate->HpInfoChange.Execute();
+}
+
+// ---- the wall ----
+
+void InGameWallController::Initialize() {
+  hp_ = Owner().Get<HPController_Wall>();
+  hp_->Initialize(100);
+  hp_->ActiveState = true;
+  Collider& side = *Owner().Get<Collider>();
+  Listen(side.entered, [this](Collider& other) {
+    MonsterController* monster = other.Owner().Get<MonsterController>();
+    if (!monster || std::find(attackers_.begin(), attackers_.end(), monster) != attackers_.end()) return;
+    attackers_.push_back(monster);
+    monster->State->SetState(UnitState::Attack);
+  });
+  Listen(side.exited, [this](Collider& other) { std::erase(attackers_, other.Owner().Get<MonsterController>()); });
+}
+
+void InGameWallController::Clear() {
+  hp_->Clear();
+  attackers_.clear();
+}
+
+void InGameWallController::SetGameState(InGameState command) {
+  if (command == InGameState::GameEnd) hp_->ActiveState = false;
+}
+
+void InGameWallController::Revive() {
+  hp_->ActiveState = true;
+  Stage().Skill->UseItem(CurrencyType::InGameItem_Revive);
+  Stage().Answered();
+}
+
+void InGameWallController::GiveUp() {
+  Stage().SetStageFail();
+  Stage().Answered();
+}
+
+void InGameWallController::SetAllMonseterKnockback() {
+  attackers_.clear();
+  EffectManager::Generate(EffectType::InGameEffect_Knockback, hp_->Owner().WorldPosition());
+}

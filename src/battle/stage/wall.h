@@ -1,0 +1,44 @@
+// The wall: who touches it strikes it, and when it has fallen the battle is lost or the player is asked.
+#pragma once
+
+#include "battle/actors/hp.h"
+#include "battle/stage/in_game_stage.h"
+
+class MonsterController;
+
+class HPController_Wall : public HPController {
+ public:
+  void Initialize(float baseHP) override;
+  void Clear() override;
+  void TakeDamage(const Deed& deed, float damage, bool critical = false, bool instantDeath = false) override;
+  void AddHP(float hp);
+  float ShieldHP = 0;
+
+ protected:
+  void OnDamage(float damage) override;
+  void Frame(float seconds) override;
+
+ private:
+  void OnChangeSkill(PassiveSkillType skill, int level);
+  float recoveryRatio_ = 0, recoveryRelicRatio_ = 0;  // percent a second
+  float missRatio_ = 0;                               // 0..1
+  Subscription skills_;
+};
+
+class InGameWallController : public InGameStageObject {
+ public:
+  void Initialize() override;
+  void Clear() override;
+  void SetGameState(InGameState command) override;
+  HPController_Wall& HP() const { return *hp_; }
+
+  // The answers when the wall has fallen and a revive is left.
+  void Revive();
+  void GiveUp();
+
+  void SetAllMonseterKnockback();  // forgets who strikes it; the monsters are pushed away by the spawner
+
+ private:
+  HPController_Wall* hp_ = nullptr;
+  std::vector<MonsterController*> attackers_;
+};

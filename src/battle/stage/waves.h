@@ -1,0 +1,66 @@
+// Which monsters come when, how many may be there at once, and the boxes between them.
+#pragma once
+
+#include <deque>
+#include <map>
+
+#include "battle/stage/in_game_stage.h"
+#include "tables/stage.h"
+
+class BoxObject;
+class MonsterController;
+
+class InGameMonsterSpawnController : public InGameStageObject {
+ public:
+  using Monsters = std::vector<Handle<MonsterController>>;
+
+  void Initialize() override;
+  void Clear() override;
+  void SetGameState(InGameState command) override;
+
+  void ActiveSpawnWave(int second);                   // what is due then, once
+  MonsterType GetGenerateMonsterType(int no) const;   // what a number of the schedule means in this battle
+  const Monsters& GetMonsters() const { return monsters_; }  // the living and the dying, hidden ones too
+  const Monsters& GetBosses() const { return bosses_; }
+  void ReturnMonster(MonsterController& monster);     // it has fallen
+  void CheckRemainMonster();                          // while the clock waits for an empty field
+  void AllMonsterDie(const Monsters& monsters, bool includeBoss);
+  void SetAllMonseterKnockback();                     // everybody up the field, until nobody touches the wall
+
+  void SpawnHiddenBoxReward(const std::string& id, Vec2 pos, Monsters clear = {});
+  void CollectBox();
+  void ArriveBox(BoxObject& box);
+
+  bool EnableSpawn = false, BossHour = false;
+  int AllMonsterCount = 0;
+  int RemainBossCount = 0;       // groups of bosses that are still to come
+  int GenerateMonsterCount = 0;  // active ones, without bosses
+  int KillCount = 0;
+
+  Vec2 spawnPosition{0, 15}, spawnRange{5, 3};  // middle and size of where they come from
+  FIELDS(spawnPosition, spawnRange)
+
+ protected:
+  void Frame(float seconds) override;
+
+ private:
+  struct Group {
+    const InGameStageSpawnInfoData* row;
+    int left;         // repeats
+    float countdown;  // seconds to the next
+  };
+  void Spawn(const InGameStageSpawnInfoData& row);
+  MonsterController* GenerateMonster(const InGameStageSpawnInfoData& row);
+  Vec2 GetSpawnPosition(bool isBoss) const;
+  bool IsFull() const;
+  void Release(bool all);
+  const Table_InGameStage_Wave::Schedule& Schedule() const;
+
+  std::map<int, MonsterType> kinds_;  // by number
+  std::vector<int> rushHours_;
+  std::vector<int> handled_;
+  std::vector<Group> groups_;
+  Monsters monsters_, bosses_;
+  std::deque<Handle<MonsterController>> waiting_;  // hidden until there is room
+  std::vector<BoxObject*> boxes_;
+};
