@@ -41,15 +41,18 @@ class BattleBot : public Component {
   }
 };
 COMPONENT(BattleBot)
+
+template <class Manager>
+void Need(World& world) {
+  if (!Manager::IsInstance()) world.Root().Add<Manager>().Load({});
+}
 }  // namespace
 
 void BuildBattle(World& world, const BattlePlayer& player, const BattleCall& call) {
-  if (!TableDataManager::IsInstance()) {
-    world.Root().Add<TableDataManager>().Load({});
-    world.Root().Add<GameConfigManager>().Load({});
-    world.Root().Add<EffectManager>().Load({});
-    world.Root().Add<InputManager>();
-  }
+  Need<TableDataManager>(world);
+  Need<GameConfigManager>(world);
+  Need<EffectManager>(world);
+  Need<InputManager>(world);
   UserHeroData& heroes = UserDataManager::UserHeroData;
   heroes.HeroCardLevelDictionary.clear();
   heroes.HeroDeckDictionary[heroes.CurrentDeckNo].clear();
@@ -59,7 +62,7 @@ void BuildBattle(World& world, const BattlePlayer& player, const BattleCall& cal
   }
   for (const TalentUpgradeType talent : {TalentUpgradeType::Damage, TalentUpgradeType::HP})
     UserDataManager::AddTalentLv(talent, player.talents - UserDataManager::GetTalentLv(talent));
-  Make("templates/scenes/InGame", world.Root());
+  if (!InGameManager::IsInstance()) Make("templates/scenes/InGame", world.Root());
   InGameManager::Instance()->SetStage(call);
   Subscription begins;
   if (player.bot != BotSkill::None) {

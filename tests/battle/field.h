@@ -1,0 +1,57 @@
+// A battle on the real tables, for somebody whose data begins anew with each test. Nobody plays unless a test asks for a
+// bot; questions that nobody hears take their first answer.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include <memory>
+
+#include "battle/managers.h"
+#include "battle/stage/board.h"
+#include "battle/stage/clock.h"
+#include "battle/stage/detect.h"
+#include "battle/stage/drops.h"
+#include "battle/stage/experience.h"
+#include "battle/stage/passives.h"
+#include "battle/stage/wall.h"
+#include "battle/stage/waves.h"
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/files/store.h"
+#include "foundation/time_manager.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/user_data_manager.h"
+#include "samples/battle.h"
+#include "tables/game_config_manager.h"
+#include "tables/table_data_manager.h"
+
+struct Field : testing::Test {
+  Field() {
+    Store::Get().Open(DataFolder("store"));
+    world.Root().Add<TimeManager>();
+    world.Root().Add<TableDataManager>().Load({});
+    world.Root().Add<GameConfigManager>().Load({});
+    world.Root().Add<UserDataManager>().Load({});
+  }
+  ~Field() override { Store::Get().Close(); }
+
+  InGameStage& Begin(const BattleCall& call = {}, BattlePlayer player = {.bot = BotSkill::None}) {
+    if (InGameManager::IsInstance()) InGameManager::Instance()->Clear();
+    BuildBattle(world, player, call);
+    return *InGameStage::Instance();
+  }
+
+  // Somebody who stands on the field beside the waves; he walks if his row says so.
+  MonsterController& Place(int no, Vec2 position, bool isBoss = false) {
+    const MonsterType type = InGameStage::Instance()->Spawner->GetGenerateMonsterType(no);
+    return *InGameMonsterManager::Instance()->Generate({type, no, position, isBoss, true, ""});
+  }
+
+  std::vector<std::string> reports;  // errors and warnings
+  LogListener listener{[this](LogLevel level, std::string_view text) {
+    if (level != LogLevel::Log) reports.emplace_back(text);
+    return true;
+  }};
+  TemporaryFolders folders;
+  World world;
+};
