@@ -48,8 +48,9 @@ void CurrencyObject::Generate(Vec2 position, ::CurrencyType type, const BigInteg
   Value = value;
   if (Sprite* look = Owner().Get<Sprite>()) look->SetPicture("icon/" + Name(type));
 }
+void CurrencyObject::Book() { InGameStage::Instance()->Drops->ArriveCurrency(*this); }
 void CurrencyObject::Arrive() {
-  InGameStage::Instance()->Drops->ArriveCurrency(*this);
+  Book();
   InGameDropItemManager::Instance()->Return(*this);
 }
 
@@ -59,8 +60,9 @@ void IngredientObject::Generate(Vec2 position, CurrencyType ingredient, int coun
   IngredientCount = count;
   if (Sprite* look = Owner().Get<Sprite>()) look->SetPicture("icon/" + Name(ingredient));
 }
+void IngredientObject::Book() { InGameStage::Instance()->Drops->ArriveIngredient(*this); }
 void IngredientObject::Arrive() {
-  InGameStage::Instance()->Drops->ArriveIngredient(*this);
+  Book();
   InGameDropItemManager::Instance()->Return(*this);
 }
 
@@ -68,8 +70,9 @@ void RecipeObject::Generate(Vec2 position, CurrencyType recipe) {
   InGameDropObject::Generate(position);
   RecipeID = recipe;
 }
+void RecipeObject::Book() { InGameStage::Instance()->Drops->ArriveRecipe(*this); }
 void RecipeObject::Arrive() {
-  InGameStage::Instance()->Drops->ArriveRecipe(*this);
+  Book();
   InGameDropItemManager::Instance()->Return(*this);
 }
 

@@ -16,6 +16,7 @@ class InGameDropObject : public PoolItem {
  public:
   void Clear() override;
   void Get(Vec2 target);  // flies there
+  virtual void Book() {}  // what it brings counts from now on; its picture may still be on the way
   DropState State = DropState::None;
 
   Curve speedCurve{{{0, 2}, {0.5f, 10}, {1, 20}}};  // half a unit a second, by seconds of flight
@@ -45,6 +46,7 @@ class CurrencyObject : public InGameDropObject {
   void Generate(Vec2 position, ::CurrencyType type, const BigInteger& value);
   ::CurrencyType CurrencyType = ::CurrencyType::None;
   BigInteger Value;
+  void Book() override;
 
  protected:
   void Arrive() override;
@@ -55,6 +57,7 @@ class IngredientObject : public InGameDropObject {
   void Generate(Vec2 position, CurrencyType ingredient, int count);
   CurrencyType IngredientID = CurrencyType::None;
   int IngredientCount = 0;
+  void Book() override;
 
  protected:
   void Arrive() override;
@@ -64,6 +67,7 @@ class RecipeObject : public InGameDropObject {
  public:
   void Generate(Vec2 position, CurrencyType recipe);
   CurrencyType RecipeID = CurrencyType::None;
+  void Book() override;
 
  protected:
   void Arrive() override;

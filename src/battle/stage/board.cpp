@@ -20,6 +20,8 @@ COMPONENT(InGameCharacterController)
 
 using enum InputManager::Touch;
 
+bool InGameSlot::IsBlank() const { return !CharacterController; }
+
 void InGameCharacterController::Initialize() {
   slots_ = Owner().All<InGameSlot>(true);
   Stage().Delegate->SlotInfoChange.Initialize([](auto& tell) { tell(); });
@@ -30,10 +32,7 @@ void InGameCharacterController::Initialize() {
 
 void InGameCharacterController::Clear() {
   ReturnCharacter();
-  for (InGameSlot* slot : slots_) {
-    if (slot->CharacterController) InGameCharacterManager::Instance()->Return(*slot->CharacterController);
-    slot->CharacterController = nullptr;
-  }
+  for (InGameSlot* slot : slots_) Take(*slot);
   meters_.clear();
 }
 
@@ -58,20 +57,26 @@ std::vector<CharacterController*> InGameCharacterController::GetCharacters() con
   return heroes;
 }
 
+std::vector<InGameSlot*> InGameCharacterController::Find(CharacterType characterType, int step) const {
+  std::vector<InGameSlot*> found;
+  for (InGameSlot* slot : slots_)
+    if (slot->Holds(characterType, step)) found.push_back(slot);
+  std::sort(found.begin(), found.end(), [](const InGameSlot* a, const InGameSlot* b) { return a->since < b->since; });
+  return found;
+}
+
 int InGameCharacterController::GetCharacterCount(CharacterType characterType, int step) const {
-  int count = 0;
-  for (const ::CharacterController* hero : GetCharacters())
-    count += hero->CharacterType == characterType && hero->Step == step;
-  return count;
+  return int(std::count_if(slots_.begin(), slots_.end(),
+                           [&](const InGameSlot* slot) { return slot->Holds(characterType, step); }));
 }
 int InGameCharacterController::GetCharacterCount() const { return int(slots_.size()) - GetBlankSlotCount(); }
-int InGameCharacterController::GetCharacterTypeCount() const { return 1; }
+int InGameCharacterController::GetCharacterTypeCount() const { return int(kinds_.size()); }
 int InGameCharacterController::GetCharacterCountAll(CharacterType characterType) const {
   return GetCharacterCount(characterType, 1) + 3 * GetCharacterCount(characterType, 2) +
          9 * GetCharacterCount(characterType, 3);
 }
 int InGameCharacterController::GetBlankSlotCount() const {
-  return int(std::count_if(slots_.begin(), slots_.end(), [](const InGameSlot* slot) { return !slot->CharacterController; }));
+  return int(std::count_if(slots_.begin(), slots_.end(), [](const InGameSlot* slot) { return slot->IsBlank(); }));
 }
 std::vector<CharacterController*> InGameCharacterController::GetCharacterController(int count) const {
   std::vector<::CharacterController*> left = GetCharacters(), drawn;
@@ -94,6 +99,7 @@ bool InGameCharacterController::UseActiveSkill(CharacterType characterType) {
 void InGameCharacterController::ActiveCharacterPassiveEffect() {
   for (const ::CharacterController* hero : GetCharacters())
     EffectManager::Generate(EffectType::CharacterPassiveGet, hero->Owner().WorldPosition());
+  SoundManager::ActiveSound(SoundType::InGame_LevelUp);
 }
 void InGameCharacterController::RefreshItemBuff(bool active) {
   for (::CharacterController* hero : GetCharacters()) hero->Buff->SetActiveBerserk(active);
@@ -104,51 +110,70 @@ void InGameCharacterController::RefreshItemBuff(bool active) {
 void InGameCharacterController::GenerateCharacter(CharacterType characterType, int step) {
   std::vector<InGameSlot*> blank;
   for (InGameSlot* slot : slots_)
-    if (!slot->CharacterController) blank.push_back(slot);
+    if (slot->IsBlank()) blank.push_back(slot);
   if (blank.empty()) return;
   QuestManager::SendUserEventAction(UserEventType::HeroSpawn, 1);
   InGameSlot& slot = *Chance().Pick(blank);
   Put(slot, characterType, step);
+  if (std::find(kinds_.begin(), kinds_.end(), characterType) == kinds_.end()) kinds_.push_back(characterType);
   Stage().News.heroCame(characterType);
   Stage().Delegate->SlotInfoChange.Execute();
-  CheckCharacterMerge(characterType);
+  if (GetCharacterCount(characterType, step) < 3)
+    EffectManager::Generate(EffectType::CharacterMergeTarget, slot.Place());
+  else
+    CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_LevelUp);
 }
 
 void InGameCharacterController::Put(InGameSlot& slot, CharacterType characterType, int step) {
   slot.CharacterController = InGameCharacterManager::Instance()->Generate(characterType, step, slot.Place());
+  slot.type = characterType;
+  slot.step = step;
+  slot.since = ++arrivals_;
+  slot.EnableMerge = true;
+}
+
+void InGameCharacterController::Take(InGameSlot& slot) {
+  if (slot.CharacterController) InGameCharacterManager::Instance()->Return(*slot.CharacterController);
+  slot.CharacterController = nullptr;
 }
 
 void InGameCharacterController::CheckCharacterMerge() {
-  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) CheckCharacterMerge(hero);
+  for (const CharacterType characterType : std::vector(kinds_)) CheckCharacterMerge(characterType);
 }
 
 void InGameCharacterController::CheckCharacterMerge(CharacterType characterType) {
   for (int step = 1; step <= 2; ++step) {
-    std::vector<InGameSlot*> equal;
-    for (InGameSlot* slot : slots_)
-      if (slot->CharacterController && slot->EnableMerge && slot->CharacterController->CharacterType == characterType &&
-          slot->CharacterController->Step == step)
-        equal.push_back(slot);
-    for (; equal.size() >= 3; equal.erase(equal.begin(), equal.begin() + 3)) {
-      equal[2]->EnableMerge = false;
-      for (int i = 0; i < 2; ++i) {
-        InGameCharacterManager::Instance()->Return(*equal[size_t(i)]->CharacterController);
-        equal[size_t(i)]->CharacterController = nullptr;
-      }
-      Merge(*equal[2], characterType, step + 1);
-    }
+    std::vector<InGameSlot*> equal = Find(characterType, step);
+    std::erase_if(equal, [](const InGameSlot* slot) { return !slot->EnableMerge; });
+    for (size_t i = 0; i + 2 < equal.size(); i += 3) BeginMerge(*equal[i], *equal[i + 1], *equal[i + 2]);
   }
 }
 
-void InGameCharacterController::Merge(InGameSlot& target, CharacterType characterType, int step) {
-  InGameCharacterManager::Instance()->Return(*target.CharacterController);
-  Put(target, characterType, step);
-  target.EnableMerge = true;
-  QuestManager::SendUserEventAction(UserEventType::HeroEvolution, 1);
+void InGameCharacterController::BeginMerge(InGameSlot& first, InGameSlot& second, InGameSlot& target) {
+  target.EnableMerge = false;
+  ++target.step;
+  target.since = ++arrivals_;
+  Take(first), Take(second);
   Stage().Delegate->SlotInfoChange.Execute();
-  if (step == 3) Stage().News.heroUpgraded(characterType);
+  Start(Arrive(target, target.CharacterController));
+}
+
+Routine InGameCharacterController::Arrive(InGameSlot& target, Handle<::CharacterController> hero) {
+  co_await RealSeconds(0.6f);
+  if (hero && target.CharacterController == hero) Merge(target);
+}
+
+void InGameCharacterController::Merge(InGameSlot& target) {
+  const CharacterType characterType = target.type;
+  const int step = target.step;
+  QuestManager::SendUserEventAction(UserEventType::HeroEvolution, 1);
+  Take(target);
+  Put(target, characterType, step);
+  Stage().Delegate->SlotInfoChange.Execute();
   CheckCharacterMerge(characterType);
+  SoundManager::ActiveSound(SoundType::InGame_Evolution);
+  if (step == 3) Stage().News.heroUpgraded(characterType);
 }
 
 // ---- dragging ----
@@ -164,14 +189,25 @@ InGameSlot* InGameCharacterController::GetInGameSlot(Vec2 pixel) const {
   return nearest;
 }
 
+// Heroes can be moved from a certain level on, and not in every kind of battle. Until then a tap on them is one on the
+// field.
+bool InGameCharacterController::IsMovingOpen() const {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  const auto& types = config.MoveCharacterOpenStageTypeList;
+  return std::find(types.begin(), types.end(), Stage().Call.stageType) != types.end() &&
+         Stage().StageLevel() >= config.MoveCharacter_OpenStageLevel &&
+         UserDataManager::Level() >= config.MoveCharacter_OpenUserLevel;
+}
+
 CharacterController* InGameCharacterController::GetCharacterControllerTouchPosition(Vec2 pixel) const {
-  const InGameSlot* slot = GetInGameSlot(pixel);
+  const InGameSlot* slot = IsMovingOpen() ? GetInGameSlot(pixel) : nullptr;
   return slot ? slot->CharacterController.Get() : nullptr;
 }
 
 void InGameCharacterController::OnTouchDown(Vec2 pixel) {
+  if (!GetCharacterControllerTouchPosition(pixel)) return;
   InGameSlot* slot = GetInGameSlot(pixel);
-  selected_ = over_ = slot && slot->CharacterController && slot->EnableMerge ? slot : nullptr;
+  selected_ = over_ = slot->EnableMerge ? slot : nullptr;
   touchedAt_ = pixel;
 }
 
@@ -194,6 +230,7 @@ void InGameCharacterController::OnTouchUp(Vec2) {
 bool InGameCharacterController::Drop(InGameSlot& from, InGameSlot& to) {
   if (&from == &to || !from.CharacterController || !from.EnableMerge || !to.EnableMerge) return false;
   std::swap(from.CharacterController, to.CharacterController);
+  std::swap(from.type, to.type), std::swap(from.step, to.step), std::swap(from.since, to.since);
   for (const InGameSlot* slot : {&from, &to})
     if (slot->CharacterController) slot->CharacterController->Owner().SetWorldPosition(slot->Place());
   Stage().Delegate->SlotInfoChange.Execute();
@@ -227,7 +264,5 @@ float InGameCharacterController::GetCharacterDPS(CharacterType characterType, in
   return found == meters_.end() || found->second.time <= 0 ? 0 : found->second.damage / found->second.time;
 }
 void InGameCharacterController::Frame(float seconds) {
-  for (const InGameSlot* slot : slots_)
-    if (const ::CharacterController* hero = slot->CharacterController.Get())
-      meters_[{hero->CharacterType, hero->Step}].time += seconds;
+  for (const ::CharacterController* hero : GetCharacters()) meters_[{hero->CharacterType, hero->Step}].time += seconds;
 }

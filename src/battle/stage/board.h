@@ -1,7 +1,7 @@
 // The heroes' places, merges, and the drag of a finger.
 //
-// Three equal heroes of one step merge into the next: two leave at once, the third stays until the sparks have arrived.
-// Meanwhile its place belongs to the next step already, and can neither be dragged nor dropped on.
+// Three equal heroes of one step merge into the next: the first two leave at once, the last one stays until their sparks
+// have arrived. Meanwhile its place counts for the next step already, and can neither be dragged nor dropped on.
 #pragma once
 
 #include <map>
@@ -10,11 +10,18 @@
 
 class CharacterController;
 
-class InGameSlot : public InGameStageObject {
+class InGameSlot : public Component {
  public:
   Vec2 Place() const { return Owner().WorldPosition(); }
+  bool IsBlank() const;
+  bool Holds(CharacterType hero, int ofStep) const { return !IsBlank() && type == hero && step == ofStep; }
+
   Handle<::CharacterController> CharacterController;
-  bool EnableMerge = true;
+  bool EnableMerge = true;  // false: a merge is under way here
+  // What it counts as; of a merge, what will come.
+  CharacterType type = CharacterType::None;
+  int step = 0;
+  int since = 0;  // who came first merges first
 };
 
 class InGameCharacterController : public InGameStageObject {
@@ -65,14 +72,21 @@ class InGameCharacterController : public InGameStageObject {
   void Frame(float seconds) override;
 
  private:
+  std::vector<InGameSlot*> Find(CharacterType characterType, int step) const;  // who came first is the first
   void Put(InGameSlot& slot, CharacterType characterType, int step);
-  void Merge(InGameSlot& target, CharacterType characterType, int step);
+  void Take(InGameSlot& slot);
+  void BeginMerge(InGameSlot& first, InGameSlot& second, InGameSlot& target);
+  Routine Arrive(InGameSlot& target, Handle<::CharacterController> hero);
+  void Merge(InGameSlot& target);
+  bool IsMovingOpen() const;
   struct Meter {
     float damage = 0, time = 0;
   };
   std::vector<InGameSlot*> slots_;
   std::map<std::pair<CharacterType, int>, Meter> meters_;
+  std::vector<CharacterType> kinds_;         // that ever stood here
   std::vector<CharacterType> activeSkills_;  // that were not used yet
+  int arrivals_ = 0;
   Subscription down_, press_, up_;
   InGameSlot *selected_ = nullptr, *over_ = nullptr;
   Vec2 touchedAt_;

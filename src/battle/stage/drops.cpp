@@ -1,14 +1,19 @@
 #include "battle/stage/drops.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "battle/managers.h"
 #include "battle/stage/camera.h"
 #include "foundation/function.h"
+#include "platform/analytics.h"
 #include "playerdata/quest_manager.h"
+#include "playerdata/relic_manager.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/restaurant_data.h"
 #include "playerdata/user_data_manager.h"
+#include "tables/restaurant.h"
 #include "tables/stage.h"
 
 COMPONENT(InGameDropItemController)
@@ -16,40 +21,78 @@ COMPONENT(InGameDropItemController)
 void InGameDropItemController::Initialize() { SetDropItem(); }
 
 void InGameDropItemController::Clear() {
-  lying_.clear();
+  lying_.clear();  // the pools take them back
   budgets_.clear();
 }
 
-// At the end all that lies about is the player's at once; its pictures still fly.
+// At the end all that lies about is the player's at once; the pictures fly on.
 void InGameDropItemController::SetGameState(InGameState command) {
-  if (command == InGameState::GameEnd) CollectIngredient();
+  if (command != InGameState::GameEnd) return;
+  CollectIngredient();
+  while (!lying_.empty()) lying_.back()->Book();
 }
 
 void InGameDropItemController::SetDropItem() {
   const InGameStageDropInfoData* drops = Table_InGameStage::Instance()->GetStageDropInfoData(Stage().StageLevel());
-  if (!drops) return;
+  Budget& stones = budgets_[CurrencyType::HeroStone_Unknown];
+  stones.left = Stage().Info->GetStoneValue();
   for (const auto& [second, rows] :
        Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().Layout->SpawnInfoIndex))
     for (const InGameStageSpawnInfoData* row : rows) {
-      const CurrencyType kind =
+      if (row->No <= 0) continue;
+      const int count = row->SpawnCount * row->SpawnRepeat;
+      stones.carriers += count;
+      const CurrencyType ingredient =
           Table_Monster::Instance()->GetMonsterDropItem(Stage().Spawner->GetGenerateMonsterType(row->No));
-      if (kind == CurrencyType::None) continue;
-      Budget& budget = budgets_[kind];
-      budget.left = drops->GetDropCount(kind);
-      budget.carriers += row->SpawnCount * row->SpawnRepeat;
+      if (ingredient != CurrencyType::None) budgets_[ingredient].carriers += count;
     }
-  for (auto& [kind, budget] : budgets_) budget.ratio = budget.left.ToFloat() / float(budget.carriers);
+  const float relic = 1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100;
+  for (auto& [kind, budget] : budgets_) {
+    if (&budget != &stones) budget.left = drops ? int(float(drops->GetDropCount(kind)) * relic) : 0;
+    if (budget.carriers > 0) budget.ratio = float(budget.left.ToDouble()) / float(budget.carriers);
+  }
+}
+
+// Sure, once no more carriers are left than there is to drop.
+bool InGameDropItemController::Budget::Drops() {
+  const bool drops = left > 0 && (left >= carriers || Chance().Float() <= ratio);
+  --carriers;
+  return drops;
 }
 
 void InGameDropItemController::DropItem(MonsterController& monster) {
-  const CurrencyType kind = Table_Monster::Instance()->GetMonsterDropItem(monster.MonsterType);
-  Budget* budget = budgets_.Find(kind);
-  if (!budget) return;
-  const bool isSure = budget->left >= budget->carriers;
-  --budget->carriers;
-  if (budget->left <= 0 || (!isSure && !Chance().Chance(budget->ratio))) return;
-  budget->left -= 1;
-  GenerateIngredient(kind, 1, monster.Feet());
+  const CurrencyType ingredient = Table_Monster::Instance()->GetMonsterDropItem(monster.MonsterType);
+  if (ingredient == CurrencyType::None) return;
+  if (Budget* budget = budgets_.Find(ingredient)) {
+    const bool isFirst = !UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstIngredient);
+    if (budget->Drops() || isFirst) {
+      budget->left -= 1;
+      GenerateIngredient(ingredient, 1, monster.Feet());
+      if (isFirst) UserDataManager::AddClearTutorial(TutorialType::Tutorial_FirstIngredient);
+      DropRecipe(ingredient, monster.Feet());
+    }
+  }
+  Budget& stones = budgets_[CurrencyType::HeroStone_Unknown];
+  if (stones.left <= 0 || !stones.Drops()) return;
+  using enum CurrencyType;
+  static constexpr CurrencyType kinds[] = {HeroStone_Normal, HeroStone_Electric, HeroStone_Grass, HeroStone_Fire,
+                                           HeroStone_Water};
+  stones.left -= 1;
+  const Vec2 aside = Chance().InCircle(0.9f);
+  GenerateCurrency(kinds[Chance().Int(0, int(std::size(kinds)))], 1, monster.Feet() + Vec2{aside.x, -std::abs(aside.y)});
+}
+
+// Of a dish that the player has never had. One at a time lies on the field.
+void InGameDropItemController::DropRecipe(CurrencyType ingredient, Vec2 pos) {
+  const TableFoodData* food = Table_Food::Instance()->GetFoodData_Ingredient(ingredient);
+  if (!food) return;
+  const UserResourceData& owned = UserDataManager::UserResourceData;
+  const bool isLying = std::any_of(lying_.begin(), lying_.end(), [&](const InGameDropObject* pickup) {
+    const auto* recipe = dynamic_cast<const RecipeObject*>(pickup);
+    return recipe && recipe->RecipeID == food->FoodID;
+  });
+  if (!isLying && owned.GetInGameRewardCurrency(food->FoodID) < 1 && owned.GetCurrency(food->FoodID) < 1)
+    GenerateRecipe(food->FoodID, pos);
 }
 
 void InGameDropItemController::GenerateIngredient(CurrencyType ingredient, int count, Vec2 pos) {
@@ -83,6 +126,8 @@ void InGameDropItemController::ArriveRecipe(RecipeObject& pickup) {
   if (!Unlist(pickup)) return;
   UserDataManager::UserRestaurantData.OpenRestaurantFood(pickup.RecipeID);
   AddCurrency(pickup.RecipeID, 1);
+  if (Analytics::IsInstance())
+    Analytics::Instance()->LogDesignEvent(fmt::format("FoodUpgrade:{}:{}:01", Stage().Call.chapterNo, Name(pickup.RecipeID)));
   QuestManager::SendUserEventAction(UserEventType::GetRecipe, 1);
 }
 void InGameDropItemController::ArriveCurrency(CurrencyObject& pickup) {

@@ -33,8 +33,10 @@ class InGameDropItemController : public InGameStageObject {
   struct Budget {
     BigInteger left;
     int carriers = 0;
-    float ratio = 0;
+    float ratio = 0;  // of those who carry it, as long as there are more
+    bool Drops();     // whether the next carrier does
   };
+  void DropRecipe(CurrencyType ingredient, Vec2 pos);
   bool Unlist(InGameDropObject& pickup);  // false: it was booked before
   OrderedMap<CurrencyType, Budget> budgets_;
   std::vector<InGameDropObject*> lying_;

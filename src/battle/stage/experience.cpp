@@ -7,10 +7,13 @@
 #include "battle/stage/clock.h"
 #include "battle/stage/collect.h"
 #include "battle/stage/drops.h"
+#include "battle/stage/offers.h"
 #include "battle/stage/passives.h"
 #include "foundation/function.h"
-#include "playerdata/hero_data.h"
+#include "playerdata/relic_manager.h"
+#include "playerdata/shop_data.h"
 #include "playerdata/user_data_manager.h"
+#include "tables/game_config_manager.h"
 #include "tables/stage.h"
 
 COMPONENT(InGameExpController)
@@ -23,7 +26,9 @@ void InGameExpController::Initialize() {
   SetLv();
   float start = 0;
   for (int level = 0; level < startLv; ++level) start += Table_InGameStage::Instance()->GetStageLevelExp(level);
-  if (Stage().IsResourceDungeon()) return void(CurrentExp = start);
+  gotOutGameExp_ = Stage().IsResourceDungeon();
+  if (gotOutGameExp_) return void(CurrentExp = start);
+  start += RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Start);
   for (; start > 0; --start) GenerateExp(nullptr, GetRandomMapPosition(), 1);
 }
 
@@ -33,7 +38,9 @@ void InGameExpController::Clear() {
 }
 
 void InGameExpController::SetGameState(InGameState command) {
-  if (command == InGameState::GameStart) CheckLevelUp();
+  if (command != InGameState::GameStart) return;
+  Stage().Delegate->TimeInfoChange.AddDelegate(seconds_, [this](float time) { CollectOutGameExp(time); }, true);
+  CheckLevelUp();
 }
 
 void InGameExpController::SetLv() {
@@ -50,11 +57,16 @@ Vec2 InGameExpController::GetRandomMapPosition() const {
 }
 
 void InGameExpController::GenerateExp(MonsterController* monster, Vec2 pos, float exp) {
-  if (exp > 0)
-    if (ExprienceObject* orb = InGameExpManager::Instance()->Generate(pos, exp)) orbs_.push_back(orb);
-  if (!monster) return;
-  ++KillCount;
-  Stage().Delegate->KillCountInfoChange.Execute();
+  if (monster) {
+    ++KillCount;
+    Stage().Delegate->KillCountInfoChange.Execute();
+    if (Stage().IsResourceDungeon() && KillCount >= Stage().Spawner->AllMonsterCount) {
+      Stage().Time->SetBossEffect(true);
+      Stage().SetStageClear();
+    }
+  }
+  if (exp <= 0) return;
+  if (ExprienceObject* orb = InGameExpManager::Instance()->Generate(pos, exp)) orbs_.push_back(orb);
 }
 
 void InGameExpController::CollectExp() {
@@ -77,7 +89,7 @@ void InGameExpController::CheckLevelUp() {
   if (CurrentExp < MaxExp || !Stage().EnableUserAct()) return;
   ++CurLv;
   CurrentExp -= MaxExp;
-  offers_ = GetLevelDataInfos();
+  offers_ = LevelUpOffers(Stage(), CurLv, picks_).Make();
   Stage().Ask();
   if (Stage().News.levelUp.HasListeners()) return Stage().News.levelUp();
   Pick(0);
@@ -85,7 +97,7 @@ void InGameExpController::CheckLevelUp() {
 
 bool InGameExpController::Reroll() {
   if (offers_.empty() || !Stage().Skill->UseRetryCount()) return false;
-  offers_ = GetLevelDataInfos();
+  offers_ = LevelUpOffers(Stage(), CurLv, picks_).Make();
   return true;
 }
 
@@ -95,6 +107,7 @@ void InGameExpController::Pick(int index) {
   offers_.clear();
   picks_.push_back(picked.Type);
   Grant(picked);
+  if (picked.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
   SetLv();
   Stage().Answered();
   CheckLevelUp();
@@ -108,43 +121,48 @@ void InGameExpController::Grant(const LevelUpDataInfo& gain) {
   }
 }
 
-std::vector<LevelUpDataInfo> InGameExpController::GetLevelDataInfos() {
-  std::vector<CharacterType> heroes;
-  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    if (hero != CharacterType::None && Stage().Board->GetCharacterCountAll(hero) <= 8) heroes.push_back(hero);
-  if (Stage().Board->GetCharacterCount() > 14) heroes.clear();
-  std::vector<PassiveSkillType> passives = Stage().Skill->GetEnableLevelUpPassiveSkillTypeList();
-  std::vector<LevelUpDataInfo> made;
-  while (made.size() < 3) {
-    if (!heroes.empty() && (CurLv <= 5 || passives.empty() || Chance().Float() > 0.5f)) {
-      made.push_back({.Character = Chance().Pick(heroes)});
-      std::erase(heroes, made.back().Character);
-    } else if (!passives.empty()) {
-      const PassiveSkillType skill = Chance().Pick(passives);
-      made.push_back({.Type = LevelUpDataInfoType::Skill, .Skill = skill, .Level = Stage().Skill->GetPassiveSkillLevel(skill) + 1});
-      std::erase(passives, skill);
-    } else {
-      made.push_back({.Type = LevelUpDataInfoType::Gold, .Gold = 100});
-    }
-  }
-  return made;
-}
-
 // ---- boxes ----
 
 void InGameExpController::OpenPopup_Box(const HiddenBoxData& box) {
-  box_ = {box.ID, box.LuckyBox, GetLevelDataInfos(), 0};
+  box_ = LevelUpOffers::FillBox(Stage(), box);
+  isBoxDoubled_ = false;
   Stage().Ask();
   if (Stage().News.box.HasListeners()) return Stage().News.box();
   TakeBox();
 }
 
+bool InGameExpController::DoubleBoxGold() {
+  if (box_.entries.empty() || std::exchange(isBoxDoubled_, true)) return false;
+  for (const LevelUpDataInfo& gain : box_.entries)
+    if (gain.Type == LevelUpDataInfoType::Gold) Grant(gain);
+  Stage().Drops->AddCurrency(CurrencyType::Gold, box_.gold);
+  return true;
+}
+
 void InGameExpController::TakeBox() {
   const BoxReward taken = std::exchange(box_, {});
   if (taken.entries.empty()) return;
-  for (const LevelUpDataInfo& gain : taken.entries) Grant(gain);
+  bool hasSkill = false;
+  for (const LevelUpDataInfo& gain : taken.entries) {
+    Grant(gain);
+    hasSkill |= gain.Type == LevelUpDataInfoType::Skill;
+  }
+  Stage().Drops->AddCurrency(CurrencyType::Gold, taken.gold);
+  if (hasSkill) Stage().Board->ActiveCharacterPassiveEffect();
   Stage().Answered();
   CheckLevelUp();
 }
 
-void InGameExpController::CollectOutGameExp(float) {}
+// ---- the account's share ----
+
+// Whoever has held out for a minute gets the stage's experience.
+void InGameExpController::CollectOutGameExp(float time) {
+  if (gotOutGameExp_ || time < 60) return;
+  gotOutGameExp_ = true;
+  seconds_.End();
+  const InGameStageInfoData& row = *Stage().Info;
+  if (row.Exp > 0) Stage().Drops->AddCurrency(CurrencyType::Exp, row.Exp);
+  if (UserDataManager::UserShopData.ActiveCrystalJarState == 1 && row.CrystalJar > 0 &&
+      UserDataManager::Level() >= GameConfigManager::Instance()->CrystalJarOpenLevel)
+    Stage().Drops->AddCurrency(CurrencyType::CrystalJar, row.CrystalJar);
+}

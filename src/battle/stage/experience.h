@@ -28,10 +28,9 @@ class InGameExpController : public InGameStageObject {
   // ---- the open box ----
   void OpenPopup_Box(const HiddenBoxData& box);
   const BoxReward& Box() const { return box_; }  // without entries: none is open
+  bool DoubleBoxGold();                          // grants its gold once more; false: that was done
   void TakeBox();
 
-  std::vector<LevelUpDataInfo> GetLevelDataInfos();
-  void Grant(const LevelUpDataInfo& gain);
   Vec2 GetRandomMapPosition() const;
 
   float CurrentExp = 0, MaxExp = 0;
@@ -43,9 +42,11 @@ class InGameExpController : public InGameStageObject {
 
  private:
   void CollectOutGameExp(float time);
+  void Grant(const LevelUpDataInfo& gain);
   std::vector<ExprienceObject*> orbs_;
   std::vector<LevelUpDataInfo> offers_;
   BoxReward box_;
+  bool isBoxDoubled_ = false;
   std::vector<LevelUpDataInfoType> picks_{LevelUpDataInfoType::Character};
   bool gotOutGameExp_ = false;
   Subscription seconds_;

@@ -1,0 +1,51 @@
+// What a level-up offers: heroes that join, passive skills that grow, or gold. Whoever picked the same kind again and
+// again is offered the other, and on a nearly full board only heroes come that complete a merge.
+#pragma once
+
+#include <vector>
+
+#include "battle/stage/in_game_stage.h"
+#include "tables/skill.h"
+
+class LevelUpOffers {
+ public:
+  static constexpr int most = 3;
+
+  // `level` is the one that was reached; `picks` are the kinds that were chosen so far, the latest last.
+  LevelUpOffers(const InGameStage& stage, int level, const std::vector<LevelUpDataInfoType>& picks);
+  std::vector<LevelUpDataInfo> Make();
+
+  // What a hidden box holds.
+  static BoxReward FillBox(const InGameStage& stage, const HiddenBoxData& box);
+
+  static BigInteger GoldBase(const InGameStage& stage);  // what a battle's gold is counted in
+  static BigInteger Gold(const BigInteger& base);        // one gain
+
+ private:
+  // A hero of the deck and his room: how many of step 1 are missing to the end of all merges.
+  struct Candidate {
+    CharacterType hero;
+    int room;
+    bool CompletesMerge() const { return room % 3 == 1; }     // two of step 1 wait
+    bool CompletesTopMerge() const { return room == 3; }      // two of step 2 wait
+  };
+  void FindCandidates();
+  void OfferForced();
+  void OfferMerges();
+  void BalanceRepeats();
+  void Add(LevelUpDataInfo offer);
+  void AddHero(size_t candidate, int step);
+  void AddHero();
+  void AddPassive();
+  int RunOfLastPick() const;
+  bool IsFull() const { return made_.size() >= most; }
+  bool DrawsStep2() const;
+
+  const InGameStage& stage_;
+  const int level_;
+  const std::vector<LevelUpDataInfoType>& picks_;
+  const bool isTaught_;  // the lesson on merges is over
+  std::vector<Candidate> candidates_;
+  std::vector<PassiveSkillType> passives_;
+  std::vector<LevelUpDataInfo> made_;
+};
