@@ -9,6 +9,7 @@
 #include "foundation/load_list.h"
 #include "foundation/localize_manager.h"
 #include "foundation/log_manager.h"
+#include "foundation/popups.h"
 #include "foundation/session.h"
 #include "foundation/time_manager.h"
 #include "net/norvane_service.h"
@@ -281,7 +282,7 @@ Routine GameManager::Finish(GameStep step) {
   LoadingManager::Instance()->SetActiveUILoading(false);
   session.IsLoading = false;
   InitializeComplete();
-  if (step == GameStep::OutGame && UserDataManager::IsCheater() == 1) Hooks::Get().OpenPopup("UIPopup_CheaterLock");
+  if (step == GameStep::OutGame && UserDataManager::IsCheater() == 1) OpenPopup("UIPopup_CheaterLock");
 }
 
 // Once after a start or a reload, when the first half stands.

@@ -14,9 +14,14 @@ Hooks& Hooks::Get() {
 
 HookRecorder::HookRecorder() : before_(std::make_shared<Hooks>(std::exchange(Hooks::Get(), Hooks()))) {
   current_ = this;
+  Popups::Get().open = [this](std::string_view popup, PopupArguments arguments) {
+    calls.push_back("OpenPopup(" + std::string(popup) + ")");
+    popupsBefore_.open(popup, std::move(arguments));
+  };
 }
 
 HookRecorder::~HookRecorder() {
   current_ = nullptr;
   Hooks::Get() = std::move(*before_);
+  Popups::Get() = std::move(popupsBefore_);
 }

@@ -17,6 +17,7 @@
 #include "foundation/big_integer.h"
 #include "foundation/currency_type.h"
 #include "foundation/ordered_map.h"
+#include "foundation/popups.h"
 
 class Object;
 
@@ -27,7 +28,7 @@ template <class Signature>
 class Hook;
 
 // Hears every call while it lives, and keeps away whoever answers otherwise: for tests, which may give answers of their
-// own. A call reads "SendResLog(Gem, S_It_01, 100, 40)".
+// own. A call reads "SendResLog(Gem, S_It_01, 100, 40)". It also hears which popups open by name, and lets them.
 class HookRecorder {
  public:
   HookRecorder();
@@ -40,6 +41,7 @@ class HookRecorder {
   friend class Hook;
   static inline HookRecorder* current_ = nullptr;
   std::shared_ptr<struct Hooks> before_;
+  Popups popupsBefore_ = Popups::Get();
 };
 
 template <class Result, class... Args>
@@ -81,11 +83,7 @@ struct Hooks {
   static Hooks& Get();
   Hooks();
 
-  // ---- popups, by name ----
-  HOOK(IsPopupOpen, bool(std::string popup))
-  HOOK(OpenPopup, void(std::string popup))  // one without arguments
-  HOOK(ClosePopup, void(std::string popup))
-  HOOK(ShowNotice, void(std::string text))
+  // ---- what the player gained ----
   // These answer whether somebody shows it. If not, the game goes on as if the player had confirmed it. What a level
   // gives flies to its counters by `confirm`; the popup then calls UseExp for the next one.
   HOOK(ShowLevelUp, bool(int newLevel, std::function<void()> confirm))

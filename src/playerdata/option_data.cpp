@@ -1,5 +1,6 @@
 #include "playerdata/option_data.h"
 
+#include "foundation/popups.h"
 #include "playerdata/hooks.h"
 #include "playerdata/player_changes.h"
 #include "tables/language.h"
@@ -15,10 +16,9 @@ void UserOptionData::SetNoti(bool active) {
   Hooks& hooks = Hooks::Get();
   if (!active) return hooks.CancelAllNotification();
   hooks.CheckNotificationPermissionStatus([](bool isAllowed) {
-    Hooks& hooks = Hooks::Get();
     const Table_Language* language = Table_Language::Instance();
-    if ((!isAllowed || hooks.CheckPermissionStatus() != 1) && language)
-      hooks.ShowNotice(language->GetLanguage("Desc_NotiPermissionDeny"));
+    if ((!isAllowed || Hooks::Get().CheckPermissionStatus() != 1) && language)
+      ShowNotice(language->GetLanguage("Desc_NotiPermissionDeny"));
   });
 }
 

@@ -5,6 +5,7 @@
 #include "foundation/app_version.h"
 #include "foundation/function.h"
 #include "foundation/lists.h"
+#include "foundation/popups.h"
 #include "foundation/session.h"
 #include "foundation/time_manager.h"
 #include "playerdata/hooks.h"
@@ -175,7 +176,7 @@ Routine UserDataManager::LevelUp() {
     return session.GameStep == GameStep::OutGame && session.CurrentTutorial == TutorialType::None;
   });
   // Where a popup shows the level, it asks for the next one when it closes.
-  while (!Hooks::Get().IsPopupOpen("UIPopup_LevelUp") && UseExp()) {
+  while (!IsPopupOpen("UIPopup_LevelUp") && UseExp()) {
   }
 }
 

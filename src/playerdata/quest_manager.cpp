@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "foundation/lists.h"
+#include "foundation/popups.h"
 #include "foundation/session.h"
-#include "playerdata/hooks.h"
 #include "playerdata/player_changes.h"
 #include "playerdata/profile_data.h"
 #include "playerdata/quest_data.h"
@@ -90,7 +90,7 @@ void QuestManager::ResetDailyQuest() {
   UserDailyQuestData& quests = UserDataManager::UserDailyQuestData;
   quests.Active = false;
   quests.Save(false);
-  if (Hooks::Get().IsPopupOpen("UIPopup_QuestList")) return;
+  if (IsPopupOpen("UIPopup_QuestList")) return;
   std::vector<int> ids;
   for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest) ids.push_back(row.QuestID);
   quests.ResetDailyQuest(ids);

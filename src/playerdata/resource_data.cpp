@@ -4,6 +4,7 @@
 
 #include "foundation/function.h"
 #include "foundation/log_manager.h"
+#include "foundation/popups.h"
 #include "foundation/session.h"
 #include "foundation/time_manager.h"
 #include "playerdata/dungeon_data.h"
@@ -187,7 +188,7 @@ void UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& 
   if (amount <= 0) return answer(true);
   const BigInteger before = GetRealCurrency(currencyType);
   if (before < amount) {
-    Hooks::Get().OpenPopup(ShopFor(currencyType));
+    OpenPopup(ShopFor(currencyType));
     return answer(false);
   }
 

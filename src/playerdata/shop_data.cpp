@@ -10,6 +10,7 @@
 #include "foundation/lists.h"
 #include "foundation/log_manager.h"
 #include "foundation/money.h"
+#include "foundation/popups.h"
 #include "foundation/text_format.h"
 #include "foundation/time_manager.h"
 #include "playerdata/dungeon_data.h"
@@ -290,7 +291,7 @@ void UserShopData::SetActiveCrystalJar(bool active) {
     if (UserDataManager::CrystalJarTime() < Now())
       UserDataManager::SetCrystalJarTime(Now() + Config().CrystalJarResetTime);
     UserScheduleManager::ActiveCrystalJar();
-    Hooks::Get().ClosePopup("UIPopup_CrystalStarJar");
+    ClosePopup("UIPopup_CrystalStarJar");
   }
   Changed(PlayerTopic::CrystalJar)();
 }

@@ -5,6 +5,7 @@
 #include "engine/view/figure.h"
 #include "engine/world/template.h"
 #include "foundation/load_list.h"
+#include "foundation/popups.h"
 #include "foundation/session.h"
 #include "playerdata/hero_data.h"
 #include "playerdata/hooks.h"
@@ -39,11 +40,11 @@ void OutGameManager::PlaceCooks() {
 }
 
 Routine OutGameManager::Open() {
-  const auto closed = [](const char* popup) { return [popup] { return !Hooks::Get().IsPopupOpen(popup); }; };
+  const auto closed = [](const char* popup) { return [popup] { return !IsPopupOpen(popup); }; };
   openSequence_ = true;
   UserHeroData& heroes = UserDataManager::UserHeroData;
   if (heroes.ConvertHero == 2) {
-    Hooks::Get().OpenPopup("UIPopup_Announce");
+    OpenPopup("UIPopup_Announce");
     co_await Until(closed("UIPopup_Announce"));
     heroes.ConvertHero = 1;
     heroes.Save(false);
@@ -54,7 +55,7 @@ Routine OutGameManager::Open() {
   UserDataManager::CheckLevelUp();
   co_await Until(closed("UIPopup_LevelUp"));
   if (UserDataManager::UserRestaurantData.IsNewFoodPopup()) {
-    Hooks::Get().OpenPopup("UIPopup_NewFood");
+    OpenPopup("UIPopup_NewFood");
     co_await Until(closed("UIPopup_NewFood"));
   }
   openSequence_ = false;

@@ -8,9 +8,9 @@
 #include "engine/view/clip.h"
 #include "engine/view/tween.h"
 #include "engine/view/widget.h"
+#include "foundation/popups.h"
 #include "foundation/session.h"
 #include "playerdata/hero_data.h"
-#include "playerdata/hooks.h"
 #include "playerdata/option_data.h"
 #include "playerdata/player_changes.h"
 #include "playerdata/user_data_manager.h"
@@ -19,7 +19,7 @@ COMPONENT(SoundManager)
 COMPONENT(ActiveSound)
 COMPONENT(ActiveSound_Auto)
 
-std::function<bool()> SoundManager::isPopupOpen, SoundManager::isMainPage, SoundManager::isBossHour;
+std::function<bool()> SoundManager::isMainPage, SoundManager::isBossHour;
 
 namespace {
 bool Ask(const std::function<bool()>& question, bool otherwise) { return question ? question() : otherwise; }
@@ -153,9 +153,9 @@ bool SoundManager::IsMuted(SoundType soundType) const {
   switch (soundType) {
     case SoundType::OutGame_EarnGold:
     case SoundType::OutGame_EarnTip:
-    case SoundType::OutGame_Cooking: return Ask(isPopupOpen, false) || !Ask(isMainPage, true);
+    case SoundType::OutGame_Cooking: return OpenPopupCount() > 0 || !Ask(isMainPage, true);
     case SoundType::InGame_LevelUp:
-    case SoundType::InGame_Evolution: return Ask(isPopupOpen, false);
+    case SoundType::InGame_Evolution: return OpenPopupCount() > 0;
     default: return false;
   }
 }
@@ -177,9 +177,8 @@ SoundType SoundManager::Music() const {
     case StageType::Dungeon_InfinityTower: return SoundType::InGame_Rift_BGM;
     default: break;
   }
-  const Hooks& hooks = Hooks::Get();  // the lucky box has a tune of its own
-  if (hooks.IsPopupOpen("UIPopup_BoxReward_LuckyBox") || hooks.IsPopupOpen("UIPopup_BoxReward_LuckyBox_Reward"))
-    return SoundType::None;
+  if (IsPopupOpen("UIPopup_BoxReward_LuckyBox") || IsPopupOpen("UIPopup_BoxReward_LuckyBox_Reward"))
+    return SoundType::None;  // the lucky box has a tune of its own
   return Ask(isBossHour, false) ? SoundType::InGame_Boss_BGM : SoundType::InGame_BGM;
 }
 

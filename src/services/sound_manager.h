@@ -53,8 +53,7 @@ class SoundManager : public SceneSingleton<SoundManager> {
   void StopBGM();
 
   // Set by the rooms above, which know it.
-  static std::function<bool()> isPopupOpen;  // any
-  static std::function<bool()> isMainPage;   // the restaurant's menu shows it
+  static std::function<bool()> isMainPage;  // the restaurant's menu shows it
   static std::function<bool()> isBossHour;
 
  protected:

@@ -121,7 +121,7 @@ TEST_F(QuestTest, DailyQuestsBeginWithTheDay) {
 
   // An open list keeps yesterday's quests until it closes.
   bool isOpen = true;
-  Hooks::Get().IsPopupOpen = [&](const std::string& popup) { return isOpen && popup == "UIPopup_QuestList"; };
+  Popups::Get().isOpen = [&](std::string_view popup) { return isOpen && popup == "UIPopup_QuestList"; };
   game.now += TimeManager::Day;
   game.world->Step(1.1);
   QuestManager::SendUserEventAction(UseGold, 10);

@@ -14,7 +14,6 @@
 using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
-using testing::StartsWith;
 using Manager = UserDataManager;
 
 namespace {
@@ -56,7 +55,7 @@ TEST_F(RecordTest, TurnsExperienceIntoLevels) {
   // One popup after the other, each when its turn has come.
   bool isOpen = false;
   std::vector<int> shown;
-  Hooks::Get().IsPopupOpen = [&](const std::string&) { return isOpen; };
+  Popups::Get().isOpen = [&](std::string_view) { return isOpen; };
   Hooks::Get().ShowLevelUp = [&](int level, const auto&) { return shown.push_back(level), isOpen = true; };
   Session::Current().CurrentTutorial = TutorialType::Tutorial_Talent;
   Manager::SetExp(5);
@@ -155,7 +154,7 @@ TEST_F(RecordTest, TellsWhereNoticesAreForbidden) {
   Hooks::Get().CheckNotificationPermissionStatus = [](const std::function<void(bool)>& answer) { answer(false); };
   options.SetNoti(true);
   EXPECT_TRUE(options.Noti);
-  EXPECT_THAT(game.hooks.calls, Contains(StartsWith("ShowNotice")));
+  EXPECT_THAT(game.hooks.calls, Contains("OpenPopup(UIPopup_GeneralNotify)"));
   options.SetNoti(false);
   EXPECT_EQ(game.hooks.calls.back(), "CancelAllNotification()");
   EXPECT_FALSE(options.GetAttributeNoti(AttributeType::Fire));

@@ -118,11 +118,11 @@ TEST_F(Kit, APopupAnswersOnceAndMayOpenTheNextFromItsOwnClick) {
 }
 
 TEST_F(Kit, PopupsOpenByNameWithWhatTheyTake) {
-  Hooks::Get().OpenPopup("UIPopup_Unwritten");  // only a line in the log
-  Hooks::Get().OpenPopup("UIPopup_NormalLoading");
-  EXPECT_TRUE(Hooks::Get().IsPopupOpen("UIPopup_NormalLoading"));
-  Hooks::Get().ClosePopup("UIPopup_NormalLoading");
-  Hooks::Get().ShowNotice("Copied");
+  OpenPopup("UIPopup_Unwritten");  // only a line in the log
+  OpenPopup("UIPopup_NormalLoading");
+  EXPECT_TRUE(IsPopupOpen("UIPopup_NormalLoading"));
+  ClosePopup("UIPopup_NormalLoading");
+  ShowNotice("Copied");
   EXPECT_TRUE(Notify::GetActive());
   EXPECT_THAT(reports, IsEmpty());
   OpenPopup("UIPopup_NormalLoading", "soon");

@@ -17,6 +17,7 @@
 #include "battle/stage/waves.h"
 #include "engine/base/log.h"
 #include "foundation/function.h"
+#include "foundation/popups.h"
 #include "platform/analytics.h"
 #include "playerdata/hero_data.h"
 #include "playerdata/hooks.h"
@@ -25,13 +26,10 @@
 #include "playerdata/relic_data.h"
 #include "playerdata/restaurant_data.h"
 #include "playerdata/user_data_manager.h"
-#include "services/sound_manager.h"
 #include "tables/stage.h"
 
 COMPONENT(InGameStage)
 COMPONENT(InGameDelegateController)
-
-static bool IsPopupOpen() { return SoundManager::isPopupOpen && SoundManager::isPopupOpen(); }
 
 void InGameStage::Begin(const BattleCall& call, const InGameStageInfoData* info, const InGameStageInfoData* layout) {
   Call = call;
@@ -88,7 +86,7 @@ void InGameStage::Tell(InGameState command) {
 }
 
 void InGameStage::SetGameContinue() {
-  if (questions_ == 0 && !IsPopupOpen() && !IsOver) SetGameState(InGameState::GameContinue);
+  if (questions_ == 0 && OpenPopupCount() == 0 && !IsOver) SetGameState(InGameState::GameContinue);
 }
 
 void InGameStage::Ask() {
@@ -102,7 +100,7 @@ void InGameStage::Answered() {
 }
 
 bool InGameStage::EnableUserAct() const {
-  return questions_ == 0 && !IsOver && !Board->IsMoveCharacter() && !IsPopupOpen();
+  return questions_ == 0 && !IsOver && !Board->IsMoveCharacter() && OpenPopupCount() == 0;
 }
 
 // ---- the end ----

@@ -5,8 +5,6 @@
 #include "engine/base/log.h"
 #include "engine/view/tween.h"
 #include "engine/world/template.h"
-#include "playerdata/hooks.h"
-#include "ui/kit/dialogs.h"
 #include "ui/kit/popup_manager.h"
 
 namespace {
@@ -19,31 +17,31 @@ IUIPopup* InstanceOf(std::string_view name) {
   return kind == Kinds().end() ? nullptr : kind->second.instance();
 }
 
-const bool hooked = [] {
-  Hooks& hooks = Hooks::Get();
-  hooks.IsPopupOpen = [](const std::string& popup) { return IsPopupOpen(popup); };
-  hooks.OpenPopup = [](const std::string& popup) { OpenPopup(popup); };
-  hooks.ClosePopup = [](const std::string& popup) { ClosePopup(popup); };
-  hooks.ShowNotice = [](const std::string& text) { UIPopup_GeneralNotify::Open(text); };
-  return true;
-}();
-}  // namespace
-
-bool PopupKind::Register(const PopupKind& kind) { return Kinds().emplace(kind.name, kind).second; }
-
-bool IsPopupOpen(std::string_view popup) { return InstanceOf(popup) != nullptr; }
-
-void ClosePopup(std::string_view popup) {
-  if (IUIPopup* instance = InstanceOf(popup)) instance->Dismiss();
-}
-
-void OpenPopupWith(std::string_view popup, PopupArguments arguments) {
+void OpenWith(std::string_view popup, PopupArguments arguments) {
+  if (!UIPopupManager::Instance()) return;
   const auto kind = Kinds().find(popup);
   if (kind == Kinds().end())
     Log("there is no popup \"{}\"", popup);
   else if (!kind->second.open(arguments))
     LogError("{} can't be opened with these {} arguments", popup, arguments.size());
 }
+
+const bool answers = [] {
+  Popups& popups = Popups::Get();
+  popups.open = OpenWith;
+  popups.close = [](std::string_view popup) {
+    if (IUIPopup* instance = InstanceOf(popup)) instance->Dismiss();
+  };
+  popups.isOpen = [](std::string_view popup) { return InstanceOf(popup) != nullptr; };
+  popups.count = [] {
+    const UIPopupManager* manager = UIPopupManager::Instance();
+    return manager ? manager->OpenPopupCount() : 0;
+  };
+  return true;
+}();
+}  // namespace
+
+bool PopupKind::Register(const PopupKind& kind) { return Kinds().emplace(kind.name, kind).second; }
 
 IUIPopup* IUIPopup::Build(std::string_view name) {
   UIPopupManager* manager = UIPopupManager::Instance();

@@ -15,17 +15,17 @@
 //   POPUP(UIPopup_Greeting)  // in the .cpp
 //
 //   UIPopup_Greeting::Open("Ann", 3);
-//   OpenPopup("UIPopup_Greeting", "Ann", 3);  // the same for those who can't include it, or while nobody wrote it yet
+//   OpenPopup("UIPopup_Greeting", "Ann", 3);  // the same by name, see foundation/popups.h
 //
 // It grows as it opens, also in a paused battle. Closing leaves the list of open popups, then calls OnExit, hides and
 // destroys the object, and calls Destroy for whatever is to follow. It may happen inside one of its own clicks: the
 // object is only freed at the end of the frame.
 #pragma once
 
-#include <any>
 #include <string>
 #include <tuple>
 
+#include "foundation/popups.h"
 #include "foundation/singleton.h"
 #include "ui/kit/ui_part.h"
 
@@ -88,33 +88,6 @@ class UIPopup : public IUIPopup {
  private:
   static inline Handle<T> instance_;
 };
-
-// ---- by name ----
-
-bool IsPopupOpen(std::string_view popup);  // or hidden and kept
-void ClosePopup(std::string_view popup);
-
-using PopupArguments = std::vector<std::any>;
-void OpenPopupWith(std::string_view popup, PopupArguments arguments);
-
-namespace popups {
-template <class Argument>
-std::any Wrap(Argument&& argument) {
-  if constexpr (std::is_convertible_v<Argument, std::string_view>)
-    return std::string(std::string_view(argument));
-  else
-    return std::forward<Argument>(argument);
-}
-}  // namespace popups
-
-// The arguments have exactly the types of its OnEnter: std::function<void(bool)>(...), not a lambda. A literal text is
-// a std::string. Nothing happens, but for a line in the log, if nobody wrote the popup yet.
-template <class... Arguments>
-void OpenPopup(std::string_view popup, Arguments&&... arguments) {
-  PopupArguments given;
-  (given.push_back(popups::Wrap(std::forward<Arguments>(arguments))), ...);
-  OpenPopupWith(popup, std::move(given));
-}
 
 // ---- from here on: how popups are found by name ----
 

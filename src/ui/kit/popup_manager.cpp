@@ -19,7 +19,6 @@ void MuteSounds() {  // some of them, while popups are open
 
 void UIPopupManager::Initialize() {
   UIRoot::Initialize();
-  SoundManager::isPopupOpen = [] { return Instance() && Instance()->OpenPopupCount() > 0; };
   Listen(Input::Get().back, [this] { Back(); });
 }
 
