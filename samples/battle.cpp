@@ -62,6 +62,7 @@ void BuildBattle(World& world, const BattlePlayer& player, const BattleCall& cal
   }
   for (const TalentUpgradeType talent : {TalentUpgradeType::Damage, TalentUpgradeType::HP})
     UserDataManager::AddTalentLv(talent, player.talents - UserDataManager::GetTalentLv(talent));
+  UserDataManager::isLessonMissing = player.isTaught ? +[](TutorialType) { return true; } : nullptr;
   if (!InGameManager::IsInstance()) Make("templates/scenes/InGame", world.Root());
   InGameManager::Instance()->SetStage(call);
   Subscription begins;

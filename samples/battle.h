@@ -17,6 +17,7 @@ struct BattlePlayer {
   int level = 1;    // of all his heroes
   int talents = 0;  // levels of each
   BotSkill bot = BotSkill::Sensible;
+  bool isTaught = true;  // all lessons are behind him
 };
 
 // Below the world's root, on its chance and its clock. The battle has begun when it returns.

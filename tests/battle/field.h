@@ -8,7 +8,9 @@
 
 #include "battle/managers.h"
 #include "battle/stage/board.h"
+#include "battle/stage/camera.h"
 #include "battle/stage/clock.h"
+#include "battle/stage/collect.h"
 #include "battle/stage/detect.h"
 #include "battle/stage/drops.h"
 #include "battle/stage/experience.h"
@@ -18,6 +20,7 @@
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
 #include "engine/files/store.h"
+#include "foundation/function.h"
 #include "foundation/time_manager.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/user_data_manager.h"
@@ -38,7 +41,9 @@ struct Field : testing::Test {
   InGameStage& Begin(const BattleCall& call = {}, BattlePlayer player = {.bot = BotSkill::None}) {
     if (InGameManager::IsInstance()) InGameManager::Instance()->Clear();
     BuildBattle(world, player, call);
-    return *InGameStage::Instance();
+    InGameStage& stage = *InGameStage::Instance();
+    if (player.bot == BotSkill::None) stage.Board->Clear();  // the first choice has made itself
+    return stage;
   }
 
   // Somebody who stands on the field beside the waves; he walks if his row says so.

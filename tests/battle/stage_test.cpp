@@ -1,14 +1,151 @@
 // The stage itself: its commands, its clock, its ends.
 #include "battle/field.h"
+#include "battle/stage/channels.h"
+#include "platform/analytics.h"
+#include "playerdata/quest_data.h"
 
 namespace {
+using testing::ElementsAre;
+
 TEST_F(Field, ABotClearsTheFirstStage) {
   InGameStage& stage = Begin({}, {});
-  std::vector<std::pair<bool, float>> ends;
-  const Subscription heard = stage.News.ended.Listen([&](bool isClear, float) { ends.push_back({isClear, stage.Time->CurrentTime}); });
-  world.Step(200);
-  ASSERT_EQ(ends.size(), 1);
-  EXPECT_TRUE(ends[0].first);
+  std::vector<bool> ends;
+  const Subscription heard = stage.News.ended.Listen([&](bool isClear, float) { ends.push_back(isClear); });
+  world.Step(stage.Info->Time + 5);
+  EXPECT_THAT(ends, ElementsAre(true));
+  EXPECT_TRUE(UserDataManager::IsClearStage(1, 1));
+  EXPECT_EQ(UserDataManager::SelectedStageNo(), 2);
   EXPECT_THAT(reports, testing::IsEmpty());
+}
+
+TEST(Battles, AreEqualWithEqualSeedsAndAsHardAtAnySpeed) {
+  struct Result {
+    int kills = 0, level = 0;
+    float wall = 0;
+    bool operator==(const Result&) const = default;
+  };
+  const auto play = [&](int speedStep, uint64_t seed) {
+    World world;
+    world.random.Seed(seed);
+    UserDataManager::SetBattleSpeedStep(speedStep);
+    BuildBattle(world, {.level = 10}, {.stageNo = 5});
+    const InGameStage& stage = *InGameStage::Instance();
+    while (stage.Time->CurrentTime < 60 && !stage.IsOver) world.Frame(1 / 60.);
+    return Result{stage.Exp->KillCount, stage.Exp->CurLv, stage.Wall->HP().HPRatio()};
+  };
+  const LogListener quiet([](LogLevel, std::string_view) { return true; });
+  EXPECT_EQ(play(1, 7), play(1, 7));
+  int slow = 0, quick = 0;
+  for (uint64_t seed = 1; seed <= 8; ++seed) slow += play(1, seed).kills, quick += play(3, seed).kills;
+  EXPECT_GT(slow, 8 * 5);
+  EXPECT_NEAR(quick, slow, slow * 0.1);
+}
+
+TEST_F(Field, PausesEndWithWhatHeldTheBattle) {
+  InGameStage& stage = Begin();
+  EXPECT_EQ(stage.State, InGameState::Play);
+  stage.Ask();
+  stage.Ask();
+  EXPECT_EQ(world.time.scale, 0);
+  EXPECT_FALSE(stage.EnableUserAct());
+  stage.SetGameContinue();  // a popup closes, but a question is open
+  stage.Answered();
+  EXPECT_EQ(stage.State, InGameState::Stop);
+  stage.Answered();
+  EXPECT_EQ(stage.State, InGameState::Play);
+  EXPECT_GT(world.time.scale, 0);
+  stage.SetStageFail();
+  stage.SetStageClear();  // the first end counts
+  stage.SetGameContinue();
+  EXPECT_EQ(stage.State, InGameState::Stop);
+  EXPECT_FALSE(UserDataManager::IsClearStage(1, 1));
+}
+
+TEST_F(Field, TheWallsBestHealthIsRemembered) {
+  const auto clear = [&](float percent) {
+    InGameStage& stage = Begin();
+    stage.Wall->HP().CurHP = stage.Wall->HP().MaxHP * percent / 100;
+    stage.SetStageClear();
+    UserAchievementData& achievements = UserDataManager::UserAchievementData;
+    return std::pair{int(achievements.GetAchievementCount(QuestType::Stage, 1, UserEventType::RemainHP50).ToDouble()),
+                     int(achievements.GetAchievementCount(QuestType::Stage, 1, UserEventType::RemainHP100).ToDouble())};
+  };
+  EXPECT_EQ(clear(73.9f), (std::pair{73, 73}));
+  EXPECT_EQ(clear(20), (std::pair{73, 73}));
+  EXPECT_EQ(clear(100), (std::pair{100, 100}));
+}
+
+// ---- the clock ----
+
+TEST_F(Field, TheClockTellsEverySecondOnceAndHandsAllToTheWaves) {
+  InGameStage& stage = Begin();
+  std::vector<int> told;
+  Subscription heard;
+  stage.Delegate->TimeInfoChange.AddDelegate(heard, [&](float time) { told.push_back(int(time)); }, false);
+  world.Step(3.5);
+  EXPECT_THAT(told, ElementsAre(1, 2, 3));
+  const int seconds = 40;
+  stage.Time->CurrentTime += seconds;  // a frame that jumps
+  const int before = stage.Spawner->AllMonsterCount;
+  world.Step(2);
+  EXPECT_EQ(stage.Spawner->AllMonsterCount, before);
+  EXPECT_GT(stage.Spawner->GetMonsters().size(), 0);
+}
+
+TEST_F(Field, SpeedStepsGoRoundAndTheThirdIsOwned) {
+  InGameStage& stage = Begin();
+  const auto press = [&] {
+    stage.Time->ChangeTimeScale();
+    EXPECT_NEAR(world.time.step * world.time.scale, 0.015, 1e-6);
+    return std::pair{stage.Time->TimeScale(), UserDataManager::BattleSpeedStep()};
+  };
+  EXPECT_EQ(press(), (std::pair{1.5f, 2}));
+  EXPECT_EQ(press(), (std::pair{2.f, 3}));
+  EXPECT_EQ(press(), (std::pair{1.f, 1}));
+  UserDataManager::SetBattleSpeedStep(4);  // saved by somebody who owned it
+  EXPECT_EQ(Begin().Time->TimeScale(), 1);
+}
+
+TEST_F(Field, ABossFallsInSlowMotionAndPausesStayPauses) {
+  InGameStage& stage = Begin();
+  world.Step(1);
+  stage.Time->SetBossEffect(true);
+  world.Step(0.1);
+  EXPECT_LT(world.time.scale, 0.5);
+  stage.SetGamePause();
+  world.Step(3);
+  EXPECT_EQ(world.time.scale, 0);
+  stage.SetGameContinue();
+  world.Step(3);
+  EXPECT_EQ(world.time.scale, 1);
+}
+
+TEST_F(Field, TimeUpWaitsForTheLastBossToCome) {
+  InGameStage& stage = Begin({.stageNo = 5});
+  stage.Wall->HP().ActiveState = false;
+  stage.Spawner->RemainBossCount = 1;
+  stage.Spawner->SetEnabled(false);
+  stage.Time->CurrentTime = float(stage.Info->Time);
+  world.Step(1);
+  EXPECT_FALSE(stage.IsOver);
+  stage.Spawner->RemainBossCount = 0;
+  world.Step(0.1);
+  EXPECT_TRUE(stage.IsOver);
+}
+
+TEST_F(Field, ItemsHealHastenAndRevive) {
+  InGameStage& stage = Begin();
+  HPController_Wall& wall = stage.Wall->HP();
+  stage.Skill->RemainHealCount = 3;
+  wall.CurHP = 10;
+  stage.Skill->UseItem(CurrencyType::InGameItem_Heal);
+  EXPECT_FLOAT_EQ(wall.CurHP, 10 + wall.MaxHP * 0.3f);
+  EXPECT_EQ(stage.Skill->RemainHealCount, 2);
+  stage.Board->GenerateCharacter(CharacterType::Knight, 1);
+  CharacterBuffController& buff = *stage.Board->GetCharacters()[0]->Buff;
+  stage.Skill->UseItem(CurrencyType::InGameItem_Berserk);
+  EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1.5f);
+  world.Step(10.5);
+  EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1);
 }
 }  // namespace

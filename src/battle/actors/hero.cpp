@@ -1,5 +1,7 @@
 #include "battle/actors/hero.h"
 
+#include <algorithm>
+
 #include "battle/managers.h"
 #include "battle/stage/board.h"
 #include "battle/stage/channels.h"
@@ -19,6 +21,9 @@ COMPONENT(CharacterStateController)
 COMPONENT(CharacterStatusController)
 COMPONENT(CharacterBuffController)
 COMPONENT(CharacterAttackController)
+
+// A row whose upgrades leave nothing of it must not be cast in every frame.
+constexpr float shortestCoolTime = 0.1f;
 
 static CharacterController& HeroOf(UnitController* unit) { return static_cast<CharacterController&>(*unit); }
 
@@ -120,9 +125,54 @@ CharacterController& CharacterAttackController::Hero() const { return HeroOf(uni
 
 void CharacterAttackController::Generate() {
   enableAttack_ = Hero().Status->AttackDelay > 0;
-  abilities_.fill(std::make_shared<Upgrades>());
   timers_ = {};
+  SumUpgrades();
   RefreshAttackSpeed();
+}
+
+// What awakenings and relics add to each step's skill.
+void CharacterAttackController::SumUpgrades() {
+  using enum UpgradeAbilityType;
+  const CharacterType type = Hero().CharacterType;
+  const std::string element = Name(Hero().Status->CharacterData->Type);
+  const auto relics = [&](UpgradeAbilityType all, UpgradeAbilityType ofElement) {
+    return RelicManager::GetRelicAbility(all) + RelicManager::GetRelicAbility(ofElement, element);
+  };
+  std::array<Upgrades, 5> sums;
+  const int awakening = UserDataManager::UserHeroData.GetHeroCardAwakeLevel(type);
+  if (const auto* rows = Table_Character::Instance()->GetCharacterAwakeAbilityData(type))
+    for (const auto& [level, row] : *rows)
+      if (const int step = int(row->Value01); row->Lv <= awakening && step >= 1 && step <= 4)
+        sums[size_t(step)][row->Type] = row->Value02;
+  const float damage = relics(IG_All_Dmg, IG_Type_Dmg), criticalDamage = relics(IG_All_CDmg, IG_Type_CDmg),
+              criticalRatio = relics(IG_All_CDmgRatio, IG_Type_CDmgRatio);
+  const auto add = [](Upgrades& upgrades, UpgradeAbilityType ability, float value) {
+    if (value > 0) upgrades[ability] += value;
+  };
+  for (int step = 1; step <= 4; ++step) {
+    Upgrades& upgrades = sums[size_t(step)];
+    add(upgrades, Skill_Damage, damage + RelicManager::GetRelicAbility(IG_Star_Dmg, std::to_string(step)));
+    add(upgrades, Skill_CriticalDamage, criticalDamage);
+    add(upgrades, Skill_CriticalRatio, criticalRatio);
+  }
+  for (const CharacterAwakeAbilityData& row : RelicManager::GetRelicAbility(type))
+    if (const int step = Function::RoundToInt(row.Value01); step >= 1 && step <= 4)
+      sums[size_t(step)][row.Type] += row.Value02;
+  for (size_t step = 1; step <= 4; ++step) {
+    Upgrades& upgrades = sums[step];
+    const auto value = [&](UpgradeAbilityType ability) {
+      const auto found = upgrades.find(ability);
+      return found == upgrades.end() ? 0 : found->second;
+    };
+    add(upgrades, Skill_Damage, value(Skill_Upgrade_Both) + value(Skill_Upgrade_Damage));
+    abilities_[step] = std::make_shared<Upgrades>(std::move(upgrades));
+  }
+}
+
+float CharacterAttackController::Upgrade(int step, UpgradeAbilityType type) const {
+  const Upgrades& upgrades = *abilities_[size_t(step)];
+  const auto found = upgrades.find(type);
+  return found == upgrades.end() ? 0 : found->second;
 }
 
 void CharacterAttackController::Clear() {
@@ -136,18 +186,25 @@ void CharacterAttackController::SetGameState(InGameState command) {
 }
 
 void CharacterAttackController::RefreshAttackSpeed() {
-  attackSpeed_ =
-      (100 + Hero().Buff->ItemBuffAttackSpeedRatio + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_All_AS)) / 100;
+  const std::string element = Name(Hero().Status->CharacterData->Type);
+  attackSpeed_ = (100 + Hero().Buff->ItemBuffAttackSpeedRatio +
+                  RelicManager::GetRelicAbility(UpgradeAbilityType::IG_All_AS) +
+                  RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Type_AS, element)) /
+                 100;
 }
 
 SkillDataInfo CharacterAttackController::Resolve(int step) const {
   SkillDataInfo info;
-  info.Damage = Hero().Buff->AttackPowerRatio() * Hero().Status->AttackDamage;
+  info.Damage = (Hero().Buff->AttackPowerRatio() + Upgrade(step, UpgradeAbilityType::Skill_Damage) / 100) *
+                Hero().Status->AttackDamage;
   info.BossAddDamage = info.Damage * Hero().Buff->BossBunusPowerRatio;
   info.SkillData = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, step);
   info.UpgradeDataDictionary = abilities_[size_t(step)];
   return info;
 }
+
+// What a timer has run beyond its end in this frame. One that has waited longer, for somebody to come, begins anew.
+static float Rest(float timer, float elapsed) { return timer + elapsed > 0 ? timer : 0; }
 
 // What is due is never lost: neither the rest of a frame nor a blow whose clip begins anew before its event.
 void CharacterAttackController::Frame(float seconds) {
@@ -158,33 +215,60 @@ void CharacterAttackController::Frame(float seconds) {
     if (detect.IsDetectMonster()) Hero().State->SetState(UnitState::Attack);
     return;
   }
-  const float* speeds = quicker[Hero().Step];
-  const float delay = Hero().Status->AttackDelay;
-  attackDelay_ -= seconds * attackSpeed_ * speeds[1];
+  const float* speeds = quicker[std::clamp(Hero().Step, 1, 3)];
+  const float delay = Hero().Status->AttackDelay, elapsed = seconds * attackSpeed_ * speeds[1];
+  attackDelay_ -= elapsed;
   if (attackDelay_ <= 0 && detect.IsDetectMonster()) {
-    if (attackDelay_ < -2 * delay) attackDelay_ = 0;  // it has waited for somebody
-    for (; attackDelay_ <= 0; attackDelay_ += delay) ++dueShots_;
+    for (attackDelay_ = Rest(attackDelay_, elapsed); attackDelay_ <= 0; attackDelay_ += delay) ++dueShots_;
     Owner().Get<Animator>()->speed = std::max(1.f, 0.2f * attackSpeed_ * speeds[1] / delay);
     Hero().State->SetAttackMotion();
   }
-  for (int step = 2; step <= Hero().Step; ++step) {
-    float& timer = timers_[size_t(step)];
-    if ((timer -= seconds * attackSpeed_ * speeds[step]) > 0) continue;
-    MonsterController* target = detect.GetRandomTargetMonster(0.2f, 0.5f);
-    if (!target) continue;
-    const SkillDataInfo info = Resolve(step);
-    InGameSkillManager::Instance()->Generate(Hero().CharacterType, step, false, {&Hero(), target, info, {}});
-    timer = info.SkillData ? info.SkillData->CoolTime : 10;
+  for (int step = 2; step <= Hero().Step; ++step) CastInTime(step, seconds * attackSpeed_ * speeds[step]);
+}
+
+void CharacterAttackController::CastInTime(int step, float elapsed) {
+  float& timer = timers_[size_t(step)];
+  if ((timer -= elapsed) > 0) return;
+  InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
+  const bool isFar = Upgrade(step, UpgradeAbilityType::Skill_Father) > 0;
+  std::vector<MonsterController*> targets;
+  for (int i = CastCount(step); i > 0; --i)
+    targets.push_back(isFar ? detect.GetRandomTargetMonster(0.7f, 1) : detect.GetRandomTargetMonster(0.2f, 0.5f));
+  if (!Cast(step, targets)) return;
+  const SkillData* row = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, step);
+  const float coolTime = row ? row->CoolTime - Upgrade(step, UpgradeAbilityType::Skill_CoolTime) : 0;
+  timer = Rest(timer, elapsed) + std::max(coolTime, shortestCoolTime);
+}
+
+int CharacterAttackController::CastCount(int step) const {
+  const float more = Upgrade(step, UpgradeAbilityType::Skill_SkillCount);
+  return more > 0 ? Function::RoundToInt(more) + 1 : 1;
+}
+
+// Of several casts at the same monster only the last one is aimed at its middle.
+bool CharacterAttackController::Cast(int step, const std::vector<MonsterController*>& targets) {
+  const bool isUpgraded = Upgrade(step, UpgradeAbilityType::Skill_Upgrade_Both) > 0 ||
+                          Upgrade(step, UpgradeAbilityType::Skill_Upgrade_Damage) > 0 ||
+                          Upgrade(step, UpgradeAbilityType::Skill_Boom) > 0;
+  const SkillDataInfo info = Resolve(step);
+  bool wasCast = false;
+  for (size_t i = 0; i < targets.size(); ++i) {
+    if (!targets[i]) continue;
+    const bool comesAgain = std::find(targets.begin() + long(i) + 1, targets.end(), targets[i]) != targets.end();
+    InGameSkillManager::Instance()->Generate(Hero().CharacterType, step, isUpgraded,
+                                             {&Hero(), targets[i], info, comesAgain ? Chance().InCircle() : Vec2()});
+    wasCast = true;
   }
+  return wasCast;
 }
 
 void CharacterAttackController::SendAttack() {
+  InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
   for (; dueShots_ > 0; --dueShots_) {
-    MonsterController* target = InGameStage::Instance()->Detect->GetNormalTargetMonster(previousTarget_.Get());
-    previousTarget_ = target;
-    if (!target) continue;
-    EffectManager::Generate(EffectType::FireEffect_Normal, Hero().Center());
-    InGameSkillManager::Instance()->Generate(Hero().CharacterType, 1, false, {&Hero(), target, Resolve(1), {}});
+    std::vector<MonsterController*> targets{detect.GetNormalTargetMonster(previousTarget_.Get())};
+    previousTarget_ = targets[0];
+    while (int(targets.size()) < CastCount(1)) targets.push_back(detect.GetRandomTargetMonster(0.2f, 1));
+    if (Cast(1, targets)) EffectManager::Generate(EffectType::FireEffect_Normal, Hero().Center());
   }
 }
 

@@ -73,13 +73,18 @@ class CharacterAttackController : public UnitSubController {
   void RefreshAttackSpeed();
   void SendAttack();            // all normal shots that are due
   void GenerateActiveSkill();   // a legend's, once a battle
+  float Upgrade(int step, UpgradeAbilityType type) const;  // of awakenings and relics; 0 if there is none
 
  protected:
   void Frame(float seconds) override;
 
  private:
   using Upgrades = std::map<UpgradeAbilityType, float>;
+  void SumUpgrades();
   SkillDataInfo Resolve(int step) const;  // the damage of a cast
+  void CastInTime(int step, float elapsed);
+  int CastCount(int step) const;
+  bool Cast(int step, const std::vector<MonsterController*>& targets);  // false: there was none
   CharacterController& Hero() const;
 
   bool enableAttack_ = false;

@@ -1,0 +1,139 @@
+// The board: who comes, who merges, who is dragged, and what heroes do.
+#include "battle/field.h"
+#include "services/input_manager.h"
+
+namespace {
+using testing::ElementsAre;
+using enum CharacterType;
+
+struct Board : Field {
+  InGameStage& stage = Begin({.stageNo = 4});
+  InGameCharacterController& board = *stage.Board;
+  void Come(CharacterType hero, int step, int times = 1) {
+    for (; times > 0; --times) board.GenerateCharacter(hero, step);
+  }
+  std::vector<int> Counts(CharacterType hero) const {
+    return {board.GetCharacterCount(hero, 1), board.GetCharacterCount(hero, 2), board.GetCharacterCount(hero, 3)};
+  }
+  InGameSlot& SlotOf(CharacterType hero) const {
+    for (InGameSlot* slot : board.Slots())
+      if (!slot->IsBlank() && slot->type == hero) return *slot;
+    throw std::runtime_error("nobody");
+  }
+  Vec2 Pixel(Vec2 place) const { return stage.Camera->stageCamera->WorldToScreen(place); }
+};
+
+TEST_F(Board, ThreeEqualHeroesMergeIntoTheLastOnesPlace) {
+  Come(Knight, 1, 2);
+  std::vector<InGameSlot*> before;
+  for (InGameSlot* slot : board.Slots())
+    if (!slot->IsBlank()) before.push_back(slot);
+  Come(Knight, 1);
+  EXPECT_TRUE(before[0]->IsBlank() && before[1]->IsBlank());
+  InGameSlot& target = SlotOf(Knight);
+  EXPECT_EQ(target.CharacterController->Step, 1);  // until the sparks have arrived
+  EXPECT_THAT(Counts(Knight), ElementsAre(0, 1, 0));
+  world.Step(3);
+  EXPECT_EQ(target.CharacterController->Step, 2);
+  EXPECT_EQ(board.GetCharacterCountAll(Knight), 3);
+}
+
+TEST_F(Board, MergesLeadToTheTop) {
+  std::vector<CharacterType> upgraded;
+  const Subscription heard = stage.News.heroUpgraded.Listen([&](CharacterType hero) { upgraded.push_back(hero); });
+  Come(Archer, 2, 2);
+  Come(Archer, 1, 3);
+  world.Step(5);
+  EXPECT_THAT(Counts(Archer), ElementsAre(0, 0, 1));
+  EXPECT_THAT(upgraded, ElementsAre(Archer));
+  Come(Archer, 3, 2);  // nobody goes beyond
+  world.Step(5);
+  EXPECT_THAT(Counts(Archer), ElementsAre(0, 0, 3));
+}
+
+TEST_F(Board, AMergeGoesOnInAPauseAndRefusesDrops) {
+  Come(Thief, 1);
+  Come(Knight, 1, 3);
+  InGameSlot &merging = SlotOf(Knight), &other = SlotOf(Thief);
+  EXPECT_FALSE(board.Drop(other, merging));
+  EXPECT_FALSE(board.Drop(merging, other));
+  stage.SetGamePause();
+  world.Step(3);
+  EXPECT_THAT(Counts(Knight), ElementsAre(0, 1, 0));
+  EXPECT_EQ(merging.CharacterController->Step, 2);
+  EXPECT_TRUE(board.Drop(other, merging));
+  EXPECT_EQ(merging.type, Thief);
+  EXPECT_EQ(other.type, Knight);
+}
+
+TEST_F(Board, AFingerMovesAndSwaps) {
+  Come(Knight, 1);
+  InGameSlot& from = SlotOf(Knight);
+  InGameSlot& to = *board.Slots()[board.Slots()[0] == &from ? 1 : 0];
+  InputManager& input = *InputManager::Instance();
+  using enum InputManager::Touch;
+  const auto drag = [&](Vec2 place) {
+    input.Callback(M1_Down, Pixel(from.Place() + Vec2{0, 0.4f}));
+    input.Callback(M1_Press, Pixel(from.Place() + Vec2{0, 0.4f}));
+    EXPECT_FALSE(board.IsMoveCharacter());  // a tap is no drag
+    input.Callback(M1_Press, Pixel(place));
+    EXPECT_EQ(stage.State, InGameState::Stop);
+    world.Step(0.1);
+    input.Callback(M1_Up, Pixel(place));
+    EXPECT_EQ(stage.State, InGameState::Play);
+  };
+  drag({0, 5});  // nobody lives there
+  EXPECT_EQ(from.CharacterController->Owner().WorldPosition(), from.Place());
+  drag(to.Place() + Vec2{0, 0.4f});
+  EXPECT_TRUE(from.IsBlank());
+  EXPECT_EQ(to.CharacterController->Owner().WorldPosition(), to.Place());
+}
+
+TEST_F(Board, TheEndOfTheBattleEndsADrag) {
+  Come(Knight, 1);
+  InGameSlot& from = SlotOf(Knight);
+  board.OnTouchDown(Pixel(from.Place() + Vec2{0, 0.4f}));
+  board.OnTouchPress(Pixel({0, 5}));
+  EXPECT_TRUE(board.IsMoveCharacter());
+  stage.SetStageFail();
+  EXPECT_FALSE(board.IsMoveCharacter());
+  EXPECT_EQ(from.CharacterController->Owner().WorldPosition(), from.Place());
+}
+
+// ---- heroes ----
+
+TEST_F(Board, EveryShotThatIsDueIsLoosed) {
+  stage.Spawner->SetEnabled(false);
+  MonsterController& target = Place(101, {0, 3});
+  target.Move->SetEnabled(false);
+  target.State->SetState(UnitState::Idle, true);
+  const auto shots = [&](int speedStep, int step) {
+    stage.Board->Clear();
+    board.GenerateCharacter(Knight, step);
+    while (stage.Time->TimeScale() != std::array{1.f, 1.5f, 2.f}[size_t(speedStep - 1)]) stage.Time->ChangeTimeScale();
+    const CharacterController& hero = *board.GetCharacters()[0];
+    const float before = board.GetCharacterDamage(Knight);
+    float hits = 0;
+    const double end = world.time.game + 30;
+    while (world.time.game < end) {
+      target.HP->CurHP = target.HP->MaxHP = 1e9f;
+      world.Frame(1 / 60.);
+    }
+    hits = board.GetCharacterDamage(Knight) - before;
+    EXPECT_GT(hits, 0) << hero.Step;
+    return hits;
+  };
+  const float slow = shots(1, 1), quick = shots(3, 1);
+  EXPECT_NEAR(quick / slow, 1, 0.1);  // fast play costs no damage
+}
+
+TEST_F(Board, PassivesReachWhoIsThereAndWhoComes) {
+  Come(Knight, 1);
+  stage.Skill->SetPassiveSkillLevel(PassiveSkillType::Passive_DamageIncrease, 2);
+  const float value = stage.Skill->GetPassiveSkillValue(PassiveSkillType::Passive_DamageIncrease) / 100;
+  EXPECT_GT(value, 0);
+  Come(Archer, 1);
+  for (const CharacterController* hero : board.GetCharacters()) EXPECT_FLOAT_EQ(hero->Buff->AttackPowerBuffRatio, value);
+  EXPECT_EQ(stage.Skill->GetPassiveSkillLevel(PassiveSkillType::Passive_DamageIncrease), 2);
+}
+}  // namespace

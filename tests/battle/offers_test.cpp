@@ -1,0 +1,115 @@
+// What level-ups and boxes offer, and the experience that leads to them.
+#include "battle/field.h"
+#include "battle/stage/channels.h"
+#include "battle/stage/offers.h"
+
+namespace {
+using testing::Contains, testing::Each, testing::SizeIs;
+using Kind = LevelUpDataInfoType;
+
+struct Choices : ::Field {
+  // So many choices of a level, as kinds and heroes.
+  std::vector<std::vector<LevelUpDataInfo>> Draw(int level, std::vector<Kind> picks = {Kind::Character}, int times = 300) {
+    std::vector<std::vector<LevelUpDataInfo>> drawn;
+    for (int i = 0; i < times; ++i) drawn.push_back(LevelUpOffers(*InGameStage::Instance(), level, picks).Make());
+    return drawn;
+  }
+  static int Count(const std::vector<LevelUpDataInfo>& offers, Kind kind) {
+    return int(std::count_if(offers.begin(), offers.end(), [&](auto& offer) { return offer.Type == kind; }));
+  }
+  void Fill(InGameStage& stage, const std::vector<std::pair<CharacterType, int>>& heroes) {
+    for (const auto& [hero, step] : heroes) stage.Board->GenerateCharacter(hero, step);
+    ASSERT_EQ(stage.Board->GetCharacterCount(), int(heroes.size()));
+  }
+};
+
+TEST_F(Choices, TheFirstFiveLevelsOfferHeroes) {
+  Begin({.stageNo = 3});
+  for (const auto& offers : Draw(5)) {
+    EXPECT_THAT(offers, SizeIs(3));
+    EXPECT_EQ(Count(offers, Kind::Character), 3);
+  }
+}
+
+TEST_F(Choices, TheFirstStageOffersTheHeroThatStandsThereMost) {
+  InGameStage& stage = Begin({.stageNo = 2});
+  Fill(stage, {{CharacterType::Archer, 1}, {CharacterType::Archer, 1}, {CharacterType::Knight, 1}});
+  const auto isArcher = testing::Field(&LevelUpDataInfo::Character, CharacterType::Archer);
+  EXPECT_THAT(Draw(8, {Kind::Character, Kind::Skill, Kind::Character}), Each(Contains(isArcher)));
+  EXPECT_THAT(Draw(8, std::vector<Kind>(4, Kind::Character)), Contains(testing::Not(Contains(isArcher))));
+}
+
+TEST_F(Choices, RepeatedPicksAreBalanced) {
+  Begin({.stageNo = 4});
+  for (const auto& offers : Draw(6, {Kind::Character, Kind::Skill, Kind::Skill})) EXPECT_GE(Count(offers, Kind::Character), 1);
+  for (const auto& offers : Draw(6, {Kind::Character, Kind::Character, Kind::Character})) EXPECT_GE(Count(offers, Kind::Skill), 2);
+}
+
+TEST_F(Choices, AFullBoardGetsWhatFits) {
+  using enum CharacterType;
+  const BattlePlayer player{.deck = {Knight, Archer, IceMage, Thief, FireMage}, .bot = BotSkill::None};
+  InGameStage& stage = Begin({.stageNo = 4}, player);
+  // 14 heroes: two Knights of step 1 wait for a third, everybody else has no equal.
+  Fill(stage, {{Knight, 1}, {Knight, 1}, {Knight, 2}, {Archer, 1}, {Archer, 2}, {Archer, 2}, {IceMage, 1}, {IceMage, 2},
+               {IceMage, 2}, {Thief, 1}, {Thief, 2}, {FireMage, 1}, {FireMage, 2}, {FireMage, 2}});
+  for (const auto& offers : Draw(9))
+    for (const LevelUpDataInfo& offer : offers)
+      if (offer.Type == Kind::Character) EXPECT_EQ(offer.Character, Knight);
+  stage.Board->GenerateCharacter(Thief, 2);
+  ASSERT_EQ(stage.Board->GetBlankSlotCount(), 0);
+  for (const auto& offers : Draw(9)) EXPECT_EQ(Count(offers, Kind::Character), 0);
+  const HiddenBoxData box{.ID = "Test", .BoxType = BoxType::Hero, .Skill_Ratio_03 = 1};
+  const BoxReward reward = LevelUpOffers::FillBox(stage, box);
+  EXPECT_THAT(reward.entries, SizeIs(4));
+  EXPECT_EQ(Count(reward.entries, Kind::Gold), 4);
+}
+
+TEST_F(Choices, ExperienceLeadsFromOneChoiceToTheNext) {
+  InGameStage& stage = Begin({.stageNo = 3});
+  int asked = 0;
+  const Subscription heard = stage.News.levelUp.Listen([&] { ++asked; });
+  const int level = stage.Exp->CurLv;
+  const auto orb = [&](float exp) {
+    stage.Exp->GenerateExp(nullptr, {0, 0}, exp);
+    stage.Exp->CollectExp();
+    world.Step(2);
+  };
+  orb(1000);
+  EXPECT_EQ(asked, 1);
+  EXPECT_EQ(stage.Exp->CurLv, level + 1);
+  EXPECT_EQ(world.time.scale, 0);
+  stage.Exp->Pick(7);  // there is no such card
+  EXPECT_EQ(stage.Exp->Offers().size(), 3);
+  stage.Exp->Pick(0);
+  EXPECT_EQ(asked, 2);  // what is left is enough for the next one
+  EXPECT_EQ(stage.Exp->CurLv, level + 2);
+}
+
+TEST_F(Choices, AMinutePaysTheAccountOnce) {
+  InGameStage& stage = Begin({.stageNo = 3});
+  stage.Wall->HP().ActiveState = false;
+  const auto earned = [] { return UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Exp); };
+  const BigInteger before = earned();
+  world.Step(59);
+  EXPECT_EQ(earned(), before);
+  world.Step(10);
+  EXPECT_EQ(earned(), before + stage.Info->Exp);
+}
+
+TEST_F(Choices, ABoxIsTakenOnceAndDoubledOnce) {
+  InGameStage& stage = Begin({.stageNo = 3});
+  const Subscription heard = stage.News.box.Listen([] {});
+  const auto gold = [] { return UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold); };
+  const BigInteger before = gold();
+  stage.Exp->OpenPopup_Box({.ID = "Test", .BoxType = BoxType::None, .Skill_Ratio_01 = 1});
+  BigInteger held = 0;
+  for (const LevelUpDataInfo& gain : stage.Exp->Box().entries) held += gain.Gold;
+  EXPECT_GT(held, 0);
+  EXPECT_TRUE(stage.Exp->DoubleBoxGold());
+  EXPECT_FALSE(stage.Exp->DoubleBoxGold());
+  stage.Exp->TakeBox();
+  stage.Exp->TakeBox();
+  EXPECT_EQ(gold(), before + held + held);
+  EXPECT_EQ(stage.State, InGameState::Play);
+}
+}  // namespace
