@@ -2,6 +2,7 @@
 
 #include "battle/managers.h"
 #include "battle/stage/board.h"
+#include "battle/stage/camera.h"
 #include "battle/stage/collect.h"
 #include "battle/stage/experience.h"
 #include "battle/stage/wall.h"
@@ -80,3 +81,22 @@ SAMPLE(BattleCave) { BuildBattle(world, {.level = 20, .talents = 60}, {.chapterN
 SAMPLE(BattleDesert) { BuildBattle(world, {.level = 30, .talents = 120}, {.chapterNo = 3, .stageNo = 3}); }
 SAMPLE(BattleLava) { BuildBattle(world, {.level = 40, .talents = 180}, {.chapterNo = 4, .stageNo = 3}); }
 SAMPLE(BattleSnow) { BuildBattle(world, {.level = 50, .talents = 240}, {.chapterNo = 5, .stageNo = 3}); }
+
+// A hero hangs on the finger, and his equals are marked.
+SAMPLE(BattleDrag) {
+  BuildBattle(world, {.bot = BotSkill::None}, {.stageNo = 4});
+  InGameStage& stage = *InGameStage::Instance();
+  for (const auto& [hero, step] : {std::pair{CharacterType::Archer, 1}, {CharacterType::Archer, 1}, {CharacterType::Knight, 2},
+                                   {CharacterType::IceMage, 3}, {CharacterType::Knight, 1}})
+    stage.Board->GenerateCharacter(hero, step);
+  const auto pixel = [&](Vec2 place) { return stage.Camera->stageCamera->WorldToScreen(place + Vec2{0, 0.4f}); };
+  Vec2 to;
+  for (const InGameSlot* slot : stage.Board->Slots())
+    if (slot->IsBlank()) to = pixel(slot->Place());
+  for (const InGameSlot* slot : stage.Board->Slots())
+    if (slot->Holds(CharacterType::Archer, 1)) {
+      stage.Board->OnTouchDown(pixel(slot->Place()));
+      stage.Board->OnTouchPress(to);
+      break;
+    }
+}

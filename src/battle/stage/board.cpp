@@ -217,13 +217,17 @@ void InGameCharacterController::OnTouchPress(Vec2 pixel) {
     if ((pixel - touchedAt_).Length() <= moveDistance || !Stage().EnableUserAct()) return;
     isMoving_ = true;
     Stage().SetGamePause();
+    Lift(true);
   }
   selected_->CharacterController->Owner().SetWorldPosition(Stage().Camera->ToWorld(pixel));
   over_ = GetInGameSlot(pixel);
 }
 
 void InGameCharacterController::OnTouchUp(Vec2) {
-  if (isMoving_ && selected_ && over_) Drop(*selected_, *over_);
+  if (isMoving_ && selected_ && over_) {
+    Lift(false);
+    if (Drop(*selected_, *over_)) selected_ = over_;
+  }
   ReturnCharacter();
 }
 
@@ -237,7 +241,15 @@ bool InGameCharacterController::Drop(InGameSlot& from, InGameSlot& to) {
   return true;
 }
 
+void InGameCharacterController::Lift(bool isLifted) {
+  if (!selected_ || !selected_->CharacterController) return;
+  Object& hero = selected_->CharacterController->Owner();
+  hero.SetScale(isLifted ? 1.2f : 1);
+  if (Visual* look = hero.Get<Visual>()) look->layer = isLifted ? "Touch" : "Object";
+}
+
 void InGameCharacterController::ReturnCharacter() {
+  if (isMoving_) Lift(false);
   if (selected_ && selected_->CharacterController)
     selected_->CharacterController->Owner().SetWorldPosition(selected_->Place());
   selected_ = over_ = nullptr;

@@ -57,6 +57,8 @@ class InGameCharacterController : public InGameStageObject {
   bool Drop(InGameSlot& from, InGameSlot& to);  // a move or a swap
   void ReturnCharacter();
   bool IsMoveCharacter() const { return isMoving_; }
+  const InGameSlot* Dragged() const { return isMoving_ ? selected_ : nullptr; }  // whose hero hangs on the finger
+  const InGameSlot* Over() const { return isMoving_ ? over_ : nullptr; }         // where he would land
 
   // ---- who did how much: outlives merged heroes ----
   void AddCharacterDamageMeter(CharacterType characterType, int step, float realDamage);
@@ -65,7 +67,7 @@ class InGameCharacterController : public InGameStageObject {
   float GetCharacterDPS(CharacterType characterType, int step) const;
 
   float moveRayRadius = 0.2f;  // around the finger
-  float moveDistance = 0.2f;
+  float moveDistance = 8;       // pixels until a touch is a drag
   FIELDS(moveRayRadius, moveDistance)
 
  protected:
@@ -74,6 +76,7 @@ class InGameCharacterController : public InGameStageObject {
  private:
   std::vector<InGameSlot*> Find(CharacterType characterType, int step) const;  // who came first is the first
   void Put(InGameSlot& slot, CharacterType characterType, int step);
+  void Lift(bool isLifted);  // the dragged hero floats above all others
   void Take(InGameSlot& slot);
   void BeginMerge(InGameSlot& first, InGameSlot& second, InGameSlot& target);
   Routine Arrive(InGameSlot& target, Handle<::CharacterController> hero);
