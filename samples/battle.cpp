@@ -42,11 +42,6 @@ class BattleBot : public Component {
   }
 };
 COMPONENT(BattleBot)
-
-template <class Manager>
-void Need(World& world) {
-  if (!Manager::IsInstance()) world.Root().Add<Manager>().Load({});
-}
 }  // namespace
 
 void BuildBattle(World& world, const BattlePlayer& player, const BattleCall& call) {

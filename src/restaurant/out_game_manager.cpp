@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include "engine/view/figure.h"
 #include "engine/world/template.h"
 #include "foundation/load_list.h"
 #include "foundation/popups.h"
@@ -12,6 +11,7 @@
 #include "playerdata/resource_data.h"
 #include "playerdata/restaurant_data.h"
 #include "playerdata/user_data_manager.h"
+#include "restaurant/out_game_stage.h"
 
 COMPONENT(OutGameManager)
 
@@ -20,23 +20,13 @@ void OutGameManager::OnLoad(std::function<void(float)> progress, std::function<v
 }
 
 void OutGameManager::LoadProcessComplete() {
-  if (room_) room_->Destroy();
-  room_ = Make(fmt::format("templates/restaurants/chapter{:03}", UserDataManager::SelectedChapterNo()), Owner());
-  PlaceCooks();
+  Unload();
+  const int chapter = UserDataManager::SelectedChapterNo();
+  room_ = Make(fmt::format("templates/restaurants/diner{}", chapter), Owner());
+  if (OutGameStage* stage = room_->Get<OutGameStage>()) stage->Begin(chapter);
   stageLoaded();
   opening_.Stop();
   opening_ = Start(Open());
-}
-
-void OutGameManager::PlaceCooks() {
-  auto cook = UserDataManager::UserHeroData.GetDeck().begin();
-  const auto end = UserDataManager::UserHeroData.GetDeck().end();
-  for (Figure* figure : room_->All<Figure>()) {
-    if (figure->Owner().Name() != "Cook") continue;
-    while (cook != end && cook->second == CharacterType::None) ++cook;
-    figure->Owner().SetActive(cook != end);
-    if (cook != end) figure->SetFigure("figure/" + Name((cook++)->second));
-  }
 }
 
 Routine OutGameManager::Open() {
@@ -62,9 +52,15 @@ Routine OutGameManager::Open() {
   Hooks::Get().CheckOnEnterOutGamePage(true);
 }
 
+void OutGameManager::Unload() {
+  if (!room_) return;
+  if (OutGameStage* stage = room_->Get<OutGameStage>()) stage->Clear();
+  room_->Destroy();
+}
+
 void OutGameManager::Clear() {
   openSequence_ = false;
-  if (room_) room_->Destroy();
+  Unload();
   UserDataManager::UserRestaurantData.ClearNewFoodList();
   opening_.Stop();
 }

@@ -10,13 +10,12 @@ class OutGameManager : public SceneSingleton<OutGameManager> {
   void LoadProcessComplete();  // the player comes in
   void Clear();                // and leaves
 
-  bool OpenSequence() const {
-    return openSequence_;
-  }                      // while notices are being shown one after another: wait with others
+  // Notices are being shown one after another: wait with others.
+  bool OpenSequence() const { return openSequence_; }
   Signal<> stageLoaded;  // the room stands: its menus appear
 
  private:
-  void PlaceCooks();  // the heroes of the deck stand at the fire
+  void Unload();
   Routine Open();
   Handle<Object> room_;
   RoutineHandle opening_;

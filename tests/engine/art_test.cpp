@@ -145,7 +145,7 @@ TEST(Figure, ClipsMoveItsLayers) {
     ASSERT_EQ(seen.places.size(), 2) << when;  // the lids are closed
     const Matrix& place = seen.places[0];
     EXPECT_LT((place.shift - tool).Length(), 1e-4f) << when << ": " << place.shift.x << " " << place.shift.y;
-    EXPECT_GT(place.Vector({0, 100}).Dot(Direction(degrees)), 0.999f) << when;
+    EXPECT_GT(place.Vector({0, 100}).Dot(Towards(degrees)), 0.999f) << when;
   };
   expect({5.5f, 0.4f}, 90, "standing");
   player.Play(raised);

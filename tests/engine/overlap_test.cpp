@@ -247,7 +247,7 @@ TEST_F(OverlapTest, FaultsOfSettingsAreReported) {
   LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
   Add("arrow", "Skill", {}, Polygon({{0, 0}, {2, 1}, {0, 2}, {1, 1}})).Bounds();
   std::vector<Vec2> ellipse;
-  for (int i = 0; i < 100; ++i) ellipse.push_back(Direction(3.6f * float(i)).Times({0.15f, 0.1f}));
+  for (int i = 0; i < 100; ++i) ellipse.push_back(Towards(3.6f * float(i)).Times({0.15f, 0.1f}));
   Add("ellipse", "Skill", {}, Polygon(ellipse)).Bounds();
   Add("ghost", "Nowhere", {});
   Add("mere shape", "", {});

@@ -336,7 +336,7 @@ void SkillSpawner::Execute() {
           break;
         }
         const float step = (angle.y - angle.x) / float(connected ? count_ : count_ - 1);
-        offsets_.push_back(Direction(base + angle.x + step * float(i)) * spread);
+        offsets_.push_back(Towards(base + angle.x + step * float(i)) * spread);
         break;
       }
       case SpawnKind::Area: offsets_.push_back(count_ > 1 ? Chance().InCircle().Times(range) : Vec2()); break;

@@ -36,7 +36,7 @@ inline constexpr float pi = 3.14159265358979f;
 inline float ToRadians(float degrees) { return degrees * (pi / 180); }
 inline float ToDegrees(float radians) { return radians * (180 / pi); }
 inline float AngleOf(Vec2 direction) { return ToDegrees(std::atan2(direction.y, direction.x)); }
-inline Vec2 Direction(float degrees) { return {std::cos(ToRadians(degrees)), std::sin(ToRadians(degrees))}; }
+inline Vec2 Towards(float degrees) { return {std::cos(ToRadians(degrees)), std::sin(ToRadians(degrees))}; }
 inline float Lerp(float from, float to, float ratio) { return from + (to - from) * ratio; }
 inline Vec2 Lerp(Vec2 from, Vec2 to, float ratio) { return from + (to - from) * ratio; }
 
@@ -74,7 +74,7 @@ struct Matrix {
   Vec2 shift;
 
   static Matrix Place(Vec2 position, float degrees, Vec2 scale) {
-    const Vec2 axis = degrees == 0 ? Vec2{1, 0} : Direction(degrees);
+    const Vec2 axis = degrees == 0 ? Vec2{1, 0} : Towards(degrees);
     return {axis.x * scale.x, axis.y * scale.x, -axis.y * scale.y, axis.x * scale.y, position};
   }
   Vec2 Point(Vec2 p) const { return {a * p.x + c * p.y + shift.x, b * p.x + d * p.y + shift.y}; }

@@ -153,7 +153,7 @@ void Particles::DrawOne(const Particle& particle, float age, float life, Painter
   const uint32_t seed = particle.seed;
   const float ratio = age / life;
 
-  const Vec2 way = ::Direction(emitter.direction + emitter.spread * (Chance(seed, 1) - 0.5f));
+  const Vec2 way = Towards(emitter.direction + emitter.spread * (Chance(seed, 1) - 0.5f));
   const Vec2 start = way * Between(emitter.radius, seed, 2), speed = way * Between(emitter.speed, seed, 3);
   const float slowed = emitter.drag > 0 ? (1 - std::exp(-emitter.drag * age)) / emitter.drag : age;
   Vec2 position = start + speed * slowed + emitter.gravity * (age * age / 2);

@@ -1,0 +1,150 @@
+#include "restaurant/customer.h"
+
+#include <fmt/format.h>
+
+#include "foundation/function.h"
+#include "playerdata/quest_manager.h"
+#include "playerdata/relic_manager.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/restaurant_data.h"
+#include "playerdata/user_data_manager.h"
+#include "restaurant/facility.h"
+#include "restaurant/out_game_stage.h"
+#include "services/sound_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/restaurant.h"
+
+COMPONENT(CustomerController)
+
+using enum CustomerState;
+
+void CustomerController::Generate(Vec2 position, int customerNo) {
+  const float bonus = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_MoveSpeed);
+  Appear(position, fmt::format("figure/Visitor_{}", customerNo),
+         GameConfigManager::Instance()->DefaultCustomerSpeed * (100 + bonus) / 100);
+  SetCustomerState(Entrance);
+}
+
+void CustomerController::Clear() {
+  NPCController::Clear();
+  OrderSeat = nullptr;
+}
+
+void CustomerController::SetCustomerState(CustomerState state) {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  OutGameStage& stage = *OutGameStage::Instance();
+  State = state;
+  switch (state) {
+    case Entrance: {
+      const Vec2 range = config.DefaultCustomerEntranceWaitTime;
+      time_ = Chance().Float(range.x, range.y);
+      return;
+    }
+    case MoveToTable:
+      OrderSeat = static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, false));
+      if (!OrderSeat) return SetCustomerState(MoveToEntrance);
+      SetTarget(OrderSeat, true);
+      return QuestManager::SendUserEventAction(UserEventType::CustomerVisit, 1);
+    case Order:
+      time_ = Chance().Float(config.CustomerWaitTime.x, config.CustomerWaitTime.y);
+      return stage.Staff.RegistOrder(*OrderSeat);
+    case WaitFood: Food = SelectedFoodID; return;
+    case EatFood: {
+      Food = CurrencyType::None;
+      SetState(NPCState::Eat);
+      OrderSeat->SetTableFood(SelectedFoodID);
+      const float faster = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_EatSpeed);
+      return Work(config.DefaultEatTime * (100 - faster) / 100, [this] { Pay(); });
+    }
+    case MoveToEntrance:
+      return SetTarget(stage.Interact.GetBlankInteractObject(FacilityType::Entrance, false), true);
+  }
+}
+
+void CustomerController::SetPlace(CustomerState state) {
+  if (state == Entrance) return;
+  OutGameStage& stage = *OutGameStage::Instance();
+  if (state == Order || state == WaitFood || state == EatFood) {
+    auto* seat = static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, false));
+    if (seat) {
+      OrderSeat = seat;
+      SetTarget(seat, false);
+      seat->ArriveNPC(*this);
+      if (state == Order) return;
+      stage.Staff.DeregistOrder(*seat);
+      SetCustomerState(state);
+      if (state == EatFood) SetWorked(Chance().Float(-1, WorkTime() - 1));
+      return;
+    }
+    state = MoveToEntrance;
+  }
+  SetCustomerState(state);
+  TeleportToRandomPosition();
+}
+
+// ---- time ----
+
+void CustomerController::Frame(float seconds) {
+  NPCController::Frame(seconds);
+  if (State == Entrance && (time_ -= seconds) < 0) return SetCustomerState(MoveToTable);
+  if (State == Order) LosePatience(seconds);
+}
+
+// Ten times as fast if there is nothing to cook. Whoever sees somebody coming stays.
+void CustomerController::LosePatience(float seconds) {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  OutGameStage& stage = *OutGameStage::Instance();
+  const float before = time_;
+  if (before <= config.CustomerWait03Sec) return;
+  time_ -= stage.Ingredient.IsSoldOut() ? seconds : seconds * 0.1f;
+  const auto falls = [&](float limit) { return before > limit && time_ <= limit; };
+  if (falls(config.CustomerWait01Sec)) SetSpeech(false, SpeechType::Wait01);
+  if (falls(config.CustomerWait02Sec)) SetSpeech(false, SpeechType::Wait02);
+  if (!falls(config.CustomerWait03Sec) || OrderSeat->Staff) return;
+  if (!SetSpeech(false, SpeechType::Wait03)) return void(time_ = before);  // he says so before he goes
+  stage.Staff.DeregistOrder(*OrderSeat);
+  SetCustomerState(MoveToEntrance);
+}
+
+void CustomerController::Pay() {
+  OutGameStage& stage = *OutGameStage::Instance();
+  InteractObject_Seat& seat = *OrderSeat;
+  const CurrencyType ingredient = Function::GetIngredient(SelectedFoodID);
+  SetCustomerState(MoveToEntrance);
+  BigInteger price = Table_Food::Instance()->GetFoodPriceData(SelectedFoodID);
+  UserResourceData& owned = UserDataManager::UserResourceData;
+  const bool isFree = Chance().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100;
+  if (!isFree && owned.GetCurrency(ingredient) > 0) owned.UseCurrency(ingredient, 1, "Og_Eat", {});
+  if (Chance().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100) price += price;
+  UserDataManager::UserRestaurantData.AddTableGold(seat.Facility->facilityNo, price);
+  seat.Facility->AddTip();
+  stage.Ingredient.RemovePreoccupation(ingredient);
+  SoundManager::ActiveSound(SoundType::OutGame_EarnGold);
+  stage.SendSales(SelectedFoodID, 1, price);
+  seat.SetTableFood(CurrencyType::None);
+}
+
+// ---- speech ----
+
+std::string CustomerController::SpeechKey(SpeechType type) const {
+  if (type == SpeechType::None) {
+    if (State == Entrance) return "";
+    if (State == EatFood || State == MoveToEntrance)
+      type = SpeechType::Eat;
+    else
+      type = State == Order && OutGameStage::Instance()->Ingredient.IsSoldOut() ? SpeechType::SoldOutFood : SpeechType::Normal;
+  }
+  const auto key = [](fmt::string_view pattern, int lines) {
+    return fmt::format(fmt::runtime(pattern), Chance().Int(1, lines + 1));
+  };
+  switch (type) {
+    case SpeechType::Eat: return key("Speech_Eat_Customer_{:03}", 50);
+    case SpeechType::Angry: return key("Speech_Angry_{:03}", 50);
+    case SpeechType::Wait01: return key("Speech_Wait01_Customer_{:03}", 20);
+    case SpeechType::Wait02: return key("Speech_Wait02_Customer_{:03}", 20);
+    case SpeechType::Wait03: return key("Speech_Wait03_Customer_{:03}", 20);
+    case SpeechType::SoldOutFood: return key("Speech_SoldOut_Customer_{:03}", 20);
+    default:
+      return fmt::format("Speech_Chpater_{:03}_Customer_{:03}", UserDataManager::SelectedChapterNo(), Chance().Int(1, 21));
+  }
+}

@@ -1,0 +1,98 @@
+#include "restaurant/facility.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/world/overlap.h"
+#include "engine/world/path.h"
+#include "foundation/session.h"
+#include "playerdata/hooks.h"
+#include "playerdata/restaurant_data.h"
+#include "playerdata/user_data_manager.h"
+#include "restaurant/money_tip.h"
+#include "restaurant/out_game_manager.h"
+#include "restaurant/out_game_stage.h"
+#include "services/effect_manager.h"
+#include "services/sprite_manager.h"
+#include "tables/restaurant.h"
+
+COMPONENT(FacilityObject)
+
+void FacilityObject::Initialize() {
+  spots_ = Owner().All<InteractObject>(true);
+  for (int no = 0; no < InteractObjectCount(); ++no) spots_[size_t(no)]->Facility = this, spots_[size_t(no)]->No = no;
+  for (int seat = 1; Sprite* dish = Owner().Find<Sprite>(fmt::format("Dish{}", seat)); ++seat) dishes_.push_back(dish);
+  for (int seat = 0; seat < int(dishes_.size()); ++seat) SetFood(seat, CurrencyType::None);
+  if (facilityType == FacilityType::StaffWait || facilityType == FacilityType::Entrance)
+    OutGameStage::Instance()->Interact.AddInteractObjects(*this);
+  Dress();
+}
+
+void FacilityObject::Clear() {
+  for (InteractObject* spot : spots_) spot->Clear();
+  if (tip_) tip_->ReturnEffect();
+}
+
+void FacilityObject::Open() {
+  if (State) return;
+  State = true;
+  SetLevel();
+  OutGameStage::Instance()->Interact.AddInteractObjects(*this);
+  if (facilityType == FacilityType::Table && UserDataManager::UserRestaurantData.GetTableGold(facilityNo) > 0) AddTip();
+}
+
+void FacilityObject::Upgrade() {
+  Open();
+  SetLevel();
+  OutGameStage::Instance()->Upgrade.UpgradeFacility(*this);
+}
+
+void FacilityObject::SetLevel() {
+  Lv = UserDataManager::UserRestaurantData.GetOpenFacilityLevel(facilityType, facilityNo);
+  Dress();
+}
+
+void FacilityObject::CheckArea(bool openArea) {
+  OpenArea = openArea;
+  Dress();
+}
+
+bool FacilityObject::HasUpgrade() const {
+  const auto* next = Table_Restaurant::Instance()->GetFacilityData(facilityType, facilityNo, Lv + 1);
+  return next && OpenArea && next->IsEnableUpgrade();
+}
+
+void FacilityObject::Dress() {
+  const auto show = [this](std::string_view part, bool isShown) {
+    if (Object* found = Owner().Find(part)) found->SetActive(isShown);
+  };
+  show("Before", !State && !OpenArea);
+  show("Area", !State && OpenArea);
+  show("Built", State);
+  for (int look = 1; look <= 3; ++look) show(fmt::format("Look{}", look), look == std::clamp(Lv, 1, 3));
+  show("Notice", HasUpgrade());
+  if (Collider* touch = Owner().Get<Collider>()) touch->SetEnabled(State || OpenArea);
+}
+
+// ---- tables ----
+
+Effect_Money_Tip* FacilityObject::Tip() const { return tip_.Get(); }
+
+void FacilityObject::SetFood(int seat, CurrencyType food) {
+  if (dishes_.empty()) return;
+  Sprite& dish = *dishes_[seat < int(dishes_.size()) ? size_t(seat) : 0];
+  dish.Owner().SetActive(food != CurrencyType::None);
+  if (food != CurrencyType::None) dish.SetPicture(SpriteManager::GetSprite(food));
+}
+
+void FacilityObject::AddTip() {
+  if (!tip_) {
+    tip_ = EffectManager::Generate<Effect_Money_Tip>(EffectType::Resource_Money_Tip, Owner().WorldPosition() + tip, *this);
+    const Session& session = Session::Current();
+    const bool isOpening = !OutGameManager::IsInstance() || OutGameManager::Instance()->OpenSequence();
+    if (session.GameStep == GameStep::OutGame && !session.IsLoading && !isOpening)
+      Hooks::Get().CheckOnEnterOutGamePage(false);
+  }
+  if (tip_) tip_->Refresh();
+}

@@ -1,0 +1,50 @@
+// What stands in a restaurant: tables, fire pits, the door, the corner where cooks wait. Tables and fire pits are built
+// and grow; a place that can be built shows itself.
+//
+// Of the parts below it one is seen: "Before" as long as nothing can be built, "Area" when it can, "Built" when it
+// stands; and of "Look1" to "Look3" the one of its level.
+#pragma once
+
+#include <vector>
+
+#include "engine/view/visual.h"
+#include "foundation/types.h"
+#include "restaurant/spots.h"
+
+class Effect_Money_Tip;
+
+class FacilityObject : public Component {
+ public:
+  void Initialize();
+  void Clear();
+  void Open();     // as it was saved, or as it was just built
+  void Upgrade();  // to the level that was just saved: what it brings comes at once
+  void CheckArea(bool openArea);  // whether it may be built
+
+  InteractObject* GetInteractObject(int no) const { return no >= 0 && no < InteractObjectCount() ? spots_[size_t(no)] : nullptr; }
+  int InteractObjectCount() const { return int(spots_.size()); }
+  const std::vector<InteractObject*>& Spots() const { return spots_; }
+  bool HasUpgrade() const;  // the next level can be taken now
+
+  // ---- tables ----
+  void SetFood(int seat, CurrencyType food);
+  void AddTip();  // shows what lies there, or what it has become
+  void ResetTip() { tip_ = nullptr; }
+  Effect_Money_Tip* Tip() const;
+
+  int Lv = 0;
+  bool State = false;  // it stands
+  bool OpenArea = false;
+
+  ::FacilityType facilityType = ::FacilityType::Deco;
+  int facilityNo = -1;  // negative: it is never built
+  Vec2 tip{0, 1.35f};   // where the money lies, from here
+  FIELDS(facilityType, facilityNo, tip)
+
+ private:
+  void SetLevel();
+  void Dress();
+  std::vector<InteractObject*> spots_;
+  std::vector<Sprite*> dishes_;  // by seat
+  Handle<Effect_Money_Tip> tip_;
+};

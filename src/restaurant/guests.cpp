@@ -1,0 +1,152 @@
+// The guests, and what was sold while the player was away.
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/function.h"
+#include "foundation/time_manager.h"
+#include "playerdata/relic_manager.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/restaurant_data.h"
+#include "playerdata/user_data_manager.h"
+#include "restaurant/customer.h"
+#include "restaurant/out_game_stage.h"
+#include "tables/restaurant.h"
+
+namespace {
+// The whole part, and by chance one more for the rest.
+int64_t RoundByChance(double value) {
+  const double whole = std::floor(value);
+  return int64_t(whole) + (Chance().Float() < value - whole);
+}
+constexpr int secondsPerDish = 40;  // at one fire, while nobody looks
+}  // namespace
+
+void OutGameCustomerController::Initialize(OutGameStage& stage) {
+  stage_ = &stage;
+  pool_.SetParent(stage.Owner());
+  pool_.Add(Template::Load("templates/restaurants/guest"));
+}
+
+void OutGameCustomerController::Clear() {
+  customers_.clear();
+  pool_.Clear();
+}
+
+void OutGameCustomerController::GenerateCustomer() {
+  if (!stage_ || !Table_Food::Instance()->IsOpenRestaurantFood() || stage_->customerNoList.empty()) return;
+  while (CustomerCount() < stage_->Interact.GetInteractObjectCount(FacilityType::Table)) {
+    const InteractObject* door = stage_->Interact.GetBlankInteractObject(FacilityType::Entrance, false);
+    CustomerController* guest = door ? pool_.Generate(Vec2(), Chance().Pick(stage_->customerNoList)) : nullptr;
+    if (!guest) return;
+    guest->Place(door->GetNPCPosition(*guest));
+    customers_.push_back(guest);
+  }
+}
+
+void OutGameCustomerController::ReturnCustomer(CustomerController& customer) {
+  std::erase(customers_, &customer);
+  pool_.Return(customer);
+  GenerateCustomer();
+}
+
+CustomerController* OutGameCustomerController::GetRandomCustomer() const {
+  return customers_.empty() ? nullptr : Chance().Pick(customers_);
+}
+
+std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool newOpen) {
+  const int pits = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit);
+  const int blank = stage_->Interact.GetBlankInteractObjectCount(FacilityType::Table);
+  GenerateCustomer();
+  std::vector<CustomerController*> waitCustomerList;
+  if (pits < 1 || newOpen) return waitCustomerList;
+
+  const auto share = [](float most, int of) { return Function::RoundToInt(Chance().Float(0, most) * float(of)); };
+  int toTable = share(0.3f, blank), leaving = share(0.3f, blank);
+  const int rest = blank - toTable, stock = SellOffline(pits);
+  int eating = std::clamp(share(0.5f, rest), 0, stock);
+  const int diff = rest - eating;
+  int ordering = std::max(0, share(1, diff));
+  int waiting = std::max(0, std::min({5, stock - eating, diff - ordering}));
+
+  const auto serve = [&](CustomerController& guest, CustomerState state) {
+    const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
+    if (food == CurrencyType::None) return;
+    stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
+    guest.SelectedFoodID = food;
+    guest.SetPlace(state);
+    if (guest.State == CustomerState::WaitFood) waitCustomerList.push_back(&guest);
+  };
+  for (CustomerController* guest : std::vector(customers_)) {
+    if (toTable-- > 0)
+      guest->SetPlace(CustomerState::MoveToTable);
+    else if (leaving-- > 0)
+      guest->SetPlace(CustomerState::MoveToEntrance);
+    else if (eating-- > 0)
+      serve(*guest, CustomerState::EatFood);
+    else if (ordering-- > 0)
+      guest->SetPlace(CustomerState::Order);
+    else if (waiting-- > 0)
+      serve(*guest, CustomerState::WaitFood);
+  }
+  return waitCustomerList;
+}
+
+// One dish in so many seconds at each fire, as long as there are ingredients. The money lies on the tables.
+int OutGameCustomerController::SellOffline(int pits) {
+  UserRestaurantData& saved = UserDataManager::UserRestaurantData;
+  UserResourceData& owned = UserDataManager::UserResourceData;
+  struct Stock {
+    CurrencyType ingredient;
+    int64_t left, used = 0, free = 0;
+  };
+  std::vector<Stock> stock;
+  int64_t total = 0;
+  for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList()) {
+    const CurrencyType ingredient = Function::GetIngredient(food);
+    if (ingredient == CurrencyType::None || owned.GetCurrency(food) < 1 || owned.GetCurrency(ingredient) < 1) continue;
+    stock.push_back({ingredient, owned.GetCurrency(ingredient).ToInt()});
+    total += stock.back().left;
+  }
+  const auto capped = [](int64_t count) { return int(std::min<int64_t>(count, 1000000)); };
+  const int last = saved.LastManageTime ? int(*saved.LastManageTime) : 0;
+  const std::vector<FacilityObject*> tables = stage_->Facility.GetOpenFacilityObject(FacilityType::Table);
+  if (total < 1 || last < 1 || tables.empty()) return capped(total);
+
+  const double away = std::max(0, TimeManager::GetCurrentTime(false) - last);
+  int64_t dishes = std::clamp<int64_t>(RoundByChance(away / secondsPerDish * pits), 0, total);
+  total -= dishes;
+  const float freeChance = std::min(0.9f, RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100);
+  for (std::vector<Stock*> candidates = [&] {
+         std::vector<Stock*> all;
+         for (Stock& entry : stock) all.push_back(&entry);
+         return all;
+       }();
+       dishes > 0 && !candidates.empty();) {
+    Stock& next = *Chance().Pick(candidates);
+    if (freeChance > 0 && Chance().Float() < freeChance)
+      ++next.free;
+    else
+      --dishes, --next.left;
+    ++next.used;
+    if (next.left == 0) std::erase(candidates, &next);
+  }
+
+  const float doublePay = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100;
+  for (Stock& entry : stock) {
+    const CurrencyType food = Function::GetFood(entry.ingredient);
+    const int64_t each = entry.used / int64_t(tables.size()), rest = entry.used % int64_t(tables.size());
+    const size_t lucky = size_t(Chance().Int(0, int(tables.size())));
+    for (size_t i = 0; i < tables.size(); ++i) {
+      const int64_t count = each + (i == lucky ? rest : 0);
+      if (count == 0) continue;
+      const BigInteger gold = Table_Food::Instance()->GetFoodPriceData(food) * (count + RoundByChance(doublePay * double(count)));
+      const int64_t free = std::min(count, entry.free);
+      entry.free -= free;
+      if (count > free) owned.UseCurrency(entry.ingredient, count - free, "Og_Food", {});
+      saved.AddTableGold(tables[i]->facilityNo, gold);
+      tables[i]->AddTip();
+      stage_->SendSales(food, int(count), gold);
+    }
+  }
+  return capped(total);
+}

@@ -1,0 +1,106 @@
+// Orders, cooks and ingredients.
+#include <algorithm>
+
+#include "foundation/function.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/user_data_manager.h"
+#include "restaurant/customer.h"
+#include "restaurant/out_game_stage.h"
+#include "restaurant/staff.h"
+#include "tables/restaurant.h"
+
+// ---- ingredients ----
+
+CurrencyType OutGameIngredientController::GetCraftableRandomFoods() const {
+  const UserResourceData& owned = UserDataManager::UserResourceData;
+  std::vector<CurrencyType> foods;
+  for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList()) {
+    const CurrencyType ingredient = Function::GetIngredient(food);
+    const auto reserved = reserved_.find(ingredient);
+    const int taken = reserved == reserved_.end() ? 0 : reserved->second;
+    if (ingredient != CurrencyType::None && owned.GetCurrency(food) > 0 && owned.GetCurrency(ingredient) > taken)
+      foods.push_back(food);
+  }
+  return foods.empty() ? CurrencyType::None : Chance().Pick(foods);
+}
+
+void OutGameIngredientController::RemovePreoccupation(CurrencyType ingredient) {
+  const auto reserved = reserved_.find(ingredient);
+  if (reserved != reserved_.end() && reserved->second > 0) --reserved->second;
+}
+
+void OutGameIngredientController::CountStock() {
+  const auto& owned = UserDataManager::UserResourceData.CurrencyDictionary;
+  isSoldOut_ = std::none_of(owned.begin(), owned.end(), [](const auto& entry) {
+    return Function::IsIngredient(entry.first) && UserDataManager::UserResourceData.GetCurrency(entry.first) > 0;
+  });
+}
+
+// ---- cooks ----
+
+void OutGameStaffController::Initialize(OutGameStage& stage) {
+  stage_ = &stage;
+  pool_.SetParent(stage.Owner());
+  pool_.Add(Template::Load("templates/restaurants/staff"));
+  for (int pits = stage.Interact.GetInteractObjectCount(FacilityType::FirePit); pits > 0; --pits) GenerateStaff(nullptr);
+}
+
+void OutGameStaffController::Clear() {
+  orders_.clear();
+  idle_.clear();
+  staff_.clear();
+  pool_.Clear();
+}
+
+void OutGameStaffController::GenerateStaff(const FacilityObject* facility) {
+  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
+    if (hero == CharacterType::None || staff_.contains(slot)) continue;
+    InteractObject* spot = facility ? facility->GetInteractObject(0) : nullptr;
+    if (!spot) spot = stage_->Interact.GetBlankInteractObject(FacilityType::StaffWait, true);
+    StaffController* staff = pool_.Generate(spot ? spot->Owner().WorldPosition() : Vec2(), hero);
+    if (!staff) return;
+    staff->SetTarget(spot, false);
+    staff_[slot] = staff;
+    return;
+  }
+}
+
+void OutGameStaffController::SwapStaff() {
+  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
+    if (const auto staff = staff_.find(slot); staff != staff_.end() && hero != CharacterType::None)
+      staff->second->SwapCharacterType(hero);
+}
+
+void OutGameStaffController::OpenRestaurant(std::vector<CustomerController*> waiting) {
+  for (; !idle_.empty() && !waiting.empty(); waiting.erase(waiting.begin())) {
+    StaffController& staff = *Chance().Pick(idle_);
+    std::erase(idle_, &staff);
+    staff.SetPlace(*waiting.front()->OrderSeat);
+  }
+}
+
+void OutGameStaffController::Update() {
+  if (orders_.empty() || idle_.empty()) return;
+  const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
+  if (food == CurrencyType::None) return;
+  stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
+  StaffController& staff = *Chance().Pick(idle_);
+  std::erase(idle_, &staff);
+  InteractObject_Seat& seat = *Chance().Pick(orders_);
+  DeregistOrder(seat);
+  staff.TakeOrder(seat, food);
+}
+
+void OutGameStaffController::RegistWaitStaff(StaffController& staff) {
+  if (std::find(idle_.begin(), idle_.end(), &staff) == idle_.end()) idle_.push_back(&staff);
+}
+
+void OutGameStaffController::RegistOrder(InteractObject_Seat& seat) {
+  if (std::find(orders_.begin(), orders_.end(), &seat) == orders_.end()) orders_.push_back(&seat);
+}
+
+StaffController* OutGameStaffController::GetRandomStaff() const {
+  if (staff_.empty()) return nullptr;
+  return std::next(staff_.begin(), Chance().Int(0, StaffCount()))->second;
+}

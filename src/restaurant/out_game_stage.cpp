@@ -1,0 +1,101 @@
+#include "restaurant/out_game_stage.h"
+
+#include "engine/world/overlap.h"
+#include "foundation/function.h"
+#include "playerdata/player_changes.h"
+#include "playerdata/quest_manager.h"
+#include "playerdata/resource_manager.h"
+#include "playerdata/restaurant_data.h"
+#include "playerdata/user_data_manager.h"
+#include "restaurant/customer.h"
+#include "restaurant/money_tip.h"
+#include "restaurant/staff.h"
+#include "services/input_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/restaurant.h"
+
+COMPONENT(OutGameStage)
+
+void OutGameStage::Begin(int restaurantNo) {
+  RestaurantNo = restaurantNo;
+  Ingredient.CountStock();
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { Ingredient.CountStock(); });
+  Listen(Changed(PlayerTopic::Deck), [this] { Staff.SwapStaff(); });
+  Listen(Changed(PlayerTopic::Food), [this] { Customer.GenerateCustomer(); });
+  Facility.Initialize(*this);
+  Customer.Initialize(*this);
+  Staff.Initialize(*this);
+  speechTime_ = Chance().Float(speechTimeRange.x, speechTimeRange.y);
+  if (InputManager::IsInstance())
+    tapped_ = InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) {
+      if (!Camera::All(GetWorld()).empty()) Tap(Camera::All(GetWorld()).front()->ScreenToWorld(pixel));
+    });
+  OpenRestaurant(false);
+}
+
+void OutGameStage::OpenRestaurant(bool newOpen) {
+  if (!UserDataManager::IsClearTutorial(TutorialType::Tutorial_Restaurant_Welcome)) return;
+  Staff.OpenRestaurant(Customer.OpenRestaurant(newOpen));
+}
+
+void OutGameStage::Clear() {
+  tapped_.End();
+  Facility.Clear();
+  Customer.Clear();
+  Staff.Clear();
+  Ingredient.Clear();
+}
+
+float OutGameStage::SpeedUp() const {
+  const bool isOn = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
+  return isOn ? GameConfigManager::Instance()->RestaurantSpeedUp : 1;
+}
+
+void OutGameStage::SendSales(CurrencyType food, int count, const BigInteger& gold) const {
+  const TableFoodData* row = Table_Food::Instance()->GetFoodData(food);
+  if (row) QuestManager::SendUserEventAction(UserEventType::SellDish, count, row->Chapter);
+  QuestManager::SendUserEventAction(UserEventType::FoodRevenue, gold);
+  QuestManager::SendUserEventAction(UserEventType::RestaurantRevenue, gold);
+}
+
+void OutGameStage::Frame(float seconds) {
+  Staff.Update();
+  if ((speechTime_ -= seconds) < 0) {
+    speechTime_ = Chance().Float(speechTimeRange.x, speechTimeRange.y);
+    SetSpeech();
+  }
+  if ((playTime_ += seconds) <= 1) return;
+  const bool isFast = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
+  UserDataManager::UserRestaurantData.AddRestaurantTime(isFast ? playTime_ * 2 : playTime_);
+  playTime_ = 0;
+}
+
+void OutGameStage::SetSpeech() {
+  const int speaker = Chance().Int(0, Staff.StaffCount() + Customer.CustomerCount());
+  NPCController* npc = speaker < Staff.StaffCount() ? static_cast<NPCController*>(Staff.GetRandomStaff())
+                                                    : static_cast<NPCController*>(Customer.GetRandomCustomer());
+  if (npc) npc->SetSpeech(false, SpeechType::None);
+}
+
+// ---- taps ----
+
+Object* OutGameStage::Nearest(std::string_view layer, Vec2 place) const {
+  Overlaps& overlaps = GetWorld().GetOverlaps();
+  std::vector<Collider*> found;
+  overlaps.InCircle(place, rayRadius, overlaps.Mask(layer), found);
+  const auto distance = [&](const Collider* hit) { return (hit->Owner().WorldPosition() - place).Length(); };
+  const auto nearest = std::min_element(found.begin(), found.end(),
+                                        [&](auto* a, auto* b) { return distance(a) < distance(b); });
+  return nearest == found.end() ? nullptr : &(*nearest)->Owner();
+}
+
+void OutGameStage::Tap(Vec2 place) {
+  if (!News.isMainMenu()) return News.elsewhereTapped();
+  if (const Object* hit = Nearest("RestaurantTip", place))
+    if (auto* tip = hit->GetInParents<Effect_Money_Tip>()) return tip->GetMoney(), News.elsewhereTapped();
+  if (const Object* hit = Nearest("RestaurantFacility", place))
+    if (auto* facility = hit->GetInParents<FacilityObject>()) return News.facilityTapped(*facility);
+  News.elsewhereTapped();
+  if (const Object* hit = Nearest("NPC", place))
+    if (auto* npc = hit->GetInParents<NPCController>()) npc->SetSpeech(true, SpeechType::None);
+}

@@ -1,0 +1,147 @@
+// A chapter's restaurant at work: its places, its people, and who serves whom. It runs without a window and without
+// widgets, and goes on while a page or a popup covers it. All of it is reached through its parts, each with one job.
+#pragma once
+
+#include <map>
+
+#include "foundation/big_integer.h"
+#include "foundation/singleton.h"
+#include "restaurant/customer.h"
+#include "restaurant/facility.h"
+#include "restaurant/staff.h"
+
+class OutGameStage;
+
+// The places of what stands, by kind.
+class OutGameInteractController {
+ public:
+  void AddInteractObjects(const FacilityObject& facility);  // each once
+  int GetInteractObjectCount(FacilityType type) const;
+  int GetBlankInteractObjectCount(FacilityType type) const;  // without a guest
+  InteractObject* GetBlankInteractObject(FacilityType type, bool isStaff) const;  // any; null if all are taken
+
+ private:
+  std::map<FacilityType, std::vector<InteractObject*>> spots_;
+};
+
+// What an upgrade brings.
+class OutGameUpgradeController {
+ public:
+  void UpgradeFacility(FacilityObject& facility);
+};
+
+// What is built, what can be, and how it grows. It costs nothing: a place opens when another one of its kind has reached
+// a level, and a level when a stage was cleared.
+class OutGameFacilityController {
+ public:
+  void Initialize(OutGameStage& stage);
+  void Clear();
+  void UpgradeFacility(FacilityObject& facility);
+  const std::vector<FacilityObject*>& FacilityObjects() const { return facilities_; }
+  std::vector<FacilityObject*> GetOpenFacilityObject(FacilityType type) const;
+  FacilityObject* GetFacilityObject(FacilityType type, int no) const;
+
+ private:
+  void CheckConditionFacility(FacilityType type);
+  std::vector<FacilityObject*> facilities_;
+};
+
+// What can be cooked: of a known recipe, with an ingredient that no other order has reserved.
+class OutGameIngredientController {
+ public:
+  CurrencyType GetCraftableRandomFoods() const;  // None if there is nothing
+  void AddPreoccupation(CurrencyType ingredient) { ++reserved_[ingredient]; }
+  void RemovePreoccupation(CurrencyType ingredient);
+  void Clear() { reserved_.clear(); }
+  bool IsSoldOut() const { return isSoldOut_; }  // not one ingredient is left
+  void CountStock();
+
+ private:
+  std::map<CurrencyType, int> reserved_;
+  bool isSoldOut_ = false;
+};
+
+// One guest for each seat, and what was sold while nobody looked.
+class OutGameCustomerController {
+ public:
+  void Initialize(OutGameStage& stage);
+  void Clear();
+  void GenerateCustomer();
+  void ReturnCustomer(CustomerController& customer);
+  CustomerController* GetRandomCustomer() const;
+  int CustomerCount() const { return int(customers_.size()); }
+  const std::vector<CustomerController*>& Customers() const { return customers_; }
+  // Fills the room. Unless it opens for the first time, it has been busy all the time: those who wait for a dish are
+  // returned.
+  std::vector<CustomerController*> OpenRestaurant(bool newOpen);
+
+ private:
+  int SellOffline(int pits);  // the dishes that could still be cooked
+  OutGameStage* stage_ = nullptr;
+  PoolList<CustomerController> pool_;
+  std::vector<CustomerController*> customers_;
+};
+
+// The heroes of the deck, one at each fire, and the orders that wait for them.
+class OutGameStaffController {
+ public:
+  void Initialize(OutGameStage& stage);
+  void Clear();
+  void GenerateStaff(const FacilityObject* facility);  // the next hero of the deck; at this place, or where he waits
+  void OpenRestaurant(std::vector<CustomerController*> waiting);
+  void Update();  // brings one order and one idle cook together
+  void RegistWaitStaff(StaffController& staff);
+  void RegistOrder(InteractObject_Seat& seat);
+  void DeregistOrder(InteractObject_Seat& seat) { std::erase(orders_, &seat); }
+  void SwapStaff();  // the deck has changed
+  StaffController* GetRandomStaff() const;
+  int StaffCount() const { return int(staff_.size()); }
+  const std::map<int, StaffController*>& Staff() const { return staff_; }
+
+ private:
+  OutGameStage* stage_ = nullptr;
+  PoolList<StaffController> pool_;
+  std::map<int, StaffController*> staff_;  // by place in the deck
+  std::vector<StaffController*> idle_;
+  std::vector<InteractObject_Seat*> orders_;
+};
+
+// What taps mean, for the screens above: a place that was tapped, or anything else.
+struct RestaurantNews {
+  Signal<FacilityObject&> facilityTapped;
+  Signal<> elsewhereTapped;
+  std::function<bool()> isMainMenu = [] { return true; };  // taps are for the room
+};
+
+class OutGameStage : public SceneSingleton<OutGameStage> {
+ public:
+  void Begin(int restaurantNo);
+  void OpenRestaurant(bool newOpen);
+  void Clear();
+  void Tap(Vec2 place);  // of the world
+  void SetSpeech();      // somebody says something
+  float SpeedUp() const;
+  void SendSales(CurrencyType food, int count, const BigInteger& gold) const;  // to the quests
+
+  int RestaurantNo = 0;
+  OutGameInteractController Interact;
+  OutGameUpgradeController Upgrade;
+  OutGameFacilityController Facility;
+  OutGameIngredientController Ingredient;
+  OutGameCustomerController Customer;
+  OutGameStaffController Staff;
+  RestaurantNews News;
+
+  std::vector<int> customerNoList{1};  // who comes here
+  Vec2 speechTimeRange{4, 9};          // seconds between two lines
+  float rayRadius = 0.2f;              // around a finger
+  FIELDS(customerNoList, speechTimeRange, rayRadius)
+
+ protected:
+  void Frame(float seconds) override;
+
+ private:
+  Object* Nearest(std::string_view layer, Vec2 place) const;
+  float speechTime_ = 0, playTime_ = 0;
+  Subscription tapped_;
+};

@@ -1,0 +1,139 @@
+#include "restaurant/people.h"
+
+#include <cmath>
+
+#include "engine/view/clip.h"
+#include "engine/view/figure.h"
+#include "engine/world/path.h"
+#include "foundation/function.h"
+#include "restaurant/out_game_stage.h"
+#include "services/scene_parts.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+
+void NPCController::Initialize() {
+  agent_ = Owner().Get<PathAgent>();
+  animator_ = Owner().Get<Animator>();
+  figure_ = Owner().Get<Figure>();
+  align_ = Owner().Get<AlignDepthPosition>();
+}
+
+void NPCController::Clear() {
+  Leave();
+  done_ = nullptr;
+  Food = CurrencyType::None;
+  speech_.clear();
+  speechOnTimer_ = speechResetTimer_ = 0;
+  speechCount_ = 0;
+}
+
+void NPCController::Appear(Vec2 position, std::string_view figure, float speed) {
+  SetFigure(figure);
+  speed_ = speed;
+  align_->SetEnabled(true);
+  Place(position);
+  state_ = NPCState::Idle;
+  animator_->SetNumber("State", int(state_));
+}
+
+void NPCController::SetFigure(std::string_view figure) { figure_->SetFigure(figure); }
+
+void NPCController::SetState(NPCState state) {
+  if (state == state_) return;
+  state_ = state;
+  animator_->SetNumber("State", int(state));
+}
+
+// ---- places ----
+
+void NPCController::SetDirection(Direction direction) {
+  if (direction == Direction::Left || direction == Direction::Right) figure_->mirrored = direction == Direction::Left;
+}
+
+void NPCController::Place(Vec2 position) {
+  agent_->Teleport(position);
+  agent_->canMove = false;
+  previousX_ = position.x;
+}
+
+// Sitting, he is drawn with the table, whatever his height.
+void NPCController::Sit(Vec2 position, float depth) {
+  align_->SetEnabled(false);
+  Place(position);
+  Owner().SetDepth(depth);
+  SetState(NPCState::Sit);
+}
+
+void NPCController::StandUp(Vec2 position) {
+  Place(position);
+  align_->SetEnabled(true);
+  SetState(NPCState::Idle);
+}
+
+void NPCController::Leave() {
+  if (InteractObject* left = std::exchange(CurrentTarget, nullptr)) left->DeregistNPC(*this);
+}
+
+void NPCController::SetTarget(InteractObject* spot, bool move) {
+  Leave();
+  if (!spot) return;
+  spot->RegistNPC(*this);
+  CurrentTarget = spot;
+  if (!move) return;
+  agent_->Go(spot->GetNPCPosition(*this));
+  agent_->canMove = true;
+  SetState(AsStaff() && Food != CurrencyType::None ? NPCState::Deliver : NPCState::Move);
+}
+
+void NPCController::TeleportToRandomPosition() {
+  if (!agent_->Path().empty()) agent_->Teleport(Chance().Pick(agent_->Path()), false);
+}
+
+void NPCController::Arrive() {
+  agent_->canMove = false;
+  SetState(NPCState::Idle);
+  if (CurrentTarget) CurrentTarget->ArriveNPC(*this);
+}
+
+// ---- time ----
+
+void NPCController::Work(float seconds, std::function<void()> done) {
+  worked_ = 0;
+  workTime_ = seconds;
+  done_ = std::move(done);
+}
+
+void NPCController::Frame(float seconds) {
+  const float haste = OutGameStage::Instance()->SpeedUp();
+  agent_->speed = speed_ * haste;
+  animator_->speed = haste;
+  if (speechOnTimer_ > 0 && (speechOnTimer_ -= seconds) <= 0) speech_.clear();
+  if (speechResetTimer_ > 0 && (speechResetTimer_ -= seconds) <= 0) speechCount_ = 0;
+  if (agent_->canMove) {
+    const float x = Owner().WorldPosition().x;
+    if (std::abs(x - previousX_) > 1e-4f) figure_->mirrored = x < previousX_;
+    previousX_ = x;
+    if (agent_->HasArrived()) return Arrive();
+  }
+  if (!done_ || (worked_ += seconds * haste) < workTime_) return;
+  const std::function<void()> done = std::exchange(done_, nullptr);
+  done();
+}
+
+// ---- speech ----
+
+bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  if (speechOnTimer_ > 0 && !isTouch) return false;
+  speechOnTimer_ = config.SpeechOnTime;
+  if (isTouch) {
+    speechResetTimer_ = config.SpeechResetTime;
+    if (++speechCount_ >= config.AngrySpeechCount) type = SpeechType::Angry;
+  } else if (speechCount_ > 0) {
+    return false;
+  }
+  const std::string key = SpeechKey(type);
+  if (key.empty()) return false;
+  speech_ = Table_Language::Instance()->GetLanguage(key);
+  return true;
+}

@@ -1,0 +1,74 @@
+// Everybody who walks about in the restaurant. What a guest or a cook wants stands in customer.h and staff.h; here is what
+// they share: places, ways, work that takes its time, and speech. Bubbles and gauges only show what stands here.
+#pragma once
+
+#include <functional>
+
+#include "foundation/currency_type.h"
+#include "foundation/pool.h"
+#include "restaurant/spots.h"
+
+class AlignDepthPosition;
+class Animator;
+class Figure;
+class PathAgent;
+
+#define NPC_STATES(X) X(Idle, 0) X(Move, 1) X(Order, 2) X(Cook, 100) X(Deliver, 101) X(Sit, 200) X(Eat, 201)
+ENUM(NPCState, int, NPC_STATES)
+
+#define SPEECH_TYPES(X) \
+  X(None, -1) X(Normal, 0) X(Eat, 1) X(Angry, 2) X(Wait01, 3) X(Wait02, 4) X(Wait03, 5) X(SoldOutFood, 6)
+ENUM(SpeechType, int, SPEECH_TYPES)  // None: whatever fits
+
+class NPCController : public PoolItem {
+ public:
+  void Initialize() override;
+  void Clear() override;
+  virtual CustomerController* AsCustomer() { return nullptr; }
+  virtual StaffController* AsStaff() { return nullptr; }
+  const CustomerController* AsCustomer() const { return const_cast<NPCController*>(this)->AsCustomer(); }
+
+  // ---- places ----
+  void SetTarget(InteractObject* spot, bool move);  // leaves his place and takes that one; walks there, or is there
+  void Place(Vec2 position);                        // at once
+  void Sit(Vec2 position, float depth);
+  void StandUp(Vec2 position);
+  void TeleportToRandomPosition();  // somewhere on his way
+  bool IsSitting() const { return state_ == NPCState::Sit || state_ == NPCState::Eat; }
+  void SetDirection(Direction direction);
+  InteractObject* CurrentTarget = nullptr;
+
+  // ---- work ----
+  void Work(float seconds, std::function<void()> done);
+  bool IsWorking() const { return bool(done_); }
+  float WorkRatio() const { return workTime_ > 0 ? worked_ / workTime_ : 1; }
+  void SetWorked(float seconds) { worked_ = seconds; }
+  float WorkTime() const { return workTime_; }
+
+  // ---- what others see of him ----
+  bool SetSpeech(bool isTouch, SpeechType type);  // false: he says nothing
+  const std::string& Speech() const { return speech_; }
+  CurrencyType Food = CurrencyType::None;  // that he waits for, or carries
+
+ protected:
+  void Appear(Vec2 position, std::string_view figure, float speed);
+  void SetState(NPCState state);
+  void SetFigure(std::string_view figure);
+  virtual std::string SpeechKey(SpeechType type) const = 0;  // "" if he has nothing to say
+  void Frame(float seconds) override;
+
+ private:
+  void Arrive();
+  void Leave();
+  PathAgent* agent_ = nullptr;
+  Animator* animator_ = nullptr;
+  Figure* figure_ = nullptr;
+  AlignDepthPosition* align_ = nullptr;
+  NPCState state_ = NPCState::Idle;
+  float speed_ = 1, previousX_ = 0;
+  float worked_ = 0, workTime_ = 0;
+  std::function<void()> done_;
+  std::string speech_;
+  float speechOnTimer_ = 0, speechResetTimer_ = 0;
+  int speechCount_ = 0;  // taps
+};

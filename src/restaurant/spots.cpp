@@ -1,0 +1,88 @@
+#include "restaurant/spots.h"
+
+#include "foundation/function.h"
+#include "restaurant/customer.h"
+#include "restaurant/facility.h"
+#include "restaurant/out_game_stage.h"
+#include "restaurant/staff.h"
+#include "services/effect_manager.h"
+
+COMPONENT(InteractObject)
+COMPONENT(InteractObject_Wait)
+COMPONENT(InteractObject_Storage)
+COMPONENT(InteractObject_Grill)
+COMPONENT(InteractObject_Seat)
+COMPONENT(InteractObject_Entrance)
+
+bool InteractObject::IsBlank(bool) const { return !Staff; }
+void InteractObject::RegistNPC(NPCController& npc) {
+  if (StaffController* staff = npc.AsStaff()) Staff = staff;
+}
+void InteractObject::DeregistNPC(NPCController& npc) {
+  if (npc.AsStaff() && Staff == npc.AsStaff()) Staff = nullptr;
+}
+void InteractObject::ArriveNPC(NPCController& npc) {
+  StaffController* staff = npc.AsStaff();
+  if (!staff) return;
+  staff->Place(GetNPCPosition(npc));
+  staff->SetDirection(npcDirection);
+  staff->ArriveTarget();
+}
+Vec2 InteractObject::GetNPCPosition(const NPCController&) const { return Owner().WorldPosition(); }
+
+// ---- at the fire ----
+
+void InteractObject_Grill::ArriveNPC(NPCController& npc) {
+  InteractObject::ArriveNPC(npc);
+  SetActiveTool(true);
+}
+void InteractObject_Grill::DeregistNPC(NPCController& npc) {
+  InteractObject::DeregistNPC(npc);
+  SetActiveTool(false);
+}
+void InteractObject_Grill::SetActiveTool(bool active) {
+  if (active && !toolEffect_) {
+    const EffectType kind = Chance().Chance(0.5f) ? EffectType::InteractObject_Frypan : EffectType::InteractObject_Pot;
+    toolEffect_ = EffectManager::Generate(kind, Owner().WorldPosition() + tool);
+    if (toolEffect_) toolEffect_->Owner().SetDepth(Facility->Owner().WorldDepth() - 0.1f);
+  } else if (!active && toolEffect_) {
+    toolEffect_->ReturnEffect();
+    toolEffect_ = nullptr;
+  }
+}
+
+// ---- at a table ----
+
+bool InteractObject_Seat::IsBlank(bool staff) const { return staff ? !Staff : !Customer; }
+void InteractObject_Seat::RegistNPC(NPCController& npc) {
+  if (CustomerController* guest = npc.AsCustomer())
+    Customer = guest;
+  else
+    InteractObject::RegistNPC(npc);
+}
+void InteractObject_Seat::DeregistNPC(NPCController& npc) {
+  if (!npc.AsCustomer()) return InteractObject::DeregistNPC(npc);
+  if (npc.IsSitting()) npc.StandUp(Owner().WorldPosition() + customer);
+  Customer = nullptr;
+}
+void InteractObject_Seat::ArriveNPC(NPCController& npc) {
+  CustomerController* guest = npc.AsCustomer();
+  if (!guest) return InteractObject::ArriveNPC(npc);
+  guest->Sit(Owner().WorldPosition(), Owner().WorldDepth() - 0.05f);
+  guest->SetDirection(customerSeatDirection);
+  guest->SetCustomerState(CustomerState::Order);
+}
+Vec2 InteractObject_Seat::GetNPCPosition(const NPCController& npc) const {
+  return Owner().WorldPosition() + (npc.AsCustomer() ? customer : staff);
+}
+void InteractObject_Seat::SetTableFood(CurrencyType food) { Facility->SetFood(No, food); }
+
+// ---- at the door ----
+
+void InteractObject_Entrance::ArriveNPC(NPCController& npc) {
+  if (CustomerController* guest = npc.AsCustomer()) OutGameStage::Instance()->Customer.ReturnCustomer(*guest);
+}
+Vec2 InteractObject_Entrance::GetNPCPosition(const NPCController&) const {
+  return Owner().WorldPosition() + Vec2{Chance().Float(entranceRange.min.x, entranceRange.max.x),
+                                        Chance().Float(entranceRange.min.y, entranceRange.max.y)};
+}

@@ -1,0 +1,109 @@
+#include "restaurant/staff.h"
+
+#include <fmt/format.h>
+
+#include "foundation/function.h"
+#include "playerdata/relic_manager.h"
+#include "restaurant/customer.h"
+#include "restaurant/out_game_stage.h"
+#include "services/sound_manager.h"
+#include "tables/game_config_manager.h"
+
+COMPONENT(StaffController)
+
+using enum StaffState;
+
+void StaffController::Generate(Vec2 position, ::CharacterType hero) {
+  CharacterType = hero;
+  const float bonus = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_MoveSpeed);
+  Appear(position, "figure/" + Name(hero), GameConfigManager::Instance()->DefaultStaffSpeed * (100 + bonus) / 100);
+  SetStaffState(Wait);
+}
+
+void StaffController::Clear() {
+  NPCController::Clear();
+  OrderSeat = nullptr;
+  CookSeat = nullptr;
+}
+
+void StaffController::SwapCharacterType(::CharacterType hero) {
+  CharacterType = hero;
+  SetFigure("figure/" + Name(hero));
+}
+
+void StaffController::TakeOrder(InteractObject_Seat& seat, CurrencyType food) {
+  OrderSeat = &seat;
+  seat.Customer->SelectedFoodID = food;
+  State = MoveToOrder;
+  SetTarget(&seat, true);
+}
+
+void StaffController::SetPlace(InteractObject_Seat& seat) {
+  OrderSeat = &seat;
+  SetTarget(&seat, false);
+  SetStaffState(MoveToCook);
+}
+
+void StaffController::SetStaffState(StaffState state) {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  OutGameStage& stage = *OutGameStage::Instance();
+  State = state;
+  switch (state) {
+    case Wait: return stage.Staff.RegistWaitStaff(*this);
+    case Order:
+      SetState(NPCState::Order);
+      return Work(config.DefaultOrderTime, [this] {
+        OrderSeat->Customer->SetCustomerState(CustomerState::WaitFood);
+        SetStaffState(MoveToCook);
+      });
+    case MoveToCook:
+      CookSeat = stage.Interact.GetBlankInteractObject(FacilityType::FirePit, true);
+      return SetTarget(CookSeat ? CookSeat : stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, true), true);
+    case Cook: {
+      const float faster = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_CookSpeed);
+      const float time = config.DefaultCookTime * (100 - faster) / 100;
+      SetState(NPCState::Cook);
+      SoundManager::ActiveSound(SoundType::OutGame_Cooking, true, time);
+      return Work(time, [this] {
+        CookSeat = nullptr;
+        Food = OrderSeat->Customer->SelectedFoodID;
+        SetStaffState(Serving);
+      });
+    }
+    case Serving: return SetTarget(OrderSeat, true);
+    case MoveToWait:
+      stage.Staff.RegistWaitStaff(*this);  // he can be called on his way
+      return SetTarget(stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, true), true);
+    default: return;
+  }
+}
+
+void StaffController::ArriveTarget() {
+  switch (State) {
+    case MoveToOrder: return SetStaffState(OrderSeat ? Order : MoveToWait);
+    case MoveToCook:
+      if (CookSeat && CurrentTarget == CookSeat) SetStaffState(Cook);
+      return;
+    case Serving:
+      Food = CurrencyType::None;
+      OrderSeat->Customer->SetCustomerState(CustomerState::EatFood);
+      OrderSeat = nullptr;
+      return SetStaffState(MoveToWait);
+    case MoveToWait: return SetStaffState(Wait);
+    default: return;
+  }
+}
+
+// Who found no free fire looks again and again.
+void StaffController::Frame(float seconds) {
+  NPCController::Frame(seconds);
+  if (State != MoveToCook || CookSeat || Chance().Float() >= 0.3f) return;
+  CookSeat = OutGameStage::Instance()->Interact.GetBlankInteractObject(FacilityType::FirePit, true);
+  if (CookSeat) SetTarget(CookSeat, true);
+}
+
+std::string StaffController::SpeechKey(SpeechType type) const {
+  if (type == SpeechType::Angry) return fmt::format("Speech_Angry_{:03}", Chance().Int(1, 51));
+  if (OutGameStage::Instance()->Ingredient.IsSoldOut()) return fmt::format("Speech_SoldOut_Staff_{:03}", Chance().Int(1, 21));
+  return fmt::format("Speech_Normal_Staff_{:03}", Chance().Int(1, 51));
+}
