@@ -39,25 +39,24 @@ PoolItem* Pool::Take(size_t shelf, PoolItem* (*find)(const Object&)) {
 void Pool::Return(PoolItem& item) {
   if (item.pool_ != this) return;
   item.pool_ = nullptr;
-  used_[item.place_] = used_.back();
-  if (PoolItem* moved = used_[item.place_].Get()) moved->place_ = item.place_;
-  used_.pop_back();
-
+  Remove(item.place_);
   shelves_[item.shelf_].idle.push_back(item);
-  if (parent_) item.Owner().SetParent(*parent_, true);
+  if (parent_ && item.Owner().Parent() != parent_.Get()) item.Owner().SetParent(*parent_, true);
   item.Owner().SetActive(false);
   item.Clear();
 }
 
+void Pool::Remove(size_t place) {
+  used_[place] = used_.back();
+  if (PoolItem* moved = used_[place].Get()) moved->place_ = place;
+  used_.pop_back();
+}
+
 void Pool::Clear() {
-  const std::vector<Handle<PoolItem>> all = std::exchange(used_, {});
-  for (const Handle<PoolItem>& used : all) {
-    PoolItem* item = used.Get();
-    if (!item || item->pool_ != this) continue;
-    item->place_ = used_.size();
-    used_.push_back(item);
-    Return(*item);
-  }
+  for (const Handle<PoolItem>& used : std::vector(used_))  // a copy: what comes back may return others
+    if (PoolItem* item = used.Get()) Return(*item);
+  for (size_t place = used_.size(); place-- > 0;)
+    if (!used_[place]) Remove(place);
 }
 
 std::vector<PoolItem*> Pool::Used(size_t shelf) const {

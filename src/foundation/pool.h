@@ -4,8 +4,8 @@
 //   PoolDictionary<MonsterType, MonsterController> monsters;
 //   monsters.SetParent(Owner());
 //   monsters.Add(MonsterType::Normal_Plant, Template::Load("templates/units/plant"));
-//   MonsterController* monster = monsters.Generate(MonsterType::Normal_Plant, level);  // calls
-//   monster->Generate(level) monsters.Return(*monster);
+//   MonsterController* monster = monsters.Generate(MonsterType::Normal_Plant, 3);  // calls monster->Generate(3)
+//   monsters.Return(*monster);
 //
 // A pooled class derives from PoolItem and has a Generate of its own, which sets it up for each use. Idle objects are
 // hidden below the pool's parent. Those that were destroyed elsewhere are forgotten.
@@ -31,7 +31,7 @@ class PoolItem : public Component {
   friend class Pool;
   const Pool* pool_ = nullptr;  // while it is handed out
   int shelf_ = 0;
-  size_t place_ = 0;
+  size_t place_ = 0;  // among what is handed out
 };
 
 // What all pools share: shelves of idle objects, each with its templates, and a list of what is handed out.
@@ -55,8 +55,9 @@ class Pool {
   std::vector<Shelf> shelves_;
 
  private:
+  void Remove(size_t place);
   Handle<Object> parent_;
-  std::vector<Handle<PoolItem>> used_;
+  std::vector<Handle<PoolItem>> used_;  // in no order
 };
 
 template <class Key, std::derived_from<PoolItem> T>

@@ -3,10 +3,12 @@
 //   class SoundManager : public SceneSingleton<SoundManager> { void Initialize() override; ... };
 //
 // Instance() is null while there is none; whoever may run earlier asks IsInstance() first. A manager that is asked for
-// before its own Created hook ran is set up then and there: Initialize runs exactly once.
+// before its own Created hook ran is set up then and there: Initialize runs exactly once. A second one is reported and
+// works unregistered, until the first is gone and somebody asks.
 #pragma once
 
 #include <functional>
+#include <utility>
 
 #include "engine/world/world.h"
 
@@ -43,15 +45,13 @@ class SceneSingleton : public Component {
 
  private:
   void SetUp() {
-    if (isSetUp_) return;
-    isSetUp_ = true;
-    if (instance_) {
-      ReportSecondManager(TypeName<T>());
-    } else {
+    if (!instance_) {
       instance_ = static_cast<T*>(this);
       LogManagerStep(TypeName<T>(), "Initialize");
+    } else if (instance_ != static_cast<T*>(this)) {
+      ReportSecondManager(TypeName<T>());
     }
-    Initialize();
+    if (!std::exchange(isSetUp_, true)) Initialize();
   }
 
   static inline Handle<T> instance_;

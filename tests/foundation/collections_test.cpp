@@ -16,7 +16,11 @@ class Plate : public PoolItem {
  public:
   void Initialize() override { log += 'I'; }
   void Generate(int dish) { log += std::to_string(dish); }
-  void Clear() override { log += Owner().IsActive() ? '?' : 'C'; }
+  void Clear() override {
+    log += Owner().IsActive() ? '?' : 'C';
+    if (cleared) cleared();
+  }
+  std::function<void()> cleared;
   std::string log, look;
   FIELDS(look)
 };
@@ -70,6 +74,15 @@ TEST_F(Pools, TakeEverythingBack) {
   std::set<Plate*> again;
   for (int i = 0; i < 3; ++i) again.insert(plates.Generate(Tier::Normal, i));
   EXPECT_EQ(again, (std::set{normal[0], normal[1], normal[3]}));
+}
+
+TEST_F(Pools, LetItemsReturnEachOther) {
+  std::vector<Plate*> pile;
+  for (int i = 0; i < 5; ++i) pile.push_back(plates.Generate(Tier::Normal, i));
+  for (int i = 0; i < 5; ++i) pile[i]->cleared = [&, i] { plates.Return(*pile[(i + 2) % 5]); };
+  plates.Clear();
+  EXPECT_TRUE(plates.GetUseObjects(Tier::Normal).empty());
+  for (int i = 0; i < 5; ++i) EXPECT_EQ(pile[i]->log, "I" + std::to_string(i) + "C");
 }
 
 TEST_F(Pools, ChooseAmongTemplatesByChance) {

@@ -51,6 +51,8 @@ TEST(Managers, AreGoneWithTheirScene) {
   scene.Destroy();
   EXPECT_FALSE(SecondManager::IsInstance());
   EXPECT_EQ(SecondManager::Instance(), &second);
+  EXPECT_TRUE(SecondManager::IsInstance());
+  EXPECT_EQ(second.initialized, 1);
 }
 
 TEST(Session, BeginsAnewWithEveryWorld) {

@@ -155,18 +155,20 @@ class Component : public Mortal {
   virtual void Created() {}  // once, when all parts of its template stand
   virtual void Shown() {}
   virtual void Hidden() {}
-  virtual void Switched() {}   // by SetEnabled
-  virtual void Destroyed() {}  // once, before it is freed
-  virtual void ChildrenChanged() {}  // a child came, left, or changed its place among them
+  virtual void Switched() {}               // by SetEnabled
+  virtual void Destroyed() {}              // once, before it is freed
+  virtual void ChildrenChanged() {}        // a child came, left, or changed its place among them
+  virtual void Paused(bool /*paused*/) {}  // the program was minimised, or came back
+  virtual void Quitting() {}
+
+ private:
+  // The walks, to override like the hooks above. Private, since calling an empty one ends the walk for a whole class.
   virtual void FixedStep(float /*seconds*/) { Skip(Walk::FixedStep); }
   virtual void Frame(float /*seconds*/) { Skip(Walk::Frame); }          // game seconds; 0 in a pause
   virtual void ClipFrame(float /*seconds*/) { Skip(Walk::ClipFrame); }  // clips and their events, after routines
   virtual void TweenFrame(float /*seconds*/) { Skip(Walk::TweenFrame); }
   virtual void LateFrame(float /*seconds*/) { Skip(Walk::LateFrame); }
-  virtual void Paused(bool /*paused*/) {}  // the program was minimised, or came back
-  virtual void Quitting() {}
 
- private:
   friend class Object;
   friend class World;
   friend class RoutineList;
@@ -179,7 +181,7 @@ class Component : public Mortal {
   Object* object_ = nullptr;
   const ComponentType* type_ = nullptr;
   bool enabled_ = true;
-  bool isCreated_ = false, isTold_ = false;  // its Created hook has run; the last it heard was Shown
+  bool isCreated_ = false, isTold_ = false;                // its Created hook has run; the last it heard was Shown
   RoutinePromise* routines_ = nullptr;                     // the latest of its own
   std::array<int, walkCount> places_{-1, -1, -1, -1, -1};  // in the world's walks
   std::vector<Subscription> subscriptions_;
