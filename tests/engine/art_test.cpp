@@ -165,6 +165,59 @@ TEST(Figure, ClipsMoveItsLayers) {
   expect({5.5f, 0.4f}, 90, "one that is shown anew starts in its own pose");
 }
 
+TEST(Figure, IdlesOutOfStepButStrikesOnTime) {
+  World world;
+  std::vector<Figure*> knights;
+  for (int i = 0; i < 2; ++i) {
+    Object& object = world.Root().AddChild("knight");
+    object.Add<Animator>([](Animator& animator) { animator.map = "figure/hero-swing"; });
+    knights.push_back(&object.Add<Figure>([](Figure& figure) { figure.figure = "figure/Knight"; }));
+  }
+  const auto run = [&](double seconds) {
+    for (double time = 0; time < seconds - 1e-6; time += 0.01) world.Frame(0.01);
+  };
+  const auto difference = [](const std::vector<Matrix>& a, const std::vector<Matrix>& b) {
+    float sum = 0;
+    for (size_t i = 0; i < std::min(a.size(), b.size()); ++i)
+      sum += (a[i].Point({0, 50}) - b[i].Point({0, 50})).Length();
+    return sum;
+  };
+  const auto drawn = [&](int knight) {
+    Notebook seen;
+    knights[knight]->Draw(seen);
+    return seen.places;
+  };
+  run(1);
+  EXPECT_GT(difference(drawn(0), drawn(1)), 0.02f);
+  for (const Figure* knight : knights) knight->Owner().Get<Animator>()->SetTrigger("Attack");
+  run(0.08);
+  EXPECT_LT(difference(drawn(0), drawn(1)), 1e-4f);
+  // Back in their idle clip they part again, without a jump.
+  run(0.27);
+  std::vector<Matrix> before = drawn(0);
+  for (int i = 0; i < 60; ++i) {
+    run(0.01);
+    const std::vector<Matrix> now = drawn(0);
+    EXPECT_LT(difference(before, now), 0.01f) << i;
+    before = now;
+  }
+  EXPECT_GT(difference(drawn(0), drawn(1)), 0.02f);
+}
+
+TEST(Figure, MovesByTheClipsOfItsKind) {
+  AddArt(R"({"frog": {"use": "figure/monster-leap"}, "green-frog": {"use": "frog"}, "monster": {"use": "green-frog"},
+             "stone": [], "loop": {"use": "loop"}})",
+         "kinds");
+  const std::pair<const char*, const char*> cases[] = {{"kinds/frog", "figure/monster-leap"},
+                                                       {"kinds/Monster", "figure/monster-leap"},
+                                                       {"figure/Normal_Rabbit", "figure/monster-leap"},
+                                                       {"figure/MONSTER", "figure/monster"},
+                                                       {"kinds/stone", ""},
+                                                       {"kinds/loop", ""},
+                                                       {"kinds/nobody", ""}};
+  for (const auto& [figure, clips] : cases) EXPECT_EQ(FindFigureClips(figure), clips) << figure;
+}
+
 // Everything there is can be drawn, and says what it needs.
 TEST(Art, ARimMovesWithTheLayersThatItSurrounds) {
   AddArt(R"({"bright": {"use": "figure/hero", "rim": "#123456", "tool": "sword"}})", "rim-test");

@@ -267,6 +267,33 @@ TEST_F(ClipTest, AnAnimatorFollowsItsNumberAndTriggers) {
   }
 }
 
+TEST_F(ClipTest, AnAnimatorTakesOtherClipsAndKeepsItsNumber) {
+  Animator& animator = Add<Animator>([](Animator& a) { a.map = "test/guard"; });
+  animator.SetNumber("State", 1);
+  animator.SetTrigger("Dig");  // would play to its end
+  Run(0.05);
+  animator.SetMap("figure/monster");
+  Run(0.05);
+  EXPECT_EQ(animator.State(), "Move");
+  EXPECT_TRUE(animator.Current()->name.starts_with("figure/monster#"));
+  EXPECT_EQ(Events(), "");
+
+  thing.SetActive(false);  // as in a pool
+  animator.SetMap("test/guard");
+  EXPECT_FALSE(animator.IsPlaying());
+  thing.SetActive(true);
+  EXPECT_EQ(animator.State(), "Move");
+  Run(0.3);
+  EXPECT_EQ(Events(), "Step");
+
+  LogListener listener([](LogLevel, std::string_view) { return true; });
+  animator.SetTrigger("Attack");
+  animator.SetMap("test/nobody");  // stands still
+  Run(1);
+  EXPECT_EQ(animator.State(), "");
+  EXPECT_EQ(Events(), "");
+}
+
 TEST_F(ClipTest, WhatIsMissingIsReportedOnceAndEndsAtOnce) {
   std::vector<std::string> reports;
   LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });

@@ -127,6 +127,11 @@ struct Layer {
   std::optional<Paint> outline;  // of the last shape: drawn when all that lies on it is done
 };
 
+std::string_view FolderOf(std::string_view name, std::string_view otherwise = {}) {
+  const size_t slash = name.find('/');
+  return slash == std::string_view::npos ? otherwise : name.substr(0, slash + 1);
+}
+
 // Turns a recipe into paints.
 class Composer {
  public:
@@ -213,10 +218,6 @@ class Composer {
       members["shapes"] = &node;
     else if (node.IsMap())
       for (const DataNode& member : node) members[member.key] = &member;
-  }
-  static std::string_view FolderOf(std::string_view name, std::string_view otherwise = {}) {
-    const size_t slash = name.find('/');
-    return slash == std::string_view::npos ? otherwise : name.substr(0, slash + 1);
   }
   static const DataNode* FindEntry(std::string_view name, std::string_view folder) {
     if (name.find('/') != std::string_view::npos) return Store::Get().Find(name);
@@ -623,4 +624,25 @@ std::optional<ArtFigure> FindFigure(std::string_view name) {
         known.emplace(fmt::format("{} {} {}", source.svg, source.pivot.x, source.pivot.y), full).first->second;
   }
   return figure;
+}
+
+const std::string& FindFigureClips(std::string_view name) {
+  static const std::set<std::string, AnyCase> sets = [] {
+    const std::vector<std::string> names = AssetNames("clips");
+    return std::set<std::string, AnyCase>(names.begin(), names.end());
+  }();
+  static std::map<std::string, const std::string*, std::less<>> known;
+  if (const auto found = known.find(name); found != known.end()) return *found->second;
+
+  static const std::string none;
+  std::string recipe(name);
+  for (int depth = 0; depth < 8; ++depth) {
+    if (const auto found = sets.find(recipe); found != sets.end()) return *(known[std::string(name)] = &*found);
+    const DataNode* node = Store::Get().Find(recipe);
+    const DataNode* use = node ? node->Find("use") : nullptr;
+    if (!use) break;
+    const std::string_view folder = use->text.find('/') == std::string_view::npos ? FolderOf(recipe) : "";
+    recipe = std::string(folder) + std::string(use->text);
+  }
+  return *(known[std::string(name)] = &none);
 }

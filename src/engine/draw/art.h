@@ -25,5 +25,9 @@ struct ArtFigure {
 // Of a recipe without layers: a single one.
 std::optional<ArtFigure> FindFigure(std::string_view name);
 
+// The set of clips that a figure moves by: the one named like itself, or like the nearest recipe that it uses. A rabbit
+// that uses "monster-leap" has "figure/monster-leap". "" if there is none.
+const std::string& FindFigureClips(std::string_view name);
+
 // More recipes, in the same form as a file of that folder: for tests and tools.
 void AddArt(std::string text, std::string folder);

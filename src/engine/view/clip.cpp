@@ -355,6 +355,20 @@ void Animator::PlayState(std::string_view name) {
   Complain("state", name);
 }
 
+void Animator::SetMap(std::string_view name) {
+  if (map == name) return;
+  const bool isFresh = !map_;
+  const int value = value_;
+  map = name;
+  map_ = nullptr;
+  state_ = waiting_ = nullptr;
+  Stop();
+  if (isFresh) return;  // begins as its new entry state says
+  Map();
+  value_ = value;
+  if (Owner().IsShown()) Animator::Shown();
+}
+
 std::string_view Animator::State() const { return state_ ? std::string_view(state_->name) : std::string_view(); }
 
 void Animator::Complain(std::string_view what, std::string_view name) const {

@@ -146,6 +146,7 @@ class Animator : public ClipPlayer {
   void SetTrigger(std::string_view name);
   void ResetTrigger(std::string_view name);  // one that still waits for a state to finish
   void PlayState(std::string_view name);     // from its start, at once
+  void SetMap(std::string_view name);        // moves by other clips from now on; the number "State" stays
   std::string_view State() const;
   float StateProgress() const { return Rounds(); }  // 0..1, more than 1 where it looped
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <map>
 
 #include "engine/base/log.h"
@@ -12,7 +13,8 @@
 COMPONENT(Figure)
 
 namespace {
-constexpr float softening = 0.06f;  // seconds from one clip to the next; short, so that a strike lands with its event
+// Seconds from one clip to the next. A strike must be there when its event comes; rest and steps have time.
+constexpr float softening = 0.06f, calming = 0.2f;
 constexpr size_t maxLayers = 28;
 
 struct Pose {
@@ -20,6 +22,9 @@ struct Pose {
   float rotation = 0, alpha = 1;
 };
 using Poses = std::array<Pose, maxLayers>;
+
+// Nothing waits for such a clip: it may run ahead, and be reached slowly.
+bool IsFree(const Clip& clip) { return clip.loop && clip.events.empty() && clip.length > 0; }
 }  // namespace
 
 // What all figures of one name share.
@@ -103,7 +108,12 @@ struct FigureArt {
   mutable std::vector<std::pair<const Clip*, std::vector<int>>> clips_;
 };
 
-void FigurePose::Begin(const Component& owner) { shownAt_ = owner.GetWorld().time.game; }
+void FigurePose::Begin(const Component& owner) {
+  shownAt_ = owner.GetWorld().time.game;
+  static float last = 0;
+  last = std::fmod(last + 0.618f, 1.f);  // those that come one after another are far apart
+  phase_ = owner.Owner().Get<Animator>() ? last : 0;
+}
 
 void FigurePose::Draw(const Component& owner, std::string_view name, const Matrix& place, const PaintStyle& style,
                       Painter& painter) const {
@@ -115,19 +125,22 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
   if (!clip) {
     art_->Rest(poses);
   } else {
-    art_->Apply(*clip, player_->Position(), poses);
-    const float since = player_->SinceStart(), ratio = since / softening;
+    const auto apply = [&](const Clip& played, float time, Poses& result) {
+      if (IsFree(played)) time = std::fmod(time + phase_ * played.length, played.length);
+      art_->Apply(played, time, result);
+    };
+    apply(*clip, player_->Position(), poses);
+    const float since = player_->SinceStart(), ratio = since / (IsFree(*clip) ? calming : softening);
     // What played before it was shown belongs to another life.
     const bool isNew = owner.GetWorld().time.game - shownAt_ <= since + 1e-3;
     if (player_->Previous() && ratio < 1 && !isNew) {
       Poses before;
-      art_->Apply(*player_->Previous(), player_->PreviousPosition(), before);
-      for (size_t i = 0; i < art_->layers.size(); ++i) {
+      apply(*player_->Previous(), player_->PreviousPosition(), before);
+      for (size_t i = 0; i < art_->layers.size(); ++i) {  // not what is hidden: eyes are open or shut
         Pose& pose = poses[i];
         pose.shift = Lerp(before[i].shift, pose.shift, ratio);
         pose.scale = Lerp(before[i].scale, pose.scale, ratio);
         pose.rotation = Lerp(before[i].rotation, pose.rotation, ratio);
-        pose.alpha = Lerp(before[i].alpha, pose.alpha, ratio);
       }
     }
   }

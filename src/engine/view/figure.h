@@ -27,6 +27,7 @@ class FigurePose {
   mutable const FigureArt* art_ = nullptr;
   mutable const ClipPlayer* player_ = nullptr;
   double shownAt_ = 0;  // game seconds
+  float phase_ = 0;     // how far its loops run ahead, as a share of their length: a crowd doesn't breathe in step
 };
 
 class Figure : public Visual {
