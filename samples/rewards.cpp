@@ -1,40 +1,16 @@
-#include "foundation/localize_manager.h"
-#include "foundation/time_manager.h"
 #include "playerdata/hero_data.h"
 #include "playerdata/relic_data.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/user_data_manager.h"
+#include "samples/player.h"
 #include "samples/sample.h"
-#include "services/sprite_manager.h"
-#include "tables/game_config_manager.h"
-#include "tables/table_data_manager.h"
 #include "ui/kit/slots.h"
-#include "ui/kit/ui_manager.h"
 #include "ui/popups/meta/level_up.h"
 #include "ui/popups/meta/purchase.h"
 #include "ui/popups/meta/reward_received.h"
 
-namespace {
-// A player who has seen a few things.
-void BuildPlayer(World& world) {
-  Object& managers = world.Root().AddChild("Managers");
-  managers.Add<TableDataManager>().Load({});
-  managers.Add<GameConfigManager>();
-  managers.Add<TimeManager>();
-  if (!LocalizeManager::IsInstance()) managers.Add<LocalizeManager>();
-  world.Root().AddChild("UI").Add<UIManager>().Load({});
-  Make("samples/rewards-room", world.Root());
-  UserHeroData& heroes = UserDataManager::UserHeroData = {};
-  heroes.Initialize();
-  UserDataManager::UserResourceData = {};
-  UserDataManager::UserResourceData.Initialize();
-  UserDataManager::UserRelicData = {};
-  UserDataManager::SetProfileFrameID("Frame_Default");
-}
-}  // namespace
-
 SAMPLE(Slots) {
-  BuildPlayer(world);
+  BuildSamplePlayer(world);
   using enum CharacterType;
   UserHeroData& heroes = UserDataManager::UserHeroData;
   heroes.NewHeroCardList = {Thief};
@@ -82,7 +58,7 @@ SAMPLE(Slots) {
 }
 
 SAMPLE(Rewards) {
-  BuildPlayer(world);
+  BuildSamplePlayer(world);
   using enum CurrencyType;
   UserDataManager::UserHeroData.AddHero(CharacterType::Rose, 1);
   UIPopup_RewardReceived::Open(RewardLists{{Gold, {125000}},
@@ -99,23 +75,23 @@ SAMPLE(Rewards) {
 }
 
 SAMPLE(RewardsMany) {
-  BuildPlayer(world);
+  BuildSamplePlayer(world);
   RewardLists rewards;
   for (int i = 0; i < 8; ++i) rewards[CurrencyType(int(CurrencyType::Ingd_1001) + i)].assign(3, 12 * i + 1);
   UIPopup_RewardReceived::Open(rewards, "Sample");
 }
 
 SAMPLE(RewardLevelUp) {
-  BuildPlayer(world);
+  BuildSamplePlayer(world);
   UIPopup_LevelUp::Open(10);
 }
 
 SAMPLE(Purchase) {
-  BuildPlayer(world);
+  BuildSamplePlayer(world);
   UIPopup_PurchaseCheck::Open(CurrencyType::Crystal, 50);
 }
 
 SAMPLE(PurchaseFail) {
-  BuildPlayer(world);
+  BuildSamplePlayer(world);
   UIPopup_PurchaseFail::Open();
 }

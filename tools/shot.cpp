@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <charconv>
 #include <filesystem>
+#include <sstream>
 
 #include "engine/base/data.h"
 #include "engine/draw/art.h"
@@ -27,22 +28,26 @@ art (figure/Knight, battle/coin), or an emoji (emoji/🍔). `shot --list [WORD]`
   --size 540x960   of the screen, in pixels
   --after 2.5      seconds of play before the picture
   --at 0.1,0.5,1   several moments, side by side
-  --tap WIDGET@2   taps a widget at that time (else after 0.2 seconds); may be given again
+  --tap PLACE@2    taps at that time (else after 0.2 seconds); may be given again
+  --drag FROM:TO@2 drags something within 0.4 seconds, and lets go half a second after it began
+                   A place is a widget or a pixel of the picture, as 270,600. All times count from the finished scene,
+                   also if it played ahead.
   --language KOR   or ENG
   --zoom 2         how much nearer the camera is
   --clip NAME      moves a figure by this clip (figure/hero-swing#Attack)
   --back #8fbf6a   the ground behind art and templates
 )";
 
-struct Tap {
-  std::string widget;
+struct Touching {
+  std::string from, to;  // without an end it is a tap
   double time = 0.2;
+  double End() const { return time + (to.empty() ? 0 : 0.5); }
 };
 struct Order {
   std::string name, out = "shot.png", clip;
   Vec2 size{540, 960};
   std::vector<double> moments;
-  std::vector<Tap> taps;
+  std::vector<Touching> touches;
   float zoom = 1;
   Color back{0x9b, 0xcc, 0x68, 255};
   LanguageType language = LanguageType::NONE;
@@ -102,10 +107,13 @@ Order Read(int count, char** arguments) {
         at = comma + 1;
       }
       std::sort(order.moments.begin(), order.moments.end());
-    } else if (word == "--tap") {
-      const size_t mark = value.rfind('@');
-      order.taps.push_back({std::string(value.substr(0, mark))});
-      if (mark != std::string_view::npos) order.taps.back().time = Number(value.substr(mark + 1), word);
+    } else if (word == "--tap" || word == "--drag") {
+      const size_t mark = std::min(value.rfind('@'), value.size());
+      const size_t middle = word == "--drag" ? std::min(value.find(':'), mark) : mark;
+      if (word == "--drag" && middle == mark) Fail("--drag needs two places: FROM:TO");
+      order.touches.push_back({std::string(value.substr(0, middle))});
+      if (middle < mark) order.touches.back().to = value.substr(middle + 1, mark - middle - 1);
+      if (mark < value.size()) order.touches.back().time = Number(value.substr(mark + 1), word);
     } else if (word == "--language") {
       const auto language = Parse<LanguageType>(value);
       if (!language) Fail(fmt::format("there is no language {}", value));
@@ -222,14 +230,57 @@ Pixels Join(const std::vector<Pixels>& pictures) {
   }
   return joined;
 }
+
+// The pixel of a place, counted from the lower left; none if it isn't there.
+std::optional<Vec2> PixelOf(const std::string& place) {
+  Vec2 pixel;
+  char comma = 0;
+  std::istringstream numbers(place);
+  if (numbers >> pixel.x >> comma >> pixel.y && comma == ',') return Vec2{pixel.x, Screen::Get().size.y - pixel.y};
+  const std::vector<Canvas*>& canvases = Canvas::All();
+  for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas)
+    if (const Box* box = (*canvas)->Owner().Find<Box>(place); box && box->Owner().IsShown())
+      return box->ToScreen(box->Area().Center());
+  return {};
+}
+
+// What fingers do, each thing at its time.
+using Deeds = std::vector<std::pair<double, std::function<void()>>>;
+
+void AddTap(Deeds& deeds, World& world, const Touching& touch) {
+  deeds.emplace_back(touch.time, [&] {
+    const bool isPixel = touch.from.find(',') != std::string::npos;
+    if (isPixel && PixelOf(touch.from)) return Input::Get().Tap(*PixelOf(touch.from));
+    if (!Input::Get().Tap(world, touch.from))
+      Fail(fmt::format("\"{}\" can't be tapped: it isn't there, or something covers it", touch.from));
+  });
+}
+
+void AddDrag(Deeds& deeds, const Touching& touch) {
+  const auto way = std::make_shared<std::pair<Vec2, Vec2>>();
+  const auto move = [way](PointerPhase phase, float ratio) {
+    Input::Get().Post(PointerEvent{phase, Lerp(way->first, way->second, ratio)});
+  };
+  deeds.emplace_back(touch.time, [&touch, way, move] {
+    const std::optional<Vec2> from = PixelOf(touch.from), to = PixelOf(touch.to);
+    if (!from || !to) Fail(fmt::format("\"{}\" isn't there", from ? touch.to : touch.from));
+    *way = {*from, *to};
+    move(PointerPhase::Down, 0);
+  });
+  constexpr int steps = 24;
+  for (int step = 1; step <= steps; ++step)
+    deeds.emplace_back(touch.time + 0.4 * step / steps, [=] { move(PointerPhase::Move, float(step) / steps); });
+  deeds.emplace_back(touch.End(), [=] { move(PointerPhase::Up, 1); });
+}
 }  // namespace
 
 int main(int count, char** arguments) {
   Order order = Read(count, arguments);
-  std::sort(order.taps.begin(), order.taps.end(), [](const Tap& a, const Tap& b) { return a.time < b.time; });
-  if (order.moments.empty()) order.moments = {order.taps.empty() ? 0 : order.taps.back().time + 0.5};
-  if (!order.taps.empty() && order.taps.back().time > order.moments.back())
-    Fail(fmt::format("the tap on {} comes after the last picture", order.taps.back().widget));
+  std::vector<Touching>& touches = order.touches;
+  std::stable_sort(touches.begin(), touches.end(), [](const auto& a, const auto& b) { return a.time < b.time; });
+  if (order.moments.empty()) order.moments = {touches.empty() ? 0 : touches.back().End() + 0.5};
+  if (!touches.empty() && touches.back().time > order.moments.back())
+    Fail(fmt::format("the touch of {} comes after the last picture", touches.back().from));
   Screen::Get().size = order.size;
 
   static const OwnData data;
@@ -242,7 +293,9 @@ int main(int count, char** arguments) {
   Build(world, order);
 
   std::vector<Pixels> pictures;
-  const auto play = [&](double until) {
+  const double start = world.time.real;
+  const auto play = [&](double moment) {
+    const double until = start + moment;
     world.Step(std::max(0.0, until - world.time.real - 1));
     // What trails behind moving things depends on where they were in the frames before.
     while (until - world.time.real > 1e-6) {
@@ -254,12 +307,14 @@ int main(int count, char** arguments) {
       screen.GetPainter().End();
     }
   };
-  size_t nextTap = 0;
+  Deeds deeds;
+  for (const Touching& touch : touches) touch.to.empty() ? AddTap(deeds, world, touch) : AddDrag(deeds, touch);
+  std::stable_sort(deeds.begin(), deeds.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+  auto next = deeds.begin();
   for (const double moment : order.moments) {
-    for (; nextTap < order.taps.size() && order.taps[nextTap].time <= moment; ++nextTap) {
-      play(order.taps[nextTap].time);
-      if (!Input::Get().Tap(world, order.taps[nextTap].widget))
-        Fail(fmt::format("\"{}\" can't be tapped: it isn't there, or something covers it", order.taps[nextTap].widget));
+    for (; next != deeds.end() && next->first <= moment; ++next) {
+      play(next->first);
+      next->second();
     }
     play(moment);
     pictures.push_back(screen.Draw([&](Painter& painter) { DrawWorld(world, painter); }, order.back));

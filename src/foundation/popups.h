@@ -15,6 +15,8 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/signal.h"
+
 using PopupArguments = std::vector<std::any>;
 
 struct Popups {  // who answers
@@ -45,6 +47,12 @@ void OpenPopup(std::string_view popup, Arguments&&... arguments) {
 inline void ClosePopup(std::string_view popup) { Popups::Get().close(popup); }
 inline bool IsPopupOpen(std::string_view popup) { return Popups::Get().isOpen(popup); }  // or hidden and kept
 inline int OpenPopupCount() { return Popups::Get().count(); }
+
+// The last open one has closed, and none followed it: who waits for them goes on.
+inline Signal<>& PopupsClosed() {
+  static Signal<> closed;
+  return closed;
+}
 
 // A short message that closes by itself.
 inline void ShowNotice(std::string text) { OpenPopup("UIPopup_GeneralNotify", std::move(text)); }

@@ -9,6 +9,10 @@
 class AdsManager : public SceneSingleton<AdsManager> {
  public:
   // Tells once whether the player has earned the reward: at once for owners of `RemoveAds`, otherwise after the video.
+  // One video plays at a time, and covers the screen; who asks for another one meanwhile hears false at once.
+  //
+  // Until the answer comes the screen that asked may have closed and the offer may be over: the callback captures ids
+  // or handles, looks again, and grants in the data what was earned.
   void ShowRewardVideo(std::function<void(bool)> callback);
 
   Signal<bool> ReadyRewardedAd;      // buttons that offer a video follow it
@@ -20,4 +24,5 @@ class AdsManager : public SceneSingleton<AdsManager> {
 
  private:
   Routine Play(std::function<void(bool)> callback);
+  RoutineHandle playing_;
 };

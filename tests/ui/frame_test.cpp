@@ -6,6 +6,9 @@
 #include "engine/view/input.h"
 #include "flow/game_manager.h"
 #include "foundation/session.h"
+#include "foundation/time_manager.h"
+#include "foundation/travel.h"
+#include "net/rank_data_manager.h"
 #include "playerdata/quest_data.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/user_data_manager.h"
@@ -14,6 +17,7 @@
 #include "tables/restaurant.h"
 #include "ui/pages/main_page.h"
 #include "ui/pages/menu.h"
+#include "ui/popups/battle/warning_exit.h"
 
 using testing::IsEmpty;
 
@@ -102,6 +106,42 @@ TEST_F(Frame, ThePassIsNamedUntilItIsLookedAt) {
   EXPECT_TRUE(IsShown("LevelUpPass/go_Bubble"));
   Tap("LevelUpPass");
   EXPECT_FALSE(IsShown("LevelUpPass/go_Bubble"));
+}
+
+TEST_F(Frame, TheRiftsNewsOutliveABattle) {
+  UserDataManager::AddClearStage(1, 10);
+  UserDataManager::AddClearStage(2, 5);
+  RankDataManager& ranks = *RankDataManager::Instance();
+  ranks.currentState = {.weekNo = 1, .weekState = 1, .endTime = TimeManager::GetCurrentTime(true) + 1000};
+  for (const bool toBattle : {true, false}) {
+    toBattle ? Travel::Get().ToBattle({}) : Travel::Get().ToRestaurant();
+    for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);
+    if (toBattle) ranks.riftNotice(RiftNotice::ChangeRank);
+  }
+  EXPECT_TRUE(IsShown("go_NotificationAlarm"));
+  EXPECT_FALSE(IsShown("Rift/txt_Title"));
+}
+
+TEST_F(Frame, NobodyHoldsABattleForever) {
+  Travel::Get().ToBattle({});
+  for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);
+  const auto plays = [&] {
+    const double before = world.time.game;
+    world.Step(0.5);
+    return world.time.game > before;
+  };
+  UIPopup_WarningExit::Open();
+  EXPECT_FALSE(plays());
+  ShowNotice("Soup is ready");
+  UIPopup_WarningExit::Instance()->Close();
+  EXPECT_TRUE(plays());
+
+  UIPopup_WarningExit::Open();
+  OpenPopup("UIPopup_NormalLoading");  // somebody's answer is awaited, and never comes
+  UIPopup_WarningExit::Instance()->Close();
+  EXPECT_FALSE(plays());
+  world.Step(30);
+  EXPECT_TRUE(plays());
 }
 
 TEST_F(Frame, WhatDoesntExistCantBeEntered) {

@@ -19,6 +19,7 @@
 #include "ui/kit/gauges.h"
 #include "ui/kit/page.h"
 #include "ui/kit/popup_manager.h"
+#include "ui/popups/meta/purchase.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -104,11 +105,14 @@ TEST_F(Kit, APopupAnswersOnceAndMayOpenTheNextFromItsOwnClick) {
   ASSERT_TRUE(Tap("Yes"));
   EXPECT_THAT(answers, ElementsAre("yes"));
   EXPECT_EQ(Popups().OpenPopupCount(), 1);
-  EXPECT_LT(Confirm::Instance()->Owner().Find("Panel")->Scale().x, 1);  // the new one grows
-  world.Step(0.5);
-  EXPECT_EQ(Confirm::Instance()->Owner().Find("Panel")->Scale().x, 1);
+  EXPECT_LT(Confirm::Instance()->Owner().Find("Panel")->Scale().x, 1);  // the new one grows, and can be tapped at once
   ASSERT_TRUE(Tap("No"));
   EXPECT_FALSE(Confirm::GetActive());
+  // Pictures of both linger for a moment.
+  const Object& layer = Popups().GetPopupTransform(PopupOrder::PriorityHigh);
+  EXPECT_FALSE(layer.Children().empty());
+  world.Step(0.5);
+  EXPECT_TRUE(layer.Children().empty());
 
   OpenPopup("UIPopup_GeneralConfirm", "By name", std::function<void(bool)>([&](bool) { answers.push_back("again"); }));
   Back();  // answers nothing
@@ -138,11 +142,12 @@ TEST_F(Kit, TheBackKeyClosesOnlyTheTopmost) {
   EXPECT_EQ(Popups().OpenPopupCount(), 2);  // it refuses, and nothing below is asked
   Waiting::CloseIfOpen();
 
-  Notify::Open("B");
-  Confirm::Open("A again");  // keeps its place below
+  Notify::Open("Soup");  // nobody waits for it
   world.Step(0.6);
   Back();
-  EXPECT_FALSE(Notify::GetActive());
+  EXPECT_TRUE(Notify::GetActive());
+  EXPECT_EQ(Popups().OpenPopupCount(), 0);
+  Confirm::Open("A");
   for (const bool loading : {true, false}) {
     Session::Current().IsLoading = loading;
     Session::Current().CurrentTutorial = loading ? TutorialType::None : TutorialType::Tutorial_Restaurant_Welcome;
@@ -150,6 +155,26 @@ TEST_F(Kit, TheBackKeyClosesOnlyTheTopmost) {
     EXPECT_TRUE(Confirm::GetActive());
   }
   Session::Current().CurrentTutorial = TutorialType::None;
+  Back();
+  EXPECT_EQ(Popups().OpenPopupCount(), 0);
+}
+
+// Also what a lower order would put behind.
+TEST_F(Kit, WhatOpensLastLiesInFront) {
+  const auto tap = [&](std::string_view widget) {
+    world.Step(0.5);
+    return Tap(widget);
+  };
+  Confirm::Open("Buy it?");
+  UIPopup_PurchaseCheck::Open(CurrencyType::Gem, 5);
+  EXPECT_FALSE(tap("UIPopup_GeneralConfirm/Panel/Content/Buttons/Yes"));
+  Confirm::Open("Really?");
+  EXPECT_FALSE(tap("UIPopup_PurchaseCheck/Panel/Content/Buttons/Yes"));
+  Waiting::Open();
+  UIPopup_PurchaseCheck::Open(CurrencyType::Gem, 5);
+  EXPECT_FALSE(tap("UIPopup_PurchaseCheck/Panel/Content/Buttons/No"));  // who waits lets nothing through
+  Waiting::CloseIfOpen();
+  EXPECT_TRUE(tap("UIPopup_PurchaseCheck/Panel/Content/Buttons/No"));
   Back();
   EXPECT_EQ(Popups().OpenPopupCount(), 0);
 }
@@ -175,13 +200,10 @@ struct OpensTheNext : Component {  // what was won is shown when this is gone
 }  // namespace
 
 TEST_F(Kit, ClosingAllKeepsCountOfWhatOpensMeanwhile) {
-  const auto open = [] {
-    Confirm::Open("Box")->Owner().AddChild("Inside").Add<OpensTheNext>();
-    Notify::Open("Too new to be closed by a tap");
-  };
+  const auto open = [] { Confirm::Open("Box")->Owner().AddChild("Inside").Add<OpensTheNext>(); };
   open();
   Popups().AllPopupClose();
-  EXPECT_FALSE(Notify::GetActive());
+  EXPECT_FALSE(Confirm::GetActive());
   EXPECT_TRUE(Waiting::GetActive());
   EXPECT_EQ(Popups().OpenPopupCount(), 1);
   open();
@@ -191,10 +213,11 @@ TEST_F(Kit, ClosingAllKeepsCountOfWhatOpensMeanwhile) {
 }
 
 TEST_F(Kit, DialogsCloseInTime) {
+  world.time.scale = 0;  // also over a paused battle
   const auto openFor = [&](auto isOpen) {
-    const double start = world.time.game;
-    while (isOpen() && world.time.game < start + 100) Frame();
-    return world.time.game - start;
+    const double start = world.time.real;
+    while (isOpen() && world.time.real < start + 100) Frame();
+    return world.time.real - start;
   };
   Notify::Open("Soup");
   world.Step(0.3);

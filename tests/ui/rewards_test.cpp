@@ -12,6 +12,7 @@
 #include "playerdata/relic_data.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/resource_manager.h"
+#include "playerdata/shop_data.h"
 #include "tables/character.h"
 #include "tables/progress.h"
 #include "tables/relic.h"
@@ -290,7 +291,7 @@ TEST_F(RewardsTest, NoticesWaitForTheirTurn) {
     UserResourceManager::SetRewardReceivedPopup(
         RewardLists{{CurrencyType::Gem, {number}}, {CurrencyType::Ingd_1001, {10}}}, "Test",
         [&confirmed, number] { confirmed.push_back(std::to_string(number)); }, true);
-    if (number == 2) UIPopup_RewardReceived::Instance()->SetActiveDoubleReward(true);
+    if (number > 1) UIPopup_RewardReceived::Instance()->SetActiveDoubleReward(true);
   }
   EXPECT_EQ(Real(CurrencyType::Gem) - gems, 6);
   EXPECT_THAT(Texts("txt_Currency"), ElementsAre("1", "10"));
@@ -298,20 +299,31 @@ TEST_F(RewardsTest, NoticesWaitForTheirTurn) {
   Back();
   EXPECT_THAT(confirmed, ElementsAre("1"));
 
-  // The second one offers to double; the advert answers a second later.
+  // The second one offers to double; the advert answers a second later. Only one plays at a time.
   EXPECT_THAT(Texts("txt_Currency"), ElementsAre("2", "10"));
-  EXPECT_TRUE(UIPopup_RewardReceived::Instance()->Owner().Find("go_IngredientDouble")->IsShown());
-  UIPopup_RewardReceived::Instance()->Owner().Find("go_IngredientDouble")->All<Button>()[0]->Click();
+  const auto twice = [] { return UIPopup_RewardReceived::Instance()->Owner().Find("go_IngredientDouble"); };
+  EXPECT_TRUE(twice()->IsShown());
+  for (int tap = 0; tap < 2; ++tap) twice()->All<Button>()[0]->Click();
   game.world->Step(2);
   EXPECT_EQ(Real(CurrencyType::Ingd_1001), 40);
-  EXPECT_FALSE(UIPopup_RewardReceived::Instance()->Owner().Find("go_IngredientDouble")->IsShown());
+  EXPECT_EQ(Manager::UserShopData.ViewAdsCount, 1);
+  EXPECT_FALSE(twice()->IsShown());
+  Back();
 
-  // Leaving the restaurant loses nothing.
+  // Leaving the restaurant loses nothing, and nothing of it follows: neither what waits nor what an advert pays for.
+  std::vector<std::string> all = {"1", "2", "3"};
+  for (int number = 4; number < 20; ++number) {
+    all.push_back(std::to_string(number));
+    UserResourceManager::SetRewardReceivedPopup(
+        CurrencyType::Gold, 1, "Test", [&confirmed, number] { confirmed.push_back(std::to_string(number)); }, true);
+  }
+  twice()->All<Button>()[0]->Click();
+  Session::Current().GameStep = GameStep::None;
   UIPopupManager::Instance()->Clear();
-  EXPECT_THAT(confirmed, ElementsAre("1", "2", "3"));
+  EXPECT_THAT(confirmed, testing::ElementsAreArray(all));
   EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
   game.world->Step(10);
-  EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Ingd_1001), 40);
+  EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Ingd_1001), 50);
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Gem) - gems, 6);
   EXPECT_THAT(game.reports, IsEmpty());
 }

@@ -43,6 +43,9 @@ void InGameStage::Begin(const BattleCall& call, const InGameStageInfoData* info,
   find(Delegate), find(Camera), find(Borders), find(Skill), find(Wall), find(Detect), find(Board), find(Spawner);
   find(Drops), find(Time), find(Collect), find(Exp);
   for (InGameStageObject* controller : controllers_) controller->Initialize();
+  Listen(PopupsClosed(), [this] {
+    if (waitsForPopups_) SetGameContinue();
+  });
   SetGameState(InGameState::GameStart, true);
 }
 
@@ -86,7 +89,8 @@ void InGameStage::Tell(InGameState command) {
 }
 
 void InGameStage::SetGameContinue() {
-  if (questions_ == 0 && OpenPopupCount() == 0 && !IsOver) SetGameState(InGameState::GameContinue);
+  waitsForPopups_ = OpenPopupCount() > 0;
+  if (questions_ == 0 && !waitsForPopups_ && !IsOver) SetGameState(InGameState::GameContinue);
 }
 
 void InGameStage::Ask() {

@@ -54,7 +54,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
 
   void SetGameState(InGameState command, bool forced = false);
   void SetGamePause() { SetGameState(InGameState::GamePause); }
-  void SetGameContinue();  // unless a popup or a question still holds the battle
+  void SetGameContinue();  // unless a question still holds the battle; after all popups have closed
   void SetStageClear();
   void SetStageFail();
 
@@ -107,6 +107,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
   std::deque<InGameState> commands_;
   bool isTelling_ = false;
   int questions_ = 0;
+  bool waitsForPopups_ = false;  // to go on
 };
 
 inline InGameStage& InGameStageObject::Stage() const { return *InGameStage::Instance(); }

@@ -6,6 +6,8 @@
 POPUP(UIPopup_CurrencyBubbleDesc)
 POPUP(UIPopup_CurrencyBubbleList)
 
+namespace {
+// Its tail is no child of it, and stays where it points to.
 void KeepInsideCanvas(Box& body) {
   const Vec2 scale = body.Owner().Scale();
   body.Owner().SetScale(1);  // it may be growing
@@ -18,6 +20,21 @@ void KeepInsideCanvas(Box& body) {
   };
   const Vec2 way{push(area.min.x, area.max.x, screen.x), push(area.min.y, area.max.y, screen.y)};
   body.SetPosition(body.position + way);
+}
+}  // namespace
+
+void UIPopup_CurrencyBubble::Initialize() {
+  Listen(uiPassThroughClick->touched, [this] { Close(); });
+}
+
+void UIPopup_CurrencyBubble::Place(Handle<Object> owner, Vec2 position) {
+  owner_ = owner;
+  place->SetPosition(position);
+  KeepInsideCanvas(*content);
+}
+
+void UIPopup_CurrencyBubble::Frame(float) {
+  if (!owner_ || !owner_->IsActive()) Close();
 }
 
 void UIPopup_CurrencyBubbleDesc::OnEnter(Handle<Object> owner, Vec2 position, std::string title, std::string desc) {

@@ -7,25 +7,13 @@
 #include "tables/table.h"
 #include "ui/kit/popup.h"
 
-// Moves a bubble's body so that all of it is on the screen. Its tail is no child of it, and stays where it points to.
-void KeepInsideCanvas(Box& body);
-
-template <class T>
-class UIPopup_CurrencyBubble : public UIPopup<T> {
+class UIPopup_CurrencyBubble : public IUIPopup {
  public:
-  void Initialize() override {
-    this->Listen(uiPassThroughClick->touched, [this] { this->Close(); });
-  }
+  void Initialize() override;
 
  protected:
-  void Place(Handle<Object> owner, Vec2 position) {
-    owner_ = owner;
-    place->SetPosition(position);
-    KeepInsideCanvas(*content);
-  }
-  void Frame(float) override {
-    if (!owner_ || !owner_->IsActive()) this->Close();
-  }
+  void Place(Handle<Object> owner, Vec2 position);
+  void Frame(float seconds) override;
 
  private:
   WIDGET(PassThrough, uiPassThroughClick)
@@ -34,7 +22,7 @@ class UIPopup_CurrencyBubble : public UIPopup<T> {
   Handle<Object> owner_;
 };
 
-class UIPopup_CurrencyBubbleDesc : public UIPopup_CurrencyBubble<UIPopup_CurrencyBubbleDesc> {
+class UIPopup_CurrencyBubbleDesc : public UIPopup<UIPopup_CurrencyBubbleDesc, UIPopup_CurrencyBubble> {
  public:
   void OnEnter(Handle<Object> owner, Vec2 position, std::string title, std::string desc);
 
@@ -44,7 +32,7 @@ class UIPopup_CurrencyBubbleDesc : public UIPopup_CurrencyBubble<UIPopup_Currenc
   WIDGET(Label, txt_Desc)
 };
 
-class UIPopup_CurrencyBubbleList : public UIPopup_CurrencyBubble<UIPopup_CurrencyBubbleList> {
+class UIPopup_CurrencyBubbleList : public UIPopup<UIPopup_CurrencyBubbleList, UIPopup_CurrencyBubble> {
  public:
   void OnEnter(Handle<Object> owner, Vec2 position, Rewards rewards, std::string title = {});
 

@@ -20,8 +20,8 @@ void UIPopup_GeneralConfirm::Answer(bool yes) {
 
 void UIPopup_GeneralNotify::OnEnter(std::string text) { text_Notify->SetText(text); }
 
-void UIPopup_GeneralNotify::Frame(float seconds) {
-  time_ += seconds;
+void UIPopup_GeneralNotify::Frame(float) {
+  time_ += GetWorld().time.realFrame;
   if (time_ > autoCloseTime) Close();
 }
 
@@ -34,8 +34,8 @@ void UIPopup_NormalLoading::OnEnter(int seconds) {
   timer_ = 0;
 }
 
-void UIPopup_NormalLoading::Frame(float seconds) {
-  timer_ += seconds;
+void UIPopup_NormalLoading::Frame(float) {
+  timer_ += GetWorld().time.realFrame;
   if (timer_ > waitTime_) Close();
 }
 

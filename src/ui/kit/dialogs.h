@@ -20,13 +20,13 @@ class UIPopup_GeneralConfirm : public UIPopup<UIPopup_GeneralConfirm> {
 };
 
 // A short message that closes by itself, or by a tap once it could be read. Another one takes its place, but no more
-// time.
+// time. The game doesn't wait for it: it doesn't count as open.
 class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
  public:
   void OnEnter(std::string text);
   void Close() override;
 
-  float enableCloseTime = 0.5f, autoCloseTime = 5;  // game seconds
+  float enableCloseTime = 0.5f, autoCloseTime = 5;  // real seconds, as a pause may lie below
   FIELDS_AFTER(IUIPopup, enableCloseTime, autoCloseTime)
 
  protected:
@@ -37,7 +37,7 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
   float time_ = 0;
 };
 
-// Covers the screen while the game waits for somebody's answer, but not forever.
+// Covers the screen while the game waits for somebody's answer, but not forever, also in a pause.
 class UIPopup_NormalLoading : public UIPopup<UIPopup_NormalLoading> {
  public:
   void OnEnter(int seconds = 30);
@@ -46,7 +46,7 @@ class UIPopup_NormalLoading : public UIPopup<UIPopup_NormalLoading> {
   void Frame(float seconds) override;
 
  private:
-  float timer_ = 0, waitTime_ = 0;  // game seconds
+  float timer_ = 0, waitTime_ = 0;  // real seconds
 };
 
 // There is a newer version of the game. It lies over the loading screen.

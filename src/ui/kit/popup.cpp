@@ -5,6 +5,7 @@
 #include "engine/base/log.h"
 #include "engine/view/tween.h"
 #include "engine/world/template.h"
+#include "ui/kit/farewell.h"
 #include "ui/kit/popup_manager.h"
 
 namespace {
@@ -56,12 +57,12 @@ IUIPopup* IUIPopup::Build(std::string_view name) {
     made.Destroy();
     return nullptr;
   }
-  made.SetParent(manager->GetPopupTransform(popup->order));
   return popup;
 }
 
 void IUIPopup::Enter() {
   UIPopupManager* manager = UIPopupManager::Instance();
+  manager->BringToFront(*this);
   if (addOpenPopupList) manager->AddOpenPopup(*this);
   Owner().SetActive(true);
   if (!std::exchange(isOpen_, true) && !destroy)  // one that was kept grows again
@@ -76,9 +77,11 @@ void IUIPopup::Dismiss() {
   if (addOpenPopupList && manager) manager->RemoveOpenPopup(*this);
   if (playCloseHaptic && manager) manager->Pulse();
   OnExit();
+  Farewell(Owner());
   Owner().SetActive(false);
   if (destroy) Owner().Destroy();
   Destroy();
+  if (addOpenPopupList && OpenPopupCount() == 0) PopupsClosed()();
 }
 
 bool IUIPopup::OnClick(std::string_view click, int argument, Button& button) {

@@ -17,9 +17,16 @@
 //   UIPopup_Greeting::Open("Ann", 3);
 //   OpenPopup("UIPopup_Greeting", "Ann", 3);  // the same by name, see foundation/popups.h
 //
-// It grows as it opens, also in a paused battle. Closing leaves the list of open popups, then calls OnExit, hides and
-// destroys the object, and calls Destroy for whatever is to follow. It may happen inside one of its own clicks: the
-// object is only freed at the end of the frame.
+// Several that differ only in their layouts share a class, and have one line each:
+//
+//   class UIPopup_Farewell : public UIPopup<UIPopup_Farewell, GreetingBase> {};  // GreetingBase : public IUIPopup
+//
+// What opens lies in front, also when it was open already, or when it was opened from a popup of a higher order.
+//
+// Its panel comes by "ui/show#open", also in a paused battle, and can be tapped at once. Closing leaves the list of
+// open popups, then calls OnExit, hides and destroys the object, and calls Destroy for whatever is to follow; only a
+// picture of it lingers (farewell.h). It may happen inside one of its own clicks: the object is only freed at the end
+// of the frame.
 #pragma once
 
 #include <string>
@@ -49,7 +56,7 @@ class IUIPopup : public UIPart {
   bool addOpenPopupList = true;                // counts as open: the back key, lessons and the battle heed it
   bool destroy = true;                         // by closing; otherwise it is only hidden, and opens again as it was
   bool backButton = true;                      // the back key closes it
-  PopupOrder order = PopupOrder::PriorityLow;  // popups of a higher order lie in front
+  PopupOrder order = PopupOrder::PriorityLow;  // it lies in this layer, or in that of the open popup in front
   bool playOpenHaptic = true, playCloseHaptic = true;
   FIELDS(addOpenPopupList, destroy, backButton, order, playOpenHaptic, playCloseHaptic)
 
@@ -60,16 +67,18 @@ class IUIPopup : public UIPart {
   void Enter();
 
  private:
+  friend class UIPopupManager;
   bool isOpen_ = false;
+  PopupOrder layer_ = PopupOrder::Background;  // where it lies now
 };
 
-template <class T>
-class UIPopup : public IUIPopup {
+template <class T, class Base = IUIPopup>
+class UIPopup : public Base {
  public:
   template <class... Arguments>
   static T* Open(Arguments&&... arguments) {  // null if its layout is missing
     if (!instance_) {
-      IUIPopup* made = Build(TypeName<T>());
+      IUIPopup* made = IUIPopup::Build(TypeName<T>());
       if (!made) return nullptr;
       instance_ = static_cast<T*>(made);
       made->Initialize();

@@ -28,8 +28,21 @@ void UIPopupManager::Clear() {
 }
 
 void UIPopupManager::AddOpenPopup(IUIPopup& popup) {
-  if (std::find(open_.begin(), open_.end(), &popup) == open_.end()) open_.emplace_back(popup);
+  std::erase(open_, &popup);
+  open_.emplace_back(popup);
   MuteSounds();
+}
+
+// In front of all that are open, whatever their order: it may have been opened from one of them. Only those that are
+// always in front stay there.
+void UIPopupManager::BringToFront(IUIPopup& popup) {
+  popup.layer_ = popup.order;
+  for (const Handle<IUIPopup>& open : open_)
+    if (open && open != &popup && open->layer_ < PopupOrder::Always)
+      popup.layer_ = std::max(popup.layer_, open->layer_);
+  Object& layer = GetPopupTransform(popup.layer_);
+  if (popup.Owner().Parent() != &layer) popup.Owner().SetParent(layer);
+  popup.Owner().SetIndex(-1);
 }
 
 void UIPopupManager::RemoveOpenPopup(IUIPopup& popup) {

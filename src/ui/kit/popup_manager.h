@@ -12,9 +12,10 @@ class UIPopupManager : public UIRoot<UIPopupManager> {
   void Clear() override;  // closes all, also those that open meanwhile: a half of the game is left
 
   int OpenPopupCount() const { return int(open_.size()); }
-  void AddOpenPopup(IUIPopup& popup);
+  void AddOpenPopup(IUIPopup& popup);  // or moves it to the end
   void RemoveOpenPopup(IUIPopup& popup);
   void AllPopupClose();  // those that are open now, whatever their Close() thinks of it
+  void BringToFront(IUIPopup& popup);
 
   // A canvas, for those who have to sort their own in between.
   Object& GetPopupTransform(Order order) const;

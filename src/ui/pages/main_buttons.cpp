@@ -25,6 +25,7 @@
 #include "tables/shop.h"
 #include "tables/stage.h"
 #include "ui/kit/popup.h"
+#include "ui/kit/time_left.h"
 
 COMPONENT(UIOutGame_MainButton)
 COMPONENT(UIOutGame_MenuPage_Main_Button_GameStart)
@@ -219,11 +220,15 @@ void UIOutGame_MenuPage_Main_Button_LevelUpPass::OnClick_Button() {
 
 // ---- rift ----
 
+void UIOutGame_MenuPage_Main_Button_Rift::Initialize() {
+  if (!RankDataManager::IsInstance()) return;
+  RankDataManager& ranks = *RankDataManager::Instance();
+  Listen(ranks.riftStateUpdateNotification, [this] { SetRiftInfo(); });
+  Listen(ranks.riftNotice, [this](RiftNotice notice) { ShowNotification(notice); });
+}
+
 void UIOutGame_MenuPage_Main_Button_Rift::OnEnter() {
   UIOutGame_MainButton::OnEnter();
-  RankDataManager& ranks = *RankDataManager::Instance();
-  heard_.push_back(ranks.riftStateUpdateNotification.Listen([this] { SetRiftInfo(); }));
-  heard_.push_back(ranks.riftNotice.Listen([this](RiftNotice notice) { ShowNotification(notice); }));
   SetRiftInfo();
 }
 
@@ -260,12 +265,7 @@ void UIOutGame_MenuPage_Main_Button_Rift::ShowNotification(RiftNotice notice) {
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::SetTimeText(int seconds) {
-  int day = 0, hour = 0, min = 0, sec = 0;
-  Function::GetTime(float(std::max(seconds, 0)), day, hour, min, sec);
-  const auto text = [](const char* key) { return Table_Language::Instance()->GetLanguage(key); };
-  txt_RemainTime->SetText(day    ? FormatText(text("Desc_Time_Day_Left2"), day, hour)
-                          : hour ? FormatText(text("Desc_Time_Hour_Left2"), hour, min)
-                                 : FormatText(text("Desc_Time_Min_Left2"), min, sec));
+  txt_RemainTime->SetText(TimeText(seconds, "Desc_Time_*_Left2"));
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::OnClick_Button() {
@@ -300,8 +300,7 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantSpeedUp(bool activ
 }
 
 void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantTime(int seconds) {
-  seconds = std::max(seconds, 0);
-  txt_RestaurantSpeedUpTime->SetText(FormatText("{0:D2}:{1:D2}", seconds / 60, seconds % 60));
+  txt_RestaurantSpeedUpTime->SetText(TimeText(seconds, "mm:ss"));
 }
 
 void UIOutGame_MenuPage_Main_Button_SpeedUp::OnClick_Button() {

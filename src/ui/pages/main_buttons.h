@@ -35,10 +35,11 @@ class UIOutGame_MenuPage_Main_Button_LevelUpPass : public UIOutGame_MainButton {
   bool activeBubble_ = true;
 };
 
-// The week of the ranked rift: what it waits for, the time that is left, and news about it. Hidden while no server says
-// in which week we are.
+// The week of the ranked rift: what it waits for, the time that is left, and news about it, also those that came during
+// a battle. Hidden while no server says in which week we are.
 class UIOutGame_MenuPage_Main_Button_Rift : public UIOutGame_MainButton {
  public:
+  void Initialize() override;
   void OnEnter() override;
   void OnExit() override;
   void HideNotification() { go_NotificationAlarm->SetActive(false); }

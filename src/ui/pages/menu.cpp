@@ -36,7 +36,9 @@ void UIOutGame_MenuButton::OnEnter() {
   switch (menuType) {
     case ::MenuType::Collection:
       hear(Changed(PlayerTopic::Heroes));
+      hear(Changed(PlayerTopic::Deck));
       hear(Changed(PlayerTopic::Relics));
+      hear(UserResourceManager::OnRefreshResource(CurrencyType::None));  // they pay for a hero's next level
       break;
     case ::MenuType::Dungeon:
       for (const CurrencyType type :

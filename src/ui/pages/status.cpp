@@ -16,6 +16,7 @@
 #include "tables/language.h"
 #include "tables/progress.h"
 #include "ui/kit/popup.h"
+#include "ui/kit/time_left.h"
 #include "ui/pages/main_page.h"
 #include "ui/pages/menu.h"
 
@@ -104,8 +105,7 @@ void UIOutGame_Status::RefreshEnergyMax() {
 }
 
 void UIOutGame_Status::SetEnergyRefillTimerText(int seconds) {
-  seconds = std::max(seconds, 0);
-  txt_EnergyRefillTimer->SetText(FormatText("{0:D2}:{1:D2}", seconds / 60, seconds % 60));
+  txt_EnergyRefillTimer->SetText(TimeText(seconds, "mm:ss"));
 }
 
 Object* UIOutGame_Status::GetCurrencyTarget(CurrencyType type) const {

@@ -1,5 +1,6 @@
 #include "ui/popups/meta/reward_received.h"
 
+#include "foundation/session.h"
 #include "platform/ads_manager.h"
 #include "ui/kit/popup_manager.h"
 #include "ui/popups/meta/level_up.h"
@@ -17,8 +18,7 @@ const bool hooked = [] {
 }  // namespace
 
 void UIPopup_RewardReceived::Initialize() {
-  if (UIPopup_LevelUp::GetActive())
-    Owner().SetParent(UIPopupManager::Instance()->GetPopupTransform(PopupOrder::PriorityHigh));
+  if (UIPopup_LevelUp::GetActive()) order = PopupOrder::PriorityHigh;
   go_IngredientDouble->SetActive(false);
 }
 
@@ -47,6 +47,10 @@ void UIPopup_RewardReceived::OnExit() {
 void UIPopup_RewardReceived::Destroy() {
   for (size_t i = 1; i < notices_.size(); ++i) {
     Notice& next = notices_[i];
+    if (Session::Current().GameStep != GameStep::OutGame) {  // the restaurant was left: nobody is there to see it
+      if (next.endCallback) next.endCallback();
+      continue;
+    }
     UIPopup_RewardReceived* popup =
         Open(std::move(next.rewards), std::move(next.eventName), std::move(next.endCallback));
     if (popup && next.offersDouble) popup->SetActiveDoubleReward(true);
@@ -67,10 +71,13 @@ void UIPopup_RewardReceived::ActiveAnimation() {
 
 void UIPopup_RewardReceived::OnClick_DoubleReward() {
   const Handle<UIPopup_RewardReceived> self = this;
-  AdsManager::Instance()->ShowRewardVideo([self](bool isWatched) {
-    if (!isWatched || !self) return;
-    self->rewardGrid->SetIngredientDoubleReward();
+  AdsManager::Instance()->ShowRewardVideo([self, notice = notices_.front()](bool isWatched) {
+    if (!isWatched) return;
     Hooks::Get().LogDesignEvent("Ads:RV:SweepDouble", 0);
+    if (!self)  // it was closed meanwhile
+      return UserResourceManager::OnRewardEffect(
+          UserResourceManager::OnIngredientDoubleReward(notice.rewards, notice.eventName), {});
+    self->rewardGrid->SetIngredientDoubleReward();
     self->go_IngredientDouble->SetActive(false);
   });
 }

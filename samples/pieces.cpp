@@ -1,0 +1,72 @@
+#include "foundation/text_format.h"
+#include "foundation/time_manager.h"
+#include "playerdata/user_data_manager.h"
+#include "samples/player.h"
+#include "samples/sample.h"
+#include "tables/character.h"
+#include "tables/language.h"
+#include "ui/kit/ability_row.h"
+#include "ui/kit/change.h"
+#include "ui/kit/cost.h"
+#include "ui/kit/deck.h"
+#include "ui/kit/grouped_list.h"
+#include "ui/kit/tier_look.h"
+#include "ui/kit/time_left.h"
+
+namespace {
+class SharedPieces : public UIPart {
+ protected:
+  void Created() override {
+    Deck->Show(UserDataManager::UserHeroData.GetDeck());
+    const int now = TimeManager::GetCurrentTime(false);
+    Refill->Until(now + 65);
+    Week->Until(now + 3 * TimeManager::Day + 4 * TimeManager::Hour);
+    Level->Show("12");
+    Power->Show("980", "1040");
+    Abilities[0].Show(1, Table_Language::Instance()->GetLanguage("Desc_DungeonTicketSoldout"), false);
+    Abilities[1].Show(2, Table_Language::Instance()->GetLanguage("Desc_PurchaseCheck"), true);
+    Stones->Show(CurrencyType::HeroStone_Fire, 12);
+    Money->Show(CurrencyType::Gold, 1000000);
+    Cards->ShowCards(3, 20);
+    for (size_t i = 0; i < Tier.size(); ++i) Tier[i].Set(::Tier(i));
+    Owner().Find<UICost>("Sweep/Price")->ShowFree();
+    Owner().Find<UICost>("Start/Price")->Show(CurrencyType::Energy, 20);
+  }
+
+ private:
+  WIDGET(UIDeck, Deck)
+  WIDGET(UITimeLeft, Refill)
+  WIDGET(UITimeLeft, Week)
+  WIDGET(UIChange, Level)
+  WIDGET(UIChange, Power)
+  WIDGETS(UIAbilityRow, Abilities)
+  WIDGET(UICost, Stones)
+  WIDGET(UICost, Money)
+  WIDGET(UICost, Cards)
+  WIDGETS(TierLook, Tier)
+};
+COMPONENT(SharedPieces)
+}  // namespace
+
+SAMPLE(Pieces) {
+  BuildSamplePlayer(world);
+  Make("samples/pieces", world.Root());
+}
+
+SAMPLE(Groups) {
+  BuildSamplePlayer(world);
+  std::vector<std::vector<CharacterType>> heroes;
+  std::vector<UIGroupedList::Group> groups;
+  for (const Tier tier : {Tier::Legend, Tier::Epic, Tier::Rare, Tier::Normal}) {
+    heroes.push_back(Table_Character::Instance()->GetCharacterList(tier));
+    const int count = int(heroes.back().size());
+    groups.push_back({Table_Language::Instance()->GetTierLanguage(tier), count, FormatText("{0}/{0}", count)});
+  }
+  Make("samples/groups", world.Root())
+      .Find<UIGroupedList>("Heroes")
+      ->Show(groups, [heroes](Object& cell, int group, int index) {
+        cell.Get<UIItem_Slot_Hero>()->Initialize(
+            heroes[size_t(group)][size_t(index)],
+            {.ActiveLevel = true, .ActiveGauge = true, .ActiveAwake = true, .ActiveNewLevel = true});
+      });
+}

@@ -1,0 +1,67 @@
+#include "samples/player.h"
+
+#include "flow/game_manager.h"
+#include "foundation/localize_manager.h"
+#include "foundation/session.h"
+#include "foundation/time_manager.h"
+#include "foundation/travel.h"
+#include "net/rank_data_manager.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/relic_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/user_data_manager.h"
+#include "samples/sample.h"
+#include "tables/game_config_manager.h"
+#include "tables/table_data_manager.h"
+#include "ui/kit/ui_manager.h"
+
+using enum CurrencyType;
+
+void BuildSamplePlayer(World& world) {
+  Object& managers = world.Root().AddChild("Managers");
+  managers.Add<TableDataManager>().Load({});
+  managers.Add<GameConfigManager>();
+  managers.Add<TimeManager>();
+  if (!LocalizeManager::IsInstance()) managers.Add<LocalizeManager>();
+  world.Root().AddChild("UI").Add<UIManager>().Load({});
+  Make("samples/rewards-room", world.Root());
+
+  UserDataManager::UserHeroData = {};
+  UserDataManager::UserHeroData.Initialize();
+  UserDataManager::UserRelicData = {};
+  UserDataManager::UserResourceData = {};
+  UserDataManager::UserResourceData.Initialize();
+  UserDataManager::SetProfileFrameID("Frame_Default");
+  for (const auto& [type, amount] : {std::pair{Gold, 125000}, {Gem, 900}, {Energy, 45}, {HeroStone_Fire, 300}})
+    UserDataManager::UserResourceData.CurrencyDictionary[type] = BigInteger(amount);
+}
+
+void BuildSampleGame(World& world) {
+  if (LocalizeManager::IsInstance()) LocalizeManager::Instance()->Owner().Destroy();  // the game brings its own
+  GameManager::OnGameStart(world);
+  const auto arrive = [&] {
+    for (int i = 0; i < 20 && Session::Current().IsLoading; ++i) world.Step(1);
+  };
+  arrive();
+  for (const EnumNames::Entry& lesson : NamesOf(TutorialType{}).Entries())
+    if (lesson.value >= 0 && lesson.value < int(TutorialType::Package))
+      UserDataManager::AddClearTutorial(TutorialType(lesson.value));
+  for (const int chapter : {1, 2})
+    for (int stage = 1; stage <= GameConfigManager::Instance()->StageCount; ++stage)
+      UserDataManager::AddClearStage(chapter, stage);
+  for (const CurrencyType type : {Gold, Gem, Crystal}) UserDataManager::UserResourceData.AddCurrency(type, 5000);
+  Travel::Get().ToRestaurant();
+  arrive();
+}
+
+SAMPLE(GameLater) { BuildSampleGame(world); }
+
+// The ranking of the rift is awaited.
+SAMPLE(GameLaterRift) {
+  BuildSampleGame(world);
+  RankDataManager& ranks = *RankDataManager::Instance();
+  ranks.currentState = {
+      .weekNo = 1, .weekState = 2, .endTime = TimeManager::GetCurrentTime(true) + 3 * TimeManager::Hour};
+  ranks.riftStateUpdateNotification();
+  ranks.riftNotice(RiftNotice::Finish);
+}

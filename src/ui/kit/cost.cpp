@@ -1,0 +1,75 @@
+#include "ui/kit/cost.h"
+
+#include "foundation/money.h"
+#include "foundation/text_format.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/resource_manager.h"
+#include "playerdata/user_data_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "ui/kit/bubbles.h"
+
+COMPONENT(UICost)
+
+using Function::MoneyFormatter::GetMoneyString;
+
+void UICost::Show(CurrencyType type, const BigInteger& needed) {
+  if (needed <= 0) return Hide();
+  Follow(type, [this, type, needed] {
+    const UserResourceData& owned = UserDataManager::UserResourceData;
+    Draw(type, FormatText(pattern, GetMoneyString(owned.GetCurrency(type), type), GetMoneyString(needed, type)),
+         owned.CheckCurrencyBalance(type, needed));
+  });
+}
+
+void UICost::ShowCards(int owned, int needed) {
+  changed_.End();
+  Draw(CurrencyType::Hero, FormatText(pattern, owned, needed), owned >= needed);
+}
+
+void UICost::ShowEntries(StageType dungeon) {
+  const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
+  Follow(ticket, [this, dungeon, ticket] {
+    const GameConfigManager& config = *GameConfigManager::Instance();
+    const BigInteger tickets = UserDataManager::UserResourceData.GetCurrency(ticket);
+    const int adverts = UserDataManager::GetDungeonAdsCount(dungeon);
+    if (tickets <= 0 && adverts > 0)
+      Draw(CurrencyType::Ad, FormatText(pattern, adverts, config.DungeonAdsRefillMaxCount), true);
+    else
+      Draw(ticket, FormatText(pattern, GetMoneyString(tickets, ticket), config.DungeonTicketRefillMaxCount),
+           tickets > 0);
+  });
+}
+
+void UICost::ShowFree() {
+  changed_.End();
+  Draw(CurrencyType::None, Table_Language::Instance()->GetLanguage("Desc_Free"), true);
+}
+
+void UICost::Hide() {
+  changed_.End();
+  Owner().SetActive(false);
+}
+
+void UICost::Follow(CurrencyType type, std::function<void()> draw) {
+  draw();
+  changed_ = UserResourceManager::OnRefreshResource(type).Listen(std::move(draw));
+}
+
+void UICost::Draw(CurrencyType picture, std::string_view text, bool isEnough) {
+  type_ = picture;
+  isEnough_ = isEnough;
+  Owner().SetActive(true);
+  img_Currency->Owner().SetActive(picture != CurrencyType::None);
+  if (picture != CurrencyType::None) img_Currency->SetPicture(SpriteManager::GetSprite(picture));
+  txt_Currency->SetText(text);
+  txt_Currency->tint = isEnough ? enough : missing;
+}
+
+void UICost::OnClick_Currency() {
+  if (type_ == CurrencyType::None) return;
+  const Table_Language& texts = *Table_Language::Instance();
+  UIPopup_CurrencyBubbleDesc::Open(&Owner(), img_Currency->Owner().WorldPosition(),
+                                   texts.GetLanguage("CurrencyName_" + Name(type_)),
+                                   texts.GetLanguage("CurrencyDesc_" + Name(type_)));
+}

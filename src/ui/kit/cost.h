@@ -1,0 +1,41 @@
+// What something costs: its picture and "owned/needed", in the colour of whether the player can pay. It follows what he
+// has by itself, and a tap tells what the currency is.
+//
+//   {"use": "layouts/kit/cost", "name": "Stones"}             on cream grounds
+//   {"use": "layouts/kit/price-button", "name": "Start",      inside of a button, which gets the tap; the price alone
+//     "Label": {"key": "Button_Start"}, "Button": {"click": "OnClick_Start"}}
+//
+//   WIDGET(UICost, Stones)  Stones->Show(CurrencyType::HeroStone_Fire, 12);
+#pragma once
+
+#include "foundation/big_integer.h"
+#include "foundation/currency_type.h"
+#include "foundation/types.h"
+#include "services/sprite_manager.h"
+#include "ui/kit/ui_part.h"
+
+class UICost : public UIPart {
+ public:
+  void Show(CurrencyType type, const BigInteger& needed);  // hidden where nothing is needed
+  void ShowCards(int owned, int needed);                   // of a hero
+  // What is left today for a dungeon: tickets or, when they are used up, adverts.
+  void ShowEntries(StageType dungeon);
+  void ShowFree();
+  void Hide();
+  bool IsEnough() const { return isEnough_; }
+
+  std::string pattern = "{0}/{1}";  // owned, needed; "{1}" is the price alone
+  Color enough = SpriteManager::GetCurrencyColor(true), missing = SpriteManager::GetCurrencyColor(false);
+  FIELDS(pattern, enough, missing)
+
+ private:
+  void Follow(CurrencyType type, std::function<void()> draw);
+  void Draw(CurrencyType picture, std::string_view text, bool isEnough);
+  void OnClick_Currency();
+  WIDGET(Image, img_Currency)
+  WIDGET(Label, txt_Currency)
+  CLICKS(OnClick_Currency)
+  CurrencyType type_ = CurrencyType::None;
+  bool isEnough_ = true;
+  Subscription changed_;
+};

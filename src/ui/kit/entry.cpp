@@ -1,0 +1,39 @@
+#include "ui/kit/entry.h"
+
+#include "foundation/session.h"
+#include "platform/ads_manager.h"
+#include "platform/analytics.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/user_data_manager.h"
+
+namespace {
+bool HasCurrency(const EntryPrice& price) {
+  return UserDataManager::UserResourceData.CheckCurrencyBalance(price.type, price.amount);
+}
+bool HasAdvert(const EntryPrice& price) {
+  return price.dungeon != StageType::Normal && UserDataManager::GetDungeonAdsCount(price.dungeon) > 0;
+}
+}  // namespace
+
+bool CanEnter(const EntryPrice& price) { return HasCurrency(price) || HasAdvert(price); }
+
+void PayEntry(const EntryPrice& price, std::function<void(bool)> paid) {
+  if (HasCurrency(price) || !HasAdvert(price))
+    return UserDataManager::UserResourceData.UseCurrency(price.type, price.amount, price.tag, [&](bool isPaid) {
+      if (isPaid) paid(false);
+    });
+  AdsManager::Instance()->ShowRewardVideo([price, paid = std::move(paid)](bool isWatched) {
+    if (!isWatched || !HasAdvert(price) || Session::Current().IsLoading) return;
+    UserDataManager::UseDungeonAdsCount(price.dungeon);
+    paid(true);
+  });
+}
+
+void EnterBattle(const BattleCall& call, const EntryPrice& price) {
+  if (Session::Current().IsLoading) return;
+  PayEntry(price, [call](bool byAdvert) {
+    if (byAdvert) Analytics::Instance()->LogDesignEvent("Ads:RV:" + Name(call.stageType));
+    if (call.stageType == StageType::Normal) UserDataManager::SetSelectedStageNo(call.stageNo);
+    Travel::Get().ToBattle(call);
+  });
+}
