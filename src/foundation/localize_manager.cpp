@@ -15,8 +15,10 @@ LanguageType LocalizeManager::CurrentLanguage() {
 
 LanguageType LocalizeManager::GetSystemLanguage() {
   for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"})
-    if (const char* value = std::getenv(name); value && *value)
-      return std::string_view(value).starts_with("ko") ? LanguageType::KOR : LanguageType::ENG;
+    if (const char* value = std::getenv(name); value && *value) {
+      const std::string_view locale = value;  // "ko_KR.UTF-8"
+      return locale.substr(0, locale.find_first_of("_.@")) == "ko" ? LanguageType::KOR : LanguageType::ENG;
+    }
   return LanguageType::ENG;
 }
 

@@ -59,7 +59,8 @@ std::string FormatText(std::string_view pattern, std::initializer_list<TextArgum
       const std::string_view form = number.size() < inside.size() ? inside.substr(number.size() + 1) : "";
       size_t index = arguments.size();
       const auto [stop, error] = std::from_chars(number.data(), number.data() + number.size(), index);
-      const bool isKnownForm = form.empty() || form[0] == 'D' || form[0] == 'F';
+      const bool isKnownForm = form.empty() || ((form[0] == 'D' || form[0] == 'F') &&
+                                                form.find_first_not_of("0123456789", 1) == std::string_view::npos);
       if (error == std::errc() && stop == number.data() + number.size() && index < arguments.size() && isKnownForm) {
         text += arguments.begin()[index].Text(form);
         at = end + 1;

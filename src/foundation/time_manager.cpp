@@ -6,6 +6,7 @@
 #include <chrono>
 #include <limits>
 
+#include "engine/base/log.h"
 #include "engine/files/store.h"
 
 COMPONENT(TimeManager)
@@ -13,6 +14,7 @@ COMPONENT(TimeManager)
 namespace {
 constexpr double baseTime = 1546300800;  // 2019-01-01, in seconds since 1970
 constexpr int baseWeekday = 2;           // a Tuesday
+constexpr int lastTime = std::numeric_limits<int>::max() - 365 * TimeManager::Day;
 constexpr const char* addTimeKey = "AddTime";
 
 int Whole(double seconds) {
@@ -42,7 +44,7 @@ int TimeManager::GetCurrentTime(bool utc) {
   const TimeManager* manager = Instance();
   if (!manager) return 0;
   const double now = manager->clock.utc() + (utc ? 0 : manager->clock.zone());
-  return Whole(now - baseTime + manager->addTime_ + manager->timeDiffServer_);
+  return int(std::clamp<double>(now - baseTime + manager->addTime_ + manager->timeDiffServer_, 0, lastTime));
 }
 
 int TimeManager::GetNextDayofWeek(int dayOfWeek, bool utc) {
@@ -59,6 +61,9 @@ int TimeManager::GetTimeFromDateTime(const DateTime& date) {
 DateTime TimeManager::GetTimeToDateTime(int time) { return {(int64_t(baseTime) + time) * 1000, false}; }
 
 void TimeManager::SetServerTime(double milliseconds) {
+  const double time = milliseconds / 1000 - baseTime;
+  if (!(time >= 0 && time <= lastTime))  // nor is it a number
+    return LogWarning("The server's time can't be right: {} ms", milliseconds);
   enableServerTime_ = true;
   serverStart_ = milliseconds / 1000 - clock.running();
   FollowServer();

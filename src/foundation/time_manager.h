@@ -1,5 +1,6 @@
 // The game clock: whole seconds since the beginning of 2019. It follows the device's clock, and the server's once that
-// is known. Days begin at multiples of `Day`.
+// is known. Days begin at multiples of `Day`. It ends a year before an int does, so that sums fit, and stands at 0
+// where the device's clock is not set.
 //
 // `utc` false, which nearly everybody uses, counts the device's local time; true counts UTC.
 #pragma once
@@ -28,7 +29,7 @@ class TimeManager : public SceneSingleton<TimeManager> {
   static int GetTimeFromDateTime(const DateTime& date);  // neither looks at zones
   static DateTime GetTimeToDateTime(int time);
 
-  void SetServerTime(double milliseconds);  // since 1970-01-01 00:00 UTC
+  void SetServerTime(double milliseconds);  // since 1970-01-01 00:00 UTC; one that the clock can't show is refused
   bool EnableServerTime() const { return enableServerTime_; }
 
   // A shift for those who test the game; kept in the store.

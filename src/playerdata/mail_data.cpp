@@ -1,6 +1,8 @@
 #include "playerdata/mail_data.h"
 
 #include <algorithm>
+#include <iterator>
+#include <utility>
 
 #include "foundation/lists.h"
 #include "foundation/time_manager.h"
@@ -10,6 +12,7 @@
 namespace {
 constexpr int day = TimeManager::Day;
 constexpr int daysKept = 28, energyDaysKept = 14;
+constexpr size_t expiredKept = 50;
 
 int Now() { return TimeManager::GetCurrentTime(false); }
 
@@ -43,10 +46,8 @@ void UserMailData::AfterLoad() {
 
 void UserMailData::AddDailyEnergyMails() {
   const int now = Now();
-  if (LastRewardMailTime > now) {  // the clock ran ahead
-    LastRewardMailTime = now;
-    Save(false);
-  }
+  if (now == 0) return;  // the device's clock is not set
+  if (LastRewardMailTime > now + day) TakeBackDailyMails();
   const int last = LastRewardMailTime, first = std::max(last / day, now / day - energyDaysKept);
   for (int d = first; d <= now / day && d < first + energyDaysKept; ++d)
     for (const LocalMailRewardInfo& mail : GameConfigManager::Instance()->DailyEnergyMailRewards) {
@@ -55,6 +56,18 @@ void UserMailData::AddDailyEnergyMails() {
       AddLocalRewardInfo(mail, due + energyDaysKept * day);
       SetLastRewardMailTime(now);
     }
+}
+
+// The clock ran ahead, and mails came that aren't due yet.
+void UserMailData::TakeBackDailyMails() {
+  RefreshReceivedRewardMailInfoList();
+  const auto& daily = GameConfigManager::Instance()->DailyEnergyMailRewards;
+  std::erase_if(LocalRewardInfoList, [&, last = ToUtc(Now() + energyDaysKept * day)](const MailRewardInfoData& mail) {
+    return mail.EndTime > last && std::ranges::find(daily, mail.Title, &LocalMailRewardInfo::Title) != daily.end();
+  });
+  LastRewardMailTime = Now();
+  Save(false);
+  Changed(PlayerTopic::Mail)();
 }
 
 void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int time) {
@@ -74,7 +87,16 @@ void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& info) {
 void UserMailData::RefreshReceivedRewardMailInfoList() {
   const auto isOver = [now = ToUtc(Now())](const auto& mail) { return mail.EndTime < now; };
   std::erase_if(ReceivedRewardInfoList, isOver);
-  if (std::erase_if(LocalRewardInfoList, isOver)) Changed(PlayerTopic::Mail)();
+  if (std::ranges::none_of(LocalRewardInfoList, isOver) && std::ranges::all_of(ExpiredRewardInfoList, isOver)) return;
+
+  std::vector<MailRewardInfoData> mails = std::exchange(ExpiredRewardInfoList, {});
+  std::ranges::move(std::exchange(LocalRewardInfoList, {}), std::back_inserter(mails));
+  std::ranges::sort(mails, {}, &MailRewardInfoData::RewardIndex);
+  for (MailRewardInfoData& mail : mails)
+    (isOver(mail) ? ExpiredRewardInfoList : LocalRewardInfoList).push_back(std::move(mail));
+  if (ExpiredRewardInfoList.size() > expiredKept)
+    ExpiredRewardInfoList.erase(ExpiredRewardInfoList.begin(), ExpiredRewardInfoList.end() - expiredKept);
+  Changed(PlayerTopic::Mail)();
 }
 
 void UserMailData::SetLastRewardMailTime(int time) {

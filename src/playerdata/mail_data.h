@@ -24,15 +24,16 @@ struct UserMailData : SaveData {
   OrderedMap<MailRewardType, std::vector<int>> ReceiveMailDictionary;
   std::vector<ReceivedServerRewardInfo> ReceivedRewardInfoList;
   std::vector<int> UpdateMailList;
+  std::vector<MailRewardInfoData> ExpiredRewardInfoList;  // the latest; they return if only the clock was wrong
   FIELDS(LocalRewardIndex, LastRewardMailTime, LocalRewardInfoList, ReceiveMailDictionary, ReceivedRewardInfoList,
-         UpdateMailList)
+         UpdateMailList, ExpiredRewardInfoList)
   void Initialize();
   void AfterLoad();
 
   // `time`: when it vanishes, on the game clock.
   void AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int time);
   void RemoveLocalRewardInfo(const MailRewardInfoData& info);
-  void RefreshReceivedRewardMailInfoList();  // drops what has run out
+  void RefreshReceivedRewardMailInfoList();  // takes out what has run out
   void SetLastRewardMailTime(int time);
   void AddDailyEnergyMails();  // those that have fallen due, at most two weeks of them
 
@@ -43,4 +44,7 @@ struct UserMailData : SaveData {
   bool IsReceivedMail(const MailRewardInfoData& info) const {
     return IsReceivedMail(info.RewardType, info.RewardIndex);
   }
+
+ private:
+  void TakeBackDailyMails();
 };

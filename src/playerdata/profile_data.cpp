@@ -31,7 +31,7 @@ bool IsFulfilled(ProfileConditionType type, const std::string& condition) {
   BigInteger goal;
   if (!Function::MoneyFormatter::TryParse(condition, goal)) return false;
   const auto count = [](UserEventType event) {
-    return UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, event);
+    return UserDataManager::UserAchievementData.GetTotalCount(QuestType::Common, 0, event);
   };
   switch (type) {
     case Food: return count(UserEventType::SellDish) >= goal;

@@ -79,6 +79,14 @@ BigInteger UserAchievementData::GetAchievementCount(QuestType achievementType, i
   }
 }
 
+BigInteger UserAchievementData::GetTotalCount(QuestType achievementType, int no, UserEventType type) {
+  BigInteger total = GetAchievementCount(achievementType, no, type);
+  for (int step = GetAchievementStep(achievementType, no, type) - 1; step > 0; --step)
+    if (const auto* row = Table_Achievement::Instance()->GetTableAchievementData(achievementType, no, type, step))
+      total += row->Goal;
+  return total;
+}
+
 void UserAchievementData::AddAchievementCount(QuestType achievementType, int no, UserEventType type,
                                               const BigInteger& count) {
   if (!IsLive(type)) {

@@ -31,6 +31,8 @@ struct UserAchievementData : SaveData {
 
   int GetAchievementStep(QuestType achievementType, int no, UserEventType type);
   BigInteger GetAchievementCount(QuestType achievementType, int no, UserEventType type);
+  // Ever, with what the claimed steps have used up.
+  BigInteger GetTotalCount(QuestType achievementType, int no, UserEventType type);
   void AddAchievementCount(QuestType achievementType, int no, UserEventType type, const BigInteger& count);
   // Claims the line's step, whose goal is `count`. What was counted beyond it counts for the next one.
   bool ReceiveAchievementReward(QuestType achievementType, int no, UserEventType type, const BigInteger& count);

@@ -39,6 +39,8 @@ void CheckRecipes() {
 
 void QuestManager::Load(std::function<void()> complete) {
   SetDailyQuestIDList();
+  const bool isDayUnbegun = !UserDataManager::UserDailyQuestData.Active && UserDataManager::CurrentDay() > 0;
+  if (isDayUnbegun) ResetDailyQuest();  // the game ended while the list was open
   Listen(UserScheduleManager::Get(SchedulerType::DailyReset).TimerEnd, [this] { ResetDailyQuest(); });
   Listen(Changed(PlayerTopic::Food), CheckRecipes);
   SceneSingleton::Load(std::move(complete));
@@ -95,6 +97,7 @@ void QuestManager::ResetDailyQuest() {
   for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest) ids.push_back(row.QuestID);
   quests.ResetDailyQuest(ids);
   SetDailyQuestIDList();
+  SendUserEventAction(UserEventType::Login, 1);  // counts for the new quests
 }
 
 // ---- rewards that wait ----

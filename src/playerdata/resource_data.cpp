@@ -40,12 +40,16 @@ bool Take(ObscuredBigInteger& entry, BigInteger& needed) {
   return taken == had;
 }
 
-// Points come back from the moment when the energy on the counter fell below its cap.
-void FollowEnergy(const BigInteger& before) {
+// How far the energy on the counter is below its cap.
+BigInteger MissingEnergy() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
-  const BigInteger cap = resources.GetCurrency(EnergyMax);
-  if (resources.GetCurrency(Energy) >= cap) return;
-  if (before >= cap) UserDataManager::SetEnergyRefillTime(TimeManager::GetCurrentTime(false));
+  return resources.GetCurrency(EnergyMax) - resources.GetCurrency(Energy);
+}
+
+// Points come back from the moment when the first one was missing.
+void FollowEnergy(const BigInteger& missingBefore) {
+  if (MissingEnergy() <= 0) return;
+  if (missingBefore <= 0) UserDataManager::SetEnergyRefillTime(TimeManager::GetCurrentTime(false));
   if (!UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill))
     UserScheduleManager::ActiveEnergyRefillTimer();
 }
@@ -53,7 +57,8 @@ void FollowEnergy(const BigInteger& before) {
 // The effects that single currencies have elsewhere.
 void AfterGain(UserResourceData& resources, CurrencyType type, const BigInteger& amount) {
   switch (type) {
-    case Energy: return FollowEnergy(resources.GetCurrency(Energy) - amount);
+    case Energy: return FollowEnergy(MissingEnergy() + amount);
+    case EnergyMax: return FollowEnergy(MissingEnergy() - amount);
     case Exp: {  // becomes levels, and never stays an amount
       const int gained = resources.GetCurrency(Exp).ToInt();
       resources.CurrencyDictionary[Exp] = BigInteger();
@@ -192,7 +197,7 @@ void UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& 
     return answer(false);
   }
 
-  const BigInteger shown = GetCurrency(currencyType);
+  const BigInteger missingEnergy = MissingEnergy();
   BigInteger needed = amount;
   if (ObscuredBigInteger* main = CurrencyDictionary.Find(currencyType)) Take(*main, needed);
   if (auto* shares = DelayedCurrencyDictionary2.Find(currencyType))
@@ -202,19 +207,19 @@ void UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& 
     while (needed > 0 && !earned->empty() && Take(earned->back(), needed)) earned->pop_back();
 
   UserResourceManager::RefreshResource(currencyType);
-  if (currencyType == Energy) FollowEnergy(shown);
+  if (currencyType == Energy) FollowEnergy(missingEnergy);
   AfterSpend(currencyType, amount, eventName, before, GetRealCurrency(currencyType));
   Save(true);
   answer(true);
 }
 
 void UserResourceData::RemoveCurrency(CurrencyType currencyType, const BigInteger& amount) {
-  const BigInteger before = GetCurrency(currencyType);
+  const BigInteger missingEnergy = MissingEnergy();
   BigInteger needed = std::max(amount, BigInteger());
   if (ObscuredBigInteger* main = CurrencyDictionary.Find(currencyType)) Take(*main, needed);
   if (auto* shares = DelayedCurrencyDictionary2.Find(currencyType))
     for (auto& [id, share] : *shares) Take(share, needed);
-  if (currencyType == Energy) FollowEnergy(before);
+  if (currencyType == Energy) FollowEnergy(missingEnergy);
   UserResourceManager::RefreshResource(currencyType);
   Save(false);
 }

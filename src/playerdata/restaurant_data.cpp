@@ -45,6 +45,7 @@ void UserRestaurantData::AfterLoad() {
     LastManageTime = first == LastManageTimeDictionary.end() ? 0 : first->second;
     Save(false);
   }
+  if (*LastManageTime > TimeManager::GetCurrentTime(false)) SetLastManageTime();  // the clock was set back
 }
 
 // ---- facilities ----

@@ -1,5 +1,6 @@
-// One part of the player's data. A part lists in FIELDS what is saved, and changes only through its own operations,
-// each of which ends with Save. Those that need it have an Initialize or an AfterLoad of their own.
+// One part of the player's data. A part lists all its members in FIELDS, and changes only through its own operations,
+// each of which ends with Save. What isn't saved belongs into a manager. Those that need it have an Initialize or an
+// AfterLoad of their own.
 #pragma once
 
 #include "engine/base/data.h"

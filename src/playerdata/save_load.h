@@ -27,7 +27,8 @@ bool ReadPart(const SaveInfo& info, SaveData* part, std::string json);
 
 class NorvaneSaveLoad {
  public:
-  void Load(bool hasSaves);             // the key
+  void Load(bool hasSaves);  // the key
+  bool HasKey() const { return !key_.empty(); }
   bool LoadData(const SaveInfo& info);  // false: there was none, and the part is as it was
   bool SaveData(std::string_view name, const std::string& json, bool isBackup);  // false: nothing can be saved
   static std::string GetKey(std::string_view name, bool isBackup);

@@ -6,6 +6,7 @@
 #include "engine/base/log.h"
 #include "engine/files/settings.h"
 #include "engine/files/store.h"
+#include "foundation/popups.h"
 #include "foundation/session.h"
 #include "foundation/time_manager.h"
 #include "playerdata/aes256_cipher.h"
@@ -21,6 +22,7 @@
 #include "playerdata/restaurant_data.h"
 #include "playerdata/shop_data.h"
 #include "playerdata/stat_data.h"
+#include "tables/language.h"
 
 COMPONENT(UserDataManager)
 
@@ -149,7 +151,15 @@ void UserDataManager::SaveBackup() {
   Write(true);
 }
 
+void UserDataManager::TellWhetherSavesWork() {
+  const bool isStuck = !saveLoad_.HasKey() || Store::Get().FlushFailed();
+  if (isClosed_ || isStuck == isToldStuck_ || Session::Current().IsLoading) return;
+  isToldStuck_ = isStuck;
+  ShowNotice(Table_Language::Instance()->GetLanguage(isStuck ? "Desc_SaveFail" : "Desc_SaveAgain"));
+}
+
 void UserDataManager::LateFrame(float seconds) {
+  TellWhetherSavesWork();
   if (std::exchange(saveNow_, false) && Write(false)) Store::Get().Flush();
   importantTime_ += seconds;
   allTime_ += seconds;
@@ -165,15 +175,15 @@ void UserDataManager::LateFrame(float seconds) {
 }
 
 void UserDataManager::Paused(bool paused) {
-  if (!paused) return;
-  if (!Session::Current().IsLoading) {
-    SetLastOfflineTime(TimeManager::GetCurrentTime(false));
-    UserRestaurantData.SetLastManageTime();
-  }
-  Quitting();  // the program may not come back
+  if (paused) Quitting();  // the program may not come back
+  isPaused_ = paused;
 }
 
 void UserDataManager::Quitting() {
+  if (!isPaused_ && !Session::Current().IsLoading) {
+    SetLastOfflineTime(TimeManager::GetCurrentTime(false));
+    UserRestaurantData.SetLastManageTime();
+  }
   if (enableSave_ || std::exchange(saveNow_, false)) Write(false);
   Store::Get().FlushAndWait();
 }

@@ -8,7 +8,7 @@
 // A changed part is written to the store within 0.1 game seconds, the options within 10, its copy within 15; every 10
 // seconds, at every direct save, in a pause and at the end all goes to the disk. All parts that changed are always
 // written together, so that what is found later belongs together. Nothing is written before LoadComplete but direct
-// saves.
+// saves. If the disk takes nothing, the player is told.
 #pragma once
 
 #include <span>
@@ -200,6 +200,7 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   static Player player_;
   static std::span<const SaveInfo> Parts();
   bool Write(bool isBackup, bool importantOnly = false);
+  void TellWhetherSavesWork();
   template <class T>
   static void Change(T& value, const T& newValue, PlayerTopic topic);
   static ObscuredInteger* Talent(TalentUpgradeType upgradeType);
@@ -210,6 +211,8 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   static inline bool saveNow_ = false;  // a direct save waits for the end of the frame
   bool enableSave_ = false;
   bool isClosed_ = true;  // nothing was loaded that could be saved, or nothing may be saved any more
+  bool isPaused_ = false;
+  bool isToldStuck_ = false;  // the player knows that nothing reaches the disk
   float importantTime_ = 0, allTime_ = 0, backupTime_ = 0;
 
   static ::UserData& UserData;

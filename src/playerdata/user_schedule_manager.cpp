@@ -7,7 +7,6 @@
 #include "playerdata/dungeon_data.h"
 #include "playerdata/hooks.h"
 #include "playerdata/mail_data.h"
-#include "playerdata/quest_manager.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/restaurant_data.h"
 #include "playerdata/shop_data.h"
@@ -23,15 +22,15 @@ using enum SchedulerType;
 int Now() { return TimeManager::GetCurrentTime(false); }
 const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
 
-// The seconds until a moment that is never set further ahead than `longest`. One that is further away was set while the
-// device's clock ran ahead: it is taken for now, or else nothing would happen until that date.
+// The seconds until a moment that is never set further ahead than `longest`. Where one is, the device's clock was set
+// back since: an hour when summer time ends, or years if it was wrong before. Then the longest wait begins now.
 template <class Set>
 int Remaining(int moment, int longest, Set set) {
   const int now = Now();
   const int64_t remaining = int64_t(moment) - now;
   if (remaining <= longest) return int(std::max<int64_t>(remaining, -TimeManager::Month));
-  set(now);
-  return 0;
+  set(now + longest);
+  return longest;
 }
 
 // The longest time for which the shop closes or offers this.
@@ -116,6 +115,7 @@ void UserScheduleManager::Frame(float seconds) {
 // ---- what happens each second ----
 
 void UserScheduleManager::Tick(SchedulerType type) {
+  if (Now() == 0) return;  // the device's clock is not set: nothing can fall due
   switch (type) {
     case DailyReset: return TickDailyReset();
     case RestaurantSpeedUp: return TickRestaurantSpeedUp();
@@ -133,11 +133,10 @@ void UserScheduleManager::TickDailyReset() {
   Scheduler& scheduler = Get(DailyReset);
   scheduler.TimerInt(TimeManager::GetTimeUntilNextDay(false));
   const int today = TimeManager::GetCurrentDay(false), last = UserDataManager::CurrentDay();
-  if (last > today) UserDataManager::SetCurrentDay(today);  // the clock was set back: this gives no second reset
+  if (last > today + 1) UserDataManager::SetCurrentDay(today);  // the clock ran ahead; a day too many is waited for
   if (last >= today) return;
   UserDataManager::DailyReset();
   scheduler.TimerEnd();
-  QuestManager::SendUserEventAction(UserEventType::Login, 1);
 }
 
 void UserScheduleManager::TickRestaurantSpeedUp() {
@@ -167,7 +166,8 @@ void UserScheduleManager::TickEnergyRefill() {
 
 void UserScheduleManager::TickShopRefill() {
   for (const std::string& shopID : UserDataManager::GetShopRefillDictionary().Keys()) {
-    const int remaining = Remaining(UserDataManager::GetShopRefillTime(shopID), LongestShopTime(shopID), [](int) {});
+    const int remaining = Remaining(UserDataManager::GetShopRefillTime(shopID), LongestShopTime(shopID),
+                                    [&](int time) { UserDataManager::SetShopRefillTime(shopID, time); });
     Get(ShopRefill).TimerAdsRefill(shopID, remaining);
     if (remaining < 1) UserDataManager::RemoveShopRefillTime(shopID);
   }

@@ -11,9 +11,11 @@
 #include "net/norvane_service.h"
 #include "platform/sign_in.h"
 #include "playerdata/hero_data.h"
+#include "playerdata/restaurant_data.h"
 #include "program.h"
 #include "services/asset_bundle_manager.h"
 #include "tables/table.h"
+#include "ui/kit/dialogs.h"
 
 using testing::Contains;
 using testing::HasSubstr;
@@ -202,6 +204,50 @@ TEST_F(Faults, OnlyAStoresBuildIsAskedToUpdate) {
   EXPECT_FALSE(start("com.android.vending", 2));
   Tap("buttonPlay");
   EXPECT_TRUE(Arrive(GameStep::OutGame));
+}
+
+// What was played must not count as time away.
+TEST_F(Faults, ClosingTheWindowEndsTheTimePlayed) {
+  const auto lastManaged = [] { return *UserDataManager::UserRestaurantData.LastManageTime; };
+  for (const bool isMinimised : {false, true}) {
+    Start();
+    EXPECT_TRUE(Arrive(GameStep::OutGame));
+    world->Step(100);
+    const int played = TimeManager::GetCurrentTime(false);
+    if (isMinimised) world->Pause(true), now += 500;
+    Close();
+    now += 500;
+    Start();
+    EXPECT_TRUE(Arrive(GameStep::OutGame));
+    EXPECT_EQ(lastManaged(), played) << isMinimised;
+    Close();
+  }
+  now -= 30 * TimeManager::Day;  // after a clock that ran ahead
+  Start();
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_LE(lastManaged(), TimeManager::GetCurrentTime(false));
+}
+
+TEST_F(Faults, AFullDiskIsToldOnTheScreen) {
+  Start();
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  const auto play = [&] {
+    Owned().AddCurrency(CurrencyType::Gold, 1);
+    Owned().Save(true);
+    world->Frame(0.01);
+    Store::Get().FlushAndWait();
+    world->Frame(0.01);
+  };
+  EXPECT_FALSE(UIPopup_GeneralNotify::GetActive());
+  std::filesystem::create_directories(DataFolder("store.new/in the way"));
+  for (int i = 0; i < 2; ++i) {
+    play();
+    EXPECT_EQ(UIPopup_GeneralNotify::GetActive(), i == 0);  // once
+    world->Step(6);
+  }
+  std::filesystem::remove_all(DataFolder("store.new"));
+  play();
+  EXPECT_TRUE(UIPopup_GeneralNotify::GetActive());
 }
 
 // The window is closed after every step of every way. The next start finds what there was.

@@ -1,6 +1,8 @@
 // Managers, the clock, the language, the log.
 #include <gtest/gtest.h>
 
+#include <climits>
+#include <cmath>
 #include <cstdlib>
 
 #include "engine/files/store.h"
@@ -116,6 +118,21 @@ TEST_F(Clock, FollowsTheServer) {
   Expect("2026-03-01T12:30:00", true);
 }
 
+TEST_F(Clock, RefusesTimesThatCannotBe) {
+  int reports = 0;
+  const LogListener listener([&](LogLevel, std::string_view) { return ++reports > 0; });
+  for (const double wrong : {0., -1e12, utc, 1e300, std::nan("")}) time.SetServerTime(wrong);  // utc: in seconds
+  EXPECT_EQ(reports, 5);
+  EXPECT_FALSE(time.EnableServerTime());
+  Expect("2026-03-01T09:30:00", true);
+
+  // The device's own can be anything.
+  utc = 0;
+  EXPECT_EQ(TimeManager::GetCurrentTime(true), 0);
+  utc = 5e9;  // in 2128
+  EXPECT_LE(int64_t(TimeManager::GetCurrentTime(true)) + 365 * TimeManager::Day, INT_MAX);
+}
+
 TEST_F(Clock, KeepsItsShift) {
   time.SetAddTime(86400);
   Expect("2026-03-02T09:30:00", true);
@@ -170,6 +187,16 @@ TEST_F(Language, FollowsTheDeviceAndTellsListeners) {
   manager.ChangeLanguage(LanguageType::ENG);
   EXPECT_EQ(heard, std::vector({LanguageType::KOR, LanguageType::KOR, LanguageType::ENG}));
   EXPECT_EQ(Store::Get().GetText("LanguageType"), "ENG");
+}
+
+TEST_F(Language, IsKoreanOnlyWhereThatIsSpoken) {
+  for (const auto& [locale, language] : {std::pair("ko", LanguageType::KOR),
+                                         {"ko.UTF-8", LanguageType::KOR},
+                                         {"kok_IN", LanguageType::ENG},
+                                         {"C", LanguageType::ENG}}) {
+    setenv("LC_ALL", locale, true);
+    EXPECT_EQ(LocalizeManager::GetSystemLanguage(), language) << locale;
+  }
 }
 
 TEST_F(Language, HidesRudeWords) {

@@ -179,7 +179,7 @@ TEST(TextFormat, FillsPlaceholders) {
   EXPECT_EQ(FormatText("{1}{0}", Tier::Epic, Big("123456789012345678901")), "123456789012345678901Epic");
   EXPECT_EQ(FormatText("{0} {1} {2}", 0.1f + 0.2f, 12345678.f, 0.00001f), "0.3 12345678 0.00001");
   // Faults of the text stay visible, and harm nothing.
-  EXPECT_EQ(FormatText("{0} {1} {x} {0:Q} {", 5), "5 {1} {x} {0:Q} {");
+  EXPECT_EQ(FormatText("{0} {1} {x} {0:Q} {0:F-1} {0:D-1} {", 5), "5 {1} {x} {0:Q} {0:F-1} {0:D-1} {");
   EXPECT_EQ(FormatText("{{0}} {0:D999999999}", 5).size(), 4u + 99);
 }
 

@@ -122,6 +122,13 @@ TEST_F(CurrencyTest, RefillsEnergyFromTheMomentItFellBelowItsCap) {
   use(20);
   Mine().SyncDelayedCurrency();
   EXPECT_EQ(Mine().GetCurrency(Energy), 110);
+
+  // A cap that rises starts it, too.
+  game.world->Step(600);
+  EXPECT_FALSE(UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill));
+  Mine().AddCurrency(EnergyMax, 20);
+  EXPECT_TRUE(UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill));
+  EXPECT_EQ(Mine().GetCurrency(Energy), 110);
 }
 
 TEST_F(CurrencyTest, TellsWhoShowsIt) {

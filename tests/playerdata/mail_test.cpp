@@ -4,8 +4,11 @@
 #include "playerdata/mail_data.h"
 #include "playerdata/player_changes.h"
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::Not;
+using testing::StartsWith;
 using Manager = UserDataManager;
 
 namespace {
@@ -61,13 +64,41 @@ TEST_F(MailTest, DailyMailsCatchUpOnceAndForTwoWeeks) {
   game.now += 30 * day;
   Start();
   EXPECT_EQ(Mails().size(), 28);
+}
 
-  // A clock that ran ahead must not hold them up until then.
-  mails.LastRewardMailTime = int(game.now) + 500 * day;
+TEST_F(MailTest, AWrongClockTakesAndBringsNothing) {
+  game.now = 100 * day + 43200;
+  Start();
+  game.now += 1;
+  mails.LastRewardMailTime -= 2;
   mails.AddDailyEnergyMails();
-  game.now += day;
+  const auto present = ElementsAre(" 27", "noon 13");
+  EXPECT_THAT(Mails(), present);
+  game.now -= 3600;  // summer time ends
   mails.AddDailyEnergyMails();
-  EXPECT_EQ(Mails().size(), 30);
+  game.now += 3600;
+  mails.AddDailyEnergyMails();
+  EXPECT_THAT(Mails(), present);
+
+  for (const bool isRunning : {false, true}) {  // while the clock is set
+    const auto set = [&](int days) {
+      if (!isRunning) game.Stop();
+      game.now += double(days) * day;
+      if (!isRunning) Start();
+      mails.AddDailyEnergyMails();
+      mails.RefreshReceivedRewardMailInfoList();
+    };
+    set(365);
+    EXPECT_THAT(Mails(), Not(Contains(StartsWith(" "))));
+    set(-365);
+    EXPECT_THAT(Mails(), present) << isRunning;
+    set(-4000);  // it isn't set at all
+    set(4000);
+    EXPECT_THAT(Mails(), present) << isRunning;
+  }
+  game.now += 21600;
+  mails.AddDailyEnergyMails();
+  EXPECT_THAT(Mails(), ElementsAre(" 27", "noon 13", "evening 13"));
 }
 
 TEST_F(MailTest, UpdatesAreMailedToThoseWhoPlayedBefore) {

@@ -22,7 +22,8 @@ class QuestTest : public testing::Test {
   QuestTest() {
     game.Fill<Table_Achievement>(R"({
       "Common": [{"AchieveCategory": "UseGold", "Step": 1, "GoalCount": "5"},
-                 {"AchieveCategory": "UseGold", "Step": 2, "GoalCount": "8"}],
+                 {"AchieveCategory": "UseGold", "Step": 2, "GoalCount": "8"},
+                 {"AchieveCategory": "MonsterKill", "Step": 1, "GoalCount": "1"}],
       "Chapter": [{"No": 1, "AchieveCategory": "SellDish", "Step": 1, "GoalCount": "2"},
                   {"No": 1, "AchieveCategory": "Firepit", "Step": 1, "GoalCount": "2"},
                   {"No": 1, "AchieveCategory": "FoodRecipe", "Step": 1, "GoalCount": "1001"},
@@ -130,14 +131,27 @@ TEST_F(QuestTest, DailyQuestsBeginWithTheDay) {
   isOpen = false;
   quests->ResetDailyQuest();
   EXPECT_EQ(daily.GetDailyQuestProgress(12), 0);
+  EXPECT_TRUE(daily.IsClearDailyQuest(13));
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::DailyQuestPoint), 0);
+
+  // If the game ends before the list closes, the next start begins the day.
+  isOpen = true;
+  game.now += TimeManager::Day;
+  game.world->Step(1.1);
+  isOpen = false;
+  game.Stop();
+  Start();
+  QuestManager::SendUserEventAction(UseGold, 7);
+  EXPECT_EQ(daily.GetDailyQuestProgress(12), 7);
+  EXPECT_TRUE(daily.IsClearDailyQuest(13));
+  EXPECT_EQ(achievements.GetAchievementCount(QuestType::Common, 0, UserEventType::Login), 3);  // one a day
 
   // Quests that no longer exist are left out.
   daily.IDList = {99, 12};
   game.Stop();
   Start();
   QuestManager::SendUserEventAction(UseGold, 7);
-  EXPECT_EQ(daily.GetDailyQuestProgress(12), 7);
+  EXPECT_EQ(daily.GetDailyQuestProgress(12), 14);
 }
 
 TEST_F(QuestTest, AttendanceWaitsForTheWeeksClaims) {
@@ -158,8 +172,12 @@ TEST_F(QuestTest, AttendanceWaitsForTheWeeksClaims) {
 
 TEST_F(QuestTest, KillsUnlockFrames) {
   Session::Current().GameStep = GameStep::InGame;
-  for (int i = 0; i < 3; ++i) QuestManager::SendUserEventAction(MonsterKill, 1);
-  EXPECT_EQ(Manager::UserResourceData.GetInGameRewardCurrency(CurrencyType::ProfileFrame), 1);
+  QuestManager::SendUserEventAction(MonsterKill, 1);
+  EXPECT_TRUE(achievements.ReceiveAchievementReward(QuestType::Common, 0, MonsterKill, 1));  // which uses up the count
+  for (int i = 0; i < 2; ++i) {
+    QuestManager::SendUserEventAction(MonsterKill, 1);
+    EXPECT_EQ(Manager::UserResourceData.GetInGameRewardCurrency(CurrencyType::ProfileFrame), 1);
+  }
 }
 
 TEST_F(QuestTest, OldChapterRewardsAreMadeUpForOnce) {

@@ -14,9 +14,11 @@
 #include "playerdata/quest_manager.h"
 #include "playerdata/relic_manager.h"
 #include "playerdata/rich_player.h"
+#include "tables/language.h"
 
 using testing::Contains;
 using testing::ElementsAre;
+using testing::ElementsAreArray;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
@@ -66,13 +68,58 @@ class SavingTest : public testing::Test {
   const std::string path = DataFolder("store");
 };
 
+// How many values can stand between the braces that make a T: one for each member, and for the base.
+struct Anything {
+  template <class T>
+  operator T() const;
+};
+template <class T, class... Values>
+constexpr size_t CountMembers() {
+  if constexpr (requires { T{Values()..., Anything()}; })
+    return CountMembers<T, Values..., Anything>();
+  else
+    return sizeof...(Values);
+}
+
+// Also looks into the records that T's members hold.
+template <class T>
+void ExpectWholeRecord() {
+  if constexpr (fields::HasCodec<T> || std::is_same_v<T, std::string>) {
+    return;
+  } else if constexpr (fields::IsMap<T>) {
+    ExpectWholeRecord<typename T::mapped_type>();
+  } else if constexpr (fields::IsList<T>) {
+    ExpectWholeRecord<typename T::value_type>();
+  } else if constexpr (fields::HasFields<T>) {
+    size_t listed = std::is_base_of_v<SaveData, T>;
+    T().EachField([&]<class Field>(std::string_view, Field&) {
+      ++listed;
+      ExpectWholeRecord<Field>();
+    });
+    EXPECT_EQ(listed, CountMembers<T>()) << TypeName<T>() << " has members that its FIELDS lack";
+  }
+}
+
 template <class Part>
 std::string ReadAndWrite(const std::string& json) {
   Part part;
   const auto file = DataFile::Parse(json, "save", DataStyle::Save);
   return Read(part, *file->Root(), DataStyle::Save) ? WriteText(part) : "unreadable";
 }
+
+template <class... Parts>
+struct PartList {
+  static constexpr std::string_view names[] = {TypeName<Parts>()...};
+  static void ExpectWhole() { (ExpectWholeRecord<Parts>(), ...); }
+};
+using AllParts =
+    PartList<UserOptionData, UserData, UserShopData, UserTutorialData, UserResourceData, UserTimeData, UserHeroData,
+             UserTalentData, UserRelicData, UserRestaurantData, UserDailyQuestData, UserAchievementData,
+             UserAttendanceData, UserMailData, UserStatData, UserRiftData, UserInfinityData, UserProfileData>;
 }  // namespace
+
+// Or else it is lost at the next start.
+TEST(SavedParts, ListEveryMemberInFields) { AllParts::ExpectWhole(); }
 
 // These texts are what players have on their disks and on servers.
 TEST_F(SavingTest, KeepsTheStoredForm) {
@@ -301,6 +348,12 @@ TEST_F(SavingTest, FallsBackToTheCopyOfAPart) {
 }
 
 TEST_F(SavingTest, GoesOnWithAFullDisk) {
+  game.Fill<Table_Language>(
+      R"({"UI": [{"Key": "Desc_SaveFail", "ENG": "full"}, {"Key": "Desc_SaveAgain", "ENG": "again"}]})");
+  std::vector<std::string> notices;
+  Popups::Get().open = [&](std::string_view, const PopupArguments& arguments) {
+    notices.push_back(std::any_cast<std::string>(arguments.at(0)));
+  };
   signal(SIGXFSZ, SIG_IGN);
   rlimit limit;
   getrlimit(RLIMIT_FSIZE, &limit);
@@ -320,9 +373,12 @@ TEST_F(SavingTest, GoesOnWithAFullDisk) {
   SaveNow();
   allow(limit.rlim_cur);
   EXPECT_TRUE(Store::Get().FlushFailed());
+  game.world->Step(3);
   SetState(3);
   game.world->Step(11);
   Store::Get().FlushAndWait();
+  game.world->Step(3);
+  EXPECT_THAT(notices, ElementsAre("full", "again", "full", "again"));  // the key found room before the saves did
   game.Kill();
   game.Start();
   EXPECT_EQ(GetState(), 3);
@@ -335,9 +391,9 @@ TEST_F(SavingTest, RestoresFromTheServer) {
   Settings::Get().Add("saveServerKey", "0123456789abcdef0123456789ABCDEF");
   SetState(1);
   std::vector<UserDataServerInfo> items = Manager::GetAllData();
-  ASSERT_EQ(items.size(), 18u);
-  EXPECT_EQ(items.front().type, "UserOptionData");
-  EXPECT_EQ(items.back().type, "UserProfileData");
+  std::vector<std::string_view> types;
+  for (const UserDataServerInfo& item : items) types.push_back(item.type);
+  EXPECT_THAT(types, ElementsAreArray(AllParts::names));
   SetState(2);
   SaveNow();
 

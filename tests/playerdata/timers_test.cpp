@@ -89,36 +89,53 @@ TEST_F(TimersTest, BeginNewDaysOnce) {
   };
   EXPECT_THAT(tickets(), ElementsAre(5, 3, 9, 2));
 
-  // A clock that is set back, or that ran years ahead and came back, gives nothing.
+  // A clock that is set back gives nothing: for an hour after midnight, when summer time ends; because it isn't set at
+  // all, and then is; for days.
   game.world->Step(2.1);
-  game.now -= 3 * TimeManager::Day;
-  game.world->Step(2.1);
-  EXPECT_THAT(tickets(), ElementsAre(5, 3, 9, 2));
+  for (const int hours : {-1, 1, -100000, 100000, -72}) {
+    game.now += double(hours) * TimeManager::Hour;
+    game.world->Step(2.1);
+    EXPECT_THAT(tickets(), ElementsAre(5, 3, 9, 2)) << hours;
+  }
   game.now += 1 * TimeManager::Day;
   game.world->Step(2.1);
   EXPECT_THAT(tickets(), ElementsAre(5, 3, 14, 2));
 }
 
-TEST_F(TimersTest, GoOnAfterAClockThatRanAhead) {
-  constexpr int years = 5 * 365 * TimeManager::Day;
-  game.now += years;
+// By an hour, when summer time ends, or by years, if it ran ahead. What runs begins anew.
+TEST_F(TimersTest, GoOnWhenTheClockIsSetBack) {
+  const std::string package = "Growth";
+  game.Fill<Table_Shop>(R"({"ShopPackageData": [{"ShopID": "Growth", "BuyCount": 1, "Period": 172800}]})");
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  UserShopData& shop = Manager::UserShopData;
+  Manager::SetLevel(config.CrystalJarOpenLevel);
   Set(CurrencyType::EnergyMax, 100);
-  Set(CurrencyType::Energy, 10);
-  Manager::SetEnergyRefillTime(Now());
   game.LoadComplete();
-  Manager::UserShopData.IsSpecialRecruitState = true;
-  Manager::SetSpecialRecruitTime(Now() + 3600);
-  Manager::SetHeroStoneChangeTime(Now() + 3600);
-  Manager::SetShopRefillTime("Shop_Free", Now() + 100);
-  Timers::ActiveSpecialRecruit();
-  game.now -= years;
-  game.world->Step(1.1);
-  const int now = Now();
-  EXPECT_EQ(Manager::CurrentDay(), now / TimeManager::Day);
-  EXPECT_EQ(Manager::SpecialRecruitTime(), now);
-  EXPECT_EQ(Manager::HeroStoneChangeTime(), now);
-  EXPECT_EQ(Manager::EnergyRefillTime(), now);
-  EXPECT_EQ(Manager::GetShopRefillTime("Shop_Free"), 0);
-  game.world->Step(120.1);
-  EXPECT_EQ(Get(CurrencyType::Energy), 11);
+  for (const int back : {TimeManager::Hour, 5 * 365 * TimeManager::Day}) {
+    SCOPED_TRACE(back);
+    game.now += back;
+    Set(CurrencyType::Energy, 10);
+    Manager::SetEnergyRefillTime(Now());
+    Manager::SetHeroStoneChangeTime(Now() + config.StoneChangeTime);
+    shop.SetSpecialRecruitState(true);
+    shop.ActiveCrystalJarState = 1;
+    shop.SetTimeLimitCrystalJar();
+    shop.RefillPackageCount(package);
+    Manager::SetShopRefillTime(package, Now() + 2 * TimeManager::Day);
+    Manager::SetRestaurantSpeedUpEndTime(Now() + config.RestaurantSpeedUpTime);
+    Timers::ActiveRestaurantSpeedUp();
+    game.now -= back;
+    game.world->Step(2.1);
+    const auto left = [](int moment) { return double(moment - Now()); };
+    EXPECT_NEAR(left(Manager::HeroStoneChangeTime()), config.StoneChangeTime, 2);
+    EXPECT_NEAR(left(Manager::SpecialRecruitTime()), config.SpecialRecruit_Time, 2);
+    EXPECT_NEAR(left(Manager::CrystalJarTime()), config.CrystalJarActiveTime, 2);
+    EXPECT_NEAR(left(Manager::GetShopRefillTime(package)), 2 * TimeManager::Day, 2);
+    EXPECT_NEAR(left(Manager::RestaurantSpeedUpEndTime()), config.RestaurantSpeedUpTime, 2);
+    EXPECT_TRUE(shop.IsSpecialRecruitState);
+    EXPECT_EQ(shop.ActiveCrystalJarState, 2);
+    EXPECT_EQ(shop.GetRemainPackageCount(package), 1);
+    game.world->Step(120.1);
+    EXPECT_EQ(Get(CurrencyType::Energy), 11);
+  }
 }
