@@ -19,6 +19,7 @@ COMPONENT(AssetBundleManager)
 
 namespace {
 constexpr float longestWait = 40, indexSeconds = 30, packSeconds = 15;
+constexpr int mostAtOnce = 4;
 
 bool IsPlainName(std::string_view name) {
   return !name.empty() && name.size() <= 64 &&
@@ -93,11 +94,15 @@ void AssetBundleManager::LoadAssetBundle(std::function<void()> finish) {
 }
 
 // Web answers of every kind are handed out here, since this manager is there from the first frame to the last.
-void AssetBundleManager::Frame(float) { Http::Get().Update(); }
+void AssetBundleManager::Frame(float) {
+  Http::Get().Update();
+  LoadNext();
+}
 
 Routine AssetBundleManager::Watch() {
   co_await RealSeconds(longestWait);
   timeOut_ = true;
+  waiting_.clear();
   if (finish_) LogWarning("LoadAssetBundle Timeout");
   Finish();
 }
@@ -128,8 +133,16 @@ void AssetBundleManager::HandleIndex(const std::optional<std::string>& text) {
     if (const auto kept = ReadFile(KeptIndex())) packs = ParseIndex(*kept);
   }
   if (!packs || packs->empty() || timeOut_) return Finish();
-  pending_ = packs->size();
-  for (const Pack& pack : *packs) LoadPack(pack);
+  waiting_.assign(packs->begin(), packs->end());
+}
+
+void AssetBundleManager::LoadNext() {
+  while (loading_ < mostAtOnce && !waiting_.empty()) {
+    const Pack pack = std::move(waiting_.front());
+    waiting_.pop_front();
+    ++loading_;
+    LoadPack(pack);
+  }
 }
 
 void AssetBundleManager::LoadPack(const Pack& pack) {
@@ -157,6 +170,7 @@ void AssetBundleManager::Install(const std::string& bytes) {
   if (!file || !file->Root() || !Read(files, *file->Root(), DataStyle::Save))
     return LogWarning("the table pack can't be read");
   const std::string folder = CacheFolder("packs/table");
+  folder_.clear();  // an index may name the pack twice
   std::error_code ignored;
   std::filesystem::remove_all(folder, ignored);
   MakeFolder(folder);
@@ -167,12 +181,14 @@ void AssetBundleManager::Install(const std::string& bytes) {
     if (const auto found = files.find(name); found != files.end())
       if (const std::string error = WriteFile(folder + "/" + name + ".json", found->second); !error.empty())
         return LogWarning("the table pack can't be kept: {}", error);
+  if (!TableDataManager::IsWhole(folder))
+    return LogWarning("The table pack is not complete: the built-in tables are used");
   folder_ = folder;
   Log("AssetBundle Success table");
 }
 
 void AssetBundleManager::Handled() {
-  if (--pending_ == 0) Finish();
+  if (--loading_ == 0 && waiting_.empty()) Finish();
 }
 
 void AssetBundleManager::Finish() {

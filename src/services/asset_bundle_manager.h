@@ -7,12 +7,13 @@
 //   aos/<version>/bundleinfo                      a line for each pack: name, version, CRC-32, hash
 //   aos/<version>/<name>/<pack version>/<name>    what MakePack made
 //
-// A pack without a hash is fetched anew at each start.
+// A pack without a hash is fetched anew at each start. The index may be long: a few packs are fetched at a time.
 // The hash is the first half of SHA-256. Nothing is used that doesn't agree with the index; the last index that could
-// be read serves when there is none to be had.
+// be read serves when there is none to be had. The tables and the tuning record of a pack come together or not at all.
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <map>
 #include <optional>
@@ -50,13 +51,15 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   Routine Watch();
   void Fetch(const std::string& setting, const std::string& path, float seconds, Answered answered);
   void HandleIndex(const std::optional<std::string>& text);
+  void LoadNext();
   void LoadPack(const Pack& pack);
   void Install(const std::string& bytes);
   void Handled();
   void Finish();
 
   std::function<void()> finish_;
-  size_t pending_ = 0;
+  std::deque<Pack> waiting_;
+  int loading_ = 0;
   bool timeOut_ = false, testMode_ = false;
   std::string folder_;
 };

@@ -37,7 +37,8 @@ void SoundManager::Initialize() {
   Listen(Changed(PlayerTopic::Music), [this] { ActiveBGM(); });
   // The touch itself has sounded already: a button only adds a sound of its own.
   Button::playSound = [](std::string_view sound) {
-    if (const auto type = Parse<SoundType>(sound)) ActiveSound(*type);
+    const auto type = Parse<SoundType>(sound);
+    type ? ActiveSound(*type) : LogError("there is no sound \"{}\"", sound);
   };
   Tween::playStartSound = [](int sound) { ActiveSound(SoundType(sound)); };
 }

@@ -23,6 +23,9 @@ namespace {
 BigInteger Between(const BigInteger& min, const BigInteger& max) {
   return Function::MoneyFormatter::Lerp(min, max, Chance().Int(0, 101));
 }
+// The numbers above belong to the dungeons. Many walk through all chapters up to the last.
+bool IsChapter(int number) { return number > 0 && number < int(StageType::Dungeon_Stone); }
+
 bool Drops(float min, float max) {
   const float percent = Chance().Float(min, max);
   return Chance().Float() * 100 < percent;
@@ -64,6 +67,10 @@ void Table_InGameStage::Initialize() {
   Table::Initialize();
   stages_.clear();
   for (InGameStageInfoData& row : StageInfo) {
+    if (row.Type == StageType::Normal && !IsChapter(row.Chapter)) {
+      DebugErrorLog(fmt::format("there is no chapter {}", row.Chapter));
+      continue;
+    }
     stages_[row.Chapter].TryAdd(row.StageNo, &row);
     row.Initialize();
     if (row.Type == StageType::Normal) MaxChapter = std::max(MaxChapter, row.Chapter);

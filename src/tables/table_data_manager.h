@@ -1,5 +1,6 @@
 // Loads all tables at the start: from the asset pack "table" where one has come, otherwise the built-in ones. The two
-// are never mixed: a pack that lacks a table is not used at all.
+// are never mixed: a pack that lacks a table, or has an empty one, is not used at all. Of a bad row only that row is
+// lost.
 #pragma once
 
 #include <memory>
@@ -16,8 +17,10 @@ class TableDataManager : public SceneSingleton<TableDataManager> {
 
   // All tables, from a folder. They answer after Initialize; one whose file can't be read has no rows.
   static std::vector<std::unique_ptr<ITable>> ReadFolder(const std::string& folder, bool* isWhole = nullptr);
+  // Whether all tables of a folder have rows, and its tuning record can be read if there is one.
+  static bool IsWhole(const std::string& folder);
 
-  // The folder of the loaded pack, or "": set by whoever loads packs.
+  // The folder of the loaded pack, which is whole, or "": set by whoever loads packs.
   static std::function<std::string()> packFolder;
 
  private:

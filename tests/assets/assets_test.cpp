@@ -1,75 +1,131 @@
-// Everything below assets/ can be read and played, and the tables stand as the curves make them.
+// Everything below assets/ can be read and played, and the checker finds what designers get wrong.
 #include "engine/files/assets.h"
 
 #include <gmock/gmock.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <cstdio>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
-#include <sstream>
 
-#include "engine/base/log.h"
-#include "tools/balance/tables.h"
+#include "engine/files/folders.h"
 #include "tools/check/check.h"
 
 using testing::Contains;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::MatchesRegex;
 
-namespace {
-std::string ReadText(const std::string& path) {
-  std::ifstream file(path, std::ios::binary);
-  std::stringstream text;
-  text << file.rdbuf();
-  return text.str();
-}
-}  // namespace
+namespace files = std::filesystem;
 
 TEST(Assets, HaveNoFaults) { EXPECT_THAT(CheckAssets(), IsEmpty()); }
 
-TEST(Assets, FollowTheCurves) {
-  const std::string folder = AssetPath("tables");
-  for (const auto& [table, text] : MakeTables(Curves::Load(AssetPath("../tools/balance/curves.json")), folder))
-    EXPECT_TRUE(text == ReadText(folder + "/" + table + ".json")) << table << ".json: run `balance` again";
-}
+namespace {
+// A copy of what the checker reads, where slips hurt nobody.
+class Workshop {
+ public:
+  Workshop() {
+    files::create_directories(folder_ / "tools/balance");
+    files::copy(AssetPath(""), folder_ / "assets", files::copy_options::recursive);
+    files::copy(AssetPath("../tools/balance/curves.json"), folder_ / "tools/balance");
+  }
+  ~Workshop() { files::remove_all(folder_); }
 
-// One slip of a designer each: the first place where a text stands is changed.
-TEST(Assets, FaultsOfTablesAreFound) {
+  // Changes the first place where a text stands. Answers its line, or 0.
+  int Slip(const std::string& file, const std::string& text, const std::string& instead) {
+    const std::string path = folder_ / "assets" / file;
+    std::string whole = ReadFile(path).value_or("");
+    const size_t at = whole.find(text);
+    if (at == std::string::npos) return 0;
+    WriteFile(path, whole.replace(at, text.size(), instead));
+    return 1 + int(std::count(whole.begin(), whole.begin() + long(at), '\n'));
+  }
+
+  // What `check` prints there.
+  std::vector<std::string> Check() const {
+    const files::path program = files::read_symlink("/proc/self/exe").parent_path() / "check";
+    FILE* output = popen(("cd " + folder_.string() + " && " + program.string()).c_str(), "r");
+    std::vector<std::string> lines;
+    for (char line[4096]; std::fgets(line, sizeof line, output);) lines.emplace_back(line, std::strcspn(line, "\n"));
+    pclose(output);
+    return lines;
+  }
+
+ private:
+  const files::path folder_ = files::temp_directory_path() / ("workshop" + std::to_string(getpid()));
+};
+}  // namespace
+
+// One slip of a designer each, all at once: none hides another, and all are reported with their file and line.
+TEST(Assets, SlipsAreFound) {
   const struct {
     const char *file, *text, *instead, *report;
+    bool isThere = true;  // the report is for the line of the slip
   } slips[] = {
-      {"Table_Level", "{\"Level\": 7, \"RewardType01\"", "{\"Level\": 77, \"RewardType01\"", "Level has gaps"},
-      {"Table_Food", "\"FoodID\": \"Food_1002\"", "\"FoodID\": \"Food_1001\"", "stands there already"},
-      {"Table_Achievement", "\"GoalCount\": \"500\"", "\"GoalCount\": \"0.5k\"", "no whole amount"},
-      {"Table_Quest", "\"RewardType02\": \"Crystal\"", "\"RewardType02\": \"Hero\"", "Hero is given twice"},
-      {"Table_InGameStage_Wave", "\"No\": 103", "\"No\": 153", "no monster 153"},
-      {"Table_InGameStage_Wave", "\"Box_102\"", "\"Box_999\"", "no box Box_999"},
-      {"Table_Character", "\"CharacterType\": \"Rose\", \"Tier\": \"Legend\"",
-       "\"CharacterType\": \"Rose\", \"Tier\": \"Epic\"", "needs three heroes of tier Legend"},
-      {"Table_Talent", "\"FoodValue\": 100", "\"FoodValue\": 0", "FoodPrice should begin with 100 percent"},
-      {"Table_Dungeon", "\"NormalType1\": \"Gold\"", "\"NormalType1\": \"None\"", "floor 1 has no reward"},
-      {"Table_Relic", "\"ID\": 1210002", "\"ID\": 1219002", "doesn't fit to the RealID"},
-      {"Table_Shop", "\"RewardValue_Max\": 7", "\"RewardValue_Max\": 9", "cheaper than fewer"},
-      {"Table_Shop", "\"RewardType02\": \"Hero_Card_Epic\"", "\"RewardType02\": \"Gem\"", "heroes in the other place"},
-      {"Table_Tips", "\"Tips_01\"", "\"Tips_99\"", "the text Tips_99 is missing"},
-      {"GameConfigManager", "\"DefaultStaffSpeed\": ", "\"DefaultStaffSpeed\": -", "the staff stands still"},
+      // tables
+      {"tables/Table_Level.json", "{\"Level\": 7, \"RewardType01\"", "{\"Level\": 77, \"RewardType01\"",
+       "Level has gaps", false},
+      {"tables/Table_Food.json", "\"FoodID\": \"Food_1002\"", "\"FoodID\": \"Food_1001\"", "stands there already"},
+      {"tables/Table_Achievement.json", "\"GoalCount\": \"500\"", "\"GoalCount\": \"0.5k\"", "no whole amount"},
+      {"tables/Table_Quest.json", "\"RewardType02\": \"Crystal\"", "\"RewardType02\": \"Hero\"", "Hero is given twice"},
+      {"tables/Table_InGameStage.json", "\"Exp\": 3}", "\"Exp\": 0.5}", "the first lesson"},
+      {"tables/Table_InGameStage.json", "\"LastBoss_Type\": \"Gold\", ", "", "a sweep"},
+      {"tables/Table_InGameStage_Wave.json", "\"No\": 103", "\"No\": 153", "no monster 153"},
+      {"tables/Table_InGameStage_Wave.json", "\"Box_102\"", "\"Box_999\"", "no box Box_999"},
+      {"tables/Table_Monster.json", "\"Scale\": 0.9", "\"Scale\": 0.8", "run `balance` again"},
+      {"tables/Table_Character.json", "\"CharacterType\": \"Rose\", \"Tier\": \"Legend\"",
+       "\"CharacterType\": \"Rose\", \"Tier\": \"Epic\"", "needs three heroes of tier Legend", false},
+      {"tables/Table_Character.json", "{\"CharacterType\": \"Chef\", \"Lv\": 4",
+       "{\"CharacterType\": \"Thief\", \"Lv\": 5", "Chef has 3 awakenings", false},
+      {"tables/Table_Profile.json", "\"Hero_10003\"", "\"Hero_19003\"", "no row Hero_10003", false},
+      {"tables/Table_Talent.json", "\"FoodValue\": 100", "\"FoodValue\": 0", "FoodPrice should begin with 100 percent"},
+      {"tables/Table_Dungeon.json", "\"NormalType1\": \"Gold\"", "\"NormalType1\": \"None\"", "floor 1 has no reward",
+       false},
+      {"tables/Table_Relic.json", "\"ID\": 1210002", "\"ID\": 1219002", "doesn't fit to the RealID"},
+      {"tables/Table_Relic.json", "\"DefaultRate\": 2.2", "\"DefaultRate\": 4", "weaker by evolving"},
+      {"tables/Table_Shop.json", "\"RewardValue_Max\": 7", "\"RewardValue_Max\": 9", "cheaper than fewer"},
+      {"tables/Table_Shop.json", "\"RewardType02\": \"Hero_Card_Epic\"", "\"RewardType02\": \"Gem\"",
+       "heroes in the other place"},
+      {"tables/Table_Shop.json", "{\"ShopID\": \"zimo_aos_shop_package_item_01\"", "{\"ShopID\": \"new_package\"",
+       "new_package has no row in ShopKeyData"},
+      {"tables/Table_Shop.json", "\"PriceValue\": \"270\"", "\"PriceValue\": \"310\"", "dearer by the piece"},
+      {"tables/Table_Shop.json", "\"RewardValue\": \"200\"", "\"RewardValue\": \"150\"", "more crystals than the gems"},
+      {"tables/Table_Shop.json", "\"Tier_Normal\": 62, \"Tier_Rare\": 28, ",
+       "\"Tier_Normal\": 61.5, \"Tier_Rare\": 28.5, ", "28.5 percent can't be drawn"},
+      {"tables/Table_Shop.json", "\"Tier_Epic\": 14.5", "\"Tier_Epic\": 15", "don't make 100 percent"},
+      {"tables/Table_Tips.json", "\"Tips_01\"", "\"Tips_99\"", "the text Tips_99 is missing"},
+      {"tables/Table_Language.json", "\"ENG\": \"Stone schedule\"", "\"ENG\": \"\"", "not translated"},
+      {"tables/GameConfigManager.json", "\"DefaultStaffSpeed\": ", "\"DefaultStaffSpeed\": -", "the staff stands still",
+       false},
+      // art, sounds, clips
+      {"art/figure/steps.json", "\"Knight_3\"", "\"Knight_9\"", "no picture \"figure/Knight_3\"", false},
+      {"sound-settings.json", "{\"SoundType\": \"InGame_Hit_05\"", "{\"SoundType\": \"InGame_Hit_04\"",
+       "InGame lacks the settings of InGame_Hit_05", false},
+      // layouts and templates
+      {"layouts/cells/hero-figure.json", "\"FigureImage\"", "\"FigureImagee\"", "unknown component or key"},
+      {"layouts/popups/UIPopup_GeneralConfirm.json", "\"Yes_OnClick\"", "\"Yes_Onclick\"", "takes the click"},
+      {"layouts/pages/menu-button.json", "\"OnClick_Button\"", "\"OnClick_Butto\"", "takes the click"},
+      {"layouts/pages/UIOutGame_MenuPage_Main.json", "\"kind\": \"Quest\"", "\"kind\": \"Quests\"", "\"Quests\""},
+      {"layouts/pages/UIOutGame_MenuPage_Main.json", "\"icon/menu-bag\"", "\"icon/menu-bags\"", "no picture"},
+      {"layouts/popups/UIPopup_WarningExit.json", "\"Button\": {", "\"Button\": {\"sound\": \"UI_Tuch\", ",
+       "no sound \"UI_Tuch\""},
+      {"layouts/popups/UIPopup_PurchaseFail.json", "\"key\": \"Button_OK\"", "\"key\": \"Buton_OK\"",
+       "the text Buton_OK is missing"},
+      {"layouts/popups/UIPopup_PurchaseFail.json", "ui/hero#sorry", "ui/hero#sory", "no clip \"sory\""},
   };
-  const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("slips" + std::to_string(getpid()));
-  std::filesystem::copy(AssetPath("tables"), folder);
-  for (const auto& [file, text, instead, report] : slips) {
-    const std::string path = folder / (std::string(file) + ".json"), whole = ReadText(path);
-    std::string slipped = whole;
-    const size_t at = slipped.find(text);
-    ASSERT_NE(at, std::string::npos) << file << ": " << text;
-    std::ofstream(path, std::ios::binary) << slipped.replace(at, std::strlen(text), instead);
-    std::vector<std::string> faults;
-    {
-      LogListener listener([&](LogLevel, std::string_view fault) { return faults.emplace_back(fault), true; });
-      CheckTables(folder);
-    }
-    EXPECT_THAT(faults, Contains(HasSubstr(report))) << file << ": " << instead;
-    std::ofstream(path, std::ios::binary) << whole;
+  Workshop workshop;
+  std::vector<std::pair<std::string, std::string>> wanted;
+  for (const auto& [file, text, instead, report, isThere] : slips) {
+    const int line = workshop.Slip(file, text, instead);
+    ASSERT_GT(line, 0) << file << ": " << text;
+    wanted.emplace_back(isThere ? "assets/" + std::string(file) + ":" + std::to_string(line) + ":" : "assets/", report);
   }
-  std::filesystem::remove_all(folder);
+  std::vector<std::string> reports = workshop.Check();
+  ASSERT_FALSE(reports.empty());
+  reports.pop_back();  // their number
+  for (const std::string& report : reports) EXPECT_THAT(report, MatchesRegex("assets/[^ ]+:[0-9]+: .+"));
+  for (const auto& [place, report] : wanted)
+    EXPECT_THAT(reports, Contains(testing::AllOf(testing::StartsWith(place), HasSubstr(report))));
 }

@@ -275,6 +275,18 @@ TEST_F(WorldTest, AReferenceThatLeadsNowhereHasAHiddenStandIn) {
   EXPECT_FALSE(witness.friendOf->Owner().IsShown());
 }
 
+TEST_F(WorldTest, AReferenceMakesUpForALackingComponent) {
+  std::vector<std::string> reports;
+  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  const Template& house =
+      *Template::Parse(R"({"Witness": {"friendOf": "Hall"}, "children": [{"name": "Hall"}]})", "house.json");
+  Witness& witness = *house.Make(world.Root()).Get<Witness>();
+  EXPECT_FALSE(witness.friendOf);  // who asks gets no stand-in
+  witness.friendOf->mark = "made";
+  EXPECT_EQ(witness.friendOf->mark, "made");
+  EXPECT_THAT(reports, ElementsAre("\"Hall\" has no Witness"));
+}
+
 TEST_F(WorldTest, HooksMayChangeWhatATemplateIsStillWaking) {
   struct Meddler : Component {
     Object& Part(std::string_view name) { return *Owner().Find(name); }

@@ -2,10 +2,12 @@
 #include <gtest/gtest.h>
 #include <httplib.h>
 
+#include <atomic>
 #include <filesystem>
 #include <thread>
 
 #include "engine/base/encoding.h"
+#include "engine/files/assets.h"
 #include "engine/files/settings.h"
 #include "foundation/app_version.h"
 #include "playerdata/game.h"
@@ -44,9 +46,20 @@ struct Packs : testing::Test {
     return manager.IsReady();
   }
 
+  static AssetBundleManager::Files Tables() {
+    AssetBundleManager::Files files;
+    for (const std::string& name : AssetNames("tables")) files[name] = *ReadFile(AssetPath("tables/" + name + ".json"));
+    return files;
+  }
+  static std::string PackWith(const std::string& name, const std::string& text) {
+    AssetBundleManager::Files files = Tables();
+    files[name] = text;
+    return AssetBundleManager::MakePack(files);
+  }
+
   TemporaryFolders folders;
   LogListener quiet{[](LogLevel, std::string_view) { return true; }};
-  const std::string pack = AssetBundleManager::MakePack({{"Table_Tips", "{}"}, {"../../escaped", "{}"}});
+  const std::string pack = PackWith("../../escaped", "{}");
   const std::string line = AssetBundleManager::Describe("table", 3, pack);
   std::string folder;
 };
@@ -54,7 +67,7 @@ struct Packs : testing::Test {
 TEST_F(Packs, BringTablesAndNothingElse) {
   Put("bundleinfo", "\r\n" + line + "other 1\r\n");
   ASSERT_TRUE(Load());
-  EXPECT_EQ(ReadFile(folder + "/Table_Tips.json"), "{}");
+  EXPECT_EQ(ReadFile(folder + "/Table_Tips.json"), Tables()["Table_Tips"]);
   for (const auto& entry : std::filesystem::recursive_directory_iterator(CacheFolder()))
     EXPECT_EQ(entry.path().string().find("escaped"), std::string::npos);
 }
@@ -70,6 +83,31 @@ TEST_F(Packs, ThatDontAgreeWithTheIndexAreRefused) {
   for (const auto& c : cases) {
     Put("bundleinfo", c.index);
     EXPECT_EQ(Load(), c.isTaken) << c.index;
+  }
+}
+
+// A pack is taken with all that it holds, or the game goes on with its own tables and its own tuning record.
+TEST_F(Packs, ThatAreNotWholeChangeNothing) {
+  AssetBundleManager::Files withoutTips = Tables(), withoutRecord = Tables();
+  withoutTips.erase("Table_Tips");
+  withoutRecord.erase("GameConfigManager");
+  const struct {
+    const char* what;
+    std::string pack;
+    bool isTaken;
+  } cases[] = {
+      {"no pack at all", "tables", false},
+      {"a missing table", AssetBundleManager::MakePack(withoutTips), false},
+      {"an empty table", PackWith("Table_Tips", "{\"Tips\": []}"), false},
+      {"a table without a good row", PackWith("Table_Tips", "{\"Tips\": [{\"ID\": \"one\"}]}"), false},
+      {"a broken record", PackWith("GameConfigManager", "Please log in"), false},
+      {"no record", AssetBundleManager::MakePack(withoutRecord), true},
+      {"a bad row", PackWith("Table_Tips", "{\"Tips\": [\n{\"ID\": 1},\n{\"ID\": \"two\"},\n{\"ID\": 3,,}\n]}"), true},
+  };
+  for (const auto& c : cases) {
+    Publish("table", c.pack);
+    Put("bundleinfo", AssetBundleManager::Describe("table", 3, c.pack));
+    EXPECT_EQ(Load(), c.isTaken) << c.what;
   }
 }
 
@@ -97,6 +135,35 @@ TEST_F(Packs, ComeFromAServer) {
   manager.LoadAssetBundle([&] { isFinished = true; });
   while (!isFinished) world.Frame(0.0001);
   EXPECT_TRUE(manager.IsReady());
+  server.stop();
+  serving.join();
+}
+
+TEST_F(Packs, OfALongIndexComeAFewAtATime) {
+  std::string index;
+  for (int i = 0; i < 300; ++i) index += AssetBundleManager::Describe("other" + std::to_string(i), 3, pack);
+  Put("bundleinfo", index + line);
+  std::atomic<int> running = 0, most = 0;
+  httplib::Server server;
+  server.Get("/.*", [&](const httplib::Request& request, httplib::Response& response) {
+    most = std::max(most.load(), ++running);
+    std::this_thread::sleep_for(std::chrono::microseconds(200));
+    const auto bytes = ReadFile(CacheFolder("host") + request.path);
+    bytes ? response.set_content(*bytes, "application/octet-stream") : void(response.status = 404);
+    --running;
+  });
+  server.new_task_queue = [] { return new httplib::ThreadPool(32); };
+  server.set_keep_alive_max_count(1);
+  const int port = server.bind_to_any_port("127.0.0.1");
+  std::thread serving([&] { server.listen_after_bind(); });
+  UseAddress("http://127.0.0.1:" + std::to_string(port));
+  World world;
+  AssetBundleManager& manager = world.Root().Add<AssetBundleManager>();
+  bool isFinished = false;
+  manager.LoadAssetBundle([&] { isFinished = true; });
+  while (!isFinished) world.Frame(0.0001);
+  EXPECT_TRUE(manager.IsReady());
+  EXPECT_LE(most, 4);
   server.stop();
   serving.join();
 }

@@ -80,7 +80,7 @@ TEST(Tables, Achievements) {
 TEST(Tables, Stages) {
   const auto table = Load<Table_InGameStage>(R"({
     "StageInfo": [{"Chapter": 3, "StageNo": 1, "Goblin_Min": "100", "Goblin_Max": "2k"}, {"Chapter": 3, "StageNo": 10},
-                  {"Chapter": 901, "StageNo": 1, "Type": "Dungeon_Stone"}],
+                  {"Chapter": 901, "StageNo": 1, "Type": "Dungeon_Stone"}, {"Chapter": 2147483647, "StageNo": 1}],
     "StageExpInfo": [{"Level": 1, "Exp": 1}, {"Level": 5, "Exp": 5}, {"Level": 10, "Exp": 10}],
     "StageRiftStoneDropInfo": [{"Stage": 1, "Level_01": 1, "Level_03": 3, "Ratio_04": 1}]})");
   EXPECT_EQ(table->GetInGameStageInfoData(3, 99)->StageNo, 10);

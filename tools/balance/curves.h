@@ -95,6 +95,7 @@ struct Curves {
   std::map<std::string, std::vector<Wave>> courses;
   std::vector<StagePlan> stages;
   int secondsAChapter = 0, levelUpsAChapter = 0;
+  float battleStart = 3;  // experience that lies on the field as a battle begins: all that the first choice asks for
   Growth battleLevels;
   int battleLevelCount = 60;
 
@@ -118,7 +119,7 @@ struct Curves {
 
   FIELDS(health, damage, crowd, ingredients, stones, exp, crystalJar, goblinGems, speed, midBoss, lastBoss, midBossGold,
          lastBossGold, riftStonesFrom, tempers, monsters, courses, stages, secondsAChapter, levelUpsAChapter,
-         battleLevels, battleLevelCount, battleGold, offlineGold, heroes, heroLevels, talentGold, talentDamage,
+         battleStart, battleLevels, battleLevelCount, battleGold, offlineGold, heroes, heroLevels, talentGold, talentDamage,
          talentHp, talentFood, accountLevels, accountExp, dungeons, tower, towerFloors, towerFrom, towerHp, towerDamage,
          towerRewards, player)
 

@@ -220,18 +220,18 @@ void Maker::Stages() {
     row.Exp = int(Handy(curves_.exp.At(level)));
     row.CrystalJar = int(Handy(curves_.crystalJar.At(level)));
     const double gold = Handy(curves_.battleGold.At(level));
+    // Sweeps and previews name all three. Who doesn't come adds nothing to the stage's gold.
+    row.Goblin_Type = row.MidBoss_Type = row.LastBoss_Type = CurrencyType::Gold;
     if (counts.contains(kGoblin)) {
       row.Goblin_Type = CurrencyType::Gem;
       row.Goblin_Min = Amount(curves_.goblinGems.At(level));
       row.Goblin_Max = Amount(curves_.goblinGems.At(level) * 2);
     }
     if (counts.contains(kMidBoss)) {
-      row.MidBoss_Type = CurrencyType::Gold;
       row.MidBoss_Min = Amount(gold * curves_.midBossGold);
       row.MidBoss_Max = Amount(gold * curves_.midBossGold * 1.5);
     }
     if (counts.contains(kLastBoss)) {
-      row.LastBoss_Type = CurrencyType::Gold;
       row.LastBoss_Min = Amount(gold * curves_.lastBossGold);
       row.LastBoss_Max = Amount(gold * curves_.lastBossGold * 1.5);
     }
@@ -277,6 +277,7 @@ void Maker::Stages() {
     addGold(battleGold, curves_.battleGold);
     addGold(offlineGold, curves_.offlineGold);
   }
+  battleLevels.push_back({0, curves_.battleStart});
   for (int level = 1; level <= curves_.battleLevelCount; ++level)
     battleLevels.push_back({level, ThreeDigits(curves_.battleLevels.At(level))});
 }

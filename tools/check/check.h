@@ -1,15 +1,26 @@
 // Opens everything below assets/ without playing, and reports what is wrong with it: file, line and fault.
+//
+// Whatever can be told from the assets alone belongs here and not in a test, so that whoever changes them has one place
+// to ask. The tests ask it, too.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
-// What the loaders say, and what would lock or crash the game although it can be read.
+#include "tables/table.h"
+
+// What the loaders say, and what would lock or crash the game or mislead a player although it can be read.
 std::vector<std::string> CheckAssets();
 
-// The parts of it, which report through the log.
-void CheckTables(const std::string& folder);  // all tables, the texts that their rows ask for, and the tuning record
-void CheckPictures();
-void CheckSounds();
-void CheckClips();
-void CheckTemplates();  // and particles
+using Tables = std::vector<std::unique_ptr<ITable>>;
+
+// The parts of it, which report through the log (places.h).
+[[nodiscard]] Tables CheckTables();  // and the tuning record; later parts ask the tables that this answers
+void CheckCurves();                  // the tables stand as `balance` writes them
+void CheckTexts();                   // in both languages
+void CheckPictures();                // of everything that has an id
+void CheckSounds();                  // and how they play
+void CheckClips();                   // and that figures strike with them
+void CheckTemplates();               // layouts and particles, too
+void CheckClicks();                  // of the layouts' buttons

@@ -1,3 +1,5 @@
+#include "tools/check/tables.h"
+
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -6,7 +8,9 @@
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
+#include "engine/files/assets.h"
 #include "foundation/function.h"
+#include "foundation/lists.h"
 #include "foundation/money.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
@@ -23,19 +27,21 @@
 #include "tables/table_data_manager.h"
 #include "tables/talent.h"
 #include "tools/check/check.h"
+#include "tools/check/places.h"
 
-namespace {
 // What tells the rows of a list apart. Where `first` is set, the last of the keys counts on from there without gaps.
 struct KeyRule {
   std::string_view table, list;
   std::vector<std::string_view> keys;
   int first = -1;
 };
+
+namespace {
 const KeyRule kKeys[] = {
     {"Table_InGameStage", "StageInfo", {"Chapter", "StageNo"}, 1},
     {"Table_InGameStage", "StageDropInfo", {"Stage"}, 1},
     {"Table_InGameStage", "StageRiftStoneDropInfo", {"Stage"}, 1},
-    {"Table_InGameStage", "StageExpInfo", {"Level"}, 1},
+    {"Table_InGameStage", "StageExpInfo", {"Level"}, 0},
     {"Table_Monster", "MonsterData", {"Chapter", "Stage", "No"}},
     {"Table_Character", "CharacterData", {"CharacterType"}},
     {"Table_Character", "CharacterUpgradeData", {"Tier", "Level"}, 1},
@@ -109,37 +115,12 @@ bool IsAmount(std::string_view text) {
   return !text.empty() && std::all_of(text.begin(), text.end(), [](char c) { return c >= '0' && c <= '9'; });
 }
 
-class TableCheck {
- public:
-  explicit TableCheck(const std::string& folder);
-  void Rows();
-  void Battles();
-  void Heroes();
-  void Progress();
-  void Shop();
-  void Dungeons();
-  void Relics();
-  void Texts();
+}  // namespace
 
- private:
-  const DataNode* List(std::string_view table, std::string_view list) const;
-  void Keys(const KeyRule& rule) const;
-  void Amounts(const DataNode& row) const;
-  // A fault of the row with this index, or of the whole list.
-  template <class... Args>
-  void Complain(std::string_view table, std::string_view list, int index, fmt::format_string<Args...> text,
-                Args&&... args) const;
-  template <class... Args>
-  void Complain(std::string_view table, std::string_view list, fmt::format_string<Args...> text, Args&&... args) const {
-    Complain(table, list, -1, text, std::forward<Args>(args)...);
-  }
+std::string TablePath(std::string_view table) { return AssetPath(fmt::format("tables/{}.json", table)); }
 
-  std::map<std::string, std::unique_ptr<DataFile>, std::less<>> files_;
-};
-
-TableCheck::TableCheck(const std::string& folder) {
-  for (const TableKind& kind : TableKind::All())
-    files_[std::string(kind.name)] = DataFile::Load(folder + "/" + std::string(kind.name) + ".json");
+TableCheck::TableCheck() {
+  for (const TableKind& kind : TableKind::All()) files_[std::string(kind.name)] = DataFile::Load(TablePath(kind.name));
 }
 
 const DataNode* TableCheck::List(std::string_view table, std::string_view list) const {
@@ -147,12 +128,9 @@ const DataNode* TableCheck::List(std::string_view table, std::string_view list) 
   return file != files_.end() && file->second && file->second->Root() ? file->second->Root()->Find(list) : nullptr;
 }
 
-template <class... Args>
-void TableCheck::Complain(std::string_view table, std::string_view list, int index, fmt::format_string<Args...> text,
-                          Args&&... args) const {
-  const std::string message = fmt::format(text, std::forward<Args>(args)...);
+void TableCheck::Report(std::string_view table, std::string_view list, int index, const std::string& message) const {
   const DataNode* place = List(table, list);
-  if (!place) return LogError("{}: {}: {}", table, list, message);
+  if (!place) return LogError("{}:1: {}: {}", TablePath(table), list, message);
   for (const DataNode& row : *place)
     if (index-- == 0) return row.Complain(message);
   place->Complain(message);
@@ -160,7 +138,7 @@ void TableCheck::Complain(std::string_view table, std::string_view list, int ind
 
 void TableCheck::Keys(const KeyRule& rule) const {
   const DataNode* list = List(rule.table, rule.list);
-  if (!list) return LogError("{} lacks the list \"{}\"", rule.table, rule.list);
+  if (!list) return LogError("{}:1: lacks the list \"{}\"", TablePath(rule.table), rule.list);
   std::map<std::string, std::set<int>> groups;
   std::set<std::string> taken;
   for (const DataNode& row : *list) {
@@ -224,6 +202,10 @@ void TableCheck::Battles() {
         Complain("Table_InGameStage", "StageInfo", row, "the stage has no waves");
       continue;
     }
+    if (stage.Type == StageType::Normal &&
+        std::min({stage.Goblin_Type, stage.MidBoss_Type, stage.LastBoss_Type}) == CurrencyType::None)
+      Complain("Table_InGameStage", "StageInfo", row,
+               "a sweep pays for a goblin and two bosses: each needs a currency");
     byWaves[stage.SpawnInfoIndex] = &stage;
     if (Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(stage.SpawnInfoIndex).empty())
       Complain("Table_InGameStage", "StageInfo", row, "there are no waves {}", stage.SpawnInfoIndex);
@@ -241,6 +223,9 @@ void TableCheck::Battles() {
                                    std::pair{"StageRiftStoneDropInfo", stages.StageRiftStoneDropInfo.size()}})
     if (int(size) != stages.MaxChapter * Function::stageCount)
       Complain("Table_InGameStage", list, "every stage needs a row");
+
+  if (stages.GetStageLevelExp(0) < 1)
+    Complain("Table_InGameStage", "StageExpInfo", 0, "level 0 gives the orbs of which the first lesson is made");
 
   const Table_InGameStage_Wave& waves = *Table_InGameStage_Wave::Instance();
   for (const auto& [list, rows] : {std::pair{"StageSpawnInfo_Common", &waves.StageSpawnInfo_Common},
@@ -292,11 +277,19 @@ void TableCheck::Battles() {
 void TableCheck::Heroes() {
   const Table_Character& heroes = *Table_Character::Instance();
   const Table_Skill& skills = *Table_Skill::Instance();
+  const std::vector<std::string> pictures = Table_Profile::Instance()->GetProfileIdList();
   int index = 0;
   for (const CharacterData& hero : heroes.CharacterData) {
     const int row = index++;
     if (hero.AttackDelay <= 0) Complain("Table_Character", "CharacterData", row, "never attacks");
     if (hero.Type == AttributeType::None) Complain("Table_Character", "CharacterData", row, "has no element");
+    const auto* awakenings = heroes.GetCharacterAwakeAbilityData(hero.CharacterType);
+    if (const int count = awakenings ? int(awakenings->size()) : 0; count != heroes.GetMaxAwakeLevel(hero.Tier))
+      Complain("Table_Character", "CharacterData", row, "{} has {} awakenings in CharacterAwakeAbilityData, not {}",
+               Name(hero.CharacterType), count, heroes.GetMaxAwakeLevel(hero.Tier));
+    if (const std::string id = fmt::format("Hero_{}", int(hero.CharacterType)); !Contains(pictures, id))
+      Complain("Table_Character", "CharacterData", row, "{} has no row {} in Table_Profile", Name(hero.CharacterType),
+               id);
     for (int step = 1; step <= (hero.Tier == Tier::Legend ? 4 : 3); ++step) {
       const SkillData* skill = skills.GetSkillData(hero.CharacterType, step);
       if (!skill) {
@@ -305,18 +298,17 @@ void TableCheck::Heroes() {
       }
       if (step == 1 || step == 4) continue;
       float shorter = 0;
-      if (const auto* abilities = heroes.GetCharacterAwakeAbilityData(hero.CharacterType))
-        for (const auto& [level, ability] : *abilities)
+      if (awakenings)
+        for (const auto& [level, ability] : *awakenings)
           if (ability->Type == UpgradeAbilityType::Skill_CoolTime && int(ability->Value01) == step)
             shorter += ability->Value02;
       if (skill->CoolTime <= shorter)
         Complain("Table_Character", "CharacterData", row, "casts skill {} without a pause", step);
     }
   }
-  for (const CharacterType starter : {CharacterType::Knight, CharacterType::Chef, CharacterType::IceMage,
-                                      CharacterType::Thief, CharacterType::Archer})
-    if (!heroes.GetCharacterData(starter))
-      Complain("Table_Character", "CharacterData", "{} is missing, with whom everybody starts", Name(starter));
+  for (const auto& hero : NamesOf(CharacterType{}).Entries())
+    if (hero.value > 0 && !heroes.GetCharacterData(CharacterType(hero.value)))
+      Complain("Table_Character", "CharacterData", "the hero {} has no row", hero.name);
   for (const Tier tier : {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend}) {
     if (heroes.GetCharacterList(tier).size() < 3)
       Complain("Table_Character", "CharacterData", "a board of three recruits needs three heroes of tier {}",
@@ -399,71 +391,6 @@ void TableCheck::Progress() {
   }
 }
 
-void TableCheck::Shop() {
-  const Table_Shop& shop = *Table_Shop::Instance();
-  for (const char* id :
-       {"Hero_Silver_01", "Hero_Silver_02", "Hero_Gold_01", "Relic_Silver_01", "Relic_Gold_01", "Gem_01", "Energy_01",
-        "Hero_Special_01", "Hero_Special_02", "Hero_Special_01_01", "Hero_Special_01_02", "Hero_Special_01_03",
-        "Hero_Special_02_01", "Hero_Special_02_02", "Hero_Special_02_03", "Hero_Special_Retry", "Hero_Special_Pity"})
-    if (!shop.GetTableShopPriceData(id)) Complain("Table_Shop", "ShopPriceData", "{} is missing", id);
-  const TableShopPriceData* half = shop.GetTableShopPriceData("zimo_aos_shop_crystaljar_01");
-  const TableShopPriceData* full = shop.GetTableShopPriceData("zimo_aos_shop_crystaljar_02");
-  if (!half || !full || half->Reward <= 0 || half->Reward >= full->Reward)
-    Complain("Table_Shop", "ShopPriceData", "the crystal jar needs two sizes, the second larger than the first");
-  for (const auto& entry : NamesOf(InAppProduct{}).Entries()) {
-    const auto product = InAppProduct(entry.value);
-    if (product == InAppProduct::None || product == InAppProduct::test) continue;
-    const std::string id = shop.GetShopID(product);
-    if (id.empty())
-      Complain("Table_Shop", "ShopKeyData", "{} is missing", entry.name);
-    else if (!shop.IsPackage(id) && !shop.GetTableShopPriceData(id))
-      Complain("Table_Shop", "ShopPackageData", "{} is sold nowhere", id);
-  }
-
-  int index = 0;
-  for (const TableDailyShopData& offer : shop.DailyShopData) {
-    const int row = index++;
-    const int most = Function::IsHeroCard(offer.RewardType) ? 7
-                     : Function::IsStone(offer.RewardType)  ? 18
-                                                            : offer.RewardValue_Max;
-    if (offer.RewardValue_Max > most)
-      Complain("Table_Shop", "DailyShopData", row, "more than {} would be cheaper than fewer", most);
-    if (offer.RewardValue_Min < 1 || offer.RewardValue_Max < offer.RewardValue_Min)
-      Complain("Table_Shop", "DailyShopData", row, "the amounts should go from one upwards");
-    const bool isRift =
-        offer.RewardType == CurrencyType::RiftStone || offer.RewardType == CurrencyType::DungeonTicket_Rift;
-    if (offer.ItemNo == 1 && isRift)
-      Complain("Table_Shop", "DailyShopData", row,
-               "the first item stands in for the others, so it can't wait for the rift");
-    if (offer.RewardType == CurrencyType::RiftStone && offer.RewardValue_Min != offer.RewardValue_Max)
-      Complain("Table_Shop", "DailyShopData", row, "a rift stone needs one level, not a range");
-    if (offer.PriceType != CurrencyType::Free && offer.PriceValue < 1)
-      Complain("Table_Shop", "DailyShopData", row, "has no price");
-  }
-  for (int no = 1; no <= 6; ++no)
-    if (!shop.GetTableDailyShopData(no)) Complain("Table_Shop", "DailyShopData", "place {} is empty", no);
-  for (const auto& [page, no] : {std::pair{1, 1}, std::pair{2, 1}, std::pair{2, 2}, std::pair{2, 3}, std::pair{3, 1}})
-    if (!shop.GetTableExchangeData(page, no)) Complain("Table_Shop", "ExchangeShopData", "{} {} is missing", page, no);
-  index = 0;
-  for (const TableExchangeData& offer : shop.ExchangeShopData) {
-    if (Function::IsHeroCard(offer.RewardType01) != (offer.Page == 1) ||
-        Function::IsHeroCard(offer.RewardType02) != (offer.Page == 2))
-      Complain("Table_Shop", "ExchangeShopData", index, "page {} has its heroes in the other place", offer.Page);
-    ++index;
-  }
-  for (const CurrencyType recruit : {CurrencyType::Hero_Silver, CurrencyType::Hero_Gold, CurrencyType::Hero_Special,
-                                     CurrencyType::Hero_Special2, CurrencyType::Relic_Silver, CurrencyType::Relic_Gold})
-    if (!shop.GetTableGotchaRatio(recruit)) Complain("Table_Shop", "GotchaRatio", "{} is missing", Name(recruit));
-  if (shop.MaxSpecialGotchaRatioLevel != 20 || shop.MaxSpecialGotchaCardCountLevel != 20)
-    Complain("Table_Shop", "GotchaRatio_Special", "should have twenty levels, as should the card counts");
-  index = 0;
-  for (const TableGotchaCardCount_Special& cards : shop.GotchaCardCount_Special) {
-    if (std::min({cards.Normal_Min, cards.Rare_Min, cards.Epic_Min, cards.Legend_Min}) < 1)
-      Complain("Table_Shop", "GotchaCardCount_Special", index, "an offer without cards");
-    ++index;
-  }
-}
-
 void TableCheck::Dungeons() {
   const Table_Dungeon& dungeons = *Table_Dungeon::Instance();
   const Table_InGameStage& stages = *Table_InGameStage::Instance();
@@ -504,6 +431,22 @@ void TableCheck::Dungeons() {
     Complain("Table_Dungeon", "DungeonData_RiftRankReward", "the last one should have no end");
 }
 
+namespace {
+// The level at which evolving would lower what a relic does, or 0. It keeps its experience, and its level follows.
+int WeakerEvolved(const TableRelicItemData& relic) {
+  const Table_Relic& relics = *Table_Relic::Instance();
+  const TableRelicItemData* next = relic.GetNextTierData();
+  if (!next || next->DefaultAbility != relic.DefaultAbility) return 0;
+  for (int level = 1; level <= relics.GetRelicMaxLevel(relic.Tier()); ++level) {
+    const TableRelicUpgradeData* before = relics.GetRelicUpgradeData(relic.Tier(), level - 1);
+    float rest;
+    const int evolved = relics.GetRelicLevel(next->Tier(), 1, before ? before->Exp : 0, rest);
+    if (next->DefaultRate * float(evolved) < relic.DefaultRate * float(level)) return level;
+  }
+  return 0;
+}
+}  // namespace
+
 void TableCheck::Relics() {
   const Table_Relic& relics = *Table_Relic::Instance();
   if (!relics.GetRelicData(Table_Relic::ConvertID(210001, Tier::Normal)))
@@ -526,6 +469,12 @@ void TableCheck::Relics() {
       if (!target.empty() && !Parse<CharacterType>(target) && !Parse<AttributeType>(target) && !Parse<Tier>(target) &&
           target.find_first_not_of("0123456789") != std::string::npos)
         Complain("Table_Relic", "RelicInfo", row, "who is {}?", target);
+  }
+  index = 0;
+  for (const TableRelicItemData& relic : relics.RelicInfo) {
+    if (const int level = WeakerEvolved(relic))
+      Complain("Table_Relic", "RelicInfo", index, "gets weaker by evolving at level {}", level);
+    ++index;
   }
   for (const UpgradeAbilityType ability :
        {UpgradeAbilityType::OG_Customer_EatSpeed, UpgradeAbilityType::OG_Staff_CookSpeed,
@@ -572,8 +521,11 @@ void TableCheck::Texts() {
   });
   ask("Table_InGameStage", "StageInfo", Table_InGameStage::Instance()->StageInfo, [](const InGameStageInfoData& stage) {
     if (stage.Type != StageType::Normal) return Keys{"Title_" + Name(stage.Type)};
-    return Keys{fmt::format("StageName_Normal_{:02}_{:02}", stage.Chapter, stage.StageNo),
-                fmt::format("ChapterName_Normal_{:02}", stage.Chapter)};
+    Keys keys{fmt::format("StageName_Normal_{:02}_{:02}", stage.Chapter, stage.StageNo),
+              fmt::format("ChapterName_Normal_{:02}", stage.Chapter)};
+    for (int i = 1; i <= 20 && stage.StageNo == 1; ++i)  // what guests say there
+      keys.push_back(fmt::format("Speech_Chpater_{:03}_Customer_{:03}", stage.Chapter, i));
+    return keys;
   });
   const Table_Achievement& achievements = *Table_Achievement::Instance();
   for (const auto& [list, rows] :
@@ -590,8 +542,9 @@ void TableCheck::Texts() {
         [](const TableProfileDecorateData& row) { return Keys{"Desc_" + row.ProfileID}; });
 }
 
-void CheckConfig(const std::string& folder) {
-  const std::string path = folder + "/GameConfigManager.json";
+namespace {
+void CheckConfig() {
+  const std::string path = TablePath("GameConfigManager");
   GameConfigManager config;
   const auto file = DataFile::Load(path);
   if (!file || !file->Root()) return;
@@ -607,23 +560,32 @@ void CheckConfig(const std::string& folder) {
       {config.AutoCollectStageTypeList.empty(), "AutoCollectStageTypeList: the button for collecting never shows"},
       {config.MoveCharacterOpenStageTypeList.empty(), "MoveCharacterOpenStageTypeList: heroes can be moved nowhere"}};
   for (const auto& [isMissing, what] : needs)
-    if (isMissing) LogError("{}: {}", path, what);
+    if (isMissing) LogError("{}:1: {}", path, what);
 }
 }  // namespace
 
-void CheckTables(const std::string& folder) {
-  TableCheck check(folder);
+Tables CheckTables() {
+  TableCheck check;
   check.Rows();
-  const auto tables = TableDataManager::ReadFolder(folder);
-  if (tables.size() < TableKind::All().size())
-    return LogError("{}: some tables can't be read, so the rest was not checked", folder);
-  for (const auto& table : tables) table->Initialize();
+  bool isWhole;
+  Tables tables = TableDataManager::ReadFolder(AssetPath("tables"), &isWhole);
+  for (size_t i = 0; i < tables.size(); ++i) {
+    const Place place(TablePath(TableKind::All()[i].name), 1);
+    tables[i]->Initialize();
+  }
+  if (!isWhole) {
+    LogError("{}:1: a table is missing or empty, so the rest was not checked", AssetPath("tables"));
+    return tables;
+  }
   check.Battles();
   check.Heroes();
   check.Progress();
   check.Shop();
+  check.Prices();
+  check.Odds();
   check.Dungeons();
   check.Relics();
   check.Texts();
-  CheckConfig(folder);
+  CheckConfig();
+  return tables;
 }

@@ -230,6 +230,11 @@ class TemplateBuilder {
   }
 };
 
+Object& RefBase::Complete(std::string_view component) const {
+  LogError("\"{}\" has no {}", object_->Name(), component);
+  return *object_;
+}
+
 const Template* Template::Parse(std::string text, std::string name) {
   static std::vector<std::unique_ptr<Template>> made;
   Template& result = *made.emplace_back(std::make_unique<Template>());

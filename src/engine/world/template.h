@@ -22,7 +22,7 @@
 
 // A setting that names another part: an object, or the component of an object. The name is looked for below the
 // component's own object, then below each parent up to the template's root; "Body/Head" is a path, "." the own object.
-// What a name doesn't lead to is reported, and a hidden stand-in takes its place: only one without a name is null.
+// An object or component that is missing is reported, and a stand-in takes its place: only one without a name is null.
 class RefBase {
  public:
   const std::string& Name() const { return name_; }
@@ -31,6 +31,7 @@ class RefBase {
   friend class TemplateBuilder;
   template <class T>
   friend struct Codec;
+  Object& Complete(std::string_view component) const;  // reports that the object lacks it
   std::string name_;
   Handle<Object> object_;
 };
@@ -45,8 +46,13 @@ class Ref : public RefBase {
     else
       return object ? object->template Get<T>() : nullptr;
   }
-  T* operator->() const { return Get(); }
-  T& operator*() const { return *Get(); }
+  T* operator->() const { return &**this; }
+  T& operator*() const {
+    T* found = Get();
+    if constexpr (!std::is_same_v<T, Object> && std::is_default_constructible_v<T>)
+      if (!found && object_) found = &Complete(TypeName<T>()).template Add<T>();
+    return *found;
+  }
   explicit operator bool() const { return Get() != nullptr; }
   Ref& operator=(Object* object) { return object_ = object, *this; }
 

@@ -1,7 +1,5 @@
 #include "ui/kit/hero_figure.h"
 
-#include "engine/view/clip.h"
-#include "engine/view/figure_image.h"
 #include "foundation/function.h"
 #include "services/sprite_manager.h"
 #include "tables/character.h"
@@ -28,10 +26,8 @@ void ShowHero(Image& image, CharacterType hero, HeroFrame frame) {
   figure->SetColorTarget(&image);
 }
 
-FigureImage& UIItem_Character_SkeletonPosition::Figure() const { return *Owner().All<FigureImage>(true).at(0); }
-
 void UIItem_Character_SkeletonPosition::Created() {
-  Listen(Figure().Owner().Get<ClipPlayer>()->ended, [this] {  // only the second idle ends
+  Listen(player_->ended, [this] {  // only the second idle ends
     PlayIdle1Loop();
     SetActionTime();
   });
@@ -39,17 +35,17 @@ void UIItem_Character_SkeletonPosition::Created() {
 }
 
 void UIItem_Character_SkeletonPosition::SetHero(CharacterType hero) {
-  Figure().SetFigure(SpriteManager::GetCharacterSprite(hero, int(HeroFrame::Whole)));
+  figure_->SetFigure(SpriteManager::GetCharacterSprite(hero, int(HeroFrame::Whole)));
 }
 
 void UIItem_Character_SkeletonPosition::SetImage(int step) {
   const HeroFrame frame{step};
-  Figure().view = frame == HeroFrame::Full   ? LdFull
+  figure_->view = frame == HeroFrame::Full   ? LdFull
                   : frame == HeroFrame::Shop ? LdShop
                   : frame == HeroFrame::Head ? LdShort
                                              : Ld;
   // Where only the head is seen, the rest of the body must not look out below.
-  Box& box = *Box::Of(Owner());
+  Box& box = Box::For(Owner());
   box.clips = frame == HeroFrame::Head;
   box.Changed();
 }
@@ -60,12 +56,12 @@ void UIItem_Character_SkeletonPosition::SetColorTarget(Image* target) {
 }
 
 void UIItem_Character_SkeletonPosition::CopyColor() {
-  if (target_) Figure().tint = target_->tint;
+  if (target_) figure_->tint = target_->tint;
 }
 
-void UIItem_Character_SkeletonPosition::PlayIdle1Loop() { Figure().Owner().Get<ClipPlayer>()->Play("ui/hero#idle 1"); }
+void UIItem_Character_SkeletonPosition::PlayIdle1Loop() { player_->Play("ui/hero#idle 1"); }
 void UIItem_Character_SkeletonPosition::PlayIdle2AndReturnToIdle1() {
-  Figure().Owner().Get<ClipPlayer>()->Play("ui/hero#idle 2");
+  player_->Play("ui/hero#idle 2");
 }
 
 void UIItem_Character_SkeletonPosition::SetActionTime() { actionTime_ = Chance().Float(5, 15); }

@@ -5,12 +5,11 @@
 // The figure stands in the place of the image, takes its colour, and goes when another hero is shown there.
 #pragma once
 
-#include "engine/view/widget.h"
+#include "engine/view/clip.h"
+#include "engine/view/figure_image.h"
 #include "engine/world/template.h"
 #include "foundation/character_type.h"
-
-class ClipPlayer;
-class FigureImage;
+#include "ui/kit/ui_part.h"
 
 // How much of the hero is seen, by the numbers that pictures of heroes are asked for with.
 #define HERO_FRAMES(X) X(Whole, -1) X(Head, -2) X(Shop, -3) X(Full, -4)
@@ -37,7 +36,8 @@ class UIItem_Character_SkeletonPosition : public Component {
  private:
   void SetActionTime();
   void CopyColor();
-  FigureImage& Figure() const;
+  Widget<FigureImage> figure_{this, "Figure"};
+  Widget<ClipPlayer> player_{this, "Figure"};
   Handle<Image> target_;
   float actionTime_ = 0;  // game seconds until it waves
 };

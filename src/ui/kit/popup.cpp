@@ -84,9 +84,9 @@ void IUIPopup::Dismiss() {
   if (addOpenPopupList && OpenPopupCount() == 0) PopupsClosed()();
 }
 
-bool IUIPopup::OnClick(std::string_view click, int argument, Button& button) {
-  if (UIPart::OnClick(click, argument, button)) return true;
+bool IUIPopup::AnswerClick(std::string_view click, const int* argument) {
+  if (UIPart::AnswerClick(click, argument)) return true;
   if (click != "Close") return false;
-  Close();
+  if (argument) Close();
   return true;
 }

@@ -60,9 +60,8 @@ class IUIPopup : public UIPart {
   bool playOpenHaptic = true, playCloseHaptic = true;
   FIELDS(addOpenPopupList, destroy, backButton, order, playOpenHaptic, playCloseHaptic)
 
-  bool OnClick(std::string_view click, int argument, Button& button) override;
-
  protected:
+  bool AnswerClick(std::string_view click, const int* argument) override;
   static IUIPopup* Build(std::string_view name);  // null, with a report, if it has no layout
   void Enter();
 

@@ -13,8 +13,6 @@ class MissingWidgets : public Component {
 };
 }  // namespace
 
-bool UIPart::OnClick(std::string_view click, int argument, Button&) { return TakeClick(click, argument); }
-
 Object& MissingWidget(const Component& owner, std::string_view name) {
   Object& root = owner.GetWorld().Root();
   Object* standIn = root.Find("MissingWidgets");

@@ -19,10 +19,13 @@
 
 class UIPart : public ClickHandler {
  public:
-  bool OnClick(std::string_view click, int argument, Button& button) override;
+  bool OnClick(std::string_view click, int argument, Button&) override { return AnswerClick(click, &argument); }
+  bool KnowsClick(std::string_view click) { return AnswerClick(click, nullptr); }  // whether it would take it
 
  protected:
-  virtual bool TakeClick(std::string_view /*click*/, int /*argument*/) { return false; }  // see CLICKS
+  // Whether it takes the click. Without an argument that is only asked, and nothing happens.
+  virtual bool AnswerClick(std::string_view click, const int* argument) { return TakeClick(click, argument); }
+  virtual bool TakeClick(std::string_view /*click*/, const int* /*argument*/) { return false; }  // see CLICKS
 };
 
 Object& MissingWidget(const Component& owner, std::string_view name);  // a hidden stand-in, with a report
@@ -96,18 +99,19 @@ class Widgets {
 #define WIDGETS(Type, name) Widgets<Type> name{this, #name};
 
 template <class Self, class Class, class... Parameter>
-void RunClick(Self& self, void (Class::*handler)(Parameter...), [[maybe_unused]] int argument) {
-  (self.*handler)(static_cast<Parameter>(argument)...);
+bool RunClick(Self& self, void (Class::*handler)(Parameter...), const int* argument) {
+  if (argument) (self.*handler)(static_cast<Parameter>(*argument)...);
+  return true;
 }
 #define UI_TAKE_CLICK(name) \
-  if (click == #name) return RunClick(*this, &std::remove_reference_t<decltype(*this)>::name, argument), true;
-#define CLICKS(...)                                               \
-  bool TakeClick(std::string_view click, int argument) override { \
-    ENGINE_FOR_EACH(UI_TAKE_CLICK, __VA_ARGS__)                   \
-    return false;                                                 \
+  if (click == #name) return RunClick(*this, &std::remove_reference_t<decltype(*this)>::name, argument);
+#define CLICKS(...)                                                      \
+  bool TakeClick(std::string_view click, const int* argument) override { \
+    ENGINE_FOR_EACH(UI_TAKE_CLICK, __VA_ARGS__)                          \
+    return false;                                                        \
   }
-#define CLICKS_AFTER(Base, ...)                                   \
-  bool TakeClick(std::string_view click, int argument) override { \
-    ENGINE_FOR_EACH(UI_TAKE_CLICK, __VA_ARGS__)                   \
-    return Base::TakeClick(click, argument);                      \
+#define CLICKS_AFTER(Base, ...)                                          \
+  bool TakeClick(std::string_view click, const int* argument) override { \
+    ENGINE_FOR_EACH(UI_TAKE_CLICK, __VA_ARGS__)                          \
+    return Base::TakeClick(click, argument);                             \
   }

@@ -37,11 +37,11 @@ void UIItem_Main_IngredientList_BubbleItem::OnClick_Icon() {
 void UIItem_Main_IngredientList::Initialize() {
   go_IngredientBubble->SetActive(false);
   // The tap that closes the bubble also presses the button beneath, which must not open it again.
-  Listen(Owner().Find<PassThrough>("Outside")->touched, [this] {
+  Listen(Outside->touched, [this] {
     go_IngredientBubble->SetActive(false);
     closedAt_ = GetWorld().time.real;
   });
-  Listen(Owner().Find<Button>("Store")->pressedChanged, [this](bool pressed) {
+  Listen(Store->pressedChanged, [this](bool pressed) {
     if (pressed) enableActiveBubble_ = closedAt_ != GetWorld().time.real;
   });
 }

@@ -42,6 +42,8 @@ class UIItem_Main_IngredientList : public UIPart {
   WIDGET(Object, go_PrevButton)
   WIDGET(Object, go_NextButton)
   WIDGET(Label, txt_Page)
+  WIDGET(PassThrough, Outside)
+  WIDGET(Button, Store)
   CLICKS(SetActiveBubble, OnClick_Prev, OnClick_Next)
 
   int chapter_ = 1;

@@ -35,8 +35,9 @@ COMPONENT(UIOutGame_MenuPage_Main_Button_Rift)
 COMPONENT(UIOutGame_MenuPage_Main_Button_SpeedUp)
 COMPONENT(UIOutGame_MenuPage_Main_Button_CrystalJar)
 
+using Kind = MainButtonKind;
 struct MainButtonRule {
-  std::string_view kind;
+  Kind kind;
   bool (*isOpen)();  // whether it may be shown
   bool (*hasNotice)();
   std::string_view popup;                      // that a click opens, unless it is open
@@ -100,57 +101,57 @@ bool Tower() {
 }
 
 const MainButtonRule rules[] = {
-    {"Attendance", AttendanceIsOpen, [] { return UserDataManager::UserAttendanceData.IsRewardAvailable(); },
+    {Kind::Attendance, AttendanceIsOpen, [] { return UserDataManager::UserAttendanceData.IsRewardAvailable(); },
      "UIPopup_Attendance", [] { return std::vector{&Changed(PlayerTopic::Attendance)}; }},
-    {"Chapter", After<TutorialType::Tutorial_ChapterOpen>, AnyChapterReward, "UIPopup_ChapterSelect",
+    {Kind::Chapter, After<TutorialType::Tutorial_ChapterOpen>, AnyChapterReward, "UIPopup_ChapterSelect",
      Quests<QuestType::ChapterProgress, QuestType::Chapter>},
-    {"ChapterAchievement", AfterAttendance, [] { return HasChapterReward(UserDataManager::SelectedChapterNo()); },
+    {Kind::ChapterAchievement, AfterAttendance, [] { return HasChapterReward(UserDataManager::SelectedChapterNo()); },
      "UIPopup_ChapterAchievement", Quests<QuestType::ChapterProgress, QuestType::Chapter>},
-    {"CrystalJar", [] { return UserDataManager::UserShopData.ActiveCrystalJarState > 0; }, Never,
+    {Kind::CrystalJar, [] { return UserDataManager::UserShopData.ActiveCrystalJarState > 0; }, Never,
      "UIPopup_CrystalStarJar",
      [] {
        return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::CrystalJar),
                           &Changed(PlayerTopic::CrystalJar)};
      }},
-    {"Exchange", Always, Never, "UIPopup_ExchangeShop"},
-    {"GameStart", AfterWelcome, StageReward, "UIPopup_StageSelect", Quests<QuestType::Stage>},
-    {"InfinityTower", [] { return Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_InfinityTower, 1); },
+    {Kind::Exchange, Always, Never, "UIPopup_ExchangeShop"},
+    {Kind::GameStart, AfterWelcome, StageReward, "UIPopup_StageSelect", Quests<QuestType::Stage>},
+    {Kind::InfinityTower, [] { return Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_InfinityTower, 1); },
      Tower, "UIPopup_InfinityTower",
      [] {
        return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::DungeonTicket_InfinityTower),
                           &Changed(PlayerTopic::Tower)};
      }},
-    {"Inventory", Always, Never, "UIPopup_Inventory"},
-    {"LevelUpPass", [] { return UserDataManager::Level() >= GameConfigManager::Instance()->LevelUpPass_OpenLevel; },
+    {Kind::Inventory, Always, Never, "UIPopup_Inventory"},
+    {Kind::LevelUpPass, [] { return UserDataManager::Level() >= GameConfigManager::Instance()->LevelUpPass_OpenLevel; },
      [] {
        return !UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::LevelUpPass01) ||
               UserDataManager::UserShopData.HasLevelPassReceivedReward();
      },
      "UIPopup_LevelUpPass", [] { return std::vector{&Changed(PlayerTopic::Level)}; }},
-    {"Mail", AfterAttendance, [] { return !UserDataManager::UserMailData.LocalRewardInfoList.empty(); },
+    {Kind::Mail, AfterAttendance, [] { return !UserDataManager::UserMailData.LocalRewardInfoList.empty(); },
      "UIPopup_Mailbox", [] { return std::vector{&Changed(PlayerTopic::Mail)}; }},
-    {"Quest", AfterAttendance,
+    {Kind::Quest, AfterAttendance,
      [] {
        return UserDataManager::UserDailyQuestData.IsExistPendingReward() ||
               QuestManager::IsExistDailyQuestPendingReward() ||
               QuestManager::IsExistAchievementPendingReward(QuestType::Common, 0);
      },
      "UIPopup_QuestList", Quests<QuestType::Common, QuestType::DailyQuest>},
-    {"RestaurantMenu", AfterWelcome, [] { return UserDataManager::UserRestaurantData.IsNewFood(); }, "UIPopup_FoodList",
-     [] { return std::vector{&Changed(PlayerTopic::Food)}; }},
-    {"Rift",
+    {Kind::RestaurantMenu, AfterWelcome, [] { return UserDataManager::UserRestaurantData.IsNewFood(); },
+     "UIPopup_FoodList", [] { return std::vector{&Changed(PlayerTopic::Food)}; }},
+    {Kind::Rift,
      [] {
        return RankDataManager::Instance()->currentState.weekState > 0 &&
               Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
      },
      Never, "UIPopup_SpicyRift"},
-    {"Setting", Always, Never, "UIPopup_Setting"},
-    {"SpeedUp", After<TutorialType::Tutorial_SpeedUp_OutGame>, Never, ""},
+    {Kind::Setting, Always, Never, "UIPopup_Setting"},
+    {Kind::SpeedUp, After<TutorialType::Tutorial_SpeedUp_OutGame>, Never, ""},
 };
 }  // namespace
 
 const MainButtonRule& UIOutGame_MainButton::Rule() const {
-  static const MainButtonRule none{"", Never, Never, ""};
+  static const MainButtonRule none{Kind::None, Never, Never, ""};
   for (const MainButtonRule& rule : rules)
     if (rule.kind == kind) return rule;
   return none;
@@ -171,7 +172,7 @@ void UIOutGame_MainButton::Refresh() {
 
 void UIOutGame_MainButton::OnClick_Button() {
   if (!Session::Current().IsInitialize || IsPopupOpen(Rule().popup)) return;
-  if (kind == "ChapterAchievement") return OpenPopup(Rule().popup, UserDataManager::SelectedChapterNo());
+  if (kind == Kind::ChapterAchievement) return OpenPopup(Rule().popup, UserDataManager::SelectedChapterNo());
   OpenPopup(Rule().popup);
 }
 

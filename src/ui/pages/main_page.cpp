@@ -46,7 +46,7 @@ void UIOutGame_MenuPage_Main::SetHideUI(bool hideUI) {
   go_RestaurantViewBack->SetActive(hideUI && isOpen);
 }
 
-UIOutGame_MainButton* UIOutGame_MenuPage_Main::Button(std::string_view kind) const {
+UIOutGame_MainButton* UIOutGame_MenuPage_Main::Button(MainButtonKind kind) const {
   for (UIOutGame_MainButton* button : buttons_)
     if (button->kind == kind) return button;
   return nullptr;
@@ -54,9 +54,9 @@ UIOutGame_MainButton* UIOutGame_MenuPage_Main::Button(std::string_view kind) con
 
 Object* UIOutGame_MenuPage_Main::GetCurrencyTarget(CurrencyType type) const {
   if (Function::IsIngredient(type)) return ingredientList->Owner().Find("img_Icon");
-  const char* kind = type == CurrencyType::DailyQuestPoint ? "Quest"
-                     : type == CurrencyType::CrystalJar    ? "CrystalJar"
-                                                           : "";
+  const MainButtonKind kind = type == CurrencyType::DailyQuestPoint ? MainButtonKind::Quest
+                              : type == CurrencyType::CrystalJar    ? MainButtonKind::CrystalJar
+                                                                    : MainButtonKind::None;
   UIOutGame_MainButton* button = Button(kind);
   return button && button->Owner().IsShown() ? &button->Owner() : nullptr;
 }

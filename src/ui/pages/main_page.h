@@ -7,7 +7,15 @@
 #include "ui/pages/ingredient_list.h"
 #include "ui/pages/menu.h"
 
-// Named by its kind: "Attendance", "GameStart", ...
+// What a button leads to.
+// clang-format off
+#define MAIN_BUTTONS(X) \
+  X(None, 0) X(Attendance, 1) X(Chapter, 2) X(ChapterAchievement, 3) X(CrystalJar, 4) X(Exchange, 5) X(GameStart, 6) \
+  X(InfinityTower, 7) X(Inventory, 8) X(LevelUpPass, 9) X(Mail, 10) X(Quest, 11) X(RestaurantMenu, 12) X(Rift, 13) \
+  X(Setting, 14) X(SpeedUp, 15)
+// clang-format on
+ENUM(MainButtonKind, uint8_t, MAIN_BUTTONS)
+
 class UIOutGame_MainButton : public UIPart {
  public:
   virtual void Initialize() {}
@@ -16,7 +24,7 @@ class UIOutGame_MainButton : public UIPart {
   virtual void SetActive(bool active);  // shown if it may be
   virtual void Refresh();               // its notice
 
-  std::string kind;
+  MainButtonKind kind = MainButtonKind::None;
   FIELDS(kind)
 
  protected:
@@ -38,8 +46,8 @@ class UIOutGame_MenuPage_Main : public UIOutGame_MenuPage<UIOutGame_MenuPage_Mai
   void SetPage(::MenuType focused) override;
 
   UIItem_Main_IngredientList& IngredientList() const { return *ingredientList; }
-  UIOutGame_MainButton* Button(std::string_view kind) const;  // null if there is none
-  void SetHideUI(bool hideUI);                                // only the restaurant is left to be seen
+  UIOutGame_MainButton* Button(MainButtonKind kind) const;  // null if there is none
+  void SetHideUI(bool hideUI);                              // only the restaurant is left to be seen
   bool HideUI() const { return hideUI_; }
 
   Object* GetCurrencyTarget(CurrencyType type) const;  // null: not here

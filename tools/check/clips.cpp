@@ -1,0 +1,73 @@
+#include <fmt/format.h>
+
+#include "engine/base/log.h"
+#include "engine/files/assets.h"
+#include "engine/view/clip.h"
+#include "engine/view/figure.h"
+#include "engine/world/world.h"
+#include "foundation/character_type.h"
+#include "foundation/monster_type.h"
+#include "tools/check/check.h"
+#include "tools/check/places.h"
+
+namespace {
+// A figure that plays a map of clips, and counts its hits.
+struct Actor {
+  World world;
+  std::string name;
+  Animator* animator;
+  int hits = 0;
+  Subscription heard;
+  Actor(std::string_view who, const char* map) : name(who) {
+    world.Root().Add<Figure>([&](Figure& f) { f.figure = "figure/" + name; });
+    animator = &world.Root().Add<Animator>([&](Animator& a) { a.map = map; });
+    heard = animator->event.Listen([this](const ClipEvent& event) { hits += event.name == "Hit"; });
+  }
+  void Expect(bool isSo, std::string_view fault) {
+    if (!isSo) LogError("{} {}", name, fault);
+  }
+};
+
+// A hero of step 3 strikes every 0.2 seconds. A strike that is cut short before its hit would do no damage.
+void CheckHero(std::string_view name, const char* map) {
+  Actor actor(name, map);
+  for (int strikes = 1; strikes <= 4; ++strikes) {
+    actor.animator->SetTrigger("Attack");
+    actor.world.Step(0.1);
+    actor.Expect(actor.hits == strikes, "doesn't hit within 0.1 seconds of each strike");
+    if (strikes % 2) actor.animator->SetTrigger("Hit");
+    actor.world.Step(0.1);
+  }
+  actor.world.Step(1);
+  actor.Expect(actor.animator->State() == "Idle", "doesn't come to rest after a strike");
+}
+
+// A battle takes a monster back when its death has been played to the end.
+void CheckMonster(std::string_view name, const char* map) {
+  Actor actor(name, map);
+  actor.animator->SetTrigger("Attack");
+  actor.world.Step(0.6);
+  actor.Expect(actor.hits == 1 && actor.animator->State() == "Idle", "doesn't strike once within 0.6 seconds");
+  actor.animator->PlayState("Dead");
+  actor.world.Step(1);
+  actor.Expect(actor.animator->State() == "Dead" && actor.animator->StateProgress() >= 1,
+               "doesn't die within a second");
+}
+}  // namespace
+
+void CheckClips() {
+  for (const std::string& name : AssetNames("clips")) {
+    const Place place(AssetPath("clips/" + name + ".json"), 1);
+    Clip::Load(name);
+  }
+  for (const char* map : {"figure/hero-swing", "figure/hero-shot", "figure/hero-cast"}) {
+    const Place place(AssetPath(fmt::format("clips/{}.json", map)), 1);
+    for (const auto& hero : NamesOf(CharacterType{}).Entries())
+      if (hero.value > 0) CheckHero(hero.name, map);
+  }
+  for (const auto& monster : NamesOf(MonsterType{}).Entries()) {
+    const char* map = monster.name.find("MineWorker") != std::string_view::npos ? "figure/miner" : "figure/monster";
+    const Place place(AssetPath(fmt::format("clips/{}.json", map)), 1);
+    if (monster.value > 0) CheckMonster(monster.name, map);
+  }
+}

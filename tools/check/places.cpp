@@ -1,0 +1,40 @@
+#include "tools/check/places.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/base/log.h"
+
+Place::Place(std::string_view file, int line) { now_ = fmt::format("{}:{}", file, line); }
+
+namespace {
+// "assets/art/colors.json:12: ..."
+bool HasPlace(std::string_view report) {
+  const size_t colon = report.find(':');
+  if (colon == std::string_view::npos || report.substr(0, colon).find(' ') != std::string_view::npos) return false;
+  const size_t end = report.find_first_not_of("0123456789", colon + 1);
+  return end != std::string_view::npos && end > colon + 1 && report[end] == ':';
+}
+
+size_t SameBeginning(std::string_view a, std::string_view b) {
+  return size_t(std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin());
+}
+}  // namespace
+
+std::string Place::Complete(std::string_view report) {
+  return now_.empty() || HasPlace(report) ? std::string(report) : fmt::format("{}: {}", now_, report);
+}
+
+bool Entries::Add(std::string name, std::string_view file, int line) {
+  return places_.try_emplace(std::move(name), file, line).second;
+}
+
+void Entries::Miss(std::string_view name, std::string_view message) const {
+  auto nearest = places_.lower_bound(name);
+  if (nearest == places_.end() || (nearest != places_.begin() && SameBeginning(std::prev(nearest)->first, name) >=
+                                                                     SameBeginning(nearest->first, name)))
+    if (nearest != places_.begin()) --nearest;
+  if (nearest == places_.end()) return LogError("{}", message);
+  LogError("{}:{}: {}", nearest->second.first, nearest->second.second, message);
+}

@@ -1,0 +1,182 @@
+#include "tables/shop.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <set>
+
+#include "foundation/function.h"
+#include "tools/check/tables.h"
+
+void TableCheck::Shop() {
+  const Table_Shop& shop = *Table_Shop::Instance();
+  for (const char* id :
+       {"Hero_Silver_01", "Hero_Silver_02", "Hero_Gold_01", "Relic_Silver_01", "Relic_Gold_01", "Gem_01", "Energy_01",
+        "Hero_Special_01", "Hero_Special_02", "Hero_Special_01_01", "Hero_Special_01_02", "Hero_Special_01_03",
+        "Hero_Special_02_01", "Hero_Special_02_02", "Hero_Special_02_03", "Hero_Special_Retry", "Hero_Special_Pity"})
+    if (!shop.GetTableShopPriceData(id)) Complain("Table_Shop", "ShopPriceData", "{} is missing", id);
+  const TableShopPriceData* half = shop.GetTableShopPriceData("zimo_aos_shop_crystaljar_01");
+  const TableShopPriceData* full = shop.GetTableShopPriceData("zimo_aos_shop_crystaljar_02");
+  if (!half || !full || half->Reward <= 0 || half->Reward >= full->Reward)
+    Complain("Table_Shop", "ShopPriceData", "the crystal jar needs two sizes, the second larger than the first");
+  for (const auto& entry : NamesOf(InAppProduct{}).Entries()) {
+    const auto product = InAppProduct(entry.value);
+    if (product == InAppProduct::None || product == InAppProduct::test) continue;
+    const std::string id = shop.GetShopID(product);
+    if (id.empty())
+      Complain("Table_Shop", "ShopKeyData", "{} is missing", entry.name);
+    else if (!shop.IsPackage(id) && !shop.GetTableShopPriceData(id))
+      Complain("Table_Shop", "ShopPackageData", "{} is sold nowhere", id);
+  }
+
+  // What is bought is remembered by its product, and the store knows it by its key.
+  int index = 0;
+  for (const TableShopPackageData& offer : shop.ShopPackageData) {
+    if (shop.GetInAppProduct_ShopID(offer.ShopID) == InAppProduct::None)
+      Complain("Table_Shop", "ShopPackageData", index, "{} has no row in ShopKeyData", offer.ShopID);
+    ++index;
+  }
+  index = 0;
+  for (const TableShopPriceData& offer : shop.ShopPriceData) {
+    if (offer.PriceType == CurrencyType::InApp && shop.GetInAppProduct_ShopID(offer.ShopID) == InAppProduct::None)
+      Complain("Table_Shop", "ShopPriceData", index, "{} has no row in ShopKeyData", offer.ShopID);
+    ++index;
+  }
+  index = 0;
+  for (const TableShopKeyData& product : shop.ShopKeyData) {
+    if (product.AOSKey.empty() || product.iOSKey.empty())
+      Complain("Table_Shop", "ShopKeyData", index, "{} lacks its key in a store", product.ShopID);
+    ++index;
+  }
+
+  index = 0;
+  for (const TableDailyShopData& offer : shop.DailyShopData) {
+    const int row = index++;
+    const int most = Function::IsHeroCard(offer.RewardType) ? 7
+                     : Function::IsStone(offer.RewardType)  ? 18
+                                                            : offer.RewardValue_Max;
+    if (offer.RewardValue_Max > most)
+      Complain("Table_Shop", "DailyShopData", row, "more than {} would be cheaper than fewer", most);
+    if (offer.RewardValue_Min < 1 || offer.RewardValue_Max < offer.RewardValue_Min)
+      Complain("Table_Shop", "DailyShopData", row, "the amounts should go from one upwards");
+    const bool isRift =
+        offer.RewardType == CurrencyType::RiftStone || offer.RewardType == CurrencyType::DungeonTicket_Rift;
+    if (offer.ItemNo == 1 && isRift)
+      Complain("Table_Shop", "DailyShopData", row,
+               "the first item stands in for the others, so it can't wait for the rift");
+    if (offer.RewardType == CurrencyType::RiftStone && offer.RewardValue_Min != offer.RewardValue_Max)
+      Complain("Table_Shop", "DailyShopData", row, "a rift stone needs one level, not a range");
+    if (offer.PriceType != CurrencyType::Free && offer.PriceValue < 1)
+      Complain("Table_Shop", "DailyShopData", row, "has no price");
+  }
+  for (int no = 1; no <= 6; ++no)
+    if (!shop.GetTableDailyShopData(no)) Complain("Table_Shop", "DailyShopData", "place {} is empty", no);
+  for (const auto& [page, no] : {std::pair{1, 1}, std::pair{2, 1}, std::pair{2, 2}, std::pair{2, 3}, std::pair{3, 1}})
+    if (!shop.GetTableExchangeData(page, no)) Complain("Table_Shop", "ExchangeShopData", "{} {} is missing", page, no);
+  index = 0;
+  for (const TableExchangeData& offer : shop.ExchangeShopData) {
+    if (Function::IsHeroCard(offer.RewardType01) != (offer.Page == 1) ||
+        Function::IsHeroCard(offer.RewardType02) != (offer.Page == 2))
+      Complain("Table_Shop", "ExchangeShopData", index, "page {} has its heroes in the other place", offer.Page);
+    ++index;
+  }
+  for (const CurrencyType recruit : {CurrencyType::Hero_Silver, CurrencyType::Hero_Gold, CurrencyType::Hero_Special,
+                                     CurrencyType::Hero_Special2, CurrencyType::Relic_Silver, CurrencyType::Relic_Gold})
+    if (!shop.GetTableGotchaRatio(recruit)) Complain("Table_Shop", "GotchaRatio", "{} is missing", Name(recruit));
+  if (shop.MaxSpecialGotchaRatioLevel != 20 || shop.MaxSpecialGotchaCardCountLevel != 20)
+    Complain("Table_Shop", "GotchaRatio_Special", "should have twenty levels, as should the card counts");
+  index = 0;
+  for (const TableGotchaCardCount_Special& cards : shop.GotchaCardCount_Special) {
+    if (std::min({cards.Normal_Min, cards.Rare_Min, cards.Epic_Min, cards.Legend_Min}) < 1)
+      Complain("Table_Shop", "GotchaCardCount_Special", index, "an offer without cards");
+    ++index;
+  }
+}
+
+// Whoever takes more at once pays no more for each, and crystals buy a thing better than the gems that they buy.
+void TableCheck::Prices() {
+  const std::vector<TableShopPriceData>& offers = Table_Shop::Instance()->ShopPriceData;
+  const auto price = [](const TableShopPriceData& offer) {
+    if (offer.PriceType != CurrencyType::InApp) return offer.PriceType == CurrencyType::Ad ? 0 : offer.Price.ToDouble();
+    const size_t digits = offer.PriceValue.find_first_of("0123456789");  // "$4.99"
+    return digits == std::string::npos ? 0 : std::atof(offer.PriceValue.c_str() + digits);
+  };
+  const auto each = [&](const TableShopPriceData& offer) { return price(offer) / offer.Reward.ToDouble(); };
+  const auto family = [](const TableShopPriceData& offer) {
+    return offer.ShopID.substr(0, offer.ShopID.find_last_not_of("0123456789") + 1);
+  };
+  double gems = 0;  // for a crystal
+  for (const TableShopPriceData& offer : offers)
+    if (offer.PriceType == CurrencyType::Crystal && offer.RewardType == CurrencyType::Gem)
+      gems = std::max(gems, 1 / each(offer));
+
+  int index = 0;
+  for (const TableShopPriceData& offer : offers) {
+    const int row = index++;
+    for (const TableShopPriceData& other : offers) {
+      if (other.RewardType != offer.RewardType || price(other) <= 0) continue;
+      const bool isLarger =
+          offer.PriceType == other.PriceType && family(offer) == family(other) && offer.Reward > other.Reward;
+      if (isLarger && each(offer) > each(other) * 1.001)
+        Complain("Table_Shop", "ShopPriceData", row, "{} is dearer by the piece than {}", offer.ShopID, other.ShopID);
+      const bool isDirect = offer.PriceType == CurrencyType::Crystal && other.PriceType == CurrencyType::Gem;
+      if (isDirect && each(offer) * gems > each(other) * 1.001)
+        Complain("Table_Shop", "ShopPriceData", row, "{} costs more crystals than the gems for {}", offer.ShopID,
+                 other.ShopID);
+    }
+  }
+}
+
+namespace {
+// How often, very nearly, each tier is picked from the board of the special recruit. Three tiers are drawn; where none
+// is Normal, one may be lowered; the pick then takes a tier that is there, by the weights of the pick.
+std::array<double, 4> PickOdds(const TableGotchaRatio_Special& board, const TableGotchaRatio& pick) {
+  std::array<double, 4> odds{};
+  const auto add = [&](const std::array<int, 3>& tiers, double chance) {
+    const std::set<int> there(tiers.begin(), tiers.end());
+    double sum = 0;
+    for (const int tier : there) sum += pick.GetRatio(Tier(tier));
+    for (const int tier : there) odds[size_t(tier)] += chance * pick.GetRatio(Tier(tier)) / sum;
+  };
+  const double lowered[] = {0, board.Rare2, board.Epic2, board.Legend2};
+  for (int draw = 0; draw < 64; ++draw) {
+    std::array<int, 3> tiers{draw / 16, draw / 4 % 4, draw % 4};
+    double chance = 1;
+    for (const int tier : tiers) chance *= board.GetTierRatio(Tier(tier)) / 100;
+    const auto lowest = std::min_element(tiers.begin(), tiers.end());
+    const double share = lowered[*lowest];
+    add(tiers, chance * (1 - share));
+    if (*lowest > 0) --*lowest;
+    add(tiers, chance * share);
+  }
+  return odds;
+}
+}  // namespace
+
+// Players read these weights as percents.
+void TableCheck::Odds() {
+  const Table_Shop& shop = *Table_Shop::Instance();
+  const auto sum = [](const auto& row) { return row.Tier_Normal + row.Tier_Rare + row.Tier_Epic + row.Tier_Legend; };
+  int index = 0;
+  for (const TableGotchaRatio& recruit : shop.GotchaRatio) {
+    if (std::abs(sum(recruit) - 100) > 0.01)
+      Complain("Table_Shop", "GotchaRatio", index, "the odds don't make 100 percent");
+    ++index;
+  }
+  const TableGotchaRatio* pick = shop.GetTableGotchaRatio(CurrencyType::Hero_Special);
+  index = 0;
+  for (const TableGotchaRatio_Special& level : shop.GotchaRatio_Special) {
+    const int row = index++;
+    if (sum(level) != 100) Complain("Table_Shop", "GotchaRatio_Special", row, "the odds don't make 100 percent");
+    const std::array<double, 4> picked = pick ? PickOdds(level, *pick) : std::array<double, 4>{1, 1, 1, 1};
+    for (const Tier tier : {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend}) {
+      const float promised = level.GetTierRatio(tier);
+      if (promised != std::floor(promised))
+        Complain("Table_Shop", "GotchaRatio_Special", row, "the roll is a whole number: {} percent can't be drawn",
+                 promised);
+      if (picked[size_t(tier)] * 100 < promised * 2 / 3)
+        Complain("Table_Shop", "GotchaRatio_Special", row, "{} is promised with {} percent, and picked with {:.1f}",
+                 Name(tier), promised, picked[size_t(tier)] * 100);
+    }
+  }
+}

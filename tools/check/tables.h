@@ -1,0 +1,46 @@
+// The rules of tables, which look at rows as the game reads them, and complain about them where they stand.
+#pragma once
+
+#include <fmt/format.h>
+
+#include <map>
+#include <memory>
+#include <string>
+
+#include "engine/base/data.h"
+
+std::string TablePath(std::string_view table);  // of its file
+
+class TableCheck {
+ public:
+  TableCheck();
+  void Rows();
+  void Battles();
+  void Heroes();
+  void Progress();
+  void Shop();
+  void Prices();
+  void Odds();
+  void Dungeons();
+  void Relics();
+  void Texts();
+
+ private:
+  const DataNode* List(std::string_view table, std::string_view list) const;
+  void Keys(const struct KeyRule& rule) const;
+  void Amounts(const DataNode& row) const;
+  // A fault of the row with this index, or of the whole list.
+  template <class... Args>
+  void Complain(std::string_view table, std::string_view list, int index, fmt::format_string<Args...> text,
+                Args&&... args) const {
+    Report(table, list, index, fmt::format(text, std::forward<Args>(args)...));
+  }
+  template <class... Args>
+  void Complain(std::string_view table, std::string_view list, fmt::format_string<Args...> text, Args&&... args) const {
+    Complain(table, list, -1, text, std::forward<Args>(args)...);
+  }
+
+  void Report(std::string_view table, std::string_view list, int index, const std::string& message) const;
+
+  std::map<std::string, std::unique_ptr<DataFile>, std::less<>> files_;
+};

@@ -1,0 +1,102 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "engine/base/data.h"
+#include "engine/base/log.h"
+#include "engine/draw/art.h"
+#include "engine/draw/picture.h"
+#include "engine/files/assets.h"
+#include "engine/view/clip.h"
+#include "engine/view/particles.h"
+#include "engine/world/template.h"
+#include "foundation/effect_type.h"
+#include "foundation/sound_type.h"
+#include "tables/character.h"
+#include "tables/skill.h"
+#include "tables/stage.h"
+#include "tools/check/check.h"
+#include "tools/check/places.h"
+
+namespace {
+// Folders whose files are no templates.
+constexpr std::string_view kOthers[] = {"art/", "clips/", "sounds/", "tables/", "words/"};
+
+void Picture(const std::string& name) {
+  const bool isDrawn = !name.starts_with("emoji/");  // those come from a font
+  if (isDrawn && !FindArt(name)) LogError("there is no picture \"{}\"", name);
+}
+void File(const char* kind, const std::string& name) {
+  if (!std::filesystem::exists(AssetPath(name + ".json"))) LogError("there is no {} \"{}\"", kind, name);
+}
+
+// Names that components keep until something is shown: a file can be read, and still ask for what isn't there.
+const struct {
+  std::string_view key;
+  void (*check)(const std::string& name);
+} kNames[] = {
+    {"picture", Picture},
+    {"pressedPicture", Picture},
+    {"disabledPicture", Picture},
+    {"figure",
+     [](const std::string& name) {
+       if (!FindFigure(name)) LogError("there is no figure \"{}\"", name);
+     }},
+    {"clip", [](const std::string& name) { Clip::Load(name); }},
+    {"criticalClip", [](const std::string& name) { Clip::Load(name); }},
+    {"map", [](const std::string& name) { AnimatorMap::Load(name); }},
+    {"use", [](const std::string& name) { File("template", name); }},
+    {"recipe", [](const std::string& name) { File("recipe of particles", "particles/" + name); }},
+    {"sound",
+     [](const std::string& name) {
+       if (!Parse<SoundType>(name)) LogError("there is no sound \"{}\"", name);
+     }},
+};
+
+void CheckNames(const DataNode& node, const std::string& path) {
+  for (const auto& [key, check] : kNames)
+    if (node.key == key && node.IsText() && !node.text.empty()) {
+      const Place place(path, node.line);
+      check(std::string(node.text));
+    }
+  for (const DataNode& part : node) CheckNames(part, path);
+}
+
+// The program makes these names out of ids.
+std::vector<std::string> WantedTemplates() {
+  std::vector<std::string> names;
+  for (const auto& effect : NamesOf(EffectType{}).Entries())  // nothing spreads currency or lets items fly
+    if (effect.name != "None" && effect.name != "Resource_Spread" && effect.name != "Resource_ItemFly")
+      names.push_back(fmt::format("effects/{}", effect.name));
+  for (const CharacterData& hero : Table_Character::Instance()->CharacterData)
+    names.push_back("heroes/" + Name(hero.CharacterType));
+  for (const SkillData& skill : Table_Skill::Instance()->SkillData)
+    names.push_back(fmt::format("skills/{}_{}", Name(skill.CharacterType), skill.Step));
+  for (int chapter = 1; chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
+    for (const char* half : {"restaurants", "stages"}) names.push_back(fmt::format("{}/chapter{:03}", half, chapter));
+  return names;
+}
+}  // namespace
+
+void CheckTemplates() {
+  Entries templates;
+  for (const std::string& name : AssetNames("templates"))
+    templates.Add(name, AssetPath("templates/" + name + ".json"), 1);
+  for (const std::string& name : WantedTemplates())
+    if (!templates.Has(name)) templates.Miss(name, fmt::format("there is no template \"{}\"", name));
+
+  for (const std::string& name : AssetNames("")) {
+    const bool isOther =
+        name.find('/') == std::string::npos ||
+        std::any_of(std::begin(kOthers), std::end(kOthers), [&](auto folder) { return name.starts_with(folder); });
+    if (isOther) continue;
+    const std::string path = AssetPath(name + ".json");
+    const Place place(path, 1);
+    if (name.starts_with("particles/"))
+      ParticleRecipe::Load(name.substr(name.find('/') + 1));
+    else
+      Template::Load(name);
+    if (const auto file = DataFile::Load(path); file && file->Root()) CheckNames(*file->Root(), path);
+  }
+}

@@ -1,0 +1,160 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <regex>
+#include <set>
+
+#include "engine/base/data.h"
+#include "engine/base/log.h"
+#include "engine/files/assets.h"
+#include "foundation/ability_type.h"
+#include "foundation/currency_type.h"
+#include "foundation/types.h"
+#include "tables/language.h"
+#include "tools/check/check.h"
+#include "tools/check/places.h"
+
+namespace {
+std::set<std::string> Placeholders(const std::string& text) {
+  static const std::regex placeholder(R"(\{(\d+)(:D2)?\})");
+  std::set<std::string> numbers;
+  for (std::sregex_iterator found(text.begin(), text.end(), placeholder), end; found != end; ++found)
+    numbers.insert(found->str(1));
+  return numbers;
+}
+
+// Of the longest line, in Latin letters. Hangul is twice as wide.
+int Width(const std::string& text) {
+  int width = 0, widest = 0;
+  for (const char c : text) {
+    const auto byte = static_cast<unsigned char>(c);
+    width = c == '\n' ? 0 : width + (byte < 0x80 ? 1 : byte >= 0xe0 ? 2 : 0);
+    widest = std::max(widest, width);
+  }
+  return widest;
+}
+
+// The game's font has plain Latin letters and Hangul, no accents and no symbols.
+bool CanBeDrawn(const std::string& text) {
+  return std::none_of(text.begin(), text.end(),
+                      [](unsigned char byte) { return byte >= 0xc0 && (byte < 0xea || byte > 0xed); });
+}
+
+// What there is room for, by the beginning of the key; the first that fits counts.
+int Room(std::string_view key) {
+  static const std::pair<std::string_view, int> rooms[] = {
+      {"Button_", 12},       {"Menu_", 10},       {"Tab_", 12},         {"Label_", 22},
+      {"Tier_", 8},          {"Type_", 10},       {"Debuff_Name_", 14}, {"Character_Name_", 13},
+      {"Skill_Name_", 18},   {"Skill_Desc_", 52}, {"Speech_", 36},      {"Character_", 56},
+      {"CurrencyName_", 28}, {"Name_", 20},       {"StageName_", 24},   {"ChapterName_", 18},
+      {"RelicAbility_", 24}, {"Relic_", 56},      {"Awake_", 46},       {"Tuto_", 90},
+      {"Title_", 30},        {"Passive_", 46}};
+  for (const auto& [prefix, room] : rooms)
+    if (key.starts_with(prefix)) return room;
+  return 120;
+}
+
+class TextCheck {
+ public:
+  TextCheck();
+  void OfNumbers() const;
+  void OfFiles() const;
+
+ private:
+  void Row(const DataNode& row);
+  void Text(const DataNode& row, const LanguageCommon& texts, const std::string& text) const;
+  void Ask(const std::string& key) const {
+    if (!texts_.Has(key)) texts_.Miss(key, fmt::format("the text {} is missing", key));
+  }
+  template <NamedEnum E>
+  void AskForEach(std::string_view prefix) const {
+    for (const auto& [name, value] : NamesOf(E{}).Entries())
+      if (name != "None" && !name.ends_with("_Start") && !name.ends_with("_End"))
+        Ask(std::string(prefix) + std::string(name));
+  }
+
+  const std::string path_ = AssetPath("tables/Table_Language.json");
+  Entries texts_;
+};
+
+TextCheck::TextCheck() {
+  const auto file = DataFile::Load(path_);
+  if (!file || !file->Root()) return;
+  for (const DataNode& list : *file->Root()) {
+    if (list.Count() == 0) list.Complain(fmt::format("{} has no texts", list.key));
+    for (const DataNode& row : list) Row(row);
+  }
+}
+
+void TextCheck::Row(const DataNode& row) {
+  LanguageCommon texts;
+  if (!Read(texts, row)) return;  // reported with the tables
+  if (!texts_.Add(texts.Key, path_, row.line)) row.Complain(fmt::format("the text {} stands there already", texts.Key));
+  if (Placeholders(texts.ENG) != Placeholders(texts.KOR))
+    row.Complain(fmt::format("{} is filled differently in the two languages", texts.Key));
+  for (const std::string& text : {texts.ENG, texts.KOR}) Text(row, texts, text);
+}
+
+void TextCheck::Text(const DataNode& row, const LanguageCommon& texts, const std::string& text) const {
+  const std::string& key = texts.Key;
+  const int width = Width(text), room = Room(key);
+  if (width == 0) row.Complain(fmt::format("{} is not translated", key));
+  if (width > room)
+    row.Complain(fmt::format("{}: \"{}\" is {} letters wide, there is room for {}", key, text, width, room));
+  if (!CanBeDrawn(text)) row.Complain(fmt::format("{}: the font lacks a letter of \"{}\"", key, text));
+  if (key.starts_with("Tuto_") && text.find_first_of("<{") != std::string::npos)
+    row.Complain(fmt::format("{} is typed letter by letter: no marks, nothing to fill in", key));
+  const Place place(path_, row.line);
+  const std::set<std::string> placeholders = Placeholders(texts.ENG);
+  LanguageTableCheck::CheckString(key, text, {"<", "{", "～"});
+  LanguageTableCheck::FormatCheck(key, text, {placeholders.begin(), placeholders.end()});
+  LanguageTableCheck::ShopCheck(key, text);
+}
+
+// The program makes these keys out of ids.
+void TextCheck::OfNumbers() const {
+  AskForEach<CurrencyType>("CurrencyName_");
+  AskForEach<CurrencyType>("CurrencyDesc_");
+  AskForEach<Tier>("Tier_");
+  AskForEach<AttributeType>("Type_");
+  AskForEach<DebuffType>("Debuff_Name_");
+  AskForEach<PassiveSkillType>("");
+  AskForEach<TalentUpgradeType>("Talent_");
+  AskForEach<UpgradeAbilityType>("Awake_");
+  AskForEach<UpgradeAbilityType>("RelicAbility_");
+  const auto askForSpeech = [this](const char* who, int count) {
+    for (int i = 1; i <= count; ++i) Ask(fmt::format("Speech_{}_{:03}", who, i));
+  };
+  for (const char* who : {"Eat_Customer", "Angry", "Normal_Staff"}) askForSpeech(who, 50);
+  for (const char* who : {"Wait01_Customer", "Wait02_Customer", "Wait03_Customer", "SoldOut_Customer", "SoldOut_Staff"})
+    askForSpeech(who, 20);
+}
+
+// Keys that stand in the program and in layouts. Beginnings that are completed by the program end with "_" or a brace.
+void TextCheck::OfFiles() const {
+  static const std::regex key(
+      R"rx("((Desc|Title|Button|Label|Menu|Tab|Tuto|Mail_Title|Mail_Desc|Noti_Title|Noti_Desc)_\w*[A-Za-z0-9])"|"key": "([^"]+)")rx");
+  for (const std::string& folder : {AssetPath("../src"), AssetPath("")}) {
+    std::error_code missing;  // a copy of the assets may stand alone
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder, missing)) {
+      if (!entry.is_regular_file() || entry.path().filename() == "Table_Language.json") continue;
+      std::ifstream file(entry.path());
+      int number = 0;
+      for (std::string line; ++number, std::getline(file, line);)
+        for (std::sregex_iterator found(line.begin(), line.end(), key), end; found != end; ++found)
+          if (const std::string text = (*found)[found->str(1).empty() ? 3 : 1]; !texts_.Has(text)) {
+            const Place place(entry.path().string(), number);
+            LogError("the text {} is missing", text);
+          }
+    }
+  }
+}
+}  // namespace
+
+void CheckTexts() {
+  const TextCheck check;
+  check.OfNumbers();
+  check.OfFiles();
+}
