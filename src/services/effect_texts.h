@@ -18,7 +18,8 @@ struct DamageColorData {
   FIELDS(Type, TextColor)
 };
 
-// A number that jumps and fades. Critical ones jump higher, in front of the others.
+// A number that jumps and fades. Critical ones jump higher, in front of the others. A player reads only a few in each
+// moment of his own time, whatever the speed of the battle: whoever makes them asks first whether there is room.
 class Effect_DamageText : public Effect {
  public:
   Ref<TextVisual> damageText;
@@ -29,8 +30,20 @@ class Effect_DamageText : public Effect {
   void Initialize() override;
   void Generate(float damage, DamageType type, bool critical, bool instantDeath);
 
+  static bool IsCrowded(const World& world);  // as many have come in this moment as can be read
+  void StandOver(const Mortal& target) { target_ = target.Id(); }
+  bool Add(float damage, const Mortal& target);  // false: it fades already, or stands over another one by now
+
  private:
+  struct Moment {
+    double begun = 0;  // real tenths of a second
+    int numbers = 0;
+  };
+  static Moment& Now(const World& world);
   int order_ = 0;
+  int target_ = 0;
+  float damage_ = 0;
+  double since_ = 0;  // game seconds
 };
 
 // "+12.3k"

@@ -54,7 +54,9 @@ TEST_F(Choices, AFullBoardGetsWhatFits) {
                {IceMage, 2}, {Thief, 1}, {Thief, 2}, {FireMage, 1}, {FireMage, 2}, {FireMage, 2}});
   for (const auto& offers : Draw(9))
     for (const LevelUpDataInfo& offer : offers)
-      if (offer.Type == Kind::Character) EXPECT_EQ(offer.Character, Knight);
+      if (offer.Type == Kind::Character) {
+        EXPECT_EQ(offer.Character, Knight);
+      }
   stage.Board->GenerateCharacter(Thief, 2);
   ASSERT_EQ(stage.Board->GetBlankSlotCount(), 0);
   for (const auto& offers : Draw(9)) EXPECT_EQ(Count(offers, Kind::Character), 0);

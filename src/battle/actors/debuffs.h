@@ -1,7 +1,9 @@
 // What heroes' skills lay on a monster: slower, softer, stopped, burning.
+//
+// A debuff lasts some periods; burns, shocks and poisons hurt at the end of each. While a kind is there, its mark hangs
+// on the monster. Nobody is stopped for good: who stood still for more than 2 of the last 4 seconds can't be stunned,
+// frozen, charmed or tied anew.
 #pragma once
-
-#include <deque>
 
 #include "battle/actors/unit.h"
 
@@ -20,7 +22,7 @@ class MonsterBuffController : public UnitSubController {
   void Clear() override;
   void SetGameState(InGameState command) override;
 
-  // Its number, to lift it early; 0 if it was refused.
+  // Its number, to lift it early; 0 if it was refused. No other debuff of this monster ever has the same.
   uint32_t RegistDebuff(DebuffType debuffType, const Deed& deed, int count, float value, float time);
   void DeregistDebuff(uint32_t no);
   void ClearAllDebuff();
@@ -28,14 +30,27 @@ class MonsterBuffController : public UnitSubController {
 
   bool IsDebuff(DebuffType type) const;
   float GetDebuffValue(DebuffType type) const;  // the sum; of slows the largest
-  bool IsStopMove() const;
+  bool IsStopMove() const { return isStopped_; }
+  void RefreshDebuffEffect();  // its marks, and whether it stands or walks
 
  protected:
   void Frame(float seconds) override;
 
  private:
-  void RefreshDebuffEffect();
-  std::vector<DebuffData> debuffs_;
+  struct Mark {
+    DebuffType type;
+    Handle<Effect> effect;
+  };
+  struct Stop {
+    double from, to;  // game seconds
+  };
+  float StoppedLately();
+  void Hang(Effect* effect, float height);
+
+  std::vector<DebuffData> debuffs_;  // in the order in which they were laid
+  std::vector<Mark> marks_;          // one for each kind that is there
+  std::vector<Stop> stops_;
+  Handle<Effect> dungeonAura_;
   uint32_t lastNo_ = 0;
-  bool enableDebuff_ = false;
+  bool enableDebuff_ = false, isStopped_ = false;
 };

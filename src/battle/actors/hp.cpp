@@ -1,25 +1,49 @@
 #include "battle/actors/hp.h"
 
+#include <algorithm>
+
 #include "battle/actors/debuffs.h"
 #include "battle/actors/monster.h"
 #include "battle/stage/board.h"
 #include "battle/stage/channels.h"
-#include "engine/view/visual.h"
 #include "foundation/function.h"
 #include "services/effect_manager.h"
 
 COMPONENT(HPController_Monster)
 
+void HPController::Clear() {
+  if (sinceFlash_ >= 0) SetFlash(0);
+  sinceFlash_ = -1;
+}
+
 void HPController::TakeDamage(const Deed&, float damage, bool, bool) {
   if (CurHP <= 0) return;
   OnDamage(damage);
-  if (CurHP > 0) return;
-  CurHP = 0;
-  Dead();
+  if (CurHP <= 0) {
+    CurHP = 0;
+    Dead();
+  }
+  ActiveFlashEffect();
 }
 
 void HPController::OnDamage(float damage) {
   if (ActiveState) CurHP -= damage;
+}
+
+// After each flash it is seen in its own colours for a while: steady fire would keep it white, or make it flicker.
+void HPController::ActiveFlashEffect() {
+  if (sinceFlash_ >= 0) return;
+  sinceFlash_ = 0;
+  SetFlash(flashAnimationCurve.At(0));
+}
+
+void HPController::Frame(float seconds) {
+  if (sinceFlash_ < 0) return;
+  sinceFlash_ += seconds;
+  constexpr float rested = 4;
+  const float ratio = flashAnimationTime > 0 ? sinceFlash_ / flashAnimationTime : rested;
+  SetFlash(ratio < 1 ? std::clamp(flashAnimationCurve.At(ratio), 0.f, 1.f) : 0);
+  if (ratio >= rested) sinceFlash_ = -1;
 }
 
 // ---- monsters ----
@@ -27,30 +51,46 @@ void HPController::OnDamage(float damage) {
 void HPController_Monster::Initialize(float maxHP) {
   HPController::Initialize(maxHP);
   monster_ = Owner().Get<MonsterController>();
+  number_ = nullptr;
+  untold_ = 0;
 }
 
 void HPController_Monster::Clear() {
+  HPController::Clear();
   CurHP = MaxHP;
-  flash_ = 0;
 }
 
 void HPController_Monster::TakeDamage(const Deed& deed, float damage, bool critical, bool instantDeath) {
   if (!ActiveState || CurHP <= 0) return;
-  if (!instantDeath) {
-    float defence = monster_->Data().Defense;
-    if (defence > 0) defence -= monster_->Buff->GetDebuffValue(DebuffType::ArmorReduction_Percent);
-    if (defence > 0) damage = std::max(1.f, std::max(0.f, 100 - defence) / 100 * damage);
-    damage = float(Function::RoundToInt(damage * 100)) / 100;
-  }
+  if (!instantDeath) damage = Defend(damage);
   InGameStage& stage = *InGameStage::Instance();
   if (deed.hero != CharacterType::None)
     stage.Board->AddCharacterDamageMeter(deed.hero, deed.step, std::min(CurHP, damage));
   const Vec2 place = monster_->RandomPoint();
-  flash_ = 0.1f;
   HPController::TakeDamage(deed, damage, critical, instantDeath);
   if (monster_->IsBoss) stage.Delegate->BossInfoChange.Execute();
-  if (deed.type != DamageType::None)
-    EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, place, damage, deed.type, critical, instantDeath);
+  ShowDamage(deed, place, damage, critical, instantDeath);
+}
+
+float HPController_Monster::Defend(float damage) const {
+  float defence = monster_->Data().Defense;
+  if (defence > 0) defence -= monster_->Buff->GetDebuffValue(DebuffType::ArmorReduction_Percent);
+  if (defence > 0) damage = std::max(1.f, std::max(0.f, 100 - defence) / 100 * damage);
+  return float(Function::RoundToInt(damage * 100)) / 100;
+}
+
+// Where many are hit at once, only what matters gets a number of its own. The rest is added to the number that stands
+// over the monster, or to its next one: together they tell the whole damage.
+void HPController_Monster::ShowDamage(const Deed& deed, Vec2 place, float damage, bool critical, bool instantDeath) {
+  if (deed.type == DamageType::None) return;
+  if (!critical && CurHP > 0 && Effect_DamageText::IsCrowded(GetWorld())) {
+    if (number_ && number_->Add(damage, *monster_)) return;
+    if (!monster_->IsBoss) return void(untold_ += damage);
+  }
+  if (!critical) damage += std::exchange(untold_, 0);
+  number_ = EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, place, damage, deed.type, critical,
+                                                       instantDeath);
+  if (number_) number_->StandOver(*monster_);
 }
 
 void HPController_Monster::Dead() {
@@ -58,8 +98,4 @@ void HPController_Monster::Dead() {
   monster_->State->SetState(UnitState::Dead);
 }
 
-void HPController_Monster::Frame(float seconds) {
-  if (flash_ <= 0) return;
-  flash_ = std::max(0.f, flash_ - seconds);
-  if (Visual* look = Owner().Get<Visual>()) look->flash = flash_ * 10;
-}
+void HPController_Monster::SetFlash(float amount) { monster_->State->SetFlashEffectAmount(amount); }

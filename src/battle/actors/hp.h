@@ -1,23 +1,34 @@
-// Health: what a hit takes away, and what follows when nothing is left.
+// Health: what a hit takes away, how it is seen, and what follows when nothing is left.
 #pragma once
 
 #include "battle/actors/unit.h"
+#include "engine/base/curve.h"
 
 class MonsterController;
 
 class HPController : public Component {
  public:
   virtual void Initialize(float maxHP) { CurHP = MaxHP = maxHP; }
-  virtual void Clear() {}
+  virtual void Clear();
   virtual void TakeDamage(const Deed& deed, float damage, bool critical = false, bool instantDeath = false);
   float HPRatio() const { return MaxHP > 0 ? CurHP / MaxHP : 0; }
 
   float CurHP = 0, MaxHP = 0;
   bool ActiveState = false;  // false: nothing hurts it
 
+  float flashAnimationTime = 0.1f;  // seconds of a hit's flash
+  Curve flashAnimationCurve{{{0, 1}, {1, 0}}};
+  FIELDS(flashAnimationTime, flashAnimationCurve)
+
  protected:
   virtual void OnDamage(float damage);
   virtual void Dead() { ActiveState = false; }
+  virtual void SetFlash(float /*amount*/) {}
+  void ActiveFlashEffect();
+  void Frame(float seconds) override;
+
+ private:
+  float sinceFlash_ = -1;  // seconds; below 0: it may flash again
 };
 
 class HPController_Monster : public HPController {
@@ -27,10 +38,15 @@ class HPController_Monster : public HPController {
   void TakeDamage(const Deed& deed, float damage, bool critical = false, bool instantDeath = false) override;
 
  protected:
+  // The steps of a hit, for kinds that put them together in another way.
+  float Defend(float damage) const;  // what gets through
+  void ShowDamage(const Deed& deed, Vec2 place, float damage, bool critical, bool instantDeath);
+
   void Dead() override;
-  void Frame(float seconds) override;  // the white flash of a hit
+  void SetFlash(float amount) override;
+  MonsterController* monster_ = nullptr;
 
  private:
-  MonsterController* monster_ = nullptr;
-  float flash_ = 0;
+  Handle<Effect_DamageText> number_;  // the latest over it
+  float untold_ = 0;                  // damage that no number has told yet
 };

@@ -1,12 +1,16 @@
 #include "battle/actors/monster.h"
 
+#include <algorithm>
+
 #include "battle/actors/debuffs.h"
+#include "battle/actors/treasure.h"
 #include "battle/managers.h"
 #include "battle/stage/clock.h"
 #include "battle/stage/detect.h"
 #include "battle/stage/drops.h"
 #include "battle/stage/experience.h"
 #include "battle/stage/wall.h"
+#include "engine/draw/art.h"
 #include "engine/view/figure.h"
 #include "foundation/function.h"
 #include "playerdata/quest_manager.h"
@@ -22,13 +26,13 @@ COMPONENT(MonsterAttackController)
 static MonsterController& MonsterOf(UnitController* unit) { return static_cast<MonsterController&>(*unit); }
 
 void MonsterController::Initialize() {
-  Status = Owner().Get<MonsterStatusController>();
-  Move = Owner().Get<MonsterMoveController>();
-  State = Owner().Get<MonsterStateController>();
-  Attack = Owner().Get<MonsterAttackController>();
-  Buff = Owner().Get<MonsterBuffController>();
-  HP = Owner().Get<HPController_Monster>();
-  collider_ = Owner().Get<Collider>();
+  Status = Need<MonsterStatusController>(Owner());
+  Move = Need<MonsterMoveController>(Owner());
+  State = Need<MonsterStateController>(Owner());
+  Attack = Need<MonsterAttackController>(Owner());
+  Buff = Need<MonsterBuffController>(Owner());
+  HP = Need<HPController_Monster>(Owner());
+  collider_ = Need<Collider>(Owner());
   UnitController::Initialize();
 }
 
@@ -38,11 +42,8 @@ void MonsterController::Generate(const MonsterParameters& parameters) {
   IsBoss = parameters.isBoss;
   RewardBoxIndex = parameters.rewardBox;
   Owner().SetWorldPosition(parameters.position);
-  if (Figure* figure = Owner().Get<Figure>()) {
-    figure->SetFigure("figure/" + Name(MonsterType));
-    figure->size = IsBoss ? 1.6f : 1;
-  }
   UnitController::Generate();
+  if (!parameters.canMove) State->SetState(UnitState::Idle);
 }
 
 void MonsterController::Clear() {
@@ -52,17 +53,33 @@ void MonsterController::Clear() {
 
 bool MonsterController::IsLive() const { return HP->ActiveState && HP->CurHP > 0; }
 const MonsterData& MonsterController::Data() const { return Status->Data; }
-Vec2 MonsterController::Middle() const { return Feet() + Vec2{0, 0.55f * Data().Scale}; }
-Vec2 MonsterController::RandomPoint() const { return Middle() + Chance().InCircle(0.3f * Data().Scale); }
+Vec2 MonsterController::Middle() const { return Owner().WorldMatrix().Point(collider_->GetShape().offset); }
+
+Vec2 MonsterController::RandomPoint() const {
+  const Shape& shape = collider_->GetShape();
+  const bool isRound = shape.kind == ShapeKind::Circle;
+  const float radius = isRound ? shape.radius : std::min(shape.size.x, shape.size.y) / 2;
+  const Vec2 straight = isRound ? Vec2() : shape.size * 0.5f - Vec2{radius, radius};
+  return Owner().WorldMatrix().Point(shape.offset + straight * Chance().Float(-1, 1) + Chance().InCircle(radius));
+}
+
+void MonsterController::Knockback() {
+  if (State->State == UnitState::Dead) return;
+  Attack->Clear();
+  Buff->RefreshDebuffEffect();
+  Move->PushBack();
+}
 
 // ---- numbers ----
 
 void MonsterStatusController::Generate() {
   MonsterController& monster = MonsterOf(unit_);
   Data = InGameMonsterManager::Instance()->GetMonsterData(monster.MonsterNo);
-  monster.HP->Initialize(Data.Hp);
+  AttackDamage = Data.Damage;
+  AttackDelay = Data.AttackDelay;
+  monster.HP->Initialize(std::max(1.f, Data.Hp));  // or it could never fall
   monster.HP->ActiveState = true;
-  Owner().SetScale(Data.Scale);
+  Owner().SetScale(Data.Scale * (monster.IsBoss ? monster.bossScale : 1));
 }
 
 void MonsterStatusController::SetGameState(InGameState command) {
@@ -79,18 +96,32 @@ void MonsterMoveController::Initialize(UnitController& unit) {
   UnitSubController::Initialize(unit);
   body_ = Owner().Get<Body>();
 }
-void MonsterMoveController::Generate() { SetEnableMove(true); }
-void MonsterMoveController::Clear() { SetEnableMove(false); }
+void MonsterMoveController::Clear() {
+  pushLeft_ = 0;
+  SetEnableMove(false);
+}
 void MonsterMoveController::SetGameState(InGameState command) {
-  if (command == InGameState::GameEnd) SetEnableMove(false);
+  if (command == InGameState::GameEnd) Clear();
 }
 void MonsterMoveController::SetEnableMove(bool enable) {
   EnableMove = enable;
-  if (body_) body_->isFrozen = !enable;
+  if (body_) body_->isFrozen = !enable && pushLeft_ <= 0;
 }
-void MonsterMoveController::Frame(float) {
-  if (EnableMove && MonsterOf(unit_).State->State == UnitState::Move) UpdateMovement();
+
+void MonsterMoveController::PushBack() {
+  pushLeft_ = pushTime;
+  SetEnableMove(EnableMove);
 }
+
+void MonsterMoveController::Frame(float seconds) {
+  if (pushLeft_ > 0 && body_) {
+    body_->velocity = {0, pushSpeed * pushLeft_ / pushTime};
+    if ((pushLeft_ -= seconds) <= 0) SetEnableMove(EnableMove);
+  } else if (EnableMove && MonsterOf(unit_).State->State == UnitState::Move) {
+    UpdateMovement();
+  }
+}
+
 void MonsterMoveController::UpdateMovement() {
   const MonsterController& monster = MonsterOf(unit_);
   const float slow = monster.Buff->GetDebuffValue(DebuffType::MoveSpeedReduction_Percent);
@@ -99,84 +130,118 @@ void MonsterMoveController::UpdateMovement() {
 
 // ---- state ----
 
+void MonsterStateController::Initialize(UnitController& unit) {
+  UnitStateController::Initialize(unit);
+  figure_ = Owner().Get<Figure>();
+  looks_ = Owner().All<Visual>(true);
+}
+
 void MonsterStateController::Generate() {
   isReturned_ = false;
+  SetLook(MonsterOf(unit_).MonsterType);
+  SetFlashEffectAmount(0);
   animator_->PlayState("Idle");
   SetState(UnitState::Move);
 }
 
 void MonsterStateController::Clear() {
   UnitStateController::Clear();
+  MonsterOf(unit_).collider_->SetEnabled(true);
   InGameStage::Instance()->Detect->RemoveMonster(MonsterOf(unit_));
 }
 
+// At the end of the time who is still there falls, with all that this brings. A lost battle leaves them standing.
 void MonsterStateController::SetGameState(InGameState command) {
   const InGameStage& stage = *InGameStage::Instance();
-  if (command == InGameState::GameEnd && !stage.IsResourceDungeon() && stage.Time->CurrentTime >= float(stage.Info->Time))
+  if (command == InGameState::GameEnd && !stage.IsResourceDungeon() &&
+      stage.Time->CurrentTime >= float(stage.Info->Time))
     SetState(UnitState::Dead);
 }
 
 void MonsterStateController::SetState(UnitState state, bool forced) {
   if (!forced && (state == State || State == UnitState::Dead)) return;
-  MonsterController& monster = MonsterOf(unit_);
-  if (state == UnitState::Move && monster.Status->MoveSpeed() <= 0) state = UnitState::Idle;
+  const MonsterController& monster = MonsterOf(unit_);
+  if (state == UnitState::Move && monster.Status->MoveSpeed() <= 0) return SetState(UnitState::Idle);
   UnitStateController::SetState(state, true);
   if (state != UnitState::Attack) animator_->SetEnabled(true);
   monster.Move->SetEnableMove(state == UnitState::Move);
-  if (state == UnitState::Attack) monster.Attack->ActiveAttack = true;
+  if (state == UnitState::Attack) monster.Attack->SetActiveAttackState();
   if (state == UnitState::Dead) Die();
 }
 
 void MonsterStateController::SendNormalAttack() {
-  if (State == UnitState::Dead) return;
   const MonsterController& monster = MonsterOf(unit_);
+  if (State == UnitState::Dead || !monster.Attack->ActiveAttack) return;
   if (Chance().Chance(monster.Buff->GetDebuffValue(DebuffType::Miss) / 100)) return;
-  InGameStage::Instance()->Wall->HP().TakeDamage({.type = DamageType::None}, monster.Data().Damage);
+  InGameStage::Instance()->Wall->HP().TakeDamage({.type = DamageType::None}, monster.Status->AttackDamage);
 }
 
 void MonsterStateController::Die() {
-  MonsterController& monster = MonsterOf(unit_);
+  const MonsterController& monster = MonsterOf(unit_);
   monster.Buff->ClearAllDebuff();
   monster.Buff->SetEnableDebuff(false);
+  monster.Move->Clear();
   monster.collider_->SetEnabled(false);
   QuestManager::SendUserEventAction(UserEventType::MonsterKill, 1);
   InGameStage& stage = *InGameStage::Instance();
-  stage.Drops->DropItem(monster);
-  stage.Detect->RemoveMonster(monster);
-  stage.Exp->GenerateExp(&monster, monster.Feet(),
-                         monster.Data().Exp * (1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Extra) / 100));
+  stage.Drops->DropItem(MonsterOf(unit_));
+  stage.Detect->RemoveMonster(MonsterOf(unit_));
   stage.Spawner->SpawnHiddenBoxReward(monster.RewardBoxIndex, monster.Feet() + Vec2{0, 0.2f});
   if (monster.IsBoss) stage.Time->SetBossEffect(true);
+  DropTreasure(monster);
+  // Last, for the last kill may end the battle, and with that all that lies about is counted.
+  stage.Exp->GenerateExp(
+      &MonsterOf(unit_), monster.Feet(),
+      monster.Data().Exp * (1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Extra) / 100));
 }
 
 void MonsterStateController::Frame(float) {
-  Owner().SetDepth(Owner().Position().y);
-  if (State != UnitState::Dead || isReturned_ || animator_->StateProgress() < 1) return;
+  if (const float height = Owner().Position().y; Owner().Depth() != height) Owner().SetDepth(height);
+  if (State != UnitState::Dead || isReturned_) return;
+  if (animator_->State() != "Dead") animator_->PlayState("Dead");
+  if (animator_->State() == "Dead" && animator_->StateProgress() < 1) return;
   isReturned_ = true;
   InGameStage::Instance()->Spawner->ReturnMonster(MonsterOf(unit_));
 }
 
+// ---- looks ----
+
+void MonsterStateController::SetLook(MonsterType type) {
+  if (!figure_ || looksLike_ == type) return;
+  looksLike_ = type;
+  figure_->SetFigure("figure/" + Name(type));
+  if (const std::string& clips = FindFigureClips(figure_->figure); !clips.empty()) animator_->SetMap(clips);
+}
+
+void MonsterStateController::SetFlashEffectAmount(float amount) {
+  for (Visual* look : looks_) look->flash = amount * flash;
+}
+
 // ---- striking the wall ----
 
-void MonsterAttackController::Generate() {
-  enableAttack_ = MonsterOf(unit_).Data().AttackDelay > 0;
-  MonsterOf(unit_).Owner().Get<Collider>()->SetEnabled(true);
-}
 void MonsterAttackController::Clear() {
-  attackDelay_ = 0;
+  UnitAttackController::Clear();
   ActiveAttack = IsPlayAttack = false;
+  ShowMark();
 }
-void MonsterAttackController::SetGameState(InGameState command) {
-  if (command == InGameState::GameEnd) enableAttack_ = false;
+
+void MonsterAttackController::ShowMark() const {
+  if (Object* mark = MonsterOf(unit_).State->attackMark.Get()) mark->SetActive(ActiveAttack);
 }
+
+void MonsterAttackController::SetActiveAttackState() {
+  ActiveAttack = true;
+  ShowMark();
+}
+
 void MonsterAttackController::Frame(float seconds) {
-  if (!enableAttack_ || !ActiveAttack) return;
-  MonsterStateController& state = *MonsterOf(unit_).State;
+  if (!EnableAttack || !ActiveAttack) return;
+  const MonsterController& monster = MonsterOf(unit_);
   if (IsPlayAttack) {
     IsPlayAttack = Owner().Get<Animator>()->State() != "Idle";
-  } else if ((attackDelay_ -= seconds) <= 0) {
-    attackDelay_ = MonsterOf(unit_).Data().AttackDelay;
-    state.SetAttackMotion();
+  } else if ((attackDelay_ -= seconds) <= 0 && !monster.Buff->IsStopMove()) {
+    attackDelay_ = std::max(attackDelay_, -seconds) + monster.Status->AttackDelay;  // the rest of the frame counts
+    monster.State->SetAttackMotion();
     IsPlayAttack = true;
   }
 }

@@ -1,12 +1,14 @@
 // A monster: walks down the field, strikes the wall, carries debuffs, and leaves something behind.
 //
-// One template serves nearly all; the row of the tables says who it is. Its parts stand in this order: status, move,
-// state, attack, buff.
+// One template serves nearly all; the row of the tables says who it is, and its figure how it moves. Its parts stand in
+// this order: status, move, state, attack, buff. Whoever is special has a part derived from one of these in its place,
+// and whoever neither walks nor is drawn by layers has no Body or no Figure.
 #pragma once
 
 #include "battle/actors/hp.h"
 #include "battle/actors/unit.h"
 #include "engine/world/overlap.h"
+#include "engine/world/template.h"
 #include "tables/monster.h"
 
 class Figure;
@@ -15,6 +17,7 @@ class MonsterBuffController;
 class MonsterMoveController;
 class MonsterStateController;
 class MonsterStatusController;
+class Visual;
 
 struct MonsterParameters {
   MonsterType type = MonsterType::None;
@@ -33,11 +36,14 @@ class MonsterController : public UnitController {
 
   bool IsLive() const;  // can be hurt
   Vec2 Feet() const { return Owner().WorldPosition(); }
-  Vec2 Middle() const;                    // where it is aimed at
-  Vec2 GetClosetPosition(Vec2 point) const { return collider_->ClosestPoint(point); }  // of its outline
-  Vec2 RandomPoint() const;               // inside of it
+  Vec2 Middle() const;                                                                 // where it is aimed at
+  Vec2 GetClosetPosition(Vec2 point) const { return collider_->ClosestPoint(point); }  // of its outline, also in death
+  Vec2 RandomPoint() const;                                                            // inside of it
   const MonsterData& Data() const;
   float EffectScale() const { return effectScale; }
+
+  // Up the field, far enough to leave the wall: from there it begins anew.
+  void Knockback();
 
   ::MonsterType MonsterType = ::MonsterType::None;
   int MonsterNo = 0;
@@ -52,14 +58,15 @@ class MonsterController : public UnitController {
   HPController_Monster* HP = nullptr;
 
   float effectScale = 1;  // of what hangs on it
-  FIELDS(effectScale)
+  float bossScale = 1.5f;
+  FIELDS(effectScale, bossScale)
 
  private:
   friend class MonsterStateController;
   Collider* collider_ = nullptr;
 };
 
-class MonsterStatusController : public UnitSubController {
+class MonsterStatusController : public UnitStatusController {
  public:
   void Generate() override;
   void SetGameState(InGameState command) override;
@@ -70,39 +77,56 @@ class MonsterStatusController : public UnitSubController {
 class MonsterMoveController : public UnitSubController {
  public:
   void Initialize(UnitController& unit) override;
-  void Generate() override;
   void Clear() override;
   void SetGameState(InGameState command) override;
   virtual void SetEnableMove(bool enable);
+  void PushBack();  // also who is stopped
   bool EnableMove = false;
+
+  float pushSpeed = 16, pushTime = 0.4f;  // it slows down all the way
+  FIELDS(pushSpeed, pushTime)
 
  protected:
   void Frame(float seconds) override;
   virtual void UpdateMovement();
   Body* body_ = nullptr;
+
+ private:
+  float pushLeft_ = 0;  // seconds
 };
 
 class MonsterStateController : public UnitStateController {
  public:
+  void Initialize(UnitController& unit) override;
   void Generate() override;
   void Clear() override;
   void SetGameState(InGameState command) override;
   void SetState(UnitState state, bool forced = false) override;
+
+  // ---- looks ----
+  void SetFlashEffectAmount(float amount);  // white, as at a hit
+
+  float flash = 1;         // how white a hit makes it: large ones dazzle
+  Ref<Object> attackMark;  // shown while it strikes the wall: to be seen at a glance
+  FIELDS(flash, attackMark)
 
  protected:
   void SendNormalAttack() override;
   void Frame(float seconds) override;
 
  private:
-  void Die();  // all that a kill brings
+  void SetLook(MonsterType type);
+  void Die();                 // all that a kill brings
+  Figure* figure_ = nullptr;  // null if it is made of pictures
+  std::vector<Visual*> looks_;
+  MonsterType looksLike_ = MonsterType::None;
   bool isReturned_ = false;
 };
 
-class MonsterAttackController : public UnitSubController {
+class MonsterAttackController : public UnitAttackController {
  public:
-  void Generate() override;
   void Clear() override;
-  void SetGameState(InGameState command) override;
+  void SetActiveAttackState();
   bool ActiveAttack = false;  // it stands at the wall
   bool IsPlayAttack = false;  // in the middle of a blow
 
@@ -110,6 +134,5 @@ class MonsterAttackController : public UnitSubController {
   void Frame(float seconds) override;
 
  private:
-  float attackDelay_ = 0;
-  bool enableAttack_ = false;
+  void ShowMark() const;
 };

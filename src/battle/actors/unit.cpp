@@ -17,9 +17,17 @@ void UnitController::SetGameState(InGameState command) {
   for (UnitSubController* part : parts_) part->SetGameState(command);
 }
 
+void UnitAttackController::SetEnableAttack(bool enable) {
+  EnableAttack = enable && Owner().Get<UnitStatusController>()->AttackDelay > 0;
+}
+
+void UnitAttackController::SetGameState(InGameState command) {
+  if (command == InGameState::GameEnd) EnableAttack = false;
+}
+
 void UnitStateController::Initialize(UnitController& unit) {
   UnitSubController::Initialize(unit);
-  animator_ = Owner().Get<Animator>();
+  animator_ = Need<Animator>(Owner());
   Listen(animator_->event, [this](const ClipEvent& event) {
     if (event.name == "Hit") SendNormalAttack();
   });

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "battle/stage/in_game_stage.h"
+#include "engine/base/log.h"
 #include "engine/view/clip.h"
 #include "foundation/pool.h"
 #include "services/effect_texts.h"
@@ -19,6 +20,14 @@ struct Deed {
   DamageType type = DamageType::Normal;  // None shows no number
 };
 
+// A component that a unit can't do without. Where a template forgot it, a plain one takes its place, with a report.
+template <class T>
+T* Need(Object& object) {
+  if (T* found = object.Get<T>()) return found;
+  LogError("{} lacks its {}", object.Name(), TypeName<T>());
+  return &object.Add<T>();
+}
+
 class UnitController;
 
 class UnitSubController : public Component {
@@ -30,6 +39,24 @@ class UnitSubController : public Component {
 
  protected:
   UnitController* unit_ = nullptr;
+};
+
+class UnitStatusController : public UnitSubController {
+ public:
+  float AttackDamage = 0;
+  float AttackDelay = 0;  // seconds from one normal attack to the next; 0: it never attacks
+};
+
+class UnitAttackController : public UnitSubController {
+ public:
+  void Generate() override { SetEnableAttack(true); }
+  void Clear() override { attackDelay_ = 0; }
+  void SetGameState(InGameState command) override;
+  void SetEnableAttack(bool enable);
+  bool EnableAttack = false;
+
+ protected:
+  float attackDelay_ = 0;  // seconds to the next
 };
 
 class UnitController : public PoolItem {
@@ -52,6 +79,7 @@ class UnitStateController : public UnitSubController {
   void Clear() override;
   virtual void SetState(UnitState state, bool forced = false);
   void SetAttackMotion() { animator_->SetTrigger("Attack"); }
+  void SetAnimated(bool active) { animator_->SetEnabled(active); }  // false: its pose is held
   UnitState State = UnitState::Idle;
 
  protected:

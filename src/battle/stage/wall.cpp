@@ -6,6 +6,8 @@
 #include "battle/stage/channels.h"
 #include "battle/stage/passives.h"
 #include "engine/base/log.h"
+#include "engine/view/clip.h"
+#include "engine/view/visual.h"
 #include "engine/world/overlap.h"
 #include "foundation/function.h"
 #include "playerdata/relic_manager.h"
@@ -24,11 +26,19 @@ void HPController_Wall::Initialize(float baseHP) {
       baseHP * (stage.Skill->GetMaxHP() + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_HP) / 100));
   ShieldHP = MaxHP * RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Shield) / 100;
   stage.Delegate->HpInfoChange.Initialize([this](auto& tell) { tell(CurHP, MaxHP, ShieldHP); });
+  stage.Wall->SetWall(1);
   stage.Delegate->SkillInfoChange.AddDelegate(
       skills_, [this](PassiveSkillType skill, int level) { OnChangeSkill(skill, level); }, false);
 }
 
+void HPController_Wall::Changed() {
+  const InGameStage& stage = *InGameStage::Instance();
+  stage.Wall->SetWall(HPRatio());
+  stage.Delegate->HpInfoChange.Execute();
+}
+
 void HPController_Wall::Clear() {
+  HPController::Clear();
   skills_.End();
   recoveryRatio_ = recoveryRelicRatio_ = 0;
 }
@@ -36,9 +46,9 @@ void HPController_Wall::Clear() {
 void HPController_Wall::TakeDamage(const Deed& deed, float damage, bool critical, bool instantDeath) {
   if (!ActiveState || (missRatio_ > 0 && Chance().Float() < missRatio_)) return;
   HPController::TakeDamage(deed, damage, critical, instantDeath);
-  InGameStage& stage = *InGameStage::Instance();
-  stage.Delegate->HpInfoChange.Execute();
+  Changed();
   if (CurHP > 0) return;
+  InGameStage& stage = *InGameStage::Instance();
   Log("End Game");
   if (stage.Skill->RemainReviveCount < 1 || !stage.News.revive.HasListeners()) return stage.SetStageFail();
   stage.Ask();
@@ -53,9 +63,11 @@ void HPController_Wall::OnDamage(float damage) {
 
 void HPController_Wall::AddHP(float hp) {
   CurHP = std::min(CurHP + hp, MaxHP);
-  InGameStage::Instance()->Delegate->HpInfoChange.Execute();
+  Changed();
   EffectManager::Generate(EffectType::InGameEffect_Recovery, Owner().WorldPosition());
 }
+
+void HPController_Wall::SetFlash(float amount) { InGameStage::Instance()->Wall->Flash(amount); }
 
 void HPController_Wall::OnChangeSkill(PassiveSkillType skill, int) {
   const float value = InGameStage::Instance()->Skill->GetPassiveSkillValue(skill);
@@ -64,16 +76,19 @@ void HPController_Wall::OnChangeSkill(PassiveSkillType skill, int) {
 }
 
 void HPController_Wall::Frame(float seconds) {
+  HPController::Frame(seconds);
   const float ratio = recoveryRatio_ + recoveryRelicRatio_;
   InGameStage& stage = *InGameStage::Instance();
   if (stage.State != InGameState::Play || !ActiveState || CurHP >= MaxHP || ratio <= 0) return;
   CurHP = std::min(MaxHP, CurHP + MaxHP * ratio / 100 * seconds);
-  stage.Delegate->HpInfoChange.Execute();
+  Changed();
 }
 
 // ---- the wall ----
 
 void InGameWallController::Initialize() {
+  rampart_ = Stage().Owner().Find<ClipPlayer>("Rampart");
+  if (rampart_) stones_ = rampart_->Owner().All<Visual>(true);
   hp_ = Owner().Get<HPController_Wall>();
   hp_->Initialize(100);
   hp_->ActiveState = true;
@@ -110,4 +125,14 @@ void InGameWallController::GiveUp() {
 void InGameWallController::SetAllMonseterKnockback() {
   attackers_.clear();
   EffectManager::Generate(EffectType::InGameEffect_Knockback, hp_->Owner().WorldPosition());
+}
+
+// ---- looks ----
+
+void InGameWallController::SetWall(float health) {
+  if (rampart_) rampart_->Sample(1 - health);
+}
+
+void InGameWallController::Flash(float amount) {
+  for (Visual* stone : stones_) stone->flash = amount * flash;
 }

@@ -1,13 +1,19 @@
 // The wall: who touches it strikes it, and when it has fallen the battle is lost or the player is asked.
+//
+// Its health and its side towards the field belong to the battle. How it looks is the place's: the clip of "Rampart"
+// leads from whole to broken.
 #pragma once
 
 #include "battle/actors/hp.h"
 #include "battle/stage/in_game_stage.h"
 
+class ClipPlayer;
 class MonsterController;
+class Visual;
 
 class HPController_Wall : public HPController {
  public:
+  HPController_Wall() { flashAnimationTime = 0.15f; }
   void Initialize(float baseHP) override;
   void Clear() override;
   void TakeDamage(const Deed& deed, float damage, bool critical = false, bool instantDeath = false) override;
@@ -16,9 +22,11 @@ class HPController_Wall : public HPController {
 
  protected:
   void OnDamage(float damage) override;
+  void SetFlash(float amount) override;
   void Frame(float seconds) override;
 
  private:
+  void Changed();
   void OnChangeSkill(PassiveSkillType skill, int level);
   float recoveryRatio_ = 0, recoveryRelicRatio_ = 0;  // percent a second
   float missRatio_ = 0;                               // 0..1
@@ -38,7 +46,15 @@ class InGameWallController : public InGameStageObject {
 
   void SetAllMonseterKnockback();  // forgets who strikes it; the monsters are pushed away by the spawner
 
+  // ---- looks ----
+  void SetWall(float health);  // 1 is whole
+  void Flash(float amount);
+  float flash = 0.3f;  // how white a hit makes it
+  FIELDS(flash)
+
  private:
   HPController_Wall* hp_ = nullptr;
   std::vector<MonsterController*> attackers_;
+  ClipPlayer* rampart_ = nullptr;  // null if the place has none
+  std::vector<Visual*> stones_;
 };

@@ -8,11 +8,15 @@
 #include "battle/stage/clock.h"
 #include "battle/stage/detect.h"
 #include "battle/stage/experience.h"
+#include "engine/base/log.h"
 #include "foundation/function.h"
 #include "services/effect_manager.h"
+#include "services/sound_manager.h"
 #include "tables/game_config_manager.h"
 
 COMPONENT(InGameMonsterSpawnController)
+
+constexpr int rushHourLength = 30;  // seconds; it ends with the wave that it announces
 
 const Table_InGameStage_Wave::Schedule& InGameMonsterSpawnController::Schedule() const {
   return Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().Layout->SpawnInfoIndex);
@@ -22,22 +26,47 @@ void InGameMonsterSpawnController::Initialize() {
   Stage().Delegate->BossInfoChange.Initialize([this](auto& tell) {
     if (!bosses_.empty()) tell(bosses_);
   });
-  if (const auto* rows = Table_Monster::Instance()->GetMonsterData(Stage().Layout->Chapter, Stage().Layout->StageNo))
-    for (const auto& [no, row] : *rows) kinds_[no] = row->MonsterType;
-  for (const auto& [second, rows] : Schedule())
-    for (const InGameStageSpawnInfoData* row : rows) {
-      AllMonsterCount += row->SpawnCount * row->SpawnRepeat;
-      RemainBossCount += row->Boss;
-      if (row->RushHour) rushHours_.push_back(second - 30);
-    }
+  SoundManager::isBossHour = [] {
+    return InGameStage::IsInstance() && InGameStage::Instance()->Spawner && InGameStage::Instance()->Spawner->BossHour;
+  };
+  SetMonsterTypes();
+  ReadSchedule();
   EnableSpawn = true;
   for (const auto& [second, rows] : Schedule())
     if (second < 0) ActiveSpawnWave(second);
   EnableSpawn = false;
 }
 
+void InGameMonsterSpawnController::SetMonsterTypes() {
+  const InGameStageInfoData& row = *Stage().Layout;
+  if (const auto* monsters = Table_Monster::Instance()->GetMonsterData(row.Chapter, row.StageNo))
+    for (const auto& [no, monster] : *monsters) kinds_[no] = monster->MonsterType;
+}
+
+void InGameMonsterSpawnController::ReadSchedule() {
+  if (Schedule().empty() && !Stage().IsResourceDungeon())
+    LogError("stage {}: there are no waves {}", Stage().Layout->Name(), Stage().Layout->SpawnInfoIndex);
+  for (const auto& [second, rows] : Schedule())
+    for (const InGameStageSpawnInfoData* row : rows) {
+      Check(*row);
+      AllMonsterCount += row->SpawnCount * row->SpawnRepeat;
+      RemainBossCount += row->Boss && row->SpawnRepeat > 0;  // a boss who never comes must not be waited for
+      if (row->RushHour) rushHours_.push_back(second - rushHourLength);
+    }
+}
+
+void InGameMonsterSpawnController::Check(const InGameStageSpawnInfoData& row) const {
+  if (row.No != 0 && !kinds_.contains(row.No))
+    LogError("waves {}, {}:{:02}: there is no monster {}", row.Index, row.Min, row.Sec, row.No);
+  if (!row.BoxReward.empty() && !Table_Skill::Instance()->GetHiddenBoxData(row.BoxReward))
+    LogError("waves {}, {}:{:02}: there is no box \"{}\"", row.Index, row.Min, row.Sec, row.BoxReward);
+}
+
 void InGameMonsterSpawnController::Clear() {
+  Stage().Delegate->BossInfoChange.ResetDelegate();
   EnableSpawn = BossHour = false;
+  rushHours_.clear();
+  handled_.clear();
   groups_.clear();
   for (BoxObject* box : boxes_) InGameExpManager::Instance()->Return(*box);
   boxes_.clear();
@@ -57,59 +86,71 @@ MonsterType InGameMonsterSpawnController::GetGenerateMonsterType(int no) const {
 // ---- what is due ----
 
 void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
+  if (!IsEnabled()) return;
   const auto* rows = Schedule().Find(second);
   if (rows && std::find(handled_.begin(), handled_.end(), second) == handled_.end()) {
     handled_.push_back(second);
     for (const InGameStageSpawnInfoData* row : *rows) {
-      const Monsters living = monsters_;
+      Monsters cleared;
       if (row->ClearMonster) {
+        cleared = monsters_;
         EffectManager::Generate(EffectType::ClearMonster);
-        AllMonsterDie(living, false);
+        AllMonsterDie(cleared, false);
       }
-      if (row->IsBox())
-        SpawnHiddenBoxReward(row->BoxReward, {}, row->ClearMonster ? living : Monsters());
-      else
-        groups_.push_back({row, row->SpawnRepeat, 0});
+      if (row->IsBox()) {
+        SpawnHiddenBoxReward(row->BoxReward, {}, std::move(cleared));
+      } else {
+        const float late = second < 0 ? 0 : std::max(0.f, Stage().Time->CurrentTime - float(second));
+        groups_.push_back({row, row->SpawnRepeat, -late});
+        Run(groups_.back());
+      }
       if (row->TimeStop) Stage().Time->TimeFlow = false, Stage().News.clockStopped(true);
     }
   }
-  if (std::find(rushHours_.begin(), rushHours_.end(), second) != rushHours_.end()) {
-    Stage().Time->RushHourStartTime = float(second);
-    Stage().Time->RushHourEndTime = float(second) + 30;
-    Stage().News.rushHour();
-  }
+  if (std::find(rushHours_.begin(), rushHours_.end(), second) == rushHours_.end()) return;
+  Stage().Time->RushHourStartTime = float(second);
+  Stage().Time->RushHourEndTime = float(second + rushHourLength);
+  Stage().News.rushHour();
 }
 
 void InGameMonsterSpawnController::Frame(float seconds) {
   if (!EnableSpawn || !Stage().Time->TimeFlow_Skill) return;
   for (size_t i = 0; i < groups_.size(); ++i) {
-    const InGameStageSpawnInfoData& row = *groups_[i].row;
     groups_[i].countdown -= seconds;
-    for (; groups_[i].left > 0 && groups_[i].countdown <= 0; groups_[i].countdown += row.SpawnInterval) {
-      --groups_[i].left;
-      Spawn(row);
-    }
+    Run(groups_[i]);
   }
   std::erase_if(groups_, [](const Group& group) { return group.left <= 0; });
 }
 
-void InGameMonsterSpawnController::Spawn(const InGameStageSpawnInfoData& row) {
-  for (int i = 0; i < row.SpawnCount; ++i) GenerateMonster(row);
+void InGameMonsterSpawnController::Run(Group& group) {
+  for (; group.left > 0 && group.countdown <= 0; group.countdown += group.row->SpawnInterval) {
+    --group.left;
+    GenerateMonsterGroup(*group.row);
+  }
+}
+
+void InGameMonsterSpawnController::GenerateMonsterGroup(const InGameStageSpawnInfoData& row) {
+  for (int i = 0; i < row.SpawnCount; ++i) {
+    const MonsterType type = GetGenerateMonsterType(row.No);
+    if (type == MonsterType::None) break;
+    if (!GenerateMonster({type, row.No, GetSpawnPosition(row.Boss), row.Boss, EnableSpawn, row.BoxReward}))
+      kinds_.erase(row.No);  // without a template: reported once
+  }
   if (!row.Boss) return;
   --RemainBossCount;
   if (bosses_.empty()) return;
-  if (!std::exchange(BossHour, true)) Stage().News.bossHour(GetGenerateMonsterType(row.No));
+  if (!std::exchange(BossHour, true)) {
+    Stage().News.bossHour(GetGenerateMonsterType(row.No));
+    if (SoundManager::IsInstance()) SoundManager::Instance()->ActiveBGM();
+  }
   Stage().Delegate->BossInfoChange.Execute();
 }
 
-MonsterController* InGameMonsterSpawnController::GenerateMonster(const InGameStageSpawnInfoData& row) {
-  const MonsterType type = GetGenerateMonsterType(row.No);
-  if (type == MonsterType::None) return nullptr;
-  MonsterController* monster = InGameMonsterManager::Instance()->Generate(
-      {type, row.No, GetSpawnPosition(row.Boss), row.Boss, EnableSpawn, row.BoxReward});
+MonsterController* InGameMonsterSpawnController::GenerateMonster(const MonsterParameters& parameters) {
+  MonsterController* monster = InGameMonsterManager::Instance()->Generate(parameters);
   if (!monster) return nullptr;
   monsters_.push_back(monster);
-  if (row.Boss) {
+  if (monster->IsBoss) {
     bosses_.push_back(monster);
   } else if (IsFull()) {
     waiting_.push_back(monster);
@@ -122,7 +163,8 @@ MonsterController* InGameMonsterSpawnController::GenerateMonster(const InGameSta
 
 Vec2 InGameMonsterSpawnController::GetSpawnPosition(bool isBoss) const {
   if (isBoss) return spawnPosition;
-  return spawnPosition + Vec2{Chance().Float(-spawnRange.x, spawnRange.x), Chance().Float(-spawnRange.y, spawnRange.y)} * 0.5f;
+  return spawnPosition +
+         Vec2{Chance().Float(-spawnRange.x, spawnRange.x), Chance().Float(-spawnRange.y, spawnRange.y)} * 0.5f;
 }
 
 // ---- how many there may be ----
@@ -151,36 +193,48 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
   const bool wasBoss = std::erase(bosses_, self) > 0;
   Release(false);
   InGameMonsterManager::Instance()->Return(monster);
-  if (wasBoss && bosses_.empty() && std::exchange(BossHour, false)) Stage().News.bossHourOver();
-  if (wasBoss) Stage().Delegate->BossInfoChange.Execute();
-  if (!Stage().Time->TimeFlow) CheckRemainMonster();
+  if (wasBoss && !bosses_.empty()) Stage().Delegate->BossInfoChange.Execute();
+  if (wasBoss && bosses_.empty() && std::exchange(BossHour, false)) {
+    Stage().News.bossHourOver();
+    if (SoundManager::IsInstance() && Stage().Time->CurrentTime < float(Stage().Info->Time - 1))
+      SoundManager::Instance()->ActiveBGM();
+  }
+  if (!Stage().Time->TimeFlow && monsters_.empty()) EndTimeStop();
 }
 
+// ---- while the clock waits for an empty field ----
+
+void InGameMonsterSpawnController::EndTimeStop() {
+  Stage().Time->TimeFlow = true;
+  Stage().News.clockStopped(false);
+}
+
+// Nobody may keep the clock waiting from a place where no hero reaches him.
 void InGameMonsterSpawnController::CheckRemainMonster() {
-  if (monsters_.empty() && groups_.empty()) {
-    Stage().Time->TimeFlow = true;
-    Stage().News.clockStopped(false);
-  } else if (GenerateMonsterCount < 1) {
-    Release(true);
-  }
+  if (monsters_.empty()) return EndTimeStop();
+  if (Stage().Detect->IsDetectMonster()) return;
+  if (GenerateMonsterCount < 1) return Release(true);
+  Rect field = Stage().Camera->Field();
+  field.max.y = std::max(field.max.y + 4, spawnPosition.y + spawnRange.y);  // those who just came are on their way
+  for (const Handle<MonsterController>& monster : monsters_)
+    if (monster && monster->Owner().IsActive() && !field.Contains(monster->Feet()))
+      return monster->Owner().SetWorldPosition(GetSpawnPosition(false));
 }
 
+// First those who wait, or they would take the place of who falls.
 void InGameMonsterSpawnController::AllMonsterDie(const Monsters& monsters, bool includeBoss) {
-  for (const Handle<MonsterController>& monster : Monsters(monsters)) {
-    if (!monster || (monster->IsBoss && !includeBoss)) continue;
-    if (monster->Owner().IsActive())
-      monster->State->SetState(UnitState::Dead);
-    else
-      ReturnMonster(*monster);
-  }
+  const Monsters all = monsters;
+  const auto each = [&](bool isActive, auto act) {
+    for (const Handle<MonsterController>& monster : all)
+      if (monster && (includeBoss || !monster->IsBoss) && monster->Owner().IsActive() == isActive) act(*monster);
+  };
+  each(false, [this](MonsterController& monster) { ReturnMonster(monster); });
+  each(true, [](MonsterController& monster) { monster.State->SetState(UnitState::Dead); });
 }
 
 void InGameMonsterSpawnController::SetAllMonseterKnockback() {
-  for (const Handle<MonsterController>& monster : monsters_) {
-    if (!monster) continue;
-    monster->Attack->Clear();
-    monster->State->SetState(UnitState::Move);
-  }
+  for (const Handle<MonsterController>& monster : Monsters(monsters_))
+    if (monster && monster->Owner().IsActive()) monster->Knockback();
 }
 
 // ---- boxes ----

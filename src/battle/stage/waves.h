@@ -1,4 +1,7 @@
 // Which monsters come when, how many may be there at once, and the boxes between them.
+//
+// The clock tells each second once; its rows begin then, and repeat by the battle's running time. Who finds no room
+// waits hidden. A row that names what isn't there costs what it would have brought, and the stage goes on to its end.
 #pragma once
 
 #include <deque>
@@ -9,6 +12,7 @@
 
 class BoxObject;
 class MonsterController;
+struct MonsterParameters;
 
 class InGameMonsterSpawnController : public InGameStageObject {
  public:
@@ -18,14 +22,15 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void Clear() override;
   void SetGameState(InGameState command) override;
 
-  void ActiveSpawnWave(int second);                   // what is due then, once
-  MonsterType GetGenerateMonsterType(int no) const;   // what a number of the schedule means in this battle
+  void ActiveSpawnWave(int second);                          // what is due then, once
+  MonsterType GetGenerateMonsterType(int no) const;          // what a number of the schedule means in this battle
   const Monsters& GetMonsters() const { return monsters_; }  // the living and the dying, hidden ones too
   const Monsters& GetBosses() const { return bosses_; }
-  void ReturnMonster(MonsterController& monster);     // it has fallen
-  void CheckRemainMonster();                          // while the clock waits for an empty field
+  MonsterController* GenerateMonster(const MonsterParameters& parameters);  // hidden if there is no room
+  void ReturnMonster(MonsterController& monster);                           // it has fallen
+  void CheckRemainMonster();                                                // while the clock waits for an empty field
   void AllMonsterDie(const Monsters& monsters, bool includeBoss);
-  void SetAllMonseterKnockback();                     // everybody up the field, until nobody touches the wall
+  void SetAllMonseterKnockback();  // everybody up the field, until nobody touches the wall
 
   void SpawnHiddenBoxReward(const std::string& id, Vec2 pos, Monsters clear = {});
   void CollectBox();
@@ -42,6 +47,8 @@ class InGameMonsterSpawnController : public InGameStageObject {
 
  protected:
   void Frame(float seconds) override;
+  virtual void SetMonsterTypes();
+  std::map<int, MonsterType> kinds_;  // what each number means
 
  private:
   struct Group {
@@ -49,14 +56,16 @@ class InGameMonsterSpawnController : public InGameStageObject {
     int left;         // repeats
     float countdown;  // seconds to the next
   };
-  void Spawn(const InGameStageSpawnInfoData& row);
-  MonsterController* GenerateMonster(const InGameStageSpawnInfoData& row);
+  void ReadSchedule();
+  void Check(const InGameStageSpawnInfoData& row) const;
+  void Run(Group& group);  // all that is due
+  void GenerateMonsterGroup(const InGameStageSpawnInfoData& row);
+  void EndTimeStop();
   Vec2 GetSpawnPosition(bool isBoss) const;
   bool IsFull() const;
   void Release(bool all);
   const Table_InGameStage_Wave::Schedule& Schedule() const;
 
-  std::map<int, MonsterType> kinds_;  // by number
   std::vector<int> rushHours_;
   std::vector<int> handled_;
   std::vector<Group> groups_;

@@ -1,0 +1,54 @@
+#include "battle/actors/treasure.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "battle/actors/monster.h"
+#include "battle/stage/drops.h"
+#include "foundation/function.h"
+#include "playerdata/relic_manager.h"
+#include "tables/stage.h"
+
+namespace {
+// Beside or above the place: nearer to the wall it would lie under those who come after.
+Vec2 Aside(float reach) {
+  const float up = Chance().Float(-1, 1), around = Chance().Float(0, 360);
+  const Vec2 way = Towards(around) * std::sqrt(1 - up * up);
+  return {way.x * reach, std::abs(way.y) * reach};
+}
+
+void Scatter(CurrencyType type, BigInteger value, Vec2 place, float reach) {
+  if (type == CurrencyType::None) return;
+  const BigInteger piece = std::max<BigInteger>(value / 8, 1);
+  while (value > 0) {
+    const BigInteger amount = std::min(value, piece);
+    InGameStage::Instance()->Drops->GenerateCurrency(type, amount, place + Aside(reach));
+    value = value - amount;
+  }
+}
+
+// 0: there is none here.
+int RiftStoneLevel(const InGameStage& stage, bool isMidBoss) {
+  if (stage.Call.stageType == StageType::Dungeon_Rift) return stage.Call.stageNo + !isMidBoss;
+  if (!stage.IsNormal()) return 0;
+  const auto* row = Table_InGameStage::Instance()->GetStageRiftStoneDropInfoData(stage.StageLevel());
+  return row ? row->GetRiftStoneLevel() : 0;
+}
+}  // namespace
+
+void DropTreasure(const MonsterController& monster) {
+  const InGameStage& stage = *InGameStage::Instance();
+  const InGameStageInfoData& row = *stage.Info;
+  if (monster.IsBoss) {
+    const bool isMidBoss = monster.MonsterNo == 501;
+    Scatter(isMidBoss ? row.MidBoss_Type : row.LastBoss_Type,
+            isMidBoss ? row.GetMidBossValue() : row.GetLastBossValue(), monster.Feet(), 0.9f);
+    if (!(isMidBoss ? row.DropMidBossRiftStone() : row.DropLastBossRiftStone())) return;
+    if (const int level = RiftStoneLevel(stage, isMidBoss); level > 0)
+      stage.Drops->GenerateCurrency(CurrencyType::RiftStone, level, monster.Feet() + Aside(0.5f));
+  } else if (monster.MonsterNo > 400 && monster.MonsterNo < 500) {
+    const float more =
+        stage.IsNormal() ? RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Goblin_Gem_Extra_Normal) : 0;
+    Scatter(row.Goblin_Type, row.GetGoblinValue() + Function::RoundToInt(more), monster.Feet(), 0.5f);
+  }
+}

@@ -1,0 +1,40 @@
+// A battle whose waves the test writes itself: without any, nobody comes but who is placed.
+#pragma once
+
+#include "battle/actors/debuffs.h"
+#include "battle/field.h"
+#include "playerdata/relic_data.h"
+#include "playerdata/relic_manager.h"
+#include "tables/relic.h"
+#include "tables/stage.h"
+
+struct OwnWaves : Field {
+  InGameStage& BeginWith(std::vector<InGameStageSpawnInfoData> rows, const BattleCall& call = {}) {
+    Table_InGameStage_Wave& waves = *Table_InGameStage_Wave::Instance();
+    for (InGameStageSpawnInfoData& row : rows) row.Index = 1;
+    rows.push_back({.Index = 1, .Min = 99, .No = 101, .SpawnCount = 1, .SpawnRepeat = 1});
+    waves.StageSpawnInfo_Common = std::move(rows);
+    waves.Initialize();
+    return Begin(call);
+  }
+  InGameStage& BeginEmpty(const BattleCall& call = {}) { return BeginWith({}, call); }
+
+  MonsterController& Come(Vec2 position, int no = 101) {
+    InGameMonsterSpawnController& spawner = *InGameStage::Instance()->Spawner;
+    return *spawner.GenerateMonster({spawner.GetGenerateMonsterType(no), no, position, no > 500, true, ""});
+  }
+
+  // Equips a relic that gives this much.
+  void Wear(UpgradeAbilityType ability, float value) {
+    if (!RelicManager::IsInstance()) world.Root().Add<RelicManager>().Load({});
+    static int slot = 0;
+    Table_Relic& relics = *Table_Relic::Instance();
+    const int real = 900 + slot++ % 5;
+    relics.RelicInfo.push_back({.ID = 1000000 + real, .RealID = real, .DefaultAbility = ability, .DefaultRate = value});
+    for (TableRelicSlotData& place : relics.RelicSlot) place.UnlockLv = 0;
+    relics.Initialize();
+    UserRelicData& owned = UserDataManager::UserRelicData;
+    owned.AddNewRelic(real, Tier::Normal, false, 1, 0);
+    owned.SwapDeck(1, 1 + (real - 900), owned.UserRelicInfoDictionary.Keys().back());
+  }
+};
