@@ -1,11 +1,11 @@
-// Counts what the program allocates. For one file of a test or benchmark program.
+// Counts what a thread allocates, whatever others do meanwhile. For one file of a test or benchmark program.
 #pragma once
 
 #include <cstdint>
 #include <cstdlib>
 #include <new>
 
-inline int64_t allocations = 0;
+inline constinit thread_local int64_t allocations = 0;
 
 [[gnu::noinline]] void* operator new(size_t size) {
   ++allocations;

@@ -4,6 +4,7 @@
 //   hear NAME ... [--to FOLDER]  the same for some; writes each to FOLDER/NAME.wav and draws FOLDER/NAME.png
 //   hear --sheet FILE NAME ...   draws many into one picture, in rows of six
 //   --at SECOND                  takes only the eight seconds from there, to look closely at music
+//   hear --battle HITS [--to FOLDER]   half a minute of battle with so many hits a second: its music, its effects, both
 //
 // A picture has the wave on top and the pitches below, from 40 Hz at the bottom to 16000 Hz, each octave equally high.
 #include <SDL_image.h>
@@ -14,10 +15,15 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <numbers>
 
+#include "engine/base/data.h"
+#include "engine/base/random.h"
+#include "engine/files/assets.h"
 #include "engine/sound/sound.h"
 #include "engine/sound/synth.h"
+#include "services/sound_manager.h"
 
 namespace {
 using Spectrum = std::vector<std::complex<float>>;
@@ -138,17 +144,77 @@ void WriteWav(const std::string& path, const Samples& samples) {
   number(rate, 4), number(rate * channels * 2, 4), number(channels * 2, 2), number(16, 2), file << "data";
   number(bytes, 4), file.write(reinterpret_cast<const char*>(samples.data.data()), bytes);
 }
+
+// What the game's settings make of a battle's sounds: whether its music is still heard, and whether all together is too
+// much. How often each comes follows from its priority.
+void HearBattle(float hits, const std::string& folder) {
+  SoundManager settings;
+  if (const auto file = DataFile::Load(AssetPath("sound-settings.json")); file && file->Root())
+    Read(settings, *file->Root());
+  std::map<SoundType, std::shared_ptr<SoundClip>> clips;
+  std::map<int, std::vector<const SoundData*>> byPriority;
+  const SoundData* music = nullptr;
+  for (const SoundData& data : settings.InGame) {
+    if (data.SoundType == SoundType::InGame_BGM) music = &data;
+    if (data.IsBGM && &data != music) continue;
+    if (!data.IsBGM) byPriority[data.Priority].push_back(&data);
+    SoundClip& clip = *(clips[data.SoundType] = std::make_shared<SoundClip>());
+    clip.samples = Sound(Name(data.SoundType)).Make();
+    clip.ready = true;
+  }
+  const std::pair<int, float> perSecond[] = {{200, hits}, {160, 6}, {128, 1}};  // blows, skills, a hero's own
+
+  constexpr int seconds = 30, frame = soundRate / 60;
+  const struct {
+    const char* name;
+    bool music, effects;
+  } takes[] = {{"Battle_Music", true, false}, {"Battle_Effects", false, true}, {"Battle", true, true}};
+  for (const auto& take : takes) {
+    SoundMixer mixer;
+    Random random(7);
+    std::map<SoundType, double> starts;
+    const auto play = [&](const SoundData& data) {
+      mixer.Play(clips[data.SoundType],
+                 {.volume = data.Volume, .pitch = data.Pitch, .priority = data.Priority, .loop = data.IsBGM});
+    };
+    if (take.music && music) play(*music);
+    Samples heard{.channels = 2};
+    std::vector<float> out(frame * 2);
+    for (int i = 0; i < seconds * 60; ++i) {
+      for (const auto& [priority, often] : perSecond)
+        for (float due = take.effects ? often / 60 : 0; due > 0; --due) {
+          if (!random.Chance(due)) continue;
+          const SoundData* data = random.Pick(byPriority[priority]);
+          const auto [start, isFirst] = starts.try_emplace(data->SoundType, i / 60.);
+          if (!isFirst && i / 60. - start->second < data->DelayTime) continue;
+          start->second = i / 60.;
+          play(*data);
+        }
+      mixer.Mix(out.data(), frame, soundRate);
+      for (float value : out) heard.data.push_back(int16_t(std::lround(std::clamp(value, -1.f, 1.f) * 32767)));
+    }
+    Print(take.name, heard);
+    if (!folder.empty()) WriteWav(folder + "/" + take.name + ".wav", heard);
+  }
+}
 }  // namespace
 
 int main(int count, char** arguments) {
   std::vector<std::string> names;
-  std::string folder, sheet, start;
+  std::string folder, sheet, start, battle;
   for (int i = 1; i < count; ++i) {
     const std::string word = arguments[i];
-    if ((word == "--to" || word == "--sheet" || word == "--at") && i + 1 < count)
-      (word == "--to" ? folder : word == "--at" ? start : sheet) = arguments[++i];
+    const std::pair<const char*, std::string*> options[] = {
+        {"--to", &folder}, {"--sheet", &sheet}, {"--at", &start}, {"--battle", &battle}};
+    const auto option = std::find_if(std::begin(options), std::end(options), [&](auto& o) { return word == o.first; });
+    if (option != std::end(options) && i + 1 < count)
+      *option->second = arguments[++i];
     else
       names.push_back(word);
+  }
+  if (!battle.empty()) {
+    if (!folder.empty()) std::filesystem::create_directories(folder);
+    return HearBattle(float(std::atof(battle.c_str())), folder), 0;
   }
   const bool all = names.empty();
   if (all) names = Sound::Names();

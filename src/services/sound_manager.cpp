@@ -198,6 +198,6 @@ void SoundManager::StopBGM() { music_.Stop(0.4f); }
 void ActiveSound::Created() {
   if (ClipPlayer* player = Owner().Get<ClipPlayer>())
     Listen(player->event, [this](const ClipEvent& event) {
-      if (event.name == "Sound") PlaySound(SoundType(event.number));
+      if (event.name == "PlaySound") PlaySound(SoundType(event.number));
     });
 }

@@ -84,7 +84,7 @@ class SoundManager : public SceneSingleton<SoundManager> {
   PlayingSound music_;
 };
 
-// Plays sounds for a template: the clip's events named "Sound" tell which, by its number.
+// Plays sounds for a template: the clip's events named "PlaySound" tell which, by its number.
 class ActiveSound : public Component {
  public:
   void PlaySound(SoundType type) { SoundManager::ActiveSound(type); }

@@ -231,6 +231,61 @@ TEST_F(ClipTest, TracksFadeAndExchangeWhatIsDrawn) {
   EXPECT_EQ(box.fade, 1);
 }
 
+TEST_F(ClipTest, KeysMayHaveColoursAndWaysOfTheirOwn) {
+  ClipTrack fill, tint, count;
+  const auto read = [](ClipTrack& track, const char* text) { Read(track, *DataFile::Parse(text, "track")->Root()); };
+  read(fill, R"({"property": "amount", "ease": "hold", "keys": [[0, 0], [1, 0.4], [2, 1, "linear"]]})");
+  read(tint, R"({"property": "tint", "keys": [[0, "#000000"], [1, "#ff8000"]]})");
+  read(count, R"({"property": "count", "keys": [[0, 0], [1, 1]]})");
+  Image& image = thing.Add<Image>([](Image& i) { i.tint = {1, 2, 3, 50}; });
+  Label& label = thing.Add<Label>();
+  ClipPlayer& player = Add<ClipPlayer>();
+  const Clip clip{.length = 2, .tracks = {fill, tint, count}}, other;
+  player.Play(clip);
+  player.Sample(0.5f);
+  EXPECT_EQ(image.amount, 0);
+  EXPECT_EQ(image.tint, Color(128, 64, 0, 50));
+  EXPECT_EQ(label.Counted(), 0.5f);
+  player.Sample(1.5f);
+  EXPECT_FLOAT_EQ(image.amount, 0.7f);
+  EXPECT_EQ(image.tint, Color(255, 128, 0, 50));
+  player.Play(other);
+  EXPECT_EQ(image.amount, 1);
+  EXPECT_EQ(image.tint, Color(1, 2, 3, 50));
+  EXPECT_EQ(label.Counted(), 1);
+}
+
+TEST_F(ClipTest, OneClipPlaysOthersOnItsParts) {
+  Object &left = thing.AddChild("Left"), &right = thing.AddChild("Right");
+  Object &leftHat = left.AddChild("Hat"), &rightHat = right.AddChild("Hat");
+  ClipPlayer& player = Add<ClipPlayer>();
+  player.Play("test/relay#relay");
+  const struct {
+    float time, left, hat, turn, right;
+  } cases[] = {
+      {0, 2, 1, 0, 2},                           // all wait in their first pose
+      {0.2f, 2, 1, 0, 6},                        //
+      {0.3f, 6, 1.5f, 0, 10},                    //
+      {0.5f, 10, 2.5f, 0, 0},                    // the right one has ended
+      {0.75f, 0, 3, 45, 0},   {1, 2, 1, 90, 0},  // the left one begins anew
+      {1.4f, 0, 3, 90, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.time);
+    player.Sample(c.time);
+    EXPECT_NEAR(left.Position().y, c.left, 1e-3);
+    EXPECT_NEAR(leftHat.Scale().x, c.hat, 1e-3);
+    EXPECT_NEAR(left.Rotation(), c.turn, 1e-3);
+    EXPECT_NEAR(right.Position().y, c.right, 1e-3);
+    EXPECT_EQ(rightHat.Position().x, 7);
+  }
+  player.Play("test/relay#relay");
+  Run(1.39);
+  EXPECT_EQ(Events(), "abb");
+  Run(0.1);
+  EXPECT_EQ(Events(), "b.");
+}
+
 TEST_F(ClipTest, AnAnimatorFollowsItsNumberAndTriggers) {
   Animator& animator = Add<Animator>([](Animator& a) { a.map = "test/guard"; });
   const struct {

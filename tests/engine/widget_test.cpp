@@ -150,6 +150,31 @@ TEST_F(WidgetTest, LabelsFollowTheLanguage) {
   Label::translate = nullptr;
 }
 
+TEST_F(WidgetTest, LabelsCountTheirNumbersUp) {
+  const struct {
+    std::string_view text, half;
+  } cases[] = {{"1,040 G", "520 G"},
+               {"+2,469,134", "+1,234,567"},
+               {"3.50K", "1.75K"},
+               {"<color=#ff0000>8</color>/10", "4/5"},
+               {"Done.", "Done."}};
+  Label& label = *Make(R"({"name": "a", "Label": {"wrap": false}})").Find<Label>("a");
+  const auto shown = [&] {
+    std::string letters;
+    for (const TextLayout::Glyph& glyph : label.Layout().glyphs) letters += char(glyph.letter);
+    return letters;
+  };
+  for (const auto& c : cases) {
+    label.SetText(c.text);
+    const Vec2 size = label.PreferredSize(0);
+    label.Count(0.5f);
+    EXPECT_EQ(shown(), c.half);
+    EXPECT_EQ(label.PreferredSize(0), size);  // what stands around it stays
+    label.Count(1);
+    EXPECT_EQ(shown().size(), LayOutText(c.text, label.style).glyphs.size());
+  }
+}
+
 // Laying out only what changed must give the same as laying out everything anew, whatever was done to the tree.
 TEST_F(WidgetTest, ManyChangesLeaveNothingBehind) {
   Object& page = Make("");

@@ -74,7 +74,7 @@ std::vector<std::string> WantedTemplates() {
   for (const SkillData& skill : Table_Skill::Instance()->SkillData)
     names.push_back(fmt::format("skills/{}_{}", Name(skill.CharacterType), skill.Step));
   for (int chapter = 1; chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
-    for (const char* half : {"restaurants", "stages"}) names.push_back(fmt::format("{}/chapter{:03}", half, chapter));
+    names.insert(names.end(), {fmt::format("restaurants/diner{}", chapter), fmt::format("stages/chapter{:03}", chapter)});
   return names;
 }
 }  // namespace

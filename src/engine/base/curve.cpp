@@ -39,8 +39,7 @@ const Curve* Curve::Named(std::string_view name) {
   return nullptr;
 }
 
-float Curve::At(float time) const {
-  if (points_.empty()) return time;
+float Curve::Along(float time) const {
   if (time < points_.front().x) return points_.front().y;
   if (time >= points_.back().x) return points_.back().y;
   size_t i = 1;

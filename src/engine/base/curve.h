@@ -15,12 +15,14 @@ class Curve {
   explicit Curve(std::vector<Vec2> points);          // (time, value), in any order
   static const Curve* Named(std::string_view name);  // linear, easeIn, easeOut, easeInOut, overshoot, bounce, hold
 
-  float At(float time) const;  // beyond its ends: the value there; a linear curve goes on
-  float Length() const;        // the time of its last point
+  // Beyond its ends: the value there; a linear curve goes on.
+  float At(float time) const { return points_.empty() ? time : Along(time); }
+  float Length() const;  // the time of its last point
 
  private:
   friend struct Codec<Curve>;
   Curve(std::string name, std::vector<Vec2> points, std::vector<float> slopes);
+  float Along(float time) const;
   std::vector<Vec2> points_;   // none: linear
   std::vector<float> slopes_;  // at each point
   std::string name_;

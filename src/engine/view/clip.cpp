@@ -1,6 +1,7 @@
 #include "engine/view/clip.h"
 
 #include <algorithm>
+#include <deque>
 #include <set>
 
 #include "engine/base/log.h"
@@ -20,22 +21,138 @@ void TellOnce(std::string text) {  // not at every shot
 
 // ---- clips ----
 
+namespace {
+// A colour without its alpha fits into a float.
+float ToNumber(Color color) { return float(color.r << 16 | color.g << 8 | color.b); }
+Color ToColor(float number) {
+  const int bits = int(number);
+  return {uint8_t(bits >> 16), uint8_t(bits >> 8), uint8_t(bits), 255};
+}
+[[gnu::noinline]] float Blend(float from, float to, float ratio) {
+  return ToNumber(Lerp(ToColor(from), ToColor(to), ratio));
+}
+}  // namespace
+
+bool Codec<ClipKey>::Read(ClipKey& key, const DataNode& node, DataStyle style) {
+  const size_t count = node.Count();
+  if (!node.IsList() || count < 2 || count > 3) return false;
+  auto part = node.begin();
+  if (!::Read(key.time, *part, style)) return false;
+  ++part;
+  if (Color color; part->IsText() && Color::Parse(part->text, color))
+    key.value = ToNumber(color);
+  else if (!::Read(key.value, *part, style))
+    return false;
+  if (count == 2) return true;
+  ++part;
+  key.ease = Curve::Named(part->text);
+  return key.ease != nullptr;
+}
+
+void Codec<ClipKey>::Write(const ClipKey& key, DataWriter& writer) {
+  writer.BeginList();
+  writer.Float(key.time);
+  writer.Float(key.value);
+  if (key.ease) ::Write(*key.ease, writer);
+  writer.EndList();
+}
+
 float ClipTrack::At(float time) const {
   if (keys.empty()) return 0;
   size_t next = 0;
-  while (next < keys.size() && keys[next].x <= time) ++next;
-  if (next == 0) return keys.front().y;
-  const Vec2 from = keys[next - 1];
-  if (next == keys.size() || property == ClipProperty::active || property == ClipProperty::picture) return from.y;
-  const Vec2 to = keys[next];
-  return Lerp(from.y, to.y, ease.At((time - from.x) / (to.x - from.x)));
+  while (next < keys.size() && keys[next].time <= time) ++next;
+  if (next == 0) return keys.front().value;
+  const ClipKey& from = keys[next - 1];
+  if (next == keys.size() || property == ClipProperty::active || property == ClipProperty::picture) return from.value;
+  const ClipKey& to = keys[next];
+  const float ratio = (to.ease ? *to.ease : ease).At((time - from.time) / (to.time - from.time));
+  if (property == ClipProperty::tint) return Blend(from.value, to.value, ratio);
+  return Lerp(from.value, to.value, ratio);
 }
 
 namespace {
-void SortByTime(Clip& clip) {
+void Delay(ClipTrack& track, float seconds) {
+  for (ClipKey& key : track.keys) key.time += seconds;
+}
+
+void Arrange(Clip& clip) {
   std::stable_sort(clip.events.begin(), clip.events.end(), [](auto& a, auto& b) { return a.time < b.time; });
-  for (ClipTrack& track : clip.tracks)
-    std::stable_sort(track.keys.begin(), track.keys.end(), [](Vec2 a, Vec2 b) { return a.x < b.x; });
+  for (ClipTrack& track : clip.tracks) {
+    std::stable_sort(track.keys.begin(), track.keys.end(), [](auto& a, auto& b) { return a.time < b.time; });
+    if (track.clip.empty()) Delay(track, std::exchange(track.delay, 0));
+  }
+}
+
+// From the first key of `next` on, the track is that one.
+void GoOnWith(ClipTrack& track, ClipTrack next) {
+  static std::deque<Curve> eases;
+  for (ClipTrack* each : {&track, &next}) {  // from now on each key has its own
+    const Curve& ease = eases.emplace_back(each->ease);
+    for (ClipKey& key : each->keys)
+      if (!key.ease) key.ease = &ease;
+  }
+  for (ClipKey& key : next.keys)
+    if (next.property == ClipProperty::picture) key.value += float(track.names.size());
+  track.names.insert(track.names.end(), next.names.begin(), next.names.end());
+  const ClipKey end{next.keys.front().time, track.At(next.keys.front().time)};
+  std::erase_if(track.keys, [&](const ClipKey& key) { return key.time >= end.time; });
+  track.keys.push_back(end);
+  track.keys.insert(track.keys.end(), next.keys.begin(), next.keys.end());
+}
+
+// Gives each property of a part one track, in which what comes later takes over.
+void Combine(Clip& clip, std::vector<ClipTrack> all) {
+  std::erase_if(all, [](const ClipTrack& track) { return track.keys.empty(); });
+  std::stable_sort(all.begin(), all.end(), [](auto& a, auto& b) { return a.keys.front().time < b.keys.front().time; });
+  const auto add = [&](ClipTrack track, ClipProperty property) {
+    track.property = property;
+    for (ClipTrack& known : clip.tracks)
+      if (known.part == track.part && known.property == property) return GoOnWith(known, std::move(track));
+    clip.tracks.push_back(std::move(track));
+  };
+  for (const ClipTrack& track : all) {
+    const bool isBoth = track.property == ClipProperty::scale;
+    add(track, isBoth ? ClipProperty::scaleX : track.property);
+    if (isBoth) add(track, ClipProperty::scaleY);
+  }
+}
+
+Clip& FindClip(std::string_view name);
+
+// Takes over the tracks and events of the clips that this one plays: a player then needs to know only one.
+void TakeOverClips(Clip& clip) {
+  static std::vector<const Clip*> open;
+  if (std::count(open.begin(), open.end(), &clip)) return LogError("clips/{} plays itself", clip.name);
+  const auto plays = [](const ClipTrack& track) { return !track.clip.empty(); };
+  if (std::none_of(clip.tracks.begin(), clip.tracks.end(), plays)) return;
+  open.push_back(&clip);
+
+  std::vector<ClipTrack> all;
+  std::vector<ClipEvent> events = clip.events;
+  for (ClipTrack& track : std::exchange(clip.tracks, {})) {
+    if (!plays(track)) {
+      all.push_back(std::move(track));
+      continue;
+    }
+    Clip& other =
+        FindClip(track.clip.starts_with('#') ? clip.name.substr(0, clip.name.find('#')) + track.clip : track.clip);
+    TakeOverClips(other);
+    for (ClipTrack part : other.tracks) {
+      part.part = track.part + (track.part.empty() || part.part.empty() ? "" : "/") + part.part;
+      Delay(part, track.delay);
+      all.push_back(std::move(part));
+    }
+    for (ClipEvent event : other.events) {
+      event.time = std::min(event.time, other.length) + track.delay;
+      events.push_back(std::move(event));
+    }
+    clip.length = std::max(clip.length, track.delay + other.length);
+  }
+
+  clip.events = std::move(events);
+  Combine(clip, std::move(all));
+  Arrange(clip);
+  open.pop_back();
 }
 
 // One file: a clip, or a set of them with their states.
@@ -58,11 +175,13 @@ ClipFile& LoadFile(std::string_view name) {
     file.clip.length = Clip().length;
     Read(file.clip, *data->Root());
   }
-  SortByTime(file.clip);
+  Arrange(file.clip);
   for (auto& [key, clip] : file.map.clips) {
     clip.name = file.clip.name + "#" + key;
-    SortByTime(clip);
+    Arrange(clip);
   }
+  TakeOverClips(file.clip);
+  for (auto& [key, clip] : file.map.clips) TakeOverClips(clip);
   for (AnimatorState& state : file.map.states) {
     state.loaded = &Clip::Load(state.clip.starts_with('#') ? file.clip.name + state.clip : state.clip);
     if (!state.next.empty() && !file.map.Find(state.next))
@@ -70,9 +189,8 @@ ClipFile& LoadFile(std::string_view name) {
   }
   return file;
 }
-}  // namespace
 
-const Clip& Clip::Load(std::string_view name) {
+Clip& FindClip(std::string_view name) {
   const size_t hash = name.find('#');
   ClipFile& file = LoadFile(name.substr(0, hash));
   if (hash == std::string_view::npos) return file.clip;
@@ -85,6 +203,9 @@ const Clip& Clip::Load(std::string_view name) {
   missing.length = 0;
   return missing;
 }
+}  // namespace
+
+const Clip& Clip::Load(std::string_view name) { return FindClip(name); }
 
 const AnimatorMap& AnimatorMap::Load(std::string_view name) { return LoadFile(name).map; }
 
@@ -176,6 +297,57 @@ void ClipPlayer::ClipFrame(float seconds) {
 // ---- poses ----
 
 namespace {
+Color* TintOf(const Object& object) {
+  if (WidgetVisual* widget = object.Get<WidgetVisual>()) return &widget->tint;
+  Visual* visual = object.Get<Visual>();
+  return visual ? &visual->tint : nullptr;
+}
+
+// How a part is drawn. Apart from where it stands, which is asked far more often.
+[[gnu::noinline]] float GetLook(const Object& object, ClipProperty property) {
+  switch (property) {
+    case ClipProperty::alpha:
+      if (const Box* box = Box::Of(object)) return box->fade;
+      if (const Visual* visual = object.Get<Visual>()) return visual->tint.a / 255.f;
+      return 1;
+    case ClipProperty::amount:
+      if (const Image* image = object.Get<Image>()) return image->amount;
+      return 1;
+    case ClipProperty::tint:
+      if (const Color* tint = TintOf(object)) return ToNumber(*tint);
+      return 0;
+    case ClipProperty::count:
+      if (const Label* label = object.Get<Label>()) return label->Counted();
+      return 1;
+    default: return 0;
+  }
+}
+
+[[gnu::noinline]] void SetLook(const Object& object, ClipProperty property, float value) {
+  switch (property) {
+    case ClipProperty::alpha:
+      if (Box* box = Box::Of(object))
+        box->fade = value;
+      else if (Visual* visual = object.Get<Visual>())
+        visual->tint = visual->tint.WithAlpha(value);
+      return;
+    case ClipProperty::amount:
+      if (Image* image = object.Get<Image>()) image->amount = value;
+      return;
+    case ClipProperty::tint:
+      if (Color* tint = TintOf(object)) {
+        const uint8_t alpha = tint->a;
+        *tint = ToColor(value);
+        tint->a = alpha;
+      }
+      return;
+    case ClipProperty::count:
+      if (Label* label = object.Get<Label>()) label->Count(value);
+      return;
+    default: return;
+  }
+}
+
 float Get(const Object& object, ClipProperty property) {
   switch (property) {
     case ClipProperty::x: return object.Position().x;
@@ -184,11 +356,7 @@ float Get(const Object& object, ClipProperty property) {
     case ClipProperty::scaleX: return object.Scale().x;
     case ClipProperty::scaleY: return object.Scale().y;
     case ClipProperty::active: return object.IsActive();
-    case ClipProperty::alpha:
-      if (const Box* box = Box::Of(object)) return box->fade;
-      if (const Visual* visual = object.Get<Visual>()) return visual->tint.a / 255.f;
-      return 1;
-    default: return 0;
+    default: return GetLook(object, property);
   }
 }
 
@@ -200,13 +368,7 @@ void Set(Object& object, ClipProperty property, float value) {
     case ClipProperty::scaleX: return object.SetScale({value, object.Scale().y});
     case ClipProperty::scaleY: return object.SetScale({object.Scale().x, value});
     case ClipProperty::active: return object.SetActive(value != 0);
-    case ClipProperty::alpha:
-      if (Box* box = Box::Of(object))
-        box->fade = value;
-      else if (Visual* visual = object.Get<Visual>())
-        visual->tint = visual->tint.WithAlpha(value);
-      return;
-    default: return;
+    default: return SetLook(object, property, value);
   }
 }
 
@@ -264,13 +426,16 @@ void ClipPlayer::LeavePose(int next) {
 }
 
 void ClipPlayer::ApplyPose() {
+  const ClipTrack* latest = nullptr;  // one may move two properties
+  float at = 0;
   // Showing a part can run anything, even another Play.
   for (size_t i = 0, starts = starts_; i < poses_[pose_].moves.size() && starts == size_t(starts_); ++i) {
     const auto [track, index] = poses_[pose_].moves[i];
     Part& part = parts_[index];
     Object* object = part.object.Get();
     if (!object) continue;
-    float value = track->At(time_);
+    if (std::exchange(latest, track) != track) at = track->At(time_);
+    float value = at;
     if (part.property == ClipProperty::picture) {
       if (const size_t name = size_t(std::max(0.f, value)); name < track->names.size())
         ShowPicture(*object, track->names[name]);

@@ -7,6 +7,11 @@
 // A track moves a property of an object below the player's own, found by name, or of a layer of a figure. What a clip
 // has no track for stands as its template has it, whatever was played before.
 //
+// A track may also play another clip on its part and what is below it, from its "delay" on. So one clip tells when the
+// parts of a screen come, and each waits in its first pose until then:
+//
+//   { "tracks": [{"part": "Ribbon", "clip": "ui/show#pop"}, {"part": "Card", "clip": "ui/show#rise", "delay": 0.12}] }
+//
 // A file may hold a whole set instead, and the states of an animator that lead from one clip to another:
 //
 //   { "states": [{"name": "Idle", "clip": "#Idle", "value": 0},
@@ -29,26 +34,44 @@ struct ClipEvent {
   FIELDS(time, name, number)
 };
 
+// amount is that of an Image's filling, count the share of a Label's numbers that is shown: "+60" is "+30" at 0.5.
+// clang-format off
 #define CLIP_PROPERTIES(X) \
-  X(x, 0) X(y, 1) X(rotation, 2) X(scale, 3) X(scaleX, 4) X(scaleY, 5) X(alpha, 6) X(active, 7) X(picture, 8)
+  X(x, 0) X(y, 1) X(rotation, 2) X(scale, 3) X(scaleX, 4) X(scaleY, 5) X(alpha, 6) X(active, 7) X(picture, 8) \
+  X(amount, 9) X(tint, 10) X(count, 11)
+// clang-format on
 ENUM(ClipProperty, uint8_t, CLIP_PROPERTIES)
+
+// Written [0.3, 1], or [0.3, 1, "overshoot"] if it is reached in another way than the track's keys are. The value of a
+// tint is a colour: [0.3, "#ff8040"].
+struct ClipKey {
+  float time = 0, value = 0;
+  const Curve* ease = nullptr;
+};
+template <>
+struct Codec<ClipKey> {
+  static bool Read(ClipKey& key, const DataNode& node, DataStyle style);
+  static void Write(const ClipKey& key, DataWriter& writer);
+};
 
 struct ClipTrack {
   std::string part;  // "" is the player's own object
   ClipProperty property = ClipProperty::x;
-  std::vector<Vec2> keys;          // (time, value); x and y are added to where the part stands
+  std::vector<ClipKey> keys;       // x and y are added to where the part stands
   Curve ease;                      // between two keys; active and picture change at the key
   std::vector<std::string> names;  // for pictures: the value counts into this list
-  FIELDS(part, property, keys, ease, names)
+  std::string clip;                // instead of all these: another one, played once; "#pop" is one of the same file
+  float delay = 0;                 // how much later all of it comes
+  FIELDS(part, property, keys, ease, names, clip, delay)
   float At(float time) const;
 };
 
 struct Clip {
   std::string name;  // of its file, or its place in a set
-  float length = 1;
+  float length = 1;  // or until all clips that it plays have ended
   bool loop = false;
   std::vector<ClipEvent> events;  // in order of time; one behind the end comes at the end
-  std::vector<ClipTrack> tracks;
+  std::vector<ClipTrack> tracks;  // with those of the clips that it plays
   FIELDS(length, loop, events, tracks)
 
   // assets/clips/<name>.json; "monster/slime#Attack" is one of a set. A missing one is reported once and gives an empty
@@ -70,7 +93,8 @@ class ClipPlayer : public Component {
   float Position() const { return time_; }  // in seconds of the clip
   void Sample(float time);                  // goes there and poses the object; skipped events don't come
 
-  // For who goes over softly from one clip to the next: what played before (or null), where it was, the seconds since.
+  // For who goes over softly from one clip to the next: what played before (or null), where it was and how long it had
+  // played; the seconds since.
   const Clip* Previous() const { return previous_; }
   float PreviousPosition() const { return previousTime_; }
   float SinceStart() const { return sinceStart_; }

@@ -71,7 +71,7 @@ struct FigureArt {
         case ClipProperty::scaleY: pose.scale.y = value; break;
         case ClipProperty::alpha:
         case ClipProperty::active: pose.alpha = value; break;
-        case ClipProperty::picture: break;
+        default: break;  // pictures, amounts and texts are no parts of a figure
       }
     }
   }

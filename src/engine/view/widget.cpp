@@ -1,5 +1,7 @@
 #include "engine/view/widget.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "engine/view/visual.h"
@@ -259,6 +261,12 @@ void Label::SetStyle(const TextStyle& changed) {
   TextChanged();
 }
 
+void Label::Count(float share) {
+  if (counted_ == share) return;
+  counted_ = share;
+  fitFor_ = {-1, -1};  // the room stays that of the whole text
+}
+
 Vec2 Label::PreferredSize(float width) const {
   if (text.empty()) return {};
   const Vec2 around = padding.min + padding.max;
@@ -272,14 +280,40 @@ Rect Label::Room() const {
   return {area.min + padding.min, area.max - padding.max};
 }
 
+namespace {
+// Every number outside of marks times the share, with as many decimals and with its commas: "1,040 G" is "520 G".
+std::string CountNumbers(std::string_view text, float share) {
+  std::string counted;
+  const auto isDigit = [&](size_t at) { return at < text.size() && text[at] >= '0' && text[at] <= '9'; };
+  for (size_t i = 0, end = 0; i < text.size(); i = end) {
+    if (!isDigit(i)) {
+      end = text[i] == '<' ? std::min(text.find('>', i), text.size() - 1) + 1 : i + 1;
+      counted += text.substr(i, end - i);
+      continue;
+    }
+    while (isDigit(end) || (isDigit(end + 1) && (text[end] == ',' || text[end] == '.'))) ++end;
+    std::string number(text.substr(i, end - i));
+    const bool hasCommas = std::erase(number, ',') > 0;
+    const size_t point = number.find('.'), decimals = point == number.npos ? 0 : number.size() - point - 1;
+    number = fmt::format("{:.{}f}", std::strtod(number.c_str(), nullptr) * double(share), decimals);
+    if (hasCommas)
+      for (size_t at = std::min(number.find('.'), number.size()); at > 3;) number.insert(at -= 3, ",");
+    counted += number;
+  }
+  return counted;
+}
+}  // namespace
+
 // Sets the text for the room that the box gives, smaller if that is not enough.
 void Label::Fit() const {
   const Vec2 room = Room().Size();
   if (room == fitFor_) return;
   fitFor_ = room;
+  const std::string counted = counted_ == 1 ? "" : CountNumbers(text, counted_);
+  const std::string_view shown = counted_ == 1 ? text : counted;
   const auto set = [&](float scale) {
     shrunk_ = scale;
-    layout_ = LayOutText(text, style, wrap ? std::max(1.f, room.x / scale) : 0);
+    layout_ = LayOutText(shown, style, wrap ? std::max(1.f, room.x / scale) : 0);
     const float height =
         layout_.size.y - style.size * (style.lineSpacing - 1);  // the gap below the last line may stick out
     return layout_.size.x * scale <= room.x + 1 && height * scale <= room.y + 1;

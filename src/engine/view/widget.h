@@ -188,6 +188,9 @@ class Label : public WidgetVisual {
   void SetText(std::string_view changed);
   void SetKey(std::string_view changed);
   void SetStyle(const TextStyle& changed);
+  // Shows its numbers only so far, while they count up: "+60" is "+30" at 0.5. 1 shows the text as it is.
+  void Count(float share);
+  float Counted() const { return counted_; }
   // Where a stretch of the text stands in the box, for a text of one line; counted in bytes.
   Rect Span(size_t begin, size_t end) const;
   const TextLayout& Layout() const;  // lines and widths as they are set in the box, before it is shrunk
@@ -217,6 +220,7 @@ class Label : public WidgetVisual {
   mutable TextLayout layout_;
   mutable Vec2 fitFor_{-1, -1};  // the room for which it was laid out
   mutable float shrunk_ = 1;
+  float counted_ = 1;
   bool followsLanguage_ = false;
 };
 

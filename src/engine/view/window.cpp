@@ -26,6 +26,17 @@ void SpareFullDisk() {
   const auto disk = std::filesystem::space(CacheFolder(), error);
   if (!error && disk.available < 8 << 20) setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
 }
+
+// One of the display libraries complains on the console when it isn't told this folder, whichever display there is.
+bool StartVideo() {
+  constexpr const char* name = "XDG_RUNTIME_DIR";
+  const char* folder = getenv(name);
+  const bool isMissing = !folder || *folder != '/';
+  if (isMissing) setenv(name, "/", 1);
+  const bool works = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+  if (isMissing) unsetenv(name);  // others look elsewhere then
+  return works;
+}
 }  // namespace
 
 Window::Window(const std::string& title) {
@@ -33,7 +44,7 @@ Window::Window(const std::string& title) {
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
   SpareFullDisk();
-  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
+  if (!StartVideo()) {
     error_ = SDL_GetError();
     return;
   }
