@@ -63,8 +63,7 @@ void InGameStageManager::LoadStage(const BattleCall& call, const std::function<v
   }
   stage_ = Make(fmt::format("templates/stages/chapter{:03}", chosen.chapterNo), Owner());
   const InGameStageInfoData* info = Table_InGameStage::Instance()->GetInGameStageInfoData(chosen.chapterNo, chosen.stageNo);
-  if (begins) begins();
-  InGameStage::Instance()->Begin(chosen, info, info);
+  InGameStage::Instance()->Begin(chosen, info, info, begins);
 }
 
 void InGameStageManager::UnloadStage() {

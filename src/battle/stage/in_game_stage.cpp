@@ -31,7 +31,8 @@
 COMPONENT(InGameStage)
 COMPONENT(InGameDelegateController)
 
-void InGameStage::Begin(const BattleCall& call, const InGameStageInfoData* info, const InGameStageInfoData* layout) {
+void InGameStage::Begin(const BattleCall& call, const InGameStageInfoData* info, const InGameStageInfoData* layout,
+                        const std::function<void()>& begins) {
   Call = call;
   Info = info;
   Layout = layout;
@@ -46,6 +47,7 @@ void InGameStage::Begin(const BattleCall& call, const InGameStageInfoData* info,
   Listen(PopupsClosed(), [this] {
     if (waitsForPopups_) SetGameContinue();
   });
+  if (begins) begins();
   SetGameState(InGameState::GameStart, true);
 }
 

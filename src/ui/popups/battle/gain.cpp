@@ -1,0 +1,50 @@
+#include "ui/popups/battle/gain.h"
+
+#include "foundation/money.h"
+#include "foundation/text_format.h"
+#include "services/sprite_manager.h"
+#include "tables/character.h"
+#include "tables/language.h"
+#include "tables/skill.h"
+
+COMPONENT(UIBattleGain)
+
+std::string GoldText(const BigInteger& gold) {
+  return FormatText("{0} {1}", Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold),
+                    Table_Language::Instance()->GetLanguage("CurrencyName_Gold"));
+}
+
+void UIBattleGain::SetItem(const ::LevelUpDataInfo& info) {
+  LevelUpDataInfo = info;
+  starImage_Ult->SetActive(false);
+  switch (info.Type) {
+    case LevelUpDataInfoType::Gold:
+      SetGround("gold");
+      iconImage->SetPicture(SpriteManager::GetSprite(CurrencyType::GoldPouch));
+      descText->SetText(GoldText(info.Gold));
+      return ShowStars(-1);
+    case LevelUpDataInfoType::Skill: {
+      const bool isTop = info.Level >= Table_Skill::Instance()->GetPassSkillMaxLv(info.Skill);
+      SetGround(isTop ? "ult" : "skill");
+      iconImage->SetPicture(SpriteManager::GetSkillSprite(info.Skill));
+      const PassiveSkillData* row = Table_Skill::Instance()->GetPassiveSkillData(info.Skill);
+      descText->SetText(FormatText(Table_Language::Instance()->GetLanguage(Name(info.Skill)), row ? row->GetValue(info.Level) : 0));
+      starImage_Ult->SetActive(isTop);
+      return ShowStars(isTop ? -1 : info.Level);
+    }
+    case LevelUpDataInfoType::Character: {
+      SetGround("hero");
+      iconImage->SetPicture(SpriteManager::GetCharacterSprite(info.Character, info.Level));
+      const CharacterData* row = Table_Character::Instance()->GetCharacterData(info.Character);
+      descText->SetText(row ? row->Name() : "");
+      return ShowStars(info.Level);
+    }
+  }
+}
+
+void UIBattleGain::ShowStars(int lit) {
+  for (size_t i = 0; i < starImages.size(); ++i) {
+    starImages[i].Owner().SetActive(lit >= 0);
+    starImages[i].SetPicture(int(i) < lit ? "ui/star" : "ui/star-off");
+  }
+}

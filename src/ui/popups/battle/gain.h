@@ -1,0 +1,25 @@
+// What a level-up or a box brings: a hero, a passive skill or gold, each on the colour of its kind.
+#pragma once
+
+#include "foundation/battle_records.h"
+#include "ui/kit/ui_part.h"
+
+class UIBattleGain : public UIPart {
+ public:
+  virtual void SetItem(const ::LevelUpDataInfo& info);
+  ::LevelUpDataInfo LevelUpDataInfo;  // that it shows
+
+  std::string ground = "ui/tile-";  // the picture behind it but for its kind: hero, skill, ult or gold
+  FIELDS(ground)
+
+ protected:
+  void SetGround(std::string_view kind) { bgImage->SetPicture(ground + std::string(kind)); }
+  void ShowStars(int lit);  // of three; a negative number hides them
+  WIDGET(Image, bgImage)
+  WIDGET(Image, iconImage)
+  WIDGET(Label, descText)
+  WIDGETS(Image, starImages)
+  WIDGET(Object, starImage_Ult)  // the only one of a skill's highest level
+};
+
+std::string GoldText(const BigInteger& gold);  // "24 Gold"

@@ -1,0 +1,133 @@
+#include "ui/popups/battle/skill_select.h"
+
+#include "battle/stage/board.h"
+#include "battle/stage/experience.h"
+#include "battle/stage/passives.h"
+#include "engine/view/clip.h"
+#include "foundation/text_format.h"
+#include "platform/ads_manager.h"
+#include "platform/analytics.h"
+#include "services/sprite_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+
+COMPONENT(UIPopup_SkillSelect_Item)
+POPUP(UIPopup_SkillSelect)
+
+// ---- a card ----
+
+void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
+  UIBattleGain::SetItem(info);
+  const bool isHero = info.Type == LevelUpDataInfoType::Character, isGold = info.Type == LevelUpDataInfoType::Gold;
+  nameText->Owner().SetActive(isHero);
+  descText->Owner().SetActive(!isHero);
+  heroFigure->Owner().SetActive(isHero);
+  iconImage->Owner().SetActive(!isHero);
+  go_Gold->SetActive(isGold);
+  go_Recommend->SetActive(info.Recommend);
+  Units->SetActive(isHero);
+  go_Third->SetActive(false);
+  if (isGold) {
+    txt_Gold->SetText(descText->text);
+    descText->SetKey("Desc_InGameGold");
+  } else if (isHero) {
+    if (info.Level > 1) SetGround("ult");
+    nameText->SetText(descText->text);
+    heroFigure->SetFigure(SpriteManager::GetCharacterSprite(info.Character, info.Level));
+    ShowBoard(info.Character, info.Level);
+  } else if (info.Skill == PassiveSkillType::Passive_HPRecovery) {  // works once, and grows no further
+    SetGround("skill");
+    starImage_Ult->SetActive(false);
+    ShowStars(-1);
+  } else if (!starImage_Ult->IsActive()) {
+    ShowStars(info.Level - 1);  // what is owned; the next one is offered
+  }
+}
+
+// The strongest first. A third equal one completes a merge: in his place stands who comes of it.
+void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
+  const InGameCharacterController& board = *InGameStage::Instance()->Board;
+  size_t shown = 0;
+  for (const int standing : {3, 2, 1})
+    for (int i = board.GetCharacterCount(hero, standing); i > 0 && shown < img_SummonUnits.size(); --i, ++shown)
+      img_SummonUnits[shown].SetFigure(SpriteManager::GetCharacterSprite(hero, standing));
+  const float width = std::min(92.f, 268.f / float(shown + 1));
+  for (size_t i = 0; i < go_SummonUnits.size(); ++i) {
+    go_SummonUnits[i].Owner().SetActive(i < shown);
+    go_SummonUnits[i].SetSize({width, go_SummonUnits[i].size.y});
+  }
+  go_Next->SetSize({width, go_Next->size.y});
+  const bool isThird = board.GetCharacterCount(hero, step) % 3 == 2;
+  img_Merged->Owner().SetActive(isThird);
+  if (isThird) img_Merged->SetFigure(SpriteManager::GetCharacterSprite(hero, step + 1));
+  go_PlusOne->SetActive(!isThird);
+  go_Third->SetActive(isThird && !go_Recommend->IsActive());
+}
+
+// ---- the choice ----
+
+void UIPopup_SkillSelect::Initialize() {
+  Listen(Owner().Get<ClipPlayer>()->ended, [this] { SetEnableTouch(true); });
+}
+
+void UIPopup_SkillSelect::OnEnter() {
+  SetData();
+  SetRetryButton();
+  PlayAnimation();
+}
+
+void UIPopup_SkillSelect::PlayAnimation() {
+  SetEnableTouch(false);
+  Owner().Get<ClipPlayer>()->Play();
+}
+
+void UIPopup_SkillSelect::SetData() {
+  const std::vector<::LevelUpDataInfo>& offers = InGameStage::Instance()->Exp->Offers();
+  for (size_t i = 0; i < items.size(); ++i) {
+    items[i].Owner().Parent()->SetActive(i < offers.size());
+    if (i < offers.size()) items[i].SetItem(offers[i]);
+  }
+}
+
+void UIPopup_SkillSelect::OnClick_Select(int card) {
+  if (!enableTouch_) return;
+  picked_ = card;
+  Close();
+}
+
+void UIPopup_SkillSelect::Destroy() {
+  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->Pick(picked_);
+}
+
+// ---- rerolls: free ones first, then for an advert ----
+
+void UIPopup_SkillSelect::SetRetryButton() {
+  const InGameStage& stage = *InGameStage::Instance();
+  const bool isFree = stage.Skill->AbilityRetryCount > 0;
+  go_RetryButton->SetActive(stage.Exp->CurLv >= GameConfigManager::Instance()->SkillSelectRerollLevel &&
+                            stage.Skill->RetryCount() > 0);
+  if (stage.Skill->RetryCount() <= 0) return;
+  go_RetryButtonAds->SetActive(!isFree);
+  const char* key = isFree ? "Desc_SkillSelect_RerollCount_Relic" : "Desc_SkillSelect_RerollCount";
+  txt_RetryCount->SetText(FormatText(Table_Language::Instance()->GetLanguage(key),
+                                     isFree ? stage.Skill->AbilityRetryCount : stage.Skill->AdsRetryCount));
+}
+
+void UIPopup_SkillSelect::OnClick_Retry() {
+  const InGameSkillController& skill = *InGameStage::Instance()->Skill;
+  if (skill.AbilityRetryCount > 0)
+    Reroll();
+  else if (skill.AdsRetryCount > 0)
+    AdsManager::Instance()->ShowRewardVideo([](bool isWatched) {
+      if (UIPopup_SkillSelect* popup = Instance(); popup && isWatched) popup->Reroll();
+    });
+  SetRetryButton();
+}
+
+void UIPopup_SkillSelect::Reroll() {
+  if (!InGameStage::Instance()->Exp->Reroll()) return;
+  SetData();
+  Analytics::Instance()->LogDesignEvent("Ads:RV:RerollSkill");
+  go_RetryButton->SetActive(false);
+  PlayAnimation();
+}

@@ -1,0 +1,50 @@
+// A level in battle: the player takes one of three gains. Field and time stand still, and the board stays in sight, since
+// it decides what fits.
+#pragma once
+
+#include "engine/view/figure_image.h"
+#include "ui/kit/popup.h"
+#include "ui/popups/battle/gain.h"
+
+class UIPopup_SkillSelect_Item : public UIBattleGain {
+ public:
+  void SetItem(const ::LevelUpDataInfo& info) override;
+
+ private:
+  void ShowBoard(CharacterType hero, int step);
+  WIDGET(Label, nameText)
+  WIDGET(FigureImage, heroFigure)
+  WIDGET(Object, go_Gold)
+  WIDGET(Label, txt_Gold)
+  WIDGET(Object, go_Recommend)
+  WIDGET(Object, Units)  // those of his kind that stand on the board, and the place of the new one
+  WIDGETS(Box, go_SummonUnits)
+  WIDGETS(FigureImage, img_SummonUnits)
+  WIDGET(Box, go_Next)
+  WIDGET(FigureImage, img_Merged)
+  WIDGET(Object, go_PlusOne)
+  WIDGET(Object, go_Third)
+};
+
+class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
+ public:
+  void Initialize() override;
+  void OnEnter();
+  void Destroy() override;
+  void PlayAnimation();  // the cards come; until they lie there they can't be taken, so that no tap on the field hits one
+
+ private:
+  void SetEnableTouch(bool enable) { enableTouch_ = enable; }
+  void SetData();
+  void SetRetryButton();
+  void Reroll();
+  void OnClick_Select(int card);
+  void OnClick_Retry();
+  WIDGETS(UIPopup_SkillSelect_Item, items)
+  WIDGET(Object, go_RetryButton)
+  WIDGET(Object, go_RetryButtonAds)
+  WIDGET(Label, txt_RetryCount)
+  CLICKS(OnClick_Select, OnClick_Retry)
+  bool enableTouch_ = false;
+  int picked_ = 0;  // also when something else than a tap closes it
+};
