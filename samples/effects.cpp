@@ -1,10 +1,12 @@
 // Every effect at work, each on a monster or a hero, again and again: to be looked at in several moments.
+#include "battle/stage/board.h"
 #include "engine/view/figure.h"
 #include "engine/view/input.h"
 #include "engine/view/visual.h"
 #include "engine/view/widget.h"
 #include "foundation/session.h"
 #include "playerdata/hooks.h"
+#include "samples/battle.h"
 #include "samples/sample.h"
 #include "services/currency_fly.h"
 #include "services/effect_manager.h"
@@ -81,6 +83,16 @@ SAMPLE(EffectsClear) {
   Make("samples/battle", world.Root());
   world.Root().Add<EffectManager>();
   EffectManager::Generate(EffectType::ClearMonster);
+}
+
+// Two merges at once, one of them to the top; a hero who has just come stands beside them.
+SAMPLE(EffectsMerge) {
+  BuildBattle(world, {.bot = BotSkill::None}, {.stageNo = 4});
+  InGameCharacterController& board = *InGameStage::Instance()->Board;
+  for (int i = 0; i < 3; ++i)
+    for (const auto& [hero, step] : {std::pair{CharacterType::Archer, 1}, {CharacterType::Knight, 2}})
+      board.GenerateCharacter(hero, step);
+  board.GenerateCharacter(CharacterType::IceMage, 1);
 }
 
 // Gains fly to their counters; profile pictures and names as players see them; a touch every moment.

@@ -78,6 +78,9 @@ std::vector<std::string> WantedPictures() {
       names.push_back(fmt::format("room/{}-{}", part, ground));
     for (const char* part : {"table", "pit"})
       for (const char* level : {"", "-2", "-3"}) names.push_back(fmt::format("room/{}-{}{}", part, ground, level));
+    for (const char* part : {"gate", "mouth", "lamp", "stores"})
+      names.push_back(fmt::format("battle/{}-{}", part, ground));
+    for (int state : {2, 3}) names.push_back(fmt::format("battle/wall-{}-{}", ground, state));
   }
   for (const std::string& dungeon : Ids<StageType>("")) {
     if (!dungeon.starts_with("Dungeon_")) continue;
@@ -130,21 +133,30 @@ struct Actor {
   Animator* animator;
   int hits = 0;
   Subscription heard;
-  Actor(const std::string& figure, const char* map) {
+  Actor(const std::string& figure, const std::string& map) {
     world.Root().Add<Figure>([&](Figure& f) { f.figure = figure; });
     animator = &world.Root().Add<Animator>([&](Animator& a) { a.map = map; });
     heard = animator->event.Listen([this](const ClipEvent& event) { hits += event.name == "Hit"; });
   }
 };
 
+// The clips that a hero's template names.
+std::string GestureOf(const std::string& hero) {
+  const auto file = DataFile::Load(AssetPath("templates/heroes/" + hero + ".json"));
+  const DataNode* animator = file && file->Root() ? file->Root()->Find("Animator") : nullptr;
+  const DataNode* map = animator ? animator->Find("map") : nullptr;
+  return map ? std::string(map->text) : "";
+}
+
 // A hero of step 3 strikes every 0.2 seconds. A strike that is cut short before its hit would do no damage.
 TEST(FigureClips, EachStrikeOfAHeroHits) {
   std::vector<std::string> reports;
   LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
-  for (const std::string& hero : Ids<CharacterType>("figure/"))
-    for (const char* map : {"figure/hero-swing", "figure/hero-shot", "figure/hero-cast"}) {
+  for (const std::string& hero : Ids<CharacterType>(""))
+    for (const std::string& map : {GestureOf(hero), std::string("figure/hero-swing"), std::string("figure/hero-shot"),
+                                   std::string("figure/hero-cast")}) {
       SCOPED_TRACE(hero + " " + map);
-      Actor actor(hero, map);
+      Actor actor("figure/" + hero, map);
       for (int strikes = 1; strikes <= 4; ++strikes) {
         actor.animator->SetTrigger("Attack");
         actor.world.Step(0.1);
@@ -165,7 +177,7 @@ TEST(FigureClips, MonstersStrikeAndDie) {
   for (const std::string& monster : Ids<MonsterType>("figure/")) {
     const bool isMiner = monster.find("MineWorker") != std::string::npos;
     SCOPED_TRACE(monster);
-    Actor actor(monster, isMiner ? "figure/miner" : "figure/monster");
+    Actor actor(monster, isMiner ? "figure/miner" : FindFigureClips(monster));
     actor.animator->SetTrigger("Attack");
     actor.world.Step(0.6);
     EXPECT_EQ(actor.hits, 1);

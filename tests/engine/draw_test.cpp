@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "engine/base/log.h"
+#include "engine/draw/art.h"
 #include "engine/draw/picture_pixels.h"
 #include "engine/files/folders.h"
 #include "engine/notebook.h"
@@ -135,6 +136,35 @@ TEST_F(DrawTest, KeptPicturesAreReadAgainAndBrokenOnesAreMadeAnew) {
   }
   std::fstream(file, std::ios::in | std::ios::out | std::ios::binary).seekp(24).put('!');
   EXPECT_EQ(make().data, first.data);
+}
+
+// Large grounds are drawn pixel on pixel, without smoothing. Whatever stands beside them stays smooth.
+TEST(Grounds, AreSharpWhereverTheyStand) {
+  AddArt(
+      R"({"small": {"size": [60, 60], "shapes": ["flat #ffffff box 0 0 60 60", {"shapes": ["flat #000000 box 0 0 2 60"], "repeat": [15, 1], "step": [4, 0]}]},
+             "large": {"size": [600, 600], "shapes": ["flat #ffffff box 0 0 600 600", {"shapes": ["flat #000000 box 0 0 2 600"], "repeat": [150, 1], "step": [4, 0]}]}})",
+      "stripes");
+  const Picture &small = Picture::Load("stripes/small"), &large = Picture::Load("stripes/large");
+  MemoryScreen screen({540, 960});  // half a pixel for a unit
+  const auto at = [](float x, float y) { return Matrix::Place({x, y}, 0, {0.5f, 0.5f}); };
+  Pixels pixels;
+  const auto row = [&](int y, int width) {
+    const auto start = pixels.data.begin() + (959 - y) * 540;
+    return std::vector(start, start + width);
+  };
+  pixels = screen.Draw([&](Painter& painter) { painter.Draw(small, at(100.4f, 800)); }, red);
+  const std::vector<uint32_t> alone = row(800, 200);
+  for (const float x : {200.f, 200.3f, 200.5f, 199.9f}) {
+    pixels = screen.Draw(
+        [&](Painter& painter) {
+          painter.Draw(small, at(100.4f, 800));
+          painter.Draw(large, at(x, 300));
+        },
+        red);
+    EXPECT_EQ(row(800, 200), alone);
+    const std::vector<uint32_t> ground = row(300, 540);
+    for (size_t i = 60; i < 340; ++i) EXPECT_EQ(ground[i], ground[i + 1] ^ 0xffffff) << x << " " << i;
+  }
 }
 
 TEST_F(DrawTest, AMissingPictureIsReportedOnceAndSeen) {

@@ -8,6 +8,7 @@
 #include "playerdata/resource_data.h"
 #include "services/currency_fly.h"
 #include "services/effect_manager.h"
+#include "services/effect_merge.h"
 #include "services/effect_texts.h"
 
 namespace {
@@ -88,6 +89,80 @@ TEST_F(Effects, DamageStandsInItsColourAndCriticalInFront) {
   EXPECT_TRUE(again == first || again == second);
   EXPECT_EQ(color, white);
   EXPECT_EQ(back, order);
+}
+
+// ---- merges ----
+
+struct Merges : Effects {
+  Object* hero = &world.Root().AddChild("Hero");
+  int merged = 0;
+
+  Effect_MergeTarget& Mark(int step, std::function<void()> merge, bool isQuick = false) {
+    MergePlace place{[this] { return hero; }, std::move(merge), [isQuick] { return isQuick; }};
+    return *EffectManager::Generate<Effect_MergeTarget>(EffectType::CharacterMergeTarget, {4, -6}, std::move(place),
+                                                        step);
+  }
+  Effect_MergeTarget& Merge(int step = 1, bool isQuick = false) {
+    Effect_MergeTarget& marker = Mark(
+        step, [this] { ++merged; }, isQuick);
+    for (const Vec2 from : {Vec2{-4, -10}, Vec2{2, -6}})
+      EffectManager::Generate<Effect_Merge>(EffectType::CharacterMerge, from, from, Vec2{4, -5}, &marker);
+    return marker;
+  }
+  static bool IsOut(EffectType type) { return EffectManager::GetUseEffect(type); }
+  // Seconds of the game, or of a pause, until it is so.
+  double Until(const std::function<bool()>& isSo) {
+    double seconds = 0;
+    for (; !isSo() && seconds<10; seconds += world.time.scale> 0 ? world.time.frame : world.time.realFrame)
+      world.Frame(1 / 60.);
+    return seconds;
+  }
+};
+
+TEST_F(Merges, TakeAsLongAtAnySpeedAndInAPause) {
+  double first = 0;
+  for (const float scale : {1.f, 2.f, 0.f}) {
+    SCOPED_TRACE(scale);
+    world.time.scale = scale;
+    merged = 0;
+    Merge();
+    const double arrival = Until([] { return !IsOut(EffectType::CharacterMerge); });
+    EXPECT_EQ(merged, 0);  // it waits for both, then for its clip
+    const double seconds = arrival + Until([&] { return merged > 0; });
+    EXPECT_GT(seconds, arrival);
+    if (first == 0) first = seconds;
+    EXPECT_NEAR(seconds, first, 0.07);
+    Until([] { return !IsOut(EffectType::CharacterMergeTarget); });
+    EXPECT_EQ(merged, 1);
+  }
+  EXPECT_LT(first, 1.2);
+}
+
+TEST_F(Merges, HappenAtOnceWhereTheBoardIsInAHurry) {
+  Merge(1, true);
+  Until([] { return !IsOut(EffectType::CharacterMerge); });
+  EXPECT_EQ(merged, 1);
+  EXPECT_FALSE(IsOut(EffectType::CharacterMergeTarget));
+}
+
+TEST_F(Merges, AreGivenUpWhenTheHeroLeaves) {
+  Merge();
+  Until([] { return !IsOut(EffectType::CharacterMerge); });
+  hero = nullptr;
+  world.Step(3);
+  EXPECT_EQ(merged, 0);
+  EXPECT_FALSE(IsOut(EffectType::CharacterMergeTarget));
+}
+
+TEST_F(Merges, ShowTheStepThatComes) {
+  const auto lit = [](const Effect_MergeTarget& marker) {
+    const Color light = marker.stars[0]->tint;
+    return std::count_if(marker.stars.begin(), marker.stars.end(), [&](auto& star) { return star->tint == light; });
+  };
+  for (const int step : {1, 2}) {
+    EXPECT_EQ(lit(Mark(step, {})), step);
+    EXPECT_EQ(lit(Merge(step)), step + 1);
+  }
 }
 
 TEST(Gains, LandOnTheScreen) {

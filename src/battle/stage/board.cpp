@@ -11,6 +11,7 @@
 #include "playerdata/quest_manager.h"
 #include "playerdata/user_data_manager.h"
 #include "services/effect_manager.h"
+#include "services/effect_merge.h"
 #include "services/input_manager.h"
 #include "services/sound_manager.h"
 #include "tables/game_config_manager.h"
@@ -26,7 +27,8 @@ void InGameCharacterController::Initialize() {
   slots_ = Owner().All<InGameSlot>(true);
   Stage().Delegate->SlotInfoChange.Initialize([](auto& tell) { tell(); });
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero); row && row->Tier == Tier::Legend)
+    if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
+        row && row->Tier == Tier::Legend)
       activeSkills_.push_back(hero);
 }
 
@@ -119,7 +121,7 @@ void InGameCharacterController::GenerateCharacter(CharacterType characterType, i
   Stage().News.heroCame(characterType);
   Stage().Delegate->SlotInfoChange.Execute();
   if (GetCharacterCount(characterType, step) < 3)
-    EffectManager::Generate(EffectType::CharacterMergeTarget, slot.Place());
+    Mark(slot, step);
   else
     CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_LevelUp);
@@ -152,16 +154,37 @@ void InGameCharacterController::CheckCharacterMerge(CharacterType characterType)
 
 void InGameCharacterController::BeginMerge(InGameSlot& first, InGameSlot& second, InGameSlot& target) {
   target.EnableMerge = false;
-  ++target.step;
+  const int step = target.step++;
   target.since = ++arrivals_;
   Take(first), Take(second);
   Stage().Delegate->SlotInfoChange.Execute();
-  Start(Arrive(target, target.CharacterController));
+  Effect_MergeTarget* marker = Mark(target, step, [this, slot = Handle(target)] {
+    if (slot) Merge(*slot);
+  });
+  if (!marker) return void(Start(MergeUnseen(target)));
+  for (const InGameSlot* from : {&first, &second})
+    if (!EffectManager::Generate<Effect_Merge>(EffectType::CharacterMerge, from->Place(), from->Place(),
+                                               target.CharacterController->Center(), marker))
+      marker->ArriveMergeEffect();
 }
 
-Routine InGameCharacterController::Arrive(InGameSlot& target, Handle<::CharacterController> hero) {
-  co_await RealSeconds(0.6f);
-  if (hero && target.CharacterController == hero) Merge(target);
+// Over who has come or grows; the rest of the board must not wait for looks that are missing.
+Effect_MergeTarget* InGameCharacterController::Mark(InGameSlot& slot, int step, std::function<void()> merge) {
+  MergePlace place;
+  place.hero = [slot = Handle(slot)]() -> Object* {
+    return slot && slot->CharacterController ? &slot->CharacterController->Owner() : nullptr;
+  };
+  place.merge = std::move(merge);
+  place.isQuick = [this, slot = Handle(slot), step] {
+    return slot && step == 1 && GetCharacterCount(slot->type, 2) == 2;
+  };
+  return EffectManager::Generate<Effect_MergeTarget>(EffectType::CharacterMergeTarget, slot.Place(), std::move(place),
+                                                     step);
+}
+
+Routine InGameCharacterController::MergeUnseen(InGameSlot& target) {
+  co_await NextFrame();
+  Merge(target);
 }
 
 void InGameCharacterController::Merge(InGameSlot& target) {

@@ -1,7 +1,7 @@
 // The heroes' places, merges, and the drag of a finger.
 //
-// Three equal heroes of one step merge into the next: the first two leave at once, the last one stays until their sparks
-// have arrived. Meanwhile its place counts for the next step already, and can neither be dragged nor dropped on.
+// Three equal heroes of one step merge into the next: the first two leave at once, the last one stays until their
+// sparks have arrived. Meanwhile its place counts for the next step already, and can neither be dragged nor dropped on.
 #pragma once
 
 #include <map>
@@ -9,6 +9,7 @@
 #include "battle/stage/in_game_stage.h"
 
 class CharacterController;
+class Effect_MergeTarget;
 
 class InGameSlot : public Component {
  public:
@@ -67,7 +68,7 @@ class InGameCharacterController : public InGameStageObject {
   float GetCharacterDPS(CharacterType characterType, int step) const;
 
   float moveRayRadius = 0.2f;  // around the finger
-  float moveDistance = 8;       // pixels until a touch is a drag
+  float moveDistance = 8;      // pixels until a touch is a drag
   FIELDS(moveRayRadius, moveDistance)
 
  protected:
@@ -79,7 +80,8 @@ class InGameCharacterController : public InGameStageObject {
   void Lift(bool isLifted);  // the dragged hero floats above all others
   void Take(InGameSlot& slot);
   void BeginMerge(InGameSlot& first, InGameSlot& second, InGameSlot& target);
-  Routine Arrive(InGameSlot& target, Handle<::CharacterController> hero);
+  Effect_MergeTarget* Mark(InGameSlot& slot, int step, std::function<void()> merge = {});
+  Routine MergeUnseen(InGameSlot& target);
   void Merge(InGameSlot& target);
   bool IsMovingOpen() const;
   struct Meter {

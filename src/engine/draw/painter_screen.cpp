@@ -10,6 +10,9 @@ namespace {
 constexpr size_t mostPages = 16;  // of 16 MB each; when there are more, everything is made anew as it is needed,
                                   // unless one frame alone takes so many
 
+// Pixels from which on a picture is worth a batch of its own, if that can be filled faster.
+constexpr int large = 256 * 256;
+
 SDL_Color ToSdl(Color c) { return {c.r, c.g, c.b, c.a}; }
 SDL_FPoint ToSdl(Vec2 v) { return {v.x, v.y}; }
 
@@ -110,6 +113,9 @@ void ScreenPainter::Take(const Ticket& ticket, const Pixels& pixels) {
     image.corner = {float(place.area.x), float(place.area.y)};
     image.perUnit.x = float(pixels.width) / source.size.x;
     image.perUnit.y = source.svg.empty() ? float(pixels.height) / source.size.y : image.perUnit.x;
+    image.size = {float(pixels.width), float(pixels.height)};
+    image.isLarge = pixels.width * pixels.height >= large;
+    image.isOpaque = image.isLarge && IsOpaque(pixels);
   }
 }
 
@@ -123,22 +129,28 @@ const ScreenPainter::Letter& ScreenPainter::FindLetter(char32_t letter, int size
 
 // ---- batches ----
 
-void ScreenPainter::Use(int page, bool additive) {
-  if (page == page_ && additive == additive_) return;
+void ScreenPainter::Use(int page, SDL_BlendMode blend, bool isSharp) {
+  if (page == page_ && blend == blend_ && isSharp == isSharp_) return;
   Flush();
   page_ = page;
-  additive_ = additive;
+  blend_ = blend;
+  isSharp_ = isSharp;
 }
 
 void ScreenPainter::UseWhite() {
   if (atlas_.Pages().empty()) atlas_.Add({1, 1, {0}});
-  Use(std::max(page_, 0), false);
+  Use(std::max(page_, 0));
 }
 
 void ScreenPainter::Flush() {
   if (!indices_.empty()) {
     SDL_Texture* texture = atlas_.Pages()[size_t(page_)].texture;
-    SDL_SetTextureBlendMode(texture, additive_ ? SDL_BLENDMODE_ADD : SDL_BLENDMODE_BLEND);
+    SDL_SetTextureBlendMode(texture, blend_);
+    const SDL_ScaleMode wanted = isSharp_ ? SDL_ScaleModeNearest : SDL_ScaleModeLinear;
+    if (SDL_ScaleMode mode; SDL_GetTextureScaleMode(texture, &mode) == 0 && mode != wanted) {
+      SDL_RenderFlush(renderer_);  // it would hold for what was sent before, too
+      SDL_SetTextureScaleMode(texture, wanted);
+    }
     SDL_RenderGeometry(renderer_, texture, vertices_.data(), int(vertices_.size()), indices_.data(),
                        int(indices_.size()));
   }
@@ -217,22 +229,48 @@ void ScreenPainter::Paint(const Picture& picture, float scale, const PaintStyle&
     if (white ? flash <= 0 : flash >= 1) continue;
     const Image image = FindImage(picture, scale, white);
     if (image.page < 0) continue;
-    Use(image.page, style.additive);
     const Color color = white ? style.flashColor.WithAlpha(float(style.tint.a) * flash / 255) : style.tint;
-    shape(image, ToSdl(color));
+    const bool isGround = image.isOpaque && color.a == 255;
+    shape({image, ToSdl(color),
+           style.additive ? SDL_BLENDMODE_ADD
+           : isGround     ? SDL_BLENDMODE_NONE
+                          : SDL_BLENDMODE_BLEND});
   }
 }
 
+// The picture stretched over an area of the place.
+void ScreenPainter::AddWhole(const Brush& brush, const Matrix& toScreen, const Rect& area) {
+  const Image& image = brush.image;
+  Vec2 corner = toScreen.Point({area.min.x, area.max.y});
+  Vec2 right = toScreen.Vector({area.Size().x, 0}), down = toScreen.Vector({0, -area.Size().y});
+  // Pixel on pixel, grounds need no smoothing, which costs half of their time.
+  const bool isSharp = image.isLarge && std::max(std::abs(right.x - image.size.x), std::abs(right.y)) < 0.5f &&
+                       std::max(std::abs(down.y - image.size.y), std::abs(down.x)) < 0.5f;
+  if (isSharp) {
+    corner = {std::round(corner.x), std::round(corner.y)};
+    right = {image.size.x, 0}, down = {0, image.size.y};
+  }
+  Use(image.page, brush.blend, isSharp);
+  const Vec2 texel = atlas_.Pages()[size_t(image.page)].texel;
+  const Vec2 low = image.corner.Times(texel), high = (image.corner + image.size).Times(texel);
+  const SDL_Vertex corners[] = {{ToSdl(corner), brush.color, {low.x, low.y}},
+                                {ToSdl(corner + right), brush.color, {high.x, low.y}},
+                                {ToSdl(corner + right + down), brush.color, {high.x, high.y}},
+                                {ToSdl(corner + down), brush.color, {low.x, high.y}}};
+  AddConvex(corners);
+}
+
 // A rectangle of the picture (in units of art from its upper left, y downwards) stretched over an area of the place.
-void ScreenPainter::AddPiece(const Image& image, const Matrix& toScreen, const Rect& area, const Rect& art,
-                             SDL_Color color) {
+void ScreenPainter::AddPiece(const Brush& brush, const Matrix& toScreen, const Rect& area, const Rect& art) {
+  const Image& image = brush.image;
+  Use(image.page, brush.blend);
   const Vec2 texel = atlas_.Pages()[size_t(image.page)].texel;
   const Vec2 low = (image.corner + art.min.Times(image.perUnit)).Times(texel);
   const Vec2 high = (image.corner + art.max.Times(image.perUnit)).Times(texel);
-  const SDL_Vertex corners[] = {{ToSdl(toScreen.Point({area.min.x, area.max.y})), color, {low.x, low.y}},
-                                {ToSdl(toScreen.Point(area.max)), color, {high.x, low.y}},
-                                {ToSdl(toScreen.Point({area.max.x, area.min.y})), color, {high.x, high.y}},
-                                {ToSdl(toScreen.Point(area.min)), color, {low.x, high.y}}};
+  const SDL_Vertex corners[] = {{ToSdl(toScreen.Point({area.min.x, area.max.y})), brush.color, {low.x, low.y}},
+                                {ToSdl(toScreen.Point(area.max)), brush.color, {high.x, low.y}},
+                                {ToSdl(toScreen.Point({area.max.x, area.min.y})), brush.color, {high.x, high.y}},
+                                {ToSdl(toScreen.Point(area.min)), brush.color, {low.x, high.y}}};
   AddConvex(corners);
 }
 
@@ -240,9 +278,7 @@ void ScreenPainter::Draw(const Picture& picture, const Matrix& place, const Pain
   const Matrix toScreen = ToScreen(place);
   const Vec2 corner = -picture.Size().Times(picture.Pivot());
   const Rect area{corner, corner + picture.Size()};
-  Paint(picture, ScaleOf(toScreen), style, [&](const Image& image, SDL_Color color) {
-    AddPiece(image, toScreen, area, {{}, picture.Size()}, color);
-  });
+  Paint(picture, ScaleOf(toScreen), style, [&](const Brush& brush) { AddWhole(brush, toScreen, area); });
 }
 
 void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& place,
@@ -250,13 +286,15 @@ void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> part,
   if (part.size() < 3) return;
   const Matrix toScreen = ToScreen(place);
   const Vec2 size = picture.Size(), corner = -size.Times(picture.Pivot());
-  Paint(picture, ScaleOf(toScreen), style, [&](const Image& image, SDL_Color color) {
+  Paint(picture, ScaleOf(toScreen), style, [&](const Brush& brush) {
+    const Image& image = brush.image;
+    Use(image.page, brush.blend);
     const Vec2 texel = atlas_.Pages()[size_t(image.page)].texel;
     SDL_Vertex corners[16];
     const size_t count = std::min(part.size(), std::size(corners));
     for (size_t i = 0; i < count; ++i) {
       const Vec2 art = Vec2{part[i].x, 1 - part[i].y}.Times(size);
-      corners[i] = {ToSdl(toScreen.Point(corner + part[i].Times(size))), color,
+      corners[i] = {ToSdl(toScreen.Point(corner + part[i].Times(size))), brush.color,
                     ToSdl((image.corner + art.Times(image.perUnit)).Times(texel))};
     }
     AddConvex({corners, count});
@@ -270,9 +308,8 @@ void ScreenPainter::DrawStretched(const Picture& picture, const Rect& area, cons
   const Rect& border = picture.Border();
   if (border == Rect()) {
     const float stretch = std::max(room.x / size.x, room.y / size.y);
-    return Paint(picture, ScaleOf(toScreen) * stretch, style, [&](const Image& image, SDL_Color color) {
-      AddPiece(image, toScreen, area, {{}, size}, color);
-    });
+    return Paint(picture, ScaleOf(toScreen) * stretch, style,
+                 [&](const Brush& brush) { AddWhole(brush, toScreen, area); });
   }
 
   // Where there is not enough room for both borders they shrink together.
@@ -282,12 +319,12 @@ void ScreenPainter::DrawStretched(const Picture& picture, const Rect& area, cons
   const float y[] = {area.max.y, area.max.y - border.max.y * shrink, area.min.y + border.min.y * shrink, area.min.y};
   const float u[] = {0, border.min.x, size.x - border.max.x, size.x};
   const float v[] = {0, border.max.y, size.y - border.min.y, size.y};
-  Paint(picture, ScaleOf(toScreen), style, [&](const Image& image, SDL_Color color) {
+  Paint(picture, ScaleOf(toScreen), style, [&](const Brush& brush) {
     for (int row = 0; row < 3; ++row)
       for (int column = 0; column < 3; ++column)
         if (x[column + 1] > x[column] && y[row] > y[row + 1])
-          AddPiece(image, toScreen, {{x[column], y[row + 1]}, {x[column + 1], y[row]}},
-                   {{u[column], v[row]}, {u[column + 1], v[row + 1]}}, color);
+          AddPiece(brush, toScreen, {{x[column], y[row + 1]}, {x[column + 1], y[row]}},
+                   {{u[column], v[row]}, {u[column + 1], v[row + 1]}});
   });
 }
 
@@ -330,7 +367,7 @@ void ScreenPainter::DrawLetter(const TextLayout::Glyph& glyph, const Matrix& toS
   const Letter& letter =
       FindLetter(glyph.letter, size, outline > 0 ? std::max(1, int(std::lround(outline * scale / ratio))) : 0);
   if (letter.place.page < 0) return;
-  Use(letter.place.page, false);
+  Use(letter.place.page);
 
   const SDL_Rect& from = letter.place.area;
   const Vec2 area{float(from.w), float(from.h)};

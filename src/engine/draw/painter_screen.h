@@ -36,11 +36,18 @@ class ScreenPainter final : public Painter {
   void PopClip() override;
 
  private:
-  // A picture on a page, in pixels of it: where its upper left is, and how many there are for a unit of art.
+  // A picture on a page, in pixels of it: where its upper left is, how many there are for a unit of art, and in all.
   struct Image {
     float scale = 0;  // 0: none
     int page = -1;    // -1: being made
-    Vec2 corner, perUnit;
+    Vec2 corner, perUnit, size;
+    bool isOpaque = false, isLarge = false;
+  };
+  // What a shape is filled with.
+  struct Brush {
+    const Image& image;
+    SDL_Color color;
+    SDL_BlendMode blend;
   };
   struct Images {
     std::vector<Image> normal, white;
@@ -62,11 +69,12 @@ class ScreenPainter final : public Painter {
 
   template <class Shape>
   void Paint(const Picture& picture, float scale, const PaintStyle& style, Shape shape);
-  void AddPiece(const Image& image, const Matrix& toScreen, const Rect& area, const Rect& art, SDL_Color color);
+  void AddWhole(const Brush& brush, const Matrix& toScreen, const Rect& area);
+  void AddPiece(const Brush& brush, const Matrix& toScreen, const Rect& area, const Rect& art);
   void AddConvex(std::span<const SDL_Vertex> corners);
   void DrawLetter(const TextLayout::Glyph& glyph, const Matrix& toScreen, float shift, float scale, float outline,
                   SDL_Color color);
-  void Use(int page, bool additive);
+  void Use(int page, SDL_BlendMode blend = SDL_BLENDMODE_BLEND, bool isSharp = false);
   void UseWhite();
   void Flush();
   Matrix ToScreen(const Matrix& place) const { return screenView_ * place; }
@@ -87,6 +95,7 @@ class ScreenPainter final : public Painter {
   std::vector<SDL_Vertex> cut_[2];
   std::vector<Vec2> points_;
   int page_ = -1;
-  bool additive_ = false, isMissing_ = false, isFresh_ = true;
+  SDL_BlendMode blend_ = SDL_BLENDMODE_BLEND;
+  bool isSharp_ = false, isMissing_ = false, isFresh_ = true;
   size_t pagesOfFrame_ = 0;  // that the first complete frame took
 };

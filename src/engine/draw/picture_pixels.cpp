@@ -5,6 +5,7 @@
 #include <openssl/sha.h>
 #include <zlib.h>
 
+#include <algorithm>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -246,6 +247,10 @@ Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bo
     for (uint32_t& pixel : pixels.data) pixel |= 0xffffff;
   WriteCached(path, pixels);
   return pixels;
+}
+
+bool IsOpaque(const Pixels& pixels) {
+  return std::all_of(pixels.data.begin(), pixels.data.end(), [](uint32_t pixel) { return pixel >> 24 == 255; });
 }
 
 PixelMaker::PixelMaker() {

@@ -31,6 +31,8 @@ inline constexpr Vec2 size{136 + 2 * outline, 128 + 2 * outline};
 // `scale` pixels for each unit of art; white: only its shape, for flashes.
 Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool white);
 
+bool IsOpaque(const Pixels& pixels);
+
 // Makes pixels on a few threads; what is finished is fetched by the thread that asked.
 class PixelMaker {
  public:

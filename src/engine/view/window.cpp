@@ -235,12 +235,19 @@ MemoryScreen::~MemoryScreen() {
   if (hasVideo_) SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
-Pixels MemoryScreen::Draw(const std::function<void(Painter&)>& draw, Color background) {
+void MemoryScreen::Show(const std::function<void(Painter&)>& draw, Color background) {
   do {
     painter_->WaitForPictures();
     painter_->Begin(background);
     draw(*painter_);
   } while (!painter_->End());
+  const SDL_Rect corner{0, 0, 1, 1};
+  uint32_t pixel;  // must wait for all that lies behind it
+  SDL_RenderReadPixels(renderer_, &corner, SDL_PIXELFORMAT_RGBA32, &pixel, 4);
+}
+
+Pixels MemoryScreen::Draw(const std::function<void(Painter&)>& draw, Color background) {
+  Show(draw, background);
   const int width = int(painter_->ScreenSize().x), height = int(painter_->ScreenSize().y);
   Pixels pixels{width, height, std::vector<uint32_t>(size_t(width) * size_t(height))};
   if (SDL_RenderReadPixels(renderer_, nullptr, SDL_PIXELFORMAT_RGBA32, pixels.data.data(), width * 4) != 0)

@@ -59,6 +59,8 @@ class MemoryScreen {
 
   // Calls `draw` until all pictures that it needs are there.
   Pixels Draw(const std::function<void(Painter&)>& draw, Color background = {});
+  // The same without fetching the picture, as a window does; returns when it is drawn.
+  void Show(const std::function<void(Painter&)>& draw, Color background = {});
   ScreenPainter& GetPainter() { return *painter_; }
 
  private:
