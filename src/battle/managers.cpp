@@ -102,7 +102,8 @@ void InGameExpManager::Initialize() {
   orbs_.SetParent(field);
   boxes_.SetParent(field);
   for (const ExpData& size : expDatas) orbs_.Add(size.ExpType, Template::Load("templates/pickups/exp-" + Name(size.ExpType)));
-  boxes_.Add(Template::Load("templates/pickups/box"));
+  for (const HiddenBoxData& box : Table_Skill::Instance()->HiddenBox)
+    boxes_.Add(box.ID, Template::Load("templates/pickups/" + box.ID));
 }
 
 ExprienceObject* InGameExpManager::Generate(Vec2 position, float exp) {
@@ -113,7 +114,7 @@ ExprienceObject* InGameExpManager::Generate(Vec2 position, float exp) {
 
 BoxObject* InGameExpManager::GenerateBox(const std::string& box, Vec2 position,
                                          InGameMonsterSpawnController::Monsters clear) {
-  return boxes_.Generate(position, box, std::move(clear));
+  return boxes_.Generate(box, position, box, std::move(clear));
 }
 
 void InGameDropItemManager::Initialize() {

@@ -78,7 +78,7 @@ class InGameExpManager : public SceneSingleton<InGameExpManager> {
 
  private:
   PoolDictionary<ExpType, ExprienceObject> orbs_;
-  PoolList<BoxObject> boxes_;
+  PoolDictionary<std::string, BoxObject> boxes_;  // by id
 };
 
 class InGameDropItemManager : public SceneSingleton<InGameDropItemManager> {

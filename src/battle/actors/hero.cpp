@@ -231,10 +231,10 @@ void CharacterAttackController::CastInTime(int step, float elapsed) {
   if ((timer -= elapsed) > 0) return;
   InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
   const bool isFar = Upgrade(step, UpgradeAbilityType::Skill_Father) > 0;
-  std::vector<MonsterController*> targets;
+  targets_.clear();
   for (int i = CastCount(step); i > 0; --i)
-    targets.push_back(isFar ? detect.GetRandomTargetMonster(0.7f, 1) : detect.GetRandomTargetMonster(0.2f, 0.5f));
-  if (!Cast(step, targets)) return;
+    targets_.push_back(isFar ? detect.GetRandomTargetMonster(0.7f, 1) : detect.GetRandomTargetMonster(0.2f, 0.5f));
+  if (!Cast(step)) return;
   const SkillData* row = Table_Skill::Instance()->GetSkillData(Hero().CharacterType, step);
   const float coolTime = row ? row->CoolTime - Upgrade(step, UpgradeAbilityType::Skill_CoolTime) : 0;
   timer = Rest(timer, elapsed) + std::max(coolTime, shortestCoolTime);
@@ -246,17 +246,17 @@ int CharacterAttackController::CastCount(int step) const {
 }
 
 // Of several casts at the same monster only the last one is aimed at its middle.
-bool CharacterAttackController::Cast(int step, const std::vector<MonsterController*>& targets) {
+bool CharacterAttackController::Cast(int step) {
   const bool isUpgraded = Upgrade(step, UpgradeAbilityType::Skill_Upgrade_Both) > 0 ||
                           Upgrade(step, UpgradeAbilityType::Skill_Upgrade_Damage) > 0 ||
                           Upgrade(step, UpgradeAbilityType::Skill_Boom) > 0;
   const SkillDataInfo info = Resolve(step);
   bool wasCast = false;
-  for (size_t i = 0; i < targets.size(); ++i) {
-    if (!targets[i]) continue;
-    const bool comesAgain = std::find(targets.begin() + long(i) + 1, targets.end(), targets[i]) != targets.end();
+  for (size_t i = 0; i < targets_.size(); ++i) {
+    if (!targets_[i]) continue;
+    const bool comesAgain = std::find(targets_.begin() + long(i) + 1, targets_.end(), targets_[i]) != targets_.end();
     InGameSkillManager::Instance()->Generate(Hero().CharacterType, step, isUpgraded,
-                                             {&Hero(), targets[i], info, comesAgain ? Chance().InCircle() : Vec2()});
+                                             {&Hero(), targets_[i], info, comesAgain ? Chance().InCircle() : Vec2()});
     wasCast = true;
   }
   return wasCast;
@@ -265,10 +265,10 @@ bool CharacterAttackController::Cast(int step, const std::vector<MonsterControll
 void CharacterAttackController::SendAttack() {
   InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
   for (; dueShots_ > 0; --dueShots_) {
-    std::vector<MonsterController*> targets{detect.GetNormalTargetMonster(previousTarget_.Get())};
-    previousTarget_ = targets[0];
-    while (int(targets.size()) < CastCount(1)) targets.push_back(detect.GetRandomTargetMonster(0.2f, 1));
-    if (Cast(1, targets)) EffectManager::Generate(EffectType::FireEffect_Normal, Hero().Center());
+    targets_.assign(1, detect.GetNormalTargetMonster(previousTarget_.Get()));
+    previousTarget_ = targets_[0];
+    while (int(targets_.size()) < CastCount(1)) targets_.push_back(detect.GetRandomTargetMonster(0.2f, 1));
+    if (Cast(1)) EffectManager::Generate(EffectType::FireEffect_Normal, Hero().Center());
   }
 }
 

@@ -84,7 +84,7 @@ class CharacterAttackController : public UnitSubController {
   SkillDataInfo Resolve(int step) const;  // the damage of a cast
   void CastInTime(int step, float elapsed);
   int CastCount(int step) const;
-  bool Cast(int step, const std::vector<MonsterController*>& targets);  // false: there was none
+  bool Cast(int step);  // at targets_; false: there was none
   CharacterController& Hero() const;
 
   bool enableAttack_ = false;
@@ -93,4 +93,5 @@ class CharacterAttackController : public UnitSubController {
   std::array<float, 4> timers_{};                               // by step
   std::array<std::shared_ptr<const Upgrades>, 5> abilities_{};  // by step
   Handle<MonsterController> previousTarget_;
+  std::vector<MonsterController*> targets_;  // of the cast that is being made
 };

@@ -3,14 +3,21 @@
 #include "battle/managers.h"
 #include "battle/stage/drops.h"
 #include "battle/stage/experience.h"
-#include "engine/view/visual.h"
+#include "engine/view/clip.h"
 #include "services/effect_manager.h"
+#include "services/sprite_manager.h"
 
 COMPONENT(ExprienceObject)
 COMPONENT(CurrencyObject)
 COMPONENT(IngredientObject)
 COMPONENT(RecipeObject)
 COMPONENT(BoxObject)
+
+void InGameDropObject::Initialize() { look_ = Owner().Find<Sprite>("Look"); }
+
+void InGameDropObject::SetPicture(std::string_view picture) {
+  if (look_) look_->SetPicture(picture);
+}
 
 void InGameDropObject::Generate(Vec2 position) {
   Owner().SetWorldPosition(position);
@@ -20,11 +27,13 @@ void InGameDropObject::Generate(Vec2 position) {
 void InGameDropObject::Clear() {
   State = DropState::None;
   time_ = 0;
+  if (look_) look_->layer = "Object";
 }
 
 void InGameDropObject::Get(Vec2 target) {
   target_ = target;
   State = DropState::Get;
+  if (look_) look_->layer = "Effect";  // above everybody
 }
 
 void InGameDropObject::Frame(float seconds) {
@@ -46,7 +55,7 @@ void CurrencyObject::Generate(Vec2 position, ::CurrencyType type, const BigInteg
   InGameDropObject::Generate(position);
   CurrencyType = type;
   Value = value;
-  if (Sprite* look = Owner().Get<Sprite>()) look->SetPicture("icon/" + Name(type));
+  SetPicture("icon/" + Name(type));
 }
 void CurrencyObject::Book() { InGameStage::Instance()->Drops->ArriveCurrency(*this); }
 void CurrencyObject::Arrive() {
@@ -58,7 +67,7 @@ void IngredientObject::Generate(Vec2 position, CurrencyType ingredient, int coun
   InGameDropObject::Generate(position);
   IngredientID = ingredient;
   IngredientCount = count;
-  if (Sprite* look = Owner().Get<Sprite>()) look->SetPicture("icon/" + Name(ingredient));
+  SetPicture("icon/" + Name(ingredient));
 }
 void IngredientObject::Book() { InGameStage::Instance()->Drops->ArriveIngredient(*this); }
 void IngredientObject::Arrive() {
@@ -69,6 +78,7 @@ void IngredientObject::Arrive() {
 void RecipeObject::Generate(Vec2 position, CurrencyType recipe) {
   InGameDropObject::Generate(position);
   RecipeID = recipe;
+  SetPicture(SpriteManager::GetSprite(recipe));
 }
 void RecipeObject::Book() { InGameStage::Instance()->Drops->ArriveRecipe(*this); }
 void RecipeObject::Arrive() {
@@ -76,16 +86,21 @@ void RecipeObject::Arrive() {
   InGameDropItemManager::Instance()->Return(*this);
 }
 
-void BoxObject::Initialize() {}
+void BoxObject::Initialize() {
+  InGameDropObject::Initialize();
+  if (ClipPlayer* clip = Owner().Get<ClipPlayer>())
+    Listen(clip->event, [this](const ClipEvent& event) {
+      if (event.name == "ClearMonster" && !IsClearMonster) ClearMonster();
+    });
+}
 void BoxObject::Generate(Vec2 position, std::string box, InGameMonsterSpawnController::Monsters clear) {
   InGameDropObject::Generate(position);
   BoxID = std::move(box);
   clear_ = std::move(clear);
   IsClearMonster = clear_.empty();
-  if (!IsClearMonster) ClearMonster();
 }
 void BoxObject::ClearMonster() {
-  InGameStage::Instance()->Spawner->AllMonsterDie(clear_, false);
+  InGameStage::Instance()->Spawner->AllMonsterDie(std::exchange(clear_, {}), false);
   IsClearMonster = true;
   EffectManager::Generate(EffectType::ClearMonster, Owner().WorldPosition());
 }

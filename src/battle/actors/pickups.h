@@ -3,6 +3,7 @@
 
 #include "battle/stage/waves.h"
 #include "engine/base/curve.h"
+#include "engine/view/visual.h"
 #include "foundation/big_integer.h"
 #include "foundation/pool.h"
 
@@ -14,6 +15,7 @@ ENUM(DropState, int, DROP_STATES)  // in the pool, lying, flying
 
 class InGameDropObject : public PoolItem {
  public:
+  void Initialize() override;
   void Clear() override;
   void Get(Vec2 target);  // flies there
   virtual void Book() {}  // what it brings counts from now on; its picture may still be on the way
@@ -24,10 +26,12 @@ class InGameDropObject : public PoolItem {
 
  protected:
   void Generate(Vec2 position);
+  void SetPicture(std::string_view picture);
   virtual void Arrive() = 0;  // asked again each frame until it is accepted
   void Frame(float seconds) override;
 
  private:
+  Sprite* look_ = nullptr;
   float time_ = 0;
   Vec2 target_;
 };

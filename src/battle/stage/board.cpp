@@ -299,5 +299,7 @@ float InGameCharacterController::GetCharacterDPS(CharacterType characterType, in
   return found == meters_.end() || found->second.time <= 0 ? 0 : found->second.damage / found->second.time;
 }
 void InGameCharacterController::Frame(float seconds) {
-  for (const ::CharacterController* hero : GetCharacters()) meters_[{hero->CharacterType, hero->Step}].time += seconds;
+  for (const InGameSlot* slot : slots_)
+    if (const ::CharacterController* hero = slot->CharacterController.Get())
+      meters_[{hero->CharacterType, hero->Step}].time += seconds;
 }
