@@ -8,8 +8,8 @@
 #include "foundation/character_type.h"
 #include "foundation/travel.h"
 
-// How well the bot chooses: any card; one that completes a merge; the same, weighing every card.
-#define BOT_SKILLS(X) X(None, 0) X(Careless, 1) X(Sensible, 2) X(Expert, 3)
+// How well the bot chooses: any card, or one that completes a merge.
+#define BOT_SKILLS(X) X(None, 0) X(Careless, 1) X(Sensible, 2)
 ENUM(BotSkill, int, BOT_SKILLS)
 
 struct BattlePlayer {

@@ -62,6 +62,9 @@ void InGameStageManager::LoadStage(const BattleCall& call, const std::function<v
     UserDataManager::SetSelectedStageNo(chosen.stageNo);
   }
   stage_ = Make(fmt::format("templates/stages/chapter{:03}", chosen.chapterNo), Owner());
+  if (call.stageType == StageType::Normal && !lights.empty())
+    if (const std::string& light = lights[size_t(chosen.stageNo - 1) % lights.size()]; !light.empty())
+      Make("templates/stages/places/" + light, *stage_);
   const InGameStageInfoData* info = Table_InGameStage::Instance()->GetInGameStageInfoData(chosen.chapterNo, chosen.stageNo);
   InGameStage::Instance()->Begin(chosen, info, info, begins);
 }

@@ -29,6 +29,9 @@ class InGameStageManager : public SceneSingleton<InGameStageManager> {
   void LoadStage(const BattleCall& call, const std::function<void()>& begins);
   void UnloadStage();
 
+  std::vector<std::string> lights;  // templates/stages/places/<light>: a chapter's stages have them in turn; "" is noon
+  FIELDS(lights)
+
  private:
   Handle<Object> stage_;
 };

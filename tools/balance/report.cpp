@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "foundation/function.h"
 #include "foundation/money.h"
@@ -43,6 +44,7 @@ class Game {
  public:
   explicit Game(const Curves& curves) : curves_(curves) {}
   std::string Play();
+  std::vector<Arrival> arrivals;
 
  private:
   double HeroStrength(const CharacterData& hero, int step) const;
@@ -70,11 +72,9 @@ double Game::HeroStrength(const CharacterData& hero, int step) const {
 }
 
 Team Game::TeamOf(const Player& player) const {
-  // With the awakenings, better heroes join: the first team is all normal, the last one all epic.
-  constexpr int better[5][5] = {{0, 0, 0, 0, 0}, {0, 0, 0, 1, 1}, {0, 1, 1, 1, 1}, {1, 1, 1, 2, 2}, {1, 2, 2, 2, 2}};
   const Table_Character& heroes = *Table_Character::Instance();
   Team team;
-  for (const int tier : better[player.awake]) {
+  for (const int tier : std::span(TeamTiers(player.awake), 5)) {
     const std::vector<CharacterType> members = heroes.GetCharacterList(Tier(tier));
     for (const CharacterType type : members)
       for (int step = 1; step <= 3; ++step)
@@ -241,7 +241,7 @@ std::string Game::Play() {
     const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage);
     if (chapter > Table_InGameStage::Instance()->MaxChapter || !row) break;
     const Battle battle = Fight(*row, TeamOf(player));
-    ++tries;
+    if (++tries == 1) arrivals.push_back({chapter, stage, player.day, player.hero, player.talent, player.awake});
     const bool isWon = battle.wallLeft > 0;
     Earn(player, isWon ? level : std::max(1, level - 1));
     if (!isWon) continue;
@@ -257,8 +257,17 @@ std::string Game::Play() {
 }
 }  // namespace
 
-std::string Report(const Curves& curves, const std::string& folder) {
+const int* TeamTiers(int awake) {
+  // The first team is all normal, the last one all epic.
+  static constexpr int tiers[5][5] = {{0, 0, 0, 0, 0}, {0, 0, 0, 1, 1}, {0, 1, 1, 1, 1}, {1, 1, 1, 2, 2}, {1, 2, 2, 2, 2}};
+  return tiers[std::clamp(awake, 0, 4)];
+}
+
+std::string Report(const Curves& curves, const std::string& folder, std::vector<Arrival>* arrivals) {
   const auto tables = TableDataManager::ReadFolder(folder);
   for (const auto& table : tables) table->Initialize();
-  return Game(curves).Play();
+  Game game(curves);
+  std::string text = game.Play();
+  if (arrivals) *arrivals = std::move(game.arrivals);
+  return text;
 }
