@@ -1,12 +1,19 @@
 #include "battle/managers.h"
 #include "battle/stage/board.h"
+#include "battle/stage/channels.h"
+#include "battle/stage/drops.h"
 #include "battle/stage/experience.h"
+#include "battle/stage/passives.h"
+#include "battle/stage/wall.h"
 #include "foundation/localize_manager.h"
 #include "foundation/popups.h"
 #include "foundation/session.h"
 #include "foundation/time_manager.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/user_data_manager.h"
 #include "samples/battle.h"
 #include "samples/sample.h"
+#include "tables/skill.h"
 #include "tables/table_data_manager.h"
 #include "ui/kit/ui_manager.h"
 
@@ -29,14 +36,119 @@ static InGameStage& BuildScreen(World& world, BattlePlayer player = {}, const Ba
 
 SAMPLE(BattleScreen) { BuildScreen(world); }
 
+// The middle of a battle, for somebody who takes the first card each time.
+static void PlayAhead(World& world, const BattlePlayer& player, const BattleCall& call, int seconds) {
+  UserDataManager::SetAutoCollect(true);
+  InGameStage& stage = BuildScreen(world, player, call);
+  for (int i = 0; i < seconds * 4 && !stage.IsOver; ++i) {
+    for (const char* question : {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox"})
+      ClosePopup(question);
+    world.Step(0.25);
+  }
+}
+SAMPLE(BattleRush) { PlayAhead(world, {.level = 3}, {.stageNo = 4}, 70); }
+SAMPLE(BattleBoss) {
+  PlayAhead(world,
+            {.deck = {CharacterType::Rose, CharacterType::Archer, CharacterType::IceMage}, .level = 30, .talents = 40},
+            {.stageNo = 5}, 186);
+}
+
 // A level has come: two equal heroes stand there already.
 SAMPLE(BattleLevelUp) {
   InGameStage& stage = BuildScreen(world, {}, {.stageNo = 4});
   ClosePopup("UIPopup_SkillSelect");
-  for (const auto& [hero, step] : {std::pair{CharacterType::Archer, 1}, {CharacterType::Archer, 1}, {CharacterType::Archer, 2},
-                                   {CharacterType::Knight, 2}, {CharacterType::IceMage, 1}})
+  for (const auto& [hero, step] : {std::pair{CharacterType::Archer, 1},
+                                   {CharacterType::Archer, 1},
+                                   {CharacterType::Archer, 2},
+                                   {CharacterType::Knight, 2},
+                                   {CharacterType::IceMage, 1}})
     stage.Board->GenerateCharacter(hero, step);
   stage.Exp->CurLv = 6;
   stage.Exp->CurrentExp = 1000;
   stage.Exp->CheckLevelUp();
+}
+
+static void BuildEnd(World& world, bool isClear) {
+  using enum CurrencyType;
+  UserDataManager::UserResourceData.InGameRewardListDictionary2.clear();
+  InGameStage& stage = BuildScreen(world,
+                                   {.deck = {CharacterType::Yukionna, CharacterType::Archer, CharacterType::IceMage,
+                                             CharacterType::Chef, CharacterType::Rose}},
+                                   {.stageNo = 4});
+  ClosePopup("UIPopup_SkillSelect");
+  const std::pair<CurrencyType, int> gains[] = {
+      {Exp, 12},      {Gold, 286},    {HeroStone_Fire, 2}, {HeroStone_Grass, 1}, {Ingd_1001, 6},
+      {Ingd_1003, 4}, {Ingd_1004, 6}, {Ingd_1005, 6},      {Food_1004, 1}};
+  for (const auto& [type, count] : gains) stage.Drops->AddCurrency(type, count);
+  const std::pair<CharacterType, float> deeds[] = {{CharacterType::Yukionna, 380},
+                                                   {CharacterType::IceMage, 240},
+                                                   {CharacterType::Rose, 190},
+                                                   {CharacterType::Archer, 120},
+                                                   {CharacterType::Chef, 70}};
+  for (const auto& [hero, damage] : deeds) stage.Board->AddCharacterDamageMeter(hero, 1, damage);
+  isClear ? stage.SetStageClear() : stage.SetStageFail();
+}
+SAMPLE(BattleVictory) { BuildEnd(world, true); }
+SAMPLE(BattleDefeat) { BuildEnd(world, false); }
+
+// A battle that has gone on for a while.
+static InGameStage& BuildRest(World& world) {
+  InGameStage& stage = BuildScreen(world, {}, {.stageNo = 4});
+  ClosePopup("UIPopup_SkillSelect");
+  for (const auto& [hero, step] : {std::pair{CharacterType::Archer, 1},
+                                   {CharacterType::Archer, 3},
+                                   {CharacterType::Knight, 2},
+                                   {CharacterType::IceMage, 2}})
+    stage.Board->GenerateCharacter(hero, step);
+  stage.Skill->SetPassiveSkillLevel(PassiveSkillType::Passive_DamageIncrease, 2);
+  stage.Skill->SetPassiveSkillLevel(PassiveSkillType::Passive_CriticalRatioUp, 4);
+  for (const CurrencyType item :
+       {CurrencyType::InGameItem_Heal, CurrencyType::InGameItem_Berserk, CurrencyType::InGameItem_Revive})
+    UserDataManager::UserResourceData.AddCurrency(item, 3);
+  return stage;
+}
+SAMPLE(BattlePause) {
+  InGameStage& stage = BuildRest(world);
+  for (const auto& [type, count] :
+       {std::pair{CurrencyType::Gold, 186}, {CurrencyType::Ingd_1001, 5}, {CurrencyType::Ingd_1003, 2}})
+    stage.Drops->AddCurrency(type, count);
+  for (const auto& [hero, damage] :
+       {std::pair{CharacterType::Archer, 380.f}, {CharacterType::IceMage, 240.f}, {CharacterType::Knight, 70.f}})
+    stage.Board->AddCharacterDamageMeter(hero, 1, damage);
+  OpenPopup("UIPopup_StagePause");
+}
+SAMPLE(BattleLeave) {
+  BuildRest(world);
+  OpenPopup("UIPopup_WarningExit");
+}
+SAMPLE(BattleItem) {
+  BuildRest(world);
+  OpenPopup("UIPopup_UseItem_Default", CurrencyType::InGameItem_Berserk);
+}
+SAMPLE(BattleHeal) {
+  BuildRest(world).Wall->HP().TakeDamage({}, 55);
+  OpenPopup("UIPopup_UseItem_Default", CurrencyType::InGameItem_Heal);
+}
+SAMPLE(BattleRevive) { BuildRest(world).Wall->HP().TakeDamage({}, 1000); }
+
+static void BuildBox(World& world, std::string_view id) {
+  BuildRest(world).Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData(id));
+}
+SAMPLE(BattleBox) { BuildBox(world, "Box_103"); }
+SAMPLE(BattleLuckyBox) { BuildBox(world, "Box_201"); }
+SAMPLE(BattleAlarmBoss) { BuildRest(world).News.bossHour(MonsterType::Boss_Carrot); }
+SAMPLE(BattleAlarmRush) {
+  InGameStage& stage = BuildRest(world);
+  stage.Delegate->RushHourInfoChange.Initialize([](auto& tell) { tell(18.6f, 30); });
+  stage.Delegate->BoxTimerInfoChange.Initialize([](auto& tell) { tell(12.3f); });
+  stage.News.rushHour();
+}
+SAMPLE(BattleAlarmHero) {
+  InGameStage& stage = BuildRest(world);
+  stage.News.heroUpgraded(CharacterType::IceMage);
+  stage.News.heroUpgraded(CharacterType::Archer);
+}
+SAMPLE(BattleSpeedUp) {
+  BuildRest(world);
+  OpenPopup("UIPopup_SpeedUp");
 }

@@ -1,24 +1,31 @@
 // The screen of a battle and its popups, in a real battle that stands still until the player has chosen.
+#include "samples/battle.h"
+
 #include <gmock/gmock.h>
 
 #include "battle/managers.h"
 #include "battle/stage/board.h"
 #include "battle/stage/channels.h"
 #include "battle/stage/clock.h"
+#include "battle/stage/drops.h"
 #include "battle/stage/experience.h"
 #include "battle/stage/passives.h"
+#include "battle/stage/wall.h"
 #include "battle/stage/waves.h"
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
 #include "engine/view/input.h"
+#include "engine/view/list.h"
 #include "foundation/popups.h"
 #include "foundation/session.h"
+#include "foundation/travel.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/user_data_manager.h"
-#include "samples/battle.h"
 #include "samples/sample.h"
+#include "tables/skill.h"
+#include "ui/kit/currency_cell.h"
 #include "ui/pages/battle.h"
 
 using testing::ElementsAre;
@@ -30,6 +37,7 @@ struct BattleScreen : testing::Test {
     world.Root().Add<AdsManager>().seconds = 0;
     world.Root().Add<Analytics>();
     UserDataManager::SetBattleSpeedStep(1);
+    UserDataManager::SetAutoCollect(false);
     Sample::Find("BattleScreen")->build(world);
     if (IsPopupOpen("UIPopup_SkillSelect")) ClosePopup("UIPopup_SkillSelect");
   }
@@ -40,6 +48,10 @@ struct BattleScreen : testing::Test {
   bool IsShown(std::string_view widget) {
     const Object* found = world.Root().Find(widget);
     return found && found->IsShown();
+  }
+  void LevelUpNow() {
+    Stage().Exp->CurrentExp = Stage().Exp->MaxExp;
+    Stage().Exp->CheckLevelUp();
   }
   void Tap(std::string_view widget) {
     EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
@@ -75,9 +87,7 @@ TEST_F(BattleScreen, TheWallTellsWhatIsLeft) {
 
 TEST_F(BattleScreen, AGaugeStartsAnewWithEachLevel) {
   const GaugeFillAnimation& gauge = *world.Root().Find<GaugeFillAnimation>("Level/gaugeAnimation");
-  const auto tell = [&](float now) {
-    Stage().Delegate->ExpInfoChange.Initialize([=](auto& tell) { tell(now, 100); });
-  };
+  const auto tell = [&](float now) { Stage().Delegate->ExpInfoChange.Initialize([=](auto& tell) { tell(now, 100); }); };
   tell(90);
   world.Step(1);
   EXPECT_FLOAT_EQ(gauge.PrevFillAmount, 0.9f);
@@ -147,11 +157,7 @@ TEST_F(BattleScreen, ALegendHasOneFinisher) {
 // ---- a level ----
 
 struct LevelUp : BattleScreen {
-  LevelUp() { Offer(); }
-  void Offer() {
-    Stage().Exp->CurrentExp = Stage().Exp->MaxExp;
-    Stage().Exp->CheckLevelUp();
-  }
+  LevelUp() { LevelUpNow(); }
   int Heroes() { return Stage().Board->GetCharacterCount(); }
 };
 
@@ -183,7 +189,7 @@ TEST_F(LevelUp, FreeRerollsComeBeforeThoseForAnAdvert) {
   Stage().Exp->CurLv = 9;
   skill.AbilityRetryCount = 1;
   skill.AdsRetryCount = 3;
-  Offer();
+  LevelUpNow();
   world.Step(1);
   EXPECT_FALSE(IsShown("go_RetryButtonAds"));
   Tap("Reroll");
@@ -194,5 +200,208 @@ TEST_F(LevelUp, FreeRerollsComeBeforeThoseForAnAdvert) {
   world.Step(1);
   EXPECT_EQ(skill.AdsRetryCount, 2);
   EXPECT_THAT(Analytics::Instance()->Events(), testing::Contains("design Ads:RV:RerollSkill").Times(2));
+}
+
+// ---- the other popups ----
+
+struct BattlePopups : BattleScreen {
+  BattlePopups() { Owned().InGameRewardListDictionary2.clear(); }
+  UserResourceData& Owned() { return UserDataManager::UserResourceData; }
+  bool Plays() {
+    const double before = world.time.game;
+    world.Step(0.2);
+    return world.time.game > before;
+  }
+};
+
+TEST_F(BattlePopups, TheBattleRestsUnderWhatAsksAndNotUnderWhatTells) {
+  for (const char* popup : {"UIPopup_StagePause", "UIPopup_WarningExit"}) {
+    OpenPopup(popup);
+    EXPECT_FALSE(Plays()) << popup;
+    ClosePopup(popup);
+    EXPECT_TRUE(Plays()) << popup;
+  }
+  Tap("go_PauseButton");
+  Tap("UIPopup_StagePause/Exit");  // the one takes over from the other
+  EXPECT_FALSE(Plays());
+  Tap("UIPopup_WarningExit/Stay");
+  EXPECT_TRUE(Plays());
+
+  Stage().News.bossHour(MonsterType::Boss_Carrot);
+  Stage().News.rushHour();
+  EXPECT_TRUE(Plays());
+  LevelUpNow();  // a choice under an alarm
+  EXPECT_FALSE(Plays());
+  ClosePopup("UIPopup_SkillSelect");
+  EXPECT_TRUE(Plays());
+  world.Step(3);
+  EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_BossHour"));
+  EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_RushHour"));
+}
+
+TEST_F(BattlePopups, HeroesAtTheTopComeOneAfterAnother) {
+  Stage().News.heroUpgraded(CharacterType::IceMage);
+  Stage().News.heroUpgraded(CharacterType::Archer);
+  EXPECT_EQ(Text("txt_Name_01") + "/" + Text("txt_Name_02"), "Ice/Mage");
+  world.Step(2.1);
+  EXPECT_EQ(Text("txt_Name_01") + "/" + Text("txt_Name_02"), "/Archer");
+  world.Step(2.1);
+  EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_HeroUpgrade"));
+}
+
+TEST_F(BattlePopups, ThePauseShowsEachHeroAndSkill) {
+  using enum CharacterType;
+  for (const auto& [hero, step] : {std::pair{Archer, 1}, {Archer, 1}, {Archer, 3}})
+    Stage().Board->GenerateCharacter(hero, step);
+  Stage().Skill->SetPassiveSkillLevel(PassiveSkillType::Passive_DamageIncrease, 2);
+  for (const int level : {2, 5, 5}) Owned().AddInGameRewardCurrency(CurrencyType::RiftStone, level);
+  Owned().AddInGameRewardCurrency(CurrencyType::CrystalJar, 7);
+  OpenPopup("UIPopup_StagePause");
+  world.Step(0.1);
+  EXPECT_EQ(world.Root().Find<List>("heroInfiniteScroll")->Count(), Stage().Board->GetCharacterCount());
+  EXPECT_EQ(world.Root().Find<List>("skillInfiniteScroll")->Count(), 1);
+  EXPECT_EQ(world.Root().Find<List>("ingredientInfiniteScroll")->Count(), 3);
+}
+
+TEST_F(BattlePopups, AnItemIsUsedIfThereIsOne) {
+  Owned().ResetCurrency(CurrencyType::InGameItem_Heal);
+  HPController_Wall& wall = Stage().Wall->HP();
+  wall.TakeDamage({}, wall.MaxHP * 0.1f);
+  Tap("Heal/go_Item_Recovery");
+  Tap("UIPopup_UseItem_Default/Right");
+  EXPECT_TRUE(IsPopupOpen("UIPopup_UseItem_Default"));
+  EXPECT_LT(wall.CurHP, wall.MaxHP);
+  ClosePopup("UIPopup_GeneralNotify");
+  Owned().AddCurrency(CurrencyType::InGameItem_Heal, 1);
+  Tap("UIPopup_UseItem_Default/Right");
+  EXPECT_FALSE(IsPopupOpen("UIPopup_UseItem_Default"));
+  EXPECT_EQ(wall.CurHP, wall.MaxHP);
+  EXPECT_EQ(Owned().GetCurrency(CurrencyType::InGameItem_Heal), 0);
+  EXPECT_TRUE(Plays());
+}
+
+TEST_F(BattlePopups, TheFallenWallIsRebuiltOrTheBattleLost) {
+  Owned().AddCurrency(CurrencyType::InGameItem_Revive, 1);
+  Stage().Wall->HP().TakeDamage({}, 10000);
+  EXPECT_FALSE(Plays());
+  Tap("UIPopup_UseItem_Revive/Right");
+  EXPECT_TRUE(Plays());
+  EXPECT_FALSE(Stage().IsOver);
+
+  Stage().Skill->RemainReviveCount = 1;
+  Stage().Wall->HP().TakeDamage({}, 10000);
+  ClosePopup("UIPopup_UseItem_Revive");  // whatever closes it
+  EXPECT_TRUE(Stage().IsOver);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_StageFail"));
+}
+
+TEST_F(BattlePopups, ABoxIsTakenOnceAndItsGoldDoubledOnce) {
+  Owned().ResetInGameCurrency(CurrencyType::Gold);
+  Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
+  BigInteger gold = 0;
+  for (const LevelUpDataInfo& entry : Stage().Exp->Box().entries) gold += entry.Gold;
+  EXPECT_FALSE(Plays());
+  world.Step(3);
+  Tap("go_GoldX2Button");
+  EXPECT_FALSE(IsShown("go_GoldX2Button"));
+  EXPECT_EQ(std::ranges::count_if(world.Root().Find("itemParent")->Children(),
+                                  [](const Object* cell) { return cell->Find("go_DoubleReward")->IsShown(); }),
+            1);
+  Tap("UIPopup_BoxReward/Confirm");
+  EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), gold * 2);
+  EXPECT_TRUE(Plays());
+}
+
+// The light may be watched or skipped: all that was in the box is granted.
+TEST_F(BattlePopups, ALuckyBoxGivesAllItHolds) {
+  for (const bool isSkipped : {false, true}) {
+    Owned().ResetInGameCurrency(CurrencyType::Gold);
+    Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
+    BigInteger gold = Stage().Exp->Box().gold;
+    for (const LevelUpDataInfo& entry : Stage().Exp->Box().entries) gold += entry.Gold;
+    world.Step(0.5);
+    Tap("go_Start");
+    if (isSkipped)
+      Tap("go_Skip");
+    else
+      for (int second = 0; second < 40 && IsPopupOpen("UIPopup_BoxReward_LuckyBox"); ++second) world.Step(1);
+    ASSERT_TRUE(IsPopupOpen("UIPopup_BoxReward_LuckyBox_Reward"));
+    EXPECT_FALSE(Plays());
+    world.Step(2);
+    Tap("UIPopup_BoxReward_LuckyBox_Reward/Confirm");
+    EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), gold);
+    EXPECT_TRUE(Plays());
+  }
+}
+
+// ---- the end ----
+
+struct BattleEnd : BattlePopups {
+  BattleEnd() {
+    Travel::Get().ToRestaurant = [this] { ++wentHome; };
+  }
+  ~BattleEnd() { Travel::Get() = {}; }
+  std::vector<std::string> Counts() {
+    std::vector<std::string> counts;
+    for (const UICurrency* item : world.Root().Find("itemParent")->All<UICurrency>(true))
+      counts.push_back(item->Owner().Find<Label>("txt_Currency")->text);
+    return counts;
+  }
+  int wentHome = 0;
+};
+
+TEST_F(BattleEnd, ShowsGainsAndDoublesIngredientsOnce) {
+  using enum CurrencyType;
+  Stage().Call.stageNo = 4;
+  for (const auto& [type, count] :
+       {std::pair{Gold, 100}, {Gold, 50}, {HeroStone_Fire, 2}, {Ingd_1001, 3}, {Food_1001, 1}})
+    Stage().Drops->AddCurrency(type, count);
+  Stage().SetStageClear();
+  world.Step(3);
+  EXPECT_THAT(Counts(), ElementsAre("x150", "x2", "x3", "x1"));
+  Tap("go_DoubleReward/In");
+  EXPECT_FALSE(IsShown("go_DoubleReward"));
+  EXPECT_EQ(Owned().GetInGameRewardCurrency(Ingd_1001), 6);
+  EXPECT_EQ(Owned().GetInGameRewardCurrency(HeroStone_Fire), 4);
+  EXPECT_EQ(Owned().GetInGameRewardCurrency(Gold), 150);
+  EXPECT_FALSE(Stage().Drops->DoubleIngredients());
+
+  Stage().Time->CurrentTime = 183.9f;
+  Tap("Confirm/In");
+  EXPECT_EQ(wentHome, 1);
+  EXPECT_TRUE(Session::Current().IsLastClearStage);
+  EXPECT_EQ(Session::Current().LastStageTime, 183);
+}
+
+TEST_F(BattleEnd, ATapBringsEverythingAtOnce) {
+  Stage().Drops->AddCurrency(CurrencyType::Ingd_1001, 3);
+  Stage().SetStageFail();
+  EXPECT_FALSE(IsShown("Ribbon"));
+  Tap("Sky");
+  world.Step(0.3);
+  EXPECT_TRUE(IsShown("Ribbon"));
+  EXPECT_EQ(world.Root().Find("itemParent")->Children().front()->Scale(), Vec2(1, 1));
+  EXPECT_FALSE(IsShown("go_DoubleReward"));  // the first stage only shows
+}
+
+TEST_F(BattleEnd, SharesOfTheDamage) {
+  Stage().Board->AddCharacterDamageMeter(CharacterType::Knight, 1, 50);
+  Stage().Board->AddCharacterDamageMeter(CharacterType::Archer, 1, 123.4f);
+  Stage().Board->AddCharacterDamageMeter(CharacterType::Archer, 2, 826.6f);
+  OpenPopup("UIPopup_StagePause");
+  std::vector<std::string> shares;
+  for (const Label* label : world.Root().Find("itemDamageMeter")->All<Label>())
+    if (label->Owner().Name() == "txt_DamageMeter") shares.push_back(label->text);
+  EXPECT_THAT(shares, ElementsAre("[5%]", "[95%]", "[0%]"));
+}
+
+TEST_F(BattleEnd, WhoLeavesKeepsWhatLies) {
+  Stage().Drops->GenerateCurrency(CurrencyType::Gold, 5, {});
+  Tap("go_PauseButton");
+  Tap("UIPopup_StagePause/Exit");
+  Tap("UIPopup_WarningExit/Leave");
+  EXPECT_EQ(wentHome, 1);
+  EXPECT_FALSE(Session::Current().IsLastClearStage);
+  EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), 5);
 }
 }  // namespace

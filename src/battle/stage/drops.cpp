@@ -18,7 +18,10 @@
 
 COMPONENT(InGameDropItemController)
 
-void InGameDropItemController::Initialize() { SetDropItem(); }
+void InGameDropItemController::Initialize() {
+  isDoubled_ = false;
+  SetDropItem();
+}
 
 void InGameDropItemController::Clear() {
   lying_.clear();  // the pools take them back
@@ -30,6 +33,17 @@ void InGameDropItemController::SetGameState(InGameState command) {
   if (command != InGameState::GameEnd) return;
   CollectIngredient();
   while (!lying_.empty()) lying_.back()->Book();
+  UserDataManager::UserResourceData.Save(true);  // before anybody hears that it is over
+}
+
+bool InGameDropItemController::DoubleIngredients() {
+  if (std::exchange(isDoubled_, true)) return false;
+  UserResourceData& resources = UserDataManager::UserResourceData;
+  for (const CurrencyType type : resources.InGameRewardListDictionary2.Keys())
+    if (Function::IsIngredient(type) || Function::IsStone(type))
+      AddCurrency(type, resources.GetInGameRewardCurrency(type));
+  resources.Save(true);
+  return true;
 }
 
 void InGameDropItemController::SetDropItem() {

@@ -28,6 +28,7 @@ class InGameDropItemController : public InGameStageObject {
   void ArriveRecipe(RecipeObject& pickup);
   void ArriveCurrency(CurrencyObject& pickup);
   void AddCurrency(CurrencyType type, const BigInteger& value);  // to what the battle brings home
+  bool DoubleIngredients();  // grants all ingredients and hero stones of the battle once more; false: that was done
 
  private:
   struct Budget {
@@ -40,4 +41,5 @@ class InGameDropItemController : public InGameStageObject {
   bool Unlist(InGameDropObject& pickup);  // false: it was booked before
   OrderedMap<CurrencyType, Budget> budgets_;
   std::vector<InGameDropObject*> lying_;
+  bool isDoubled_ = false;
 };

@@ -46,6 +46,7 @@ void InGameStage::Begin(const BattleCall& call, const InGameStageInfoData* info,
   for (InGameStageObject* controller : controllers_) controller->Initialize();
   Listen(PopupsClosed(), [this] {
     if (waitsForPopups_) SetGameContinue();
+    Exp->CheckLevelUp();  // which may have come meanwhile
   });
   if (begins) begins();
   SetGameState(InGameState::GameStart, true);
@@ -148,6 +149,12 @@ void InGameStage::SetStageFail() {
   ReportFirstTry("Fail");
   SetGameState(InGameState::GameEnd);
   News.ended(false, 0);
+}
+
+void InGameStage::Abandon() {
+  if (std::exchange(IsOver, true)) return;
+  ReportFirstTry("Exit");
+  SetGameState(InGameState::GameEnd);
 }
 
 void InGameStage::BookClear() {

@@ -58,6 +58,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
   void SetGameContinue();  // unless a question still holds the battle; after all popups have closed
   void SetStageClear();
   void SetStageFail();
+  void Abandon();  // the player leaves; what was earned stays his
 
   // A question begins and is answered. Answering goes on with the battle.
   void Ask();

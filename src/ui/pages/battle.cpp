@@ -39,7 +39,8 @@ void UIInGame_HpController::Initialize() {
 
 void UIInGame_HpController::OnEnter() {
   gaugeAnimation->SetTarget(1, true);
-  Follow(Stage().Delegate->HpInfoChange, [this](float now, float most, float shield) { OnChangeHp(now, most, shield); });
+  Follow(Stage().Delegate->HpInfoChange,
+         [this](float now, float most, float shield) { OnChangeHp(now, most, shield); });
 }
 
 void UIInGame_HpController::OnChangeHp(float now, float most, float shield) {
@@ -178,6 +179,9 @@ void UIInGame::OnEnter() {
 void UIInGame::OnExit() {
   UIRoot::OnExit();
   heard_.clear();
+  for (const char* alarm :
+       {"UIPopup_StageAlarm_BossHour", "UIPopup_StageAlarm_RushHour", "UIPopup_StageAlarm_HeroUpgrade"})
+    ClosePopup(alarm);
   for (IUIController* controller : controllers_) controller->OnExit();
 }
 

@@ -1,5 +1,5 @@
-// The screen of a battle. It decides nothing: it follows the battle's channels, hands on taps, and lets the battle's news
-// open their popups.
+// The screen of a battle. It decides nothing: it follows the battle's channels, hands on taps, and lets the battle's
+// news open their popups.
 //
 // Each controller stands in the layout on the part that it fills, and follows its channels while a battle is entered.
 #pragma once

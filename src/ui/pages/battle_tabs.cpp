@@ -95,7 +95,8 @@ void UIInGame_LeftTabController::CreateActiveSkillButton(CharacterType type) {
   if (activeSkillButtons_.contains(type) || !Table_Skill::Instance()->GetSkillData(type, finisher)) return;
   Object& made = Make("layouts/pages/active-skill", *ActiveSkills);
   for (Image* icon : made.All<Image>(true))
-    if (icon->Owner().Name() == "Icon") icon->SetPicture(SpriteManager::GetSkillSprite(std::to_string(int(type)) + "_Active"));
+    if (icon->Owner().Name() == "Icon")
+      icon->SetPicture(SpriteManager::GetSkillSprite(std::to_string(int(type)) + "_Active"));
   made.Find<Button>("Enable_Skill")->argument = int(type);
   activeSkillButtons_[type] = &made;
 }

@@ -28,7 +28,8 @@ void UIBattleGain::SetItem(const ::LevelUpDataInfo& info) {
       SetGround(isTop ? "ult" : "skill");
       iconImage->SetPicture(SpriteManager::GetSkillSprite(info.Skill));
       const PassiveSkillData* row = Table_Skill::Instance()->GetPassiveSkillData(info.Skill);
-      descText->SetText(FormatText(Table_Language::Instance()->GetLanguage(Name(info.Skill)), row ? row->GetValue(info.Level) : 0));
+      descText->SetText(
+          FormatText(Table_Language::Instance()->GetLanguage(Name(info.Skill)), row ? row->GetValue(info.Level) : 0));
       starImage_Ult->SetActive(isTop);
       return ShowStars(isTop ? -1 : info.Level);
     }

@@ -1,5 +1,5 @@
-// A level in battle: the player takes one of three gains. Field and time stand still, and the board stays in sight, since
-// it decides what fits.
+// A level in battle: the player takes one of three gains. Field and time stand still, and the board stays in sight,
+// since it decides what fits.
 #pragma once
 
 #include "engine/view/figure_image.h"
@@ -31,7 +31,8 @@ class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
   void Initialize() override;
   void OnEnter();
   void Destroy() override;
-  void PlayAnimation();  // the cards come; until they lie there they can't be taken, so that no tap on the field hits one
+  // The cards come. Until they lie there they can't be taken, so that no tap that was meant for the field hits one.
+  void PlayAnimation();
 
  private:
   void SetEnableTouch(bool enable) { enableTouch_ = enable; }

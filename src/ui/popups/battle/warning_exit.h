@@ -1,13 +1,9 @@
-// Asks whether to give up the running battle. It stands still meanwhile.
+// Asks whether to give up the running battle.
 #pragma once
 
-#include "ui/kit/popup.h"
+#include "ui/popups/battle/pausing.h"
 
-class UIPopup_WarningExit : public UIPopup<UIPopup_WarningExit> {
- public:
-  void OnEnter();
-  void Close() override;
-
+class UIPopup_WarningExit : public UIPopup<UIPopup_WarningExit, UIPausingPopup> {
  private:
   void OnClick_Exit();
   CLICKS(OnClick_Exit)

@@ -1,0 +1,133 @@
+#include "ui/popups/battle/stage_result.h"
+
+#include "battle/stage/board.h"
+#include "battle/stage/clock.h"
+#include "battle/stage/drops.h"
+#include "battle/stage/wall.h"
+#include "engine/view/clip.h"
+#include "engine/view/tween.h"
+#include "foundation/function.h"
+#include "foundation/session.h"
+#include "foundation/travel.h"
+#include "platform/ads_manager.h"
+#include "platform/analytics.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/user_data_manager.h"
+#include "services/sound_manager.h"
+#include "services/sprite_manager.h"
+#include "tables/stage.h"
+#include "ui/kit/show.h"
+
+POPUP(UIPopup_StageClear)
+POPUP(UIPopup_StageFail)
+
+void GoHome(bool isClear) {
+  Session& session = Session::Current();
+  session.IsLastClearStage = isClear;
+  session.LastStageTime = int(InGameStage::Instance()->Time->CurrentTime);
+  Travel::Get().ToRestaurant();
+}
+
+void UIPopup_StageResult::Initialize() {
+  Listen(Owner().Get<ClipPlayer>()->event, [this](const ClipEvent& reached) {
+    if (reached.name == "StartGetItemTween") StartGetItemTween();
+  });
+}
+
+void UIPopup_StageResult::OnEnter(float delay) {
+  ShowStage();
+  ShowHeroes();
+  const bool isFirstStage = InGameStage::Instance()->IsNormal() && InGameStage::Instance()->StageLevel() == 1;
+  go_DoubleReward->SetActive(ShowItems() && !isFirstStage);
+  itemDamageMeter->Set(false);
+  Start(Show(delay));
+}
+
+Routine UIPopup_StageResult::Show(float delay) {
+  ClipPlayer& player = *Owner().Get<ClipPlayer>();
+  player.Play();
+  player.Sample(0);
+  player.Stop();
+  if (delay > 0) co_await Seconds(delay);
+  player.Play();
+  if (SoundManager::IsInstance()) SoundManager::Instance()->StopBGM();
+  SoundManager::ActiveSound(SoundType::InGame_StageClear);
+}
+
+// ---- what it shows ----
+
+void UIPopup_StageResult::ShowStage() {
+  const InGameStage& stage = *InGameStage::Instance();
+  txt_StageNo->SetText(BattleNumber());
+  txt_StageName->SetText(stage.Info ? stage.Info->Name() : "");
+  go_Wall->SetActive(IsClear() && stage.IsNormal());
+  const float left = stage.Wall->HP().HPRatio();
+  img_Hearts[1].SetPicture(left >= 0.5f ? "ui/heart" : "ui/heart-off");
+  img_Hearts[2].SetPicture(left >= 1 ? "ui/heart" : "ui/heart-off");
+}
+
+// The deck's first hero stands in the middle.
+void UIPopup_StageResult::ShowHeroes() {
+  size_t place = 0;
+  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
+    if (hero != CharacterType::None && place < img_Heroes.size())
+      img_Heroes[place++].SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
+  for (; place < img_Heroes.size(); ++place) img_Heroes[place].Owner().SetActive(false);
+}
+
+bool UIPopup_StageResult::ShowItems() {
+  bool isDoublable = false;
+  for (const UICurrencyItemData& gain : EarnedInBattle()) {
+    UIPopup_GameResult_Item& item = *Make("layouts/cells/battle-gain", *itemParent).Get<UIPopup_GameResult_Item>();
+    item.SetCurrency(gain);
+    item.Owner().SetScale(0);
+    items_.emplace_back(item);
+    isDoublable |= Function::IsIngredient(gain.CurrencyType) || Function::IsStone(gain.CurrencyType);
+  }
+  constexpr int columns = 5, rowsInSight = 2;
+  constexpr float row = 186, edges = 22;
+  const int rows = std::min((int(items_.size()) + columns - 1) / columns, rowsInSight);
+  itemLayout->Owner().SetActive(rows > 0);
+  itemLayout->SetSize({itemLayout->size.x, float(rows) * row + edges});
+  return isDoublable;
+}
+
+// The show waits until everything has come.
+void UIPopup_StageResult::StartGetItemTween() {
+  if (items_.empty() || std::exchange(haveItemsCome_, true)) return;
+  ClipPlayer& player = *Owner().Get<ClipPlayer>();
+  player.speed = 0;
+  coming_ = int(items_.size());
+  for (size_t i = 0; i < items_.size(); ++i) {
+    Tween& tween = *items_[i]->Owner().Get<Tween>();
+    tween.onPlayStartDelay = tweenDelayTime * float(i);
+    tween.SetCallback([this, &player] {
+      if (--coming_ == 0) player.speed = 1;
+    });
+    tween.Play();
+  }
+}
+
+// ---- taps ----
+
+void UIPopup_StageResult::OnClick_Hurry() {
+  StartGetItemTween();
+  itemDamageMeter->Set(true);
+  SkipShow(Owner());
+}
+
+void UIPopup_StageResult::OnClick_IngredientX2() {
+  const Handle<UIPopup_StageResult> self = this;
+  AdsManager::Instance()->ShowRewardVideo([self, stage = Handle<InGameStage>(InGameStage::Instance())](bool isWatched) {
+    if (!isWatched || !stage || !stage->Drops->DoubleIngredients()) return;
+    Analytics::Instance()->LogDesignEvent("Ads:RV:IngredientDouble");
+    if (!self) return;
+    self->go_DoubleReward->SetActive(false);
+    for (const auto& item : self->items_) item->SetDouble();
+  });
+}
+
+void UIPopup_StageResult::OnClick_Confirm() {
+  GoHome(IsClear());
+  Close();
+}

@@ -1,0 +1,52 @@
+// The end of a battle: what it earned, who fought for it, and the way home. All of it is the player's already.
+#pragma once
+
+#include "engine/view/figure_image.h"
+#include "ui/kit/popup.h"
+#include "ui/popups/battle/earned.h"
+
+// Back to the restaurant, which hands out what was earned.
+void GoHome(bool isClear);
+
+class UIPopup_StageResult : public IUIPopup {
+ public:
+  void Initialize() override;
+  void OnEnter(float delay = 0);  // game seconds before anything moves
+
+ protected:
+  virtual bool IsClear() const = 0;
+
+ private:
+  Routine Show(float delay);
+  void ShowStage();
+  void ShowHeroes();
+  bool ShowItems();  // whether something of it can be doubled
+  void StartGetItemTween();
+  void OnClick_IngredientX2();
+  void OnClick_Confirm();
+  void OnClick_Hurry();
+  WIDGET(Label, txt_StageNo)
+  WIDGET(Label, txt_StageName)
+  WIDGET(Object, go_Wall)  // how much of it is left: any, half, all
+  WIDGETS(Image, img_Hearts)
+  WIDGET(Box, itemLayout)
+  WIDGET(Object, itemParent)
+  WIDGET(Object, go_DoubleReward)
+  WIDGET(UIPopup_Item_DamageMeter, itemDamageMeter)
+  WIDGETS(FigureImage, img_Heroes)
+  CLICKS(OnClick_IngredientX2, OnClick_Confirm, OnClick_Hurry)
+  std::vector<Handle<UIPopup_GameResult_Item>> items_;
+  bool haveItemsCome_ = false;
+  int coming_ = 0;  // of them
+
+ public:
+  float tweenDelayTime = 0.05f;  // seconds from one thing to the next
+  FIELDS_AFTER(IUIPopup, tweenDelayTime)
+};
+
+class UIPopup_StageClear : public UIPopup<UIPopup_StageClear, UIPopup_StageResult> {
+  bool IsClear() const override { return true; }
+};
+class UIPopup_StageFail : public UIPopup<UIPopup_StageFail, UIPopup_StageResult> {
+  bool IsClear() const override { return false; }
+};

@@ -1,0 +1,100 @@
+#include "ui/popups/battle/use_item.h"
+
+#include "battle/stage/passives.h"
+#include "battle/stage/wall.h"
+#include "foundation/money.h"
+#include "foundation/popups.h"
+#include "foundation/text_format.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/resource_manager.h"
+#include "playerdata/user_data_manager.h"
+#include "services/sprite_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "ui/pages/battle_tabs.h"
+
+POPUP(UIPopup_UseItem_Default)
+POPUP(UIPopup_UseItem_Revive)
+
+using enum CurrencyType;
+
+void UIPopup_UseItem::OnEnter(CurrencyType item) {
+  itemType_ = item;
+  stock_ = UserResourceManager::OnRefreshResource(item).Listen([this] { SetItemCount(); });
+  SetItemCount();
+  for (Image* icon : img_Icons) icon->SetPicture(SpriteManager::GetSprite(item));
+  if (Object* scene = Owner().Find("Scene/" + Name(item))) scene->SetActive(true);
+  const Table_Language& texts = *Table_Language::Instance();
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  const InGameSkillController& skill = *InGameStage::Instance()->Skill;
+  txt_Title->SetText(texts.GetLanguage("CurrencyName_" + Name(item)));
+  const std::string desc = texts.GetLanguage("Desc_" + Name(item));
+  int left = 0;
+  switch (item) {
+    case InGameItem_Revive:
+      txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Revive));
+      ShowWall(config.Effect_InGameItem_Revive);
+      left = skill.RemainReviveCount;
+      break;
+    case InGameItem_Heal:
+      txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Heal));
+      ShowWall(config.Effect_InGameItem_Heal);
+      left = skill.RemainHealCount;
+      break;
+    case InGameItem_Berserk:
+      txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Berserk_Time,
+                                   config.Effect_InGameItem_Berserk_AttackSpeed,
+                                   config.Effect_InGameItem_Berserk_Damage));
+      left = skill.RemainDamageBuffCount;
+      [[fallthrough]];
+    default: go_Wall->SetActive(false);
+  }
+  txt_Desc2->SetText(FormatText(texts.GetLanguage("Desc_SkillSelect_RerollCount"), left));
+}
+
+void UIPopup_UseItem::SetItemCount() {
+  txt_Count->SetText(
+      Function::MoneyFormatter::GetMoneyString(UserDataManager::UserResourceData.GetCurrency(itemType_), itemType_));
+}
+
+void UIPopup_UseItem::ShowWall(float percent) {
+  const HPController_Wall& wall = InGameStage::Instance()->Wall->HP();
+  const float next = std::min(wall.MaxHP, wall.CurHP + wall.MaxHP * percent / 100);
+  go_Wall->SetActive(true);
+  txt_WallNow->SetText(std::to_string(int(wall.CurHP)));
+  txt_WallNext->SetText(std::to_string(int(next)));
+  img_WallNext->amount = wall.MaxHP > 0 ? next / wall.MaxHP : 0;
+}
+
+void UIPopup_UseItem::OnClick_Use() {
+  UserResourceData& resources = UserDataManager::UserResourceData;
+  if (!resources.CheckCurrencyBalance(itemType_, 1)) {
+    OpenPopup("UIPopup_PurchaseSmallShop_Item");
+    if (!IsPopupOpen("UIPopup_PurchaseSmallShop_Item"))
+      ShowNotice(Table_Language::Instance()->GetLanguage("Title_PurchaseFail"));
+    return;
+  }
+  bool isPaid = false;
+  resources.UseCurrency(itemType_, 1, "IG_ItemUse", [&](bool paid) { isPaid = paid; });
+  if (isPaid) UseItem();
+}
+
+void UIPopup_UseItem::UseItem() {
+  InGameStage::Instance()->Skill->UseItem(itemType_);
+  if (UIInGame_LeftTabController* tab = UIInGame_LeftTabController::Instance()) tab->RefreshButton();
+  Close();
+}
+
+// ---- the fallen wall ----
+
+void UIPopup_UseItem_Revive::UseItem() {
+  isUsed_ = true;
+  Close();
+}
+
+void UIPopup_UseItem_Revive::Destroy() {
+  if (!InGameStage::IsInstance()) return;
+  InGameWallController& wall = *InGameStage::Instance()->Wall;
+  isUsed_ ? wall.Revive() : wall.GiveUp();
+  if (UIInGame_LeftTabController* tab = UIInGame_LeftTabController::Instance(); tab && isUsed_) tab->RefreshButton();
+}

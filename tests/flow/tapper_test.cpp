@@ -1,0 +1,115 @@
+// Somebody who taps anywhere at any moment, leaves the program and comes back, while a battle asks him everything that
+// it can ask. Nothing that he earned gets lost, and no pause stays behind.
+#include "battle/managers.h"
+#include "battle/stage/drops.h"
+#include "battle/stage/experience.h"
+#include "battle/stage/passives.h"
+#include "battle/stage/wall.h"
+#include "engine/base/random.h"
+#include "foundation/popups.h"
+#include "foundation/travel.h"
+#include "program.h"
+#include "tables/skill.h"
+#include "ui/kit/popup_manager.h"
+
+using testing::IsEmpty;
+
+namespace {
+struct Tapper : Program, testing::WithParamInterface<int> {
+  Tapper() {
+    Start();
+    EXPECT_TRUE(Arrive(GameStep::OutGame));
+  }
+  InGameStage& Stage() { return *InGameStage::Instance(); }
+  bool IsInBattle() { return Session::Current().GameStep == GameStep::InGame && !Session::Current().IsLoading; }
+
+  bool Plays() {
+    const double before = world->time.game;
+    world->Step(0.1);
+    return world->time.game > before || OpenPopupCount() > 0;  // another question may have come
+  }
+
+  // What a long battle brings, at once.
+  void Happen() {
+    if (Stage().IsOver) return;
+    const char* const boxes[] = {"Box_102", "Box_103", "Box_201"};
+    switch (chance.Int(0, 13)) {
+      case 0: return Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData(boxes[chance.Int(0, 3)]));
+      case 1: return Stage().News.bossHour(MonsterType::Boss_Carrot);
+      case 2: return Stage().News.rushHour();
+      case 3: return Stage().News.heroUpgraded(CharacterType::Archer);
+      case 4: return Stage().Wall->HP().TakeDamage({}, 80);
+      case 5: return Owned().AddCurrency(CurrencyType::InGameItem_Revive, 1);
+      case 6: return Owned().AddCurrency(CurrencyType::InGameItem_Heal, 1);
+      case 7: Stage().Skill->AbilityRetryCount = 2; return;
+      case 8: return Stage().Drops->AddCurrency(CurrencyType::HeroStone_Fire, 1), void(++stones);
+      case 9: return chance.Chance(0.2f) ? Stage().SetStageClear() : void();
+      default: Stage().Exp->CurrentExp += 3; return Stage().Exp->CheckLevelUp();
+    }
+  }
+  void Touch() {
+    const std::vector<Button*> buttons = world->Root().All<Button>();
+    const Vec2 place = chance.Chance(0.5f) && !buttons.empty()
+                           ? Canvas::ToScreen(chance.Pick(buttons)->GetBox().CanvasArea().Center())
+                           : Screen::Get().size.Times({chance.Float(), chance.Float()});
+    Input& input = Input::Get();
+    input.Post(PointerEvent{PointerPhase::Down, place});
+    world->Frame(1 / 60.0);
+    if (chance.Chance(0.2f))
+      input.Post(PointerEvent{PointerPhase::Move, place + Vec2{chance.Float(-300, 300), chance.Float(-300, 300)}});
+    input.Post(PointerEvent{PointerPhase::Up, place});
+  }
+
+  Random chance{uint64_t(GetParam())};
+  int stones = 0;
+};
+
+TEST_P(Tapper, LosesNothingAndHoldsNothingUp) {
+  const BigInteger before = Owned().GetRealCurrency(CurrencyType::HeroStone_Fire);
+  int battles = 0;
+  for (int round = 0; round < 1500; ++round) {
+    if (!IsInBattle()) {
+      EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_BossHour"));
+      if (!Session::Current().IsLoading) Travel::Get().ToBattle({}), ++battles;
+      world->Step(0.5);
+      continue;
+    }
+    if (chance.Chance(0.15f) && OpenPopupCount() == 0) Happen();
+    Touch();
+    if (chance.Chance(0.05f)) Back();
+    if (chance.Chance(0.01f)) Leave(chance.Float(1, 100));
+    world->Step(chance.Float(0, 0.4f));
+    ASSERT_TRUE(!IsInBattle() || Stage().IsOver || OpenPopupCount() > 0 || Plays()) << "round " << round;
+  }
+  EXPECT_GT(battles, 1);
+  while (Session::Current().IsLoading) world->Step(0.5);
+
+  for (int i = 0; i < 100 && OpenPopupCount() > 0; ++i) UIPopupManager::Instance()->Clear();
+  EXPECT_TRUE(!IsInBattle() || Stage().IsOver || Plays());
+  Close();
+  Start();
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_GE(Owned().GetRealCurrency(CurrencyType::HeroStone_Fire), before + stones);
+  EXPECT_THAT(errors, IsEmpty());
+}
+INSTANTIATE_TEST_SUITE_P(Seeds, Tapper, testing::Range(1, 7));
+
+// The program dies while the result appears.
+TEST_F(Program, WhatABattleEarnedIsSavedWithItsEnd) {
+  Start();
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  const BigInteger before = Owned().GetRealCurrency(CurrencyType::HeroStone_Fire);
+  Travel::Get().ToBattle({});
+  ASSERT_TRUE(Arrive(GameStep::InGame));
+  world->Step(5);
+  InGameStage::Instance()->Drops->GenerateCurrency(CurrencyType::HeroStone_Fire, 5, {});
+  InGameStage::Instance()->SetStageFail();
+  world->Frame(1 / 60.0);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_StageFail"));
+  world = nullptr;
+  Store::Get().Close();
+  Start();
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_EQ(Owned().GetRealCurrency(CurrencyType::HeroStone_Fire), before + 5);
+}
+}  // namespace
