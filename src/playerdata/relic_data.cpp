@@ -25,10 +25,21 @@ float ExpOfLevel(Tier tier, int level) {
   return before ? before->Exp : 0;
 }
 
+bool AreDifferent(std::vector<int> keys) {
+  std::ranges::sort(keys);
+  return !keys.empty() && std::ranges::adjacent_find(keys) == keys.end();
+}
+
 auto FindKey(const UserRelicData::Deck& deck, int key) {
   return std::ranges::find(deck, key, [](const auto& slot) { return slot.second; });
 }
 }  // namespace
+
+int RelicWorth(Tier tier) {
+  int worth = 1;
+  for (int i = 0; i < int(tier); ++i) worth *= 3;
+  return worth;
+}
 
 int UserRelicInfo::ID() const { return Table_Relic::ConvertID(RealID, Tier); }
 
@@ -140,41 +151,67 @@ void UserRelicData::Remove(int key) {
 
 // ---- growing ----
 
-bool UserRelicData::CanFeed(int key, const std::vector<int>& ingredientKeyList) const {
-  return UserRelicInfoDictionary.contains(key) && std::ranges::all_of(ingredientKeyList, [&](int ingredient) {
-           return ingredient != key && UserRelicInfoDictionary.contains(ingredient);
-         });
+UserRelicInfo UserRelicData::Upgraded(int key, const std::vector<int>& ingredientKeyList) const {
+  const UserRelicInfo* relic = GetUserRelicInfo(key);
+  if (!relic) return {};
+  UserRelicInfo next = *relic;
+  for (const int ingredientKey : ingredientKeyList)
+    if (const UserRelicInfo* ingredient = GetUserRelicInfo(ingredientKey))
+      next.Exp += ingredient->Exp + ExpOfLevel(ingredient->Tier, 2);
+  float rest;
+  next.Lv = Relics().GetRelicLevel(next.Tier, next.Lv, next.Exp, rest);
+  return next;
 }
 
-void UserRelicData::UpgradeRelic(int key, const std::vector<int>& ingredientKeyList) {
-  if (!CanFeed(key, ingredientKeyList)) return;
-  UserRelicInfo& relic = UserRelicInfoDictionary[key];
+UserRelicInfo UserRelicData::Evolved(int key, const std::vector<int>& ingredientKeyList) const {
+  const UserRelicInfo* relic = GetUserRelicInfo(key);
+  if (!relic) return {};
+  UserRelicInfo next = *relic;
+  next.Tier = Tier(int(relic->Tier) + 1);
   for (const int ingredientKey : ingredientKeyList)
-    if (const UserRelicInfo* ingredient = GetUserRelicInfo(ingredientKey)) {
-      relic.Exp += ingredient->Exp + ExpOfLevel(ingredient->Tier, 2);
-      Remove(ingredientKey);
-    }
+    if (const UserRelicInfo* ingredient = GetUserRelicInfo(ingredientKey)) next.Exp += ingredient->Exp;
   float rest;
-  relic.Lv = Relics().GetRelicLevel(relic.Tier, relic.Lv, relic.Exp, rest);
-  QuestManager::SendUserEventAction(UserEventType::RelicUpgrade, ingredientKeyList.size());
-  Refresh();
+  next.Lv = Relics().GetRelicLevel(next.Tier, 1, next.Exp, rest);
+  return next;
 }
 
-void UserRelicData::EvolveRelic(int key, const std::vector<int>& ingredientKeyList) {
-  if (!CanFeed(key, ingredientKeyList)) return;
-  UserRelicInfo& relic = UserRelicInfoDictionary[key];
-  const TableRelicItemData* row = Relics().GetRelicData(relic.ID());
-  const TableRelicItemData* next = row ? row->GetNextTierData() : nullptr;
-  if (!next) return;
-  for (const int ingredientKey : ingredientKeyList)
-    if (const UserRelicInfo* ingredient = GetUserRelicInfo(ingredientKey)) {
-      relic.Exp += ingredient->Exp;
-      Remove(ingredientKey);
-    }
-  float rest;
-  relic.Tier = next->Tier();
-  relic.Lv = Relics().GetRelicLevel(relic.Tier, 1, relic.Exp, rest);
-  QuestManager::SendUserEventAction(UserEventType::RelicUpgrade, 1);
+bool UserRelicData::CanFeed(int key, int ingredientKey) const {
+  return key != ingredientKey && GetUserRelicInfo(key) && GetUserRelicInfo(ingredientKey) && !IsEquip(ingredientKey);
+}
+
+bool UserRelicData::UpgradeRelic(int key, const std::vector<int>& ingredientKeyList) {
+  const UserRelicInfo* relic = GetUserRelicInfo(key);
+  if (!relic || Relics().IsRelicMaxLevel(relic->Tier, relic->Lv) || !AreDifferent(ingredientKeyList)) return false;
+  if (!std::ranges::all_of(ingredientKeyList, [&](int ingredient) { return CanFeed(key, ingredient); })) return false;
+  Replace(Upgraded(key, ingredientKeyList), ingredientKeyList, int(ingredientKeyList.size()));
+  return true;
+}
+
+bool UserRelicData::CanEvolveWith(int key, int ingredientKey) const {
+  const UserRelicInfo *relic = GetUserRelicInfo(key), *ingredient = GetUserRelicInfo(ingredientKey);
+  return relic && ingredient && key != ingredientKey && ingredient->RealID == relic->RealID &&
+         ingredient->Tier <= relic->Tier;
+}
+
+bool UserRelicData::EvolveRelic(int key, const std::vector<int>& ingredientKeyList) {
+  const UserRelicInfo* relic = GetUserRelicInfo(key);
+  const TableRelicItemData* row = relic ? Relics().GetRelicData(relic->ID()) : nullptr;
+  if (!row || !row->GetNextTierData() || !AreDifferent(ingredientKeyList)) return false;
+  int worth = 0;
+  for (const int ingredientKey : ingredientKeyList) {
+    if (!CanEvolveWith(key, ingredientKey)) return false;
+    worth += RelicWorth(GetUserRelicInfo(ingredientKey)->Tier);
+  }
+  if (worth != 2 * RelicWorth(relic->Tier)) return false;
+  // Each three that become one count, and each time two of them are used up.
+  Replace(Evolved(key, ingredientKeyList), ingredientKeyList, int(ingredientKeyList.size()) / 2);
+  return true;
+}
+
+void UserRelicData::Replace(const UserRelicInfo& grown, const std::vector<int>& ingredientKeyList, int questCount) {
+  for (const int ingredientKey : ingredientKeyList) Remove(ingredientKey);
+  UserRelicInfoDictionary[grown.Key] = grown;
+  QuestManager::SendUserEventAction(UserEventType::RelicUpgrade, questCount);
   Refresh();
 }
 

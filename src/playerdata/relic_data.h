@@ -10,6 +10,9 @@
 #include "foundation/types.h"
 #include "playerdata/save_data.h"
 
+// In relics of the lowest tier: three of a tier are worth one of the next.
+int RelicWorth(Tier tier);
+
 struct UserRelicInfo {
   int Key = 0;
   int RealID = 0;
@@ -50,9 +53,18 @@ struct UserRelicData : SaveData {
   void AddNewRelic(int realID, Tier tier, bool isNew, int lv, float exp);
   void AddRelicCount(int id, int add);
   void RemoveRelicCount(int id, int amount);
-  // Both use up the ingredients, and do nothing if one of them is not there. The caller has checked the costs.
-  void UpgradeRelic(int key, const std::vector<int>& ingredientKeyList);
-  void EvolveRelic(int key, const std::vector<int>& ingredientKeyList);
+
+  // What the relic would be after eating these, or a tier higher with them. Those that aren't there count for nothing.
+  UserRelicInfo Upgraded(int key, const std::vector<int>& ingredientKeyList) const;
+  UserRelicInfo Evolved(int key, const std::vector<int>& ingredientKeyList) const;
+
+  // Any other relic may be fed unless the current deck needs it, until the highest level is reached. A tier costs two
+  // of the same kind and tier, or lower ones that are worth as much. Both use up the ingredients; if one of them can't
+  // be used, or they are no fair price, they do nothing and answer false.
+  bool CanFeed(int key, int ingredientKey) const;
+  bool UpgradeRelic(int key, const std::vector<int>& ingredientKeyList);
+  bool CanEvolveWith(int key, int ingredientKey) const;
+  bool EvolveRelic(int key, const std::vector<int>& ingredientKeyList);
 
   // ---- new marks ----
   void ClearNewRelic();
@@ -66,5 +78,5 @@ struct UserRelicData : SaveData {
   void Refresh();
   bool Unequip(int deckNo, int key);
   void Remove(int key);
-  bool CanFeed(int key, const std::vector<int>& ingredientKeyList) const;
+  void Replace(const UserRelicInfo& grown, const std::vector<int>& ingredientKeyList, int questCount);
 };

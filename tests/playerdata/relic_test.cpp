@@ -7,6 +7,7 @@
 #include "playerdata/hero_data.h"
 #include "playerdata/quest_data.h"
 #include "playerdata/relic_data.h"
+#include "playerdata/relic_growth.h"
 #include "playerdata/relic_manager.h"
 #include "tables/character.h"
 
@@ -91,31 +92,143 @@ TEST_F(RelicTest, SumUpWhatIsEquipped) {
 
 TEST_F(RelicTest, GrowByFeeding) {
   const int relic = Add(Ring);
-  for (const auto& [ingredients, level, exp] : {std::tuple(std::vector{Add(Hat), Add(Hat)}, 2, 20.f),
-                                                {{Add(Ring, Tier::Normal, 2, 15)}, 3, 45.f},
-                                                {{Add(Ring, Tier::Rare, 1, 5)}, 3, 100.f}}) {
+  const auto grown = [&] {
+    return fmt::format("{} {}", relics.GetUserRelicInfo(relic)->Lv, relics.GetUserRelicInfo(relic)->Exp);
+  };
+  // They give what they gathered and the first level of their own tier, and leave all decks.
+  for (const auto& [ingredients, result] :
+       {std::pair(std::vector{Add(Hat), Add(Hat)}, "2 20"), {{Add(Ring, Tier::Rare, 1, 5)}, "3 75"}}) {
     relics.SwapDeck(3, 2, ingredients[0]);
-    relics.UpgradeRelic(relic, ingredients);
-    EXPECT_EQ(relics.GetUserRelicInfo(relic)->Lv, level);
-    EXPECT_EQ(relics.GetUserRelicInfo(relic)->Exp, exp);
+    EXPECT_TRUE(relics.UpgradeRelic(relic, ingredients));
+    EXPECT_EQ(grown(), result);
     EXPECT_EQ(relics.GetDeck(3, 2), -1);
-    relics.UpgradeRelic(relic, ingredients);  // they are gone
-    EXPECT_EQ(relics.GetUserRelicInfo(relic)->Exp, exp);
+    EXPECT_FALSE(relics.UpgradeRelic(relic, ingredients));  // they are gone
+    EXPECT_EQ(grown(), result);
   }
   EXPECT_EQ(relics.UserRelicInfoDictionary.size(), 1);
-  EXPECT_EQ(Manager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::RelicUpgrade), 4);
+  EXPECT_EQ(Manager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::RelicUpgrade), 3);
 
-  // The next tier begins anew with what was gathered, and needs no more than the ingredients' own.
-  const int weak = Add(Ring), fodder = Add(Ring, Tier::Normal, 2, 15);
-  relics.EvolveRelic(weak, {fodder});
-  relics.EvolveRelic(weak, {fodder});
-  EXPECT_EQ(WriteText(*relics.GetUserRelicInfo(weak)),
-            "{\"Key\":" + std::to_string(weak) + R"(,"RealID":2001,"Tier":1,"Lv":1,"Exp":15.0,"ID":2002001})");
-  relics.EvolveRelic(relic, {});
-  EXPECT_EQ(relics.GetUserRelicInfo(relic)->Lv, 2);
-  const int hat = Add(Hat), spare = Add(Hat);
-  relics.EvolveRelic(hat, {spare});  // has no higher tier
-  EXPECT_TRUE(relics.GetUserRelicInfo(spare));
+  // Nothing is used up in vain, twice, or while the team needs it.
+  const int spare = Add(Hat), fresh = Add(Hat), worn = Add(Hat);
+  relics.SwapDeck(1, 1, worn);
+  EXPECT_FALSE(relics.UpgradeRelic(relic, {spare}));  // has its highest level
+  for (const std::vector<int>& wrong : {std::vector<int>{}, {fresh}, {spare, spare}, {worn}, {spare, worn}, {12345}})
+    EXPECT_FALSE(relics.UpgradeRelic(fresh, wrong));
+  EXPECT_EQ(relics.UserRelicInfoDictionary.size(), 4);
+}
+
+TEST_F(RelicTest, ChooseWhatIsFed) {
+  const int relic = Add(Ring, Tier::Normal, 1, 4), rare = Add(Hat, Tier::Rare), epic = Add(Ring, Tier::Epic),
+            worn = Add(Hat), hat = Add(Hat), small = Add(Hat), last = Add(Hat, Tier::Normal, 1, 9);
+  relics.SwapDeck(1, 2, worn);
+  relics.SwapDeck(1, 3, small);  // that slot is locked
+  RelicFeeding feeding(relic);
+  EXPECT_THAT(feeding.Ingredients(), ElementsAre(rare, hat, small, last));
+  feeding.SelectUpgradeItem(epic);  // its tier is switched off at first
+  feeding.SelectUpgradeItem(worn);
+  EXPECT_FALSE(feeding.IsReady());
+  feeding.SelectUpgradeItem(hat);
+  EXPECT_EQ(feeding.Next().Lv, 2);
+  feeding.SelectUpgradeItem(hat);
+  EXPECT_EQ(feeding.Next().Lv, 1);
+
+  feeding.ChooseEnough();  // the first one suffices
+  EXPECT_TRUE(feeding.IsSelectItem(rare));
+  feeding.SelectUpgradeItem(hat);
+  EXPECT_FALSE(feeding.IsSelectItem(hat));
+  feeding.Switch(Tier::Rare);
+  EXPECT_FALSE(feeding.IsReady());
+  EXPECT_THAT(feeding.Ingredients(), ElementsAre(hat, small, last));
+  feeding.ChooseEnough();
+  EXPECT_TRUE(feeding.IsSelectItem(last));
+  relics.RemoveRelicCount(1002002, 1);  // the worn one, which came first
+  relics.SwapDeck(1, 1, hat);
+  feeding.Check();
+  const UserRelicInfo next = feeding.Next();
+  EXPECT_EQ(next.Exp, 4 + 10 + 10 + 9);
+  EXPECT_TRUE(feeding.Feed());
+  EXPECT_EQ(WriteText(*relics.GetUserRelicInfo(relic)), WriteText(next));
+  EXPECT_FALSE(feeding.IsReady());
+  EXPECT_THAT(relics.UserRelicInfoDictionary.Keys(), ElementsAre(relic, rare, epic, hat));
+}
+
+TEST_F(RelicTest, AFullBagIsFedAtOnce) {
+  game.Fill<Table_Relic>(
+      R"({"RelicUpgrade": [{"Tier": "Epic", "Lv": 1, "Exp": 10}, {"Tier": "Epic", "Lv": 2, "Exp": 9000}]})");
+  const int relic = Add(Ring, Tier::Epic);
+  for (int i = 1; i < 500; ++i) Add(Hat);
+  RelicFeeding feeding(relic);
+  feeding.ChooseEnough();
+  EXPECT_TRUE(feeding.Feed());
+  EXPECT_EQ(relics.UserRelicInfoDictionary.size(), 1);
+}
+
+TEST_F(RelicTest, EvolveWithTwoEquals) {
+  const int relic = Add(Ring, Tier::Normal, 3, 35), first = Add(Ring, Tier::Normal, 2, 15), second = Add(Ring),
+            third = Add(Ring), hat = Add(Hat), rare = Add(Ring, Tier::Rare);
+  for (const std::vector<int>& wrong :
+       {std::vector<int>{}, {first}, {first, first}, {first, hat}, {first, relic}, {rare}, {first, second, third}})
+    EXPECT_FALSE(relics.EvolveRelic(relic, wrong));
+  EXPECT_EQ(relics.UserRelicInfoDictionary.size(), 6);
+
+  relics.SwapDeck(1, 1, second);
+  EXPECT_TRUE(relics.EvolveRelic(relic, {first, second}));  // also what is worn
+  EXPECT_EQ(relics.GetDeck(1, 1), -1);
+  // It begins anew with what all have gathered.
+  EXPECT_EQ(WriteText(*relics.GetUserRelicInfo(relic)),
+            fmt::format(R"({{"Key":{},"RealID":2001,"Tier":1,"Lv":2,"Exp":50.0,"ID":2002001}})", relic));
+  EXPECT_FALSE(relics.EvolveRelic(hat, {Add(Hat), Add(Hat)}));  // has no higher tier
+}
+
+TEST_F(RelicTest, LowerOnesFillAPlaceTogether) {
+  game.Fill<Table_Relic>(R"({"RelicInfo": [{"ID": 1002001, "RealID": 2001}, {"ID": 2002001, "RealID": 2001},
+                                           {"ID": 3002001, "RealID": 2001}, {"ID": 4002001, "RealID": 2001}]})");
+  using enum Tier;
+  const int relic = Add(Ring, Epic, 1, 7), epic = Add(Ring, Epic, 1, 1);
+  const auto add = [&](int count, Tier tier) {
+    std::vector<int> keys;
+    while (count-- > 0) keys.push_back(Add(Ring, tier, 1, 1));
+    return keys;
+  };
+  const std::vector<int> rares = add(3, Rare), normals = add(9, Normal);
+  RelicEvolution evolution(relic);
+  EXPECT_EQ(evolution.Ingredients()[0], epic);
+  EXPECT_EQ(evolution.Ingredients()[1], rares[0]);
+
+  // Two rare and three normal ones are worth an epic; the third rare one pushes the normal ones out.
+  evolution.SelectEvolveItem(epic);
+  for (const int key : {rares[0], rares[1], normals[0], normals[1], normals[2]}) evolution.SelectEvolveItem(key);
+  EXPECT_TRUE(evolution.GetEnableEvolve());
+  evolution.SelectEvolveItem(rares[2]);
+  EXPECT_TRUE(evolution.GetEnableEvolve());
+  EXPECT_FALSE(evolution.IsSelectItem(normals[0]));
+  evolution.SelectEvolveItem(normals[0]);
+  EXPECT_FALSE(evolution.IsSelectItem(normals[0]));
+  EXPECT_EQ(evolution.At(0)->Key, epic);
+  EXPECT_TRUE(evolution.IsMade(1));
+
+  evolution.SelectEvolveItem(epic);  // what is left moves to the first place
+  EXPECT_TRUE(evolution.IsMade(0));
+  EXPECT_FALSE(evolution.At(1));
+  EXPECT_FALSE(evolution.IsDim(Epic));
+  evolution.Clear(0);
+  for (const int key : normals) evolution.SelectEvolveItem(key);
+  EXPECT_FALSE(evolution.GetEnableEvolve());
+  EXPECT_TRUE(evolution.Evolve().empty());
+  evolution.SelectEvolveItem(epic);
+  EXPECT_TRUE(evolution.IsDim(Normal));
+
+  const UserRelicInfo next = evolution.Next();
+  const std::vector<UserRelicInfo> used = evolution.Evolve();
+  ASSERT_EQ(used.size(), 3);
+  EXPECT_EQ(fmt::format("{} {} {}", used[0].Exp, used[1].Exp, used[2].Exp), "7 9 1");
+  EXPECT_EQ(used[1].ID(), 3002001);
+  EXPECT_EQ(relics.GetUserRelicInfo(relic)->Exp, 7 + 9 + 1);
+  EXPECT_EQ(WriteText(*relics.GetUserRelicInfo(relic)), WriteText(next));
+  EXPECT_EQ(relics.UserRelicInfoDictionary.size(), 4);
+  // Four times three normal and rare ones became one, then these three.
+  EXPECT_EQ(Manager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::RelicUpgrade), 5);
+  EXPECT_TRUE(evolution.Evolve().empty());  // a legend
 }
 
 TEST_F(RelicTest, ComeAndGoByTableID) {

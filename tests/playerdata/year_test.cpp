@@ -186,13 +186,16 @@ class YearTest : public testing::Test {
     const std::vector<int> food(keys.end() - 4, keys.end());
     const UserRelicInfo before = *relics.GetUserRelicInfo(best);
     if (Table_Relic::Instance()->IsRelicMaxLevel(before.Tier, before.Lv) && before.Tier != Tier::Legend) {
-      relics.EvolveRelic(best, food);
+      relics.AddRelicCount(before.ID(), 2);
+      const std::vector<int> owned = relics.UserRelicInfoDictionary.Keys();
+      EXPECT_TRUE(relics.EvolveRelic(best, {owned.end() - 2, owned.end()}));
       EXPECT_EQ(int(relics.GetUserRelicInfo(best)->Tier), int(before.Tier) + 1);
+      EXPECT_THAT(relics.UserRelicInfoDictionary, SizeIs(keys.size()));
     } else {
-      relics.UpgradeRelic(best, food);
+      EXPECT_TRUE(relics.UpgradeRelic(best, food));
       EXPECT_GT(relics.GetUserRelicInfo(best)->Exp, before.Exp);
+      EXPECT_THAT(relics.UserRelicInfoDictionary, SizeIs(keys.size() - 4));
     }
-    EXPECT_THAT(relics.UserRelicInfoDictionary, SizeIs(keys.size() - 4));
   }
 
   void ClimbAndRift(int week) {

@@ -1,0 +1,67 @@
+#include "playerdata/relic_data.h"
+#include "playerdata/user_data_manager.h"
+#include "samples/player.h"
+#include "samples/sample.h"
+#include "tables/relic.h"
+#include "ui/popups/relics/relic_box.h"
+#include "ui/popups/relics/relic_change.h"
+#include "ui/popups/relics/relic_evolution.h"
+#include "ui/popups/relics/relic_evolution_result.h"
+#include "ui/popups/relics/relic_info.h"
+#include "ui/popups/relics/relic_upgrade.h"
+
+namespace {
+constexpr int Whetstone = 210001, SnowGlobe = 210003;
+
+// A player with a bag of relics; the keys of the first ones are 1, 2 and so on.
+void BuildCollector(World& world) {
+  BuildSamplePlayer(world);
+  UserDataManager::SetLevel(12);
+  UserRelicData& relics = UserDataManager::UserRelicData;
+  relics.Initialize();
+  relics.UserRelicInfoDictionary = {{1, {1, Whetstone, Tier::Rare, 3, 30}},    {2, {2, SnowGlobe, Tier::Rare, 4, 44}},
+                                    {3, {3, SnowGlobe, Tier::Rare, 2, 18}},    {4, {4, SnowGlobe, Tier::Rare, 1, 7}},
+                                    {5, {5, SnowGlobe, Tier::Normal, 2, 12}},  {6, {6, SnowGlobe, Tier::Normal, 1, 0}},
+                                    {7, {7, Whetstone, Tier::Legend, 12, 600}}};
+  const std::vector<int> kinds = Table_Relic::Instance()->GetRelicRealKeyList();
+  for (int i = 0; i < 40; ++i) {
+    const int key = 10 + i, level = i % 7 ? 1 : 2;
+    relics.UserRelicInfoDictionary[key] = {key, kinds[size_t(i * 5 + 3) % kinds.size()], Tier(i % 9 ? i % 4 == 1 : 2),
+                                           level, level > 1 ? 14.f : 0.f};
+  }
+  relics.RelicDeckDictionary[1][1] = 1;
+}
+}  // namespace
+
+SAMPLE(Relic) {
+  BuildCollector(world);
+  UIPopup_RelicInfo::Open(1, false);
+}
+SAMPLE(RelicOfTable) {
+  BuildCollector(world);
+  UIPopup_RelicInfo::Open(Table_Relic::ConvertID(SnowGlobe, Tier::Epic), true);
+}
+SAMPLE(RelicOfOthers) {
+  BuildCollector(world);
+  UIPopup_RelicInfo_Default::Open(Table_Relic::ConvertID(Whetstone, Tier::Legend), 9);
+}
+SAMPLE(RelicChange) {
+  BuildCollector(world);
+  UIPopup_RelicChange::Open(2);
+}
+SAMPLE(RelicUpgrade) {
+  BuildCollector(world);
+  UIPopup_RelicInfo_Upgrade::Open(1);
+}
+SAMPLE(RelicEvolution) {
+  BuildCollector(world);
+  UIPopup_RelicInfo_Evolve::Open(2);
+}
+SAMPLE(RelicBoxGold) {
+  BuildCollector(world);
+  UIPopup_RelicBox::Open(CurrencyType::Relic_Gold, RewardLists{{CurrencyType::Relic, {2210001, 3210003, 1210005}}});
+}
+SAMPLE(RelicBoxSilver) {
+  BuildCollector(world);
+  UIPopup_RelicBox::Open(CurrencyType::Relic_Silver, RewardLists{{CurrencyType::Relic, {1210001}}});
+}
