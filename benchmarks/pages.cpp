@@ -1,0 +1,90 @@
+// What the pages of the menu cost, without drawing, for a player with 500 relics: the frame in which one opens, and
+// each frame while it is open or its list scrolls.
+#include <benchmark/benchmark.h>
+
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/view/list.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/relic_data.h"
+#include "playerdata/user_data_manager.h"
+#include "samples/player.h"
+#include "tables/character.h"
+#include "ui/pages/collection.h"
+
+namespace {
+const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+
+struct Player {
+  Player() {
+    BuildSampleGame(world);
+    UserDataManager::SetLevel(30);
+    for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList())
+      UserDataManager::UserHeroData.AddHero(hero, 3);
+    for (int i = 0; i < 500; ++i)
+      UserDataManager::UserRelicData.AddNewRelic(210001 + i % 7, Tier(i % 4), false, 1, float(i % 9));
+    world.Step(1);
+  }
+  void Open(MenuType page) {
+    UIOutGame::Instance()->SetMenu(page);
+    Frame();
+  }
+  void Frame() {
+    world.Frame(1 / 60.0);
+    benchmark::DoNotOptimize(Touch::Under({270, 700}));  // as drawing does, it has everything laid out
+  }
+  TemporaryFolders folders;
+  World world;
+};
+
+void Opens(benchmark::State& state, MenuType page) {
+  Player player;
+  for (auto _ : state) {
+    state.PauseTiming();
+    player.Open(MenuType::Main);
+    state.ResumeTiming();
+    player.Open(page);
+  }
+}
+BENCHMARK_CAPTURE(Opens, Collection, MenuType::Collection)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Opens, Talent, MenuType::Talent)->Unit(benchmark::kMillisecond);
+
+void OpensFirst(benchmark::State& state, MenuType page) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto player = std::make_unique<Player>();
+    state.ResumeTiming();
+    player->Open(page);
+    state.PauseTiming();
+    player = nullptr;
+    state.ResumeTiming();
+  }
+}
+BENCHMARK_CAPTURE(OpensFirst, Collection, MenuType::Collection)->Unit(benchmark::kMillisecond)->Iterations(5);
+BENCHMARK_CAPTURE(OpensFirst, Talent, MenuType::Talent)->Unit(benchmark::kMillisecond)->Iterations(5);
+
+void Stands(benchmark::State& state, MenuType page) {
+  Player player;
+  player.Open(page);
+  for (auto _ : state) player.Frame();
+}
+BENCHMARK_CAPTURE(Stands, Main, MenuType::Main)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Stands, Collection, MenuType::Collection)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Stands, Talent, MenuType::Talent)->Unit(benchmark::kMillisecond);
+
+void RelicsScroll(benchmark::State& state) {
+  Player player;
+  player.Open(MenuType::Collection);
+  UIOutGame_MenuPage_Collection::Instance()->PageController().SetPage(1);
+  player.world.Frame(1 / 60.0);
+  List& list = *player.world.Root().Find("Relics/recycleList")->Get<List>();
+  float place = 1;
+  for (auto _ : state) {
+    list.SetPosition({0, place = place > 0.01f ? place - 0.005f : 1});  // half a screen
+    player.Frame();
+  }
+}
+BENCHMARK(RelicsScroll)->Unit(benchmark::kMillisecond);
+}  // namespace
+
+BENCHMARK_MAIN();

@@ -1,0 +1,150 @@
+// The page of heroes and relics, that of the talents, and the popups in which heroes grow.
+#include "foundation/popups.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/hero_upgrade.h"
+#include "playerdata/relic_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/user_data_manager.h"
+#include "samples/player.h"
+#include "samples/sample.h"
+#include "tables/character.h"
+#include "tables/relic.h"
+#include "ui/pages/collection.h"
+
+using enum CharacterType;
+
+namespace {
+// Half of all heroes, some of them grown, and a shelf of relics.
+void GiveHeroes() {
+  UserHeroData& heroes = UserDataManager::UserHeroData;
+  int count = 0;
+  for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList())
+    if (++count % 2 == 0 || hero == Rose) heroes.AddHero(hero, 1 + count % 5);
+  const auto grow = [&](CharacterType hero, int level, int awakening, int cards) {
+    heroes.AddHero(hero, 1);
+    heroes.HeroCardLevelDictionary[hero] = level;
+    heroes.HeroCardAwakeDictionary[hero] = awakening;
+    heroes.HeroCardCountDictionary[hero] = cards;
+  };
+  grow(Rose, 9, 1, 3);
+  grow(NineTailedFox, 8, 1, 14);
+  grow(ElectricalScientist, 9, 1, 11);
+  grow(IceMage, 12, 1, 22);
+  grow(Archer, 11, 1, 18);
+  grow(Knight, 15, 2, 52);
+  heroes.HeroDeckDictionary[1] = {{1, Rose}, {2, NineTailedFox}, {3, ElectricalScientist}, {4, IceMage}, {5, Archer}};
+  heroes.DeckNameDictionary[1] = "SoupTeam";
+  heroes.DeckNameDictionary[2] = "국밥먹는용사들이";  // as long as one may be
+  heroes.NewHeroCardList = {Pirate};
+
+  UserRelicData& relics = UserDataManager::UserRelicData;
+  relics.UserRelicInfoDictionary = {};
+  int key = 0;
+  for (const auto& [id, tier] : {std::pair{210033, Tier::Epic},
+                                 {210003, Tier::Rare},
+                                 {210001, Tier::Rare},
+                                 {210002, Tier::Normal},
+                                 {210005, Tier::Legend},
+                                 {210007, Tier::Normal}}) {
+    const int level = 1 + key % 4;
+    const TableRelicUpgradeData* last = Table_Relic::Instance()->GetRelicUpgradeData(tier, level - 1);
+    relics.UserRelicInfoDictionary[++key] = {key, id, tier, level, (last ? last->Exp : 0) + 6};
+  }
+  relics.RelicDeckDictionary[1] = {{1, 1}, {2, 2}, {3, -1}, {4, -1}, {5, -1}};
+  relics.NewRelicList = {5};
+
+  using enum CurrencyType;
+  for (const auto& [type, amount] :
+       {std::pair{HeroStone_Grass, 26}, {HeroStone_Fire, 300}, {HeroSoulStone_Rare, 14}, {HeroSoulStone_Legend, 40}})
+    UserDataManager::UserResourceData.CurrencyDictionary[type] = BigInteger(amount);
+}
+
+void BuildPage(World& world, MenuType page) {
+  BuildSampleGame(world);
+  UserDataManager::SetLevel(14);
+  GiveHeroes();
+  UIOutGame::Instance()->SetMenu(page);
+}
+
+}  // namespace
+
+SAMPLE(Heroes) { BuildPage(world, MenuType::Collection); }
+
+SAMPLE(HeroesRelics) {
+  BuildPage(world, MenuType::Collection);
+  UIOutGame_MenuPage_Collection::Instance()->PageController().SetPage(1);
+}
+
+SAMPLE(Talents) {
+  BuildPage(world, MenuType::Main);
+  for (const auto& [talent, level] :
+       {std::pair{TalentUpgradeType::Damage, 38}, {TalentUpgradeType::HP, 36}, {TalentUpgradeType::FoodPrice, 40}})
+    UserDataManager::AddTalentLv(talent, level);
+  UIOutGame::Instance()->SetMenu(MenuType::Talent);
+}
+
+SAMPLE(HeroInfo) {
+  BuildSamplePlayer(world);
+  GiveHeroes();
+  OpenPopup("UIPopup_HeroInfo", Rose, true);
+}
+
+SAMPLE(HeroInfoOutside) {
+  BuildSamplePlayer(world);
+  GiveHeroes();
+  OpenPopup("UIPopup_HeroInfo", Knight, false);
+}
+
+SAMPLE(HeroLevelUp) {
+  BuildSamplePlayer(world);
+  GiveHeroes();
+  OpenPopup("UIPopup_HeroUpgrade_Level", Rose);
+}
+
+SAMPLE(HeroAwakening) {
+  BuildSamplePlayer(world);
+  GiveHeroes();
+  OpenPopup("UIPopup_HeroUpgrade_Awake", NineTailedFox);
+}
+
+SAMPLE(HeroAwake) {  // there is nothing left to awaken for
+  BuildSamplePlayer(world);
+  GiveHeroes();
+  UserDataManager::UserHeroData.HeroCardAwakeDictionary[Knight] = 4;
+  OpenPopup("UIPopup_HeroUpgrade_Awake", Knight);
+}
+
+SAMPLE(HeroInfusion) {
+  BuildSamplePlayer(world);
+  GiveHeroes();
+  UserHeroData& heroes = UserDataManager::UserHeroData;
+  heroes.AddHero(Gladiator, 1);
+  heroes.HeroCardAwakeDictionary[Gladiator] = 4;
+  heroes.HeroCardLevelDictionary[Gladiator] = HeroLevels::Of(Gladiator).Cap();
+  OpenPopup("UIPopup_HeroUpgrade_Infusion", Gladiator);
+}
+
+SAMPLE(HeroInfusionLater) {  // a legend that has to reach its new cap first
+  BuildSamplePlayer(world);
+  GiveHeroes();
+  OpenPopup("UIPopup_HeroUpgrade_Infusion", Rose);
+}
+
+SAMPLE(HeroPlace) {
+  BuildSamplePlayer(world);
+  GiveHeroes();
+  UserDataManager::UserHeroData.AddHero(DragonKnight, 1);
+  OpenPopup("UIPopup_HeroChange", DragonKnight);
+}
+
+SAMPLE(HeroDeckName) {
+  BuildSamplePlayer(world);
+  GiveHeroes();
+  OpenPopup("UIPopup_DeckNameChange");
+}
+
+SAMPLE(HeroNew) {
+  BuildSamplePlayer(world);
+  UserDataManager::UserHeroData.AddHeroCard(Yukionna, 1);
+  OpenPopup("UIPopup_NewHeroInfo_Legend", Yukionna, CurrencyType::HeroTicket_Gold);
+}

@@ -1,0 +1,10 @@
+// The names that players give to themselves and their decks.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+constexpr int longestPlayerName = 8;  // in UTF-16 units
+
+// The text without what no name may hold: all but Latin letters, the digits of any script and Hangul syllables.
+std::string CleanPlayerName(std::string_view text);

@@ -1,0 +1,84 @@
+#include "ui/popups/heroes/hero_info.h"
+
+#include "foundation/function.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/player_changes.h"
+#include "playerdata/resource_manager.h"
+#include "playerdata/user_data_manager.h"
+#include "tables/character.h"
+
+POPUP(UIPopup_HeroInfo)
+POPUP(UIPopup_HeroInfo_Default)
+
+void UIPopup_HeroInfo::Initialize() {
+  for (Signal<>* signal : {&Changed(PlayerTopic::Heroes), &Changed(PlayerTopic::Deck),
+                           &UserResourceManager::OnRefreshResource(CurrencyType::None)})
+    Listen(*signal, [this] { isStale_ = true; });
+}
+
+void UIPopup_HeroInfo::OnEnter(::CharacterType hero, bool arrows) {
+  CharacterType = hero;
+  go_Button_Prev->SetActive(arrows);
+  go_Button_Next->SetActive(arrows);
+  item->Set(HeroLevels::Of(hero));
+  Refresh();
+}
+
+void UIPopup_HeroInfo::LateFrame(float) {
+  if (!isStale_) return;
+  const HeroLevels levels = HeroLevels::Of(CharacterType);
+  item->SetTop(levels);
+  item->SetBot(levels);
+  Refresh();
+}
+
+void UIPopup_HeroInfo::Refresh() {
+  isStale_ = false;
+  const HeroLevels levels = HeroLevels::Of(CharacterType);
+  const bool isAtCap = levels.IsAtCap(), isAwake = levels.IsFullyAwake();
+  go_Bottom->SetActive(levels.level > 0);
+  go_Equip->SetActive(!UserDataManager::UserHeroData.IsEquip(CharacterType));
+  go_Upgrade->SetActive(!isAtCap);
+  go_Awake->SetActive(!isAwake);
+  go_Infusion->SetActive(isAtCap && isAwake);
+  go_MaxLevel->SetActive(!go_Equip->IsActive() && !go_Upgrade->IsActive() && !go_Awake->IsActive() &&
+                         !go_Infusion->IsActive());
+  ShowCosts(levels);
+}
+
+// Of the next steps, and the notices of those that the player can pay.
+void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
+  const Table_Character& table = *Table_Character::Instance();
+  const CharacterData* row = levels.level > 0 ? table.GetCharacterData(CharacterType) : nullptr;
+  go_Card->Hide();
+  go_Stone->Hide();
+  go_Currency->Hide();
+  if (!row) return;
+  if (!levels.IsFullyAwake())
+    go_Card->ShowCards(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType),
+                       table.GetAwakeNeedCardCount(row->Tier, levels.awakening));
+  go_Noti_Awake->SetActive(!levels.IsFullyAwake() && go_Card->IsEnough());
+
+  const CharacterUpgradeData* training = table.GetCharacterUpgradeData(row->Tier, levels.level);
+  const CharacterInfusionData* infusion = table.GetCharacterInfusionData(row->Tier);
+  if (!levels.IsAtCap() && training) {
+    go_Stone->Show(Function::GetStoneType(row->Type), training->Currency_Stone);
+    go_Currency->Show(training->CurrencyType, training->Currency_Money);
+  } else if (levels.IsAtCap() && levels.IsFullyAwake() && infusion) {
+    go_Stone->Show(Function::GetHeroPice(row->Tier), infusion->GetNeedStoneCount(levels.infusion));
+  }
+  const auto isPaid = [](const UICost& cost) { return !cost.Owner().IsActive() || cost.IsEnough(); };
+  for (Object* notice : go_Noti_Upgrade) notice->SetActive(isPaid(*go_Stone) && isPaid(*go_Currency));
+}
+
+void UIPopup_HeroInfo::OpenFor(std::string_view popup) {
+  if (HeroLevels::Of(CharacterType).level > 0) OpenPopup(popup, CharacterType);
+}
+
+void UIPopup_HeroInfo::OnClick_Step(int way) {
+  const UserHeroData::Deck& deck = UserDataManager::UserHeroData.GetDeck();
+  const int count = int(deck.size());
+  for (const auto& [slot, hero] : deck)
+    if (hero == CharacterType)
+      if (const ::CharacterType* next = deck.Find((slot - 1 + way + count) % count + 1)) return OnEnter(*next, true);
+}

@@ -1,0 +1,36 @@
+// A hero who just came to the player introduces himself. Each tier has a popup of its own name:
+//
+//   OpenPopup("UIPopup_NewHeroInfo_" + Name(row->Tier), hero, CurrencyType::HeroTicket_Gold,
+//   std::function<void()>(next));
+#pragma once
+
+#include <functional>
+
+#include "engine/view/clip.h"
+#include "foundation/character_type.h"
+#include "foundation/currency_type.h"
+#include "ui/kit/popup.h"
+
+class NewHeroPopup : public IUIPopup {
+ public:
+  // `currency` paid for him; `end` comes when the popup has closed.
+  void OnEnter(CharacterType hero, CurrencyType currency, std::function<void()> end = {});
+  void Destroy() override;
+
+ private:
+  void OnClick_Hurry();  // shows all at once, then closes
+  WIDGET(Object, go_New)
+  WIDGET(Label, txt_Name)
+  WIDGET(Label, txt_Desc)
+  WIDGET(Label, txt_Speech)
+  WIDGET(Image, img_Type)
+  WIDGET(Image, img_Character)
+  WIDGET(Image, img_Bell)
+  CLICKS(OnClick_Hurry)
+  std::function<void()> end_;
+};
+
+class UIPopup_NewHeroInfo_Normal : public UIPopup<UIPopup_NewHeroInfo_Normal, NewHeroPopup> {};
+class UIPopup_NewHeroInfo_Rare : public UIPopup<UIPopup_NewHeroInfo_Rare, NewHeroPopup> {};
+class UIPopup_NewHeroInfo_Epic : public UIPopup<UIPopup_NewHeroInfo_Epic, NewHeroPopup> {};
+class UIPopup_NewHeroInfo_Legend : public UIPopup<UIPopup_NewHeroInfo_Legend, NewHeroPopup> {};

@@ -1,0 +1,145 @@
+#include "ui/popups/heroes/upgrade.h"
+
+#include <fmt/format.h>
+
+#include "engine/world/world.h"
+#include "foundation/function.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/player_changes.h"
+#include "playerdata/user_data_manager.h"
+#include "services/sprite_manager.h"
+#include "tables/character.h"
+#include "ui/kit/tier_look.h"
+#include "ui/popups/heroes/hero_panel.h"
+#include "ui/popups/meta/reward_received.h"
+
+COMPONENT(UIGrowth)
+POPUP(UIPopup_HeroUpgrade_Level)
+POPUP(UIPopup_HeroUpgrade_Awake)
+POPUP(UIPopup_HeroUpgrade_Infusion)
+
+void UIGrowth::Show(float now, float next) {
+  const auto text = [this](float value) { return Function::FormatNumber(value) + unit; };
+  UIChange::Show(text(now), next != now ? text(next) : "");
+  txt_Gain->SetText("+" + text(next - now));
+  txt_Gain->Owner().SetActive(next > now);
+}
+
+void HeroUpgradePopup::Initialize() {
+  Listen(Changed(PlayerTopic::Heroes), [this] { isStale_ = true; });
+  if (ClipPlayer* show = Owner().Get<ClipPlayer>()) Listen(show->ended, [this] { Rest(); });
+}
+
+void HeroUpgradePopup::OnEnter(::CharacterType hero) {
+  CharacterType = hero;
+  if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero)) {
+    SetTier(Owner(), row->Tier);
+    if (txt_Name) txt_Name->SetText(row->Name());
+  }
+  img_Hero->SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
+  Refresh();
+  Rest();
+}
+
+void HeroUpgradePopup::LateFrame(float) {
+  if (isStale_) Refresh();
+}
+
+void HeroUpgradePopup::Refresh() {
+  isStale_ = false;
+  const CharacterData* row = Table_Character::Instance()->GetCharacterData(CharacterType);
+  if (!row) return;
+  const HeroLevels levels = HeroLevels::Of(CharacterType);
+  switch (upgrade) {
+    case HeroUpgrade::Level: return ShowLevel(*row, levels);
+    case HeroUpgrade::Awake: return ShowAwakening(*row, levels);
+    case HeroUpgrade::Infusion: return ShowInfusion(*row, levels);
+  }
+}
+
+void HeroUpgradePopup::ShowLevel(const CharacterData& row, const HeroLevels& levels) {
+  const bool canGrow = !levels.IsAtCap();
+  const int next = levels.level + canGrow;
+  txt_Desc->SetKey(canGrow                 ? "Desc_Level_Upgrade"
+                   : levels.IsFullyAwake() ? "Desc_Level_Upgrade_Full_Awake"
+                                           : "Desc_Level_Upgrade_Full");
+  txt_PrevLevel->SetText(std::to_string(levels.level));
+  level->Show(float(levels.level), float(next));
+  power->Show(row.GetRating(levels.level), row.GetRating(next));
+  support->Show(row.GetSupporting(levels.level), row.GetSupporting(next));
+  go_LevelUp->SetActive(canGrow);
+  const CharacterUpgradeData* price = Table_Character::Instance()->GetCharacterUpgradeData(row.Tier, levels.level);
+  if (!canGrow || !price) return;
+  if (price->IsFreeUpgrade(CharacterType)) {
+    stones->Hide();
+    return money->ShowFree();
+  }
+  stones->Show(Function::GetStoneType(row.Type), price->Currency_Stone);
+  money->Show(price->CurrencyType, price->Currency_Money);
+}
+
+void HeroUpgradePopup::ShowAwakening(const CharacterData& row, const HeroLevels& levels) {
+  const bool canGrow = !levels.IsFullyAwake();
+  txt_Desc->SetKey(canGrow ? "Desc_Awake_Upgrade" : "Desc_Awake_UpgradeComplete");
+  txt_PrevLevel->SetText(std::to_string(levels.awakening));
+  txt_NextLevel->SetText(std::to_string(levels.awakening + 1));
+  for (Object* next : go_NextLevel) next->SetActive(canGrow);
+  ShowAwakeAbilities(abilities, levels);
+  go_LevelUp->SetActive(canGrow);
+  if (!canGrow) return;
+  stones->ShowCards(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType),
+                    Table_Character::Instance()->GetAwakeNeedCardCount(row.Tier, levels.awakening));
+  go_EnableButton->Get<Button>()->SetEnabled(stones->IsEnough());
+}
+
+void HeroUpgradePopup::ShowInfusion(const CharacterData& row, const HeroLevels& levels) {
+  const bool canGrow = levels.IsAtCap();
+  const CharacterInfusionData* infusion = Table_Character::Instance()->GetCharacterInfusionData(row.Tier);
+  const int cap = levels.Cap();
+  txt_Desc->SetKey(canGrow ? "Desc_HeroInfusion" : "Desc_Level_Infusion_Full");
+  level->Show(float(cap), float(canGrow && infusion ? cap + infusion->AddLevel : cap));
+  power->Show(row.GetRating(levels.level, levels.infusion), row.GetRating(levels.level, levels.infusion + canGrow));
+  go_LevelUp->SetActive(canGrow);
+  if (canGrow && infusion) stones->Show(Function::GetHeroPice(row.Tier), infusion->GetNeedStoneCount(levels.infusion));
+}
+
+void HeroUpgradePopup::OnClick_Upgrade() {
+  const double now = GetWorld().time.real;
+  if (now < readyAt_) return;
+  const bool isDone = upgrade == HeroUpgrade::Level   ? TrainHero(CharacterType)
+                      : upgrade == HeroUpgrade::Awake ? AwakenHero(CharacterType)
+                                                      : InfuseHero(CharacterType);
+  if (!isDone) return;
+  readyAt_ = now + 0.2;
+  ShowNotice(false);
+  if (ClipPlayer* show = Owner().Get<ClipPlayer>()) show->Play();
+  figure_->Play("ui/hero#cheer");
+  if (upgrade != HeroUpgrade::Awake) return;
+  const HeroLevels levels = HeroLevels::Of(CharacterType);
+  if (UIAbilityRow* reached = ShowAwakeAbilities(abilities, levels, levels.awakening))
+    if (ClipPlayer* lit = reached->Owner().Get<ClipPlayer>()) lit->Play();
+}
+
+// Who can't wait sees how it ends.
+void HeroUpgradePopup::OnClick_Skip() {
+  ClipPlayer* show = Owner().Get<ClipPlayer>();
+  if (!show || !show->IsPlaying()) return;
+  show->Sample(show->Current()->length);
+  show->Stop();
+  Rest();
+}
+
+// Between two steps: who has something to awaken for still sleeps.
+void HeroUpgradePopup::Rest() {
+  const bool sleeps = upgrade == HeroUpgrade::Awake && !HeroLevels::Of(CharacterType).IsFullyAwake();
+  figure_->Play(sleeps ? "ui/hero#sleep" : "ui/hero#idle 1");
+  ShowNotice(true);
+}
+
+// A step may bring something besides. The news of it wait until the hero was celebrated.
+void HeroUpgradePopup::ShowNotice(bool isShown) {
+  UIPopup_RewardReceived* notice = UIPopup_RewardReceived::Instance();
+  if (!notice || notice->Owner().IsActive() == isShown) return;
+  notice->Owner().SetActive(isShown);
+  if (isShown) notice->ActiveAnimation();
+}

@@ -1,0 +1,80 @@
+// Where a hero grows, as often as the player can pay: what it is, what it becomes, the price, and one button. Levels,
+// awakenings and infusions are one class; what each shows and how it celebrates stands in its layout.
+//
+// The button works all the time. Each step is celebrated by the clip of the popup's root, and a tap on the ground ends
+// that; what the step gives is the player's before it begins.
+#pragma once
+
+#include "engine/view/figure_image.h"
+#include "playerdata/hero_upgrade.h"
+#include "ui/kit/ability_row.h"
+#include "ui/kit/change.h"
+#include "ui/kit/components.h"
+#include "ui/kit/cost.h"
+#include "ui/kit/popup.h"
+
+struct CharacterData;
+
+#define HERO_UPGRADES(X) X(Level, 0) X(Awake, 1) X(Infusion, 2)
+ENUM(HeroUpgrade, uint8_t, HERO_UPGRADES)
+
+// A number that grows: "980 > 1040", and "+60" beside it.
+class UIGrowth : public UIChange {
+ public:
+  void Show(float now, float next);  // the same twice: it doesn't grow
+
+  std::string unit;  // behind each number
+  FIELDS(unit)
+
+ private:
+  WIDGET(Label, txt_Gain)
+};
+
+class HeroUpgradePopup : public IUIPopup {
+ public:
+  void Initialize() override;
+  void OnEnter(::CharacterType hero);
+  void OnExit() override { ShowNotice(true); }
+
+  ::CharacterType CharacterType = ::CharacterType::None;
+  Object& UpgradeButton() const { return *go_EnableButton; }
+
+  HeroUpgrade upgrade = HeroUpgrade::Level;
+  FIELDS_AFTER(IUIPopup, upgrade)
+
+ protected:
+  void LateFrame(float seconds) override;
+
+ private:
+  void Refresh();
+  void ShowLevel(const CharacterData& row, const HeroLevels& levels);
+  void ShowAwakening(const CharacterData& row, const HeroLevels& levels);
+  void ShowInfusion(const CharacterData& row, const HeroLevels& levels);
+  void Rest();
+  void ShowNotice(bool isShown);
+  void OnClick_Upgrade();
+  void OnClick_Skip();
+
+  WIDGET(Label, txt_Name)
+  WIDGET(Label, txt_Desc)
+  WIDGET(FigureImage, img_Hero)
+  WIDGET(UIGrowth, level)
+  WIDGET(UIGrowth, power)
+  WIDGET(UIGrowth, support)
+  WIDGET(Label, txt_PrevLevel)
+  WIDGET(Label, txt_NextLevel)
+  WIDGETS(Object, go_NextLevel)
+  WIDGETS(UIAbilityRow, abilities)
+  WIDGET(Object, go_LevelUp)
+  WIDGET(Object, go_EnableButton)
+  WIDGET(UICost, stones)
+  WIDGET(UICost, money)
+  CLICKS(OnClick_Upgrade, OnClick_Skip)
+  Widget<ClipPlayer> figure_{this, "img_Hero"};
+  bool isStale_ = false;
+  double readyAt_ = 0;  // real seconds: a double tap is one step
+};
+
+class UIPopup_HeroUpgrade_Level : public UIPopup<UIPopup_HeroUpgrade_Level, HeroUpgradePopup> {};
+class UIPopup_HeroUpgrade_Awake : public UIPopup<UIPopup_HeroUpgrade_Awake, HeroUpgradePopup> {};
+class UIPopup_HeroUpgrade_Infusion : public UIPopup<UIPopup_HeroUpgrade_Infusion, HeroUpgradePopup> {};

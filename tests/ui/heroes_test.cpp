@@ -1,0 +1,354 @@
+// The pages and popups in which the player grows, in the whole running game.
+#include <gmock/gmock.h>
+
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/view/input.h"
+#include "engine/view/text_field.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/hero_upgrade.h"
+#include "playerdata/relic_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/user_data_manager.h"
+#include "samples/player.h"
+#include "tables/character.h"
+#include "tables/skill.h"
+#include "tables/talent.h"
+#include "ui/pages/collection.h"
+#include "ui/pages/collection_lists.h"
+#include "ui/pages/talent.h"
+#include "ui/popups/heroes/hero_change.h"
+#include "ui/popups/heroes/hero_info.h"
+#include "ui/popups/heroes/upgrade.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using enum CharacterType;
+using Manager = UserDataManager;
+
+namespace {
+struct Heroes : testing::Test {
+  Heroes() {
+    BuildSampleGame(world);
+    Owned() = {};
+    Owned().Initialize();
+    Manager::UserRelicData = {};
+    Owned().HeroDeckDictionary[2] = {{1, Chef}, {2, Knight}, {3, IceMage}, {4, Thief}, {5, Archer}};
+  }
+  ~Heroes() { EXPECT_THAT(reports, IsEmpty()); }
+
+  static UserHeroData& Owned() { return Manager::UserHeroData; }
+  static void Grow(CharacterType hero, int level, int awakening, int infusion = 0, int cards = 0) {
+    Owned().AddHero(hero, 1);
+    Owned().HeroCardLevelDictionary[hero] = level;
+    Owned().HeroCardAwakeDictionary[hero] = awakening;
+    Owned().HeroCardInfusionDictionary[hero] = infusion;
+    Owned().HeroCardCountDictionary[hero] = cards;
+  }
+  static BigInteger Amount(CurrencyType type) { return Manager::UserResourceData.GetRealCurrency(type); }
+  static void Give(CurrencyType type, int amount) { Manager::UserResourceData.AddCurrency(type, amount); }
+
+  std::string Text(std::string_view widget) {
+    const Label* found = world.Root().Find<Label>(widget);
+    return found ? found->text : "(missing)";
+  }
+  bool IsShown(std::string_view widget) {
+    const Object* found = world.Root().Find(widget);
+    return found && found->IsShown();
+  }
+  void Tap(std::string_view widget) {
+    EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
+    world.Step(0.05);
+  }
+  void Open(MenuType page) {
+    Tap("Menu/" + Name(page));
+    EXPECT_EQ(UIOutGame_NavigatorController::Instance()->CurrentMenuType(), page);
+    world.Step(0.5);
+  }
+
+  std::vector<std::string> reports;
+  LogListener listener{[this](LogLevel level, std::string_view text) {
+    if (level != LogLevel::Log) reports.emplace_back(text);
+    return true;
+  }};
+  TemporaryFolders folders;
+  World world;
+};
+
+TEST_F(Heroes, ADeckIsChosenByItsTab) {
+  Owned().HeroDeckDictionary[3] = {{1, Knight}, {2, Chef}, {3, IceMage}, {4, Thief}, {5, Rose}};
+  Grow(Rose, 9, 1);
+  Open(MenuType::Collection);
+  const std::string before = Text("txt_PartyRating");
+  std::vector<UIOutGame_Collection_DeckNo*> tabs = world.Root().All<UIOutGame_Collection_DeckNo>();
+  ASSERT_EQ(tabs.size(), 5u);
+  tabs[2]->Owner().Find<Button>("go_Deselected")->Click();
+  world.Step(0.05);
+  EXPECT_EQ(Owned().CurrentDeckNo, 3);
+  EXPECT_TRUE(tabs[2]->Owner().Find("go_Selected")->IsActive());
+  EXPECT_FALSE(tabs[0]->Owner().Find("go_Selected")->IsActive());
+  EXPECT_NE(Text("txt_PartyRating"), before);
+  std::vector<CharacterType> shown;
+  for (const UIItem_Slot_Hero* slot : world.Root().Find("Page/Team")->All<UIItem_Slot_Hero>())
+    shown.push_back(slot->CharacterType);
+  EXPECT_THAT(shown, ElementsAre(Knight, Chef, IceMage, Thief, Rose));
+}
+
+TEST_F(Heroes, RelicPlacesOpenWithTheLevel) {
+  Manager::SetLevel(16);
+  Manager::UserRelicData.AddNewRelic(210001, Tier::Normal, true, 1, 0);
+  const int key = Manager::UserRelicData.UserRelicInfoDictionary.Keys().back();
+  Manager::UserRelicData.SwapDeck(1, 1, key);
+  Manager::UserRelicData.RelicDeckDictionary[1][2] = 9999;  // one that is gone
+  Open(MenuType::Collection);
+  const auto places = [&] {
+    std::string text;
+    for (const Object* place : world.Root().Find("Page/Team/Relics")->Children())
+      text += place->Find("go_LockObjects")->IsActive() ? 'L' : place->Find("go_UnlockObjects")->IsActive() ? '-' : 'R';
+    return text;
+  };
+  EXPECT_EQ(places(), "R---L");
+  EXPECT_EQ(world.Root().Find("Page/Team/Relics")->Children()[4]->Find<Label>("txt_UnlockLevels")->text, "Lv24");
+  Manager::SetLevel(24);
+  world.Step(0.05);
+  EXPECT_EQ(places(), "R----");
+
+  EXPECT_TRUE(Manager::UserRelicData.IsNewRelic());
+  Open(MenuType::Main);
+  EXPECT_FALSE(Manager::UserRelicData.IsNewRelic());
+}
+
+TEST_F(Heroes, TheBestComeFirst) {
+  for (const CharacterType hero : {Rose, Pirate}) Owned().AddHeroCard(hero, 1);
+  Open(MenuType::Collection);
+  auto& page = *UIOutGame_MenuPage_Collection::Instance()->PageController().GetPage<UIOutGame_Collection_Page_Hero>();
+  const auto first = [&](size_t count) {
+    std::vector<CharacterType> heroes;
+    for (const UIItem_Slot_Hero* slot : page.Owner().All<UIItem_Slot_Hero>()) heroes.push_back(slot->CharacterType);
+    heroes.resize(std::min(count, heroes.size()));
+    return heroes;
+  };
+  EXPECT_THAT(first(4), ElementsAre(Rose, Pirate, Knight, Chef));  // across tiers
+
+  // A tap takes the mark away, then tells about the hero; the list hears of a newcomer while it is shown.
+  ASSERT_TRUE(page.GetSlot(Pirate));
+  page.GetSlot(Pirate)->Owner().Get<Button>()->Click();
+  EXPECT_THAT(Owned().NewHeroCardList, ElementsAre(Rose));
+  ASSERT_TRUE(UIPopup_HeroInfo::Instance());
+  EXPECT_EQ(UIPopup_HeroInfo::Instance()->CharacterType, Pirate);
+  Owned().AddHeroCard(Lucifer, 1);
+  world.Step(0.05);
+  EXPECT_THAT(first(3), testing::UnorderedElementsAre(Rose, Lucifer, Pirate));
+}
+
+TEST_F(Heroes, ItsCardOffersWhatIsPossible) {
+  const int cap = HeroLevels{Knight, 1, 4, 0}.Cap();
+  struct Case {
+    int level, awakening, infusion;
+    std::string buttons, costs;
+  };
+  const Case cases[] = {
+      {1, 0, 0, "Awake Upgrade", "Card Stone Currency"}, {HeroLevels{Knight, 1, 1, 0}.Cap(), 1, 0, "Awake", "Card"},
+      {cap - 1, 4, 0, "Upgrade", "Stone Currency"},      {cap, 4, 0, "Infusion", "Stone"},
+      {cap, 4, 1, "Upgrade", "Stone Currency"},          {0, 0, 0, "", ""},
+  };
+  const auto shown = [&](std::initializer_list<const char*> names) {
+    std::string list;
+    for (const std::string name : names)
+      if (IsShown("UIPopup_HeroInfo/go_" + name)) list += (list.empty() ? "" : " ") + name;
+    return list;
+  };
+  for (const Case& c : cases) {
+    Grow(Knight, c.level, c.awakening, c.infusion);
+    UIPopup_HeroInfo::Open(Knight, true);
+    EXPECT_EQ(shown({"Equip", "Awake", "Upgrade", "Infusion", "MaxLevel"}), c.buttons) << c.level;
+    EXPECT_EQ(shown({"Card", "Stone", "Currency"}), c.costs) << c.level;
+  }
+
+  // Through the deck and around it.
+  Grow(Knight, 1, 0);
+  const UserHeroData::Deck& deck = Owned().GetDeck();
+  UIPopup_HeroInfo::Open(*deck.Find(1), true);
+  Tap("go_Button_Prev");
+  EXPECT_EQ(UIPopup_HeroInfo::Instance()->CharacterType, *deck.Find(5));
+  Tap("go_Button_Next");
+  EXPECT_EQ(UIPopup_HeroInfo::Instance()->CharacterType, *deck.Find(1));
+  Tap("UIPopup_HeroInfo/go_Awake");
+  EXPECT_TRUE(UIPopup_HeroUpgrade_Awake::GetActive());
+}
+
+TEST_F(Heroes, AHeroWithoutWordsOrPicturesIsShown) {
+  auto& table = *Table_Skill::Instance();
+  table.SkillData.clear();
+  table.Initialize();
+  UIPopup_HeroInfo::Open(Rose);
+  world.Step(0.5);
+  EXPECT_EQ(Text("txt_SkillName"), "");
+  EXPECT_FALSE(IsShown("go_ActiveSkill"));
+  EXPECT_FALSE(IsShown("UIPopup_HeroInfo/go_Bottom"));  // isn't owned
+  UIPopup_HeroInfo::Open(CharacterType(777));
+  world.Step(0.5);
+  EXPECT_FALSE(IsShown("UIPopup_HeroInfo/go_Bottom"));
+  reports.clear();  // of the missing pictures
+}
+
+TEST_F(Heroes, ADoubleTapIsOneStep) {
+  Grow(Knight, 5, 0);
+  Give(CurrencyType::HeroStone_Normal, 1000);
+  UIPopup_HeroInfo::Open(Knight);
+  Tap("UIPopup_HeroInfo/go_Upgrade");
+  world.Step(0.5);
+  const auto tap = [&] { Tap("go_EnableButton"); };
+  const BigInteger gold = Amount(CurrencyType::Gold);
+  tap();
+  tap();
+  EXPECT_EQ(Owned().GetHeroCardLevel(Knight), 6);
+  const CharacterUpgradeData& price = *Table_Character::Instance()->GetCharacterUpgradeData(Tier::Normal, 5);
+  EXPECT_EQ(Amount(CurrencyType::Gold), gold - price.Currency_Money);
+  world.Step(0.2);
+  tap();  // long before the show has ended
+  EXPECT_EQ(Owned().GetHeroCardLevel(Knight), 7);
+  UIPopup_HeroUpgrade_Level::Instance()->Close();  // in the middle of it
+  world.Step(1);
+  EXPECT_EQ(Text("UIPopup_HeroInfo/txt_Level"), "7/" + std::to_string(HeroLevels::Of(Knight).Cap()));
+
+  // The last step before the cap.
+  Grow(Knight, HeroLevels::Of(Knight).Cap() - 1, 0);
+  UIPopup_HeroUpgrade_Level::Open(Knight);
+  world.Step(0.5);
+  tap();
+  EXPECT_FALSE(IsShown("go_EnableButton"));
+  EXPECT_FALSE(IsShown("power/go_Next"));
+}
+
+TEST_F(Heroes, ATapSkipsTheCelebration) {
+  Grow(Knight, 5, 0, 0, 100);
+  UIPopup_HeroUpgrade_Awake::Open(Knight);
+  world.Step(0.5);
+  Tap("go_EnableButton");
+  EXPECT_EQ(Owned().GetHeroCardAwakeLevel(Knight), 1);
+  const ClipPlayer& show = *UIPopup_HeroUpgrade_Awake::Instance()->Owner().Get<ClipPlayer>();
+  EXPECT_TRUE(show.IsPlaying());
+  EXPECT_FALSE(IsShown("Zzz"));
+  Input::Get().Tap(Canvas::ToScreen({-500, 100}));  // on the ground
+  world.Step(0.05);
+  EXPECT_FALSE(show.IsPlaying());
+  EXPECT_TRUE(IsShown("Zzz"));  // it sleeps on
+}
+
+TEST_F(Heroes, TheLastAwakeningTurnsSpareCardsIntoSpirits) {
+  Grow(Knight, 5, 3, 0, 1000);
+  UIPopup_HeroUpgrade_Awake::Open(Knight);
+  world.Step(0.5);
+  Tap("go_EnableButton");
+  EXPECT_GT(Amount(CurrencyType::HeroSoulStone_Normal), 0);
+  EXPECT_FALSE(IsShown("UIPopup_RewardReceived"));  // first the hero
+  world.Step(2);
+  EXPECT_TRUE(IsShown("UIPopup_RewardReceived"));
+}
+
+TEST_F(Heroes, ANewcomerIntroducesHimself) {
+  Owned().AddHeroCard(Rose, 1);
+  int ends = 0;
+  OpenPopup("UIPopup_NewHeroInfo_Legend", Rose, CurrencyType::HeroTicket_Gold, std::function<void()>([&] { ++ends; }));
+  world.Step(0.1);
+  EXPECT_FALSE(IsShown("img_Character"));  // under the cloche
+  const auto tapGround = [&] {
+    Input::Get().Tap(Canvas::ToScreen({-500, -200}));
+    world.Step(0.05);
+  };
+  tapGround();
+  EXPECT_TRUE(IsShown("img_Character"));
+  EXPECT_TRUE(IsShown("UIPopup_NewHeroInfo_Legend/go_New"));
+  EXPECT_EQ(ends, 0);
+  tapGround();
+  EXPECT_EQ(ends, 1);
+}
+
+TEST_F(Heroes, OneMakesRoomForAnother) {
+  Grow(Rose, 3, 0);
+  UIPopup_HeroInfo::Open(Rose);
+  Tap("UIPopup_HeroInfo/go_Equip");
+  world.Step(0.5);
+  UIPopup_HeroChange& popup = *UIPopup_HeroChange::Instance();
+  popup.CloseButton().SetEnabled(false);  // a lesson waits
+  EXPECT_FALSE(popup.EnableBackButton());
+  const UserHeroData::Deck second = Owned().GetDeck(2);
+  popup.Owner().All<UIItem_Slot_Hero>()[2]->Owner().Get<Button>()->Click();
+  world.Step(0.05);
+  EXPECT_FALSE(UIPopup_HeroChange::GetActive());
+  EXPECT_EQ(Owned().GetDeck(1, 3), Rose);
+  EXPECT_EQ(Owned().GetDeck(2), second);
+  EXPECT_FALSE(IsShown("UIPopup_HeroInfo/go_Equip"));
+}
+
+TEST_F(Heroes, ADeckIsNamedInLettersAndDigits) {
+  struct Case {
+    std::string typed, left, stored;
+  };
+  const std::string eight = "가나다라마바사아";
+  const Case cases[] = {
+      {"", "", "1"},
+      {"Soup-1", "Soup1", "1"},               // is told first
+      {"ABCDEFGHI", "ABCDEFGHI", "1"},        // too long
+      {"Soup\xf0\x9f\x8d\xb2", "Soup", "1"},  // an emoji
+      {"\xff\xc0\x80<b>", "b", "1"},
+      {eight, "", eight},
+      {"Team7", "", "Team7"},
+  };
+  for (const Case& c : cases) {
+    OpenPopup("UIPopup_DeckNameChange");
+    world.Step(0.5);
+    TextField& field = *world.Root().Find<TextField>("txt_InputField");
+    field.StartTyping();
+    field.SetText(c.typed);
+    Tap("go_Change");
+    EXPECT_EQ(Owned().GetDeckName(1), c.stored) << c.typed;
+    EXPECT_EQ(IsPopupOpen("UIPopup_DeckNameChange"), c.stored == "1") << c.typed;
+    if (c.stored == "1") {
+      EXPECT_EQ(field.Text(), c.left);
+    }
+    ClosePopup("UIPopup_GeneralNotify");
+  }
+  Open(MenuType::Collection);
+  EXPECT_EQ(Text("txt_DeckName"), "Team7");
+  EXPECT_EQ(Text("collectionDeckSelects/txt_SlotNos"), "Team7");
+}
+
+TEST_F(Heroes, AChestOpensWhenItsWayIsFull) {
+  using enum TalentUpgradeType;
+  Manager::SetLevel(20);
+  for (const auto& [talent, level] : {std::pair{Damage, 10}, {HP, 10}, {FoodPrice, 8}})
+    Manager::AddTalentLv(talent, level);
+  Open(MenuType::Talent);
+  EXPECT_EQ(Text("txt_Progress"), "28/30");
+  const auto raise = [&] { Tap("Talents/Upgrade"); };  // the last one that can rise
+  raise();
+  raise();  // a double tap
+  EXPECT_EQ(Manager::GetTalentLv(FoodPrice), 9);
+  world.Step(0.2);
+  const BigInteger gems = Amount(CurrencyType::Gem);
+  raise();
+  EXPECT_GT(Amount(CurrencyType::Gem), gems);  // at once
+  EXPECT_FALSE(IsPopupOpen("UIPopup_RewardReceived"));
+  Input::Get().Tap(world, "Menu/Main");  // nobody leaves now
+  world.Step(1);
+  EXPECT_TRUE(IsShown("txt_Progress"));
+  EXPECT_TRUE(IsPopupOpen("UIPopup_RewardReceived"));
+  ClosePopup("UIPopup_RewardReceived");
+  world.Step(1);
+  EXPECT_EQ(Text("txt_Progress"), "0/30");
+  raise();
+  EXPECT_EQ(Manager::GetTalentLv(FoodPrice), 11);
+
+  // Left before the gauge is full, it doesn't hold the game up.
+  Manager::AddTalentLv(Damage, 10);
+  Manager::AddTalentLv(HP, 10);
+  Manager::AddTalentLv(FoodPrice, 8);
+  UIOutGame_MenuPage_Talent::Instance()->Raise(FoodPrice);
+  UIOutGame::Instance()->SetMenu(MenuType::Main);
+  world.Step(3);
+  EXPECT_FALSE(IsPopupOpen("UIPopup_RewardReceived"));
+  Open(MenuType::Collection);
+}
+}  // namespace
