@@ -58,6 +58,7 @@ TEST_F(OverlapTest, ShapesTouchWhereTheirOutlinesMeet) {
       {"a lying capsule", Circle(1), Capsule({4, 1}), 0, 1, 3},
       {"a turned capsule", Circle(1), Capsule({1, 4}), 90, 1, 3},
       {"two capsules", Capsule({1, 4}), Capsule({4, 2}), 180, 0.5f, 1.5f},
+      {"a cross", Capsule({0.2f, 8}), Capsule({8, 0.2f}), 0, 1, 4.1f},
       {"a box", Circle(1), Box({2, 6}), 0, 1, 2},
       {"a box on its corner", Box({2, 2}), Box({2, 2}), 45, 1, 1 + 2 * slanted},
       {"a triangle's tip", Circle(1), Polygon({{-2, 0}, {1, -1}, {1, 1}}), 0, 1, 3},

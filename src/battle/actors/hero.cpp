@@ -96,6 +96,7 @@ void CharacterBuffController::Generate() {
 void CharacterBuffController::Clear() {
   skills_.End();
   AssemblePowerBuffRatio = AttackPowerBuffRatio = BossBunusPowerRatio = 0;
+  skillBuffs_.clear();
   if (berserk_) EffectManager::Return(*berserk_);
 }
 
@@ -117,6 +118,15 @@ void CharacterBuffController::SetActiveBerserk(bool active) {
     if (Effect* effect = EffectManager::Generate(EffectType::InGameEffect_DamageBuff))
       effect->Follow(Owner()), berserk_ = effect;
   HeroOf(unit_).Attack->RefreshAttackSpeed();
+}
+
+void CharacterBuffController::AddBuff(BuffType type, int instanceID, float value) {
+  RemoveBuff(type, instanceID);
+  skillBuffs_.push_back({type, instanceID, value});
+}
+
+void CharacterBuffController::RemoveBuff(BuffType type, int instanceID) {
+  std::erase_if(skillBuffs_, [&](auto& buff) { return buff.type == type && buff.instanceID == instanceID; });
 }
 
 // ---- fighting ----

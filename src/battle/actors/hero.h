@@ -46,20 +46,34 @@ class CharacterStatusController : public UnitSubController {
   float AttackDamage = 0, AttackDelay = 0;
 };
 
+#define BUFF_TYPES(X) X(None, 0) X(OniBuff, 1)
+ENUM(BuffType, int, BUFF_TYPES)
+
 class CharacterBuffController : public UnitSubController {
  public:
   void Generate() override;
   void Clear() override;
   void SetActiveBerserk(bool active);
+  // Of a skill, in percent of attack power; each giver's counts once.
+  void AddBuff(BuffType type, int instanceID, float value);
+  void RemoveBuff(BuffType type, int instanceID);
 
   float ItemBuffAttackSpeedRatio = 0;  // percent
   float ItemBuffAttackPowerBuffRatio = 0, AssemblePowerBuffRatio = 0, AttackPowerBuffRatio = 0;
   float BossBunusPowerRatio = 0;
   float AttackPowerRatio() const {
-    return 1 + AttackPowerBuffRatio + AssemblePowerBuffRatio + ItemBuffAttackPowerBuffRatio;
+    float ratio = 1 + AttackPowerBuffRatio + AssemblePowerBuffRatio + ItemBuffAttackPowerBuffRatio;
+    for (const SkillBuff& buff : skillBuffs_) ratio += buff.value / 100;
+    return ratio;
   }
 
  private:
+  struct SkillBuff {
+    BuffType type;
+    int instanceID;
+    float value;
+  };
+  std::vector<SkillBuff> skillBuffs_;
   void OnChangeSkill(PassiveSkillType skill, int level);
   Subscription skills_;
   Handle<Effect> berserk_;

@@ -1,93 +1,95 @@
-// One shot, blow or area of a cast. It goes through stages: objects below it with the parts that begin with them. Rules
-// say what news leads to what:
+// One shot, blow or area of a cast. It goes through stages: objects right below it, with the parts that begin with
+// them. Rules say what news leads to what:
 //
 //   {"start": "Fly", "rules": [
 //     {"on": "Enemy", "of": "Fly", "act": "Stage", "to": "Burst"},      // shows Burst where Fly was
 //     {"on": "Enemy", "of": "Burst", "act": "Hit", "to": "Burst"},      // by the OnHit of that object
 //     {"on": "Time", "of": "Burst", "act": "Return"}]}
 //
-// What needs more than that derives from it.
+// A copy that ends goes back to its spawner and waits there, hidden, for the next cast. Names of copies tell whose they
+// are: SkillFunction_Copy_Hades_02.
 #pragma once
 
-#include "battle/skills/parts.h"
+#include <string>
+#include <vector>
 
-#define COPY_ACTS(X) X(Return, 0) X(Stage, 1) X(Hit, 2) X(HitAndReturn, 3) X(Hide, 4) X(Join, 5) X(Leave, 6) X(Show, 7) X(HitTarget, 8)
+#include "battle/skills/function.h"
+#include "engine/world/template.h"
+
+class SkillFunction_CopyExecute;
+class SkillFunction_OnHit;
+
+#define COPY_ACTS(X) \
+  X(Return, 0) X(Stage, 1) X(Show, 2) X(Hide, 3) X(Hit, 4) X(Collide, 5) X(Join, 6) X(Leave, 7) X(HitTarget, 8)
 ENUM(CopyAct, int, COPY_ACTS)
 
 struct CopyRule {
   SkillNews on = SkillNews::Enemy;
-  Ref<Object> of;
-  std::string event;
+  Ref<Object> of;     // the stage
+  std::string event;  // of a clip; "": any
   CopyAct act = CopyAct::Return;
   Ref<Object> to;
-  int timesIndex = 0;  // so often the news has to come first
+  int timesIndex = 0;  // so often the news has to come first; an awakening may add to it
   FIELDS(on, of, event, act, to, timesIndex)
   int came = 0;
 };
 
 class SkillFunction_Copy : public SkillFunction {
  public:
-  Ref<Object> start;
+  Ref<Object> start, idle;  // what it begins with; what it shows while it waits
   std::vector<CopyRule> rules;
-  int delayIndex = 0;        // waits this long for each copy before it
-  int penetrationIndex = 0;  // how many monsters it goes through; 0: one
-  bool penetrateAll = false;
-  FIELDS(start, rules, delayIndex, penetrationIndex, penetrateAll)
+  int delayTimeIndex = 0;  // waits this long for each copy before it
+  Vec2 randomTimeRange;    // and so many seconds by chance
 
-  void Initialize(SkillController& owner) override;
+  // How a shot that collides goes on: through everybody, or through so many less one, and weaker each time. Upgraded,
+  // or if it always does, it turns into its boom instead of a last hit.
+  bool penetrationHit = true;
+  int penetrationHitCountIndex = 0, penetrationDamageReduceIndex = 0;
+  Ref<Object> boomObject;
+  bool boom = false;
+  FIELDS(start, idle, rules, delayTimeIndex, randomTimeRange, penetrationHit, penetrationHitCountIndex,
+         penetrationDamageReduceIndex, boomObject, boom)
+
+  void Initialize(SkillController& skillController) override;
   void Execute() override;
   void Clear() override;
-  void CopyReturn();
-  virtual void SetDirection(Vec2 direction);
-  int No = 0;
-  SkillSpawner* spawner = nullptr;
+  void SetDirection(Vec2 direction) override;  // of the stage that it is in
+  void SetCopy(int no, SkillFunction_CopyExecute& spawner) { No = no, spawner_ = &spawner; }
+  virtual void CopyReturn();
+  int No = 0;  // within its spawner
+
+  void Hear(const SkillFunction& part, SkillNews news, Collider* other, std::string_view event);
 
  protected:
-  void BeginStage(Object& stage);
-  void ShowStage(Object& stage);
-  virtual void Act(const CopyRule& rule, Collider* other);
+  void BeginStage(Object* stage);  // null: it stays where it is
+  // Its flight met a monster, or arrived where one was: null if it has fallen meanwhile.
+  virtual void OnCollision(MonsterController* monster, SkillFunction_OnHit& hit);
+  template <class Part>
+  Part* Find() const;      // in the stage that it is in, or null
+  Object* now_ = nullptr;  // that stage
 
  private:
-  Routine Wait(float seconds);
   struct Stage {
     Object* object;
+    Vec2 home;
     std::vector<SkillFunction*> parts;
   };
+  static void Collect(Object& object, Stage& stage);
+  void ShowStage(Object& stage);
+  const Stage* StageOf(const Object* object) const;
+  void Act(const CopyRule& rule, Collider* other);
+  Routine Wait(float seconds);
+
+  SkillFunction_CopyExecute* spawner_ = nullptr;
   std::vector<Stage> stages_;
-  Object* now_ = nullptr;
-  int through_ = 0;
-  bool isOut_ = false, wasHit_ = false;
+  int penetrationHitCount_ = 0;
+  bool isBoom_ = false, isOut_ = true;
 };
 
-#define SPAWN_KINDS(X) X(Fan, 0) X(Area, 1) X(Continuous, 2) X(Field, 3)
-ENUM(SpawnKind, int, SPAWN_KINDS)
-
-class SkillSpawner : public Component {
- public:
-  SpawnKind kind = SpawnKind::Fan;
-  Ref<SkillFunction_Copy> copy;
-  int countIndex = 2, intervalIndex = 0;
-  Vec2 angle{0, 360};
-  bool connected = true, toTarget = false;
-  float spread = 1;   // of a fan
-  Vec2 range{1.5f, 1};  // of an area
-  Rect field;
-  FIELDS(kind, copy, countIndex, intervalIndex, angle, connected, toTarget, spread, range, field)
-
-  void Initialize(SkillController& owner);
-  void Execute();
-  void Clear();
-  void Back(SkillFunction_Copy& copy);
-
- protected:
-  void Frame(float seconds) override;
-
- private:
-  void Launch(int index);
-  SkillController* skill_ = nullptr;
-  std::vector<SkillFunction_Copy*> copies_;
-  std::vector<Vec2> offsets_;
-  int launched_ = 0, back_ = 0, count_ = 0;
-  float wait_ = 0, interval_ = 0;
-  bool active_ = false;
-};
+template <class Part>
+Part* SkillFunction_Copy::Find() const {
+  if (const Stage* stage = StageOf(now_))
+    for (SkillFunction* part : stage->parts)
+      if (Part* found = dynamic_cast<Part*>(part)) return found;
+  return nullptr;
+}

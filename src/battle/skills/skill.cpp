@@ -1,7 +1,10 @@
 #include "battle/skills/skill.h"
 
+#include <algorithm>
+
 #include "battle/managers.h"
-#include "battle/skills/copy.h"
+#include "battle/skills/spawner.h"
+#include "battle/stage/detect.h"
 #include "engine/files/assets.h"
 #include "engine/world/template.h"
 #include "foundation/function.h"
@@ -9,66 +12,120 @@
 COMPONENT(SkillController)
 
 void SkillController::Initialize() {
-  spawner_ = Owner().Get<SkillSpawner>();
-  spawner_->Initialize(*this);
+  scale_ = Owner().Scale();
+  spawner_ = Owner().Get<SkillFunction_CopyExecute>();
+  if (spawner_) spawner_->Initialize(*this);
 }
 
-void SkillController::Generate(const SkillCast& cast) {
-  IsPlaying = true;
-  CastUnit = cast.caster;
+void SkillController::Generate(const std::string& skillName, const SkillCast& cast) {
+  if (SkillName() != skillName) Owner().SetName(skillName);  // a template that uses another has that one's
+  State = SkillState::Play;
+  hasFailed_ = false;
+  sinceCast_ = 0;
   TargetUnit = cast.target;
-  Info = cast.info;
   Caster = cast.caster->GetDeed();
   CasterPosition = cast.caster->Center();
-  if (place == SkillPlace::MapCenter)
-    TargetPosition = {};
-  else if (!cast.target)
-    TargetPosition = Chance().InCircle(4);
-  else if (place == SkillPlace::Target || place == SkillPlace::TargetHeight)
-    TargetPosition = Vec2{place == SkillPlace::Target ? cast.target->Middle().x : 0, cast.target->Middle().y} +
-                     (cast.target->State->State == UnitState::Move ? reviseMoving : reviseStanding);
-  else
-    TargetPosition = cast.target->Feet();
+  SkillDataInfo = cast.info;
+  SetTargetPosition();
   Vec2 at = CasterPosition + Vec2{cast.offset.x, 0};
   if (place == SkillPlace::MapCenter) at = {};
   if (place == SkillPlace::Target || place == SkillPlace::TargetHeight) at = TargetPosition + cast.offset;
   if (place == SkillPlace::WallFront) at = {TargetPosition.x, -3.53f};
   Owner().SetWorldPosition(at);
   const float range = Upgrade(UpgradeAbilityType::Skill_Range);
-  Owner().SetScale(range > 0 ? range : 1);
-  spawner_->Execute();
+  Owner().SetScale(scale_ * (range > 0 ? range : 1));
+  if (!SkillDataInfo.SkillData) Fail("has no row");
+  if (!spawner_) Fail("has nothing that launches copies");
+  if (!hasFailed_) spawner_->Execute();
+  if (hasFailed_) Return();
+}
+
+void SkillController::SetTargetPosition() {
+  const MonsterController* target = TargetUnit.Get();
+  if (place == SkillPlace::MapCenter) {
+    TargetPosition = {};
+  } else if (!target) {
+    TargetPosition = Chance().InCircle(4);
+  } else if (place == SkillPlace::Target || place == SkillPlace::TargetHeight) {
+    const Vec2 middle = target->Middle();
+    TargetPosition = {place == SkillPlace::Target ? middle.x : 0, middle.y};
+    TargetPosition += target->State->State == UnitState::Move ? reviseMoving : reviseStanding;
+  } else {
+    TargetPosition = target->Feet();
+  }
+}
+
+MonsterController* SkillController::PickTarget(Vec2 window) {
+  MonsterController* monster = InGameStage::Instance()->Detect->GetRandomTargetMonster(window.x, window.y);
+  if (monster) TargetPosition = monster->Feet();
+  return monster;
+}
+
+void SkillController::Fail(std::string_view reason) {
+  if (std::exchange(hasFailed_, true)) return;
+  const std::string fault = fmt::format("skill {} {}", SkillName(), reason);
+  if (InGameSkillManager::Instance()->IsNew(fault)) LogWarning("{}", fault);
+}
+
+void SkillController::Frame(float seconds) {
+  sinceCast_ += seconds;
+  if (sinceCast_ > longest) Fail("doesn't come to an end");
+  if (hasFailed_) Return();
 }
 
 void SkillController::Clear() {
-  IsPlaying = false;
-  spawner_->Clear();
+  State = SkillState::None;
+  if (spawner_) spawner_->Clear();
 }
 
 void SkillController::Return() { InGameSkillManager::Instance()->Return(*this); }
 
-float SkillController::Value(int index) const { return Info.SkillData ? Info.SkillData->GetValue(index) : 0; }
-int SkillController::Count(int index) const { return Info.SkillData ? Info.SkillData->GetValueInt(index) : 0; }
-float SkillController::Upgrade(UpgradeAbilityType type) const {
-  if (!Info.UpgradeDataDictionary) return 0;
-  const auto found = Info.UpgradeDataDictionary->find(type);
-  return found == Info.UpgradeDataDictionary->end() ? 0 : found->second;
+float SkillController::Value(int index) const {
+  return SkillDataInfo.SkillData ? SkillDataInfo.SkillData->GetValue(index) : 0;
 }
+int SkillController::Count(int index) const {
+  return SkillDataInfo.SkillData ? SkillDataInfo.SkillData->GetValueInt(index) : 0;
+}
+float SkillController::Upgrade(UpgradeAbilityType type) const {
+  if (!SkillDataInfo.UpgradeDataDictionary) return 0;
+  const auto found = SkillDataInfo.UpgradeDataDictionary->find(type);
+  return found == SkillDataInfo.UpgradeDataDictionary->end() ? 0 : found->second;
+}
+int SkillController::MoreOf(UpgradeAbilityType type) const { return Function::RoundToInt(Upgrade(type)); }
 
 // ---- pools ----
 
 void InGameSkillManager::Initialize() { pool_.SetParent(Owner().AddChild("Skills")); }
 
-bool InGameSkillManager::Know(const std::string& skillName) {
-  const auto [entry, isNew] = known_.try_emplace(skillName, false);
-  if (isNew)
-    if (const Template* made = Template::Load("templates/skills/" + skillName)) {
-      pool_.Add(skillName, made);
-      entry->second = true;
-    }
-  return entry->second;
+void InGameSkillManager::Add(const std::string& skillName, const Template* made) {
+  known_[skillName] = made != nullptr;
+  if (made) pool_.Add(skillName, made);
 }
 
-SkillController* InGameSkillManager::Generate(CharacterType characterType, int step, bool /*upgrade*/, const SkillCast& cast) {
-  const std::string skillName = Name(characterType) + "_" + std::to_string(step);
-  return Know(skillName) ? pool_.Generate(skillName, cast) : nullptr;
+bool InGameSkillManager::Know(const std::string& skillName) {
+  if (!known_.contains(skillName)) Add(skillName, Template::Load("templates/skills/" + skillName));
+  return known_[skillName];
+}
+
+SkillController* InGameSkillManager::Generate(CharacterType characterType, int step, bool upgrade,
+                                              const SkillCast& cast) {
+  std::string& skillName = names_[int(characterType) * 10 + step * 2 + (upgrade ? 1 : 0)];
+  if (skillName.empty()) {
+    skillName = Name(characterType) + (step == 4 ? "_Active" : "_" + std::to_string(step));
+    const std::vector<std::string> all = AssetNames("templates/skills");
+    if (upgrade && std::binary_search(all.begin(), all.end(), skillName + "_Upgrade")) skillName += "_Upgrade";
+  }
+  return Generate(skillName, cast);
+}
+
+SkillController* InGameSkillManager::Generate(const std::string& skillName, const SkillCast& cast) {
+  return Know(skillName) ? pool_.Generate(skillName, skillName, cast) : nullptr;
+}
+
+bool InGameSkillManager::MaySpark() {
+  constexpr double length = 0.1;
+  constexpr int most = 10;
+  const double now = GetWorld().time.real;
+  if (now - moment_ >= length || now < moment_) moment_ = now, sparks_ = 0;
+  return ++sparks_ <= most;
 }

@@ -1,8 +1,11 @@
 // A skill is a pooled object: placed at its cast, it launches copies, and goes back when all have come back.
 //
 // All of it is one template, assets/templates/skills/<hero>_<step>.json: the root says where the skill stands, its
-// spawner how many copies come and from where, and the node "Copy" what one copy does, in stages (see copy.h).
+// spawner (spawner.h) how many copies come and from where, and each copy (copy.h) what it does, with parts for moving,
+// touching, hitting and showing.
 #pragma once
+
+#include <set>
 
 #include "battle/actors/unit.h"
 #include "foundation/battle_records.h"
@@ -10,10 +13,14 @@
 
 class CharacterController;
 class MonsterController;
-class SkillSpawner;
+class SkillFunction_CopyExecute;
+class Template;
 
 #define SKILL_PLACES(X) X(Caster, 0) X(Target, 1) X(TargetHeight, 2) X(MapCenter, 3) X(WallFront, 4)
 ENUM(SkillPlace, int, SKILL_PLACES)
+
+#define SKILL_STATES(X) X(None, 0) X(Play, 1)
+ENUM(SkillState, int, SKILL_STATES)
 
 struct SkillCast {
   CharacterController* caster = nullptr;
@@ -25,40 +32,68 @@ struct SkillCast {
 class SkillController : public PoolItem {
  public:
   void Initialize() override;
-  void Generate(const SkillCast& cast);
+  void Generate(const std::string& skillName, const SkillCast& cast);
   void Clear() override;
   void Return();
+  // Something is wrong with the template or the row: says so once for all its casts, and ends this one.
+  void Fail(std::string_view reason);
+
+  const std::string& SkillName() const { return Owner().Name(); }
 
   // What the cast was: the hero may be gone while its shots still fly.
-  Handle<CharacterController> CastUnit;
   Handle<MonsterController> TargetUnit;
   Vec2 TargetPosition, CasterPosition;
   Deed Caster;
-  SkillDataInfo Info;
-  bool IsPlaying = false;
+  ::SkillDataInfo SkillDataInfo;
+  SkillState State = SkillState::None;
 
-  float Value(int index) const;                // a column of the hero's row
-  int Count(int index) const;                  // the same, rounded
+  float Value(int index) const;                  // a column of the hero's row
+  int Count(int index) const;                    // the same, rounded
   float Upgrade(UpgradeAbilityType type) const;  // 0 if there is none
+  int MoreOf(UpgradeAbilityType type) const;     // the same, rounded
+
+  // Aims anew, at somebody of a part of those in reach. With nobody there the aim stays. Null then.
+  MonsterController* PickTarget(Vec2 window);
 
   SkillPlace place = SkillPlace::Caster;
   Vec2 reviseMoving, reviseStanding;  // beside the target's middle
-  FIELDS(place, reviseMoving, reviseStanding)
+  Vec2 Matrix{1.5f, 1};               // the proportions of its areas, since the field is seen at a slant
+  float longest = 30;                 // seconds; a cast that goes on for longer has a fault
+  FIELDS(place, reviseMoving, reviseStanding, Matrix, longest)
+
+ protected:
+  void Frame(float seconds) override;
 
  private:
-  SkillSpawner* spawner_ = nullptr;
+  void SetTargetPosition();
+  SkillFunction_CopyExecute* spawner_ = nullptr;
+  Vec2 scale_{1, 1};
+  float sinceCast_ = 0;
+  bool hasFailed_ = false;
 };
 
 class InGameSkillManager : public SceneSingleton<InGameSkillManager> {
  public:
   void Initialize() override;
-  // Step 4 is a legend's active skill. An upgraded one has a template of its own, if anybody made it.
+  // Step 4 is a legend's active skill. An upgraded one has a template of its own, if anybody made it. Null, with one
+  // report, for a skill without a template.
   SkillController* Generate(CharacterType characterType, int step, bool upgrade, const SkillCast& cast);
+  SkillController* Generate(const std::string& skillName, const SkillCast& cast);
+  void Add(const std::string& skillName, const Template* made);  // one that has no file
   void Return(SkillController& skill) { pool_.Return(skill); }
   void Clear() { pool_.Clear(); }
+
+  bool IsNew(const std::string& fault) { return faults_.insert(fault).second; }  // nobody has reported it yet
+
+  // Sparks of hits: a few in each moment of the player's own time, whatever the speed of the battle.
+  bool MaySpark();
 
  private:
   bool Know(const std::string& skillName);
   PoolDictionary<std::string, SkillController> pool_;
   std::unordered_map<std::string, bool> known_;  // whether there is a template
+  std::unordered_map<int, std::string> names_;   // by hero, step and form
+  std::set<std::string> faults_;
+  double moment_ = 0;  // a tenth of a real second
+  int sparks_ = 0;     // in it
 };

@@ -30,6 +30,18 @@ Vec2 NearestOnSegment(Vec2 from, Vec2 to, Vec2 point) {
   return squared > 0 ? from + along * std::clamp((point - from).Dot(along) / squared, 0.f, 1.f) : from;
 }
 
+// Of two segments.
+float Distance(const Vec2* a, const Vec2* b) {
+  const Vec2 alongA = a[1] - a[0], alongB = b[1] - b[0];
+  if (alongA.Cross(b[0] - a[0]) * alongA.Cross(b[1] - a[0]) < 0 &&
+      alongB.Cross(a[0] - b[0]) * alongB.Cross(a[1] - b[0]) < 0)
+    return 0;  // they cross
+  const auto to = [](const Vec2* segment, Vec2 point) {
+    return (point - NearestOnSegment(segment[0], segment[1], point)).SquaredLength();
+  };
+  return std::sqrt(std::min({to(a, b[0]), to(a, b[1]), to(b, a[0]), to(b, a[1])}));
+}
+
 bool IsInside(const Core& polygon, Vec2 point) {
   bool left = false, right = false;
   Vec2 from = polygon.points[polygon.count - 1];
@@ -50,11 +62,12 @@ b2DistanceProxy Proxy(const Core& core) {
 bool Touch(const Core& a, const Core& b) {
   if (a.count > b.count) return Touch(b, a);
   const float reach = a.rim + b.rim;
-  // Nearly all pairs are settled by these two.
+  // Nearly all pairs are settled by these.
   if (a.count == 1 && b.count <= 2) {
     const Vec2 nearest = NearestOnSegment(b.points[0], b.points[b.count - 1], a.points[0]);
     return (a.points[0] - nearest).SquaredLength() <= reach * reach;
   }
+  if (a.count == 2 && b.count == 2) return Distance(a.points, b.points) <= reach;
   if (b.count > 2 && IsInside(b, a.points[0])) return true;
 
   b2DistanceInput input;
@@ -70,19 +83,23 @@ bool Touch(const Core& a, const Core& b) {
   return output.distance <= reach;
 }
 
-// Tries the convex parts of a shape until one fits.
+bool AreNear(const Rect& a, const Rect& b) {
+  return a.min.x <= b.max.x && b.min.x <= a.max.x && a.min.y <= b.max.y && b.min.y <= a.max.y;
+}
+
+// Tries the convex parts of a shape until one fits. Of a long chain only a few are near what it may touch.
 template <class Test>
-bool AnyPart(const PlacedShape& shape, Test test) {
+bool AnyPart(const PlacedShape& shape, const Rect& near, Test test) {
   const Vec2* points = shape.points.data();
   const int count = int(shape.points.size());
   if (!shape.isChain || count < 2) return count > 0 && test(Core{points, count, shape.rim});
-  for (int i = 0; i + 1 < count; ++i)
-    if (test(Core{points + i, 2, shape.rim})) return true;
+  for (int i = 0; i + 1 < count; ++i) {
+    const auto [left, right] = std::minmax(points[i].x, points[i + 1].x);
+    const auto [low, high] = std::minmax(points[i].y, points[i + 1].y);
+    const Rect part{{left - shape.rim, low - shape.rim}, {right + shape.rim, high + shape.rim}};
+    if (AreNear(part, near) && test(Core{points + i, 2, shape.rim})) return true;
+  }
   return false;
-}
-
-bool AreNear(const Rect& a, const Rect& b) {
-  return a.min.x <= b.max.x && b.min.x <= a.max.x && a.min.y <= b.max.y && b.min.y <= a.max.y;
 }
 
 bool IsConvex(const std::vector<Vec2>& points) {
@@ -153,8 +170,8 @@ void PlacedShape::Place(const Shape& shape, const Matrix& place) {
 }
 
 bool PlacedShape::Touches(const PlacedShape& other) const {
-  return AreNear(bounds, other.bounds) && AnyPart(*this, [&](const Core& mine) {
-           return AnyPart(other, [&](const Core& theirs) { return Touch(mine, theirs); });
+  return AreNear(bounds, other.bounds) && AnyPart(*this, other.bounds, [&](const Core& mine) {
+           return AnyPart(other, bounds, [&](const Core& theirs) { return Touch(mine, theirs); });
          });
 }
 

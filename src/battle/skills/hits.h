@@ -1,0 +1,72 @@
+// What a hit does: damage, a spark, a debuff, a sound.
+#pragma once
+
+#include <vector>
+
+#include "battle/skills/function.h"
+#include "foundation/effect_type.h"
+#include "foundation/sound_type.h"
+
+class SkillFunction_OnHit : public SkillFunction {
+ public:
+  int damageIndex = 1, debuffTimeIndex = 5, debuffCountIndex = 6, debuffValueIndex = 7;
+  int instantDeathHPRatioIndex = 0;  // who has so many percent of health left, or less, falls at once
+  bool onceDebuff = false;           // each monster gets the debuff once a cast
+  EffectType hitEffectType = EffectType::HitEffect_NormalHit;
+  DebuffType hitDebuffType = DebuffType::None;
+  SoundType hitSoundType = SoundType::None;
+  FIELDS(damageIndex, debuffTimeIndex, debuffCountIndex, debuffValueIndex, instantDeathHPRatioIndex, onceDebuff,
+         hitEffectType, hitDebuffType, hitSoundType)
+
+  void Execute() override;
+  void Clear() override;
+  bool OnHit(MonsterController* monster);  // true: somebody who lived was hit
+
+  // Who touches several colliders of one thing is hit by the first, and again only when he has left one of them.
+  virtual void AddHitList(MonsterController& monster);
+  virtual void RemoveHitList(MonsterController& monster);
+
+  float PenerateReduceRatio = 0;  // percent of the damage lost at those it went through
+
+ protected:
+  virtual void OnHitDebuff(MonsterController& monster, int count, float value);
+  void OnHitEffect(float damage, float maxHP, float scale, Vec2 place);
+
+  std::vector<Handle<MonsterController>> inside_;
+  float debuffTime_ = 0;
+
+ private:
+  float DebuffValue(float base) const;
+  int debuffCount_ = 0;
+  std::vector<Handle<MonsterController>> debuffed_;
+};
+
+// Hits all who are inside, again and again: so often, for so long, or, with neither, until its copy ends. Tells End one
+// interval after the last time. Whoever leaves loses the debuff.
+class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
+ public:
+  int startWaitIndex = 0, intervalIndex = 9;
+  int countIndex = 8, durationIndex = 0;
+  FIELDS_AFTER(SkillFunction_OnHit, startWaitIndex, intervalIndex, countIndex, durationIndex)
+
+  void Execute() override;
+  void Clear() override;
+  void AddHitList(MonsterController& monster) override;
+  void RemoveHitList(MonsterController& monster) override;
+
+ protected:
+  void Frame(float seconds) override;
+  void OnHitDebuff(MonsterController& monster, int count, float value) override;
+
+ private:
+  struct Laid {
+    Handle<MonsterController> monster;
+    uint32_t debuff;
+  };
+  void Lift(const MonsterController& monster);
+  std::vector<Laid> laid_;
+  std::vector<Handle<MonsterController>> due_;
+  float wait_ = 0, interval_ = 0;
+  int left_ = 0;
+  bool active_ = false, isEndless_ = false;
+};

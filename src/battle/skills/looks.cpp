@@ -1,0 +1,69 @@
+#include "battle/skills/looks.h"
+
+#include <algorithm>
+
+#include "battle/skills/copy.h"
+#include "battle/stage/camera.h"
+#include "engine/view/clip.h"
+#include "engine/view/particles.h"
+#include "foundation/function.h"
+#include "services/sound_manager.h"
+
+COMPONENT(SkillFunction_ActiveSound)
+COMPONENT(SkillFunction_Animator)
+COMPONENT(SkillFunction_CopyReturn)
+COMPONENT(SkillFunction_Particle)
+COMPONENT(SkillFunction_RandomImage)
+
+void SkillFunction_ActiveSound::Execute() {
+  if (delay > 0)
+    Start(Wait());
+  else
+    ActiveSound();
+}
+
+Routine SkillFunction_ActiveSound::Wait() {
+  co_await Seconds(delay);
+  ActiveSound();
+}
+
+void SkillFunction_ActiveSound::ActiveSound() const {
+  if (checkCameraView) {
+    const Rect seen = InGameStage::Instance()->Camera->stageCamera->Seen();
+    if (!seen.Contains(Owner().WorldPosition())) return;
+  }
+  SoundManager::ActiveSound(soundType);
+}
+
+void SkillFunction_Animator::Initialize(SkillController& skillController) {
+  SkillFunction::Initialize(skillController);
+  Listen(Need<ClipPlayer>(Owner())->event,
+         [this](const ClipEvent& event) { Tell(SkillNews::Event, nullptr, event.name); });
+}
+
+Routine SkillFunction_CopyReturn::Count() {
+  co_await Seconds(timeIndex ? Skill->Value(timeIndex) : returnTime);
+  Tell(SkillNews::Time);
+}
+
+void SkillFunction_Particle::Initialize(SkillController& skillController) {
+  SkillFunction::Initialize(skillController);
+  particles_ = Owner().All<Particles>(true);
+}
+
+Routine SkillFunction_Particle::Count() {
+  constexpr float last = 0.5f;  // seconds in which the last ones vanish
+  float seconds = Skill->Value(durationIndex);
+  if (!durationIndex)
+    for (const Particles* particles : particles_) seconds = std::max(seconds, particles->Duration());
+  co_await Seconds(std::max(0.f, seconds - last));
+  for (Particles* particles : particles_) particles->Stop();
+  co_await Seconds(std::min(seconds, last));
+  Tell(SkillNews::Time);
+}
+
+void SkillFunction_RandomImage::Execute() {
+  if (sprites.empty()) return;
+  const size_t no = inTurn && copy ? size_t(copy->No) % sprites.size() : size_t(Chance().Int(0, int(sprites.size())));
+  Need<Sprite>(Owner())->SetPicture(sprites[no]);
+}

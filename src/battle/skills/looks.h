@@ -1,0 +1,65 @@
+// What a skill shows and sounds like. Pictures, clips, particles and tweens play by themselves whenever their stage is
+// shown; these parts add what the engine can't know.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "battle/skills/function.h"
+#include "foundation/sound_type.h"
+
+class Particles;
+
+class SkillFunction_ActiveSound : public SkillFunction {
+ public:
+  SoundType soundType = SoundType::None;
+  float delay = 0;
+  bool checkCameraView = false;  // silent where nobody sees it
+  FIELDS(soundType, delay, checkCameraView)
+  void Execute() override;
+
+ private:
+  Routine Wait();
+  void ActiveSound() const;
+};
+
+// Tells the events of the clip player beside it.
+class SkillFunction_Animator : public SkillFunction {
+ public:
+  void Initialize(SkillController& skillController) override;
+};
+
+// A timer: tells Time.
+class SkillFunction_CopyReturn : public SkillFunction {
+ public:
+  float returnTime = 1;
+  int timeIndex = 0;  // the row says it instead
+  FIELDS(returnTime, timeIndex)
+  void Execute() override { Start(Count()); }
+
+ private:
+  Routine Count();
+};
+
+// Particles on and below its object that come for as long as the row says, or as their recipes do. Tells Time when the
+// last are gone.
+class SkillFunction_Particle : public SkillFunction {
+ public:
+  int durationIndex = 0;
+  FIELDS(durationIndex)
+  void Initialize(SkillController& skillController) override;
+  void Execute() override { Start(Count()); }
+
+ private:
+  Routine Count();
+  std::vector<Particles*> particles_;
+};
+
+// Shows one of several pictures: by chance, or in turn from copy to copy.
+class SkillFunction_RandomImage : public SkillFunction {
+ public:
+  std::vector<std::string> sprites;
+  bool inTurn = false;
+  FIELDS(sprites, inTurn)
+  void Execute() override;
+};

@@ -1,0 +1,244 @@
+#include "battle/skills/movers.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "battle/actors/monster.h"
+#include "battle/skills/copy.h"
+#include "battle/stage/detect.h"
+#include "battle/stage/experience.h"
+#include "foundation/function.h"
+
+COMPONENT(SkillFunction_Move)
+COMPONENT(SkillFunction_Move_Bounce)
+COMPONENT(SkillFunction_Move_Curve)
+COMPONENT(SkillFunction_Move_Boomerang)
+COMPONENT(SkillFunction_Move_GoToTarget)
+COMPONENT(SkillFunction_Move_Parabola)
+COMPONENT(SkillFunction_Move_Trace)
+COMPONENT(SkillFunction_Pick)
+
+namespace {
+Vec2 At(const std::array<Vec2, 3>& path, float ratio) { return Function::GetBezier(path[0], path[1], path[2], ratio); }
+
+float LengthOf(const std::array<Vec2, 3>& path) {
+  constexpr int parts = 30;
+  float length = 0;
+  for (int i = 1; i <= parts; ++i) length += (At(path, float(i) / parts) - At(path, float(i - 1) / parts)).Length();
+  return length;
+}
+}  // namespace
+
+// ---- straight on ----
+
+void SkillFunction_Move::Initialize(SkillController& skillController) {
+  SkillFunction::Initialize(skillController);
+  home_ = Owner().Position();
+}
+
+void SkillFunction_Move::Clear() {
+  active_ = false;
+  Owner().SetPosition(home_);
+}
+
+bool SkillFunction_Move::ReadSpeed() {
+  speed_ = Skill->Value(speedIndex);
+  if (speed_ <= 0) speed_ = speed;
+  active_ = speed_ > 0;
+  if (!active_) Skill->Fail("has nothing to move by: its speed is 0");
+  return active_;
+}
+
+void SkillFunction_Move::PickNext() {
+  if (window != Vec2()) Skill->PickTarget(window);
+}
+
+void SkillFunction_Move::Execute() {
+  if (!ReadSpeed()) return;
+  if (way == MoveWay::Below) Owner().SetWorldPosition({Skill->TargetPosition.x, Skill->CasterPosition.y});
+  SetVelocity(way == MoveWay::Target     ? Skill->TargetPosition - Owner().WorldPosition()
+              : way == MoveWay::Straight ? Owner().WorldMatrix().Vector({1, 0})
+                                         : Vec2{0, 1});
+  PickNext();
+}
+
+void SkillFunction_Move::SetDirection(Vec2 direction) {
+  if (window == Vec2()) SetVelocity(direction);
+}
+
+void SkillFunction_Move::SetVelocity(Vec2 direction) {
+  if (turn != 0) direction = Matrix::Place({}, turn, {1, 1}).Vector(direction);
+  velocity_ = direction.Normalized() * speed_;
+  if (lookRotate && direction != Vec2()) Owner().SetRotation(AngleOf(direction));
+}
+
+void SkillFunction_Move::SetTarget(MonsterController& monster) {
+  SetVelocity(monster.Middle() - Owner().WorldPosition());
+}
+
+void SkillFunction_Move::FixedStep(float seconds) {
+  if (active_ && IsPlaying()) Advance(seconds);
+}
+
+void SkillFunction_Move::Advance(float seconds) {
+  const Vec2 at = Owner().WorldPosition(), next = at + velocity_ * seconds, aim = Skill->TargetPosition;
+  Owner().SetWorldPosition(next);
+  if ((aim - at).Dot(velocity_) > 0 && (aim - next).Dot(velocity_) <= 0) Tell(SkillNews::Arrived);
+}
+
+void SkillFunction_Move::GoTo(Vec2 place) {
+  const Vec2 way = place - Owner().WorldPosition();
+  Owner().SetWorldPosition(place);
+  if (lookRotate && way.SquaredLength() >= 1e-10f) Owner().SetRotation(AngleOf(way));
+}
+
+void SkillFunction_Move_Bounce::Execute() {
+  SkillFunction_Move::Execute();
+  if (bounceTime <= 0) return Skill->Fail("has no time to bounce");
+  if (!active_) return;
+  const float way = (Skill->TargetPosition - Owner().WorldPosition()).Length() / speed_;
+  const float rest = std::fmod(way, bounceTime);
+  time_ = rest > 1e-4f ? bounceTime - rest : 0;
+}
+
+void SkillFunction_Move_Bounce::Advance(float seconds) {
+  Owner().SetWorldPosition(Owner().WorldPosition() + velocity_ * seconds);
+  time_ += seconds;
+  const bool touches = time_ >= bounceTime;
+  if (touches) time_ -= bounceTime;
+  const float ratio = time_ / bounceTime;
+  if (ball) ball->SetPosition({0, height * 4 * ratio * (1 - ratio)});
+  if (touches) Tell(SkillNews::Arrived);
+}
+
+// ---- curves ----
+
+void SkillFunction_Move_Curve::Execute() {
+  if (!ReadSpeed()) return;
+  const Vec2 start = Owner().WorldPosition(), aim = Skill->TargetPosition, along = aim - Skill->CasterPosition;
+  const Vec2 ahead = along.Normalized();
+  const Vec2 side = along.Cross(start) > 0 ? Vec2{-ahead.y, ahead.x} : Vec2{ahead.y, -ahead.x};
+  path_ = {start, start + along * 0.5f + side * Chance().Float(middleRangeX.x, middleRangeX.y), aim};
+  length_ = LengthOf(path_);
+  gone_ = 0;
+  behind_ = (path_[2] - path_[1]).Normalized();
+  if (behind_ == Vec2()) behind_ = {0, 1};
+  PickNext();
+}
+
+void SkillFunction_Move_Curve::Advance(float seconds) {
+  const float ratio = length_ > 0 ? gone_ / length_ : 1;
+  gone_ += speedCurve.At(ratio) * speed_ * seconds;
+  if (gone_ < length_)
+    GoTo(At(path_, gone_ / length_));
+  else
+    GoTo(path_[2] + behind_ * (gone_ - length_));
+}
+
+void SkillFunction_Move_Boomerang::Execute() {
+  if (!ReadSpeed()) return;
+  comesBack_ = false;
+  SetBezier(Skill->CasterPosition, Skill->TargetPosition + Vec2{width, 0}, Skill->TargetPosition);
+}
+
+void SkillFunction_Move_Boomerang::SetBezier(Vec2 start, Vec2 middle, Vec2 end) {
+  path_ = {start, middle, end};
+  length_ = LengthOf(path_);
+  gone_ = 0;
+}
+
+void SkillFunction_Move_Boomerang::Advance(float seconds) {
+  const float ratio = length_ > 0 ? gone_ / length_ : 1;
+  gone_ += speedCurve.At(comesBack_ ? 1 - ratio : ratio) * speed_ * seconds;
+  if (gone_ < length_) return GoTo(At(path_, gone_ / length_));
+  GoTo(path_[2]);
+  if (comesBack_) return Tell(SkillNews::End);
+  comesBack_ = true;
+  const float rest = gone_ - length_;
+  SetBezier(path_[2], path_[2] - Vec2{width, 0}, path_[0]);
+  gone_ = rest;
+  Tell(SkillNews::Arrived);
+}
+
+// ---- to a place ----
+
+void SkillFunction_Move_GoToTarget::Execute() {
+  if (!ReadSpeed()) return;
+  Owner().SetPosition(home_);
+  goal_ = Owner().WorldPosition();
+  Owner().SetWorldPosition(
+      goal_ + Vec2{Chance().Float(randomPos.min.x, randomPos.max.x), Chance().Float(randomPos.min.y, randomPos.max.y)});
+}
+
+void SkillFunction_Move_GoToTarget::Advance(float seconds) {
+  const Vec2 way = goal_ - Owner().WorldPosition();
+  const float step = speed_ * seconds;
+  if (way.Length() > step) return GoTo(Owner().WorldPosition() + way.Normalized() * step);
+  GoTo(goal_);
+  active_ = false;
+  Tell(SkillNews::Arrived);
+}
+
+void SkillFunction_Move_Parabola::Execute() {
+  if (!ReadSpeed()) return;
+  from_ = Owner().WorldPosition();
+  to_ = onTheWay ? OnTheWay() : Skill->TargetPosition;
+  length_ = (to_ - from_).Length() / speed_;
+  time_ = 0;
+}
+
+// Monsters walk straight down. The copies of a cast lie apart, also below a lone one.
+Vec2 SkillFunction_Move_Parabola::OnTheWay() const {
+  constexpr float wall = -3.1f, goldenRatio = 0.618034f;
+  const InGameStage& stage = *InGameStage::Instance();
+  const MonsterController* monster = stage.Detect->GetRandomTargetMonster(0, 1);
+  if (!monster) return stage.Exp->GetRandomMapPosition();
+  const float top = std::max(wall, monster->Feet().y - 0.7f), share = float(copy ? copy->No : 0) * goldenRatio;
+  return {monster->Feet().x + Chance().Float(-0.3f, 0.3f), Lerp(top, wall, share - std::floor(share))};
+}
+
+void SkillFunction_Move_Parabola::Advance(float seconds) {
+  time_ += seconds;
+  const float ratio = length_ > 0 ? std::min(1.f, time_ / length_) : 1;
+  GoTo(Lerp(from_, to_, ratio) + Vec2{0, height * 4 * ratio * (1 - ratio)});
+  if (ratio < 1) return;
+  active_ = false;
+  Tell(SkillNews::Arrived);
+}
+
+void SkillFunction_Move_Trace::Execute() {
+  if (!ReadSpeed()) return;
+  target_ = Skill->TargetUnit;
+  goal_ = Skill->TargetPosition;
+}
+
+void SkillFunction_Move_Trace::SetTarget(MonsterController& monster) { target_ = monster, goal_ = monster.Middle(); }
+
+void SkillFunction_Move_Trace::Advance(float seconds) {
+  if (target_ && target_->IsLive())
+    goal_ = target_->Middle();
+  else
+    target_ = nullptr;
+  const Vec2 at = Owner().WorldPosition(), way = goal_ - at;
+  const float step = speed_ * seconds;
+  if (way.Length() > std::max(step, 0.1f)) return GoTo(at + way.Normalized() * step);
+  Owner().SetWorldPosition(goal_);
+  Tell(SkillNews::Arrived);
+}
+
+// ---- at once ----
+
+void SkillFunction_Pick::Execute() {
+  target_ = own ? Skill->TargetUnit.Get() : InGameStage::Instance()->Detect->GetRandomTargetMonster(window.x, window.y);
+  if (target_ && !target_->IsLive()) target_ = nullptr;
+  Owner().SetWorldPosition((target_ ? target_->Middle() : Skill->TargetPosition) + Chance().InCircle(scatter));
+  if (fits) Owner().SetScale(target_ ? std::clamp(target_->EffectScale() * 0.5f, 1.f, 1.5f) : 1);
+}
+
+void SkillFunction_Pick::Frame(float) {
+  if (!follow || !target_) return;
+  if (target_->IsLive())
+    Owner().SetWorldPosition(target_->Middle());
+  else
+    target_ = nullptr;
+}

@@ -1,0 +1,162 @@
+// What carries a copy, or something of it, across the field. All movers go by fixed steps, so that a battle is the same
+// at any speed, and turn their object to where it goes.
+#pragma once
+
+#include <array>
+
+#include "battle/skills/function.h"
+#include "engine/base/curve.h"
+#include "engine/world/template.h"
+
+// Straight on, at a constant speed: to the skill's aim, up the field, the same from the hero's height right below the
+// aim, or where its object points. Tells Arrived when it passes the aim.
+#define MOVE_WAYS(X) X(Target, 0) X(Up, 1) X(Below, 2) X(Straight, 3)
+ENUM(MoveWay, int, MOVE_WAYS)
+
+class SkillFunction_Move : public SkillFunction {
+ public:
+  int speedIndex = 3;
+  float speed = 0;  // units a second, if the row has none
+  MoveWay way = MoveWay::Target;
+  float turn = 0;  // degrees beside the way it was sent
+  Vec2 window;     // it isn't sent, but picks somebody of this part of those in reach: the next one flies to him
+  bool lookRotate = true;  // points where it flies
+  FIELDS(speedIndex, speed, way, turn, window, lookRotate)
+
+  void Initialize(SkillController& skillController) override;
+  void Execute() override;
+  void Clear() override;
+  void SetDirection(Vec2 direction) override;
+  virtual void SetVelocity(Vec2 direction);
+  virtual void SetTarget(MonsterController& monster);
+
+ protected:
+  void FixedStep(float seconds) override;
+  virtual void Advance(float seconds);
+  void GoTo(Vec2 place);
+  bool ReadSpeed();
+  void PickNext();
+  Vec2 home_;  // where its object stands in the template
+  Vec2 velocity_;
+  float speed_ = 0;
+  bool active_ = false;
+};
+
+// Rolls on in bounces, one of which ends at the aim. Tells Arrived at each.
+class SkillFunction_Move_Bounce : public SkillFunction_Move {
+ public:
+  Ref<Object> ball;  // what goes up and down
+  float height = 1.2f, bounceTime = 0.5f;
+  FIELDS_AFTER(SkillFunction_Move, ball, height, bounceTime)
+  void Execute() override;
+
+ protected:
+  void Advance(float seconds) override;
+
+ private:
+  float time_ = 0;
+};
+
+// Bends to a side and flies on past its aim.
+class SkillFunction_Move_Curve : public SkillFunction_Move {
+ public:
+  Vec2 middleRangeX{1, 2};  // how far it bends
+  Curve speedCurve{{{0, 1}, {1, 1}}};
+  FIELDS_AFTER(SkillFunction_Move, middleRangeX, speedCurve)
+  void Execute() override;
+  void SetVelocity(Vec2) override {}  // it knows where it goes
+
+ protected:
+  void Advance(float seconds) override;
+
+ private:
+  std::array<Vec2, 3> path_;
+  Vec2 behind_;  // the direction in which it leaves the aim
+  float length_ = 0, gone_ = 0;
+};
+
+// Out to the aim and back to where the hero stood, in a loop. Tells Arrived there and End here.
+class SkillFunction_Move_Boomerang : public SkillFunction_Move {
+ public:
+  float width = 2;  // of the loop, to either side
+  Curve speedCurve{{{0, 1}, {1, 1}}};
+  FIELDS_AFTER(SkillFunction_Move, width, speedCurve)
+  void Execute() override;
+  void SetVelocity(Vec2) override {}
+
+ protected:
+  void Advance(float seconds) override;
+
+ private:
+  void SetBezier(Vec2 start, Vec2 middle, Vec2 end);
+  std::array<Vec2, 3> path_;
+  float length_ = 0, gone_ = 0;
+  bool comesBack_ = false;
+};
+
+// Falls onto where its object stands, from somewhere above. Tells Arrived.
+class SkillFunction_Move_GoToTarget : public SkillFunction_Move {
+ public:
+  Rect randomPos{{-1, 7}, {1, 8}};  // where it begins, from there
+  FIELDS_AFTER(SkillFunction_Move, randomPos)
+  void Execute() override;
+  void SetVelocity(Vec2) override {}
+
+ protected:
+  void Advance(float seconds) override;
+
+ private:
+  Vec2 goal_;
+};
+
+// Is lobbed to the aim, or to where somebody will walk. Tells Arrived.
+class SkillFunction_Move_Parabola : public SkillFunction_Move {
+ public:
+  float height = 2.5f;
+  bool onTheWay = false;
+  FIELDS_AFTER(SkillFunction_Move, height, onTheWay)
+  void Execute() override;
+  void SetVelocity(Vec2) override {}
+
+ protected:
+  void Advance(float seconds) override;
+
+ private:
+  Vec2 OnTheWay() const;
+  Vec2 from_, to_;
+  float time_ = 0, length_ = 0;
+};
+
+// Follows its monster, and flies to where it fell if it falls. Tells Arrived.
+class SkillFunction_Move_Trace : public SkillFunction_Move {
+ public:
+  void Execute() override;
+  void SetVelocity(Vec2) override {}
+  void SetTarget(MonsterController& monster) override;
+  MonsterController* Target() const { return target_.Get(); }  // null once it has fallen
+
+ protected:
+  void Advance(float seconds) override;
+
+ private:
+  Handle<MonsterController> target_;
+  Vec2 goal_;
+};
+
+// Puts its object where a monster is: somebody by chance, or the skill's own target, and may stay with him.
+class SkillFunction_Pick : public SkillFunction {
+ public:
+  Vec2 window{0, 0.8f};  // which part of those in reach, from the first to the last
+  bool own = false;      // the skill's target instead
+  bool follow = false;
+  bool fits = false;  // larger on a large monster
+  float scatter = 0.2f;
+  FIELDS(window, own, follow, fits, scatter)
+  void Execute() override;
+
+ protected:
+  void Frame(float seconds) override;
+
+ private:
+  Handle<MonsterController> target_;
+};

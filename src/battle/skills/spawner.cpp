@@ -1,0 +1,171 @@
+#include "battle/skills/spawner.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "battle/skills/copy.h"
+#include "battle/stage/camera.h"
+#include "engine/view/clip.h"
+#include "foundation/function.h"
+
+COMPONENT(SkillFunction_CopyExecute)
+
+void SkillFunction_CopyExecute::Initialize(SkillController& skillController) {
+  SkillFunction::Initialize(skillController);
+  for (Object* child : Owner().Children())
+    if (child->Get<SkillFunction_Copy>()) templates_.push_back(child), child->SetActive(false);
+}
+
+void SkillFunction_CopyExecute::Execute() {
+  const int more = Skill->MoreOf(UpgradeAbilityType::Skill_ProjectileCount);
+  int bursts = burstCountIndex ? Skill->Count(burstCountIndex) : 1;
+  volley_ = countIndex ? Skill->Count(countIndex) : count;
+  if (kind == SpawnKind::AreaShoot) volley_ = std::max(1, volley_);
+  (countIndex ? volley_ : bursts) += more;
+  if (kind == SpawnKind::SequentialCopy) volley_ = 2, bursts = 1;
+  launched_ = back_ = 0;
+  wait_ = 0;
+  interval_ = Skill->Value(intervalIndex);
+  if (templates_.empty() || volley_ < 1 || bursts < 1) return Skill->Fail("launches nothing");
+  if ((intervalIndex || burstCountIndex) && interval_ <= 0 && volley_ * bursts > 1)
+    return Skill->Fail("has no time between its copies");
+  SetCopyCount(volley_ * bursts);
+  Place();
+  if (intervalIndex && !burstCountIndex) volley_ = 1;
+  if (animator)
+    Start(Open());
+  else
+    Launch();
+}
+
+// Numbers stay with their copies.
+void SkillFunction_CopyExecute::SetCopyCount(int wanted) {
+  while (int(copies_.size()) > wanted) {
+    copies_.front()->Owner().Destroy();
+    copies_.erase(copies_.begin());
+  }
+  while (int(copies_.size()) < wanted) {
+    const int no = int(copies_.size());
+    SkillFunction_Copy& made = *::Copy(*templates_[size_t(no) % templates_.size()], Owner()).Get<SkillFunction_Copy>();
+    made.Initialize(*Skill);
+    made.SetCopy(no, *this);
+    copies_.push_back(&made);
+  }
+}
+
+// ---- places ----
+
+void SkillFunction_CopyExecute::Place() {
+  const Vec2 middle = Owner().WorldPosition();
+  places_.assign(size_t(volley_), middle);
+  switch (kind) {
+    case SpawnKind::AngleShoot: return GetAnglePositions();
+    case SpawnKind::AllAreaShoot:
+      for (Vec2& place : places_)
+        place = {Chance().Float(areaRect.min.x, areaRect.max.x), Chance().Float(areaRect.min.y, areaRect.max.y)};
+      return;
+    case SpawnKind::AreaShoot:  // the first where it was aimed: a lone monster isn't missed by all
+      for (size_t i = 1; i < places_.size(); ++i) places_[i] += Chance().InCircle(range).Times(Skill->Matrix);
+      return;
+    case SpawnKind::SideShoot: {
+      const Rect seen = InGameStage::Instance()->Camera->stageCamera->Seen();
+      const int left = (volley_ + 1) / 2;
+      for (int i = 0; i < volley_; ++i) {
+        const int row = i < left ? i : i - left, rows = i < left ? left : volley_ - left;
+        const float share = rows > 1 ? float(row) / float(rows - 1) : 0;
+        places_[size_t(i)] = {i < left ? seen.min.x : seen.max.x,
+                              Lerp(seen.min.y, seen.max.y, Lerp(cameraHeightRatio.x, cameraHeightRatio.y, share))};
+      }
+      return;
+    }
+    default: return;
+  }
+}
+
+void SkillFunction_CopyExecute::GetAnglePositions() {
+  if (burstCountIndex && generateToTarget) Skill->PickTarget({0.2f, 0.5f});
+  const Vec2 middle = randomGenerate ? Skill->CasterPosition : Owner().WorldPosition();
+  const Vec2 aim = (Skill->TargetPosition - Owner().WorldPosition()).Normalized();
+  if (volley_ == 1) {
+    places_[0] = middle + (generateToTarget ? aim : Vec2{0, 1}) * spreadRange;
+    return;
+  }
+  Vec2 ends = angle;
+  if (randomGenerateBetweenAngle) ends = {Chance().Float(angle.x, angle.y), Chance().Float(angle.x, angle.y)};
+  const float step = (ends.y - ends.x) / float(connected ? volley_ : volley_ - 1);
+  float first = ends.x + (generateToTarget ? AngleOf(aim) - 90 : 0);
+  // An even fan has no middle, and both copies beside it would fly past a lone monster: one of them goes to the aim.
+  constexpr float narrow = 8;
+  if (generateToTarget && !connected && volley_ % 2 == 0 && std::abs(step) > narrow) first -= step / 2;
+  for (int i = 0; i < volley_; ++i) places_[size_t(i)] = middle + Towards(first + step * float(i)) * spreadRange;
+  if (randomGenerate)
+    for (size_t i = places_.size() - 1; i > 0; --i) std::swap(places_[i], places_[size_t(Chance().Int(0, int(i) + 1))]);
+}
+
+// ---- launching ----
+
+void SkillFunction_CopyExecute::Launch() {
+  active_ = true;
+  wait_ += interval_;
+  const Vec2 middle = Owner().WorldPosition();
+  const int chosen = kind == SpawnKind::SequentialCopy ? Chance().Int(0, 2) : -1;
+  for (int i = 0; i < volley_ && launched_ < int(copies_.size()) && IsPlaying(); ++i) {
+    const size_t no = size_t(launched_++);
+    if (chosen >= 0 && int(no) != chosen) {
+      ++back_;
+      continue;
+    }
+    if (no > 0 && randomTarget != Vec2()) Skill->PickTarget(randomTarget);
+    const Vec2 place = places_[no % places_.size()];
+    SkillFunction_Copy& next = *copies_[no];
+    next.Owner().SetWorldPosition(place);
+    if (kind == SpawnKind::SideShoot) next.Owner().SetScale({place.x > middle.x ? -1.f : 1.f, 1});
+    next.Owner().SetActive(true);
+    next.Execute();
+    if (kind == SpawnKind::AngleShoot) next.SetDirection(place - middle);
+  }
+}
+
+void SkillFunction_CopyExecute::Frame(float seconds) {
+  if (!active_ || !IsPlaying() || launched_ >= int(copies_.size())) return;
+  for (wait_ -= seconds; wait_ < 0 && launched_ < int(copies_.size());) Launch();
+}
+
+// ---- the end ----
+
+void SkillFunction_CopyExecute::Back(SkillFunction_Copy& done) {
+  done.Owner().SetActive(false);
+  done.Owner().SetPosition({});
+  if (++back_ < int(copies_.size())) return;
+  if (animator)
+    Start(Close());
+  else
+    CopyReturn();
+}
+
+void SkillFunction_CopyExecute::CopyReturn() {
+  active_ = false;
+  if (copy)
+    Tell(SkillNews::End);
+  else
+    Skill->Return();
+}
+
+void SkillFunction_CopyExecute::Clear() {
+  active_ = false;
+  for (SkillFunction_Copy* made : copies_) {
+    made->Owner().SetActive(false);
+    made->Clear();
+  }
+}
+
+Routine SkillFunction_CopyExecute::Open() {
+  co_await Seconds(startTime);
+  Launch();
+}
+
+Routine SkillFunction_CopyExecute::Close() {
+  animator->SetTrigger("End");
+  co_await Seconds(endTime);
+  CopyReturn();
+}

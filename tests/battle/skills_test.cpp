@@ -1,0 +1,342 @@
+// Skills: every one hurts somebody and comes back to its pool, whatever happens meanwhile.
+#include "battle/actors/debuffs.h"
+#include "battle/field.h"
+#include "battle/skills/spawner.h"
+#include "engine/world/template.h"
+
+namespace {
+using enum UpgradeAbilityType;
+using Upgrades = std::map<UpgradeAbilityType, float>;
+
+struct Skills : Field {
+  Skills() { BeginEmpty(); }
+
+  void BeginEmpty() {
+    stage = &Begin();
+    stage->Spawner->SetEnabled(false);
+    stage->Time->SetEnabled(false);
+    GameConfigManager::Instance()->DefaultCriticalChance = 0;
+  }
+
+  // Somebody who can take a lot; he walks slowly, if at all.
+  MonsterController& Put(Vec2 place, bool isBoss = false, float speed = 0) {
+    MonsterController& monster =
+        *stage->Spawner->GenerateMonster({stage->Spawner->GetGenerateMonsterType(101), 101, place, isBoss});
+    monster.Status->Data.MoveSpeed = speed;
+    monster.Status->Data.Defense = 0;
+    monster.HP->CurHP = monster.HP->MaxHP = 1e6f;
+    return monster;
+  }
+  static float Lost(const MonsterController& monster) { return monster.HP->MaxHP - monster.HP->CurHP; }
+
+  // By a hero who is gone as soon as his skill flies.
+  SkillController* Cast(const std::string& skill, const SkillData* row, MonsterController* target,
+                        const Upgrades& upgrades = {}, CharacterType type = CharacterType::Knight) {
+    CharacterController& hero = *InGameCharacterManager::Instance()->Generate(type, 1, {0, -6.5f});
+    const SkillDataInfo info{100, 50, row, std::make_shared<Upgrades>(upgrades)};
+    SkillController* cast = InGameSkillManager::Instance()->Generate(skill, {&hero, target, info, {}});
+    InGameCharacterManager::Instance()->Return(hero);
+    return cast;
+  }
+
+  // What a template's root says, with "Copy" below it.
+  std::string Make(const std::string& root, const std::string& copy = R"("SkillFunction_Copy": {})") {
+    const std::string name = "Own" + std::to_string(++made);
+    InGameSkillManager::Instance()->Add(
+        name, Template::Parse("{" + root + R"(, "children": [{"name": "Copy", )" + copy + "}]}", name));
+    return name;
+  }
+
+  InGameStage* stage;
+  int made = 0;
+};
+
+TEST_F(Skills, EachHurtsACrowdAndABossAndComesBack) {
+  for (const bool isBoss : {false, true}) {
+    BeginEmpty();
+    std::vector<MonsterController*> crowd;
+    for (int i = 0; i < (isBoss ? 1 : 25); ++i) crowd.push_back(&Put({}, isBoss, 0.3f));
+    for (const SkillData& row : Table_Skill::Instance()->SkillData) {
+      const std::string name = Name(row.CharacterType) + (row.Step == 4 ? "_Active" : "_" + std::to_string(row.Step));
+      SCOPED_TRACE(name + (isBoss ? ", boss" : ", crowd"));
+      for (int i = 0; i < int(crowd.size()); ++i) {
+        MonsterController& monster = *crowd[size_t(i)];
+        monster.Buff->ClearAllDebuff();
+        monster.State->SetState(UnitState::Move);
+        monster.HP->CurHP = monster.HP->MaxHP;
+        monster.Owner().SetWorldPosition(isBoss ? Vec2{0.5f, 2} : Vec2{float(i % 5 - 2) * 1.1f, float(i / 5) * 1.1f});
+      }
+      world.Step(0.05);
+      SkillController* skill = Cast(name, &row, crowd[crowd.size() / 2], {}, row.CharacterType);
+      ASSERT_TRUE(skill);
+      for (int i = 0; i < 1200 && skill->State == SkillState::Play; ++i) world.Frame(1 / 60.);
+      EXPECT_EQ(skill->State, SkillState::None);
+      EXPECT_TRUE(std::any_of(crowd.begin(), crowd.end(), [](auto* monster) { return Lost(*monster) > 0; }));
+    }
+  }
+  EXPECT_TRUE(stage->Time->TimeFlow_Skill);
+  EXPECT_THAT(reports, testing::IsEmpty());
+}
+
+// ---- hits ----
+
+TEST_F(Skills, DamageFollowsTheRowTheBossAndTheUpgrades) {
+  const std::string strike =
+      Make(R"("SkillController": {"place": "Target"}, "SkillFunction_CopyExecute": {"kind": "AreaShoot"})",
+           R"("SkillFunction_Copy": {"start": "Hit", "rules": [
+      {"on": "Time", "of": "Hit", "act": "HitTarget", "to": "Hit"}, {"on": "Time", "of": "Hit", "act": "Return"}]},
+      "children": [{"name": "Hit", "SkillFunction_OnHit": {"instantDeathHPRatioIndex": 10}, "SkillFunction_CopyReturn": {"returnTime": 0.1}}])");
+  struct Case {
+    bool isBoss;
+    float health, left;
+    SkillData row;
+    Upgrades upgrades;
+  };
+  const Case cases[] = {{false, 1000, 850, {.Value01 = 150}, {}},
+                        {true, 1000, 775, {.Value01 = 150}, {}},
+                        {false, 1000, 1000, {}, {}},
+                        {false, 1000, 550, {.Value01 = 150}, {{Skill_CriticalRatio, 100}, {Skill_CriticalDamage, 100}}},
+                        {false, 1000, 900, {.Value01 = 100, .Value10 = 10}, {}},
+                        {false, 110, 0, {.Value01 = 100, .Value10 = 10}, {}},  // 10 of 110 are left
+                        {true, 160, 10, {.Value01 = 100, .Value10 = 10}, {}},  // bosses never fall at once
+                        {false, 116, 0, {.Value01 = 100, .Value10 = 10}, {{Skill_Upgrade_InstantDeath, 5}}},
+                        {false, 120, 20, {.Value01 = 100, .Value10 = 10}, {{Skill_Upgrade_InstantDeath, 5}}}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    MonsterController& monster = Put({0, 1}, c.isBoss);
+    monster.HP->CurHP = monster.HP->MaxHP = c.health;
+    Cast(strike, &c.row, &monster, c.upgrades);
+    world.Step(0.3);
+    EXPECT_FLOAT_EQ(monster.HP->CurHP, c.left);
+  }
+}
+
+TEST_F(Skills, DebuffsGrowWithTheirUpgrades) {
+  struct Case {
+    DebuffType type;
+    SkillData row;
+    Upgrades upgrades;
+    float value;
+    double lasts;
+  };
+  const Case cases[] = {
+      {DebuffType::Poison,
+       {.Value05 = 1, .Value06 = 2, .Value07 = 10},
+       {{Dot_Value_Poison, 50}, {Dot_Duration_Poison, 1.5f}},
+       15,
+       4},
+      {DebuffType::ArmorReduction_Percent,
+       {.Value05 = 1, .Value06 = 1, .Value07 = 20},
+       {{Dot_Value_ArmorReduce, 5}},
+       25,
+       1},
+      {DebuffType::Stun, {.Value05 = 1, .Value06 = 1}, {{Dot_Duration_Stun, 0.5f}, {Dot_Duration_Freeze, 3}}, 0, 1.5}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(Name(c.type));
+    const std::string strike =
+        Make(R"("SkillController": {"place": "Target"}, "SkillFunction_CopyExecute": {"kind": "AreaShoot"})",
+             R"("SkillFunction_Copy": {"start": "Hit", "rules": [
+        {"on": "Time", "of": "Hit", "act": "HitTarget", "to": "Hit"}, {"on": "Time", "of": "Hit", "act": "Return"}]},
+        "children": [{"name": "Hit", "SkillFunction_OnHit": {"hitDebuffType": ")" +
+                 Name(c.type) + R"("}, "SkillFunction_CopyReturn": {"returnTime": 0}}])");
+    MonsterController& monster = Put({0, 1});
+    Cast(strike, &c.row, &monster, c.upgrades);
+    world.Step(0.1);
+    EXPECT_FLOAT_EQ(monster.Buff->GetDebuffValue(c.type), c.value);
+    world.Step(c.lasts - 0.2);
+    EXPECT_TRUE(monster.Buff->IsDebuff(c.type));
+    world.Step(0.2);
+    EXPECT_FALSE(monster.Buff->IsDebuff(c.type));
+  }
+}
+
+TEST_F(Skills, AShotGoesThroughSomeAndIsWeakerEachTime) {
+  const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 10, .Value09 = 2, .Value10 = 20};
+  std::vector<MonsterController*> column;
+  for (int i = 0; i < 4; ++i) column.push_back(&Put({0, float(i) * 1.3f - 1}));
+  SkillController* skill = Cast("Archer_2", &row, column[3], {{Skill_PenetrateCount, 1}});
+  world.Step(1);
+  EXPECT_EQ(skill->State, SkillState::None);
+  for (int i = 0; i < 4; ++i) EXPECT_NEAR(Lost(*column[size_t(i)]), i < 3 ? 100 * std::pow(0.8f, i) : 0, 0.01f);
+}
+
+TEST_F(Skills, TicksAreTheSameAtEachSpeed) {
+  for (const float speed : {1.f, 3.f}) {
+    BeginEmpty();
+    world.time.scale = speed;
+    MonsterController& monster = Put({0, 1});
+    const SkillData row{.Value01 = 100, .Value02 = 1, .Value08 = 12, .Value09 = 0.07f};
+    Cast("Werewolf_3", &row, &monster);
+    world.Step(2 / speed);
+    EXPECT_FLOAT_EQ(Lost(monster), 1200) << speed;
+  }
+}
+
+// ---- copies ----
+
+TEST_F(Skills, CopiesStandWhereTheirKindPutsThem) {
+  struct Case {
+    const char* spawner;
+    SkillData row;
+    std::vector<Vec2> places;  // from the hero's hand
+  };
+  const float third = std::sqrt(3.f) / 2;
+  const Case cases[] = {
+      {R"({})", {.Value02 = 1}, {{0, 1}}},
+      {R"({})", {.Value02 = 3}, {{1, 0}, {-0.5f, third}, {-0.5f, -third}}},
+      {R"({"angle": [0, 180], "connected": false})", {.Value02 = 2.5f}, {{1, 0}, {-1, 0}}},
+      {R"({"angle": [60, 120], "connected": false, "generateToTarget": true})",
+       {.Value02 = 3},
+       {{0.5f, third}, {0, 1}, {-0.5f, third}}},
+      {R"({"angle": [75, 105], "connected": false, "generateToTarget": true})",
+       {.Value02 = 2},
+       {{0.5f, third}, {0, 1}}},
+      {R"({"kind": "AreaShoot"})", {}, {{0, 0}}},
+      {R"({"kind": "ContinuosShoot"})", {.Value02 = 2}, {{0, 0}, {0, 0}}},
+      {R"({"kind": "SequentialCopy"})", {}, {{0, 0}}},
+      {R"({"kind": "AllAreaShoot", "areaRect": [1, 2, 1, 2]})", {.Value02 = 1}, {{0.8f, 7.7f}}},
+      {R"({"kind": "SideShoot", "cameraHeightRatio": [0.5, 0.75]})",
+       {.Value02 = 3},
+       {{-5.6f, 3.7f}, {-5.6f, 8.5f}, {5.2f, 3.7f}}},
+      {R"({"count": 2, "countIndex": 0, "burstCountIndex": 8, "intervalIndex": 4, "angle": [0, 180], "connected": false})",
+       {.Value04 = 0.5f, .Value08 = 2},
+       {{1, 0}, {-1, 0}, {1, 0}, {-1, 0}}}};
+  MonsterController& above = Put({0.2f, 3});
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.spawner);
+    const std::string name = Make(R"("SkillController": {}, "SkillFunction_CopyExecute": )" + std::string(c.spawner));
+    SkillController* skill = Cast(name, &c.row, &above);
+    world.Step(1);
+    std::vector<Vec2> places;
+    for (Object* copy : skill->Owner().Children())
+      if (copy->IsActive()) places.push_back(copy->WorldPosition() - skill->Owner().WorldPosition());
+    ASSERT_EQ(places.size(), c.places.size());
+    for (size_t i = 0; i < places.size(); ++i) EXPECT_NEAR((places[i] - c.places[i]).Length(), 0, 0.01f) << i;
+    skill->Return();
+  }
+  EXPECT_THAT(reports, testing::IsEmpty());
+}
+
+TEST_F(Skills, ACastUsesItsCopiesAgainAndEndsWithTheLast) {
+  const std::string name =
+      Make(R"("SkillController": {}, "SkillFunction_CopyExecute": {"kind": "ContinuosShoot", "intervalIndex": 4})",
+           R"("SkillFunction_Copy": {"start": "Wait", "rules": [{"on": "Time", "of": "Wait", "act": "Return"}]},
+      "children": [{"name": "Wait", "SkillFunction_CopyReturn": {"returnTime": 0.3}}])");
+  const SkillData five{.Value02 = 5, .Value04 = 0.1f}, three{.Value02 = 3, .Value04 = 0.1f};
+  SkillController* skill = Cast(name, &five, nullptr);
+  EXPECT_NE(Cast(name, &five, nullptr), skill);  // they don't share copies
+  world.Step(0.6);
+  EXPECT_EQ(skill->State, SkillState::Play);
+  world.Step(0.2);
+  EXPECT_EQ(skill->State, SkillState::None);
+  EXPECT_EQ(skill->Owner().Children().size(), 6);
+  while (Cast(name, &three, nullptr) != skill) {
+  }
+  EXPECT_EQ(skill->Owner().Children().size(), 4);
+}
+
+TEST_F(Skills, LeapsGoOnToOthers) {
+  const SkillData bolt{.Value01 = 100, .Value02 = 1, .Value03 = 9, .Value08 = 2, .Value09 = 2.5f};
+  MonsterController &first = Put({0, 0}), &second = Put({2, 0.5f}), &third = Put({4, 0.5f}), &far = Put({-3.5f, 0});
+  second.Buff->RegistDebuff(DebuffType::Stun, {}, 1, 0, 1);
+  Cast("Patriarch_2", &bolt, &first);
+  world.Step(2);
+  EXPECT_FLOAT_EQ(Lost(first) + Lost(second) + Lost(third), 300);
+  EXPECT_FLOAT_EQ(Lost(second), 100);
+  EXPECT_FLOAT_EQ(Lost(far), 0);
+
+  // A ricochet needs somebody ahead.
+  const SkillData bullet{.Value01 = 100, .Value02 = 1, .Value03 = 14, .Value09 = 60, .Value10 = 5};
+  MonsterController& behind = Put({0.3f, 3});
+  const float before = Lost(second);
+  Cast("Cowgirl_1", &bullet, &first);
+  world.Step(1);
+  EXPECT_FLOAT_EQ(Lost(behind), 100);
+  EXPECT_FLOAT_EQ(Lost(second), before);
+}
+
+TEST_F(Skills, BeamsHitWhereTheyHaveGotTo) {
+  const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 10, .Value09 = 0.1f, .Value10 = 1};
+  MonsterController &near = Put({0.2f, -2}), &far = Put({0.2f, 3});
+  Cast("Monk_2", &row, &far);
+  world.Step(0.6);
+  EXPECT_GT(Lost(near), 0);
+  EXPECT_EQ(Lost(far), 0);
+}
+
+// What no hero can do yet.
+TEST_F(Skills, BlocksForLaterHeroesWork) {
+  MonsterController &first = Put({0, 0}), &second = Put({0, 3});
+  const auto play = [&](const char* name, const SkillData& row) {
+    first.HP->CurHP = second.HP->CurHP = 1e6f;
+    SkillController* skill = Cast("blocks/" + std::string(name), &row, &second);
+    world.Step(4);
+    EXPECT_EQ(skill->State, SkillState::None) << name;
+  };
+  play("SkillFunction_Copy_Boomerang", {.Value01 = 100, .Value02 = 1, .Value03 = 8});
+  EXPECT_GE(Lost(second), 100);
+  play("SkillFunction_Parabola_Boom_BouncyBall", {.Value01 = 100, .Value02 = 1, .Value03 = 5});
+  EXPECT_GE(Lost(second), 100);  // one bounce ends at the aim
+  play("SkillFunction_Copy_Hit_SetDirection_LookRotate_Boom",
+       {.Value01 = 100, .Value02 = 1, .Value03 = 9, .Value09 = 2});
+  EXPECT_FLOAT_EQ(Lost(first), 100);
+  EXPECT_FLOAT_EQ(Lost(second), 100);
+
+  stage->Board->GenerateCharacter(CharacterType::Archer, 1);
+  const CharacterBuffController& buff = *stage->Board->GetCharacterController(CharacterType::Archer)->Buff;
+  const SkillData cry{.Value02 = 3, .Value05 = 1, .Value07 = 50};
+  Cast("blocks/SkillFunction_Copy_Buff", &cry, &first, {{Skill_Buff, 10}});
+  EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1.6f);
+  world.Step(1.1);
+  EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1);
+}
+
+// ---- what goes wrong ----
+
+TEST_F(Skills, WhatIsOddEndsItsCastAndIsToldOnce) {
+  const std::string shot = R"("SkillController": {}, "SkillFunction_CopyExecute": )";
+  struct Case {
+    std::string skill;
+    const SkillData* row;
+    const char* report;
+  };
+  const SkillData empty{}, one{.Value02 = 1}, two{.Value02 = 2};
+  const Case cases[] = {{"Nobody_1", &one, "Nobody_1"},
+                        {"Archer_1", nullptr, "has no row"},
+                        {"Archer_2", &empty, "launches nothing"},
+                        {"Gunslinger_2", &two, "no time between its copies"},
+                        {"Monk_2", &one, "its speed is 0"},
+                        {"Thief_3", &one, "no time between two hits"},
+                        {Make(R"("SkillController": {})"), &one, "nothing that launches"},
+                        {Make(R"("SkillController": {"longest": 0.5}, "SkillFunction_CopyExecute": {})"), &one,
+                         "doesn't come to an end"}};
+  MonsterController& monster = Put({0, 1});
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.skill);
+    reports.clear();
+    for (int i = 0; i < 3; ++i) {
+      SkillController* skill = Cast(c.skill, c.row, &monster);
+      world.Step(0.6);
+      if (skill) {
+        EXPECT_EQ(skill->State, SkillState::None);
+      }
+    }
+    EXPECT_THAT(reports, testing::ElementsAre(testing::HasSubstr(c.report)));
+  }
+}
+
+TEST_F(Skills, ATargetMayBeMissingOrFallMeanwhile) {
+  for (const SkillData& row : Table_Skill::Instance()->SkillData) {
+    const std::string name = Name(row.CharacterType) + (row.Step == 4 ? "_Active" : "_" + std::to_string(row.Step));
+    SCOPED_TRACE(name);
+    MonsterController& monster = Put({0.5f, 1});
+    world.Step(0.05);
+    std::vector<SkillController*> casts{Cast(name, &row, &monster)};
+    monster.HP->TakeDamage({}, 1e7f);
+    casts.push_back(Cast(name, &row, nullptr));
+    world.Step(16);
+    for (SkillController* skill : casts) EXPECT_EQ(skill->State, SkillState::None);
+  }
+  EXPECT_THAT(reports, testing::IsEmpty());
+}
+}  // namespace
