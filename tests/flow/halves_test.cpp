@@ -20,6 +20,8 @@ struct Halves : Program {
   }
   void ToBattle() {
     Tap("GameStart");
+    world->Step(0.3);
+    Tap("go_Start");
     EXPECT_TRUE(Arrive(GameStep::InGame));
   }
   void ToRestaurant() {

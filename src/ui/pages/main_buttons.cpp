@@ -4,9 +4,9 @@
 #include "foundation/session.h"
 #include "foundation/text_format.h"
 #include "foundation/time_manager.h"
-#include "foundation/travel.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
+#include "playerdata/claims.h"
 #include "playerdata/dungeon_data.h"
 #include "playerdata/mail_data.h"
 #include "playerdata/player_changes.h"
@@ -79,15 +79,10 @@ bool AttendanceIsOpen() {
 
 // A chest of the selected chapter's stages can be opened.
 bool StageReward() {
-  UserAchievementData& achievements = UserDataManager::UserAchievementData;
   const int chapter = UserDataManager::SelectedChapterNo();
-  for (const UserEventType category : {UserEventType::RemainHP50, UserEventType::RemainHP100})
-    for (int stage = 1; stage <= GameConfigManager::Instance()->StageCount; ++stage) {
-      const int no = Function::GetStageLevel(chapter, stage);
-      const int step = achievements.GetAchievementStep(QuestType::Stage, no, category);
-      const auto* row = Table_Achievement::Instance()->GetTableAchievementData(QuestType::Stage, no, category, step);
-      if (row && achievements.GetAchievementCount(QuestType::Stage, no, category) >= row->Goal) return true;
-    }
+  for (int stage = 1; stage <= GameConfigManager::Instance()->StageCount; ++stage)
+    for (const UserEventType kind : {UserEventType::RemainHP50, UserEventType::RemainHP100})
+      if (Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter, stage), kind)) return true;
   return false;
 }
 
@@ -182,14 +177,6 @@ void UIOutGame_MenuPage_Main_Button_GameStart::Refresh() {
   UIOutGame_MainButton::Refresh();
   txt_Stage->SetText(FormatText(Table_Language::Instance()->GetLanguage("Label_Battle"),
                                 UserDataManager::SelectedChapterNo(), std::max(UserDataManager::SelectedStageNo(), 1)));
-}
-
-void UIOutGame_MenuPage_Main_Button_GameStart::OnClick_Button() {
-  // The choice of a stage leads there; until it can be made, the next one begins at once.
-  if (ComponentType::Find(Rule().popup)) return UIOutGame_MainButton::OnClick_Button();
-  if (Session::Current().IsInitialize)
-    Travel::Get().ToBattle(
-        {StageType::Normal, UserDataManager::SelectedChapterNo(), UserDataManager::SelectedStageNo()});
 }
 
 // ---- tower ----

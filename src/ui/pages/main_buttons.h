@@ -4,13 +4,12 @@
 #include "net/rank_data_manager.h"
 #include "ui/pages/main_page.h"
 
-// Leads into the battle, and names the stage that is next.
+// Leads to the choice of a stage, and names the one that is next.
 class UIOutGame_MenuPage_Main_Button_GameStart : public UIOutGame_MainButton {
  public:
   void Refresh() override;
 
  private:
-  void OnClick_Button() override;
   WIDGET(Label, txt_Stage)
 };
 

@@ -1,0 +1,64 @@
+#include "ui/popups/stages/stage_card.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/view/clip.h"
+#include "engine/world/template.h"
+#include "foundation/lists.h"
+#include "playerdata/stage_gains.h"
+#include "playerdata/user_data_manager.h"
+#include "tables/monster.h"
+
+COMPONENT(UIPopup_StageList_ListItem_StageInfo)
+COMPONENT(UIPopup_StageList_ListItem)
+
+// ---- the picture ----
+
+void UIPopup_StageList_ListItem_StageInfo::Show(int chapter, int stage) {
+  const Table_Monster& table = *Table_Monster::Instance();
+  const auto show = [](FigureImage& figure, MonsterType type) {
+    figure.Owner().SetActive(type != MonsterType::None);
+    if (type != MonsterType::None) figure.SetFigure("figure/" + Name(type));
+  };
+  const MonsterData* boss = table.GetMonsterData(chapter, stage, 502);  // the last one, or who comes before him
+  if (!boss) boss = table.GetMonsterData(chapter, stage, 501);
+  show(*tr_BossParent, boss ? boss->MonsterType : MonsterType::None);
+
+  std::vector<MonsterType> others;
+  if (const Table_Monster::Set* set = table.GetMonsterData(chapter, stage))
+    for (const auto& [no, monster] : *set)
+      if (Table_Monster::Category(no) == 1) AddNew(others, monster->MonsterType);
+  for (size_t i = 0; i < img_Monsters.size(); ++i)
+    show(img_Monsters[i], i < others.size() ? others[i] : MonsterType::None);
+}
+
+void UIPopup_StageList_ListItem_StageInfo::SetFrozen(bool isFrozen) {
+  for (ClipPlayer* player : Owner().All<ClipPlayer>(true)) player->SetEnabled(!isFrozen);
+}
+
+// ---- the card ----
+
+void UIPopup_StageList_ListItem::Show(int chapter, int stage) {
+  if (chapter != chapter_) {
+    chapter_ = chapter;
+    for (Object* old : std::vector(tr_StageParent->Children())) old->Destroy();
+    Make(fmt::format("layouts/places/chapter{:03}", chapter), *tr_StageParent);
+  }
+  const bool isOpen = UserDataManager::IsOpenStage(chapter, stage);
+  for (auto* picture : tr_StageParent->All<UIPopup_StageList_ListItem_StageInfo>(true)) {
+    picture->Show(chapter, stage);
+    picture->SetFrozen(!isOpen);
+  }
+  go_Lock->SetActive(!isOpen);
+  const bool isClear = isOpen && UserDataManager::IsClearStage(chapter, stage);
+  const bool isPerfect = isClear && StageGains::ClearProgress(chapter, stage) >= 100;
+  go_NormalClear->SetActive(isClear && !isPerfect);
+  go_PerfectClear->SetActive(isPerfect);
+}
+
+void UIPopup_StageList_ListItem::SetDistance(float distance) {
+  tr_Content->SetScale(std::lerp(1.f, smallest, std::min(distance, 1.f)));
+}

@@ -1,0 +1,34 @@
+// The card of a stage: the place of its chapter, who waits there, and how well the player held it.
+#pragma once
+
+#include "engine/view/figure_image.h"
+#include "ui/kit/ui_part.h"
+
+// The picture of a stage, layouts/places/chapter<number>: the figures of its monsters stand before the chapter's
+// ground.
+class UIPopup_StageList_ListItem_StageInfo : public UIPart {
+ public:
+  void Show(int chapter, int stage);
+  void SetFrozen(bool isFrozen);
+
+ private:
+  WIDGET(FigureImage, tr_BossParent)
+  WIDGETS(FigureImage, img_Monsters)
+};
+
+class UIPopup_StageList_ListItem : public UIPart {
+ public:
+  void Show(int chapter, int stage);
+  void SetDistance(float distance);  // from the middle, in cards: the farther the smaller
+
+  float smallest = 0.8f;
+  FIELDS(smallest)
+
+ private:
+  WIDGET(Object, tr_Content)
+  WIDGET(Object, tr_StageParent)
+  WIDGET(Object, go_Lock)
+  WIDGET(Object, go_NormalClear)
+  WIDGET(Object, go_PerfectClear)
+  int chapter_ = 0;  // whose place it shows
+};

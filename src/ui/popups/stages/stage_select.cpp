@@ -1,0 +1,198 @@
+#include "ui/popups/stages/stage_select.h"
+
+#include <fmt/format.h>
+
+#include <array>
+#include <cmath>
+
+#include "foundation/function.h"
+#include "foundation/money.h"
+#include "foundation/session.h"
+#include "foundation/text_format.h"
+#include "playerdata/claims.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/quest_data.h"
+#include "playerdata/quest_manager.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/resource_manager.h"
+#include "playerdata/user_data_manager.h"
+#include "playerdata/user_schedule_manager.h"
+#include "services/sound_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "tables/progress.h"
+#include "tables/stage.h"
+#include "ui/kit/bubbles.h"
+#include "ui/kit/entry.h"
+#include "ui/popups/meta/reward_received.h"
+#include "ui/popups/stages/stage_card.h"
+
+POPUP(UIPopup_StageSelect)
+COMPONENT(UIPopup_StageList_DropItemInfo)
+
+using Player = UserDataManager;
+
+namespace {
+constexpr std::array chestKinds{UserEventType::RemainHP50, UserEventType::RemainHP100};
+
+std::string Text(const std::string& key) { return Table_Language::Instance()->GetLanguage(key); }
+
+EntryPrice PriceOf(const char* tag) {
+  return {CurrencyType::Energy, GameConfigManager::Instance()->GameStartNeedEnergy, tag};
+}
+
+void Sweep(int chapter, int stage) {
+  StageGains::Sweep(chapter, stage);
+  if (auto* notice = UIPopup_RewardReceived::Instance()) notice->SetActiveDoubleReward(true);
+}
+bool IsSweepLesson() { return Session::Current().CurrentTutorial == TutorialType::Tutorial_StageSweep; }
+}  // namespace
+
+void UIPopup_StageList_DropItemInfo::SetCurrency(CurrencyType type, const BigInteger& value,
+                                                 const std::string& countText) {
+  UICurrency::SetCurrency(type, value, countText);
+  if (!countText.empty()) txt_Currency->SetText(countText);
+}
+
+void UIPopup_StageSelect::Initialize() {
+  chapter_ = Player::SelectedChapterNo();
+  Object& ground = Make(fmt::format("layouts/places/chapter{:03}", chapter_), *tr_Ground);
+  if (Object* gate = ground.Find("Gate")) gate->SetActive(true);
+  rewardGauge->Initialize(0, 100);
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::Energy), [this] { RefreshEnergy(); });
+  Listen(UserScheduleManager::Get(SchedulerType::EnergyRefill).TimerActivator, [this](bool) { RefreshEnergy(); });
+  Listen(QuestManager::OnQuestRefresh(QuestType::Stage), [this] { RefreshStageInfo(); });
+  Listen(infiniteScroll->dragBegan, [this] { SetMoving(true); });
+  Listen(infiniteScroll->settled, [this](int) { SetMoving(false); });
+}
+
+void UIPopup_StageSelect::OnEnter() {
+  item_Heroes->Show(Player::UserHeroData.GetDeck());
+  infiniteScroll->Show(GameConfigManager::Instance()->StageCount, [this](Object& card, int index) {
+    card.Get<UIPopup_StageList_ListItem>()->Show(chapter_, index + 1);
+  });
+  MoveToStage(Player::SelectedStageNo());
+  RefreshEnergy();
+}
+
+void UIPopup_StageSelect::MoveToStage(int stageNo) {
+  infiniteScroll->ScrollTo(stageNo - 1, 0.5f);
+  SetMoving(false);
+}
+
+int UIPopup_StageSelect::CurrentSelectStage() const { return isMoving_ ? 0 : infiniteScroll->Current() + 1; }
+
+// ---- the strip ----
+
+void UIPopup_StageSelect::LateFrame(float) {
+  const float middle = infiniteScroll->GetBox().CanvasArea().Center().x;
+  infiniteScroll->EachRow([&](Object& card, int) {
+    const Rect area = Box::Of(card)->CanvasArea();
+    card.Get<UIPopup_StageList_ListItem>()->SetDistance(std::abs(area.Center().x - middle) / area.Size().x);
+  });
+}
+
+void UIPopup_StageSelect::SetMoving(bool isMoving) {
+  isMoving_ = isMoving;
+  go_StageInfo->SetActive(!isMoving);
+  if (!isMoving) return RefreshStageInfo();
+  go_Start->SetActive(false);
+  go_Sweep->SetActive(false);
+  go_Locked->SetActive(false);
+  for (const auto* markers : {&go_StageReward_Prev, &go_StageReward_Next}) (*markers)[0].SetActive(false);
+}
+
+// ---- the stage in the middle ----
+
+void UIPopup_StageSelect::RefreshStageInfo() {
+  const int stage = CurrentSelectStage();
+  if (stage < 1) return;
+  const bool isOpen = Player::IsOpenStage(chapter_, stage);
+  go_Start->SetActive(isOpen);
+  go_Locked->SetActive(!isOpen);
+  if (!isOpen) txt_Locked->SetText(FormatText(Text("Desc_Dungeon_Lock"), chapter_, stage - 1));
+  go_Clear->SetActive(Player::IsClearStage(chapter_, stage));
+  txt_StageNo->SetText(FormatText("{0} - {1}", chapter_, stage));
+  const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter_, stage);
+  txt_StageTitle->SetText(row ? row->Name() : "");
+  SetStageReward();
+  SetMarkers();
+}
+
+void UIPopup_StageSelect::SetStageReward() {
+  const int stage = CurrentSelectStage();
+  const bool isOpen = Player::IsOpenStage(chapter_, stage);
+  go_RewardInfo->SetActive(isOpen);
+  go_ItemInfo->SetActive(isOpen);
+  const int progress = isOpen ? StageGains::ClearProgress(chapter_, stage) : 0;
+  go_Sweep->SetActive(progress >= 100);
+  if (!isOpen) return;
+  rewardGauge->SetTarget(float(progress), true);
+
+  const int level = Function::GetStageLevel(chapter_, stage);
+  for (size_t i = 0; i < chestKinds.size(); ++i) {
+    const UserEventType kind = chestKinds[i];
+    const auto* row = Table_Achievement::Instance()->GetTableAchievementData(QuestType::Stage, level, kind, 1);
+    rewardItems[i].Show({row ? row->RewardDictionary : Rewards(), Text("Title_Achievement_" + Name(kind)),
+                         Claims::CanClaimAchievement(QuestType::Stage, level, kind),
+                         Player::UserAchievementData.GetAchievementStep(QuestType::Stage, level, kind) > 1},
+                        [level, kind] {
+                          Claims::Achievement(QuestType::Stage, level, kind,
+                                              [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+                        });
+  }
+
+  drops_ = StageGains::Preview(chapter_, stage);
+  dropItemIngdInfiniteScroll->Show(int(drops_.size()), [this](Object& cell, int index) {
+    const StageGains::Find& find = drops_[size_t(index)];
+    cell.Get<UICurrency>()->SetCurrency({find.type, find.amount, find.text});
+  });
+}
+
+// The best chest that waits on each side of the strip.
+void UIPopup_StageSelect::SetMarkers() {
+  const int current = CurrentSelectStage();
+  size_t before = 0, behind = 0;
+  for (int stage = 1; stage <= GameConfigManager::Instance()->StageCount; ++stage)
+    for (size_t i = 0; i < chestKinds.size(); ++i)
+      if (stage != current &&
+          Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter_, stage), chestKinds[i])) {
+        size_t& side = stage < current ? before : behind;
+        side = std::max(side, i + 1);
+      }
+  for (const auto& [markers, best] : {std::pair(&go_StageReward_Prev, before), {&go_StageReward_Next, behind}}) {
+    (*markers)[0].SetActive(best > 0);
+    for (size_t kind = 1; kind <= chestKinds.size(); ++kind) (*markers)[kind].SetActive(best == kind);
+  }
+}
+
+void UIPopup_StageSelect::OnClick_Rule() {
+  UIPopup_CurrencyBubbleDesc::Open(&*go_Rule, go_Rule->WorldPosition(), std::string(), Text("Desc_RemainHP"));
+}
+
+// ---- energy ----
+
+void UIPopup_StageSelect::RefreshEnergy() {
+  const UserResourceData& owned = Player::UserResourceData;
+  const BigInteger energy = owned.GetCurrency(CurrencyType::Energy), full = owned.GetCurrency(CurrencyType::EnergyMax);
+  txt_Energy->SetText(Function::MoneyFormatter::GetMoneyString(energy, CurrencyType::Energy) + "/" + full.ToString());
+  go_EnergyRefillTimer->SetActive(energy < full);
+  txt_EnergyRefillTimer->Until(Player::EnergyRefillTime() + GameConfigManager::Instance()->EnergyRefillTime);
+  for (UICost* price : Price) price->Show(CurrencyType::Energy, GameConfigManager::Instance()->GameStartNeedEnergy);
+  if (IsSweepLesson()) SweepButton().Find<UICost>("Price")->ShowFree();
+}
+
+// ---- what the buttons do ----
+
+void UIPopup_StageSelect::OnClick_Start() {
+  const int stage = CurrentSelectStage();
+  if (stage > 0 && Player::IsOpenStage(chapter_, stage))
+    EnterBattle({.chapterNo = chapter_, .stageNo = stage}, PriceOf("G_Start_Stage"));
+}
+
+void UIPopup_StageSelect::OnClick_Sweep() {
+  const int chapter = chapter_, stage = CurrentSelectStage();
+  if (stage < 1 || StageGains::ClearProgress(chapter, stage) < 100) return;
+  if (IsSweepLesson()) return Sweep(chapter, stage);  // for free
+  PayEntry(PriceOf("G_Sweep_Stage"), [=](bool) { Sweep(chapter, stage); });
+}

@@ -1,0 +1,74 @@
+// The stages of the selected chapter in a strip, the one in the middle in detail, and the way into its battle.
+#pragma once
+
+#include "engine/view/list.h"
+#include "playerdata/stage_gains.h"
+#include "ui/kit/chest.h"
+#include "ui/kit/cost.h"
+#include "ui/kit/currency_cell.h"
+#include "ui/kit/deck.h"
+#include "ui/kit/gauges.h"
+#include "ui/kit/popup.h"
+#include "ui/kit/time_left.h"
+
+// A thing that is found there. Where luck decides how many, it says so.
+class UIPopup_StageList_DropItemInfo : public UICurrency {
+ public:
+  void SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText) override;
+
+ private:
+  WIDGET(Label, txt_Currency)
+};
+
+class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
+ public:
+  void Initialize() override;
+  void OnEnter();
+
+  void MoveToStage(int stageNo);
+  int CurrentSelectStage() const;  // 0 while the strip moves
+  void RefreshEnergy();
+  Object& SweepButton() const { return *go_Sweep; }
+  Object& StartButton() const { return *go_Start; }
+
+ protected:
+  void LateFrame(float seconds) override;
+
+ private:
+  void SetMoving(bool isMoving);
+  void RefreshStageInfo();
+  void SetStageReward();
+  void SetMarkers();
+  void OnClick_Start();
+  void OnClick_Sweep();
+  void OnClick_Rule();
+
+  WIDGET(Object, tr_Ground)
+  WIDGET(Label, txt_Energy)
+  WIDGET(UITimeLeft, txt_EnergyRefillTimer)
+  WIDGET(Object, go_EnergyRefillTimer)
+  WIDGET(UIDeck, item_Heroes)
+  WIDGET(List, infiniteScroll)
+  WIDGET(Object, go_StageInfo)
+  WIDGET(Object, go_Clear)
+  WIDGET(Label, txt_StageNo)
+  WIDGET(Label, txt_StageTitle)
+  WIDGET(Object, go_Start)
+  WIDGET(Object, go_Sweep)
+  WIDGETS(UICost, Price)
+  WIDGET(Object, go_Locked)
+  WIDGET(Label, txt_Locked)
+  WIDGET(Object, go_RewardInfo)
+  WIDGET(GaugeFillAnimation, rewardGauge)
+  WIDGET(Object, go_Rule)
+  WIDGETS(UIChest, rewardItems)
+  WIDGET(Object, go_ItemInfo)
+  WIDGET(List, dropItemIngdInfiniteScroll)
+  WIDGETS(Object, go_StageReward_Prev)
+  WIDGETS(Object, go_StageReward_Next)
+  CLICKS(OnClick_Start, OnClick_Sweep, OnClick_Rule)
+
+  int chapter_ = 1;
+  bool isMoving_ = false;
+  std::vector<StageGains::Find> drops_;
+};
