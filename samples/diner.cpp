@@ -3,13 +3,16 @@
 #include <fmt/format.h>
 
 #include "foundation/function.h"
+#include "foundation/popups.h"
 #include "foundation/session.h"
 #include "foundation/time_manager.h"
+#include "foundation/travel.h"
 #include "playerdata/hero_data.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/restaurant_data.h"
 #include "playerdata/user_data_manager.h"
 #include "restaurant/out_game_stage.h"
+#include "samples/player.h"
 #include "samples/sample.h"
 #include "services/effect_manager.h"
 #include "services/input_manager.h"
@@ -21,12 +24,14 @@ static void SetPlayer(const DinerPlayer& player) {
   using Data = UserDataManager;
   Data::isLessonMissing = +[](TutorialType) { return true; };
   for (int chapter = 1; chapter <= player.chapter; ++chapter)
-    for (int stage = 1; stage <= (chapter < player.chapter ? 10 : player.stage); ++stage) Data::AddClearStage(chapter, stage);
+    for (int stage = 1; stage <= (chapter < player.chapter ? 10 : player.stage); ++stage)
+      Data::AddClearStage(chapter, stage);
   Data::SetSelectedChapterNo(player.chapter);
   Data::UserResourceData = {};
   Data::UserResourceData.Initialize();
   const std::vector<CurrencyType>& ingredients = Table_Food::Instance()->GetIngredientIDList(player.chapter);
-  for (const CurrencyType food : Table_Food::Instance()->GetFoodIDList(player.chapter)) Data::UserResourceData.AddCurrency(food, 1);
+  for (const CurrencyType food : Table_Food::Instance()->GetFoodIDList(player.chapter))
+    Data::UserResourceData.AddCurrency(food, 1);
   for (int i = 0; i < player.ingredients; ++i)
     Data::UserResourceData.AddCurrency(ingredients[size_t(i) % std::min<size_t>(4, ingredients.size())], 1);
   UserRestaurantData& saved = Data::UserRestaurantData = {};
@@ -57,13 +62,56 @@ void BuildDiner(World& world, const DinerPlayer& player) {
   OutGameStage::Instance()->Begin(player.chapter);
 }
 
+void BuildDinerGame(World& world, const DinerPlayer& player) {
+  BuildSampleGame(world);
+  SetPlayer(player);
+  Travel::Get().ToRestaurant();
+  for (int i = 0; i < 20 && Session::Current().IsLoading; ++i) world.Step(1);
+}
+
 // Each chapter's diner on its first day, half built and full.
-#define DINER(chapter)                                                                   \
-  SAMPLE(Diner##chapter##First) { BuildDiner(world, {chapter, 1, 1, 1, 25}); }              \
-  SAMPLE(Diner##chapter##Half) { BuildDiner(world, {chapter, 5, 3, 3, 200}); }            \
+#define DINER(chapter)                                                         \
+  SAMPLE(Diner##chapter##First) { BuildDiner(world, {chapter, 1, 1, 1, 25}); } \
+  SAMPLE(Diner##chapter##Half) { BuildDiner(world, {chapter, 5, 3, 3, 200}); } \
   SAMPLE(Diner##chapter##Full) { BuildDiner(world, {chapter, 10, 5, 6, 800}); }
 DINER(1)
 DINER(2)
 DINER(3)
 DINER(4)
 DINER(5)
+
+// ---- with the menus ----
+
+SAMPLE(DinerPage) { BuildDinerGame(world, {1, 10, 5, 6, 800}); }
+SAMPLE(DinerPageHalf) { BuildDinerGame(world, {2, 5, 3, 3, 200, 3600}); }
+
+static void TapFacility(FacilityType type, int no) {
+  OutGameStage& stage = *OutGameStage::Instance();
+  if (FacilityObject* facility = stage.Facility.GetFacilityObject(type, no)) stage.News.facilityTapped(*facility);
+}
+SAMPLE(Kitchen) {
+  BuildDinerGame(world, {1, 9, 4, 5, 400});
+  TapFacility(FacilityType::Table, 6);
+}
+SAMPLE(KitchenLocked) {
+  BuildDinerGame(world, {3, 5, 3, 4, 400});
+  TapFacility(FacilityType::FirePit, 4);
+}
+SAMPLE(Dishes) {
+  BuildDinerGame(world, {2, 3, 3, 3, 84});
+  UserDataManager::UserResourceData.ResetCurrency(CurrencyType::Food_2007);
+  UserDataManager::UserResourceData.ResetCurrency(CurrencyType::Food_2008);
+  UserDataManager::UserRestaurantData.NewOpenFoodRecipeList = {CurrencyType::Food_2005};
+  OpenPopup("UIPopup_FoodList");
+}
+SAMPLE(Dish) {
+  BuildDinerGame(world, {2, 3, 3, 3, 84});
+  OpenPopup("UIPopup_FoodList");
+  OpenPopup("UIPopup_FoodInfo", CurrencyType::Food_2002);
+}
+SAMPLE(NewDishes) {
+  BuildDinerGame(world, {1, 3, 3, 3, 84});
+  using enum CurrencyType;
+  UserDataManager::UserRestaurantData.NewOpenFoodRecipePopupList = {Food_1007, Food_1002, Food_1004, Food_1005};
+  OpenPopup("UIPopup_NewFood");
+}

@@ -11,3 +11,6 @@ struct DinerPlayer {
 };
 
 void BuildDiner(World& world, const DinerPlayer& player);
+
+// The same with the whole game around it: its menus lie over the room.
+void BuildDinerGame(World& world, const DinerPlayer& player);

@@ -10,6 +10,7 @@
 #include "playerdata/hooks.h"
 #include "playerdata/quest_manager.h"
 #include "playerdata/resource_data.h"
+#include "playerdata/resource_manager.h"
 #include "playerdata/user_data_manager.h"
 
 void UserRestaurantData::Initialize() { LastManageTime = TimeManager::GetCurrentTime(false); }
@@ -80,14 +81,14 @@ BigInteger UserRestaurantData::GetTableGold(int facilityNo) const {
   return TableTipDictionary[UserDataManager::SelectedChapterNo()][facilityNo];
 }
 
-void UserRestaurantData::CollectTableGold(int facilityNo) {
+void UserRestaurantData::CollectTableGold(int facilityNo, Vec2 start) {
   auto* tables = TableTipDictionary.Find(UserDataManager::SelectedChapterNo());
   BigInteger* tip = tables ? tables->Find(facilityNo) : nullptr;
   if (!tip) return;
   const BigInteger gold = std::exchange(*tip, BigInteger());
   Save(false);
   if (gold <= 0) return;
-  UserDataManager::UserResourceData.AddCurrency(CurrencyType::Gold, gold);
+  UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType::Gold, gold, start);
   QuestManager::SendUserEventAction(UserEventType::TipRevenue, gold);
   QuestManager::SendUserEventAction(UserEventType::RestaurantRevenue, gold);
 }

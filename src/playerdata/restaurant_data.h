@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/geometry.h"
 #include "foundation/currency_type.h"
 #include "foundation/masked.h"
 #include "foundation/ordered_map.h"
@@ -38,7 +39,7 @@ struct UserRestaurantData : SaveData {
   // ---- tips ----
   void AddTableGold(int facilityNo, const BigInteger& gold);
   BigInteger GetTableGold(int facilityNo) const;
-  void CollectTableGold(int facilityNo);
+  void CollectTableGold(int facilityNo, Vec2 start = {});  // it flies to its counter, from a place on the canvas
 
   // ---- time ----
   void SetLastManageTime();  // to now: from here the sales of a closed restaurant count

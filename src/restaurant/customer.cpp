@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "engine/base/log.h"
 #include "foundation/function.h"
 #include "playerdata/quest_manager.h"
 #include "playerdata/relic_manager.h"
@@ -11,6 +12,7 @@
 #include "restaurant/facility.h"
 #include "restaurant/out_game_stage.h"
 #include "services/sound_manager.h"
+#include "services/sprite_manager.h"
 #include "tables/game_config_manager.h"
 #include "tables/restaurant.h"
 
@@ -19,9 +21,8 @@ COMPONENT(CustomerController)
 using enum CustomerState;
 
 void CustomerController::Generate(Vec2 position, int customerNo) {
-  const float bonus = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_MoveSpeed);
-  Appear(position, fmt::format("figure/Visitor_{}", customerNo),
-         GameConfigManager::Instance()->DefaultCustomerSpeed * (100 + bonus) / 100);
+  CustomerNo = customerNo;
+  Appear(position, SpriteManager::GetCustomerSprite(customerNo));
   SetCustomerState(Entrance);
 }
 
@@ -48,16 +49,15 @@ void CustomerController::SetCustomerState(CustomerState state) {
     case Order:
       time_ = Chance().Float(config.CustomerWaitTime.x, config.CustomerWaitTime.y);
       return stage.Staff.RegistOrder(*OrderSeat);
-    case WaitFood: Food = SelectedFoodID; return;
+    case WaitFood: return SetFood(SelectedFoodID);
     case EatFood: {
-      Food = CurrencyType::None;
+      SetFood(CurrencyType::None);
       SetState(NPCState::Eat);
       OrderSeat->SetTableFood(SelectedFoodID);
       const float faster = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_EatSpeed);
       return Work(config.DefaultEatTime * (100 - faster) / 100, [this] { Pay(); });
     }
-    case MoveToEntrance:
-      return SetTarget(stage.Interact.GetBlankInteractObject(FacilityType::Entrance, false), true);
+    case MoveToEntrance: return SetTarget(stage.Interact.GetBlankInteractObject(FacilityType::Entrance, false), true);
   }
 }
 
@@ -114,7 +114,10 @@ void CustomerController::Pay() {
   BigInteger price = Table_Food::Instance()->GetFoodPriceData(SelectedFoodID);
   UserResourceData& owned = UserDataManager::UserResourceData;
   const bool isFree = Chance().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100;
-  if (!isFree && owned.GetCurrency(ingredient) > 0) owned.UseCurrency(ingredient, 1, "Og_Eat", {});
+  if (!isFree && owned.GetCurrency(ingredient) > 0)
+    owned.UseCurrency(ingredient, 1, "Og_Eat", {});
+  else if (!isFree)
+    Log("{} was gone before its dish was eaten", Name(ingredient));
   if (Chance().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100) price += price;
   UserDataManager::UserRestaurantData.AddTableGold(seat.Facility->facilityNo, price);
   seat.Facility->AddTip();
@@ -132,7 +135,8 @@ std::string CustomerController::SpeechKey(SpeechType type) const {
     if (State == EatFood || State == MoveToEntrance)
       type = SpeechType::Eat;
     else
-      type = State == Order && OutGameStage::Instance()->Ingredient.IsSoldOut() ? SpeechType::SoldOutFood : SpeechType::Normal;
+      type = State == Order && OutGameStage::Instance()->Ingredient.IsSoldOut() ? SpeechType::SoldOutFood
+                                                                                : SpeechType::Normal;
   }
   const auto key = [](fmt::string_view pattern, int lines) {
     return fmt::format(fmt::runtime(pattern), Chance().Int(1, lines + 1));
@@ -145,6 +149,7 @@ std::string CustomerController::SpeechKey(SpeechType type) const {
     case SpeechType::Wait03: return key("Speech_Wait03_Customer_{:03}", 20);
     case SpeechType::SoldOutFood: return key("Speech_SoldOut_Customer_{:03}", 20);
     default:
-      return fmt::format("Speech_Chpater_{:03}_Customer_{:03}", UserDataManager::SelectedChapterNo(), Chance().Int(1, 21));
+      return fmt::format("Speech_Chpater_{:03}_Customer_{:03}", UserDataManager::SelectedChapterNo(),
+                         Chance().Int(1, 21));
   }
 }

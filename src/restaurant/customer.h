@@ -17,6 +17,7 @@ class CustomerController : public NPCController {
   void SetPlace(CustomerState state);  // in the middle of it, for a room that was open all the time
 
   CustomerState State = CustomerState::Entrance;
+  int CustomerNo = 0;  // his look
   CurrencyType SelectedFoodID = CurrencyType::None;
   InteractObject_Seat* OrderSeat = nullptr;
 

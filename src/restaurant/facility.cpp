@@ -4,15 +4,16 @@
 
 #include <algorithm>
 
+#include "engine/view/clip.h"
 #include "engine/world/overlap.h"
 #include "engine/world/path.h"
 #include "foundation/session.h"
 #include "playerdata/hooks.h"
 #include "playerdata/restaurant_data.h"
 #include "playerdata/user_data_manager.h"
-#include "restaurant/money_tip.h"
 #include "restaurant/out_game_manager.h"
 #include "restaurant/out_game_stage.h"
+#include "restaurant/room_effects.h"
 #include "services/effect_manager.h"
 #include "services/sprite_manager.h"
 #include "tables/restaurant.h"
@@ -39,13 +40,14 @@ void FacilityObject::Open() {
   State = true;
   SetLevel();
   OutGameStage::Instance()->Interact.AddInteractObjects(*this);
-  if (facilityType == FacilityType::Table && UserDataManager::UserRestaurantData.GetTableGold(facilityNo) > 0) AddTip();
+  if (facilityType == FacilityType::Table) AddTip();
 }
 
 void FacilityObject::Upgrade() {
   Open();
   SetLevel();
   OutGameStage::Instance()->Upgrade.UpgradeFacility(*this);
+  if (ClipPlayer* built = Owner().Find<ClipPlayer>("Built")) built->Play();
 }
 
 void FacilityObject::SetLevel() {
@@ -61,6 +63,12 @@ void FacilityObject::CheckArea(bool openArea) {
 bool FacilityObject::HasUpgrade() const {
   const auto* next = Table_Restaurant::Instance()->GetFacilityData(facilityType, facilityNo, Lv + 1);
   return next && OpenArea && next->IsEnableUpgrade();
+}
+
+const std::string& FacilityObject::FacilitySprite() const {
+  static const std::string none;
+  const Sprite* look = Owner().Find<Sprite>(fmt::format("Look{}", std::clamp(Lv, 1, 3)));
+  return look ? look->picture : none;
 }
 
 void FacilityObject::Dress() {
@@ -87,8 +95,10 @@ void FacilityObject::SetFood(int seat, CurrencyType food) {
 }
 
 void FacilityObject::AddTip() {
+  if (UserDataManager::UserRestaurantData.GetTableGold(facilityNo) <= 0) return;
   if (!tip_) {
-    tip_ = EffectManager::Generate<Effect_Money_Tip>(EffectType::Resource_Money_Tip, Owner().WorldPosition() + tip, *this);
+    tip_ =
+        EffectManager::Generate<Effect_Money_Tip>(EffectType::Resource_Money_Tip, Owner().WorldPosition() + tip, *this);
     const Session& session = Session::Current();
     const bool isOpening = !OutGameManager::IsInstance() || OutGameManager::Instance()->OpenSequence();
     if (session.GameStep == GameStep::OutGame && !session.IsLoading && !isOpening)

@@ -2,7 +2,7 @@
 // and grow; a place that can be built shows itself.
 //
 // Of the parts below it one is seen: "Before" as long as nothing can be built, "Area" when it can, "Built" when it
-// stands; and of "Look1" to "Look3" the one of its level.
+// stands; and of "Look1" to "Look3" the one of its level. After an upgrade "Built" plays its clip.
 #pragma once
 
 #include <vector>
@@ -17,14 +17,17 @@ class FacilityObject : public Component {
  public:
   void Initialize();
   void Clear();
-  void Open();     // as it was saved, or as it was just built
-  void Upgrade();  // to the level that was just saved: what it brings comes at once
+  void Open();                    // as it was saved, or as it was just built
+  void Upgrade();                 // to the level that was just saved: what it brings comes at once
   void CheckArea(bool openArea);  // whether it may be built
 
-  InteractObject* GetInteractObject(int no) const { return no >= 0 && no < InteractObjectCount() ? spots_[size_t(no)] : nullptr; }
+  InteractObject* GetInteractObject(int no) const {
+    return no >= 0 && no < InteractObjectCount() ? spots_[size_t(no)] : nullptr;
+  }
   int InteractObjectCount() const { return int(spots_.size()); }
   const std::vector<InteractObject*>& Spots() const { return spots_; }
-  bool HasUpgrade() const;  // the next level can be taken now
+  bool HasUpgrade() const;                    // the next level can be taken now
+  const std::string& FacilitySprite() const;  // its picture at its present level
 
   // ---- tables ----
   void SetFood(int seat, CurrencyType food);
@@ -39,7 +42,8 @@ class FacilityObject : public Component {
   ::FacilityType facilityType = ::FacilityType::Deco;
   int facilityNo = -1;  // negative: it is never built
   Vec2 tip{0, 1.35f};   // where the money lies, from here
-  FIELDS(facilityType, facilityNo, tip)
+  Vec2 middle;          // of what stands here: bubbles point there
+  FIELDS(facilityType, facilityNo, tip, middle)
 
  private:
   void SetLevel();

@@ -32,11 +32,21 @@ void OutGameCustomerController::Clear() {
   pool_.Clear();
 }
 
+// Any of those who come here, but hardly ever one who looks like somebody in the room.
+int OutGameCustomerController::NewCustomerNo() const {
+  int customerNo = 0;
+  for (int tries = 0; tries < 10; ++tries) {
+    customerNo = Chance().Pick(stage_->customerNoList);
+    if (std::ranges::none_of(customers_, [&](auto* guest) { return guest->CustomerNo == customerNo; })) break;
+  }
+  return customerNo;
+}
+
 void OutGameCustomerController::GenerateCustomer() {
   if (!stage_ || !Table_Food::Instance()->IsOpenRestaurantFood() || stage_->customerNoList.empty()) return;
   while (CustomerCount() < stage_->Interact.GetInteractObjectCount(FacilityType::Table)) {
     const InteractObject* door = stage_->Interact.GetBlankInteractObject(FacilityType::Entrance, false);
-    CustomerController* guest = door ? pool_.Generate(Vec2(), Chance().Pick(stage_->customerNoList)) : nullptr;
+    CustomerController* guest = door ? pool_.Generate(Vec2(), NewCustomerNo()) : nullptr;
     if (!guest) return;
     guest->Place(door->GetNPCPosition(*guest));
     customers_.push_back(guest);
@@ -66,7 +76,8 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
   int eating = std::clamp(share(0.5f, rest), 0, stock);
   const int diff = rest - eating;
   int ordering = std::max(0, share(1, diff));
-  int waiting = std::max(0, std::min({5, stock - eating, diff - ordering}));
+  int waiting =
+      std::max(0, std::min({stage_->Staff.StaffCount(), stock - eating, diff - ordering}));  // a cook for each
 
   const auto serve = [&](CustomerController& guest, CustomerState state) {
     const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
@@ -116,11 +127,12 @@ int OutGameCustomerController::SellOffline(int pits) {
   int64_t dishes = std::clamp<int64_t>(RoundByChance(away / secondsPerDish * pits), 0, total);
   total -= dishes;
   const float freeChance = std::min(0.9f, RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100);
-  for (std::vector<Stock*> candidates = [&] {
-         std::vector<Stock*> all;
-         for (Stock& entry : stock) all.push_back(&entry);
-         return all;
-       }();
+  for (std::vector<Stock*> candidates =
+           [&] {
+             std::vector<Stock*> all;
+             for (Stock& entry : stock) all.push_back(&entry);
+             return all;
+           }();
        dishes > 0 && !candidates.empty();) {
     Stock& next = *Chance().Pick(candidates);
     if (freeChance > 0 && Chance().Float() < freeChance)
@@ -139,7 +151,8 @@ int OutGameCustomerController::SellOffline(int pits) {
     for (size_t i = 0; i < tables.size(); ++i) {
       const int64_t count = each + (i == lucky ? rest : 0);
       if (count == 0) continue;
-      const BigInteger gold = Table_Food::Instance()->GetFoodPriceData(food) * (count + RoundByChance(doublePay * double(count)));
+      const BigInteger gold =
+          Table_Food::Instance()->GetFoodPriceData(food) * (count + RoundByChance(doublePay * double(count)));
       const int64_t free = std::min(count, entry.free);
       entry.free -= free;
       if (count > free) owned.UseCurrency(entry.ingredient, count - free, "Og_Food", {});

@@ -1,6 +1,7 @@
 // Orders, cooks and ingredients.
 #include <algorithm>
 
+#include "engine/base/log.h"
 #include "foundation/function.h"
 #include "playerdata/hero_data.h"
 #include "playerdata/resource_data.h"
@@ -43,7 +44,7 @@ void OutGameStaffController::Initialize(OutGameStage& stage) {
   stage_ = &stage;
   pool_.SetParent(stage.Owner());
   pool_.Add(Template::Load("templates/restaurants/staff"));
-  for (int pits = stage.Interact.GetInteractObjectCount(FacilityType::FirePit); pits > 0; --pits) GenerateStaff(nullptr);
+  SwapStaff();
 }
 
 void OutGameStaffController::Clear() {
@@ -54,6 +55,7 @@ void OutGameStaffController::Clear() {
 }
 
 void OutGameStaffController::GenerateStaff(const FacilityObject* facility) {
+  if (StaffCount() >= stage_->Interact.GetInteractObjectCount(FacilityType::FirePit)) return;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
     if (hero == CharacterType::None || staff_.contains(slot)) continue;
     InteractObject* spot = facility ? facility->GetInteractObject(0) : nullptr;
@@ -64,12 +66,15 @@ void OutGameStaffController::GenerateStaff(const FacilityObject* facility) {
     staff_[slot] = staff;
     return;
   }
+  Log("A fire stays cold: nobody is left in the deck");
 }
 
 void OutGameStaffController::SwapStaff() {
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (const auto staff = staff_.find(slot); staff != staff_.end() && hero != CharacterType::None)
       staff->second->SwapCharacterType(hero);
+  for (int cold = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit) - StaffCount(); cold > 0; --cold)
+    GenerateStaff(nullptr);
 }
 
 void OutGameStaffController::OpenRestaurant(std::vector<CustomerController*> waiting) {

@@ -6,12 +6,15 @@
 #include "foundation/load_list.h"
 #include "foundation/popups.h"
 #include "foundation/session.h"
+#include "net/rank_data_manager.h"
+#include "playerdata/dungeon_data.h"
 #include "playerdata/hero_data.h"
 #include "playerdata/hooks.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/restaurant_data.h"
 #include "playerdata/user_data_manager.h"
 #include "restaurant/out_game_stage.h"
+#include "tables/dungeon.h"
 
 COMPONENT(OutGameManager)
 
@@ -27,6 +30,19 @@ void OutGameManager::LoadProcessComplete() {
   stageLoaded();
   opening_.Stop();
   opening_ = Start(Open());
+  AskForWeek();
+}
+
+// The rift's season, for those who have come that far. Nothing waits for the answer.
+void OutGameManager::AskForWeek() const {
+  if (!RankDataManager::IsInstance()) return;
+  RankDataManager& ranks = *RankDataManager::Instance();
+  const bool isReached = UserDataManager::GetDungeonLv(StageType::Dungeon_Rift) > 1 ||
+                         Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
+  if (isReached && ranks.currentState.weekNo == 0)
+    Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
+  else
+    ranks.riftStateUpdateNotification();
 }
 
 Routine OutGameManager::Open() {

@@ -1,14 +1,19 @@
 #include "restaurant/out_game_stage.h"
 
+#include <algorithm>
+
+#include "engine/base/log.h"
 #include "engine/world/overlap.h"
 #include "foundation/function.h"
+#include "foundation/positions.h"
 #include "playerdata/player_changes.h"
 #include "playerdata/quest_manager.h"
+#include "playerdata/resource_data.h"
 #include "playerdata/resource_manager.h"
 #include "playerdata/restaurant_data.h"
 #include "playerdata/user_data_manager.h"
 #include "restaurant/customer.h"
-#include "restaurant/money_tip.h"
+#include "restaurant/room_effects.h"
 #include "restaurant/staff.h"
 #include "services/input_manager.h"
 #include "tables/game_config_manager.h"
@@ -25,12 +30,26 @@ void OutGameStage::Begin(int restaurantNo) {
   Facility.Initialize(*this);
   Customer.Initialize(*this);
   Staff.Initialize(*this);
+  CheckRoom();
   speechTime_ = Chance().Float(speechTimeRange.x, speechTimeRange.y);
   if (InputManager::IsInstance())
     tapped_ = InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) {
       if (!Camera::All(GetWorld()).empty()) Tap(Camera::All(GetWorld()).front()->ScreenToWorld(pixel));
     });
   OpenRestaurant(false);
+}
+
+// What a room lacks costs it guests or cooks, and nothing else.
+void OutGameStage::CheckRoom() const {
+  for (const FacilityType type :
+       {FacilityType::Entrance, FacilityType::StaffWait, FacilityType::Table, FacilityType::FirePit})
+    if (std::ranges::none_of(Facility.FacilityObjects(), [type](const FacilityObject* facility) {
+          return facility->facilityType == type && facility->InteractObjectCount() > 0;
+        }))
+      LogError("Restaurant {} has no place of the kind {}", RestaurantNo, Name(type));
+  for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList())
+    if (UserDataManager::UserResourceData.GetCurrency(food) > 0 && Table_Food::Instance()->GetFoodPriceData(food) <= 0)
+      LogError("{} has no price: guests eat it for nothing", Name(food));
 }
 
 void OutGameStage::OpenRestaurant(bool newOpen) {
@@ -46,11 +65,6 @@ void OutGameStage::Clear() {
   Ingredient.Clear();
 }
 
-float OutGameStage::SpeedUp() const {
-  const bool isOn = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
-  return isOn ? GameConfigManager::Instance()->RestaurantSpeedUp : 1;
-}
-
 void OutGameStage::SendSales(CurrencyType food, int count, const BigInteger& gold) const {
   const TableFoodData* row = Table_Food::Instance()->GetFoodData(food);
   if (row) QuestManager::SendUserEventAction(UserEventType::SellDish, count, row->Chapter);
@@ -59,13 +73,14 @@ void OutGameStage::SendSales(CurrencyType food, int count, const BigInteger& gol
 }
 
 void OutGameStage::Frame(float seconds) {
+  const bool isFast = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
+  speedUp_ = isFast ? GameConfigManager::Instance()->RestaurantSpeedUp : 1;
   Staff.Update();
   if ((speechTime_ -= seconds) < 0) {
     speechTime_ = Chance().Float(speechTimeRange.x, speechTimeRange.y);
     SetSpeech();
   }
   if ((playTime_ += seconds) <= 1) return;
-  const bool isFast = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
   UserDataManager::UserRestaurantData.AddRestaurantTime(isFast ? playTime_ * 2 : playTime_);
   playTime_ = 0;
 }
@@ -77,6 +92,22 @@ void OutGameStage::SetSpeech() {
   if (npc) npc->SetSpeech(false, SpeechType::None);
 }
 
+// ---- what is seen ----
+
+void OutGameStage::FitCamera(float top, float bottom) {
+  Camera* camera = Owner().Find<Camera>("Camera");
+  if (!camera) return;
+  Object& place = camera->Owner();
+  if (cameraHeight_ == 0) cameraHeight_ = camera->halfHeight, cameraY_ = place.Position().y;
+  camera->halfHeight = cameraHeight_;
+  place.SetPosition({place.Position().x, cameraY_});
+  // As much as the menus cover of the field is added beyond its edges; the room's whole width is always seen.
+  const float upper = 2 * field.y - Function::UIToWorldPoint(*camera, {0, top}).y;
+  const float lower = 2 * field.x - Function::UIToWorldPoint(*camera, {0, bottom}).y;
+  camera->halfHeight *= std::max(1.f, (upper - lower) / camera->Seen().Size().y);
+  place.SetPosition({place.Position().x, (upper + lower) / 2});
+}
+
 // ---- taps ----
 
 Object* OutGameStage::Nearest(std::string_view layer, Vec2 place) const {
@@ -84,13 +115,13 @@ Object* OutGameStage::Nearest(std::string_view layer, Vec2 place) const {
   std::vector<Collider*> found;
   overlaps.InCircle(place, rayRadius, overlaps.Mask(layer), found);
   const auto distance = [&](const Collider* hit) { return (hit->Owner().WorldPosition() - place).Length(); };
-  const auto nearest = std::min_element(found.begin(), found.end(),
-                                        [&](auto* a, auto* b) { return distance(a) < distance(b); });
+  const auto nearest =
+      std::min_element(found.begin(), found.end(), [&](auto* a, auto* b) { return distance(a) < distance(b); });
   return nearest == found.end() ? nullptr : &(*nearest)->Owner();
 }
 
 void OutGameStage::Tap(Vec2 place) {
-  if (!News.isMainMenu()) return News.elsewhereTapped();
+  if (!News.isForRoom()) return News.elsewhereTapped();
   if (const Object* hit = Nearest("RestaurantTip", place))
     if (auto* tip = hit->GetInParents<Effect_Money_Tip>()) return tip->GetMoney(), News.elsewhereTapped();
   if (const Object* hit = Nearest("RestaurantFacility", place))

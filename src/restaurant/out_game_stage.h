@@ -17,7 +17,7 @@ class OutGameInteractController {
  public:
   void AddInteractObjects(const FacilityObject& facility);  // each once
   int GetInteractObjectCount(FacilityType type) const;
-  int GetBlankInteractObjectCount(FacilityType type) const;  // without a guest
+  int GetBlankInteractObjectCount(FacilityType type) const;                       // without a guest
   InteractObject* GetBlankInteractObject(FacilityType type, bool isStaff) const;  // any; null if all are taken
 
  private:
@@ -30,8 +30,8 @@ class OutGameUpgradeController {
   void UpgradeFacility(FacilityObject& facility);
 };
 
-// What is built, what can be, and how it grows. It costs nothing: a place opens when another one of its kind has reached
-// a level, and a level when a stage was cleared.
+// What is built, what can be, and how it grows. It costs nothing: a place opens when another one of its kind has
+// reached a level, and a level when a stage was cleared.
 class OutGameFacilityController {
  public:
   void Initialize(OutGameStage& stage);
@@ -76,6 +76,7 @@ class OutGameCustomerController {
   std::vector<CustomerController*> OpenRestaurant(bool newOpen);
 
  private:
+  int NewCustomerNo() const;
   int SellOffline(int pits);  // the dishes that could still be cooked
   OutGameStage* stage_ = nullptr;
   PoolList<CustomerController> pool_;
@@ -87,13 +88,14 @@ class OutGameStaffController {
  public:
   void Initialize(OutGameStage& stage);
   void Clear();
-  void GenerateStaff(const FacilityObject* facility);  // the next hero of the deck; at this place, or where he waits
+  // The next hero of the deck, if a fire needs one: at this place, or where cooks wait.
+  void GenerateStaff(const FacilityObject* facility);
   void OpenRestaurant(std::vector<CustomerController*> waiting);
   void Update();  // brings one order and one idle cook together
   void RegistWaitStaff(StaffController& staff);
   void RegistOrder(InteractObject_Seat& seat);
   void DeregistOrder(InteractObject_Seat& seat) { std::erase(orders_, &seat); }
-  void SwapStaff();  // the deck has changed
+  void SwapStaff();  // the deck has changed: its heroes take over, and go on where the others were
   StaffController* GetRandomStaff() const;
   int StaffCount() const { return int(staff_.size()); }
   const std::map<int, StaffController*>& Staff() const { return staff_; }
@@ -110,7 +112,7 @@ class OutGameStaffController {
 struct RestaurantNews {
   Signal<FacilityObject&> facilityTapped;
   Signal<> elsewhereTapped;
-  std::function<bool()> isMainMenu = [] { return true; };  // taps are for the room
+  std::function<bool()> isForRoom = [] { return true; };  // else a tap is only told
 };
 
 class OutGameStage : public SceneSingleton<OutGameStage> {
@@ -118,9 +120,10 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
   void Begin(int restaurantNo);
   void OpenRestaurant(bool newOpen);
   void Clear();
-  void Tap(Vec2 place);  // of the world
-  void SetSpeech();      // somebody says something
-  float SpeedUp() const;
+  void Tap(Vec2 place);                       // of the world
+  void SetSpeech();                           // somebody says something
+  void FitCamera(float top, float bottom);    // between the menus, which end at these heights of the canvas
+  float SpeedUp() const { return speedUp_; }  // how much faster everybody is at the moment
   void SendSales(CurrencyType food, int count, const BigInteger& gold) const;  // to the quests
 
   int RestaurantNo = 0;
@@ -135,13 +138,16 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
   std::vector<int> customerNoList{1};  // who comes here
   Vec2 speechTimeRange{4, 9};          // seconds between two lines
   float rayRadius = 0.2f;              // around a finger
-  FIELDS(customerNoList, speechTimeRange, rayRadius)
+  Vec2 field{-7.5f, 8.65f};            // from its lower to its upper edge: what the camera shows between the menus
+  FIELDS(customerNoList, speechTimeRange, rayRadius, field)
 
  protected:
   void Frame(float seconds) override;
 
  private:
+  void CheckRoom() const;
   Object* Nearest(std::string_view layer, Vec2 place) const;
-  float speechTime_ = 0, playTime_ = 0;
+  float speechTime_ = 0, playTime_ = 0, speedUp_ = 1;
+  float cameraHeight_ = 0, cameraY_ = 0;  // half of what it sees, and where it stands, as the room has it
   Subscription tapped_;
 };

@@ -1,35 +1,50 @@
 #include "restaurant/people.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"
 #include "engine/world/path.h"
 #include "foundation/function.h"
+#include "playerdata/relic_manager.h"
 #include "restaurant/out_game_stage.h"
 #include "services/scene_parts.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
+
+namespace {
+UpgradeAbilityType SpeedAbility(const NPCController& npc) {
+  return npc.AsCustomer() ? UpgradeAbilityType::OG_Customer_MoveSpeed : UpgradeAbilityType::OG_Staff_MoveSpeed;
+}
+}  // namespace
 
 void NPCController::Initialize() {
   agent_ = Owner().Get<PathAgent>();
   animator_ = Owner().Get<Animator>();
   figure_ = Owner().Get<Figure>();
   align_ = Owner().Get<AlignDepthPosition>();
+  Listen(RelicManager::OnRefreshRelicAbility(SpeedAbility(*this)), [this](float bonus) { SetSpeed(bonus); });
 }
 
 void NPCController::Clear() {
   Leave();
   done_ = nullptr;
-  Food = CurrencyType::None;
+  food_ = CurrencyType::None;
+  hop_ = 0;
   speech_.clear();
   speechOnTimer_ = speechResetTimer_ = 0;
   speechCount_ = 0;
 }
 
-void NPCController::Appear(Vec2 position, std::string_view figure, float speed) {
+void NPCController::SetSpeed(float bonus) {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  speed_ = (AsCustomer() ? config.DefaultCustomerSpeed : config.DefaultStaffSpeed) * (100 + bonus) / 100;
+}
+
+void NPCController::Appear(Vec2 position, std::string_view figure) {
   SetFigure(figure);
-  speed_ = speed;
+  SetSpeed(RelicManager::GetRelicAbility(SpeedAbility(*this)));
   align_->SetEnabled(true);
   Place(position);
   state_ = NPCState::Idle;
@@ -50,6 +65,8 @@ void NPCController::SetDirection(Direction direction) {
   if (direction == Direction::Left || direction == Direction::Right) figure_->mirrored = direction == Direction::Left;
 }
 
+bool NPCController::IsMirrored() const { return figure_->mirrored; }
+
 void NPCController::Place(Vec2 position) {
   agent_->Teleport(position);
   agent_->canMove = false;
@@ -59,12 +76,22 @@ void NPCController::Place(Vec2 position) {
 // Sitting, he is drawn with the table, whatever his height.
 void NPCController::Sit(Vec2 position, float depth) {
   align_->SetEnabled(false);
+  seat_ = position;
+  beside_ = Owner().WorldPosition() - position;
   Place(position);
+  hop_ = beside_.Length() < 1;  // whoever comes from further away has been here all the time
+  Hop(0);
   Owner().SetDepth(depth);
   SetState(NPCState::Sit);
 }
 
+void NPCController::Hop(float seconds) {
+  hop_ = std::max(hop_ - seconds / 0.25f, 0.f);
+  Owner().SetWorldPosition(seat_ + beside_ * hop_ + Vec2{0, 1.6f * hop_ * (1 - hop_)});
+}
+
 void NPCController::StandUp(Vec2 position) {
+  hop_ = 0;
   Place(position);
   align_->SetEnabled(true);
   SetState(NPCState::Idle);
@@ -82,7 +109,7 @@ void NPCController::SetTarget(InteractObject* spot, bool move) {
   if (!move) return;
   agent_->Go(spot->GetNPCPosition(*this));
   agent_->canMove = true;
-  SetState(AsStaff() && Food != CurrencyType::None ? NPCState::Deliver : NPCState::Move);
+  SetState(AsStaff() && food_ != CurrencyType::None ? NPCState::Deliver : NPCState::Move);
 }
 
 void NPCController::TeleportToRandomPosition() {
@@ -109,6 +136,7 @@ void NPCController::Frame(float seconds) {
   animator_->speed = haste;
   if (speechOnTimer_ > 0 && (speechOnTimer_ -= seconds) <= 0) speech_.clear();
   if (speechResetTimer_ > 0 && (speechResetTimer_ -= seconds) <= 0) speechCount_ = 0;
+  if (hop_ > 0) Hop(seconds);
   if (agent_->canMove) {
     const float x = Owner().WorldPosition().x;
     if (std::abs(x - previousX_) > 1e-4f) figure_->mirrored = x < previousX_;
@@ -120,7 +148,14 @@ void NPCController::Frame(float seconds) {
   done();
 }
 
-// ---- speech ----
+// ---- what others see of him ----
+
+void NPCController::SetFood(CurrencyType food) {
+  food_ = food;
+  foodSince_ = GetWorld().time.game;
+}
+float NPCController::FoodAge() const { return float(GetWorld().time.game - foodSince_); }
+float NPCController::SpeechAge() const { return GameConfigManager::Instance()->SpeechOnTime - speechOnTimer_; }
 
 bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
   const GameConfigManager& config = *GameConfigManager::Instance();

@@ -1,5 +1,5 @@
-// Everybody who walks about in the restaurant. What a guest or a cook wants stands in customer.h and staff.h; here is what
-// they share: places, ways, work that takes its time, and speech. Bubbles and gauges only show what stands here.
+// Everybody who walks about in the restaurant. What a guest or a cook wants stands in customer.h and staff.h; here is
+// what they share: places, ways, work that takes its time, and speech. Bubbles and gauges only show what stands here.
 #pragma once
 
 #include <functional>
@@ -36,39 +36,49 @@ class NPCController : public PoolItem {
   void TeleportToRandomPosition();  // somewhere on his way
   bool IsSitting() const { return state_ == NPCState::Sit || state_ == NPCState::Eat; }
   void SetDirection(Direction direction);
+  bool IsMirrored() const;  // looks to the left
   InteractObject* CurrentTarget = nullptr;
 
   // ---- work ----
   void Work(float seconds, std::function<void()> done);
   bool IsWorking() const { return bool(done_); }
-  float WorkRatio() const { return workTime_ > 0 ? worked_ / workTime_ : 1; }
+  float WorkRatio() const { return workTime_ > 0 ? worked_ / workTime_ : 1; }  // below 0 if he has yet to begin
   void SetWorked(float seconds) { worked_ = seconds; }
   float WorkTime() const { return workTime_; }
 
   // ---- what others see of him ----
   bool SetSpeech(bool isTouch, SpeechType type);  // false: he says nothing
   const std::string& Speech() const { return speech_; }
-  CurrencyType Food = CurrencyType::None;  // that he waits for, or carries
+  float SpeechAge() const;                     // seconds
+  CurrencyType Food() const { return food_; }  // that he waits for, or carries
+  float FoodAge() const;
 
  protected:
-  void Appear(Vec2 position, std::string_view figure, float speed);
+  void Appear(Vec2 position, std::string_view figure);
   void SetState(NPCState state);
+  void SetFood(CurrencyType food);
   void SetFigure(std::string_view figure);
   virtual std::string SpeechKey(SpeechType type) const = 0;  // "" if he has nothing to say
   void Frame(float seconds) override;
 
  private:
+  void SetSpeed(float bonus);  // in percent
   void Arrive();
   void Leave();
+  void Hop(float seconds);
   PathAgent* agent_ = nullptr;
   Animator* animator_ = nullptr;
   Figure* figure_ = nullptr;
   AlignDepthPosition* align_ = nullptr;
   NPCState state_ = NPCState::Idle;
   float speed_ = 1, previousX_ = 0;
+  Vec2 seat_, beside_;  // where he sits, and from where he hops there
+  float hop_ = 0;       // what is left of it, as a share
   float worked_ = 0, workTime_ = 0;
   std::function<void()> done_;
   std::string speech_;
   float speechOnTimer_ = 0, speechResetTimer_ = 0;
   int speechCount_ = 0;  // taps
+  CurrencyType food_ = CurrencyType::None;
+  double foodSince_ = 0;
 };

@@ -26,7 +26,8 @@ int OutGameInteractController::GetInteractObjectCount(FacilityType type) const {
 int OutGameInteractController::GetBlankInteractObjectCount(FacilityType type) const {
   const auto found = spots_.find(type);
   if (found == spots_.end()) return 0;
-  return int(std::count_if(found->second.begin(), found->second.end(), [](auto* spot) { return spot->IsBlank(false); }));
+  return int(
+      std::count_if(found->second.begin(), found->second.end(), [](auto* spot) { return spot->IsBlank(false); }));
 }
 
 InteractObject* OutGameInteractController::GetBlankInteractObject(FacilityType type, bool isStaff) const {
@@ -97,8 +98,8 @@ void OutGameFacilityController::UpgradeFacility(FacilityObject& facility) {
   saved.AddOpenFacilityList(type, facility.facilityNo, level);
   CheckConditionFacility(type);
   if (Analytics::IsInstance())
-    Analytics::Instance()->LogDesignEvent(fmt::format("FacilityUpgrade:{}:{}:{:02}", UserDataManager::SelectedChapterNo(),
-                                                      facility.facilityNo, level));
+    Analytics::Instance()->LogDesignEvent(
+        fmt::format("FacilityUpgrade:{}:{}:{:02}", UserDataManager::SelectedChapterNo(), facility.facilityNo, level));
   QuestManager::SendUserEventAction(level == 1 ? UserEventType::FacilityBuild : UserEventType::FacilityUpgrade, 1);
   facility.Upgrade();
 }

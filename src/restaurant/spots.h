@@ -1,5 +1,5 @@
-// Where people stand: seats, fire places, the waiting corner, the door. A place knows who holds it, where he stands, and
-// what happens when he arrives.
+// Where people stand: seats, fire places, the waiting corner, the door. A place knows who holds it, where he stands,
+// and what happens when he arrives.
 #pragma once
 
 #include "engine/world/template.h"

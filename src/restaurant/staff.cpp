@@ -15,8 +15,7 @@ using enum StaffState;
 
 void StaffController::Generate(Vec2 position, ::CharacterType hero) {
   CharacterType = hero;
-  const float bonus = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_MoveSpeed);
-  Appear(position, "figure/" + Name(hero), GameConfigManager::Instance()->DefaultStaffSpeed * (100 + bonus) / 100);
+  Appear(position, "figure/" + Name(hero));
   SetStaffState(Wait);
 }
 
@@ -58,7 +57,8 @@ void StaffController::SetStaffState(StaffState state) {
       });
     case MoveToCook:
       CookSeat = stage.Interact.GetBlankInteractObject(FacilityType::FirePit, true);
-      return SetTarget(CookSeat ? CookSeat : stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, true), true);
+      return SetTarget(CookSeat ? CookSeat : stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, true),
+                       true);
     case Cook: {
       const float faster = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_CookSpeed);
       const float time = config.DefaultCookTime * (100 - faster) / 100;
@@ -66,7 +66,7 @@ void StaffController::SetStaffState(StaffState state) {
       SoundManager::ActiveSound(SoundType::OutGame_Cooking, true, time);
       return Work(time, [this] {
         CookSeat = nullptr;
-        Food = OrderSeat->Customer->SelectedFoodID;
+        SetFood(OrderSeat->Customer->SelectedFoodID);
         SetStaffState(Serving);
       });
     }
@@ -85,7 +85,7 @@ void StaffController::ArriveTarget() {
       if (CookSeat && CurrentTarget == CookSeat) SetStaffState(Cook);
       return;
     case Serving:
-      Food = CurrencyType::None;
+      SetFood(CurrencyType::None);
       OrderSeat->Customer->SetCustomerState(CustomerState::EatFood);
       OrderSeat = nullptr;
       return SetStaffState(MoveToWait);
@@ -104,6 +104,7 @@ void StaffController::Frame(float seconds) {
 
 std::string StaffController::SpeechKey(SpeechType type) const {
   if (type == SpeechType::Angry) return fmt::format("Speech_Angry_{:03}", Chance().Int(1, 51));
-  if (OutGameStage::Instance()->Ingredient.IsSoldOut()) return fmt::format("Speech_SoldOut_Staff_{:03}", Chance().Int(1, 21));
+  if (OutGameStage::Instance()->Ingredient.IsSoldOut())
+    return fmt::format("Speech_SoldOut_Staff_{:03}", Chance().Int(1, 21));
   return fmt::format("Speech_Normal_Staff_{:03}", Chance().Int(1, 51));
 }

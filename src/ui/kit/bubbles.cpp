@@ -6,8 +6,6 @@
 POPUP(UIPopup_CurrencyBubbleDesc)
 POPUP(UIPopup_CurrencyBubbleList)
 
-namespace {
-// Its tail is no child of it, and stays where it points to.
 void KeepInsideCanvas(Box& body) {
   const Vec2 scale = body.Owner().Scale();
   body.Owner().SetScale(1);  // it may be growing
@@ -21,7 +19,6 @@ void KeepInsideCanvas(Box& body) {
   const Vec2 way{push(area.min.x, area.max.x, screen.x), push(area.min.y, area.max.y, screen.y)};
   body.SetPosition(body.position + way);
 }
-}  // namespace
 
 void UIPopup_CurrencyBubble::Initialize() {
   Listen(uiPassThroughClick->touched, [this] { Close(); });

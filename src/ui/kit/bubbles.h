@@ -7,6 +7,9 @@
 #include "tables/table.h"
 #include "ui/kit/popup.h"
 
+// Moves a bubble's body into the screen. Its tail, which is no child of it, stays where it points to.
+void KeepInsideCanvas(Box& body);
+
 class UIPopup_CurrencyBubble : public IUIPopup {
  public:
   void Initialize() override;

@@ -81,6 +81,17 @@ void UIItem_Main_IngredientList::RefreshDetailList() {
   txt_Page->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_Branch"), chapter_));
 }
 
+void UIItem_Main_IngredientList::Lift(int order) {
+  Canvas* bubble = go_IngredientBubble->Get<Canvas>();
+  if (bubbleOrder_ == 0 && bubble) bubbleOrder_ = bubble->order;
+  if (bubble) bubble->SetOrder(order ? order + 1 : bubbleOrder_);
+  Canvas* own = Owner().Get<Canvas>();
+  if (!own && order) own = &Owner().Add<Canvas>([order](Canvas& canvas) { canvas.order = order; });
+  if (!own) return;
+  own->SetOrder(order);
+  own->SetEnabled(order != 0);
+}
+
 void UIItem_Main_IngredientList::Turn(int way) {
   const int last = std::max(UserDataManager::HighestChapter(), UserDataManager::SelectedChapterNo());
   chapter_ = std::clamp(chapter_ + way, 1, last);

@@ -1,4 +1,4 @@
-// The money on a table: it lies there until it is tapped.
+// Effects of the restaurant: the money on a table, and a tool on the fire.
 #pragma once
 
 #include "engine/view/visual.h"
@@ -7,6 +7,7 @@
 
 class FacilityObject;
 
+// Lies there until it is tapped.
 class Effect_Money_Tip : public Effect {
  public:
   void Generate(FacilityObject& table);
@@ -19,4 +20,10 @@ class Effect_Money_Tip : public Effect {
 
  private:
   Handle<FacilityObject> table_;
+};
+
+// As fast as the cook.
+class Effect_InteractObject : public Effect {
+ protected:
+  void Frame(float seconds) override;
 };

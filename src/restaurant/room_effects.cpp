@@ -1,16 +1,19 @@
-#include "restaurant/money_tip.h"
+#include "restaurant/room_effects.h"
 
+#include "engine/view/clip.h"
 #include "foundation/money.h"
 #include "foundation/positions.h"
 #include "playerdata/resource_manager.h"
 #include "playerdata/restaurant_data.h"
 #include "playerdata/user_data_manager.h"
 #include "restaurant/facility.h"
+#include "restaurant/out_game_stage.h"
 #include "services/effect_manager.h"
 #include "services/effect_texts.h"
 #include "services/sound_manager.h"
 
 COMPONENT(Effect_Money_Tip)
+COMPONENT(Effect_InteractObject)
 
 void Effect_Money_Tip::Generate(FacilityObject& table) { table_ = table; }
 
@@ -19,14 +22,15 @@ void Effect_Money_Tip::Refresh() {
   moneyText->SetText(Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold));
 }
 
-// The data grants it at once; what flies only shows it.
 void Effect_Money_Tip::GetMoney() {
   if (!table_) return;
   UserRestaurantData& data = UserDataManager::UserRestaurantData;
   const BigInteger gold = data.GetTableGold(table_->facilityNo);
-  if (gold <= 0) return ReturnEffect();
-  EffectManager::Generate<Effect_Money>(EffectType::Resource_Money, Owner().WorldPosition(), gold);
-  data.CollectTableGold(table_->facilityNo);
+  const Vec2 place = Owner().WorldPosition();
+  EffectManager::Generate<Effect_Money>(EffectType::Resource_Money, place, gold);
+  const std::vector<Camera*>& cameras = Camera::All(GetWorld());
+  data.CollectTableGold(table_->facilityNo,
+                        cameras.empty() ? Vec2() : Function::WorldToUISpace(*cameras.front(), place));
   UserDataManager::AddClearTutorial(TutorialType::Tutorial_GetTip);
   SoundManager::ActiveSound(SoundType::OutGame_EarnTip);
   ReturnEffect();
@@ -35,4 +39,8 @@ void Effect_Money_Tip::GetMoney() {
 void Effect_Money_Tip::ReturnEffect() {
   if (table_) table_->ResetTip();
   Effect::ReturnEffect();
+}
+
+void Effect_InteractObject::Frame(float) {
+  if (ClipPlayer* tool = Owner().Get<ClipPlayer>()) tool->speed = OutGameStage::Instance()->SpeedUp();
 }

@@ -1,0 +1,56 @@
+#include "restaurant/overlays.h"
+
+#include <algorithm>
+
+#include "engine/world/world.h"
+#include "restaurant/people.h"
+#include "services/sprite_manager.h"
+
+COMPONENT(UIItem_Main_ProgressGauge)
+COMPONENT(UIItem_Main_SpeechFood)
+COMPONENT(UIItem_Main_SpeechBubble)
+
+void NPCOverlay::Created() { who_ = Owner().GetInParents<NPCController>(); }
+
+Matrix NPCOverlay::Place(float age, float size) const {
+  const Vec2 point = Owner().WorldPosition();
+  const float middle = Who().Owner().WorldPosition().x;
+  const float share = std::clamp(age / 0.2f, 0.f, 1.f);
+  const float unit = artUnit * size * (0.5f + share * (1.3f - 0.8f * share));  // a little too large before the end
+  return {unit, 0, 0, unit, {Who().IsMirrored() ? 2 * middle - point.x : point.x, point.y}};
+}
+
+void UIItem_Main_ProgressGauge::Draw(Painter& painter) const {
+  if (!Who().IsWorking()) return;
+  static const Picture &frame = Picture::Load("ui/gauge"), &fill = Picture::Load("ui/gauge-gold");
+  const Matrix place = Place();
+  const Vec2 corner = size / (2 * artUnit), inner = corner - Vec2{8, 8};
+  painter.DrawStretched(frame, {-corner, corner}, place, Style());
+  painter.PushClip({-inner, {Lerp(-inner.x, inner.x, std::clamp(Who().WorkRatio(), 0.f, 1.f)), inner.y}}, place);
+  painter.DrawStretched(fill, {-inner, inner}, place, Style());
+  painter.PopClip();
+}
+
+void UIItem_Main_SpeechFood::Draw(Painter& painter) const {
+  const CurrencyType dish = Who().Food();
+  if (dish == CurrencyType::None) return;
+  const Matrix place = Place(Who().FoodAge(), size);
+  if (!bubble.empty()) painter.Draw(Picture::Load(bubble), place, Style());
+  painter.Draw(Picture::Load(SpriteManager::GetSprite(dish)), place * Matrix{0.68f, 0, 0, 0.68f, food}, Style());
+}
+
+void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
+  if (text_ != Who().Speech()) layout_ = LayOutText(text_ = Who().Speech(), style, maxWidth);
+  if (text_.empty()) return;
+  static const Picture &paper = Picture::Load("ui/bubble"), &tail = Picture::Load("ui/bubble-tail");
+  const Matrix place = Place(Who().SpeechAge());
+  const Vec2 text = layout_.size, half{text.x / 2 + 36, 0};
+  Rect body{{-half.x, 32}, {half.x, 32 + text.y + 64}};
+  const Rect seen = Camera::All(GetWorld()).front()->Seen();
+  const float left = (seen.min.x - place.shift.x) / artUnit + 12, right = (seen.max.x - place.shift.x) / artUnit - 12;
+  const Vec2 aside{std::max(left - body.min.x, 0.f) + std::min(right - body.max.x, 0.f), 0};
+  body = {body.min + aside, body.max + aside};
+  painter.DrawStretched(paper, body, place, Style());
+  painter.DrawStretched(tail, {{-30, 0}, {30, 56}}, place, Style());
+  painter.DrawText(layout_, style, place * Matrix{1, 0, 0, 1, body.min + Vec2{36, 38 + text.y}}, text.x, Style());
+}

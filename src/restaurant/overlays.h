@@ -1,0 +1,50 @@
+// What is seen of somebody's work, wishes and words. Each stands at a point of his template, on his other side where he
+// looks to the left, and only reads him: without a window nothing of it runs.
+#pragma once
+
+#include "engine/view/visual.h"
+#include "foundation/currency_type.h"
+
+class NPCController;
+
+class NPCOverlay : public Visual {
+ protected:
+  void Created() override;
+  const NPCController& Who() const { return *who_; }
+  // Where it stands, in units of art; new things grow there for a moment.
+  Matrix Place(float age = 1, float size = 1) const;
+
+ private:
+  const NPCController* who_ = nullptr;
+};
+
+// How far an order, a dish or a meal is.
+class UIItem_Main_ProgressGauge : public NPCOverlay {
+ public:
+  void Draw(Painter& painter) const override;
+  Vec2 size{1.3f, 0.4f};
+  FIELDS_AFTER(Visual, size)
+};
+
+// The dish that a guest waits for, in a bubble, or the one that a cook carries.
+class UIItem_Main_SpeechFood : public NPCOverlay {
+ public:
+  void Draw(Painter& painter) const override;
+  std::string bubble;  // its picture; none: the dish alone
+  float size = 0.84f;  // of it all
+  Vec2 food;           // the dish's middle, from the bubble's, in units of art
+  FIELDS_AFTER(Visual, bubble, size, food)
+};
+
+// What he says. It keeps inside the screen, and its tail stays over him.
+class UIItem_Main_SpeechBubble : public NPCOverlay {
+ public:
+  void Draw(Painter& painter) const override;
+  TextStyle style{.size = 38};
+  float maxWidth = 500;  // of a line, in units of art
+  FIELDS_AFTER(Visual, style, maxWidth)
+
+ private:
+  mutable std::string text_;
+  mutable TextLayout layout_;
+};

@@ -1,0 +1,33 @@
+// A bubble over a table or a fire pit of the restaurant: what it is for, and the button that builds or improves it.
+#pragma once
+
+#include "engine/view/particles.h"
+#include "restaurant/facility.h"
+#include "ui/kit/popup.h"
+
+class UIPopup_Kitchen : public UIPopup<UIPopup_Kitchen> {
+ public:
+  void OnEnter(Handle<FacilityObject> facility = {}) {  // without one, Refresh has to follow
+    if (facility) Refresh(facility);
+  }
+  void Refresh(Handle<FacilityObject> facility);
+  Object& UpgradeButton() const { return *go_ButtonAvailable; }  // for lessons
+
+ protected:
+  void Frame(float seconds) override;
+
+ private:
+  void OnClick_Upgrade();
+  WIDGET(Object, place)
+  WIDGET(Box, content)
+  WIDGET(Image, img_Icon)
+  WIDGET(Label, txt_Name)
+  WIDGET(Label, txt_Desc)
+  WIDGET(Label, txt_Lock)
+  WIDGET(Object, go_ButtonAvailable)
+  WIDGET(Object, go_ButtonUnavailable)
+  WIDGET(Object, go_ButtonMax)
+  WIDGET(Particles, fx_Upgrade)
+  CLICKS(OnClick_Upgrade)
+  Handle<FacilityObject> facility_;
+};

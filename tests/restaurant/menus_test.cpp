@@ -1,0 +1,126 @@
+// The room with the game's menus over it, and the popups that belong to it.
+#include "foundation/travel.h"
+#include "restaurant/diner.h"
+#include "restaurant/out_game_manager.h"
+#include "restaurant/room_effects.h"
+#include "ui/kit/popup_manager.h"
+#include "ui/pages/main_page.h"
+#include "ui/popups/restaurant/food.h"
+#include "ui/popups/restaurant/kitchen.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+struct MenusTest : Diner {
+  void TearDown() override { EXPECT_THAT(reports, IsEmpty()); }
+  static std::string Text(const Component& screen, const char* label) {
+    return screen.Owner().Find<Label>(label)->text;
+  }
+  static bool IsShown(const Component& screen, const char* part) { return screen.Owner().Find(part)->IsActive(); }
+  void Click(const Component& screen, const char* button) {
+    screen.Owner().Find<Button>(button)->Click();
+    world.Frame(0.02);
+  }
+  void TapFacility(FacilityType type, int no) {
+    const FacilityObject& place = *Stage().Facility.GetFacilityObject(type, no);
+    Stage().Tap(place.Owner().WorldPosition() + Vec2{0, 0.3f});
+    world.Frame(0.02);
+  }
+};
+}  // namespace
+
+TEST_F(MenusTest, ThePlayerBuildsWhatHeTaps) {
+  BuildDinerGame(world, {3, 4, 1, 2, 50});
+  TapFacility(FacilityType::Table, 3);
+  UIPopup_Kitchen* kitchen = UIPopup_Kitchen::Instance();
+  ASSERT_TRUE(kitchen);
+  EXPECT_TRUE(IsShown(*kitchen, "go_ButtonAvailable"));
+  Click(*kitchen, "go_ButtonAvailable");
+  EXPECT_EQ(Stage().Customer.CustomerCount(), 6);
+  EXPECT_TRUE(IsShown(*kitchen, "go_ButtonMax"));
+  EXPECT_FALSE(IsShown(*kitchen, "go_ButtonAvailable"));
+
+  TapFacility(FacilityType::Table, 4);
+  kitchen = UIPopup_Kitchen::Instance();
+  EXPECT_TRUE(IsShown(*kitchen, "go_ButtonUnavailable"));
+  EXPECT_EQ(Text(*kitchen, "txt_Lock"), "Clear 3-5 first");
+  const Rect body = kitchen->Owner().Find<Box>("Body")->CanvasArea();
+  EXPECT_GT(body.min.x, -540);
+  EXPECT_LT(body.max.x, 540);
+
+  // It goes with a tap elsewhere, with other popups, and with the page.
+  Stage().Tap({0, -5});
+  EXPECT_FALSE(UIPopup_Kitchen::GetActive());
+  TapFacility(FacilityType::Table, 4);
+  UIPopup_FoodList::Open();
+  world.Frame(0.02);
+  EXPECT_FALSE(UIPopup_Kitchen::GetActive());
+  UIPopup_FoodList::CloseIfOpen();
+  UIOutGame::Instance()->SetMenu(MenuType::Shop);
+  if (UIOutGame_NavigatorController::Instance()->CurrentMenuType() != MenuType::Shop) return;  // it isn't there yet
+  TapFacility(FacilityType::Table, 4);
+  EXPECT_FALSE(UIPopup_Kitchen::GetActive());
+}
+
+TEST_F(MenusTest, TheMenuShowsWhatCanBeCooked) {
+  using enum CurrencyType;
+  BuildDinerGame(world, {2, 4, 1, 2, 50});
+  Owned().ResetCurrency(Food_2002);
+  Saved().NewOpenFoodRecipeList = {Food_2001, Food_5001};
+  UIPopup_FoodList& menu = *UIPopup_FoodList::Open();
+  const UIPopup_FoodList_InfiniteItem& known = *menu.GetItem(Food_2001);
+  const UIPopup_FoodList_InfiniteItem& unknown = *menu.GetItem(Food_2002);
+  EXPECT_EQ(menu.GetItem(Food_1001), nullptr);
+  EXPECT_TRUE(IsShown(known, "go_Available") && IsShown(known, "go_NotiNew"));
+  EXPECT_FALSE(IsShown(unknown, "go_Available"));
+  EXPECT_TRUE(IsShown(unknown, "go_Undiscovered"));
+
+  // All chapters can be read, but none beyond.
+  std::vector<std::string> pages;
+  for (int turn = 0; turn < 5; ++turn) Click(menu, "go_Prev");
+  for (; IsShown(menu, "go_Next"); Click(menu, "go_Next")) pages.push_back(Text(menu, "txt_Title"));
+  EXPECT_THAT(pages, ElementsAre("Branch 1 special", "Branch 2 special", "Branch 3 special", "Branch 4 special"));
+  EXPECT_TRUE(IsShown(menu, "go_Prev"));
+
+  // What is in store stays in front of it, and goes back to its place.
+  const Object& store = UIOutGame_MenuPage_Main::Instance()->IngredientList().Owner();
+  EXPECT_GT(store.Get<Canvas>()->order, UIPopupManager::Instance()->GetCanvas(PopupOrder::PriorityLow).order);
+  menu.Close();
+  EXPECT_FALSE(store.Get<Canvas>()->IsEnabled());
+  EXPECT_FALSE(Saved().IsNewFood());
+}
+
+TEST_F(MenusTest, WhoComesInSeesHisNewDishes) {
+  BuildDinerGame(world, {1, 4, 1, 2, 50});
+  Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
+  Travel::Get().ToRestaurant();
+  EXPECT_TRUE(StepUntil([] { return UIPopup_NewFood::GetActive(); }, 10));
+  EXPECT_TRUE(OutGameManager::Instance()->OpenSequence());
+  UIPopup_NewFood::Instance()->Close();
+  world.Step(0.1);
+  EXPECT_FALSE(OutGameManager::Instance()->OpenSequence());
+}
+
+TEST_F(MenusTest, NewDishesArePiledUp) {
+  using enum CurrencyType;
+  BuildDinerGame(world, {1, 4, 1, 2, 50});
+  for (const std::vector<CurrencyType>& dishes :
+       {std::vector{Food_1007}, {Food_1001, Food_1002, Food_1003, Food_1004}}) {
+    Saved().NewOpenFoodRecipePopupList = dishes;
+    UIPopup_NewFood& popup = *UIPopup_NewFood::Open();
+    EXPECT_FALSE(Saved().IsNewFoodPopup());
+    std::vector<CurrencyType> seen;
+    const auto top = [&] { return popup.Owner().All<UIPopup_NewFood_Item>().back(); };
+    for (; IsShown(popup, "go_Next"); Click(popup, "go_Next")) {
+      seen.push_back(top()->Data->FoodID);
+      EXPECT_FALSE(IsShown(*top(), "go_Dim"));
+    }
+    world.Step(0.5);
+    seen.push_back(top()->Data->FoodID);
+    EXPECT_EQ(seen, dishes);
+    EXPECT_EQ(top()->Owner().Scale(), Vec2(1, 1));
+    Click(popup, "go_Close");
+    EXPECT_FALSE(UIPopup_NewFood::GetActive());
+  }
+}

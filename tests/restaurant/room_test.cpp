@@ -1,0 +1,373 @@
+// Guests, cooks and what they do with each other.
+#include <set>
+
+#include "engine/notebook.h"
+#include "engine/view/visual.h"
+#include "engine/world/path.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/quest_data.h"
+#include "playerdata/relic_data.h"
+#include "playerdata/relic_manager.h"
+#include "restaurant/diner.h"
+#include "restaurant/overlays.h"
+#include "restaurant/room_effects.h"
+#include "tables/language.h"
+#include "tables/relic.h"
+
+using testing::Contains;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+struct RoomTest : Diner {
+  void TearDown() override { EXPECT_THAT(reports, IsEmpty()); }
+  static FacilityObject& TableNo(int no) { return *Stage().Facility.GetFacilityObject(FacilityType::Table, no); }
+  static FacilityObject& FirePitNo(int no) { return *Stage().Facility.GetFacilityObject(FacilityType::FirePit, no); }
+  CustomerController* Guest(CustomerState state) {
+    for (CustomerController* guest : Stage().Customer.Customers())
+      if (guest->State == state) return guest;
+    return nullptr;
+  }
+  StaffController* Cook(StaffState state) {
+    for (const auto& [slot, cook] : Stage().Staff.Staff())
+      if (cook->State == state) return cook;
+    return nullptr;
+  }
+  static bool IsLine(const std::string& said, const std::string& family) {
+    for (int no = 1; no <= 50; ++no)
+      if (said == Table_Language::Instance()->GetLanguage(fmt::format("{}_{:03}", family, no))) return true;
+    return false;
+  }
+};
+}  // namespace
+
+// ---- while the player was away ----
+
+TEST_F(RoomTest, SellsOnceWhatWasCookedMeanwhile) {
+  const struct {
+    double away;
+    int pits, tables, stock, sold;
+  } cases[] = {
+      {80, 2, 2, 100, 4},
+      {10000, 2, 2, 2, 2},
+      {0, 5, 6, 100, 0},
+      {-100000, 5, 6, 100, 0},
+      {365 * 86400., 5, 6, 5000, 5000},
+  };
+  for (const auto& [seconds, pits, tables, stock, sold] : cases) {
+    SCOPED_TRACE(seconds);
+    if (OutGameStage::IsInstance()) {
+      Stage().Clear();
+      Stage().Owner().Destroy();
+      world.Frame(0.01);
+      BuildDiner(world, {1, 10, pits, tables, stock});
+    } else {
+      Open({1, 10, pits, tables, stock});
+    }
+    const BigInteger before = Wealth();
+    const BigInteger counted =
+        UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::SellDish);
+    ComeBack(seconds);
+    EXPECT_EQ(Ingredients(), stock - sold);
+    EXPECT_EQ(Wealth(), before);
+    EXPECT_EQ(OnTables() > 0, sold > 0);
+    EXPECT_EQ(UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::SellDish),
+              counted + sold);
+    ComeBack(0);
+    EXPECT_EQ(Ingredients(), stock - sold);
+  }
+}
+
+TEST_F(RoomTest, LosesAndDoublesNothingWhenItIsKilled) {
+  Open({1, 10, 3, 4, 300});
+  const BigInteger before = Wealth();
+  world.Step(11);  // until all is saved for the first time
+  Random chance(5);
+  for (int kills = 0; kills < 25; ++kills) {
+    world.Step(chance.Float(0, 10));
+    if (chance.Chance(0.4f) && TableNo(1).Tip()) TableNo(1).Tip()->GetMoney();
+    world.Step(chance.Float(0, 20));
+    Kill(chance.Float(-200, 300));
+    ASSERT_EQ(Wealth(), before) << kills;
+  }
+  EXPECT_GT(Owned().GetRealCurrency(CurrencyType::Gold), 0);
+  EXPECT_LT(Ingredients(), 250);
+}
+
+TEST_F(RoomTest, IsBusyWhenThePlayerComesBack) {
+  for (int seed = 1; seed <= 30; ++seed) {
+    world.random.Seed(uint64_t(seed));
+    if (seed == 1)
+      Open({1, 10, 1, 6, 500});
+    else
+      ComeBack(0);
+    // Who waits for a dish has a cook.
+    int waiting = 0, cooking = 0;
+    for (const CustomerController* guest : Stage().Customer.Customers())
+      waiting += guest->State == CustomerState::WaitFood;
+    for (const auto& [slot, cook] : Stage().Staff.Staff()) cooking += cook->State == StaffState::MoveToCook;
+    EXPECT_EQ(waiting, cooking);
+  }
+}
+
+// ---- orders ----
+
+TEST_F(RoomTest, CooksEachDishOnceAndPaysForIt) {
+  Open({1, 10, 2, 2, 3});
+  const BigInteger before = Wealth();
+  ASSERT_TRUE(StepUntil([&] { return Ingredients() == 0; }, 600));
+  world.Step(120);
+  EXPECT_EQ(Wealth(), before);
+  EXPECT_EQ(OnTables(), before);
+  EXPECT_EQ(Cook(StaffState::Cook), nullptr);
+  // Nobody is served any more: guests complain, leave and are followed by others.
+  EXPECT_TRUE(Stage().Ingredient.IsSoldOut());
+  std::set<int> looks;
+  for (int i = 0; i < 60; ++i, world.Step(10))
+    for (const CustomerController* guest : Stage().Customer.Customers()) looks.insert(guest->CustomerNo);
+  EXPECT_GT(looks.size(), 4u);
+  EXPECT_EQ(Stage().Customer.CustomerCount(), 4);
+  EXPECT_EQ(OnTables(), before);
+}
+
+TEST_F(RoomTest, WorksTwiceAsFastWithTheSpeedUp) {
+  Open({1, 10, 1, 1, 50});
+  ASSERT_TRUE(StepUntil([&] { return Cook(StaffState::Cook); }, 60));
+  const StaffController& cook = *Cook(StaffState::Cook);
+  const auto progress = [&] {
+    const float before = cook.WorkRatio();
+    world.Step(0.5);
+    return cook.WorkRatio() - before;
+  };
+  const float slow = progress();
+  UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(false) + 60);
+  world.Frame(0.01);
+  EXPECT_NEAR(progress(), slow * 2, 0.01);
+}
+
+TEST_F(RoomTest, SurvivesIngredientsThatVanish) {
+  Open({1, 10, 1, 1, 20});
+  ASSERT_TRUE(StepUntil([&] { return Cook(StaffState::Cook); }, 60));
+  for (const CurrencyType type : Table_Food::Instance()->GetIngredientIDList()) Owned().ResetCurrency(type);
+  world.Step(120);  // what was ordered is served
+  const BigInteger paid = OnTables();
+  EXPECT_GT(paid, 0);
+  world.Step(300);
+  EXPECT_EQ(OnTables(), paid);
+  EXPECT_NE(Cook(StaffState::Wait), nullptr);
+}
+
+TEST_F(RoomTest, RelicsHelp) {
+  Open({1, 10, 2, 2, 100});
+  world.Root().Add<RelicManager>();
+  UserDataManager::SetLevel(2);  // which opens a place for one
+  const auto equip = [](UpgradeAbilityType ability, float percent) {
+    TableRelicItemData& relic = Table_Relic::Instance()->RelicInfo.front();
+    relic.DefaultAbility = ability;
+    relic.DefaultRate = percent;
+    relic.DefaultTarget01.clear();
+    UserRelicData& relics = UserDataManager::UserRelicData;
+    relics.UserRelicInfoDictionary[1] = {1, relic.RealID, Tier::Normal, 1, 0};
+    relics.SwapDeck(UserDataManager::UserHeroData.CurrentDeckNo, 1, 1);
+    RelicManager::RefreshRelicAbility();
+  };
+  const auto sold = [] {
+    return UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::SellDish)
+        .ToInt();
+  };
+  // A walking guest hurries at once.
+  ASSERT_TRUE(StepUntil([&] { return Guest(CustomerState::MoveToTable); }, 60));
+  world.Frame(0.01);
+  const PathAgent& legs = *Guest(CustomerState::MoveToTable)->Owner().Get<PathAgent>();
+  const float speed = legs.speed;
+  equip(UpgradeAbilityType::OG_Customer_MoveSpeed, 50);
+  world.Frame(0.01);
+  EXPECT_NEAR(legs.speed, speed * 1.5f, 0.01);
+
+  BigInteger before = Wealth();
+  equip(UpgradeAbilityType::OG_Customer_DoublePay, 100);
+  ComeBack(400);  // 20 dishes
+  EXPECT_EQ(Ingredients(), 80);
+  EXPECT_EQ(sold(), 20);
+  EXPECT_EQ(Wealth(), before + OnTables() / 2);
+
+  // Even if no dish needs an ingredient, they come to an end.
+  before = Wealth();
+  equip(UpgradeAbilityType::OG_Staff_IngdFree, 100);
+  ComeBack(TimeManager::Day);
+  EXPECT_EQ(Ingredients(), 0);
+  EXPECT_GT(sold(), 300);
+  EXPECT_GT(Wealth(), before);
+}
+
+// ---- what the player does ----
+
+TEST_F(RoomTest, GrowsWithItsPlaces) {
+  Open({1, 2, 1, 1, 50});
+  EXPECT_EQ(Stage().Customer.CustomerCount(), 2);
+  EXPECT_TRUE(TableNo(2).HasUpgrade());
+  EXPECT_FALSE(TableNo(3).OpenArea);
+  Stage().Facility.UpgradeFacility(TableNo(2));
+  Stage().Facility.UpgradeFacility(FirePitNo(2));
+  EXPECT_EQ(Stage().Customer.CustomerCount(), 4);
+  EXPECT_EQ(Stage().Staff.StaffCount(), 2);
+  EXPECT_EQ(Saved().GetOpenFacilityLevel(FacilityType::Table, 2), 1);
+  // The next one can be seen, but its stage is not cleared; the first ones are as good as they get.
+  EXPECT_TRUE(TableNo(3).OpenArea);
+  for (FacilityObject* refused : {&TableNo(3), &TableNo(4), &TableNo(1), &FirePitNo(1)}) {
+    EXPECT_FALSE(refused->HasUpgrade());
+    const int level = refused->Lv;
+    Stage().Facility.UpgradeFacility(*refused);
+    EXPECT_EQ(refused->Lv, level);
+  }
+  EXPECT_EQ(Stage().Staff.StaffCount(), 2);
+}
+
+TEST_F(RoomTest, FollowsTheDeck) {
+  Open({1, 10, 5, 6, 100});
+  UserHeroData& heroes = UserDataManager::UserHeroData;
+  for (const int slot : {2, 4}) heroes.HeroDeckDictionary[heroes.CurrentDeckNo][slot] = CharacterType::None;
+  ComeBack(0);
+  EXPECT_EQ(Stage().Staff.StaffCount(), 3);
+  world.Step(30);
+  const StaffController& first = *Stage().Staff.Staff().at(1);
+  const StaffState state = first.State;
+  heroes.SwapDeck(heroes.CurrentDeckNo, 1, CharacterType::Pirate);
+  heroes.SwapDeck(heroes.CurrentDeckNo, 4, CharacterType::Monk);
+  EXPECT_EQ(first.CharacterType, CharacterType::Pirate);
+  EXPECT_EQ(first.State, state);
+  EXPECT_EQ(Stage().Staff.StaffCount(), 4);
+}
+
+TEST_F(RoomTest, KnowsWhatATapMeans) {
+  Open({1, 10, 5, 6, 200});
+  FacilityObject& table = TableNo(1);
+  int places = 0, others = 0;
+  const Subscription heard[] = {Stage().News.facilityTapped.Listen([&](FacilityObject&) { ++places; }),
+                                Stage().News.elsewhereTapped.Listen([&] { ++others; })};
+  const Vec2 middle = table.Owner().WorldPosition() + Vec2{0, 0.8f};
+  Stage().Tap(middle);
+  EXPECT_EQ(places, 1);
+  // Money lies over the table: it is taken first, once.
+  Saved().AddTableGold(1, 70);
+  table.AddTip();
+  const Vec2 tip = table.Tip()->Owner().WorldPosition() + Vec2{0, 0.2f};
+  for (int i = 0; i < 2; ++i) Stage().Tap(tip);
+  EXPECT_EQ(Owned().GetRealCurrency(CurrencyType::Gold), 70);
+  EXPECT_EQ(table.Tip(), nullptr);
+  EXPECT_EQ(places + others, 3);
+  Stage().News.isForRoom = [] { return false; };
+  Stage().Tap(middle);
+  EXPECT_EQ(places + others, 4);
+}
+
+TEST_F(RoomTest, GuestsLoseTheirTemperWhenPoked) {
+  Open({1, 10, 1, 1, 0});
+  ASSERT_TRUE(StepUntil([&] { return Guest(CustomerState::Order); }, 60));
+  CustomerController& guest = *Guest(CustomerState::Order);
+  const auto poke = [&] { return guest.SetSpeech(true, SpeechType::None), guest.Speech(); };
+  world.Step(6);
+  for (int i = 0; i < 3; ++i) EXPECT_TRUE(IsLine(poke(), "Speech_SoldOut_Customer"));
+  EXPECT_TRUE(IsLine(poke(), "Speech_Angry"));
+  EXPECT_FALSE(guest.SetSpeech(false, SpeechType::None));
+  world.Step(5.1);
+  EXPECT_TRUE(guest.Speech().empty());
+  EXPECT_TRUE(IsLine(poke(), "Speech_SoldOut_Customer"));
+}
+
+// ---- rooms and data with faults ----
+
+struct FaultyRoomTest : RoomTest, testing::WithParamInterface<const char*> {};
+
+TEST_P(FaultyRoomTest, GoesOnWithWhatIsThere) {
+  const std::string missing = GetParam();
+  Open({1, 10, 3, 3, 30});
+  Stage().Clear();
+  Stage().Owner().Destroy();
+  world.Frame(0.01);
+  for (FacilityObject* place : Make("templates/restaurants/diner1", world.Root()).All<FacilityObject>(true))
+    if (Name(place->facilityType) == missing)
+      for (InteractObject* spot : place->Owner().All<InteractObject>(true)) spot->Owner().Destroy();
+  world.Frame(0.01);
+  const BigInteger before = Wealth();
+  Stage().Begin(1);
+  EXPECT_THAT(std::exchange(reports, {}), Contains(HasSubstr("no place of the kind " + missing)));
+  world.Step(300);
+  EXPECT_EQ(Wealth(), before);
+  EXPECT_EQ(OnTables() > 0, missing == "StaffWait");  // cooks need no corner
+}
+INSTANTIATE_TEST_SUITE_P(Places, FaultyRoomTest, testing::Values("Entrance", "Table", "FirePit", "StaffWait"),
+                         [](const auto& place) { return place.param; });
+
+TEST_F(RoomTest, GivesAwayWhatHasNoPrice) {
+  Open({1, 10, 3, 3, 30});
+  for (TableFoodData& food : Table_Food::Instance()->FoodData) food.Price = 0;
+  ComeBack(0);
+  EXPECT_THAT(std::exchange(reports, {}), Contains("Food_1001 has no price: guests eat it for nothing"));
+  EXPECT_TRUE(StepUntil([&] { return Ingredients() < 20; }, 300));
+  EXPECT_EQ(TableNo(1).Tip(), nullptr);
+}
+
+// ---- what is seen ----
+
+TEST_F(RoomTest, EveryPlaceCanBeWalkedTo) {
+  Open({1, 10, 5, 6, 0});
+  for (const int chapter : {1, 2, 3, 4, 5}) {
+    if (chapter > 1) {
+      Stage().Clear();
+      Stage().Owner().Destroy();
+      world.Frame(0.01);
+      BuildDiner(world, {chapter, 10, 5, 6, 0});
+    }
+    world.Frame(0.01);
+    PathGrid& grid = *Stage().Owner().Get<PathGrid>();
+    const NPCController* people[] = {Stage().Customer.GetRandomCustomer(), Stage().Staff.GetRandomStaff()};
+    for (const FacilityObject* place : Stage().Facility.FacilityObjects())
+      for (const InteractObject* spot : place->Spots())
+        for (const NPCController* who : people) {
+          if (who->AsCustomer() && place->facilityType != FacilityType::Table) continue;
+          const Vec2 wanted = spot->GetNPCPosition(*who);
+          const std::vector<Vec2> way = grid.FindPath({7.6f, -5.3f}, wanted);
+          ASSERT_FALSE(way.empty());
+          EXPECT_LT((way.back() - wanted).Length(), 0.01)
+              << chapter << place->Owner().Name() << spot->No << (who->AsCustomer() ? " guest" : " cook");
+        }
+  }
+}
+
+TEST_F(RoomTest, SpeechStaysOnTheScreen) {
+  Open({1, 10, 1, 6, 0});
+  ASSERT_TRUE(StepUntil([&] { return Guest(CustomerState::Order); }, 60));
+  struct Bodies : Notebook {
+    void DrawStretched(const Picture&, const Rect& area, const Matrix& place, const PaintStyle&) override {
+      drawn.push_back({place.Point(area.min), place.Point(area.max)});
+    }
+    std::vector<Rect> drawn;  // the body, then its tail
+  };
+  CustomerController& guest = *Guest(CustomerState::Order);
+  const Rect seen = Camera::All(world).front()->Seen();
+  for (const float x : {seen.min.x + 0.3f, 0.f, seen.max.x - 0.3f}) {
+    guest.Owner().SetWorldPosition({x, 0});
+    guest.SetSpeech(true, SpeechType::Normal);
+    world.Frame(0.25);
+    Bodies painter;
+    guest.Owner().All<UIItem_Main_SpeechBubble>().front()->Draw(painter);
+    ASSERT_EQ(painter.drawn.size(), 2u);
+    EXPECT_GT(painter.drawn[0].min.x, seen.min.x);
+    EXPECT_LT(painter.drawn[0].max.x, seen.max.x);
+    EXPECT_NEAR(painter.drawn[1].Center().x, x, 0.01);
+  }
+}
+
+TEST_F(RoomTest, FitsBetweenTheMenus) {
+  Open({1, 10, 1, 1, 0});
+  const Camera& camera = *Camera::All(world).front();
+  const Rect before = camera.Seen();
+  Stage().field = {before.min.y, before.max.y};
+  Stage().FitCamera(960, -960);
+  EXPECT_EQ(camera.Seen(), before);
+  // What the menus cover is added; fitting again changes nothing.
+  for (int i = 0; i < 2; ++i) Stage().FitCamera(860, -910);
+  EXPECT_NEAR(camera.Seen().max.y, before.max.y + 1, 0.01);
+  EXPECT_NEAR(camera.Seen().min.y, before.min.y - 0.5, 0.01);
+}
