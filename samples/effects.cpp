@@ -103,7 +103,8 @@ SAMPLE(EffectsInterface) {
   world.Root().Add<InputManager>();
   world.Root().Add<TableDataManager>().Load({});
   Object& screen = *world.Root().Find("Screen");
-  Hooks::Get().GetCurrencyTarget = [&screen](CurrencyType type) { return screen.Find(Name(type)); };
+  Hooks::Get().GetCurrencyTarget = [scene = Handle<Object>(screen), game = Hooks::Get().GetCurrencyTarget](
+                                       CurrencyType type) { return scene ? scene->Find(Name(type)) : game(type); };
   for (int share = 1; share <= 5; ++share)
     for (CurrencyType type : {CurrencyType::Gold, CurrencyType::Gem, CurrencyType::Food_1001})
       Effect_Resource_SpreadFly::FlyToCounter(type, share, {0, -100});

@@ -1,9 +1,14 @@
 #include "foundation/function.h"
 #include "foundation/popups.h"
+#include "playerdata/claims.h"
 #include "playerdata/quest_data.h"
+#include "playerdata/quest_manager.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/reward_track.h"
 #include "playerdata/user_data_manager.h"
 #include "samples/player.h"
 #include "samples/sample.h"
+#include "ui/popups/meta/reward_received.h"
 
 namespace {
 // Has held the first stages well, and is about to play the fifth.
@@ -23,4 +28,106 @@ SAMPLE(StageSelect) {
   BuildSamplePlayer(world);
   PlayStages();
   OpenPopup("UIPopup_StageSelect");
+}
+
+namespace {
+// Two chapters are won; the third has just opened.
+void WinChapters() {
+  for (const int chapter : {1, 2})
+    for (int stage = 1; stage <= 10; ++stage) UserDataManager::AddClearStage(chapter, stage);
+  UserDataManager::SetSelectedChapterNo(2);
+  UserDataManager::SetSelectedStageNo(10);
+}
+}  // namespace
+
+SAMPLE(ChapterSelect) {
+  BuildSamplePlayer(world);
+  WinChapters();
+  OpenPopup("UIPopup_ChapterSelect");
+}
+
+SAMPLE(ChapterOpens) {
+  BuildSamplePlayer(world);
+  WinChapters();
+  UserDataManager::AddNewOpenChapter(3);
+  OpenPopup("UIPopup_ChapterSelect");
+}
+
+SAMPLE(ChapterGoals) {
+  BuildSamplePlayer(world);
+  using enum UserEventType;
+  UserAchievementData& achievements = UserDataManager::UserAchievementData;
+  const auto play = [&](UserEventType type, const BigInteger& count, int claimed) {
+    achievements.AddAchievementCount(QuestType::Chapter, 1, type, count);
+    for (int i = 0; i < claimed; ++i) Claims::Achievement(QuestType::Chapter, 1, type);
+  };
+  play(SellDish, 430, 2);
+  play(RestaurantRevenue, 100000000, 4);
+  for (const CurrencyType food : {CurrencyType::Food_1001, CurrencyType::Food_1002, CurrencyType::Food_1003})
+    UserDataManager::UserResourceData.CurrencyDictionary[food] = BigInteger(1);
+  play(FoodRecipe, 0, 3);
+  UIPopup_RewardReceived::CloseIfOpen();
+  OpenPopup("UIPopup_ChapterAchievement", 1);
+}
+
+namespace {
+// Some of today's quests are done, and long goals, too.
+void PlayDay(World& world) {
+  world.Root().Add<QuestManager>().Load({});
+  QuestManager::Instance()->ResetDailyQuest();
+  using enum UserEventType;
+  for (const auto& [type, count] : {std::pair(Sweep, 2),
+                                    {GamePlay, 2},
+                                    {MonsterKill, 730},
+                                    {SellDish, 38},
+                                    {HeroUpgrade, 1},
+                                    {HeroEvolution, 163},
+                                    {HeroSpawn, 40},
+                                    {StageClear, 7}})
+    QuestManager::SendUserEventAction(type, count);
+  Claims::DailyQuest(1);
+  UserDataManager::UserResourceData.AddCurrency(CurrencyType::DailyQuestPoint, 40);
+  Claims::DailyChest(20);
+  UIPopup_RewardReceived::CloseIfOpen();
+}
+}  // namespace
+
+SAMPLE(Quests) {
+  BuildSamplePlayer(world);
+  PlayDay(world);
+  OpenPopup("UIPopup_QuestList");
+}
+
+SAMPLE(Attendance) {
+  BuildSamplePlayer(world);
+  UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
+  attendance = {};
+  for (int day = 1; day <= 4; ++day) attendance.AddAttendanceDay();
+  for (int day = 1; day <= 3; ++day) attendance.AddReceivedDay(day);
+  OpenPopup("UIPopup_Attendance");
+}
+
+SAMPLE(AttendanceLastDay) {
+  BuildSamplePlayer(world);
+  UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
+  attendance = {};
+  for (int day = 1; day <= 14; ++day) {
+    attendance.AddAttendanceDay();
+    if (day < 14) attendance.AddReceivedDay(day);
+  }
+  OpenPopup("UIPopup_Attendance");
+}
+
+SAMPLE(LevelPass) {
+  BuildSamplePlayer(world);
+  UserDataManager::SetLevel(14);
+  OpenPopup("UIPopup_LevelUpPass");
+}
+
+SAMPLE(TowerPass) {
+  BuildSamplePlayer(world);
+  UserDataManager::SetDungeonLv(StageType::Dungeon_InfinityTower, 15);
+  UserDataManager::UserResourceData.AddCurrency(CurrencyType::InfinityTowerPass01, 1);
+  for (int floor = 1; floor <= 12; ++floor) RewardTrack::Tower().Claim(floor, 1);
+  OpenPopup("UIPopup_InfinityTowerPass");
 }

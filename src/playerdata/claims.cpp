@@ -2,13 +2,18 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "playerdata/quest_data.h"
+#include "playerdata/quest_manager.h"
+#include "playerdata/resource_data.h"
 #include "playerdata/resource_manager.h"
 #include "playerdata/user_data_manager.h"
 #include "tables/progress.h"
 
 namespace {
 UserAchievementData& Achievements() { return UserDataManager::UserAchievementData; }
+UserDailyQuestData& Daily() { return UserDataManager::UserDailyQuestData; }
 
 const TableAchievementData* CurrentStep(QuestType group, int no, UserEventType type) {
   return Table_Achievement::Instance()->GetTableAchievementData(group, no, type,
@@ -22,7 +27,14 @@ std::string TagOf(QuestType group, int no, UserEventType type) {
     default: return "R_Achieve_" + Name(type);
   }
 }
+
+bool Grant(const Rewards& rewards, const std::string& tag, Claims::Confirmed confirmed) {
+  UserResourceManager::SetRewardReceivedPopup(rewards, tag, std::move(confirmed), true);
+  return true;
+}
 }  // namespace
+
+// ---- achievements ----
 
 bool Claims::CanClaimAchievement(QuestType group, int no, UserEventType type) {
   const TableAchievementData* row = CurrentStep(group, no, type);
@@ -32,7 +44,60 @@ bool Claims::CanClaimAchievement(QuestType group, int no, UserEventType type) {
 bool Claims::Achievement(QuestType group, int no, UserEventType type, Confirmed confirmed) {
   const TableAchievementData* row = CurrentStep(group, no, type);
   if (!row || !Achievements().ReceiveAchievementReward(group, no, type, row->Goal)) return false;
-  UserResourceManager::SetRewardReceivedPopup(row->RewardDictionary, TagOf(group, no, type), std::move(confirmed),
-                                              true);
+  if (group == QuestType::Chapter) CheckChapterRewards(no);
+  return Grant(row->RewardDictionary, TagOf(group, no, type), std::move(confirmed));
+}
+
+// ---- a chapter's progress ----
+
+float Claims::ChapterProgress(int chapter) {
+  const int all = Table_Achievement::Instance()->GetAchievementCount(QuestType::Chapter, chapter);
+  return all > 0 ? float(Achievements().GetAchievementCount(QuestType::Chapter, chapter)) / float(all) : 0;
+}
+
+void Claims::CheckChapterRewards(int chapter) {
+  if (const auto* rewards = Table_Achievement::Instance()->GetChapterAchievementReward(chapter))
+    for (const auto& [step, row] : *rewards)
+      if (row->Progress <= ChapterProgress(chapter) * 100) Achievements().AddPendingChapterReward(chapter, step);
+}
+
+bool Claims::ChapterReward(int chapter, int step, Confirmed confirmed) {
+  const TableChapterRewardData* row = Table_Achievement::Instance()->GetChapterRewardData(chapter, step);
+  if (!row || !Achievements().IsPendingChapterReward(chapter, step) ||
+      !Achievements().AddReceivedChapterReward(chapter, step))
+    return false;
+  return Grant(row->RewardDictionary, fmt::format("R_CptM_{}_{}", chapter, step), std::move(confirmed));
+}
+
+bool Claims::HasChapterReward(int chapter) {
+  return Achievements().IsPendingChapterReward(chapter) ||
+         Achievements().GetPendingRewardCount(QuestType::Chapter, chapter) > 0;
+}
+
+// ---- every day ----
+
+bool Claims::DailyQuest(int questID, Vec2 from) {
+  const TableDailyQuestData* row = Table_Quest::Instance()->GetTableDailyQuestData(questID);
+  if (!row || !Daily().IsClearDailyQuest(questID) || !Daily().AddClaimedDailyQuestPoint(questID)) return false;
+  UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType::DailyQuestPoint, row->RewardCount, from);
   return true;
+}
+
+bool Claims::CanClaimDailyChest(int points) {
+  return UserDataManager::UserResourceData.GetCurrency(CurrencyType::DailyQuestPoint) >= points &&
+         !Daily().IsReceiveDailyQuestReward(points);
+}
+
+bool Claims::DailyChest(int points, Confirmed confirmed) {
+  const auto& rows = Table_Quest::Instance()->DailyQuest_Reward;
+  const auto row = std::ranges::find(rows, points, &TableDailyQuestRewardData::PointCount);
+  if (row == rows.end() || !CanClaimDailyChest(points) || !Daily().AddReceiveDailyQuestReward(points)) return false;
+  return Grant(row->GetRewardDictionary(), fmt::format("R_DqT_{}", points), std::move(confirmed));
+}
+
+bool Claims::Attendance(int day, Confirmed confirmed) {
+  UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
+  const TableDailyAttendance* row = Table_Quest::Instance()->GetTableDailyAttendance(day);
+  if (!row || day > attendance.AttendanceDay || !attendance.AddReceivedDay(day)) return false;
+  return Grant(row->RewardDictionary, fmt::format("R_Atten_{}", day), std::move(confirmed));
 }

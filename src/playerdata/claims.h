@@ -5,6 +5,7 @@
 
 #include <functional>
 
+#include "engine/base/geometry.h"
 #include "foundation/event_type.h"
 #include "foundation/types.h"
 
@@ -12,6 +13,19 @@ struct Claims {
   using Confirmed = std::function<void()>;
 
   // The present step of a line of achievements; `no` as in UserAchievementData.
-  static bool Achievement(QuestType group, int no, UserEventType type, Confirmed confirmed = {});
   static bool CanClaimAchievement(QuestType group, int no, UserEventType type);
+  static bool Achievement(QuestType group, int no, UserEventType type, Confirmed confirmed = {});
+
+  // What a chapter gives for its share of claimed steps.
+  static float ChapterProgress(int chapter);     // 0 to 1
+  static void CheckChapterRewards(int chapter);  // notes those that were reached
+  static bool ChapterReward(int chapter, int step, Confirmed confirmed = {});
+  static bool HasChapterReward(int chapter);  // here or among its achievements
+
+  // A daily quest gives points at once, which fly from a place on the canvas; chests wait for so many points.
+  static bool DailyQuest(int questID, Vec2 from = {});
+  static bool CanClaimDailyChest(int points);
+  static bool DailyChest(int points, Confirmed confirmed = {});
+
+  static bool Attendance(int day, Confirmed confirmed = {});
 };

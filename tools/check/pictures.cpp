@@ -63,6 +63,9 @@ std::vector<std::string> WantedPictures() {
   for (int guest = 1; guest <= 20; ++guest) names.push_back(fmt::format("figure/Visitor_{}", guest));
   for (int rank = 1; rank <= 4; ++rank) names.push_back(fmt::format("icon/Trophy_{}", rank));
 
+  std::set<std::string> goals = TextsOf("Table_Achievement", "AchieveCategory");
+  goals.merge(TextsOf("Table_Quest", "QuestType"));
+  for (const std::string& goal : goals) names.push_back("goal/" + goal);
   for (const std::string& relic : TextsOf("Table_Relic", "RealID")) names.push_back("relic/Relic_" + relic);
   for (const std::string& id : TextsOf("Table_Profile", "ProfileID"))
     if (id.starts_with("Frame") || id.starts_with("Name")) names.push_back("icon/" + id);

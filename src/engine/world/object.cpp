@@ -126,7 +126,10 @@ Object* Object::Find(std::string_view name) const {
 
 void Object::ForgetAll() {
   Forget();
-  for (Component* component : components_) component->Forget();
+  for (Component* component : components_) {
+    component->Forget();
+    component->subscriptions_.clear();
+  }
   for (Object* child : children_) child->ForgetAll();
 }
 

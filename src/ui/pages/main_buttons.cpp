@@ -1,5 +1,7 @@
 #include "ui/pages/main_buttons.h"
 
+#include <algorithm>
+
 #include "foundation/function.h"
 #include "foundation/session.h"
 #include "foundation/text_format.h"
@@ -15,6 +17,7 @@
 #include "playerdata/resource_data.h"
 #include "playerdata/resource_manager.h"
 #include "playerdata/restaurant_data.h"
+#include "playerdata/reward_track.h"
 #include "playerdata/shop_data.h"
 #include "playerdata/user_data_manager.h"
 #include "playerdata/user_schedule_manager.h"
@@ -59,15 +62,10 @@ std::vector<Signal<>*> Quests() {
   return {&QuestManager::OnQuestRefresh(types)...};
 }
 
-bool HasChapterReward(int chapter) {
-  const UserAchievementData& achievements = UserDataManager::UserAchievementData;
-  return achievements.IsPendingChapterReward(chapter) ||
-         achievements.GetPendingRewardCount(QuestType::Chapter, chapter) > 0;
-}
-
-bool AnyChapterReward() {
+bool HasChapterNews() {
+  if (UserDataManager::IsNewOpenChapter()) return true;
   for (int chapter = 1; chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
-    if (HasChapterReward(chapter)) return true;
+    if (Claims::HasChapterReward(chapter)) return true;
   return false;
 }
 
@@ -98,10 +96,11 @@ bool Tower() {
 const MainButtonRule rules[] = {
     {Kind::Attendance, AttendanceIsOpen, [] { return UserDataManager::UserAttendanceData.IsRewardAvailable(); },
      "UIPopup_Attendance", [] { return std::vector{&Changed(PlayerTopic::Attendance)}; }},
-    {Kind::Chapter, After<TutorialType::Tutorial_ChapterOpen>, AnyChapterReward, "UIPopup_ChapterSelect",
+    {Kind::Chapter, After<TutorialType::Tutorial_ChapterOpen>, HasChapterNews, "UIPopup_ChapterSelect",
      Quests<QuestType::ChapterProgress, QuestType::Chapter>},
-    {Kind::ChapterAchievement, AfterAttendance, [] { return HasChapterReward(UserDataManager::SelectedChapterNo()); },
-     "UIPopup_ChapterAchievement", Quests<QuestType::ChapterProgress, QuestType::Chapter>},
+    {Kind::ChapterAchievement, AfterAttendance,
+     [] { return Claims::HasChapterReward(UserDataManager::SelectedChapterNo()); }, "UIPopup_ChapterAchievement",
+     Quests<QuestType::ChapterProgress, QuestType::Chapter>},
     {Kind::CrystalJar, [] { return UserDataManager::UserShopData.ActiveCrystalJarState > 0; }, Never,
      "UIPopup_CrystalStarJar",
      [] {
@@ -118,11 +117,8 @@ const MainButtonRule rules[] = {
      }},
     {Kind::Inventory, Always, Never, "UIPopup_Inventory"},
     {Kind::LevelUpPass, [] { return UserDataManager::Level() >= GameConfigManager::Instance()->LevelUpPass_OpenLevel; },
-     [] {
-       return !UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::LevelUpPass01) ||
-              UserDataManager::UserShopData.HasLevelPassReceivedReward();
-     },
-     "UIPopup_LevelUpPass", [] { return std::vector{&Changed(PlayerTopic::Level)}; }},
+     [] { return !RewardTrack::Level().HasPass() || RewardTrack::Level().HasClaim(); }, "UIPopup_LevelUpPass",
+     [] { return std::vector{&Changed(PlayerTopic::Level)}; }},
     {Kind::Mail, AfterAttendance, [] { return !UserDataManager::UserMailData.LocalRewardInfoList.empty(); },
      "UIPopup_Mailbox", [] { return std::vector{&Changed(PlayerTopic::Mail)}; }},
     {Kind::Quest, AfterAttendance,
@@ -131,7 +127,12 @@ const MainButtonRule rules[] = {
               QuestManager::IsExistDailyQuestPendingReward() ||
               QuestManager::IsExistAchievementPendingReward(QuestType::Common, 0);
      },
-     "UIPopup_QuestList", Quests<QuestType::Common, QuestType::DailyQuest>},
+     "UIPopup_QuestList",
+     [] {
+       return std::vector{&QuestManager::OnQuestRefresh(QuestType::Common),
+                          &QuestManager::OnQuestRefresh(QuestType::DailyQuest),
+                          &UserResourceManager::OnRefreshResource(CurrencyType::DailyQuestPoint)};
+     }},
     {Kind::RestaurantMenu, AfterWelcome, [] { return UserDataManager::UserRestaurantData.IsNewFood(); },
      "UIPopup_FoodList", [] { return std::vector{&Changed(PlayerTopic::Food)}; }},
     {Kind::Rift,
@@ -175,8 +176,9 @@ void UIOutGame_MainButton::OnClick_Button() {
 
 void UIOutGame_MenuPage_Main_Button_GameStart::Refresh() {
   UIOutGame_MainButton::Refresh();
-  txt_Stage->SetText(FormatText(Table_Language::Instance()->GetLanguage("Label_Battle"),
-                                UserDataManager::SelectedChapterNo(), std::max(UserDataManager::SelectedStageNo(), 1)));
+  txt_Stage->SetText(
+      FormatText(Table_Language::Instance()->GetLanguage("Label_Battle"), UserDataManager::SelectedChapterNo(),
+                 std::clamp(UserDataManager::SelectedStageNo(), 1, GameConfigManager::Instance()->StageCount)));
 }
 
 // ---- tower ----

@@ -17,6 +17,7 @@
 #include "tables/progress.h"
 #include "ui/kit/popup.h"
 #include "ui/kit/time_left.h"
+#include "ui/kit/currency_target.h"
 #include "ui/pages/main_page.h"
 #include "ui/pages/menu.h"
 
@@ -109,6 +110,7 @@ void UIOutGame_Status::SetEnergyRefillTimerText(int seconds) {
 }
 
 Object* UIOutGame_Status::GetCurrencyTarget(CurrencyType type) const {
+  if (Object* nearer = CurrencyTarget::Of(type)) return nearer;
   switch (type) {
     case CurrencyType::Gold: return &goldCount->Owner();
     case CurrencyType::Gem: return &gemCount->Owner();

@@ -1,16 +1,14 @@
 #include "ui/popups/stages/stage_card.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <cmath>
 
 #include "engine/view/clip.h"
-#include "engine/world/template.h"
 #include "foundation/lists.h"
 #include "playerdata/stage_gains.h"
 #include "playerdata/user_data_manager.h"
 #include "tables/monster.h"
+#include "ui/kit/chapter_look.h"
 
 COMPONENT(UIPopup_StageList_ListItem_StageInfo)
 COMPONENT(UIPopup_StageList_ListItem)
@@ -18,6 +16,7 @@ COMPONENT(UIPopup_StageList_ListItem)
 // ---- the picture ----
 
 void UIPopup_StageList_ListItem_StageInfo::Show(int chapter, int stage) {
+  SetChapter(Owner(), chapter);
   const Table_Monster& table = *Table_Monster::Instance();
   const auto show = [](FigureImage& figure, MonsterType type) {
     figure.Owner().SetActive(type != MonsterType::None);
@@ -42,16 +41,9 @@ void UIPopup_StageList_ListItem_StageInfo::SetFrozen(bool isFrozen) {
 // ---- the card ----
 
 void UIPopup_StageList_ListItem::Show(int chapter, int stage) {
-  if (chapter != chapter_) {
-    chapter_ = chapter;
-    for (Object* old : std::vector(tr_StageParent->Children())) old->Destroy();
-    Make(fmt::format("layouts/places/chapter{:03}", chapter), *tr_StageParent);
-  }
   const bool isOpen = UserDataManager::IsOpenStage(chapter, stage);
-  for (auto* picture : tr_StageParent->All<UIPopup_StageList_ListItem_StageInfo>(true)) {
-    picture->Show(chapter, stage);
-    picture->SetFrozen(!isOpen);
-  }
+  Place->Show(chapter, stage);
+  Place->SetFrozen(!isOpen);
   go_Lock->SetActive(!isOpen);
   const bool isClear = isOpen && UserDataManager::IsClearStage(chapter, stage);
   const bool isPerfect = isClear && StageGains::ClearProgress(chapter, stage) >= 100;

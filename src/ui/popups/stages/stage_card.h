@@ -4,8 +4,7 @@
 #include "engine/view/figure_image.h"
 #include "ui/kit/ui_part.h"
 
-// The picture of a stage, layouts/places/chapter<number>: the figures of its monsters stand before the chapter's
-// ground.
+// The picture of a stage: its monsters on the ground of the chapter.
 class UIPopup_StageList_ListItem_StageInfo : public UIPart {
  public:
   void Show(int chapter, int stage);
@@ -26,9 +25,8 @@ class UIPopup_StageList_ListItem : public UIPart {
 
  private:
   WIDGET(Object, tr_Content)
-  WIDGET(Object, tr_StageParent)
+  WIDGET(UIPopup_StageList_ListItem_StageInfo, Place)
   WIDGET(Object, go_Lock)
   WIDGET(Object, go_NormalClear)
   WIDGET(Object, go_PerfectClear)
-  int chapter_ = 0;  // whose place it shows
 };

@@ -1,7 +1,5 @@
 #include "ui/popups/stages/stage_select.h"
 
-#include <fmt/format.h>
-
 #include <array>
 #include <cmath>
 
@@ -23,6 +21,7 @@
 #include "tables/progress.h"
 #include "tables/stage.h"
 #include "ui/kit/bubbles.h"
+#include "ui/kit/chapter_look.h"
 #include "ui/kit/entry.h"
 #include "ui/popups/meta/reward_received.h"
 #include "ui/popups/stages/stage_card.h"
@@ -56,8 +55,7 @@ void UIPopup_StageList_DropItemInfo::SetCurrency(CurrencyType type, const BigInt
 
 void UIPopup_StageSelect::Initialize() {
   chapter_ = Player::SelectedChapterNo();
-  Object& ground = Make(fmt::format("layouts/places/chapter{:03}", chapter_), *tr_Ground);
-  if (Object* gate = ground.Find("Gate")) gate->SetActive(true);
+  SetChapter(Owner(), chapter_);
   rewardGauge->Initialize(0, 100);
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::Energy), [this] { RefreshEnergy(); });
   Listen(UserScheduleManager::Get(SchedulerType::EnergyRefill).TimerActivator, [this](bool) { RefreshEnergy(); });

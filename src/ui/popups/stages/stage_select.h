@@ -43,7 +43,6 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   void OnClick_Sweep();
   void OnClick_Rule();
 
-  WIDGET(Object, tr_Ground)
   WIDGET(Label, txt_Energy)
   WIDGET(UITimeLeft, txt_EnergyRefillTimer)
   WIDGET(Object, go_EnergyRefillTimer)

@@ -1,0 +1,45 @@
+#include "ui/popups/goals/achievements.h"
+
+#include "foundation/text_format.h"
+#include "playerdata/claims.h"
+#include "playerdata/quest_data.h"
+#include "playerdata/user_data_manager.h"
+#include "services/sprite_manager.h"
+#include "tables/language.h"
+#include "tables/progress.h"
+#include "tables/restaurant.h"
+
+Goal AchievementGoal(QuestType group, int no, UserEventType type) {
+  const Table_Achievement& table = *Table_Achievement::Instance();
+  UserAchievementData& achievements = UserDataManager::UserAchievementData;
+  int step = achievements.GetAchievementStep(group, no, type);
+  const TableAchievementData* row = table.GetTableAchievementData(group, no, type, step);
+  Goal goal{.picture = "goal/" + Name(type), .isDone = !row};
+  if (!row) row = table.GetTableAchievementData(group, no, type, --step);
+  goal.step = FormatText("({0}/{1})", step, table.GetAchievementCount(group, no, type));
+  if (!row) return goal;
+  goal.count = achievements.GetAchievementCount(group, no, type);
+  goal.needed = row->Goal;
+  goal.rewards = row->RewardDictionary;
+
+  std::string what = std::to_string(no);
+  if (type == UserEventType::FoodRecipe)
+    if (const auto food = Parse<CurrencyType>("Food_" + row->GoalCount)) {
+      const TableFoodData* dish = Table_Food::Instance()->GetFoodData(*food);
+      what = dish ? dish->Name() : "";
+      goal.picture = SpriteManager::GetSprite(*food);
+    }
+  goal.title = FormatText(Table_Language::Instance()->GetLanguage("Title_Achievement_" + Name(type)), what);
+  return goal;
+}
+
+void ShowAchievements(UIGoalList& list, QuestType group, int no) {
+  const Table_Achievement& table = *Table_Achievement::Instance();
+  std::vector<int> lines;
+  for (const UserEventType type : table.GetAchievementCategoryList(group, no)) lines.push_back(int(type));
+  list.Show(
+      std::move(lines), [group, no](int type) { return AchievementGoal(group, no, UserEventType(type)); },
+      [group, no](int type, Vec2, std::function<void()> confirmed) {
+        return Claims::Achievement(group, no, UserEventType(type), std::move(confirmed));
+      });
+}

@@ -1,0 +1,47 @@
+// A gift for each day on which the player comes: the week that he is in.
+#pragma once
+
+#include "engine/view/clip.h"
+#include "engine/view/figure_image.h"
+#include "foundation/character_type.h"
+#include "tables/table.h"
+#include "ui/kit/currency_cell.h"
+#include "ui/kit/popup.h"
+
+// One day. Its looks before, while and after it can be claimed may each show the gift; where a hero can be among the
+// gifts there is room for more.
+class UIPopup_Attendance_NormalItem : public UIPart {
+ public:
+  void Initialize(int day);
+  void SetState();
+
+ private:
+  void SetItem(const Rewards& rewards);
+  void ShowCharacter(CharacterType hero);
+  void OnClick_Claim();
+  void OnClick_Slot();
+  WIDGETS(Label, txt_Day)
+  WIDGET(Object, go_Disabled)
+  WIDGET(Object, go_Enabled)
+  WIDGET(Object, go_Passed)
+  WIDGET(ClipPlayer, Stamp)
+  WIDGETS(UICurrency, uiCurrency1)
+  WIDGETS(UICurrency, uiCurrency2)
+  WIDGET(Object, go_Character)  // optional, with all that follow
+  WIDGET(FigureImage, characterSlots)
+  WIDGET(Label, txt_CharacterNames)
+  WIDGET(Label, txt_Tier)
+  CLICKS(OnClick_Claim, OnClick_Slot)
+  int day_ = 0;
+  CharacterType character_ = CharacterType::None;
+};
+
+class UIPopup_Attendance : public UIPopup<UIPopup_Attendance> {
+ public:
+  void Initialize() override;
+  void OnEnter() {}
+  UIPopup_Attendance_NormalItem* GetItem(int index) const;
+
+ private:
+  WIDGETS(UIPopup_Attendance_NormalItem, items)
+};

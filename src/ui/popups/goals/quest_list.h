@@ -1,0 +1,46 @@
+// What there is to do today, and the player's long goals. Quests of a new day wait until it closes.
+#pragma once
+
+#include "ui/kit/chest.h"
+#include "ui/kit/gauges.h"
+#include "ui/kit/goal_row.h"
+#include "ui/kit/page.h"
+#include "ui/kit/popup.h"
+#include "ui/kit/time_left.h"
+
+class UIPopup_QuestList_DailyQuest : public UIPageController_Item {
+ public:
+  void Initialize(int no, std::function<void(int)> callback) override;
+  void SetNoti() override;
+
+ private:
+  void RefreshDailyQuest();
+  void OnClick_Point();
+  WIDGET(UITimeLeft, txt_ResetTime)
+  WIDGET(Label, txt_Point)
+  WIDGET(Image, img_DailyQuestPoint)
+  WIDGET(GaugeFillAnimation, dailyQuestGauge)
+  WIDGETS(UIChest, rewards)
+  WIDGET(UIGoalList, Quests)
+  CLICKS(OnClick_Point)
+  int maxPointCount_ = 1;
+};
+
+class UIPopup_QuestList_Achievement : public UIPageController_Item {
+ public:
+  void Initialize(int no, std::function<void(int)> callback) override;
+  void SetNoti() override;
+
+ private:
+  WIDGET(UIGoalList, Goals)
+};
+
+class UIPopup_QuestList : public UIPopup<UIPopup_QuestList> {
+ public:
+  void Initialize() override { PageController->Initialize(); }
+  void OnEnter();
+  void OnExit() override { PageController->OnExit(); }
+  void Destroy() override;
+
+  WIDGET(UIPageController, PageController)
+};

@@ -1,0 +1,79 @@
+// The passes: a row for each step of a way, with what it gives for free and with the pass.
+#pragma once
+
+#include "engine/view/list.h"
+#include "playerdata/reward_track.h"
+#include "ui/kit/currency_cell.h"
+#include "ui/kit/popup.h"
+
+// One gift. Which one says its layout.
+class UIPassCell : public UICurrency {
+ public:
+  void Show(const RewardTrack& track, int step);
+
+  int no = 1;         // 1 or 2
+  bool isBM = false;  // for owners of the pass
+  FIELDS(no, isBM)
+
+ private:
+  void OnClick_Currency() override;
+  WIDGET(Object, go_Dim)
+  WIDGET(Object, go_Check)
+  WIDGET(Object, go_Lock)
+  WIDGET(Object, go_Claim)
+  const RewardTrack* track_ = nullptr;
+  int step_ = 0;
+};
+
+class UIPassRow : public UIPart {
+ public:
+  void Show(const RewardTrack& track, int step);
+
+ private:
+  WIDGETS(UIPassCell, Items)
+  WIDGET(Image, GaugeBefore)  // the line of the way, to the row before and to the next
+  WIDGET(Image, GaugeBehind)
+  WIDGET(Object, go_StepBG_Lock)
+  WIDGET(Object, go_StepBG_Current)
+  WIDGET(Object, go_StepBG_Clear)
+  WIDGETS(Label, txt_Step)
+};
+
+class UIPassPopup : public IUIPopup {
+ public:
+  void Initialize() override;
+  void OnEnter();
+  void RefreshAll();
+
+ protected:
+  virtual const RewardTrack& Track() const = 0;
+  virtual void RefreshHead() = 0;
+  void OnClick_Guide();
+  void OnClick_Shop();
+  WIDGET(List, infiniteScroll)
+  WIDGET(Object, go_ActivateButton)  // it is owned
+  WIDGET(Object, go_Buy)
+  CLICKS(OnClick_Guide, OnClick_Shop)
+};
+
+class UIPopup_LevelUpPass : public UIPopup<UIPopup_LevelUpPass, UIPassPopup> {
+ private:
+  const RewardTrack& Track() const override { return RewardTrack::Level(); }
+  void RefreshHead() override;
+  WIDGET(Label, txt_Level)
+  WIDGET(Image, img_LevelGauge)
+  WIDGET(Label, txt_Exp)
+};
+
+class UIPopup_InfinityTowerPass : public UIPopup<UIPopup_InfinityTowerPass, UIPassPopup> {
+ private:
+  const RewardTrack& Track() const override { return RewardTrack::Tower(); }
+  void RefreshHead() override;
+  void OnClick_BMRewardClaimAll();
+  WIDGET(Object, go_BMRewardClaimAllButton)
+  CLICKS_AFTER(UIPassPopup, OnClick_BMRewardClaimAll)
+};
+
+// What they are good for.
+class UIPopup_LevelUpPass_Guide : public UIPopup<UIPopup_LevelUpPass_Guide> {};
+class UIPopup_InfinityTowerPass_Guide : public UIPopup<UIPopup_InfinityTowerPass_Guide> {};

@@ -1,0 +1,204 @@
+// What the player can claim, and what his stages give.
+#include "playerdata/claims.h"
+
+#include <gmock/gmock.h>
+
+#include "foundation/function.h"
+#include "playerdata/chapters.h"
+#include "playerdata/dungeon_data.h"
+#include "playerdata/game.h"
+#include "playerdata/quest_data.h"
+#include "playerdata/quest_manager.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/reward_track.h"
+#include "playerdata/shop_data.h"
+#include "playerdata/stage_gains.h"
+#include "tables/dungeon.h"
+#include "tables/monster.h"
+#include "tables/progress.h"
+#include "tables/restaurant.h"
+#include "tables/stage.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Player = UserDataManager;
+using enum CurrencyType;
+
+namespace {
+struct ClaimsTest : testing::Test {
+  ClaimsTest() {
+    game.Fill<Table_Achievement>(R"({
+      "Common": [{"AchieveCategory": "MonsterKill", "Step": 1, "GoalCount": "10", "RewardType01": "Gem", "RewardCount01": "1"},
+                 {"AchieveCategory": "MonsterKill", "Step": 2, "GoalCount": "20", "RewardType01": "Gem", "RewardCount01": "10"}],
+      "Chapter": [{"No": 1, "AchieveCategory": "SellDish", "Step": 1, "GoalCount": "2", "RewardType01": "Gem", "RewardCount01": "100"},
+                  {"No": 1, "AchieveCategory": "SellDish", "Step": 2, "GoalCount": "3", "RewardType01": "Gem", "RewardCount01": "1000"}],
+      "ChapterReward": [{"No": 1, "Step": 1, "Progress": 50, "RewardType01": "Gem", "RewardCount01": "10000"},
+                        {"No": 1, "Step": 2, "Progress": 100, "RewardType01": "Gem", "RewardCount01": "100000"}],
+      "Stage": [{"No": 3, "AchieveCategory": "RemainHP50", "Step": 1, "GoalCount": "50", "RewardType01": "Gem", "RewardCount01": "1m"},
+                {"No": 3, "AchieveCategory": "RemainHP100", "Step": 1, "GoalCount": "100", "RewardType01": "Gem", "RewardCount01": "10m"}]})");
+    game.Fill<Table_Quest>(R"({
+      "DailyAttendance": [{"Day": 1, "RewardType01": "Crystal", "RewardCount01": "1"}, {"Day": 2, "RewardType01": "Crystal", "RewardCount01": "10"},
+                          {"Day": 7, "RewardType01": "Crystal", "RewardCount01": "5"}],
+      "DailyQuest": [{"QuestID": 1, "QuestType": "MonsterKill", "GoalCount": "3", "RewardCount": 20},
+                     {"QuestID": 2, "QuestType": "SellDish", "GoalCount": "3", "RewardCount": 20}],
+      "DailyQuest_Reward": [{"PointCount": 20, "RewardType01": "Crystal", "RewardCount01": "100"},
+                            {"PointCount": 40, "RewardType01": "Crystal", "RewardCount01": "1000"},
+                            {"PointCount": 60, "RewardType01": "Crystal", "RewardCount01": "7"}]})");
+    game.Fill<Table_Level>(R"({
+      "LevelReward": [{"Level": 2, "PassRewardType01": "Crystal", "PassRewardCount01": "10000"},
+                      {"Level": 3, "PassRewardType01": "Crystal", "PassRewardCount01": "100k", "PassRewardType02": "Crystal", "PassRewardCount02": "1m"},
+                      {"Level": 4, "PassRewardType01": "Crystal", "PassRewardCount01": "7"}]})");
+    game.Fill<Table_Dungeon>(R"({
+      "DungeonData_InfinityTower": [{"Level": 1}, {"Level": 2}, {"Level": 3}],
+      "DungeonData_Tower": [{"Stage": 1}, {"Stage": 2}, {"Stage": 3}],
+      "DungeonData_TowerReward": [{"No": 1, "PassType1": "Crystal", "PassValue1": "10m"},
+                                  {"No": 2, "PassType1": "Crystal", "PassValue1": "100m", "PassType2": "Crystal", "PassValue2": "1b"},
+                                  {"No": 3, "PassType1": "Crystal", "PassValue1": "7"}]})");
+    Start();
+  }
+  void Start() {
+    game.Start();
+    game.world->Root().Add<QuestManager>().Load({});
+    QuestManager::Instance()->ResetChapterAchievement();
+    game.LoadComplete();
+  }
+  static BigInteger Owned(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type); }
+
+  Game game;
+};
+}  // namespace
+
+// However often and in whatever order they are tapped, and wherever the game is killed in between.
+TEST_F(ClaimsTest, GiveEachRewardOnce) {
+  for (const CurrencyType pass : {LevelUpPass01, InfinityTowerPass01}) Player::UserResourceData.AddCurrency(pass, 1);
+  Player::SetLevel(3);
+  Player::SetDungeonLv(StageType::Dungeon_InfinityTower, 3);
+  QuestManager::Instance()->ResetDailyQuest();
+  QuestManager::SendUserEventAction(UserEventType::MonsterKill, 35);
+  QuestManager::SendUserEventAction(UserEventType::SellDish, 5);
+  for (const auto kind : {UserEventType::RemainHP50, UserEventType::RemainHP100})
+    Player::UserAchievementData.AddAchievementCount(QuestType::Stage, 3, kind, 100);
+  while (Player::UserAttendanceData.AttendanceDay < 2) Player::UserAttendanceData.AddAttendanceDay();
+  const BigInteger gems = Owned(Gem), crystals = Owned(Crystal);
+  game.world->Step(0.1);
+
+  std::vector<std::function<bool()>> claims{
+      [] { return Claims::Achievement(QuestType::Common, 0, UserEventType::MonsterKill); },
+      [] { return Claims::Achievement(QuestType::Chapter, 1, UserEventType::SellDish); },
+      [] { return Claims::Achievement(QuestType::Stage, 3, UserEventType::RemainHP50); },
+      [] { return Claims::Achievement(QuestType::Stage, 3, UserEventType::RemainHP100); }};
+  for (const int no : {1, 2, 3}) {
+    claims.push_back([no] { return Claims::ChapterReward(1, no); });
+    claims.push_back([no] { return Claims::DailyQuest(no); });
+    claims.push_back([no] { return Claims::DailyChest(no * 20); });
+    claims.push_back([no] { return Claims::Attendance(no); });
+    for (int step = 0; step <= 5; ++step)
+      for (const RewardTrack* track : {&RewardTrack::Level(), &RewardTrack::Tower()})
+        claims.push_back([=] { return track->Claim(step, no); });
+  }
+  Random chance(7);
+  for (int tap = 0; tap < 3000; ++tap) {
+    chance.Pick(claims)();
+    if (chance.Chance(0.1f)) game.world->Step(0.05);
+    if (!chance.Chance(0.01f)) continue;
+    game.Kill();
+    Start();
+  }
+  for (int round = 0; round < 3; ++round)  // what the last kill has taken back
+    for (const auto& claim : claims) claim();
+  EXPECT_EQ(Owned(Gem) - gems, 11111111);
+  EXPECT_EQ(Owned(Crystal) - crystals, 1111111111);
+  EXPECT_FALSE(Claims::HasChapterReward(1));
+  EXPECT_FALSE(QuestManager::IsExistDailyQuestPendingReward());
+  EXPECT_FALSE(RewardTrack::Level().HasClaim());
+  EXPECT_FALSE(RewardTrack::Tower().HasClaim());
+}
+
+TEST_F(ClaimsTest, AWallIsRememberedAfterItsChestsAreOpened) {
+  const auto play = [](int wall, UserEventType kind) {
+    Player::UserAchievementData.AddAchievementCount(QuestType::Stage, 3, kind, wall);
+  };
+  const auto claim = [](UserEventType kind) { Claims::Achievement(QuestType::Stage, 3, kind); };
+  std::vector<int> progress;
+  const auto look = [&] { progress.push_back(StageGains::ClearProgress(1, 3)); };
+  look();
+  play(50, UserEventType::RemainHP50), play(50, UserEventType::RemainHP100), look();
+  claim(UserEventType::RemainHP50), look();
+  play(20, UserEventType::RemainHP100), look();
+  play(30, UserEventType::RemainHP100), look();
+  claim(UserEventType::RemainHP100), look();
+  EXPECT_THAT(progress, ElementsAre(0, 50, 50, 70, 100, 100));
+}
+
+TEST_F(ClaimsTest, AChapterIsEnteredWhereItWasLeft) {
+  game.Fill<Table_InGameStage>(R"({"StageInfo": [
+    {"Chapter": 1, "StageNo": 10}, {"Chapter": 2, "StageNo": 10}, {"Chapter": 3, "StageNo": 10}, {"Chapter": 4, "StageNo": 10}]})");
+  using enum Chapters::State;
+  const auto states = [] {
+    std::vector<Chapters::State> all;
+    for (int chapter = 1; chapter <= 5; ++chapter) all.push_back(Chapters::StateOf(chapter));
+    return all;
+  };
+  Player::SetSelectedChapterNo(1);
+  for (int stage = 1; stage <= 10; ++stage) Player::AddClearStage(1, stage);
+  for (int stage = 1; stage <= 4; ++stage) Player::AddClearStage(2, stage);
+  EXPECT_THAT(states(), ElementsAre(Open, Open, Next, Hidden, Hidden));
+  for (const int closed : {1, 3, 4, 5, 0}) EXPECT_FALSE(Chapters::Select(closed)) << closed;
+  EXPECT_TRUE(Chapters::Select(2));
+  EXPECT_EQ(Player::SelectedStageNo(), 5);
+  EXPECT_TRUE(Chapters::Select(1));
+  EXPECT_EQ(Player::SelectedStageNo(), 10);
+
+  for (int chapter = 2; chapter <= 4; ++chapter) Player::AddClearStage(chapter, 10);
+  EXPECT_THAT(states(), ElementsAre(Open, Open, Open, Open, Next));  // a fifth is awaited
+  EXPECT_FALSE(Chapters::Select(5));
+}
+
+namespace {
+std::string Write(const RewardLists& rewards) {
+  std::string text;
+  for (const auto& [type, entries] : rewards)
+    for (const BigInteger& entry : entries) text += (text.empty() ? "" : " ") + Name(type) + ":" + entry.ToString();
+  return text;
+}
+}  // namespace
+
+TEST_F(ClaimsTest, ASweepGivesWhatTheStageHas) {
+  game.Fill<Table_InGameStage>(R"({
+    "StageInfo": [{"Chapter": 1, "StageNo": 1, "Exp": 12, "MidBoss_Type": "Gold", "MidBoss_Min": "5"},
+                  {"Chapter": 1, "StageNo": 2, "SpawnInfoIndex": 1, "Goblin_Type": "Gem", "Goblin_Min": "3", "MidBoss_Type": "Gold", "MidBoss_Min": "5",
+                   "LastBoss_Type": "Crystal", "LastBoss_Min": "2", "Stone_Min": "2", "Stone_Max": "4"}],
+    "StageDropInfo": [{"Stage": 1, "DropItemID_01": "Ingd_1001", "DropItemCount_01": 3, "DropItemID_02": "Ingd_1002"},
+                      {"Stage": 2, "DropItemID_01": "Ingd_1001", "DropItemCount_01": 3, "DropItemID_02": "Ingd_1002", "DropItemCount_02": 4}]})");
+  game.Fill<Table_Monster>(R"({"MonsterData": [
+    {"Chapter": 1, "Stage": 1, "No": 101, "DropItemID01": "Ingd_1001"}, {"Chapter": 1, "Stage": 1, "No": 102, "DropItemID01": "Ingd_1001"},
+    {"Chapter": 1, "Stage": 1, "No": 103, "DropItemID01": "Ingd_1002"}, {"Chapter": 1, "Stage": 1, "No": 104},
+    {"Chapter": 1, "Stage": 2, "No": 101, "DropItemID01": "Ingd_1002"}, {"Chapter": 1, "Stage": 2, "No": 102, "DropItemID01": "Ingd_1001"}]})");
+  game.Fill<Table_Food>(R"({"FoodData": [{"Chapter": 1, "FoodID": "Food_1001", "ReqType": "Ingd_1001"},
+                                         {"Chapter": 1, "FoodID": "Food_1002", "ReqType": "Ingd_1002"}]})");
+  game.Fill<Table_EarningGold>(R"({"InGameBattle_Gold": [
+    {"Level": 1, "ChapterNo": 1, "StageNo": 1, "RewardType01": "Gold", "RewardCount01": "2"},
+    {"Level": 2, "ChapterNo": 1, "StageNo": 2, "RewardType01": "Gold", "RewardCount01": "3"}]})");
+  EXPECT_EQ(Write(StageGains::DrawSweep(1, 1)), "Exp:12 Ingd_1001:3 Food_1001:1 Gold:40");
+  Player::UserResourceData.AddCurrency(Food_1001, 1);
+  EXPECT_EQ(Write(StageGains::DrawSweep(1, 1)), "Exp:12 Ingd_1001:3 Gold:40");
+
+  RewardLists second = StageGains::DrawSweep(1, 2);
+  BigInteger stones = 0;
+  for (const CurrencyType stone : second.Keys())
+    if (Function::IsStone(stone)) stones += second[stone].front(), second.erase(stone);
+  EXPECT_EQ(stones, 2);
+  EXPECT_EQ(Write(second), "Ingd_1002:4 Food_1002:1 Ingd_1001:3 Gem:6 Gold:190 Crystal:4");
+
+  std::string preview;
+  for (const StageGains::Find& find : StageGains::Preview(1, 2))
+    preview += Name(find.type) + ":" + (find.text.empty() ? find.amount.ToString() : find.text) + " ";
+  EXPECT_EQ(preview, "Ingd_1002:4 Ingd_1001:3 HeroStone_Unknown:2+ Gem:6 Crystal:2 Gold:185 ");
+
+  const BigInteger gold = Owned(Gold);
+  StageGains::Sweep(1, 2);
+  EXPECT_EQ(Owned(Gold) - gold, 190);
+  EXPECT_FALSE(Player::IsClearStage(1, 2));
+  EXPECT_EQ(Player::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::Sweep), 1);
+  EXPECT_THAT(StageGains::DrawSweep(9, 1), IsEmpty());
+}

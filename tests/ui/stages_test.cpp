@@ -1,0 +1,257 @@
+// Stages, chapters and goals in the whole running game.
+#include <SDL2/SDL_keycode.h>
+#include <gmock/gmock.h>
+
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/files/store.h"
+#include "engine/view/input.h"
+#include "flow/game_manager.h"
+#include "foundation/session.h"
+#include "foundation/time_manager.h"
+#include "foundation/travel.h"
+#include "playerdata/claims.h"
+#include "playerdata/quest_data.h"
+#include "playerdata/quest_manager.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/user_data_manager.h"
+#include "ui/kit/goal_row.h"
+#include "ui/kit/popup_manager.h"
+#include "ui/pages/main_page.h"
+#include "ui/popups/goals/attendance.h"
+#include "ui/popups/goals/quest_list.h"
+#include "ui/popups/meta/reward_received.h"
+#include "ui/popups/stages/chapter_select.h"
+#include "ui/popups/stages/stage_select.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Player = UserDataManager;
+
+namespace {
+struct Stages : testing::Test {
+  Stages() {
+    GameManager::OnGameStart(world);
+    Arrive();
+  }
+  ~Stages() override { EXPECT_THAT(reports, IsEmpty()); }
+
+  void Arrive() {
+    for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);
+    EXPECT_FALSE(Session::Current().IsLoading);
+  }
+  std::string Text(std::string_view widget) { return world.Root().Find<Label>(widget)->text; }
+  bool IsShown(std::string_view widget) {
+    const Object* found = world.Root().Find(widget);
+    return found && found->IsShown();
+  }
+  void Tap(std::string_view widget) {
+    EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
+    world.Step(0.5);
+  }
+  void Confirm() {  // the notice of what was won
+    EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
+    Input::Get().Post(KeyEvent{SDLK_ESCAPE});
+    world.Step(0.5);
+    EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
+  }
+  static void Clear(int stage, int wall) {  // of the first chapter
+    Player::AddClearStage(1, stage);
+    for (const auto kind : {UserEventType::RemainHP50, UserEventType::RemainHP100})
+      Player::UserAchievementData.AddAchievementCount(QuestType::Stage, stage, kind, wall);
+  }
+  static BigInteger Owned(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type); }
+
+  std::vector<std::string> reports;
+  LogListener listener{[this](LogLevel level, std::string_view text) {
+    if (level != LogLevel::Log) reports.emplace_back(text);
+    return true;
+  }};
+  TemporaryFolders folders;
+  struct Saves {
+    Saves() { Store::Get().Open(DataFolder("store")); }
+    ~Saves() { Store::Get().Close(); }
+  } saves;
+  World world;
+};
+
+TEST_F(Stages, TheStageInTheMiddleIsPlayed) {
+  for (int stage = 1; stage <= 4; ++stage) Clear(stage, 30);
+  Player::SetSelectedStageNo(11);  // behind the last one
+  UIPopup_StageSelect& popup = *UIPopup_StageSelect::Open();
+  const auto shows = [&] {
+    world.Step(0.1);
+    std::string shown;
+    for (const char* part : {"go_Start", "go_Sweep", "go_Locked", "go_StageInfo", "go_ItemInfo"})
+      if (IsShown(part)) shown += std::string(part).substr(3) + " ";
+    return shown;
+  };
+  EXPECT_EQ(popup.CurrentSelectStage(), 10);
+  EXPECT_EQ(shows(), "Locked StageInfo ");
+  popup.MoveToStage(5);
+  EXPECT_EQ(shows(), "Start StageInfo ItemInfo ");
+
+  // While the strip moves nothing can be started.
+  const Vec2 middle = Canvas::ToScreen({0, 400}), left = Canvas::ToScreen({-420, 400});
+  const auto finger = [&](PointerPhase phase, Vec2 place) {
+    Input::Get().Post(PointerEvent{phase, place});
+    world.Step(0.05);
+  };
+  finger(PointerPhase::Down, left);
+  finger(PointerPhase::Move, (left + middle) / 2);
+  finger(PointerPhase::Move, middle);
+  EXPECT_EQ(popup.CurrentSelectStage(), 0);
+  EXPECT_EQ(shows(), "ItemInfo ");
+  finger(PointerPhase::Up, middle);
+  world.Step(1);
+  EXPECT_EQ(popup.CurrentSelectStage(), 4);
+
+  const BigInteger energy = Owned(CurrencyType::Energy);
+  Tap("go_Start");
+  Arrive();
+  EXPECT_EQ(Session::Current().GameStep, GameStep::InGame);
+  EXPECT_EQ(Session::Current().LastStageNo, 4);
+  EXPECT_EQ(Player::SelectedStageNo(), 4);
+  EXPECT_EQ(energy - Owned(CurrencyType::Energy), 20);
+}
+
+TEST_F(Stages, ChestsAreMarkedUntilTheyAreOpened) {
+  Clear(1, 100), Clear(2, 60), Clear(3, 20);
+  Player::SetSelectedStageNo(3);
+  EXPECT_TRUE(IsShown("GameStart/go_Noti"));
+  UIPopup_StageSelect& popup = *UIPopup_StageSelect::Open();
+  world.Step(0.3);
+  EXPECT_TRUE(IsShown("go_StageReward_Prev"));
+  EXPECT_FALSE(IsShown("go_StageReward_Next"));
+  EXPECT_FALSE(IsShown("go_Sweep"));
+  int opened = 0;
+  for (const int stage : {2, 1}) {
+    popup.MoveToStage(stage);
+    world.Step(0.1);
+    for (UIChest* chest : popup.Owner().All<UIChest>()) {
+      if (!chest->IsReady()) continue;
+      chest->Owner().Get<Button>()->Click();
+      world.Step(0.5);
+      Confirm();
+      EXPECT_FALSE(chest->IsReady());
+      ++opened;
+    }
+  }
+  EXPECT_EQ(opened, 3);
+  EXPECT_FALSE(IsShown("GameStart/go_Noti"));
+  EXPECT_FALSE(IsShown("go_StageReward_Next"));
+
+  // The wall was whole here, also after its chest was opened.
+  EXPECT_TRUE(IsShown("go_Sweep"));
+  const BigInteger energy = Owned(CurrencyType::Energy), gold = Owned(CurrencyType::Gold);
+  Tap("go_Sweep");
+  EXPECT_EQ(energy - Owned(CurrencyType::Energy), 20);
+  EXPECT_GT(Owned(CurrencyType::Gold), gold);
+  EXPECT_TRUE(IsShown("go_IngredientDouble"));
+  Confirm();
+  Player::UserResourceData.UseCurrency(CurrencyType::Energy, Owned(CurrencyType::Energy), "Test", {});
+  const BigInteger rest = Owned(CurrencyType::Gold);
+  Tap("go_Sweep");
+  EXPECT_EQ(Owned(CurrencyType::Gold), rest);
+}
+
+TEST_F(Stages, ANewBranchIsShownOnceAndCanBeEntered) {
+  for (int stage = 1; stage <= 10; ++stage) Clear(stage, 30);
+  Player::AddNewOpenChapter(2);
+  UIPopup_ChapterSelect::Open();
+  world.Step(3);
+  ASSERT_TRUE(UIPopup_ChapterSelect_New::GetActive());
+  UIPopup_ChapterSelect_New::Instance()->Close();
+  UIPopup_ChapterSelect::Instance()->Close();
+  UIPopup_ChapterSelect::Open();
+  world.Step(0.3);
+  EXPECT_FALSE(UIPopup_ChapterSelect_New::GetActive());
+
+  const UIPopup_ChapterSelect& popup = *UIPopup_ChapterSelect::Instance();
+  const auto choose = [&](int chapter) {
+    popup.GetChapterItem(chapter)->Owner().Get<Button>()->Click();
+    world.Step(0.3);
+  };
+  std::vector<bool> shown;
+  for (int chapter = 1; chapter <= 4; ++chapter) shown.push_back(popup.GetChapterItem(chapter)->Owner().IsShown());
+  EXPECT_THAT(shown, ElementsAre(true, true, true, false));
+  choose(1);
+  EXPECT_FALSE(popup.Info().Button_Enable().IsShown());  // he is there
+  choose(1);
+  EXPECT_FALSE(popup.ActiveInfoPopup());
+  choose(3);
+  EXPECT_FALSE(popup.Info().Button_Enable().IsShown());
+  choose(2);
+  popup.Info().Button_Enable().Get<Button>()->Click();
+  EXPECT_TRUE(Session::Current().IsLoading);
+  Arrive();
+  EXPECT_EQ(Player::SelectedChapterNo(), 2);
+  EXPECT_EQ(Player::SelectedStageNo(), 1);
+  EXPECT_FALSE(UIPopup_ChapterSelect::GetActive());
+}
+
+TEST_F(Stages, GoalsToClaimStandFirst) {
+  QuestManager::SendUserEventAction(UserEventType::HeroRecruit, 7);
+  UIPopup_QuestList& popup = *UIPopup_QuestList::Open();
+  popup.PageController->SetPage(1);
+  world.Step(0.3);
+  UIGoalRow& row = *popup.Owner().Find("Goals")->All<UIGoalRow>().front();
+  const auto reads = [&] {
+    std::string text;
+    for (const char* label : {"txt_Title", "txt_Level", "txt_QuestCount"}) text += row.Owner().Find<Label>(label)->text;
+    return text + (row.Owner().Find("go_Claim")->IsShown() ? "!" : "");
+  };
+  EXPECT_EQ(reads(), "Recruit heroes(1/7)7/5!");
+  EXPECT_TRUE(IsShown("GoalTab/go_Noties"));
+  row.Owner().Find<Button>("go_Claim")->Click();
+  world.Step(0.5);
+  Confirm();
+  world.Step(2);
+  EXPECT_THAT(reads(), testing::StartsWith("Recruit heroes(2/7)2/"));
+  EXPECT_FALSE(IsShown("GoalTab/go_Noties"));
+}
+
+// However the list closes, the new day's quests come then, and what was done at midnight isn't lost.
+TEST_F(Stages, TheQuestsOfADayStayUntilTheListCloses) {
+  const UserDailyQuestData& daily = Player::UserDailyQuestData;
+  for (const bool byBackKey : {true, false}) {
+    UIPopup_QuestList::Open();
+    EXPECT_TRUE(Claims::DailyQuest(1));
+    QuestManager::Instance()->ResetDailyQuest();  // midnight
+    EXPECT_TRUE(daily.IsClaimedDailyQuestPoint(1));
+    if (byBackKey)
+      UIPopup_QuestList::Instance()->Close();
+    else
+      UIPopupManager::Instance()->Clear();
+    EXPECT_TRUE(daily.Active);
+    EXPECT_FALSE(daily.IsClaimedDailyQuestPoint(1));
+    EXPECT_TRUE(daily.IsClearDailyQuest(1));  // he came to work
+    world.Step(1);
+  }
+}
+
+TEST_F(Stages, AWeekOfGiftsIsShown) {
+  UserAttendanceData& attendance = Player::UserAttendanceData;
+  for (int day = 1; day <= 8; ++day) {
+    if (day > attendance.AttendanceDay) attendance.AddAttendanceDay();
+    if (day < 8) attendance.AddReceivedDay(day);
+  }
+  const UIPopup_Attendance& popup = *UIPopup_Attendance::Open();
+  world.Step(0.3);
+  const auto look = [&](int index) {
+    const Object& item = popup.GetItem(index)->Owner();
+    for (const char* state : {"go_Disabled", "go_Enabled", "go_Passed"})
+      if (item.Find(state)->IsShown()) return item.Find<Label>("txt_Day")->text + std::string(state + 2);
+    return std::string();
+  };
+  EXPECT_EQ(look(0), "Day 1_Enabled");
+  EXPECT_EQ(look(1), "Day 2_Disabled");
+  for (const int index : {1, 0}) popup.GetItem(index)->Owner().Get<Button>()->Click();
+  world.Step(0.5);
+  EXPECT_EQ(attendance.ReceivedList.back(), 8);
+  Confirm();
+  EXPECT_EQ(look(0), "Day 1_Passed");
+  attendance.AddAttendanceDay();  // midnight
+  EXPECT_EQ(look(1), "Day 2_Enabled");
+}
+}  // namespace
