@@ -25,7 +25,9 @@ class BattleBot : public Component {
   }
 
  protected:
-  void Frame(float) override { InGameStage::Instance()->Collect->AutoCollect = true; }
+  void Frame(float) override {
+    if (InGameStage::IsInstance()) InGameStage::Instance()->Collect->AutoCollect = true;
+  }
 
  private:
   int Choose(const std::vector<LevelUpDataInfo>& offers) const {

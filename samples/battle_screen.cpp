@@ -49,8 +49,8 @@ static void PlayAhead(World& world, const BattlePlayer& player, const BattleCall
 SAMPLE(BattleRush) { PlayAhead(world, {.level = 3}, {.stageNo = 4}, 70); }
 SAMPLE(BattleBoss) {
   PlayAhead(world,
-            {.deck = {CharacterType::Rose, CharacterType::Archer, CharacterType::IceMage}, .level = 30, .talents = 40},
-            {.stageNo = 5}, 186);
+            {.deck = {CharacterType::Rose, CharacterType::Archer, CharacterType::IceMage}, .level = 10, .talents = 10},
+            {.stageNo = 5}, 81);
 }
 
 // A level has come: two equal heroes stand there already.

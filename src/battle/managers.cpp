@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "engine/base/log.h"
 #include "engine/world/template.h"
 #include "foundation/function.h"
 #include "foundation/load_list.h"
@@ -38,6 +39,7 @@ void InGameManager::LoadProcessComplete() {
   const bool isNext = call_.stageType == StageType::Normal && call_.chapterNo == UserDataManager::Chapter() &&
                       call_.stageNo == UserDataManager::StageNo() + 1;
   InGameStageManager::Instance()->LoadStage(call_, [this] { stageLoaded(); });
+  if (!InGameStage::IsInstance()) return;
   QuestManager::SendUserEventAction(UserEventType::GamePlay, 1);
   if (isNext) UserDataManager::SetLastStagePlayCount(UserDataManager::LastStagePlayCount() + 1);
 }
@@ -61,11 +63,19 @@ void InGameStageManager::LoadStage(const BattleCall& call, const std::function<v
     chosen.stageNo = std::clamp(call.stageNo, 1, Function::stageCount);
     UserDataManager::SetSelectedStageNo(chosen.stageNo);
   }
-  stage_ = Make(fmt::format("templates/stages/chapter{:03}", chosen.chapterNo), Owner());
+  // A pack's bad row is skipped: the stage is then played like the nearest one of its chapter.
+  const Table_InGameStage& table = *Table_InGameStage::Instance();
+  const InGameStageInfoData* info = table.GetInGameStageInfoData(chosen.chapterNo, chosen.stageNo);
+  for (int away = 1; !info && away < Function::stageCount; ++away) {
+    info = table.GetInGameStageInfoData(chosen.chapterNo, chosen.stageNo - away);
+    if (!info) info = table.GetInGameStageInfoData(chosen.chapterNo, chosen.stageNo + away);
+  }
+  const Template* made = Template::Load(fmt::format("templates/stages/chapter{:03}", chosen.chapterNo));
+  if (!info || !made) return LogError("there is no battle {}-{}", chosen.chapterNo, chosen.stageNo);
+  stage_ = made->Make(Owner());
   if (call.stageType == StageType::Normal && !lights.empty())
     if (const std::string& light = lights[size_t(chosen.stageNo - 1) % lights.size()]; !light.empty())
       Make("templates/stages/places/" + light, *stage_);
-  const InGameStageInfoData* info = Table_InGameStage::Instance()->GetInGameStageInfoData(chosen.chapterNo, chosen.stageNo);
   InGameStage::Instance()->Begin(chosen, info, info, begins);
 }
 

@@ -14,7 +14,7 @@ class InGameManager : public SceneSingleton<InGameManager> {
   void OnLoad(std::function<void(float)> progress, std::function<void()> complete);
   void SetStage(const BattleCall& call) { call_ = call; }
   const BattleCall& Stage() const { return call_; }
-  void LoadProcessComplete();  // the battle begins
+  void LoadProcessComplete();  // the battle begins; without such a stage there is no InGameStage afterwards
   void Clear();                // it is left
 
   Signal<> stageLoaded;  // before anything happens on it: its display appears

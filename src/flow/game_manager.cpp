@@ -259,6 +259,7 @@ Routine GameManager::SwitchTo(GameStep step, BattleCall call, float initProgress
   co_await Seconds(0.2f);
   if (toBattle) InGameManager::Instance()->SetStage(call);
   co_await Finish(step);
+  if (toBattle && !InGameStage::IsInstance()) co_await SwitchTo(GameStep::OutGame, {}, 0);  // there is no such battle
 }
 
 // The common end of every switch.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <limits>
 #include <utility>
 
 #include "foundation/lists.h"
@@ -35,7 +36,6 @@ void UserMailData::Initialize() {
 }
 
 void UserMailData::AfterLoad() {
-  if (LastRewardMailTime == 0) SetLastRewardMailTime(Now());
   RefreshReceivedRewardMailInfoList();
   AddDailyEnergyMails();
   for (const UpdateMailRewardInfo& mail : GameConfigManager::Instance()->UpdateMailRewards)
@@ -47,6 +47,7 @@ void UserMailData::AfterLoad() {
 void UserMailData::AddDailyEnergyMails() {
   const int now = Now();
   if (now == 0) return;  // the device's clock is not set
+  if (LastRewardMailTime == 0) SetLastRewardMailTime(now);
   if (LastRewardMailTime > now + day) TakeBackDailyMails();
   const int last = LastRewardMailTime, first = std::max(last / day, now / day - energyDaysKept);
   for (int d = first; d <= now / day && d < first + energyDaysKept; ++d)
@@ -71,6 +72,7 @@ void UserMailData::TakeBackDailyMails() {
 }
 
 void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int time) {
+  if (Now() == 0) time = std::numeric_limits<int>::max() - day;  // nobody knows how long it has to stay
   LocalRewardInfoList.push_back({MailRewardType::Local, LocalRewardIndex++, rewardInfo.Title, rewardInfo.Desc,
                                  ToUtc(time), rewardInfo.RewardList});
   Save(false);

@@ -1,6 +1,5 @@
 #include "tables/table_data_manager.h"
 
-#include <algorithm>
 #include <filesystem>
 
 #include "engine/base/data.h"
@@ -11,11 +10,10 @@ COMPONENT(TableDataManager)
 std::function<std::string()> TableDataManager::packFolder;
 
 namespace {
+// In its first list, that is: the others hang on it.
 bool HasRows(const TableKind& kind, ITable& table) {
-  const std::vector<DataType::Field>& lists = kind.data().fields;
-  return std::any_of(lists.begin(), lists.end(), [&](const DataType::Field& list) {
-    return list.type().count(static_cast<char*>(kind.rows(table)) + list.offset) > 0;
-  });
+  const DataType::Field& list = kind.data().fields.front();
+  return list.type().count(static_cast<char*>(kind.rows(table)) + list.offset) > 0;
 }
 }  // namespace
 

@@ -100,6 +100,33 @@ TEST_F(Board, TheEndOfTheBattleEndsADrag) {
   EXPECT_EQ(from.CharacterController->Owner().WorldPosition(), from.Place());
 }
 
+TEST_F(Board, AMergeTakesItsHeroFromTheFinger) {
+  Come(Knight, 2);
+  InGameSlot& from = SlotOf(Knight);
+  Come(Knight, 2);
+  Come(Knight, 1, 3);
+  board.OnTouchDown(Pixel(from.Place() + Vec2{0, 0.4f}));
+  board.OnTouchPress(Pixel({0, 5}));
+  ASSERT_TRUE(board.IsMoveCharacter());
+  const CharacterController& dragged = *from.CharacterController;
+  world.Step(5);
+  EXPECT_TRUE(from.IsBlank());
+  EXPECT_EQ(stage.State, InGameState::Play);
+  EXPECT_EQ(dragged.Owner().Scale().x, 1);  // whoever he is next doesn't float
+  EXPECT_THAT(Counts(Knight), ElementsAre(0, 0, 1));
+}
+
+TEST_F(Board, ATouchWhoseEndWasLostLeavesNobodyInTheAir) {
+  Come(Knight, 1);
+  Come(Archer, 1);
+  for (const CharacterType hero : {Knight, Archer}) {
+    board.OnTouchDown(Pixel(SlotOf(hero).Place() + Vec2{0, 0.4f}));
+    board.OnTouchPress(Pixel({0, 5}));
+  }
+  EXPECT_EQ(board.Dragged(), &SlotOf(Archer));
+  EXPECT_EQ(SlotOf(Knight).CharacterController->Owner().WorldPosition(), SlotOf(Knight).Place());
+}
+
 // ---- heroes ----
 
 TEST_F(Board, EveryShotThatIsDueIsLoosed) {
@@ -135,5 +162,12 @@ TEST_F(Board, PassivesReachWhoIsThereAndWhoComes) {
   Come(Archer, 1);
   for (const CharacterController* hero : board.GetCharacters()) EXPECT_FLOAT_EQ(hero->Buff->AttackPowerBuffRatio, value);
   EXPECT_EQ(stage.Skill->GetPassiveSkillLevel(PassiveSkillType::Passive_DamageIncrease), 2);
+  // Who comes reminds all of how many kinds stood together before him.
+  stage.Skill->SetPassiveSkillLevel(PassiveSkillType::Passive_Assembly, 1);
+  const float each = stage.Skill->GetPassiveSkillValue(PassiveSkillType::Passive_Assembly) / 100;
+  const float kinds = float(board.GetCharacterTypeCount());
+  for (const CharacterType hero : {Thief, FireMage}) Come(hero, 1);
+  for (const CharacterController* hero : board.GetCharacters())
+    EXPECT_FLOAT_EQ(hero->Buff->AssemblePowerBuffRatio, each * (kinds + 1));
 }
 }  // namespace

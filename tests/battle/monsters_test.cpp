@@ -52,6 +52,9 @@ TEST_F(Monsters, DefenceTakesItsShareOfAHit) {
   MonsterController& armoured = Target(500, 90);
   armoured.HP->TakeDamage(knight, 501, false, true);  // instant death
   EXPECT_FALSE(armoured.IsLive());
+  MonsterController& giant = Target(1e9f);
+  giant.HP->TakeDamage(knight, 5e7f);
+  EXPECT_FLOAT_EQ(Left(giant), 9.5e8f);
 }
 
 TEST_F(Monsters, FallOnceWithAllThatItBringsAndComeBackFresh) {

@@ -2,6 +2,7 @@
 #include "battle/field.h"
 #include "battle/stage/channels.h"
 #include "battle/stage/offers.h"
+#include "tables/stage.h"
 
 namespace {
 using testing::Contains, testing::Each, testing::SizeIs;
@@ -85,6 +86,12 @@ TEST_F(Choices, ExperienceLeadsFromOneChoiceToTheNext) {
   stage.Exp->Pick(0);
   EXPECT_EQ(asked, 2);  // what is left is enough for the next one
   EXPECT_EQ(stage.Exp->CurLv, level + 2);
+}
+
+TEST_F(Choices, LevelsThatCostNothingDontOfferForEver) {
+  Table_InGameStage::Instance()->StageExpInfo.clear();
+  Table_InGameStage::Instance()->Initialize();
+  EXPECT_EQ(Begin({.stageNo = 3}).Exp->CurLv, 1);
 }
 
 TEST_F(Choices, AMinutePaysTheAccountOnce) {

@@ -3,6 +3,7 @@
 #include "battle/stage/channels.h"
 #include "platform/analytics.h"
 #include "playerdata/quest_data.h"
+#include "services/effect_manager.h"
 
 namespace {
 using testing::ElementsAre;
@@ -59,6 +60,24 @@ TEST_F(Field, PausesEndWithWhatHeldTheBattle) {
   stage.SetGameContinue();
   EXPECT_EQ(stage.State, InGameState::Stop);
   EXPECT_FALSE(UserDataManager::IsClearStage(1, 1));
+  stage.SetGamePause();  // a popup opens while the result is on its way
+  EXPECT_GT(world.time.scale, 0);
+}
+
+TEST_F(Field, ReportsNameTheChapterFirst) {
+  Analytics& analytics = world.Root().Add<Analytics>();
+  InGameStage& stage = Begin({.stageNo = 3});
+  stage.Time->CurrentTime = 29.99f;
+  world.Step(0.1);
+  stage.Time->CurrentTime = 59.99f;
+  world.time.scale = 15;
+  world.Frame(0.1);  // from 59 to 61: the minute was never seen
+  stage.SetStageFail();
+  std::vector<std::string> told;
+  for (const std::string& event : analytics.Events())
+    if (event.starts_with("progress") || event.starts_with("design StageProgress")) told.push_back(event);
+  EXPECT_THAT(told, ElementsAre("design StageProgress:1:3:000 0", "progress Start 0001 0003",
+                                "design StageProgress:1:3:030 0", "progress Fail 0001 0003"));
 }
 
 TEST_F(Field, TheWallsBestHealthIsRemembered) {
@@ -118,6 +137,12 @@ TEST_F(Field, ABossFallsInSlowMotionAndPausesStayPauses) {
   stage.SetGameContinue();
   world.Step(3);
   EXPECT_EQ(world.time.scale, 1);
+  const float step = world.time.step;
+  stage.Time->SetBossEffect(true);
+  world.Step(0.1);
+  InGameManager::Instance()->Clear();  // who leaves meanwhile takes none of it along
+  EXPECT_EQ(world.time.scale, 1);
+  EXPECT_EQ(world.time.step, step);
 }
 
 TEST_F(Field, TimeUpWaitsForTheLastBossToCome) {
@@ -133,6 +158,14 @@ TEST_F(Field, TimeUpWaitsForTheLastBossToCome) {
   EXPECT_TRUE(stage.IsOver);
 }
 
+TEST_F(Field, WhoHearsOfTheEndMayLeaveAtOnce) {
+  InGameStage& stage = Begin();
+  Subscription asked = stage.News.revive.Listen([&] { stage.Wall->GiveUp(); });
+  Subscription ended = stage.News.ended.Listen([](bool, float) { InGameManager::Instance()->Clear(); });
+  stage.Wall->HP().TakeDamage({}, 1e9f, false, false);
+  EXPECT_FALSE(InGameStage::IsInstance());
+}
+
 TEST_F(Field, ItemsHealHastenAndRevive) {
   InGameStage& stage = Begin();
   HPController_Wall& wall = stage.Wall->HP();
@@ -143,9 +176,13 @@ TEST_F(Field, ItemsHealHastenAndRevive) {
   EXPECT_EQ(stage.Skill->RemainHealCount, 2);
   stage.Board->GenerateCharacter(CharacterType::Knight, 1);
   CharacterBuffController& buff = *stage.Board->GetCharacters()[0]->Buff;
-  stage.Skill->UseItem(CurrencyType::InGameItem_Berserk);
-  EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1.5f);
-  world.Step(10.5);
-  EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1);
+  for (int time = 0; time < 2; ++time) {
+    stage.Skill->UseItem(CurrencyType::InGameItem_Berserk);
+    EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1.5f);
+    EXPECT_NE(EffectManager::GetUseEffect(EffectType::InGameEffect_DamageBuff), nullptr);
+    world.Step(10.5);
+    EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1);
+    EXPECT_EQ(EffectManager::GetUseEffect(EffectType::InGameEffect_DamageBuff), nullptr);
+  }
 }
 }  // namespace

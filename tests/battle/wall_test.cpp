@@ -71,14 +71,18 @@ TEST_F(Wall, WhoReachesItStrikesItUntilHeIsStopped) {
 
 TEST_F(Wall, ARevivePushesEverybodyBackAndTheyComeAgain) {
   InGameStage& stage = BeginEmpty();
-  const Subscription answer = stage.News.revive.Listen([&] { stage.Wall->Revive(); });
+  const Subscription answer = stage.News.revive.Listen([&] {
+    stage.Wall->Revive();
+    stage.Wall->Revive();  // the first answer counts
+    stage.Wall->GiveUp();
+  });
   stage.Skill->RemainReviveCount = 1;
   std::vector<MonsterController*> crowd;
   for (int i = 0; i < 6; ++i) crowd.push_back(&Come({-3 + float(i), -2.9f}));
   world.Step(2);
   crowd[0]->Buff->RegistDebuff(DebuffType::Freeze, {}, 1, 0, 2);  // also who can't walk
   HP().TakeDamage(strike, 1000);
-  EXPECT_FALSE(stage.IsOver);
+  EXPECT_EQ(stage.State, InGameState::Play);
   EXPECT_FLOAT_EQ(HP().CurHP, 50);
   world.Step(0.5);
   for (const MonsterController* monster : crowd) EXPECT_GT(monster->Feet().y, -1.5f);

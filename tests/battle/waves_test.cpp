@@ -144,4 +144,14 @@ TEST_F(Waves, FaultyRowsCostWhatTheyWouldHaveBrought) {
   world.Step(stage.Info->Time + 1);
   EXPECT_TRUE(stage.IsOver);
 }
+
+// Packs may bring one; the game then goes on without that row.
+TEST_F(Waves, AStageWithoutItsRowIsPlayedLikeItsNeighbour) {
+  Table_InGameStage& table = *Table_InGameStage::Instance();
+  std::erase_if(table.StageInfo,
+                [](const auto& row) { return row.Chapter == 1 && (row.StageNo == 1 || row.StageNo == 5); });
+  table.Initialize();
+  EXPECT_EQ(BeginEmpty({.stageNo = 1}).Info->StageNo, 2);
+  EXPECT_EQ(BeginEmpty({.stageNo = 5}).Info->StageNo, 4);
+}
 }  // namespace

@@ -6,6 +6,7 @@
 #include "restaurant/out_game_manager.h"
 #include "services/game_scene_manager.h"
 
+using testing::Contains;
 using testing::IsEmpty;
 
 namespace {
@@ -96,6 +97,15 @@ TEST_F(Halves, OnlyOneWayIsTakenAtATime) {
     EXPECT_TRUE(world->Root().All<InGameManager>().empty());
     EXPECT_EQ(world->Root().All<OutGameManager>().size(), 1);
   }
+}
+
+TEST_F(Halves, WhoSetsOutForABattleThatIsMissingComesBack) {
+  Travel::Get().ToBattle({StageType::Normal, 99, 1});
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_TRUE(IsShown("GameStart"));
+  EXPECT_THAT(errors, Contains("there is no battle 99-1"));
+  errors.clear();
+  ToBattle();
 }
 
 TEST_F(Halves, TheBackKeyAsksBeforeABattleIsLeft) {

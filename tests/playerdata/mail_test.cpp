@@ -101,6 +101,19 @@ TEST_F(MailTest, AWrongClockTakesAndBringsNothing) {
   EXPECT_THAT(Mails(), ElementsAre(" 27", "noon 13", "evening 13"));
 }
 
+// The first start comes before the device's clock is set.
+TEST_F(MailTest, ANewPlayerKeepsTheFirstMailWithoutAClock) {
+  game.now = -1000;
+  Start();
+  game.now = 4000 * day + 36000;
+  mails.AddDailyEnergyMails();
+  mails.RefreshReceivedRewardMailInfoList();
+  EXPECT_EQ(Mails().size(), 1);
+  game.now += 10000;
+  mails.AddDailyEnergyMails();
+  EXPECT_EQ(Mails().size(), 2);
+}
+
 TEST_F(MailTest, UpdatesAreMailedToThoseWhoPlayedBefore) {
   updates = {{{.Title = "first"}, 1}};
   Start();

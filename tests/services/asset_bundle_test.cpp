@@ -99,6 +99,7 @@ TEST_F(Packs, ThatAreNotWholeChangeNothing) {
       {"no pack at all", "tables", false},
       {"a missing table", AssetBundleManager::MakePack(withoutTips), false},
       {"an empty table", PackWith("Table_Tips", "{\"Tips\": []}"), false},
+      {"a table without its first list", PackWith("Table_InGameStage", "{\"StageExpInfo\": [{\"Level\": 1}]}"), false},
       {"a table without a good row", PackWith("Table_Tips", "{\"Tips\": [{\"ID\": \"one\"}]}"), false},
       {"a broken record", PackWith("GameConfigManager", "Please log in"), false},
       {"no record", AssetBundleManager::MakePack(withoutRecord), true},

@@ -24,6 +24,7 @@
 #include "playerdata/resource_data.h"
 #include "playerdata/user_data_manager.h"
 #include "samples/sample.h"
+#include "services/sound_manager.h"
 #include "tables/skill.h"
 #include "ui/kit/currency_cell.h"
 #include "ui/pages/battle.h"
@@ -135,7 +136,7 @@ TEST_F(BattleScreen, ItemsAndSpeed) {
   Stage().Skill->UseItem(CurrencyType::InGameItem_Berserk);
   world.Step(0.1);
   EXPECT_TRUE(IsShown("go_Fx_DamageBuff"));
-  EXPECT_EQ(Text("txt_Item_DamageBuff"), "10s");
+  EXPECT_EQ(Text("txt_Item_DamageBuff"), "9s");
 
   Tap("go_SpeedButton");
   EXPECT_EQ(Text("txt_TimeScale"), "X1.5");
@@ -232,6 +233,9 @@ TEST_F(BattlePopups, TheBattleRestsUnderWhatAsksAndNotUnderWhatTells) {
   EXPECT_TRUE(Plays());
   LevelUpNow();  // a choice under an alarm
   EXPECT_FALSE(Plays());
+  Stage().News.heroUpgraded(CharacterType::Archer);  // by a merge that went on meanwhile: it must not hide the cards
+  const auto layer = [&](std::string_view popup) { return world.Root().Find(popup)->Parent()->Get<Canvas>()->order; };
+  EXPECT_LT(layer("UIPopup_StageAlarm_HeroUpgrade"), layer("UIPopup_SkillSelect"));
   ClosePopup("UIPopup_SkillSelect");
   EXPECT_TRUE(Plays());
   world.Step(3);
@@ -284,6 +288,7 @@ TEST_F(BattlePopups, TheFallenWallIsRebuiltOrTheBattleLost) {
   Owned().AddCurrency(CurrencyType::InGameItem_Revive, 1);
   Stage().Wall->HP().TakeDamage({}, 10000);
   EXPECT_FALSE(Plays());
+  EXPECT_EQ(Text("UIPopup_UseItem_Revive/Left"), "Give up");  // there is no later
   Tap("UIPopup_UseItem_Revive/Right");
   EXPECT_TRUE(Plays());
   EXPECT_FALSE(Stage().IsOver);
@@ -314,12 +319,15 @@ TEST_F(BattlePopups, ABoxIsTakenOnceAndItsGoldDoubledOnce) {
 
 // The light may be watched or skipped: all that was in the box is granted.
 TEST_F(BattlePopups, ALuckyBoxGivesAllItHolds) {
+  SoundManager& sounds = world.Root().Add<SoundManager>();
+  sounds.LoadAudio(GameStep::InGame, {});
   for (const bool isSkipped : {false, true}) {
     Owned().ResetInGameCurrency(CurrencyType::Gold);
     Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
     BigInteger gold = Stage().Exp->Box().gold;
     for (const LevelUpDataInfo& entry : Stage().Exp->Box().entries) gold += entry.Gold;
     world.Step(0.5);
+    EXPECT_EQ(sounds.Playing(SoundType::InGame_LuckyBoxBGM), 1);
     Tap("go_Start");
     if (isSkipped)
       Tap("go_Skip");
@@ -330,6 +338,7 @@ TEST_F(BattlePopups, ALuckyBoxGivesAllItHolds) {
     world.Step(2);
     Tap("UIPopup_BoxReward_LuckyBox_Reward/Confirm");
     EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), gold);
+    EXPECT_EQ(sounds.Playing(SoundType::InGame_LuckyBoxBGM), 0);
     EXPECT_TRUE(Plays());
   }
 }
@@ -356,7 +365,12 @@ TEST_F(BattleEnd, ShowsGainsAndDoublesIngredientsOnce) {
   for (const auto& [type, count] :
        {std::pair{Gold, 100}, {Gold, 50}, {HeroStone_Fire, 2}, {Ingd_1001, 3}, {Food_1001, 1}})
     Stage().Drops->AddCurrency(type, count);
+  SoundManager& sounds = world.Root().Add<SoundManager>();
+  sounds.LoadAudio(GameStep::InGame, {});
+  sounds.StopSFX(true);  // a boss fell last
   Stage().SetStageClear();
+  world.Step(0.1);
+  EXPECT_EQ(sounds.Playing(SoundType::InGame_StageClear), 1);
   world.Step(3);
   EXPECT_THAT(Counts(), ElementsAre("x150", "x2", "x3", "x1"));
   Tap("go_DoubleReward/In");

@@ -90,6 +90,9 @@ void CharacterBuffController::Generate() {
   for (const auto& [skill, level] : stage.Skill->GetPassiveSkillTypeDictionary()) OnChangeSkill(skill, level);
   stage.Delegate->SkillInfoChange.AddDelegate(
       skills_, [this](PassiveSkillType skill, int level) { OnChangeSkill(skill, level); }, false);
+  // Everybody counts anew who stands together.
+  if (const int level = stage.Skill->GetPassiveSkillLevel(PassiveSkillType::Passive_Assembly); level > 0)
+    stage.Delegate->SkillInfoChange.Initialize([=](auto& tell) { tell(PassiveSkillType::Passive_Assembly, level); });
   SetActiveBerserk(stage.Time->BerserkTime > 0);
 }
 
@@ -97,7 +100,12 @@ void CharacterBuffController::Clear() {
   skills_.End();
   AssemblePowerBuffRatio = AttackPowerBuffRatio = BossBunusPowerRatio = 0;
   skillBuffs_.clear();
+  EndBerserkEffect();
+}
+
+void CharacterBuffController::EndBerserkEffect() {
   if (berserk_) EffectManager::Return(*berserk_);
+  berserk_ = nullptr;  // the next one who burns may get it
 }
 
 void CharacterBuffController::OnChangeSkill(PassiveSkillType skill, int) {
@@ -113,7 +121,7 @@ void CharacterBuffController::SetActiveBerserk(bool active) {
   const GameConfigManager& config = *GameConfigManager::Instance();
   ItemBuffAttackPowerBuffRatio = active ? config.Effect_InGameItem_Berserk_Damage / 100 : 0;
   ItemBuffAttackSpeedRatio = active ? config.Effect_InGameItem_Berserk_AttackSpeed : 0;
-  if (!active && berserk_) EffectManager::Return(*berserk_);
+  if (!active) EndBerserkEffect();
   if (active && !berserk_)
     if (Effect* effect = EffectManager::Generate(EffectType::InGameEffect_DamageBuff))
       effect->Follow(Owner()), berserk_ = effect;

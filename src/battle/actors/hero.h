@@ -75,6 +75,7 @@ class CharacterBuffController : public UnitSubController {
   };
   std::vector<SkillBuff> skillBuffs_;
   void OnChangeSkill(PassiveSkillType skill, int level);
+  void EndBerserkEffect();
   Subscription skills_;
   Handle<Effect> berserk_;
 };

@@ -1,12 +1,12 @@
 #include "battle/actors/hp.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "battle/actors/debuffs.h"
 #include "battle/actors/monster.h"
 #include "battle/stage/board.h"
 #include "battle/stage/channels.h"
-#include "foundation/function.h"
 #include "services/effect_manager.h"
 
 COMPONENT(HPController_Monster)
@@ -76,7 +76,7 @@ float HPController_Monster::Defend(float damage) const {
   float defence = monster_->Data().Defense;
   if (defence > 0) defence -= monster_->Buff->GetDebuffValue(DebuffType::ArmorReduction_Percent);
   if (defence > 0) damage = std::max(1.f, std::max(0.f, 100 - defence) / 100 * damage);
-  return float(Function::RoundToInt(damage * 100)) / 100;
+  return std::nearbyint(damage * 100) / 100;  // late hits are larger than an int
 }
 
 // Where many are hit at once, only what matters gets a number of its own. The rest is added to the number that stands

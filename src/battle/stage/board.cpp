@@ -136,6 +136,7 @@ void InGameCharacterController::Put(InGameSlot& slot, CharacterType characterTyp
 }
 
 void InGameCharacterController::Take(InGameSlot& slot) {
+  if (&slot == selected_) ReturnCharacter();  // a merge that began before takes him from the finger
   if (slot.CharacterController) InGameCharacterManager::Instance()->Return(*slot.CharacterController);
   slot.CharacterController = nullptr;
 }
@@ -189,10 +190,11 @@ Routine InGameCharacterController::MergeUnseen(InGameSlot& target) {
 
 void InGameCharacterController::Merge(InGameSlot& target) {
   const CharacterType characterType = target.type;
-  const int step = target.step;
+  const int step = target.step, since = target.since;
   QuestManager::SendUserEventAction(UserEventType::HeroEvolution, 1);
   Take(target);
   Put(target, characterType, step);
+  target.since = since;
   Stage().Delegate->SlotInfoChange.Execute();
   CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_Evolution);
@@ -228,6 +230,7 @@ CharacterController* InGameCharacterController::GetCharacterControllerTouchPosit
 }
 
 void InGameCharacterController::OnTouchDown(Vec2 pixel) {
+  if (isMoving_) ReturnCharacter();  // the end of that touch was lost
   if (!GetCharacterControllerTouchPosition(pixel)) return;
   InGameSlot* slot = GetInGameSlot(pixel);
   selected_ = over_ = slot->EnableMerge ? slot : nullptr;

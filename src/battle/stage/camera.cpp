@@ -5,8 +5,6 @@
 COMPONENT(InGameCameraController)
 COMPONENT(InGameColliderController)
 
-void InGameCameraController::Initialize() {}
-
 Vec2 InGameCameraController::GetCollectTargetPosition() const { return collectTarget ? collectTarget() : Vec2{3, -7}; }
 
 void InGameColliderController::Initialize() {

@@ -7,7 +7,6 @@
 
 class InGameCameraController : public InGameStageObject {
  public:
-  void Initialize() override;
   Vec2 GetCollectTargetPosition() const;  // where pickups fly to
   Vec2 ToWorld(Vec2 pixel) const { return stageCamera->ScreenToWorld(pixel); }
   const Rect& Field() const { return field; }

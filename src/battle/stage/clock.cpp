@@ -49,8 +49,10 @@ void InGameTimeController::Initialize() {
 }
 
 void InGameTimeController::Clear() {
-  GameStart = false;
-  GetWorld().time.scale = 1;
+  GameStart = IsPaused = false;
+  timeScale_ = 1;
+  slowMotion_ = -1;
+  SetTimeScale();
 }
 
 void InGameTimeController::SetGameState(InGameState command) {
@@ -139,13 +141,12 @@ void InGameTimeController::TellAlarms() {
 // Each second that has passed reaches the waves, also when a frame jumps over several: a boss left out would never let
 // the battle end.
 void InGameTimeController::TellSeconds(int from, int to) {
-  for (int second = from + 1; second <= to; ++second) {
-    Stage().Spawner->ActiveSpawnWave(second);
-    if (second % 30 == 0 && Analytics::IsInstance())
-      Analytics::Instance()->LogDesignEvent(
-          fmt::format("StageProgress:{}:{}:{:03}", Stage().Call.chapterNo, Stage().Call.stageNo, second), 0);
-  }
-  if (to > from) Stage().Delegate->TimeInfoChange.Execute();
+  if (to <= from) return;
+  for (int second = from + 1; second <= to; ++second) Stage().Spawner->ActiveSpawnWave(second);
+  Stage().Delegate->TimeInfoChange.Execute();
+  if (to % 30 == 0 && Analytics::IsInstance())
+    Analytics::Instance()->LogDesignEvent(
+        fmt::format("StageProgress:{}:{}:{:03}", Stage().Call.chapterNo, Stage().Call.stageNo, to), 0);
 }
 
 void InGameTimeController::CheckEnd() {

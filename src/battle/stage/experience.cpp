@@ -86,7 +86,8 @@ void InGameExpController::ArriveExp(ExprienceObject& orb) {
 // ---- choices ----
 
 void InGameExpController::CheckLevelUp() {
-  if (CurrentExp < MaxExp || !Stage().EnableUserAct()) return;
+  const bool isFree = MaxExp <= 0 && CurLv > 0;  // by a faulty table: choices would never end
+  if (CurrentExp < MaxExp || isFree || !Stage().EnableUserAct()) return;
   ++CurLv;
   CurrentExp -= MaxExp;
   offers_ = LevelUpOffers(Stage(), CurLv, picks_).Make();

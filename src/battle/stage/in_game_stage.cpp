@@ -86,9 +86,14 @@ void InGameStage::Tell(InGameState command) {
   for (InGameStageObject* controller : controllers_) controller->SetGameState(command);
   const bool plays = command == InGameState::GameStart || command == InGameState::GameContinue;
   State = plays ? InGameState::Play : InGameState::Stop;
+  // Battles are reported with the chapter first.
   if (command == InGameState::GameStart && Analytics::IsInstance())
-    Analytics::Instance()->LogProgressEvent(ProgressionStatus::Start, Call.stageNo, Call.chapterNo);
+    Analytics::Instance()->LogProgressEvent(ProgressionStatus::Start, Call.chapterNo, Call.stageNo);
   if (command == InGameState::GameEnd) ReportEnd();
+}
+
+void InGameStage::SetGamePause() {
+  if (!IsOver) SetGameState(InGameState::GamePause);
 }
 
 void InGameStage::SetGameContinue() {
@@ -121,8 +126,8 @@ void InGameStage::ReportEnd() {
         if (const float dps = Board->GetCharacterDPS(hero, step); dps > 0)
           analytics.LogDesignEvent(fmt::format("DPS:{}:{}:{}", (StageLevel() - 1) / 2 + 1, Name(hero), step), dps);
   const bool isComplete = Info && Time->CurrentTime >= float(Info->Time);
-  analytics.LogProgressEvent(isComplete ? ProgressionStatus::Complete : ProgressionStatus::Fail, Call.stageNo,
-                             Call.chapterNo);
+  analytics.LogProgressEvent(isComplete ? ProgressionStatus::Complete : ProgressionStatus::Fail, Call.chapterNo,
+                             Call.stageNo);
 }
 
 // How a first try of the next stage went.

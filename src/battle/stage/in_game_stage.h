@@ -54,7 +54,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
   void Clear();
 
   void SetGameState(InGameState command, bool forced = false);
-  void SetGamePause() { SetGameState(InGameState::GamePause); }
+  void SetGamePause();     // until its end: whatever opens then, nothing would go on with it
   void SetGameContinue();  // unless a question still holds the battle; after all popups have closed
   void SetStageClear();
   void SetStageFail();

@@ -111,15 +111,18 @@ void InGameWallController::SetGameState(InGameState command) {
   if (command == InGameState::GameEnd) hp_->ActiveState = false;
 }
 
+bool InGameWallController::IsAsked() const { return !hp_->ActiveState && hp_->CurHP <= 0 && !Stage().IsOver; }
+
 void InGameWallController::Revive() {
+  if (!IsAsked()) return;
   hp_->ActiveState = true;
   Stage().Skill->UseItem(CurrencyType::InGameItem_Revive);
   Stage().Answered();
 }
 
+// Nothing goes on after the end, and who hears of it may leave the battle at once.
 void InGameWallController::GiveUp() {
-  Stage().SetStageFail();
-  Stage().Answered();
+  if (IsAsked()) Stage().SetStageFail();
 }
 
 void InGameWallController::SetAllMonseterKnockback() {

@@ -40,7 +40,7 @@ class InGameWallController : public InGameStageObject {
   void SetGameState(InGameState command) override;
   HPController_Wall& HP() const { return *hp_; }
 
-  // The answers when the wall has fallen and a revive is left.
+  // The answers when the wall has fallen and a revive is left. The first one counts.
   void Revive();
   void GiveUp();
 
@@ -53,6 +53,7 @@ class InGameWallController : public InGameStageObject {
   FIELDS(flash)
 
  private:
+  bool IsAsked() const;
   HPController_Wall* hp_ = nullptr;
   std::vector<MonsterController*> attackers_;
   ClipPlayer* rampart_ = nullptr;  // null if the place has none

@@ -21,7 +21,8 @@
 //
 //   class UIPopup_Farewell : public UIPopup<UIPopup_Farewell, GreetingBase> {};  // GreetingBase : public IUIPopup
 //
-// What opens lies in front, also when it was open already, or when it was opened from a popup of a higher order.
+// What opens lies in front, also when it was open already, or when it was opened from a popup of a higher order. Only
+// that of the order Background stays behind all others.
 //
 // Its panel comes by "ui/show#open", also in a paused battle, and can be tapped at once. Closing leaves the list of
 // open popups, then calls OnExit, hides and destroys the object, and calls Destroy for whatever is to follow; only a

@@ -34,11 +34,11 @@ void UIPopupManager::AddOpenPopup(IUIPopup& popup) {
 }
 
 // In front of all that are open, whatever their order: it may have been opened from one of them. Only those that are
-// always in front stay there.
+// always in front stay there, and those of the background behind.
 void UIPopupManager::BringToFront(IUIPopup& popup) {
   popup.layer_ = popup.order;
   for (const Handle<IUIPopup>& open : open_)
-    if (open && open != &popup && open->layer_ < PopupOrder::Always)
+    if (popup.order > PopupOrder::Background && open && open != &popup && open->layer_ < PopupOrder::Always)
       popup.layer_ = std::max(popup.layer_, open->layer_);
   Object& layer = GetPopupTransform(popup.layer_);
   if (popup.Owner().Parent() != &layer) popup.Owner().SetParent(layer);

@@ -29,7 +29,7 @@ constexpr float speechTime = 3;  // game seconds
 
 void UIInGame_LeftTabController::OnEnter() {
   go_Revive_Tooltip->SetActive(false);
-  berserkSeconds_ = 0;
+  berserkSeconds_ = -1;
   go_Fx_DamageBuff->SetActive(false);
   if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem))
     RefreshButton();
@@ -59,17 +59,17 @@ void UIInGame_LeftTabController::RefreshButton() {
   };
   show(InGameItem_Revive, skill.RemainReviveCount > 0, go_Item_Revive, txt_Item_Revive);
   show(InGameItem_Heal, skill.RemainHealCount > 0, go_Item_Recovery, txt_Item_Recovery);
-  show(InGameItem_Berserk, skill.RemainDamageBuffCount > 0 || berserkSeconds_ > 0, go_Item_DamageBuff,
+  show(InGameItem_Berserk, skill.RemainDamageBuffCount > 0 || berserkSeconds_ >= 0, go_Item_DamageBuff,
        txt_Item_DamageBuff);
-  if (berserkSeconds_ > 0)
+  if (berserkSeconds_ >= 0)
     for (Label* count : txt_Item_DamageBuff) count->SetText(FormatText("{0}s", berserkSeconds_));
 }
 
 void UIInGame_LeftTabController::Frame(float seconds) {
   if (go_Revive_Tooltip->IsActive() && (tooltipTime_ -= seconds) < 0) go_Revive_Tooltip->SetActive(false);
   const float left = Stage().Time->BerserkTime;
-  if (const int shown = left > 0 ? int(left) + 1 : 0; std::exchange(berserkSeconds_, shown) != shown) {
-    go_Fx_DamageBuff->SetActive(shown > 0);
+  if (const int shown = left > 0 ? int(left) : -1; std::exchange(berserkSeconds_, shown) != shown) {
+    go_Fx_DamageBuff->SetActive(shown >= 0);
     RefreshButton();
   }
 }
@@ -105,10 +105,14 @@ void UIInGame_LeftTabController::OnClickActiveSkillButton(CharacterType type) {
   CharacterController* hero = Stage().Board->GetCharacterController(type);
   if (!hero) return;
   hero->Attack->GenerateActiveSkill();
-  const Handle<Object>& button = activeSkillButtons_[type];
-  if (!button) return;
-  button->Find("Enable_Skill")->SetActive(false);
-  button->Find("Disable_Skill")->SetActive(true);
+  SetActiveSkillButtonState(type, false);
+}
+
+void UIInGame_LeftTabController::SetActiveSkillButtonState(CharacterType type, bool enable) {
+  const auto button = activeSkillButtons_.find(type);
+  if (button == activeSkillButtons_.end() || !button->second) return;
+  button->second->Find("Enable_Skill")->SetActive(enable);
+  button->second->Find("Disable_Skill")->SetActive(!enable);
 }
 
 // ---- pause, speed, auto-collect ----

@@ -11,6 +11,7 @@ class UIInGame_LeftTabController : public UIBattleController<UIInGame_LeftTabCon
   void OnExit() override;
   void RefreshButton();
   void CreateActiveSkillButton(CharacterType type);  // nothing for a hero without a finisher
+  void SetActiveSkillButtonState(CharacterType type, bool enable);
 
  protected:
   void Frame(float seconds) override;
@@ -31,8 +32,8 @@ class UIInGame_LeftTabController : public UIBattleController<UIInGame_LeftTabCon
   WIDGET(Object, ActiveSkills)
   CLICKS(OnClick_Revive, OnClick_Recovery, OnClick_DamageBuff, OnClickActiveSkillButton)
   std::map<CharacterType, Handle<Object>> activeSkillButtons_;
-  float tooltipTime_ = 0;   // game seconds that it stays
-  int berserkSeconds_ = 0;  // that are shown
+  float tooltipTime_ = 0;    // game seconds that it stays
+  int berserkSeconds_ = -1;  // that are shown; negative: nobody is berserk
 };
 
 class UIInGame_RightTabController : public UIBattleController<UIInGame_RightTabController> {

@@ -45,6 +45,7 @@ void UIBoxPrizes::ShowPrizes(std::vector<LevelUpDataInfo> entries) {
   Grid& grid = *itemParent->Get<Grid>();
   grid.columns = count_ == 4 ? 2 : std::clamp(int(count_), 1, 3);
   Box::Of(*itemParent)->Changed();
+  itemParent->SetScale(count_ <= 2 ? 1.4f : 1);  // few of them have the room of many
   go_GoldX2Button->SetActive(std::any_of(entries.begin(), entries.end(), IsGold));
   tweenScale_Button->Owner().SetScale(0);
 }
@@ -120,5 +121,11 @@ void UIPopup_BoxReward_LuckyBox_Reward::OnEnter() {
 
 void UIPopup_BoxReward_LuckyBox_Reward::Destroy() {
   UIBoxPrizes::Destroy();
-  if (SoundManager::IsInstance()) SoundManager::Instance()->ActiveBGM();
+  BringMusicBack();
+}
+
+void UIPopup_BoxReward_LuckyBox_Reward::BringMusicBack() {
+  if (!SoundManager::IsInstance()) return;
+  SoundManager::Instance()->StopSound(SoundType::InGame_LuckyBoxBGM);
+  SoundManager::Instance()->ActiveBGM();
 }

@@ -58,4 +58,5 @@ class UIPopup_BoxReward_LuckyBox_Reward : public UIPopup<UIPopup_BoxReward_Lucky
   void Initialize() override;
   void OnEnter();
   void Destroy() override;
+  static void BringMusicBack();  // the battle's, instead of the lucky box's own tune
 };

@@ -208,6 +208,6 @@ void UIPopup_BoxReward_LuckyBox::Close() {
 // The prizes' popup answers the battle, and brings its music back.
 void UIPopup_BoxReward_LuckyBox::Destroy() {
   if (UIPopup_BoxReward_LuckyBox_Reward::GetActive()) return;
-  if (SoundManager::IsInstance()) SoundManager::Instance()->ActiveBGM();
+  UIPopup_BoxReward_LuckyBox_Reward::BringMusicBack();
   if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->TakeBox();
 }

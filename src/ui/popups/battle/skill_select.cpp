@@ -4,6 +4,7 @@
 #include "battle/stage/experience.h"
 #include "battle/stage/passives.h"
 #include "engine/view/clip.h"
+#include "foundation/log_manager.h"
 #include "foundation/text_format.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
@@ -66,6 +67,15 @@ void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
 
 // ---- the choice ----
 
+static std::string NameOf(const LevelUpDataInfo& offer) {
+  switch (offer.Type) {
+    case LevelUpDataInfoType::Character: return Name(offer.Character);
+    case LevelUpDataInfoType::Skill: return Name(offer.Skill);
+    case LevelUpDataInfoType::Gold: return offer.Gold.ToString();
+  }
+  return "";
+}
+
 void UIPopup_SkillSelect::Initialize() {
   Listen(Owner().Get<ClipPlayer>()->ended, [this] { SetEnableTouch(true); });
 }
@@ -92,6 +102,8 @@ void UIPopup_SkillSelect::SetData() {
 void UIPopup_SkillSelect::OnClick_Select(int card) {
   if (!enableTouch_) return;
   picked_ = card;
+  const LevelUpDataInfo& offer = items[size_t(card)].LevelUpDataInfo;
+  LogManager::DebugLog("LevelUp Select : " + Name(offer.Type) + "_" + NameOf(offer));
   Close();
 }
 

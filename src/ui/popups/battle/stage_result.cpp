@@ -51,7 +51,7 @@ Routine UIPopup_StageResult::Show(float delay) {
   if (delay > 0) co_await Seconds(delay);
   player.Play();
   if (SoundManager::IsInstance()) SoundManager::Instance()->StopBGM();
-  SoundManager::ActiveSound(SoundType::InGame_StageClear);
+  SoundManager::ActiveSound(SoundType::InGame_StageClear, true, -1, true);  // also while a boss falls in silence
 }
 
 // ---- what it shows ----
