@@ -2,7 +2,8 @@
 // and grow; a place that can be built shows itself.
 //
 // Of the parts below it one is seen: "Before" as long as nothing can be built, "Area" when it can, "Built" when it
-// stands; and of "Look1" to "Look3" the one of its level. After an upgrade "Built" plays its clip.
+// stands; and of "Look1" to "Look3" the one of its level. "Notice" is seen while the next level can be taken: a place
+// that waits for a stage lacks it. After an upgrade "Built" plays its clip.
 #pragma once
 
 #include <vector>

@@ -58,6 +58,8 @@ Routine OutGameManager::Open() {
   if (Session::Current().PrevGameStep == GameStep::InGame) UserDataManager::UserResourceData.OnRewardInGameCurrency();
   co_await Until(closed("UIPopup_RewardReceived"));
   co_await Until([] { return Session::Current().CurrentTutorial == TutorialType::None; });
+  // The battle's stars still fly to their counter.
+  co_await Until([] { return UserDataManager::UserResourceData.GetDelayedCurrency(CurrencyType::Exp) == 0; });
   UserDataManager::CheckLevelUp();
   co_await Until(closed("UIPopup_LevelUp"));
   if (UserDataManager::UserRestaurantData.IsNewFoodPopup()) {

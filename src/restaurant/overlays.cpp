@@ -39,13 +39,16 @@ void UIItem_Main_SpeechFood::Draw(Painter& painter) const {
   painter.Draw(Picture::Load(SpriteManager::GetSprite(dish)), place * Matrix{0.68f, 0, 0, 0.68f, food}, Style());
 }
 
+void UIItem_Main_SpeechBubble::Frame(float) { order = 50 - int(10 * Who().SpeechAge()); }
+
 void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
   if (text_ != Who().Speech()) layout_ = LayOutText(text_ = Who().Speech(), style, maxWidth);
   if (text_.empty()) return;
   static const Picture &paper = Picture::Load("ui/bubble"), &tail = Picture::Load("ui/bubble-tail");
-  const Matrix place = Place(Who().SpeechAge());
+  Matrix place = Place(Who().SpeechAge());
   const Vec2 text = layout_.size, half{text.x / 2 + 36, 0};
   Rect body{{-half.x, 32}, {half.x, 32 + text.y + 64}};
+  place.shift.y = std::min(place.shift.y, highest - body.max.y * artUnit);
   const Rect seen = Camera::All(GetWorld()).front()->Seen();
   const float left = (seen.min.x - place.shift.x) / artUnit + 12, right = (seen.max.x - place.shift.x) / artUnit - 12;
   const Vec2 aside{std::max(left - body.min.x, 0.f) + std::min(right - body.max.x, 0.f), 0};

@@ -36,13 +36,18 @@ class UIItem_Main_SpeechFood : public NPCOverlay {
   FIELDS_AFTER(Visual, bubble, size, food)
 };
 
-// What he says. It keeps inside the screen, and its tail stays over him.
+// What he says. It keeps inside the screen and below its buttons, and its tail stays over him. The latest words lie
+// above the others.
 class UIItem_Main_SpeechBubble : public NPCOverlay {
  public:
   void Draw(Painter& painter) const override;
   TextStyle style{.size = 38};
-  float maxWidth = 500;  // of a line, in units of art
-  FIELDS_AFTER(Visual, style, maxWidth)
+  float maxWidth = 500;   // of a line, in units of art
+  float highest = 4.95f;  // of the room: above it are buttons
+  FIELDS_AFTER(Visual, style, maxWidth, highest)
+
+ protected:
+  void Frame(float seconds) override;
 
  private:
   mutable std::string text_;

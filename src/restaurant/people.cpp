@@ -79,6 +79,7 @@ void NPCController::Sit(Vec2 position, float depth) {
   seat_ = position;
   beside_ = Owner().WorldPosition() - position;
   Place(position);
+  isRising_ = false;
   hop_ = beside_.Length() < 1;  // whoever comes from further away has been here all the time
   Hop(0);
   Owner().SetDepth(depth);
@@ -87,13 +88,19 @@ void NPCController::Sit(Vec2 position, float depth) {
 
 void NPCController::Hop(float seconds) {
   hop_ = std::max(hop_ - seconds / 0.25f, 0.f);
-  Owner().SetWorldPosition(seat_ + beside_ * hop_ + Vec2{0, 1.6f * hop_ * (1 - hop_)});
+  const float way = isRising_ ? 1 - hop_ : hop_;
+  Owner().SetWorldPosition(seat_ + beside_ * way + Vec2{0, 1.6f * way * (1 - way)});
+  if (hop_ > 0 || !isRising_) return;
+  align_->SetEnabled(true);
+  agent_->canMove = true;
 }
 
+// His way begins beside the seat.
 void NPCController::StandUp(Vec2 position) {
-  hop_ = 0;
+  beside_ = position - seat_;
+  isRising_ = true;
+  hop_ = 1;
   Place(position);
-  align_->SetEnabled(true);
   SetState(NPCState::Idle);
 }
 
@@ -108,7 +115,8 @@ void NPCController::SetTarget(InteractObject* spot, bool move) {
   CurrentTarget = spot;
   if (!move) return;
   agent_->Go(spot->GetNPCPosition(*this));
-  agent_->canMove = true;
+  agent_->canMove = hop_ == 0;
+  if (hop_ > 0) Hop(0);
   SetState(AsStaff() && food_ != CurrencyType::None ? NPCState::Deliver : NPCState::Move);
 }
 

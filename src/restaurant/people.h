@@ -72,8 +72,9 @@ class NPCController : public PoolItem {
   AlignDepthPosition* align_ = nullptr;
   NPCState state_ = NPCState::Idle;
   float speed_ = 1, previousX_ = 0;
-  Vec2 seat_, beside_;  // where he sits, and from where he hops there
+  Vec2 seat_, beside_;  // where he sits, and from where he hops there and back
   float hop_ = 0;       // what is left of it, as a share
+  bool isRising_ = false;
   float worked_ = 0, workTime_ = 0;
   std::function<void()> done_;
   std::string speech_;

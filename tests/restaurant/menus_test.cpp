@@ -1,10 +1,12 @@
 // The room with the game's menus over it, and the popups that belong to it.
+#include "foundation/session.h"
 #include "foundation/travel.h"
 #include "restaurant/diner.h"
 #include "restaurant/out_game_manager.h"
 #include "restaurant/room_effects.h"
 #include "ui/kit/popup_manager.h"
 #include "ui/pages/main_page.h"
+#include "ui/popups/meta/level_up.h"
 #include "ui/popups/restaurant/food.h"
 #include "ui/popups/restaurant/kitchen.h"
 
@@ -100,6 +102,19 @@ TEST_F(MenusTest, WhoComesInSeesHisNewDishes) {
   UIPopup_NewFood::Instance()->Close();
   world.Step(0.1);
   EXPECT_FALSE(OutGameManager::Instance()->OpenSequence());
+}
+
+TEST_F(MenusTest, LevelsComeBeforeDishes) {
+  BuildDinerGame(world, {1, 4, 1, 2, 50});
+  Session::Current().PrevGameStep = GameStep::InGame;
+  Owned().AddInGameRewardCurrency(CurrencyType::Exp, 10);
+  Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
+  OutGameManager::Instance()->LoadProcessComplete();
+  ASSERT_TRUE(StepUntil([] { return UIPopup_LevelUp::GetActive(); }, 10));
+  world.Step(1);
+  EXPECT_FALSE(UIPopup_NewFood::GetActive());
+  UIPopup_LevelUp::Instance()->Close();
+  EXPECT_TRUE(StepUntil([] { return UIPopup_NewFood::GetActive(); }, 10));
 }
 
 TEST_F(MenusTest, NewDishesArePiledUp) {

@@ -1,4 +1,5 @@
 // Guests, cooks and what they do with each other.
+#include <map>
 #include <set>
 
 #include "engine/notebook.h"
@@ -221,6 +222,16 @@ TEST_F(RoomTest, GrowsWithItsPlaces) {
     EXPECT_EQ(refused->Lv, level);
   }
   EXPECT_EQ(Stage().Staff.StaffCount(), 2);
+  // Only what can be had asks for a tap.
+  Saved().OpenFacilityDictionary = {};
+  ComeBack(0);
+  int notices = 0;
+  for (const FacilityObject* place : Stage().Facility.FacilityObjects())
+    if (const Object* notice = place->Owner().Find("Notice")) {
+      EXPECT_EQ(notice->IsActive(), place->HasUpgrade()) << place->Owner().Name();
+      notices += notice->IsActive();
+    }
+  EXPECT_EQ(notices, 2);
 }
 
 TEST_F(RoomTest, FollowsTheDeck) {
@@ -335,6 +346,24 @@ TEST_F(RoomTest, EveryPlaceCanBeWalkedTo) {
   }
 }
 
+TEST_F(RoomTest, NobodyJumps) {
+  Open({1, 10, 5, 6, 200});
+  std::map<const NPCController*, Vec2> before;
+  float farthest = 0;
+  const auto look = [&](const NPCController& who) {
+    const Vec2 now = who.Owner().WorldPosition();
+    const auto [last, isNew] = before.try_emplace(&who, now);
+    if (last->second.x < 6) farthest = std::max(farthest, (now - last->second).Length());  // the door can't be seen
+    last->second = now;
+  };
+  for (int frame = 0; frame < 10000; ++frame) {
+    world.Frame(0.02);
+    for (const CustomerController* guest : Stage().Customer.Customers()) look(*guest);
+    for (const auto& [slot, cook] : Stage().Staff.Staff()) look(*cook);
+  }
+  EXPECT_LT(farthest, 0.2);
+}
+
 TEST_F(RoomTest, SpeechStaysOnTheScreen) {
   Open({1, 10, 1, 6, 0});
   ASSERT_TRUE(StepUntil([&] { return Guest(CustomerState::Order); }, 60));
@@ -346,8 +375,8 @@ TEST_F(RoomTest, SpeechStaysOnTheScreen) {
   };
   CustomerController& guest = *Guest(CustomerState::Order);
   const Rect seen = Camera::All(world).front()->Seen();
-  for (const float x : {seen.min.x + 0.3f, 0.f, seen.max.x - 0.3f}) {
-    guest.Owner().SetWorldPosition({x, 0});
+  for (const Vec2 place : {Vec2{seen.min.x + 0.3f, 0}, {0, 4}, {seen.max.x - 0.3f, 0}}) {
+    guest.Owner().SetWorldPosition(place);
     guest.SetSpeech(true, SpeechType::Normal);
     world.Frame(0.25);
     Bodies painter;
@@ -355,7 +384,8 @@ TEST_F(RoomTest, SpeechStaysOnTheScreen) {
     ASSERT_EQ(painter.drawn.size(), 2u);
     EXPECT_GT(painter.drawn[0].min.x, seen.min.x);
     EXPECT_LT(painter.drawn[0].max.x, seen.max.x);
-    EXPECT_NEAR(painter.drawn[1].Center().x, x, 0.01);
+    EXPECT_NEAR(painter.drawn[1].Center().x, place.x, 0.01);
+    EXPECT_LT(painter.drawn[0].max.y, 5);  // where buttons begin
   }
 }
 

@@ -28,6 +28,7 @@ void UIPopup_Kitchen::Refresh(Handle<FacilityObject> facility) {
   go_ButtonMax->SetActive(!next);
   go_ButtonAvailable->SetActive(next && next->IsEnableUpgrade());
   go_ButtonUnavailable->SetActive(next && !next->IsEnableUpgrade());
+  go_ButtonAvailable->Get<Label>()->SetText(texts.GetLanguage(facility->Lv > 0 ? "Button_Upgrade" : "Button_Build"));
   if (next) txt_Lock->SetText(FormatText(texts.GetLanguage("Desc_Facility_Lock"), next->Chapter, next->UnlockStage));
 
   const std::vector<Camera*>& cameras = Camera::All(GetWorld());
