@@ -9,7 +9,9 @@
 #include "foundation/time_manager.h"
 #include "platform/ads_manager.h"
 #include "platform/network.h"
+#include "platform/packages.h"
 #include "playerdata/hero_data.h"
+#include "playerdata/player_changes.h"
 #include "playerdata/quest_manager.h"
 #include "playerdata/relic_data.h"
 #include "playerdata/resource_data.h"
@@ -44,6 +46,7 @@ std::vector<Tier> DrawTiers(CurrencyType type, int count) {
   const int since = int(std::find_if(tiers.rbegin(), tiers.rend(), isGood) - tiers.rbegin());
   if (since < size) shop.ResetGotchaCount(type);
   shop.AddGotchaCount(type, since);
+  Changed(PlayerTopic::Packages)();  // a good one is due sooner now, or later
   return tiers;
 }
 
@@ -159,7 +162,12 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> 
     if (done) done(product ? &won : nullptr);
   };
   const TableShopPriceData* product = Table_Shop::Instance()->GetTableShopPriceData(shopID);
-  if (!product || product->PriceType == InApp || SecondsUntilOffer(shopID) > 0) return finish(false);
+  if (!product || SecondsUntilOffer(shopID) > 0) return finish(false);
+  if (product->PriceType == InApp) {
+    if (const InAppProduct sold = Table_Shop::Instance()->GetInAppProduct_ShopID(shopID); sold != InAppProduct::None)
+      BuyInStore(sold);
+    return finish(false);
+  }
   // The first recruit is taught, and free.
   if (product->PriceType == HeroTicket_Silver && IsLesson(TutorialType::Tutorial_RecruitHero)) return finish(true);
   if (product->PriceType == Ad)

@@ -21,7 +21,8 @@ struct Purchase {
 // An advert's offer pauses after it was used: a recruit for a while, money until the next day. 0: it can be had.
 int SecondsUntilOffer(const std::string& shopID);
 
-// `done` hears what was won, or null if nothing was bought. An advert also pays if the screen that asked is gone.
+// `done` hears what was won, or null if nothing was bought. An advert also pays if the screen that asked is gone. What
+// the phone's store sells comes by itself (packages.h), and `done` hears null.
 void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> done = {});
 
 // Grants what was paid already, and opens the popup that shows it.

@@ -19,7 +19,7 @@ enum class PlayerTopic {
   DeckName,
   Relics,          // owned, equipped, new marks
   Food,            // a dish was learnt: the restaurant sends a customer
-  Packages,        // how often each can still be bought
+  Packages,        // what the shop offers, how often and when: products, packages, the daily market
   SpecialRecruit,  // its offers came or went
   CrystalJar,      // its state and contents
   Mail,

@@ -341,6 +341,7 @@ void UserDataManager::SetShopRefillTime(const std::string& shopID, int time) {
   UserTimeData.ShopRefillTime[shopID] = time;
   UserTimeData.Save(false);
   UserScheduleManager::ActiveShopRefillTimer();
+  Changed(PlayerTopic::Packages)();
 }
 void UserDataManager::RemoveShopRefillTime(const std::string& shopID) {
   if (!UserTimeData.ShopRefillTime.erase(shopID)) return;
@@ -348,6 +349,7 @@ void UserDataManager::RemoveShopRefillTime(const std::string& shopID) {
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   if (package && package->Refill) UserShopData.RefillPackageCount(shopID);
   if (package && package->Period > 0) UserShopData.ClearPackage(shopID);
+  Changed(PlayerTopic::Packages)();
 }
 bool UserDataManager::CheckRunningShopRefillTime() {
   const int now = TimeManager::GetCurrentTime(false);

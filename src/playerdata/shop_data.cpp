@@ -240,6 +240,7 @@ void UserShopData::BuyPackage(const std::string& shopID) {
   if (int* remaining = PackageRemainCountDictionary.Find(shopID)) --*remaining;
   ++BuyInAppProductList[shopID];
   Save(false);
+  Changed(PlayerTopic::Packages)();
   const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
   if (row && row->Refill) UserDataManager::SetShopRefillTime(shopID, Now() + row->Cooltime);
 }
@@ -406,11 +407,13 @@ void UserShopData::ResetDailyShopInfo() {
   DailyShopInfoDIctionary.clear();
   for (int no = 1; no <= slotCount; ++no) AddData(no);
   Save(false);
+  Changed(PlayerTopic::Packages)();
 }
 void UserShopData::ResetDailyShopCount() {
   ResetCount_Ads = Config().DailyShopResetCount_Ads;
   ResetCount_Currency = Config().DailyShopResetCount_Currency;
   Save(false);
+  Changed(PlayerTopic::Packages)();
 }
 
 bool UserShopData::SoldOutDailyShopItem(int no) {
@@ -418,6 +421,7 @@ bool UserShopData::SoldOutDailyShopItem(int no) {
   if (!offer || offer->SoldOut) return false;
   offer->SoldOut = true;
   Save(false);
+  Changed(PlayerTopic::Packages)();
   return true;
 }
 void UserShopData::UseResetCount(bool ads) {

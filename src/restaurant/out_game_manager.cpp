@@ -8,6 +8,7 @@
 #include "foundation/session.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/dungeon_data.h"
+#include "platform/packages.h"
 #include "playerdata/hero_data.h"
 #include "playerdata/hooks.h"
 #include "playerdata/resource_data.h"
@@ -57,6 +58,8 @@ Routine OutGameManager::Open() {
   }
   if (Session::Current().PrevGameStep == GameStep::InGame) UserDataManager::UserResourceData.OnRewardInGameCurrency();
   co_await Until(closed("UIPopup_RewardReceived"));
+  const RoutineHandle purchases = InAppManager::PurchaseEndProcess();
+  co_await Until([purchases] { return !purchases.IsRunning(); });
   co_await Until([] { return Session::Current().CurrentTutorial == TutorialType::None; });
   // The battle's stars still fly to their counter.
   co_await Until([] { return UserDataManager::UserResourceData.GetDelayedCurrency(CurrencyType::Exp) == 0; });

@@ -252,13 +252,13 @@ TEST_F(Heroes, ANewcomerIntroducesHimself) {
   int ends = 0;
   OpenPopup("UIPopup_NewHeroInfo_Legend", Rose, CurrencyType::HeroTicket_Gold, std::function<void()>([&] { ++ends; }));
   world.Step(0.1);
-  EXPECT_FALSE(IsShown("img_Character"));  // under the cloche
+  EXPECT_FALSE(IsShown("UIPopup_NewHeroInfo_Legend/img_Character"));  // under the cloche
   const auto tapGround = [&] {
     Input::Get().Tap(Canvas::ToScreen({-500, -200}));
     world.Step(0.05);
   };
   tapGround();
-  EXPECT_TRUE(IsShown("img_Character"));
+  EXPECT_TRUE(IsShown("UIPopup_NewHeroInfo_Legend/img_Character"));
   EXPECT_TRUE(IsShown("UIPopup_NewHeroInfo_Legend/go_New"));
   EXPECT_EQ(ends, 0);
   tapGround();

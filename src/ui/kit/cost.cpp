@@ -16,9 +16,10 @@ using Function::MoneyFormatter::GetMoneyString;
 void UICost::Show(CurrencyType type, const BigInteger& needed) {
   if (needed <= 0) return Hide();
   Follow(type, [this, type, needed] {
-    const UserResourceData& owned = UserDataManager::UserResourceData;
-    Draw(type, FormatText(pattern, GetMoneyString(owned.GetCurrency(type), type), GetMoneyString(needed, type)),
-         owned.CheckCurrencyBalance(type, needed));
+    const UserResourceData& resources = UserDataManager::UserResourceData;
+    const BigInteger owned = resources.GetCurrency(type);
+    const std::string amount = most > 0 && owned > most ? std::to_string(most) + "+" : GetMoneyString(owned, type);
+    Draw(type, FormatText(pattern, amount, GetMoneyString(needed, type)), resources.CheckCurrencyBalance(type, needed));
   });
 }
 

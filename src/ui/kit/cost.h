@@ -25,8 +25,9 @@ class UICost : public UIPart {
   bool IsEnough() const { return isEnough_; }
 
   std::string pattern = "{0}/{1}";  // owned, needed; "{1}" is the price alone
+  int most = 0;                     // who owns more reads "99+"; 0: always the amount
   Color enough = SpriteManager::GetCurrencyColor(true), missing = SpriteManager::GetCurrencyColor(false);
-  FIELDS(pattern, enough, missing)
+  FIELDS(pattern, most, enough, missing)
 
  private:
   void Follow(CurrencyType type, std::function<void()> draw);

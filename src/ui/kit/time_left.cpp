@@ -10,7 +10,10 @@ COMPONENT(UITimeLeft)
 std::string TimeText(int seconds, std::string_view family) {
   seconds = std::max(seconds, 0);
   int day = 0, hour = 0, min = 0, sec = 0;
-  if (family == "mm:ss") return Function::GetTime(float(seconds), min, sec), FormatText("{0:D2}:{1:D2}", min, sec);
+  if (family == "hh:mm" && seconds >= 3600)
+    return Function::GetTime(float(seconds), hour, min, sec), FormatText("{0:D2}:{1:D2}", hour, min);
+  if (family == "mm:ss" || family == "hh:mm")
+    return Function::GetTime(float(seconds), min, sec), FormatText("{0:D2}:{1:D2}", min, sec);
   if (family == "hh:mm:ss")
     return Function::GetTime(float(seconds), hour, min, sec), FormatText("{0:D2}:{1:D2}:{2:D2}", hour, min, sec);
   Function::GetTime(float(seconds), day, hour, min, sec);

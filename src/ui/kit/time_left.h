@@ -7,8 +7,9 @@
 
 #include "ui/kit/ui_part.h"
 
-// Minutes and seconds ("mm:ss", 62:05), hours too ("hh:mm:ss"), or the texts of a family: of "Desc_Time_*_Left2" that
-// of Day, Hour or Min, by what is left. It gets three numbers from its own unit down.
+// Minutes and seconds ("mm:ss", 62:05), hours too ("hh:mm:ss") or instead ("hh:mm", as long as there are any), or the
+// texts of a family: of "Desc_Time_*_Left2" that of Day, Hour or Min, by what is left. It gets three numbers from its
+// own unit down.
 std::string TimeText(int seconds, std::string_view family);
 
 class UITimeLeft : public UIPart {

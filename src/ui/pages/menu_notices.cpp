@@ -1,5 +1,6 @@
 // What calls the player to the pages: the dots on the buttons of the menu.
 #include "foundation/time_manager.h"
+#include "platform/exchange.h"
 #include "playerdata/dungeon_data.h"
 #include "playerdata/hero_data.h"
 #include "playerdata/hero_upgrade.h"
@@ -12,6 +13,7 @@
 #include "tables/game_config_manager.h"
 #include "tables/talent.h"
 #include "ui/pages/menu.h"
+#include "ui/pages/shop.h"
 
 namespace {
 bool Owns(CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type) > 0; }
@@ -44,17 +46,8 @@ bool Dungeon() {
   return isLit;
 }
 
-bool Shop() {
-  const int now = TimeManager::GetCurrentTime(false);
-  for (const char* offer :
-       {"Hero_Silver_01", "Hero_Gold_01", "Relic_Silver_01", "Relic_Gold_01", "Gem_01", "Energy_01"})
-    if (now >= UserDataManager::GetShopRefillTime(offer)) return true;
-  for (const CurrencyType ticket : {CurrencyType::HeroTicket_Silver, CurrencyType::HeroTicket_Gold,
-                                    CurrencyType::RelicTicket_Silver, CurrencyType::RelicTicket_Gold})
-    if (Owns(ticket)) return true;
-  UserShopData& shop = UserDataManager::UserShopData;
-  const DailyShopData* free = shop.GetDailyShopInfo(1);
-  return (free && !free->SoldOut) || !shop.IsSpecialRecruitState || shop.EnableSpecialRecruit();
+bool IsOver(const char* pause) {  // of an offer that an advert pays
+  return TimeManager::GetCurrentTime(false) >= UserDataManager::GetShopRefillTime(pause);
 }
 
 bool Talent() {
@@ -71,11 +64,32 @@ bool Talent() {
 }
 }  // namespace
 
+bool CanExchange() {
+  for (const auto& [page, no] : {std::pair(1, 1), {3, 1}, {2, 1}, {2, 2}, {2, 3}})
+    if (CountExchanges(page, no) > 0) return true;
+  return false;
+}
+
+bool HasShopNotice(ShopPage page) {
+  UserShopData& shop = UserDataManager::UserShopData;
+  if (page == ShopPage::Hero) {
+    for (const char* offer : {"Hero_Silver_01", "Hero_Gold_01", "Relic_Silver_01", "Relic_Gold_01"})
+      if (IsOver(offer)) return true;
+    for (const CurrencyType ticket : {CurrencyType::HeroTicket_Silver, CurrencyType::HeroTicket_Gold,
+                                      CurrencyType::RelicTicket_Silver, CurrencyType::RelicTicket_Gold})
+      if (Owns(ticket)) return true;
+    return !shop.IsSpecialRecruitState || shop.EnableSpecialRecruit() || CanExchange();
+  }
+  if (page != ShopPage::Asset) return false;
+  const DailyShopData* free = shop.GetDailyShopInfo(1);
+  return IsOver("Gem_01") || IsOver("Energy_01") || (free && !free->SoldOut);
+}
+
 bool HasMenuNotice(MenuType menuType) {
   switch (menuType) {
     case MenuType::Collection: return Collection();
     case MenuType::Dungeon: return Dungeon();
-    case MenuType::Shop: return Shop();
+    case MenuType::Shop: return HasShopNotice(ShopPage::Hero) || HasShopNotice(ShopPage::Asset);
     case MenuType::Talent: return Talent();
     default: return false;
   }

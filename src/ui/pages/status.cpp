@@ -20,6 +20,7 @@
 #include "ui/kit/currency_target.h"
 #include "ui/pages/main_page.h"
 #include "ui/pages/menu.h"
+#include "ui/pages/shop.h"
 
 COMPONENT(UIOutGame_Status)
 
@@ -135,9 +136,16 @@ void UIOutGame_Status::OnClick_Profile() {
 }
 
 // Leads to where the shop sells more of it.
-void UIOutGame_Status::OnClick_Currency(int) {
+void UIOutGame_Status::OnClick_Currency(int currency) {
   if (Session::Current().CurrentTutorial != TutorialType::None ||
       !UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero))
     return;
-  UIOutGame::Instance()->SetMenu(MenuType::Shop);
+  UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
+  switch (shop ? CurrencyType(currency) : CurrencyType::None) {
+    case CurrencyType::Gold: return shop->OnFocus(ShopContent::Gold);
+    case CurrencyType::Gem: return shop->OnFocus(ShopContent::Gem);
+    case CurrencyType::Energy: return shop->OnFocus(ShopContent::Energy);
+    case CurrencyType::Crystal: return shop->OnFocus(ShopContent::Crystal);
+    default: return;
+  }
 }

@@ -1,5 +1,7 @@
 #include "ui/popups/meta/reward_received.h"
 
+#include <algorithm>
+
 #include "foundation/session.h"
 #include "platform/ads_manager.h"
 #include "ui/kit/popup_manager.h"
@@ -29,7 +31,12 @@ void UIPopup_RewardReceived::OnEnter(RewardLists rewards, std::string eventName,
 
 void UIPopup_RewardReceived::Show() {
   const Notice& notice = notices_.front();
-  rewardGrid->Initialize(notice.eventName, false, false);
+  // Each card and relic has a cell of its own, but not if there are many of the very same.
+  const bool isCounted = std::ranges::any_of(notice.rewards, [](const auto& reward) {
+    const std::vector<BigInteger>& entries = reward.second;
+    return entries.size() > 4 && std::ranges::count(entries, entries.front()) == int(entries.size());
+  });
+  rewardGrid->Initialize(notice.eventName, isCounted, isCounted);
   rewardGrid->AddDictionary(notice.rewards);
   go_IngredientDouble->SetActive(notice.offersDouble);
   const float seconds = rewardGrid->Show();

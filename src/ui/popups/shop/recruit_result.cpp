@@ -1,0 +1,158 @@
+#include "ui/popups/shop/recruit_result.h"
+
+#include <algorithm>
+
+#include "engine/view/tween.h"
+#include "engine/world/template.h"
+#include "foundation/function.h"
+#include "foundation/lists.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/user_data_manager.h"
+#include "services/sound_manager.h"
+#include "services/sprite_manager.h"
+#include "tables/character.h"
+#include "ui/kit/show.h"
+#include "ui/kit/tier_look.h"
+
+POPUP(UIPopup_HeroRecruitResult)
+
+using enum CurrencyType;
+
+namespace {
+constexpr float slotDelay = 0.3f;
+
+Tier TierOf(CharacterType hero) {
+  const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
+  return row ? row->Tier : Tier::Normal;
+}
+}  // namespace
+
+void UIPopup_HeroRecruitResult::Initialize() {
+  Listen(Show().event, [this](const ClipEvent& event) {
+    if (event.name != "NewHero" || introduced_ > 0 || newHeroes_.empty()) return;
+    Show().speed = 0;
+    OpenNewHeroPopup([this] { Show().speed = 1; });
+  });
+}
+
+void UIPopup_HeroRecruitResult::OnEnter(CurrencyType price, CurrencyType recruit, std::vector<CharacterType> heroes,
+                                        std::vector<CharacterType> newHeroes, std::vector<int> soulStones) {
+  price_ = price;
+  newHeroes_ = std::move(newHeroes);
+  introduced_ = 0;
+  txt_Title->SetKey(RecruitTitle(recruit));
+  txt_PitySystem->SetText(PityText(recruit));
+  go_SilverBell->SetActive(recruit == Hero_Silver);
+  go_GoldenBell->SetActive(recruit == Hero_Gold);
+  const bool hasMore = UserDataManager::UserResourceData.GetCurrency(price) > 0;
+  for (const auto& [ticket, again] :
+       {std::pair(HeroTicket_Silver, &*m_slotItem_Silver), {HeroTicket_Gold, &*m_slotItem_Gold}})
+    if (hasMore && ticket == price)
+      again->Refresh();
+    else
+      again->Owner().SetActive(false);
+
+  const Tier best = heroes.empty() ? Tier::Normal : TierOf(*std::ranges::max_element(heroes, {}, TierOf));
+  SetTier(Owner(), best);
+  MakeCards(heroes, soulStones);
+  const std::string show = heroes.size() > 1 ? "Many" : Name(best == Tier::Rare ? Tier::Normal : best);
+  PlaceFigures(std::move(heroes));
+  Show().speed = 1;
+  Show().Play("shows/recruit#" + show);
+}
+
+// ---- cards ----
+
+// In lines of at most four, as even as they can be; a single one is large.
+void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& heroes,
+                                          const std::vector<int>& soulStones) {
+  while (!m_content->Children().empty()) m_content->Children().back()->Destroy();
+  const int count = int(heroes.size()), lines = (count + 3) / 4;
+  m_content->SetScale(count == 1 ? 1.7f : 1);
+  int made = 0;
+  for (int line = 0; line < lines; ++line) {
+    // What is left over goes to the middle.
+    const int size = count / lines + (std::abs(2 * line + 1 - lines) < count % lines ? 1 : 0);
+    Object& row = Make("layouts/cells/recruit-line", *m_content);
+    for (int i = 0; i < size && made < count; ++i, ++made) {
+      const CharacterType hero = heroes[size_t(made)];
+      UIItem_Slot_Hero_Currency& card =
+          MakeCard(row, count == 1 ? 0 : slotDelay * float(made + 1), TierOf(hero) == Tier::Legend);
+      if (TierOf(hero) == Tier::Legend) {
+        card.Initialize(HeroPiece_Legend, true);
+        card.SetTextCount(1);
+        card.SetEffect(true);
+        continue;
+      }
+      card.Initialize(hero,
+                      {.ActiveNoti = Contains(newHeroes_, hero),
+                       .ActiveLevel = true,
+                       .ActiveLevelUp = true,
+                       .ActiveGauge = true,
+                       .ActiveAwake = true},
+                      [hero](UIItem_Slot&) {
+                        if (UserDataManager::UserHeroData.GetHeroCardLevel(hero) >= 1)
+                          OpenPopup("UIPopup_HeroInfo", hero, false);
+                      });
+      card.SetEffect(false);
+      card.SetChange(Contains(soulStones, made), 0.8f + slotDelay * float(count - 1));
+    }
+  }
+}
+
+UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::MakeCard(Object& line, float delay, bool isLegend) {
+  Object& holder = Make("layouts/cells/reward-pop", line);
+  Box::For(holder).SetSize(isLegend ? Vec2{270, 326} : Vec2{238, 288});
+  Object& card = Make("layouts/cells/hero-currency-slot", holder);
+  card.SetIndex(0);
+  auto& box = Box::For(card);
+  box.SetAnchor({{0, 0}, {1, 1}});
+  box.SetOffsets({}, {});
+  TweenScale& pop = PartOf<TweenScale>(holder);
+  pop.onPlayStartDelay = delay;
+  pop.Play();
+  return *card.Get<UIItem_Slot_Hero_Currency>();
+}
+
+// Some of them stand beside the bell, wherever there is a place.
+void UIPopup_HeroRecruitResult::PlaceFigures(std::vector<CharacterType> heroes) {
+  std::vector<FigureImage*> places(img_Heroes.begin(), img_Heroes.end());
+  for (FigureImage* place : places) place->Owner().SetActive(false);
+  while (!places.empty() && !heroes.empty()) {
+    const CharacterType hero = Chance().Pick(heroes);
+    heroes.erase(std::ranges::find(heroes, hero));
+    if (TierOf(hero) == Tier::Legend) continue;
+    FigureImage* place = Chance().Pick(places);
+    std::erase(places, place);
+    place->SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
+    place->Owner().SetActive(true);
+  }
+}
+
+// ---- new ones ----
+
+void UIPopup_HeroRecruitResult::OpenNewHeroPopup(std::function<void()> end) {
+  isIntroducing_ = introduced_ < newHeroes_.size();
+  if (!isIntroducing_) return end();
+  const CharacterType hero = newHeroes_[introduced_++];
+  const Handle<UIPopup_HeroRecruitResult> self = this;
+  OpenPopup("UIPopup_NewHeroInfo_" + Name(TierOf(hero)), hero, price_,
+            std::function<void()>([self, end = std::move(end)] {
+              if (self) self->OpenNewHeroPopup(end);
+            }));
+}
+
+void UIPopup_HeroRecruitResult::OnClick_Skip() {
+  if (isIntroducing_) return;
+  Show().speed = 0;
+  OpenNewHeroPopup([this] {
+    Show().speed = 1;
+    Skip();
+  });
+}
+
+void UIPopup_HeroRecruitResult::Skip() {
+  SoundManager::ActiveSound(SoundType::OutGame_TADA);
+  SkipShow(Owner());
+}

@@ -1,0 +1,265 @@
+// The shop in the running game: what its cells show, and what a tap does.
+#include "ui/pages/shop.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/view/input.h"
+#include "foundation/time_manager.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/resource_manager.h"
+#include "playerdata/shop_data.h"
+#include "playerdata/user_data_manager.h"
+#include "samples/player.h"
+#include "ui/pages/shop_recruits.h"
+#include "ui/popups/meta/reward_received.h"
+#include "ui/popups/shop/odds.h"
+#include "ui/popups/shop/recruit_result.h"
+#include "ui/popups/shop/small_shops.h"
+#include "ui/popups/shop/special_recruit.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using enum CurrencyType;
+
+namespace {
+struct ShopPageTest : testing::Test {
+  ShopPageTest() {
+    BuildSampleGame(world);
+    const double start = TimeManager::Instance()->clock.utc();
+    TimeManager::Instance()->clock.utc = [this, start] { return start + later + world.time.real; };
+    Input::Get().Tap(world, "Menu/Shop");
+    world.Step(0.5);
+  }
+  ~ShopPageTest() { EXPECT_THAT(reports, IsEmpty()); }
+
+  static UserResourceData& Owned() { return UserDataManager::UserResourceData; }
+  static void SetAmount(CurrencyType type, int amount) {
+    Owned().ResetCurrency(type);
+    Owned().AddCurrency(type, amount);
+    UserResourceManager::RefreshResource(type);
+  }
+  template <class Cell>
+  Cell& Find(const std::string& shopID) {
+    for (Cell* cell : world.Root().All<Cell>(true))
+      if (cell->shopID == shopID) return *cell;
+    throw std::runtime_error("no " + shopID);
+  }
+  static std::string Face(const UIPart& cell) {  // what its button says
+    const Object& buy = *cell.Owner().Find("buy");
+    for (const char* face : {"go_Price", "go_Free", "go_Wait"})
+      if (buy.Find(face)->IsActive()) return face;
+    return "";
+  }
+  void Buy(const UIPart& cell) {
+    const Object& buy = *cell.Owner().Find("buy");
+    for (const char* face : {"go_Price", "go_Free"})
+      if (buy.Find(face)->IsActive()) return buy.Find<Button>(face)->Click(), world.Step(0.1);
+  }
+  void Choose(ShopPage page) {
+    UIOutGame_MenuPage_Shop::Instance()->PageController().SetPage(int(page));
+    world.Step(0.1);
+  }
+
+  std::vector<std::string> reports;
+  LogListener listener{[this](LogLevel level, std::string_view text) {
+    if (level != LogLevel::Log) reports.emplace_back(text);
+    return true;
+  }};
+  TemporaryFolders folders;
+  double later = 0;  // seconds that pass without being played
+  World world;
+};
+
+TEST_F(ShopPageTest, ACellFollowsItsOffer) {
+  const std::string bells = "zimo_aos_shop_package_recruit_01";
+  auto& package = Find<UIItem_Shop_Package>(bells);
+  SetAmount(Gem, 600);
+  Buy(package);
+  EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
+  EXPECT_EQ(package.Owner().Find<Label>("txt_Count")->text, "1/2 this week");
+  UIPopup_RewardReceived::CloseIfOpen();
+  world.Step(0.1);
+  Buy(package);
+  EXPECT_EQ(Face(package), "go_Wait");
+  UIPopup_RewardReceived::CloseIfOpen();
+
+  // An advert's offer is the same one on the page and in a small shop.
+  Choose(ShopPage::Asset);
+  UIPopup_PurchaseSmallShop_Gem::Open();
+  auto& onPage = Find<UIItem_Shop_SlotItem>("Gem_01");
+  EXPECT_EQ(Face(onPage), "go_Free");
+  const BigInteger gems = Owned().GetRealCurrency(Gem);
+  for (UIItem_Shop_SlotItem* cell : world.Root().All<UIItem_Shop_SlotItem>(true))
+    if (cell->shopID == "Gem_01") Buy(*cell);  // the second tap comes while the advert runs
+  world.Step(3);
+  EXPECT_EQ(Owned().GetRealCurrency(Gem) - gems, 20);
+  EXPECT_EQ(Face(onPage), "go_Wait");
+  later = TimeManager::Day;
+  world.Step(2);
+  EXPECT_EQ(Face(onPage), "go_Free");
+}
+
+TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
+  // An offer of the moment has a cell as long as it runs.
+  const std::string offer = "zimo_aos_shop_growth_12001";
+  UserDataManager::SetShopRefillTime(offer, TimeManager::GetCurrentTime(false) + 100);
+  UserDataManager::UserShopData.RefillPackageCount(offer);
+  auto& cell = Find<UIItem_Shop_Package>(offer);
+  EXPECT_TRUE(cell.Owner().IsShown());
+  later = 100;
+  world.Step(2);
+  EXPECT_FALSE(cell.Owner().IsShown());
+
+  // The largest draw that the tickets pay, and the promise that comes with it.
+  Choose(ShopPage::Hero);
+  auto& bell = *world.Root().Find("Bells")->All<UIItem_Shop_Gotcha>()[0];
+  for (const auto& [tickets, title] : {std::pair(0, "Recruit x1"), {9, "Recruit x1"}, {10, "Recruit x10"}}) {
+    SetAmount(HeroTicket_Silver, tickets);
+    EXPECT_EQ(bell.Owner().Find<Label>("txt_Titles")->text, title);
+  }
+  UserShopData& shop = UserDataManager::UserShopData;
+  bell.Owner().Find<Button>("go_Price")->Click();
+  const int due = 10 - shop.GetGotchaCount(Hero_Silver);
+  EXPECT_THAT(bell.Owner().Find<Label>("txt_PitySystem")->text, HasSubstr("guaranteed in " + std::to_string(due)));
+  UIPopup_HeroRecruitResult::CloseIfOpen();
+  world.Step(0.1);
+  SetAmount(HeroTicket_Silver, 150);
+  EXPECT_EQ(bell.Owner().Find<Label>("txt_Currency")->text, "99+/10");
+
+  // A counter leads to where more of it is sold.
+  Input::Get().Tap(world, "goldCount");
+  world.Step(1);
+  EXPECT_EQ(UIOutGame_MenuPage_Shop::Instance()->PageController().CurrentPage, int(ShopPage::Asset));
+  const auto& page = *UIOutGame_MenuPage_Shop::Instance()->PageController().GetPage<UIOutGame_Shop_Page>(2);
+  EXPECT_LT(page.Owner().Get<Scroll>()->Position().y, 0.9f);
+  Choose(ShopPage::Package);
+  EXPECT_EQ(page.Owner().Get<Scroll>()->Position().y, 1);
+}
+
+TEST_F(ShopPageTest, TheCurtainFallsOverAnOldAudition) {
+  Choose(ShopPage::Hero);
+  UserShopData& shop = UserDataManager::UserShopData;
+  EXPECT_TRUE(shop.IsSpecialRecruitState);
+  shop.SetSpecialRecruitState(false);  // the time is over
+  EXPECT_FALSE(shop.IsSpecialRecruitState);
+  world.Step(0.7);
+  EXPECT_TRUE(shop.IsSpecialRecruitState);
+
+  Choose(ShopPage::Package);  // nobody looks
+  shop.SetSpecialRecruitState(false);
+  world.Step(2);
+  EXPECT_FALSE(shop.IsSpecialRecruitState);
+  Choose(ShopPage::Hero);
+  EXPECT_TRUE(shop.IsSpecialRecruitState);
+}
+
+TEST_F(ShopPageTest, NewHeroesIntroduceThemselvesOnce) {
+  using Result = UIPopup_HeroRecruitResult;
+  using enum CharacterType;
+  const auto open = [&] {
+    SetAmount(HeroTicket_Gold, 3);
+    Result::CloseIfOpen();
+    Result::Open(HeroTicket_Gold, Hero_Gold, std::vector{Knight, Pirate, Rose, Archer}, std::vector{Pirate, Archer},
+                 std::vector<int>());
+  };
+  std::vector<std::string> introduced;
+  const auto next = [&] {
+    for (const char* tier : {"Normal", "Epic"})
+      if (IsPopupOpen("UIPopup_NewHeroInfo_" + std::string(tier))) {
+        introduced.push_back(tier);
+        ClosePopup("UIPopup_NewHeroInfo_" + std::string(tier));
+        return;
+      }
+  };
+  open();
+  world.Step(3.45);
+  for (int i = 0; i < 3; ++i) next();
+  EXPECT_THAT(introduced, ElementsAre("Epic", "Normal"));
+  world.Step(1);
+  EXPECT_TRUE(Result::Instance()->Owner().Find("OK")->IsShown());
+  next();
+  EXPECT_EQ(introduced.size(), 2);
+
+  // Who can't wait still meets them, and sees everything then.
+  open();
+  world.Step(0.3);
+  Input::Get().Tap(world, "Skip");
+  world.Step(0.1);
+  EXPECT_FALSE(Result::Instance()->Owner().Find("OK")->IsShown());
+  for (int i = 0; i < 3; ++i) next();
+  EXPECT_EQ(introduced.size(), 4);
+  EXPECT_TRUE(Result::Instance()->Owner().Find("OK")->IsShown());
+
+  // The next recruit takes its place.
+  Object& again = *Result::Instance()->Owner().Find("m_slotItem_Gold");
+  EXPECT_TRUE(again.IsShown());
+  again.Find<Button>("go_Price")->Click();
+  world.Step(0.1);
+  EXPECT_EQ(Owned().GetRealCurrency(HeroTicket_Gold), 2);
+  EXPECT_TRUE(Result::GetActive());
+}
+
+TEST_F(ShopPageTest, TheAuditionShowsWhatWasDrawn) {
+  using Popup = UIPopup_HeroRecruit_Special;
+  SetAmount(HeroTicket_Crystal, 10);
+  Choose(ShopPage::Hero);
+  UserShopData& shop = UserDataManager::UserShopData;
+  using enum CharacterType;
+  for (const CharacterType hero : {Knight, Pirate}) UserDataManager::UserHeroData.AddHeroCard(hero, 1);
+  shop.HeroSpecialRecruitDataDictionary = {{1, {Knight, 4}}, {2, {Rose, 3}}, {3, {Pirate, 2}}};
+  Input::Get().Tap(world, "go_RecruitButton");
+  world.Step(0.5);
+  ASSERT_TRUE(Popup::GetActive());
+  Object& popup = Popup::Instance()->Owner();
+  popup.Find<Button>("Multiply3/go_DisableMultiply")->Click();
+  world.Step(0.3);
+  EXPECT_EQ(popup.Find<Label>("txt_Counts")->text, "x12");
+
+  popup.Find<Button>("go_ButtonRecruit")->Click();
+  EXPECT_EQ(Owned().GetRealCurrency(HeroTicket_Crystal), 7);  // all is done before anything moves
+  EXPECT_EQ(CountSpecialRecruits(), 1);
+  world.Step(1);
+  Popup::Instance()->Close();  // not yet
+  popup.Find<Button>("go_ButtonRecruit")->Click();
+  EXPECT_EQ(CountSpecialRecruits(), 1);
+  popup.Find<Button>("go_Skip")->Click();
+  world.Step(1);
+  EXPECT_TRUE(Popup::Instance()->NamePlate().IsShown());
+  popup.Find<Button>("go_BlockTouch")->Click();
+  world.Step(0.1);
+  EXPECT_EQ(popup.Find<Label>("txt_Recruit")->key, "Button_OneMore");
+
+  // After the second nobody else is drawn; others come for nothing.
+  popup.Find<Button>("go_ButtonRecruit")->Click();
+  world.Step(10);  // who waits long enough sees it without a tap
+  popup.Find<Button>("go_BlockTouch")->Click();
+  world.Step(0.1);
+  EXPECT_FALSE(Popup::Instance()->ButtonRecruit().IsShown());
+  const BigInteger gems = Owned().GetRealCurrency(Gem);
+  popup.Find<Button>("go_ButtonRetry")->Click();
+  world.Step(2);
+  EXPECT_EQ(CountSpecialRecruits(), 0);
+  EXPECT_EQ(Owned().GetRealCurrency(Gem), gems);
+  Popup::Instance()->Close();
+  EXPECT_FALSE(Popup::GetActive());
+}
+
+TEST_F(ShopPageTest, TheListedChancesAreThoseOfTheDraw) {
+  for (const CurrencyType recruit : {Hero_Silver, Hero_Gold, Hero_Special, Relic_Silver, Relic_Gold}) {
+    float sum = 0;
+    for (const std::vector<GotchaTableData>& tier : GetRecruitChances(recruit))
+      for (const GotchaTableData& row : tier) sum += row.ratio;
+    EXPECT_NEAR(sum, 100, 0.01) << Name(recruit);
+  }
+  EXPECT_EQ(GetRecruitChances(Hero_Silver)[3].size(), 1);  // pieces, though none come
+  EXPECT_THAT(GetRecruitChances(Gold), testing::Each(IsEmpty()));
+  UIPopup_HeroRecruit_GotchaTable::Open("", Hero_Gold);
+  world.Step(0.1);
+  const auto& table = UIPopup_HeroRecruit_GotchaTable::Instance()->Owner();
+  EXPECT_EQ(table.Find<Label>("txt_Ratio")->text, "5.71%");
+}
+}  // namespace
