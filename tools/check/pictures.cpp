@@ -77,6 +77,9 @@ std::vector<std::string> WantedPictures() {
       names.push_back(fmt::format("room/{}-{}", part, ground));
     for (const char* part : {"table", "pit"})
       for (const char* level : {"", "-2", "-3"}) names.push_back(fmt::format("room/{}-{}{}", part, ground, level));
+    for (const char* part : {"gate", "mouth", "lamp", "stores"})
+      names.push_back(fmt::format("battle/{}-{}", part, ground));
+    for (int state : {2, 3}) names.push_back(fmt::format("battle/wall-{}-{}", ground, state));
   }
   for (const std::string& dungeon : Ids<StageType>("")) {
     if (!dungeon.starts_with("Dungeon_")) continue;

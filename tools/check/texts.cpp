@@ -124,12 +124,14 @@ void TextCheck::OfNumbers() const {
   AskForEach<TalentUpgradeType>("Talent_");
   AskForEach<UpgradeAbilityType>("Awake_");
   AskForEach<UpgradeAbilityType>("RelicAbility_");
-  const auto askForSpeech = [this](const char* who, int count) {
+  const auto askForSpeech = [this](const std::string& who, int count) {
     for (int i = 1; i <= count; ++i) Ask(fmt::format("Speech_{}_{:03}", who, i));
   };
   for (const char* who : {"Eat_Customer", "Angry", "Normal_Staff"}) askForSpeech(who, 50);
   for (const char* who : {"Wait01_Customer", "Wait02_Customer", "Wait03_Customer", "SoldOut_Customer", "SoldOut_Staff"})
     askForSpeech(who, 20);
+  for (int chapter = 1; texts_.Has(fmt::format("ChapterName_Normal_{:02}", chapter)); ++chapter)
+    askForSpeech(fmt::format("Chpater_{:03}_Customer", chapter), 20);
 }
 
 // Keys that stand in the program and in layouts. Beginnings that are completed by the program end with "_" or a brace.
