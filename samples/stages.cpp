@@ -1,6 +1,9 @@
 #include "foundation/function.h"
 #include "foundation/popups.h"
+#include "foundation/session.h"
+#include "foundation/time_manager.h"
 #include "playerdata/claims.h"
+#include "playerdata/mail_data.h"
 #include "playerdata/quest_data.h"
 #include "playerdata/quest_manager.h"
 #include "playerdata/resource_data.h"
@@ -8,7 +11,9 @@
 #include "playerdata/user_data_manager.h"
 #include "samples/player.h"
 #include "samples/sample.h"
+#include "tables/game_config_manager.h"
 #include "ui/popups/meta/reward_received.h"
+#include "ui/popups/stages/stage_select.h"
 
 namespace {
 // Has held the first stages well, and is about to play the fifth.
@@ -130,4 +135,27 @@ SAMPLE(TowerPass) {
   UserDataManager::UserResourceData.AddCurrency(CurrencyType::InfinityTowerPass01, 1);
   for (int floor = 1; floor <= 12; ++floor) RewardTrack::Tower().Claim(floor, 1);
   OpenPopup("UIPopup_InfinityTowerPass");
+}
+
+SAMPLE(Mailbox) {
+  BuildSamplePlayer(world);
+  GameConfigManager::Instance()->Load({});
+  UserMailData& box = UserDataManager::UserMailData;
+  box = {};
+  box.Initialize();
+  const int now = TimeManager::GetCurrentTime(false);
+  for (const LocalMailRewardInfo& mail : GameConfigManager::Instance()->DailyEnergyMailRewards)
+    for (const int days : {2, 1}) box.AddLocalRewardInfo(mail, now + days * TimeManager::Day / 2);
+  Claims::Mails({box.LocalRewardInfoList.back()});
+  OpenPopup("UIPopup_Mailbox");
+}
+
+SAMPLE(Sweep) {
+  BuildSamplePlayer(world);
+  PlayStages();
+  Session::Current().GameStep = GameStep::OutGame;
+  Session::Current().IsLoading = false;
+  OpenPopup("UIPopup_StageSelect");
+  world.Step(0.5);
+  UIPopup_StageSelect::Instance()->SweepButton().Get<Button>()->Click();
 }

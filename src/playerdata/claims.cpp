@@ -4,10 +4,12 @@
 
 #include <algorithm>
 
+#include "playerdata/mail_data.h"
 #include "playerdata/quest_data.h"
 #include "playerdata/quest_manager.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/resource_manager.h"
+#include "playerdata/shop_data.h"
 #include "playerdata/user_data_manager.h"
 #include "tables/progress.h"
 
@@ -100,4 +102,61 @@ bool Claims::Attendance(int day, Confirmed confirmed) {
   const TableDailyAttendance* row = Table_Quest::Instance()->GetTableDailyAttendance(day);
   if (!row || day > attendance.AttendanceDay || !attendance.AddReceivedDay(day)) return false;
   return Grant(row->RewardDictionary, fmt::format("R_Atten_{}", day), std::move(confirmed));
+}
+
+// ---- mails ----
+
+RewardLists Claims::GiftsOf(const MailRewardInfoData& mail) {
+  RewardLists gifts;
+  for (const MailRewardItemInfo& item : mail.RewardList) switch (item.RewardType) {
+      case MailItemType::Currency: {
+        const CurrencyType type{item.RewardNo};
+        std::vector<BigInteger>& entries = gifts[type];
+        if (entries.empty() || type == CurrencyType::RiftStone)
+          entries.push_back(item.RewardAmount);
+        else
+          entries.front() += item.RewardAmount;
+        break;
+      }
+      case MailItemType::Hero:
+      case MailItemType::Relic: {
+        const auto type = item.RewardType == MailItemType::Hero ? CurrencyType::Hero : CurrencyType::Relic;
+        for (int i = 0; i < item.RewardAmount; ++i) gifts[type].push_back(item.RewardNo);
+        break;
+      }
+      default: break;
+    }
+  return gifts;
+}
+
+bool Claims::Mails(const std::vector<MailRewardInfoData>& mails, Confirmed confirmed) {
+  UserMailData& box = UserDataManager::UserMailData;
+  RewardLists gifts;
+  int count = 0;
+  for (const MailRewardInfoData& mail : mails) {
+    if (!box.AddReceivedRewardMail(mail.RewardType, mail.RewardIndex)) continue;
+    ++count;
+    for (const auto& [type, entries] : GiftsOf(mail)) {
+      std::vector<BigInteger>& sum = gifts[type];
+      const bool isAmount =
+          type != CurrencyType::Hero && type != CurrencyType::Relic && type != CurrencyType::RiftStone;
+      if (isAmount && !sum.empty())
+        sum.front() += entries.front();
+      else
+        sum.insert(sum.end(), entries.begin(), entries.end());
+    }
+    for (const MailRewardItemInfo& item : mail.RewardList)
+      if (item.RewardType == MailItemType::ShopProduct)
+        UserDataManager::UserShopData.AddInAppPurchase(InAppProduct(item.RewardNo), item.RewardAmount, true);
+    box.AddReceivedRewardMailInfo(mail);
+    if (mail.RewardType == MailRewardType::Local) box.RemoveLocalRewardInfo(mail);
+  }
+  if (count == 0) return false;
+  const std::string tag =
+      mails.size() == 1 ? fmt::format("Mail_{}_{}", int(mails[0].RewardType), mails[0].RewardIndex) : "Mail_All";
+  if (!gifts.empty())
+    UserResourceManager::SetRewardReceivedPopup(gifts, tag, std::move(confirmed), true);
+  else if (confirmed)
+    confirmed();
+  return true;
 }

@@ -7,7 +7,9 @@
 
 #include "engine/base/geometry.h"
 #include "foundation/event_type.h"
+#include "foundation/mail_records.h"
 #include "foundation/types.h"
+#include "playerdata/hooks.h"
 
 struct Claims {
   using Confirmed = std::function<void()>;
@@ -28,4 +30,8 @@ struct Claims {
   static bool DailyChest(int points, Confirmed confirmed = {});
 
   static bool Attendance(int day, Confirmed confirmed = {});
+
+  // One mail or several, with a single notice for all of them; those that were claimed before are left out.
+  static RewardLists GiftsOf(const MailRewardInfoData& mail);
+  static bool Mails(const std::vector<MailRewardInfoData>& mails, Confirmed confirmed = {});
 };

@@ -7,6 +7,7 @@
 #include "playerdata/chapters.h"
 #include "playerdata/dungeon_data.h"
 #include "playerdata/game.h"
+#include "playerdata/mail_data.h"
 #include "playerdata/quest_data.h"
 #include "playerdata/quest_manager.h"
 #include "playerdata/resource_data.h"
@@ -79,7 +80,10 @@ TEST_F(ClaimsTest, GiveEachRewardOnce) {
   for (const auto kind : {UserEventType::RemainHP50, UserEventType::RemainHP100})
     Player::UserAchievementData.AddAchievementCount(QuestType::Stage, 3, kind, 100);
   while (Player::UserAttendanceData.AttendanceDay < 2) Player::UserAttendanceData.AddAttendanceDay();
-  const BigInteger gems = Owned(Gem), crystals = Owned(Crystal);
+  for (int mail = 0; mail < 2; ++mail)
+    Player::UserMailData.AddLocalRewardInfo({.RewardList = {{MailItemType::Currency, int(HeroTicket_Gold), 3}}},
+                                            TimeManager::GetCurrentTime(false) + TimeManager::Month);
+  const BigInteger gems = Owned(Gem), crystals = Owned(Crystal), tickets = Owned(HeroTicket_Gold);
   game.world->Step(0.1);
 
   std::vector<std::function<bool()>> claims{
@@ -87,6 +91,9 @@ TEST_F(ClaimsTest, GiveEachRewardOnce) {
       [] { return Claims::Achievement(QuestType::Chapter, 1, UserEventType::SellDish); },
       [] { return Claims::Achievement(QuestType::Stage, 3, UserEventType::RemainHP50); },
       [] { return Claims::Achievement(QuestType::Stage, 3, UserEventType::RemainHP100); }};
+  const std::vector<MailRewardInfoData> mails = Player::UserMailData.LocalRewardInfoList;
+  claims.push_back([mails] { return Claims::Mails({mails.back()}); });
+  claims.push_back([mails] { return Claims::Mails(mails); });
   for (const int no : {1, 2, 3}) {
     claims.push_back([no] { return Claims::ChapterReward(1, no); });
     claims.push_back([no] { return Claims::DailyQuest(no); });
@@ -108,6 +115,8 @@ TEST_F(ClaimsTest, GiveEachRewardOnce) {
     for (const auto& claim : claims) claim();
   EXPECT_EQ(Owned(Gem) - gems, 11111111);
   EXPECT_EQ(Owned(Crystal) - crystals, 1111111111);
+  EXPECT_EQ(Owned(HeroTicket_Gold) - tickets, 6);
+  EXPECT_THAT(Player::UserMailData.LocalRewardInfoList, IsEmpty());
   EXPECT_FALSE(Claims::HasChapterReward(1));
   EXPECT_FALSE(QuestManager::IsExistDailyQuestPendingReward());
   EXPECT_FALSE(RewardTrack::Level().HasClaim());

@@ -11,6 +11,7 @@
 #include "foundation/time_manager.h"
 #include "foundation/travel.h"
 #include "playerdata/claims.h"
+#include "playerdata/mail_data.h"
 #include "playerdata/quest_data.h"
 #include "playerdata/quest_manager.h"
 #include "playerdata/resource_data.h"
@@ -20,6 +21,8 @@
 #include "ui/pages/main_page.h"
 #include "ui/popups/goals/attendance.h"
 #include "ui/popups/goals/quest_list.h"
+#include "ui/popups/goals/reward_track.h"
+#include "ui/popups/meta/mailbox.h"
 #include "ui/popups/meta/reward_received.h"
 #include "ui/popups/stages/chapter_select.h"
 #include "ui/popups/stages/stage_select.h"
@@ -149,7 +152,19 @@ TEST_F(Stages, ChestsAreMarkedUntilTheyAreOpened) {
   EXPECT_GT(Owned(CurrencyType::Gold), gold);
   EXPECT_TRUE(IsShown("go_IngredientDouble"));
   Confirm();
-  Player::UserResourceData.UseCurrency(CurrencyType::Energy, Owned(CurrencyType::Energy), "Test", {});
+  const auto tire = [&] {
+    Player::UserResourceData.UseCurrency(CurrencyType::Energy, Owned(CurrencyType::Energy), "Test", {});
+  };
+  tire();
+  Session::Current().CurrentTutorial = TutorialType::Tutorial_StageSweep;  // the first one is a gift
+  const BigInteger first = Owned(CurrencyType::Gold);
+  Tap("go_Sweep");
+  EXPECT_GT(Owned(CurrencyType::Gold), first);
+  Session::Current().CurrentTutorial = TutorialType::None;
+  Confirm();
+  ClosePopup("UIPopup_LevelUp");  // by the experience of two sweeps; it brings new energy
+  world.Step(0.5);
+  tire();
   const BigInteger rest = Owned(CurrencyType::Gold);
   Tap("go_Sweep");
   EXPECT_EQ(Owned(CurrencyType::Gold), rest);
@@ -253,5 +268,87 @@ TEST_F(Stages, AWeekOfGiftsIsShown) {
   EXPECT_EQ(look(0), "Day 1_Passed");
   attendance.AddAttendanceDay();  // midnight
   EXPECT_EQ(look(1), "Day 2_Enabled");
+}
+
+TEST_F(Stages, APassIsBoughtWhereItIsShown) {
+  Player::SetLevel(4);
+  UIPopup_LevelUpPass& popup = *UIPopup_LevelUpPass::Open();
+  const auto count = [&](const char* mark) {
+    world.Step(0.3);
+    size_t marks = 0;
+    for (const UIPassCell* cell : popup.Owner().All<UIPassCell>()) marks += cell->Owner().Find(mark)->IsShown();
+    return marks;
+  };
+  EXPECT_GT(count("go_Lock"), 0);
+  EXPECT_EQ(count("go_Claim"), 0);
+  Tap("Offer/buy/go_Price");
+  Confirm();
+  world.Step(2);  // until it has flown to its place
+  EXPECT_EQ(count("go_Lock"), 0);
+  const size_t waiting = count("go_Claim");
+  EXPECT_GT(waiting, 0);
+  const BigInteger crystals = Owned(CurrencyType::Crystal);
+  for (UIPassCell* cell : popup.Owner().All<UIPassCell>())
+    if (cell->Owner().Find("go_Claim")->IsShown()) cell->Owner().Get<Button>()->Click();
+  EXPECT_GT(Owned(CurrencyType::Crystal), crystals);
+  EXPECT_EQ(count("go_Claim"), 0);
+}
+
+TEST_F(Stages, MailsAreClaimedAloneOrTogether) {
+  const int now = TimeManager::GetCurrentTime(false);
+  for (const int days : {1, 3, 2})
+    Player::UserMailData.AddLocalRewardInfo(
+        {.Title = "Gift " + std::to_string(days), .RewardList = {{MailItemType::Currency, int(CurrencyType::Gem), 10}}},
+        now + days * TimeManager::Day);
+  UIPopup_Mailbox& box = *UIPopup_Mailbox::Open();
+  const auto reads = [&] {
+    world.Step(0.3);
+    std::string text;
+    for (const UIPopup_Mailbox_Item* row : box.Owner().All<UIPopup_Mailbox_Item>())
+      if (const std::string& title = row->Owner().Find<Label>("txt_Titles")->text; title.starts_with("Gift"))
+        text += title.substr(5) + (row->Owner().Find("go_Received")->IsShown() ? "- " : "+ ");
+    return text;
+  };
+  EXPECT_EQ(reads(), "3+ 2+ 1+ ");
+  const BigInteger gems = Owned(CurrencyType::Gem);
+  box.Owner().All<UIPopup_Mailbox_Item>()[2]->Owner().Get<Button>()->Click();  // below the one that welcomes him
+  world.Step(0.5);
+  Tap("go_Claimable");
+  Confirm();
+  UIPopup_Mailbox_Letter::Instance()->Close();
+  EXPECT_EQ(reads(), "3+ 2- 1+ ");
+  EXPECT_EQ(Owned(CurrencyType::Gem) - gems, 10);
+  Tap("go_ClaimAll");
+  Confirm();
+  EXPECT_EQ(reads(), "3- 2- 1- ");
+  EXPECT_GE(Owned(CurrencyType::Gem) - gems, 30);
+  EXPECT_FALSE(IsShown("go_ClaimAll"));
+  EXPECT_FALSE(IsShown("Mail/go_Noti"));
+  UIPopup_Mailbox::Instance()->Close();
+  UIPopup_Mailbox::Open();
+  EXPECT_THAT(Player::UserMailData.LocalRewardInfoList, IsEmpty());
+}
+
+TEST_F(Stages, AnyTapsAreBorne) {
+  for (int stage = 1; stage <= 10; ++stage) Clear(stage, stage * 10);
+  Player::AddNewOpenChapter(2);
+  Player::UserResourceData.AddCurrency(CurrencyType::Energy, 500);
+  Player::UserResourceData.AddCurrency(CurrencyType::LevelUpPass01, 1);
+  Player::SetLevel(9);
+  QuestManager::SendUserEventAction(UserEventType::HeroRecruit, 40);
+  const std::vector<std::string> popups{"UIPopup_StageSelect", "UIPopup_ChapterSelect", "UIPopup_QuestList",
+                                        "UIPopup_Attendance",  "UIPopup_LevelUpPass",   "UIPopup_InfinityTowerPass",
+                                        "UIPopup_Mailbox"};
+  Random chance(11);
+  for (int tap = 0; tap < 1500; ++tap) {
+    if (Session::Current().GameStep == GameStep::InGame) Travel::Get().ToRestaurant();
+    if (Session::Current().IsLoading) Arrive();
+    if (chance.Chance(0.1f)) OpenPopup(chance.Pick(popups));
+    if (chance.Chance(0.02f)) OpenPopup("UIPopup_ChapterAchievement", chance.Int(1, 3));
+    if (chance.Chance(0.02f)) QuestManager::Instance()->ResetDailyQuest();
+    if (chance.Chance(0.05f)) Input::Get().Post(KeyEvent{SDLK_ESCAPE});
+    Input::Get().Tap(Canvas::ToScreen({chance.Float(-540, 540), chance.Float(-960, 960)}));
+    world.Step(chance.Float(0.02f, 0.4f));
+  }
 }
 }  // namespace

@@ -22,6 +22,7 @@ Object& MissingWidget(const Component& owner, std::string_view name) {
     standIn->Add<MissingWidgets>();
     standIn->AddChild("Content").AddChild("Row").Add<Box>();  // for lists
   }
+  if (owner.IsGone()) return *standIn;  // destroyed in this frame, it may still hear news
   const std::string missing =
       fmt::format("{} \"{}\" has no widget \"{}\"", owner.Type().name, owner.Owner().Name(), name);
   if (standIn->Get<MissingWidgets>()->reported.insert(missing).second) LogError("{}", missing);

@@ -12,7 +12,7 @@
 #include "services/sound_manager.h"
 #include "tables/language.h"
 #include "tables/progress.h"
-#include "ui/pages/menu.h"
+#include "ui/pages/shop_items.h"
 
 POPUP(UIPopup_LevelUpPass)
 POPUP(UIPopup_InfinityTowerPass)
@@ -72,6 +72,7 @@ void UIPassPopup::OnEnter() {
   infiniteScroll->Show(std::max(last - first + 1, 0),
                        [this, first](Object& row, int index) { row.Get<UIPassRow>()->Show(Track(), first + index); });
   infiniteScroll->ScrollTo(std::clamp(Track().Current(), first, std::max(first, last)) - first, 0.5f);
+  EnterShopItems(Owner());
   RefreshAll();
 }
 
@@ -83,11 +84,6 @@ void UIPassPopup::RefreshAll() {
 }
 
 void UIPassPopup::OnClick_Guide() { OpenPopup(std::string(Type().name) + "_Guide"); }
-
-void UIPassPopup::OnClick_Shop() {
-  Close();
-  if (UIOutGame* menu = UIOutGame::Instance()) menu->SetMenu(MenuType::Shop);
-}
 
 // ---- levels ----
 

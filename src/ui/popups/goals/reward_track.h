@@ -49,11 +49,10 @@ class UIPassPopup : public IUIPopup {
   virtual const RewardTrack& Track() const = 0;
   virtual void RefreshHead() = 0;
   void OnClick_Guide();
-  void OnClick_Shop();
   WIDGET(List, infiniteScroll)
   WIDGET(Object, go_ActivateButton)  // it is owned
   WIDGET(Object, go_Buy)
-  CLICKS(OnClick_Guide, OnClick_Shop)
+  CLICKS(OnClick_Guide)
 };
 
 class UIPopup_LevelUpPass : public UIPopup<UIPopup_LevelUpPass, UIPassPopup> {

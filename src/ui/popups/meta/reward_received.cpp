@@ -61,12 +61,20 @@ void UIPopup_RewardReceived::Destroy() {
     UIPopup_RewardReceived* popup =
         Open(std::move(next.rewards), std::move(next.eventName), std::move(next.endCallback));
     if (popup && next.offersDouble) popup->SetActiveDoubleReward(true);
+    if (popup && !next.scene.empty()) popup->SetScene(next.scene);
   }
 }
 
 void UIPopup_RewardReceived::SetActiveDoubleReward(bool active) {
   notices_.back().offersDouble = active;
   if (notices_.size() == 1) go_IngredientDouble->SetActive(active);
+}
+
+void UIPopup_RewardReceived::SetScene(const std::string& layout) {
+  notices_.back().scene = layout;
+  if (notices_.size() > 1) return;
+  Make(layout, *Gift->Parent()).SetIndex(Gift->Index());
+  Gift->SetActive(false);
 }
 
 void UIPopup_RewardReceived::ActiveAnimation() {

@@ -21,7 +21,8 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
 
   // Offers to double ingredients and hero stones for an advert: in the notice that was asked for last.
   void SetActiveDoubleReward(bool active);
-  void ActiveAnimation();  // from its start, for who has hidden it for a while
+  void SetScene(const std::string& layout);  // that stands above the things instead of the gift; in the same notice
+  void ActiveAnimation();                    // from its start, for who has hidden it for a while
 
  private:
   struct Notice {
@@ -29,12 +30,14 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
     std::string eventName;
     std::function<void()> endCallback;
     bool offersDouble = false;
+    std::string scene;
   };
   void Show();
   void OnClick_Confirm() { Close(); }
   void OnClick_DoubleReward();
   void OnClick_Hurry();  // a tap beside the things: shows them all at once, or confirms
 
+  WIDGET(Object, Gift)
   WIDGET(UIItem_RewardGrid, rewardGrid)
   WIDGET(Object, go_IngredientDouble)
   WIDGETS(TweenScale, btnScales)

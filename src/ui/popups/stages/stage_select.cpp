@@ -42,7 +42,10 @@ EntryPrice PriceOf(const char* tag) {
 
 void Sweep(int chapter, int stage) {
   StageGains::Sweep(chapter, stage);
-  if (auto* notice = UIPopup_RewardReceived::Instance()) notice->SetActiveDoubleReward(true);
+  UIPopup_RewardReceived* notice = UIPopup_RewardReceived::Instance();
+  if (!notice) return;
+  notice->SetActiveDoubleReward(true);
+  notice->SetScene("layouts/cells/sweep-scene");
 }
 bool IsSweepLesson() { return Session::Current().CurrentTutorial == TutorialType::Tutorial_StageSweep; }
 }  // namespace
