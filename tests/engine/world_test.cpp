@@ -66,8 +66,11 @@ TEST_F(WorldTest, AnObjectLivesFromItsMakingToTheEndOfTheFrame) {
   EXPECT_THAT(Events(), ElementsAre("a created", "a shown"));
   const Handle<Object> handle = thing;
   const Handle<Witness> component = thing.Get<Witness>();
+  Signal<> news;
+  thing.Get<Witness>()->Listen(news, [] { events.push_back("heard"); });
   world.Frame(0.1);
   thing.Destroy();
+  news();
   EXPECT_FALSE(handle);
   EXPECT_FALSE(component);
   EXPECT_THAT(Events(), ElementsAre("a frame", "a hidden"));
@@ -305,7 +308,8 @@ TEST_F(WorldTest, HooksMayChangeWhatATemplateIsStillWaking) {
   EXPECT_TRUE(isKnown);
   Template::Parse(R"({"Meddler": {}, "children": [
     {"name": "a", "active": false, "Witness": {"mark": "a"}}, {"name": "b", "Witness": {"mark": "b"}},
-    {"name": "c", "active": false, "Witness": {"mark": "c"}}, {"name": "d", "Witness": {"mark": "d"}}]})", "meddler")
+    {"name": "c", "active": false, "Witness": {"mark": "c"}}, {"name": "d", "Witness": {"mark": "d"}}]})",
+                  "meddler")
       ->Make(world.Root());
   EXPECT_THAT(Events(), ElementsAre("new created", "new shown", "a created", "b created", "c created", "d created",
                                     "c shown", "newer created", "newer shown", "a shown"));
@@ -317,8 +321,11 @@ TEST_F(WorldTest, FaultsOfATemplateAreReportedWithTheirPlace) {
   Template::Parse(R"({"name": "A", "Witnes": {},
     "Witness": {"mark": 3},
     "use": "no/such",
-    "parts": {"B": {}}})", "a.json")->Make(world.Root());
-  EXPECT_THAT(reports, testing::UnorderedElementsAre(HasSubstr("a.json:1: unknown component"), HasSubstr("a.json:2: "),
-                                                     HasSubstr("no/such.json: can't be opened"),
-                                                     HasSubstr("a.json:3: can't use"), HasSubstr("a.json:4: there is no part")));
+    "parts": {"B": {}}})",
+                  "a.json")
+      ->Make(world.Root());
+  EXPECT_THAT(reports,
+              testing::UnorderedElementsAre(HasSubstr("a.json:1: unknown component"), HasSubstr("a.json:2: "),
+                                            HasSubstr("no/such.json: can't be opened"),
+                                            HasSubstr("a.json:3: can't use"), HasSubstr("a.json:4: there is no part")));
 }

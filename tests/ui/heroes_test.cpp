@@ -1,10 +1,14 @@
 // The pages and popups in which the player grows, in the whole running game.
 #include <gmock/gmock.h>
 
+#include <random>
+#include <set>
+
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
 #include "engine/view/input.h"
 #include "engine/view/text_field.h"
+#include "foundation/function.h"
 #include "playerdata/hero_data.h"
 #include "playerdata/hero_upgrade.h"
 #include "playerdata/relic_data.h"
@@ -14,6 +18,7 @@
 #include "tables/character.h"
 #include "tables/skill.h"
 #include "tables/talent.h"
+#include "ui/kit/popup_manager.h"
 #include "ui/pages/collection.h"
 #include "ui/pages/collection_lists.h"
 #include "ui/pages/talent.h"
@@ -33,6 +38,7 @@ struct Heroes : testing::Test {
     Owned() = {};
     Owned().Initialize();
     Manager::UserRelicData = {};
+    for (int i = 0; i < 3; ++i) Manager::AddTalentLv(TalentUpgradeType(i), -Manager::GetTalentLv(TalentUpgradeType(i)));
     Owned().HeroDeckDictionary[2] = {{1, Chef}, {2, Knight}, {3, IceMage}, {4, Thief}, {5, Archer}};
   }
   ~Heroes() { EXPECT_THAT(reports, IsEmpty()); }
@@ -198,7 +204,13 @@ TEST_F(Heroes, ADoubleTapIsOneStep) {
   UIPopup_HeroInfo::Open(Knight);
   Tap("UIPopup_HeroInfo/go_Upgrade");
   world.Step(0.5);
+  const auto power = [&](const char* label) { return std::stoi(Text(std::string("power/") + label)); };
+  EXPECT_EQ(power("txt_Gain"), power("txt_Next") - power("txt_Now"));
   const auto tap = [&] { Tap("go_EnableButton"); };
+  Tap("money/Touch");  // tells what it is
+  EXPECT_TRUE(IsPopupOpen("UIPopup_CurrencyBubbleDesc"));
+  EXPECT_EQ(Owned().GetHeroCardLevel(Knight), 5);
+  ClosePopup("UIPopup_CurrencyBubbleDesc");
   const BigInteger gold = Amount(CurrencyType::Gold);
   tap();
   tap();
@@ -229,6 +241,7 @@ TEST_F(Heroes, ATapSkipsTheCelebration) {
   EXPECT_EQ(Owned().GetHeroCardAwakeLevel(Knight), 1);
   const ClipPlayer& show = *UIPopup_HeroUpgrade_Awake::Instance()->Owner().Get<ClipPlayer>();
   EXPECT_TRUE(show.IsPlaying());
+  EXPECT_TRUE(IsShown("abilities/go_New"));  // what it has learnt
   EXPECT_FALSE(IsShown("Zzz"));
   Input::Get().Tap(Canvas::ToScreen({-500, 100}));  // on the ground
   world.Step(0.05);
@@ -313,6 +326,47 @@ TEST_F(Heroes, ADeckIsNamedInLettersAndDigits) {
   Open(MenuType::Collection);
   EXPECT_EQ(Text("txt_DeckName"), "Team7");
   EXPECT_EQ(Text("collectionDeckSelects/txt_SlotNos"), "Team7");
+}
+
+// Somebody taps and double-taps whatever he finds. Reports of any kind fail in the end, too.
+TEST_F(Heroes, TappingAroundHarmsNothing) {
+  Manager::SetLevel(30);
+  for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList()) Owned().AddHero(hero, 30);
+  UserRelicData& relics = Manager::UserRelicData;
+  for (int i = 0; i < 300; ++i) relics.AddNewRelic(210001 + i % 12, Tier(i % 3), true, 1, 0);
+  for (int i = 0; i < 4; ++i) Give(Function::GetHeroPice(Tier(i)), 9999);
+  for (int i = 1; i <= 5; ++i) Give(Function::GetStoneType(AttributeType(i)), 9999);
+  std::mt19937 chance(1);
+  const auto isHere = [](MenuType page) {
+    return UIOutGame_NavigatorController::Instance()->CurrentMenuType() == page;
+  };
+  for (int i = 0; i < 4000; ++i) {
+    if (i % 100 == 0) {
+      UIPopupManager::Instance()->AllPopupClose();
+      OpenPopup("UIPopup_RelicInfo", relics.UserRelicInfoDictionary.Keys()[0], false);
+    }
+    if (!isHere(MenuType::Collection) && !isHere(MenuType::Talent)) {
+      UIOutGame::Instance()->SetMenu(i % 3 ? MenuType::Collection : MenuType::Talent);
+      world.Step(0.5);
+    }
+    std::vector<Button*> buttons = world.Root().All<Button>();
+    std::erase_if(buttons, [](const Button* button) { return !button->Owner().IsShown(); });
+    std::vector<Vec2> places;
+    for (const Button* button : buttons) places.push_back(button->Owner().WorldPosition());
+    std::erase_if(places, [](Vec2 place) { return place.y < -830 || place.y > 890; });  // they lead elsewhere
+    const size_t first = chance() % places.size(), second = chance() % 2 ? first : chance() % places.size();
+    for (const size_t tap : {first, second}) Input::Get().Tap(Canvas::ToScreen(places[tap]));  // within a frame
+    world.Step(chance() % 4 ? 0.05 : 0.7);
+
+    for (int deck = 1; deck <= 5; ++deck) {
+      std::set<CharacterType> heroes;
+      for (const auto& [slot, hero] : Owned().GetDeck(deck)) heroes.insert(hero);
+      ASSERT_EQ(heroes.size(), 5u) << i;
+      for (const auto& [slot, key] : relics.GetDeck(deck)) ASSERT_TRUE(key == -1 || relics.GetUserRelicInfo(key)) << i;
+    }
+  }
+  EXPECT_LT(relics.UserRelicInfoDictionary.size(), 300u);  // it came far
+  EXPECT_GT(Manager::GetTalentLv(TalentUpgradeType::HP), 0);
 }
 
 TEST_F(Heroes, AChestOpensWhenItsWayIsFull) {

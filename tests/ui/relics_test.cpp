@@ -3,6 +3,7 @@
 
 #include "engine/view/input.h"
 #include "playerdata/game.h"
+#include "playerdata/hero_data.h"
 #include "playerdata/relic_manager.h"
 #include "tables/table_data_manager.h"
 #include "ui/kit/popup_manager.h"
@@ -81,13 +82,17 @@ TEST_F(RelicPopups, InfoOffersWhatIsPossible) {
   };
   for (const Case& c : std::initializer_list<Case>{
            {Table_Relic::ConvertID(Whetstone, Epic), true, {"heroes"}, "2.2%"},
-           {legend, false, {"go_Equip", "go_RelicLevel", "gauge", "heroes"}, "75%"},
+           {legend, false, {"go_Equip", "go_RelicLevel", "heroes"}, "75%"},
            {relic, false, {"go_Equip", "go_Upgrade", "go_Evolve", "go_RelicLevel", "gauge", "heroes"}, "3%"}}) {
     UIPopup_RelicInfo::Open(c.id, c.isTableData);
     EXPECT_EQ(Shown<UIPopup_RelicInfo>(parts), c.shown);
     EXPECT_EQ(Text<UIPopup_RelicInfo>("txt_Next"), c.value);
   }
   // It hears of what others do.
+  const Object& knight = *UIPopup_RelicInfo::Instance()->Owner().Find<List>("heroes")->RowOf(0);
+  EXPECT_TRUE(knight.Find("go_Equiped")->IsShown());
+  UserDataManager::UserHeroData.SwapDeck(1, 1, CharacterType::Rose);
+  EXPECT_FALSE(knight.Find("go_Equiped")->IsShown());
   relics.SwapDeck(1, 1, relic);
   EXPECT_THAT(Shown<UIPopup_RelicInfo>({"go_Equip", "go_Unequip"}), ElementsAre("go_Unequip"));
   Tap("go_Unequip");
@@ -178,7 +183,7 @@ TEST_F(RelicPopups, EvolutionIsDoneBeforeItIsShown) {
   using Result = UIPopup_Relicinfo_Evolve_Result;
   ASSERT_TRUE(Result::GetActive());
   EXPECT_EQ(Text<Result>("txt_Next"), promised);
-  Object& row = Result::Instance()->Owner().All<UIRelicAbility>()[3]->Owner();
+  Object& row = Result::Instance()->Owner().All<UIAbilityRow>()[3]->Owner();
   EXPECT_FALSE(row.Find("go_New")->IsShown());
   Tap("Skip");  // can't wait
   EXPECT_TRUE(row.Find("go_New")->IsShown());

@@ -128,7 +128,7 @@ void Object::ForgetAll() {
   Forget();
   for (Component* component : components_) {
     component->Forget();
-    component->subscriptions_.clear();
+    component->subscriptions_.clear();  // its parts are gone, so news could only harm it
   }
   for (Object* child : children_) child->ForgetAll();
 }

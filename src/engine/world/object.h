@@ -142,7 +142,7 @@ class Component : public Mortal {
   // Runs the first stretch at once. The routine ends with its end, with Stop(), or when the object is hidden.
   RoutineHandle Start(Routine routine);
 
-  // Listening that ends with this component.
+  // Listening that ends when this component is destroyed, not only once it is freed.
   template <class... Args, class Callback>
   void Listen(Signal<Args...>& signal, Callback callback) {
     subscriptions_.push_back(signal.Listen(std::move(callback)));

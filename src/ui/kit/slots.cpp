@@ -231,6 +231,20 @@ namespace {
 std::string RelicPicture(const TableRelicItemData& row) { return fmt::format("Relic_{}", row.RealID); }
 }  // namespace
 
+// Experience counts from a relic's first level on; here that of the present one does.
+RelicProgress::RelicProgress(const UserRelicInfo& relic) {
+  const Table_Relic& table = *Table_Relic::Instance();
+  const TableRelicUpgradeData* next = table.GetRelicUpgradeData(relic.Tier, relic.Lv);
+  if (!next || table.IsRelicMaxLevel(relic.Tier, relic.Lv)) {
+    text = Table_Language::Instance()->GetLanguage("Label_Max");
+    return;
+  }
+  const TableRelicUpgradeData* last = table.GetRelicUpgradeData(relic.Tier, relic.Lv - 1);
+  const float passed = last ? last->Exp : 0;
+  text = FormatText("{0}/{1}", relic.Exp - passed, next->Exp - passed);
+  share = table.GetRelicExpFillAmount(relic.Tier, relic.Lv, relic.Exp);
+}
+
 void UIItem_Slot_Relic::Initialize(int relicId, bool isTableData, const SlotParts& parts, Callback onclick) {
   RelicID = relicId;
   IsTableData = isTableData;
@@ -284,17 +298,9 @@ void UIItem_Slot_Relic::ShowOwned() {
   SetRating(true);
   SetUpgradeNoti(false);
 
-  const TableRelicUpgradeData* next = table.GetRelicUpgradeData(relic->Tier, relic->Lv);
-  if (table.IsRelicMaxLevel(relic->Tier, relic->Lv) || !next) {
-    SetGauge(Table_Language::Instance()->GetLanguage("Label_Max"), 1);
-    SetLevelUp(false);
-  } else {
-    // Experience counts from the relic's first level on; the gauge shows that of the present one.
-    const TableRelicUpgradeData* last = table.GetRelicUpgradeData(relic->Tier, relic->Lv - 1);
-    const float passed = last ? last->Exp : 0, exp = relic->Exp - passed, needed = next->Exp - passed;
-    SetGauge(fmt::format("{}/{}", exp, needed), needed > 0 ? exp / needed : 1);
-    SetLevelUp(exp >= needed);
-  }
+  const RelicProgress progress(*relic);
+  SetGauge(progress.text, progress.share);
+  SetLevelUp(progress.share >= 1 && !table.IsRelicMaxLevel(relic->Tier, relic->Lv));
   SetEquip(relics.IsEquip(RelicID));
   SetNewNoti(relics.IsNewRelic(RelicID));
 }

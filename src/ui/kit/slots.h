@@ -16,6 +16,8 @@
 #include "foundation/types.h"
 #include "ui/kit/ui_part.h"
 
+struct UserRelicInfo;
+
 struct SlotParts {
   bool ActiveEquiped = false;      // a mark if it is in the present deck
   bool ActiveNoti = false;         // a mark until it was looked at
@@ -27,6 +29,18 @@ struct SlotParts {
   bool ActiveRating = false;       //
   bool ActiveNewLevel = false;     // says if it isn't owned; heroes only
 };
+
+// All that can be said about an owned hero or relic; whether it is in the deck, too, where the others are listed.
+constexpr SlotParts OwnedParts(bool isListed) {
+  return {.ActiveEquiped = isListed,
+          .ActiveNoti = true,
+          .ActiveLevel = true,
+          .ActiveLevelUp = true,
+          .ActiveGauge = true,
+          .ActiveAwake = true,
+          .ActiveUpgradeNoti = true,
+          .ActiveRating = true};
+}
 
 class UIItem_Slot : public UIPart, public SlotParts {
  public:
@@ -128,6 +142,13 @@ class UIItem_Slot_Hero_Currency : public UIItem_Slot_Hero {
   WIDGET(Image, img_Currency)
   bool changeStone_ = false;
   float changeStoneTime_ = 0;
+};
+
+// How far a relic is on its way to the next level, as text and as a share.
+struct RelicProgress {
+  explicit RelicProgress(const UserRelicInfo& relic);
+  std::string text;
+  float share = 1;
 };
 
 class UIItem_Slot_Relic : public UIItem_Slot {

@@ -57,14 +57,7 @@ void UIOutGame_MenuPage_Collection::RefreshRating() {
 
 void UIOutGame_MenuPage_Collection::RefreshHero() {
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    slot_Heroes[size_t(slot - 1)].Initialize(hero,
-                                             {.ActiveNoti = true,
-                                              .ActiveLevel = true,
-                                              .ActiveLevelUp = true,
-                                              .ActiveGauge = true,
-                                              .ActiveAwake = true,
-                                              .ActiveUpgradeNoti = true,
-                                              .ActiveRating = true},
+    slot_Heroes[size_t(slot - 1)].Initialize(hero, OwnedParts(false),
                                              [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
 }
 
@@ -79,12 +72,11 @@ void UIOutGame_MenuPage_Collection::RefreshRelic() {
     go_LockObjects[index].SetActive(!isOpen);
     go_UnlockObjects[index].SetActive(isOpen && !isFilled);
     if (!isOpen) txt_UnlockLevels[index].SetText(FormatText("Lv{0}", table.GetUnlockRelicSlotLevel(no)));
-    const SlotParts parts = {
-        .ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true, .ActiveRating = isFilled};
     if (isFilled)
-      slot_Relics[index].Initialize(key, false, parts, [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
+      slot_Relics[index].Initialize(key, false, OwnedParts(false),
+                                    [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
     else
-      slot_Relics[index].Initialize(-1, true, parts);
+      slot_Relics[index].Initialize(-1, true, {});
   }
 }
 

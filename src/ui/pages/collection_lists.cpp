@@ -37,15 +37,7 @@ void UIOutGame_Collection_Page_Hero::Refresh() {
        {texts.GetLanguage("Desc_UnownedHeroes"), others}},
       [this, owned = std::move(heroes[0]), others = std::move(heroes[1])](Object& cell, int group, int index) {
         Box::For(cell).fade = group == 0 ? 1 : 0.6f;
-        cell.Get<UIItem_Slot_Hero>()->Initialize((group == 0 ? owned : others)[size_t(index)],
-                                                 {.ActiveEquiped = true,
-                                                  .ActiveNoti = true,
-                                                  .ActiveLevel = true,
-                                                  .ActiveLevelUp = true,
-                                                  .ActiveGauge = true,
-                                                  .ActiveAwake = true,
-                                                  .ActiveUpgradeNoti = true,
-                                                  .ActiveRating = true},
+        cell.Get<UIItem_Slot_Hero>()->Initialize((group == 0 ? owned : others)[size_t(index)], OwnedParts(true),
                                                  [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
       });
 }
@@ -87,13 +79,7 @@ void UIOutGame_Collection_Page_Relic::Refresh() {
   go_Empty->SetActive(relics.empty());
   const int count = int(relics.size());
   recycleList->Show({{"", count}}, [this, relics = std::move(relics)](Object& cell, int, int index) {
-    cell.Get<UIItem_Slot_Relic>()->Initialize(relics[size_t(index)].second, false,
-                                              {.ActiveEquiped = true,
-                                               .ActiveNoti = true,
-                                               .ActiveLevel = true,
-                                               .ActiveLevelUp = true,
-                                               .ActiveGauge = true,
-                                               .ActiveRating = true},
+    cell.Get<UIItem_Slot_Relic>()->Initialize(relics[size_t(index)].second, false, OwnedParts(true),
                                               [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
   });
 }

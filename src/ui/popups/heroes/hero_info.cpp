@@ -67,6 +67,8 @@ void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
   } else if (levels.IsAtCap() && levels.IsFullyAwake() && infusion) {
     go_Stone->Show(Function::GetHeroPice(row->Tier), infusion->GetNeedStoneCount(levels.infusion));
   }
+  go_IngdList->SetActive(go_Card->Owner().IsActive() || go_Stone->Owner().IsActive() ||
+                         go_Currency->Owner().IsActive());
   const auto isPaid = [](const UICost& cost) { return !cost.Owner().IsActive() || cost.IsEnough(); };
   for (Object* notice : go_Noti_Upgrade) notice->SetActive(isPaid(*go_Stone) && isPaid(*go_Currency));
 }

@@ -12,7 +12,7 @@
 
 COMPONENT(UIPopup_HeroInfo_Item)
 
-UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int step) {
+UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int reached) {
   UIAbilityRow* found = nullptr;
   size_t count = 0;
   const auto* abilities = Table_Character::Instance()->GetCharacterAwakeAbilityData(levels.hero);
@@ -22,8 +22,10 @@ UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLe
     row.Show(awakening,
              Function::GetCharacterAwakeLanguage(ability->Type, ability->Value02, Name(levels.hero),
                                                  fmt::format("{}", ability->Value01)),
-             levels.awakening < awakening);
-    if (awakening == step) found = &row;
+             awakening == reached            ? AbilityState::New
+             : levels.awakening >= awakening ? AbilityState::Open
+                                             : AbilityState::Locked);
+    if (awakening == reached) found = &row;
   }
   for (size_t i = count; i < rows.size(); ++i) rows[i].Owner().SetActive(false);
   return found;
@@ -51,6 +53,7 @@ void UIPopup_HeroInfo_Item::SetTop(const HeroLevels& levels) {
   txt_Tier->SetText(Function::GetTierLanguage(row->Tier));
   img_Type->SetPicture(SpriteManager::GetTypeSprite(row->Type));
   txt_Type->SetText(Function::GetTypeLanguage(row->Type));
+  txt_Type->tint = Lerp(SpriteManager::GetTypeColor(row->Type), Color(), 0.4f);  // on a dark ground
   txt_Level->SetText(fmt::format("{}/{}", levels.level, levels.Cap()));
   for (size_t i = 0; i < go_AwakeStarObjects.size(); ++i)
     go_AwakeStarObjects[i].SetPicture(int(i) < levels.awakening ? "ui/star" : "ui/star-off");

@@ -5,8 +5,9 @@
 #include "ui/kit/ability_row.h"
 #include "ui/kit/ui_part.h"
 
-// The rows show what each awakening brings. Those that the hero lacks are hidden; the row of a step, or null.
-UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int step = 0);
+// The rows show what each awakening brings; those that the hero lacks are hidden. The ability of a `reached` one is
+// new: its row, or null.
+UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int reached = 0);
 
 class UIPopup_HeroInfo_Item : public UIPart {
  public:

@@ -8,6 +8,7 @@
 #include "tables/character.h"
 #include "tables/language.h"
 #include "ui/kit/hero_figure.h"
+#include "ui/kit/show.h"
 #include "ui/kit/tier_look.h"
 
 POPUP(UIPopup_NewHeroInfo_Normal)
@@ -34,8 +35,7 @@ void NewHeroPopup::Destroy() {
 }
 
 void NewHeroPopup::OnClick_Hurry() {
-  ClipPlayer* show = Owner().Get<ClipPlayer>();
+  const ClipPlayer* show = Owner().Get<ClipPlayer>();
   if (!show || !show->IsPlaying()) return Close();
-  show->Sample(show->Current()->length);
-  show->Stop();
+  SkipShow(Owner());
 }

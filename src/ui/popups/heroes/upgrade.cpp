@@ -1,6 +1,6 @@
 #include "ui/popups/heroes/upgrade.h"
 
-#include <fmt/format.h>
+#include <cmath>
 
 #include "engine/world/world.h"
 #include "foundation/function.h"
@@ -9,6 +9,7 @@
 #include "playerdata/user_data_manager.h"
 #include "services/sprite_manager.h"
 #include "tables/character.h"
+#include "ui/kit/show.h"
 #include "ui/kit/tier_look.h"
 #include "ui/popups/heroes/hero_panel.h"
 #include "ui/popups/meta/reward_received.h"
@@ -21,7 +22,8 @@ POPUP(UIPopup_HeroUpgrade_Infusion)
 void UIGrowth::Show(float now, float next) {
   const auto text = [this](float value) { return Function::FormatNumber(value) + unit; };
   UIChange::Show(text(now), next != now ? text(next) : "");
-  txt_Gain->SetText("+" + text(next - now));
+  // Large numbers are shown whole, and so is what lies between them.
+  txt_Gain->SetText("+" + text(now < 100 ? next - now : std::floor(next) - std::floor(now)));
   txt_Gain->Owner().SetActive(next > now);
 }
 
@@ -115,17 +117,17 @@ void HeroUpgradePopup::OnClick_Upgrade() {
   if (ClipPlayer* show = Owner().Get<ClipPlayer>()) show->Play();
   figure_->Play("ui/hero#cheer");
   if (upgrade != HeroUpgrade::Awake) return;
+  Refresh();
   const HeroLevels levels = HeroLevels::Of(CharacterType);
   if (UIAbilityRow* reached = ShowAwakeAbilities(abilities, levels, levels.awakening))
-    if (ClipPlayer* lit = reached->Owner().Get<ClipPlayer>()) lit->Play();
+    reached->Owner().Get<ClipPlayer>()->Play();
 }
 
 // Who can't wait sees how it ends.
 void HeroUpgradePopup::OnClick_Skip() {
-  ClipPlayer* show = Owner().Get<ClipPlayer>();
+  const ClipPlayer* show = Owner().Get<ClipPlayer>();
   if (!show || !show->IsPlaying()) return;
-  show->Sample(show->Current()->length);
-  show->Stop();
+  SkipShow(Owner());
   Rest();
 }
 

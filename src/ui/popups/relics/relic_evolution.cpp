@@ -36,7 +36,7 @@ void UIPopup_RelicInfo_Evolve::RefreshAll() {
   SetTier(Owner(), relic->Tier);
   txt_Title->SetText(next->Name());
   item_Target->Initialize(next->ID, true, {});
-  Ability->ShowNew(*next);
+  ShowRelicAbility(*Ability, *next, AbilityState::New);
   item_Selected[own].Initialize(RelicKey, false, {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
   shown_ = evolution_.Ingredients();
   materials->Show(int(shown_.size()), [this](Object& row, int index) {

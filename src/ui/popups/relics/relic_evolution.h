@@ -33,7 +33,7 @@ class UIPopup_RelicInfo_Evolve : public UIPopup<UIPopup_RelicInfo_Evolve> {
   WIDGETS(TweenPosition_Local, Hops)
   WIDGET(UIChange, Value)
   WIDGET(Label, txt_Common)
-  WIDGET(UIRelicAbility, Ability)
+  WIDGET(UIAbilityRow, Ability)
   WIDGET(Object, go_EvolveGuideText)
   WIDGET(Object, go_EvolveButton)
   WIDGET(List, materials)

@@ -35,8 +35,8 @@ void UIPopup_Relicinfo_Evolve_Result::OnEnter(int relicKey, std::vector<UserReli
 
 void UIPopup_Relicinfo_Evolve_Result::EffectNewAbility() {
   if (!row_) return;
-  UIRelicAbility& row = Abilities[size_t(row_->Tier())];
-  row.ShowNew(*row_);
+  UIAbilityRow& row = Abilities[size_t(row_->Tier())];
+  ShowRelicAbility(row, *row_, AbilityState::New);
   row.Owner().Get<ClipPlayer>()->Play();
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
   row_ = nullptr;

@@ -22,7 +22,7 @@ class UIPopup_Relicinfo_Evolve_Result : public UIPopup<UIPopup_Relicinfo_Evolve_
   WIDGET(Label, txt_Common)
   WIDGET(Label, txt_Now)
   WIDGET(Label, txt_Next)
-  WIDGETS(UIRelicAbility, Abilities)
+  WIDGETS(UIAbilityRow, Abilities)
   CLICKS(OnClick_Skip)
 
   const TableRelicItemData* row_ = nullptr;  // of what it has become

@@ -44,8 +44,9 @@ void UIPopup_RelicInfo_Item::Refresh(bool activeTargetList) {
   txt_Desc->SetText(row->Desc());
   ShowRelicAbilities(Abilities, row->RealID, row->Tier());
   SetActiveLevel(relic);
-  gauge->Owner().SetActive(relic);
-  if (relic) {
+  const bool isGrowing = relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv);
+  gauge->Owner().SetActive(isGrowing);
+  if (isGrowing) {
     const RelicProgress progress(*relic);
     gauge->SetTarget(progress.share, true);
     txt_Gauge->SetText(progress.text);
@@ -84,7 +85,8 @@ void UIPopup_RelicInfo_Item::OnClick_TargetHeroList() {
 // ---- a relic to do something with ----
 
 void UIPopup_RelicInfo::Initialize() {
-  Listen(Changed(PlayerTopic::Relics), [this] { Refresh(); });
+  for (const PlayerTopic topic : {PlayerTopic::Relics, PlayerTopic::Deck})
+    Listen(Changed(topic), [this] { Refresh(); });
 }
 
 void UIPopup_RelicInfo::OnEnter(int relicId, bool isTableData) {
@@ -96,8 +98,7 @@ void UIPopup_RelicInfo::OnEnter(int relicId, bool isTableData) {
 }
 
 void UIPopup_RelicInfo::Refresh() {
-  if (IsTableData) return;
-  if (!Relics().GetUserRelicInfo(RelicID)) return Close();  // it was fed to another one
+  if (!IsTableData && !Relics().GetUserRelicInfo(RelicID)) return Close();  // it was fed to another one
   Content->Refresh(true);
   RefreshButton();
 }

@@ -27,7 +27,7 @@ class UIPopup_RelicInfo_Item : public UIPart {
   WIDGET(Label, txt_Gauge)
   WIDGET(Label, txt_Common)
   WIDGET(UIChange, Value)
-  WIDGETS(UIRelicAbility, Abilities)
+  WIDGETS(UIAbilityRow, Abilities)
   WIDGET(Object, go_TargetHeroes)
   WIDGET(List, heroes)
   WIDGET(Object, go_Unfold)

@@ -3,11 +3,9 @@
 #include "foundation/text_format.h"
 #include "services/sprite_manager.h"
 #include "tables/ability_text.h"
-#include "tables/language.h"
 #include "ui/kit/tier_look.h"
 
 COMPONENT(UIRelicHead)
-COMPONENT(UIRelicAbility)
 
 const TableRelicItemData& RelicRow(const UserRelicInfo& relic) {
   static const TableRelicItemData none;
@@ -17,20 +15,6 @@ const TableRelicItemData& RelicRow(const UserRelicInfo& relic) {
 
 std::string RelicValue(const TableRelicItemData& row, int level) {
   return FormatText("{0}%", row.DefaultRate * float(std::max(1, level)));
-}
-
-// Experience counts from a relic's first level on; here that of the present one does.
-RelicProgress::RelicProgress(const UserRelicInfo& relic) {
-  const Table_Relic& table = *Table_Relic::Instance();
-  const TableRelicUpgradeData* next = table.GetRelicUpgradeData(relic.Tier, relic.Lv);
-  if (!next || table.IsRelicMaxLevel(relic.Tier, relic.Lv)) {
-    text = Table_Language::Instance()->GetLanguage("Label_Max");
-    return;
-  }
-  const TableRelicUpgradeData* last = table.GetRelicUpgradeData(relic.Tier, relic.Lv - 1);
-  const float passed = last ? last->Exp : 0;
-  text = FormatText("{0}/{1}", relic.Exp - passed, next->Exp - passed);
-  share = table.GetRelicExpFillAmount(relic.Tier, relic.Lv, relic.Exp);
 }
 
 void ShowRelic(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem_Slot::Callback onclick) {
@@ -49,31 +33,14 @@ void UIRelicHead::Show(const TableRelicItemData& row) {
   txt_Tier->SetText(Function::GetTierLanguage(row.Tier()));
 }
 
-void UIRelicAbility::Show(const TableRelicItemData& row, bool isLocked) {
-  img_Tier->SetPicture("icon/Tier_" + Name(row.Tier()));
-  txt_Ability->SetText(Function::GetCharacterAwakeLanguage(row.Ability, row.Rate, row.Target01, row.Target02));
-  txt_Ability->tint = Color().WithAlpha(isLocked ? 0.6f : 1);
-  Image& ground = *Owner().Get<Image>();
-  ground.SetPicture("ui/inset");
-  ground.tint = isLocked ? Color().WithAlpha(0.5f) : Color{0xff, 0xe9, 0xb0, 0xff};
-  go_Open->SetActive(!isLocked);
-  go_Lock->SetActive(isLocked);
-  go_New->SetActive(false);
+void ShowRelicAbility(UIAbilityRow& line, const TableRelicItemData& row, AbilityState state) {
+  line.Show(row.Tier(), Function::GetCharacterAwakeLanguage(row.Ability, row.Rate, row.Target01, row.Target02), state);
 }
 
-void UIRelicAbility::ShowNew(const TableRelicItemData& row) {
-  Show(row, false);
-  Image& ground = *Owner().Get<Image>();
-  ground.SetPicture("ui/tile-gold");
-  ground.tint = Color();
-  go_Open->SetActive(false);
-  go_New->SetActive(true);
-}
-
-void ShowRelicAbilities(const Widgets<UIRelicAbility>& rows, int realID, Tier tier) {
-  for (size_t i = 0; i < rows.size(); ++i) {
+void ShowRelicAbilities(const Widgets<UIAbilityRow>& lines, int realID, Tier tier) {
+  for (size_t i = 0; i < lines.size(); ++i) {
     const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(Table_Relic::ConvertID(realID, Tier(i)));
-    rows[i].Owner().SetActive(row);
-    if (row) rows[i].Show(*row, tier < Tier(i));
+    lines[i].Owner().SetActive(row);
+    if (row) ShowRelicAbility(lines[i], *row, tier < Tier(i) ? AbilityState::Locked : AbilityState::Open);
   }
 }
