@@ -2,6 +2,7 @@
 // is answered as if the device were offline, and the game plays on.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <string>
 
@@ -22,6 +23,12 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
 
   // Answers once, in a later frame; null if no server could be asked.
   void RequestInitGameInfo(bool skip, std::function<void(const NorvaneInitCheckInfo*)> result, int tryCount);
+
+  // The player's name for servers and support. It is made when it is first asked for, and stays on this device.
+  static std::string GetUserIndex();
+  static std::string GenUserKey();
+  // A number in letters and digits that can't be mistaken for each other, filled up with "0".
+  static std::string GenAlphabetNumericCode(int64_t sn, int fillCount);
 
   // Another way to ask, for tests and for whoever connects a server.
   std::function<void(std::function<void(const NorvaneInitCheckInfo*)>)> check;

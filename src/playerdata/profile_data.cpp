@@ -100,12 +100,14 @@ void UserProfileData::RemoveFrame(const std::string& key) {
   std::erase(NewProfileFrameList, key);
   if (UserDataManager::ProfileFrameID() == key) UserDataManager::SetProfileFrameID(defaultFrame);
   Save(false);
+  Changed(PlayerTopic::ProfileNoti)();
 }
 void UserProfileData::RemoveName(const std::string& key) {
   if (!std::erase(ProfileNameList, key)) return;
   std::erase(NewProfileNameList, key);
   if (UserDataManager::ProfileNameID() == key) UserDataManager::SetProfileNameID(defaultName);
   Save(false);
+  Changed(PlayerTopic::ProfileNoti)();
 }
 
 void UserProfileData::Clear(std::vector<std::string>& marked) {

@@ -142,7 +142,10 @@ class NameEffect : public Component {
     if (!isShown_) before_ = label.style;
     isShown_ = effect;
     TextStyle style = before_;
-    if (effect) style.color = effect->color, style.outlineColor = effect->outlineColor, style.outline = effect->outline;
+    if (effect) {
+      style.color = effect->color, style.outlineColor = effect->outlineColor;
+      style.outline = std::max(effect->outline, style.size * 0.115f);  // also seen around large letters
+    }
     label.SetStyle(style);
   }
 

@@ -15,6 +15,7 @@ std::string Text(const std::string& key) {
   const Table_Language* table = Table_Language::Instance();
   return table ? table->GetLanguage(key) : "";
 }
+}  // namespace
 
 std::string HowToGet(const TableProfileDecorateData* row) {
   if (!row) return "";
@@ -28,7 +29,6 @@ std::string HowToGet(const TableProfileDecorateData* row) {
     default: return text;
   }
 }
-}  // namespace
 
 void UICurrency::UpdateData(std::optional<UICurrencyItemData> data) {
   data_ = std::move(data);

@@ -10,6 +10,9 @@
 #include "foundation/currency_type.h"
 #include "ui/kit/ui_part.h"
 
+// What a profile frame or a name effect is won by.
+std::string HowToGet(const struct TableProfileDecorateData* row);
+
 struct UICurrencyItemData {
   ::CurrencyType CurrencyType{};
   BigInteger Count;

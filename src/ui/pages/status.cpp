@@ -2,7 +2,6 @@
 
 #include "engine/view/particles.h"
 #include "foundation/session.h"
-#include "foundation/text_format.h"
 #include "foundation/time_manager.h"
 #include "playerdata/hooks.h"
 #include "playerdata/player_changes.h"
@@ -13,11 +12,10 @@
 #include "playerdata/user_schedule_manager.h"
 #include "services/sprite_manager.h"
 #include "tables/game_config_manager.h"
-#include "tables/language.h"
-#include "tables/progress.h"
-#include "ui/kit/popup.h"
-#include "ui/kit/time_left.h"
 #include "ui/kit/currency_target.h"
+#include "ui/kit/popup.h"
+#include "ui/kit/profile_face.h"
+#include "ui/kit/time_left.h"
 #include "ui/pages/main_page.h"
 #include "ui/pages/menu.h"
 #include "ui/pages/shop.h"
@@ -92,13 +90,9 @@ void UIOutGame_Status::RefreshProfile() {
 }
 
 void UIOutGame_Status::RefreshExp() {
-  const Table_Level& table = *Table_Level::Instance();
-  const TableLevelData* level = table.GetTableLevelData(UserDataManager::Level());
-  const bool isLast = !level || !table.GetTableLevelData(UserDataManager::Level() + 1);
-  const float exp = UserDataManager::Exp();
-  img_LevelGauge->amount = isLast || level->Exp <= 0 ? 1 : exp / float(level->Exp);
-  txt_Exp->SetText(isLast ? Table_Language::Instance()->GetLanguage("Desc_MaxLevel")
-                          : FormatText("{0}/{1}", int(exp), level->Exp));
+  const ExpProgress progress;
+  img_LevelGauge->amount = progress.share;
+  txt_Exp->SetText(progress.text);
 }
 
 void UIOutGame_Status::RefreshEnergyMax() {

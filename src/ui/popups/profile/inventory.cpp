@@ -1,0 +1,92 @@
+#include "ui/popups/profile/inventory.h"
+
+#include <algorithm>
+
+#include "foundation/lists.h"
+#include "playerdata/dungeon_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/resource_manager.h"
+#include "playerdata/user_data_manager.h"
+#include "tables/dungeon.h"
+#include "ui/kit/currency_cell.h"
+
+POPUP(UIPopup_Inventory)
+
+using enum CurrencyType;
+
+namespace {
+bool IsWorthALook(CurrencyType type) {
+  const auto isOpen = [](StageType dungeon) { return Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1); };
+  switch (type) {
+    case Gold:
+    case Gem:
+    case Energy:
+    case Crystal:
+    case HeroStone_Normal:
+    case HeroStone_Electric:
+    case HeroStone_Water:
+    case HeroStone_Fire:
+    case HeroStone_Grass:
+    case HeroSoulStone_Normal:
+    case HeroSoulStone_Rare:
+    case HeroSoulStone_Epic:
+    case HeroSoulStone_Legend:
+    case HeroPiece_Legend:
+    case HeroTicket_Silver:
+    case HeroTicket_Gold:
+    case HeroTicket_Crystal:
+    case RelicTicket_Silver:
+    case RelicTicket_Gold: return true;
+    case DungeonTicket_Gold: return isOpen(StageType::Dungeon_Gold);
+    case DungeonTicket_Ingredient: return isOpen(StageType::Dungeon_Ingredient);
+    case DungeonTicket_Stone: return isOpen(StageType::Dungeon_Stone);
+    case DungeonTicket_Rift: return isOpen(StageType::Dungeon_Rift);
+    case DungeonTicket_InfinityTower: return isOpen(StageType::Dungeon_InfinityTower);
+    case InGameItem_Revive:
+    case InGameItem_Heal:
+    case InGameItem_Berserk: return UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem);
+    default: return false;
+  }
+}
+
+BigInteger Owned(CurrencyType type) {
+  if (type != RiftStone) return UserDataManager::UserResourceData.GetCurrency(type);
+  size_t stones = 0;  // of all levels
+  for (const auto& [level, ofLevel] : UserDataManager::UserRiftData.RiftStoneDataDictionary) stones += ofLevel.size();
+  return BigInteger(int64_t(stones));
+}
+}  // namespace
+
+void UIPopup_Inventory::Initialize() {
+  known_ = UserDataManager::UserResourceData.GetCurrencyTypeList();
+  std::ranges::sort(known_);
+  std::ranges::copy_if(known_, std::back_inserter(shown_), IsWorthALook);
+  if (Owned(RiftStone) > 0) shown_.push_back(RiftStone);
+  Show();
+  Listen(UserResourceManager::OnRefreshResource(None), [this] { Refresh(); });
+}
+
+// What is won for the first time while the bag is open comes last.
+void UIPopup_Inventory::Refresh() {
+  const size_t before = known_.size();
+  for (const CurrencyType type : UserDataManager::UserResourceData.GetCurrencyTypeList())
+    if (AddNew(known_, type)) shown_.push_back(type);
+  if (known_.size() != before)
+    Show();
+  else
+    Shelves->Refresh();
+}
+
+// Empty shelves fill the rest of the bag.
+void UIPopup_Inventory::Show() {
+  const float height = Box::Of(Shelves->Owner())->Area().Size().y;
+  const int places = int(height / Shelves->lineHeight) * Shelves->columns;
+  Shelves->Show({{"", std::max(places, int(shown_.size()))}}, [this](Object& cell, int, int index) {
+    const bool isThere = index < int(shown_.size());
+    Box::Of(cell)->fade = isThere;
+    cell.Get<Button>()->SetEnabled(isThere);
+    if (!isThere) return cell.Get<UICurrency>()->Clear();
+    const CurrencyType type = shown_[size_t(index)];
+    cell.Get<UICurrency>()->UpdateData(UICurrencyItemData{type, Owned(type)});
+  });
+}

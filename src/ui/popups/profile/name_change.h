@@ -1,0 +1,15 @@
+// The player's own name. The first change is free.
+#pragma once
+
+#include "ui/kit/name_popup.h"
+
+class UIPopup_ProfileNameChange : public UIPopup<UIPopup_ProfileNameChange, NamePopup> {
+ public:
+  void OnEnter();
+
+ private:
+  void OnClick_Change();
+  WIDGET(Label, txt_Name)
+  WIDGET(Object, go_FreeChange)
+  CLICKS(OnClick_Change)
+};

@@ -1,0 +1,65 @@
+// A player's public face: the own one, with all that can be changed about it, and that of others.
+#pragma once
+
+#include <optional>
+
+#include "engine/view/figure_image.h"
+#include "foundation/profile_records.h"
+#include "ui/kit/popup.h"
+#include "ui/kit/profile_face.h"
+#include "ui/kit/slots.h"
+
+class UIPopup_Profile_Base : public IUIPopup {
+ protected:
+  void Show(UserProfile profile);
+  void ShowName(const std::string& name, const std::string& effect);
+  void ShowRift(int level, const BigInteger& points, int rank);  // the best ones; none are 0 or less
+
+  UserProfile myProfile;
+  WIDGET(UIProfileFace, Face)
+
+ private:
+  WIDGET(Label, txt_Name)
+  WIDGET(Label, txt_Level)
+  WIDGET(Label, txt_ChapterNum)
+  WIDGET(Label, txt_RiftLevel)
+  WIDGET(Label, txt_RiftPoint)
+  WIDGET(Label, txt_RiftRank)
+};
+
+class UIPopup_Profile_Mine : public UIPopup<UIPopup_Profile_Mine, UIPopup_Profile_Base> {
+ public:
+  void Initialize() override;
+  void OnEnter();
+
+ private:
+  void RefreshExp();
+  void RefreshImage();
+  void RefreshName();
+  void RefreshNoti();
+  void OnClick_EditName() { OpenPopup("UIPopup_ProfileNameChange"); }
+  void OnClick_CopyID();
+  void OnClick_ChangeProfile() { OpenPopup("UIPopup_ProfileSelect"); }
+  WIDGET(Label, txt_UserID)
+  WIDGET(Image, img_Gauge)
+  WIDGET(Label, txt_Exp)
+  WIDGET(Label, txt_ChapterName)
+  WIDGET(Object, go_NameChangeNoti)
+  WIDGET(Object, go_ProfileChangeNoti)
+  CLICKS(OnClick_EditName, OnClick_CopyID, OnClick_ChangeProfile)
+};
+
+// As the ranking server has sent it. Without a record it closes.
+class UIPopup_Profile_Other : public UIPopup<UIPopup_Profile_Other, UIPopup_Profile_Base> {
+ public:
+  void OnEnter(std::optional<UserProfile> profile = {});
+
+ private:
+  void SetOtherHero();
+  WIDGET(Label, txt_PartyPower)
+  WIDGET(Label, txt_TotalPower)
+  WIDGETS(FigureImage, Friends)  // stand beside the picture
+  WIDGETS(UIItem_Slot_Hero, item_Heroes)
+  WIDGETS(UIItem_Slot_Relic, itemRelics)
+  WIDGETS(Object, go_BlankRelics)
+};

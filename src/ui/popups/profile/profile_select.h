@@ -1,0 +1,68 @@
+// The choice of a picture, its frame, and the letters of the name, from what the player owns. It is made when the
+// player confirms it.
+#pragma once
+
+#include "engine/view/list.h"
+#include "ui/kit/page.h"
+#include "ui/kit/popup.h"
+#include "ui/kit/profile_face.h"
+
+#define PROFILE_PARTS(X) X(Avatar, 0) X(Frame, 1) X(Name, 2)
+ENUM(ProfilePart, int, PROFILE_PARTS)
+
+// One tab. What is new there has been seen once the player leaves it.
+class UIPopup_ProfileSelect_Page : public UIPageController_Item {
+ public:
+  ProfilePart part = ProfilePart::Avatar;
+  FIELDS_AFTER(UIPageController_Item, part)
+
+  void Initialize(int no, std::function<void(int)> callback) override;
+  void SetPage(int page) override;
+  void OnExit() override;
+  void SetNoti() override;
+
+  bool IsChange() const;
+  void Apply() const;
+  Signal<> chosen;
+
+ private:
+  void Show(Object& cell, const std::string& id);
+  void Select(const std::string& id);
+  void SetSeen();
+  WIDGET(List, Choices)
+  std::vector<std::string> ids_;
+  std::string selected_;
+};
+
+class UIPopup_ProfileSelect_Item : public UIPart {
+ public:
+  void Show(ProfilePart part, const std::string& id, bool isSelected, bool isNew, std::function<void()> select);
+
+ private:
+  void OnClickSelect() { select_(); }
+  void OnClick_Info();
+  WIDGET(UIProfileFace, Face)
+  WIDGET(Label, txt_Text)
+  WIDGETS(Object, go_Select)
+  WIDGET(Object, go_NewNoti)
+  WIDGET(Object, go_Info)
+  CLICKS(OnClickSelect, OnClick_Info)
+  std::string id_;
+  std::function<void()> select_;
+};
+
+class UIPopup_ProfileSelect : public UIPopup<UIPopup_ProfileSelect> {
+ public:
+  void Initialize() override;
+  void OnEnter();
+  void OnExit() override;
+
+ private:
+  bool IsChange() const;
+  void RefreshButton();
+  void OnClick_Change();
+  WIDGET(UIPageController, Pages)
+  WIDGET(Object, go_Button_Active)
+  WIDGET(Object, go_Button_Deactive)
+  CLICKS(OnClick_Change)
+};

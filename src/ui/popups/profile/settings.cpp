@@ -1,0 +1,71 @@
+#include "ui/popups/profile/settings.h"
+
+#include "engine/files/settings.h"
+#include "foundation/app_version.h"
+#include "platform/links.h"
+#include "playerdata/option_data.h"
+#include "playerdata/user_data_manager.h"
+#include "tables/language.h"
+#include "ui/popups/profile/support.h"
+
+COMPONENT(UISettingRow)
+POPUP(UIPopup_Setting)
+
+namespace {
+struct Option {
+  const char* title;
+  bool (*isOn)(const UserOptionData&);
+  void (UserOptionData::*set)(bool);
+};
+const Option& OptionOf(SettingType type) {
+  static const Option options[] = {
+      {"Desc_BGM", [](const UserOptionData& data) { return data.BGM; }, &UserOptionData::SetBGM},
+      {"Desc_SFX", [](const UserOptionData& data) { return data.SFX; }, &UserOptionData::SetSFX},
+      {"Desc_Haptic", [](const UserOptionData& data) { return data.Haptic; }, &UserOptionData::SetHaptic},
+      {"Desc_Noti", [](const UserOptionData& data) { return data.Noti && data.NotiPermission; },
+       &UserOptionData::SetNoti}};
+  return options[size_t(type)];
+}
+
+// What isn't there yet is promised kindly.
+void OpenOrPromise(std::string_view popup, const char* promise) {
+  OpenPopup(popup);
+  if (!IsPopupOpen(popup)) ShowNotice(Table_Language::Instance()->GetLanguage(promise));
+}
+}  // namespace
+
+void UISettingRow::Refresh() {
+  const bool isOn = OptionOf(type).isOn(UserDataManager::UserOptionData);
+  txt_Title->SetText(Table_Language::Instance()->GetLanguage(OptionOf(type).title));
+  EnableObject->SetActive(isOn);
+  DisableObject->SetActive(!isOn);
+}
+
+void UISettingRow::OnClick_Button() {
+  UserOptionData& data = UserDataManager::UserOptionData;
+  (data.*OptionOf(type).set)(!OptionOf(type).isOn(data));
+  Refresh();
+}
+
+void UIPopup_Setting::OnEnter() {
+  textVersion->SetText("v" + std::string(appVersion) + Name(UserDataManager::Mode()));
+  Refresh();
+}
+
+void UIPopup_Setting::Refresh() {
+  for (UISettingRow* row : settings) row->Refresh();
+}
+
+void UIPopup_Setting::OnSaveLoad() { OpenOrPromise("UIPopup_GameData", "Desc_Later_SaveData"); }
+void UIPopup_Setting::OnAccountInfo() { OpenOrPromise("UIPopup_GameAccount", "Desc_Later_Account"); }
+
+void UIPopup_Setting::OnClick_Privacy() {
+  const auto page = Settings::Get().Value<std::string>("privacyPage", "https://hearth-and-horde.example/privacy");
+  if (!OpenLink(page)) ShowNotice(page);
+}
+
+void UIPopup_Setting::OnClick_Support() {
+  OpenLink(SupportMail());
+  UIPopup_ContactUs::Open();
+  ShowNotice(Table_Language::Instance()->GetLanguage("Desc_Later_Upload"));
+}

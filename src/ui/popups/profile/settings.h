@@ -1,0 +1,37 @@
+// The player's options, and the ways to the game's makers.
+#pragma once
+
+#include "ui/kit/popup.h"
+
+#define SETTING_TYPES(X) X(BGM, 0) X(SFX, 1) X(Haptic, 2) X(Alarm, 3)
+ENUM(SettingType, int, SETTING_TYPES)
+
+// One option: a tap anywhere on it switches it.
+class UISettingRow : public UIPart {
+ public:
+  SettingType type = SettingType::BGM;
+  FIELDS(type)
+  void Refresh();
+
+ private:
+  void OnClick_Button();
+  WIDGET(Label, txt_Title)
+  WIDGET(Object, EnableObject)
+  WIDGET(Object, DisableObject)
+  CLICKS(OnClick_Button)
+};
+
+class UIPopup_Setting : public UIPopup<UIPopup_Setting> {
+ public:
+  void OnEnter();
+  void Refresh();  // also after the platform has said whether it allows notices
+
+ private:
+  void OnSaveLoad();
+  void OnAccountInfo();
+  void OnClick_Privacy();
+  void OnClick_Support();
+  WIDGETS(UISettingRow, settings)
+  WIDGET(Label, textVersion)
+  CLICKS(OnSaveLoad, OnAccountInfo, OnClick_Privacy, OnClick_Support)
+};

@@ -1,0 +1,45 @@
+#include "ui/popups/profile/support.h"
+
+#include <sys/utsname.h>
+
+#include "engine/files/settings.h"
+#include "engine/view/input.h"
+#include "foundation/app_version.h"
+#include "foundation/text_format.h"
+#include "net/norvane_service.h"
+#include "platform/links.h"
+#include "playerdata/user_data_manager.h"
+#include "tables/language.h"
+
+POPUP(UIPopup_ContactUs)
+POPUP(UIPopup_CheaterLock)
+
+std::string SupportAddress() {
+  return Settings::Get().Value<std::string>("supportMail", "help@hearth-and-horde.example");
+}
+
+std::string SupportMail() {
+  const Table_Language& texts = *Table_Language::Instance();
+  utsname device{};
+  uname(&device);
+  const std::string version = "v." + std::string(appVersion) + "_" + Name(UserDataManager::Mode());
+  const std::string system = std::string(device.sysname) + " " + device.release, account;  // nobody is signed in
+  const std::string body = FormatText(
+      "{0}\r\n\r\n----------\r\n\r\nDevice Model : {1}\r\nDevice OS : {2}\r\nApp Version : {3}\r\nUser ID : {4}\r\n"
+      "Platform ID : {5}\r\n\r\n----------",
+      texts.GetLanguage("Desc_SupportMail"), device.machine, system, version, NorvaneService::GetUserIndex(), account);
+  return "mailto:" + SupportAddress() + "?subject=" + EscapeLink(texts.GetLanguage("Title_SupportMail")) +
+         "&body=" + EscapeLink(body);
+}
+
+void CopyText(const std::string& text) {
+  Input::SetClipboard(text);
+  ShowNotice(Table_Language::Instance()->GetLanguage("Desc_SuccessCopy"));
+}
+
+void UIPopup_Support::Initialize() {
+  txt_UserID->SetText(NorvaneService::GetUserIndex());
+  txt_Email->SetText(SupportAddress());
+}
+void UIPopup_Support::OnClick_CopyUserIDToClipboard() { CopyText(NorvaneService::GetUserIndex()); }
+void UIPopup_Support::OnClick_CopyEmailToClipboard() { CopyText(SupportAddress()); }

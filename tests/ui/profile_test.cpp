@@ -1,0 +1,337 @@
+// The player's options, bag and profile in the whole running game.
+#include "ui/popups/profile/profile.h"
+
+#include <SDL2/SDL_keycode.h>
+#include <gmock/gmock.h>
+
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/files/store.h"
+#include "engine/view/input.h"
+#include "flow/game_manager.h"
+#include "foundation/session.h"
+#include "net/norvane_service.h"
+#include "platform/analytics.h"
+#include "platform/links.h"
+#include "platform/store_review.h"
+#include "playerdata/dungeon_data.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/option_data.h"
+#include "playerdata/player_changes.h"
+#include "playerdata/profile_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/user_data_manager.h"
+#include "ui/kit/currency_cell.h"
+#include "ui/popups/profile/inventory.h"
+#include "ui/popups/profile/name_change.h"
+#include "ui/popups/profile/profile_select.h"
+#include "ui/popups/profile/review.h"
+#include "ui/popups/profile/settings.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using Player = UserDataManager;
+
+namespace {
+struct Profile : testing::Test {
+  Profile() {
+    GameManager::OnGameStart(world);
+    for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);
+    for (const EnumNames::Entry& lesson : NamesOf(TutorialType{}).Entries())
+      if (lesson.value >= 0 && lesson.value < int(TutorialType::Package) &&
+          TutorialType(lesson.value) != TutorialType::Tutorial_SpecialItem)
+        Player::AddClearTutorial(TutorialType(lesson.value));
+  }
+  ~Profile() override { EXPECT_THAT(reports, IsEmpty()); }
+
+  std::string Text(std::string_view widget) { return world.Root().Find<Label>(widget)->text; }
+  bool IsShown(std::string_view widget) {
+    const Object* found = world.Root().Find(widget);
+    return found && found->IsShown();
+  }
+  void Tap(std::string_view widget) {
+    EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
+    world.Step(0.5);
+  }
+  void Back() {
+    Input::Get().Post(KeyEvent{SDLK_ESCAPE});
+    world.Step(0.5);
+  }
+  std::string TakeNotice() {  // what the last message says
+    std::string text = IsPopupOpen("UIPopup_GeneralNotify") ? Text("text_Notify") : "";
+    ClosePopup("UIPopup_GeneralNotify");
+    world.Step(0.5);
+    return text;
+  }
+  static BigInteger Owned(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type); }
+
+  std::vector<std::string> reports;
+  LogListener listener{[this](LogLevel level, std::string_view text) {
+    if (level != LogLevel::Log) reports.emplace_back(text);
+    return true;
+  }};
+  TemporaryFolders folders;
+  struct Saves {
+    Saves() { Store::Get().Open(DataFolder("store")); }
+    ~Saves() { Store::Get().Close(); }
+  } saves;
+  World world;
+};
+
+TEST_F(Profile, TheMainPageLeadsToThem) {
+  for (const auto& [button, popup] : {std::pair("Inventory", "UIPopup_Inventory"),
+                                      {"Setting", "UIPopup_Setting"},
+                                      {"go_ProfileInfo", "UIPopup_Profile_Mine"}}) {
+    Tap(button);
+    EXPECT_TRUE(IsPopupOpen(popup));
+    Tap("Close");
+    EXPECT_FALSE(IsPopupOpen(popup));
+  }
+}
+
+TEST_F(Profile, OptionsActAtOnce) {
+  Player::SetMode(Mode::C);
+  UIPopup_Setting& popup = *UIPopup_Setting::Open();
+  EXPECT_EQ(Text("textVersion").back(), 'C');
+  UserOptionData& options = Player::UserOptionData;
+  int heard = 0;
+  const Subscription music = Changed(PlayerTopic::Music).Listen([&] { ++heard; });
+  bool* const values[] = {&options.BGM, &options.SFX, &options.Haptic, &options.Noti};
+  const std::vector<UISettingRow*> rows = popup.Owner().All<UISettingRow>();
+  ASSERT_EQ(rows.size(), std::size(values));
+  for (size_t i = 0; i < rows.size(); ++i)
+    for (const bool isOn : {false, true}) {
+      rows[i]->Owner().Get<Button>()->Click();
+      EXPECT_EQ(*values[i], isOn) << i;
+      EXPECT_EQ(rows[i]->Owner().Find("EnableObject")->IsActive(), isOn) << i;
+    }
+  EXPECT_EQ(heard, 2);
+
+  options.SetNotiPermission(false);  // the phone forbids notices: a tap asks it again
+  popup.Refresh();
+  EXPECT_FALSE(rows[3]->Owner().Find("EnableObject")->IsActive());
+  rows[3]->Owner().Get<Button>()->Click();
+  EXPECT_TRUE(options.Noti);
+}
+
+TEST_F(Profile, HelpIsAMailAway) {
+  UIPopup_Setting::Open();
+  world.Step(0.5);
+  for (const char* later : {"Save", "Account"}) {
+    Tap(later);
+    EXPECT_NE(TakeNotice(), "") << later;
+  }
+  Tap("Help");
+  const std::string id = NorvaneService::GetUserIndex();
+  EXPECT_THAT(LastLink(), testing::StartsWith("mailto:"));
+  EXPECT_THAT(LastLink(), HasSubstr("%0D%0AUser%20ID%20%3A%20" + id));
+  EXPECT_THAT(LastLink(), Not(HasSubstr("+")));
+  TakeNotice();
+  EXPECT_EQ(Text("txt_UserID"), id);
+  Tap("CopyID");
+  EXPECT_EQ(Input::Clipboard(), id);
+  Tap("CopyEmail");
+  EXPECT_EQ(Input::Clipboard(), Text("txt_Email"));
+}
+
+TEST_F(Profile, TheIDStays) {
+  const std::string id = NorvaneService::GetUserIndex();
+  EXPECT_EQ(id.size(), 22u);
+  EXPECT_EQ(NorvaneService::GetUserIndex(), id);
+  Store::Get().SetText("NorvaneUserKey", "");
+  EXPECT_NE(NorvaneService::GetUserIndex(), id);
+  for (const auto& [number, length, code] :
+       {std::tuple(0, 5, "0000A"), {33, 2, "09"}, {34, 2, "BA"}, {999, 2, "5N"}, {34 * 34, 2, "BAA"}})
+    EXPECT_EQ(NorvaneService::GenAlphabetNumericCode(number, length), code);
+}
+
+TEST_F(Profile, TheBackKeyAsksBeforeItQuits) {
+  Back();
+  EXPECT_TRUE(IsPopupOpen("UIPopup_Quit"));
+  Tap("Stay");
+  EXPECT_FALSE(IsPopupOpen("UIPopup_Quit"));
+  EXPECT_FALSE(world.hasQuit);
+  Back();
+  Tap("Yes");
+  EXPECT_TRUE(world.hasQuit);
+}
+
+TEST_F(Profile, OnlyGoodRatingsGoToTheStore) {
+  std::string asked;
+  StoreReview::Get().request = [&](const StoreReview::Answer& answer) { asked += "request ", answer(""); };
+  StoreReview::Get().launch = [&](const StoreReview::Answer& answer) { asked += "launch", answer("Offline"); };
+  for (const int stars : {3, 4}) {
+    UIPopup_RateReview& popup = *UIPopup_RateReview::Open();
+    EXPECT_TRUE(Player::Review());
+    EXPECT_FALSE(IsShown("go_Button_Enable"));
+    std::vector<Object*> buttons = popup.Owner().Find("Stars")->Children();
+    buttons[4]->Get<Button>()->Click();
+    buttons[size_t(stars - 1)]->Get<Button>()->Click();
+    world.Step(0.5);
+    Tap("go_Button_Enable");
+    EXPECT_TRUE(IsShown("go_After"));
+    EXPECT_EQ(asked, stars > 3 ? "request launch" : "");
+    EXPECT_THAT(Analytics::Instance()->Events().back(), HasSubstr("Review:" + std::to_string(stars)));
+    Tap("Done");
+  }
+  StoreReview::Get() = {};
+}
+
+TEST_F(Profile, TheBagHoldsWhatIsWorthALook) {
+  using enum CurrencyType;
+  const auto isLessonMissing =
+      std::exchange(Player::isLessonMissing, nullptr);  // this one counts, also while nobody teaches it
+  auto& owned = Player::UserResourceData.CurrencyDictionary;
+  owned.clear();
+  for (const CurrencyType type : {InGameItem_Heal, DungeonTicket_Rift, Ingd_1001, HeroStone_Fire, Gold, EnergyMax})
+    owned[type] = BigInteger(7);
+  Player::UserRiftData.RiftStoneDataDictionary = {};
+  for (const int level : {1, 1, 3}) Player::UserRiftData.AddRiftStone(level);
+  const auto shown = [&] {
+    std::vector<std::string> texts;
+    for (const UICurrency* cell : UIPopup_Inventory::Instance()->Owner().All<UICurrency>())
+      if (Box::Of(cell->Owner())->fade > 0)
+        texts.push_back(cell->Owner().Find<Image>("img_Currency")->picture + " " +
+                        cell->Owner().Find<Label>("txt_Currency")->text);
+    return texts;
+  };
+  UIPopup_Inventory::Open();
+  world.Step(0.5);
+  EXPECT_THAT(shown(), ElementsAre("icon/Gold 7", "icon/HeroStone_Fire 7", "icon/RiftStone 3"));
+  Player::UserResourceData.AddCurrency(HeroTicket_Gold, 2);
+  Player::UserResourceData.AddCurrency(Gold, 1);
+  world.Step(0.5);
+  EXPECT_THAT(shown(),
+              ElementsAre("icon/Gold 8", "icon/HeroStone_Fire 7", "icon/RiftStone 3", "icon/HeroTicket_Gold 2"));
+
+  Back();
+  Player::AddClearTutorial(TutorialType::Tutorial_SpecialItem);
+  UIPopup_Inventory::Open();
+  world.Step(0.5);
+  EXPECT_THAT(shown(), Contains("icon/InGameItem_Heal 7"));
+  Player::isLessonMissing = isLessonMissing;
+}
+
+TEST_F(Profile, NamesAreChecked) {
+  const std::string before = Player::Name();
+  const auto type = [&](const char* name) {
+    if (!UIPopup_ProfileNameChange::GetActive()) UIPopup_ProfileNameChange::Open();
+    world.Step(0.5);
+    world.Root().Find<TextField>("txt_InputField")->SetText(name);
+    Tap("go_Change");
+    return TakeNotice();
+  };
+  const std::string tooLong = type("abcdefgh*"), forbidden = type("ab*.");
+  EXPECT_NE(tooLong, "");
+  EXPECT_NE(forbidden, "");
+  EXPECT_NE(tooLong, forbidden);
+  EXPECT_EQ(type("ㅋㅋ"), forbidden);
+  EXPECT_EQ(type(""), "");
+  EXPECT_EQ(Player::Name(), before);
+  EXPECT_FALSE(Player::FreeChangeName());
+
+  const BigInteger crystals = Owned(CurrencyType::Crystal);
+  type("가나다라마바사아");  // the first one is free
+  EXPECT_EQ(Player::Name(), "가나다라마바사아");
+  EXPECT_FALSE(UIPopup_ProfileNameChange::GetActive());
+  EXPECT_EQ(Owned(CurrencyType::Crystal), crystals);
+
+  // Others are paid, but only by who agrees and can.
+  Player::UserResourceData.RemoveCurrency(CurrencyType::Crystal, crystals);
+  for (const auto& [owned, agrees, isNamed] : {std::tuple(60, false, false), {49, true, false}, {60, true, true}}) {
+    Player::UserResourceData.CurrencyDictionary[CurrencyType::Crystal] = BigInteger(owned);
+    type("Mina");
+    ASSERT_TRUE(IsPopupOpen("UIPopup_PurchaseCheck"));
+    if (agrees) {
+      world.Root()
+          .Find("UIPopup_PurchaseCheck")
+          ->Get<IUIPopup>()
+          ->OnClick("OnClick_Purchase", 0, *world.Root().Find<Button>("go_Change"));
+      world.Step(0.5);
+    } else {
+      Back();
+    }
+    EXPECT_EQ(Player::Name() == "Mina", isNamed);
+    EXPECT_EQ(Owned(CurrencyType::Crystal), owned - (isNamed ? 50 : 0));
+    EXPECT_EQ(UIPopup_ProfileNameChange::GetActive(), !isNamed);
+    EXPECT_EQ(IsPopupOpen("UIPopup_PurchaseSmallShop_Crystal"), agrees && !isNamed);
+    ClosePopup("UIPopup_PurchaseSmallShop_Crystal");
+  }
+}
+
+TEST_F(Profile, NewLooksAreMarkedUntilTheyWereSeen) {
+  UserProfileData& profile = Player::UserProfileData;
+  Player::SetFreeChangeName(true);
+  profile.NewProfileAvatarList = {"Hero_10001"};
+  profile.AddFrame("Frame_5");
+  profile.AddName("Name_1");
+  UIPopup_Profile_Mine::Open();
+  world.Step(0.5);
+  EXPECT_TRUE(IsShown("go_ProfileChangeNoti"));
+  EXPECT_TRUE(IsShown("go_ProfileInfo/go_Noti"));
+  Tap("Change");
+  const auto choose = [&](std::string_view page, int index) {
+    const List& choices = *UIPopup_ProfileSelect::Instance()->Owner().Find(page)->Find<List>("Choices");
+    Box::Of(choices.Owner())->Area();  // as drawing would, this lays it out
+    choices.RowOf(index)->Get<Button>()->Click();
+    world.Step(0.1);
+  };
+  const size_t heroes = Player::UserHeroData.HeroCardLevelDictionary.size();
+  EXPECT_EQ(UIPopup_ProfileSelect::Instance()->Owner().Find("Avatars")->Find<List>("Choices")->Count(),
+            int(heroes) + 1);
+
+  Tap("FrameTab");
+  EXPECT_THAT(profile.NewProfileAvatarList, IsEmpty());
+  EXPECT_FALSE(IsShown("go_Button_Active"));
+  choose("Frames", 1);  // behind the default one
+  EXPECT_TRUE(IsShown("go_Button_Active"));
+  EXPECT_EQ(Player::ProfileFrameID(), "Frame_Default");
+  Back();  // nothing was confirmed
+  EXPECT_EQ(Player::ProfileFrameID(), "Frame_Default");
+  EXPECT_THAT(profile.NewProfileFrameList, IsEmpty());
+  EXPECT_THAT(profile.NewProfileNameList, ElementsAre("Name_1"));
+  EXPECT_TRUE(IsShown("go_ProfileChangeNoti"));
+
+  Tap("Change");
+  Tap("FrameTab");
+  choose("Frames", 1);
+  Tap("NameTab");
+  choose("Names", 1);
+  profile.RemoveName("Name_1");  // its pass has ended meanwhile
+  Tap("go_Button_Active");
+  EXPECT_EQ(Player::ProfileFrameID(), "Frame_5");
+  EXPECT_EQ(Player::ProfileNameID(), "Name_Default");
+  EXPECT_FALSE(UIPopup_ProfileSelect::GetActive());
+  EXPECT_FALSE(IsShown("go_ProfileChangeNoti"));
+  EXPECT_FALSE(IsShown("go_ProfileInfo/go_Noti"));
+}
+
+TEST_F(Profile, OthersAreShownAsTheServerSentThem) {
+  UIPopup_Profile_Other::Open();
+  world.Step(0.5);
+  EXPECT_FALSE(UIPopup_Profile_Other::GetActive());
+
+  UserProfile profile{.level = 10000, .characters = {{10007, 38, 4, 1}}, .relics = {{-1, -1}, {4210033, 12}, {99, 1}}};
+  const UIPopup_Profile_Other* popup = UIPopup_Profile_Other::Open(profile);
+  world.Step(0.5);
+  const auto text = [&](std::string_view widget) { return popup->Owner().Find<Label>(widget)->text; };
+  EXPECT_THAT(text("txt_Name"), testing::StartsWith("Chef"));
+  EXPECT_NE(text("txt_Level"), "Lv. 10000");
+  EXPECT_EQ(text("txt_RiftLevel") + text("txt_RiftPoint") + text("txt_RiftRank"), "---");
+  std::vector<std::pair<int, int>> heroes;
+  for (const UIItem_Slot_Hero* slot : popup->Owner().All<UIItem_Slot_Hero>())
+    heroes.emplace_back(int(slot->CharacterType), slot->Level);
+  EXPECT_THAT(heroes, ElementsAre(std::pair(10007, 38), std::pair(10002, 20), std::pair(10003, 20),
+                                  std::pair(10004, 20), std::pair(10005, 20)));
+  const std::vector<UIItem_Slot_Relic*> relics = popup->Owner().All<UIItem_Slot_Relic>();
+  ASSERT_EQ(relics.size(), 1u);  // the others are hidden
+  relics[0]->Owner().Get<Button>()->Click();
+  EXPECT_TRUE(IsPopupOpen("UIPopup_RelicInfo_Default"));
+  Back();
+  popup->Owner().All<UIItem_Slot_Hero>()[0]->Owner().Get<Button>()->Click();
+  EXPECT_TRUE(IsPopupOpen("UIPopup_HeroInfo_Default"));
+}
+}  // namespace
