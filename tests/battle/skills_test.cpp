@@ -31,8 +31,9 @@ struct Skills : Field {
 
   // By a hero who is gone as soon as his skill flies.
   SkillController* Cast(const std::string& skill, const SkillData* row, MonsterController* target,
-                        const Upgrades& upgrades = {}, CharacterType type = CharacterType::Knight) {
-    CharacterController& hero = *InGameCharacterManager::Instance()->Generate(type, 1, {0, -6.5f});
+                        const Upgrades& upgrades = {}, CharacterType type = CharacterType::Knight,
+                        Vec2 home = {0, -6.5f}) {
+    CharacterController& hero = *InGameCharacterManager::Instance()->Generate(type, 1, home);
     const SkillDataInfo info{100, 50, row, std::make_shared<Upgrades>(upgrades)};
     SkillController* cast = InGameSkillManager::Instance()->Generate(skill, {&hero, target, info, {}});
     InGameCharacterManager::Instance()->Return(hero);
@@ -174,6 +175,30 @@ TEST_F(Skills, TicksAreTheSameAtEachSpeed) {
 
 // ---- copies ----
 
+TEST_F(Skills, ACastStandsWhereItsTemplateSays) {
+  MonsterController& monster = Put({1.5f, 2});
+  CharacterController& hero = *InGameCharacterManager::Instance()->Generate(CharacterType::Knight, 1, {0, -6.5f});
+  const Vec2 offset{0.5f, 0.7f}, middle = monster.Middle();
+  const std::pair<const char*, Vec2> cases[] = {{"Caster", hero.Center() + Vec2{0.5f, 0}},
+                                                {"Target", middle + offset},
+                                                {"TargetHeight", Vec2{0, middle.y} + offset},
+                                                {"MapCenter", {}},
+                                                {"WallFront", {1.5f, -3.53f}}};
+  const SkillData row{.Value02 = 1};
+  const SkillDataInfo info{100, 50, &row, std::make_shared<Upgrades>(Upgrades{{Skill_Range, 1.2f}})};
+  for (const auto& [place, expected] : cases) {
+    SCOPED_TRACE(place);
+    const std::string name = Make(R"("scale": 2, "SkillController": {"place": ")" + std::string(place) +
+                                  R"("}, "SkillFunction_CopyExecute": {})");
+    for (int i = 0; i < 2; ++i) {  // the range never adds up
+      SkillController* skill = InGameSkillManager::Instance()->Generate(name, {&hero, &monster, info, offset});
+      EXPECT_NEAR((skill->Owner().WorldPosition() - expected).Length(), 0, 1e-3f);
+      EXPECT_FLOAT_EQ(skill->Owner().Scale().x, 2.4f);
+      skill->Return();
+    }
+  }
+}
+
 TEST_F(Skills, CopiesStandWhereTheirKindPutsThem) {
   struct Case {
     const char* spawner;
@@ -233,6 +258,72 @@ TEST_F(Skills, ACastUsesItsCopiesAgainAndEndsWithTheLast) {
   while (Cast(name, &three, nullptr) != skill) {
   }
   EXPECT_EQ(skill->Owner().Children().size(), 4);
+}
+
+// From the last row of the board to somebody who has just come into reach.
+TEST_F(Skills, FansDontFlyPastALoneMonster) {
+  using enum CharacterType;
+  const std::pair<CharacterType, int> fans[] = {{Chef, 2},       {Aquaman, 2},   {Jones, 2},   {FighterTerry, 2},
+                                                {Gunslinger, 2}, {Terrorist, 2}, {Knight, 3},  {Terrorist, 3},
+                                                {Cowgirl, 3},    {Shepherd, 3},  {Lucifer, 3}, {Yukionna, 3}};
+  for (const auto& [hero, step] : fans) {
+    BeginEmpty();
+    MonsterController& monster = Put({1, 5});
+    const std::string name = Name(hero) + "_" + std::to_string(step);
+    Cast(name, Table_Skill::Instance()->GetSkillData(hero, step), &monster, {}, hero, {3.5f, -9});
+    world.Step(6);
+    EXPECT_GT(Lost(monster), 0) << name;
+  }
+}
+
+// Somebody who throws on his way does it from where he has got to.
+TEST_F(Skills, LaterVolleysGoUpTheFieldToo) {
+  const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 3, .Value04 = 0.5f, .Value08 = 3};
+  MonsterController& above = Put({0, 3});
+  Cast("Yukionna_3", &row, &above);
+  world.Step(2.5);
+  EXPECT_FLOAT_EQ(Lost(above), 300);  // by one ball of each volley
+}
+
+// Shots that hover leave for somebody of their own, wherever the cast was aimed.
+TEST_F(Skills, EachShardPicksSomebody) {
+  const SkillData row{.Value01 = 100, .Value02 = 4, .Value03 = 9, .Value04 = 0.1f, .Value09 = 1};
+  for (const char* skill : {"IceMage_2", "ArseneLupin_3"}) {
+    MonsterController& aside = Put({-4, 2});
+    MonsterController& there = Put({4, 2});
+    world.Step(0.05);
+    there.HP->TakeDamage({}, 1e7f);
+    Cast(skill, &row, &there);
+    world.Step(2);
+    EXPECT_FLOAT_EQ(Lost(aside), 400) << skill;
+    aside.HP->TakeDamage({}, 1e7f);
+    world.Step(2);
+  }
+}
+
+TEST_F(Skills, AFlowerIsForWhoeverStepsOnIt) {
+  const SkillData row{.Value01 = 100, .Value02 = 1, .Value04 = 0.1f};
+  MonsterController &first = Put({0, 1}, false, 0.5f), &behind = Put({0, 1.4f}, false, 0.5f);
+  world.Step(0.05);
+  SkillController* skill = Cast("Rose_Active", &row, &first);
+  world.Step(5);
+  EXPECT_EQ(skill->State, SkillState::None);
+  EXPECT_FLOAT_EQ(Lost(first) + Lost(behind), 100);
+}
+
+// Monsters come again out of their pool.
+TEST_F(Skills, ASyringeForTheFallenHurtsNobodyElse) {
+  const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 2};
+  MonsterController& fallen = Put({0, 1});
+  SkillController* skill = Cast("PlagueDoctor_1", &row, &fallen);
+  world.Step(0.1);
+  fallen.HP->TakeDamage({}, 1e7f);
+  world.Step(1.5);
+  MonsterController& next = Put({3, 4});
+  ASSERT_EQ(&next, &fallen);
+  world.Step(4);
+  EXPECT_EQ(skill->State, SkillState::None);
+  EXPECT_FLOAT_EQ(Lost(next), 0);
 }
 
 TEST_F(Skills, LeapsGoOnToOthers) {

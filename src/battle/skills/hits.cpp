@@ -78,6 +78,7 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   const bool isGold = monster->MonsterType == MonsterType::Event_GoldenGoblin;
   OnHitEffect(isGold ? 1 : damage, monster->HP->MaxHP, monster->EffectScale() * (monster->IsBoss ? 1 : 0.5f), place);
   if (hitDebuffType != DebuffType::None) OnHitDebuff(*monster, debuffCount_, DebuffValue(base));
+  SoundManager::ActiveSound(hitSoundType);
 
   const float threshold = instantDeathHPRatioIndex
                               ? Skill->Value(instantDeathHPRatioIndex) + Skill->Upgrade(Skill_Upgrade_InstantDeath)
@@ -110,7 +111,6 @@ void SkillFunction_OnHit::OnHitDebuff(MonsterController& monster, int count, flo
 // A hit that takes all health is shown as large as its monster, a scratch at half the size.
 void SkillFunction_OnHit::OnHitEffect(float damage, float maxHP, float scale, Vec2 place) {
   if (!InGameSkillManager::Instance()->MaySpark()) return;  // nobody could tell it from the others
-  if (hitSoundType != SoundType::None) SoundManager::ActiveSound(hitSoundType);
   Effect* effect = EffectManager::Generate(hitEffectType, place);
   if (!effect) return;
   const float share = maxHP > 0 ? std::pow(std::clamp(damage / maxHP, 0.f, 1.f), 0.9f) : 1;

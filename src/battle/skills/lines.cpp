@@ -70,7 +70,7 @@ void SkillFunction_Line::SetLength(float from, float to) {
 // Straight pieces are stretched to their length; others grow as a whole.
 void SkillFunction_Line::Lay(Object& object, float from, float to) const {
   const Vec2 begin = At(from), way = At(to) - begin;
-  const float scale = way.Length() / pieceLength;
+  const float scale = way.Length() / pieceLength / Owner().WorldMatrix().Vector({1, 0}).Length();
   object.SetWorldPosition(begin);
   object.SetRotation(AngleOf(way));
   object.SetScale(stretches ? Vec2{scale, piece->Scale().y} : Vec2{scale, std::min(1.f, scale * 1.5f)});

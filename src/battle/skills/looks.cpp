@@ -29,7 +29,8 @@ Routine SkillFunction_ActiveSound::Wait() {
 
 void SkillFunction_ActiveSound::ActiveSound() const {
   if (checkCameraView) {
-    const Rect seen = InGameStage::Instance()->Camera->stageCamera->Seen();
+    Rect seen = InGameStage::Instance()->Camera->stageCamera->Seen();
+    seen.max += seen.Size() * 0.1f;  // what begins just outside is heard
     if (!seen.Contains(Owner().WorldPosition())) return;
   }
   SoundManager::ActiveSound(soundType);

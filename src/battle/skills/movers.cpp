@@ -49,17 +49,13 @@ bool SkillFunction_Move::ReadSpeed() {
   return active_;
 }
 
-void SkillFunction_Move::PickNext() {
-  if (window != Vec2()) Skill->PickTarget(window);
-}
-
 void SkillFunction_Move::Execute() {
   if (!ReadSpeed()) return;
+  if (window != Vec2()) Skill->PickTarget(window);
   if (way == MoveWay::Below) Owner().SetWorldPosition({Skill->TargetPosition.x, Skill->CasterPosition.y});
   SetVelocity(way == MoveWay::Target     ? Skill->TargetPosition - Owner().WorldPosition()
               : way == MoveWay::Straight ? Owner().WorldMatrix().Vector({1, 0})
                                          : Vec2{0, 1});
-  PickNext();
 }
 
 void SkillFunction_Move::SetDirection(Vec2 direction) {
@@ -123,7 +119,7 @@ void SkillFunction_Move_Curve::Execute() {
   gone_ = 0;
   behind_ = (path_[2] - path_[1]).Normalized();
   if (behind_ == Vec2()) behind_ = {0, 1};
-  PickNext();
+  if (window != Vec2()) Skill->PickTarget(window);  // for the next one
 }
 
 void SkillFunction_Move_Curve::Advance(float seconds) {

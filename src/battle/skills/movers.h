@@ -18,8 +18,8 @@ class SkillFunction_Move : public SkillFunction {
   int speedIndex = 3;
   float speed = 0;  // units a second, if the row has none
   MoveWay way = MoveWay::Target;
-  float turn = 0;  // degrees beside the way it was sent
-  Vec2 window;     // it isn't sent, but picks somebody of this part of those in reach: the next one flies to him
+  float turn = 0;          // degrees beside the way it was sent
+  Vec2 window;             // it isn't sent, but picks somebody of this part of those in reach
   bool lookRotate = true;  // points where it flies
   FIELDS(speedIndex, speed, way, turn, window, lookRotate)
 
@@ -35,7 +35,6 @@ class SkillFunction_Move : public SkillFunction {
   virtual void Advance(float seconds);
   void GoTo(Vec2 place);
   bool ReadSpeed();
-  void PickNext();
   Vec2 home_;  // where its object stands in the template
   Vec2 velocity_;
   float speed_ = 0;
@@ -57,7 +56,7 @@ class SkillFunction_Move_Bounce : public SkillFunction_Move {
   float time_ = 0;
 };
 
-// Bends to a side and flies on past its aim.
+// Bends to a side and flies on past its aim. Whom it picks is for the next one.
 class SkillFunction_Move_Curve : public SkillFunction_Move {
  public:
   Vec2 middleRangeX{1, 2};  // how far it bends

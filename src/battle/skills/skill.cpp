@@ -68,6 +68,7 @@ void SkillController::Fail(std::string_view reason) {
 }
 
 void SkillController::Frame(float seconds) {
+  if (TargetUnit && !TargetUnit->IsLive()) TargetUnit = nullptr;  // its pool will make somebody else of it
   sinceCast_ += seconds;
   if (sinceCast_ > longest) Fail("doesn't come to an end");
   if (hasFailed_) Return();

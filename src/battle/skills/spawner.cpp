@@ -31,6 +31,7 @@ void SkillFunction_CopyExecute::Execute() {
     return Skill->Fail("has no time between its copies");
   SetCopyCount(volley_ * bursts);
   Place();
+  for (Vec2& place : places_) place -= Owner().WorldPosition();
   if (intervalIndex && !burstCountIndex) volley_ = 1;
   if (animator)
     Start(Open());
@@ -65,7 +66,8 @@ void SkillFunction_CopyExecute::Place() {
         place = {Chance().Float(areaRect.min.x, areaRect.max.x), Chance().Float(areaRect.min.y, areaRect.max.y)};
       return;
     case SpawnKind::AreaShoot:  // the first where it was aimed: a lone monster isn't missed by all
-      for (size_t i = 1; i < places_.size(); ++i) places_[i] += Chance().InCircle(range).Times(Skill->Matrix);
+      for (size_t i = 1; i < places_.size(); ++i)
+        places_[i] += Owner().WorldMatrix().Vector(Chance().InCircle(range).Times(Skill->Matrix));
       return;
     case SpawnKind::SideShoot: {
       const Rect seen = InGameStage::Instance()->Camera->stageCamera->Seen();
@@ -95,7 +97,7 @@ void SkillFunction_CopyExecute::GetAnglePositions() {
   const float step = (ends.y - ends.x) / float(connected ? volley_ : volley_ - 1);
   float first = ends.x + (generateToTarget ? AngleOf(aim) - 90 : 0);
   // An even fan has no middle, and both copies beside it would fly past a lone monster: one of them goes to the aim.
-  constexpr float narrow = 8;
+  constexpr float narrow = 4;  // degrees between two that both hit him, wherever he is
   if (generateToTarget && !connected && volley_ % 2 == 0 && std::abs(step) > narrow) first -= step / 2;
   for (int i = 0; i < volley_; ++i) places_[size_t(i)] = middle + Towards(first + step * float(i)) * spreadRange;
   if (randomGenerate)
@@ -116,13 +118,13 @@ void SkillFunction_CopyExecute::Launch() {
       continue;
     }
     if (no > 0 && randomTarget != Vec2()) Skill->PickTarget(randomTarget);
-    const Vec2 place = places_[no % places_.size()];
+    const Vec2 way = places_[no % places_.size()];
     SkillFunction_Copy& next = *copies_[no];
-    next.Owner().SetWorldPosition(place);
-    if (kind == SpawnKind::SideShoot) next.Owner().SetScale({place.x > middle.x ? -1.f : 1.f, 1});
+    next.Owner().SetWorldPosition(middle + way);
+    if (kind == SpawnKind::SideShoot) next.Owner().SetScale({way.x > 0 ? -1.f : 1.f, 1});
     next.Owner().SetActive(true);
     next.Execute();
-    if (kind == SpawnKind::AngleShoot) next.SetDirection(place - middle);
+    if (kind == SpawnKind::AngleShoot || kind == SpawnKind::AllAreaShoot) next.SetDirection(way);
   }
 }
 

@@ -67,7 +67,7 @@ class SkillFunction_CopyExecute : public SkillFunction {
 
   std::vector<Object*> templates_;
   std::vector<SkillFunction_Copy*> copies_;
-  std::vector<Vec2> places_;  // of one volley, in the world
+  std::vector<Vec2> places_;  // of one volley, from where it stands then: it may be on its way
   int volley_ = 0, launched_ = 0, back_ = 0;
   float wait_ = 0, interval_ = 0;
   bool active_ = false;
