@@ -15,6 +15,7 @@
 #include "engine/base/data.h"
 #include "engine/base/geometry.h"
 #include "foundation/big_integer.h"
+#include "foundation/character_type.h"
 #include "foundation/currency_type.h"
 #include "foundation/ordered_map.h"
 #include "foundation/popups.h"
@@ -99,6 +100,7 @@ struct Hooks {
   // Looks for what is to be taught or offered now. The restaurant's opening ends with this question, so one that comes
   // earlier can be ignored.
   HOOK(CheckOnEnterOutGamePage, void(bool onStart))
+  HOOK(CheckPackage_HeroGrowth_NewHero, void(CharacterType hero))  // he just came: a package may help him grow
 
   // ---- the game's servers ----
   HOOK(SendLvUpLog, void())

@@ -8,6 +8,7 @@
 #include "foundation/time_manager.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
+#include "platform/crystal_jar.h"
 #include "playerdata/claims.h"
 #include "playerdata/dungeon_data.h"
 #include "playerdata/mail_data.h"
@@ -25,7 +26,6 @@
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
 #include "tables/progress.h"
-#include "tables/shop.h"
 #include "tables/stage.h"
 #include "ui/kit/popup.h"
 #include "ui/kit/time_left.h"
@@ -311,16 +311,9 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::OnClick_Button() {
 
 void UIOutGame_MenuPage_Main_Button_CrystalJar::Refresh() {
   UIOutGame_MainButton::Refresh();
-  const UserShopData& shop = UserDataManager::UserShopData;
-  if (shop.ActiveCrystalJarState < 1) return;
-  const Table_Shop& table = *Table_Shop::Instance();
-  const auto* first = table.GetTableShopPriceData("zimo_aos_shop_crystaljar_01");
-  const auto* second = table.GetTableShopPriceData("zimo_aos_shop_crystaljar_02");
-  if (!first || !second) return;
-  const float amount = UserDataManager::UserResourceData.GetCurrency(CurrencyType::CrystalJar).ToFloat();
-  const float half = first->Reward.ToFloat(), full = std::max(second->Reward.ToFloat(), half + 1);
-  const float fill = amount < half ? amount / half * 0.5f : 0.5f + (amount - half) / (full - half) * 0.5f;
+  if (UserDataManager::UserShopData.ActiveCrystalJarState < 1) return;
+  const float fill = GetCrystalJarFill();
   const size_t step = fill <= 0 ? 0 : fill < 0.5f ? 1 : fill < 1 ? 2 : 3;
   for (size_t i = 0; i < go_Steps.size(); ++i) go_Steps[i].SetActive(i == step);
-  go_Noti->SetActive((shop.CrystalJar == 0 && fill >= 0.5f) || (shop.CrystalJar == 1 && fill >= 1));
+  go_Noti->SetActive(CanBuyCrystalJar(1) || CanBuyCrystalJar(2));
 }

@@ -1,0 +1,66 @@
+#include "foundation/time_manager.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/shop_data.h"
+#include "playerdata/user_data_manager.h"
+#include "samples/player.h"
+#include "samples/sample.h"
+#include "ui/popups/trade/announce.h"
+#include "ui/popups/trade/crystal_jar.h"
+#include "ui/popups/trade/exchange_select.h"
+#include "ui/popups/trade/exchange_shop.h"
+#include "ui/popups/trade/package_recommend.h"
+
+namespace {
+using enum CurrencyType;
+
+void BuildTrader(World& world) {
+  BuildSamplePlayer(world);
+  for (const auto& [type, amount] :
+       {std::pair{HeroPiece_Legend, 23}, {HeroSoulStone_Epic, 34}, {HeroSoulStone_Rare, 8}, {HeroSoulStone_Normal, 55}})
+    UserDataManager::UserResourceData.CurrencyDictionary[type] = BigInteger(amount);
+}
+void OpenExchange(World& world, int page) {
+  BuildTrader(world);
+  UIPopup_ExchangeShop::Open()->SetPage(page);
+}
+void OpenJar(World& world, int amount, int taken, int state) {
+  BuildSampleGame(world);
+  UserDataManager::UserResourceData.CurrencyDictionary[CrystalJar] = BigInteger(amount);
+  UserDataManager::UserShopData.CrystalJar = taken;
+  UserDataManager::UserShopData.ActiveCrystalJarState = state;
+  UserDataManager::SetCrystalJarTime(TimeManager::GetCurrentTime(false) + 2 * TimeManager::Day + 1000);
+  UIPopup_CrystalStarJar::Open();
+}
+}  // namespace
+
+SAMPLE(ExchangeSurprise) { OpenExchange(world, 1); }
+SAMPLE(ExchangePick) { OpenExchange(world, 2); }
+SAMPLE(ExchangeMany) { OpenExchange(world, 3); }
+SAMPLE(ExchangeSelect) {
+  OpenExchange(world, 2);
+  UIPopup_ExchangeSelect::Open(2, 2);
+}
+SAMPLE(JarBegun) { OpenJar(world, 120, 0, 1); }
+SAMPLE(JarHalf) { OpenJar(world, 860, 0, 1); }
+SAMPLE(JarFull) { OpenJar(world, 1500, 1, 2); }
+SAMPLE(UpdateNotice) {
+  BuildSampleGame(world);
+  UserHeroData& heroes = UserDataManager::UserHeroData;
+  heroes.AddHero(CharacterType::Pirate, 7);
+  heroes.HeroCardAwakeDictionary[CharacterType::Pirate] = 4;
+  UIPopup_Announce::Open();
+}
+
+namespace {
+void OpenOffer(World& world, const char* shopID) {
+  BuildSampleGame(world);
+  UserDataManager::SetShopRefillTime(shopID, TimeManager::GetCurrentTime(false) + 80000);
+  UserDataManager::UserShopData.RefillPackageCount(shopID);
+  UIPopup_PackageRecommend::Open(shopID);
+}
+}  // namespace
+
+SAMPLE(OfferHero) { OpenOffer(world, "zimo_aos_shop_growth_12001"); }
+SAMPLE(OfferStones) { OpenOffer(world, "zimo_aos_shop_package_herogrowth_03"); }
+SAMPLE(OfferStarter) { OpenOffer(world, "zimo_aos_shop_package_starter_01"); }

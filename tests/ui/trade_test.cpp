@@ -1,0 +1,284 @@
+// The Miracle Box, the crystal jar and the news of converted cards: what is paid is the player's at once, whatever the
+// show does, and nothing is paid twice or in vain.
+#include <gmock/gmock.h>
+
+#include "engine/view/input.h"
+#include "platform/packages.h"
+#include "playerdata/game.h"
+#include "playerdata/hero_data.h"
+#include "playerdata/resource_data.h"
+#include "playerdata/shop_data.h"
+#include "tables/character.h"
+#include "tables/table_data_manager.h"
+#include "ui/kit/popup_manager.h"
+#include "ui/popups/meta/reward_received.h"
+#include "ui/popups/trade/announce.h"
+#include "ui/popups/trade/crystal_jar.h"
+#include "ui/popups/trade/exchange_select.h"
+#include "ui/popups/trade/exchange_shop.h"
+#include "ui/popups/trade/package_recommend.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using enum CurrencyType;
+
+namespace {
+class Trade : public testing::Test {
+ protected:
+  Trade() {
+    Hooks::Get() = screens;
+    Hooks::Get().CheckPackage_HeroGrowth_NewHero = [this](CharacterType hero) { offered.push_back(hero); };
+    game.Start();
+    game.world->Root().Add<TableDataManager>().Load({});
+    game.world->Root().Add<InAppManager>();
+    game.world->Root().AddChild("UI").Add<UIManager>();
+    UserDataManager::SetLevel(6);
+  }
+  ~Trade() { EXPECT_THAT(game.reports, IsEmpty()); }
+
+  void Step(double seconds = 0.1) {
+    for (double time = 0; time < seconds; time += 0.1) game.world->Step(0.1);
+  }
+  void Tap(std::string_view widget) {
+    EXPECT_TRUE(Input::Get().Tap(*game.world, widget)) << widget;
+    Step();
+  }
+  template <class Popup>
+  static void Click(std::string_view click, int argument = 0) {
+    Popup::Instance()->OnClick(click, argument, *Popup::Instance()->Owner().template All<Button>(true).front());
+  }
+  template <class Popup>
+  static bool IsShown(std::string_view widget) {
+    return Popup::Instance()->Owner().Find(widget)->IsShown();
+  }
+  static int Amount(CurrencyType type) { return UserDataManager::UserResourceData.GetRealCurrency(type).ToInt(); }
+  static void SetAmount(CurrencyType type, int amount) {
+    UserDataManager::UserResourceData.ResetCurrency(type);
+    UserDataManager::UserResourceData.AddCurrency(type, amount);
+  }
+  static void Awaken(Tier tier, int level) {
+    for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(tier)) {
+      heroes().AddHero(hero, 1);
+      heroes().HeroCardAwakeDictionary[hero] = level;
+    }
+  }
+  static UserHeroData& heroes() { return UserDataManager::UserHeroData; }
+  void CloseReveal() {
+    for (const char* tier : {"Normal", "Rare", "Epic", "Legend"})
+      ClosePopup(std::string("UIPopup_NewHeroInfo_") + tier);
+  }
+
+  const Hooks screens = Hooks::Get();
+  Game game;
+  std::vector<CharacterType> offered;
+};
+
+TEST_F(Trade, ASurpriseIsPaidOnceAndOfferedHelp) {
+  SetAmount(Gem, 200);
+  const size_t before = heroes().HeroCardLevelDictionary.size();
+  UIPopup_ExchangeShop::Open();
+  Step(0.5);
+  Tap("go_Button");
+  EXPECT_EQ(Amount(Gem), 120);
+  EXPECT_EQ(heroes().HeroCardLevelDictionary.size(), before + 1);
+  for (const char* click : {"OnClick_Exchange", "SetPage", "Close"}) Click<UIPopup_ExchangeShop>(click, 1);
+  EXPECT_EQ(Amount(Gem), 120);
+  ASSERT_TRUE(UIPopup_ExchangeShop::GetActive());
+
+  Step(4);  // the box is done, but the hero still introduces himself
+  EXPECT_TRUE(IsPopupOpen("UIPopup_NewHeroInfo_Epic"));
+  EXPECT_FALSE(IsShown<UIPopup_ExchangeShop>("go_Button"));
+  CloseReveal();
+  EXPECT_TRUE(IsShown<UIPopup_ExchangeShop>("go_Button"));
+  EXPECT_THAT(offered, IsEmpty());
+  Click<UIPopup_ExchangeShop>("Close");
+  EXPECT_THAT(offered, ElementsAre(heroes().NewHeroCardList.back()));
+}
+
+TEST_F(Trade, ACardThatNobodyNeedsBecomesASoulStone) {
+  Awaken(Tier::Epic, 4);
+  SetAmount(Gem, 80);
+  UIPopup_ExchangeShop::Open();
+  Click<UIPopup_ExchangeShop>("OnClick_Exchange", 1);
+  EXPECT_EQ(Amount(HeroSoulStone_Epic), 1);  // also if the game ends now
+  Step(3);
+  CloseReveal();
+  EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
+  UIPopup_RewardReceived::CloseIfOpen();
+  EXPECT_EQ(Amount(HeroSoulStone_Epic), 1);
+}
+
+TEST_F(Trade, PicksWhatIsStillOfUse) {
+  Awaken(Tier::Epic, 4);
+  const CharacterType wanted = Table_Character::Instance()->GetCharacterList(Tier::Epic)[2];
+  heroes().HeroCardAwakeDictionary[wanted] = 3;
+  const int cards = heroes().GetHeroCardCount(wanted);
+  SetAmount(HeroSoulStone_Epic, 40);
+  UIPopup_ExchangeShop::Open()->SetPage(2);
+  Click<UIPopup_ExchangeShop>("OnClick_Exchange", 2);
+  Step(0.5);
+  List& choice = *UIPopup_ExchangeSelect::Instance()->Owner().Find<List>("infiniteScroll");
+  ASSERT_EQ(choice.Count(), 2);  // the currency, and he
+  Click<UIPopup_ExchangeSelect>("OnClick_Exchange");
+  ASSERT_TRUE(UIPopup_ExchangeSelect::GetActive());  // nothing is chosen
+  EXPECT_EQ(Amount(HeroSoulStone_Epic), 40);
+
+  choice.RowOf(1)->Get<Button>()->Click();
+  Click<UIPopup_ExchangeSelect>("OnClick_Next");
+  Click<UIPopup_ExchangeSelect>("OnClick_Next");
+  EXPECT_FALSE(IsShown<UIPopup_ExchangeSelect>("go_Next"));
+  Click<UIPopup_ExchangeSelect>("OnClick_Exchange");
+  EXPECT_FALSE(UIPopup_ExchangeSelect::GetActive());
+  EXPECT_EQ(Amount(HeroSoulStone_Epic), 4);
+  EXPECT_EQ(heroes().GetHeroCardCount(wanted), cards + 6);
+  Step(3);
+  CloseReveal();
+  Click<UIPopup_ExchangeShop>("Close");
+  EXPECT_THAT(offered, IsEmpty());
+}
+
+TEST_F(Trade, TradesUpAsOftenAsOneCanPay) {
+  SetAmount(HeroSoulStone_Normal, 29);
+  UIPopup_ExchangeShop::Open()->SetPage(3);
+  Click<UIPopup_ExchangeShop>("OnClick_Next");
+  EXPECT_FALSE(IsShown<UIPopup_ExchangeShop>("go_Next"));
+  SetAmount(HeroSoulStone_Normal, 39);  // more came meanwhile
+  EXPECT_TRUE(IsShown<UIPopup_ExchangeShop>("go_Next"));
+  Click<UIPopup_ExchangeShop>("OnClick_Exchange", 1);
+  EXPECT_EQ(Amount(HeroSoulStone_Normal), 19);
+  EXPECT_EQ(Amount(HeroSoulStone_Rare), 6);
+  EXPECT_EQ(UIPopup_ExchangeShop::Instance()->Owner().Find<Label>("txt_Results")->text, "×6");
+  const Object& page = *UIPopup_ExchangeShop::Instance()->Owner().All<UIExchangeRow>().front()->Owner().Find("Rewards");
+  EXPECT_EQ(page.Find<Label>("txt_Currency")->text, "6");  // of what is on its way, though two can't be paid any more
+  Step(4);
+  Click<UIPopup_ExchangeShop>("OnClick_Exchange", 1);  // two are too much now
+  EXPECT_EQ(Amount(HeroSoulStone_Normal), 9);
+  EXPECT_EQ(Amount(HeroSoulStone_Rare), 9);
+  Step(4);
+  Click<UIPopup_ExchangeShop>("OnClick_Exchange", 1);
+  EXPECT_EQ(Amount(HeroSoulStone_Normal), 9);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_PurchaseFail"));
+}
+
+TEST_F(Trade, TheJarShowsHowFullItIs) {
+  UserShopData& shop = UserDataManager::UserShopData;
+  struct Case {
+    int amount, taken, picture;
+    float front, back;  // 0: it isn't shown
+    const char* text;
+  };
+  for (const Case& c : std::initializer_list<Case>{{0, 0, 0, 0, 0, "Desc_CrystalJar_Collect"},
+                                                   {250, 0, 1, 0.25f, 0, "Desc_CrystalJar_Collect"},
+                                                   {500, 0, 2, 0.5f, 0.5f, "Desc_CrystalJar_Full"},
+                                                   {1000, 0, 2, 0.5f, 0.75f, "Desc_CrystalJar_Full"},
+                                                   {1000, 1, 2, 0.75f, 0, "Desc_CrystalJar_Collect"},
+                                                   {1800, 1, 3, 1, 0, "Desc_CrystalJar_Full"}}) {
+    shop.SetActiveCrystalJar(true);
+    shop.SetCrstalJarStep(c.taken);
+    SetAmount(CrystalJar, c.amount);
+    const Object& jar = UIPopup_CrystalStarJar::Open()->Owner();
+    const auto gauge = [&](std::string_view name) {
+      const Object* each = jar.Find(name);
+      return each->IsShown() ? each->Find<Image>("Fill")->amount : 0;
+    };
+    int picture = 0;
+    for (const Object* each : jar.Find("Jar")->Children()) {
+      if (each->IsShown()) break;
+      ++picture;
+    }
+    SCOPED_TRACE(c.amount);
+    EXPECT_EQ(picture, c.picture);
+    EXPECT_FLOAT_EQ(gauge("gaugeFillAnimation"), c.front);
+    EXPECT_FLOAT_EQ(gauge("gaugeFillAnimation_Back"), c.back);
+    EXPECT_EQ(jar.Find<Label>("txt_Description")->key, c.text);
+    EXPECT_EQ(IsShown<UIPopup_CrystalStarJar>("go_Time"), c.amount >= 1500);
+  }
+}
+
+TEST_F(Trade, TheJarIsSoldOncePerStep) {
+  UserShopData& shop = UserDataManager::UserShopData;
+  shop.SetActiveCrystalJar(true);
+  SetAmount(CrystalJar, 1400);
+  const int before = Amount(Crystal);
+  UIPopup_CrystalStarJar::Open();
+  const auto buy = [&](int step) {  // and what it brought after its notice was read
+    for (int tap = 0; tap < 2; ++tap)
+      if (UIPopup_CrystalStarJar::GetActive()) Click<UIPopup_CrystalStarJar>("OnClick_Buy", step);
+    Step();
+    UIPopup_RewardReceived::CloseIfOpen();
+    Step();
+    return Amount(Crystal) - before;
+  };
+  EXPECT_EQ(buy(2), 0);
+  EXPECT_EQ(buy(1), 500);
+  EXPECT_EQ(buy(1), 500);
+  EXPECT_EQ(buy(2), 500);
+  UserDataManager::UserResourceData.AddCurrency(CrystalJar, 100);
+  EXPECT_EQ(buy(2), 2000);
+  EXPECT_FALSE(UIPopup_CrystalStarJar::GetActive());  // it is gone until the next one
+
+  shop.SetActiveCrystalJar(true);
+  SetAmount(CrystalJar, 1500);
+  UIPopup_CrystalStarJar::Open();
+  shop.SetTimeOverCrystalJar();
+  EXPECT_FALSE(UIPopup_CrystalStarJar::GetActive());
+  EXPECT_EQ(buy(1), 2000);
+}
+
+TEST_F(Trade, ARecommendedPackageEndsWithItsOffer) {
+  const std::string offer = "zimo_aos_shop_growth_12001";
+  const auto open = [&](int seconds) {
+    UserDataManager::SetShopRefillTime(offer, TimeManager::GetCurrentTime(false) + seconds);
+    UserDataManager::UserShopData.RefillPackageCount(offer);
+    UIPopup_PackageRecommend::Open(offer);
+    return UIPopup_PackageRecommend::GetActive();
+  };
+  UIPopup_PackageRecommend::Open("unknown");
+  EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
+  EXPECT_FALSE(open(-1));
+  EXPECT_TRUE(open(2));
+  Step(3);
+  EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
+
+  EXPECT_TRUE(open(100));
+  Click<UIPopup_PackageRecommend>("OnClick_GoToShop");
+  EXPECT_EQ(OpenPopupCount(), 0);
+
+  EXPECT_TRUE(open(100));
+  SetAmount(Crystal, 450);
+  Step(0.5);
+  Tap("go_Price");
+  Step();
+  EXPECT_EQ(Amount(Crystal), 250);
+  EXPECT_EQ(heroes().GetHeroCardCount(CharacterType::Pirate), 12);
+  EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
+  EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
+}
+
+TEST_F(Trade, SpareCardsBecomeSoulStonesOnce) {
+  UIPopup_Announce::Open();
+  EXPECT_FALSE(UIPopup_Announce::GetActive());
+  EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
+
+  struct Case {
+    CharacterType hero;
+    int awake, cards;
+  };
+  using enum CharacterType;
+  for (const Case& c : {Case{Pirate, 4, 7}, {Gladiator, 4, 2}, {Gunslinger, 5, 3}, {Monk, 3, 9}}) {
+    heroes().HeroCardCountDictionary[c.hero] = c.cards;
+    heroes().HeroCardAwakeDictionary[c.hero] = c.awake;
+  }
+  UIPopup_Announce::Open();
+  EXPECT_EQ(Amount(HeroSoulStone_Epic), 7);
+  EXPECT_EQ(Amount(HeroSoulStone_Rare), 5);
+  EXPECT_EQ(heroes().GetHeroCardCount(Pirate), 0);
+  EXPECT_EQ(heroes().GetHeroCardCount(Monk), 9);
+  UIPopup_Announce::Open();  // again while it is open
+  EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
+  UIPopup_Announce::Instance()->Close();
+  EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
+  UIPopup_RewardReceived::CloseIfOpen();
+  EXPECT_EQ(Amount(HeroSoulStone_Epic), 7);
+}
+}  // namespace
