@@ -80,8 +80,9 @@ void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int
 }
 
 void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& info) {
-  const int index = info.RewardIndex;  // it may be the one in the list
-  if (!std::erase_if(LocalRewardInfoList, [index](const auto& mail) { return mail.RewardIndex == index; })) return;
+  const auto isIt = [index = info.RewardIndex](const auto& mail) { return mail.RewardIndex == index; };
+  const size_t expired = std::erase_if(ExpiredRewardInfoList, isIt);  // while it was read
+  if (std::erase_if(LocalRewardInfoList, isIt) + expired == 0) return;
   Save(false);
   Changed(PlayerTopic::Mail)();
 }

@@ -39,9 +39,12 @@ void UserAchievementData::Initialize() { Version = 1; }
 
 void UserAchievementData::AfterLoad() {
   for (const QuestType group : AchievementDictionary.Keys())
-    for (const int no : AchievementDictionary[group].Keys())
-      for (const UserEventType type : Table_Achievement::Instance()->GetAchievementCategoryList(group, no))
-        CheckClaimableAchievement(group, no, type);
+    for (const int no : AchievementDictionary[group].Keys()) {
+      const auto lines = Table_Achievement::Instance()->GetAchievementCategoryList(group, no);
+      std::erase_if(AchievementDictionary[group][no].PendingRewardList,  // nobody could claim those that are gone
+                    [&](UserEventType type) { return !Contains(lines, type); });
+      for (const UserEventType type : lines) CheckClaimableAchievement(group, no, type);
+    }
   if (Version != 0) return;
 
   // The last reward for a chapter's progress has grown since.

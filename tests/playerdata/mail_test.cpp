@@ -152,4 +152,8 @@ TEST_F(MailTest, ClaimOnceAndShowItForADay) {
   game.now += 10;
   mails.RefreshReceivedRewardMailInfoList();
   EXPECT_TRUE(isEmpty);
+  mails.RemoveLocalRewardInfo(mails.ExpiredRewardInfoList.back());  // claimed while it was read
+  game.now -= 10;
+  mails.RefreshReceivedRewardMailInfoList();
+  EXPECT_THAT(Mails(), IsEmpty());
 }

@@ -74,6 +74,12 @@ TEST_F(QuestTest, ClaimAchievementsOnceAndKeepTheRest) {
   EXPECT_FALSE(achievements.ReceiveAchievementReward(QuestType::Common, 0, UseGold, 8));
   QuestManager::SendUserEventAction(HeroSpawn, 3);  // one that no achievement asks for
   EXPECT_EQ(achievements.GetAchievementCount(QuestType::Common, 0, HeroSpawn), 3);
+
+  QuestManager::SendUserEventAction(MonsterKill, 1);
+  EXPECT_TRUE(QuestManager::IsExistAchievementPendingReward(QuestType::Common, 0));
+  game.Fill<Table_Achievement>(R"({"Common": []})");  // an update took the line away before it was claimed
+  achievements.AfterLoad();
+  EXPECT_FALSE(QuestManager::IsExistAchievementPendingReward(QuestType::Common, 0));
 }
 
 TEST_F(QuestTest, ChaptersCountTheirOwnDishesAndWhatIsBuilt) {

@@ -207,6 +207,8 @@ TEST_F(Stages, ANewBranchIsShownOnceAndCanBeEntered) {
 
 TEST_F(Stages, GoalsToClaimStandFirst) {
   QuestManager::SendUserEventAction(UserEventType::HeroRecruit, 7);
+  AchievementData& goals = Player::UserAchievementData.AchievementDictionary[QuestType::Common][0];
+  goals.AchievementStepDictionary[UserEventType::MonsterKill] = 99;  // the table has no such step any more
   UIPopup_QuestList& popup = *UIPopup_QuestList::Open();
   popup.PageController->SetPage(1);
   world.Step(0.3);
@@ -223,6 +225,10 @@ TEST_F(Stages, GoalsToClaimStandFirst) {
   Confirm();
   world.Step(2);
   EXPECT_THAT(reads(), testing::StartsWith("Recruit heroes(2/7)2/"));
+  popup.Owner().Find("Goals")->Get<List>()->ScrollTo(99);
+  world.Step(0.3);
+  for (const UIGoalRow* line : popup.Owner().Find("Goals")->All<UIGoalRow>())
+    EXPECT_NE(line->Owner().Find<Label>("txt_Title")->text, "");
   EXPECT_FALSE(IsShown("GoalTab/go_Noties"));
 }
 
@@ -318,6 +324,7 @@ TEST_F(Stages, MailsAreClaimedAloneOrTogether) {
   UIPopup_Mailbox_Letter::Instance()->Close();
   EXPECT_EQ(reads(), "3+ 2- 1+ ");
   EXPECT_EQ(Owned(CurrencyType::Gem) - gems, 10);
+  Player::UserMailData.AddLocalRewardInfo({.Title = "Late"}, now + TimeManager::Day);  // while the box is open
   Tap("go_ClaimAll");
   Confirm();
   EXPECT_EQ(reads(), "3- 2- 1- ");

@@ -36,7 +36,8 @@ Goal AchievementGoal(QuestType group, int no, UserEventType type) {
 void ShowAchievements(UIGoalList& list, QuestType group, int no) {
   const Table_Achievement& table = *Table_Achievement::Instance();
   std::vector<int> lines;
-  for (const UserEventType type : table.GetAchievementCategoryList(group, no)) lines.push_back(int(type));
+  for (const UserEventType type : table.GetAchievementCategoryList(group, no))
+    if (!AchievementGoal(group, no, type).title.empty()) lines.push_back(int(type));  // else his step is gone
   list.Show(
       std::move(lines), [group, no](int type) { return AchievementGoal(group, no, UserEventType(type)); },
       [group, no](int type, Vec2, std::function<void()> confirmed) {

@@ -75,8 +75,9 @@ void UIPopup_Mailbox::Refresh() {
 }
 
 void UIPopup_Mailbox::OnClick_ClaimAll() {
-  std::vector<MailRewardInfoData> mails = mails_;
-  std::erase_if(mails, [](const MailRewardInfoData& mail) { return Saved().IsReceivedMail(mail); });
+  std::vector<MailRewardInfoData> mails = mails_;  // some may have expired meanwhile, and others have come
+  const std::vector<MailRewardInfoData>& present = Saved().LocalRewardInfoList;
+  mails.insert(mails.end(), present.begin(), present.end());
   Claims::Mails(mails, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   Refresh();
 }
@@ -87,7 +88,9 @@ void UIPopup_Mailbox_Letter::OnEnter(MailRewardInfoData mail) {
   mail_ = std::move(mail);
   txt_Title->SetText(TextOf(mail_.Title));
   txt_Desc->SetText(TextOf(mail_.Desc));
-  const RewardLists gifts = Claims::GiftsOf(mail_);
+  RewardLists gifts = Claims::GiftsOf(mail_);
+  for (const MailRewardItemInfo& item : mail_.RewardList)  // what is in a package shows when it is opened
+    if (item.RewardType == MailItemType::ShopProduct) gifts[CurrencyType::Box].push_back(1);
   rewardGrid->Owner().SetActive(!gifts.empty());
   rewardGrid->Initialize("", true, true);
   rewardGrid->AddDictionary(gifts);

@@ -100,6 +100,7 @@ void UIPopup_StageSelect::SetMoving(bool isMoving) {
   go_Start->SetActive(false);
   go_Sweep->SetActive(false);
   go_Locked->SetActive(false);
+  txt_Locked->Owner().SetActive(false);
   for (const auto* markers : {&go_StageReward_Prev, &go_StageReward_Next}) (*markers)[0].SetActive(false);
 }
 
@@ -111,6 +112,7 @@ void UIPopup_StageSelect::RefreshStageInfo() {
   const bool isOpen = Player::IsOpenStage(chapter_, stage);
   go_Start->SetActive(isOpen);
   go_Locked->SetActive(!isOpen);
+  txt_Locked->Owner().SetActive(!isOpen);
   if (!isOpen) txt_Locked->SetText(FormatText(Text("Desc_Dungeon_Lock"), chapter_, stage - 1));
   go_Clear->SetActive(Player::IsClearStage(chapter_, stage));
   txt_StageNo->SetText(FormatText("{0} - {1}", chapter_, stage));
