@@ -117,6 +117,7 @@ void SoundManager::Play(Source& source, const SoundData& data) {
 }
 
 void SoundManager::Frame(float) {
+  if (!UserDataManager::UserOptionData.SFX) StopSounds();
   const Time& time = GetWorld().time;
   for (Source& source : sources_) {
     if ((source.time > 0 ? time.game : time.real) < source.endsAt) continue;
@@ -133,7 +134,10 @@ void SoundManager::Paused(bool paused) { PauseSpeakers(paused); }
 
 void SoundManager::StopSFX(bool isStop) {
   activeSound_ = !isStop;
-  if (!isStop) return;
+  if (isStop) StopSounds();
+}
+
+void SoundManager::StopSounds() {
   for (const Source& source : sources_) source.sound.Stop();
   sources_.clear();
 }

@@ -73,6 +73,7 @@ class SoundManager : public SceneSingleton<SoundManager> {
   const SoundData* Find(SoundType soundType, bool isMusic) const;
   void Hold(const SoundData& data);
   void Play(Source& source, const SoundData& data);
+  void StopSounds();
   bool IsMuted(SoundType soundType) const;
   SoundType Music() const;
 

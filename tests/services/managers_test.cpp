@@ -63,6 +63,11 @@ TEST_F(Sounds, AreRefusedWhileTheyDontFit) {
   SoundManager::ActiveSound(SoundType::UI_Touch);
   UserDataManager::UserOptionData.SFX = true;
   EXPECT_EQ(manager->Playing(SoundType::UI_Touch), 0);
+  SoundManager::ActiveSound(SoundType::OutGame_TADA, true, 10);
+  UserDataManager::UserOptionData.SFX = false;  // the player wants silence now
+  game.world->Step(0.1);
+  EXPECT_EQ(manager->Playing(SoundType::OutGame_TADA), 0);
+  UserDataManager::UserOptionData.SFX = true;
 
   SoundManager::ActiveSound(SoundType::UI_Touch);
   SoundManager::ActiveSound(SoundType::OutGame_DungeonEnter, false);

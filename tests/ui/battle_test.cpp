@@ -1,8 +1,6 @@
 // The screen of a battle and its popups, in a real battle that stands still until the player has chosen.
 #include "samples/battle.h"
 
-#include <gmock/gmock.h>
-
 #include "battle/managers.h"
 #include "battle/stage/board.h"
 #include "battle/stage/channels.h"
@@ -12,8 +10,6 @@
 #include "battle/stage/passives.h"
 #include "battle/stage/wall.h"
 #include "battle/stage/waves.h"
-#include "engine/base/log.h"
-#include "engine/files/folders.h"
 #include "engine/view/input.h"
 #include "engine/view/list.h"
 #include "foundation/popups.h"
@@ -26,6 +22,7 @@
 #include "samples/sample.h"
 #include "services/sound_manager.h"
 #include "tables/skill.h"
+#include "tests/ui/screen.h"
 #include "ui/kit/currency_cell.h"
 #include "ui/pages/battle.h"
 
@@ -33,7 +30,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-struct BattleScreen : testing::Test {
+struct BattleScreen : ScreenTest {
   BattleScreen() {
     world.Root().Add<AdsManager>().seconds = 0;
     world.Root().Add<Analytics>();
@@ -42,30 +39,12 @@ struct BattleScreen : testing::Test {
     Sample::Find("BattleScreen")->build(world);
     if (IsPopupOpen("UIPopup_SkillSelect")) ClosePopup("UIPopup_SkillSelect");
   }
-  ~BattleScreen() { EXPECT_THAT(reports, IsEmpty()); }
 
   InGameStage& Stage() { return *InGameStage::Instance(); }
-  std::string Text(std::string_view widget) { return world.Root().Find<Label>(widget)->text; }
-  bool IsShown(std::string_view widget) {
-    const Object* found = world.Root().Find(widget);
-    return found && found->IsShown();
-  }
   void LevelUpNow() {
     Stage().Exp->CurrentExp = Stage().Exp->MaxExp;
     Stage().Exp->CheckLevelUp();
   }
-  void Tap(std::string_view widget) {
-    EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
-    world.Step(0.1);
-  }
-
-  std::vector<std::string> reports;
-  LogListener listener{[this](LogLevel level, std::string_view text) {
-    if (level != LogLevel::Log) reports.emplace_back(text);
-    return true;
-  }};
-  TemporaryFolders folders;
-  World world;
 };
 
 TEST_F(BattleScreen, TheWallTellsWhatIsLeft) {

@@ -1,8 +1,4 @@
 // The restaurant's frame in the whole running game, for a new player.
-#include <gmock/gmock.h>
-
-#include "engine/base/log.h"
-#include "engine/files/folders.h"
 #include "engine/view/input.h"
 #include "flow/game_manager.h"
 #include "foundation/session.h"
@@ -15,6 +11,7 @@
 #include "tables/game_config_manager.h"
 #include "tables/progress.h"
 #include "tables/restaurant.h"
+#include "tests/ui/screen.h"
 #include "ui/pages/main_page.h"
 #include "ui/pages/menu.h"
 #include "ui/popups/battle/warning_exit.h"
@@ -22,33 +19,10 @@
 using testing::IsEmpty;
 
 namespace {
-struct Frame : testing::Test {
-  Frame() {
-    GameManager::OnGameStart(world);
-    for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);
-    EXPECT_FALSE(Session::Current().IsLoading);
-  }
-  ~Frame() { EXPECT_THAT(reports, IsEmpty()); }
-
-  std::string Text(std::string_view widget) { return world.Root().Find<Label>(widget)->text; }
-  bool IsShown(std::string_view widget) {
-    const Object* found = world.Root().Find(widget);
-    return found && found->IsShown();
-  }
-  void Tap(std::string_view widget) {
-    EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
-    world.Step(0.1);
-  }
+struct Frame : ScreenTest {
+  Frame() { StartGame(); }
   UIOutGame_MenuPage_Main& Page() { return *UIOutGame_MenuPage_Main::Instance(); }
   UserResourceData& Owned() { return UserDataManager::UserResourceData; }
-
-  std::vector<std::string> reports;
-  LogListener listener{[this](LogLevel level, std::string_view text) {
-    if (level != LogLevel::Log) reports.emplace_back(text);
-    return true;
-  }};
-  TemporaryFolders folders;
-  World world;
 };
 
 TEST_F(Frame, CountersFollowWhatThePlayerOwns) {

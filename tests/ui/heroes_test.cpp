@@ -1,11 +1,7 @@
 // The pages and popups in which the player grows, in the whole running game.
-#include <gmock/gmock.h>
-
 #include <random>
 #include <set>
 
-#include "engine/base/log.h"
-#include "engine/files/folders.h"
 #include "engine/view/input.h"
 #include "engine/view/text_field.h"
 #include "foundation/function.h"
@@ -18,6 +14,7 @@
 #include "tables/character.h"
 #include "tables/skill.h"
 #include "tables/talent.h"
+#include "tests/ui/screen.h"
 #include "ui/kit/popup_manager.h"
 #include "ui/pages/collection.h"
 #include "ui/pages/collection_lists.h"
@@ -32,8 +29,9 @@ using enum CharacterType;
 using Manager = UserDataManager;
 
 namespace {
-struct Heroes : testing::Test {
+struct Heroes : ScreenTest {
   Heroes() {
+    pause = 0.05;
     BuildSampleGame(world);
     Owned() = {};
     Owned().Initialize();
@@ -41,7 +39,6 @@ struct Heroes : testing::Test {
     for (int i = 0; i < 3; ++i) Manager::AddTalentLv(TalentUpgradeType(i), -Manager::GetTalentLv(TalentUpgradeType(i)));
     Owned().HeroDeckDictionary[2] = {{1, Chef}, {2, Knight}, {3, IceMage}, {4, Thief}, {5, Archer}};
   }
-  ~Heroes() { EXPECT_THAT(reports, IsEmpty()); }
 
   static UserHeroData& Owned() { return Manager::UserHeroData; }
   static void Grow(CharacterType hero, int level, int awakening, int infusion = 0, int cards = 0) {
@@ -54,31 +51,11 @@ struct Heroes : testing::Test {
   static BigInteger Amount(CurrencyType type) { return Manager::UserResourceData.GetRealCurrency(type); }
   static void Give(CurrencyType type, int amount) { Manager::UserResourceData.AddCurrency(type, amount); }
 
-  std::string Text(std::string_view widget) {
-    const Label* found = world.Root().Find<Label>(widget);
-    return found ? found->text : "(missing)";
-  }
-  bool IsShown(std::string_view widget) {
-    const Object* found = world.Root().Find(widget);
-    return found && found->IsShown();
-  }
-  void Tap(std::string_view widget) {
-    EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
-    world.Step(0.05);
-  }
   void Open(MenuType page) {
     Tap("Menu/" + Name(page));
     EXPECT_EQ(UIOutGame_NavigatorController::Instance()->CurrentMenuType(), page);
     world.Step(0.5);
   }
-
-  std::vector<std::string> reports;
-  LogListener listener{[this](LogLevel level, std::string_view text) {
-    if (level != LogLevel::Log) reports.emplace_back(text);
-    return true;
-  }};
-  TemporaryFolders folders;
-  World world;
 };
 
 TEST_F(Heroes, ADeckIsChosenByItsTab) {

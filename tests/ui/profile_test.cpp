@@ -1,12 +1,9 @@
 // The player's options, bag and profile in the whole running game.
+#include "tests/ui/screen.h"
 #include "ui/popups/profile/profile.h"
 
 #include <SDL2/SDL_keycode.h>
-#include <gmock/gmock.h>
 
-#include "engine/base/log.h"
-#include "engine/files/folders.h"
-#include "engine/files/store.h"
 #include "engine/view/input.h"
 #include "flow/game_manager.h"
 #include "foundation/session.h"
@@ -36,26 +33,16 @@ using testing::Not;
 using Player = UserDataManager;
 
 namespace {
-struct Profile : testing::Test {
+struct Profile : ScreenTest {
   Profile() {
-    GameManager::OnGameStart(world);
-    for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);
+    pause = 0.5;
+    StartGame();
     for (const EnumNames::Entry& lesson : NamesOf(TutorialType{}).Entries())
       if (lesson.value >= 0 && lesson.value < int(TutorialType::Package) &&
           TutorialType(lesson.value) != TutorialType::Tutorial_SpecialItem)
         Player::AddClearTutorial(TutorialType(lesson.value));
   }
-  ~Profile() override { EXPECT_THAT(reports, IsEmpty()); }
 
-  std::string Text(std::string_view widget) { return world.Root().Find<Label>(widget)->text; }
-  bool IsShown(std::string_view widget) {
-    const Object* found = world.Root().Find(widget);
-    return found && found->IsShown();
-  }
-  void Tap(std::string_view widget) {
-    EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
-    world.Step(0.5);
-  }
   void Back() {
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
     world.Step(0.5);
@@ -67,18 +54,6 @@ struct Profile : testing::Test {
     return text;
   }
   static BigInteger Owned(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type); }
-
-  std::vector<std::string> reports;
-  LogListener listener{[this](LogLevel level, std::string_view text) {
-    if (level != LogLevel::Log) reports.emplace_back(text);
-    return true;
-  }};
-  TemporaryFolders folders;
-  struct Saves {
-    Saves() { Store::Get().Open(DataFolder("store")); }
-    ~Saves() { Store::Get().Close(); }
-  } saves;
-  World world;
 };
 
 TEST_F(Profile, TheMainPageLeadsToThem) {
@@ -300,7 +275,11 @@ TEST_F(Profile, NewLooksAreMarkedUntilTheyWereSeen) {
   choose("Frames", 1);
   Tap("NameTab");
   choose("Names", 1);
-  profile.RemoveName("Name_1");  // its pass has ended meanwhile
+  const List& names = *UIPopup_ProfileSelect::Instance()->Owner().Find("Names")->Find<List>("Choices");
+  profile.AddName("Name_2");  // the diner has earned it meanwhile
+  EXPECT_EQ(names.Count(), 3);
+  profile.RemoveName("Name_1");  // its pass has ended
+  EXPECT_EQ(names.Count(), 2);
   Tap("go_Button_Active");
   EXPECT_EQ(Player::ProfileFrameID(), "Frame_5");
   EXPECT_EQ(Player::ProfileNameID(), "Name_Default");
@@ -314,7 +293,8 @@ TEST_F(Profile, OthersAreShownAsTheServerSentThem) {
   world.Step(0.5);
   EXPECT_FALSE(UIPopup_Profile_Other::GetActive());
 
-  UserProfile profile{.level = 10000, .characters = {{10007, 38, 4, 1}}, .relics = {{-1, -1}, {4210033, 12}, {99, 1}}};
+  UserProfile profile{
+      .level = 10000, .characters = {{10007, 38, 4, 1}, {99999, 5}}, .relics = {{-1, -1}, {4210033, 12}, {99, 1}}};
   const UIPopup_Profile_Other* popup = UIPopup_Profile_Other::Open(profile);
   world.Step(0.5);
   const auto text = [&](std::string_view widget) { return popup->Owner().Find<Label>(widget)->text; };

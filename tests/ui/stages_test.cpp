@@ -1,10 +1,6 @@
 // Stages, chapters and goals in the whole running game.
 #include <SDL2/SDL_keycode.h>
-#include <gmock/gmock.h>
 
-#include "engine/base/log.h"
-#include "engine/files/folders.h"
-#include "engine/files/store.h"
 #include "engine/view/input.h"
 #include "flow/game_manager.h"
 #include "foundation/session.h"
@@ -16,6 +12,7 @@
 #include "playerdata/quest_manager.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/user_data_manager.h"
+#include "tests/ui/screen.h"
 #include "ui/kit/goal_row.h"
 #include "ui/kit/popup_manager.h"
 #include "ui/pages/main_page.h"
@@ -32,26 +29,12 @@ using testing::IsEmpty;
 using Player = UserDataManager;
 
 namespace {
-struct Stages : testing::Test {
+struct Stages : ScreenTest {
   Stages() {
-    GameManager::OnGameStart(world);
-    Arrive();
+    pause = 0.5;
+    StartGame();
   }
-  ~Stages() override { EXPECT_THAT(reports, IsEmpty()); }
 
-  void Arrive() {
-    for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);
-    EXPECT_FALSE(Session::Current().IsLoading);
-  }
-  std::string Text(std::string_view widget) { return world.Root().Find<Label>(widget)->text; }
-  bool IsShown(std::string_view widget) {
-    const Object* found = world.Root().Find(widget);
-    return found && found->IsShown();
-  }
-  void Tap(std::string_view widget) {
-    EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
-    world.Step(0.5);
-  }
   void Confirm() {  // the notice of what was won
     EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
@@ -64,18 +47,6 @@ struct Stages : testing::Test {
       Player::UserAchievementData.AddAchievementCount(QuestType::Stage, stage, kind, wall);
   }
   static BigInteger Owned(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type); }
-
-  std::vector<std::string> reports;
-  LogListener listener{[this](LogLevel level, std::string_view text) {
-    if (level != LogLevel::Log) reports.emplace_back(text);
-    return true;
-  }};
-  TemporaryFolders folders;
-  struct Saves {
-    Saves() { Store::Get().Open(DataFolder("store")); }
-    ~Saves() { Store::Get().Close(); }
-  } saves;
-  World world;
 };
 
 TEST_F(Stages, TheStageInTheMiddleIsPlayed) {

@@ -15,6 +15,7 @@
 #include "playerdata/profile_data.h"
 #include "playerdata/user_data_manager.h"
 #include "services/sprite_manager.h"
+#include "tables/character.h"
 #include "tables/language.h"
 #include "tables/progress.h"
 #include "tables/relic.h"
@@ -104,10 +105,10 @@ void UIPopup_Profile_Other::SetOtherHero() {
     OpenPopup("UIPopup_HeroInfo_Default", hero.CharacterType, hero.Level, hero.AwakeLevel, hero.InfusionLevel);
   };
   for (size_t i = 0; i < item_Heroes.size(); ++i) {
-    // Somebody stands in for who isn't there.
-    const UserHero hero = i < myProfile.characters.size()
-                              ? myProfile.characters[i]
-                              : UserHero{.id = int(CharacterType::Knight) + int(i), .lv = 20};
+    // Somebody stands in for who isn't there, or who only newer games know.
+    UserHero hero = i < myProfile.characters.size() ? myProfile.characters[i] : UserHero{};
+    if (!Table_Character::Instance()->GetCharacterData(CharacterType(hero.id)))
+      hero = {.id = int(CharacterType::Knight) + int(i), .lv = 20};
     UIItem_Slot_Hero& slot = item_Heroes[i];
     slot.Initialize(CharacterType(hero.id), {.ActiveLevel = true, .ActiveAwake = true}, showHero);
     slot.SetLevel(hero.lv);

@@ -65,7 +65,12 @@ const Part& DataOf(ProfilePart part) {
 void UIPopup_ProfileSelect_Page::Initialize(int no, std::function<void(int)> callback) {
   UIPageController_Item::Initialize(no, std::move(callback));
   selected_ = DataOf(part).worn();
+  ShowOwned();
+}
+
+void UIPopup_ProfileSelect_Page::ShowOwned() {
   ids_ = DataOf(part).owned();
+  if (!Contains(ids_, selected_)) selected_ = DataOf(part).worn();
   Choices->Show(int(ids_.size()), [this](Object& cell, int index) { Show(cell, ids_[size_t(index)]); });
 }
 
@@ -79,7 +84,9 @@ void UIPopup_ProfileSelect_Page::OnExit() {
   if (Owner().IsActive()) SetSeen();
 }
 
+// The diner goes on meanwhile and may win something, and a pass that ends takes its frame with it.
 void UIPopup_ProfileSelect_Page::SetNoti() {
+  if (ids_ != DataOf(part).owned()) ShowOwned();
   UIPageController_Item::SetNoti(!(Player::UserProfileData.*DataOf(part).unseen).empty());
 }
 
@@ -101,10 +108,7 @@ void UIPopup_ProfileSelect_Page::Select(const std::string& id) {
 
 bool UIPopup_ProfileSelect_Page::IsChange() const { return selected_ != DataOf(part).worn(); }
 
-// A pass that ended meanwhile has taken its frame with it.
-void UIPopup_ProfileSelect_Page::Apply() const {
-  if (Contains(DataOf(part).owned(), selected_)) DataOf(part).wear(selected_);
-}
+void UIPopup_ProfileSelect_Page::Apply() const { DataOf(part).wear(selected_); }
 
 // ---- one thing to choose ----
 
@@ -139,7 +143,10 @@ void UIPopup_ProfileSelect::Initialize() {
   Pages->Initialize();
   for (UIPopup_ProfileSelect_Page* page : Pages->Owner().All<UIPopup_ProfileSelect_Page>(true))
     Listen(page->chosen, [this] { RefreshButton(); });
-  Listen(Changed(PlayerTopic::ProfileNoti), [this] { Pages->RefreshNoti(); });
+  Listen(Changed(PlayerTopic::ProfileNoti), [this] {
+    Pages->RefreshNoti();
+    RefreshButton();
+  });
 }
 
 void UIPopup_ProfileSelect::OnEnter() {

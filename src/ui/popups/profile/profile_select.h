@@ -26,6 +26,7 @@ class UIPopup_ProfileSelect_Page : public UIPageController_Item {
   Signal<> chosen;
 
  private:
+  void ShowOwned();
   void Show(Object& cell, const std::string& id);
   void Select(const std::string& id);
   void SetSeen();

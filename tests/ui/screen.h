@@ -1,0 +1,54 @@
+// The whole game behind its screens, which tests read and tap as a player would. Whatever it reports is a fault.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include <string>
+
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/files/store.h"
+#include "engine/view/input.h"
+#include "engine/view/widget.h"
+#include "engine/world/world.h"
+#include "flow/game_manager.h"
+#include "foundation/session.h"
+
+struct ScreenTest : testing::Test {
+  ~ScreenTest() override { EXPECT_THAT(reports, testing::IsEmpty()); }
+
+  // From the title until the diner stands.
+  void StartGame() {
+    GameManager::OnGameStart(world);
+    Arrive();
+  }
+  void Arrive() {
+    for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);
+    EXPECT_FALSE(Session::Current().IsLoading);
+  }
+  std::string Text(std::string_view widget) {
+    const Label* found = world.Root().Find<Label>(widget);
+    return found ? found->text : "(missing)";
+  }
+  bool IsShown(std::string_view widget) {
+    const Object* found = world.Root().Find(widget);
+    return found && found->IsShown();
+  }
+  void Tap(std::string_view widget) {
+    EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
+    world.Step(pause);
+  }
+
+  double pause = 0.1;  // after a tap
+  std::vector<std::string> reports;
+  LogListener listener{[this](LogLevel level, std::string_view text) {
+    if (level != LogLevel::Log) reports.emplace_back(text);
+    return true;
+  }};
+  TemporaryFolders folders;
+  struct Saves {
+    Saves() { Store::Get().Open(DataFolder("store")); }
+    ~Saves() { Store::Get().Close(); }
+  } saves;
+  World world;
+};
