@@ -165,9 +165,11 @@ void UserDataManager::SetExp(float exp) {
   CheckLevelUp();
 }
 
-void UserDataManager::CheckLevelUp() {
+RoutineHandle UserDataManager::CheckLevelUp() {
   UserDataManager* manager = IsInstance() ? Instance() : nullptr;
-  if (manager && !manager->levelUp_.IsRunning()) manager->levelUp_ = manager->Start(manager->LevelUp());
+  if (!manager) return {};
+  if (!manager->levelUp_.IsRunning()) manager->levelUp_ = manager->Start(manager->LevelUp());
+  return manager->levelUp_;
 }
 
 Routine UserDataManager::LevelUp() {

@@ -122,8 +122,8 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   static void SetLevel(int level);
   static float Exp();  // gathered in this level
   static void SetExp(float exp);
-  static void CheckLevelUp();
-  static bool UseExp();  // the next level, if the experience is enough, with what it gives
+  static RoutineHandle CheckLevelUp();  // runs until the levels that are due have come
+  static bool UseExp();                 // the next level, if the experience is enough, with what it gives
 
   // ---- stages; chapters and stages count from 1 ----
   static int SelectedChapterNo();

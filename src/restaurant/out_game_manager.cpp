@@ -63,7 +63,7 @@ Routine OutGameManager::Open() {
   co_await Until([] { return Session::Current().CurrentTutorial == TutorialType::None; });
   // The battle's stars still fly to their counter.
   co_await Until([] { return UserDataManager::UserResourceData.GetDelayedCurrency(CurrencyType::Exp) == 0; });
-  UserDataManager::CheckLevelUp();
+  co_await EndOf(UserDataManager::CheckLevelUp());  // it may have waited for the restaurant, too
   co_await Until(closed("UIPopup_LevelUp"));
   if (UserDataManager::UserRestaurantData.IsNewFoodPopup()) {
     OpenPopup("UIPopup_NewFood");

@@ -117,6 +117,20 @@ TEST_F(MenusTest, LevelsComeBeforeDishes) {
   EXPECT_TRUE(StepUntil([] { return UIPopup_NewFood::GetActive(); }, 10));
 }
 
+// The battle was paid while the restaurant loaded, as after a start.
+TEST_F(MenusTest, LevelsThatWaitedComeBeforeDishes) {
+  BuildDinerGame(world, {1, 4, 1, 2, 50});
+  Session::Current().GameStep = GameStep::None;
+  UserDataManager::SetExp(10);
+  world.Step(0.1);
+  Session::Current().GameStep = GameStep::OutGame;
+  Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
+  OutGameManager::Instance()->LoadProcessComplete();
+  ASSERT_TRUE(StepUntil([] { return UIPopup_LevelUp::GetActive(); }, 10));
+  world.Step(1);
+  EXPECT_FALSE(UIPopup_NewFood::GetActive());
+}
+
 TEST_F(MenusTest, NewDishesArePiledUp) {
   using enum CurrencyType;
   BuildDinerGame(world, {1, 4, 1, 2, 50});

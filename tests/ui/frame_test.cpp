@@ -1,6 +1,7 @@
 // The restaurant's frame in the whole running game, for a new player.
 #include "engine/view/input.h"
 #include "flow/game_manager.h"
+#include "foundation/localize_manager.h"
 #include "foundation/session.h"
 #include "foundation/time_manager.h"
 #include "foundation/travel.h"
@@ -58,6 +59,14 @@ TEST_F(Frame, TheRestaurantCanBeSeenAlone) {
   EXPECT_FALSE(IsShown("GameStart"));
   Page().SetHideUI(false);
   EXPECT_TRUE(IsShown("GameStart"));
+}
+
+TEST_F(Frame, ButtonsFollowTheLanguage) {
+  LocalizeManager& languages = *LocalizeManager::Instance();
+  languages.ChangeLanguage(LanguageType::KOR);
+  EXPECT_EQ(Text("txt_Stage"), "전투 1-1");
+  languages.ChangeLanguage(LanguageType::ENG);
+  EXPECT_EQ(Text("txt_Stage"), "Battle 1-1");
 }
 
 TEST_F(Frame, ButtonsFollowTheNews) {

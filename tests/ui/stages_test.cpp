@@ -98,6 +98,8 @@ TEST_F(Stages, ChestsAreMarkedUntilTheyAreOpened) {
   EXPECT_TRUE(IsShown("go_StageReward_Prev"));
   EXPECT_FALSE(IsShown("go_StageReward_Next"));
   EXPECT_FALSE(IsShown("go_Sweep"));
+  Tap("go_StageReward_Prev");
+  EXPECT_EQ(popup.CurrentSelectStage(), 2);
   int opened = 0;
   for (const int stage : {2, 1}) {
     popup.MoveToStage(stage);

@@ -156,6 +156,7 @@ const MainButtonRule& UIOutGame_MainButton::Rule() const {
 void UIOutGame_MainButton::OnEnter() {
   if (Rule().news)
     for (Signal<>* signal : Rule().news()) Hear(*signal);
+  Hear(Label::languageChanged);
   Refresh();
 }
 

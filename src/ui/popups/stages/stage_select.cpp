@@ -48,6 +48,10 @@ void Sweep(int chapter, int stage) {
   notice->SetScene("layouts/cells/sweep-scene");
 }
 bool IsSweepLesson() { return Session::Current().CurrentTutorial == TutorialType::Tutorial_StageSweep; }
+
+bool HasChest(int chapter, int stage, UserEventType kind) {
+  return Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter, stage), kind);
+}
 }  // namespace
 
 void UIPopup_StageList_DropItemInfo::SetCurrency(CurrencyType type, const BigInteger& value,
@@ -158,8 +162,7 @@ void UIPopup_StageSelect::SetMarkers() {
   size_t before = 0, behind = 0;
   for (int stage = 1; stage <= GameConfigManager::Instance()->StageCount; ++stage)
     for (size_t i = 0; i < chestKinds.size(); ++i)
-      if (stage != current &&
-          Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter_, stage), chestKinds[i])) {
+      if (stage != current && HasChest(chapter_, stage, chestKinds[i])) {
         size_t& side = stage < current ? before : behind;
         side = std::max(side, i + 1);
       }
@@ -167,6 +170,16 @@ void UIPopup_StageSelect::SetMarkers() {
     (*markers)[0].SetActive(best > 0);
     for (size_t kind = 1; kind <= chestKinds.size(); ++kind) (*markers)[kind].SetActive(best == kind);
   }
+}
+
+void UIPopup_StageSelect::OnClick_Prev() { MoveToChest(-1); }
+void UIPopup_StageSelect::OnClick_Next() { MoveToChest(1); }
+
+void UIPopup_StageSelect::MoveToChest(int way) {
+  for (int stage = CurrentSelectStage() + way; stage >= 1 && stage <= GameConfigManager::Instance()->StageCount;
+       stage += way)
+    for (const UserEventType kind : chestKinds)
+      if (HasChest(chapter_, stage, kind)) return MoveToStage(stage);
 }
 
 void UIPopup_StageSelect::OnClick_Rule() {

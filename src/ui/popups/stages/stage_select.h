@@ -39,6 +39,9 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   void RefreshStageInfo();
   void SetStageReward();
   void SetMarkers();
+  void MoveToChest(int way);  // the nearest on that side
+  void OnClick_Prev();
+  void OnClick_Next();
   void OnClick_Start();
   void OnClick_Sweep();
   void OnClick_Rule();
@@ -65,7 +68,7 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   WIDGET(List, dropItemIngdInfiniteScroll)
   WIDGETS(Object, go_StageReward_Prev)
   WIDGETS(Object, go_StageReward_Next)
-  CLICKS(OnClick_Start, OnClick_Sweep, OnClick_Rule)
+  CLICKS(OnClick_Start, OnClick_Sweep, OnClick_Rule, OnClick_Prev, OnClick_Next)
 
   int chapter_ = 1;
   bool isMoving_ = false;
