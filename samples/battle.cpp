@@ -1,17 +1,22 @@
 #include "samples/battle.h"
 
+#include <algorithm>
+
 #include "battle/managers.h"
 #include "battle/stage/board.h"
 #include "battle/stage/camera.h"
+#include "battle/stage/clock.h"
 #include "battle/stage/collect.h"
 #include "battle/stage/experience.h"
-#include "battle/stage/wall.h"
+#include "battle/stage/passives.h"
 #include "playerdata/hero_data.h"
 #include "playerdata/user_data_manager.h"
 #include "samples/sample.h"
 #include "services/effect_manager.h"
 #include "services/input_manager.h"
+#include "tables/character.h"
 #include "tables/game_config_manager.h"
+#include "tables/stage.h"
 #include "tables/table_data_manager.h"
 
 namespace {
@@ -21,7 +26,6 @@ class BattleBot : public Component {
   void Play(InGameStage& stage) {
     Listen(stage.News.levelUp, [&] { stage.Exp->Pick(Choose(stage.Exp->Offers())); });
     Listen(stage.News.box, [&] { stage.Exp->TakeBox(); });
-    Listen(stage.News.revive, [&] { stage.Wall->Revive(); });
   }
 
  protected:
@@ -31,16 +35,62 @@ class BattleBot : public Component {
 
  private:
   int Choose(const std::vector<LevelUpDataInfo>& offers) const {
-    int best = 0;
-    for (int i = 1; i < int(offers.size()); ++i)
-      if (Worth(offers[size_t(i)]) > Worth(offers[size_t(best)])) best = i;
-    return best;
+    std::vector<double> worth;
+    for (const LevelUpDataInfo& offer : offers)
+      worth.push_back(skill == BotSkill::Careless   ? Liking(offer)
+                      : skill == BotSkill::Sensible ? Sense(offer)
+                                                    : Gain(offer));
+    return int(std::max_element(worth.begin(), worth.end()) - worth.begin());
   }
-  int Worth(const LevelUpDataInfo& offer) const {
-    if (skill == BotSkill::Careless || offer.Type == LevelUpDataInfoType::Gold) return 0;
-    if (offer.Type == LevelUpDataInfoType::Skill) return offer.Skill == PassiveSkillType::Passive_DamageIncrease ? 14 : 8;
-    const int owned = InGameStage::Instance()->Board->GetCharacterCountAll(offer.Character);
+
+  static int Owned(CharacterType hero) { return InGameStage::Instance()->Board->GetCharacterCountAll(hero); }
+
+  // Whatever looks nice, and that is rather a hero.
+  double Liking(const LevelUpDataInfo& offer) const {
+    return GetWorld().random.Float() * 10 + (offer.Type == LevelUpDataInfoType::Character ? 3 : 0);
+  }
+
+  // What was begun is finished, and damage is good.
+  static double Sense(const LevelUpDataInfo& offer) {
+    if (offer.Type == LevelUpDataInfoType::Gold) return 0;
+    if (offer.Type == LevelUpDataInfoType::Skill)
+      return offer.Skill == PassiveSkillType::Passive_DamageIncrease ? 14 : 8;
+    const int owned = Owned(offer.Character);
     return 10 + owned + (owned % 3 == 2 ? 5 : 0);
+  }
+
+  // So many equal heroes, merged, against one.
+  static double Strength(int count) { return count / 9 * 15 + count % 9 / 3 * 4.2 + count % 3; }
+
+  static double Gain(const LevelUpDataInfo& offer) {
+    const auto rating = [](CharacterType hero) {
+      return Table_Character::Instance()->GetCharacterData(hero)->GetRating();
+    };
+    if (offer.Type == LevelUpDataInfoType::Gold) return 0;
+    if (offer.Type == LevelUpDataInfoType::Character) {
+      const int owned = Owned(offer.Character);
+      const double nearer = 0.7 * (0.5 + owned % 9 / 9.0);  // to the next merges
+      return rating(offer.Character) * (Strength(owned + (offer.Level == 2 ? 3 : 1)) - Strength(owned) + nearer);
+    }
+    double all = 0;
+    for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
+      all += rating(hero) * Strength(Owned(hero));
+    const InGameStage& stage = *InGameStage::Instance();
+    const InGameSkillController& skills = *stage.Skill;
+    const PassiveSkillData& row = *Table_Skill::Instance()->GetPassiveSkillData(offer.Skill);
+    const int level = skills.GetPassiveSkillLevel(offer.Skill);
+    const double more = all * (row.GetValue(level + 1) - row.GetValue(level)) / 100;
+    const double damage = 1 + skills.GetPassiveSkillValue(PassiveSkillType::Passive_DamageIncrease) / 100;
+    const double left = 1 - stage.Time->CurrentTime / stage.Info->Time;  // of the battle
+    switch (offer.Skill) {
+      case PassiveSkillType::Passive_DamageIncrease: return more / damage * 1.2;
+      case PassiveSkillType::Passive_Assembly: return more / damage * stage.Board->GetCharacterTypeCount();
+      case PassiveSkillType::Passive_CriticalRatioUp: return more;
+      case PassiveSkillType::Passive_CriticalDamageUp: return more * 0.07;
+      case PassiveSkillType::Passive_ExpGainUp: return more * 1.2 * left;
+      case PassiveSkillType::Passive_BossBonusDamageUp: return more * 0.2;
+      default: return all * 0.03;
+    }
   }
 };
 COMPONENT(BattleBot)
@@ -53,11 +103,15 @@ void BuildBattle(World& world, const BattlePlayer& player, const BattleCall& cal
   Need<InputManager>(world);
   UserHeroData& heroes = UserDataManager::UserHeroData;
   heroes.HeroCardLevelDictionary.clear();
+  heroes.HeroCardAwakeDictionary.clear();
   heroes.HeroDeckDictionary[heroes.CurrentDeckNo].clear();
-  for (const CharacterType hero : player.deck) {
+  for (size_t i = 0; i < player.deck.size(); ++i) {
+    const CharacterType hero = player.deck[i];
     heroes.HeroCardLevelDictionary[hero] = player.level;
-    heroes.HeroDeckDictionary[heroes.CurrentDeckNo][int(heroes.HeroDeckDictionary[heroes.CurrentDeckNo].size()) + 1] = hero;
+    heroes.HeroCardAwakeDictionary[hero] = i < player.awakenings.size() ? player.awakenings[i] : 0;
+    heroes.HeroDeckDictionary[heroes.CurrentDeckNo][int(i) + 1] = hero;
   }
+  for (const CharacterType hero : player.others) heroes.HeroCardLevelDictionary[hero] = player.othersLevel;
   for (const TalentUpgradeType talent : {TalentUpgradeType::Damage, TalentUpgradeType::HP})
     UserDataManager::AddTalentLv(talent, player.talents - UserDataManager::GetTalentLv(talent));
   UserDataManager::isLessonMissing = player.isTaught ? +[](TutorialType) { return true; } : nullptr;
@@ -83,8 +137,11 @@ SAMPLE(BattleSnow) { BuildBattle(world, {.level = 50, .talents = 240}, {.chapter
 SAMPLE(BattleDrag) {
   BuildBattle(world, {.bot = BotSkill::None}, {.stageNo = 4});
   InGameStage& stage = *InGameStage::Instance();
-  for (const auto& [hero, step] : {std::pair{CharacterType::Archer, 1}, {CharacterType::Archer, 1}, {CharacterType::Knight, 2},
-                                   {CharacterType::IceMage, 3}, {CharacterType::Knight, 1}})
+  for (const auto& [hero, step] : {std::pair{CharacterType::Archer, 1},
+                                   {CharacterType::Archer, 1},
+                                   {CharacterType::Knight, 2},
+                                   {CharacterType::IceMage, 3},
+                                   {CharacterType::Knight, 1}})
     stage.Board->GenerateCharacter(hero, step);
   const auto pixel = [&](Vec2 place) { return stage.Camera->stageCamera->WorldToScreen(place + Vec2{0, 0.4f}); };
   Vec2 to;

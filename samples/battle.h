@@ -1,5 +1,5 @@
 // A real battle without the game around it: for samples, tests and tools. The player is as strong as they say, and a bot
-// may play for him: it picks cards, takes boxes and revives, as a screen would let the player do.
+// may play for him: it collects, picks cards and takes boxes, as a screen would let the player do. It has no items.
 #pragma once
 
 #include <vector>
@@ -8,16 +8,19 @@
 #include "foundation/character_type.h"
 #include "foundation/travel.h"
 
-// How well the bot chooses: any card, or one that completes a merge.
-#define BOT_SKILLS(X) X(None, 0) X(Careless, 1) X(Sensible, 2)
+// How well the bot chooses: any card, one that completes a merge, or the one that adds most to the strength of all.
+#define BOT_SKILLS(X) X(None, 0) X(Careless, 1) X(Sensible, 2) X(Expert, 3)
 ENUM(BotSkill, int, BOT_SKILLS)
 
 struct BattlePlayer {
   std::vector<CharacterType> deck{CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage};
-  int level = 1;    // of all his heroes
+  int level = 1;    // of these heroes
   int talents = 0;  // levels of each
   BotSkill bot = BotSkill::Sensible;
-  bool isTaught = true;  // all lessons are behind him
+  bool isTaught = true;               // all lessons are behind him
+  std::vector<int> awakenings;        // of these heroes; none beyond its end
+  std::vector<CharacterType> others;  // he owns, too: they support those who fight
+  int othersLevel = 1;
 };
 
 // Below the world's root, on its chance and its clock. The battle has begun when it returns.

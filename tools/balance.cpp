@@ -2,7 +2,7 @@
 //
 //   balance                        writes the lists that follow the curves; everything else in the tables stays as it is
 //   balance --report               reckons every stage in a hurry, as a typical player would come through the game
-//   balance --play [2-3] [SEEDS]   lets bots play every stage, or one, as strong as he is by then
+//   balance --play [2-3] [SEEDS]   lets bots play every stage, or one, or a chapter (2-), as strong as he is by then
 #include <cstdlib>
 #include <cstring>
 #include <fstream>

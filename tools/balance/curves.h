@@ -73,7 +73,7 @@ struct FloorReward {
 // The player of the report.
 struct TypicalPlayer {
   int entries = 30;                       // battles and sweeps a day
-  std::vector<int> awakenings;            // the day of each
+  std::vector<int> awakenings;            // the day when the whole team has each
   float relics = 0.5f;                    // percent of damage that relics add a day
   float collection = 0.5f;                // share of the deck's levels that the other heroes have
   float aim = 0.5f;                       // share of the damage that finds a living target

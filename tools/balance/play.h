@@ -7,5 +7,5 @@
 
 #include "tools/balance/report.h"
 
-// One line a stage; `only` leaves out all others ("2-3"; "" is every stage).
+// One line a stage; `only` leaves out all others ("2-3", or "2-" for a chapter; "" is every stage).
 void PlayStages(const std::vector<Arrival>& arrivals, int seeds, const std::string& only);

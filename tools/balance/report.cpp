@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 #include "foundation/function.h"
 #include "foundation/money.h"
@@ -20,6 +19,7 @@
 namespace {
 constexpr double kStep = 0.25;  // seconds
 constexpr double kHorizon = 15, kWall = -3.5;
+constexpr double kByAwakening[] = {1, 1.3, 1.8, 2.4, 2.6};  // how much stronger skills get in battle
 
 struct Team {
   std::array<double, 3> strength{};  // damage a second of a hero on the board, by step
@@ -36,8 +36,10 @@ struct Battle {
 struct Player {
   double day = 0, gold = 0, stones = 0, earned = 0, spent = 0;
   int hero = 1, talent = 0;  // levels
-  int awake = 0, account = 1;
-  double exp = 0;  // of the account
+  double awake = 0;
+  int account = 1;
+  double exp = 0;                                                  // of the account
+  double Owned() const { return std::min(1.0, 0.15 + day / 20); }  // of all heroes
 };
 
 class Game {
@@ -48,6 +50,8 @@ class Game {
 
  private:
   double HeroStrength(const CharacterData& hero, int step) const;
+  int Others(const Player& player) const { return std::max(1, int(player.hero * curves_.player.collection)); }
+  double Awakening(double day) const;
   Team TeamOf(const Player& player) const;
   Battle Fight(const InGameStageInfoData& stage, const Team& team) const;
   void Earn(Player& player, int level) const;  // one entry, a battle or a sweep, and what the restaurant makes of it
@@ -71,25 +75,33 @@ double Game::HeroStrength(const CharacterData& hero, int step) const {
   return strength;
 }
 
+double Game::Awakening(double day) const {
+  double whole = 0, from = 0;
+  for (const int to : curves_.player.awakenings) {
+    if (day < to) return whole + (day - from) / (to - from);
+    ++whole, from = to;
+  }
+  return whole;
+}
+
 Team Game::TeamOf(const Player& player) const {
   const Table_Character& heroes = *Table_Character::Instance();
   Team team;
-  for (const int tier : std::span(TeamTiers(player.awake), 5)) {
-    const std::vector<CharacterType> members = heroes.GetCharacterList(Tier(tier));
+  for (int place = 0; place < 5; ++place) {
+    const Member member(player.awake, place);
+    const std::vector<CharacterType> members = heroes.GetCharacterList(member.tier);
     for (const CharacterType type : members)
       for (int step = 1; step <= 3; ++step)
         team.strength[size_t(step - 1)] += HeroStrength(*heroes.GetCharacterData(type), step) *
-                                           heroes.GetCharacterUpgradeTotalDamageUp(Tier(tier), player.hero) /
-                                           double(members.size()) / 5;
+                                           heroes.GetCharacterUpgradeTotalDamageUp(member.tier, player.hero) *
+                                           kByAwakening[member.awake] / double(members.size()) / 5;
   }
   double support = 0;
-  const auto others = int(player.hero * curves_.player.collection);
-  const double owned = std::min(1.0, 0.15 + player.day / 20);  // of all heroes
   for (const CharacterType type : heroes.GetCharacterTypeList())
-    support += owned * heroes.GetCharacterData(type)->GetSupporting(others);
+    support += player.Owned() * heroes.GetCharacterData(type)->GetSupporting(Others(player));
   const double talent = Table_Talent::Instance()->GetTalentValue(TalentUpgradeType::Damage, player.talent);
   const double relics = 1 + curves_.player.relics * player.day / 100;
-  for (double& strength : team.strength) strength *= (support + talent) / 100 * relics * (1 + 0.15 * player.awake);
+  for (double& strength : team.strength) strength *= (support + talent) / 100 * relics;
   team.wall = Table_Talent::Instance()->GetTalentValue(TalentUpgradeType::HP, player.talent);
   return team;
 }
@@ -200,9 +212,7 @@ void Game::Earn(Player& player, int level) const {
        (next = Table_Level::Instance()->GetTableLevelData(player.account)) && player.exp >= next->Exp; ++player.account)
     player.exp -= next->Exp;
   player.day += 1.0 / curves_.player.entries;
-  player.awake = int(std::count_if(curves_.player.awakenings.begin(), curves_.player.awakenings.end(),
-                                   [&](int day) { return player.day >= day; }));
-  player.awake = std::min(player.awake, 4);
+  player.awake = Awakening(player.day);
   Spend(player);
 }
 
@@ -241,7 +251,9 @@ std::string Game::Play() {
     const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage);
     if (chapter > Table_InGameStage::Instance()->MaxChapter || !row) break;
     const Battle battle = Fight(*row, TeamOf(player));
-    if (++tries == 1) arrivals.push_back({chapter, stage, player.day, player.hero, player.talent, player.awake});
+    if (++tries == 1)
+      arrivals.push_back(
+          {chapter, stage, player.day, player.hero, player.talent, player.awake, player.Owned(), Others(player)});
     const bool isWon = battle.wallLeft > 0;
     Earn(player, isWon ? level : std::max(1, level - 1));
     if (!isWon) continue;
@@ -257,10 +269,11 @@ std::string Game::Play() {
 }
 }  // namespace
 
-const int* TeamTiers(int awake) {
-  // The first team is all normal, the last one all epic.
-  static constexpr int tiers[5][5] = {{0, 0, 0, 0, 0}, {0, 0, 0, 1, 1}, {0, 1, 1, 1, 1}, {1, 1, 1, 2, 2}, {1, 2, 2, 2, 2}};
-  return tiers[std::clamp(awake, 0, 4)];
+Member::Member(double awake, int place) : awake(std::clamp(int(awake + place / 5.0), 0, 4)) {
+  // The first team is all normal, the last one nearly all epic.
+  static constexpr int tiers[5][5] = {
+      {0, 0, 0, 0, 0}, {0, 0, 0, 1, 1}, {0, 1, 1, 1, 1}, {1, 1, 1, 2, 2}, {1, 2, 2, 2, 2}};
+  tier = Tier(tiers[this->awake][place]);
 }
 
 std::string Report(const Curves& curves, const std::string& folder, std::vector<Arrival>* arrivals) {

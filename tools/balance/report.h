@@ -12,10 +12,16 @@ struct Arrival {
   int chapter, stage;
   double day;
   int hero, talent;  // levels
-  int awake;         // how far the team has awakened; better heroes join with it
+  double awake;      // how far the team has awakened; better heroes join with it
+  double owned;      // share of all heroes
+  int others;        // levels of those who aren't in the team
 };
 
 std::string Report(const Curves& curves, const std::string& folder, std::vector<Arrival>* arrivals = nullptr);
 
-// The tiers of his five heroes.
-const int* TeamTiers(int awake);
+// One of his team of five. They awaken one after the other: at 1.4 two are ahead.
+struct Member {
+  Member(double awake, int place);
+  int awake;
+  Tier tier;
+};
