@@ -106,6 +106,7 @@ struct Hooks {
   HOOK(SendLvUpLog, void())
   HOOK(SendResLog, void(CurrencyType type, std::string eventName, BigInteger before, BigInteger after))
   HOOK(SendCrystalLog, void(std::string eventName, BigInteger before, BigInteger after))
+  HOOK(SendStageLog, void(std::string stageNo, std::string stageType, std::string state))  // ("3_7", "Normal", "start")
   HOOK(RequestUpdateUserInfo, void())  // the player's profile on the ranking boards
   HOOK(RequestRiftGetWeekState, void(int weekNo))
   HOOK(GetRiftRemainTime, int())  // seconds until the rift's week ends

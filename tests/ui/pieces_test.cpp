@@ -139,6 +139,7 @@ TEST_F(Pieces, WhoEntersPaysOnce) {
   EnterBattle({.stageNo = 4}, price);
   EXPECT_EQ(Amount(Energy), 10);
   EXPECT_EQ(UserDataManager::SelectedStageNo(), 4);
+  EXPECT_EQ(game.hooks.calls.back(), "SendStageLog(1_4, Normal, start)");
   EXPECT_FALSE(CanEnter(price));
   game.hooks.calls.clear();
   EnterBattle({.stageNo = 5}, price);

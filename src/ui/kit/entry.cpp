@@ -1,8 +1,11 @@
 #include "ui/kit/entry.h"
 
+#include <fmt/format.h>
+
 #include "foundation/session.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
+#include "playerdata/hooks.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/user_data_manager.h"
 
@@ -35,5 +38,7 @@ void EnterBattle(const BattleCall& call, const EntryPrice& price) {
     if (byAdvert) Analytics::Instance()->LogDesignEvent("Ads:RV:" + Name(call.stageType));
     if (call.stageType == StageType::Normal) UserDataManager::SetSelectedStageNo(call.stageNo);
     Travel::Get().ToBattle(call);
+    if (call.stageType == StageType::Normal)
+      Hooks::Get().SendStageLog(fmt::format("{}_{}", call.chapterNo, call.stageNo), Name(call.stageType), "start");
   });
 }

@@ -1,5 +1,7 @@
 #include "ui/popups/stages/stage_select.h"
 
+#include <fmt/format.h>
+
 #include <array>
 #include <cmath>
 
@@ -9,6 +11,7 @@
 #include "foundation/text_format.h"
 #include "playerdata/claims.h"
 #include "playerdata/hero_data.h"
+#include "playerdata/hooks.h"
 #include "playerdata/quest_data.h"
 #include "playerdata/quest_manager.h"
 #include "playerdata/resource_data.h"
@@ -210,5 +213,8 @@ void UIPopup_StageSelect::OnClick_Sweep() {
   const int chapter = chapter_, stage = CurrentSelectStage();
   if (stage < 1 || StageGains::ClearProgress(chapter, stage) < 100) return;
   if (IsSweepLesson()) return Sweep(chapter, stage);  // for free
-  PayEntry(PriceOf("G_Sweep_Stage"), [=](bool) { Sweep(chapter, stage); });
+  PayEntry(PriceOf("G_Sweep_Stage"), [=](bool) {
+    Sweep(chapter, stage);
+    Hooks::Get().SendStageLog(fmt::format("{}_{}", chapter, stage), Name(StageType::Normal), "sweep");
+  });
 }
