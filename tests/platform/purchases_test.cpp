@@ -206,6 +206,19 @@ TEST_F(Purchases, NothingIsPaidInVain) {
 // ---- the audition ----
 
 TEST_F(Purchases, AuditionsDrawByTheShownChances) {
+  for (const int level : {1, 20}) {  // who comes, and then who is drawn
+    shop.SpecialRecruitLevel = level;
+    std::map<Tier, int> came;
+    for (int i = 0; i < many; ++i) {
+      if (i % 3 == 0) shop.RerollSpecialRecruit(), game.hooks.calls.clear();
+      ++came[TierOf(shop.GetHeroSpecialRecruitData(i % 3 + 1)->CharacterType)];
+    }
+    for (const Tier tier : {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend}) {
+      const double promised = Table().GetTableGotchaRatio_Special(level)->GetTierRatio(tier);
+      EXPECT_NEAR(100. * came[tier] / many, promised, Tolerance(promised)) << level << " " << Name(tier);
+    }
+  }
+
   SetAmount(HeroTicket_Crystal, many * 3);
   auto& board = shop.HeroSpecialRecruitDataDictionary;
   board = {{1, {Knight, 4}}, {2, {Archer, 4}}, {3, {Rose, 1}}};  // two of a tier share its chance

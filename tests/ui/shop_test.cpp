@@ -138,6 +138,17 @@ TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
   EXPECT_LT(page.Owner().Get<Scroll>()->Position().y, 0.9f);
   Choose(ShopPage::Package);
   EXPECT_EQ(page.Owner().Get<Scroll>()->Position().y, 1);
+
+  // The menu hides no offer at the end of a page.
+  const float menu = Box::Of(*world.Root().Find("Menu"))->CanvasArea().max.y;
+  for (const ShopPage each : {ShopPage::Package, ShopPage::Hero, ShopPage::Asset}) {
+    Choose(each);
+    const Object& shown =
+        UIOutGame_MenuPage_Shop::Instance()->PageController().GetPage<UIOutGame_Shop_Page>(int(each))->Owner();
+    shown.Get<Scroll>()->SetPosition({0, 0});
+    world.Step(0.1);
+    EXPECT_GT(Box::Of(*shown.Find("Content")->Children().back())->CanvasArea().min.y, menu) << Name(each);
+  }
 }
 
 TEST_F(ShopPageTest, TheCurtainFallsOverAnOldAudition) {
@@ -153,8 +164,11 @@ TEST_F(ShopPageTest, TheCurtainFallsOverAnOldAudition) {
   shop.SetSpecialRecruitState(false);
   world.Step(2);
   EXPECT_FALSE(shop.IsSpecialRecruitState);
+  SetAmount(Gem, 600);
+  UserDataManager::SetSpecialRecruitTime(TimeManager::GetCurrentTime(false) + 100);  // the clock was set back
   Choose(ShopPage::Hero);
   EXPECT_TRUE(shop.IsSpecialRecruitState);
+  EXPECT_EQ(Owned().GetRealCurrency(Gem), 600);
 }
 
 TEST_F(ShopPageTest, NewHeroesIntroduceThemselvesOnce) {
@@ -196,7 +210,9 @@ TEST_F(ShopPageTest, NewHeroesIntroduceThemselvesOnce) {
 
   // The next recruit takes its place.
   Object& again = *Result::Instance()->Owner().Find("m_slotItem_Gold");
+  UserDataManager::UserShopData.ResetDailyShopInfo();  // at midnight the whole shop is drawn anew
   EXPECT_TRUE(again.IsShown());
+  EXPECT_FALSE(Result::Instance()->Owner().Find("m_slotItem_Silver")->IsShown());
   again.Find<Button>("go_Price")->Click();
   world.Step(0.1);
   EXPECT_EQ(Owned().GetRealCurrency(HeroTicket_Gold), 2);
@@ -246,6 +262,18 @@ TEST_F(ShopPageTest, TheAuditionShowsWhatWasDrawn) {
   EXPECT_EQ(Owned().GetRealCurrency(Gem), gems);
   Popup::Instance()->Close();
   EXPECT_FALSE(Popup::GetActive());
+
+  // The game may end while a new hero introduces himself.
+  SetAmount(HeroTicket_Crystal, 1);
+  shop.HeroSpecialRecruitDataDictionary = {{1, {Monk, 1}}};
+  Popup::Open();
+  Object& last = Popup::Instance()->Owner();
+  last.Find<Button>("go_ButtonRecruit")->Click();
+  last.Find<Button>("go_Skip")->Click();
+  world.Step(1);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_NewHeroInfo_Epic"));
+  last.Destroy();
+  world.Step(0.1);
 }
 
 TEST_F(ShopPageTest, TheListedChancesAreThoseOfTheDraw) {

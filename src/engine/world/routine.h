@@ -9,7 +9,8 @@
 //   RoutineHandle burning = Start(Burn(4));
 //
 // The first stretch runs inside Start. Arguments are copied into the routine: take texts and lists by value, and hold
-// what can die as a Handle. A lambda with captures must not be a routine, since its captures die first.
+// what can die as a Handle. A lambda with captures must not be a routine, since its captures die first. One that is
+// waited for, as in Until, captures texts and lists by reference: GCC 12 destroys copies twice if it is stopped.
 #pragma once
 
 #include <coroutine>

@@ -54,7 +54,9 @@ void UICost::Hide() {
 
 void UICost::Follow(CurrencyType type, std::function<void()> draw) {
   draw();
-  changed_ = UserResourceManager::OnRefreshResource(type).Listen(std::move(draw));
+  changed_ = UserResourceManager::OnRefreshResource(type).Listen([this, draw = std::move(draw)] {
+    if (!IsGone()) draw();  // its popup may have closed in this frame
+  });
 }
 
 void UICost::Draw(CurrencyType picture, std::string_view text, bool isEnough) {

@@ -35,6 +35,7 @@ void UIGroupedList::ShowLine(Object& row, const Line& line) {
   if (line.count == 0) {
     title.Find<Label>("txt_Title")->SetText(groups_[size_t(line.group)].title);
     title.Find<Label>("txt_Note")->SetText(groups_[size_t(line.group)].note);
+    SetTier(title, groups_[size_t(line.group)].tier);
   }
   while (int(cells.Children().size()) < line.count) Make(cell, cells);
   for (int i = 0; i < int(cells.Children().size()); ++i) {

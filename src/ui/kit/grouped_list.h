@@ -7,14 +7,16 @@
 #pragma once
 
 #include "engine/view/list.h"
+#include "ui/kit/tier_look.h"
 #include "ui/kit/ui_part.h"
 
 class UIGroupedList : public UIPart {
  public:
   struct Group {
-    std::string title;  // "": none
-    int count = 0;      // a group without things isn't shown
-    std::string note;   // at the other end of the title line
+    std::string title;         // "": none
+    int count = 0;             // a group without things isn't shown
+    std::string note;          // at the other end of the title line
+    Tier tier = Tier::Normal;  // for a title line that wears its colour
   };
   using Fill = std::function<void(Object& cell, int group, int index)>;
   void Show(std::vector<Group> groups, Fill fill);  // again when some come or go; it stays where it was scrolled to

@@ -3,7 +3,6 @@
 #include "foundation/session.h"
 #include "foundation/text_format.h"
 #include "platform/purchases.h"
-#include "platform/special_recruit.h"
 #include "playerdata/player_changes.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/resource_manager.h"
@@ -50,8 +49,7 @@ const UIItem_Shop_Gotcha::SetItem& UIItem_Shop_Gotcha::Offered() const {
 
 void UIItem_Shop_Gotcha::Refresh() {
   const TableShopPriceData* product = Catalogue().GetTableShopPriceData(Offered().ShopID);
-  Owner().SetActive(product);
-  if (!product) return;
+  if (!product) return Owner().SetActive(false);
   const bool isHeroes = product->RewardType == Hero_Silver || product->RewardType == Hero_Gold;
   if (txt_Title) txt_Title->SetKey(RecruitTitle(product->RewardType));
   if (txt_PitySystem) txt_PitySystem->SetText(PityText(product->RewardType));
@@ -146,7 +144,9 @@ void UIItem_Shop_HeroRecruitList_Special::Created() {
   Listen(Changed(PlayerTopic::SpecialRecruit), [this] { Refresh(false); });
   Listen(UserResourceManager::OnRefreshResource(HeroTicket_Crystal), [this] { SetNoti(); });
   Listen(ani_Transition->event, [this](const ClipEvent& event) {
-    if (event.name == "Reroll") RerollSpecialRecruit(), ani_Transition->Play("shows/audition#rise");
+    if (event.name != "Reroll") return;
+    UserDataManager::UserShopData.RerollSpecialRecruit();
+    ani_Transition->Play("shows/audition#rise");
   });
 }
 
@@ -154,14 +154,14 @@ void UIItem_Shop_HeroRecruitList_Special::Refresh(bool onEnterPage) {
   constexpr TutorialType lesson = TutorialType::Tutorial_RecruitHero_Special;
   Owner().SetActive(UserDataManager::IsClearTutorial(lesson) || IsLesson(lesson));
   if (!Owner().IsActive()) return;
-  const UserShopData& shop = UserDataManager::UserShopData;
+  UserShopData& shop = UserDataManager::UserShopData;
   if (shop.IsSpecialRecruitState) {
     txt_Time->Until(UserDataManager::SpecialRecruitTime());
     for (size_t i = 0; i < characterSlots.size(); ++i)
       if (const HeroRecruitSpecialData* offer = shop.GetHeroSpecialRecruitData(int(i) + 1))
         characterSlots[i].Show(offer->CharacterType, offer->IsRecruit);
   } else if (Owner().IsShown() && !IsPopupOpen("UIPopup_HeroRecruit_Special")) {
-    if (onEnterPage) RerollSpecialRecruit();
+    if (onEnterPage) shop.RerollSpecialRecruit();
     ani_Transition->Play(onEnterPage ? "shows/audition#rise" : "shows/audition#fall");
   }
   SetNoti();

@@ -30,12 +30,12 @@ float RatioOf(CurrencyType recruit, Tier tier) {
   return row ? row->GetRatio(tier) : 0;
 }
 
-CurrencyType TicketOf(CurrencyType recruit) {
+CurrencyType SignOf(CurrencyType recruit) {
   switch (recruit) {
     case Hero_Silver: return HeroTicket_Silver;
     case Hero_Gold: return HeroTicket_Gold;
-    case Relic_Silver: return RelicTicket_Silver;
-    case Relic_Gold: return RelicTicket_Gold;
+    case Relic_Silver:
+    case Relic_Gold: return recruit;
     default: return HeroTicket_Crystal;
   }
 }
@@ -77,13 +77,13 @@ void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& dat
 
 void UIPopup_HeroRecruit_GotchaTable::OnEnter(std::string title, CurrencyType recruit) {
   txt_Title->SetText(title);
-  img_Recruit->SetPicture(SpriteManager::GetSprite(TicketOf(recruit)));
+  img_Recruit->SetPicture(SpriteManager::GetSprite(SignOf(recruit)));
   const std::vector<std::vector<GotchaTableData>> tiers = GetRecruitChances(recruit);
   std::vector<UIGroupedList::Group> groups;
   for (size_t i = 0; i < tiers.size(); ++i) {
     const std::string tier = Name(Tier(i));
     groups.push_back({"<sprite=icon/Tier_" + tier + "> " + Text("Tier_" + tier), int(tiers[i].size()),
-                      OddsText(RatioOf(recruit, Tier(i)))});
+                      OddsText(RatioOf(recruit, Tier(i))), Tier(i)});
   }
   infiniteScroll->Show(std::move(groups), [tiers](Object& cell, int group, int index) {
     cell.Get<UIPopup_HeroRecruit_GotchaTable_Item>()->UpdateData(tiers[size_t(group)][size_t(index)], Tier(group));

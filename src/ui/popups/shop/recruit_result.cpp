@@ -47,11 +47,10 @@ void UIPopup_HeroRecruitResult::OnEnter(CurrencyType price, CurrencyType recruit
   go_GoldenBell->SetActive(recruit == Hero_Gold);
   const bool hasMore = UserDataManager::UserResourceData.GetCurrency(price) > 0;
   for (const auto& [ticket, again] :
-       {std::pair(HeroTicket_Silver, &*m_slotItem_Silver), {HeroTicket_Gold, &*m_slotItem_Gold}})
-    if (hasMore && ticket == price)
-      again->Refresh();
-    else
-      again->Owner().SetActive(false);
+       {std::pair(HeroTicket_Silver, &*m_slotItem_Silver), {HeroTicket_Gold, &*m_slotItem_Gold}}) {
+    again->Owner().SetActive(hasMore && ticket == price);
+    again->Refresh();
+  }
 
   const Tier best = heroes.empty() ? Tier::Normal : TierOf(*std::ranges::max_element(heroes, {}, TierOf));
   SetTier(Owner(), best);

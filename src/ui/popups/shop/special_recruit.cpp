@@ -38,7 +38,7 @@ Tier TierOf(CharacterType hero) {
 }  // namespace
 
 void UIPopup_HeroRecruit_Special::Initialize() {
-  if (!Shop().IsSpecialRecruitState) RerollSpecialRecruit();
+  if (!Shop().IsSpecialRecruitState) Shop().RerollSpecialRecruit();
   Listen(txt_Time->over, [this] { SetButton(); });  // others come for nothing now
   const TableShopPriceData* pity = Pity();
   const float size = pity ? float(pity->Price.ToInt()) : 1;
@@ -210,7 +210,7 @@ Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitPick pick) {
     const std::string popup = "UIPopup_NewHeroInfo_" + Name(tier);
     const TableShopPriceData* row = Catalogue().GetTableShopPriceData("Hero_Special_01");
     OpenPopup(popup, pick.hero, row ? row->PriceType : CurrencyType::HeroTicket_Crystal, std::function<void()>());
-    co_await Until([popup] { return !IsPopupOpen(popup); });
+    co_await Until([&popup] { return !IsPopupOpen(popup); });
   }
   if (pick.isSoulStone) drawn.ShowCurrency(Function::GetHeroPice(tier));  // what his cards became
   isTapped_ = false;
