@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "platform/packages.h"
+#include "playerdata/player_changes.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/shop_data.h"
 #include "playerdata/user_data_manager.h"
@@ -30,12 +31,16 @@ InAppProduct ProductOf(int step) {
 bool CanBuyCrystalJar(int step) {
   const UserShopData& shop = UserDataManager::UserShopData;
   return shop.ActiveCrystalJarState > 0 && step == shop.CrystalJar + 1 && step <= CrystalJarSteps &&
-         GetCrystalJarFill() >= float(step) / CrystalJarSteps &&
-         !shop.IsInAppPurchase(ProductOf(step));  // it is paid and on its way
+         GetCrystalJarFill() >= float(step) / CrystalJarSteps;
 }
 
 bool BuyCrystalJar(int step) {
   if (!CanBuyCrystalJar(step)) return false;
+  // It counts once it is paid: when it is handed out, there may be another jar already.
+  UserShopData& shop = UserDataManager::UserShopData;
+  shop.SetCrstalJarStep(step);
+  if (step == CrystalJarSteps) shop.SetActiveCrystalJar(false);
+  Changed(PlayerTopic::CrystalJar)();
   BuyInStore(ProductOf(step));
   return true;
 }

@@ -51,13 +51,6 @@ void GrantPackage(const TableShopPackageData& package) {
   if (package.RewardDictionary.contains(Hero)) UserDataManager::RemoveShopRefillTime(package.ShopID);  // it is over
 }
 
-void GrantJar(const TableShopPriceData& jar) {
-  GrantProduct(jar);
-  Shop().SetCrstalJarStep(Shop().CrystalJar + 1);
-  if (Shop().CrystalJar > 1) Shop().SetActiveCrystalJar(false);
-  Changed(PlayerTopic::CrystalJar)();
-}
-
 // One of them. False if there is none, or if it can't be had now.
 bool HandOutOne(InAppProduct product) {
   const std::string& shopID = Catalogue().GetShopID(product);
@@ -76,8 +69,6 @@ bool HandOutOne(InAppProduct product) {
   const bool isFromStore = (package ? package->PriceType : price->PriceType) == InApp;
   if (package)
     GrantPackage(*package);
-  else if (isJar)
-    GrantJar(*price);
   else
     GrantProduct(*price);
   if (isFromStore && !isJar) QuestManager::SendUserEventAction(UserEventType::Purchase_InApp, 1);

@@ -223,6 +223,21 @@ TEST_F(Trade, TheJarIsSoldOncePerStep) {
   shop.SetTimeOverCrystalJar();
   EXPECT_FALSE(UIPopup_CrystalStarJar::GetActive());
   EXPECT_EQ(buy(1), 2000);
+
+  // What was paid waits for another notice to be read, while its jar ends and the next one fills.
+  shop.SetActiveCrystalJar(true);
+  SetAmount(CrystalJar, 1500);
+  UserResourceManager::SetRewardReceivedPopup(Gem, 1, "Test", {}, true);
+  UIPopup_CrystalStarJar::Open();
+  for (int tap = 0; tap < 2; ++tap) Click<UIPopup_CrystalStarJar>("OnClick_Buy", 1);
+  shop.SetTimeOverCrystalJar();
+  shop.SetTimeOverCrystalJar();
+  SetAmount(CrystalJar, 500);
+  EXPECT_EQ(Amount(Crystal) - before, 2000);
+  UIPopup_RewardReceived::CloseIfOpen();
+  EXPECT_EQ(buy(1), 2500);
+  UIPopup_CrystalStarJar::Open();
+  EXPECT_EQ(buy(1), 3000);
 }
 
 TEST_F(Trade, ARecommendedPackageEndsWithItsOffer) {
