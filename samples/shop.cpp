@@ -10,7 +10,7 @@
 #include "ui/popups/shop/odds.h"
 #include "ui/popups/shop/recruit_result.h"
 #include "ui/popups/shop/small_shops.h"
-#include "ui/popups/shop/special_recruit.h"
+#include "ui/popups/shop/audition.h"
 
 using enum CurrencyType;
 

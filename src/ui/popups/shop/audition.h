@@ -3,7 +3,7 @@
 // shown the popup can't be closed; a tap leads on.
 #pragma once
 
-#include "platform/special_recruit.h"
+#include "platform/audition.h"
 #include "ui/kit/cost.h"
 #include "ui/kit/gauges.h"
 #include "ui/kit/popup.h"

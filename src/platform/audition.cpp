@@ -1,4 +1,4 @@
-#include "platform/special_recruit.h"
+#include "platform/audition.h"
 
 #include <fmt/format.h>
 

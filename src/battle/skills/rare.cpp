@@ -1,4 +1,4 @@
-#include "battle/skills/special.h"
+#include "battle/skills/rare.h"
 
 #include <cmath>
 #include <limits>

@@ -1,4 +1,4 @@
-#include "ui/popups/shop/special_recruit.h"
+#include "ui/popups/shop/audition.h"
 
 #include <fmt/format.h>
 
