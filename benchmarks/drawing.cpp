@@ -67,7 +67,11 @@ void Figures(benchmark::State& state) {
 void FullestMoment(benchmark::State& state) {
   World world;
   Make("templates/stages/places/meadow", world.Root());
-  world.Root().AddChild("Camera").Add<Camera>([](Camera& camera) { camera.halfHeight = 9.6f; }).Owner().SetPosition({0, -2});
+  world.Root()
+      .AddChild("Camera")
+      .Add<Camera>([](Camera& camera) { camera.halfHeight = 9.6f; })
+      .Owner()
+      .SetPosition({0, -2});
   const auto add = [&](Vec2 place, const char* figure) {
     Object& object = world.Root().AddChild("Figure");
     object.SetPosition(place);

@@ -1,5 +1,5 @@
-// A real battle without the game around it: for samples, tests and tools. The player is as strong as they say, and a bot
-// may play for him: it collects, picks cards and takes boxes, as a screen would let the player do. It has no items.
+// A real battle without the game around it: for samples, tests and tools. The player is as strong as they say, and a
+// bot may play for him: it collects, picks cards and takes boxes, as a screen would let the player do. It has no items.
 #pragma once
 
 #include <vector>

@@ -19,6 +19,7 @@ const Sample* Sample::Find(std::string_view name) {
 
 bool Sample::Register(Sample sample) {
   std::vector<Sample>& all = Samples();
-  all.insert(std::upper_bound(all.begin(), all.end(), sample, [](auto& a, auto& b) { return a.name < b.name; }), sample);
+  all.insert(std::upper_bound(all.begin(), all.end(), sample, [](auto& a, auto& b) { return a.name < b.name; }),
+             sample);
   return true;
 }

@@ -1,4 +1,5 @@
-// Small scenes, one for each feature that can be seen. `shot` draws them, tests play them, `hearth --sample NAME` opens one.
+// Small scenes, one for each feature that can be seen. `shot` draws them, tests play them, `hearth --sample NAME` opens
+// one.
 //
 //   SAMPLE(Battle) { Make("samples/battle", world.Root()); }
 #pragma once
@@ -18,8 +19,8 @@ struct Sample {
   static bool Register(Sample sample);
 };
 
-#define SAMPLE(Name)                                                         \
-  static void Build##Name(World& world);                                     \
+#define SAMPLE(Name)                                                           \
+  static void Build##Name(World& world);                                       \
   static const bool registered##Name = Sample::Register({#Name, Build##Name}); \
   static void Build##Name([[maybe_unused]] World& world)
 

@@ -7,10 +7,10 @@
 #include "playerdata/user_data_manager.h"
 #include "samples/player.h"
 #include "samples/sample.h"
+#include "ui/popups/shop/audition.h"
 #include "ui/popups/shop/odds.h"
 #include "ui/popups/shop/recruit_result.h"
 #include "ui/popups/shop/small_shops.h"
-#include "ui/popups/shop/audition.h"
 
 using enum CurrencyType;
 

@@ -393,9 +393,7 @@ void BattleScene::Pause(bool paused) {
 
 void BattleScene::SetTime() { GetWorld().time.scale = choice->IsActive() || pause->IsActive() ? 0 : scale_; }
 
-void BattleScene::EarnGold(int gold) {
-  gold_ += gold;
-}
+void BattleScene::EarnGold(int gold) { gold_ += gold; }
 
 Vec2 BattleScene::GoldPlace() const {
   const Box* icon = gold->Owner().Find<Box>("Icon");

@@ -1,7 +1,7 @@
 // The numbers of the game. Turns the curves of tools/balance/curves.json into tables, or shows what they mean.
 //
-//   balance                        writes the lists that follow the curves; everything else in the tables stays as it is
-//   balance --report               reckons every stage in a hurry, as a typical player would come through the game
+//   balance                        writes the lists that follow the curves; everything else in the tables stays as it
+//   is balance --report               reckons every stage in a hurry, as a typical player would come through the game
 //   balance --play [2-3] [SEEDS]   lets bots play every stage, or one, or a chapter (2-), as strong as he is by then
 #include <cstdlib>
 #include <cstring>

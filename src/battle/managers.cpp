@@ -114,7 +114,8 @@ void InGameExpManager::Initialize() {
   Object& field = Owner().AddChild("Experience");
   orbs_.SetParent(field);
   boxes_.SetParent(field);
-  for (const ExpData& size : expDatas) orbs_.Add(size.ExpType, Template::Load("templates/pickups/exp-" + Name(size.ExpType)));
+  for (const ExpData& size : expDatas)
+    orbs_.Add(size.ExpType, Template::Load("templates/pickups/exp-" + Name(size.ExpType)));
   for (const HiddenBoxData& box : Table_Skill::Instance()->HiddenBox)
     boxes_.Add(box.ID, Template::Load("templates/pickups/" + box.ID));
 }

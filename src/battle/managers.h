@@ -76,7 +76,8 @@ class InGameExpManager : public SceneSingleton<InGameExpManager> {
   void Return(BoxObject& box) { boxes_.Return(box); }
   void Clear() { orbs_.Clear(), boxes_.Clear(); }
 
-  std::vector<ExpData> expDatas{{0, ExpType::Small}, {3, ExpType::Medium}, {10, ExpType::Large}, {40, ExpType::ExtraLarge}};
+  std::vector<ExpData> expDatas{
+      {0, ExpType::Small}, {3, ExpType::Medium}, {10, ExpType::Large}, {40, ExpType::ExtraLarge}};
   FIELDS(expDatas)
 
  private:

@@ -1,5 +1,5 @@
-// The ranking boards, of which the game knows the state of the rift's week. No server is connected: there is no week, and
-// whoever shows one hides itself.
+// The ranking boards, of which the game knows the state of the rift's week. No server is connected: there is no week,
+// and whoever shows one hides itself.
 #pragma once
 
 #include "engine/base/signal.h"

@@ -9,10 +9,11 @@
 #include "engine/base/signal.h"
 #include "foundation/singleton.h"
 
-#define SCHEDULER_TYPES(X)                                                                         \
-  X(DailyReset, 0)                                                                                 \
-  X(RestaurantSpeedUp, 1) X(EnergyRefill, 2) X(ShopRefill, 3) X(SpecialRecruit, 4) X(HeroStone, 5) \
-      X(DailyEnergyMail, 6) X(RiftRankReset, 7) X(CrystalJar, 8)
+#define SCHEDULER_TYPES(X)                                                                                           \
+  X(DailyReset, 0)                                                                                                   \
+  X(RestaurantSpeedUp, 1)                                                                                            \
+  X(EnergyRefill, 2) X(ShopRefill, 3) X(SpecialRecruit, 4) X(HeroStone, 5) X(DailyEnergyMail, 6) X(RiftRankReset, 7) \
+      X(CrystalJar, 8)
 ENUM(SchedulerType, int, SCHEDULER_TYPES)
 
 // What one can hear of a clock.

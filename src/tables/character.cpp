@@ -29,7 +29,8 @@ void Table_Character::Initialize() {
   Table::Initialize();
   const auto ignore = [](auto&) {};
   const auto tierOf = [](auto& row) { return row.Tier; };
-  IndexRows(heroes_, CharacterData, [](auto& row) { return row.CharacterType; }, ignore);
+  IndexRows(
+      heroes_, CharacterData, [](auto& row) { return row.CharacterType; }, ignore);
   byTier_.clear();
   for (const auto& [type, hero] : heroes_)
     if (!hero->Hide) byTier_[hero->Tier].push_back(type);
@@ -59,7 +60,8 @@ void Table_Character::Initialize() {
   abilities_.clear();
   for (const ::CharacterAwakeAbilityData& row : CharacterAwakeAbilityData)
     if (!abilities_[row.CharacterType].TryAdd(row.Lv, &row))
-      DebugErrorLog(fmt::format("Table Character Error : CharacterAwakeAbilityData {}_{}", Name(row.CharacterType), row.Lv));
+      DebugErrorLog(
+          fmt::format("Table Character Error : CharacterAwakeAbilityData {}_{}", Name(row.CharacterType), row.Lv));
   IndexRows(infusions_, CharacterInfusionData, tierOf, ignore);
 }
 

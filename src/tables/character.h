@@ -12,7 +12,7 @@ struct CharacterData {
   ::Tier Tier{};
   AttributeType Type{};
   float Damage = 0;
-  float AttackDelay = 0;  // seconds
+  float AttackDelay = 0;                                        // seconds
   float LD_PosX = 0, LD_PosY = 0, LD_Width = 0, LD_Height = 0;  // of the large picture
   float Rating = 0;
   int Support = 0;  // percent of attack power that an owned hero gives to all in battle

@@ -106,18 +106,19 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   float Effect_InGameItem_Berserk_Damage = 50;
 
   FIELDS(ReviewClearStage, Shop_OpenLevel, Shop_SpecialRecruit_OpenLevel, Talent_OpenLevel, Attendance_OpenLevel,
-         Initial_Gold, Initial_Energy, Initial_Energy_Max, Initial_Gem, StageCount, DungeonInfinityTowerPass_DailyTicket,
-         DungeonInfinityTowerEnergy, DungeonTicketRefillMaxCount, DungeonAdsRefillMaxCount, GameStartNeedEnergy,
-         EnergyRefillTime, StoneChangeTime, UpdateMailRewards, InstallMailReward, DailyEnergyMailRewards, HeroStoneInfo,
-         DefaultStaffSpeed, DefaultCustomerSpeed, DefaultCustomerEntranceWaitTime, DefaultOrderTime, DefaultCookTime,
-         DefaultEatTime, RestaurantSpeedUpTime, RestaurantSpeedUp, AngrySpeechCount, SpeechOnTime, SpeechResetTime,
-         CustomerWaitTime, CustomerWait01Sec, CustomerWait02Sec, CustomerWait03Sec, OfflineEarning_EarnTime,
-         LevelUpPass_OpenLevel, SpecialRecruit_Time, HeroGrowthPackageShowCondition, DailyShopResetCount_Ads,
-         DailyShopResetCount_Currency, DailyShopResetCount_CurrenyType, DailyShopResetCount_Currency_Value,
-         CrystalJarOpenLevel, CrystalJarActiveTime, CrystalJarResetTime, MaxGenerateMonsterCount, MaxSpawnAreaMonsterCount,
-         MoveCharacter_OpenUserLevel, MoveCharacter_OpenStageLevel, MoveCharacterOpenStageTypeList, SpeedUp_OpenStageLevel,
-         SpeedUpOpenStageTypeList, AutoCollectStageTypeList, SkillSelectRerollLevel, SkillSelectRerollCount,
-         DefaultCriticalChance, DefaultCriticalDamage, GoldRatioRange, Item_OpenLevel, Item_UseCount_Revive,
-         Item_UseCount_Heal, Item_UseCount_DamageBuff, Effect_InGameItem_Revive, Effect_InGameItem_Heal,
-         Effect_InGameItem_Berserk_Time, Effect_InGameItem_Berserk_AttackSpeed, Effect_InGameItem_Berserk_Damage)
+         Initial_Gold, Initial_Energy, Initial_Energy_Max, Initial_Gem, StageCount,
+         DungeonInfinityTowerPass_DailyTicket, DungeonInfinityTowerEnergy, DungeonTicketRefillMaxCount,
+         DungeonAdsRefillMaxCount, GameStartNeedEnergy, EnergyRefillTime, StoneChangeTime, UpdateMailRewards,
+         InstallMailReward, DailyEnergyMailRewards, HeroStoneInfo, DefaultStaffSpeed, DefaultCustomerSpeed,
+         DefaultCustomerEntranceWaitTime, DefaultOrderTime, DefaultCookTime, DefaultEatTime, RestaurantSpeedUpTime,
+         RestaurantSpeedUp, AngrySpeechCount, SpeechOnTime, SpeechResetTime, CustomerWaitTime, CustomerWait01Sec,
+         CustomerWait02Sec, CustomerWait03Sec, OfflineEarning_EarnTime, LevelUpPass_OpenLevel, SpecialRecruit_Time,
+         HeroGrowthPackageShowCondition, DailyShopResetCount_Ads, DailyShopResetCount_Currency,
+         DailyShopResetCount_CurrenyType, DailyShopResetCount_Currency_Value, CrystalJarOpenLevel, CrystalJarActiveTime,
+         CrystalJarResetTime, MaxGenerateMonsterCount, MaxSpawnAreaMonsterCount, MoveCharacter_OpenUserLevel,
+         MoveCharacter_OpenStageLevel, MoveCharacterOpenStageTypeList, SpeedUp_OpenStageLevel, SpeedUpOpenStageTypeList,
+         AutoCollectStageTypeList, SkillSelectRerollLevel, SkillSelectRerollCount, DefaultCriticalChance,
+         DefaultCriticalDamage, GoldRatioRange, Item_OpenLevel, Item_UseCount_Revive, Item_UseCount_Heal,
+         Item_UseCount_DamageBuff, Effect_InGameItem_Revive, Effect_InGameItem_Heal, Effect_InGameItem_Berserk_Time,
+         Effect_InGameItem_Berserk_AttackSpeed, Effect_InGameItem_Berserk_Damage)
 };

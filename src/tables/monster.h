@@ -28,7 +28,9 @@ class Table_Monster : public Table<Table_Monster> {
   void Initialize() override;
 
   const std::vector<::MonsterData>& MonsterDatas() const { return MonsterData; }
-  const ::MonsterData* GetMonsterData(int chapter, int stage, int no) const { return FindRow(sets_, chapter, stage, no); }
+  const ::MonsterData* GetMonsterData(int chapter, int stage, int no) const {
+    return FindRow(sets_, chapter, stage, no);
+  }
   const Set* GetMonsterData(int chapter, int stage) const;
   int GetShowMinimumLevel(MonsterType type) const;  // the chapter where it is first met; 0: nowhere
   // The monsters of a category that are met up to a running stage level.

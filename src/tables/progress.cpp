@@ -24,8 +24,8 @@ void Table_Achievement::Load(QuestType questType, std::vector<TableAchievementDa
   auto& groups = achievements_[questType];
   for (TableAchievementData& row : rows) {
     if (!groups[row.No][row.AchieveCategory].TryAdd(row.Step, &row))
-      LogManager::DebugLogError(fmt::format("Table Quest Error : {}_{}_{}_{}", Name(questType), row.No,
-                                            Name(row.AchieveCategory), row.Step));
+      LogManager::DebugLogError(
+          fmt::format("Table Quest Error : {}_{}_{}_{}", Name(questType), row.No, Name(row.AchieveCategory), row.Step));
     row.Initialize();
   }
 }
@@ -87,7 +87,8 @@ const TableChapterRewardData* Table_Achievement::GetChapterRewardData(int chapte
 void Table_Quest::Initialize() {
   Table::Initialize();
   MaxAttendanceDay = 0;
-  IndexRows(attendance_, DailyAttendance, [](auto& row) { return row.Day; }, [](auto&) {});
+  IndexRows(
+      attendance_, DailyAttendance, [](auto& row) { return row.Day; }, [](auto&) {});
   for (TableDailyAttendance& row : DailyAttendance) {
     MaxAttendanceDay = std::max(MaxAttendanceDay, row.Day);
     row.RewardDictionary = ReadRewards({{row.RewardType01, row.RewardCount01},
@@ -95,8 +96,9 @@ void Table_Quest::Initialize() {
                                         {row.RewardType03, row.RewardCount03},
                                         {row.RewardType04, row.RewardCount04}});
   }
-  IndexRows(quests_, DailyQuest, [](auto& row) { return row.QuestID; },
-            [](auto& row) { LogManager::DebugLogError(fmt::format("Table Quest Error : {}", row.QuestID)); });
+  IndexRows(
+      quests_, DailyQuest, [](auto& row) { return row.QuestID; },
+      [](auto& row) { LogManager::DebugLogError(fmt::format("Table Quest Error : {}", row.QuestID)); });
   for (TableDailyQuestData& row : DailyQuest) row.Goal = ReadAmount(row.GoalCount);
   for (TableDailyQuestRewardData& row : DailyQuest_Reward)
     row.rewards = ReadRewards({{row.RewardType01, row.RewardCount01},
@@ -120,10 +122,12 @@ void Table_Level::Initialize() {
   Table::Initialize();
   MinimumLevel = std::numeric_limits<int>::max();
   MaximumLevel = std::numeric_limits<int>::min();
-  IndexRows(levels_, Level, [](auto& row) { return row.Level; },
-            [](auto& row) { LogManager::DebugLogError(fmt::format("Table Level Error {}", row.Level)); });
-  IndexRows(rewards_, LevelReward, [](auto& row) { return row.Level; },
-            [](auto& row) { LogManager::DebugLogError(fmt::format("Table LevelReward Error {}", row.Level)); });
+  IndexRows(
+      levels_, Level, [](auto& row) { return row.Level; },
+      [](auto& row) { LogManager::DebugLogError(fmt::format("Table Level Error {}", row.Level)); });
+  IndexRows(
+      rewards_, LevelReward, [](auto& row) { return row.Level; },
+      [](auto& row) { LogManager::DebugLogError(fmt::format("Table LevelReward Error {}", row.Level)); });
   for (TableLevelRewardData& row : LevelReward) {
     row.Reward01 = ReadAmount(row.RewardCount01);
     row.Reward02 = ReadAmount(row.RewardCount02);

@@ -44,7 +44,8 @@ class Table_Achievement : public Table<Table_Achievement> {
 
   std::vector<int> GetAchievementNoList(QuestType questType) const;
   std::vector<UserEventType> GetAchievementCategoryList(QuestType questType, int no) const;
-  const TableAchievementData* GetTableAchievementData(QuestType questType, int no, UserEventType category, int step) const;
+  const TableAchievementData* GetTableAchievementData(QuestType questType, int no, UserEventType category,
+                                                      int step) const;
   int GetAchievementCount(QuestType questType, int no) const;
   int GetAchievementCount(QuestType questType, int no, UserEventType category) const;
   const RowMap<int, TableChapterRewardData>* GetChapterAchievementReward(int chapter) const;
@@ -88,8 +89,8 @@ struct TableDailyQuestRewardData {
   std::string RewardCount04;
   CurrencyType RewardType05{};
   std::string RewardCount05;
-  FIELDS(PointCount, RewardType01, RewardCount01, RewardType02, RewardCount02, RewardType03, RewardCount03, RewardType04,
-         RewardCount04, RewardType05, RewardCount05)
+  FIELDS(PointCount, RewardType01, RewardCount01, RewardType02, RewardCount02, RewardType03, RewardCount03,
+         RewardType04, RewardCount04, RewardType05, RewardCount05)
 
   const Rewards& GetRewardDictionary() const { return rewards; }
   Rewards rewards;

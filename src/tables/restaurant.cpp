@@ -29,7 +29,9 @@ void AppendNew(std::vector<CurrencyType>& list, CurrencyType item) {
 
 void Table_EarningGold::Load(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows, int& last,
                              std::string_view name) {
-  const auto levelOf = [](const TableEarningGoldData& row) { return Function::GetStageLevel(row.ChapterNo, row.StageNo); };
+  const auto levelOf = [](const TableEarningGoldData& row) {
+    return Function::GetStageLevel(row.ChapterNo, row.StageNo);
+  };
   IndexRows(map, rows, levelOf,
             [&](auto& row) { DebugErrorLog(fmt::format("Table EarningGold Error : {} {}", name, row.Level)); });
   for (TableEarningGoldData& row : rows) {
@@ -72,18 +74,23 @@ void Table_Food::Initialize() {
     AppendNew(foodsByChapter_[row.Chapter], row.FoodID);
     row.Price = ReadAmount(row.PriceValue);
   }
-  IndexRows(foods_, FoodData, [](auto& row) { return row.FoodID; }, [](auto&) {});
-  IndexRows(byIngredient_, FoodData, [](auto& row) { return row.ReqType; }, [&](auto& row) {
-    DebugErrorLog(fmt::format("Table Food Error : Food - Ingredient Link Error - {}", ::Name(row.FoodID)));
-  });
+  IndexRows(
+      foods_, FoodData, [](auto& row) { return row.FoodID; }, [](auto&) {});
+  IndexRows(
+      byIngredient_, FoodData, [](auto& row) { return row.ReqType; },
+      [&](auto& row) {
+        DebugErrorLog(fmt::format("Table Food Error : Food - Ingredient Link Error - {}", ::Name(row.FoodID)));
+      });
   ingredientsByChapter_.clear();
   for (const TableIngredientData& row : IngredientData) AppendNew(ingredientsByChapter_[row.Chapter], row.IngredientID);
-  IndexRows(ingredients_, IngredientData, [](auto& row) { return row.IngredientID; }, [&](auto& row) {
-    DebugErrorLog(fmt::format("Table Food Error : IngredientData_{}", ::Name(row.IngredientID)));
-  });
+  IndexRows(
+      ingredients_, IngredientData, [](auto& row) { return row.IngredientID; },
+      [&](auto& row) { DebugErrorLog(fmt::format("Table Food Error : IngredientData_{}", ::Name(row.IngredientID))); });
 }
 
-const std::vector<CurrencyType>& Table_Food::GetFoodIDList(int chapter) const { return Listed(foodsByChapter_, chapter); }
+const std::vector<CurrencyType>& Table_Food::GetFoodIDList(int chapter) const {
+  return Listed(foodsByChapter_, chapter);
+}
 const std::vector<CurrencyType>& Table_Food::GetIngredientIDList(int chapter) const {
   return Listed(ingredientsByChapter_, chapter);
 }

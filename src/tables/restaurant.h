@@ -25,7 +25,8 @@ class Table_EarningGold : public Table<Table_EarningGold> {
   int MaxOfflineEarningLevel = 0, MaxBattleEarningLevel = 0;
 
  private:
-  void Load(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows, int& last, std::string_view name);
+  void Load(RowMap<int, TableEarningGoldData>& map, std::vector<TableEarningGoldData>& rows, int& last,
+            std::string_view name);
   RowMap<int, TableEarningGoldData> offline_, battle_;
 };
 
@@ -58,9 +59,11 @@ class Table_Food : public Table<Table_Food> {
   void Initialize() override;
 
   const TableFoodData* GetFoodData(CurrencyType foodID) const { return FindRow(foods_, foodID); }
-  const TableFoodData* GetFoodData_Ingredient(CurrencyType currencyType) const { return FindRow(byIngredient_, currencyType); }
+  const TableFoodData* GetFoodData_Ingredient(CurrencyType currencyType) const {
+    return FindRow(byIngredient_, currencyType);
+  }
   const TableIngredientData* GetIngredientData(CurrencyType ingdID) const { return FindRow(ingredients_, ingdID); }
-  const std::vector<CurrencyType>& GetFoodIDList(int chapter) const;        // the chapter's own
+  const std::vector<CurrencyType>& GetFoodIDList(int chapter) const;          // the chapter's own
   const std::vector<CurrencyType>& GetCookableFoodIDList(int chapter) const;  // all foods, in every chapter
   const std::vector<CurrencyType>& GetIngredientIDList(int chapter) const;
 
@@ -96,7 +99,8 @@ class Table_Restaurant : public Table<Table_Restaurant> {
   FIELDS(Restaurant_FirePit, Restaurant_Table)
   void Initialize() override;
 
-  const TableRestaurantFacilityData* GetFacilityData(int chapter, FacilityType facilityType, int facilityNo, int lv) const {
+  const TableRestaurantFacilityData* GetFacilityData(int chapter, FacilityType facilityType, int facilityNo,
+                                                     int lv) const {
     return FindRow(facilities_, chapter, facilityType, facilityNo, lv);
   }
   int GetFacilityMaxLevel(int chapter, FacilityType facilityType, int facilityNo) const;

@@ -81,12 +81,17 @@ void Table_InGameStage::Initialize() {
   for (const InGameStageExpInfoData& row : StageExpInfo)
     if (!exps_.emplace(row.Level, row.Exp).second)
       DebugErrorLog(fmt::format("Table InGameStage Exp Error : {}", row.Level));
-  IndexRows(drops_, StageDropInfo, [](auto& row) { return row.Stage; }, [&](auto& row) {
-    DebugErrorLog(fmt::format("Table InGameStage DropInfo Error : {}", &row - StageDropInfo.data()));
-  });
-  IndexRows(riftStones_, StageRiftStoneDropInfo, [](auto& row) { return row.Stage; }, [&](auto& row) {
-    DebugErrorLog(fmt::format("Table InGameStage RiftStone DropInfo Error : {}", &row - StageRiftStoneDropInfo.data()));
-  });
+  IndexRows(
+      drops_, StageDropInfo, [](auto& row) { return row.Stage; },
+      [&](auto& row) {
+        DebugErrorLog(fmt::format("Table InGameStage DropInfo Error : {}", &row - StageDropInfo.data()));
+      });
+  IndexRows(
+      riftStones_, StageRiftStoneDropInfo, [](auto& row) { return row.Stage; },
+      [&](auto& row) {
+        DebugErrorLog(
+            fmt::format("Table InGameStage RiftStone DropInfo Error : {}", &row - StageRiftStoneDropInfo.data()));
+      });
 }
 
 const InGameStageInfoData* Table_InGameStage::GetInGameStageInfoData(int chapter, int stageNo) const {
@@ -121,7 +126,8 @@ int Table_InGameStage::GetInfinityTowerStageIndex(int stageNo) const {
 void Table_InGameStage_Wave::Initialize() {
   Table::Initialize();
   schedules_.clear();
-  for (const auto* list : {&StageSpawnInfo_Common, &StageSpawnInfo_v1, &StageSpawnInfo_v2, &StageSpawnInfo_InfinityTower})
+  for (const auto* list :
+       {&StageSpawnInfo_Common, &StageSpawnInfo_v1, &StageSpawnInfo_v2, &StageSpawnInfo_InfinityTower})
     for (const InGameStageSpawnInfoData& row : *list) AddData(row);
 }
 

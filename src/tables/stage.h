@@ -21,9 +21,9 @@ struct InGameStageInfoData {
   std::string LastBoss_Min, LastBoss_Max;
   std::string Stone_Min, Stone_Max;
   float MidBoss_RSMin = 0, MidBoss_RSMax = 0, LastBoss_RSMin = 0, LastBoss_RSMax = 0;  // percent, for a rift stone
-  FIELDS(Chapter, StageNo, Type, SpawnInfoIndex, Time, Exp, CrystalJar, Goblin_Type, Goblin_Min, Goblin_Max, MidBoss_Type,
-         MidBoss_Min, MidBoss_Max, LastBoss_Type, LastBoss_Min, LastBoss_Max, Stone_Min, Stone_Max, MidBoss_RSMin,
-         MidBoss_RSMax, LastBoss_RSMin, LastBoss_RSMax)
+  FIELDS(Chapter, StageNo, Type, SpawnInfoIndex, Time, Exp, CrystalJar, Goblin_Type, Goblin_Min, Goblin_Max,
+         MidBoss_Type, MidBoss_Min, MidBoss_Max, LastBoss_Type, LastBoss_Min, LastBoss_Max, Stone_Min, Stone_Max,
+         MidBoss_RSMin, MidBoss_RSMax, LastBoss_RSMin, LastBoss_RSMax)
 
   void Initialize();
   BigInteger G_Min, G_Max, MB_Min, MB_Max, LB_Min, LB_Max, S_Min, S_Max;

@@ -34,7 +34,8 @@ void Table_Talent::Initialize() {
   std::array<int, 3> total{};
   for (int level = 0, last = GetTalentMaxLevel(TalentMaxLv); level <= last; ++level) {
     if (const TableTalentData* row = GetTalentData(level))
-      for (size_t talent = 0; talent < total.size(); ++talent) total[talent] += row->GetValue(TalentUpgradeType(talent));
+      for (size_t talent = 0; talent < total.size(); ++talent)
+        total[talent] += row->GetValue(TalentUpgradeType(talent));
     totals_[level] = total;
   }
 

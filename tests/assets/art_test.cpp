@@ -1,9 +1,10 @@
 // Whatever has an id can be seen moving, and heroes strike as often as they should.
+#include "engine/draw/art.h"
+
 #include <gmock/gmock.h>
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
-#include "engine/draw/art.h"
 #include "engine/files/assets.h"
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"

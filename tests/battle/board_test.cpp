@@ -160,7 +160,8 @@ TEST_F(Board, PassivesReachWhoIsThereAndWhoComes) {
   const float value = stage.Skill->GetPassiveSkillValue(PassiveSkillType::Passive_DamageIncrease) / 100;
   EXPECT_GT(value, 0);
   Come(Archer, 1);
-  for (const CharacterController* hero : board.GetCharacters()) EXPECT_FLOAT_EQ(hero->Buff->AttackPowerBuffRatio, value);
+  for (const CharacterController* hero : board.GetCharacters())
+    EXPECT_FLOAT_EQ(hero->Buff->AttackPowerBuffRatio, value);
   EXPECT_EQ(stage.Skill->GetPassiveSkillLevel(PassiveSkillType::Passive_DamageIncrease), 2);
   // Who comes reminds all of how many kinds stood together before him.
   stage.Skill->SetPassiveSkillLevel(PassiveSkillType::Passive_Assembly, 1);

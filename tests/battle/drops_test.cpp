@@ -4,7 +4,9 @@
 
 namespace {
 struct Drops : Field {
-  static BigInteger Earned(CurrencyType type) { return UserDataManager::UserResourceData.GetInGameRewardCurrency(type); }
+  static BigInteger Earned(CurrencyType type) {
+    return UserDataManager::UserResourceData.GetInGameRewardCurrency(type);
+  }
 };
 
 TEST_F(Drops, IfAllFallAllOfTheBudgetComes) {
@@ -33,7 +35,8 @@ TEST_F(Drops, WhatLiesThereAtTheEndIsBookedOnce) {
 
 TEST_F(Drops, OneRecipeLiesThereOfADishThatIsNew) {
   InGameStage& stage = Begin({.stageNo = 3});
-  const CurrencyType ingredient = Table_Monster::Instance()->GetMonsterDropItem(stage.Spawner->GetGenerateMonsterType(101));
+  const CurrencyType ingredient =
+      Table_Monster::Instance()->GetMonsterDropItem(stage.Spawner->GetGenerateMonsterType(101));
   const CurrencyType food = Function::GetFood(ingredient);
   const BigInteger before = Earned(food);
   for (int i = 0; i < 40; ++i) {

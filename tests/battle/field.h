@@ -1,5 +1,5 @@
-// A battle on the real tables, for somebody whose data begins anew with each test. Nobody plays unless a test asks for a
-// bot; questions that nobody hears take their first answer.
+// A battle on the real tables, for somebody whose data begins anew with each test. Nobody plays unless a test asks for
+// a bot; questions that nobody hears take their first answer.
 #pragma once
 
 #include <gmock/gmock.h>

@@ -1,7 +1,8 @@
 // What level-ups and boxes offer, and the experience that leads to them.
+#include "battle/stage/offers.h"
+
 #include "battle/field.h"
 #include "battle/stage/channels.h"
-#include "battle/stage/offers.h"
 #include "tables/stage.h"
 
 namespace {
@@ -10,7 +11,8 @@ using Kind = LevelUpDataInfoType;
 
 struct Choices : ::Field {
   // So many choices of a level, as kinds and heroes.
-  std::vector<std::vector<LevelUpDataInfo>> Draw(int level, std::vector<Kind> picks = {Kind::Character}, int times = 300) {
+  std::vector<std::vector<LevelUpDataInfo>> Draw(int level, std::vector<Kind> picks = {Kind::Character},
+                                                 int times = 300) {
     std::vector<std::vector<LevelUpDataInfo>> drawn;
     for (int i = 0; i < times; ++i) drawn.push_back(LevelUpOffers(*InGameStage::Instance(), level, picks).Make());
     return drawn;
@@ -42,8 +44,10 @@ TEST_F(Choices, TheFirstStageOffersTheHeroThatStandsThereMost) {
 
 TEST_F(Choices, RepeatedPicksAreBalanced) {
   Begin({.stageNo = 4});
-  for (const auto& offers : Draw(6, {Kind::Character, Kind::Skill, Kind::Skill})) EXPECT_GE(Count(offers, Kind::Character), 1);
-  for (const auto& offers : Draw(6, {Kind::Character, Kind::Character, Kind::Character})) EXPECT_GE(Count(offers, Kind::Skill), 2);
+  for (const auto& offers : Draw(6, {Kind::Character, Kind::Skill, Kind::Skill}))
+    EXPECT_GE(Count(offers, Kind::Character), 1);
+  for (const auto& offers : Draw(6, {Kind::Character, Kind::Character, Kind::Character}))
+    EXPECT_GE(Count(offers, Kind::Skill), 2);
 }
 
 TEST_F(Choices, AFullBoardGetsWhatFits) {
@@ -51,8 +55,20 @@ TEST_F(Choices, AFullBoardGetsWhatFits) {
   const BattlePlayer player{.deck = {Knight, Archer, IceMage, Thief, FireMage}, .bot = BotSkill::None};
   InGameStage& stage = Begin({.stageNo = 4}, player);
   // 14 heroes: two Knights of step 1 wait for a third, everybody else has no equal.
-  Fill(stage, {{Knight, 1}, {Knight, 1}, {Knight, 2}, {Archer, 1}, {Archer, 2}, {Archer, 2}, {IceMage, 1}, {IceMage, 2},
-               {IceMage, 2}, {Thief, 1}, {Thief, 2}, {FireMage, 1}, {FireMage, 2}, {FireMage, 2}});
+  Fill(stage, {{Knight, 1},
+               {Knight, 1},
+               {Knight, 2},
+               {Archer, 1},
+               {Archer, 2},
+               {Archer, 2},
+               {IceMage, 1},
+               {IceMage, 2},
+               {IceMage, 2},
+               {Thief, 1},
+               {Thief, 2},
+               {FireMage, 1},
+               {FireMage, 2},
+               {FireMage, 2}});
   for (const auto& offers : Draw(9))
     for (const LevelUpDataInfo& offer : offers)
       if (offer.Type == Kind::Character) {

@@ -100,7 +100,8 @@ TEST_F(Field, TheClockTellsEverySecondOnceAndHandsAllToTheWaves) {
   InGameStage& stage = Begin();
   std::vector<int> told;
   Subscription heard;
-  stage.Delegate->TimeInfoChange.AddDelegate(heard, [&](float time) { told.push_back(int(time)); }, false);
+  stage.Delegate->TimeInfoChange.AddDelegate(
+      heard, [&](float time) { told.push_back(int(time)); }, false);
   world.Step(3.5);
   EXPECT_THAT(told, ElementsAre(1, 2, 3));
   const int seconds = 40;

@@ -6,7 +6,6 @@
 #include <regex>
 #include <sstream>
 
-
 namespace {
 
 std::vector<std::string> House() {

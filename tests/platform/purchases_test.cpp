@@ -7,9 +7,9 @@
 #include <map>
 
 #include "platform/ads_manager.h"
+#include "platform/audition.h"
 #include "platform/exchange.h"
 #include "platform/network.h"
-#include "platform/audition.h"
 #include "playerdata/game.h"
 #include "playerdata/hero_data.h"
 #include "playerdata/relic_data.h"

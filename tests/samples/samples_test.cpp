@@ -1,9 +1,8 @@
 // Every sample scene is played, and must go on without a report.
-#include "samples/sample.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/base/log.h"
+#include "samples/sample.h"
 
 class Samples : public testing::TestWithParam<Sample> {};
 

@@ -1,5 +1,4 @@
 // The player's options, bag and profile in the whole running game.
-#include "tests/ui/screen.h"
 #include "ui/popups/profile/profile.h"
 
 #include <SDL2/SDL_keycode.h>
@@ -18,6 +17,7 @@
 #include "playerdata/profile_data.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/user_data_manager.h"
+#include "tests/ui/screen.h"
 #include "ui/kit/currency_cell.h"
 #include "ui/popups/profile/inventory.h"
 #include "ui/popups/profile/name_change.h"

@@ -15,10 +15,10 @@
 #include "samples/player.h"
 #include "ui/pages/shop_recruits.h"
 #include "ui/popups/meta/reward_received.h"
+#include "ui/popups/shop/audition.h"
 #include "ui/popups/shop/odds.h"
 #include "ui/popups/shop/recruit_result.h"
 #include "ui/popups/shop/small_shops.h"
-#include "ui/popups/shop/audition.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

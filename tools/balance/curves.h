@@ -119,9 +119,9 @@ struct Curves {
 
   FIELDS(health, damage, crowd, ingredients, stones, exp, crystalJar, goblinGems, speed, midBoss, lastBoss, midBossGold,
          lastBossGold, riftStonesFrom, tempers, monsters, courses, stages, secondsAChapter, levelUpsAChapter,
-         battleStart, battleLevels, battleLevelCount, battleGold, offlineGold, heroes, heroLevels, talentGold, talentDamage,
-         talentHp, talentFood, accountLevels, accountExp, dungeons, tower, towerFloors, towerFrom, towerHp, towerDamage,
-         towerRewards, player)
+         battleStart, battleLevels, battleLevelCount, battleGold, offlineGold, heroes, heroLevels, talentGold,
+         talentDamage, talentHp, talentFood, accountLevels, accountExp, dungeons, tower, towerFloors, towerFrom,
+         towerHp, towerDamage, towerRewards, player)
 
   static Curves Load(const std::string& path);
 };

@@ -67,10 +67,11 @@ void CharacterStatusController::Generate() {
     if (const int level = owned.GetHeroCardLevel(type); level > 0)
       supporting += heroes.GetCharacterData(type)->GetSupporting(level);
   const InGameStage& stage = *InGameStage::Instance();
-  AttackDamage = CharacterData->GetDamage() *
-                 heroes.GetCharacterUpgradeTotalDamageUp(CharacterData->Tier, owned.GetHeroCardLevel(hero.CharacterType)) *
-                 (supporting / 100 + stage.Skill->GetBaseAttackPowerValue()) *
-                 stage.GetResistReduceDamageRatio(CharacterData->Type);
+  AttackDamage =
+      CharacterData->GetDamage() *
+      heroes.GetCharacterUpgradeTotalDamageUp(CharacterData->Tier, owned.GetHeroCardLevel(hero.CharacterType)) *
+      (supporting / 100 + stage.Skill->GetBaseAttackPowerValue()) *
+      stage.GetResistReduceDamageRatio(CharacterData->Type);
 }
 
 DamageType CharacterStatusController::GetDamageType() const {
@@ -205,10 +206,10 @@ void CharacterAttackController::SetGameState(InGameState command) {
 
 void CharacterAttackController::RefreshAttackSpeed() {
   const std::string element = Name(Hero().Status->CharacterData->Type);
-  attackSpeed_ = (100 + Hero().Buff->ItemBuffAttackSpeedRatio +
-                  RelicManager::GetRelicAbility(UpgradeAbilityType::IG_All_AS) +
-                  RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Type_AS, element)) /
-                 100;
+  attackSpeed_ =
+      (100 + Hero().Buff->ItemBuffAttackSpeedRatio + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_All_AS) +
+       RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Type_AS, element)) /
+      100;
 }
 
 SkillDataInfo CharacterAttackController::Resolve(int step) const {

@@ -86,8 +86,8 @@ class CharacterAttackController : public UnitSubController {
   void Clear() override;
   void SetGameState(InGameState command) override;
   void RefreshAttackSpeed();
-  void SendAttack();            // all normal shots that are due
-  void GenerateActiveSkill();   // a legend's, once a battle
+  void SendAttack();                                       // all normal shots that are due
+  void GenerateActiveSkill();                              // a legend's, once a battle
   float Upgrade(int step, UpgradeAbilityType type) const;  // of awakenings and relics; 0 if there is none
 
  protected:

@@ -1,8 +1,8 @@
 // What is long: beams, whips, vines, the arc between two balls. Its collider, a line, lies along a path and hits where
 // the path has got to.
 //
-// What it looks like stands below its object. `piece` is drawn from its own place to the right, repeated along the path,
-// and stretched where the path ends within it; `root` and `tip` go with the ends.
+// What it looks like stands below its object. `piece` is drawn from its own place to the right, repeated along the
+// path, and stretched where the path ends within it; `root` and `tip` go with the ends.
 #pragma once
 
 #include <vector>

@@ -1,5 +1,5 @@
-// What the board shows beside its heroes: their stars, and while one is dragged where he was, where he would land, and who
-// is his equal. Stands beside the board's controller; each place has the parts that are shown.
+// What the board shows beside its heroes: their stars, and while one is dragged where he was, where he would land, and
+// who is his equal. Stands beside the board's controller; each place has the parts that are shown.
 #pragma once
 
 #include <vector>

@@ -18,7 +18,8 @@ void InGameCollectController::SetGameState(InGameState command) {
   AutoCollect = plays && UserDataManager::AutoCollect();
   tapped_.End();
   if (plays && InputManager::IsInstance())
-    tapped_ = InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) { OnTouchDown(pixel); });
+    tapped_ =
+        InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) { OnTouchDown(pixel); });
 }
 
 void InGameCollectController::OnTouchDown(Vec2 pixel) {

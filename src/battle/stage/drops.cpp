@@ -93,7 +93,8 @@ void InGameDropItemController::DropItem(MonsterController& monster) {
                                            HeroStone_Water};
   stones.left -= 1;
   const Vec2 aside = Chance().InCircle(0.9f);
-  GenerateCurrency(kinds[Chance().Int(0, int(std::size(kinds)))], 1, monster.Feet() + Vec2{aside.x, -std::abs(aside.y)});
+  GenerateCurrency(kinds[Chance().Int(0, int(std::size(kinds)))], 1,
+                   monster.Feet() + Vec2{aside.x, -std::abs(aside.y)});
 }
 
 // Of a dish that the player has never had. One at a time lies on the field.
@@ -141,7 +142,8 @@ void InGameDropItemController::ArriveRecipe(RecipeObject& pickup) {
   UserDataManager::UserRestaurantData.OpenRestaurantFood(pickup.RecipeID);
   AddCurrency(pickup.RecipeID, 1);
   if (Analytics::IsInstance())
-    Analytics::Instance()->LogDesignEvent(fmt::format("FoodUpgrade:{}:{}:01", Stage().Call.chapterNo, Name(pickup.RecipeID)));
+    Analytics::Instance()->LogDesignEvent(
+        fmt::format("FoodUpgrade:{}:{}:01", Stage().Call.chapterNo, Name(pickup.RecipeID)));
   QuestManager::SendUserEventAction(UserEventType::GetRecipe, 1);
 }
 void InGameDropItemController::ArriveCurrency(CurrencyObject& pickup) {

@@ -39,7 +39,8 @@ void InGameExpController::Clear() {
 
 void InGameExpController::SetGameState(InGameState command) {
   if (command != InGameState::GameStart) return;
-  Stage().Delegate->TimeInfoChange.AddDelegate(seconds_, [this](float time) { CollectOutGameExp(time); }, true);
+  Stage().Delegate->TimeInfoChange.AddDelegate(
+      seconds_, [this](float time) { CollectOutGameExp(time); }, true);
   CheckLevelUp();
 }
 

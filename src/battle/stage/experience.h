@@ -36,7 +36,7 @@ class InGameExpController : public InGameStageObject {
   float CurrentExp = 0, MaxExp = 0;
   int CurLv = 0, KillCount = 0;
 
-  int startLv = 1;                             // the level whose experience lies about at the start
+  int startLv = 1;  // the level whose experience lies about at the start
   Rect startGenerateExpRect{{-3, -1}, {3, 4}};
   FIELDS(startLv, startGenerateExpRect)
 

@@ -176,9 +176,8 @@ void InGameStage::BookClear() {
   if (isFirst) {
     if (Analytics::IsInstance()) {
       Analytics::Instance()->SendEvent(fmt::format("cf_stage_normal_{}", StageLevel()));
-      Analytics::Instance()->LogDesignEvent(
-          fmt::format("StageProgress:{}:{}:ClearCount", Call.chapterNo, Call.stageNo),
-          float(UserDataManager::LastStagePlayCount()));
+      Analytics::Instance()->LogDesignEvent(fmt::format("StageProgress:{}:{}:ClearCount", Call.chapterNo, Call.stageNo),
+                                            float(UserDataManager::LastStagePlayCount()));
     }
     UserDataManager::SetLastStagePlayCount(0);
     UserDataManager::UserRestaurantData.LogRestaurantTime();

@@ -48,7 +48,8 @@ class InGameExpController;
 class InGameStage : public SceneSingleton<InGameStage> {
  public:
   // Sets up all controllers, in the order of the members below, and begins. `layout` is whose waves and monsters come:
-  // the stage's own, or what the rift borrows. `begins` is called before anything happens: who follows the battle comes.
+  // the stage's own, or what the rift borrows. `begins` is called before anything happens: who follows the battle
+  // comes.
   void Begin(const BattleCall& call, const InGameStageInfoData* info, const InGameStageInfoData* layout,
              const std::function<void()>& begins = {});
   void Clear();

@@ -26,8 +26,8 @@ class LevelUpOffers {
   struct Candidate {
     CharacterType hero;
     int room;
-    bool CompletesMerge() const { return room % 3 == 1; }     // two of step 1 wait
-    bool CompletesTopMerge() const { return room == 3; }      // two of step 2 wait
+    bool CompletesMerge() const { return room % 3 == 1; }  // two of step 1 wait
+    bool CompletesTopMerge() const { return room == 3; }   // two of step 2 wait
   };
   void FindCandidates();
   void OfferForced();

@@ -17,7 +17,8 @@ COMPONENT(InGameSkillController)
 
 void InGameSkillController::Initialize() {
   passives_.clear();
-  for (const TalentUpgradeType talent : {TalentUpgradeType::Damage, TalentUpgradeType::HP, TalentUpgradeType::FoodPrice})
+  for (const TalentUpgradeType talent :
+       {TalentUpgradeType::Damage, TalentUpgradeType::HP, TalentUpgradeType::FoodPrice})
     talents_[talent] = Table_Talent::Instance()->GetTalentValue(talent, UserDataManager::GetTalentLv(talent));
   if (Stage().IsResourceDungeon()) return;
 

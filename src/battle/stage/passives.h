@@ -18,9 +18,9 @@ class InGameSkillController : public InGameStageObject {
   int RetryCount() const { return AdsRetryCount + AbilityRetryCount; }
   bool UseRetryCount();
 
-  float GetMaxHP() const;                 // factors of talents
+  float GetMaxHP() const;  // factors of talents
   float GetBaseAttackPowerValue() const;
-  bool GetCriticalChance(float addValue) const;  // one roll
+  bool GetCriticalChance(float addValue) const;   // one roll
   float GetCriticalDamage(float addValue) const;  // percent
   float GetExpAddValue(float exp) const;
 

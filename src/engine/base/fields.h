@@ -40,21 +40,21 @@
 #define ENGINE_VISIT_FIELD(field) visit(#field, field);
 #define ENGINE_VISIT_PROPERTY(property) visit(#property, property());
 
-#define FIELDS(...)              \
-  template <class Visitor>       \
-  void EachField(Visitor&& visit) { \
-    (void)visit;                 \
+#define FIELDS(...)                                  \
+  template <class Visitor>                           \
+  void EachField(Visitor&& visit) {                  \
+    (void)visit;                                     \
     ENGINE_FOR_EACH(ENGINE_VISIT_FIELD, __VA_ARGS__) \
   }
-#define FIELDS_AFTER(Base, ...)  \
-  template <class Visitor>       \
-  void EachField(Visitor&& visit) { \
-    Base::EachField(visit);      \
+#define FIELDS_AFTER(Base, ...)                      \
+  template <class Visitor>                           \
+  void EachField(Visitor&& visit) {                  \
+    Base::EachField(visit);                          \
     ENGINE_FOR_EACH(ENGINE_VISIT_FIELD, __VA_ARGS__) \
   }
-#define PROPERTIES(...)          \
-  template <class Visitor>       \
-  void EachProperty(Visitor&& visit) const { \
+#define PROPERTIES(...)                                 \
+  template <class Visitor>                              \
+  void EachProperty(Visitor&& visit) const {            \
     ENGINE_FOR_EACH(ENGINE_VISIT_PROPERTY, __VA_ARGS__) \
   }
 
@@ -89,15 +89,17 @@ class EnumNames {
 
 #define ENGINE_ENUM_MEMBER(name, value) name = value,
 #define ENGINE_ENUM_ENTRY(name, value) {#name, value},
-#define ENUM(Type, Underlying, LIST)                          \
-  enum class Type : Underlying { LIST(ENGINE_ENUM_MEMBER) };  \
-  inline const EnumNames& NamesOf(Type) {                     \
-    static const EnumNames names({LIST(ENGINE_ENUM_ENTRY)});  \
-    return names;                                             \
+#define ENUM(Type, Underlying, LIST)                         \
+  enum class Type : Underlying { LIST(ENGINE_ENUM_MEMBER) }; \
+  inline const EnumNames& NamesOf(Type) {                    \
+    static const EnumNames names({LIST(ENGINE_ENUM_ENTRY)}); \
+    return names;                                            \
   }
 
 template <class T>
-concept NamedEnum = std::is_enum_v<T> && requires(T value) { NamesOf(value); };
+concept NamedEnum = std::is_enum_v<T> && requires(T value) {
+  NamesOf(value);
+};
 
 // The member's name, or the number's digits where it has none.
 template <NamedEnum E>
@@ -133,21 +135,21 @@ struct DataType {
   };
 
   Kind kind;
-  void (*addTarget)(Object& object) = nullptr;              // of a Ref (template.h): adds what it leads to
+  void (*addTarget)(Object& object) = nullptr;  // of a Ref (template.h): adds what it leads to
   size_t size = 0;
-  bool isSigned = false;                                    // Int, Enum
-  const EnumNames* names = nullptr;                         // Enum
-  std::vector<Field> fields;                                // Record
+  bool isSigned = false;             // Int, Enum
+  const EnumNames* names = nullptr;  // Enum
+  std::vector<Field> fields;         // Record
   void (*writeProperties)(const void*, DataWriter&) = nullptr;
 
-  const DataType& (*element)() = nullptr;                   // List, Map: the values
-  size_t (*count)(const void*) = nullptr;                   // List
+  const DataType& (*element)() = nullptr;  // List, Map: the values
+  size_t (*count)(const void*) = nullptr;  // List
   void* (*at)(void*, size_t) = nullptr;
-  void* (*append)(void*) = nullptr;                         // null where a fixed list is full
+  void* (*append)(void*) = nullptr;  // null where a fixed list is full
   void (*removeLast)(void*) = nullptr;
-  void (*clear)(void*) = nullptr;                           // List, Map
+  void (*clear)(void*) = nullptr;  // List, Map
 
-  const DataType& (*key)() = nullptr;                       // Map
+  const DataType& (*key)() = nullptr;  // Map
   void* (*insert)(void* map, const void* key) = nullptr;
   void (*eachEntry)(const void* map, void* context, void (*visit)(void* context, const void* key, const void* value));
   void (*withNewKey)(void* context, void (*use)(void* context, void* key)) = nullptr;
@@ -164,13 +166,24 @@ const DataType& DataTypeOf();
 
 namespace fields {
 template <class T>
-concept HasCodec = requires(T& value, const DataNode& node, DataStyle style) { Codec<T>::Read(value, node, style); };
+concept HasCodec = requires(T& value, const DataNode& node, DataStyle style) {
+  Codec<T>::Read(value, node, style);
+};
 template <class T>
-concept HasFields = requires(T& value) { value.EachField([](std::string_view, auto&) {}); };
+concept HasFields = requires(T& value) {
+  value.EachField([](std::string_view, auto&) {});
+};
 template <class T>
-concept IsMap = requires { typename T::key_type; typename T::mapped_type; };
+concept IsMap = requires {
+  typename T::key_type;
+  typename T::mapped_type;
+};
 template <class T>
-concept IsList = requires(T& list) { typename T::value_type; list.size(); list.data(); };
+concept IsList = requires(T& list) {
+  typename T::value_type;
+  list.size();
+  list.data();
+};
 
 template <class T>
 void WriteValue(std::string_view name, const T& value, DataWriter& writer);  // data.h
@@ -224,7 +237,7 @@ DataType Describe() {
     type.element = &DataTypeOf<Element>;
     type.count = [](const void* list) { return static_cast<const T*>(list)->size(); };
     type.at = [](void* list, size_t index) -> void* { return static_cast<T*>(list)->data() + index; };
-    if constexpr (requires(T& list) { list.emplace_back(); }) {
+    if constexpr (requires(T & list) { list.emplace_back(); }) {
       type.append = [](void* list) -> void* { return &static_cast<T*>(list)->emplace_back(); };
       type.removeLast = [](void* list) { static_cast<T*>(list)->pop_back(); };
       type.clear = [](void* list) { static_cast<T*>(list)->clear(); };

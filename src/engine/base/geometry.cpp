@@ -1,8 +1,8 @@
 #include "engine/base/geometry.h"
 
-#include <charconv>
-
 #include <fmt/format.h>
+
+#include <charconv>
 
 #include "engine/base/data.h"
 
@@ -54,7 +54,9 @@ void Codec<Vec2>::Write(const Vec2& v, DataWriter& writer) { WriteNumbers({v.x, 
 bool Codec<Rect>::Read(Rect& r, const DataNode& node, DataStyle style) {
   return ReadNumbers<4>({&r.min.x, &r.min.y, &r.max.x, &r.max.y}, node, style);
 }
-void Codec<Rect>::Write(const Rect& r, DataWriter& writer) { WriteNumbers({r.min.x, r.min.y, r.max.x, r.max.y}, writer); }
+void Codec<Rect>::Write(const Rect& r, DataWriter& writer) {
+  WriteNumbers({r.min.x, r.min.y, r.max.x, r.max.y}, writer);
+}
 
 bool Codec<Color>::Read(Color& color, const DataNode& node, DataStyle) {
   return node.IsText() && Color::Parse(node.text, color);

@@ -47,7 +47,9 @@ struct Rect {
   Vec2 Size() const { return max - min; }
   Vec2 Center() const { return (min + max) * 0.5f; }
   bool Contains(Vec2 p) const { return p.x >= min.x && p.x < max.x && p.y >= min.y && p.y < max.y; }
-  bool Overlaps(const Rect& r) const { return min.x < r.max.x && r.min.x < max.x && min.y < r.max.y && r.min.y < max.y; }
+  bool Overlaps(const Rect& r) const {
+    return min.x < r.max.x && r.min.x < max.x && min.y < r.max.y && r.min.y < max.y;
+  }
   Rect Intersection(const Rect& r) const {
     const Vec2 low{std::max(min.x, r.min.x), std::max(min.y, r.min.y)};
     return {low, {std::max(low.x, std::min(max.x, r.max.x)), std::max(low.y, std::min(max.y, r.max.y))}};

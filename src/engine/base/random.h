@@ -10,12 +10,12 @@ class Random {
   explicit Random(uint64_t seed = 1) { Seed(seed); }
   void Seed(uint64_t seed) { state_ = seed; }
 
-  uint64_t Next();                          // all 64 bits
-  int Int(int from, int to);                // from <= result < to; from if the range is empty
+  uint64_t Next();            // all 64 bits
+  int Int(int from, int to);  // from <= result < to; from if the range is empty
   int64_t Int64(int64_t from, int64_t to);
   float Float(float from = 0, float to = 1);  // both ends can come
   bool Chance(float probability) { return probability > 0 && Float() <= probability; }
-  Vec2 InCircle(float radius = 1);          // evenly spread over its area
+  Vec2 InCircle(float radius = 1);  // evenly spread over its area
 
   template <class List>
   auto& Pick(List& list) {  // one of a list that is not empty

@@ -264,7 +264,7 @@ class Button : public Touch {
   // Switched off with SetEnabled(false) it swallows taps.
   std::string click;  // what the ClickHandler above it is told, with the argument
   int argument = 0;
-  std::string sound;  // one of its own, beside that of the touch
+  std::string sound;                            // one of its own, beside that of the touch
   bool sinks = true;                            // while it is pressed
   bool disabled = false;                        // begins switched off
   std::string pressedPicture, disabledPicture;  // what its Image shows instead

@@ -60,9 +60,7 @@ void UIItem_Character_SkeletonPosition::CopyColor() {
 }
 
 void UIItem_Character_SkeletonPosition::PlayIdle1Loop() { player_->Play("ui/hero#idle 1"); }
-void UIItem_Character_SkeletonPosition::PlayIdle2AndReturnToIdle1() {
-  player_->Play("ui/hero#idle 2");
-}
+void UIItem_Character_SkeletonPosition::PlayIdle2AndReturnToIdle1() { player_->Play("ui/hero#idle 2"); }
 
 void UIItem_Character_SkeletonPosition::SetActionTime() { actionTime_ = Chance().Float(5, 15); }
 
