@@ -12,19 +12,9 @@
 #include "foundation/character_type.h"
 #include "foundation/effect_type.h"
 #include "foundation/monster_type.h"
+#include "tools/check/check.h"
 
 using testing::IsEmpty;
-
-namespace {
-template <class Enum>
-std::vector<std::string> Ids(const std::string& prefix) {
-  std::vector<std::string> ids;
-  for (const EnumNames::Entry& entry : NamesOf(Enum{}).Entries())
-    if (entry.name != "None" && !entry.name.ends_with("_Start") && !entry.name.ends_with("_End"))
-      ids.push_back(prefix + std::string(entry.name));
-  return ids;
-}
-}  // namespace
 
 // Nothing spreads currency or lets items fly: these two types have no look.
 TEST(Effects, NoTypeLacksATemplate) {

@@ -8,10 +8,21 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/fields.h"
 #include "tables/table.h"
 
 // What the loaders say, and what would lock or crash the game or mislead a player although it can be read.
 std::vector<std::string> CheckAssets();
+
+// Everything of a kind that assets are made for, behind a common beginning: "icon/Gold", "icon/Gem".
+template <NamedEnum Kind>
+std::vector<std::string> Ids(const std::string& prefix) {
+  std::vector<std::string> ids;
+  for (const EnumNames::Entry& entry : NamesOf(Kind{}).Entries())
+    if (entry.name != "None" && !entry.name.ends_with("_Start") && !entry.name.ends_with("_End"))
+      ids.push_back(prefix + std::string(entry.name));
+  return ids;
+}
 
 using Tables = std::vector<std::unique_ptr<ITable>>;
 

@@ -19,15 +19,6 @@
 #include "tools/check/places.h"
 
 namespace {
-template <class Enum>
-std::vector<std::string> Ids(const std::string& prefix) {
-  std::vector<std::string> ids;
-  for (const EnumNames::Entry& entry : NamesOf(Enum{}).Entries())
-    if (entry.name != "None" && !entry.name.ends_with("_Start") && !entry.name.ends_with("_End"))
-      ids.push_back(prefix + std::string(entry.name));
-  return ids;
-}
-
 // The texts that members of this name have anywhere in a table.
 std::set<std::string> TextsOf(const std::string& table, std::string_view member) {
   std::set<std::string> texts;

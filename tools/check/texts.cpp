@@ -69,10 +69,8 @@ class TextCheck {
     if (!texts_.Has(key)) texts_.Miss(key, fmt::format("the text {} is missing", key));
   }
   template <NamedEnum E>
-  void AskForEach(std::string_view prefix) const {
-    for (const auto& [name, value] : NamesOf(E{}).Entries())
-      if (name != "None" && !name.ends_with("_Start") && !name.ends_with("_End"))
-        Ask(std::string(prefix) + std::string(name));
+  void AskForEach(const std::string& prefix) const {
+    for (const std::string& key : Ids<E>(prefix)) Ask(key);
   }
 
   const std::string path_ = AssetPath("tables/Table_Language.json");
