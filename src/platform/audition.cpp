@@ -20,10 +20,7 @@ UserShopData& Shop() { return UserDataManager::UserShopData; }
 bool IsLesson() { return Session::Current().CurrentTutorial == TutorialType::Tutorial_RecruitHero_Special; }
 
 bool Pay(const SpecialRecruitPrice& price, const std::string& eventName) {
-  bool isPaid = false;
-  UserDataManager::UserResourceData.UseCurrency(price.type, price.amount, eventName,
-                                                [&isPaid](bool answer) { isPaid = answer; });
-  return isPaid;
+  return UserDataManager::UserResourceData.UseCurrency(price.type, price.amount, eventName);
 }
 
 int DrawNo(const OrderedMap<int, float>& chances) {

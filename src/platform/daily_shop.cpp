@@ -27,10 +27,9 @@ bool BuyDailyOffer(int no) {
   if (!row || found->SoldOut) return false;
   const DailyShopData offer = *found;
   const std::string tag = fmt::format("S_Day_{}_{}", offer.No, offer.ItemNo);
-  bool isPaid = false;
-  UserDataManager::UserResourceData.UseCurrency(row->PriceType, offer.PriceValue, tag,
-                                                [&](bool answer) { isPaid = answer; });
-  if (!isPaid || !Shop().SoldOutDailyShopItem(no)) return false;
+  if (!UserDataManager::UserResourceData.UseCurrency(row->PriceType, offer.PriceValue, tag) ||
+      !Shop().SoldOutDailyShopItem(no))
+    return false;
 
   const BigInteger amount = offer.RewardValue;
   RewardLists rewards;
@@ -54,11 +53,8 @@ void ChangeDailyOffers(bool byAdvert) {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const CurrencyType price = config.DailyShopResetCount_CurrenyType;
   if (Shop().ResetCount_Currency < 1 || (price == CurrencyType::Crystal && !Network::Require())) return;
-  UserDataManager::UserResourceData.UseCurrency(price, config.DailyShopResetCount_Currency_Value, "S_Day_Reset",
-                                                [price](bool isPaid) {
-                                                  if (!isPaid) return;
-                                                  Change(false);
-                                                  if (price == CurrencyType::Crystal)
-                                                    Hooks::Get().CheckSaveInterval(false, true);
-                                                });
+  if (!UserDataManager::UserResourceData.UseCurrency(price, config.DailyShopResetCount_Currency_Value, "S_Day_Reset"))
+    return;
+  Change(false);
+  if (price == CurrencyType::Crystal) Hooks::Get().CheckSaveInterval(false, true);
 }

@@ -70,11 +70,9 @@ std::optional<Exchanged> Exchange(int page, int no, int count, CharacterType cho
   if (page == randomPage) count = 1;
   const Reward reward = RewardFor(*row, chosen);
   if (reward.value < 1) return {};
-  bool isPaid = false;
-  UserDataManager::UserResourceData.UseCurrency(row->PriceType, BigInteger(row->PriceValue) * count,
-                                                fmt::format("S_Exchange_{}", no),
-                                                [&isPaid](bool answer) { isPaid = answer; });
-  if (!isPaid) return {};
+  if (!UserDataManager::UserResourceData.UseCurrency(row->PriceType, BigInteger(row->PriceValue) * count,
+                                                     fmt::format("S_Exchange_{}", no)))
+    return {};
 
   Exchanged got{chosen, reward.type, BigInteger(reward.value) * count};
   if (chosen == CharacterType::None) {

@@ -127,9 +127,8 @@ int CountPackageLeft(const std::string& shopID) {
 bool BuyPackage(const std::string& shopID) {
   if (CountPackageLeft(shopID) < 1 || !Network::Require()) return false;
   const TableShopPackageData& package = *Catalogue().GetTableShopPackageData(shopID);
-  bool isPaid = package.PriceType == InApp || package.PriceType == Free;
-  if (!isPaid)
-    Owned().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID, [&](bool answer) { isPaid = answer; });
+  const bool isPaid = package.PriceType == InApp || package.PriceType == Free ||
+                      Owned().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
   if (isPaid) BuyInStore(Catalogue().GetInAppProduct_ShopID(shopID));
   return isPaid;
 }

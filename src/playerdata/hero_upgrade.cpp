@@ -70,8 +70,8 @@ bool TrainHero(CharacterType hero) {
     if (!resources.CheckCurrencyBalance(stone, price->Currency_Stone)) return StonesMissing()(), false;
     if (!resources.CheckCurrencyBalance(price->CurrencyType, price->Currency_Money)) return false;
     const std::string tag = fmt::format("U_Hero_{}_{:02}", Name(hero), levels.level);
-    resources.UseCurrency(price->CurrencyType, price->Currency_Money, tag, {});
-    resources.UseCurrency(stone, price->Currency_Stone, tag, {});
+    resources.UseCurrency(price->CurrencyType, price->Currency_Money, tag);
+    resources.UseCurrency(stone, price->Currency_Stone, tag);
   }
   UserDataManager::UserHeroData.UpgradeLevelHeroCard(hero);
   LogUpgrade("HeroUpgrade", hero, levels.level + 1);
@@ -92,11 +92,10 @@ bool InfuseHero(CharacterType hero) {
   if (!row || levels.level < 1 || !levels.IsAtCap()) return false;
   const CharacterInfusionData* price = Table_Character::Instance()->GetCharacterInfusionData(row->Tier);
   if (!price) return false;
-  bool isPaid = false;
-  UserDataManager::UserResourceData.UseCurrency(
-      Function::GetHeroPice(row->Tier), price->GetNeedStoneCount(levels.infusion),
-      fmt::format("If_Hero_{}_{:02}", Name(hero), levels.level), [&](bool paid) { isPaid = paid; });
-  if (!isPaid) return false;
+  if (!UserDataManager::UserResourceData.UseCurrency(Function::GetHeroPice(row->Tier),
+                                                     price->GetNeedStoneCount(levels.infusion),
+                                                     fmt::format("If_Hero_{}_{:02}", Name(hero), levels.level)))
+    return false;
   UserDataManager::UserHeroData.UpgradeInfusionLevel(hero);
   LogUpgrade("HeroInfusion", hero, levels.infusion + 1);
   return true;

@@ -185,10 +185,11 @@ void UserResourceData::AddCurrency(CurrencyType currencyType, const BigInteger& 
   if (IsCounted(currencyType)) UserDataManager::UserStatData.AddGetCurrency(currencyType, amount);
 }
 
-void UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& amount, const std::string& eventName,
+bool UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& amount, const std::string& eventName,
                                    const std::function<void(bool)>& purchase) {
   const auto answer = [&](bool isPaid) {
     if (purchase) purchase(isPaid);
+    return isPaid;
   };
   if (amount <= 0) return answer(true);
   const BigInteger before = GetRealCurrency(currencyType);
@@ -210,7 +211,7 @@ void UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& 
   if (currencyType == Energy) FollowEnergy(missingEnergy);
   AfterSpend(currencyType, amount, eventName, before, GetRealCurrency(currencyType));
   Save(true);
-  answer(true);
+  return answer(true);
 }
 
 void UserResourceData::RemoveCurrency(CurrencyType currencyType, const BigInteger& amount) {

@@ -34,10 +34,10 @@ struct UserResourceData : SaveData {
 
   // ---- the two doors ----
   void AddCurrency(CurrencyType currencyType, const BigInteger& amount);
-  // Calls back before it returns: true if it was paid. What is missing is offered in a small shop. `eventName` says in
-  // the logs what it was spent on.
-  void UseCurrency(CurrencyType currencyType, const BigInteger& amount, const std::string& eventName,
-                   const std::function<void(bool)>& purchase);
+  // Answers whether it was paid, and tells `purchase` the same before it returns. What is missing is offered in a small
+  // shop. `eventName` says in the logs what it was spent on.
+  bool UseCurrency(CurrencyType currencyType, const BigInteger& amount, const std::string& eventName,
+                   const std::function<void(bool)>& purchase = {});
 
   void RemoveCurrency(CurrencyType currencyType, const BigInteger& amount);  // by order of the server
   void ResetCurrency(CurrencyType currencyType);                             // as if it had never been obtained

@@ -12,10 +12,7 @@ constexpr TalentUpgradeType talents[] = {TalentUpgradeType::Damage, TalentUpgrad
                                          TalentUpgradeType::FoodPrice};
 
 bool Pay(const TableTalentData& row, TalentUpgradeType type) {
-  bool isPaid = false;
-  UserDataManager::UserResourceData.UseCurrency(row.CurrencyType, row.GetCurrencyValue(type), "U_Talent",
-                                                [&](bool paid) { isPaid = paid; });
-  return isPaid;
+  return UserDataManager::UserResourceData.UseCurrency(row.CurrencyType, row.GetCurrencyValue(type), "U_Talent");
 }
 }  // namespace
 

@@ -115,7 +115,7 @@ void CustomerController::Pay() {
   UserResourceData& owned = UserDataManager::UserResourceData;
   const bool isFree = Chance().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100;
   if (!isFree && owned.GetCurrency(ingredient) > 0)
-    owned.UseCurrency(ingredient, 1, "Og_Eat", {});
+    owned.UseCurrency(ingredient, 1, "Og_Eat");
   else if (!isFree)
     Log("{} was gone before its dish was eaten", Name(ingredient));
   if (Chance().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100) price += price;

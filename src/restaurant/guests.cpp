@@ -127,13 +127,9 @@ int OutGameCustomerController::SellOffline(int pits) {
   int64_t dishes = std::clamp<int64_t>(RoundByChance(away / secondsPerDish * pits), 0, total);
   total -= dishes;
   const float freeChance = std::min(0.9f, RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100);
-  for (std::vector<Stock*> candidates =
-           [&] {
-             std::vector<Stock*> all;
-             for (Stock& entry : stock) all.push_back(&entry);
-             return all;
-           }();
-       dishes > 0 && !candidates.empty();) {
+  std::vector<Stock*> candidates;
+  for (Stock& entry : stock) candidates.push_back(&entry);
+  while (dishes > 0 && !candidates.empty()) {
     Stock& next = *Chance().Pick(candidates);
     if (freeChance > 0 && Chance().Float() < freeChance)
       ++next.free;
@@ -155,7 +151,7 @@ int OutGameCustomerController::SellOffline(int pits) {
           Table_Food::Instance()->GetFoodPriceData(food) * (count + RoundByChance(doublePay * double(count)));
       const int64_t free = std::min(count, entry.free);
       entry.free -= free;
-      if (count > free) owned.UseCurrency(entry.ingredient, count - free, "Og_Food", {});
+      if (count > free) owned.UseCurrency(entry.ingredient, count - free, "Og_Food");
       saved.AddTableGold(tables[i]->facilityNo, gold);
       tables[i]->AddTip();
       stage_->SendSales(food, int(count), gold);

@@ -21,10 +21,10 @@ bool HasAdvert(const EntryPrice& price) {
 bool CanEnter(const EntryPrice& price) { return HasCurrency(price) || HasAdvert(price); }
 
 void PayEntry(const EntryPrice& price, std::function<void(bool)> paid) {
-  if (HasCurrency(price) || !HasAdvert(price))
-    return UserDataManager::UserResourceData.UseCurrency(price.type, price.amount, price.tag, [&](bool isPaid) {
-      if (isPaid) paid(false);
-    });
+  if (HasCurrency(price) || !HasAdvert(price)) {
+    if (UserDataManager::UserResourceData.UseCurrency(price.type, price.amount, price.tag)) paid(false);
+    return;
+  }
   AdsManager::Instance()->ShowRewardVideo([price, paid = std::move(paid)](bool isWatched) {
     if (!isWatched || !HasAdvert(price) || Session::Current().IsLoading) return;
     UserDataManager::UseDungeonAdsCount(price.dungeon);

@@ -74,9 +74,7 @@ void UIPopup_UseItem::OnClick_Use() {
       ShowNotice(Table_Language::Instance()->GetLanguage("Title_PurchaseFail"));
     return;
   }
-  bool isPaid = false;
-  resources.UseCurrency(itemType_, 1, "IG_ItemUse", [&](bool paid) { isPaid = paid; });
-  if (isPaid) UseItem();
+  if (resources.UseCurrency(itemType_, 1, "IG_ItemUse")) UseItem();
 }
 
 void UIPopup_UseItem::UseItem() {

@@ -33,8 +33,7 @@ void UIPopup_ProfileNameChange::OnClick_Change() {
   }
   constexpr int price = 50;
   UIPopup_PurchaseCheck::Open(CurrencyType::Crystal, price, [name] {
-    UserDataManager::UserResourceData.UseCurrency(CurrencyType::Crystal, price, "P_NameChange", [&](bool isPaid) {
-      if (isPaid) ChangeName(name, "Shop:ChangeName");
-    });
+    if (UserDataManager::UserResourceData.UseCurrency(CurrencyType::Crystal, price, "P_NameChange"))
+      ChangeName(name, "Shop:ChangeName");
   });
 }

@@ -18,7 +18,7 @@ void UIPopup_RelicBox::OnEnter(CurrencyType box, RewardLists rewards) {
 // To the moment when the lid flies open.
 void UIPopup_RelicBox::OnClick_Skip() {
   ClipPlayer& player = *Owner().Get<ClipPlayer>();
-  if (!player.IsPlaying()) player.Play();
+  if (!player.IsPlaying()) return;
   const auto opened = std::ranges::find(player.Current()->events, "Opened", &ClipEvent::name);
   if (opened != player.Current()->events.end() && player.Position() < opened->time) player.Sample(opened->time);
 }
