@@ -106,6 +106,9 @@ const char* ShopFor(CurrencyType missing) {
     case HeroTicket_Silver:
     case HeroTicket_Gold:
     case HeroTicket_Crystal: return "UIPopup_PurchaseSmallShop_Bell";
+    case InGameItem_Revive:
+    case InGameItem_Heal:
+    case InGameItem_Berserk: return "UIPopup_PurchaseSmallShop_Item";
     default: return "UIPopup_PurchaseFail";
   }
 }

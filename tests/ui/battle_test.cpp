@@ -254,6 +254,7 @@ TEST_F(BattlePopups, AnItemIsUsedIfThereIsOne) {
   Tap("UIPopup_UseItem_Default/Right");
   EXPECT_TRUE(IsPopupOpen("UIPopup_UseItem_Default"));
   EXPECT_LT(wall.CurHP, wall.MaxHP);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_PurchaseSmallShop_Item"));
   ClosePopup("UIPopup_PurchaseSmallShop_Item");
   Owned().AddCurrency(CurrencyType::InGameItem_Heal, 1);
   Tap("UIPopup_UseItem_Default/Right");

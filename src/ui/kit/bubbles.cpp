@@ -1,6 +1,7 @@
 #include "ui/kit/bubbles.h"
 
 #include "engine/world/template.h"
+#include "tables/language.h"
 #include "ui/kit/currency_cell.h"
 
 POPUP(UIPopup_CurrencyBubbleDesc)
@@ -48,4 +49,11 @@ void UIPopup_CurrencyBubbleList::OnEnter(Handle<Object> owner, Vec2 position, Re
   for (const auto& [type, amount] : rewards)
     if (UICurrency* cell = Make("layouts/kit/currency", *rt_Content).Get<UICurrency>()) cell->SetCurrency(type, amount);
   Place(owner, position);
+}
+
+void ShowCurrencyBubble(Object& owner, const Object& picture, CurrencyType type) {
+  const Table_Language& texts = *Table_Language::Instance();
+  const std::string title = texts.GetLanguage("CurrencyName_" + Name(type));
+  const std::string desc = texts.GetLanguage("CurrencyDesc_" + Name(type));
+  if (!title.empty() && !desc.empty()) UIPopup_CurrencyBubbleDesc::Open(&owner, picture.WorldPosition(), title, desc);
 }

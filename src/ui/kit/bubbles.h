@@ -44,3 +44,6 @@ class UIPopup_CurrencyBubbleList : public UIPopup<UIPopup_CurrencyBubbleList, UI
   WIDGET(Object, go_Title)
   WIDGET(Label, txt_Title)
 };
+
+// What a currency is, above its picture. Nothing comes where the texts say nothing about it.
+void ShowCurrencyBubble(Object& owner, const Object& picture, CurrencyType type);

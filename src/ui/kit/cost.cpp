@@ -70,9 +70,5 @@ void UICost::Draw(CurrencyType picture, std::string_view text, bool isEnough) {
 }
 
 void UICost::OnClick_Currency() {
-  if (type_ == CurrencyType::None) return;
-  const Table_Language& texts = *Table_Language::Instance();
-  UIPopup_CurrencyBubbleDesc::Open(&Owner(), img_Currency->Owner().WorldPosition(),
-                                   texts.GetLanguage("CurrencyName_" + Name(type_)),
-                                   texts.GetLanguage("CurrencyDesc_" + Name(type_)));
+  if (type_ != CurrencyType::None) ShowCurrencyBubble(Owner(), img_Currency->Owner(), type_);
 }

@@ -6,7 +6,6 @@
 #include "foundation/money.h"
 #include "services/sound_manager.h"
 #include "services/sprite_manager.h"
-#include "tables/language.h"
 #include "ui/kit/bubbles.h"
 
 COMPONENT(UIGoalRow)
@@ -54,12 +53,7 @@ void UIGoalRow::OnClick_Claim() {
 }
 
 void UIGoalRow::OnClick_Currency() {
-  if (goal_.rewards.empty()) return;
-  const std::string type = Name(goal_.rewards.begin()->first);
-  const Table_Language& texts = *Table_Language::Instance();
-  UIPopup_CurrencyBubbleDesc::Open(&Owner(), img_Rewards[0].Owner().WorldPosition(),
-                                   texts.GetLanguage("CurrencyName_" + type),
-                                   texts.GetLanguage("CurrencyDesc_" + type));
+  if (!goal_.rewards.empty()) ShowCurrencyBubble(Owner(), img_Rewards[0].Owner(), goal_.rewards.begin()->first);
 }
 
 // ---- all ----

@@ -200,11 +200,7 @@ void UIItem_Slot_Hero_Currency::Refresh() {
 
 void UIItem_Slot_Hero_Currency::OnClick_Slot() {
   if (CurrencyType == ::CurrencyType::None) return UIItem_Slot_Hero::OnClick_Slot();
-  const Table_Language& texts = *Table_Language::Instance();
-  const std::string title = texts.GetLanguage("CurrencyName_" + Name(CurrencyType));
-  const std::string desc = texts.GetLanguage("CurrencyDesc_" + Name(CurrencyType));
-  if (title.empty() || desc.empty()) return;
-  UIPopup_CurrencyBubbleDesc::Open(&Owner(), img_Currency->Owner().WorldPosition(), title, desc);
+  ShowCurrencyBubble(Owner(), img_Currency->Owner(), CurrencyType);
 }
 
 void UIItem_Slot_Hero_Currency::SetChange(bool change, float time) {

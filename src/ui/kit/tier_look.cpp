@@ -2,6 +2,7 @@
 
 #include "engine/view/particles.h"
 #include "services/sprite_manager.h"
+#include "tables/character.h"
 
 COMPONENT(TierLook)
 
@@ -16,4 +17,9 @@ void TierLook::Set(Tier tier) {
 
 void SetTier(const Object& screen, Tier tier) {
   for (TierLook* look : screen.All<TierLook>(true)) look->Set(tier);
+}
+
+Tier TierOf(CharacterType hero) {
+  const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
+  return row ? row->Tier : Tier::Normal;
 }

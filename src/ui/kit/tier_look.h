@@ -5,6 +5,7 @@
 //   SetTier(Owner(), Tier::Epic);
 #pragma once
 
+#include "foundation/character_type.h"
 #include "foundation/types.h"
 #include "ui/kit/ui_part.h"
 
@@ -18,3 +19,5 @@ class TierLook : public Component {
 };
 
 void SetTier(const Object& screen, Tier tier);
+
+Tier TierOf(CharacterType hero);  // Normal for one that nobody knows

@@ -65,8 +65,7 @@ void UIItem_Main_IngredientList::RefreshAllIngredient() {
   for (const auto& [type, amount] : UserDataManager::UserResourceData.CurrencyDictionary)
     if (Function::IsIngredient(type)) total += amount.Value();
   txt_IngdCount->SetText(total.ToString());
-  isSoldOut_ = total == 0;
-  go_IngredientRunOut->SetActive(isSoldOut_);
+  go_IngredientRunOut->SetActive(total == 0);
   if (go_IngredientBubble->IsActive()) RefreshDetailList();
 }
 

@@ -25,8 +25,7 @@ class UIItem_Main_IngredientList : public UIPart {
   void OnExit() { heard_.clear(); }
   void RefreshDetailList();
   void ActivePartice(CurrencyType ingredient);  // one has arrived
-  bool IsSoldOutIngd() const { return isSoldOut_; }
-  void Lift(int order);  // above a popup, as a canvas of this order; 0 puts it back
+  void Lift(int order);                         // above a popup, as a canvas of this order; 0 puts it back
 
  private:
   void RefreshAllIngredient();
@@ -48,7 +47,7 @@ class UIItem_Main_IngredientList : public UIPart {
   CLICKS(SetActiveBubble, OnClick_Prev, OnClick_Next)
 
   int chapter_ = 1, bubbleOrder_ = 0;
-  bool isSoldOut_ = false, enableActiveBubble_ = true;
+  bool enableActiveBubble_ = true;
   double closedAt_ = -1;
   std::vector<Subscription> heard_;
 };

@@ -3,7 +3,6 @@
 #include "battle/stage/passives.h"
 #include "battle/stage/wall.h"
 #include "foundation/money.h"
-#include "foundation/popups.h"
 #include "foundation/text_format.h"
 #include "playerdata/resource_data.h"
 #include "playerdata/resource_manager.h"
@@ -67,14 +66,7 @@ void UIPopup_UseItem::ShowWall(float percent) {
 }
 
 void UIPopup_UseItem::OnClick_Use() {
-  UserResourceData& resources = UserDataManager::UserResourceData;
-  if (!resources.CheckCurrencyBalance(itemType_, 1)) {
-    OpenPopup("UIPopup_PurchaseSmallShop_Item");
-    if (!IsPopupOpen("UIPopup_PurchaseSmallShop_Item"))
-      ShowNotice(Table_Language::Instance()->GetLanguage("Title_PurchaseFail"));
-    return;
-  }
-  if (resources.UseCurrency(itemType_, 1, "IG_ItemUse")) UseItem();
+  if (UserDataManager::UserResourceData.UseCurrency(itemType_, 1, "IG_ItemUse")) UseItem();
 }
 
 void UIPopup_UseItem::UseItem() {

@@ -61,9 +61,5 @@ void UIPopup_ChapterAchievement::ShowReward(UIChest& chest, int step) {
 }
 
 void UIPopup_ChapterAchievement::OnClick_Currency() {
-  const Table_Language& texts = *Table_Language::Instance();
-  const std::string point = Name(CurrencyType::ChapterPoint);
-  UIPopup_CurrencyBubbleDesc::Open(&Owner(), img_ChaterPoint->Owner().WorldPosition(),
-                                   texts.GetLanguage("CurrencyName_" + point),
-                                   texts.GetLanguage("CurrencyDesc_" + point));
+  ShowCurrencyBubble(Owner(), img_ChaterPoint->Owner(), CurrencyType::ChapterPoint);
 }

@@ -100,10 +100,7 @@ void UIPopup_QuestList_DailyQuest::SetNoti() {
 }
 
 void UIPopup_QuestList_DailyQuest::OnClick_Point() {
-  const Table_Language& texts = *Table_Language::Instance();
-  UIPopup_CurrencyBubbleDesc::Open(&Owner(), img_DailyQuestPoint->Owner().WorldPosition(),
-                                   texts.GetLanguage("CurrencyName_" + Name(DailyQuestPoint)),
-                                   texts.GetLanguage("CurrencyDesc_" + Name(DailyQuestPoint)));
+  ShowCurrencyBubble(Owner(), img_DailyQuestPoint->Owner(), DailyQuestPoint);
 }
 
 // ---- long goals ----

@@ -19,6 +19,7 @@
 #include "tables/character.h"
 #include "tables/language.h"
 #include "ui/kit/bubbles.h"
+#include "ui/kit/tier_look.h"
 
 POPUP(UIPopup_HeroRecruit_Special)
 POPUP(UIPopup_HeroRecruit_Special_LevelUp)
@@ -30,11 +31,6 @@ std::string Text(const std::string& key) { return Table_Language::Instance()->Ge
 const TableShopPriceData* Pity() { return Catalogue().GetTableShopPriceData("Hero_Special_Pity"); }
 float PityCount() { return float(BigInteger(Shop().SpecialRecruitPityCount).ToInt()); }
 bool IsLesson() { return Session::Current().CurrentTutorial == TutorialType::Tutorial_RecruitHero_Special; }
-
-Tier TierOf(CharacterType hero) {
-  const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
-  return row ? row->Tier : Tier::Normal;
-}
 }  // namespace
 
 void UIPopup_HeroRecruit_Special::Initialize() {
@@ -164,10 +160,7 @@ void UIPopup_HeroRecruit_Special::OnClick_Pity() {
     self->gauge_Pity->SetTarget(PityCount(), false);
   };
   if (Shop().UseSpecialRecruitPityCount(refill)) return;
-  if (const TableShopPriceData* pity = Pity())
-    UIPopup_CurrencyBubbleDesc::Open(&Owner(), img_PityReward->Owner().WorldPosition(),
-                                     Text("CurrencyName_" + Name(pity->RewardType)),
-                                     Text("CurrencyDesc_" + Name(pity->RewardType)));
+  if (const TableShopPriceData* pity = Pity()) ShowCurrencyBubble(Owner(), img_PityReward->Owner(), pity->RewardType);
 }
 
 // ---- what is shown ----

@@ -11,7 +11,6 @@
 #include "playerdata/user_data_manager.h"
 #include "services/sound_manager.h"
 #include "services/sprite_manager.h"
-#include "tables/character.h"
 #include "ui/kit/show.h"
 #include "ui/kit/tier_look.h"
 
@@ -21,11 +20,6 @@ using enum CurrencyType;
 
 namespace {
 constexpr float slotDelay = 0.3f;
-
-Tier TierOf(CharacterType hero) {
-  const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
-  return row ? row->Tier : Tier::Normal;
-}
 }  // namespace
 
 void UIPopup_HeroRecruitResult::Initialize() {
