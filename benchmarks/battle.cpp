@@ -4,14 +4,14 @@
 #include <benchmark/benchmark.h>
 
 #include "allocations.h"
-#include "battle/managers.h"
-#include "battle/stage/board.h"
+#include "battle/board/board.h"
+#include "battle/board/experience.h"
 #include "battle/stage/clock.h"
 #include "battle/stage/detect.h"
-#include "battle/stage/experience.h"
+#include "battle/stage/managers.h"
 #include "battle/stage/wall.h"
 #include "engine/base/log.h"
-#include "services/effect_texts.h"
+#include "media/effect_texts.h"
 #include "tables/stage.h"
 
 namespace {

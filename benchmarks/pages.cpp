@@ -4,13 +4,13 @@
 
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
-#include "engine/view/list.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/relic_data.h"
-#include "playerdata/user_data_manager.h"
+#include "engine/view/widgets/list.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "samples/player.h"
 #include "tables/character.h"
-#include "ui/pages/collection.h"
+#include "ui/pages/heroes/collection.h"
 
 namespace {
 const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });

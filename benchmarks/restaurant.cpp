@@ -5,8 +5,8 @@
 
 #include "allocations.h"
 #include "engine/base/log.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/user_data_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "restaurant/out_game_stage.h"
 #include "samples/diner.h"
 

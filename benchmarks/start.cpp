@@ -9,7 +9,7 @@
 #include "engine/base/log.h"
 #include "engine/world/world.h"
 #include "flow/game_manager.h"
-#include "foundation/session.h"
+#include "foundation/runtime/session.h"
 
 namespace {
 const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "engine/world/world.h"
-#include "foundation/character_type.h"
-#include "foundation/travel.h"
+#include "foundation/ids/character_type.h"
+#include "foundation/runtime/travel.h"
 
 // How well the bot chooses: any card, one that completes a merge, or the one that adds most to the strength of all.
 #define BOT_SKILLS(X) X(None, 0) X(Careless, 1) X(Sensible, 2) X(Expert, 3)

@@ -1,6 +1,6 @@
 // The game itself, for somebody who has never played it.
 #include "flow/game_manager.h"
-#include "foundation/localize_manager.h"
+#include "foundation/runtime/localize_manager.h"
 #include "samples/sample.h"
 
 SAMPLE(Game) {

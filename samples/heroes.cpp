@@ -1,15 +1,15 @@
 // The page of heroes and relics, that of the talents, and the popups in which heroes grow.
-#include "foundation/popups.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/hero_upgrade.h"
-#include "playerdata/relic_data.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/user_data_manager.h"
+#include "foundation/runtime/popups.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/hero_upgrade.h"
 #include "samples/player.h"
 #include "samples/sample.h"
 #include "tables/character.h"
 #include "tables/relic.h"
-#include "ui/pages/collection.h"
+#include "ui/pages/heroes/collection.h"
 
 using enum CharacterType;
 

@@ -1,7 +1,7 @@
 // Monsters without heroes: how they walk, what they carry, and how they strike the wall.
 #include "battle/actors/debuffs.h"
-#include "battle/managers.h"
-#include "battle/stage/passives.h"
+#include "battle/board/passives.h"
+#include "battle/stage/managers.h"
 #include "battle/stage/wall.h"
 #include "samples/battle.h"
 #include "samples/sample.h"

@@ -1,19 +1,19 @@
 #include "samples/player.h"
 
 #include "flow/game_manager.h"
-#include "foundation/localize_manager.h"
-#include "foundation/session.h"
-#include "foundation/time_manager.h"
-#include "foundation/travel.h"
+#include "foundation/runtime/localize_manager.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/runtime/travel.h"
 #include "net/rank_data_manager.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/relic_data.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/user_data_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "samples/sample.h"
 #include "tables/game_config_manager.h"
 #include "tables/table_data_manager.h"
-#include "ui/kit/ui_manager.h"
+#include "ui/frame/ui_manager.h"
 
 using enum CurrencyType;
 

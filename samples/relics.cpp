@@ -1,5 +1,5 @@
-#include "playerdata/relic_data.h"
-#include "playerdata/user_data_manager.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "samples/player.h"
 #include "samples/sample.h"
 #include "tables/relic.h"

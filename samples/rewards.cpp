@@ -1,13 +1,13 @@
-#include "playerdata/hero_data.h"
-#include "playerdata/relic_data.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/user_data_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "samples/player.h"
 #include "samples/sample.h"
-#include "ui/kit/slots.h"
-#include "ui/popups/meta/level_up.h"
-#include "ui/popups/meta/purchase.h"
-#include "ui/popups/meta/reward_received.h"
+#include "ui/kit/cards/slots.h"
+#include "ui/popups/rewards/level_up.h"
+#include "ui/popups/rewards/reward_received.h"
+#include "ui/popups/shop/purchase.h"
 
 SAMPLE(Slots) {
   BuildSamplePlayer(world);

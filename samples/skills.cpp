@@ -1,9 +1,9 @@
 // Heroes show their skills to a crowd that waits for it, one every three seconds.
 #include <algorithm>
 
-#include "battle/managers.h"
-#include "battle/stage/board.h"
+#include "battle/board/board.h"
 #include "battle/stage/clock.h"
+#include "battle/stage/managers.h"
 #include "engine/view/visual.h"
 #include "samples/battle.h"
 #include "samples/sample.h"

@@ -2,16 +2,16 @@
 // three cards. What comes, where it stands and how it looks is all in assets/samples/battle*.json.
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"
-#include "engine/view/list.h"
 #include "engine/view/tween.h"
-#include "engine/view/widget.h"
+#include "engine/view/widgets/list.h"
+#include "engine/view/widgets/widget.h"
 #include "engine/world/overlap.h"
-#include "foundation/function.h"
-#include "foundation/pool.h"
-#include "foundation/text_format.h"
+#include "foundation/runtime/pool.h"
+#include "foundation/values/function.h"
+#include "foundation/values/text_format.h"
 #include "samples/sample.h"
 #include "tables/table_data_manager.h"
-#include "ui/kit/ui_manager.h"
+#include "ui/frame/ui_manager.h"
 
 namespace {
 class BattleScene;

@@ -1,5 +1,5 @@
 #include "engine/base/log.h"
-#include "engine/view/list.h"
+#include "engine/view/widgets/list.h"
 #include "samples/sample.h"
 
 SAMPLE(Widgets) {

@@ -23,7 +23,7 @@
 #include "engine/files/assets.h"
 #include "engine/sound/sound.h"
 #include "engine/sound/synth.h"
-#include "services/sound_manager.h"
+#include "media/sound_manager.h"
 
 namespace {
 using Spectrum = std::vector<std::complex<float>>;

@@ -6,8 +6,8 @@
 #include <filesystem>
 
 #include "engine/files/folders.h"
-#include "foundation/app_version.h"
-#include "services/asset_bundle_manager.h"
+#include "foundation/runtime/app_version.h"
+#include "net/asset_bundle_manager.h"
 
 namespace {
 constexpr const char* help = R"(pack HOST VERSION [TABLES]    makes the pack "table" for this version of the game

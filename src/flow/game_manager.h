@@ -9,8 +9,8 @@
 
 #include <string>
 
-#include "foundation/singleton.h"
-#include "foundation/travel.h"
+#include "foundation/runtime/singleton.h"
+#include "foundation/runtime/travel.h"
 
 class GameManager : public SceneSingleton<GameManager> {
  public:

@@ -1,8 +1,8 @@
 #include "flow/loading_manager.h"
 
-#include "foundation/localize_manager.h"
-#include "foundation/session.h"
-#include "services/sprite_manager.h"
+#include "foundation/runtime/localize_manager.h"
+#include "foundation/runtime/session.h"
+#include "media/sprite_manager.h"
 #include "tables/language.h"
 #include "tables/profile.h"
 

@@ -6,10 +6,10 @@
 #include <string>
 #include <vector>
 
-#include "engine/view/widget.h"
+#include "engine/view/widgets/widget.h"
 #include "engine/world/template.h"
-#include "foundation/singleton.h"
-#include "foundation/types.h"
+#include "foundation/ids/types.h"
+#include "foundation/runtime/singleton.h"
 
 class UILoading : public Component {
  public:

@@ -1,5 +1,5 @@
 // What the scenes are made of.
-#include "services/game_scene_manager.h"
+#include "flow/game_scene_manager.h"
 
 static const bool registered = [] {
   for (const SceneType scene : {SceneType::Common, SceneType::InGame, SceneType::OutGame})

@@ -8,7 +8,7 @@
 
 #include "engine/base/random.h"
 #include "engine/files/store.h"
-#include "foundation/time_manager.h"
+#include "foundation/runtime/time_manager.h"
 
 COMPONENT(NorvaneService)
 

@@ -6,8 +6,8 @@
 #include <functional>
 #include <string>
 
-#include "foundation/date_time.h"
-#include "foundation/singleton.h"
+#include "foundation/runtime/singleton.h"
+#include "foundation/values/date_time.h"
 
 struct NorvaneInitCheckInfo {
   int userState = 0;

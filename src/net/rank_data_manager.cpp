@@ -1,6 +1,6 @@
 #include "net/rank_data_manager.h"
 
-#include "foundation/time_manager.h"
+#include "foundation/runtime/time_manager.h"
 
 COMPONENT(RankDataManager)
 

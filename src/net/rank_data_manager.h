@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/base/signal.h"
-#include "foundation/singleton.h"
+#include "foundation/runtime/singleton.h"
 
 // Times are on the game clock, UTC.
 struct RiftRankState {

@@ -1,12 +1,12 @@
 #include "platform/ads_manager.h"
 
-#include "foundation/popups.h"
-#include "playerdata/hooks.h"
-#include "playerdata/quest_manager.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/shop_data.h"
-#include "playerdata/stat_data.h"
-#include "playerdata/user_data_manager.h"
+#include "foundation/runtime/popups.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/stat_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
 
 COMPONENT(AdsManager)
 

@@ -4,7 +4,7 @@
 #include <functional>
 
 #include "engine/base/signal.h"
-#include "foundation/singleton.h"
+#include "foundation/runtime/singleton.h"
 
 class AdsManager : public SceneSingleton<AdsManager> {
  public:

@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include "playerdata/hooks.h"
+#include "playerdata/saving/hooks.h"
 
 COMPONENT(Analytics)
 

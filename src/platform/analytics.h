@@ -5,7 +5,7 @@
 #include <deque>
 #include <string>
 
-#include "foundation/singleton.h"
+#include "foundation/runtime/singleton.h"
 
 #define PROGRESSION_STATUSES(X) X(Start, 1) X(Complete, 2) X(Fail, 3)
 ENUM(ProgressionStatus, int, PROGRESSION_STATUSES)

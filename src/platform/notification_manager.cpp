@@ -1,7 +1,7 @@
 #include "platform/notification_manager.h"
 
-#include "playerdata/option_data.h"
-#include "playerdata/user_data_manager.h"
+#include "playerdata/owned/option_data.h"
+#include "playerdata/owned/user_data_manager.h"
 
 COMPONENT(NotificationManager)
 

@@ -2,7 +2,7 @@
 // planned.
 #pragma once
 
-#include "foundation/singleton.h"
+#include "foundation/runtime/singleton.h"
 
 class NotificationManager : public SceneSingleton<NotificationManager> {
  public:

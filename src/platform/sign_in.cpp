@@ -1,6 +1,6 @@
 #include "platform/sign_in.h"
 
-#include "foundation/time_manager.h"
+#include "foundation/runtime/time_manager.h"
 
 COMPONENT(GooglePlayGame)
 COMPONENT(PlatformLoginManager)

@@ -4,7 +4,7 @@
 
 #include <functional>
 
-#include "foundation/singleton.h"
+#include "foundation/runtime/singleton.h"
 
 // A question that is answered once, in a later frame. Tests and connected services give answers of their own.
 class LaterAnswer {

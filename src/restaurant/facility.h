@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "engine/view/visual.h"
-#include "foundation/types.h"
+#include "foundation/ids/types.h"
 #include "restaurant/spots.h"
 
 class Effect_Money_Tip;

@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "foundation/function.h"
-#include "foundation/time_manager.h"
-#include "playerdata/relic_manager.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/restaurant_data.h"
-#include "playerdata/user_data_manager.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/function.h"
+#include "playerdata/owned/relic_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/restaurant_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "restaurant/customer.h"
 #include "restaurant/out_game_stage.h"
 #include "tables/restaurant.h"

@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "engine/base/log.h"
-#include "foundation/function.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/user_data_manager.h"
+#include "foundation/values/function.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "restaurant/customer.h"
 #include "restaurant/out_game_stage.h"
 #include "restaurant/staff.h"

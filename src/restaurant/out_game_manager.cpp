@@ -3,18 +3,18 @@
 #include <fmt/format.h>
 
 #include "engine/world/template.h"
-#include "foundation/load_list.h"
-#include "foundation/popups.h"
-#include "foundation/session.h"
+#include "foundation/runtime/load_list.h"
+#include "foundation/runtime/popups.h"
+#include "foundation/runtime/session.h"
 #include "net/rank_data_manager.h"
-#include "platform/packages.h"
-#include "playerdata/dungeon_data.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/hooks.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/restaurant_data.h"
-#include "playerdata/user_data_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/restaurant_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
 #include "restaurant/out_game_stage.h"
+#include "shop/packages.h"
 #include "tables/dungeon.h"
 
 COMPONENT(OutGameManager)

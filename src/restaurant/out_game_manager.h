@@ -2,7 +2,7 @@
 // what has to be shown to somebody who comes in.
 #pragma once
 
-#include "foundation/singleton.h"
+#include "foundation/runtime/singleton.h"
 
 class OutGameManager : public SceneSingleton<OutGameManager> {
  public:

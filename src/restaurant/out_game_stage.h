@@ -4,8 +4,8 @@
 
 #include <map>
 
-#include "foundation/big_integer.h"
-#include "foundation/singleton.h"
+#include "foundation/runtime/singleton.h"
+#include "foundation/values/big_integer.h"
 #include "restaurant/customer.h"
 #include "restaurant/facility.h"
 #include "restaurant/staff.h"

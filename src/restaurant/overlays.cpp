@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/world/world.h"
+#include "media/sprite_manager.h"
 #include "restaurant/people.h"
-#include "services/sprite_manager.h"
 
 COMPONENT(UIItem_Main_ProgressGauge)
 COMPONENT(UIItem_Main_SpeechFood)

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/view/visual.h"
-#include "foundation/currency_type.h"
+#include "foundation/ids/currency_type.h"
 
 class NPCController;
 

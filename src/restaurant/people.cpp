@@ -6,10 +6,10 @@
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"
 #include "engine/world/path.h"
-#include "foundation/function.h"
-#include "playerdata/relic_manager.h"
+#include "foundation/values/function.h"
+#include "media/scene_parts.h"
+#include "playerdata/owned/relic_manager.h"
 #include "restaurant/out_game_stage.h"
-#include "services/scene_parts.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
 

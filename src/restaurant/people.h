@@ -4,8 +4,8 @@
 
 #include <functional>
 
-#include "foundation/currency_type.h"
-#include "foundation/pool.h"
+#include "foundation/ids/currency_type.h"
+#include "foundation/runtime/pool.h"
 #include "restaurant/spots.h"
 
 class AlignDepthPosition;

@@ -4,11 +4,11 @@
 #include <algorithm>
 
 #include "engine/base/log.h"
-#include "foundation/function.h"
+#include "foundation/values/function.h"
 #include "platform/analytics.h"
-#include "playerdata/quest_manager.h"
-#include "playerdata/restaurant_data.h"
-#include "playerdata/user_data_manager.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/restaurant_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "restaurant/out_game_stage.h"
 #include "tables/restaurant.h"
 

@@ -1,16 +1,16 @@
 #include "restaurant/room_effects.h"
 
 #include "engine/view/clip.h"
-#include "foundation/money.h"
-#include "foundation/positions.h"
-#include "playerdata/resource_manager.h"
-#include "playerdata/restaurant_data.h"
-#include "playerdata/user_data_manager.h"
+#include "foundation/values/money.h"
+#include "media/effect_manager.h"
+#include "media/effect_texts.h"
+#include "media/positions.h"
+#include "media/sound_manager.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/restaurant_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "restaurant/facility.h"
 #include "restaurant/out_game_stage.h"
-#include "services/effect_manager.h"
-#include "services/effect_texts.h"
-#include "services/sound_manager.h"
 
 COMPONENT(Effect_Money_Tip)
 COMPONENT(Effect_InteractObject)

@@ -3,7 +3,7 @@
 
 #include "engine/view/visual.h"
 #include "engine/world/template.h"
-#include "services/effect.h"
+#include "media/effect.h"
 
 class FacilityObject;
 

@@ -1,11 +1,11 @@
 #include "restaurant/spots.h"
 
-#include "foundation/function.h"
+#include "foundation/values/function.h"
+#include "media/effect_manager.h"
 #include "restaurant/customer.h"
 #include "restaurant/facility.h"
 #include "restaurant/out_game_stage.h"
 #include "restaurant/staff.h"
-#include "services/effect_manager.h"
 
 COMPONENT(InteractObject)
 COMPONENT(InteractObject_Wait)

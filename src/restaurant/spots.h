@@ -3,9 +3,9 @@
 #pragma once
 
 #include "engine/world/template.h"
-#include "foundation/currency_type.h"
-#include "foundation/types.h"
-#include "services/effect.h"
+#include "foundation/ids/currency_type.h"
+#include "foundation/ids/types.h"
+#include "media/effect.h"
 
 class CustomerController;
 class FacilityObject;

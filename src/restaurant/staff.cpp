@@ -2,11 +2,11 @@
 
 #include <fmt/format.h>
 
-#include "foundation/function.h"
-#include "playerdata/relic_manager.h"
+#include "foundation/values/function.h"
+#include "media/sound_manager.h"
+#include "playerdata/owned/relic_manager.h"
 #include "restaurant/customer.h"
 #include "restaurant/out_game_stage.h"
-#include "services/sound_manager.h"
 #include "tables/game_config_manager.h"
 
 COMPONENT(StaffController)

@@ -1,7 +1,7 @@
 // A hero of the deck at work: takes an order, cooks it at a free fire, brings it, and waits for the next one.
 #pragma once
 
-#include "foundation/character_type.h"
+#include "foundation/ids/character_type.h"
 #include "restaurant/people.h"
 
 #define STAFF_STATES(X) \

@@ -2,8 +2,8 @@
 
 #include <charconv>
 
-#include "foundation/function.h"
-#include "foundation/text_format.h"
+#include "foundation/values/function.h"
+#include "foundation/values/text_format.h"
 #include "tables/language.h"
 #include "tables/relic.h"
 #include "tables/skill.h"

@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/ability_type.h"
-#include "foundation/types.h"
+#include "foundation/ids/ability_type.h"
+#include "foundation/ids/types.h"
 
 namespace Function {
 

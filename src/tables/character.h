@@ -1,9 +1,9 @@
 // The heroes: their strength, and what it takes to raise their level, awaken and infuse them.
 #pragma once
 
-#include "foundation/ability_type.h"
-#include "foundation/character_type.h"
-#include "foundation/types.h"
+#include "foundation/ids/ability_type.h"
+#include "foundation/ids/character_type.h"
+#include "foundation/ids/types.h"
 #include "tables/table.h"
 
 struct CharacterData {

@@ -7,8 +7,8 @@
 #include <cmath>
 
 #include "engine/base/log.h"
-#include "foundation/function.h"
-#include "foundation/money.h"
+#include "foundation/values/function.h"
+#include "foundation/values/money.h"
 
 TABLE(Table_Dungeon)
 

@@ -1,8 +1,8 @@
 // The five dungeons: their levels and rewards, and what shapes the rift and the endless tower.
 #pragma once
 
-#include "foundation/masked.h"
-#include "foundation/types.h"
+#include "foundation/ids/types.h"
+#include "foundation/values/masked.h"
 #include "tables/table.h"
 
 struct TableDungeonData {

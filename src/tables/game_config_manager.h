@@ -6,11 +6,11 @@
 #include <vector>
 
 #include "engine/base/geometry.h"
-#include "foundation/currency_info.h"
-#include "foundation/currency_type.h"
-#include "foundation/mail_records.h"
-#include "foundation/singleton.h"
-#include "foundation/types.h"
+#include "foundation/ids/currency_type.h"
+#include "foundation/ids/types.h"
+#include "foundation/runtime/singleton.h"
+#include "foundation/values/currency_info.h"
+#include "foundation/values/mail_records.h"
 
 class GameConfigManager : public SceneSingleton<GameConfigManager> {
  public:

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cctype>
 
-#include "foundation/localize_manager.h"
-#include "foundation/log_manager.h"
+#include "foundation/runtime/localize_manager.h"
+#include "foundation/runtime/log_manager.h"
 #include "tables/palette.h"
 
 TABLE(Table_Language)

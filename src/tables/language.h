@@ -3,7 +3,7 @@
 
 #include <unordered_map>
 
-#include "foundation/types.h"
+#include "foundation/ids/types.h"
 #include "tables/table.h"
 
 struct LanguageCommon {

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "foundation/function.h"
+#include "foundation/values/function.h"
 
 TABLE(Table_Monster)
 

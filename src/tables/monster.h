@@ -1,7 +1,7 @@
 // The monsters of each stage, and what they can do there.
 #pragma once
 
-#include "foundation/monster_type.h"
+#include "foundation/ids/monster_type.h"
 #include "tables/table.h"
 
 struct MonsterData {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/base/geometry.h"
-#include "foundation/types.h"
+#include "foundation/ids/types.h"
 
 Color TierColor(Tier tier);
 Color ElementColor(AttributeType element);

@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include "foundation/function.h"
+#include "foundation/values/function.h"
 
 TABLE(Table_Profile)
 TABLE(Table_Tips)

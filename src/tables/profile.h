@@ -1,7 +1,7 @@
 // Pictures, frames and name effects for the player's profile, and the tips of the loading screen.
 #pragma once
 
-#include "foundation/types.h"
+#include "foundation/ids/types.h"
 #include "tables/table.h"
 
 struct TableProfileData {

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "foundation/log_manager.h"
+#include "foundation/runtime/log_manager.h"
 
 TABLE(Table_Achievement)
 TABLE(Table_Quest)

@@ -1,7 +1,7 @@
 // What the player's progress earns: achievements, attendance, daily quests and levels.
 #pragma once
 
-#include "foundation/event_type.h"
+#include "foundation/ids/event_type.h"
 #include "tables/table.h"
 
 // One step of one achievement.

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <charconv>
 
-#include "foundation/log_manager.h"
-#include "foundation/text_format.h"
+#include "foundation/runtime/log_manager.h"
+#include "foundation/values/text_format.h"
 #include "tables/ability_text.h"
 #include "tables/language.h"
 

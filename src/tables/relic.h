@@ -2,8 +2,8 @@
 // the default ability of its own tier, which grows with its level, and the fixed bonus of every tier up to its own.
 #pragma once
 
-#include "foundation/ability_type.h"
-#include "foundation/types.h"
+#include "foundation/ids/ability_type.h"
+#include "foundation/ids/types.h"
 #include "tables/table.h"
 
 // A bonus for the heroes of an element; relics may name two of them.

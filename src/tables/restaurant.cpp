@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "foundation/function.h"
+#include "foundation/values/function.h"
 #include "tables/language.h"
 
 TABLE(Table_EarningGold)

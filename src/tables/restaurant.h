@@ -1,7 +1,7 @@
 // What the restaurant cooks from what, what it earns, and how it can grow. Gold amounts of battles stand here, too.
 #pragma once
 
-#include "foundation/types.h"
+#include "foundation/ids/types.h"
 #include "tables/table.h"
 
 struct TableEarningGoldData {

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <charconv>
 
-#include "foundation/function.h"
-#include "foundation/log_manager.h"
+#include "foundation/runtime/log_manager.h"
+#include "foundation/values/function.h"
 
 TABLE(Table_Shop)
 

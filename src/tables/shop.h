@@ -1,7 +1,7 @@
 // What the shop sells, for how much, and the chances of recruits.
 #pragma once
 
-#include "foundation/types.h"
+#include "foundation/ids/types.h"
 #include "tables/table.h"
 
 // clang-format off

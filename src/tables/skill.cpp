@@ -2,8 +2,8 @@
 
 #include <fmt/format.h>
 
-#include "foundation/function.h"
-#include "foundation/log_manager.h"
+#include "foundation/runtime/log_manager.h"
+#include "foundation/values/function.h"
 #include "tables/language.h"
 
 TABLE(Table_Skill)

@@ -1,8 +1,8 @@
 // What heroes can do in battle: their skills by step, the passive skills of level-ups, and the boxes on the field.
 #pragma once
 
-#include "foundation/character_type.h"
-#include "foundation/types.h"
+#include "foundation/ids/character_type.h"
+#include "foundation/ids/types.h"
 #include "tables/table.h"
 
 #define BOX_TYPES(X) X(None, -1) X(Hero, 0) X(Passive, 1) X(Tuto, 2) X(Both, 3)

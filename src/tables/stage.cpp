@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "foundation/function.h"
-#include "foundation/money.h"
+#include "foundation/values/function.h"
+#include "foundation/values/money.h"
 #include "tables/language.h"
 
 TABLE(Table_InGameStage)

@@ -3,7 +3,7 @@
 
 #include <map>
 
-#include "foundation/types.h"
+#include "foundation/ids/types.h"
 #include "tables/table.h"
 
 // One stage. A dungeon's rows have its StageType number as chapter, and its level as stage.

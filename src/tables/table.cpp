@@ -2,8 +2,8 @@
 
 #include <fmt/format.h>
 
-#include "foundation/log_manager.h"
-#include "foundation/money.h"
+#include "foundation/runtime/log_manager.h"
+#include "foundation/values/money.h"
 
 void ReportTableError(std::string_view table, std::string_view errorLog) {
   LogManager::DebugLogError(fmt::format("Table Error!!!!!! : {} : {}", table, errorLog));

@@ -13,9 +13,9 @@
 #include <vector>
 
 #include "engine/base/fields.h"
-#include "foundation/big_integer.h"
-#include "foundation/currency_type.h"
-#include "foundation/ordered_map.h"
+#include "foundation/ids/currency_type.h"
+#include "foundation/values/big_integer.h"
+#include "foundation/values/ordered_map.h"
 
 class ITable {
  public:

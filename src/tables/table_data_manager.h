@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "foundation/singleton.h"
+#include "foundation/runtime/singleton.h"
 #include "tables/table.h"
 
 class TableDataManager : public SceneSingleton<TableDataManager> {

@@ -1,7 +1,7 @@
 // The three talents that the player raises with the account's level.
 #pragma once
 
-#include "foundation/types.h"
+#include "foundation/ids/types.h"
 #include "tables/table.h"
 
 // One level of all talents. The values are what the level adds; level 0 adds the first 100 percent.

@@ -9,9 +9,9 @@
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"
 #include "engine/world/world.h"
-#include "foundation/character_type.h"
-#include "foundation/effect_type.h"
-#include "foundation/monster_type.h"
+#include "foundation/ids/character_type.h"
+#include "foundation/ids/effect_type.h"
+#include "foundation/ids/monster_type.h"
 #include "tools/check/check.h"
 
 using testing::IsEmpty;

@@ -1,6 +1,6 @@
 // The board: who comes, who merges, who is dragged, and what heroes do.
 #include "battle/field.h"
-#include "services/input_manager.h"
+#include "media/input_manager.h"
 
 namespace {
 using testing::ElementsAre;

@@ -2,7 +2,7 @@
 #include "battle/own_waves.h"
 #include "battle/stage/channels.h"
 #include "engine/view/figure.h"
-#include "services/effect_manager.h"
+#include "media/effect_manager.h"
 
 namespace {
 using enum DebuffType;

@@ -1,5 +1,5 @@
 // What level-ups and boxes offer, and the experience that leads to them.
-#include "battle/stage/offers.h"
+#include "battle/board/offers.h"
 
 #include "battle/field.h"
 #include "battle/stage/channels.h"

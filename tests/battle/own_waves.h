@@ -3,8 +3,8 @@
 
 #include "battle/actors/debuffs.h"
 #include "battle/field.h"
-#include "playerdata/relic_data.h"
-#include "playerdata/relic_manager.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/relic_manager.h"
 #include "tables/relic.h"
 #include "tables/stage.h"
 

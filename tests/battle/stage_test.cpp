@@ -1,9 +1,9 @@
 // The stage itself: its commands, its clock, its ends.
 #include "battle/field.h"
 #include "battle/stage/channels.h"
+#include "media/effect_manager.h"
 #include "platform/analytics.h"
-#include "playerdata/quest_data.h"
-#include "services/effect_manager.h"
+#include "playerdata/owned/quest_data.h"
 
 namespace {
 using testing::ElementsAre;

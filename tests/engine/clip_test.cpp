@@ -5,7 +5,7 @@
 #include "engine/base/log.h"
 #include "engine/files/assets.h"
 #include "engine/view/visual.h"
-#include "engine/view/widget.h"
+#include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
 
 using testing::ElementsAre;

@@ -10,10 +10,10 @@
 #include "engine/draw/picture_pixels.h"
 #include "engine/files/folders.h"
 #include "engine/notebook.h"
-#include "engine/view/input.h"
 #include "engine/view/particles.h"
 #include "engine/view/visual.h"
-#include "engine/view/widget.h"
+#include "engine/view/widgets/input.h"
+#include "engine/view/widgets/widget.h"
 #include "engine/view/window.h"
 #include "engine/world/world.h"
 

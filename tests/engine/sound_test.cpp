@@ -11,7 +11,7 @@
 #include "engine/files/folders.h"
 #include "engine/sound/sound_cache.h"
 #include "engine/sound/synth_tune.h"
-#include "foundation/sound_type.h"
+#include "foundation/ids/sound_type.h"
 
 using namespace synth;
 

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/view/visual.h"
-#include "engine/view/widget.h"
+#include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
 
 namespace {

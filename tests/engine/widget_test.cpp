@@ -1,13 +1,13 @@
-#include "engine/view/widget.h"
+#include "engine/view/widgets/widget.h"
 
 #include <gmock/gmock.h>
 
 #include "allocations.h"
 #include "engine/base/log.h"
-#include "engine/view/list.h"
-#include "engine/view/slider.h"
-#include "engine/view/text_field.h"
 #include "engine/view/visual.h"
+#include "engine/view/widgets/list.h"
+#include "engine/view/widgets/slider.h"
+#include "engine/view/widgets/text_field.h"
 #include "engine/world/template.h"
 #include "engine/world/world.h"
 

@@ -6,16 +6,16 @@
 
 #include <filesystem>
 
-#include "foundation/app_version.h"
-#include "foundation/travel.h"
+#include "foundation/runtime/app_version.h"
+#include "foundation/runtime/travel.h"
+#include "net/asset_bundle_manager.h"
 #include "net/norvane_service.h"
 #include "platform/sign_in.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/restaurant_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/restaurant_data.h"
 #include "program.h"
-#include "services/asset_bundle_manager.h"
 #include "tables/table.h"
-#include "ui/kit/dialogs.h"
+#include "ui/frame/dialogs.h"
 
 using testing::Contains;
 using testing::HasSubstr;

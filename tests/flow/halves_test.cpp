@@ -1,10 +1,10 @@
 // From the start to the main page, into a battle and back, and the full reload.
-#include "battle/managers.h"
-#include "foundation/travel.h"
+#include "battle/stage/managers.h"
+#include "flow/game_scene_manager.h"
+#include "foundation/runtime/travel.h"
 #include "platform/ads_manager.h"
 #include "program.h"
 #include "restaurant/out_game_manager.h"
-#include "services/game_scene_manager.h"
 
 using testing::Contains;
 using testing::IsEmpty;

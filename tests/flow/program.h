@@ -13,14 +13,14 @@
 #include "engine/files/folders.h"
 #include "engine/files/settings.h"
 #include "engine/files/store.h"
-#include "engine/view/input.h"
-#include "engine/view/widget.h"
+#include "engine/view/widgets/input.h"
+#include "engine/view/widgets/widget.h"
 #include "flow/game_manager.h"
-#include "foundation/session.h"
-#include "foundation/time_manager.h"
-#include "playerdata/option_data.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/user_data_manager.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "playerdata/owned/option_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
 
 struct Program : testing::Test {
   ~Program() override {

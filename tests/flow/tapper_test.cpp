@@ -1,16 +1,16 @@
 // Somebody who taps anywhere at any moment, leaves the program and comes back, while a battle asks him everything that
 // it can ask. Nothing that he earned gets lost, and no pause stays behind.
-#include "battle/managers.h"
-#include "battle/stage/drops.h"
-#include "battle/stage/experience.h"
-#include "battle/stage/passives.h"
+#include "battle/board/drops.h"
+#include "battle/board/experience.h"
+#include "battle/board/passives.h"
+#include "battle/stage/managers.h"
 #include "battle/stage/wall.h"
 #include "engine/base/random.h"
-#include "foundation/popups.h"
-#include "foundation/travel.h"
+#include "foundation/runtime/popups.h"
+#include "foundation/runtime/travel.h"
 #include "program.h"
 #include "tables/skill.h"
-#include "ui/kit/popup_manager.h"
+#include "ui/frame/popup_manager.h"
 
 using testing::IsEmpty;
 

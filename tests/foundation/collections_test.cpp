@@ -5,12 +5,12 @@
 #include "engine/base/log.h"
 #include "engine/world/template.h"
 #include "engine/world/world.h"
-#include "foundation/delegate_set.h"
-#include "foundation/mail_records.h"
-#include "foundation/ordered_map.h"
-#include "foundation/pool.h"
-#include "foundation/profile_records.h"
-#include "foundation/types.h"
+#include "foundation/ids/types.h"
+#include "foundation/runtime/delegate_set.h"
+#include "foundation/runtime/pool.h"
+#include "foundation/values/mail_records.h"
+#include "foundation/values/ordered_map.h"
+#include "foundation/values/profile_records.h"
 
 class Plate : public PoolItem {
  public:

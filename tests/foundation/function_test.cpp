@@ -1,9 +1,9 @@
 // Stages, ids, times, curves, loading lists.
-#include "foundation/function.h"
+#include "foundation/values/function.h"
 
 #include <gtest/gtest.h>
 
-#include "foundation/load_list.h"
+#include "foundation/runtime/load_list.h"
 
 namespace {
 

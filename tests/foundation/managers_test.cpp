@@ -7,10 +7,10 @@
 
 #include "engine/files/store.h"
 #include "engine/world/template.h"
-#include "foundation/localize_manager.h"
-#include "foundation/log_manager.h"
-#include "foundation/session.h"
-#include "foundation/time_manager.h"
+#include "foundation/runtime/localize_manager.h"
+#include "foundation/runtime/log_manager.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
 
 // Two managers that need each other while their template is being made.
 class SecondManager : public SceneSingleton<SecondManager> {

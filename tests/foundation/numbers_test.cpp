@@ -7,10 +7,10 @@
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
-#include "foundation/function.h"
-#include "foundation/masked.h"
-#include "foundation/money.h"
-#include "foundation/text_format.h"
+#include "foundation/values/function.h"
+#include "foundation/values/masked.h"
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
 
 namespace {
 

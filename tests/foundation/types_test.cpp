@@ -1,18 +1,18 @@
 // The ids that saves and tables hold.
-#include "foundation/types.h"
+#include "foundation/ids/types.h"
 
 #include <gtest/gtest.h>
 
 #include <set>
 
-#include "foundation/ability_type.h"
-#include "foundation/character_type.h"
-#include "foundation/currency_type.h"
-#include "foundation/effect_type.h"
-#include "foundation/event_type.h"
-#include "foundation/monster_type.h"
-#include "foundation/sound_type.h"
-#include "foundation/tutorial_type.h"
+#include "foundation/ids/ability_type.h"
+#include "foundation/ids/character_type.h"
+#include "foundation/ids/currency_type.h"
+#include "foundation/ids/effect_type.h"
+#include "foundation/ids/event_type.h"
+#include "foundation/ids/monster_type.h"
+#include "foundation/ids/sound_type.h"
+#include "foundation/ids/tutorial_type.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 #include <gmock/gmock.h>
 
-#include "playerdata/dungeon_data.h"
 #include "playerdata/game.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/player_changes.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/resource_manager.h"
-#include "playerdata/stat_data.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/stat_data.h"
+#include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
 
 using testing::Contains;

@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "playerdata/dungeon_data.h"
 #include "playerdata/game.h"
-#include "playerdata/profile_data.h"
-#include "playerdata/resource_data.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/profile_data.h"
+#include "playerdata/owned/resource_data.h"
 #include "tables/profile.h"
 
 using testing::ElementsAre;

@@ -2,11 +2,11 @@
 #include <gmock/gmock.h>
 
 #include "playerdata/game.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/hero_upgrade.h"
-#include "playerdata/ratings.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/talents.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/rules/hero_upgrade.h"
+#include "playerdata/rules/ratings.h"
+#include "playerdata/rules/talents.h"
 #include "tables/character.h"
 #include "tables/talent.h"
 

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "playerdata/game.h"
-#include "playerdata/mail_data.h"
-#include "playerdata/player_changes.h"
+#include "playerdata/owned/mail_data.h"
+#include "playerdata/saving/player_changes.h"
 
 using testing::Contains;
 using testing::ElementsAre;

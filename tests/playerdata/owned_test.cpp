@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
 #include "playerdata/game.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/player_changes.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/restaurant_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/restaurant_data.h"
+#include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
 #include "tables/relic.h"
 #include "tables/restaurant.h"

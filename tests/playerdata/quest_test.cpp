@@ -1,12 +1,12 @@
 #include <gmock/gmock.h>
 
 #include "playerdata/game.h"
-#include "playerdata/mail_data.h"
-#include "playerdata/profile_data.h"
-#include "playerdata/quest_data.h"
-#include "playerdata/quest_manager.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/restaurant_data.h"
+#include "playerdata/owned/mail_data.h"
+#include "playerdata/owned/profile_data.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/restaurant_data.h"
 #include "tables/profile.h"
 #include "tables/progress.h"
 

@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
 #include "playerdata/game.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/option_data.h"
-#include "playerdata/resource_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/option_data.h"
+#include "playerdata/owned/resource_data.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/progress.h"

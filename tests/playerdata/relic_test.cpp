@@ -4,11 +4,11 @@
 #include <gmock/gmock.h>
 
 #include "playerdata/game.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/quest_data.h"
-#include "playerdata/relic_data.h"
-#include "playerdata/relic_growth.h"
-#include "playerdata/relic_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/relic_manager.h"
+#include "playerdata/rules/relic_growth.h"
 #include "tables/character.h"
 
 using testing::ElementsAre;

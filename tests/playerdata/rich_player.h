@@ -1,17 +1,17 @@
 // A player who has reached the end of the game: every part is as large as it gets.
 #pragma once
 
-#include "playerdata/dungeon_data.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/mail_data.h"
-#include "playerdata/profile_data.h"
-#include "playerdata/quest_data.h"
-#include "playerdata/relic_data.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/restaurant_data.h"
-#include "playerdata/shop_data.h"
-#include "playerdata/stat_data.h"
-#include "playerdata/user_data_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/mail_data.h"
+#include "playerdata/owned/profile_data.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/restaurant_data.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/stat_data.h"
+#include "playerdata/owned/user_data_manager.h"
 
 inline void MakeRichPlayer() {
   using Manager = UserDataManager;

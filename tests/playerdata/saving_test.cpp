@@ -9,10 +9,10 @@
 
 #include "engine/files/settings.h"
 #include "playerdata/game.h"
-#include "playerdata/option_data.h"
-#include "playerdata/player_record.h"
-#include "playerdata/quest_manager.h"
-#include "playerdata/relic_manager.h"
+#include "playerdata/owned/option_data.h"
+#include "playerdata/owned/player_record.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/relic_manager.h"
 #include "playerdata/rich_player.h"
 #include "tables/language.h"
 

@@ -3,12 +3,12 @@
 
 #include <set>
 
-#include "playerdata/dungeon_data.h"
 #include "playerdata/game.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/mail_data.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/shop_data.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/mail_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/shop_data.h"
 #include "tables/character.h"
 #include "tables/relic.h"
 #include "tables/restaurant.h"

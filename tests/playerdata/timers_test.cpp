@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "playerdata/game.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/shop_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/shop_data.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

@@ -1,11 +1,11 @@
 // A day of every chapter's room, with the whole game around it, while its player does this and that.
 #include <map>
 
-#include "foundation/session.h"
-#include "playerdata/hero_data.h"
+#include "foundation/runtime/session.h"
+#include "playerdata/owned/hero_data.h"
 #include "restaurant/diner.h"
 #include "restaurant/room_effects.h"
-#include "ui/pages/menu.h"
+#include "ui/pages/menu/menu.h"
 
 namespace {
 struct DayTest : Diner, testing::WithParamInterface<int> {

@@ -1,14 +1,14 @@
 // The room with the game's menus over it, and the popups that belong to it.
-#include "foundation/session.h"
-#include "foundation/travel.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/travel.h"
 #include "restaurant/diner.h"
 #include "restaurant/out_game_manager.h"
 #include "restaurant/room_effects.h"
-#include "ui/kit/popup_manager.h"
-#include "ui/pages/main_page.h"
-#include "ui/popups/meta/level_up.h"
+#include "ui/frame/popup_manager.h"
+#include "ui/pages/menu/main_page.h"
 #include "ui/popups/restaurant/food.h"
 #include "ui/popups/restaurant/kitchen.h"
+#include "ui/popups/rewards/level_up.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

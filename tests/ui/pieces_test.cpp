@@ -2,17 +2,17 @@
 #include <gmock/gmock.h>
 
 #include "engine/world/template.h"
-#include "foundation/text_format.h"
+#include "foundation/values/text_format.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
 #include "playerdata/game.h"
-#include "playerdata/resource_data.h"
+#include "playerdata/owned/resource_data.h"
 #include "tables/language.h"
 #include "tables/table_data_manager.h"
-#include "ui/kit/cost.h"
-#include "ui/kit/entry.h"
-#include "ui/kit/grouped_list.h"
-#include "ui/kit/time_left.h"
+#include "ui/kit/amounts/cost.h"
+#include "ui/kit/amounts/entry.h"
+#include "ui/kit/amounts/time_left.h"
+#include "ui/kit/cards/grouped_list.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

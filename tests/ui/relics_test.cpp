@@ -1,12 +1,12 @@
 // Popups about relics: what they offer, what a tap does, and that nothing is done twice.
 #include <gmock/gmock.h>
 
-#include "engine/view/input.h"
+#include "engine/view/widgets/input.h"
 #include "playerdata/game.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/relic_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/relic_manager.h"
 #include "tables/table_data_manager.h"
-#include "ui/kit/popup_manager.h"
+#include "ui/frame/popup_manager.h"
 #include "ui/popups/relics/relic_box.h"
 #include "ui/popups/relics/relic_change.h"
 #include "ui/popups/relics/relic_evolution.h"

@@ -8,11 +8,11 @@
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
 #include "engine/files/store.h"
-#include "engine/view/input.h"
-#include "engine/view/widget.h"
+#include "engine/view/widgets/input.h"
+#include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
 #include "flow/game_manager.h"
-#include "foundation/session.h"
+#include "foundation/runtime/session.h"
 
 struct ScreenTest : testing::Test {
   ~ScreenTest() override { EXPECT_THAT(reports, testing::IsEmpty()); }

@@ -2,21 +2,21 @@
 // show does, and nothing is paid twice or in vain.
 #include <gmock/gmock.h>
 
-#include "engine/view/input.h"
-#include "platform/packages.h"
+#include "engine/view/widgets/input.h"
 #include "playerdata/game.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/shop_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/shop_data.h"
+#include "shop/packages.h"
 #include "tables/character.h"
 #include "tables/table_data_manager.h"
-#include "ui/kit/popup_manager.h"
-#include "ui/popups/meta/reward_received.h"
-#include "ui/popups/trade/announce.h"
-#include "ui/popups/trade/crystal_jar.h"
-#include "ui/popups/trade/exchange_select.h"
-#include "ui/popups/trade/exchange_shop.h"
-#include "ui/popups/trade/package_recommend.h"
+#include "ui/frame/popup_manager.h"
+#include "ui/popups/rewards/announce.h"
+#include "ui/popups/rewards/reward_received.h"
+#include "ui/popups/shop/crystal_jar.h"
+#include "ui/popups/shop/exchange_select.h"
+#include "ui/popups/shop/exchange_shop.h"
+#include "ui/popups/shop/package_recommend.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

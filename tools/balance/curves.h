@@ -4,9 +4,9 @@
 
 #include <map>
 
-#include "foundation/currency_type.h"
-#include "foundation/monster_type.h"
-#include "foundation/types.h"
+#include "foundation/ids/currency_type.h"
+#include "foundation/ids/monster_type.h"
+#include "foundation/ids/types.h"
 
 // A value that grows: (first + add * steps) * times ^ steps, and once more by `chapter` with every ten steps.
 struct Growth {

@@ -7,7 +7,7 @@
 #include "engine/world/world.h"
 #include "tools/check/check.h"
 #include "tools/check/places.h"
-#include "ui/kit/ui_part.h"
+#include "ui/frame/ui_part.h"
 
 namespace {
 bool IsKnownAbove(const Button& button) {

@@ -5,8 +5,8 @@
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"
 #include "engine/world/world.h"
-#include "foundation/character_type.h"
-#include "foundation/monster_type.h"
+#include "foundation/ids/character_type.h"
+#include "foundation/ids/monster_type.h"
 #include "tools/check/check.h"
 #include "tools/check/places.h"
 

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <set>
 
-#include "foundation/function.h"
+#include "foundation/values/function.h"
 #include "tools/check/tables.h"
 
 void TableCheck::Shop() {

@@ -3,7 +3,7 @@
 #include "engine/base/data.h"
 #include "engine/files/assets.h"
 #include "engine/sound/sound.h"
-#include "foundation/sound_type.h"
+#include "foundation/ids/sound_type.h"
 #include "tools/check/check.h"
 #include "tools/check/places.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "battle/actors/monster.h"
-#include "services/effect_manager.h"
+#include "media/effect_manager.h"
 
 COMPONENT(MonsterBuffController)
 

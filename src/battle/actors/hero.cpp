@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-#include "battle/managers.h"
-#include "battle/stage/board.h"
+#include "battle/board/board.h"
+#include "battle/board/passives.h"
 #include "battle/stage/channels.h"
 #include "battle/stage/clock.h"
 #include "battle/stage/detect.h"
-#include "battle/stage/passives.h"
+#include "battle/stage/managers.h"
 #include "engine/view/figure.h"
-#include "foundation/function.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/relic_manager.h"
-#include "playerdata/user_data_manager.h"
-#include "services/effect_manager.h"
+#include "foundation/values/function.h"
+#include "media/effect_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/relic_manager.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "tables/game_config_manager.h"
 
 COMPONENT(CharacterController)

@@ -5,9 +5,9 @@
 
 #include "battle/actors/debuffs.h"
 #include "battle/actors/monster.h"
-#include "battle/stage/board.h"
+#include "battle/board/board.h"
 #include "battle/stage/channels.h"
-#include "services/effect_manager.h"
+#include "media/effect_manager.h"
 
 COMPONENT(HPController_Monster)
 

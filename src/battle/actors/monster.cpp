@@ -4,17 +4,17 @@
 
 #include "battle/actors/debuffs.h"
 #include "battle/actors/treasure.h"
-#include "battle/managers.h"
+#include "battle/board/drops.h"
+#include "battle/board/experience.h"
 #include "battle/stage/clock.h"
 #include "battle/stage/detect.h"
-#include "battle/stage/drops.h"
-#include "battle/stage/experience.h"
+#include "battle/stage/managers.h"
 #include "battle/stage/wall.h"
 #include "engine/draw/art.h"
 #include "engine/view/figure.h"
-#include "foundation/function.h"
-#include "playerdata/quest_manager.h"
-#include "playerdata/relic_manager.h"
+#include "foundation/values/function.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/relic_manager.h"
 #include "tables/stage.h"
 
 COMPONENT(MonsterController)

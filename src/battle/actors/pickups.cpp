@@ -1,11 +1,11 @@
 #include "battle/actors/pickups.h"
 
-#include "battle/managers.h"
-#include "battle/stage/drops.h"
-#include "battle/stage/experience.h"
+#include "battle/board/drops.h"
+#include "battle/board/experience.h"
+#include "battle/stage/managers.h"
 #include "engine/view/clip.h"
-#include "services/effect_manager.h"
-#include "services/sprite_manager.h"
+#include "media/effect_manager.h"
+#include "media/sprite_manager.h"
 
 COMPONENT(ExprienceObject)
 COMPONENT(CurrencyObject)

@@ -4,8 +4,8 @@
 #include "battle/stage/waves.h"
 #include "engine/base/curve.h"
 #include "engine/view/visual.h"
-#include "foundation/big_integer.h"
-#include "foundation/pool.h"
+#include "foundation/runtime/pool.h"
+#include "foundation/values/big_integer.h"
 
 #define EXP_TYPES(X) X(Small, 0) X(Medium, 1) X(Large, 2) X(ExtraLarge, 3)
 ENUM(ExpType, int, EXP_TYPES)

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "battle/actors/monster.h"
-#include "battle/stage/drops.h"
-#include "foundation/function.h"
-#include "playerdata/relic_manager.h"
+#include "battle/board/drops.h"
+#include "foundation/values/function.h"
+#include "playerdata/owned/relic_manager.h"
 #include "tables/stage.h"
 
 namespace {

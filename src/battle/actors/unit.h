@@ -7,8 +7,8 @@
 #include "battle/stage/in_game_stage.h"
 #include "engine/base/log.h"
 #include "engine/view/clip.h"
-#include "foundation/pool.h"
-#include "services/effect_texts.h"
+#include "foundation/runtime/pool.h"
+#include "media/effect_texts.h"
 
 #define UNIT_STATES(X) X(Idle, 0) X(Move, 1) X(Dead, 2) X(Attack, 3)
 ENUM(UnitState, int, UNIT_STATES)

@@ -5,10 +5,10 @@
 
 #include "battle/actors/debuffs.h"
 #include "battle/actors/monster.h"
-#include "battle/stage/passives.h"
-#include "foundation/function.h"
-#include "services/effect_manager.h"
-#include "services/sound_manager.h"
+#include "battle/board/passives.h"
+#include "foundation/values/function.h"
+#include "media/effect_manager.h"
+#include "media/sound_manager.h"
 
 COMPONENT(SkillFunction_OnHit)
 COMPONENT(SkillFunction_OnHit_Repeat)

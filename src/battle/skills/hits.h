@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "battle/skills/function.h"
-#include "foundation/effect_type.h"
-#include "foundation/sound_type.h"
+#include "foundation/ids/effect_type.h"
+#include "foundation/ids/sound_type.h"
 
 class SkillFunction_OnHit : public SkillFunction {
  public:

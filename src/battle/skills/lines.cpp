@@ -6,7 +6,7 @@
 #include "battle/actors/monster.h"
 #include "battle/stage/camera.h"
 #include "battle/stage/detect.h"
-#include "foundation/function.h"
+#include "foundation/values/function.h"
 
 COMPONENT(SkillFunction_Line_Between)
 COMPONENT(SkillFunction_Line_Grow)

@@ -6,8 +6,8 @@
 #include "battle/stage/camera.h"
 #include "engine/view/clip.h"
 #include "engine/view/particles.h"
-#include "foundation/function.h"
-#include "services/sound_manager.h"
+#include "foundation/values/function.h"
+#include "media/sound_manager.h"
 
 COMPONENT(SkillFunction_ActiveSound)
 COMPONENT(SkillFunction_Animator)

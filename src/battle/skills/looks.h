@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "battle/skills/function.h"
-#include "foundation/sound_type.h"
+#include "foundation/ids/sound_type.h"
 
 class Particles;
 

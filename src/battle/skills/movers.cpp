@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "battle/actors/monster.h"
+#include "battle/board/experience.h"
 #include "battle/skills/copy.h"
 #include "battle/stage/detect.h"
-#include "battle/stage/experience.h"
-#include "foundation/function.h"
+#include "foundation/values/function.h"
 
 COMPONENT(SkillFunction_Move)
 COMPONENT(SkillFunction_Move_Bounce)

@@ -4,12 +4,12 @@
 #include <limits>
 
 #include "battle/actors/monster.h"
+#include "battle/board/board.h"
 #include "battle/skills/hits.h"
 #include "battle/skills/movers.h"
-#include "battle/stage/board.h"
 #include "battle/stage/clock.h"
 #include "engine/world/world.h"
-#include "services/effect_manager.h"
+#include "media/effect_manager.h"
 
 COMPONENT(SkillFunction_Copy_Leap)
 COMPONENT(SkillFunction_Copy_Buff)

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "battle/managers.h"
 #include "battle/skills/spawner.h"
 #include "battle/stage/detect.h"
+#include "battle/stage/managers.h"
 #include "engine/files/assets.h"
 #include "engine/world/template.h"
-#include "foundation/function.h"
+#include "foundation/values/function.h"
 
 COMPONENT(SkillController)
 

@@ -8,7 +8,7 @@
 #include <set>
 
 #include "battle/actors/unit.h"
-#include "foundation/battle_records.h"
+#include "battle/stage/battle_records.h"
 #include "tables/skill.h"
 
 class CharacterController;

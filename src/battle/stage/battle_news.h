@@ -2,9 +2,9 @@
 // nobody does.
 #pragma once
 
+#include "battle/stage/battle_records.h"
 #include "engine/base/signal.h"
-#include "foundation/battle_records.h"
-#include "foundation/monster_type.h"
+#include "foundation/ids/monster_type.h"
 
 // What a box holds, until it is taken: InGameExpController::TakeBox.
 struct BoxReward {

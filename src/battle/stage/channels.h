@@ -2,7 +2,7 @@
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
-#include "foundation/delegate_set.h"
+#include "foundation/runtime/delegate_set.h"
 
 class MonsterController;
 

@@ -2,14 +2,14 @@
 
 #include <fmt/format.h>
 
-#include "battle/stage/board.h"
+#include "battle/board/board.h"
+#include "battle/board/experience.h"
 #include "battle/stage/channels.h"
-#include "battle/stage/experience.h"
 #include "battle/stage/waves.h"
+#include "media/sound_manager.h"
 #include "platform/analytics.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sound_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "tables/stage.h"
 
 COMPONENT(InGameTimeController)

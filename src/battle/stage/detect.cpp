@@ -4,7 +4,7 @@
 
 #include "battle/actors/monster.h"
 #include "engine/world/overlap.h"
-#include "foundation/function.h"
+#include "foundation/values/function.h"
 
 COMPONENT(InGameMonsterDetectController)
 

@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "battle/stage/battle_news.h"
-#include "foundation/ordered_map.h"
-#include "foundation/singleton.h"
-#include "foundation/travel.h"
+#include "foundation/runtime/singleton.h"
+#include "foundation/runtime/travel.h"
+#include "foundation/values/ordered_map.h"
 
 struct InGameStageInfoData;
 

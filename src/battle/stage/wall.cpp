@@ -3,15 +3,15 @@
 #include <algorithm>
 
 #include "battle/actors/monster.h"
+#include "battle/board/passives.h"
 #include "battle/stage/channels.h"
-#include "battle/stage/passives.h"
 #include "engine/base/log.h"
 #include "engine/view/clip.h"
 #include "engine/view/visual.h"
 #include "engine/world/overlap.h"
-#include "foundation/function.h"
-#include "playerdata/relic_manager.h"
-#include "services/effect_manager.h"
+#include "foundation/values/function.h"
+#include "media/effect_manager.h"
+#include "playerdata/owned/relic_manager.h"
 
 COMPONENT(InGameWallController)
 COMPONENT(HPController_Wall)

@@ -2,16 +2,16 @@
 
 #include <algorithm>
 
-#include "battle/managers.h"
+#include "battle/board/experience.h"
 #include "battle/stage/camera.h"
 #include "battle/stage/channels.h"
 #include "battle/stage/clock.h"
 #include "battle/stage/detect.h"
-#include "battle/stage/experience.h"
+#include "battle/stage/managers.h"
 #include "engine/base/log.h"
-#include "foundation/function.h"
-#include "services/effect_manager.h"
-#include "services/sound_manager.h"
+#include "foundation/values/function.h"
+#include "media/effect_manager.h"
+#include "media/sound_manager.h"
 #include "tables/game_config_manager.h"
 
 COMPONENT(InGameMonsterSpawnController)

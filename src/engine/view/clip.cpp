@@ -6,7 +6,7 @@
 
 #include "engine/base/log.h"
 #include "engine/files/assets.h"
-#include "engine/view/figure_image.h"
+#include "engine/view/widgets/figure_image.h"
 #include "engine/world/world.h"
 
 COMPONENT(ClipPlayer)

@@ -1,7 +1,7 @@
 #include "engine/view/tween.h"
 
 #include "engine/view/visual.h"
-#include "engine/view/widget.h"
+#include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
 
 COMPONENT(Tween)

@@ -6,7 +6,7 @@
 #include "engine/base/data.h"
 #include "engine/base/log.h"
 #include "engine/files/assets.h"
-#include "engine/view/widget.h"
+#include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
 
 COMPONENT(VisualGroup)

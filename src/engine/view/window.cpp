@@ -10,9 +10,9 @@
 
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
-#include "engine/view/input.h"
 #include "engine/view/visual.h"
-#include "engine/view/widget.h"
+#include "engine/view/widgets/input.h"
+#include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
 
 namespace {

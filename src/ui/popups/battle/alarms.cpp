@@ -1,9 +1,9 @@
 #include "ui/popups/battle/alarms.h"
 
 #include "engine/view/clip.h"
+#include "media/sprite_manager.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
-#include "services/sprite_manager.h"
 #include "tables/character.h"
 #include "tables/language.h"
 #include "tables/monster.h"

@@ -5,10 +5,10 @@
 #include <deque>
 
 #include "battle/stage/in_game_stage.h"
-#include "engine/view/figure_image.h"
-#include "foundation/character_type.h"
-#include "foundation/monster_type.h"
-#include "ui/kit/popup.h"
+#include "engine/view/widgets/figure_image.h"
+#include "foundation/ids/character_type.h"
+#include "foundation/ids/monster_type.h"
+#include "ui/frame/popup.h"
 
 class UIStageAlarm : public IUIPopup {
  public:

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "battle/stage/experience.h"
+#include "battle/board/experience.h"
 #include "engine/view/clip.h"
 #include "engine/view/tween.h"
+#include "media/sound_manager.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
-#include "services/sound_manager.h"
-#include "ui/kit/show.h"
+#include "ui/kit/rewards/show.h"
 
 COMPONENT(UIPopup_BoxReward_Item_GetSkill)
 POPUP(UIPopup_BoxReward)

@@ -2,7 +2,7 @@
 // Its gold can be doubled for an advert.
 #pragma once
 
-#include "ui/kit/popup.h"
+#include "ui/frame/popup.h"
 #include "ui/popups/battle/gain.h"
 
 class Tween;

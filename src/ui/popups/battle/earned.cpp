@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "battle/stage/board.h"
-#include "foundation/function.h"
-#include "foundation/money.h"
-#include "foundation/text_format.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sprite_manager.h"
+#include "battle/board/board.h"
+#include "foundation/values/function.h"
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "tables/character.h"
 #include "tables/language.h"
 

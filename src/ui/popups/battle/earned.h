@@ -4,9 +4,9 @@
 
 #include <vector>
 
-#include "foundation/character_type.h"
-#include "ui/kit/currency_cell.h"
-#include "ui/kit/gauges.h"
+#include "foundation/ids/character_type.h"
+#include "ui/kit/amounts/currency_cell.h"
+#include "ui/kit/amounts/gauges.h"
 
 std::string BattleNumber();  // "1-4", "Level 3", "Floor 12"
 

@@ -1,8 +1,8 @@
 #include "ui/popups/battle/gain.h"
 
-#include "foundation/money.h"
-#include "foundation/text_format.h"
-#include "services/sprite_manager.h"
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
 #include "tables/character.h"
 #include "tables/language.h"
 #include "tables/skill.h"

@@ -1,8 +1,8 @@
 // What a level-up or a box brings: a hero, a passive skill or gold, each on the colour of its kind.
 #pragma once
 
-#include "foundation/battle_records.h"
-#include "ui/kit/ui_part.h"
+#include "battle/stage/battle_records.h"
+#include "ui/frame/ui_part.h"
 
 class UIBattleGain : public UIPart {
  public:

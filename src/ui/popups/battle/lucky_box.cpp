@@ -4,17 +4,17 @@
 #include <cmath>
 #include <map>
 
-#include "battle/stage/board.h"
-#include "battle/stage/experience.h"
-#include "battle/stage/passives.h"
+#include "battle/board/board.h"
+#include "battle/board/experience.h"
+#include "battle/board/passives.h"
 #include "engine/view/clip.h"
 #include "engine/view/tween.h"
-#include "foundation/function.h"
-#include "foundation/money.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sound_manager.h"
-#include "services/sprite_manager.h"
+#include "foundation/values/function.h"
+#include "foundation/values/money.h"
+#include "media/sound_manager.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "tables/skill.h"
 #include "ui/popups/battle/box_reward.h"
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/base/curve.h"
-#include "ui/kit/popup.h"
+#include "ui/frame/popup.h"
 #include "ui/popups/battle/gain.h"
 
 class Tween;

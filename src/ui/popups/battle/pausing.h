@@ -2,7 +2,7 @@
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
-#include "ui/kit/popup.h"
+#include "ui/frame/popup.h"
 
 class UIPausingPopup : public IUIPopup {
  public:

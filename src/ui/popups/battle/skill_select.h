@@ -2,8 +2,8 @@
 // since it decides what fits.
 #pragma once
 
-#include "engine/view/figure_image.h"
-#include "ui/kit/popup.h"
+#include "engine/view/widgets/figure_image.h"
+#include "ui/frame/popup.h"
 #include "ui/popups/battle/gain.h"
 
 class UIPopup_SkillSelect_Item : public UIBattleGain {

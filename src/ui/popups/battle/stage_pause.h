@@ -1,7 +1,7 @@
 // Where the battle stands: who is on the board, which skills have grown, what was collected, who did how much.
 #pragma once
 
-#include "engine/view/list.h"
+#include "engine/view/widgets/list.h"
 #include "ui/popups/battle/earned.h"
 #include "ui/popups/battle/pausing.h"
 

@@ -1,8 +1,8 @@
 // The end of a battle: what it earned, who fought for it, and the way home. All of it is the player's already.
 #pragma once
 
-#include "engine/view/figure_image.h"
-#include "ui/kit/popup.h"
+#include "engine/view/widgets/figure_image.h"
+#include "ui/frame/popup.h"
 #include "ui/popups/battle/earned.h"
 
 // Back to the restaurant, which hands out what was earned.

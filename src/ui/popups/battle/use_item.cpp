@@ -1,16 +1,16 @@
 #include "ui/popups/battle/use_item.h"
 
-#include "battle/stage/passives.h"
+#include "battle/board/passives.h"
 #include "battle/stage/wall.h"
-#include "foundation/money.h"
-#include "foundation/text_format.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/resource_manager.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sprite_manager.h"
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
-#include "ui/pages/battle_tabs.h"
+#include "ui/pages/battle/battle_tabs.h"
 
 POPUP(UIPopup_UseItem_Default)
 POPUP(UIPopup_UseItem_Revive)

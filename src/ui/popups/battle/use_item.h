@@ -2,8 +2,8 @@
 // fallen. Using one takes a piece of the player's stock.
 #pragma once
 
-#include "foundation/currency_type.h"
-#include "ui/kit/change.h"
+#include "foundation/ids/currency_type.h"
+#include "ui/kit/amounts/change.h"
 #include "ui/popups/battle/pausing.h"
 
 class UIPopup_UseItem : public UIPausingPopup {

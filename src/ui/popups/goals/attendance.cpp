@@ -1,15 +1,15 @@
 #include "ui/popups/goals/attendance.h"
 
-#include "foundation/text_format.h"
-#include "playerdata/claims.h"
-#include "playerdata/player_changes.h"
-#include "playerdata/quest_data.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sound_manager.h"
+#include "foundation/values/text_format.h"
+#include "media/sound_manager.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/claims.h"
+#include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
 #include "tables/language.h"
 #include "tables/progress.h"
-#include "ui/kit/tier_look.h"
+#include "ui/kit/cards/tier_look.h"
 
 POPUP(UIPopup_Attendance)
 COMPONENT(UIPopup_Attendance_NormalItem)

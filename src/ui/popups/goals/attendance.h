@@ -2,11 +2,11 @@
 #pragma once
 
 #include "engine/view/clip.h"
-#include "engine/view/figure_image.h"
-#include "foundation/character_type.h"
+#include "engine/view/widgets/figure_image.h"
+#include "foundation/ids/character_type.h"
 #include "tables/table.h"
-#include "ui/kit/currency_cell.h"
-#include "ui/kit/popup.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/currency_cell.h"
 
 // One day. Its looks before, while and after it can be claimed may each show the gift; where a hero can be among the
 // gifts there is room for more.

@@ -2,17 +2,17 @@
 
 #include <cmath>
 
-#include "foundation/money.h"
-#include "foundation/text_format.h"
-#include "playerdata/claims.h"
-#include "playerdata/quest_data.h"
-#include "playerdata/quest_manager.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sound_manager.h"
-#include "services/sprite_manager.h"
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "media/sound_manager.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/claims.h"
 #include "tables/language.h"
 #include "tables/progress.h"
-#include "ui/kit/bubbles.h"
+#include "ui/kit/amounts/bubbles.h"
 #include "ui/popups/goals/achievements.h"
 
 POPUP(UIPopup_ChapterAchievement)

@@ -1,10 +1,10 @@
 // The goals of a chapter, and what it gives for the share of them that is done.
 #pragma once
 
-#include "ui/kit/chest.h"
-#include "ui/kit/gauges.h"
-#include "ui/kit/goal_row.h"
-#include "ui/kit/popup.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/gauges.h"
+#include "ui/kit/rewards/chest.h"
+#include "ui/kit/rewards/goal_row.h"
 #include "ui/popups/stages/diner_picture.h"
 
 class UIPopup_ChapterAchievement : public UIPopup<UIPopup_ChapterAchievement> {

@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-#include "foundation/text_format.h"
-#include "foundation/time_manager.h"
-#include "playerdata/claims.h"
-#include "playerdata/quest_data.h"
-#include "playerdata/quest_manager.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/resource_manager.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sound_manager.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/text_format.h"
+#include "media/sound_manager.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/claims.h"
 #include "tables/language.h"
 #include "tables/progress.h"
-#include "ui/kit/bubbles.h"
+#include "ui/kit/amounts/bubbles.h"
 #include "ui/popups/goals/achievements.h"
 
 POPUP(UIPopup_QuestList)

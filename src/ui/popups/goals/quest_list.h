@@ -1,12 +1,12 @@
 // What there is to do today, and the player's long goals. Quests of a new day wait until it closes.
 #pragma once
 
-#include "ui/kit/chest.h"
-#include "ui/kit/gauges.h"
-#include "ui/kit/goal_row.h"
-#include "ui/kit/page.h"
-#include "ui/kit/popup.h"
-#include "ui/kit/time_left.h"
+#include "ui/frame/page.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/gauges.h"
+#include "ui/kit/amounts/time_left.h"
+#include "ui/kit/rewards/chest.h"
+#include "ui/kit/rewards/goal_row.h"
 
 class UIPopup_QuestList_DailyQuest : public UIPageController_Item {
  public:

@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/view/list.h"
-#include "foundation/text_format.h"
-#include "playerdata/dungeon_data.h"
-#include "playerdata/player_changes.h"
-#include "playerdata/resource_manager.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sound_manager.h"
+#include "engine/view/widgets/list.h"
+#include "foundation/values/text_format.h"
+#include "media/sound_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
 #include "tables/language.h"
 #include "tables/progress.h"
-#include "ui/pages/shop_items.h"
+#include "ui/pages/shop/shop_items.h"
 
 POPUP(UIPopup_LevelUpPass)
 POPUP(UIPopup_InfinityTowerPass)

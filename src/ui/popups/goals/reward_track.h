@@ -1,10 +1,10 @@
 // The passes: a row for each step of a way, with what it gives for free and with the pass.
 #pragma once
 
-#include "engine/view/list.h"
-#include "playerdata/reward_track.h"
-#include "ui/kit/currency_cell.h"
-#include "ui/kit/popup.h"
+#include "engine/view/widgets/list.h"
+#include "playerdata/rules/reward_track.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/currency_cell.h"
 
 // One gift. Which one says its layout.
 class UIPassCell : public UICurrency {

@@ -1,8 +1,8 @@
 #include "ui/popups/heroes/deck_name.h"
 
-#include "foundation/text_format.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/user_data_manager.h"
+#include "foundation/values/text_format.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "tables/language.h"
 
 POPUP(UIPopup_DeckNameChange)

@@ -1,7 +1,7 @@
 // Names the present deck.
 #pragma once
 
-#include "ui/kit/name_popup.h"
+#include "ui/frame/name_popup.h"
 
 class UIPopup_DeckNameChange : public UIPopup<UIPopup_DeckNameChange, NamePopup> {
  public:

@@ -1,11 +1,11 @@
 #include "ui/popups/heroes/hero_change.h"
 
-#include "foundation/function.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sprite_manager.h"
+#include "foundation/values/function.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "tables/character.h"
-#include "ui/kit/tier_look.h"
+#include "ui/kit/cards/tier_look.h"
 
 POPUP(UIPopup_HeroChange)
 

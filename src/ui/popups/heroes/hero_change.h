@@ -1,9 +1,9 @@
 // Who makes room for a hero in the present deck?
 #pragma once
 
-#include "engine/view/figure_image.h"
-#include "ui/kit/popup.h"
-#include "ui/kit/slots.h"
+#include "engine/view/widgets/figure_image.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/cards/slots.h"
 
 class UIPopup_HeroChange : public UIPopup<UIPopup_HeroChange> {
  public:

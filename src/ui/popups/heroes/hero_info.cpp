@@ -1,10 +1,10 @@
 #include "ui/popups/heroes/hero_info.h"
 
-#include "foundation/function.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/player_changes.h"
-#include "playerdata/resource_manager.h"
-#include "playerdata/user_data_manager.h"
+#include "foundation/values/function.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
 
 POPUP(UIPopup_HeroInfo)

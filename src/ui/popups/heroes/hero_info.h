@@ -1,8 +1,8 @@
 // The card of a hero: who it is, what it can do, and the ways to make it stronger or put it into the team.
 #pragma once
 
-#include "ui/kit/cost.h"
-#include "ui/kit/popup.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/cost.h"
 #include "ui/popups/heroes/hero_panel.h"
 
 class UIPopup_HeroInfo : public UIPopup<UIPopup_HeroInfo> {

@@ -2,13 +2,13 @@
 
 #include <fmt/format.h>
 
-#include "foundation/function.h"
-#include "services/sprite_manager.h"
+#include "foundation/values/function.h"
+#include "media/sprite_manager.h"
 #include "tables/ability_text.h"
 #include "tables/character.h"
 #include "tables/skill.h"
-#include "ui/kit/hero_figure.h"
-#include "ui/kit/tier_look.h"
+#include "ui/kit/cards/hero_figure.h"
+#include "ui/kit/cards/tier_look.h"
 
 COMPONENT(UIPopup_HeroInfo_Item)
 

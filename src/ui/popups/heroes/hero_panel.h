@@ -1,9 +1,9 @@
 // Everything about one hero at some levels: the player's own, or those of another player's hero.
 #pragma once
 
-#include "playerdata/hero_upgrade.h"
-#include "ui/kit/ability_row.h"
-#include "ui/kit/ui_part.h"
+#include "playerdata/rules/hero_upgrade.h"
+#include "ui/frame/ui_part.h"
+#include "ui/kit/cards/ability_row.h"
 
 // The rows show what each awakening brings; those that the hero lacks are hidden. The ability of a `reached` one is
 // new: its row, or null.

@@ -2,14 +2,14 @@
 
 #include <fmt/format.h>
 
-#include "playerdata/hero_data.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sprite_manager.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "tables/character.h"
 #include "tables/language.h"
-#include "ui/kit/hero_figure.h"
-#include "ui/kit/show.h"
-#include "ui/kit/tier_look.h"
+#include "ui/kit/cards/hero_figure.h"
+#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/rewards/show.h"
 
 POPUP(UIPopup_NewHeroInfo_Normal)
 POPUP(UIPopup_NewHeroInfo_Rare)

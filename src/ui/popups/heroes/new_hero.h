@@ -7,9 +7,9 @@
 #include <functional>
 
 #include "engine/view/clip.h"
-#include "foundation/character_type.h"
-#include "foundation/currency_type.h"
-#include "ui/kit/popup.h"
+#include "foundation/ids/character_type.h"
+#include "foundation/ids/currency_type.h"
+#include "ui/frame/popup.h"
 
 class NewHeroPopup : public IUIPopup {
  public:

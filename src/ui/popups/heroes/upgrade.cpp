@@ -3,16 +3,16 @@
 #include <cmath>
 
 #include "engine/world/world.h"
-#include "foundation/function.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/player_changes.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sprite_manager.h"
+#include "foundation/values/function.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
-#include "ui/kit/show.h"
-#include "ui/kit/tier_look.h"
+#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/rewards/show.h"
 #include "ui/popups/heroes/hero_panel.h"
-#include "ui/popups/meta/reward_received.h"
+#include "ui/popups/rewards/reward_received.h"
 
 COMPONENT(UIGrowth)
 POPUP(UIPopup_HeroUpgrade_Level)

@@ -5,13 +5,13 @@
 // that; what the step gives is the player's before it begins.
 #pragma once
 
-#include "engine/view/figure_image.h"
-#include "playerdata/hero_upgrade.h"
-#include "ui/kit/ability_row.h"
-#include "ui/kit/change.h"
-#include "ui/kit/components.h"
-#include "ui/kit/cost.h"
-#include "ui/kit/popup.h"
+#include "engine/view/widgets/figure_image.h"
+#include "playerdata/rules/hero_upgrade.h"
+#include "ui/frame/components.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/change.h"
+#include "ui/kit/amounts/cost.h"
+#include "ui/kit/cards/ability_row.h"
 
 struct CharacterData;
 

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "foundation/lists.h"
-#include "playerdata/dungeon_data.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/resource_manager.h"
-#include "playerdata/user_data_manager.h"
+#include "foundation/values/lists.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "tables/dungeon.h"
-#include "ui/kit/currency_cell.h"
+#include "ui/kit/amounts/currency_cell.h"
 
 POPUP(UIPopup_Inventory)
 

@@ -1,9 +1,9 @@
 // What the player owns of all that is worth a look.
 #pragma once
 
-#include "foundation/currency_type.h"
-#include "ui/kit/grouped_list.h"
-#include "ui/kit/popup.h"
+#include "foundation/ids/currency_type.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/cards/grouped_list.h"
 
 class UIPopup_Inventory : public UIPopup<UIPopup_Inventory> {
  public:

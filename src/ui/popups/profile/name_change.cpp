@@ -1,10 +1,10 @@
 #include "ui/popups/profile/name_change.h"
 
-#include "playerdata/hooks.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sprite_manager.h"
-#include "ui/popups/meta/purchase.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "ui/popups/shop/purchase.h"
 
 POPUP(UIPopup_ProfileNameChange)
 

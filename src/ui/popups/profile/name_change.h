@@ -1,7 +1,7 @@
 // The player's own name. The first change is free.
 #pragma once
 
-#include "ui/kit/name_popup.h"
+#include "ui/frame/name_popup.h"
 
 class UIPopup_ProfileNameChange : public UIPopup<UIPopup_ProfileNameChange, NamePopup> {
  public:

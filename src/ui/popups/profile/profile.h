@@ -3,11 +3,11 @@
 
 #include <optional>
 
-#include "engine/view/figure_image.h"
-#include "foundation/profile_records.h"
-#include "ui/kit/popup.h"
-#include "ui/kit/profile_face.h"
-#include "ui/kit/slots.h"
+#include "engine/view/widgets/figure_image.h"
+#include "foundation/values/profile_records.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/cards/profile_face.h"
+#include "ui/kit/cards/slots.h"
 
 class UIPopup_Profile_Base : public IUIPopup {
  protected:

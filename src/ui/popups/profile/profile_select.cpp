@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-#include "foundation/lists.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/hooks.h"
-#include "playerdata/player_changes.h"
-#include "playerdata/profile_data.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sprite_manager.h"
+#include "foundation/values/lists.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/profile_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
 #include "tables/profile.h"
-#include "ui/kit/bubbles.h"
-#include "ui/kit/currency_cell.h"
-#include "ui/kit/tier_look.h"
+#include "ui/kit/amounts/bubbles.h"
+#include "ui/kit/amounts/currency_cell.h"
+#include "ui/kit/cards/tier_look.h"
 
 COMPONENT(UIPopup_ProfileSelect_Page)
 COMPONENT(UIPopup_ProfileSelect_Item)

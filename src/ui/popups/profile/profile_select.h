@@ -2,10 +2,10 @@
 // player confirms it.
 #pragma once
 
-#include "engine/view/list.h"
-#include "ui/kit/page.h"
-#include "ui/kit/popup.h"
-#include "ui/kit/profile_face.h"
+#include "engine/view/widgets/list.h"
+#include "ui/frame/page.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/cards/profile_face.h"
 
 #define PROFILE_PARTS(X) X(Avatar, 0) X(Frame, 1) X(Name, 2)
 ENUM(ProfilePart, int, PROFILE_PARTS)

@@ -1,7 +1,7 @@
 // The back key was pressed in the restaurant: is it time to close?
 #pragma once
 
-#include "ui/kit/popup.h"
+#include "ui/frame/popup.h"
 
 class UIPopup_Quit : public UIPopup<UIPopup_Quit> {
  private:

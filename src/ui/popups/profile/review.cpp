@@ -4,8 +4,8 @@
 
 #include "engine/base/log.h"
 #include "platform/store_review.h"
-#include "playerdata/hooks.h"
-#include "playerdata/user_data_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
 #include "tables/language.h"
 
 POPUP(UIPopup_RateReview)

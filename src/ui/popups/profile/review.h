@@ -1,7 +1,7 @@
 // Asks once how the player likes the game. Only who likes it is sent on to the store.
 #pragma once
 
-#include "ui/kit/popup.h"
+#include "ui/frame/popup.h"
 
 class UIPopup_RateReview : public UIPopup<UIPopup_RateReview> {
  public:

@@ -1,10 +1,10 @@
 #include "ui/popups/profile/settings.h"
 
 #include "engine/files/settings.h"
-#include "foundation/app_version.h"
+#include "foundation/runtime/app_version.h"
 #include "platform/links.h"
-#include "playerdata/option_data.h"
-#include "playerdata/user_data_manager.h"
+#include "playerdata/owned/option_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "tables/language.h"
 #include "ui/popups/profile/support.h"
 

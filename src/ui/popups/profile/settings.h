@@ -1,7 +1,7 @@
 // The player's options, and the ways to the game's makers.
 #pragma once
 
-#include "ui/kit/popup.h"
+#include "ui/frame/popup.h"
 
 #define SETTING_TYPES(X) X(BGM, 0) X(SFX, 1) X(Haptic, 2) X(Alarm, 3)
 ENUM(SettingType, int, SETTING_TYPES)

@@ -3,12 +3,12 @@
 #include <sys/utsname.h>
 
 #include "engine/files/settings.h"
-#include "engine/view/input.h"
-#include "foundation/app_version.h"
-#include "foundation/text_format.h"
+#include "engine/view/widgets/input.h"
+#include "foundation/runtime/app_version.h"
+#include "foundation/values/text_format.h"
 #include "net/norvane_service.h"
 #include "platform/links.h"
-#include "playerdata/user_data_manager.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "tables/language.h"
 
 POPUP(UIPopup_ContactUs)

@@ -1,7 +1,7 @@
 // How players reach the game's makers: with their id, which is on every one of these popups.
 #pragma once
 
-#include "ui/kit/popup.h"
+#include "ui/frame/popup.h"
 
 std::string SupportAddress();
 std::string SupportMail();  // the link to a mail that has been begun, with what one needs to know

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/view/clip.h"
-#include "playerdata/resource_manager.h"
+#include "playerdata/owned/resource_manager.h"
 
 POPUP(UIPopup_RelicBox)
 

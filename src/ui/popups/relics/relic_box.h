@@ -1,8 +1,8 @@
 // A box of relics opens. What was in it belongs to the player already; closing the popup shows it.
 #pragma once
 
-#include "playerdata/hooks.h"
-#include "ui/kit/popup.h"
+#include "playerdata/saving/hooks.h"
+#include "ui/frame/popup.h"
 
 class UIPopup_RelicBox : public UIPopup<UIPopup_RelicBox> {
  public:

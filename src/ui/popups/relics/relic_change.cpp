@@ -1,10 +1,10 @@
 #include "ui/popups/relics/relic_change.h"
 
 #include "engine/view/clip.h"
-#include "foundation/function.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sound_manager.h"
+#include "foundation/values/function.h"
+#include "media/sound_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "tables/language.h"
 
 COMPONENT(UIRelicShelf)

@@ -1,7 +1,7 @@
 // Puts a relic on one of the shelves of the present team. There can be only one of a kind: a second one replaces it.
 #pragma once
 
-#include "ui/kit/popup.h"
+#include "ui/frame/popup.h"
 #include "ui/popups/relics/relic_parts.h"
 
 // A place of the deck.

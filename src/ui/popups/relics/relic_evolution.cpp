@@ -1,10 +1,10 @@
 #include "ui/popups/relics/relic_evolution.h"
 
 #include "engine/view/clip.h"
-#include "foundation/text_format.h"
-#include "playerdata/player_changes.h"
-#include "playerdata/user_data_manager.h"
-#include "ui/kit/tier_look.h"
+#include "foundation/values/text_format.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "ui/kit/cards/tier_look.h"
 #include "ui/popups/relics/relic_evolution_result.h"
 #include "ui/popups/relics/relic_upgrade.h"
 

@@ -1,10 +1,10 @@
 // Three equal relics on a stove become one of the next tier.
 #pragma once
 
-#include "engine/view/list.h"
 #include "engine/view/tween.h"
-#include "playerdata/relic_growth.h"
-#include "ui/kit/popup.h"
+#include "engine/view/widgets/list.h"
+#include "playerdata/rules/relic_growth.h"
+#include "ui/frame/popup.h"
 #include "ui/popups/relics/relic_parts.h"
 
 class UIPopup_RelicInfo_Evolve : public UIPopup<UIPopup_RelicInfo_Evolve> {

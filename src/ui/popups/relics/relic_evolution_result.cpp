@@ -1,11 +1,11 @@
 #include "ui/popups/relics/relic_evolution_result.h"
 
 #include "engine/view/clip.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sound_manager.h"
-#include "services/sprite_manager.h"
-#include "ui/kit/show.h"
-#include "ui/kit/tier_look.h"
+#include "media/sound_manager.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/rewards/show.h"
 
 POPUP(UIPopup_Relicinfo_Evolve_Result)
 

@@ -1,7 +1,7 @@
 // The show of an evolution that has taken place: what went in, then what came out.
 #pragma once
 
-#include "ui/kit/popup.h"
+#include "ui/frame/popup.h"
 #include "ui/popups/relics/relic_parts.h"
 
 class UIPopup_Relicinfo_Evolve_Result : public UIPopup<UIPopup_Relicinfo_Evolve_Result> {

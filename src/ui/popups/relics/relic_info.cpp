@@ -1,9 +1,9 @@
 #include "ui/popups/relics/relic_info.h"
 
-#include "foundation/popups.h"
-#include "foundation/text_format.h"
-#include "playerdata/player_changes.h"
-#include "playerdata/user_data_manager.h"
+#include "foundation/runtime/popups.h"
+#include "foundation/values/text_format.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
 
 COMPONENT(UIPopup_RelicInfo_Item)

@@ -1,8 +1,8 @@
 // One relic in detail: an owned one with all that can be done to it, or one of the table.
 #pragma once
 
-#include "engine/view/list.h"
-#include "ui/kit/popup.h"
+#include "engine/view/widgets/list.h"
+#include "ui/frame/popup.h"
 #include "ui/popups/relics/relic_parts.h"
 
 class UIPopup_RelicInfo_Item : public UIPart {

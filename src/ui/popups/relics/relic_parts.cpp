@@ -1,9 +1,9 @@
 #include "ui/popups/relics/relic_parts.h"
 
-#include "foundation/text_format.h"
-#include "services/sprite_manager.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
 #include "tables/ability_text.h"
-#include "ui/kit/tier_look.h"
+#include "ui/kit/cards/tier_look.h"
 
 COMPONENT(UIRelicHead)
 

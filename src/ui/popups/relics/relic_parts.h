@@ -1,12 +1,12 @@
 // What several popups say of a relic.
 #pragma once
 
-#include "playerdata/relic_data.h"
+#include "playerdata/owned/relic_data.h"
 #include "tables/relic.h"
-#include "ui/kit/ability_row.h"
-#include "ui/kit/change.h"
-#include "ui/kit/gauges.h"
-#include "ui/kit/slots.h"
+#include "ui/kit/amounts/change.h"
+#include "ui/kit/amounts/gauges.h"
+#include "ui/kit/cards/ability_row.h"
+#include "ui/kit/cards/slots.h"
 
 const TableRelicItemData& RelicRow(const UserRelicInfo& relic);
 std::string RelicValue(const TableRelicItemData& row, int level);  // of its default ability: "4.5%"

@@ -3,9 +3,9 @@
 #include <climits>
 
 #include "engine/view/clip.h"
-#include "playerdata/player_changes.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sound_manager.h"
+#include "media/sound_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
 
 COMPONENT(UIPopup_RelicInfo_Ingredient_Item)
 POPUP(UIPopup_RelicInfo_Upgrade)

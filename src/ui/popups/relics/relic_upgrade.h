@@ -1,9 +1,9 @@
 // Makes a relic stronger by others, which are used up.
 #pragma once
 
-#include "engine/view/list.h"
-#include "playerdata/relic_growth.h"
-#include "ui/kit/popup.h"
+#include "engine/view/widgets/list.h"
+#include "playerdata/rules/relic_growth.h"
+#include "ui/frame/popup.h"
 #include "ui/popups/relics/relic_parts.h"
 
 // A relic that can be chosen to be used up.

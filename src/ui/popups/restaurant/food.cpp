@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-#include "foundation/text_format.h"
-#include "playerdata/player_changes.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/restaurant_data.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sprite_manager.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/restaurant_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
 #include "tables/language.h"
 #include "tables/restaurant.h"
 #include "tables/stage.h"
-#include "ui/kit/popup_manager.h"
-#include "ui/kit/tier_look.h"
-#include "ui/pages/main_page.h"
+#include "ui/frame/popup_manager.h"
+#include "ui/kit/cards/tier_look.h"
+#include "ui/pages/menu/main_page.h"
 
 COMPONENT(UIPopup_FoodList_InfiniteItem)
 COMPONENT(UIPopup_NewFood_Item)

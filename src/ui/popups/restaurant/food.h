@@ -1,11 +1,11 @@
 // The restaurant's dishes: the menu of each chapter, one dish as a card, and the cards of those that were just learnt.
 #pragma once
 
-#include "engine/view/list.h"
 #include "engine/view/tween.h"
-#include "foundation/currency_type.h"
-#include "ui/kit/currency_cell.h"
-#include "ui/kit/popup.h"
+#include "engine/view/widgets/list.h"
+#include "foundation/ids/currency_type.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/currency_cell.h"
 
 struct TableFoodData;
 

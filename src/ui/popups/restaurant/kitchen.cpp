@@ -1,13 +1,13 @@
 #include "ui/popups/restaurant/kitchen.h"
 
-#include "foundation/positions.h"
-#include "foundation/text_format.h"
+#include "foundation/values/text_format.h"
+#include "media/positions.h"
+#include "media/sound_manager.h"
 #include "restaurant/out_game_stage.h"
-#include "services/sound_manager.h"
 #include "tables/language.h"
 #include "tables/restaurant.h"
-#include "ui/kit/bubbles.h"
-#include "ui/kit/popup_manager.h"
+#include "ui/frame/popup_manager.h"
+#include "ui/kit/amounts/bubbles.h"
 
 POPUP(UIPopup_Kitchen)
 

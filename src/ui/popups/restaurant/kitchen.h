@@ -3,7 +3,7 @@
 
 #include "engine/view/particles.h"
 #include "restaurant/facility.h"
-#include "ui/kit/popup.h"
+#include "ui/frame/popup.h"
 
 class UIPopup_Kitchen : public UIPopup<UIPopup_Kitchen> {
  public:

@@ -6,20 +6,20 @@
 #include <cmath>
 
 #include "engine/world/world.h"
-#include "foundation/function.h"
-#include "foundation/lists.h"
-#include "foundation/session.h"
-#include "foundation/text_format.h"
-#include "playerdata/player_changes.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/shop_data.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sound_manager.h"
-#include "services/sprite_manager.h"
+#include "foundation/runtime/session.h"
+#include "foundation/values/function.h"
+#include "foundation/values/lists.h"
+#include "foundation/values/text_format.h"
+#include "media/sound_manager.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
 #include "tables/language.h"
-#include "ui/kit/bubbles.h"
-#include "ui/kit/tier_look.h"
+#include "ui/kit/amounts/bubbles.h"
+#include "ui/kit/cards/tier_look.h"
 
 POPUP(UIPopup_HeroRecruit_Special)
 POPUP(UIPopup_HeroRecruit_Special_LevelUp)

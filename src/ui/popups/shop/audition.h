@@ -3,11 +3,11 @@
 // shown the popup can't be closed; a tap leads on.
 #pragma once
 
-#include "platform/audition.h"
-#include "ui/kit/cost.h"
-#include "ui/kit/gauges.h"
-#include "ui/kit/popup.h"
-#include "ui/pages/shop_recruits.h"
+#include "shop/audition.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/cost.h"
+#include "ui/kit/amounts/gauges.h"
+#include "ui/pages/shop/shop_recruits.h"
 
 class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> {
  public:

@@ -2,15 +2,15 @@
 
 #include <cmath>
 
-#include "foundation/function.h"
-#include "foundation/text_format.h"
-#include "playerdata/shop_data.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sprite_manager.h"
+#include "foundation/values/function.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "tables/character.h"
 #include "tables/language.h"
 #include "tables/relic.h"
-#include "ui/pages/shop_recruits.h"
+#include "ui/pages/shop/shop_recruits.h"
 
 COMPONENT(UIPopup_HeroRecruit_GotchaTable_Item)
 POPUP(UIPopup_HeroRecruit_GotchaTable)

@@ -1,11 +1,11 @@
 // The chances of a recruit: everybody and everything that may come, tier by tier.
 #pragma once
 
-#include "foundation/character_type.h"
-#include "foundation/currency_type.h"
-#include "foundation/types.h"
-#include "ui/kit/grouped_list.h"
-#include "ui/kit/popup.h"
+#include "foundation/ids/character_type.h"
+#include "foundation/ids/currency_type.h"
+#include "foundation/ids/types.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/cards/grouped_list.h"
 
 struct GotchaTableData {
   CharacterType hero = CharacterType::None;

@@ -4,15 +4,15 @@
 
 #include "engine/view/tween.h"
 #include "engine/world/template.h"
-#include "foundation/function.h"
-#include "foundation/lists.h"
-#include "playerdata/hero_data.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sound_manager.h"
-#include "services/sprite_manager.h"
-#include "ui/kit/show.h"
-#include "ui/kit/tier_look.h"
+#include "foundation/values/function.h"
+#include "foundation/values/lists.h"
+#include "media/sound_manager.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/rewards/show.h"
 
 POPUP(UIPopup_HeroRecruitResult)
 

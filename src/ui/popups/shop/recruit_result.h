@@ -4,10 +4,10 @@
 #pragma once
 
 #include "engine/view/clip.h"
-#include "engine/view/figure_image.h"
-#include "ui/kit/popup.h"
-#include "ui/kit/slots.h"
-#include "ui/pages/shop_recruits.h"
+#include "engine/view/widgets/figure_image.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/cards/slots.h"
+#include "ui/pages/shop/shop_recruits.h"
 
 class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
  public:

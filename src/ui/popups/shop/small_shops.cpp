@@ -1,10 +1,10 @@
 #include "ui/popups/shop/small_shops.h"
 
-#include "foundation/money.h"
-#include "playerdata/resource_data.h"
-#include "playerdata/resource_manager.h"
-#include "playerdata/user_data_manager.h"
-#include "ui/pages/shop_items.h"
+#include "foundation/values/money.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "ui/pages/shop/shop_items.h"
 
 POPUP(UIPopup_PurchaseSmallShop_Bell)
 POPUP(UIPopup_PurchaseSmallShop_Crystal)

@@ -2,7 +2,7 @@
 // Nothing is bought again by itself: the player returns to what he wanted.
 #pragma once
 
-#include "ui/kit/popup.h"
+#include "ui/frame/popup.h"
 
 class SmallShopPopup : public IUIPopup {
  public:

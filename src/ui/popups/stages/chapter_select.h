@@ -3,9 +3,9 @@
 
 #include <vector>
 
-#include "engine/view/scroll.h"
-#include "ui/kit/gauges.h"
-#include "ui/kit/popup.h"
+#include "engine/view/widgets/scroll.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/gauges.h"
 #include "ui/popups/stages/diner_picture.h"
 
 class UIPopup_ChapterSelect_Item : public UIPart {

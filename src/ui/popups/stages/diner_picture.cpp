@@ -1,10 +1,10 @@
 #include "ui/popups/stages/diner_picture.h"
 
-#include "playerdata/hero_data.h"
-#include "playerdata/user_data_manager.h"
-#include "services/sprite_manager.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "tables/restaurant.h"
-#include "ui/kit/chapter_look.h"
+#include "ui/kit/cards/chapter_look.h"
 
 COMPONENT(UIDinerPicture)
 

@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "engine/view/clip.h"
-#include "foundation/lists.h"
-#include "playerdata/stage_gains.h"
-#include "playerdata/user_data_manager.h"
+#include "foundation/values/lists.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/stage_gains.h"
 #include "tables/monster.h"
-#include "ui/kit/chapter_look.h"
+#include "ui/kit/cards/chapter_look.h"
 
 COMPONENT(UIPopup_StageList_ListItem_StageInfo)
 COMPONENT(UIPopup_StageList_ListItem)

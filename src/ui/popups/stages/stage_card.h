@@ -1,8 +1,8 @@
 // The card of a stage: the place of its chapter, who waits there, and how well the player held it.
 #pragma once
 
-#include "engine/view/figure_image.h"
-#include "ui/kit/ui_part.h"
+#include "engine/view/widgets/figure_image.h"
+#include "ui/frame/ui_part.h"
 
 // The picture of a stage: its monsters on the ground of the chapter.
 class UIPopup_StageList_ListItem_StageInfo : public UIPart {

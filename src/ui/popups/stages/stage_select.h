@@ -1,15 +1,15 @@
 // The stages of the selected chapter in a strip, the one in the middle in detail, and the way into its battle.
 #pragma once
 
-#include "engine/view/list.h"
-#include "playerdata/stage_gains.h"
-#include "ui/kit/chest.h"
-#include "ui/kit/cost.h"
-#include "ui/kit/currency_cell.h"
-#include "ui/kit/deck.h"
-#include "ui/kit/gauges.h"
-#include "ui/kit/popup.h"
-#include "ui/kit/time_left.h"
+#include "engine/view/widgets/list.h"
+#include "playerdata/rules/stage_gains.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/cost.h"
+#include "ui/kit/amounts/currency_cell.h"
+#include "ui/kit/amounts/gauges.h"
+#include "ui/kit/amounts/time_left.h"
+#include "ui/kit/cards/deck.h"
+#include "ui/kit/rewards/chest.h"
 
 // A thing that is found there. Where luck decides how many, it says so.
 class UIPopup_StageList_DropItemInfo : public UICurrency {

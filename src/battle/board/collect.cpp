@@ -1,0 +1,39 @@
+#include "battle/board/collect.h"
+
+#include "battle/board/board.h"
+#include "battle/board/drops.h"
+#include "battle/board/experience.h"
+#include "battle/stage/waves.h"
+#include "media/input_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+
+COMPONENT(InGameCollectController)
+
+void InGameCollectController::Clear() { tapped_.End(); }
+
+void InGameCollectController::SetGameState(InGameState command) {
+  const bool plays = command == InGameState::GameStart || command == InGameState::GameContinue;
+  if (command == InGameState::GameStart) EnableLevelUp = true;
+  if (command == InGameState::GameEnd) EnableLevelUp = false;
+  AutoCollect = plays && UserDataManager::AutoCollect();
+  tapped_.End();
+  if (plays && InputManager::IsInstance())
+    tapped_ =
+        InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) { OnTouchDown(pixel); });
+}
+
+void InGameCollectController::OnTouchDown(Vec2 pixel) {
+  if (!Stage().Board->GetCharacterControllerTouchPosition(pixel)) Collect();
+}
+
+void InGameCollectController::Collect() {
+  Stage().Exp->CollectExp();
+  Stage().Drops->CollectIngredient();
+  Stage().Spawner->CollectBox();
+}
+
+void InGameCollectController::Frame(float seconds) {
+  if (!EnableLevelUp || !AutoCollect || (time_ += seconds) < autoCollectTime) return;
+  time_ -= autoCollectTime;
+  Collect();
+}

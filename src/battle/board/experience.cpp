@@ -1,0 +1,170 @@
+#include "battle/board/experience.h"
+
+#include "battle/board/board.h"
+#include "battle/board/collect.h"
+#include "battle/board/drops.h"
+#include "battle/board/offers.h"
+#include "battle/board/passives.h"
+#include "battle/stage/camera.h"
+#include "battle/stage/channels.h"
+#include "battle/stage/clock.h"
+#include "battle/stage/managers.h"
+#include "foundation/values/function.h"
+#include "playerdata/owned/relic_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/stage.h"
+
+COMPONENT(InGameExpController)
+
+void InGameExpController::Initialize() {
+  InGameDelegateController& news = *Stage().Delegate;
+  news.LevelInfoChange.Initialize([this](auto& tell) { tell(CurLv); });
+  news.ExpInfoChange.Initialize([this](auto& tell) { tell(CurrentExp, MaxExp); });
+  news.KillCountInfoChange.Initialize([this](auto& tell) { tell(KillCount); });
+  SetLv();
+  float start = 0;
+  for (int level = 0; level < startLv; ++level) start += Table_InGameStage::Instance()->GetStageLevelExp(level);
+  gotOutGameExp_ = Stage().IsResourceDungeon();
+  if (gotOutGameExp_) return void(CurrentExp = start);
+  start += RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Start);
+  for (; start > 0; --start) GenerateExp(nullptr, GetRandomMapPosition(), 1);
+}
+
+void InGameExpController::Clear() {
+  for (ExprienceObject* orb : orbs_) InGameExpManager::Instance()->Return(*orb);
+  orbs_.clear();
+}
+
+void InGameExpController::SetGameState(InGameState command) {
+  if (command != InGameState::GameStart) return;
+  Stage().Delegate->TimeInfoChange.AddDelegate(
+      seconds_, [this](float time) { CollectOutGameExp(time); }, true);
+  CheckLevelUp();
+}
+
+void InGameExpController::SetLv() {
+  MaxExp = Table_InGameStage::Instance()->GetStageLevelExp(CurLv);
+  Stage().Delegate->ExpInfoChange.Execute();
+  Stage().Delegate->LevelInfoChange.Execute();
+}
+
+// ---- orbs ----
+
+Vec2 InGameExpController::GetRandomMapPosition() const {
+  const Rect& area = startGenerateExpRect;
+  return {Chance().Float(area.min.x, area.max.x), Chance().Float(area.min.y, area.max.y)};
+}
+
+void InGameExpController::GenerateExp(MonsterController* monster, Vec2 pos, float exp) {
+  if (monster) {
+    ++KillCount;
+    Stage().Delegate->KillCountInfoChange.Execute();
+    if (Stage().IsResourceDungeon() && KillCount >= Stage().Spawner->AllMonsterCount) {
+      Stage().Time->SetBossEffect(true);
+      Stage().SetStageClear();
+    }
+  }
+  if (exp <= 0) return;
+  if (ExprienceObject* orb = InGameExpManager::Instance()->Generate(pos, exp)) orbs_.push_back(orb);
+}
+
+void InGameExpController::CollectExp() {
+  for (ExprienceObject* orb : orbs_)
+    if (orb->State != DropState::Get) orb->Get(Stage().Camera->GetCollectTargetPosition());
+}
+
+void InGameExpController::ArriveExp(ExprienceObject& orb) {
+  if (!Stage().Collect->EnableLevelUp) return;
+  CurrentExp += orb.Exp + Stage().Skill->GetExpAddValue(orb.Exp);
+  std::erase(orbs_, &orb);
+  InGameExpManager::Instance()->Return(orb);
+  Stage().Delegate->ExpInfoChange.Execute();
+  CheckLevelUp();
+}
+
+// ---- choices ----
+
+void InGameExpController::CheckLevelUp() {
+  const bool isFree = MaxExp <= 0 && CurLv > 0;  // by a faulty table: choices would never end
+  if (CurrentExp < MaxExp || isFree || !Stage().EnableUserAct()) return;
+  ++CurLv;
+  CurrentExp -= MaxExp;
+  offers_ = LevelUpOffers(Stage(), CurLv, picks_).Make();
+  Stage().Ask();
+  if (Stage().News.levelUp.HasListeners()) return Stage().News.levelUp();
+  Pick(0);
+}
+
+bool InGameExpController::Reroll() {
+  if (offers_.empty() || !Stage().Skill->UseRetryCount()) return false;
+  offers_ = LevelUpOffers(Stage(), CurLv, picks_).Make();
+  return true;
+}
+
+void InGameExpController::Pick(int index) {
+  if (index < 0 || size_t(index) >= offers_.size()) return;
+  const LevelUpDataInfo picked = offers_[size_t(index)];
+  offers_.clear();
+  picks_.push_back(picked.Type);
+  Grant(picked);
+  if (picked.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
+  SetLv();
+  Stage().Answered();
+  CheckLevelUp();
+}
+
+void InGameExpController::Grant(const LevelUpDataInfo& gain) {
+  switch (gain.Type) {
+    case LevelUpDataInfoType::Character: return Stage().Board->GenerateCharacter(gain.Character, gain.Level);
+    case LevelUpDataInfoType::Skill: return Stage().Skill->SetPassiveSkillLevel(gain.Skill, 1);
+    case LevelUpDataInfoType::Gold: return Stage().Drops->AddCurrency(CurrencyType::Gold, gain.Gold);
+  }
+}
+
+// ---- boxes ----
+
+void InGameExpController::OpenPopup_Box(const HiddenBoxData& box) {
+  box_ = LevelUpOffers::FillBox(Stage(), box);
+  isBoxDoubled_ = false;
+  Stage().Ask();
+  if (Stage().News.box.HasListeners()) return Stage().News.box();
+  TakeBox();
+}
+
+bool InGameExpController::DoubleBoxGold() {
+  if (box_.entries.empty() || std::exchange(isBoxDoubled_, true)) return false;
+  for (const LevelUpDataInfo& gain : box_.entries)
+    if (gain.Type == LevelUpDataInfoType::Gold) Grant(gain);
+  Stage().Drops->AddCurrency(CurrencyType::Gold, box_.gold);
+  return true;
+}
+
+void InGameExpController::TakeBox() {
+  const BoxReward taken = std::exchange(box_, {});
+  if (taken.entries.empty()) return;
+  bool hasSkill = false;
+  for (const LevelUpDataInfo& gain : taken.entries) {
+    Grant(gain);
+    hasSkill |= gain.Type == LevelUpDataInfoType::Skill;
+  }
+  Stage().Drops->AddCurrency(CurrencyType::Gold, taken.gold);
+  if (hasSkill) Stage().Board->ActiveCharacterPassiveEffect();
+  Stage().Answered();
+  CheckLevelUp();
+}
+
+// ---- the account's share ----
+
+// Whoever has held out for a minute gets the stage's experience.
+void InGameExpController::CollectOutGameExp(float time) {
+  if (gotOutGameExp_ || time < 60) return;
+  gotOutGameExp_ = true;
+  seconds_.End();
+  const InGameStageInfoData& row = *Stage().Info;
+  if (row.Exp > 0) Stage().Drops->AddCurrency(CurrencyType::Exp, row.Exp);
+  if (UserDataManager::UserShopData.ActiveCrystalJarState == 1 && row.CrystalJar > 0 &&
+      UserDataManager::Level() >= GameConfigManager::Instance()->CrystalJarOpenLevel)
+    Stage().Drops->AddCurrency(CurrencyType::CrystalJar, row.CrystalJar);
+}

@@ -1,0 +1,223 @@
+#include "battle/board/offers.h"
+
+#include <algorithm>
+
+#include "battle/board/board.h"
+#include "battle/board/passives.h"
+#include "foundation/values/function.h"
+#include "foundation/values/money.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/relic_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/restaurant.h"
+
+using enum LevelUpDataInfoType;
+
+LevelUpOffers::LevelUpOffers(const InGameStage& stage, int level, const std::vector<LevelUpDataInfoType>& picks)
+    : stage_(stage),
+      level_(level),
+      picks_(picks),
+      isTaught_(UserDataManager::IsClearTutorial(TutorialType::Tutorial_Evolution)),
+      passives_(stage.Skill->GetEnableLevelUpPassiveSkillTypeList()) {}
+
+std::vector<LevelUpDataInfo> LevelUpOffers::Make() {
+  FindCandidates();
+  OfferForced();
+  if (stage_.Call.chapterNo == 1 && stage_.Call.stageNo == 1) {  // the first stage is about heroes
+    const bool heals = std::erase(passives_, PassiveSkillType::Passive_HPRecovery) > 0;
+    passives_.clear();
+    if (heals && Chance().Float() > 0.7f) passives_.push_back(PassiveSkillType::Passive_HPRecovery);
+  }
+  if (level_ <= 5) {
+    for (int i = 0; i < most; ++i) AddHero();
+  } else {
+    OfferMerges();
+    BalanceRepeats();
+  }
+  while (!IsFull() && !(candidates_.empty() && passives_.empty())) {
+    if (candidates_.empty() || Chance().Float() < 0.5f)
+      AddPassive();
+    else
+      AddHero();
+  }
+  while (!IsFull()) Add({.Type = LevelUpDataInfoType::Gold, .Gold = Gold(GoldBase(stage_))});
+  return std::move(made_);
+}
+
+// ---- heroes ----
+
+void LevelUpOffers::FindCandidates() {
+  if (stage_.Board->GetCharacterCount() > 14) return;
+  const auto room = [&](CharacterType hero) { return 9 - stage_.Board->GetCharacterCountAll(hero); };
+  std::vector<CharacterType> deck;
+  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
+    if (hero != CharacterType::None) deck.push_back(hero);
+  if (isTaught_) {
+    for (const CharacterType hero : deck)
+      if (room(hero) > 0) candidates_.push_back({hero, room(hero)});
+    return;
+  }
+  // Until merges were taught, always the same three, so that three equal ones come soon.
+  std::vector<CharacterType> starters{CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage};
+  std::erase_if(starters, [&](CharacterType hero) { return std::find(deck.begin(), deck.end(), hero) == deck.end(); });
+  for (const CharacterType hero : deck)
+    if (starters.size() < most && std::find(starters.begin(), starters.end(), hero) == starters.end())
+      starters.push_back(hero);
+  for (const CharacterType hero : starters) candidates_.push_back({hero, room(hero)});
+}
+
+// In the first two stages the hero that stands there most is always among the offers, unless four heroes in a row were
+// picked anyway.
+void LevelUpOffers::OfferForced() {
+  if (!isTaught_ || !stage_.IsNormal() || stage_.Call.chapterNo != 1 || stage_.Call.stageNo > 2) return;
+  const auto forced = std::min_element(candidates_.begin(), candidates_.end(),
+                                       [](const Candidate& a, const Candidate& b) { return a.room < b.room; });
+  if (forced == candidates_.end() || forced->room >= 9) return;
+  if (stage_.Call.stageNo == 2 && picks_.back() == Character && picks_.size() >= 2 && RunOfLastPick() >= 4) return;
+  AddHero(size_t(forced - candidates_.begin()), DrawsStep2() ? 2 : 1);
+}
+
+// With one place left only those come who free two others at once.
+void LevelUpOffers::OfferMerges() {
+  if (stage_.Board->GetCharacterCount() != 14) return;
+  const auto draw = [&](bool (Candidate::*completes)() const) {
+    std::vector<size_t> fitting;
+    for (size_t i = 0; i < candidates_.size(); ++i)
+      if ((candidates_[i].*completes)()) fitting.push_back(i);
+    return fitting.empty() ? candidates_.size() : Chance().Pick(fitting);
+  };
+  const size_t top = draw(&Candidate::CompletesTopMerge);
+  if (top < candidates_.size() && DrawsStep2()) AddHero(top, 2);
+  for (size_t next; !IsFull() && (next = draw(&Candidate::CompletesMerge)) < candidates_.size();) AddHero(next, 1);
+  candidates_.clear();
+}
+
+void LevelUpOffers::BalanceRepeats() {
+  if (picks_.size() < 2) return;
+  for (int times = RunOfLastPick() - 1; times > 0 && !IsFull(); --times)
+    if (picks_.back() == Skill)
+      AddHero();
+    else
+      AddPassive();
+}
+
+int LevelUpOffers::RunOfLastPick() const {
+  int run = 0;
+  for (auto pick = picks_.rbegin(); pick != picks_.rend() && *pick == picks_.back(); ++pick) ++run;
+  return run;
+}
+
+bool LevelUpOffers::DrawsStep2() const {
+  return Chance().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_2StarHero) / 100;
+}
+
+// ---- the list ----
+
+void LevelUpOffers::Add(LevelUpDataInfo offer) {
+  if (IsFull()) return;
+  const int place = isTaught_ ? Chance().Int(0, int(made_.size()) + 1) : int(made_.size());
+  made_.insert(made_.begin() + place, std::move(offer));
+}
+
+void LevelUpOffers::AddHero(size_t candidate, int step) {
+  const CharacterType hero = candidates_[candidate].hero;
+  candidates_.erase(candidates_.begin() + long(candidate));
+  Add({.Character = hero, .Level = step});
+}
+
+void LevelUpOffers::AddHero() {
+  if (IsFull() || candidates_.empty()) return;
+  const size_t next = isTaught_ ? size_t(Chance().Int(0, int(candidates_.size()))) : 0;
+  AddHero(next, candidates_.size() >= 3 && DrawsStep2() ? 2 : 1);
+}
+
+void LevelUpOffers::AddPassive() {
+  if (IsFull() || passives_.empty()) return;
+  const PassiveSkillType skill = Chance().Pick(passives_);
+  std::erase(passives_, skill);
+  Add({.Type = Skill, .Skill = skill, .Level = stage_.Skill->GetPassiveSkillLevel(skill) + 1});
+}
+
+// ---- gold ----
+
+BigInteger LevelUpOffers::GoldBase(const InGameStage& stage) {
+  if (!stage.IsNormal()) return Chance().Int(100, 500);
+  const auto* row = Table_EarningGold::Instance()->GetBattleEarningGoldData(stage.Call.chapterNo, stage.Call.stageNo);
+  const float relic = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Gold_Extra_Normal);
+  return row ? Function::MoneyFormatter::ScaleToBigInteger(row->RewardValue, (relic + 100) / 100) : BigInteger(0);
+}
+
+BigInteger LevelUpOffers::Gold(const BigInteger& base) {
+  const Vec2 range = GameConfigManager::Instance()->GoldRatioRange;
+  return Function::MoneyFormatter::ScaleToBigInteger(base, Chance().Float(range.x, range.y));
+}
+
+// ---- boxes ----
+
+namespace {
+// So many heroes of step 1 for whom there will be room, counting the merges that they complete.
+void AddBoxHeroes(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries) {
+  struct Room {
+    CharacterType hero;
+    int left;
+  };
+  int standing = stage.Board->GetCharacterCount();
+  std::vector<Room> rooms;
+  std::vector<CharacterType> completing;  // two of step 1 wait
+  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
+    const int left = 9 - stage.Board->GetCharacterCountAll(hero);
+    if (hero == CharacterType::None || left < 1) continue;
+    rooms.push_back({hero, left});
+    if (left % 3 == 1) completing.push_back(hero);
+  }
+  for (; count > 0 && standing <= 14 && !rooms.empty(); --count, ++standing) {
+    const bool isNearlyFull = standing == 14 && !completing.empty();
+    const CharacterType hero = isNearlyFull ? Chance().Pick(completing) : Chance().Pick(rooms).hero;
+    const auto room = std::find_if(rooms.begin(), rooms.end(), [&](const Room& entry) { return entry.hero == hero; });
+    if (isNearlyFull) std::erase(completing, hero), standing = 11;
+    if (room != rooms.end() && --room->left <= 0) {
+      rooms.erase(room);
+      if (!isNearlyFull) standing -= 3;
+    }
+    entries.push_back({.Character = hero});
+  }
+}
+
+void AddBoxPassives(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries) {
+  std::vector<PassiveSkillType> passives = stage.Skill->GetEnableLevelUpPassiveSkillTypeList();
+  OrderedMap<PassiveSkillType, int> drawn;
+  for (; count > 0 && !passives.empty(); --count) {
+    const PassiveSkillType skill = Chance().Pick(passives);
+    const int level = stage.Skill->GetPassiveSkillLevel(skill) + ++drawn[skill];
+    entries.push_back({.Type = Skill, .Skill = skill, .Level = level});
+    if (level >= Table_Skill::Instance()->GetPassSkillMaxLv(skill)) std::erase(passives, skill);
+  }
+}
+}  // namespace
+
+BoxReward LevelUpOffers::FillBox(const InGameStage& stage, const HiddenBoxData& box) {
+  const int count = box.GetCount();
+  BoxReward reward{.id = box.ID, .isLucky = box.LuckyBox};
+  int heroes = 0, passives = 0;
+  switch (box.BoxType) {
+    case BoxType::Hero: heroes = count; break;
+    case BoxType::Passive: passives = count; break;
+    case BoxType::Both: heroes = std::min(Chance().Int(0, count + 1), 4), passives = count - heroes; break;
+    case BoxType::Tuto:
+      reward.entries.push_back({.Type = Skill, .Skill = PassiveSkillType::Passive_HPRegenerationUp});
+      heroes = std::min(count, 3);
+      break;
+    case BoxType::None: break;
+  }
+  AddBoxHeroes(stage, heroes, reward.entries);
+  AddBoxPassives(stage, passives, reward.entries);
+  const BigInteger base = GoldBase(stage);
+  const auto addGold = [&] { reward.entries.push_back({.Type = LevelUpDataInfoType::Gold, .Gold = Gold(base)}); };
+  while (int(reward.entries.size()) < count) addGold();
+  if (box.LuckyBox)
+    reward.gold = Gold(base);
+  else
+    addGold();
+  return reward;
+}

@@ -1,0 +1,125 @@
+#include "battle/board/passives.h"
+
+#include "battle/board/board.h"
+#include "battle/stage/channels.h"
+#include "battle/stage/clock.h"
+#include "battle/stage/wall.h"
+#include "battle/stage/waves.h"
+#include "foundation/values/function.h"
+#include "platform/analytics.h"
+#include "playerdata/owned/relic_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/skill.h"
+#include "tables/talent.h"
+
+COMPONENT(InGameSkillController)
+
+void InGameSkillController::Initialize() {
+  passives_.clear();
+  for (const TalentUpgradeType talent :
+       {TalentUpgradeType::Damage, TalentUpgradeType::HP, TalentUpgradeType::FoodPrice})
+    talents_[talent] = Table_Talent::Instance()->GetTalentValue(talent, UserDataManager::GetTalentLv(talent));
+  if (Stage().IsResourceDungeon()) return;
+
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  const bool isFirstStage = Stage().IsNormal() && Stage().Call.chapterNo == 1 && Stage().Call.stageNo <= 3;
+  AdsRetryCount = isFirstStage ? 0 : config.SkillSelectRerollCount;
+  AbilityRetryCount = Function::RoundToInt(RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Reroll));
+  if (!UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem)) return;
+  RemainReviveCount = config.Item_UseCount_Revive;
+  RemainHealCount = config.Item_UseCount_Heal;
+  RemainDamageBuffCount = config.Item_UseCount_DamageBuff;
+}
+
+// ---- passive skills ----
+
+int InGameSkillController::GetPassiveSkillLevel(PassiveSkillType type) const {
+  const int* level = passives_.Find(type);
+  return level ? *level : 0;
+}
+
+float InGameSkillController::GetPassiveSkillValue(PassiveSkillType type) const {
+  const PassiveSkillData* row = Table_Skill::Instance()->GetPassiveSkillData(type);
+  return row ? row->GetValue(GetPassiveSkillLevel(type)) : 0;
+}
+
+void InGameSkillController::SetPassiveSkillLevel(PassiveSkillType type, int addLevel) {
+  if (addLevel <= 0) return;
+  const int level = passives_[type] += addLevel;
+  Stage().Delegate->SkillInfoChange.Initialize([=](auto& tell) { tell(type, level); });
+}
+
+std::vector<PassiveSkillType> InGameSkillController::GetEnableLevelUpPassiveSkillTypeList() const {
+  using enum PassiveSkillType;
+  const float wall = Stage().Wall->HP().HPRatio();
+  const auto isOffered = [&](PassiveSkillType type) {
+    if (GetPassiveSkillLevel(type) >= Table_Skill::Instance()->GetPassSkillMaxLv(type)) return false;
+    if (Stage().IsResourceDungeon())
+      return type != Passive_ExpGainUp && type != Passive_BossBonusDamageUp && type < Passive_HPRecovery;
+    return type == Passive_HPRegenerationUp ? wall < 1 : type != Passive_HPRecovery || wall <= 0.5f;
+  };
+  std::vector<PassiveSkillType> offered;
+  for (int type = 0; type <= int(Passive_HPRegenerationUp); ++type)
+    if (isOffered(PassiveSkillType(type))) offered.push_back(PassiveSkillType(type));
+  return offered;
+}
+
+bool InGameSkillController::UseRetryCount() {
+  if (RetryCount() <= 0) return false;
+  --(AbilityRetryCount > 0 ? AbilityRetryCount : AdsRetryCount);
+  return true;
+}
+
+// ---- what they are worth ----
+
+float InGameSkillController::GetMaxHP() const {
+  const float talent = talents_[TalentUpgradeType::HP];
+  return talent > 0 ? talent / 100 : 1;
+}
+
+float InGameSkillController::GetBaseAttackPowerValue() const {
+  const float talent = talents_[TalentUpgradeType::Damage];
+  return talent > 0 ? talent / 100 : 1;
+}
+
+bool InGameSkillController::GetCriticalChance(float addValue) const {
+  return Chance().Chance((GameConfigManager::Instance()->DefaultCriticalChance + addValue +
+                          GetPassiveSkillValue(PassiveSkillType::Passive_CriticalRatioUp)) *
+                         0.01f);
+}
+
+float InGameSkillController::GetCriticalDamage(float addValue) const {
+  return GameConfigManager::Instance()->DefaultCriticalDamage + addValue +
+         GetPassiveSkillValue(PassiveSkillType::Passive_CriticalDamageUp);
+}
+
+float InGameSkillController::GetExpAddValue(float exp) const {
+  return GetPassiveSkillValue(PassiveSkillType::Passive_ExpGainUp) * exp * 0.01f;
+}
+
+// ---- items ----
+
+void InGameSkillController::UseItem(CurrencyType itemType) {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  HPController_Wall& wall = Stage().Wall->HP();
+  switch (itemType) {
+    case CurrencyType::InGameItem_Berserk:
+      Stage().Time->BerserkTime = config.Effect_InGameItem_Berserk_Time;
+      Stage().Board->RefreshItemBuff(true);
+      --RemainDamageBuffCount;
+      break;
+    case CurrencyType::InGameItem_Heal:
+      wall.AddHP(wall.MaxHP * config.Effect_InGameItem_Heal / 100);
+      --RemainHealCount;
+      break;
+    case CurrencyType::InGameItem_Revive:
+      wall.AddHP(wall.MaxHP * config.Effect_InGameItem_Revive / 100);
+      Stage().Spawner->SetAllMonseterKnockback();
+      Stage().Wall->SetAllMonseterKnockback();
+      --RemainReviveCount;
+      break;
+    default: break;
+  }
+  if (Analytics::IsInstance()) Analytics::Instance()->LogDesignEvent("UseItem:" + Name(itemType));
+}

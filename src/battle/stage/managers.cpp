@@ -1,0 +1,152 @@
+#include "battle/stage/managers.h"
+
+#include <fmt/format.h>
+
+#include "engine/base/log.h"
+#include "engine/world/template.h"
+#include "foundation/runtime/load_list.h"
+#include "foundation/values/function.h"
+#include "media/effect_manager.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/stage.h"
+
+COMPONENT(InGameManager)
+COMPONENT(InGameStageManager)
+COMPONENT(InGameCharacterManager)
+COMPONENT(InGameMonsterManager)
+COMPONENT(InGameExpManager)
+COMPONENT(InGameSkillManager)
+COMPONENT(InGameDropItemManager)
+
+namespace {
+template <class Manager>
+LoadOperation Loading() {
+  return [](std::function<void()> done) { Manager::Instance()->Load(std::move(done)); };
+}
+}  // namespace
+
+// ---- the battle ----
+
+void InGameManager::OnLoad(std::function<void(float)> progress, std::function<void()> complete) {
+  Function::ExecuteLoadList(
+      {Loading<InGameCharacterManager>(), Loading<InGameMonsterManager>(), Loading<InGameExpManager>(),
+       Loading<InGameStageManager>(), Loading<InGameSkillManager>(), Loading<InGameDropItemManager>()},
+      std::move(complete), std::move(progress));
+}
+
+void InGameManager::LoadProcessComplete() {
+  const bool isNext = call_.stageType == StageType::Normal && call_.chapterNo == UserDataManager::Chapter() &&
+                      call_.stageNo == UserDataManager::StageNo() + 1;
+  InGameStageManager::Instance()->LoadStage(call_, [this] { stageLoaded(); });
+  if (!InGameStage::IsInstance()) return;
+  QuestManager::SendUserEventAction(UserEventType::GamePlay, 1);
+  if (isNext) UserDataManager::SetLastStagePlayCount(UserDataManager::LastStagePlayCount() + 1);
+}
+
+// Units leave first: they say goodbye to the stage.
+void InGameManager::Clear() {
+  InGameExpManager::Instance()->Clear();
+  InGameSkillManager::Instance()->Clear();
+  InGameMonsterManager::Instance()->Clear();
+  InGameCharacterManager::Instance()->Clear();
+  InGameDropItemManager::Instance()->Clear();
+  InGameStageManager::Instance()->UnloadStage();
+}
+
+// ---- its stage ----
+
+void InGameStageManager::LoadStage(const BattleCall& call, const std::function<void()>& begins) {
+  UnloadStage();
+  BattleCall chosen = call;
+  if (call.stageType == StageType::Normal) {
+    chosen.stageNo = std::clamp(call.stageNo, 1, Function::stageCount);
+    UserDataManager::SetSelectedStageNo(chosen.stageNo);
+  }
+  // A pack's bad row is skipped: the stage is then played like the nearest one of its chapter.
+  const Table_InGameStage& table = *Table_InGameStage::Instance();
+  const InGameStageInfoData* info = table.GetInGameStageInfoData(chosen.chapterNo, chosen.stageNo);
+  for (int away = 1; !info && away < Function::stageCount; ++away) {
+    info = table.GetInGameStageInfoData(chosen.chapterNo, chosen.stageNo - away);
+    if (!info) info = table.GetInGameStageInfoData(chosen.chapterNo, chosen.stageNo + away);
+  }
+  const Template* made = Template::Load(fmt::format("templates/stages/chapter{:03}", chosen.chapterNo));
+  if (!info || !made) return LogError("there is no battle {}-{}", chosen.chapterNo, chosen.stageNo);
+  stage_ = made->Make(Owner());
+  if (call.stageType == StageType::Normal && !lights.empty())
+    if (const std::string& light = lights[size_t(chosen.stageNo - 1) % lights.size()]; !light.empty())
+      Make("templates/stages/places/" + light, *stage_);
+  InGameStage::Instance()->Begin(chosen, info, info, begins);
+}
+
+void InGameStageManager::UnloadStage() {
+  if (!stage_) return;
+  if (InGameStage* stage = stage_->Get<InGameStage>()) stage->Clear();
+  stage_->Destroy();
+}
+
+// ---- pools ----
+
+void InGameCharacterManager::Initialize() { pool_.SetParent(Owner().AddChild("Heroes")); }
+
+CharacterController* InGameCharacterManager::Generate(CharacterType characterType, int step, Vec2 place) {
+  if (known_.insert(characterType).second)
+    pool_.Add(characterType, Template::Load("templates/heroes/" + Name(characterType)));
+  return pool_.Generate(characterType, characterType, step, place);
+}
+
+void InGameMonsterManager::Initialize() {
+  pool_.SetParent(Owner().AddChild("Monsters"));
+  pool_.Add(Template::Load("templates/monsters/monster"));
+}
+
+MonsterController* InGameMonsterManager::Generate(const MonsterParameters& parameters) {
+  return pool_.Generate(parameters);
+}
+
+MonsterData InGameMonsterManager::GetMonsterData(int no) const {
+  const InGameStage& stage = *InGameStage::Instance();
+  const MonsterData* row = Table_Monster::Instance()->GetMonsterData(stage.Layout->Chapter, stage.Layout->StageNo, no);
+  return row ? *row : MonsterData();
+}
+
+void InGameExpManager::Initialize() {
+  Object& field = Owner().AddChild("Experience");
+  orbs_.SetParent(field);
+  boxes_.SetParent(field);
+  for (const ExpData& size : expDatas)
+    orbs_.Add(size.ExpType, Template::Load("templates/pickups/exp-" + Name(size.ExpType)));
+  for (const HiddenBoxData& box : Table_Skill::Instance()->HiddenBox)
+    boxes_.Add(box.ID, Template::Load("templates/pickups/" + box.ID));
+}
+
+ExprienceObject* InGameExpManager::Generate(Vec2 position, float exp) {
+  ExpType size = ExpType::Small;
+  for (size_t i = 1; i < expDatas.size() && expDatas[i].Exp <= exp; ++i) size = expDatas[i].ExpType;
+  return orbs_.Generate(size, position, exp);
+}
+
+BoxObject* InGameExpManager::GenerateBox(const std::string& box, Vec2 position,
+                                         InGameMonsterSpawnController::Monsters clear) {
+  return boxes_.Generate(box, position, box, std::move(clear));
+}
+
+void InGameDropItemManager::Initialize() {
+  Object& field = Owner().AddChild("Drops");
+  ingredients_.SetParent(field);
+  recipes_.SetParent(field);
+  currencies_.SetParent(field);
+  ingredients_.Add(Template::Load("templates/pickups/ingredient"));
+  recipes_.Add(Template::Load("templates/pickups/recipe"));
+  currencies_.Add(Template::Load("templates/pickups/currency"));
+}
+
+IngredientObject* InGameDropItemManager::GenerateIngredient(Vec2 position, CurrencyType ingredient, int count) {
+  return ingredients_.Generate(position, ingredient, count);
+}
+RecipeObject* InGameDropItemManager::GenerateRecipe(Vec2 position, CurrencyType recipe) {
+  return recipes_.Generate(position, recipe);
+}
+CurrencyObject* InGameDropItemManager::GenerateCurrency(Vec2 position, CurrencyType type, const BigInteger& value) {
+  return currencies_.Generate(position, type, value);
+}

@@ -1,0 +1,23 @@
+// A figure inside a canvas, as large as its box allows. Clips move it as they do in the world.
+#pragma once
+
+#include "engine/view/figure.h"
+#include "engine/view/widgets/widget.h"
+
+class FigureImage : public WidgetVisual {
+ public:
+  void Draw(Painter& painter, const PaintStyle& style) const override;
+  void SetFigure(std::string_view name) { figure = name, pose_.Forget(); }
+
+  std::string figure;
+  Rect view;  // the part of it that fills the box, in units of art from its feet: [left, bottom, right, top]; or all
+  Vec2 align{0.5f, 0.5f};  // where that stands in the room that is left, as for an Image
+  bool mirrored = false;
+  FIELDS_AFTER(WidgetVisual, figure, view, align, mirrored)
+
+ protected:
+  void Shown() override { pose_.Begin(*this); }
+
+ private:
+  FigurePose pose_;
+};

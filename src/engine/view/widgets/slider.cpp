@@ -1,0 +1,47 @@
+#include "engine/view/widgets/slider.h"
+
+#include <algorithm>
+#include <cmath>
+
+COMPONENT(Slider)
+
+void Slider::Created() {
+  Touch::Created();
+  SetValue(value);
+}
+
+void Slider::SetValue(float changed) {
+  value = std::clamp(changed, 0.f, 1.f);
+  if (steps > 0) value = std::round(value * steps) / steps;
+  if (Image* image = filling.Get()) image->amount = value;
+  if (Box* box = knob.Get()) box->SetAnchor({{value, box->anchor.min.y}, {value, box->anchor.max.y}});
+}
+
+void Slider::Choose(float wanted) {
+  const float old = value;
+  SetValue(wanted);
+  if (value != old) changed(value);
+}
+
+bool Slider::WantsDrag(Vec2 direction) const { return IsEnabled() && std::abs(direction.x) > std::abs(direction.y); }
+
+bool Slider::OnPointer(const PointerEvent& event) {
+  if (event.phase == PointerPhase::Down) {
+    if (!IsEnabled() || finger_ >= 0) return true;
+    finger_ = event.finger;
+    before_ = value;
+  }
+  if (event.finger != finger_) return true;
+  if (event.phase == PointerPhase::Cancel) {  // it was the beginning of something else
+    finger_ = -1;
+    Choose(before_);
+    return true;
+  }
+  // The rail is where the knob runs; without one it is the whole slider.
+  const Box* rail = knob ? knob->Parent() : nullptr;
+  if (!rail) rail = &GetBox();
+  const Rect& area = rail->Area();
+  if (area.Size().x > 0) Choose((rail->FromScreen(event.position).x - area.min.x) / area.Size().x);
+  if (event.phase == PointerPhase::Up) finger_ = -1;
+  return true;
+}

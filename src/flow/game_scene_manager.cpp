@@ -1,0 +1,90 @@
+#include "flow/game_scene_manager.h"
+
+#include "engine/base/log.h"
+#include "engine/world/template.h"
+
+COMPONENT(GameSceneManager)
+
+namespace {
+std::array<std::function<void(Object&)>, 4>& Builders() {
+  static std::array<std::function<void(Object&)>, 4> builders;
+  return builders;
+}
+void Tell(const std::function<void(float)>& progress, float value) {
+  if (progress) progress(value);
+}
+}  // namespace
+
+const char* GameSceneManager::GetSceneName(SceneType sceneType) {
+  switch (sceneType) {
+    case SceneType::DonDestroy: return SCENENAME_DONDESTROY;
+    case SceneType::Common: return SCENENAME_COMMON;
+    case SceneType::InGame: return SCENENAME_INGAME;
+    case SceneType::OutGame: return SCENENAME_OUTGAME;
+  }
+  return nullptr;
+}
+
+bool GameSceneManager::Register(SceneType sceneType, std::function<void(Object&)> build) {
+  Builders()[size_t(sceneType)] = std::move(build);
+  return true;
+}
+
+bool GameSceneManager::Register(SceneType sceneType, std::string templateName) {
+  return Register(sceneType, [templateName](Object& scene) { Make(templateName, scene); });
+}
+
+bool GameSceneManager::IsSceneLoaded(SceneType sceneType) const {
+  if (sceneType == SceneType::DonDestroy) return true;  // this manager lives in it
+  const Scene& scene = scenes_[size_t(sceneType)];
+  return scene.isReady && scene.object;
+}
+
+void GameSceneManager::LoadGameScene(SceneType sceneType, Progress progress, std::function<void()> complete) {
+  if (IsSceneLoaded(sceneType)) {
+    Tell(progress, 1);
+    if (complete) complete();
+    return;
+  }
+  Log("Scene Load Start");
+  Start(Build(sceneType, std::move(progress), std::move(complete)));
+}
+
+Routine GameSceneManager::Build(SceneType sceneType, Progress progress, std::function<void()> complete) {
+  Tell(progress, 0);
+  co_await NextFrame();  // the loading screen is drawn first
+  Object& object = GetWorld().Root().AddChild(GetSceneName(sceneType));
+  scenes_[size_t(sceneType)] = {object, false};
+  if (const auto& build = Builders()[size_t(sceneType)])
+    build(object);
+  else
+    LogError("nobody has registered the scene {}", GetSceneName(sceneType));
+  scenes_[size_t(sceneType)].isReady = true;
+  co_await Settle(std::move(progress), "Scene Load End", std::move(complete));
+}
+
+void GameSceneManager::UnloadGameScene(SceneType sceneType, Progress progress, std::function<void()> complete) {
+  if (!IsSceneLoaded(sceneType) || sceneType == SceneType::DonDestroy) {
+    Tell(progress, 1);
+    if (complete) complete();
+    return;
+  }
+  Log("Scene Unload Start : {}", GetSceneName(sceneType));
+  std::exchange(scenes_[size_t(sceneType)], {}).object->Destroy();
+  Start(Settle(std::move(progress), "Scene Unload End", std::move(complete)));
+}
+
+// What was destroyed is freed, and what was built takes its first frames, before anybody goes on.
+Routine GameSceneManager::Settle(Progress progress, std::string done, std::function<void()> complete) {
+  Tell(progress, 1);
+  co_await RealSeconds(0.2f);
+  Log("{}", done);
+  Tell(progress, 1);
+  if (complete) complete();
+}
+
+void GameSceneManager::Reload(std::function<void()> complete) {
+  for (SceneType scene : {SceneType::OutGame, SceneType::InGame, SceneType::Common})
+    if (IsSceneLoaded(scene)) return UnloadGameScene(scene, {}, [this, complete] { Reload(complete); });
+  if (complete) complete();
+}

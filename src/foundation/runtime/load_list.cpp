@@ -1,0 +1,26 @@
+#include "foundation/runtime/load_list.h"
+
+#include <memory>
+
+namespace {
+struct LoadRun {
+  std::vector<LoadOperation> list;
+  std::function<void()> complete;
+  std::function<void(float)> progress;
+  size_t done = 0;
+};
+
+void Next(const std::shared_ptr<LoadRun>& run) {
+  if (run->done == run->list.size()) return run->complete();
+  run->list[run->done]([run] {
+    if (run->progress) run->progress(float(run->done) / float(run->list.size()));
+    ++run->done;
+    Next(run);
+  });
+}
+}  // namespace
+
+void Function::ExecuteLoadList(std::vector<LoadOperation> loadList, std::function<void()> complete,
+                               std::function<void(float)> progress) {
+  Next(std::make_shared<LoadRun>(LoadRun{std::move(loadList), std::move(complete), std::move(progress)}));
+}

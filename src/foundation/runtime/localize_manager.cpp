@@ -1,0 +1,87 @@
+#include "foundation/runtime/localize_manager.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "engine/base/data.h"
+#include "engine/files/assets.h"
+#include "engine/files/store.h"
+
+COMPONENT(LocalizeManager)
+
+LanguageType LocalizeManager::CurrentLanguage() {
+  return IsInstance() ? Instance()->currentLanguage_ : LanguageType::ENG;
+}
+
+LanguageType LocalizeManager::GetSystemLanguage() {
+  for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"})
+    if (const char* value = std::getenv(name); value && *value) {
+      const std::string_view locale = value;  // "ko_KR.UTF-8"
+      return locale.substr(0, locale.find_first_of("_.@")) == "ko" ? LanguageType::KOR : LanguageType::ENG;
+    }
+  return LanguageType::ENG;
+}
+
+void LocalizeManager::SetLanguage(LanguageType languageType) {
+  currentLanguage_ = languageType;
+  Store::Get().SetText("LanguageType", Name(languageType));
+  Store::Get().Flush();
+}
+
+void LocalizeManager::ChangeLanguage(LanguageType languageType) {
+  if (languageType == currentLanguage_) return;
+  SetLanguage(languageType);
+  refreshLanguage_(languageType);
+}
+
+void LocalizeManager::RegistLocalize(Subscription& subscription, std::function<void(LanguageType)> function) {
+  subscription = refreshLanguage_.Listen(function);
+  function(currentLanguage_);
+}
+
+namespace {
+// Only Latin letters have small ones that matter here; all others keep their bytes.
+std::string Small(std::string_view text) {
+  std::string small(text);
+  for (char& c : small)
+    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+  return small;
+}
+
+// Any letter that is not Latin has bytes above 127.
+bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c & 0x80); }
+}  // namespace
+
+std::string LocalizeManager::GetFilterString(std::string_view text) const {
+  const std::string small = Small(text);
+  std::vector<bool> isHidden(text.size());
+  for (const std::string& listed : rudeWords_) {
+    const bool atStart = listed.front() == ' ', atEnd = listed.back() == ' ';
+    const std::string_view word = std::string_view(listed).substr(atStart, listed.size() - atStart - atEnd);
+    for (size_t at = small.find(word); at != std::string::npos; at = small.find(word, at + 1)) {
+      const size_t end = at + word.size();
+      if (atStart && at > 0 && IsLetter(small[at - 1])) continue;
+      if (atEnd && end < small.size() && IsLetter(small[end])) continue;
+      std::fill_n(isHidden.begin() + at, word.size(), true);
+    }
+  }
+  std::string result;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const bool isFirstByte = (text[i] & 0xc0) != 0x80;
+    if (!isHidden[i])
+      result += text[i];
+    else if (isFirstByte)
+      result += '*';
+  }
+  return result;
+}
+
+void LocalizeManager::Load(std::function<void()> complete) {
+  rudeWords_.clear();
+  if (const auto file = DataFile::Load(AssetPath("words/rude.json")); file && file->Root())
+    Read(rudeWords_, *file->Root());
+  std::erase_if(rudeWords_, [](const std::string& word) { return word.find_first_not_of(' ') == std::string::npos; });
+  for (std::string& word : rudeWords_) word = Small(word);
+  SetLanguage(GetSystemLanguage());
+  SceneSingleton::Load(std::move(complete));
+}

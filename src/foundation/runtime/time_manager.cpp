@@ -1,0 +1,106 @@
+#include "foundation/runtime/time_manager.h"
+
+#include <time.h>
+
+#include <algorithm>
+#include <chrono>
+#include <limits>
+
+#include "engine/base/log.h"
+#include "engine/files/store.h"
+
+COMPONENT(TimeManager)
+
+namespace {
+constexpr double baseTime = 1546300800;  // 2019-01-01, in seconds since 1970
+constexpr int baseWeekday = 2;           // a Tuesday
+constexpr int lastTime = std::numeric_limits<int>::max() - 365 * TimeManager::Day;
+constexpr const char* addTimeKey = "AddTime";
+
+int Whole(double seconds) {
+  return int(std::clamp<double>(seconds, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
+}
+}  // namespace
+
+WallClock WallClock::OfDevice() {
+  const auto utc = [] {
+    return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
+  };
+  const auto zone = [] {
+    const time_t now = time(nullptr);
+    tm local{};
+    localtime_r(&now, &local);
+    return double(local.tm_gmtoff);
+  };
+  const auto running = [] {
+    timespec time{};
+    clock_gettime(CLOCK_BOOTTIME, &time);
+    return double(time.tv_sec) + time.tv_nsec * 1e-9;
+  };
+  return {utc, zone, running};
+}
+
+int TimeManager::GetCurrentTime(bool utc) {
+  const TimeManager* manager = Instance();
+  if (!manager) return 0;
+  const double now = manager->clock.utc() + (utc ? 0 : manager->clock.zone());
+  return int(std::clamp<double>(now - baseTime + manager->addTime_ + manager->timeDiffServer_, 0, lastTime));
+}
+
+int TimeManager::GetNextDayofWeek(int dayOfWeek, bool utc) {
+  const int now = GetCurrentTime(utc), today = now / Day;
+  const int daysUntil = (dayOfWeek + 7 - (baseWeekday + today) % 7) % 7;
+  const int start = (today + daysUntil) * Day;
+  return now < start ? start : start + Week;
+}
+
+int TimeManager::GetTimeFromDateTime(const DateTime& date) {
+  return Whole(double(date.milliseconds) / 1000 - baseTime);
+}
+
+DateTime TimeManager::GetTimeToDateTime(int time) { return {(int64_t(baseTime) + time) * 1000, false}; }
+
+void TimeManager::SetServerTime(double milliseconds) {
+  const double time = milliseconds / 1000 - baseTime;
+  if (!(time >= 0 && time <= lastTime))  // nor is it a number
+    return LogWarning("The server's time can't be right: {} ms", milliseconds);
+  enableServerTime_ = true;
+  serverStart_ = milliseconds / 1000 - clock.running();
+  FollowServer();
+}
+
+void TimeManager::FollowServer() { timeDiffServer_ = serverStart_ + clock.running() - clock.utc(); }
+
+void TimeManager::SetAddTime(int seconds) {
+  addTime_ = seconds;
+  Store::Get().SetInt(addTimeKey, seconds);
+}
+
+// The device's clock may have been set while the game was away. Whoever asks during the return still gets the time that
+// belongs to the one before the pause.
+void TimeManager::Paused(bool paused) { isBack_ = !paused && enableServerTime_; }
+void TimeManager::Frame(float) {
+  if (!isBack_) return;
+  isBack_ = false;
+  FollowServer();
+}
+
+Routine TimeManager::Delay(float seconds, std::function<void()> callback) {
+  co_await Seconds(seconds);
+  callback();
+}
+
+RoutineHandle TimeManager::DelayAction(float seconds, std::function<void()> callback) {
+  return Start(Delay(seconds, std::move(callback)));
+}
+
+RoutineHandle TimeManager::DelayAction(const Mortal& owner, float seconds, std::function<void()> callback) {
+  return DelayAction(seconds, [owner = Handle<const Mortal>(owner), callback = std::move(callback)] {
+    if (owner) callback();
+  });
+}
+
+void TimeManager::Load(std::function<void()> complete) {
+  SetAddTime(int(Store::Get().GetInt(addTimeKey)));
+  SceneSingleton::Load(std::move(complete));
+}

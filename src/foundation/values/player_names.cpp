@@ -1,0 +1,31 @@
+#include "foundation/values/player_names.h"
+
+#include <algorithm>
+#include <cstdint>
+
+namespace {
+constexpr char32_t zeros[] = {0x0030, 0x0660, 0x06f0, 0x07c0, 0x0966, 0x09e6, 0x0a66, 0x0ae6, 0x0b66, 0x0be6,
+                              0x0c66, 0x0ce6, 0x0d66, 0x0de6, 0x0e50, 0x0ed0, 0x0f20, 0x1040, 0x1090, 0x17e0,
+                              0x1810, 0x1946, 0x19d0, 0x1a80, 0x1a90, 0x1b50, 0x1bb0, 0x1c40, 0x1c50, 0xa620,
+                              0xa8d0, 0xa900, 0xa9d0, 0xa9f0, 0xaa50, 0xabf0, 0xff10};
+
+bool MayStand(char32_t letter) {
+  if ((letter >= 'A' && letter <= 'Z') || (letter >= 'a' && letter <= 'z')) return true;
+  if (letter >= 0xac00 && letter <= 0xd7a3) return true;
+  return std::ranges::any_of(zeros, [letter](char32_t zero) { return letter >= zero && letter < zero + 10; });
+}
+}  // namespace
+
+std::string CleanPlayerName(std::string_view text) {
+  std::string clean;
+  for (size_t begin = 0, end; begin < text.size(); begin = end) {
+    end = begin + 1;
+    while (end < text.size() && (uint8_t(text[end]) & 0xc0) == 0x80) ++end;
+    const size_t length = end - begin;
+    const uint8_t first = uint8_t(text[begin]);
+    char32_t letter = length == 1 ? first : first & (0x7f >> length);
+    for (size_t i = begin + 1; i < end; ++i) letter = letter << 6 | (uint8_t(text[i]) & 0x3f);
+    if (length <= 3 && (length > 1) == (first >= 0xc2) && MayStand(letter)) clean += text.substr(begin, length);
+  }
+  return clean;
+}

@@ -1,0 +1,104 @@
+#include "media/effect_manager.h"
+
+#include "engine/files/assets.h"
+#include "engine/view/particles.h"
+#include "engine/view/widgets/widget.h"
+#include "engine/world/template.h"
+
+COMPONENT(Effect)
+COMPONENT(EffectManager)
+
+// ---- an effect ----
+
+void Effect::Generate(::EffectType type) {
+  type_ = type;
+  follows_ = false;
+  if (!emits_) SetActiveEmit(true);
+  if (time > 0) DelayReturnEffect(time);
+}
+
+void Effect::ReturnEffect() { EffectManager::Return(*this); }
+
+void Effect::DelayReturnEffect(float seconds) { Start(Wait(seconds)); }
+
+Routine Effect::Wait(float seconds) {
+  if (ignoreTimeScale)
+    co_await RealSeconds(seconds);
+  else
+    co_await Seconds(seconds);
+  ReturnEffect();
+}
+
+void Effect::Follow(Object& target, Vec2 offset) {
+  target_ = target;
+  offset_ = offset;
+  follows_ = true;
+  Owner().SetWorldPosition(target.WorldPosition() + offset);
+}
+
+void Effect::LateFrame(float) {
+  if (!follows_) return;
+  if (!target_ || !target_->IsShown()) return ReturnEffect();
+  Owner().SetWorldPosition(target_->WorldPosition() + offset_);
+}
+
+void Effect::SetActiveEmit(bool active) {
+  emits_ = active;
+  for (Particles* particles : Owner().All<Particles>(true)) particles->SetEmission(active);
+}
+
+// ---- the manager ----
+
+void EffectManager::Load(std::function<void()> complete) {
+  for (const std::string& name : AssetNames("templates/effects"))
+    if (const auto type = Parse<EffectType>(name)) Know(*type);
+  SceneSingleton::Load(std::move(complete));
+}
+
+bool EffectManager::Know(EffectType effectType) {
+  const auto [known, isNew] = known_.try_emplace(effectType, false);
+  if (isNew)
+    if (const Template* made = Template::Load("templates/effects/" + Name(effectType))) {
+      pool_.SetParent(Owner());
+      pool_.Add(effectType, made);
+      known->second = true;
+    }
+  return known->second;
+}
+
+Effect* EffectManager::Generate(EffectType effectType) {
+  if (effectType == EffectType::None || !IsInstance()) return nullptr;
+  EffectManager& manager = *Instance();
+  Effect* effect = manager.Know(effectType) ? manager.pool_.Generate(effectType, effectType) : nullptr;
+  if (effect) effect->use_ = ++manager.uses_;
+  return effect;
+}
+
+Effect* EffectManager::Generate(EffectType effectType, Vec2 place) {
+  Effect* effect = Generate(effectType);
+  if (effect) effect->Owner().SetWorldPosition(place);
+  return effect;
+}
+
+void EffectManager::Return(Effect& effect) {
+  if (IsInstance()) Instance()->pool_.Return(effect);
+}
+
+Effect* EffectManager::GetUseEffect(EffectType effectType) {
+  Effect* first = nullptr;
+  if (IsInstance())
+    for (Effect* effect : Instance()->pool_.GetUseObjects(effectType))
+      if (!first || effect->use_ < first->use_) first = effect;
+  return first;
+}
+
+void EffectManager::Clear() { pool_.Clear(); }
+
+Object& EffectManager::Interface() {
+  if (!interface_) {
+    Object& canvas = Owner().AddChild("Interface");
+    canvas.Add<Canvas>([](Canvas& c) { c.order = 1000, c.takesInput = false; });
+    interface_ = canvas;
+  }
+  return *interface_;
+}

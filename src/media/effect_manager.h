@@ -1,0 +1,40 @@
+// Hands out effects and takes them back.
+//
+//   EffectManager::Generate(EffectType::HitEffect_NormalHit, place);
+//   EffectManager::Generate<Effect_Money>(EffectType::Resource_Money, place, amount);
+//   if (Effect* aura = EffectManager::Generate(EffectType::DungeonEffect_Red)) aura->Follow(monster);
+//
+// Without a manager, as in most tests, or without a template nothing is shown and the answer is null.
+// Places are those of the world; for effects of the interface, of the canvas, whose middle is (0, 0).
+#pragma once
+
+#include "foundation/runtime/singleton.h"
+#include "media/effect.h"
+
+class EffectManager : public SceneSingleton<EffectManager> {
+ public:
+  void Load(std::function<void()> complete) override;
+
+  static Effect* Generate(EffectType effectType);
+  static Effect* Generate(EffectType effectType, Vec2 place);
+  template <class Kind, class... Parameters>
+  static Kind* Generate(EffectType effectType, Vec2 place, Parameters&&... parameters) {
+    Kind* effect = dynamic_cast<Kind*>(Generate(effectType, place));
+    if (effect) effect->Generate(std::forward<Parameters>(parameters)...);
+    return effect;
+  }
+  static void Return(Effect& effect);
+  static Effect* GetUseEffect(EffectType effectType);  // the one that is out longest, or null
+
+  void Clear();  // takes everything back: a half of the game is left
+
+  // Where effects of the interface stand: in front of all screens, and without taking taps.
+  Object& Interface();
+
+ private:
+  bool Know(EffectType effectType);
+  PoolDictionary<EffectType, Effect> pool_;
+  std::unordered_map<EffectType, bool> known_;  // whether there is a template
+  Handle<Object> interface_;
+  int uses_ = 0;
+};

@@ -1,0 +1,143 @@
+#include "media/effect_merge.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/world/world.h"
+#include "foundation/values/function.h"
+
+COMPONENT(Effect_BezierFly)
+COMPONENT(Effect_Merge)
+COMPONENT(Effect_MergeTarget)
+
+namespace {
+constexpr Color lightColor{255, 255, 255}, darkColor{70, 48, 40};
+}
+
+// ---- flights ----
+
+void Effect_BezierFly::Generate(Vec2 start, Vec2 target) {
+  startPosition_ = start;
+  targetPosition_ = target;
+  middlePosition_ = (start + target) / 2;
+  SetMiddlePosition();
+  MoveStart();
+}
+
+void Effect_BezierFly::Clear() {
+  move_ = false;
+  curTime_ = curMoveLength_ = moveLength_ = 0;
+}
+
+void Effect_BezierFly::MoveStart() {
+  move_ = true;
+  SetTween(0);
+}
+
+void Effect_BezierFly::SetTween(float ratio) {
+  ratio = std::clamp(ratio, 0.f, 1.f);
+  Owner().SetWorldPosition(Function::GetBezier(startPosition_, middlePosition_, targetPosition_, ratio));
+  Owner().SetScale(scaleCurve.At(ratio));
+}
+
+void Effect_BezierFly::Frame(float seconds) {
+  if (!move_) return;
+  const Time& time = GetWorld().time;
+  if (ignoreTimeScale && time.scale <= 0) seconds = time.realFrame;
+  curTime_ += seconds;
+  curMoveLength_ += speedCurve.At(curTime_) * maxSpeed * seconds;
+  const float ratio = moveLength_ > 0 ? curMoveLength_ / moveLength_ : 1;
+  SetTween(ratio);
+  if (ratio >= 1) EndBezierFly();
+}
+
+// ---- sparks ----
+
+void Effect_Merge::Generate(Vec2 start, Vec2 target, Effect_MergeTarget* marker) {
+  target_ = marker;
+  Effect_BezierFly::Generate(start, target);
+}
+
+void Effect_Merge::Clear() {
+  target_ = nullptr;
+  Effect_BezierFly::Clear();
+}
+
+void Effect_Merge::SetMiddlePosition() {
+  middlePosition_ = (startPosition_ + targetPosition_) / 2 + Vec2{0, height};
+  Vec2 last = startPosition_;
+  for (int i = 1; i <= 60; ++i) {
+    const Vec2 next = Function::GetBezier(startPosition_, middlePosition_, targetPosition_, float(i) / 60);
+    moveLength_ += (next - last).Length();
+    last = next;
+  }
+}
+
+void Effect_Merge::SetTween(float ratio) {
+  const Vec2 last = Owner().WorldPosition();
+  Effect_BezierFly::SetTween(ratio);
+  const Vec2 step = Owner().WorldPosition() - last;
+  if (step.Length() > 1e-5f) Owner().SetRotation(AngleOf(step) - 90);
+}
+
+void Effect_Merge::EndBezierFly() {
+  if (target_) target_->ArriveMergeEffect();
+  ReturnEffect();
+}
+
+// ---- markers ----
+
+void Effect_MergeTarget::Initialize() {
+  animation_ = Owner().Get<ClipPlayer>();
+  if (!animation_) return;
+  Listen(animation_->event, [this](const ClipEvent& event) {
+    if (event.name == "Callback") Callback();
+  });
+  Listen(animation_->ended, [this] {
+    Callback();  // a clip without the event doesn't keep him waiting for ever
+    ReturnEffect();
+  });
+}
+
+void Effect_MergeTarget::Generate(MergePlace place, int step) {
+  place_ = std::move(place);
+  targetCharacter_ = place_.hero();
+  mergeCount_ = place_.merge ? 2 : 0;
+  const int lit = place_.merge ? step + 1 : step;
+  for (int i = 0; i < int(stars.size()); ++i)
+    if (Sprite* star = stars[size_t(i)].Get()) star->tint = i < lit ? lightColor : darkColor;
+  for (Object* part : {starObject.Get(), effectObject.Get()})
+    if (part) part->SetActive(false);
+  if (effectObject) effectObject->SetScale(0.4f + 0.3f * float(lit));  // to come is less than to reach the top
+  if (!place_.merge) Play();
+}
+
+void Effect_MergeTarget::Clear() {
+  place_ = {};
+  mergeCount_ = 0;
+  if (animation_) animation_->Stop();
+}
+
+void Effect_MergeTarget::ArriveMergeEffect() {
+  if (mergeCount_ <= 0 || --mergeCount_ > 0) return;
+  if (!place_.isQuick || !place_.isQuick()) return Play();
+  Callback();
+  ReturnEffect();
+}
+
+void Effect_MergeTarget::Play() {
+  if (animation_) return animation_->Play();
+  Callback();
+  ReturnEffect();
+}
+
+void Effect_MergeTarget::Callback() {
+  const std::function<void()> merge = std::exchange(place_.merge, nullptr);
+  if (!merge) return;
+  merge();
+  targetCharacter_ = place_.hero ? place_.hero() : nullptr;
+}
+
+void Effect_MergeTarget::Frame(float) {
+  if (place_.hero && place_.hero() != targetCharacter_.Get()) ReturnEffect();
+}

@@ -1,0 +1,37 @@
+// The first finger on the screen, as the world sees it: the battle board and the restaurant's floor. What begins on the
+// interface never reaches listeners. Every touch shows a ripple and clicks, wherever it is.
+//
+//   pressed_ = InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) { ... });
+//
+// Places are pixels of the screen, from the lower left: Camera::ScreenToWorld leads on.
+#pragma once
+
+#include <array>
+#include <functional>
+
+#include "engine/base/geometry.h"
+#include "engine/base/signal.h"
+#include "foundation/runtime/singleton.h"
+
+struct PointerEvent;
+
+class InputManager : public SceneSingleton<InputManager> {
+ public:
+  enum class Touch { M1_Up, M1_Down, M1_Press };  // let go, put down, held: the last one comes in each frame
+
+  void Initialize() override;
+
+  // Hears until the subscription ends.
+  [[nodiscard]] Subscription AddListener(Touch touchType, std::function<void(Vec2 pixel)> callback);
+  void Callback(Touch touchType, Vec2 pos);  // also for lessons and automatic taps
+  void TouchEffect(Vec2 pos);
+
+ protected:
+  void Frame(float seconds) override;
+
+ private:
+  void OnPointer(const PointerEvent& event);
+  std::array<Signal<Vec2>, 3> signals_;
+  bool isDown_ = false, isNew_ = false;
+  Vec2 position_;
+};

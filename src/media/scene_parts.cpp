@@ -1,0 +1,64 @@
+#include "media/scene_parts.h"
+
+#include <fmt/format.h>
+
+#include "engine/view/clip.h"
+#include "engine/view/particles.h"
+#include "engine/view/widgets/widget.h"
+#include "engine/world/world.h"
+
+COMPONENT(AlignDepthPosition)
+COMPONENT(AnimationReceiver)
+COMPONENT(ParticleAttractor)
+COMPONENT(FPSDisplay)
+
+void AlignDepthPosition::Created() {
+  Align();
+  if (onlyOne) SetEnabled(false);
+}
+
+void AlignDepthPosition::Switched() {
+  if (IsEnabled()) Align();
+}
+
+void AlignDepthPosition::Align() {
+  Owner().SetDepth(Owner().Depth() + Owner().WorldPosition().y - Owner().WorldDepth());
+}
+
+void AnimationReceiver::Created() {
+  if (ClipPlayer* player = Owner().Get<ClipPlayer>())
+    Listen(player->event, [this](const ClipEvent& event) { Receive(event.name); });
+}
+
+void AnimationReceiver::RegistReceiveEvent(const std::string& eventName, std::function<void()> callback) {
+  events_[eventName].push_back(std::move(callback));
+}
+
+void AnimationReceiver::Receive(const std::string& eventName) {
+  const auto event = events_.find(eventName);
+  if (event == events_.end()) return;
+  const std::vector<std::function<void()>> callbacks = event->second;  // one may register another
+  for (const auto& callback : callbacks) callback();
+}
+
+void ParticleAttractor::Shown() {
+  constexpr float speed = 5;
+  if (Particles* particles = Owner().Get<Particles>()) particles->PullTo(target.Get(), speed);
+}
+
+void FPSDisplay::Created() {
+  Object& line = Owner().AddChild("FPS");
+  line.Add<Canvas>([](Canvas& canvas) { canvas.order = 2000, canvas.takesInput = false; });
+  line.Add<Label>([](Label& label) {
+    label.style.size = Canvas::Size().y * 2 / 100;
+    label.style.color = {0, 0, 128, 255};
+    label.style.align = TextAlign::Left;
+    label.vertical = 1;
+  });
+}
+
+void FPSDisplay::Frame(float) {
+  deltaTime_ += (GetWorld().time.realFrame - deltaTime_) * 0.1f;
+  if (Label* label = Owner().Find<Label>("FPS"))
+    label->SetText(fmt::format("{:.1f} ms ({:.0f} fps)", deltaTime_ * 1000, 1 / std::max(deltaTime_, 1e-4f)));
+}

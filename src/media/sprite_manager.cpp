@@ -1,0 +1,179 @@
+#include "media/sprite_manager.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "engine/base/data.h"
+#include "engine/base/log.h"
+#include "engine/draw/picture.h"
+#include "engine/files/assets.h"
+#include "engine/view/clip.h"
+#include "engine/view/widgets/figure_image.h"
+#include "foundation/values/function.h"
+#include "tables/character.h"
+#include "tables/palette.h"
+#include "tables/profile.h"
+
+COMPONENT(SpriteManager)
+
+namespace {
+bool IsDrawn(const std::string& name) {
+  const auto lower = [](std::string text) {
+    std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+    return text;
+  };
+  static const std::set<std::string> names = [&] {
+    std::set<std::string> all;
+    for (const std::string& drawn : ArtNames()) all.insert(lower(drawn));
+    return all;
+  }();
+  return names.contains(lower(name));
+}
+
+// Another picture in place of one that is missing.
+std::string OrElse(const std::string& name, const std::string& otherwise) {
+  if (IsDrawn(name)) return name;
+  static std::set<std::string> reported;
+  if (reported.insert(name).second) LogWarning("there is no picture {}: {} is shown", name, otherwise);
+  return otherwise;
+}
+
+// The hero of a profile picture such as "Hero_10001".
+CharacterType ProfileHero(const std::string& id) {
+  if (!id.starts_with("Hero_")) return CharacterType::None;
+  for (const EnumNames::Entry& hero : NamesOf(CharacterType{}).Entries())
+    if (id.compare(5, std::string::npos, std::to_string(hero.value)) == 0) return CharacterType(hero.value);
+  return CharacterType::None;
+}
+
+bool IsLegend(CharacterType hero) {
+  const CharacterData* row =
+      Table_Character::Instance() ? Table_Character::Instance()->GetCharacterData(hero) : nullptr;
+  return row && row->Tier == Tier::Legend;
+}
+}  // namespace
+
+// ---- pictures ----
+
+std::string SpriteManager::GetSprite(CurrencyType currencyType) {
+  return OrElse("icon/" + Name(currencyType), "icon/ETC");
+}
+
+std::string SpriteManager::GetTypeSprite(AttributeType type) {
+  return type == AttributeType::None ? "" : "icon/Type_" + Name(type);
+}
+
+std::string SpriteManager::GetDebuffSprite(DebuffType type) {
+  return type == DebuffType::None ? "" : "icon/Debuff_" + Name(type);
+}
+
+std::string SpriteManager::GetRankTrophyIcon(int rank) {
+  return "icon/Trophy_" + std::to_string(rank >= 1 && rank <= 3 ? rank : 4);
+}
+
+std::string SpriteManager::GetCharacterSprite(CharacterType characterType, int step) {
+  if (characterType == CharacterType::None) return "";
+  const std::string hero = "figure/" + Name(characterType);
+  if (step == -2) return hero + "#portrait";
+  const std::string grown = hero + "_" + std::to_string(step);
+  return step > 1 && IsDrawn(grown) ? grown : hero;
+}
+
+std::string SpriteManager::GetPortraitSprite(MonsterType monsterType, CurrencyType selectedStone) {
+  std::string monster = "figure/" + Name(monsterType);
+  if (monsterType == MonsterType::Dungeon_Stone && Function::IsStone(selectedStone))
+    monster = OrElse(monster + "_" + Name(Function::GetStoneType(selectedStone)), monster);
+  return monster + "#portrait";
+}
+
+std::string SpriteManager::GetCustomerSprite(int customerID) { return "figure/Visitor_" + std::to_string(customerID); }
+
+// ---- profiles ----
+
+void SpriteManager::GetProfileSprite(const std::string& id, Image& picture) {
+  static const std::string figureName = "ProfileFigure", standard = "icon/Profile_Default";
+  const CharacterType hero = ProfileHero(id);
+  const std::string figure = IsLegend(hero) ? GetCharacterSprite(hero, 1) : "";
+  Object* alive = picture.Owner().Find(figureName);
+  if (alive && alive->Get<FigureImage>()->figure != figure) alive->Destroy(), alive = nullptr;
+  if (!figure.empty() && !alive) {
+    // The head fills the picture, as in the portraits of the others.
+    Object& made = picture.Owner().AddChild(figureName);
+    made.Add<Box>([](Box& box) { box.anchor = {{-0.158f, -0.46f}, {1.158f, 1.145f}}; });
+    made.Add<FigureImage>([&](FigureImage& image) { image.figure = figure; });
+    made.Add<Animator>([](Animator& animator) { animator.map = "figure/hero"; });
+    picture.GetBox().clips = true;
+    picture.GetBox().Changed();
+  }
+  picture.SetEnabled(figure.empty());
+
+  if (hero != CharacterType::None) return picture.SetPicture(GetCharacterSprite(hero, -2));
+  const std::string value = Table_Profile::Instance() ? Table_Profile::Instance()->GetProfileVaule(id) : "";
+  picture.SetPicture(value.empty() ? standard : OrElse("icon/" + value, standard));
+}
+
+void SpriteManager::GetProfileFrame(const std::string& profileFrame, Image& frame) {
+  const TableProfileDecorateData* row = profileFrame.starts_with("Frame_") && Table_Profile::Instance()
+                                            ? Table_Profile::Instance()->GetTableProfileFrameData(profileFrame)
+                                            : nullptr;
+  const std::string name = row ? "icon/" + row->ProfileID : "";
+  frame.SetEnabled(row && IsDrawn(name));
+  if (frame.IsEnabled()) frame.SetPicture(name);
+}
+
+Color SpriteManager::GetProfileSpriteBGColor(const std::string& profileType) {
+  const Table_Character* heroes = Table_Character::Instance();
+  const CharacterData* row = heroes ? heroes->GetCharacterData(ProfileHero(profileType)) : nullptr;
+  return row ? TierColor(row->Tier) : Color{0xea, 0xd7, 0xae, 255};
+}
+
+namespace {
+struct NameStyle {
+  Color color, outlineColor{0x3b, 0x2a, 0x20, 255};
+  float outline = 6;
+  FIELDS(color, outlineColor, outline)
+};
+
+// Remembers how the label was before.
+class NameEffect : public Component {
+ public:
+  void Show(Label& label, const NameStyle* effect) {
+    if (!isShown_) before_ = label.style;
+    isShown_ = effect;
+    TextStyle style = before_;
+    if (effect) {
+      style.color = effect->color, style.outlineColor = effect->outlineColor;
+      style.outline = std::max(effect->outline, style.size * 0.115f);  // also seen around large letters
+    }
+    label.SetStyle(style);
+  }
+
+ private:
+  TextStyle before_;
+  bool isShown_ = false;
+};
+COMPONENT(NameEffect)
+}  // namespace
+
+void SpriteManager::GetNameEffect(const std::string& id, Label& text) {
+  static const std::map<std::string, NameStyle> styles = [] {
+    std::map<std::string, NameStyle> read;
+    if (const auto file = DataFile::Load(AssetPath("name-effects.json")); file && file->Root())
+      Read(read, *file->Root());
+    return read;
+  }();
+  const auto style = styles.find(id);
+  NameEffect* effect = text.Owner().Get<NameEffect>();
+  if (!effect && style == styles.end()) return;
+  if (!effect) effect = &text.Owner().Add<NameEffect>();
+  effect->Show(text, style == styles.end() ? nullptr : &style->second);
+}
+
+// ---- colours ----
+
+Color SpriteManager::GetCurrencyColor(bool balance) {
+  return balance ? Color{0x3b, 0x2a, 0x20, 255} : Color{0xdf, 0x4a, 0x34, 255};
+}
+Color SpriteManager::GetTierColor(Tier tier) { return TierColor(tier); }
+Color SpriteManager::GetTypeColor(AttributeType type) { return ElementColor(type); }

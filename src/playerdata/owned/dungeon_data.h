@@ -1,0 +1,73 @@
+// The two dungeons with ranks. The endless tower: which floors' rewards were claimed. The rift: the week's result, the
+// best ever, and the stones, each of which opens a rift of its level.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "foundation/ids/character_type.h"
+#include "foundation/values/masked.h"
+#include "foundation/values/ordered_map.h"
+#include "playerdata/saving/save_data.h"
+
+// The next floor to play is UserDataManager::GetDungeonLv(Dungeon_InfinityTower).
+struct UserInfinityData : SaveData {
+  ObscuredInteger Rank = -1;                                       // -1: none
+  std::vector<int> ReceivedNormalRewardList;                       // floors
+  OrderedMap<int, std::vector<int>> ReceviedPassRewardDictionary;  // rewards 1 and 2 by floor
+  int ReceivedPassRewardCount = 0;                                 // 2 for each floor that is done
+  std::vector<CharacterType> ClearCharacterList;                   // who reached the highest floor
+  FIELDS(Rank, ReceivedNormalRewardList, ReceviedPassRewardDictionary, ReceivedPassRewardCount, ClearCharacterList)
+
+  void SetInfinityTowerRank(int rank);
+  void SetClearCharacterList(const std::vector<CharacterType>& list);
+
+  bool IsExistNormalReward() const;
+  bool ReceiveNormalReward(int stageNo);  // false if it was claimed
+  void ReceiveNormalReward();             // all, and grants them
+
+  bool IsExistReceivedPassReward() const;
+  bool IsReceivedPassReward(int stageNo, int rewardNo) const;
+  bool ReceivePassReward(int stageNo, int rewardNo);  // false if it can't be claimed; the caller grants it
+  void ReceivePassRewardAll(std::function<void()> callback);
+  void ResetReceivedPassReward();
+};
+
+struct RiftStoneData {
+  int Level = 0;
+  FIELDS(Level)
+};
+
+struct UserRiftData : SaveData {
+  int WeekNo = 0;
+  int RiftRank = -1;  // below 1: none
+  int RiftLevel = 0;
+  ObscuredBigInteger RiftPoint;
+  ObscuredInteger TopRiftRank, TopRiftLevel;
+  ObscuredBigInteger TopRiftPoint;
+  OrderedMap<int, std::vector<RiftStoneData>> RiftStoneDataDictionary;  // by level
+  bool NotifyTime = false;                                              // the week's last day was announced
+  FIELDS(WeekNo, RiftRank, RiftLevel, RiftPoint, TopRiftRank, TopRiftLevel, TopRiftPoint, RiftStoneDataDictionary,
+         NotifyTime)
+
+  // ---- stones ----
+  RiftStoneData AddRiftStone(int level);
+  bool UseRiftStone(const RiftStoneData& data);  // false if there is none
+  int GetRiftStoneCount(int level) const;
+  void RemoveRiftStone(int level);
+  RiftStoneData CombineRiftStone(const RiftStoneData& data);  // with another of its level; itself if there is none
+  std::vector<int> CombineAllRiftStone();                     // the levels that got new ones
+
+  // ---- the week ----
+  void ResetWeekInfo(int no);
+  void SetRiftRank(int rank);
+  void SetRiftRankRecordFromServer(int rank, const BigInteger& score);
+  void SetRiftPoint(const BigInteger& point);
+  void AddRiftPoint(const BigInteger& point);
+  void RemoveRiftPoint(const BigInteger& point);
+  void SetTopRiftRank(int rank);
+  void SetRiftLevel(int level);
+
+ private:
+  void Refresh();
+};

@@ -1,0 +1,212 @@
+#include "playerdata/owned/hero_data.h"
+
+#include <algorithm>
+
+#include "engine/base/log.h"
+#include "foundation/values/function.h"
+#include "foundation/values/lists.h"
+#include "playerdata/owned/profile_data.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/relic_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/character.h"
+
+namespace {
+constexpr int deckCount = 5;
+constexpr CharacterType starters[] = {CharacterType::Knight, CharacterType::Chef, CharacterType::IceMage,
+                                      CharacterType::Thief, CharacterType::Archer};
+constexpr int soulStoneAwakeLevel = 4;  // from here on a hero needs no more cards
+
+const CharacterData* RowOf(CharacterType type) { return Table_Character::Instance()->GetCharacterData(type); }
+
+// What a card is worth for a hero that needs no more.
+CurrencyType SoulStoneOf(CharacterType type) {
+  const CharacterData* row = RowOf(type);
+  return row ? Function::GetHeroPice(row->Tier) : CurrencyType::None;
+}
+
+template <class Deck>
+auto FindHero(Deck& deck, CharacterType type) {
+  return std::ranges::find(deck, type, [](const auto& slot) { return slot.second; });
+}
+
+// Each free slot gets the first starter that the deck lacks.
+void FillDecks(UserHeroData& data) {
+  for (int no = 1; no <= deckCount; ++no) {
+    UserHeroData::Deck& deck = data.HeroDeckDictionary[no];
+    for (int slot = 1; slot <= int(std::size(starters)); ++slot) {
+      const CharacterType* missing =
+          std::ranges::find_if(starters, [&](CharacterType type) { return FindHero(deck, type) == deck.end(); });
+      if (missing != std::end(starters)) deck.TryAdd(slot, *missing);
+    }
+  }
+}
+}  // namespace
+
+void UserHeroData::Initialize() {
+  for (const CharacterType type : starters) AddHero(type, 1);
+  FillDecks(*this);
+}
+
+void UserHeroData::AfterLoad() {
+  FillDecks(*this);
+  CurrentDeckNo = std::clamp(CurrentDeckNo, 1, deckCount);
+
+  // Before there were awakenings, levels had no caps.
+  if (!HeroCardLevelDictionary.empty() && HeroCardAwakeDictionary.empty()) {
+    const Table_Character& table = *Table_Character::Instance();
+    for (auto& [type, level] : HeroCardLevelDictionary) {
+      const CharacterData* row = RowOf(type);
+      const int awake = row ? std::min((level - 1) / 10, table.GetMaxAwakeLevel(row->Tier)) : 0;
+      HeroCardAwakeDictionary[type] = awake;
+      if (row) level = std::min<int>(level, table.GetMaxLevel(type, row->Tier, awake, GetHeroInfusionLevel(type)));
+    }
+    Save(false);
+  }
+  if (StageClearHeroList.size() < std::size(starters)) AddStageClearHeroInfo();
+  if (ConvertHero <= 0) {
+    const bool hasSurplus = std::ranges::any_of(HeroCardAwakeDictionary, [this](const auto& hero) {
+      return hero.second >= soulStoneAwakeLevel && GetHeroCardCount(hero.first) >= 1;
+    });
+    ConvertHero = hasSurplus ? 2 : 1;
+    Save(false);
+  }
+}
+
+// ---- growth ----
+
+int UserHeroData::GetHeroCardLevel(CharacterType type) const { return HeroCardLevelDictionary[type]; }
+int UserHeroData::GetHeroCardAwakeLevel(CharacterType type) const { return HeroCardAwakeDictionary[type]; }
+int UserHeroData::GetHeroInfusionLevel(CharacterType type) const { return HeroCardInfusionDictionary[type]; }
+int UserHeroData::GetHeroCardCount(CharacterType type) const { return HeroCardCountDictionary[type]; }
+
+// ---- cards ----
+
+void UserHeroData::AddHero(CharacterType type, int amount) {
+  if (HeroCardCountDictionary.TryAdd(type, amount)) {
+    HeroCardLevelDictionary[type] = 1;
+    HeroCardAwakeDictionary[type] = 0;
+  } else if (GetHeroCardAwakeLevel(type) < soulStoneAwakeLevel) {
+    HeroCardCountDictionary[type] += amount;
+  } else if (const CurrencyType soulStone = SoulStoneOf(type); soulStone != CurrencyType::None) {
+    UserDataManager::UserResourceData.AddCurrency(soulStone, amount);
+  }
+}
+
+void UserHeroData::AddHeroCard(CharacterType type, int count) {
+  if (!RowOf(type)) return LogError("There is no hero {} to be given", int(type));
+  const bool isNew = !HeroCardLevelDictionary.contains(type);
+  AddHero(type, count);
+  if (isNew) {
+    NewHeroCardList.push_back(type);
+    UserDataManager::UserProfileData.AddAvatar(type);
+    UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Hero);
+  }
+  Save(false);
+  Changed(PlayerTopic::Heroes)();
+}
+
+void UserHeroData::RemoveHeroCard(CharacterType type, int amount) {
+  ObscuredInteger* count = HeroCardCountDictionary.Find(type);
+  if (!count) return;
+  *count = std::max(*count - amount, 0);
+  Save(false);
+}
+
+// ---- upgrades ----
+
+bool UserHeroData::CheckAwakeHeroCard(CharacterType type) const {
+  const CharacterData* row = RowOf(type);
+  if (!row || !HeroCardAwakeDictionary.contains(type)) return false;
+  const int need = Table_Character::Instance()->GetAwakeNeedCardCount(row->Tier, GetHeroCardAwakeLevel(type));
+  return need > 0 && GetHeroCardCount(type) >= need;
+}
+
+void UserHeroData::UpgradeAwakeHeroCard(CharacterType type) {
+  if (!CheckAwakeHeroCard(type)) return;
+  ObscuredInteger &count = HeroCardCountDictionary[type], &awake = HeroCardAwakeDictionary[type];
+  count -= Table_Character::Instance()->GetAwakeNeedCardCount(RowOf(type)->Tier, awake);
+  awake += 1;
+  const int surplus = awake >= soulStoneAwakeLevel ? count.Value() : 0;
+  count -= surplus;
+  Save(false);
+  Changed(PlayerTopic::Heroes)();
+  QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
+  if (surplus > 0) UserResourceManager::SetRewardReceivedPopup(SoulStoneOf(type), surplus, "ChangeSoulStone", {}, true);
+}
+
+void UserHeroData::UpgradeLevelHeroCard(CharacterType type) {
+  ObscuredInteger* level = HeroCardLevelDictionary.Find(type);
+  if (!level) return;
+  *level += 1;
+  Save(false);
+  Changed(PlayerTopic::Heroes)();
+  QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
+}
+
+void UserHeroData::UpgradeInfusionLevel(CharacterType characterType) {
+  HeroCardInfusionDictionary[characterType] += 1;
+  Save(false);
+  Changed(PlayerTopic::Heroes)();
+  QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
+}
+
+// ---- new marks ----
+
+bool UserHeroData::IsNewHeroCard(CharacterType type) const { return Contains(NewHeroCardList, type); }
+void UserHeroData::ClearNewHero() {
+  if (NewHeroCardList.empty()) return;
+  NewHeroCardList.clear();
+  Save(false);
+}
+void UserHeroData::ClearNewHero(CharacterType characterType) {
+  if (!std::erase(NewHeroCardList, characterType)) return;
+  Save(false);
+  Changed(PlayerTopic::Heroes)();
+}
+
+// ---- decks ----
+
+CharacterType UserHeroData::GetDeck(int deckNo, int slotNo) const {
+  const CharacterType* hero = GetDeck(deckNo).Find(slotNo);
+  return hero ? *hero : CharacterType::None;
+}
+
+std::string UserHeroData::GetDeckName(int deckNo) const {
+  const std::string* name = DeckNameDictionary.Find(deckNo);
+  return name ? *name : std::to_string(deckNo);
+}
+void UserHeroData::SetDeckName(const std::string& deckName) {
+  DeckNameDictionary[CurrentDeckNo] = deckName;
+  Save(false);
+  Changed(PlayerTopic::DeckName)();
+}
+
+bool UserHeroData::IsEquip(CharacterType type) const { return FindHero(GetDeck(), type) != GetDeck().end(); }
+
+void UserHeroData::SwapDeck(int deckNo, int slotNo, CharacterType type) {
+  Deck& deck = HeroDeckDictionary[deckNo];
+  const auto old = FindHero(deck, type);
+  if (old != deck.end()) old->second = deck[slotNo];
+  deck[slotNo] = type;
+  Save(false);
+  Changed(PlayerTopic::Deck)();
+}
+
+void UserHeroData::SetCurrenctDeckNo(int currenctDeckNo) {
+  CurrentDeckNo = currenctDeckNo;
+  Save(false);
+  RelicManager::RefreshRelicAbility();
+  Changed(PlayerTopic::Deck)();
+}
+
+void UserHeroData::AddStageClearHeroInfo() {
+  StageClearHeroList.clear();
+  for (const auto& [slot, type] : GetDeck())
+    StageClearHeroList.push_back(
+        {int(type), GetHeroCardLevel(type), GetHeroCardAwakeLevel(type), GetHeroInfusionLevel(type)});
+  Save(false);
+}

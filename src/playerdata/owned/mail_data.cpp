@@ -1,0 +1,131 @@
+#include "playerdata/owned/mail_data.h"
+
+#include <algorithm>
+#include <iterator>
+#include <limits>
+#include <utility>
+
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/lists.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/game_config_manager.h"
+
+namespace {
+constexpr int day = TimeManager::Day;
+constexpr int daysKept = 28, energyDaysKept = 14;
+constexpr size_t expiredKept = 50;
+
+int Now() { return TimeManager::GetCurrentTime(false); }
+
+// The game clock counts local time, mails end by UTC.
+DateTime ToUtc(int time) {
+  DateTime date = TimeManager::GetTimeToDateTime(time + TimeManager::GetCurrentTime(true) - Now());
+  date.isUtc = true;
+  return date;
+}
+}  // namespace
+
+void UserMailData::Initialize() {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  AddLocalRewardInfo(config.InstallMailReward, Now() + daysKept * day);
+  LastRewardMailTime = Now();
+  // They are for those who played before the update.
+  for (const UpdateMailRewardInfo& mail : config.UpdateMailRewards)
+    if (mail.UpdateNo > 0) AddNew(UpdateMailList, mail.UpdateNo);
+  Save(false);
+}
+
+void UserMailData::AfterLoad() {
+  RefreshReceivedRewardMailInfoList();
+  AddDailyEnergyMails();
+  for (const UpdateMailRewardInfo& mail : GameConfigManager::Instance()->UpdateMailRewards)
+    if (AddNew(UpdateMailList, mail.UpdateNo)) AddLocalRewardInfo(mail, Now() + daysKept * day);
+}
+
+// ---- mails that the game writes ----
+
+void UserMailData::AddDailyEnergyMails() {
+  const int now = Now();
+  if (now == 0) return;  // the device's clock is not set
+  if (LastRewardMailTime == 0) SetLastRewardMailTime(now);
+  if (LastRewardMailTime > now + day) TakeBackDailyMails();
+  const int last = LastRewardMailTime, first = std::max(last / day, now / day - energyDaysKept);
+  for (int d = first; d <= now / day && d < first + energyDaysKept; ++d)
+    for (const LocalMailRewardInfo& mail : GameConfigManager::Instance()->DailyEnergyMailRewards) {
+      const int due = d * day + mail.Time;
+      if (due <= last || due > now) continue;
+      AddLocalRewardInfo(mail, due + energyDaysKept * day);
+      SetLastRewardMailTime(now);
+    }
+}
+
+// The clock ran ahead, and mails came that aren't due yet.
+void UserMailData::TakeBackDailyMails() {
+  RefreshReceivedRewardMailInfoList();
+  const auto& daily = GameConfigManager::Instance()->DailyEnergyMailRewards;
+  std::erase_if(LocalRewardInfoList, [&, last = ToUtc(Now() + energyDaysKept * day)](const MailRewardInfoData& mail) {
+    return mail.EndTime > last && std::ranges::find(daily, mail.Title, &LocalMailRewardInfo::Title) != daily.end();
+  });
+  LastRewardMailTime = Now();
+  Save(false);
+  Changed(PlayerTopic::Mail)();
+}
+
+void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int time) {
+  if (Now() == 0) time = std::numeric_limits<int>::max() - day;  // nobody knows how long it has to stay
+  LocalRewardInfoList.push_back({MailRewardType::Local, LocalRewardIndex++, rewardInfo.Title, rewardInfo.Desc,
+                                 ToUtc(time), rewardInfo.RewardList});
+  Save(false);
+  Changed(PlayerTopic::Mail)();
+}
+
+void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& info) {
+  const auto isIt = [index = info.RewardIndex](const auto& mail) { return mail.RewardIndex == index; };
+  const size_t expired = std::erase_if(ExpiredRewardInfoList, isIt);  // while it was read
+  if (std::erase_if(LocalRewardInfoList, isIt) + expired == 0) return;
+  Save(false);
+  Changed(PlayerTopic::Mail)();
+}
+
+void UserMailData::RefreshReceivedRewardMailInfoList() {
+  const auto isOver = [now = ToUtc(Now())](const auto& mail) { return mail.EndTime < now; };
+  std::erase_if(ReceivedRewardInfoList, isOver);
+  if (std::ranges::none_of(LocalRewardInfoList, isOver) && std::ranges::all_of(ExpiredRewardInfoList, isOver)) return;
+
+  std::vector<MailRewardInfoData> mails = std::exchange(ExpiredRewardInfoList, {});
+  std::ranges::move(std::exchange(LocalRewardInfoList, {}), std::back_inserter(mails));
+  std::ranges::sort(mails, {}, &MailRewardInfoData::RewardIndex);
+  for (MailRewardInfoData& mail : mails)
+    (isOver(mail) ? ExpiredRewardInfoList : LocalRewardInfoList).push_back(std::move(mail));
+  if (ExpiredRewardInfoList.size() > expiredKept)
+    ExpiredRewardInfoList.erase(ExpiredRewardInfoList.begin(), ExpiredRewardInfoList.end() - expiredKept);
+  Changed(PlayerTopic::Mail)();
+}
+
+void UserMailData::SetLastRewardMailTime(int time) {
+  if (time <= LastRewardMailTime) return;
+  LastRewardMailTime = time;
+  Save(false);
+}
+
+// ---- claims ----
+
+void UserMailData::AddReceivedRewardMailInfo(const MailRewardInfoData& info) {
+  ReceivedRewardInfoList.push_back({info.RewardType, info.RewardIndex, info.Title, info.Desc, ToUtc(Now() + day)});
+  Save(false);
+}
+const ReceivedServerRewardInfo* UserMailData::GetReceivedRewardMailInfo(MailRewardType type, int index) const {
+  const auto found = std::ranges::find_if(
+      ReceivedRewardInfoList, [&](const auto& mail) { return mail.RewardType == type && mail.RewardIndex == index; });
+  return found == ReceivedRewardInfoList.end() ? nullptr : &*found;
+}
+
+bool UserMailData::AddReceivedRewardMail(MailRewardType type, int index) {
+  if (!AddNew(ReceiveMailDictionary[type], index)) return false;
+  Save(false);
+  Changed(PlayerTopic::Mail)();
+  return true;
+}
+bool UserMailData::IsReceivedMail(MailRewardType type, int index) const {
+  return Contains(ReceiveMailDictionary[type], index);
+}

@@ -1,0 +1,50 @@
+// The player's side of the mailbox: mails that the game writes itself, and which mails were claimed.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "foundation/values/mail_records.h"
+#include "foundation/values/ordered_map.h"
+#include "playerdata/saving/save_data.h"
+
+// A mail of the server that was claimed; shown for a day.
+struct ReceivedServerRewardInfo {
+  MailRewardType RewardType{};
+  int RewardIndex = 0;
+  std::string Title, Desc;
+  DateTime EndTime;  // UTC
+  FIELDS(RewardType, RewardIndex, Title, Desc, EndTime)
+};
+
+struct UserMailData : SaveData {
+  int LocalRewardIndex = 1000;  // of the next mail that the game writes
+  int LastRewardMailTime = 0;   // until when the daily mails have been written
+  std::vector<MailRewardInfoData> LocalRewardInfoList;
+  OrderedMap<MailRewardType, std::vector<int>> ReceiveMailDictionary;
+  std::vector<ReceivedServerRewardInfo> ReceivedRewardInfoList;
+  std::vector<int> UpdateMailList;
+  std::vector<MailRewardInfoData> ExpiredRewardInfoList;  // the latest; they return if only the clock was wrong
+  FIELDS(LocalRewardIndex, LastRewardMailTime, LocalRewardInfoList, ReceiveMailDictionary, ReceivedRewardInfoList,
+         UpdateMailList, ExpiredRewardInfoList)
+  void Initialize();
+  void AfterLoad();
+
+  // `time`: when it vanishes, on the game clock.
+  void AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int time);
+  void RemoveLocalRewardInfo(const MailRewardInfoData& info);
+  void RefreshReceivedRewardMailInfoList();  // takes out what has run out
+  void SetLastRewardMailTime(int time);
+  void AddDailyEnergyMails();  // those that have fallen due, at most two weeks of them
+
+  void AddReceivedRewardMailInfo(const MailRewardInfoData& info);
+  const ReceivedServerRewardInfo* GetReceivedRewardMailInfo(MailRewardType type, int index) const;
+  bool AddReceivedRewardMail(MailRewardType type, int index);  // claims it; false if it was claimed before
+  bool IsReceivedMail(MailRewardType type, int index) const;
+  bool IsReceivedMail(const MailRewardInfoData& info) const {
+    return IsReceivedMail(info.RewardType, info.RewardIndex);
+  }
+
+ private:
+  void TakeBackDailyMails();
+};

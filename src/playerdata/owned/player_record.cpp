@@ -1,0 +1,359 @@
+#include "playerdata/owned/player_record.h"
+
+#include <algorithm>
+
+#include "foundation/runtime/app_version.h"
+#include "foundation/runtime/popups.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/function.h"
+#include "foundation/values/lists.h"
+#include "playerdata/owned/profile_data.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/stat_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/progress.h"
+#include "tables/stage.h"
+#include "tables/talent.h"
+
+namespace {
+constexpr StageType dailyDungeons[] = {StageType::Dungeon_Gold, StageType::Dungeon_Ingredient, StageType::Dungeon_Stone,
+                                       StageType::Dungeon_Rift};
+
+int HighestStage(const UserData& data, int chapter) {
+  const std::vector<int>& stages = data.ClearStageDictionary[chapter];
+  return stages.empty() ? 0 : std::ranges::max(stages);
+}
+}  // namespace
+
+// ---- the parts ----
+
+void UserData::Initialize() { Name = Function::GetRandomUserName(); }
+
+void UserData::AfterLoad() {
+  if (InstallVersion.empty()) {
+    const DateTime now = TimeManager::GetTimeToDateTime(TimeManager::GetCurrentTime(true));
+    InstallVersion = appVersion;
+    InstallTime = now.ToText();
+    std::ranges::replace(InstallTime, 'T', ' ');
+    InstallTime += " UTC";
+  }
+  if (ProfileImageID.empty()) ProfileImageID = "Default_0001";
+  if (ProfileFrameID.empty()) ProfileFrameID = UserProfileData::defaultFrame;
+  if (ProfileNameID.empty()) ProfileNameID = UserProfileData::defaultName;
+  if (Level < 1) Level = 1;
+  if (SelectedStageNo < 1) SelectedStageNo = 1;
+  for (const StageType dungeon : dailyDungeons) {
+    DungeonLvDictionary.TryAdd(dungeon, 1);
+    DungeonAdsCountDictionary.TryAdd(dungeon, GameConfigManager::Instance()->DungeonAdsRefillMaxCount);
+  }
+
+  // Levels that no longer exist come back as experience.
+  const Table_Level* levels = Table_Level::Instance();
+  if (levels && !levels->LevelReward.empty() && Level > levels->MaximumLevel) {
+    for (const TableLevelData& level : levels->Level)
+      if (level.Level >= levels->MaximumLevel && level.Level < Level) Exp += float(level.Exp);
+    Level = levels->MaximumLevel;
+  }
+  if (AdsRemove) {
+    if (!UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds))
+      UserDataManager::UserResourceData.AddCurrency(CurrencyType::RemoveAds, 1);
+    AdsRemove = false;
+    Save(false);
+  }
+}
+
+void UserTimeData::Initialize() {
+  FirstLoginDay = TimeManager::GetCurrentDay(false);
+  LastOfflineTime = HeroStoneChangeTime = TimeManager::GetCurrentTime(false);
+}
+
+// The game clock has no times before its beginning, and sums with them would not fit.
+void UserTimeData::AfterLoad() {
+  EachField([](std::string_view, auto& value) {
+    if constexpr (std::is_same_v<decltype(value), int&>) value = std::max(value, 0);
+  });
+}
+
+// Whoever has used the special recruit needs no lesson in it.
+void UserTutorialData::AfterLoad() {
+  if (UserDataManager::UserShopData.SpecialRecruitGoldCount > 0)
+    AddNew(ClearTutorialList, TutorialType::Tutorial_RecruitHero_Special);
+}
+
+// ---- plain values ----
+
+#define VALUE(Type, Part, Name)                      \
+  Type UserDataManager::Name() { return Part.Name; } \
+  void UserDataManager::Set##Name(Type value) {      \
+    Part.Name = value;                               \
+    Part.Save(false);                                \
+  }
+VALUE(bool, UserData, Review)
+VALUE(bool, UserData, AutoCollect)
+VALUE(int, UserData, BattleSpeedStep)
+VALUE(int, UserData, SelectedChapterNo)
+VALUE(int, UserData, SelectedStageNo)
+VALUE(int, UserData, LastStagePlayCount)
+VALUE(int, UserTimeData, CurrentDay)
+VALUE(int, UserTimeData, EnergyRefillTime)
+VALUE(int, UserTimeData, LastOfflineTime)
+VALUE(int, UserTimeData, RestaurantSpeedUpEndTime)
+VALUE(int, UserTimeData, SpecialRecruitTime)
+VALUE(int, UserTimeData, HeroStoneChangeTime)
+VALUE(int, UserTimeData, CrystalJarTime)
+#undef VALUE
+
+const std::string& UserDataManager::InstallVersion() { return UserData.InstallVersion; }
+const std::string& UserDataManager::InstallTime() { return UserData.InstallTime; }
+
+int UserDataManager::IsCheater() { return UserData.IsCheater ? UserData.IsCheater->Value() : 0; }
+void UserDataManager::SetIsCheater(int isCheater) {
+  UserData.IsCheater = isCheater;
+  UserData.Save(false);
+}
+
+bool UserDataManager::InGameSpeedX3() { return UserResourceData.GetCurrency(CurrencyType::InGameSpeedX3) > 0; }
+
+// ---- what others see of the player ----
+
+const std::string& UserDataManager::Name() { return UserData.Name; }
+const std::string& UserDataManager::ProfileImageID() { return UserData.ProfileImageID; }
+const std::string& UserDataManager::ProfileFrameID() { return UserData.ProfileFrameID; }
+const std::string& UserDataManager::ProfileNameID() { return UserData.ProfileNameID; }
+bool UserDataManager::FreeChangeName() { return UserData.FreeChangeName; }
+
+template <class T>
+void UserDataManager::Change(T& value, const T& newValue, PlayerTopic topic) {
+  if (value == newValue) return;
+  value = newValue;
+  UserData.Save(false);
+  Changed(topic)();
+}
+void UserDataManager::SetName(const std::string& name) { Change(UserData.Name, name, PlayerTopic::Name); }
+void UserDataManager::SetProfileImageID(const std::string& id) {
+  Change(UserData.ProfileImageID, id, PlayerTopic::ProfileImage);
+}
+void UserDataManager::SetProfileFrameID(const std::string& id) {
+  Change(UserData.ProfileFrameID, id, PlayerTopic::ProfileImage);
+}
+void UserDataManager::SetProfileNameID(const std::string& id) { Change(UserData.ProfileNameID, id, PlayerTopic::Name); }
+void UserDataManager::SetFreeChangeName(bool freeChangeName) {
+  Change(UserData.FreeChangeName, freeChangeName, PlayerTopic::ProfileNoti);
+}
+
+// ---- levels ----
+
+int UserDataManager::Level() { return UserData.Level; }
+void UserDataManager::SetLevel(int level) {
+  UserData.Level = level;
+  UserData.Save(false);
+  Changed(PlayerTopic::Level)();
+}
+
+float UserDataManager::Exp() { return UserData.Exp; }
+void UserDataManager::SetExp(float exp) {
+  Change(UserData.Exp, exp, PlayerTopic::Exp);
+  CheckLevelUp();
+}
+
+RoutineHandle UserDataManager::CheckLevelUp() {
+  UserDataManager* manager = IsInstance() ? Instance() : nullptr;
+  if (!manager) return {};
+  if (!manager->levelUp_.IsRunning()) manager->levelUp_ = manager->Start(manager->LevelUp());
+  return manager->levelUp_;
+}
+
+Routine UserDataManager::LevelUp() {
+  co_await Until([] {
+    const Session& session = Session::Current();
+    return session.GameStep == GameStep::OutGame && session.CurrentTutorial == TutorialType::None;
+  });
+  // Where a popup shows the level, it asks for the next one when it closes.
+  while (!IsPopupOpen("UIPopup_LevelUp") && UseExp()) {
+  }
+}
+
+bool UserDataManager::UseExp() {
+  const Table_Level* table = Table_Level::Instance();
+  const TableLevelData* row = table ? table->GetTableLevelData(Level()) : nullptr;
+  const int level = Level() + 1;
+  if (!row || !table->GetTableLevelData(level) || Exp() < float(row->Exp)) return false;
+  SetLevel(level);
+  Change(UserData.Exp, Exp() - float(row->Exp), PlayerTopic::Exp);
+  RewardShares shares;
+  if (const TableLevelRewardData* rewards = table->GetTableLevelRewardData(level)) {
+    RewardLists lists;
+    for (const int no : {1, 2})
+      if (rewards->GetRewardAmount(no, false) > 0)
+        lists[rewards->GetRewardType(no, false)].push_back(rewards->GetRewardAmount(no, false));
+    shares = UserResourceManager::OnReward(lists, "R_Level_" + std::to_string(level));
+  }
+
+  Hooks& hooks = Hooks::Get();
+  hooks.SendLvUpLog();
+  hooks.SendEvent("cf_user_lv_" + std::to_string(level));
+  if (level > 5) hooks.CheckSaveInterval(true, false);
+  hooks.RequestUpdateUserInfo();
+  UserScheduleManager::ActiveCrystalJar();
+  const auto confirm = [shares] { UserResourceManager::OnRewardEffect(shares, {}); };
+  if (!hooks.ShowLevelUp(level, confirm)) confirm();
+  return true;
+}
+
+// ---- stages ----
+
+int UserDataManager::HighestChapter() {
+  int highest = 1;
+  for (const auto& [chapter, stages] : UserData.ClearStageDictionary) highest = std::max(highest, chapter);
+  return highest;
+}
+int UserDataManager::Chapter() {
+  const int highest = HighestChapter();
+  return IsClearStage(highest, Function::stageCount) ? highest + 1 : highest;
+}
+int UserDataManager::StageNo() { return HighestStage(UserData, Chapter()); }
+int UserDataManager::HighestStageNo() { return HighestStage(UserData, HighestChapter()); }
+
+void UserDataManager::GetLastClearStageNo(int& chapter, int& stageNo) {
+  chapter = 1;
+  const Table_InGameStage* table = Table_InGameStage::Instance();
+  for (const auto& [cleared, stages] : UserData.ClearStageDictionary)
+    if (cleared > chapter && table && table->IsPlayableChapterLevel(cleared)) chapter = cleared;
+  stageNo = HighestStage(UserData, chapter);
+}
+
+bool UserDataManager::IsOpenStage(int chapter, int stage) { return stage < 2 || IsClearStage(chapter, stage - 1); }
+bool UserDataManager::IsClearStage(int chapter, int stage) {
+  const std::vector<int>* stages = UserData.ClearStageDictionary.Find(chapter);
+  return stages && Contains(*stages, stage);
+}
+void UserDataManager::AddClearStage(int chapter, int stage) {
+  AddNew(UserData.ClearStageDictionary[chapter], stage);
+  UserData.Save(false);
+}
+
+void UserDataManager::AddNewOpenChapter(int chapter) {
+  UserData.NewOpenChapter.push_back(chapter);
+  UserData.Save(false);
+}
+bool UserDataManager::IsNewOpenChapter(int chapter) { return Contains(UserData.NewOpenChapter, chapter); }
+bool UserDataManager::IsNewOpenChapter() { return !UserData.NewOpenChapter.empty(); }
+void UserDataManager::ClearNewOpenChapter() {
+  UserData.NewOpenChapter.clear();
+  UserData.Save(false);
+}
+
+// ---- dungeons ----
+
+int UserDataManager::GetDungeonLv(StageType stageType) {
+  if (UserData.DungeonLvDictionary.TryAdd(stageType, 1)) UserData.Save(false);
+  return UserData.DungeonLvDictionary[stageType];
+}
+void UserDataManager::AddDungeonLv(StageType stageType, int addLv) {
+  // One above the last level says that all are cleared.
+  if (!UserData.DungeonLvDictionary.TryAdd(stageType, 1)) {
+    ObscuredInteger& level = UserData.DungeonLvDictionary[stageType];
+    level = std::min(level + addLv, Table_Dungeon::Instance()->GetDungeonMaxLevel(stageType) + 1);
+  }
+  UserData.Save(false);
+}
+void UserDataManager::SetDungeonLv(StageType stageType, int lv) {
+  UserData.DungeonLvDictionary[stageType] = lv;
+  UserData.Save(false);
+}
+
+int UserDataManager::GetDungeonAdsCount(StageType stageType) {
+  return std::as_const(UserData.DungeonAdsCountDictionary)[stageType];
+}
+void UserDataManager::UseDungeonAdsCount(StageType stageType) {
+  UserData.DungeonAdsCountDictionary[stageType] -= 1;
+  UserData.Save(false);
+}
+
+// ---- lessons ----
+
+bool UserDataManager::IsClearTutorial(TutorialType type) {
+  return Contains(UserTutorialData.ClearTutorialList, type) || (isLessonMissing && isLessonMissing(type));
+}
+void UserDataManager::AddClearTutorial(TutorialType type) {
+  if (AddNew(UserTutorialData.ClearTutorialList, type)) UserTutorialData.Save(false);
+}
+
+// ---- talents ----
+
+ObscuredInteger* UserDataManager::Talent(TalentUpgradeType upgradeType) {
+  switch (upgradeType) {
+    case TalentUpgradeType::Damage: return &UserTalentData.Lv_Damage;
+    case TalentUpgradeType::HP: return &UserTalentData.Lv_Hp;
+    case TalentUpgradeType::FoodPrice: return &UserTalentData.Lv_FoodPrice;
+  }
+  return nullptr;
+}
+int UserDataManager::GetTalentLv(TalentUpgradeType upgradeType) {
+  const ObscuredInteger* level = Talent(upgradeType);
+  return level ? level->Value() : 0;
+}
+void UserDataManager::AddTalentLv(TalentUpgradeType upgradeType, int addLv) {
+  if (ObscuredInteger* level = Talent(upgradeType)) *level += addLv;
+  UserTalentData.Save(false);
+}
+int UserDataManager::GetTalentMaxLv_OnlyTalent() {
+  const int lowest = std::min<int>({UserTalentData.Lv_Damage, UserTalentData.Lv_Hp, UserTalentData.Lv_FoodPrice});
+  return lowest / 10 * 10 + 10;
+}
+int UserDataManager::GetTalentMaxLv() {
+  return std::min(GetTalentMaxLv_OnlyTalent(), Table_Talent::Instance()->GetTalentMaxLevel());
+}
+
+// ---- the daily reset, and offers that come back or end ----
+
+void UserDataManager::DailyReset() {
+  SetCurrentDay(TimeManager::GetCurrentDay(false));
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  for (const CurrencyType ticket : {CurrencyType::DungeonTicket_Gold, CurrencyType::DungeonTicket_Stone,
+                                    CurrencyType::DungeonTicket_Ingredient, CurrencyType::DungeonTicket_Rift}) {
+    const BigInteger missing = config.DungeonTicketRefillMaxCount - UserResourceData.GetCurrency(ticket);
+    if (missing > 0) UserResourceData.AddCurrency(ticket, missing);
+  }
+  if (UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01))
+    UserResourceData.AddCurrency(CurrencyType::DungeonTicket_InfinityTower,
+                                 config.DungeonInfinityTowerPass_DailyTicket);
+  for (const StageType dungeon : dailyDungeons)
+    UserData.DungeonAdsCountDictionary[dungeon] = config.DungeonAdsRefillMaxCount;
+  UserData.Save(false);
+  UserShopData.ResetDailyShopInfo();
+  UserShopData.ResetDailyShopCount();
+  UserShopData.ResetDungeonPackagePopup();
+  UserAttendanceData.AddAttendanceDay();
+  UserStatData.AdddPlayDay();
+}
+
+const OrderedMap<std::string, int>& UserDataManager::GetShopRefillDictionary() { return UserTimeData.ShopRefillTime; }
+int UserDataManager::GetShopRefillTime(const std::string& shopID) { return GetShopRefillDictionary()[shopID]; }
+void UserDataManager::SetShopRefillTime(const std::string& shopID, int time) {
+  UserTimeData.ShopRefillTime[shopID] = time;
+  UserTimeData.Save(false);
+  UserScheduleManager::ActiveShopRefillTimer();
+  Changed(PlayerTopic::Packages)();
+}
+void UserDataManager::RemoveShopRefillTime(const std::string& shopID) {
+  if (!UserTimeData.ShopRefillTime.erase(shopID)) return;
+  UserTimeData.Save(false);
+  const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
+  if (package && package->Refill) UserShopData.RefillPackageCount(shopID);
+  if (package && package->Period > 0) UserShopData.ClearPackage(shopID);
+  Changed(PlayerTopic::Packages)();
+}
+bool UserDataManager::CheckRunningShopRefillTime() {
+  const int now = TimeManager::GetCurrentTime(false);
+  return std::ranges::any_of(UserTimeData.ShopRefillTime, [now](const auto& entry) { return entry.second > now; });
+}

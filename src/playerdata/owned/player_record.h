@@ -1,0 +1,63 @@
+// The four parts that only UserDataManager reads and changes: the player's record, clocks, lessons and talents.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "foundation/ids/tutorial_type.h"
+#include "foundation/ids/types.h"
+#include "foundation/values/masked.h"
+#include "foundation/values/ordered_map.h"
+#include "playerdata/saving/save_data.h"
+
+struct UserData : SaveData {
+  std::optional<ObscuredInteger> IsCheater;  // 1: the server has locked the game
+  std::string InstallVersion, InstallTime;   // of the first start
+  bool Review = false;                       // the game has asked for a rating
+  bool AdsRemove = false;                    // of old saves; today a currency
+  bool AutoCollect = false;
+  int BattleSpeedStep = 1;
+  bool FreeChangeName = false;  // used up
+  std::string Name, ProfileImageID, ProfileFrameID, ProfileNameID;
+  float Exp = 0;  // gathered in this level
+  ObscuredInteger Level = 1, SelectedChapterNo = 1, SelectedStageNo = 1;
+  int LastStagePlayCount = 0;       // starts of the first stage that isn't cleared yet
+  std::vector<int> NewOpenChapter;  // not looked at yet
+  OrderedMap<StageType, ObscuredInteger> DungeonLvDictionary, DungeonAdsCountDictionary;
+  OrderedMap<int, std::vector<int>> ClearStageDictionary;  // by chapter, as they were cleared
+  FIELDS(IsCheater, InstallVersion, InstallTime, Review, AdsRemove, AutoCollect, BattleSpeedStep, FreeChangeName, Name,
+         ProfileImageID, ProfileFrameID, ProfileNameID, Exp, Level, SelectedChapterNo, SelectedStageNo,
+         LastStagePlayCount, NewOpenChapter, DungeonLvDictionary, DungeonAdsCountDictionary, ClearStageDictionary)
+  void Initialize();
+  void AfterLoad();
+};
+
+// On the game clock, in seconds or days.
+struct UserTimeData : SaveData {
+  int FirstLoginDay = 0;
+  int CurrentDay = 0;        // of the last daily reset
+  int EnergyRefillTime = 0;  // when the last point came
+  int LastOfflineTime = 0;
+  int RestaurantSpeedUpEndTime = 0;
+  int DungeonRefillTime = 0;  // of old saves
+  int SpecialRecruitTime = 0;
+  int HeroStoneChangeTime = 0;
+  int CrystalJarTime = 0;
+  OrderedMap<std::string, int> ShopRefillTime;  // by shop id: when it can be bought again, or is no longer offered
+  FIELDS(FirstLoginDay, CurrentDay, EnergyRefillTime, LastOfflineTime, RestaurantSpeedUpEndTime, DungeonRefillTime,
+         SpecialRecruitTime, HeroStoneChangeTime, CrystalJarTime, ShopRefillTime)
+  void Initialize();
+  void AfterLoad();
+};
+
+struct UserTutorialData : SaveData {
+  std::vector<TutorialType> ClearTutorialList;
+  FIELDS(ClearTutorialList)
+  void AfterLoad();
+};
+
+struct UserTalentData : SaveData {
+  ObscuredInteger Lv_Damage, Lv_Hp, Lv_FoodPrice;
+  FIELDS(Lv_Damage, Lv_Hp, Lv_FoodPrice)
+};

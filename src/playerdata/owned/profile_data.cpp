@@ -1,0 +1,120 @@
+#include "playerdata/owned/profile_data.h"
+
+#include "foundation/values/lists.h"
+#include "foundation/values/money.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/character.h"
+#include "tables/profile.h"
+
+namespace {
+bool HasAllHeroes(const std::string& tierName) {
+  const auto tier = Parse<Tier>(tierName);
+  return tier && std::ranges::all_of(Table_Character::Instance()->GetCharacterList(*tier), [](CharacterType hero) {
+           return UserDataManager::UserHeroData.GetHeroCardLevel(hero) > 0;
+         });
+}
+
+bool IsFulfilled(ProfileConditionType type, const std::string& condition) {
+  using enum ProfileConditionType;
+  const UserResourceData& resources = UserDataManager::UserResourceData;
+  if (type == None) return false;
+  if (type == Hero) return HasAllHeroes(condition);
+  if (type == Pass)
+    return (condition == "LevelUp" && resources.IsObtainCurrency(CurrencyType::LevelUpPass01)) ||
+           (condition == "InfinityTower" && resources.IsObtainCurrency(CurrencyType::InfinityTowerPass01));
+
+  BigInteger goal;
+  if (!Function::MoneyFormatter::TryParse(condition, goal)) return false;
+  const auto count = [](UserEventType event) {
+    return UserDataManager::UserAchievementData.GetTotalCount(QuestType::Common, 0, event);
+  };
+  switch (type) {
+    case Food: return count(UserEventType::SellDish) >= goal;
+    case Monster: return count(UserEventType::MonsterKill) >= goal;
+    case Rift: {
+      const int rank = UserDataManager::UserRiftData.TopRiftRank;
+      return rank >= 1 && rank <= goal;
+    }
+    case InfinityTower: return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) > goal;
+    default: return false;
+  }
+}
+}  // namespace
+
+void UserProfileData::AfterLoad() {
+  AddNew(ProfileFrameList, defaultFrame);
+  AddNew(ProfileNameList, defaultName);
+  CheckProfileReward();
+}
+
+RewardLists UserProfileData::CheckProfileReward(ProfileConditionType type) {
+  RewardLists unlocked;
+  const Table_Profile& table = *Table_Profile::Instance();
+  const auto check = [&](CurrencyType kind, const TableProfileDecorateData& row, const std::vector<std::string>& owned,
+                         auto add, auto remove) {
+    const bool isPass = type == ProfileConditionType::Pass;
+    if (!isPass && Contains(owned, row.ProfileID)) return;
+    if (!IsFulfilled(type, row.Condition02)) {
+      if (isPass) (this->*remove)(row.ProfileID);
+    } else if ((this->*add)(row.ProfileID)) {
+      unlocked[kind].push_back(row.Index);
+    }
+  };
+  for (const std::string& id : table.GetProfileFrameKeyList(type))
+    check(CurrencyType::ProfileFrame, *table.GetTableProfileFrameData(id), ProfileFrameList, &UserProfileData::AddFrame,
+          &UserProfileData::RemoveFrame);
+  for (const std::string& id : table.GetProfileNameKeyList(type))
+    check(CurrencyType::ProfileNameEffect, *table.GetTableProfileNameData(id), ProfileNameList,
+          &UserProfileData::AddName, &UserProfileData::RemoveName);
+  return unlocked;
+}
+
+void UserProfileData::CheckProfileReward() {
+  using enum ProfileConditionType;
+  for (const ProfileConditionType type : {Pass, Food, Monster, Hero, Rift, InfinityTower}) CheckProfileReward(type);
+}
+
+void UserProfileData::AddAvatar(CharacterType characterType) {
+  if (!AddNew(NewProfileAvatarList, "Hero_" + std::to_string(int(characterType)))) return;
+  Save(false);
+  Changed(PlayerTopic::ProfileNoti)();
+}
+
+bool UserProfileData::Add(std::vector<std::string>& owned, std::vector<std::string>& marked, const std::string& key) {
+  if (!AddNew(owned, key)) return false;
+  AddNew(marked, key);
+  Save(false);
+  Changed(PlayerTopic::ProfileNoti)();
+  return true;
+}
+bool UserProfileData::AddFrame(const std::string& key) { return Add(ProfileFrameList, NewProfileFrameList, key); }
+bool UserProfileData::AddName(const std::string& key) { return Add(ProfileNameList, NewProfileNameList, key); }
+
+void UserProfileData::RemoveFrame(const std::string& key) {
+  if (!std::erase(ProfileFrameList, key)) return;
+  std::erase(NewProfileFrameList, key);
+  if (UserDataManager::ProfileFrameID() == key) UserDataManager::SetProfileFrameID(defaultFrame);
+  Save(false);
+  Changed(PlayerTopic::ProfileNoti)();
+}
+void UserProfileData::RemoveName(const std::string& key) {
+  if (!std::erase(ProfileNameList, key)) return;
+  std::erase(NewProfileNameList, key);
+  if (UserDataManager::ProfileNameID() == key) UserDataManager::SetProfileNameID(defaultName);
+  Save(false);
+  Changed(PlayerTopic::ProfileNoti)();
+}
+
+void UserProfileData::Clear(std::vector<std::string>& marked) {
+  marked.clear();
+  Save(false);
+  Changed(PlayerTopic::ProfileNoti)();
+}
+void UserProfileData::ClearNewProfileAvatar() { Clear(NewProfileAvatarList); }
+void UserProfileData::ClearNewProfileFrame() { Clear(NewProfileFrameList); }
+void UserProfileData::ClearNewProfileName() { Clear(NewProfileNameList); }

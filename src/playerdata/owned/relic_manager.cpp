@@ -1,0 +1,81 @@
+#include "playerdata/owned/relic_manager.h"
+
+#include <utility>
+
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/character.h"
+#include "tables/relic.h"
+
+COMPONENT(RelicManager)
+
+namespace {
+bool IsOfSkills(UpgradeAbilityType type) {
+  return type > UpgradeAbilityType::Skill_Start && type < UpgradeAbilityType::Skill_End;
+}
+}  // namespace
+
+RelicManager::KeyMap<Signal<float>>& RelicManager::Signals() {
+  static KeyMap<Signal<float>> signals;
+  return signals;
+}
+
+void RelicManager::Load(std::function<void()> complete) {
+  RefreshRelicAbility();
+  SceneSingleton::Load(std::move(complete));
+}
+
+void RelicManager::RefreshRelicAbility() {
+  if (!IsInstance()) return;
+  Instance()->SumUp();
+  for (auto& [key, signal] : Signals()) std::apply([&](const auto&... part) { signal(GetRelicAbility(part...)); }, key);
+}
+
+void RelicManager::SumUp() {
+  sums_.clear();
+  const auto add = [this](UpgradeAbilityType type, float ability, const std::string& target01, int target02) {
+    if (type != UpgradeAbilityType::None) sums_[{type, target01, target02}] += ability;
+  };
+  const UserRelicData& relics = UserDataManager::UserRelicData;
+  const Table_Relic& table = *Table_Relic::Instance();
+  for (const auto& [slot, key] : relics.GetDeck()) {
+    const UserRelicInfo* relic = relics.GetUserRelicInfo(key);
+    const TableRelicItemData* row = relic ? table.GetRelicData(relic->ID()) : nullptr;
+    if (!row || !table.IsUnlockRelicSlot(slot)) continue;
+    const float ability = row->DefaultRate * float(relic->Lv);
+    add(row->DefaultAbility, ability, row->GetDefaultTarget01(), -1);
+    if (IsByElement(row->DefaultAbility) && !row->DefaultTarget02.empty())
+      add(row->DefaultAbility, ability, row->DefaultTarget02, -1);
+    for (int tier = 0; tier <= int(relic->Tier); ++tier) {
+      const TableRelicItemData* bonus = table.GetRelicData(Table_Relic::ConvertID(relic->RealID, Tier(tier)));
+      if (!bonus) continue;
+      add(bonus->Ability, bonus->Rate, bonus->GetTarget01(), bonus->GetTarget02());
+      if (IsByElement(bonus->Ability) && !bonus->DefaultTarget02.empty())
+        add(bonus->Ability, bonus->Rate, bonus->DefaultTarget02, -1);
+    }
+  }
+}
+
+float RelicManager::GetRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01, int target02) {
+  if (!IsInstance()) return 0;
+  const auto& sums = Instance()->sums_;
+  const auto found = sums.find(std::tie(relicAbilityType, target01, target02));
+  return found == sums.end() ? 0 : found->second;
+}
+
+std::vector<CharacterAwakeAbilityData> RelicManager::GetRelicAbility(CharacterType characterType) {
+  std::vector<CharacterAwakeAbilityData> abilities;
+  if (!IsInstance()) return abilities;
+  const std::string hero = Name(characterType);
+  for (const auto& [key, sum] : Instance()->sums_) {
+    const auto& [type, target01, target02] = key;
+    if (IsOfSkills(type) && target01 == hero)
+      abilities.push_back({.CharacterType = characterType, .Type = type, .Value01 = float(target02), .Value02 = sum});
+  }
+  return abilities;
+}
+
+Signal<float>& RelicManager::OnRefreshRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01,
+                                                   int target02) {
+  return Signals()[{relicAbilityType, target01, target02}];
+}

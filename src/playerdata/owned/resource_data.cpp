@@ -1,0 +1,293 @@
+#include "playerdata/owned/resource_data.h"
+
+#include <algorithm>
+
+#include "foundation/runtime/log_manager.h"
+#include "foundation/runtime/popups.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/function.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/profile_data.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/stat_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/game_config_manager.h"
+
+namespace {
+using enum CurrencyType;
+
+// Those of which the player's totals are kept.
+bool IsCounted(CurrencyType type) {
+  return type == Gold || type == Gem || type == Energy || type == Crystal || type == HeroTicket_Crystal;
+}
+
+bool IsRestaurantOpen() {
+  const Session& session = Session::Current();
+  return session.GameStep == GameStep::OutGame && !session.IsLoading;
+}
+
+// Takes what there is, up to what is still needed. True if that was all.
+bool Take(ObscuredBigInteger& entry, BigInteger& needed) {
+  const BigInteger had = entry, taken = std::min(had, needed);
+  entry -= taken;
+  needed -= taken;
+  return taken == had;
+}
+
+// How far the energy on the counter is below its cap.
+BigInteger MissingEnergy() {
+  const UserResourceData& resources = UserDataManager::UserResourceData;
+  return resources.GetCurrency(EnergyMax) - resources.GetCurrency(Energy);
+}
+
+// Points come back from the moment when the first one was missing.
+void FollowEnergy(const BigInteger& missingBefore) {
+  if (MissingEnergy() <= 0) return;
+  if (missingBefore <= 0) UserDataManager::SetEnergyRefillTime(TimeManager::GetCurrentTime(false));
+  if (!UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill))
+    UserScheduleManager::ActiveEnergyRefillTimer();
+}
+
+// The effects that single currencies have elsewhere.
+void AfterGain(UserResourceData& resources, CurrencyType type, const BigInteger& amount) {
+  switch (type) {
+    case Energy: return FollowEnergy(MissingEnergy() + amount);
+    case EnergyMax: return FollowEnergy(MissingEnergy() - amount);
+    case Exp: {  // becomes levels, and never stays an amount
+      const int gained = resources.GetCurrency(Exp).ToInt();
+      resources.CurrencyDictionary[Exp] = BigInteger();
+      UserDataManager::SetExp(UserDataManager::Exp() + float(gained));
+      return UserResourceManager::RefreshResource(Exp);
+    }
+    case HeroPiece_Legend: return Changed(PlayerTopic::Packages)();
+    case RemoveAds: return Hooks::Get().ReadyRewardedAd(true);
+    case LevelUpPass01:
+    case InfinityTowerPass01: UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Pass); return;
+    case CrystalJar: {
+      UserShopData& shop = UserDataManager::UserShopData;
+      const TableShopPriceData* jar = Table_Shop::Instance()->GetTableShopPriceData("zimo_aos_shop_crystaljar_02");
+      if (shop.ActiveCrystalJarState == 1 && jar && resources.GetCurrency(CrystalJar) >= jar->Reward)
+        shop.SetTimeLimitCrystalJar();
+      return;
+    }
+    case DailyQuestPoint: return QuestManager::SendQuestRefresh(QuestType::DailyQuest);
+    default:
+      if (Function::IsFood(type) && IsRestaurantOpen()) Changed(PlayerTopic::Food)();
+  }
+}
+
+void AfterSpend(CurrencyType type, const BigInteger& amount, const std::string& eventName, const BigInteger& before,
+                const BigInteger& after) {
+  const Hooks& hooks = Hooks::Get();
+  switch (type) {
+    case Gold: QuestManager::SendUserEventAction(UserEventType::UseGold, amount); break;
+    case Gem: QuestManager::SendUserEventAction(UserEventType::UseGem, amount); break;
+    case Crystal: QuestManager::SendUserEventAction(UserEventType::UseCrystal, amount); break;
+    case DailyQuestPoint: QuestManager::SendQuestRefresh(QuestType::DailyQuest); break;
+    default: break;
+  }
+  if (IsCounted(type)) UserDataManager::UserStatData.AddUseCurrency(type, amount);
+  if (type == Crystal) hooks.SendCrystalLog(eventName, before, after);
+  if (type == Gem || type == HeroTicket_Gold || type == HeroTicket_Crystal || type == RelicTicket_Gold)
+    hooks.SendResLog(type, eventName, before, after);
+}
+
+const char* ShopFor(CurrencyType missing) {
+  switch (missing) {
+    case Gem: return "UIPopup_PurchaseSmallShop_Gem";
+    case Energy: return "UIPopup_PurchaseSmallShop_Energy";
+    case Crystal: return "UIPopup_PurchaseSmallShop_Crystal";
+    case HeroTicket_Silver:
+    case HeroTicket_Gold:
+    case HeroTicket_Crystal: return "UIPopup_PurchaseSmallShop_Bell";
+    case InGameItem_Revive:
+    case InGameItem_Heal:
+    case InGameItem_Berserk: return "UIPopup_PurchaseSmallShop_Item";
+    default: return "UIPopup_PurchaseFail";
+  }
+}
+
+// Empties the pool of what the battle has earned.
+RewardLists TakeInGameRewards(UserResourceData& resources) {
+  RewardLists rewards;
+  for (const auto& [type, amounts] : resources.InGameRewardListDictionary2)
+    if (!amounts.empty()) rewards[type].assign(amounts.begin(), amounts.end());
+  resources.InGameRewardListDictionary2.clear();
+  resources.Save(false);
+  return rewards;
+}
+
+void AdvanceStone(UserResourceData& resources, int steps) {
+  for (int i = 0; i < steps % 5; ++i) {
+    resources.CurrentStoneType = CurrencyType(int(resources.CurrentStoneType) + 1);
+    if (!Function::IsStone(resources.CurrentStoneType)) resources.CurrentStoneType = HeroStone_Normal;
+  }
+  resources.Save(false);
+}
+}  // namespace
+
+void UserResourceData::Initialize() {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  CurrencyDictionary = {{Gold, BigInteger(config.Initial_Gold)},
+                        {Gem, BigInteger(config.Initial_Gem)},
+                        {Energy, BigInteger(config.Initial_Energy)},
+                        {EnergyMax, BigInteger(config.Initial_Energy_Max)}};
+}
+
+// ---- balances ----
+
+BigInteger UserResourceData::GetCurrency(CurrencyType currencyType) const { return CurrencyDictionary[currencyType]; }
+BigInteger UserResourceData::GetRealCurrency(CurrencyType currencyType) const {
+  return GetCurrency(currencyType) + GetDelayedCurrency(currencyType) + GetInGameRewardCurrency(currencyType);
+}
+bool UserResourceData::CheckCurrencyBalance(CurrencyType currencyType, const BigInteger& amount) const {
+  return amount <= 0 || GetRealCurrency(currencyType) >= amount;
+}
+bool UserResourceData::IsObtainCurrency(CurrencyType currencyType) const {
+  return CurrencyDictionary.contains(currencyType) || DelayedCurrencyDictionary2.contains(currencyType);
+}
+std::vector<CurrencyType> UserResourceData::GetCurrencyTypeList() const { return CurrencyDictionary.Keys(); }
+BigInteger UserResourceData::GetDelayedCurrency(CurrencyType currencyType) const {
+  BigInteger sum;
+  for (const auto& [id, amount] : DelayedCurrencyDictionary2[currencyType]) sum += amount;
+  return sum;
+}
+BigInteger UserResourceData::GetInGameRewardCurrency(CurrencyType type) const {
+  BigInteger sum;
+  for (const ObscuredBigInteger& amount : InGameRewardListDictionary2[type]) sum += amount;
+  return sum;
+}
+
+// ---- the two doors ----
+
+void UserResourceData::AddCurrency(CurrencyType currencyType, const BigInteger& amount) {
+  if (amount == 0) return;
+  switch (currencyType) {
+    // The profile keeps these itself; here they only announce that there is something new.
+    case ProfileFrame:
+    case ProfileNameEffect: return Changed(PlayerTopic::ProfileNoti)();
+    case RiftPoint: return;  // counts in the battle alone
+    case RiftStone:          // one stone, of this level
+      UserDataManager::UserRiftData.AddRiftStone(amount.ToInt());
+      UserResourceManager::RefreshResource(RiftStone);
+      if (!UserDataManager::IsClearTutorial(TutorialType::Tutorial_Rift) && IsRestaurantOpen())
+        Hooks::Get().CheckOnEnterOutGamePage(false);
+      return;
+    default: break;
+  }
+  CurrencyDictionary[currencyType] += amount;
+  Save(false);
+  UserResourceManager::RefreshResource(currencyType);
+  AfterGain(*this, currencyType, amount);
+  if (IsCounted(currencyType)) UserDataManager::UserStatData.AddGetCurrency(currencyType, amount);
+}
+
+bool UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& amount, const std::string& eventName,
+                                   const std::function<void(bool)>& purchase) {
+  const auto answer = [&](bool isPaid) {
+    if (purchase) purchase(isPaid);
+    return isPaid;
+  };
+  if (amount <= 0) return answer(true);
+  const BigInteger before = GetRealCurrency(currencyType);
+  if (before < amount) {
+    OpenPopup(ShopFor(currencyType));
+    return answer(false);
+  }
+
+  const BigInteger missingEnergy = MissingEnergy();
+  BigInteger needed = amount;
+  if (ObscuredBigInteger* main = CurrencyDictionary.Find(currencyType)) Take(*main, needed);
+  if (auto* shares = DelayedCurrencyDictionary2.Find(currencyType))
+    for (auto share = shares->begin(); share != shares->end() && needed > 0;)
+      share = Take(share->second, needed) ? shares->erase(share) : std::next(share);
+  if (auto* earned = InGameRewardListDictionary2.Find(currencyType))
+    while (needed > 0 && !earned->empty() && Take(earned->back(), needed)) earned->pop_back();
+
+  UserResourceManager::RefreshResource(currencyType);
+  if (currencyType == Energy) FollowEnergy(missingEnergy);
+  AfterSpend(currencyType, amount, eventName, before, GetRealCurrency(currencyType));
+  Save(true);
+  return answer(true);
+}
+
+void UserResourceData::RemoveCurrency(CurrencyType currencyType, const BigInteger& amount) {
+  const BigInteger missingEnergy = MissingEnergy();
+  BigInteger needed = std::max(amount, BigInteger());
+  if (ObscuredBigInteger* main = CurrencyDictionary.Find(currencyType)) Take(*main, needed);
+  if (auto* shares = DelayedCurrencyDictionary2.Find(currencyType))
+    for (auto& [id, share] : *shares) Take(share, needed);
+  if (currencyType == Energy) FollowEnergy(missingEnergy);
+  UserResourceManager::RefreshResource(currencyType);
+  Save(false);
+}
+
+void UserResourceData::ResetCurrency(CurrencyType currencyType) {
+  CurrencyDictionary.erase(currencyType);
+  DelayedCurrencyDictionary2.erase(currencyType);
+  Save(false);
+}
+
+// ---- shares on their way ----
+
+void UserResourceData::AddDelayedCurrency(CurrencyType currencyType, int id, const BigInteger& amount) {
+  DelayedCurrencyDictionary2[currencyType][id] += amount;
+  Save(false);
+}
+
+void UserResourceData::RemoveDelayedCurrency(CurrencyType currencyType, int id) {
+  auto* shares = DelayedCurrencyDictionary2.Find(currencyType);
+  const ObscuredBigInteger* share = shares ? shares->Find(id) : nullptr;
+  if (!share) return;
+  const BigInteger amount = *share;
+  shares->erase(id);
+  Save(false);
+  AddCurrency(currencyType, amount);
+}
+
+void UserResourceData::SyncDelayedCurrency() {
+  UserResourceManager::Grant(TakeInGameRewards(*this));
+  for (const CurrencyType type : DelayedCurrencyDictionary2.Keys())
+    for (const int id : std::as_const(DelayedCurrencyDictionary2)[type].Keys()) RemoveDelayedCurrency(type, id);
+}
+
+// ---- earned in battle ----
+
+void UserResourceData::AddInGameRewardCurrency(CurrencyType type, const BigInteger& amount) {
+  if (type == None) return LogManager::DebugLogError("Type is null");
+  InGameRewardListDictionary2[type].emplace_back(amount);
+  Save(false);
+}
+
+void UserResourceData::OnRewardInGameCurrency() {
+  const RewardLists rewards = TakeInGameRewards(*this);
+  const Session& session = Session::Current();
+  const int level = Function::GetStageLevel(session.LastChapterNo, session.LastStageNo);
+  if (!rewards.empty()) UserResourceManager::OnReward(rewards, "R_Ig_" + std::to_string(level), {});
+}
+
+void UserResourceData::ResetInGameCurrency(CurrencyType currencyType) {
+  if (InGameRewardListDictionary2.erase(currencyType)) Save(false);
+}
+
+// ---- the featured hero stone ----
+
+void UserResourceData::ChangeStoneType() {
+  const int period = std::max(1, GameConfigManager::Instance()->StoneChangeTime);
+  const int due = UserDataManager::HeroStoneChangeTime();
+  const int steps = (TimeManager::GetCurrentTime(false) - due) / period + 1;
+  AdvanceStone(*this, steps);
+  UserDataManager::SetHeroStoneChangeTime(due + steps * period);
+}
+
+void UserResourceData::ChangeResetStoneType() {
+  AdvanceStone(*this, 1);
+  UserDataManager::SetHeroStoneChangeTime(TimeManager::GetCurrentTime(false) +
+                                          GameConfigManager::Instance()->StoneChangeTime);
+}

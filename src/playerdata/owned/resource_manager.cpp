@@ -1,0 +1,161 @@
+#include "playerdata/owned/resource_manager.h"
+
+#include <numeric>
+
+#include "foundation/runtime/session.h"
+#include "foundation/values/function.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+
+COMPONENT(UserResourceManager)
+
+namespace {
+using enum CurrencyType;
+
+BigInteger Sum(const std::vector<BigInteger>& entries) {
+  return std::accumulate(entries.begin(), entries.end(), BigInteger());
+}
+
+// Splits a gain into as many shares as fly for it; the last one also takes what doesn't divide evenly.
+void AddShares(RewardShares& shares, CurrencyType type, BigInteger amount) {
+  if (amount <= 0) return;
+  static int lastID = 0;  // unique while the game runs: a late arrival must not find another one's share
+  UserResourceData& resources = UserDataManager::UserResourceData;
+  const int count = Function::GetResourceEffectCount(type, amount);
+  const BigInteger part = amount / count;
+  for (int i = 1; i <= count; ++i) {
+    while (std::as_const(resources.DelayedCurrencyDictionary2)[type].contains(++lastID)) {  // of the last run
+    }
+    resources.AddDelayedCurrency(type, lastID, i < count ? part : amount);
+    amount -= part;
+    shares.push_back({type, lastID});
+  }
+}
+}  // namespace
+
+void UserResourceManager::LoadComplete(std::function<void()> complete) {
+  UserDataManager::UserResourceData.SyncDelayedCurrency();  // what was on its way when the game ended
+  SceneSingleton::LoadComplete(std::move(complete));
+}
+
+// ---- listeners ----
+
+Signal<>& UserResourceManager::OnRefreshResource(CurrencyType currencyType) {
+  static OrderedMap<CurrencyType, Signal<>> signals;
+  return signals[currencyType];
+}
+
+void UserResourceManager::RefreshResource(CurrencyType currencyType) {
+  OnRefreshResource(None)();
+  OnRefreshResource(currencyType)();
+}
+
+// ---- granting ----
+
+RewardShares UserResourceManager::Grant(const RewardLists& rewards) {
+  RewardShares shares;
+  for (const auto& [type, entries] : rewards) switch (type) {
+      case Hero:
+      case Hero_Card_Normal:
+      case Hero_Card_Rare:
+      case Hero_Card_Epic:
+      case Hero_Card_Legend:
+        for (const BigInteger& hero : entries)
+          UserDataManager::UserHeroData.AddHeroCard(CharacterType(hero.ToInt()), 1);
+        break;
+      case Relic:
+      case Relic_Card_Normal:
+      case Relic_Card_Rare:
+      case Relic_Card_Epic:
+      case Relic_Card_Legend:
+        for (const BigInteger& relic : entries) UserDataManager::UserRelicData.AddRelicCount(relic.ToInt(), 1);
+        break;
+      case HeroStone: AddShares(shares, UserDataManager::UserResourceData.CurrentStoneType, Sum(entries)); break;
+      case ProfileFrame:
+      case ProfileNameEffect:
+        for (size_t i = 0; i < entries.size(); ++i) AddShares(shares, type, 1);
+        break;
+      case RiftStone:
+        for (const BigInteger& level : entries) AddShares(shares, type, level);
+        break;
+      case Hero_Card_Count: break;
+      default: AddShares(shares, type, Sum(entries));
+    }
+  return shares;
+}
+
+RewardShares UserResourceManager::OnReward(const RewardLists& rewards, const std::string& eventName) {
+  const UserResourceData& resources = UserDataManager::UserResourceData;
+  const BigInteger before = resources.GetRealCurrency(Crystal);
+  RewardShares shares = Grant(rewards);
+  const BigInteger after = resources.GetRealCurrency(Crystal);
+  if (after != before) Hooks::Get().SendCrystalLog(eventName, before, after);
+  return shares;
+}
+
+RewardShares UserResourceManager::OnIngredientDoubleReward(const RewardLists& rewards, const std::string& eventName) {
+  RewardLists doubled;
+  for (const auto& [type, entries] : rewards)
+    if (Function::IsIngredient(type) || Function::IsStone(type)) doubled[type] = entries;
+  return OnReward(doubled, eventName);
+}
+
+void UserResourceManager::OnRewardEffect(const RewardShares& shares, Vec2 startPosition) {
+  for (const RewardShare& share : shares)
+    if (!Hooks::Get().FlyToCounter(share.type, share.id, startPosition))
+      UserDataManager::UserResourceData.RemoveDelayedCurrency(share.type, share.id);
+}
+
+void UserResourceManager::OnReward(const RewardLists& rewards, const std::string& eventName, Vec2 startPosition) {
+  OnRewardEffect(OnReward(rewards, eventName), startPosition);
+}
+
+void UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType currencyType, const BigInteger& addResourceCount,
+                                                     Vec2 startPosition) {
+  RewardShares shares;
+  AddShares(shares, currencyType, addResourceCount);
+  OnRewardEffect(shares, startPosition);
+}
+
+// ---- notices ----
+
+void UserResourceManager::InGameDirectAddCurrency(const RewardLists& rewards, const std::string& eventName) {
+  OnReward(rewards, eventName, {});
+}
+
+void UserResourceManager::SetRewardReceivedPopup(const RewardLists& rewards, const std::string& eventName,
+                                                 std::function<void()> endCallback, bool onReward) {
+  const RewardShares shares = onReward ? OnReward(rewards, eventName) : RewardShares();
+  if (Session::Current().GameStep != GameStep::OutGame) return OnRewardEffect(shares, {});
+  const auto confirm = [shares, endCallback = std::move(endCallback)] {
+    if (endCallback) endCallback();
+    OnRewardEffect(shares, {});
+  };
+  if (!Hooks::Get().ShowRewards(rewards, eventName, confirm)) confirm();
+}
+
+void UserResourceManager::SetRewardReceivedPopup(const Rewards& rewards, const std::string& eventName,
+                                                 std::function<void()> endCallback, bool onReward) {
+  RewardLists lists;
+  for (const auto& [type, amount] : rewards) lists[type].push_back(amount);
+  SetRewardReceivedPopup(lists, eventName, std::move(endCallback), onReward);
+}
+
+void UserResourceManager::SetRewardReceivedPopup(CurrencyType type, const BigInteger& value,
+                                                 const std::string& eventName, std::function<void()> endCallback,
+                                                 bool onReward) {
+  SetRewardReceivedPopup(RewardLists{{type, {value}}}, eventName, std::move(endCallback), onReward);
+}
+
+CurrencyType UserResourceManager::GetDungeonCurrencyType(StageType dungeonType) {
+  switch (dungeonType) {
+    case StageType::Dungeon_Stone: return DungeonTicket_Stone;
+    case StageType::Dungeon_Gold: return DungeonTicket_Gold;
+    case StageType::Dungeon_Ingredient: return DungeonTicket_Ingredient;
+    case StageType::Dungeon_Rift: return DungeonTicket_Rift;
+    case StageType::Dungeon_InfinityTower: return DungeonTicket_InfinityTower;
+    default: return None;
+  }
+}

@@ -1,0 +1,450 @@
+#include "playerdata/owned/shop_data.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+#include <optional>
+#include <utility>
+
+#include "foundation/runtime/log_manager.h"
+#include "foundation/runtime/popups.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/function.h"
+#include "foundation/values/lists.h"
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/mail_data.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/stat_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/character.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "tables/progress.h"
+#include "tables/relic.h"
+#include "tables/restaurant.h"
+
+namespace {
+const Table_Shop& Shop() { return *Table_Shop::Instance(); }
+const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
+int Now() { return TimeManager::GetCurrentTime(false); }
+}  // namespace
+
+void UserShopData::Initialize() {
+  Version = 1;
+  ResetDailyShopInfo();
+  ResetDailyShopCount();
+}
+
+// The tickets of earlier special recruits count towards the reward for patience, which is newer.
+void UserShopData::AfterLoad() {
+  if (Version != 0) return;
+  Version = 1;
+  const BigInteger tickets = UserDataManager::UserStatData.GetGetCurrency(CurrencyType::HeroTicket_Crystal);
+  if (tickets > SpecialRecruitPityCount) {
+    SpecialRecruitPityCount = tickets;
+    const Table_Language& texts = *Table_Language::Instance();
+    UserDataManager::UserMailData.AddLocalRewardInfo(
+        {.Title = texts.GetLanguage("Mail_Title_SuperHeroContest_01"),
+         .Desc = FormatText(texts.GetLanguage("Mail_Desc_SuperHeroContest_01"))},
+        Now() + 14 * TimeManager::Day);
+  }
+  Save(false);
+}
+
+// ---- special recruit ----
+
+namespace {
+// Three cards of a tier or better are rare: one of them may have to give way to the tier below.
+void LowerEqualTiers(std::array<Tier, 3>& tiers, const TableGotchaRatio_Special& ratio) {
+  for (const Tier tier : {Tier::Legend, Tier::Epic, Tier::Rare}) {
+    if (std::ranges::min(tiers) < tier) continue;
+    if (ratio.CheckSame(tier)) return;
+    std::vector<Tier*> choice;
+    for (Tier& drawn : tiers)
+      if (tier != Tier::Rare || drawn == Tier::Rare) choice.push_back(&drawn);
+    Tier& lowered = *Chance().Pick(choice);
+    lowered = Tier(int(lowered) - 1);
+    return;
+  }
+}
+}  // namespace
+
+void UserShopData::RerollSpecialRecruit() {
+  HeroSpecialRecruitDataDictionary.clear();
+  const TableGotchaRatio_Special* ratio = Shop().GetTableGotchaRatio_Special(SpecialRecruitLevel);
+  const TableGotchaCardCount_Special* cards = Shop().GetGotchaCardCount_Special(SpecialRecruitLevel);
+  if (!ratio || !cards) return LogManager::DebugLogError("The shop has no special recruit");
+  std::array<Tier, 3> tiers;
+  for (Tier& tier : tiers) tier = ratio->GetTier(float(Chance().Int(0, 100)));
+  LowerEqualTiers(tiers, *ratio);
+
+  std::vector<CharacterType> picked;
+  for (const Tier tier : tiers) {
+    std::vector<CharacterType> heroes = Table_Character::Instance()->GetCharacterList(tier);
+    if (picked.size() < heroes.size())
+      std::erase_if(heroes, [&](CharacterType hero) { return Contains(picked, hero); });
+    if (heroes.empty()) continue;
+    picked.push_back(Chance().Pick(heroes));
+    HeroSpecialRecruitDataDictionary[int(picked.size())] = {picked.back(), std::max(1, cards->GetCardCount(tier))};
+  }
+  Save(false);
+  SetSpecialRecruitState(true);
+  Hooks::Get().CheckSaveInterval(false, true);
+}
+
+void UserShopData::SetSpecialRecruitState(bool isSpecialRecruitState) {
+  IsSpecialRecruitState = isSpecialRecruitState;
+  Save(false);
+  if (isSpecialRecruitState) {
+    UserDataManager::SetSpecialRecruitTime(Now() + Config().SpecialRecruit_Time);
+    UserScheduleManager::ActiveSpecialRecruit();
+  }
+  Changed(PlayerTopic::SpecialRecruit)();
+}
+
+bool UserShopData::EnableSpecialRecruit() const {
+  const bool isFirst =
+      std::ranges::none_of(HeroSpecialRecruitDataDictionary, [](const auto& offer) { return offer.second.IsRecruit; });
+  const TableShopPriceData* price = isFirst ? nullptr : Shop().GetTableShopPriceData("Hero_Special_02");
+  if (!price) price = Shop().GetTableShopPriceData("Hero_Special_01");
+  return price && UserDataManager::UserResourceData.GetCurrency(price->PriceType) >= price->Price;
+}
+
+const HeroRecruitSpecialData* UserShopData::GetHeroSpecialRecruitData(int no) const {
+  return HeroSpecialRecruitDataDictionary.Find(no);
+}
+
+void UserShopData::SetHeroSpecialRecruitSelected(int no, int mul, const BigInteger& price) {
+  HeroRecruitSpecialData* offer = HeroSpecialRecruitDataDictionary.Find(no);
+  if (!offer || offer->IsRecruit) return;
+  AddSpecialRecruitExp(price);
+  offer->IsRecruit = true;
+  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(offer->CharacterType);
+  const int amount = mul * offer->Count;
+  if (hero && hero->Tier == Tier::Legend)
+    UserDataManager::UserResourceData.AddCurrency(CurrencyType::HeroPiece_Legend, amount);
+  else
+    UserDataManager::UserHeroData.AddHeroCard(offer->CharacterType, amount);
+  QuestManager::SendUserEventAction(UserEventType::HeroRecruit, 1);
+  Save(false);
+  Hooks::Get().CheckSaveInterval(false, true);
+}
+
+void UserShopData::AddSpecialRecruitExp(const BigInteger& price) {
+  SpecialRecruitPityCount += price;
+  SpecialRecruitExp += 1;
+  const TableGotchaRatio_Special* row = Shop().GetTableGotchaRatio_Special(SpecialRecruitLevel);
+  if (row && SpecialRecruitLevel < Shop().MaxSpecialGotchaRatioLevel && SpecialRecruitExp >= row->Exp) {
+    SpecialRecruitExp -= row->Exp;
+    SpecialRecruitLevel += 1;
+  }
+  Save(false);
+}
+
+void UserShopData::AddSpecialRecruitGoldCount() {
+  SpecialRecruitGoldCount = std::min(SpecialRecruitGoldCount + 1, Shop().MaxSpecialGotchaGoldCount);
+  Save(false);
+}
+
+bool UserShopData::UseSpecialRecruitPityCount(std::function<void()> endCallback) {
+  const TableShopPriceData* row = Shop().GetTableShopPriceData("Hero_Special_Pity");
+  if (!row || SpecialRecruitPityCount < row->Price) return false;
+  SpecialRecruitPityCount -= row->Price;
+  Save(false);
+  UserResourceManager::SetRewardReceivedPopup(row->RewardType, row->Reward, "S_SpecialRecruit_Pity",
+                                              std::move(endCallback), true);
+  return true;
+}
+
+// ---- recruits by ticket ----
+
+int UserShopData::GetGotchaCount(CurrencyType type) const { return GotchaCountDictionary[type]; }
+void UserShopData::AddGotchaCount(CurrencyType type, int count) {
+  GotchaCountDictionary[type] += count;
+  Save(false);
+}
+void UserShopData::ResetGotchaCount(CurrencyType type) {
+  if (ObscuredInteger* count = GotchaCountDictionary.Find(type)) {
+    *count = 0;
+    Save(false);
+  }
+}
+
+// ---- offers that were shown ----
+
+bool UserShopData::IsOpenDungeonPackagePopup(StageType stageType) const {
+  return OpenPackagePopupDictionary[stageType];
+}
+void UserShopData::SetOpenDungeonPackagePopup(StageType stageType) {
+  OpenPackagePopupDictionary[stageType] = true;
+  Save(false);
+}
+void UserShopData::ResetDungeonPackagePopup() {
+  OpenPackagePopupDictionary.clear();
+  Save(false);
+}
+
+void UserShopData::AddAdsCount() {
+  ++ViewAdsCount;
+  Save(false);
+}
+void UserShopData::ClearAdsCount() {
+  ViewAdsCount = 0;
+  Save(false);
+}
+
+InAppProduct UserShopData::GetLastHeroGrowthShow() const {
+  return HeroGrowthShowList.empty() ? InAppProduct::None : HeroGrowthShowList.back();
+}
+InAppProduct UserShopData::GetCurrentShowHeroGrowthPackage(const std::vector<InAppProduct>& productList) const {
+  const auto shown = [this](InAppProduct product) {  // -1: never
+    const auto found = std::ranges::find(HeroGrowthShowList, product);
+    return found == HeroGrowthShowList.end() ? -1 : int(found - HeroGrowthShowList.begin());
+  };
+  return productList.empty() ? InAppProduct::None : *std::ranges::min_element(productList, {}, shown);
+}
+void UserShopData::AddHeroGrowthPackage(InAppProduct product) {
+  std::erase(HeroGrowthShowList, product);
+  HeroGrowthShowList.push_back(product);
+  Save(false);
+}
+
+// ---- packages ----
+
+int UserShopData::GetRemainPackageCount(const std::string& shopID) {
+  const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
+  if (PackageRemainCountDictionary.TryAdd(shopID, row && row->Refill ? row->BuyCount : 0)) Save(false);
+  return PackageRemainCountDictionary[shopID];
+}
+void UserShopData::SetRemainPackageCount(const std::string& shopID, int count) {
+  PackageRemainCountDictionary[shopID] = count;
+  Save(false);
+  Changed(PlayerTopic::Packages)();
+}
+void UserShopData::RefillPackageCount(const std::string& shopID) {
+  if (const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID))
+    SetRemainPackageCount(shopID, row->BuyCount);
+}
+void UserShopData::ClearPackage(const std::string& shopID) { SetRemainPackageCount(shopID, 0); }
+
+void UserShopData::BuyPackage(const std::string& shopID) {
+  if (int* remaining = PackageRemainCountDictionary.Find(shopID)) --*remaining;
+  ++BuyInAppProductList[shopID];
+  Save(false);
+  Changed(PlayerTopic::Packages)();
+  const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
+  if (row && row->Refill) UserDataManager::SetShopRefillTime(shopID, Now() + row->Cooltime);
+}
+int UserShopData::GetBuyPackageCount(const std::string& shopID) const { return BuyInAppProductList[shopID]; }
+void UserShopData::ResetBuyPackageCount(const std::string& shopID) {
+  if (BuyInAppProductList.erase(shopID)) Save(false);
+}
+void UserShopData::ResetRemainPackageCount(const std::string& shopID) {
+  if (PackageRemainCountDictionary.erase(shopID)) Save(false);
+}
+
+// ---- products that were paid ----
+
+void UserShopData::AddInAppPurchase(InAppProduct inAppProduct, int count, bool addRefillCount) {
+  const std::string shopID = Shop().GetShopID(inAppProduct);
+  if (addRefillCount && !shopID.empty()) ++PackageRemainCountDictionary[shopID];
+  InAppPurchaseDictionary[inAppProduct] += count;
+  LogManager::DebugLog("Add InAppPurchase : " + Name(inAppProduct) + "_" + std::to_string(count));
+  Save(true);
+}
+int UserShopData::GetInAppPurchaseCount(InAppProduct inAppProduct) const {
+  return InAppPurchaseDictionary[inAppProduct];
+}
+bool UserShopData::UseInAppPurchaseCount(InAppProduct inAppProduct, int count) {
+  int* left = InAppPurchaseDictionary.Find(inAppProduct);
+  if (!left) return false;
+  *left -= count;
+  if (*left < 1) InAppPurchaseDictionary.erase(inAppProduct);
+  Save(true);
+  return true;
+}
+
+// ---- crystal jar ----
+
+void UserShopData::SetCrstalJarStep(int step) {
+  CrystalJar = step;
+  Save(false);
+}
+
+void UserShopData::SetActiveCrystalJar(bool active) {
+  if (active) {
+    if (UserDataManager::Level() < Config().CrystalJarOpenLevel) return;
+    ActiveCrystalJarState = 1;
+    SetCrstalJarStep(0);
+    UserDataManager::UserResourceData.ResetCurrency(CurrencyType::CrystalJar);
+  } else {
+    ActiveCrystalJarState = 0;
+    Save(false);
+    if (UserDataManager::CrystalJarTime() < Now())
+      UserDataManager::SetCrystalJarTime(Now() + Config().CrystalJarResetTime);
+    UserScheduleManager::ActiveCrystalJar();
+    ClosePopup("UIPopup_CrystalStarJar");
+  }
+  Changed(PlayerTopic::CrystalJar)();
+}
+
+void UserShopData::SetTimeLimitCrystalJar() {
+  if (ActiveCrystalJarState != 1) return;
+  ActiveCrystalJarState = 2;
+  Save(false);
+  UserDataManager::SetCrystalJarTime(Now() + Config().CrystalJarActiveTime);
+  UserScheduleManager::ActiveCrystalJar();
+  Changed(PlayerTopic::CrystalJar)();
+}
+
+void UserShopData::SetTimeOverCrystalJar() {
+  if (ActiveCrystalJarState != 1) SetActiveCrystalJar(ActiveCrystalJarState == 0);
+}
+
+// ---- daily shop ----
+
+namespace {
+using enum CurrencyType;
+
+using Function::IsHeroCard, Function::IsRelicCard;
+
+CurrencyType KindOf(CurrencyType type) { return IsHeroCard(type) ? Hero : IsRelicCard(type) ? Relic : type; }
+
+// The rows from which a slot is drawn.
+std::vector<const TableDailyShopData*> GetOffers(int no) {
+  std::vector<const TableDailyShopData*> offers;
+  const bool isRiftOpen = Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
+  if (const auto* rows = Shop().GetTableDailyShopData(no))
+    for (const auto& [itemNo, row] : *rows)
+      if (isRiftOpen || (row->RewardType != RiftStone && row->RewardType != DungeonTicket_Rift)) offers.push_back(row);
+  return offers;
+}
+
+size_t Draw(const std::vector<const TableDailyShopData*>& offers) {
+  float total = 0;
+  for (const TableDailyShopData* row : offers) total += row->Ratio;
+  float roll = Chance().Float(0, total);
+  for (size_t i = 0; i + 1 < offers.size(); ++i) {
+    if (roll < offers[i]->Ratio) return i;
+    roll -= offers[i]->Ratio;
+  }
+  return offers.size() - 1;
+}
+
+std::vector<int> GetCards(CurrencyType type) {
+  if (IsRelicCard(type)) return Table_Relic::Instance()->GetRelicRealKeyList(Tier(int(type) - int(Relic_Card_Normal)));
+  std::vector<int> heroes;
+  for (const CharacterType hero :
+       Table_Character::Instance()->GetCharacterList(Tier(int(type) - int(Hero_Card_Normal))))
+    heroes.push_back(int(hero));
+  return heroes;
+}
+
+// More of a kind costs less for each, in percent of the price.
+float GetDiscount(CurrencyType type, int amount) {
+  const float percent = Function::IsStone(type) ? 100 + float(amount - 1) * -2.8f
+                        : IsHeroCard(type)      ? 108 - 8 * amount
+                                                : 100;
+  return percent < 90 ? percent : 100;
+}
+}  // namespace
+
+void UserShopData::AddData(int no) {
+  std::vector<const TableDailyShopData*> offers = GetOffers(no);
+  while (!offers.empty()) {
+    const size_t drawn = Draw(offers);
+    const TableDailyShopData& row = *offers[drawn];
+    const int amount = Chance().Int(row.RewardValue_Min, row.RewardValue_Max + 1);
+    BigInteger reward = amount;
+    int card = 0;
+    if (IsHeroCard(row.RewardType) || IsRelicCard(row.RewardType)) {
+      std::vector<int> cards = GetCards(row.RewardType);
+      for (const auto& [otherNo, other] : DailyShopInfoDIctionary) std::erase(cards, other.SubRewardID);
+      if (cards.empty()) {  // all of them are on offer: something else
+        offers.erase(offers.begin() + ptrdiff_t(drawn));
+        continue;
+      }
+      card = Chance().Pick(cards);
+    } else if (row.RewardType == Gold) {
+      const TableEarningGoldData* gold = Table_EarningGold::Instance()->GetBattleEarningGoldData(
+          UserDataManager::Chapter(), UserDataManager::StageNo());
+      if (gold) reward *= gold->RewardValue;
+    } else if (row.RewardType == RiftStone) {  // its level
+      reward = std::max(1, UserDataManager::UserRiftData.TopRiftLevel - amount);
+    }
+
+    BigInteger price = BigInteger(row.PriceValue) * amount;
+    if (const float percent = GetDiscount(row.RewardType, amount); percent < 100)
+      price = Function::MoneyFormatter::ScaleToBigInteger(price, percent / 100);
+    if (row.PriceValue > 0) price = std::max<BigInteger>(price, 1);
+    DailyShopInfoDIctionary[no] = {no, row.ItemNo, price, KindOf(row.RewardType), card, reward};
+    return;
+  }
+}
+
+const DailyShopData* UserShopData::GetDailyShopInfo(int no) {
+  if (const DailyShopData* offer = DailyShopInfoDIctionary.Find(no)) {
+    const TableDailyShopData* row = Shop().GetTableDailyShopData(offer->No, offer->ItemNo);
+    if (row && row->RewardType != None && offer->SubRewardType == KindOf(row->RewardType)) return offer;
+    DailyShopInfoDIctionary.erase(no);  // the table has changed since
+  }
+  AddData(no);
+  Save(false);
+  return DailyShopInfoDIctionary.Find(no);
+}
+
+void UserShopData::ResetDailyShopInfo() {
+  constexpr int slotCount = 6;
+  DailyShopInfoDIctionary.clear();
+  for (int no = 1; no <= slotCount; ++no) AddData(no);
+  Save(false);
+  Changed(PlayerTopic::Packages)();
+}
+void UserShopData::ResetDailyShopCount() {
+  ResetCount_Ads = Config().DailyShopResetCount_Ads;
+  ResetCount_Currency = Config().DailyShopResetCount_Currency;
+  Save(false);
+  Changed(PlayerTopic::Packages)();
+}
+
+bool UserShopData::SoldOutDailyShopItem(int no) {
+  DailyShopData* offer = DailyShopInfoDIctionary.Find(no);
+  if (!offer || offer->SoldOut) return false;
+  offer->SoldOut = true;
+  Save(false);
+  Changed(PlayerTopic::Packages)();
+  return true;
+}
+void UserShopData::UseResetCount(bool ads) {
+  --(ads ? ResetCount_Ads : ResetCount_Currency);
+  Save(false);
+}
+
+// ---- level pass ----
+
+bool UserShopData::AddLevelPassReceivedReward(int level, int no) {
+  if (!AddNew(LevelPassReceivedRewardDictionary[level], no)) return false;
+  Save(false);
+  return true;
+}
+bool UserShopData::IsLevelPassReceivedReward(int level, int no) const {
+  return Contains(LevelPassReceivedRewardDictionary[level], no);
+}
+bool UserShopData::HasLevelPassReceivedReward() const {
+  for (int level = Table_Level::Instance()->MinimumLevel; level <= UserDataManager::Level(); ++level)
+    if (!IsLevelPassReceivedReward(level, 1) || !IsLevelPassReceivedReward(level, 2)) return true;
+  return false;
+}
+void UserShopData::ResetLevelPassReceivedReward() {
+  LevelPassReceivedRewardDictionary.clear();
+  Save(false);
+}

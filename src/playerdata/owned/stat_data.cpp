@@ -1,0 +1,26 @@
+#include "playerdata/owned/stat_data.h"
+
+void UserStatData::AddUseCurrency(CurrencyType type, const BigInteger& amount) {
+  totalUseAmount[type] += amount;
+  Save(false);
+}
+BigInteger UserStatData::GetUseCurrency(CurrencyType type) const { return totalUseAmount[type]; }
+
+void UserStatData::AddGetCurrency(CurrencyType type, const BigInteger& amount) {
+  totalGetAmount[type] += amount;
+  Save(false);
+}
+BigInteger UserStatData::GetGetCurrency(CurrencyType type) const { return totalGetAmount[type]; }
+
+void UserStatData::AdddPlayDay() {
+  ++playDay;
+  Save(false);
+}
+void UserStatData::AddShowRVCount() {
+  ++showRVCount;
+  Save(false);
+}
+void UserStatData::SetBuyInApp() {
+  buyInApp = true;
+  Save(false);
+}

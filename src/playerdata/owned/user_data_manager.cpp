@@ -1,0 +1,239 @@
+#include "playerdata/owned/user_data_manager.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/log.h"
+#include "engine/files/settings.h"
+#include "engine/files/store.h"
+#include "foundation/runtime/popups.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/mail_data.h"
+#include "playerdata/owned/option_data.h"
+#include "playerdata/owned/player_record.h"
+#include "playerdata/owned/profile_data.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/restaurant_data.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/stat_data.h"
+#include "playerdata/saving/aes256_cipher.h"
+#include "tables/language.h"
+
+COMPONENT(UserDataManager)
+
+// The eighteen parts, in the order in which they load, and whether each is written at once.
+// clang-format off
+#define PLAYER_PARTS(X) \
+  X(UserOptionData, false) X(UserData, true) X(UserShopData, true) X(UserTutorialData, true) \
+  X(UserResourceData, true) X(UserTimeData, true) X(UserHeroData, true) X(UserTalentData, true) \
+  X(UserRelicData, true) X(UserRestaurantData, true) X(UserDailyQuestData, true) X(UserAchievementData, true) \
+  X(UserAttendanceData, true) X(UserMailData, true) X(UserStatData, true) X(UserRiftData, true) \
+  X(UserInfinityData, true) X(UserProfileData, true)
+// clang-format on
+
+#define MEMBER(Part, important) ::Part Part;
+struct UserDataManager::Player {
+  PLAYER_PARTS(MEMBER)
+};
+UserDataManager::Player UserDataManager::player_;
+#define REFERENCE(Part, important) Part& UserDataManager::Part = player_.Part;
+PLAYER_PARTS(REFERENCE)
+
+namespace {
+template <class Part>
+SaveInfo InfoOf(Part& part, bool important) {
+  return {TypeName<Part>(),
+          important,
+          part,
+          [](const SaveData& part) { return WriteText(static_cast<const Part&>(part)); },
+          [](SaveData* part, const DataNode& node) {
+            Part found;
+            if (!Read(found, node, DataStyle::Save)) return false;
+            if (part) static_cast<Part&>(*part) = std::move(found);
+            return true;
+          },
+          [](SaveData& part) { static_cast<Part&>(part).Initialize(); },
+          [](SaveData& part) { static_cast<Part&>(part).AfterLoad(); }};
+}
+
+// The save server's key is a setting that all of its devices share.
+std::string ServerKey() {
+  std::string key = Settings::Get().Value<std::string>("saveServerKey");
+  if (key.size() == 32) return key;
+  LogError("The setting \"saveServerKey\" has to be the save server's key, a text of 32 letters");
+  return "";
+}
+}  // namespace
+
+std::span<const SaveInfo> UserDataManager::Parts() {
+#define INFO(Part, important) InfoOf(player_.Part, important),
+  static const SaveInfo parts[] = {PLAYER_PARTS(INFO)};
+  return parts;
+}
+
+// ---- loading ----
+
+void UserDataManager::Initialize() {
+  if (Instance() != this) return;  // a second one must not touch the player
+  player_ = {};
+  saveNow_ = false;
+}
+
+void UserDataManager::Load(std::function<void()> complete) {
+  Initialize();
+  bool hasSaves = false;
+  for (const SaveInfo& part : Parts())
+    for (const bool isBackup : {false, true})
+      hasSaves |= Store::Get().Has(NorvaneSaveLoad::GetKey(part.name, isBackup));
+  saveLoad_.Load(hasSaves);
+
+  // A new part may ask the others, so all are read before.
+  std::vector<const SaveInfo*> missing;
+  for (const SaveInfo& part : Parts())
+    if (!saveLoad_.LoadData(part)) missing.push_back(&part);
+  for (const SaveInfo* part : missing) part->initialize(part->UserSaveData);
+  for (const SaveInfo& part : Parts()) part.afterLoad(part.UserSaveData);
+  isClosed_ = false;
+  if (complete) complete();
+}
+
+void UserDataManager::LoadComplete(std::function<void()> complete) {
+  enableSave_ = true;
+  SceneSingleton::LoadComplete(std::move(complete));
+}
+
+// ---- saving ----
+
+void SaveData::Save(bool direct) {
+  save_ = backUp_ = true;
+  UserDataManager::saveNow_ |= direct;
+}
+
+void UserDataManager::SetEnableSave(bool enableSave) {
+  enableSave_ = enableSave;
+  isClosed_ = !enableSave;
+}
+
+bool UserDataManager::Write(bool isBackup, bool importantOnly) {
+  if (isClosed_) return false;
+  bool good = true;
+  for (const SaveInfo& part : Parts()) {
+    bool& isDue = isBackup ? part.UserSaveData.backUp_ : part.UserSaveData.save_;
+    if (!isDue || (importantOnly && !part.Important)) continue;
+    const bool isWritten = saveLoad_.SaveData(part.name, part.write(part.UserSaveData), isBackup);
+    isDue = !isWritten;
+    good &= isWritten;
+  }
+  if (!good) importantTime_ = -1;  // leave it a while
+  return good;
+}
+
+void UserDataManager::SaveAll() {
+  if (!enableSave_) return;
+  importantTime_ = allTime_ = 0;
+  Write(false);
+}
+
+void UserDataManager::SaveImportant() {
+  if (!enableSave_) return;
+  importantTime_ = 0;
+  Write(false, true);
+}
+
+void UserDataManager::SaveBackup() {
+  if (!enableSave_) return;
+  backupTime_ = 0;
+  Write(true);
+}
+
+void UserDataManager::TellWhetherSavesWork() {
+  const bool isStuck = !saveLoad_.HasKey() || Store::Get().FlushFailed();
+  if (isClosed_ || isStuck == isToldStuck_ || Session::Current().IsLoading) return;
+  isToldStuck_ = isStuck;
+  ShowNotice(Table_Language::Instance()->GetLanguage(isStuck ? "Desc_SaveFail" : "Desc_SaveAgain"));
+}
+
+void UserDataManager::LateFrame(float seconds) {
+  TellWhetherSavesWork();
+  if (std::exchange(saveNow_, false) && Write(false)) Store::Get().Flush();
+  importantTime_ += seconds;
+  allTime_ += seconds;
+  backupTime_ += seconds;
+  if (allTime_ > allSaveTime) {
+    SaveAll();
+    if (enableSave_) Store::Get().Flush();
+  } else if (importantTime_ > importantSaveTime) {
+    SaveImportant();
+  } else if (backupTime_ > backSaveTime) {
+    SaveBackup();
+  }
+}
+
+void UserDataManager::Paused(bool paused) {
+  if (paused) Quitting();  // the program may not come back
+  isPaused_ = paused;
+}
+
+void UserDataManager::Quitting() {
+  if (!isPaused_ && !Session::Current().IsLoading) {
+    SetLastOfflineTime(TimeManager::GetCurrentTime(false));
+    UserRestaurantData.SetLastManageTime();
+  }
+  if (enableSave_ || std::exchange(saveNow_, false)) Write(false);
+  Store::Get().FlushAndWait();
+}
+
+// ---- the installation ----
+
+bool UserDataManager::IsFirstUser() { return !Store::Get().Has("First"); }
+
+Mode UserDataManager::Mode() {
+  Store& store = Store::Get();
+  if (!store.Has("ABMode")) store.SetInt("ABMode", 0);
+  return ::Mode(store.GetInt("ABMode"));
+}
+void UserDataManager::SetMode(::Mode mode) {
+  Store::Get().SetInt("ABMode", int64_t(mode));
+  Store::Get().Flush();
+}
+
+// ---- the save server ----
+
+std::vector<UserDataServerInfo> UserDataManager::GetAllData() {
+  std::vector<UserDataServerInfo> items;
+  const std::string key = ServerKey();
+  if (key.empty()) return items;
+  for (const SaveInfo& part : Parts())
+    items.push_back({std::string(part.name), *AES256Cipher::AES_encrypt(part.write(part.UserSaveData), key)});
+  return items;
+}
+
+bool UserDataManager::SetAllData(const std::vector<UserDataServerInfo>& items) {
+  const std::string key = ServerKey();
+  if (key.empty()) return false;
+  std::vector<std::pair<std::string_view, std::string>> found;
+  for (const UserDataServerInfo& item : items) {
+    const auto part = std::ranges::find(Parts(), item.type, &SaveInfo::name);
+    if (part == Parts().end()) continue;  // of a newer build
+    std::optional<std::string> json = AES256Cipher::AES_decrypt(item.data, key);
+    if (!json || !ReadPart(*part, nullptr, *json)) {
+      LogError("Failed Load Data : {}", item.type);
+      return false;
+    }
+    if (std::ranges::find(found, part->name, [](const auto& entry) { return entry.first; }) == found.end())
+      found.emplace_back(part->name, std::move(*json));
+  }
+  if (found.empty()) LogError("Failed Load Data : nothing that this game knows");
+  for (const auto& [name, json] : found)
+    for (const bool isBackup : {false, true})
+      if (!saveLoad_.SaveData(name, json, isBackup)) return false;  // then the first one fails already
+  if (found.empty()) return false;
+  SetEnableSave(false);
+  Store::Get().Flush();
+  return true;
+}

@@ -1,0 +1,218 @@
+#include "playerdata/owned/user_schedule_manager.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/runtime/time_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/mail_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/restaurant_data.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "tables/game_config_manager.h"
+#include "tables/shop.h"
+
+COMPONENT(UserScheduleManager)
+
+namespace {
+using enum SchedulerType;
+
+int Now() { return TimeManager::GetCurrentTime(false); }
+const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
+
+// The seconds until a moment that is never set further ahead than `longest`. Where one is, the device's clock was set
+// back since: an hour when summer time ends, or years if it was wrong before. Then the longest wait begins now.
+template <class Set>
+int Remaining(int moment, int longest, Set set) {
+  const int now = Now();
+  const int64_t remaining = int64_t(moment) - now;
+  if (remaining <= longest) return int(std::max<int64_t>(remaining, -TimeManager::Month));
+  set(now + longest);
+  return longest;
+}
+
+// The longest time for which the shop closes or offers this.
+int LongestShopTime(const std::string& shopID) {
+  int longest = TimeManager::Day;
+  if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
+    longest = std::max({longest, package->Period, package->Cooltime});
+  if (const TableShopPriceData* price = Table_Shop::Instance()->GetTableShopPriceData(shopID))
+    if (price->PriceType == CurrencyType::Ad) longest = std::max(longest, price->Price.ToInt());
+  return longest;
+}
+}  // namespace
+
+Scheduler& UserScheduleManager::Get(SchedulerType type) {
+  static std::array<Scheduler, clockCount> schedulers;
+  return schedulers[size_t(type)];
+}
+
+// ---- starting and stopping ----
+
+void UserScheduleManager::LoadComplete(std::function<void()> complete) {
+  ActiveDailyReset();
+  ActiveRestaurantSpeedUp();
+  ActiveEnergyRefillTimer();
+  ActiveShopRefillTimer();
+  ActiveSpecialRecruit();
+  ActiveHeroStoneChange();
+  ActiveDailyEnergyMail();
+  ActiveCrystalJar();
+  SceneSingleton::LoadComplete(std::move(complete));
+}
+
+bool UserScheduleManager::IsActiveRoutine(SchedulerType type) {
+  return IsInstance() && Instance()->clocks_[size_t(type)].isRunning;
+}
+
+void UserScheduleManager::Run(SchedulerType type, bool isNeeded) {
+  if (!IsInstance()) return;
+  UserScheduleManager& manager = *Instance();
+  Clock& clock = manager.clocks_[size_t(type)];
+  clock.isRunning = false;
+  Get(type).TimerActivator(false);
+  if (!isNeeded) return;
+  clock = {true, 0};  // before the tick, which may stop or restart it
+  Get(type).TimerActivator(true);
+  if (clock.isRunning) manager.Tick(type);
+}
+
+void UserScheduleManager::ActiveDailyReset() { Run(DailyReset); }
+void UserScheduleManager::ActiveHeroStoneChange() { Run(HeroStone); }
+void UserScheduleManager::ActiveDailyEnergyMail() { Run(DailyEnergyMail); }
+void UserScheduleManager::ActiveRiftRankingReset() { Run(RiftRankReset); }
+void UserScheduleManager::ActiveRestaurantSpeedUp() {
+  if (UserDataManager::UserRestaurantData.IsRestaurantSpeedUp()) Run(RestaurantSpeedUp);
+}
+void UserScheduleManager::ActiveEnergyRefillTimer() {
+  const UserResourceData& resources = UserDataManager::UserResourceData;
+  Run(EnergyRefill, resources.GetCurrency(CurrencyType::Energy) < resources.GetCurrency(CurrencyType::EnergyMax));
+}
+void UserScheduleManager::ActiveShopRefillTimer() {
+  Run(ShopRefill, !UserDataManager::GetShopRefillDictionary().empty());  // also for what came while the game was closed
+}
+void UserScheduleManager::ActiveSpecialRecruit() {
+  if (UserDataManager::UserShopData.IsSpecialRecruitState) Run(SpecialRecruit);
+}
+void UserScheduleManager::ActiveCrystalJar() {
+  if (UserDataManager::Level() >= Config().CrystalJarOpenLevel &&
+      UserDataManager::UserShopData.ActiveCrystalJarState != 1)
+    Run(CrystalJar);
+}
+
+void UserScheduleManager::Frame(float seconds) {
+  for (size_t i = 0; i < clocks_.size(); ++i) {
+    Clock& clock = clocks_[i];
+    clock.time += seconds;
+    if (!clock.isRunning || clock.time < 1) continue;
+    clock.time = std::fmod(clock.time, 1.f);
+    Tick(SchedulerType(i));
+  }
+}
+
+// ---- what happens each second ----
+
+void UserScheduleManager::Tick(SchedulerType type) {
+  if (Now() == 0) return;  // the device's clock is not set: nothing can fall due
+  switch (type) {
+    case DailyReset: return TickDailyReset();
+    case RestaurantSpeedUp: return TickRestaurantSpeedUp();
+    case EnergyRefill: return TickEnergyRefill();
+    case ShopRefill: return TickShopRefill();
+    case SpecialRecruit: return TickSpecialRecruit();
+    case HeroStone: return TickHeroStone();
+    case DailyEnergyMail: return UserDataManager::UserMailData.AddDailyEnergyMails();
+    case RiftRankReset: return TickRiftRankReset();
+    case CrystalJar: return TickCrystalJar();
+  }
+}
+
+void UserScheduleManager::TickDailyReset() {
+  Scheduler& scheduler = Get(DailyReset);
+  scheduler.TimerInt(TimeManager::GetTimeUntilNextDay(false));
+  const int today = TimeManager::GetCurrentDay(false), last = UserDataManager::CurrentDay();
+  if (last > today + 1) UserDataManager::SetCurrentDay(today);  // the clock ran ahead; a day too many is waited for
+  if (last >= today) return;
+  UserDataManager::DailyReset();
+  scheduler.TimerEnd();
+}
+
+void UserScheduleManager::TickRestaurantSpeedUp() {
+  const int remaining = Remaining(UserDataManager::RestaurantSpeedUpEndTime(), Config().RestaurantSpeedUpTime,
+                                  UserDataManager::SetRestaurantSpeedUpEndTime);
+  Get(RestaurantSpeedUp).TimerInt(remaining);
+  if (remaining < 0) Run(RestaurantSpeedUp, false);
+}
+
+void UserScheduleManager::TickEnergyRefill() {
+  UserResourceData& resources = UserDataManager::UserResourceData;
+  const auto missing = [&] {
+    return resources.GetCurrency(CurrencyType::EnergyMax) - resources.GetCurrency(CurrencyType::Energy);
+  };
+  if (missing() <= 0) return Run(EnergyRefill, false);
+  const int period = std::max(1, Config().EnergyRefillTime);
+  if (UserDataManager::EnergyRefillTime() > Now()) UserDataManager::SetEnergyRefillTime(Now());
+  const int last = UserDataManager::EnergyRefillTime(),
+            elapsed = int(std::min<int64_t>(int64_t(Now()) - last, INT32_MAX));
+  Get(EnergyRefill).TimerInt(period - elapsed);
+  if (elapsed < period) return;
+  const int points = std::min<BigInteger>(elapsed / period, missing()).ToInt();
+  UserDataManager::SetEnergyRefillTime(last + points * period);
+  resources.AddCurrency(CurrencyType::Energy, points);
+  if (missing() <= 0) Run(EnergyRefill, false);
+}
+
+void UserScheduleManager::TickShopRefill() {
+  for (const std::string& shopID : UserDataManager::GetShopRefillDictionary().Keys()) {
+    const int remaining = Remaining(UserDataManager::GetShopRefillTime(shopID), LongestShopTime(shopID),
+                                    [&](int time) { UserDataManager::SetShopRefillTime(shopID, time); });
+    Get(ShopRefill).TimerAdsRefill(shopID, remaining);
+    if (remaining < 1) UserDataManager::RemoveShopRefillTime(shopID);
+  }
+  if (!UserDataManager::CheckRunningShopRefillTime()) Run(ShopRefill, false);
+}
+
+void UserScheduleManager::TickSpecialRecruit() {
+  const int remaining = Remaining(UserDataManager::SpecialRecruitTime(), Config().SpecialRecruit_Time,
+                                  UserDataManager::SetSpecialRecruitTime);
+  Get(SpecialRecruit).TimerInt(remaining);
+  if (remaining >= 0) return;
+  UserDataManager::UserShopData.SetSpecialRecruitState(false);
+  Get(SpecialRecruit).TimerEnd();
+  Run(SpecialRecruit, false);
+}
+
+void UserScheduleManager::TickHeroStone() {
+  const auto remaining = [] {
+    return Remaining(UserDataManager::HeroStoneChangeTime(), Config().StoneChangeTime,
+                     UserDataManager::SetHeroStoneChangeTime);
+  };
+  const int before = remaining();
+  Get(HeroStone).TimerInt(before);
+  if (before >= 0) return;
+  UserDataManager::UserResourceData.ChangeStoneType();
+  Get(HeroStone).TimerEnd();
+  Get(HeroStone).TimerInt(remaining());
+}
+
+void UserScheduleManager::TickRiftRankReset() {
+  const int remaining = Hooks::Get().GetRiftRemainTime();
+  Get(RiftRankReset).TimerInt(remaining);
+  if (remaining >= 0) return;
+  Get(RiftRankReset).TimerEnd();
+  Run(RiftRankReset, false);
+  Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
+}
+
+void UserScheduleManager::TickCrystalJar() {
+  UserShopData& shop = UserDataManager::UserShopData;
+  const int longest = shop.ActiveCrystalJarState == 2 ? Config().CrystalJarActiveTime : Config().CrystalJarResetTime;
+  const int remaining = Remaining(UserDataManager::CrystalJarTime(), longest, UserDataManager::SetCrystalJarTime);
+  Get(CrystalJar).TimerInt(remaining);
+  if (remaining >= 0) return;
+  Get(CrystalJar).TimerEnd();
+  Run(CrystalJar, false);
+  shop.SetTimeOverCrystalJar();  // may start it again
+}

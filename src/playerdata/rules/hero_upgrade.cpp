@@ -1,0 +1,102 @@
+#include "playerdata/rules/hero_upgrade.h"
+
+#include <fmt/format.h>
+
+#include "foundation/values/function.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "tables/character.h"
+
+namespace {
+const CharacterData* RowOf(CharacterType hero) { return Table_Character::Instance()->GetCharacterData(hero); }
+
+// "HeroUpgrade:Knight:010": the level that it has now.
+void LogUpgrade(std::string_view event, CharacterType hero, int level) {
+  Hooks::Get().LogDesignEvent(fmt::format("{}:{}:{:03}", event, Name(hero), level), 0);
+}
+}  // namespace
+
+HeroLevels HeroLevels::Of(CharacterType hero) {
+  const UserHeroData& heroes = UserDataManager::UserHeroData;
+  return {hero, heroes.GetHeroCardLevel(hero), heroes.GetHeroCardAwakeLevel(hero), heroes.GetHeroInfusionLevel(hero)};
+}
+
+int HeroLevels::Cap() const {
+  const CharacterData* row = RowOf(hero);
+  return row ? Table_Character::Instance()->GetMaxLevel(hero, row->Tier, awakening, infusion) : 0;
+}
+
+bool HeroLevels::IsFullyAwake() const {
+  const CharacterData* row = RowOf(hero);
+  return !row || Table_Character::Instance()->IsCharacterMaxAwakeLevel(row->Tier, awakening);
+}
+
+bool CanUpgradeHero(CharacterType hero) {
+  const Table_Character& table = *Table_Character::Instance();
+  const UserResourceData& resources = UserDataManager::UserResourceData;
+  const CharacterData* row = table.GetCharacterData(hero);
+  const HeroLevels levels = HeroLevels::Of(hero);
+  if (!row || levels.level < 1) return false;
+
+  if (UserDataManager::UserHeroData.CheckAwakeHeroCard(hero)) return true;
+  if (!levels.IsAtCap()) {
+    const CharacterUpgradeData* price = table.GetCharacterUpgradeData(row->Tier, levels.level);
+    return price && resources.CheckCurrencyBalance(Function::GetStoneType(row->Type), price->Currency_Stone) &&
+           resources.CheckCurrencyBalance(price->CurrencyType, price->Currency_Money);
+  }
+  const CharacterInfusionData* price = table.GetCharacterInfusionData(row->Tier);
+  return levels.awakening >= 4 && price &&
+         resources.CheckCurrencyBalance(Function::GetHeroPice(row->Tier), price->GetNeedStoneCount(levels.infusion));
+}
+
+// ---- purchases ----
+
+Signal<>& StonesMissing() {
+  static Signal<> missing;
+  return missing;
+}
+
+bool TrainHero(CharacterType hero) {
+  const CharacterData* row = RowOf(hero);
+  const HeroLevels levels = HeroLevels::Of(hero);
+  if (!row || levels.level < 1 || levels.IsAtCap()) return false;
+  const CharacterUpgradeData* price = Table_Character::Instance()->GetCharacterUpgradeData(row->Tier, levels.level);
+  if (!price) return false;
+  if (!price->IsFreeUpgrade(hero)) {
+    UserResourceData& resources = UserDataManager::UserResourceData;
+    const CurrencyType stone = Function::GetStoneType(row->Type);
+    if (!resources.CheckCurrencyBalance(stone, price->Currency_Stone)) return StonesMissing()(), false;
+    if (!resources.CheckCurrencyBalance(price->CurrencyType, price->Currency_Money)) return false;
+    const std::string tag = fmt::format("U_Hero_{}_{:02}", Name(hero), levels.level);
+    resources.UseCurrency(price->CurrencyType, price->Currency_Money, tag);
+    resources.UseCurrency(stone, price->Currency_Stone, tag);
+  }
+  UserDataManager::UserHeroData.UpgradeLevelHeroCard(hero);
+  LogUpgrade("HeroUpgrade", hero, levels.level + 1);
+  return true;
+}
+
+bool AwakenHero(CharacterType hero) {
+  const HeroLevels levels = HeroLevels::Of(hero);
+  if (levels.IsFullyAwake() || !UserDataManager::UserHeroData.CheckAwakeHeroCard(hero)) return false;
+  UserDataManager::UserHeroData.UpgradeAwakeHeroCard(hero);
+  LogUpgrade("HeroAwake", hero, levels.awakening + 1);
+  return true;
+}
+
+bool InfuseHero(CharacterType hero) {
+  const CharacterData* row = RowOf(hero);
+  const HeroLevels levels = HeroLevels::Of(hero);
+  if (!row || levels.level < 1 || !levels.IsAtCap()) return false;
+  const CharacterInfusionData* price = Table_Character::Instance()->GetCharacterInfusionData(row->Tier);
+  if (!price) return false;
+  if (!UserDataManager::UserResourceData.UseCurrency(Function::GetHeroPice(row->Tier),
+                                                     price->GetNeedStoneCount(levels.infusion),
+                                                     fmt::format("If_Hero_{}_{:02}", Name(hero), levels.level)))
+    return false;
+  UserDataManager::UserHeroData.UpgradeInfusionLevel(hero);
+  LogUpgrade("HeroInfusion", hero, levels.infusion + 1);
+  return true;
+}

@@ -1,0 +1,6 @@
+// What other players see of the player.
+#pragma once
+
+#include "foundation/values/profile_records.h"
+
+UserProfile OwnProfile();

@@ -1,0 +1,27 @@
+#include "playerdata/rules/ratings.h"
+
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/character.h"
+#include "tables/relic.h"
+
+float PartyRating() {
+  float rating = 0;
+  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
+    if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero)) rating += row->GetRating();
+  const UserRelicData& relics = UserDataManager::UserRelicData;
+  for (const auto& [slot, key] : relics.GetDeck())
+    if (const UserRelicInfo* relic = relics.GetUserRelicInfo(key))
+      if (const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(relic->ID()))
+        rating += row->GetRating(relic->Lv);
+  return rating;
+}
+
+float SupportRating() {
+  float rating = 0;
+  for (const auto& [hero, level] : UserDataManager::UserHeroData.HeroCardLevelDictionary)
+    if (const CharacterData* row = level >= 1 ? Table_Character::Instance()->GetCharacterData(hero) : nullptr)
+      rating += row->GetSupporting(level);
+  return rating;
+}

@@ -1,0 +1,99 @@
+#include "playerdata/rules/reward_track.h"
+
+#include <algorithm>
+
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/dungeon.h"
+#include "tables/progress.h"
+
+namespace {
+template <class Row>
+RewardTrack::Gift GiftIn(const Row* row, int no, bool withPass) {
+  if (!row || no < 1 || no > 2) return {};
+  return {row->GetRewardType(no, withPass), row->GetRewardAmount(no, withPass)};
+}
+
+class LevelTrack : public RewardTrack {
+ public:
+  CurrencyType Pass() const override { return CurrencyType::LevelUpPass01; }
+  int First() const override { return Table_Level::Instance()->MinimumLevel; }
+  int Last() const override { return Table_Level::Instance()->MaximumLevel; }
+  int Current() const override { return UserDataManager::Level(); }
+  bool IsReached(int step) const override { return step <= Current(); }
+  float Share() const override {
+    const TableLevelData* row = Table_Level::Instance()->GetTableLevelData(Current());
+    return row && row->Exp > 0 ? std::min(UserDataManager::Exp() / float(row->Exp), 1.f) : 0;
+  }
+  Gift GiftOf(int step, int no, bool withPass) const override {
+    return GiftIn(Table_Level::Instance()->GetTableLevelRewardData(step), no, withPass);
+  }
+  bool IsClaimed(int step, int no) const override {
+    return UserDataManager::UserShopData.IsLevelPassReceivedReward(step, no);
+  }
+
+ protected:
+  bool Record(int step, int no) const override {
+    if (!UserDataManager::UserShopData.AddLevelPassReceivedReward(step, no)) return false;
+    Changed(PlayerTopic::Level)();
+    return true;
+  }
+  std::string Tag(int step) const override { return "R_LevelPass_" + std::to_string(step); }
+};
+
+class TowerTrack : public RewardTrack {
+ public:
+  CurrencyType Pass() const override { return CurrencyType::InfinityTowerPass01; }
+  int First() const override { return 1; }
+  int Last() const override { return Table_Dungeon::Instance()->DungeonTowerMaxLevel; }
+  int Current() const override { return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower); }
+  bool IsReached(int step) const override { return step < Current(); }
+  Gift GiftOf(int step, int no, bool withPass) const override {
+    return GiftIn(Table_Dungeon::Instance()->GetTowerRewardData(step), no, withPass);
+  }
+  bool IsClaimed(int step, int no) const override {
+    return UserDataManager::UserInfinityData.IsReceivedPassReward(step, no);
+  }
+
+ protected:
+  bool Record(int step, int no) const override {
+    if (!UserDataManager::UserInfinityData.ReceivePassReward(step, no)) return false;
+    Changed(PlayerTopic::Tower)();
+    return true;
+  }
+  std::string Tag(int step) const override { return "R_InfinityTowerPass_" + std::to_string(step); }
+};
+}  // namespace
+
+const RewardTrack& RewardTrack::Level() {
+  static const LevelTrack track;
+  return track;
+}
+const RewardTrack& RewardTrack::Tower() {
+  static const TowerTrack track;
+  return track;
+}
+
+bool RewardTrack::HasPass() const { return UserDataManager::UserResourceData.IsObtainCurrency(Pass()); }
+
+bool RewardTrack::CanClaim(int step, int no) const {
+  return HasPass() && step >= First() && step <= Last() && IsReached(step) && !IsClaimed(step, no) &&
+         GiftOf(step, no, true).type != CurrencyType::None;
+}
+
+bool RewardTrack::HasClaim() const {
+  for (int step = First(); step <= Last() && IsReached(step); ++step)
+    if (CanClaim(step, 1) || CanClaim(step, 2)) return true;
+  return false;
+}
+
+bool RewardTrack::Claim(int step, int no, Vec2 place) const {
+  if (!CanClaim(step, no) || !Record(step, no)) return false;
+  const Gift gift = GiftOf(step, no, true);
+  UserResourceManager::OnReward({{gift.type, {gift.amount}}}, Tag(step), place);
+  return true;
+}

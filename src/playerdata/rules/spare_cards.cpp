@@ -1,0 +1,22 @@
+#include "playerdata/rules/spare_cards.h"
+
+#include "foundation/values/function.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/character.h"
+
+Rewards ConvertSpareCards() {
+  Rewards stones;
+  UserHeroData& heroes = UserDataManager::UserHeroData;
+  for (const auto& [hero, awakeLevel] : heroes.HeroCardAwakeDictionary) {
+    const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
+    const int cards = heroes.GetHeroCardCount(hero);
+    const CurrencyType stone = row ? Function::GetHeroPice(row->Tier) : CurrencyType::None;
+    if (awakeLevel <= 3 || cards < 1 || stone == CurrencyType::None) continue;
+    heroes.RemoveHeroCard(hero, cards);
+    stones[stone] += cards;
+  }
+  for (const auto& [stone, count] : stones) UserDataManager::UserResourceData.AddCurrency(stone, count);
+  return stones;
+}

@@ -1,0 +1,146 @@
+#include "playerdata/rules/stage_gains.h"
+
+#include <algorithm>
+#include <array>
+
+#include "foundation/values/function.h"
+#include "foundation/values/lists.h"
+#include "foundation/values/money.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/relic_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/monster.h"
+#include "tables/restaurant.h"
+#include "tables/stage.h"
+
+using enum CurrencyType;
+using Function::MoneyFormatter::ScaleToBigInteger;
+
+namespace {
+struct Carried {
+  CurrencyType type;
+  int count;
+};
+// That the stage's monsters carry, each once, and how many are found in all.
+std::vector<Carried> IngredientsOf(int chapter, int stage) {
+  std::vector<Carried> found;
+  const auto* drops = Table_InGameStage::Instance()->GetStageDropInfoData(chapter, stage);
+  const Table_Monster::Set* monsters = Table_Monster::Instance()->GetMonsterData(chapter, stage);
+  if (!drops || !monsters) return found;
+  std::vector<CurrencyType> seen{None};
+  for (const auto& [no, monster] : *monsters)
+    if (AddNew(seen, monster->DropItemID01))
+      if (const int count = drops->GetDropCount(monster->DropItemID01); count > 0)
+        found.push_back({monster->DropItemID01, count});
+  return found;
+}
+
+BigInteger GoldOf(int chapter, int stage, bool hasWaves) {
+  const auto* row = Table_EarningGold::Instance()->GetBattleEarningGoldData(chapter, stage);
+  const BigInteger gold =
+      row ? ScaleToBigInteger(row->RewardValue, GameConfigManager::Instance()->GoldRatioRange.x) : 0;
+  return hasWaves ? gold * 3 : gold;
+}
+
+const InGameStageRiftStoneDropInfoData* RiftStonesOf(int chapter, int stage) {
+  const auto* stones = Table_InGameStage::Instance()->GetStageRiftStoneDropInfoData(chapter, stage);
+  const bool areFound =
+      stones && Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1) && stones->GetRiftStoneLevel() > 0;
+  return areFound ? stones : nullptr;
+}
+}  // namespace
+
+int StageGains::ClearProgress(int chapter, int stage) {
+  const int level = Function::GetStageLevel(chapter, stage);
+  UserAchievementData& achievements = UserDataManager::UserAchievementData;
+  const auto isClaimed = [&](UserEventType type) {  // which has used up what was counted
+    return achievements.GetAchievementStep(QuestType::Stage, level, type) >= 2;
+  };
+  const int best = achievements.GetAchievementCount(QuestType::Stage, level, UserEventType::RemainHP100).ToInt();
+  const int claimed = isClaimed(UserEventType::RemainHP100) ? 100 : isClaimed(UserEventType::RemainHP50) ? 50 : 0;
+  return std::clamp(best, claimed, 100);
+}
+
+std::vector<StageGains::Find> StageGains::Preview(int chapter, int stage) {
+  const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage);
+  if (!row) return {};
+  std::vector<Find> finds;
+  if (row->Exp > 0) finds.push_back({Exp, row->Exp, ""});
+  for (const Carried& found : IngredientsOf(chapter, stage)) finds.push_back({found.type, found.count, ""});
+  if (row->S_Min > 0)
+    finds.push_back({HeroStone_Unknown, row->S_Min, row->S_Min.ToString() + (row->S_Min != row->S_Max ? "+" : "")});
+
+  const bool hasWaves = row->SpawnInfoIndex != 0;
+  OrderedMap<CurrencyType, BigInteger> sums;
+  if (hasWaves) {
+    sums[row->Goblin_Type] += row->G_Min * 2;
+    sums[row->LastBoss_Type] += row->LB_Min;
+  }
+  sums[row->MidBoss_Type] += row->MB_Min;
+  sums[Gold] += GoldOf(chapter, stage, hasWaves);
+  for (const auto& [type, amount] : sums)
+    if (type != None && amount > 0) finds.push_back({type, amount, ""});
+
+  const bool bossHasStones =
+      (row->MidBoss_RSMin > 0 && row->MidBoss_RSMax > 0) || (row->LastBoss_RSMin > 0 && row->LastBoss_RSMax > 0);
+  if (bossHasStones && RiftStonesOf(chapter, stage)) finds.push_back({RiftStone, 1, "?"});
+  return finds;
+}
+
+RewardLists StageGains::DrawSweep(int chapter, int stage) {
+  const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage);
+  if (!row) return {};
+  RewardLists rewards;
+  const auto add = [&](CurrencyType type, const BigInteger& amount) {
+    if (type == None || amount <= 0) return;
+    std::vector<BigInteger>& entries = rewards[type];
+    if (entries.empty()) entries.emplace_back();
+    entries.front() += amount;
+  };
+  const UserResourceData& owned = UserDataManager::UserResourceData;
+
+  add(Exp, row->Exp);
+  if (UserDataManager::UserShopData.ActiveCrystalJarState == 1 &&
+      UserDataManager::Level() >= GameConfigManager::Instance()->CrystalJarOpenLevel)
+    add(CrystalJar, row->CrystalJar);
+
+  const float bonus = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100 + 1;
+  for (const auto& [ingredient, count] : IngredientsOf(chapter, stage)) {
+    add(ingredient, int(float(count) * bonus));
+    const TableFoodData* food = Table_Food::Instance()->GetFoodData_Ingredient(ingredient);
+    if (food && owned.GetInGameRewardCurrency(food->FoodID) < 1 && owned.GetCurrency(food->FoodID) < 1 &&
+        !rewards.Find(food->FoodID))
+      add(food->FoodID, 1);  // how to cook it
+  }
+
+  constexpr std::array stones{HeroStone_Normal, HeroStone_Electric, HeroStone_Grass, HeroStone_Fire, HeroStone_Water};
+  for (int i = 0; i < row->S_Min.ToInt(); ++i) add(Chance().Pick(stones), 1);
+
+  if (const auto* riftStones = RiftStonesOf(chapter, stage)) {
+    for (const bool isDropped : {row->DropMidBossRiftStone(), row->DropLastBossRiftStone()})
+      if (const int level = isDropped ? riftStones->GetRiftStoneLevel() : 0; level > 0)
+        rewards[RiftStone].push_back(level);
+  }
+
+  const bool hasWaves = row->SpawnInfoIndex != 0;
+  if (hasWaves) {
+    add(row->Goblin_Type, row->G_Min * 2);
+    add(row->MidBoss_Type, row->MB_Min * 2);
+    add(row->LastBoss_Type, row->LB_Min * 2);
+  }
+  add(Gold, GoldOf(chapter, stage, hasWaves));
+  return rewards;
+}
+
+void StageGains::Sweep(int chapter, int stage) {
+  const RewardLists rewards = DrawSweep(chapter, stage);
+  QuestManager::SendUserEventAction(UserEventType::Sweep, 1);
+  UserResourceManager::SetRewardReceivedPopup(
+      rewards, "G_Sw_" + std::to_string(Function::GetStageLevel(chapter, stage)), {}, true);
+}

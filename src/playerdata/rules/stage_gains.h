@@ -1,0 +1,27 @@
+// What the stages of the chapters give: how well each was held, what is found there, and what a sweep brings.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "foundation/ids/currency_type.h"
+#include "foundation/values/big_integer.h"
+#include "playerdata/saving/hooks.h"
+
+struct StageGains {
+  // How much of the wall was left after the best clear, in percent. With 100 the stage can be swept.
+  static int ClearProgress(int chapter, int stage);
+
+  // For a preview: the least that a clear gives. Where luck decides there is a text instead of the amount.
+  struct Find {
+    CurrencyType type;
+    BigInteger amount;
+    std::string text;
+  };
+  static std::vector<Find> Preview(int chapter, int stage);
+
+  // What a clear gives without a battle. Drawn anew each time; nothing is granted yet.
+  static RewardLists DrawSweep(int chapter, int stage);
+  // Counts as a sweep, grants what was drawn, and shows it. Its price is another's matter.
+  static void Sweep(int chapter, int stage);
+};

@@ -1,0 +1,27 @@
+#include "playerdata/saving/hooks.h"
+
+#include <memory>
+
+Hooks::Hooks() {
+  CheckNotificationPermissionStatus = [](const std::function<void(bool)>& answer) { answer(true); };
+  CheckPermissionStatus = [] { return 1; };
+}
+
+Hooks& Hooks::Get() {
+  static Hooks hooks;
+  return hooks;
+}
+
+HookRecorder::HookRecorder() : before_(std::make_shared<Hooks>(std::exchange(Hooks::Get(), Hooks()))) {
+  current_ = this;
+  Popups::Get().open = [this](std::string_view popup, PopupArguments arguments) {
+    calls.push_back("OpenPopup(" + std::string(popup) + ")");
+    popupsBefore_.open(popup, std::move(arguments));
+  };
+}
+
+HookRecorder::~HookRecorder() {
+  current_ = nullptr;
+  Hooks::Get() = std::move(*before_);
+  Popups::Get() = std::move(popupsBefore_);
+}

@@ -1,0 +1,101 @@
+#include "playerdata/saving/save_load.h"
+
+#include <fmt/format.h>
+
+#include "engine/base/encoding.h"
+#include "engine/base/log.h"
+#include "engine/files/cipher.h"
+#include "engine/files/folders.h"
+#include "engine/files/store.h"
+#include "playerdata/saving/aes256_cipher.h"
+
+namespace {
+constexpr size_t keySize = 32;
+std::string NewKey() { return ToBase64(RandomBytes(keySize * 3 / 4)); }
+
+// Holds one line: the key and its checksum.
+struct KeyFile {
+  std::string path, key = {}, error = {};
+  bool exists = false;
+
+  explicit KeyFile(std::string name) : path(std::move(name)) {
+    const std::optional<std::string> line = ReadFile(path, &error);
+    exists = line || !error.empty();
+    if (line && *line == LineOf(line->substr(0, keySize))) key = line->substr(0, keySize);
+  }
+  void Write(const std::string& newKey) {
+    if (key == newKey || !error.empty()) return;
+    if (exists) error = MoveFile(path, KeptName(path));
+    if (error.empty()) error = ReplaceFile(path, LineOf(newKey));
+    if (!error.empty()) error = path + ": " + error;
+  }
+  static std::string LineOf(const std::string& key) { return fmt::format("{} {:08x}\n", key, Crc32(key)); }
+};
+}  // namespace
+
+bool ReadPart(const SaveInfo& info, SaveData* part, std::string json) {
+  const auto file = DataFile::Parse(std::move(json), std::string(info.name), DataStyle::Save);
+  return file->Root() && file->Root()->IsMap() && info.read(part, *file->Root());
+}
+
+std::string NorvaneSaveLoad::GetKey(std::string_view name, bool isBackup) {
+  return std::string(name) + (isBackup ? ".bac" : "");
+}
+
+void NorvaneSaveLoad::Load(bool hasSaves) {
+  hasSaves_ = hasSaves;
+  FindKey();
+}
+
+void NorvaneSaveLoad::FindKey() {
+  const std::string& path = Store::Get().Path();
+  if (path.empty()) {  // such a store ends with the program, and so does the key
+    static const std::string key = NewKey();
+    key_ = key;
+    return;
+  }
+  KeyFile file(path + ".key"), copy(path + ".key.copy");
+  key_ = file.key.empty() ? copy.key : file.key;
+  const bool isNew = key_.empty();
+  const auto errors = [&] { return file.error + (file.error.empty() || copy.error.empty() ? "" : "; ") + copy.error; };
+  std::string error = isNew && hasSaves_ ? errors() : "";
+  if (error.empty()) {
+    if (isNew && hasSaves_) LogError("{}: the key of the saves is lost. They will be kept", path);
+    if (isNew) key_ = NewKey();
+    file.Write(key_);
+    copy.Write(key_);
+    error = errors();
+  }
+  if (isNew && !error.empty()) key_.clear();
+  if (!error.empty() && error != reported_)
+    LogError("The key of the saves: {}{}", error, key_.empty() ? ". Nothing can be saved" : "");
+  reported_ = error;
+}
+
+bool NorvaneSaveLoad::LoadData(const SaveInfo& info) {
+  if (key_.empty()) return false;
+  Store& store = Store::Get();
+  for (const bool isBackup : {false, true}) {
+    const std::string name = GetKey(info.name, isBackup);
+    const std::string entry = store.GetText(name);
+    if (entry.empty()) continue;
+    std::optional<std::string> json = AES256Cipher::AES_decrypt(entry, key_);
+    if (json && ReadPart(info, &info.UserSaveData, std::move(*json))) {
+      Log("Deserialize Complete : {}", info.name);
+      return true;
+    }
+    std::string kept = name + ".kept";
+    for (int i = 2; store.Has(kept); ++i) kept = fmt::format("{}.kept-{}", name, i);
+    LogError("The save \"{}\" can't be read. It is kept as \"{}\"", name, kept);
+    store.SetText(kept, entry);
+    store.Remove(name);
+  }
+  return false;
+}
+
+bool NorvaneSaveLoad::SaveData(std::string_view name, const std::string& json, bool isBackup) {
+  if (key_.empty() && !hasSaves_) FindKey();
+  const std::optional<std::string> entry = AES256Cipher::AES_encrypt(json, key_);
+  if (entry) Store::Get().SetText(GetKey(name, isBackup), *entry);
+  return entry.has_value();
+}

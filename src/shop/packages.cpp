@@ -1,0 +1,139 @@
+#include "shop/packages.h"
+
+#include <algorithm>
+
+#include "foundation/runtime/log_manager.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/function.h"
+#include "net/network.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "shop/purchases.h"
+#include "tables/character.h"
+
+COMPONENT(InAppManager)
+
+using enum CurrencyType;
+
+namespace {
+const Table_Shop& Catalogue() { return *Table_Shop::Instance(); }
+UserShopData& Shop() { return UserDataManager::UserShopData; }
+UserResourceData& Owned() { return UserDataManager::UserResourceData; }
+
+// What lasts is sold once. The first of its currencies tells whether the player has it.
+std::vector<CurrencyType> LastingOf(InAppProduct product) {
+  switch (product) {
+    case InAppProduct::Shop_Pass_InfinityTower_01: return {InfinityTowerPass01};
+    case InAppProduct::Shop_Pass_LevelUpPass_01: return {LevelUpPass01, InGameSpeedX3};
+    case InAppProduct::Shop_Package_RemoveAds_01: return {RemoveAds};
+    default: return {};
+  }
+}
+
+// A pass that was bought before but got lost comes back without a notice. True if the player has it now.
+bool RestoreLasting(InAppProduct product, const std::string& shopID) {
+  const std::vector<CurrencyType> lasting = LastingOf(product);
+  if (lasting.empty()) return false;
+  if (Shop().GetBuyPackageCount(shopID) > 0)
+    for (const CurrencyType type : lasting)
+      if (!Owned().IsObtainCurrency(type)) Owned().AddCurrency(type, 1);
+  return Owned().IsObtainCurrency(lasting.front());
+}
+
+void GrantPackage(const TableShopPackageData& package) {
+  UserResourceManager::SetRewardReceivedPopup(GetPackageRewards(package), "S_Pkg_" + package.ShopID, {}, true);
+  Shop().BuyPackage(package.ShopID);
+  if (package.RewardDictionary.contains(Hero)) UserDataManager::RemoveShopRefillTime(package.ShopID);  // it is over
+}
+
+// One of them. False if there is none, or if it can't be had now.
+bool HandOutOne(InAppProduct product) {
+  const std::string& shopID = Catalogue().GetShopID(product);
+  if (Shop().GetInAppPurchaseCount(product) < 1 || shopID.empty()) return false;
+  const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
+  const TableShopPriceData* price = package ? nullptr : Catalogue().GetTableShopPriceData(shopID);
+  if (!package && !price) {
+    LogManager::DebugLogError("Purchase Process OnReward Shop Error :" + shopID);
+    return false;
+  }
+  if (package && Session::Current().GameStep != GameStep::OutGame) return false;
+
+  Shop().UseInAppPurchaseCount(product, 1);
+  if (package && RestoreLasting(product, shopID)) return Changed(PlayerTopic::Packages)(), true;
+  const bool isJar = product == InAppProduct::Shop_CrystalJar_01 || product == InAppProduct::Shop_CrystalJar_02;
+  const bool isFromStore = (package ? package->PriceType : price->PriceType) == InApp;
+  if (package)
+    GrantPackage(*package);
+  else
+    GrantProduct(*price);
+  if (isFromStore && !isJar) QuestManager::SendUserEventAction(UserEventType::Purchase_InApp, 1);
+  if (package || isFromStore) Hooks::Get().LogDesignEvent("Shop:" + shopID, 0);
+  Hooks::Get().CheckSaveInterval(false, true);
+  return true;
+}
+}  // namespace
+
+RoutineHandle InAppManager::PurchaseEndProcess() {
+  if (!IsInstance()) {
+    LogManager::DebugLogWarning("InAppManager instance is null when calling PurchaseEndProcess");
+    return {};
+  }
+  InAppManager& self = *Instance();
+  self.handingOut_.Stop();
+  return self.handingOut_ = self.Start(self.HandOut());
+}
+
+Routine InAppManager::HandOut() {
+  const auto isFree = [] {
+    const Session& session = Session::Current();
+    return !session.IsLoading && session.GameStep != GameStep::None && !IsPopupOpen("UIPopup_RewardReceived");
+  };
+  for (const InAppProduct product : Shop().GetInAppPurchaseKeyList()) do {
+      if (!isFree()) co_await Until(isFree);
+    } while (HandOutOne(product));
+}
+
+RewardLists GetPackageRewards(const TableShopPackageData& package) {
+  const BigInteger* number = package.RewardDictionary.Find(Hero);
+  const BigInteger* cards = package.RewardDictionary.Find(Hero_Card_Count);
+  const CharacterData* hero =
+      number ? Table_Character::Instance()->GetCharacterData(CharacterType(number->ToInt())) : nullptr;
+  RewardLists rewards;
+  for (const auto& [type, amount] : package.RewardDictionary)
+    if (type == HeroStone && hero)
+      rewards[Function::GetStoneType(hero->Type)].push_back(amount);
+    else if (type == Hero)
+      rewards[Hero].assign(size_t(cards ? std::max(1, cards->ToInt()) : 1), amount);
+    else if (type != Hero_Card_Count)
+      rewards[type].push_back(amount);
+  return rewards;
+}
+
+int CountPackageLeft(const std::string& shopID) {
+  const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
+  const InAppProduct product = Catalogue().GetInAppProduct_ShopID(shopID);
+  if (!package || product == InAppProduct::None) return 0;
+  if (package->Period > 0 && UserDataManager::GetShopRefillTime(shopID) <= TimeManager::GetCurrentTime(false)) return 0;
+  const std::vector<CurrencyType> lasting = LastingOf(product);
+  const int count = lasting.empty() ? Shop().GetRemainPackageCount(shopID) : !Owned().IsObtainCurrency(lasting.front());
+  return std::max(0, count - Shop().GetInAppPurchaseCount(product));  // these are paid and on their way
+}
+
+bool BuyPackage(const std::string& shopID) {
+  if (CountPackageLeft(shopID) < 1 || !Network::Require()) return false;
+  const TableShopPackageData& package = *Catalogue().GetTableShopPackageData(shopID);
+  const bool isPaid = package.PriceType == InApp || package.PriceType == Free ||
+                      Owned().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
+  if (isPaid) BuyInStore(Catalogue().GetInAppProduct_ShopID(shopID));
+  return isPaid;
+}
+
+void BuyInStore(InAppProduct product) {
+  Shop().AddInAppPurchase(product, 1, false);
+  InAppManager::PurchaseEndProcess();
+}

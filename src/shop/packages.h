@@ -1,0 +1,29 @@
+// Packages, passes, and whatever else the phone's store sells. This build has no store: choosing is paying.
+//
+// What was paid is noted first, and handed out as soon as no other notice is open; whatever a killed game still owes
+// comes when the restaurant is entered the next time. The note goes in the frame that brings the goods, so a save holds
+// one or the other.
+#pragma once
+
+#include <string>
+
+#include "foundation/runtime/singleton.h"
+#include "playerdata/saving/hooks.h"
+#include "tables/shop.h"
+
+class InAppManager : public SceneSingleton<InAppManager> {
+ public:
+  // Hands out all that is owed, one after another; over when the last notice was closed. In battle packages wait.
+  static RoutineHandle PurchaseEndProcess();
+
+ private:
+  Routine HandOut();
+  RoutineHandle handingOut_;
+};
+
+bool BuyPackage(const std::string& shopID);       // false: nothing was paid
+int CountPackageLeft(const std::string& shopID);  // how often it can be bought now
+void BuyInStore(InAppProduct product);
+
+// What is in it, one entry for each cell of a notice. The cards and stones of a hero's package are his own.
+RewardLists GetPackageRewards(const TableShopPackageData& package);

@@ -1,0 +1,29 @@
+// Buys the shop's simple products: money, tickets, and what is drawn by chance. One call checks, takes the price,
+// draws, counts and grants in one frame, so that a save holds all of it or nothing. Screens only show what was won.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "foundation/ids/character_type.h"
+#include "playerdata/saving/hooks.h"
+
+struct TableShopPriceData;
+
+struct Purchase {
+  RewardLists rewards;                   // money, goods, and relics by their ids
+  std::vector<CharacterType> heroes;     // in the order in which they were drawn
+  std::vector<CharacterType> newHeroes;  // that the player didn't have, each once
+  std::vector<int> soulStones;           // places in `heroes` whose card became a soul stone
+};
+
+// An advert's offer pauses after it was used: a recruit for a while, money until the next day. 0: it can be had.
+int SecondsUntilOffer(const std::string& shopID);
+
+// `done` hears what was won, or null if nothing was bought. An advert also pays if the screen that asked is gone. What
+// the phone's store sells comes by itself (packages.h), and `done` hears null.
+void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> done = {});
+
+// Grants what was paid already, and opens the popup that shows it.
+Purchase GrantProduct(const TableShopPriceData& product);

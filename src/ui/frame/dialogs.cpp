@@ -1,0 +1,54 @@
+#include "ui/frame/dialogs.h"
+
+#include <SDL2/SDL_misc.h>
+
+POPUP(UIPopup_GeneralConfirm)
+POPUP(UIPopup_GeneralNotify)
+POPUP(UIPopup_NormalLoading)
+POPUP(UIPopup_UpdateNotify)
+
+void UIPopup_GeneralConfirm::OnEnter(std::string text, std::function<void(bool)> callback) {
+  text_Message->SetText(text);
+  callback_ = std::move(callback);
+}
+
+void UIPopup_GeneralConfirm::Answer(bool yes) {
+  const auto callback = std::move(callback_);  // it may ask the next question
+  Close();
+  if (callback) callback(yes);
+}
+
+void UIPopup_GeneralNotify::OnEnter(std::string text) { text_Notify->SetText(text); }
+
+void UIPopup_GeneralNotify::Frame(float) {
+  time_ += GetWorld().time.realFrame;
+  if (time_ > autoCloseTime) Close();
+}
+
+void UIPopup_GeneralNotify::Close() {
+  if (time_ >= enableCloseTime) UIPopup::Close();
+}
+
+void UIPopup_NormalLoading::OnEnter(int seconds) {
+  waitTime_ = float(seconds);
+  timer_ = 0;
+}
+
+void UIPopup_NormalLoading::Frame(float) {
+  timer_ += GetWorld().time.realFrame;
+  if (timer_ > waitTime_) Close();
+}
+
+void UIPopup_UpdateNotify::OnEnter(int updateState) {
+  buttonStore->SetActive(true);
+  buttonPlay->SetActive(updateState != 1);
+  txt_Desc->SetKey(updateState == 1 ? "Desc_Update_Required" : "Desc_Update_Available");
+}
+
+void UIPopup_UpdateNotify::OnClickUpdate() { SDL_OpenURL(storeAddress.c_str()); }
+
+void UIPopup_UpdateNotify::OnClickUpdateLater() {
+  const auto callback = std::move(resultCallback_);
+  Close();
+  if (callback) callback(1);
+}

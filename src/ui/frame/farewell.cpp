@@ -1,0 +1,65 @@
+#include "ui/frame/farewell.h"
+
+#include "engine/base/data.h"
+#include "engine/view/clip.h"
+#include "engine/view/particles.h"
+#include "engine/view/visual.h"
+#include "engine/view/widgets/widget.h"
+#include "engine/world/template.h"
+
+namespace {
+class FarewellPicture : public Component {
+ protected:
+  void Created() override {
+    Listen(Owner().Get<ClipPlayer>()->ended, [this] { Owner().Destroy(); });
+  }
+};
+COMPONENT(FarewellPicture)
+
+template <class... Kinds>
+bool IsOneOf(const Component& part) {
+  return (dynamic_cast<const Kinds*>(&part) || ...);
+}
+
+void Play(Object& object, std::string_view clip) {
+  object.Add<ClipPlayer>([&](ClipPlayer& player) {
+    player.clip = clip;
+    player.ignorePause = true;
+  });
+}
+
+// Only what is seen, and what arranges it.
+void CopyLooks(const Object& from, Object& to) {
+  to.SetPosition(from.Position());
+  to.SetScale(from.Scale());
+  to.SetRotation(from.Rotation());
+  to.SetDepth(from.Depth());
+  const ClipPlayer* player = nullptr;
+  for (Component* part : from.Components()) {
+    if (auto* found = dynamic_cast<ClipPlayer*>(part)) player = found;
+    if (!IsOneOf<Box, Canvas, WidgetVisual, Flow, Visual>(*part) || IsOneOf<Particles>(*part)) continue;
+    const ComponentType& type = part->Type();
+    to.AddComponent(type, [&](Component& made) {
+      char* target = static_cast<char*>(type.settings(made));
+      const char* source = static_cast<const char*>(type.settings(*part));
+      for (const DataType::Field& field : type.data().fields)
+        if (const DataType& data = field.type(); data.copy) data.copy(target + field.offset, source + field.offset);
+      made.SetEnabled(part->IsEnabled());
+    });
+  }
+  for (const Object* child : from.Children())
+    if (child->IsShown()) CopyLooks(*child, to.AddChild(""));
+  if (player && player->clip == "ui/show#open") Play(to, "ui/show#close");
+}
+}  // namespace
+
+void Farewell(const Object& closing) {
+  if (!closing.IsShown()) return;
+  Object& picture = closing.Parent()->AddChild("");
+  picture.SetActive(false);
+  picture.SetIndex(closing.Index());
+  CopyLooks(closing, picture);
+  Play(picture, "ui/show#away");
+  picture.Add<FarewellPicture>();
+  picture.SetActive(true);
+}

@@ -1,0 +1,56 @@
+// Pages of which one is shown, and the tabs that choose it. Each page's own object holds its content, and says which
+// tab is its own; what changes there as it is chosen are the tab's parts of these names:
+//
+//   {"use": "kit/tab", "name": "HeroTab"}                 // go_EnableTabObject, go_DisableTabObject, go_Noties
+//   {"name": "Heroes", "HeroPage": {"tab": "HeroTab"}}    // class HeroPage : public UIPageController_Item
+#pragma once
+
+#include <functional>
+
+#include "engine/world/template.h"
+#include "ui/frame/ui_part.h"
+
+class UIPageController_Item : public UIPart {
+ public:
+  virtual void Initialize(int no, std::function<void(int)> callback);  // an override calls it first
+  virtual void OnEnter() {}
+  virtual void OnExit() {}
+  virtual void SetPage(int page);             // an override calls it first
+  virtual void OutPage() {}                   // another menu page is chosen
+  virtual void Refresh() {}                   // each time it is chosen
+  virtual void SetNoti() { SetNoti(false); }  // decides whether something here calls the player
+  void SetNoti(bool active);
+
+  int PageNo = 0;
+  Ref<Object> tab;
+  FIELDS(tab)
+
+ private:
+  Subscription clicked_;
+};
+
+class UIPageController : public Component {
+ public:
+  void Initialize();  // shows no page yet
+  void OnEnter();
+  void OnExit();
+  void OutPage();
+  void SetPage(int page);  // the owner also calls it when its screen is shown again
+  void RefreshNoti();
+
+  template <class T>
+  T* GetPage() const {  // the first of this kind, or null
+    for (UIPageController_Item* item : items_)
+      if (T* page = dynamic_cast<T*>(item)) return page;
+    return nullptr;
+  }
+  template <class T>
+  T* GetPage(int no) const {
+    return no >= 0 && no < int(items_.size()) ? dynamic_cast<T*>(items_[size_t(no)]) : nullptr;
+  }
+
+  int CurrentPage = 0;
+
+ private:
+  std::vector<UIPageController_Item*> items_;  // all below it, in the order of the tree
+};

@@ -1,0 +1,79 @@
+#include "ui/frame/popup_manager.h"
+
+#include <algorithm>
+
+#include "engine/base/log.h"
+#include "engine/view/widgets/input.h"
+#include "foundation/runtime/session.h"
+#include "media/sound_manager.h"
+#include "playerdata/owned/option_data.h"
+#include "playerdata/owned/user_data_manager.h"
+
+COMPONENT(UIPopupManager)
+
+namespace {
+void MuteSounds() {  // some of them, while popups are open
+  if (SoundManager::IsInstance()) SoundManager::Instance()->SetMuteSound();
+}
+}  // namespace
+
+void UIPopupManager::Initialize() {
+  UIRoot::Initialize();
+  Listen(Input::Get().back, [this] { Back(); });
+}
+
+void UIPopupManager::Clear() {
+  // What closes may open another one, for what was won by it. Two that open each other would never end.
+  for (int round = 0; round < 10 && !open_.empty(); ++round) AllPopupClose();
+}
+
+void UIPopupManager::AddOpenPopup(IUIPopup& popup) {
+  std::erase(open_, &popup);
+  open_.emplace_back(popup);
+  MuteSounds();
+}
+
+// In front of all that are open, whatever their order: it may have been opened from one of them. Only those that are
+// always in front stay there, and those of the background behind.
+void UIPopupManager::BringToFront(IUIPopup& popup) {
+  popup.layer_ = popup.order;
+  for (const Handle<IUIPopup>& open : open_)
+    if (popup.order > PopupOrder::Background && open && open != &popup && open->layer_ < PopupOrder::Always)
+      popup.layer_ = std::max(popup.layer_, open->layer_);
+  Object& layer = GetPopupTransform(popup.layer_);
+  if (popup.Owner().Parent() != &layer) popup.Owner().SetParent(layer);
+  popup.Owner().SetIndex(-1);
+}
+
+void UIPopupManager::RemoveOpenPopup(IUIPopup& popup) {
+  std::erase_if(open_, [&](const Handle<IUIPopup>& open) { return !open || open == &popup; });
+  MuteSounds();
+}
+
+void UIPopupManager::AllPopupClose() {
+  const std::vector<Handle<IUIPopup>> closing = open_;
+  for (const Handle<IUIPopup>& popup : closing)
+    if (popup) popup->Dismiss();
+}
+
+Object& UIPopupManager::GetPopupTransform(Order order) const {
+  Object* layer = Owner().Find(Name(order));
+  return layer ? *layer : *Owner().Find(Name(Order::Background));
+}
+
+void UIPopupManager::Pulse() {
+  if (UserDataManager::UserOptionData.Haptic) haptic();
+}
+
+void UIPopupManager::Back() {
+  const Session& session = Session::Current();
+  if (session.IsLoading || session.CurrentTutorial != TutorialType::None) return;
+  if (!open_.empty()) {
+    if (IUIPopup* top = open_.back().Get(); top && top->EnableBackButton()) top->Close();
+  } else if (session.GameStep == GameStep::OutGame) {
+    OpenPopup("UIPopup_Quit");
+  } else if (session.GameStep == GameStep::InGame &&
+             UserDataManager::IsClearTutorial(TutorialType::Tutorial_Restaurant_Welcome)) {
+    OpenPopup("UIPopup_WarningExit");
+  }
+}

@@ -1,0 +1,48 @@
+#include "ui/frame/ui_manager.h"
+
+#include <algorithm>
+
+#include "engine/world/template.h"
+#include "foundation/runtime/localize_manager.h"
+#include "tables/language.h"
+
+COMPONENT(UIManager)
+
+void ConnectTexts() {
+  Label::translate = [](std::string_view key) {
+    const Table_Language* table = Table_Language::Instance();
+    return table ? table->GetLanguage(key) : "";
+  };
+  static Subscription language;
+  if (LocalizeManager::IsInstance())
+    LocalizeManager::Instance()->RegistLocalize(language, [](LanguageType) { Label::languageChanged(); });
+  else
+    Label::languageChanged();
+}
+
+void UIManager::Initialize() {
+  ConnectTexts();
+  for (const std::string name : {"UIInGame", "UIOutGame", "UIPopupManager", "UITutorial"})
+    if (ComponentType::Find(name)) Make("layouts/" + name, Owner()).SetName(name);
+  for (IUIRoot* root : Owner().All<IUIRoot>(true)) {
+    roots_.push_back(root);
+    root->Initialize();
+  }
+}
+
+void UIManager::Load(std::function<void()> complete) {
+  for (const Handle<IUIRoot>& root : roots_) root->OnLoad();
+  SceneSingleton::Load(std::move(complete));
+}
+
+IUIRoot* UIManager::Root(GameStep gameStep) const {
+  const std::string name = "UI" + Name(gameStep);
+  const auto root = std::find_if(roots_.begin(), roots_.end(), [&](const auto& r) { return r->Type().name == name; });
+  return root == roots_.end() ? nullptr : root->Get();
+}
+
+void UIManager::SetUI(GameStep gameStep) {
+  if (IUIRoot* left = Root(step_)) left->OnExit();
+  step_ = gameStep;
+  if (IUIRoot* entered = Root(gameStep)) entered->OnEnter();
+}

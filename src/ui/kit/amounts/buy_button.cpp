@@ -1,0 +1,54 @@
+#include "ui/kit/amounts/buy_button.h"
+
+#include "foundation/values/money.h"
+
+COMPONENT(UIBuyButton)
+
+void UIBuyButton::Show(const Object& face) {
+  for (Object* each : {&*go_Price, &*go_Free, &*go_Wait}) each->SetActive(each == &face);
+}
+
+void UIBuyButton::ShowPrice(CurrencyType type, const BigInteger& price, const BigInteger& otherwise) {
+  img_Advert->SetActive(false);
+  if (type == CurrencyType::Free || price <= 0) return Show(*go_Free);
+  Show(*go_Price);
+  txt_Store->Owner().SetActive(false);
+  Price->Show(type, price);
+  txt_Origin->Owner().SetActive(otherwise > price);
+  txt_Origin->SetText(Function::MoneyFormatter::GetMoneyString(otherwise, type));
+}
+
+void UIBuyButton::ShowStorePrice(std::string_view price) {
+  Show(*go_Price);
+  Price->Hide();
+  txt_Origin->Owner().SetActive(false);
+  txt_Store->Owner().SetActive(true);
+  txt_Store->SetText(price);
+}
+
+void UIBuyButton::ShowAdvert() {
+  Show(*go_Free);
+  img_Advert->SetActive(true);
+}
+
+void UIBuyButton::ShowWait(int until) {
+  Show(*go_Wait);
+  img_Clock->SetActive(true);
+  txt_Time->Owner().SetActive(true);
+  txt_SoldOut->SetActive(false);
+  txt_Time->Until(until);
+}
+
+void UIBuyButton::ShowSoldOut() {
+  Show(*go_Wait);
+  img_Clock->SetActive(false);
+  txt_Time->Owner().SetActive(false);
+  txt_SoldOut->SetActive(true);
+}
+
+void UIBuyButton::SetTitle(std::string_view title) {
+  for (Label* label : txt_Titles) {
+    label->Owner().SetActive(!title.empty());
+    label->SetText(title);
+  }
+}

@@ -1,0 +1,34 @@
+// The button that buys something: its price, or that it is free, costs an advert, comes again later, or is sold out. A
+// tap tells "OnClick_Buy".
+//
+//   {"use": "layouts/kit/buy-button", "name": "buy"}
+//   WIDGET(UIBuyButton, buy)  buy->ShowPrice(CurrencyType::Gem, 60);
+#pragma once
+
+#include "ui/kit/amounts/cost.h"
+#include "ui/kit/amounts/time_left.h"
+
+class UIBuyButton : public UIPart {
+ public:
+  // Free, or where nothing is needed: free. What it costs otherwise stands beside it, crossed out.
+  void ShowPrice(CurrencyType type, const BigInteger& price, const BigInteger& otherwise = 0);
+  void ShowStorePrice(std::string_view price);
+  void ShowAdvert();
+  void ShowWait(int until);  // of the game clock
+  void ShowSoldOut();
+  void SetTitle(std::string_view title);  // above the price
+
+ private:
+  void Show(const Object& face);
+  WIDGET(Object, go_Price)
+  WIDGET(Object, go_Free)
+  WIDGET(Object, go_Wait)
+  WIDGETS(Label, txt_Titles)
+  WIDGET(UICost, Price)
+  WIDGET(Label, txt_Origin)
+  WIDGET(Label, txt_Store)
+  WIDGET(Object, img_Advert)
+  WIDGET(Object, img_Clock)
+  WIDGET(UITimeLeft, txt_Time)
+  WIDGET(Object, txt_SoldOut)
+};

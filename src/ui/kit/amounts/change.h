@@ -1,0 +1,17 @@
+// A value and what it becomes: "Power 980 > 1040". Without a next one only what it is.
+//
+//   {"use": "layouts/kit/change", "name": "Power", "parts": {"txt_Title": {"Label": {"key": "Label_Power"}}}}
+//   Power->Show("980", "1040");
+#pragma once
+
+#include "ui/frame/ui_part.h"
+
+class UIChange : public UIPart {
+ public:
+  void Show(std::string_view now, std::string_view next = {});
+
+ private:
+  WIDGET(Label, txt_Now)
+  WIDGET(Label, txt_Next)
+  WIDGET(Object, go_Next)
+};

@@ -1,0 +1,74 @@
+#include "ui/kit/amounts/cost.h"
+
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "ui/kit/amounts/bubbles.h"
+
+COMPONENT(UICost)
+
+using Function::MoneyFormatter::GetMoneyString;
+
+void UICost::Show(CurrencyType type, const BigInteger& needed) {
+  if (needed <= 0) return Hide();
+  Follow(type, [this, type, needed] {
+    const UserResourceData& resources = UserDataManager::UserResourceData;
+    const BigInteger owned = resources.GetCurrency(type);
+    const std::string amount = most > 0 && owned > most ? std::to_string(most) + "+" : GetMoneyString(owned, type);
+    Draw(type, FormatText(pattern, amount, GetMoneyString(needed, type)), resources.CheckCurrencyBalance(type, needed));
+  });
+}
+
+void UICost::ShowCards(int owned, int needed) {
+  changed_.End();
+  Draw(CurrencyType::Hero, FormatText(pattern, owned, needed), owned >= needed);
+}
+
+void UICost::ShowEntries(StageType dungeon) {
+  const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
+  Follow(ticket, [this, dungeon, ticket] {
+    const GameConfigManager& config = *GameConfigManager::Instance();
+    const BigInteger tickets = UserDataManager::UserResourceData.GetCurrency(ticket);
+    const int adverts = UserDataManager::GetDungeonAdsCount(dungeon);
+    if (tickets <= 0 && adverts > 0)
+      Draw(CurrencyType::Ad, FormatText(pattern, adverts, config.DungeonAdsRefillMaxCount), true);
+    else
+      Draw(ticket, FormatText(pattern, GetMoneyString(tickets, ticket), config.DungeonTicketRefillMaxCount),
+           tickets > 0);
+  });
+}
+
+void UICost::ShowFree() {
+  changed_.End();
+  Draw(CurrencyType::None, Table_Language::Instance()->GetLanguage("Desc_Free"), true);
+}
+
+void UICost::Hide() {
+  changed_.End();
+  Owner().SetActive(false);
+}
+
+void UICost::Follow(CurrencyType type, std::function<void()> draw) {
+  draw();
+  changed_ = UserResourceManager::OnRefreshResource(type).Listen([this, draw = std::move(draw)] {
+    if (!IsGone()) draw();  // its popup may have closed in this frame
+  });
+}
+
+void UICost::Draw(CurrencyType picture, std::string_view text, bool isEnough) {
+  type_ = picture;
+  isEnough_ = isEnough;
+  Owner().SetActive(true);
+  img_Currency->Owner().SetActive(picture != CurrencyType::None);
+  if (picture != CurrencyType::None) img_Currency->SetPicture(SpriteManager::GetSprite(picture));
+  txt_Currency->SetText(text);
+  txt_Currency->tint = isEnough ? enough : missing;
+}
+
+void UICost::OnClick_Currency() {
+  if (type_ != CurrencyType::None) ShowCurrencyBubble(Owner(), img_Currency->Owner(), type_);
+}

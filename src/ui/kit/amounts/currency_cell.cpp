@@ -1,0 +1,77 @@
+#include "ui/kit/amounts/currency_cell.h"
+
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/resource_manager.h"
+#include "tables/language.h"
+#include "tables/profile.h"
+#include "ui/kit/amounts/bubbles.h"
+
+COMPONENT(UICurrency)
+
+namespace {
+std::string Text(const std::string& key) {
+  const Table_Language* table = Table_Language::Instance();
+  return table ? table->GetLanguage(key) : "";
+}
+}  // namespace
+
+std::string HowToGet(const TableProfileDecorateData* row) {
+  if (!row) return "";
+  const std::string text = Text("Desc_" + row->ProfileID);
+  switch (row->Condition01) {
+    case ProfileConditionType::Food:
+    case ProfileConditionType::Monster:
+    case ProfileConditionType::Rift:
+    case ProfileConditionType::InfinityTower: return FormatText(text, row->Condition02);
+    case ProfileConditionType::Hero: return FormatText(text, Text("Tier_" + row->Condition02));
+    default: return text;
+  }
+}
+
+void UICurrency::UpdateData(std::optional<UICurrencyItemData> data) {
+  data_ = std::move(data);
+  Refresh();
+}
+
+void UICurrency::Refresh() {
+  changed_.End();
+  if (!data_) return;
+  changed_ = UserResourceManager::OnRefreshResource(data_->CurrencyType).Listen([this] { SetCurrency(*data_); });
+  SetCurrency(*data_);
+}
+
+void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText) {
+  if (txt_Currency) txt_Currency->Owner().SetActive(false);
+  if (txt_Label) txt_Label->Owner().SetActive(false);
+  if (!img_Currency) return;
+  const auto show = [](const Widget<Label>& label, const std::string& text) {
+    if (!label) return;
+    label->Owner().SetActive(true);
+    label->SetText(text);
+  };
+  img_Currency->SetPicture(SpriteManager::GetSprite(type));
+  title_ = Text("CurrencyName_" + Name(type));
+
+  const bool isFrame = type == CurrencyType::ProfileFrame;
+  if (isFrame || type == CurrencyType::ProfileNameEffect) {
+    const Table_Profile* table = Table_Profile::Instance();
+    const int index = value.ToInt();
+    desc_ = !table ? ""
+                   : HowToGet(isFrame ? table->GetTableProfileFrameData(index) : table->GetTableProfileNameData(index));
+    return;
+  }
+  desc_ = Text("CurrencyDesc_" + Name(type));
+  if (type == CurrencyType::RemoveAds) return;
+  const bool isStone = type == CurrencyType::RiftStone;
+  if (isStone) show(txt_Label, countText);
+  if (!isStone || value > 1 || countText.empty())
+    show(txt_Currency, Function::MoneyFormatter::GetMoneyString(value, type));
+}
+
+void UICurrency::OnClick_Currency() {
+  if (title_.empty() || desc_.empty()) return;
+  const Object& target = bubblePopupTarget ? *bubblePopupTarget : Owner();
+  UIPopup_CurrencyBubbleDesc::Open(&Owner(), target.WorldPosition(), title_, desc_);
+}

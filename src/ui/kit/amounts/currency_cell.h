@@ -1,0 +1,45 @@
+// One currency or item: its picture, how much of it, and a bubble that tells what it is. Stands alone or as a list's
+// row:
+//
+//   list->Show(rows.size(), [&](Object& row, int index) { row.Get<UICurrency>()->UpdateData(rows[index]); });
+#pragma once
+
+#include <optional>
+
+#include "foundation/ids/currency_type.h"
+#include "foundation/values/big_integer.h"
+#include "ui/frame/ui_part.h"
+
+// What a profile frame or a name effect is won by.
+std::string HowToGet(const struct TableProfileDecorateData* row);
+
+struct UICurrencyItemData {
+  ::CurrencyType CurrencyType{};
+  BigInteger Count;
+  std::string CountText;  // of a rift's stone: its level
+};
+
+class UICurrency : public UIPart {
+ public:
+  // Shows it, and again whenever the player has more or less of this currency.
+  void UpdateData(std::optional<UICurrencyItemData> data);
+  virtual void Refresh();
+  virtual void Clear() { changed_.End(); }
+
+  // For profile frames and name effects the value is an index, and for those the bubble says how one gets them.
+  void SetCurrency(const UICurrencyItemData& data) { SetCurrency(data.CurrencyType, data.Count, data.CountText); }
+  virtual void SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText = {});
+  virtual void OnClick_Currency();
+
+ protected:
+  std::optional<UICurrencyItemData> data_;
+
+ private:
+  WIDGET(Image, img_Currency)
+  WIDGET(Label, txt_Currency)
+  WIDGET(Label, txt_Label)
+  WIDGET(Object, bubblePopupTarget)
+  CLICKS(OnClick_Currency)
+  std::string title_, desc_;  // of the bubble
+  Subscription changed_;
+};

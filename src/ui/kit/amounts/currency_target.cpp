@@ -1,0 +1,18 @@
+#include "ui/kit/amounts/currency_target.h"
+
+#include <vector>
+
+COMPONENT(CurrencyTarget)
+
+namespace {
+std::vector<CurrencyTarget*> shown;
+}
+
+Object* CurrencyTarget::Of(CurrencyType type) {
+  for (auto target = shown.rbegin(); target != shown.rend(); ++target)
+    if ((*target)->currency == type) return &(*target)->Owner();
+  return nullptr;
+}
+
+void CurrencyTarget::Shown() { shown.push_back(this); }
+void CurrencyTarget::Hidden() { std::erase(shown, this); }

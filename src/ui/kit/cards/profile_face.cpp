@@ -1,0 +1,27 @@
+#include "ui/kit/cards/profile_face.h"
+
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/language.h"
+#include "tables/progress.h"
+
+COMPONENT(UIProfileFace)
+
+void UIProfileFace::Show(const std::string& picture, const std::string& frame) {
+  SpriteManager::GetProfileSprite(picture, *img_Profile);
+  img_ProfileBG->tint = SpriteManager::GetProfileSpriteBGColor(picture);
+  SpriteManager::GetProfileFrame(frame, *img_ProfileFrame);
+}
+
+ExpProgress::ExpProgress() {
+  const Table_Level& table = *Table_Level::Instance();
+  const TableLevelData* level = table.GetTableLevelData(UserDataManager::Level());
+  if (!level || !table.GetTableLevelData(UserDataManager::Level() + 1)) {
+    text = Table_Language::Instance()->GetLanguage("Desc_MaxLevel");
+    return;
+  }
+  const float exp = UserDataManager::Exp();
+  if (level->Exp > 0) share = exp / float(level->Exp);
+  text = FormatText("{0}/{1}", int(exp), level->Exp);
+}

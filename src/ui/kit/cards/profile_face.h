@@ -1,0 +1,22 @@
+// A player's picture in its frame: {"use": "layouts/kit/profile-face", "name": "Face"}. It may have any size; the frame
+// is larger.
+#pragma once
+
+#include "ui/frame/ui_part.h"
+
+class UIProfileFace : public UIPart {
+ public:
+  void Show(const std::string& picture, const std::string& frame);  // the ids may come from other players
+
+ private:
+  WIDGET(Image, img_Profile)
+  WIDGET(Image, img_ProfileBG)
+  WIDGET(Image, img_ProfileFrame)
+};
+
+// How far the player is on the way to the next level.
+struct ExpProgress {
+  ExpProgress();
+  float share = 1;
+  std::string text;
+};

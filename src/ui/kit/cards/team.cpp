@@ -1,0 +1,21 @@
+#include "ui/kit/cards/team.h"
+
+#include "engine/view/widgets/figure_image.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+
+COMPONENT(UITeam)
+
+void UITeam::Created() {
+  Listen(Changed(PlayerTopic::Deck), [this] {
+    if (Owner().IsShown()) Refresh();
+  });
+}
+
+void UITeam::Refresh() {
+  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
+    if (FigureImage* figure = Owner().Find<FigureImage>("Hero" + std::to_string(slot)))
+      figure->SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
+}

@@ -1,0 +1,25 @@
+#include "ui/kit/cards/tier_look.h"
+
+#include "engine/view/particles.h"
+#include "media/sprite_manager.h"
+#include "tables/character.h"
+
+COMPONENT(TierLook)
+
+void TierLook::Set(Tier tier) {
+  if (Image* image = Owner().Get<Image>(); image && !family.empty()) return image->SetPicture(family + Name(tier));
+  const Color color = size_t(tier) < colors.size() ? colors[size_t(tier)] : SpriteManager::GetTierColor(tier);
+  for (Component* component : Owner().Components()) {
+    if (auto* visual = dynamic_cast<WidgetVisual*>(component)) visual->tint = color;
+    if (auto* particles = dynamic_cast<Particles*>(component)) particles->tint = color;
+  }
+}
+
+void SetTier(const Object& screen, Tier tier) {
+  for (TierLook* look : screen.All<TierLook>(true)) look->Set(tier);
+}
+
+Tier TierOf(CharacterType hero) {
+  const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
+  return row ? row->Tier : Tier::Normal;
+}

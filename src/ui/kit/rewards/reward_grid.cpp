@@ -1,0 +1,208 @@
+#include "ui/kit/rewards/reward_grid.h"
+
+#include <algorithm>
+
+#include "engine/view/particles.h"
+#include "engine/view/tween.h"
+#include "engine/view/widgets/scroll.h"
+#include "foundation/values/function.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/cards/hero_figure.h"
+
+COMPONENT(UIItem_RewardGrid)
+COMPONENT(UIItem_Currency_RewardReceive)
+
+void UIItem_RewardGrid::Initialize(std::string eventName, bool heroActiveCount, bool relicActiveCount) {
+  eventName_ = std::move(eventName);
+  heroActiveCount_ = heroActiveCount;
+  relicActiveCount_ = relicActiveCount;
+}
+
+void UIItem_RewardGrid::AddCurrency(CurrencyType type, const std::vector<BigInteger>& values) {
+  std::vector<BigInteger>& entries = rewards_[type];
+  entries.insert(entries.end(), values.begin(), values.end());
+}
+
+void UIItem_RewardGrid::AddDictionary(const RewardLists& rewards) {
+  for (const auto& [type, values] : rewards) AddCurrency(type, values);
+}
+
+// ---- cells ----
+
+namespace {
+struct Kinds {
+  using enum CurrencyType;
+
+  // What is rare comes first; ingredients follow, by their numbers. What is missing here is granted without a cell.
+  // clang-format off
+  static constexpr CurrencyType displayOrder[] = {
+      Box, RemoveAds, LevelUpPass01, InGameSpeedX3, InfinityTowerPass01, ProfileFrame, ProfileNameEffect,
+      Hero, Hero_Card_Normal, Hero_Card_Rare, Hero_Card_Epic, Hero_Card_Legend,
+      Relic, Relic_Card_Normal, Relic_Card_Rare, Relic_Card_Epic, Relic_Card_Legend,
+      HeroSoulStone_Normal, HeroSoulStone_Rare, HeroSoulStone_Epic, HeroSoulStone_Legend, HeroPiece_Legend, Exp,
+      InGameItem_Revive, InGameItem_Heal, InGameItem_Berserk,
+      HeroTicket_Crystal, HeroTicket_Gold, HeroTicket_Silver, RelicTicket_Gold, RelicTicket_Silver,
+      DungeonTicket_Gold, DungeonTicket_Ingredient, DungeonTicket_Stone, DungeonTicket_Rift, DungeonTicket_InfinityTower,
+      RiftStone, RiftPoint,
+      HeroStone, HeroStone_Normal, HeroStone_Electric, HeroStone_Water, HeroStone_Fire, HeroStone_Grass,
+      Gem, Crystal, Gold, Energy};
+  // clang-format on
+
+  static bool IsHero(CurrencyType type) { return type == Hero || Function::IsHeroCard(type); }
+  static bool IsRelic(CurrencyType type) { return type == Relic || Function::IsRelicCard(type); }
+};
+
+// Each thing with how often it is there, in the order of their first coming.
+OrderedMap<int, int> Count(const std::vector<BigInteger>& entries) {
+  OrderedMap<int, int> counts;
+  for (const BigInteger& entry : entries) ++counts[entry.ToInt()];
+  return counts;
+}
+}  // namespace
+
+float UIItem_RewardGrid::Show() {
+  std::vector<CurrencyType> order(std::begin(Kinds::displayOrder), std::end(Kinds::displayOrder));
+  for (const auto& [type, entries] : rewards_)
+    if (Function::IsIngredient(type)) order.push_back(type);
+  std::sort(order.begin() + std::size(Kinds::displayOrder), order.end());
+  std::erase_if(order, [this](CurrencyType type) { return !rewards_.contains(type); });
+
+  int count = 0;
+  for (const CurrencyType type : order) {
+    const std::vector<BigInteger>& entries = rewards_[type];
+    const bool isCounted = Kinds::IsHero(type) ? heroActiveCount_ : Kinds::IsRelic(type) && relicActiveCount_;
+    count += int(isCounted ? Count(entries).size() : entries.size());
+  }
+  MakeRows(count);
+
+  const auto onClick = [this](UIItem_Slot& slot) { OnClick_Slot(slot); };
+  for (const CurrencyType type : order) {
+    const std::vector<BigInteger>& entries = rewards_[type];
+    if (Kinds::IsHero(type))
+      SetThings<UIItem_Slot_Hero>(entries, heroActiveCount_, template_Hero, [&](UIItem_Slot_Hero& slot, int hero) {
+        const SlotParts parts = {
+            .ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true, .ActiveAwake = true};
+        slot.Initialize(CharacterType(hero), heroActiveCount_ ? SlotParts() : parts, onClick);
+      });
+    else if (Kinds::IsRelic(type))
+      SetThings<UIItem_Slot_Relic>(entries, relicActiveCount_, template_Relic, [&](UIItem_Slot_Relic& slot, int relic) {
+        const SlotParts parts = {.ActiveNoti = true, .ActiveLevel = true, .ActiveGauge = true};
+        slot.Initialize(relic, true, relicActiveCount_ ? SlotParts() : parts, onClick);
+      });
+    else
+      SetCurrency(type == CurrencyType::HeroStone ? UserDataManager::UserResourceData.CurrentStoneType : type, entries);
+  }
+
+  Box& box = *Box::Of(Owner());
+  const float height = content->Area().Size().y;
+  box.SetSize({box.size.x, std::min(height, maxHeight)});
+  if (height > maxHeight) Owner().Add<Scroll>();  // only then: it takes the taps beside the cells
+  return startDelay + tweenDelay * float(cellCount_);
+}
+
+// Of about the same length, each in the middle.
+void UIItem_RewardGrid::MakeRows(int count) {
+  const int across = std::max(1, columns), rows = (count + across - 1) / across;
+  for (int row = 0; row < rows; ++row) {
+    Object& made = content->Owner().AddChild("Row");
+    made.Add<Row>([this](Row& flow) { flow.spacing = spacing; });
+    const int cells = (count + rows - 1 - row) / rows;
+    places_.insert(places_.end(), size_t(cells), &made);
+  }
+}
+
+// A cell for each, or one for all that are equal.
+template <class Slot, class Fill>
+void UIItem_RewardGrid::SetThings(const std::vector<BigInteger>& entries, bool isCounted, const std::string& layout,
+                                  Fill fill) {
+  for (const auto& [thing, count] : Count(entries))
+    for (int i = 0; i < (isCounted ? 1 : count); ++i) {
+      Slot& slot = PartOf<Slot>(NewCell(layout));
+      fill(slot, thing);
+      if (isCounted) slot.SetTextCount(count);
+    }
+}
+
+void UIItem_RewardGrid::SetCurrency(CurrencyType shown, const std::vector<BigInteger>& entries) {
+  for (const BigInteger& entry : entries) {
+    auto& cell = PartOf<UIItem_Currency_RewardReceive>(NewCell(template_Currency));
+    if (shown == CurrencyType::RiftStone)
+      cell.SetCurrency(shown, 1, entry.ToString());  // its level
+    else
+      cell.SetCurrency(shown, entry, "");
+    cells_[shown].emplace_back(cell);
+  }
+}
+
+Object& UIItem_RewardGrid::NewCell(const std::string& layout) {
+  Object& wrapper = Make(go_TweenScale, *places_.at(size_t(cellCount_)));
+  Object& cell = Make(layout, wrapper);
+  cell.SetIndex(0);  // behind the sparks
+  Box& box = Box::For(cell);
+  box.SetAnchor({{0, 0}, {1, 1}});
+  box.SetOffsets({}, {});
+  auto& pop = PartOf<TweenScale>(wrapper);
+  pop.onPlayStartDelay = startDelay + tweenDelay * float(cellCount_);
+  pop.SetCallback([this, &wrapper, &cell] {
+    // More than fits comes into view as it comes up.
+    if (auto* scroll = Owner().Get<Scroll>(); scroll && !scroll->IsDragging())
+      scroll->GlideTo(scroll->PositionOf(*Box::Of(wrapper), {0.5f, 0.4f}));
+    if (auto* sparks = wrapper.Find<Particles>("Sparks")) sparks->Play();
+    if (auto* amount = cell.Get<UIItem_Currency_RewardReceive>()) amount->CountUp();
+    for (auto* legend : cell.All<UIItem_Character_SkeletonPosition>()) legend->PlayIdle2AndReturnToIdle1();
+  });
+  pop.Play();
+  ++cellCount_;
+  return cell;
+}
+
+bool Hurry(Object& object) {
+  bool isMoving = false;
+  for (Tween* tween : object.All<Tween>()) {
+    if (!tween->IsEnabled() || tween->onPlayType != TweenPlayType::Once) continue;
+    isMoving = true;
+    if (tween->curTime > 0) continue;
+    tween->Stop();
+    tween->onPlayStartDelay = 0;
+    tween->Play();
+  }
+  return isMoving;
+}
+
+void UIItem_Currency_RewardReceive::SetCurrency(CurrencyType type, const BigInteger& value,
+                                                const std::string& countText) {
+  UICurrency::SetCurrency(type, value, countText);
+  txt_Currency->Initialize(type);
+  value_ = value;
+}
+
+void UIItem_Currency_RewardReceive::CountUp() { txt_Currency->SetValue(value_, GetWorld().time.scale == 0); }
+
+// ---- granting ----
+
+void UIItem_RewardGrid::OnReward() { shares_ = UserResourceManager::OnReward(rewards_, eventName_); }
+
+void UIItem_RewardGrid::OnRewardEffect() {
+  UserResourceManager::OnRewardEffect(std::exchange(shares_, {}), content->CanvasArea().Center());
+}
+
+void UIItem_RewardGrid::SetIngredientDoubleReward() {
+  if (std::exchange(doubleReward_, true)) return;
+  const RewardShares more = UserResourceManager::OnIngredientDoubleReward(rewards_, eventName_);
+  shares_.insert(shares_.end(), more.begin(), more.end());
+  for (const auto& [type, entries] : rewards_)
+    if (Function::IsIngredient(type) || Function::IsStone(type))
+      for (const Handle<UIItem_Currency_RewardReceive>& cell : cells_[type])
+        if (cell) cell->SetDoubleReward(true);
+}
+
+// ---- taps ----
+
+void UIItem_RewardGrid::OnClick_Slot(UIItem_Slot& slot) {
+  if (const auto* hero = dynamic_cast<UIItem_Slot_Hero*>(&slot))
+    OpenPopup("UIPopup_HeroInfo", hero->CharacterType, false);
+  else if (const auto* relic = dynamic_cast<UIItem_Slot_Relic*>(&slot))
+    OpenPopup("UIPopup_RelicInfo", relic->RelicID, relic->IsTableData);
+}

@@ -1,0 +1,12 @@
+#include "ui/kit/rewards/show.h"
+
+#include "engine/view/clip.h"
+#include "ui/kit/rewards/reward_grid.h"
+
+void SkipShow(Object& root) {
+  for (int round = 0; round < 2; ++round)  // the first one switches parts on
+    for (ClipPlayer* player : root.All<ClipPlayer>())
+      if (const Clip* clip = player->Current(); clip && player->IsPlaying() && !clip->loop)
+        player->Sample(clip->length);
+  Hurry(root);
+}

@@ -1,0 +1,96 @@
+// What calls the player to the pages: the dots on the buttons of the menu.
+#include "foundation/runtime/time_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/hero_upgrade.h"
+#include "shop/exchange.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/talent.h"
+#include "ui/pages/menu/menu.h"
+#include "ui/pages/shop/shop.h"
+
+namespace {
+bool Owns(CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type) > 0; }
+
+bool Collection() {
+  if (UserDataManager::UserHeroData.IsNewHeroCard() || UserDataManager::UserRelicData.IsNewRelic()) return true;
+  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
+    if (CanUpgradeHero(hero)) return true;
+  return false;
+}
+
+bool Dungeon() {
+  const Table_Dungeon& table = *Table_Dungeon::Instance();
+  bool isLit = false;
+  for (const StageType type : {StageType::Dungeon_Stone, StageType::Dungeon_Gold, StageType::Dungeon_Ingredient,
+                               StageType::Dungeon_Rift, StageType::Dungeon_InfinityTower}) {
+    if (!table.IsOpenDungeonCondition(type, 1)) continue;
+    const bool hasTicket = Owns(UserResourceManager::GetDungeonCurrencyType(type));
+    const bool hasEntry = hasTicket || UserDataManager::GetDungeonAdsCount(type) >= 1;
+    if (type == StageType::Dungeon_Rift) {
+      // A rift that could be entered speaks for itself: without a stone there is nothing to do, whatever else is open.
+      if (hasEntry) isLit = !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty();
+    } else if (type == StageType::Dungeon_InfinityTower) {
+      isLit |= hasTicket || UserDataManager::UserResourceData.GetCurrency(CurrencyType::Energy) >=
+                                GameConfigManager::Instance()->DungeonInfinityTowerEnergy;
+    } else {
+      isLit |= hasEntry;
+    }
+  }
+  return isLit;
+}
+
+bool IsOver(const char* pause) {  // of an offer that an advert pays
+  return TimeManager::GetCurrentTime(false) >= UserDataManager::GetShopRefillTime(pause);
+}
+
+bool Talent() {
+  const Table_Talent& table = *Table_Talent::Instance();
+  for (const TalentUpgradeType type :
+       {TalentUpgradeType::Damage, TalentUpgradeType::HP, TalentUpgradeType::FoodPrice}) {
+    const int level = UserDataManager::GetTalentLv(type);
+    const TableTalentData* row = table.GetTalentData(level);
+    if (row && level < table.GetTalentMaxLevel() &&
+        UserDataManager::UserResourceData.CheckCurrencyBalance(row->CurrencyType, row->Currency))
+      return true;
+  }
+  return false;
+}
+}  // namespace
+
+bool CanExchange() {
+  for (const auto& [page, no] : {std::pair(1, 1), {3, 1}, {2, 1}, {2, 2}, {2, 3}})
+    if (CountExchanges(page, no) > 0) return true;
+  return false;
+}
+
+bool HasShopNotice(ShopPage page) {
+  UserShopData& shop = UserDataManager::UserShopData;
+  if (page == ShopPage::Hero) {
+    for (const char* offer : {"Hero_Silver_01", "Hero_Gold_01", "Relic_Silver_01", "Relic_Gold_01"})
+      if (IsOver(offer)) return true;
+    for (const CurrencyType ticket : {CurrencyType::HeroTicket_Silver, CurrencyType::HeroTicket_Gold,
+                                      CurrencyType::RelicTicket_Silver, CurrencyType::RelicTicket_Gold})
+      if (Owns(ticket)) return true;
+    return !shop.IsSpecialRecruitState || shop.EnableSpecialRecruit() || CanExchange();
+  }
+  if (page != ShopPage::Asset) return false;
+  const DailyShopData* free = shop.GetDailyShopInfo(1);
+  return IsOver("Gem_01") || IsOver("Energy_01") || (free && !free->SoldOut);
+}
+
+bool HasMenuNotice(MenuType menuType) {
+  switch (menuType) {
+    case MenuType::Collection: return Collection();
+    case MenuType::Dungeon: return Dungeon();
+    case MenuType::Shop: return HasShopNotice(ShopPage::Hero) || HasShopNotice(ShopPage::Asset);
+    case MenuType::Talent: return Talent();
+    default: return false;
+  }
+}

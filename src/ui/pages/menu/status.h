@@ -1,0 +1,46 @@
+// The bar at the top of the restaurant's half: who plays, and what the player has. Gains fly to its counters.
+#pragma once
+
+#include "foundation/ids/currency_type.h"
+#include "ui/frame/ui_manager.h"
+#include "ui/kit/amounts/gauges.h"
+
+class UIOutGame_Status : public UIController<UIOutGame_Status> {
+ public:
+  void Initialize() override;
+  void OnEnter() override;
+  void OnExit() override { heard_.clear(); }
+  void SetStatus();  // the page has changed: the shop shows crystals in place of the profile
+
+  Object* GetCurrencyTarget(CurrencyType type) const;  // where its gains fly to
+  void ActiveParticle(CurrencyType type);              // one has arrived
+
+ private:
+  void RefreshProfile();
+  void RefreshExp();
+  void RefreshEnergyMax();
+  void SetEnergyRefillTimer(bool active) { go_EnergyRefillTimer->SetActive(active); }
+  void SetEnergyRefillTimerText(int seconds);
+  void OnClick_Profile();
+  void OnClick_Currency(int currency = 0);
+
+  WIDGET(Object, go_ProfileInfo)
+  WIDGET(Object, go_ProfileImage)
+  WIDGET(Image, img_Profile)
+  WIDGET(Image, img_ProfileBG)
+  WIDGET(Image, img_ProfileFrame)
+  WIDGET(Label, txt_Level)
+  WIDGET(Label, txt_Name)
+  WIDGET(Label, txt_Exp)
+  WIDGET(Image, img_LevelGauge)
+  WIDGET(Object, go_Noti)
+  WIDGET(Object, go_EnergyRefillTimer)
+  WIDGET(Label, txt_EnergyRefillTimer)
+  WIDGET(UITextLerp, energyCount)
+  WIDGET(UITextLerp, goldCount)
+  WIDGET(UITextLerp, gemCount)
+  WIDGET(UITextLerp, crystalCount)
+  WIDGET(Object, go_CrystalObject)
+  CLICKS(OnClick_Profile, OnClick_Currency)
+  std::vector<Subscription> heard_;
+};

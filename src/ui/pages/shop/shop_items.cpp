@@ -1,0 +1,229 @@
+#include "ui/pages/shop/shop_items.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "engine/world/template.h"
+#include "foundation/runtime/log_manager.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/function.h"
+#include "foundation/values/lists.h"
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "shop/daily_shop.h"
+#include "shop/packages.h"
+#include "shop/purchases.h"
+#include "tables/character.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "tables/relic.h"
+
+COMPONENT(UIItem_Shop_Reward)
+COMPONENT(UIItem_Shop_SlotItem)
+COMPONENT(UIItem_Shop_Package)
+COMPONENT(UIOutGame_Shop_Content_HeroAllinone)
+COMPONENT(UIItem_Shop_SlotItem_DailyShop)
+COMPONENT(UIItem_Shop_DailySecretShop)
+
+using Function::MoneyFormatter::GetMoneyString;
+using enum CurrencyType;
+
+namespace {
+std::string Text(std::string_view key) { return Table_Language::Instance()->GetLanguage(key); }
+const Table_Shop& Catalogue() { return *Table_Shop::Instance(); }
+int Now() { return TimeManager::GetCurrentTime(false); }
+bool IsHero(CurrencyType type) { return type == Hero || Function::IsHeroCard(type); }
+bool IsRelic(CurrencyType type) { return type == Relic || Function::IsRelicCard(type); }
+}  // namespace
+
+void ShopItem::Created() {
+  Listen(Changed(PlayerTopic::Packages), [this] { Refresh(); });
+}
+
+void EnterShopItems(const Object& screen) {
+  for (ShopItem* item : screen.All<ShopItem>(true)) item->OnEnter();
+}
+
+// ---- a reward ----
+
+void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& entries) {
+  kind_ = IsHero(type) ? Hero : IsRelic(type) ? Relic : type;
+  id_ = entries.empty() ? 0 : entries.front().ToInt();
+  const CharacterData* hero =
+      kind_ == Hero ? Table_Character::Instance()->GetCharacterData(CharacterType(id_)) : nullptr;
+  if (img_Ground)
+    img_Ground->SetPicture(hero             ? "ui/tile-" + Name(hero->Tier)
+                           : kind_ == Relic ? "ui/tile-" + Name(Table_Relic::ConvertTier(id_))
+                                            : "ui/tile");
+  if (kind_ != Hero && kind_ != Relic) {
+    BigInteger sum;
+    for (const BigInteger& entry : entries) sum += entry;
+    return SetCurrency(type, sum, type == RiftStone ? sum.ToString() : "");
+  }
+  if (hero) img_Currency->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, -2));
+  if (kind_ == Relic)
+    if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(id_))
+      img_Currency->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID)));
+  if (txt_Currency) txt_Currency->SetText(FormatText("x{0}", int(entries.size())));
+}
+
+void UIItem_Shop_Reward::OnClick_Currency() {
+  if (kind_ == Hero) return OpenPopup("UIPopup_HeroInfo", CharacterType(id_), false);
+  if (kind_ == Relic) return OpenPopup("UIPopup_RelicInfo", id_, true);
+  UICurrency::OnClick_Currency();
+}
+
+// ---- a product ----
+
+void UIItem_Shop_SlotItem::Refresh() {
+  const TableShopPriceData* product = Catalogue().GetTableShopPriceData(shopID);
+  Owner().SetActive(product);
+  if (!product) return LogManager::DebugLogError("Table Shop Error : " + shopID + " not exist");
+  if (product->PriceType == InApp)
+    buy->ShowStorePrice(product->PriceValue);
+  else if (product->PriceType != Ad)
+    buy->ShowPrice(product->PriceType, product->Price);
+  else if (SecondsUntilOffer(shopID) > 0)
+    buy->ShowWait(UserDataManager::GetShopRefillTime(shopID));
+  else
+    buy->ShowAdvert();
+
+  if (!txt_Reward) return;
+  const BigInteger bonus = Function::MoneyFormatter::ScaleToBigInteger(product->Reward, float(product->Discount) / 100);
+  txt_Reward->SetText("x" + GetMoneyString(product->Reward - bonus, product->RewardType));
+  go_Discount->SetActive(product->Discount > 0);
+  txt_Discount->SetText(FormatText(Text("Desc_ShopBonus"), GetMoneyString(bonus, product->RewardType)));
+}
+
+void UIItem_Shop_SlotItem::OnClick_Buy() { BuyProduct(shopID); }
+
+// ---- a package ----
+
+void UIItem_Shop_Package::OnEnter() {
+  Refresh();
+  const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
+  if (!package || package->Refill || CountPackageLeft(shopID) > 0) return;
+  Owner().SetActive(false);  // it won't come again
+  if (package->Period > 0) UserDataManager::RemoveShopRefillTime(shopID);
+}
+
+bool UIItem_Shop_Package::IsOffered(const TableShopPackageData& package) const {
+  if (package.Period > 0) return UserDataManager::GetShopRefillTime(shopID) > Now();
+  if (needsLevel && UserDataManager::Level() < std::atoi(package.Condition.c_str())) return false;
+  if (dungeonType != StageType::Normal && !Table_Dungeon::Instance()->IsOpenDungeonCondition(dungeonType, 1))
+    return false;
+  if (mainItemType != None && !UserDataManager::UserResourceData.IsObtainCurrency(mainItemType)) return false;
+  return lesson == TutorialType::None || UserDataManager::IsClearTutorial(lesson);
+}
+
+void UIItem_Shop_Package::Refresh() {
+  const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
+  const int left = CountPackageLeft(shopID);
+  // One that is sold once only comes back when there is one again; sold out, it stays until the player has left.
+  Owner().SetActive(package && IsOffered(*package) && (package->Refill || left > 0 || Owner().IsActive()));
+  if (!Owner().IsActive()) return;
+  ShowRewards(*package);
+  ShowCount(*package, left);
+}
+
+void UIItem_Shop_Package::ShowRewards(const TableShopPackageData& package) {
+  const BigInteger* number = package.RewardDictionary.Find(Hero);
+  const CharacterData* hero =
+      number ? Table_Character::Instance()->GetCharacterData(CharacterType(number->ToInt())) : nullptr;
+  txt_Title->SetText(hero ? FormatText(Text("Title_Package_AllInOne"), hero->Name())
+                          : Text("Title_" + Name(Catalogue().GetInAppProduct_ShopID(shopID))));
+  if (hero && img_Character) img_Character->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, -3));
+  const RewardLists rewards = GetPackageRewards(package);
+  auto reward = rewards.begin();
+  for (UIItem_Shop_Reward* item : items) {
+    item->Owner().SetActive(reward != rewards.end());
+    if (reward == rewards.end()) continue;
+    item->Show(reward->first, reward->second);
+    ++reward;
+  }
+}
+
+void UIItem_Shop_Package::ShowCount(const TableShopPackageData& package, int left) {
+  const int refill = UserDataManager::GetShopRefillTime(shopID);
+  const bool isTimed = package.Period > 0;
+  go_Time->SetActive(isTimed);
+  txt_Count->Owner().SetActive(!isTimed && left > 0);
+  if (isTimed) txt_Time->Until(refill);
+  if (left < 1) return package.Refill ? buy->ShowWait(refill) : buy->ShowSoldOut();
+
+  const char* span = package.Cooltime >= 30 * TimeManager::Day  ? "Desc_PackageCount_Month"
+                     : package.Cooltime >= 7 * TimeManager::Day ? "Desc_PackageCount_Week"
+                                                                : "Desc_PackageCount_Normal";
+  txt_Count->SetText(package.Refill ? FormatText(Text(span), left, package.BuyCount)
+                                    : FormatText(Text("Desc_LimitAccount"), left));
+  if (package.PriceType == InApp)
+    buy->ShowStorePrice(package.PriceValue);
+  else
+    buy->ShowPrice(package.PriceType, package.Price);
+}
+
+void UIItem_Shop_Package::OnClick_Buy() { BuyPackage(shopID); }
+
+// ---- offers of the moment ----
+
+void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
+  for (const TableShopPackageData& package : Catalogue().ShopPackageData)
+    if (package.Period > 0 && CountPackageLeft(package.ShopID) > 0 && !Contains(shown_, package.ShopID)) {
+      shown_.push_back(package.ShopID);
+      UIItem_Shop_Package& made = *Make(cell, Owner()).Get<UIItem_Shop_Package>();
+      made.shopID = package.ShopID;
+      made.Refresh();
+    }
+}
+
+// ---- the daily market ----
+
+void UIItem_Shop_SlotItem_DailyShop::Refresh() {
+  const DailyShopData* offer = UserDataManager::UserShopData.GetDailyShopInfo(ShopItemNo);
+  const TableDailyShopData* row = offer ? Catalogue().GetTableDailyShopData(ShopItemNo, offer->ItemNo) : nullptr;
+  Owner().SetActive(row);
+  if (!row) return;
+  const bool isCard = Function::IsHeroCard(row->RewardType) || Function::IsRelicCard(row->RewardType);
+  const BigInteger amount = offer->RewardValue, price = offer->PriceValue;
+  reward->Show(row->RewardType, {isCard ? BigInteger(offer->SubRewardID) : amount});
+  txt_Reward->SetText("x" + (row->RewardType == RiftStone ? "1" : GetMoneyString(amount, row->RewardType)));
+  const CharacterData* hero = Function::IsHeroCard(row->RewardType)
+                                  ? Table_Character::Instance()->GetCharacterData(CharacterType(offer->SubRewardID))
+                                  : nullptr;
+  const TableRelicItemData* relic =
+      Function::IsRelicCard(row->RewardType) ? Table_Relic::Instance()->GetRelicData(offer->SubRewardID) : nullptr;
+  txt_Name->SetText(hero ? hero->Name() : relic ? relic->Name() : Text("CurrencyName_" + Name(row->RewardType)));
+
+  // More of a kind costs less for each. Who buys that sees it, from a tenth on.
+  const BigInteger full = BigInteger(row->PriceValue) * amount;
+  const float share = full > 0 && row->RewardType != RiftStone ? float(price.ToInt()) / float(full.ToInt()) * 100 : 100;
+  const bool isCheaper = !offer->SoldOut && share < 90;
+  go_Discount->SetActive(isCheaper);
+  txt_Discount->SetText(FormatText(Text("Desc_Sale"), int(std::nearbyint(100 - share))));
+  if (offer->SoldOut)
+    buy->ShowSoldOut();
+  else
+    buy->ShowPrice(row->PriceType, price, isCheaper ? full : 0);
+}
+
+void UIItem_Shop_SlotItem_DailyShop::OnClick_Buy() { BuyDailyOffer(ShopItemNo); }
+
+void UIItem_Shop_DailySecretShop::Refresh() {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  const UserShopData& shop = UserDataManager::UserShopData;
+  txt_ResetTimer->Until(Now() + TimeManager::GetTimeUntilNextDay(false));
+  txt_ResetCount_Ads->SetText(FormatText("{0}/{1}", shop.ResetCount_Ads, config.DailyShopResetCount_Ads));
+  txt_ResetCount_Currency->SetText(
+      FormatText("{0}/{1}", shop.ResetCount_Currency, config.DailyShopResetCount_Currency));
+  Price->Show(config.DailyShopResetCount_CurrenyType, config.DailyShopResetCount_Currency_Value);
+}
+
+void UIItem_Shop_DailySecretShop::OnClick_Reset_Ads() { ChangeDailyOffers(true); }
+void UIItem_Shop_DailySecretShop::OnClick_Reset_Currency() { ChangeDailyOffers(false); }

@@ -1,0 +1,123 @@
+// What the shop offers: products, packages and the daily market. Each cell stands wherever a layout puts it, on the
+// page or in a popup, and draws itself anew whenever an offer has changed.
+#pragma once
+
+#include "foundation/ids/tutorial_type.h"
+#include "foundation/ids/types.h"
+#include "playerdata/saving/hooks.h"
+#include "tables/shop.h"
+#include "ui/kit/amounts/buy_button.h"
+#include "ui/kit/amounts/currency_cell.h"
+
+class ShopItem : public UIPart {
+ public:
+  virtual void OnEnter() { Refresh(); }  // the player comes to see it
+  virtual void Refresh() = 0;
+
+ protected:
+  void Created() override;  // an override calls it
+};
+void EnterShopItems(const Object& screen);  // all below it
+
+// One thing, or some of a kind: a hero's head, a relic, or a currency. A tap tells more about it.
+class UIItem_Shop_Reward : public UICurrency {
+ public:
+  void Show(CurrencyType type, const std::vector<BigInteger>& entries);  // as in RewardLists
+  void OnClick_Currency() override;
+
+ private:
+  WIDGET(Image, img_Ground)  // takes the tier of a hero or relic
+  WIDGET(Image, img_Currency)
+  WIDGET(Label, txt_Currency)
+  CurrencyType kind_ = CurrencyType::None;
+  int id_ = 0;  // of a hero or relic
+};
+
+// A product with a price: for money, tickets, an advert, or in the phone's store.
+class UIItem_Shop_SlotItem : public ShopItem {
+ public:
+  std::string shopID;
+  FIELDS(shopID)
+  void Refresh() override;
+
+ private:
+  void OnClick_Buy();
+  WIDGET(UIBuyButton, buy)
+  WIDGET(Label, txt_Reward)
+  WIDGET(Object, go_Discount)
+  WIDGET(Label, txt_Discount)
+  CLICKS(OnClick_Buy)
+};
+
+// Several things for one price. The package's row says whether it is sold once, again after a while, or only for some
+// time; the settings say who gets to see it.
+class UIItem_Shop_Package : public ShopItem {
+ public:
+  void OnEnter() override;
+  void Refresh() override;
+
+  std::string shopID;
+  bool needsLevel = false;                         // of the player: its row's Condition
+  StageType dungeonType = StageType::Normal;       // it has to be open
+  CurrencyType mainItemType = CurrencyType::None;  // the player has had one
+  TutorialType lesson = TutorialType::None;        // it has been taught
+  FIELDS(shopID, needsLevel, dungeonType, mainItemType, lesson)
+
+ private:
+  bool IsOffered(const TableShopPackageData& package) const;
+  void ShowRewards(const TableShopPackageData& package);
+  void ShowCount(const TableShopPackageData& package, int left);
+  void OnClick_Buy();
+  WIDGET(UIBuyButton, buy)
+  WIDGET(Label, txt_Title)
+  WIDGET(Label, txt_Count)
+  WIDGET(UITimeLeft, txt_Time)
+  WIDGET(Object, go_Time)
+  WIDGET(Image, img_Character)
+  WIDGETS(UIItem_Shop_Reward, items)
+  CLICKS(OnClick_Buy)
+};
+
+// The offers of the moment: a package for each that runs only for a while.
+class UIOutGame_Shop_Content_HeroAllinone : public ShopItem {
+ public:
+  void Refresh() override;
+  std::string cell = "layouts/cells/shop-offer";
+  FIELDS(cell)
+
+ private:
+  std::vector<std::string> shown_;
+};
+
+// One of the six offers of the daily market.
+class UIItem_Shop_SlotItem_DailyShop : public ShopItem {
+ public:
+  int ShopItemNo = 1;
+  FIELDS(ShopItemNo)
+  void Refresh() override;
+
+ private:
+  void OnClick_Buy();
+  WIDGET(UIItem_Shop_Reward, reward)
+  WIDGET(UIBuyButton, buy)
+  WIDGET(Label, txt_Reward)
+  WIDGET(Label, txt_Name)
+  WIDGET(Object, go_Discount)
+  WIDGET(Label, txt_Discount)
+  CLICKS(OnClick_Buy)
+};
+
+// Below them: when the next day brings others, and how one gets others now.
+class UIItem_Shop_DailySecretShop : public ShopItem {
+ public:
+  void Refresh() override;
+
+ private:
+  void OnClick_Reset_Ads();
+  void OnClick_Reset_Currency();
+  WIDGET(UITimeLeft, txt_ResetTimer)
+  WIDGET(Label, txt_ResetCount_Ads)
+  WIDGET(Label, txt_ResetCount_Currency)
+  WIDGET(UICost, Price)
+  CLICKS(OnClick_Reset_Ads, OnClick_Reset_Currency)
+};

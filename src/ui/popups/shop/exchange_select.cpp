@@ -1,0 +1,79 @@
+#include "ui/popups/shop/exchange_select.h"
+
+#include <algorithm>
+
+#include "playerdata/owned/resource_manager.h"
+#include "shop/exchange.h"
+#include "tables/shop.h"
+
+COMPONENT(UIPopup_ExchangeSelect_Item)
+POPUP(UIPopup_ExchangeSelect)
+
+void UIPopup_ExchangeSelect_Item::Show(const ExchangeItemData& item, bool isSelected, std::function<void()> select) {
+  select_ = std::move(select);
+  if (item.Hero() != CharacterType::None)
+    Initialize(item.Hero(), {.ActiveLevel = true, .ActiveGauge = true, .ActiveAwake = true, .ActiveNewLevel = true});
+  else
+    Initialize(::CurrencyType(item.Index), false);
+  SetEffect(isSelected);
+  go_Select->SetActive(isSelected);
+}
+
+void UIPopup_ExchangeSelect::Initialize() {
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { SetExchangeCount(); });
+}
+
+void UIPopup_ExchangeSelect::OnEnter(int page, int no, Callback exchange) {
+  page_ = page;
+  no_ = no;
+  exchangeCallback_ = std::move(exchange);
+  selected_ = {};
+  selectedCount_ = 1;
+  items_.clear();
+  const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page, no);
+  if (!row) return Close();
+  for (const CurrencyType type : {row->RewardType01, row->RewardType02})
+    if (type != CurrencyType::None && (type < CurrencyType::Hero_Card_Normal || type > CurrencyType::Hero_Card_Legend))
+      items_.push_back({1, int(type)});
+  for (const CharacterType hero : GetExchangeHeroes(page, no)) items_.push_back({2, int(hero)});
+  infiniteScroll->Show(int(items_.size()), [this](Object& cell, int index) {
+    const ExchangeItemData& item = items_[size_t(index)];
+    cell.Get<UIPopup_ExchangeSelect_Item>()->Show(item, item == selected_, [this, item] {
+      selected_ = item;
+      infiniteScroll->Refresh();
+      SetExchangeCount();
+    });
+  });
+  infiniteScroll->ScrollTo(0);
+  SetExchangeCount();
+}
+
+void UIPopup_ExchangeSelect::SetExchangeCount() {
+  const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page_, no_);
+  if (!row) return;
+  const int most = CountExchanges(page_, no_);
+  selectedCount_ = std::min(std::max(selectedCount_, 1), most);
+  txt_Number->SetText(std::to_string(selectedCount_));
+  Price->Show(row->PriceType, BigInteger(row->PriceValue) * std::max(selectedCount_, 1));
+  go_Prev->SetActive(selectedCount_ > 1);
+  go_Next->SetActive(selectedCount_ < most);
+  const bool isReady = selectedCount_ > 0 && selected_.Type > 0;
+  go_Button_Active->SetActive(isReady);
+  go_Button_Deactive->SetActive(!isReady);
+}
+
+void UIPopup_ExchangeSelect::OnClick_Prev() {
+  --selectedCount_;
+  SetExchangeCount();
+}
+
+void UIPopup_ExchangeSelect::OnClick_Next() {
+  ++selectedCount_;
+  SetExchangeCount();
+}
+
+void UIPopup_ExchangeSelect::OnClick_Exchange() {
+  if (selectedCount_ < 1 || selected_.Type < 1) return;
+  if (const Callback exchange = std::move(exchangeCallback_)) exchange(no_, selected_, selectedCount_);
+  CloseIfOpen();
+}

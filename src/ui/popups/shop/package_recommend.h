@@ -1,0 +1,26 @@
+// An offer that comes by itself: a package of the shop, at the moment when it helps. It ends with the offer.
+#pragma once
+
+#include "engine/view/widgets/figure_image.h"
+#include "ui/frame/popup.h"
+#include "ui/pages/shop/shop_items.h"
+
+class UIPopup_PackageRecommend : public UIPopup<UIPopup_PackageRecommend> {
+ public:
+  void Initialize() override;
+  void OnEnter(std::string shopID);
+
+  std::string ShopID;
+
+ private:
+  void CheckOffer();  // closes once there is nothing left to buy
+  void ShowPicture();
+  void OnClick_GoToShop();
+  WIDGET(UIItem_Shop_Package, item)
+  WIDGET(Image, img_Character)
+  WIDGET(FigureImage, Figure)
+  WIDGET(Object, go_Tier)
+  WIDGET(Label, txt_Tier)
+  WIDGET(UITimeLeft, txt_Time)
+  CLICKS(OnClick_GoToShop)
+};

@@ -1,0 +1,204 @@
+// What is paid is granted, once: packages, passes, what the phone's store sells, and the daily market.
+#include "shop/packages.h"
+
+#include <gmock/gmock.h>
+
+#include "net/network.h"
+#include "platform/ads_manager.h"
+#include "playerdata/game.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/stat_data.h"
+#include "shop/daily_shop.h"
+#include "shop/purchases.h"
+#include "tables/table_data_manager.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Pair;
+using enum CurrencyType;
+
+namespace {
+const std::string Package = "zimo_aos_shop_package_";
+
+class Packages : public testing::Test {
+ protected:
+  Packages() {
+    Popups::Get().isOpen = [this](std::string_view popup) { return isNoticeOpen && popup == "UIPopup_RewardReceived"; };
+    Begin();
+  }
+  ~Packages() { Network::isThere = true; }
+
+  void Begin() {
+    for (const TableKind& kind : TableKind::All()) tables.emplace_back(kind.create())->Initialize();
+    game.Start();
+    Object& managers = game.world->Root();
+    managers.Add<TableDataManager>().Load({});
+    managers.Add<AdsManager>();
+    managers.Add<InAppManager>();
+  }
+  static BigInteger Amount(CurrencyType type) { return Owned().GetRealCurrency(type); }
+  static UserResourceData& Owned() { return UserDataManager::UserResourceData; }
+  static UserShopData& Shop() { return UserDataManager::UserShopData; }
+  static void SetAmount(CurrencyType type, int amount) {
+    Owned().ResetCurrency(type);
+    Owned().AddCurrency(type, amount);
+  }
+
+  Game game;
+  std::vector<std::unique_ptr<ITable>> tables;  // until the files are read
+  bool isNoticeOpen = false;
+};
+
+TEST_F(Packages, AreSoldAsOftenAsTheySay) {
+  const std::string bells = Package + "recruit_01";  // two a week for 300 gems each: 20 silver and 2 golden ones
+  SetAmount(Gem, 1000);
+  Network::isThere = false;
+  EXPECT_FALSE(BuyPackage(bells));
+  Network::isThere = true;
+  EXPECT_TRUE(BuyPackage(bells));
+  EXPECT_EQ(Amount(HeroTicket_Silver), 20);
+
+  // The second waits until the first one's notice is closed. It is paid, so there is no third.
+  isNoticeOpen = true;
+  EXPECT_TRUE(BuyPackage(bells));
+  EXPECT_FALSE(BuyPackage(bells));
+  game.world->Step(1);
+  EXPECT_EQ(Amount(HeroTicket_Silver), 20);
+  isNoticeOpen = false;
+  game.world->Step(0.1);
+  EXPECT_EQ(Amount(HeroTicket_Silver), 40);
+  EXPECT_EQ(Amount(Gem), 400);
+  EXPECT_EQ(Shop().GetBuyPackageCount(bells), 2);
+  EXPECT_THAT(Shop().GetInAppPurchaseKeyList(), IsEmpty());
+
+  game.now += 7 * TimeManager::Day;
+  game.world->Step(2);
+  EXPECT_EQ(CountPackageLeft(bells), 2);
+  SetAmount(Gem, 299);
+  EXPECT_FALSE(BuyPackage(bells));
+  EXPECT_FALSE(BuyPackage("Nothing"));
+  EXPECT_EQ(Amount(Gem), 299);
+}
+
+TEST_F(Packages, AKilledGameStillOwesWhatWasPaid) {
+  const std::string bells = Package + "recruit_01";
+  SetAmount(Gem, 300);
+  isNoticeOpen = true;
+  EXPECT_TRUE(BuyPackage(bells));
+  BuyProduct("zimo_aos_shop_crystal_01");
+  game.world->Step(0.1);
+  game.Kill();
+  isNoticeOpen = false;
+  Begin();
+  EXPECT_EQ(Amount(Gem), 0);
+  EXPECT_EQ(Amount(HeroTicket_Silver), 0);
+
+  // In battle only money comes.
+  Session::Current().GameStep = GameStep::InGame;
+  InAppManager::PurchaseEndProcess();
+  EXPECT_EQ(Amount(Crystal), 100);
+  EXPECT_EQ(Amount(HeroTicket_Silver), 0);
+  Session::Current().GameStep = GameStep::OutGame;
+  InAppManager::PurchaseEndProcess();
+  EXPECT_EQ(Amount(HeroTicket_Silver), 20);
+  game.world->Step(0.1);
+  game.Kill();
+  Begin();
+  InAppManager::PurchaseEndProcess();
+  EXPECT_EQ(Amount(HeroTicket_Silver), 20);
+  EXPECT_EQ(Amount(Crystal), 100);
+
+  // What the table doesn't know waits for one that does.
+  Shop().AddInAppPurchase(InAppProduct::test, 1, false);
+  InAppManager::PurchaseEndProcess();
+  EXPECT_TRUE(Shop().IsInAppPurchase(InAppProduct::test));
+}
+
+TEST_F(Packages, OffersEnd) {
+  const std::string offer = "zimo_aos_shop_growth_12001";
+  const TableShopPackageData& row = *Table_Shop::Instance()->GetTableShopPackageData(offer);
+  SetAmount(Crystal, 1000);
+  const auto begin = [&] {
+    Shop().RefillPackageCount(offer);
+    UserDataManager::SetShopRefillTime(offer, TimeManager::GetCurrentTime(false) + row.Period);
+  };
+  EXPECT_FALSE(BuyPackage(offer));
+  begin();
+  game.now += row.Period;  // its popup is still open
+  EXPECT_FALSE(BuyPackage(offer));
+  EXPECT_EQ(Amount(Crystal), 1000);
+
+  // A hero's offer holds his cards and the stones of his element, and is over when it was bought.
+  begin();
+  const int hero = row.RewardDictionary.Find(Hero)->ToInt(),
+            cards = row.RewardDictionary.Find(Hero_Card_Count)->ToInt();
+  const RewardLists rewards = GetPackageRewards(row);
+  EXPECT_THAT(*rewards.Find(Hero), testing::SizeIs(cards));
+  EXPECT_FALSE(rewards.contains(HeroStone));
+  EXPECT_TRUE(BuyPackage(offer));
+  EXPECT_EQ(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType(hero)), cards);
+  EXPECT_EQ(UserDataManager::GetShopRefillTime(offer), 0);
+  EXPECT_FALSE(BuyPackage(offer));
+}
+
+TEST_F(Packages, WhatLastsIsSoldOnce) {
+  const std::string noAds = Package + "removeads_01";
+  EXPECT_TRUE(BuyPackage(noAds));
+  EXPECT_TRUE(Owned().IsObtainCurrency(RemoveAds));
+  EXPECT_EQ(Amount(Crystal), 300);
+  EXPECT_FALSE(BuyPackage(noAds));
+
+  // A pass that got lost comes back, and a second one isn't granted again.
+  const std::string pass = "zimo_aos_shop_pass_leveluppass_01";
+  EXPECT_TRUE(BuyPackage(pass));
+  UserDataManager::UserStatData = {};
+  Owned().ResetCurrency(LevelUpPass01);
+  Shop().AddInAppPurchase(InAppProduct::Shop_Pass_LevelUpPass_01, 1, false);
+  InAppManager::PurchaseEndProcess();
+  EXPECT_TRUE(Owned().IsObtainCurrency(LevelUpPass01));
+  EXPECT_EQ(Shop().GetBuyPackageCount(pass), 1);
+  EXPECT_THAT(Shop().GetInAppPurchaseKeyList(), IsEmpty());
+}
+
+TEST_F(Packages, TheMarketSellsEachOfferOnce) {
+  game.Fill<Table_Shop>(R"({"DailyShopData": [
+    {"No": 1, "ItemNo": 1, "Ratio": 1, "PriceType": "Free", "RewardType": "Energy", "RewardValue_Min": 5, "RewardValue_Max": 5},
+    {"No": 2, "ItemNo": 1, "Ratio": 1, "PriceType": "Gem", "PriceValue": 10, "RewardType": "Hero_Card_Normal", "RewardValue_Min": 3, "RewardValue_Max": 3},
+    {"No": 3, "ItemNo": 1, "Ratio": 1, "PriceType": "Gem", "PriceValue": 10, "RewardType": "Relic_Card_Normal", "RewardValue_Min": 2, "RewardValue_Max": 2}]})");
+  Shop().ResetDailyShopInfo();
+  SetAmount(Gem, 50);
+  const BigInteger energy = Amount(Energy);
+  EXPECT_TRUE(BuyDailyOffer(1));
+  EXPECT_FALSE(BuyDailyOffer(1));
+  EXPECT_EQ(Amount(Energy) - energy, 5);
+  const CharacterType hero{Shop().GetDailyShopInfo(2)->SubRewardID};
+  const int before = UserDataManager::UserHeroData.GetHeroCardCount(hero);
+  EXPECT_TRUE(BuyDailyOffer(2));
+  EXPECT_GE(UserDataManager::UserHeroData.GetHeroCardCount(hero), before + 2);
+  EXPECT_TRUE(BuyDailyOffer(3));
+  EXPECT_EQ(UserDataManager::UserRelicData.UserRelicInfoDictionary.size(), 2);
+  EXPECT_FALSE(BuyDailyOffer(6));
+
+  // Others come for an advert or for crystals, twice a day each.
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  SetAmount(Crystal, config.DailyShopResetCount_Currency_Value);
+  ChangeDailyOffers(false);
+  EXPECT_FALSE(Shop().GetDailyShopInfo(1)->SoldOut);
+  EXPECT_EQ(Amount(Crystal), 0);
+  ChangeDailyOffers(false);
+  EXPECT_EQ(Shop().ResetCount_Currency, config.DailyShopResetCount_Currency - 1);
+  for (int i = 0; i < 5; ++i) {
+    BuyDailyOffer(1);
+    ChangeDailyOffers(true);
+    ChangeDailyOffers(true);  // while it runs
+    game.world->Step(2);
+  }
+  EXPECT_EQ(Shop().ResetCount_Ads, 0);
+  EXPECT_TRUE(Shop().GetDailyShopInfo(1)->SoldOut);
+}
+}  // namespace
