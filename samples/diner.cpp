@@ -6,7 +6,6 @@
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/runtime/travel.h"
-#include "foundation/values/function.h"
 #include "media/effect_manager.h"
 #include "media/input_manager.h"
 #include "playerdata/owned/hero_data.h"

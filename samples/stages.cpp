@@ -1,7 +1,7 @@
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/function.h"
+#include "foundation/values/stage_number.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/quest_manager.h"

@@ -2,7 +2,7 @@
 
 #include "engine/view/widgets/widget.h"
 #include "foundation/runtime/session.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "media/effect_manager.h"
 #include "media/sound_manager.h"
 #include "media/sprite_manager.h"

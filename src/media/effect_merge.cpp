@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/world/world.h"
-#include "foundation/values/function.h"
+#include "foundation/values/paths.h"
 
 COMPONENT(Effect_BezierFly)
 COMPONENT(Effect_Merge)

@@ -10,7 +10,7 @@
 #include "engine/files/assets.h"
 #include "engine/view/clip.h"
 #include "engine/view/widgets/figure_image.h"
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
 #include "tables/character.h"
 #include "tables/palette.h"
 #include "tables/profile.h"

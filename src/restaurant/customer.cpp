@@ -3,7 +3,8 @@
 #include <fmt/format.h>
 
 #include "engine/base/log.h"
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/values/chance.h"
 #include "media/sound_manager.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/quest_manager.h"

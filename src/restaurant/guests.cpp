@@ -2,8 +2,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
+#include "foundation/values/numbers.h"
 #include "playerdata/owned/relic_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/restaurant_data.h"

@@ -4,7 +4,7 @@
 
 #include "engine/base/log.h"
 #include "engine/world/overlap.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "media/input_manager.h"
 #include "media/positions.h"
 #include "playerdata/owned/quest_manager.h"

@@ -6,7 +6,7 @@
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"
 #include "engine/world/path.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "media/scene_parts.h"
 #include "playerdata/owned/relic_manager.h"
 #include "restaurant/out_game_stage.h"

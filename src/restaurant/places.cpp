@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "engine/base/log.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/restaurant_data.h"

@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "media/sound_manager.h"
 #include "playerdata/owned/relic_manager.h"
 #include "restaurant/customer.h"

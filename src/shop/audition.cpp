@@ -6,7 +6,7 @@
 
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "net/network.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"

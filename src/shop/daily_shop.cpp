@@ -2,7 +2,8 @@
 
 #include <fmt/format.h>
 
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/values/numbers.h"
 #include "net/network.h"
 #include "platform/ads_manager.h"
 #include "playerdata/owned/resource_data.h"

@@ -2,10 +2,11 @@
 
 #include <algorithm>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/function.h"
+#include "foundation/values/numbers.h"
 #include "net/network.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/resource_data.h"

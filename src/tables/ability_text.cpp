@@ -2,7 +2,8 @@
 
 #include <charconv>
 
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/values/numbers.h"
 #include "foundation/values/text_format.h"
 #include "tables/language.h"
 #include "tables/relic.h"

@@ -7,8 +7,8 @@
 #include <cmath>
 
 #include "engine/base/log.h"
-#include "foundation/values/function.h"
 #include "foundation/values/money.h"
+#include "foundation/values/numbers.h"
 
 TABLE(Table_Dungeon)
 

@@ -5,7 +5,7 @@
 
 #include "engine/base/data.h"
 #include "engine/files/assets.h"
-#include "foundation/values/function.h"
+#include "foundation/values/stage_number.h"
 #include "tables/table_data_manager.h"
 
 COMPONENT(GameConfigManager)

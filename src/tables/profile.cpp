@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 
 TABLE(Table_Profile)
 TABLE(Table_Tips)

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "foundation/values/function.h"
+#include "foundation/values/stage_number.h"
 #include "tables/language.h"
 
 TABLE(Table_EarningGold)

@@ -6,7 +6,7 @@
 #include <charconv>
 
 #include "foundation/runtime/log_manager.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 
 TABLE(Table_Shop)
 

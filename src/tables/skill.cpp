@@ -3,7 +3,8 @@
 #include <fmt/format.h>
 
 #include "foundation/runtime/log_manager.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
+#include "foundation/values/numbers.h"
 #include "tables/language.h"
 
 TABLE(Table_Skill)

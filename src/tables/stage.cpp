@@ -4,8 +4,9 @@
 
 #include <algorithm>
 
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "foundation/values/money.h"
+#include "foundation/values/stage_number.h"
 #include "tables/language.h"
 
 TABLE(Table_InGameStage)

@@ -1,5 +1,6 @@
 // What monsters leave behind, and when it is the player's.
 #include "battle/field.h"
+#include "foundation/ids/currency_kinds.h"
 #include "tables/stage.h"
 
 namespace {

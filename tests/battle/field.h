@@ -21,7 +21,6 @@
 #include "engine/files/folders.h"
 #include "engine/files/store.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/function.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "samples/battle.h"

@@ -1,9 +1,12 @@
 // Stages, ids, times, curves, loading lists.
-#include "foundation/values/function.h"
-
 #include <gtest/gtest.h>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/load_list.h"
+#include "foundation/values/money.h"
+#include "foundation/values/numbers.h"
+#include "foundation/values/paths.h"
+#include "foundation/values/stage_number.h"
 
 namespace {
 

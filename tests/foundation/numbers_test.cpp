@@ -1,4 +1,6 @@
 // Amounts, masked numbers, and numbers as texts.
+#include "foundation/values/numbers.h"
+
 #include <gtest/gtest.h>
 
 #include <bit>
@@ -7,7 +9,7 @@
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
-#include "foundation/values/function.h"
+#include "foundation/ids/types.h"
 #include "foundation/values/masked.h"
 #include "foundation/values/money.h"
 #include "foundation/values/text_format.h"

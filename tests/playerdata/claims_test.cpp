@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
 #include "playerdata/game.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/mail_data.h"

@@ -4,7 +4,6 @@
 #include "engine/base/data.h"
 #include "engine/base/log.h"
 #include "foundation/runtime/localize_manager.h"
-#include "foundation/values/function.h"
 #include "tables/ability_text.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"

@@ -4,7 +4,7 @@
 
 #include "engine/view/widgets/input.h"
 #include "engine/view/widgets/text_field.h"
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"

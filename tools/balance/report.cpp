@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "foundation/values/function.h"
 #include "foundation/values/money.h"
+#include "foundation/values/stage_number.h"
 #include "tables/character.h"
 #include "tables/monster.h"
 #include "tables/progress.h"

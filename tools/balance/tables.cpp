@@ -7,7 +7,7 @@
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
-#include "foundation/values/function.h"
+#include "foundation/values/stage_number.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/monster.h"

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <set>
 
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
 #include "tools/check/tables.h"
 
 void TableCheck::Shop() {

@@ -12,7 +12,7 @@
 #include "battle/stage/wall.h"
 #include "engine/draw/art.h"
 #include "engine/view/figure.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/relic_manager.h"
 #include "tables/stage.h"

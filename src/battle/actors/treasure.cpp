@@ -5,7 +5,8 @@
 
 #include "battle/actors/monster.h"
 #include "battle/board/drops.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
+#include "foundation/values/numbers.h"
 #include "playerdata/owned/relic_manager.h"
 #include "tables/stage.h"
 

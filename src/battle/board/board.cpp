@@ -6,7 +6,7 @@
 #include "battle/stage/channels.h"
 #include "battle/stage/managers.h"
 #include "engine/world/overlap.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "media/effect_manager.h"
 #include "media/effect_merge.h"
 #include "media/input_manager.h"

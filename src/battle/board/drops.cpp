@@ -6,7 +6,8 @@
 
 #include "battle/stage/camera.h"
 #include "battle/stage/managers.h"
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/values/chance.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/relic_manager.h"

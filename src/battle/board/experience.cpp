@@ -9,7 +9,7 @@
 #include "battle/stage/channels.h"
 #include "battle/stage/clock.h"
 #include "battle/stage/managers.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "playerdata/owned/relic_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"

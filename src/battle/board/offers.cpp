@@ -4,7 +4,7 @@
 
 #include "battle/board/board.h"
 #include "battle/board/passives.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "foundation/values/money.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_manager.h"

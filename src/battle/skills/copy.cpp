@@ -5,7 +5,7 @@
 #include "battle/actors/monster.h"
 #include "battle/skills/hits.h"
 #include "battle/skills/spawner.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 
 COMPONENT(SkillFunction_Copy)
 

@@ -6,7 +6,6 @@
 #include "battle/actors/debuffs.h"
 #include "battle/actors/monster.h"
 #include "battle/board/passives.h"
-#include "foundation/values/function.h"
 #include "media/effect_manager.h"
 #include "media/sound_manager.h"
 

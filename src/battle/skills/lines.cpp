@@ -6,7 +6,8 @@
 #include "battle/actors/monster.h"
 #include "battle/stage/camera.h"
 #include "battle/stage/detect.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
+#include "foundation/values/paths.h"
 
 COMPONENT(SkillFunction_Line_Between)
 COMPONENT(SkillFunction_Line_Grow)

@@ -6,7 +6,7 @@
 #include "battle/stage/camera.h"
 #include "engine/view/clip.h"
 #include "engine/view/particles.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "media/sound_manager.h"
 
 COMPONENT(SkillFunction_ActiveSound)

@@ -7,7 +7,8 @@
 #include "battle/board/experience.h"
 #include "battle/skills/copy.h"
 #include "battle/stage/detect.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
+#include "foundation/values/paths.h"
 
 COMPONENT(SkillFunction_Move)
 COMPONENT(SkillFunction_Move_Bounce)

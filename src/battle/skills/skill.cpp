@@ -7,7 +7,8 @@
 #include "battle/stage/managers.h"
 #include "engine/files/assets.h"
 #include "engine/world/template.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
+#include "foundation/values/numbers.h"
 
 COMPONENT(SkillController)
 

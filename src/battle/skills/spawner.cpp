@@ -6,7 +6,7 @@
 #include "battle/skills/copy.h"
 #include "battle/stage/camera.h"
 #include "engine/view/clip.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 
 COMPONENT(SkillFunction_CopyExecute)
 

@@ -4,7 +4,8 @@
 
 #include "battle/actors/monster.h"
 #include "engine/world/overlap.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
+#include "foundation/values/numbers.h"
 
 COMPONENT(InGameMonsterDetectController)
 

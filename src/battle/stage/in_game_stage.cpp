@@ -17,7 +17,7 @@
 #include "battle/stage/waves.h"
 #include "engine/base/log.h"
 #include "foundation/runtime/popups.h"
-#include "foundation/values/function.h"
+#include "foundation/values/stage_number.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/quest_data.h"

@@ -5,7 +5,7 @@
 #include "engine/base/log.h"
 #include "engine/world/template.h"
 #include "foundation/runtime/load_list.h"
-#include "foundation/values/function.h"
+#include "foundation/values/stage_number.h"
 #include "media/effect_manager.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/user_data_manager.h"

@@ -9,7 +9,7 @@
 #include "engine/view/clip.h"
 #include "engine/view/visual.h"
 #include "engine/world/overlap.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "media/effect_manager.h"
 #include "playerdata/owned/relic_manager.h"
 

@@ -9,7 +9,7 @@
 #include "battle/stage/detect.h"
 #include "battle/stage/managers.h"
 #include "engine/base/log.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "media/effect_manager.h"
 #include "media/sound_manager.h"
 #include "tables/game_config_manager.h"

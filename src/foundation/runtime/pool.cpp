@@ -2,7 +2,7 @@
 
 #include "engine/base/log.h"
 #include "engine/world/template.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 
 void Pool::ReportMissing(std::string_view kind, std::string_view key) {
   LogError("the pool of {} has no template for {}", kind, key);

@@ -95,4 +95,13 @@ std::string GetMoneyString(int64_t money) {
 
 std::string GetIngredientString(int money) { return money < 100000 ? std::to_string(money) : "99999+"; }
 
+int GetResourceEffectCount(CurrencyType type, const BigInteger& amount) {
+  if (type == CurrencyType::RiftStone) return 1;
+  const int count = amount.ToInt();
+  const int part = type == CurrencyType::Gold ? 100 : 10;
+  if (count <= 5) return count;
+  if (count <= 10 * part) return std::min(5, count / part) + 5;
+  return std::min((count - 10 * part) / (10 * part) + 10, 20);
+}
+
 }  // namespace Function

@@ -28,4 +28,7 @@ BigInteger ClampBigInt(const BigInteger& value, const BigInteger& min, const Big
 std::string GetMoneyString(int64_t money);   // "1.5k", "2M"
 std::string GetIngredientString(int money);  // "99999+" from 100000 on
 
+// How many pickups fly to the counter for a gain.
+int GetResourceEffectCount(CurrencyType type, const BigInteger& amount);
+
 }  // namespace Function

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "foundation/values/chance.h"
+#include "foundation/values/text_format.h"
+
 namespace {
 constexpr char32_t zeros[] = {0x0030, 0x0660, 0x06f0, 0x07c0, 0x0966, 0x09e6, 0x0a66, 0x0ae6, 0x0b66, 0x0be6,
                               0x0c66, 0x0ce6, 0x0d66, 0x0de6, 0x0e50, 0x0ed0, 0x0f20, 0x1040, 0x1090, 0x17e0,
@@ -29,3 +32,5 @@ std::string CleanPlayerName(std::string_view text) {
   }
   return clean;
 }
+
+std::string Function::GetRandomUserName() { return FormatText("Chef{0:D8}", Chance().Int(0, 99999999)); }

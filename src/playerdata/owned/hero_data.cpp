@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/log.h"
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/values/lists.h"
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/quest_manager.h"

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/function.h"
 #include "foundation/values/lists.h"
 #include "foundation/values/text_format.h"
 #include "playerdata/owned/mail_data.h"

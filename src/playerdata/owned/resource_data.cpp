@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/function.h"
+#include "foundation/values/numbers.h"
+#include "foundation/values/stage_number.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/quest_manager.h"

@@ -2,8 +2,10 @@
 
 #include <numeric>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/session.h"
-#include "foundation/values/function.h"
+#include "foundation/values/money.h"
+#include "foundation/values/numbers.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"

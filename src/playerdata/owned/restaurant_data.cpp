@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/ids/enum_util.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/function.h"
 #include "foundation/values/lists.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/resource_data.h"

@@ -6,10 +6,11 @@
 #include <optional>
 #include <utility>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "foundation/values/lists.h"
 #include "foundation/values/money.h"
 #include "foundation/values/text_format.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/values/function.h"
+#include "foundation/values/stage_number.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/stage.h"

@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <array>
 
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "foundation/values/lists.h"
 #include "foundation/values/money.h"
+#include "foundation/values/numbers.h"
+#include "foundation/values/stage_number.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/relic_manager.h"

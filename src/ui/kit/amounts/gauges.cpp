@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "foundation/values/function.h"
 #include "foundation/values/money.h"
+#include "foundation/values/numbers.h"
 #include "foundation/values/text_format.h"
 
 COMPONENT(GaugeFillAnimation)

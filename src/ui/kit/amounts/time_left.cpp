@@ -1,7 +1,7 @@
 #include "ui/kit/amounts/time_left.h"
 
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/function.h"
+#include "foundation/values/numbers.h"
 #include "foundation/values/text_format.h"
 #include "tables/language.h"
 

@@ -1,6 +1,6 @@
 #include "ui/kit/cards/hero_figure.h"
 
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "media/sprite_manager.h"
 #include "tables/character.h"
 

@@ -2,7 +2,8 @@
 
 #include <fmt/format.h>
 
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/values/numbers.h"
 #include "foundation/values/text_format.h"
 #include "media/sound_manager.h"
 #include "media/sprite_manager.h"

@@ -1,6 +1,6 @@
 #include "ui/pages/heroes/collection.h"
 
-#include "foundation/values/function.h"
+#include "foundation/values/numbers.h"
 #include "foundation/values/text_format.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/view/particles.h"
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/resource_data.h"

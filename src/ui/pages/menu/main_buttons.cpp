@@ -4,7 +4,7 @@
 
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/function.h"
+#include "foundation/values/stage_number.h"
 #include "foundation/values/text_format.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"

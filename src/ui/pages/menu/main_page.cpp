@@ -2,7 +2,7 @@
 
 #include "engine/view/visual.h"
 #include "engine/world/world.h"
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/restaurant.h"
 #include "ui/frame/popup.h"

@@ -5,11 +5,12 @@
 #include <cstdlib>
 
 #include "engine/world/template.h"
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/function.h"
 #include "foundation/values/lists.h"
 #include "foundation/values/money.h"
+#include "foundation/values/numbers.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/resource_data.h"

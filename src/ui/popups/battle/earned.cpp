@@ -3,8 +3,9 @@
 #include <algorithm>
 
 #include "battle/board/board.h"
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/values/money.h"
+#include "foundation/values/numbers.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"

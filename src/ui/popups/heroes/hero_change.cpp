@@ -1,6 +1,6 @@
 #include "ui/popups/heroes/hero_change.h"
 
-#include "foundation/values/function.h"
+#include "foundation/values/numbers.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"

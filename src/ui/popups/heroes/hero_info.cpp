@@ -1,6 +1,6 @@
 #include "ui/popups/heroes/hero_info.h"
 
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"

@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include "foundation/values/function.h"
+#include "foundation/values/numbers.h"
 #include "media/sprite_manager.h"
 #include "tables/ability_text.h"
 #include "tables/character.h"

@@ -3,7 +3,8 @@
 #include <cmath>
 
 #include "engine/world/world.h"
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/values/numbers.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"

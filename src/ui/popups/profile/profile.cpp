@@ -5,8 +5,9 @@
 #include <algorithm>
 
 #include "foundation/runtime/localize_manager.h"
-#include "foundation/values/function.h"
 #include "foundation/values/money.h"
+#include "foundation/values/numbers.h"
+#include "foundation/values/player_names.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
 #include "net/norvane_service.h"

@@ -1,7 +1,7 @@
 #include "ui/popups/relics/relic_change.h"
 
 #include "engine/view/clip.h"
-#include "foundation/values/function.h"
+#include "foundation/values/numbers.h"
 #include "media/sound_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"

@@ -6,9 +6,11 @@
 #include <cmath>
 
 #include "engine/world/world.h"
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/session.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "foundation/values/lists.h"
+#include "foundation/values/numbers.h"
 #include "foundation/values/text_format.h"
 #include "media/sound_manager.h"
 #include "media/sprite_manager.h"

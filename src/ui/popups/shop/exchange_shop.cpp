@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/values/function.h"
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/values/money.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/saving/hooks.h"

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "foundation/values/function.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/shop_data.h"

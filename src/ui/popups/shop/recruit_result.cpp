@@ -4,7 +4,7 @@
 
 #include "engine/view/tween.h"
 #include "engine/world/template.h"
-#include "foundation/values/function.h"
+#include "foundation/values/chance.h"
 #include "foundation/values/lists.h"
 #include "media/sound_manager.h"
 #include "media/sprite_manager.h"

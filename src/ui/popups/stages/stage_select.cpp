@@ -6,8 +6,8 @@
 #include <cmath>
 
 #include "foundation/runtime/session.h"
-#include "foundation/values/function.h"
 #include "foundation/values/money.h"
+#include "foundation/values/stage_number.h"
 #include "foundation/values/text_format.h"
 #include "media/sound_manager.h"
 #include "playerdata/owned/hero_data.h"

@@ -1,0 +1,33 @@
+// What kind of thing a currency is, and what belongs to it: a dish to its ingredient, a stone to its element.
+#pragma once
+
+#include "foundation/ids/currency_type.h"
+#include "foundation/ids/types.h"
+
+namespace Function {
+
+constexpr bool IsBetween(CurrencyType type, CurrencyType start, CurrencyType end) { return type > start && type < end; }
+constexpr bool IsIngredient(CurrencyType type) {
+  return IsBetween(type, CurrencyType::Ingd_Start, CurrencyType::Ingd_End);
+}
+constexpr bool IsFood(CurrencyType type) { return IsBetween(type, CurrencyType::Food_Start, CurrencyType::Food_End); }
+constexpr bool IsRecipe(CurrencyType type) {
+  return IsBetween(type, CurrencyType::Recipe_Start, CurrencyType::Recipe_End);
+}
+constexpr bool IsStone(CurrencyType type) {
+  return type >= CurrencyType::HeroStone_Normal && type <= CurrencyType::HeroStone_Grass;
+}
+constexpr bool IsHeroCard(CurrencyType type) {
+  return type >= CurrencyType::Hero_Card_Normal && type <= CurrencyType::Hero_Card_Legend;
+}
+constexpr bool IsRelicCard(CurrencyType type) {
+  return type >= CurrencyType::Relic_Card_Normal && type <= CurrencyType::Relic_Card_Legend;
+}
+CurrencyType GetIngredient(CurrencyType food);  // None for anything else
+CurrencyType GetFood(CurrencyType ingredient);  // None for anything else
+CurrencyType GetHeroPice(Tier tier);            // the soul stone of a tier
+Tier GetHeroPiceTier(CurrencyType soulStone);   // Normal for anything else
+CurrencyType GetStoneType(AttributeType attribute);
+AttributeType GetStoneType(CurrencyType stone);  // Normal for anything else
+
+}  // namespace Function

@@ -1,0 +1,8 @@
+#include "foundation/values/chance.h"
+
+#include "engine/world/world.h"
+
+Random& Chance() {
+  static Random random;
+  return World::Exists() ? World::Current().random : random;
+}

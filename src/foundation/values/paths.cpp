@@ -1,0 +1,50 @@
+#include "foundation/values/paths.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+namespace Function {
+
+namespace {
+// Draws the points together, pair by pair, until one is left.
+Vec2 Bezier(std::initializer_list<Vec2> points, float ratio) {
+  Vec2 between[5];
+  std::copy(points.begin(), points.end(), between);
+  for (size_t count = points.size(); count > 1; --count)
+    for (size_t i = 0; i + 1 < count; ++i) between[i] = Lerp(between[i], between[i + 1], std::clamp(ratio, 0.f, 1.f));
+  return between[0];
+}
+}  // namespace
+
+Vec2 GetBezier(Vec2 start, Vec2 middle, Vec2 end, float ratio) { return Bezier({start, middle, end}, ratio); }
+Vec2 GetBezier(Vec2 start, Vec2 middle01, Vec2 middle02, Vec2 end, float ratio) {
+  return Bezier({start, middle01, middle02, end}, ratio);
+}
+Vec2 GetBezier(Vec2 start, Vec2 middle01, Vec2 middle02, Vec2 middle03, Vec2 end, float ratio) {
+  return Bezier({start, middle01, middle02, middle03, end}, ratio);
+}
+Vec2 GetBezierWithTarget(Vec2 start, Vec2 middle01, Vec2 target, Vec2 middle02, Vec2 end, float ratio) {
+  return Bezier({Bezier({start, middle01, target}, ratio), Bezier({target, middle02, end}, ratio)}, ratio);
+}
+
+Vec2 RotateTarget(Vec2 target, Vec2 pivot, float degrees, float distance) {
+  return pivot + Matrix::Place({}, degrees, {1, 1}).Vector((target - pivot).Normalized()) * distance;
+}
+
+void Heuns(float timeStep, Vec2 position, Vec2 velocity, Vec2 gravity, Vec2& newPosition, Vec2& newVelocity) {
+  newVelocity = velocity + gravity * timeStep;
+  newPosition = position + (velocity + newVelocity) * (timeStep / 2);
+}
+
+bool GetIntersectPoint(Vec2 a1, Vec2 a2, Vec2 b1, Vec2 b2, Vec2& point) {
+  point = {};
+  const Vec2 a = a2 - a1, b = b2 - b1, between = a1 - b1;
+  const float area = a.Cross(b);
+  if (area == 0) return false;
+  const float alongA = b.Cross(between) / area, alongB = a.Cross(between) / area;
+  if (alongA < 0 || alongA > 1 || alongB < 0 || alongB > 1) return false;
+  point = a1 + a * alongA;
+  return true;
+}
+
+}  // namespace Function
