@@ -189,3 +189,14 @@ void UserRiftData::SetRiftLevel(int level) {
   TopRiftLevel = std::max<int>(TopRiftLevel, level);
   Refresh();
 }
+
+void UserRiftData::AddUnsentPoint(const BigInteger& point) {
+  if (UnsentWeekNo != WeekNo) UnsentPoint = BigInteger();
+  UnsentWeekNo = WeekNo;
+  UnsentPoint = UnsentPoint + point;
+  Save(true);
+}
+void UserRiftData::ForgetUnsentPoint() {
+  UnsentPoint = BigInteger();
+  Save(true);
+}

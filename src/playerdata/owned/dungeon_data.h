@@ -47,8 +47,11 @@ struct UserRiftData : SaveData {
   ObscuredBigInteger TopRiftPoint;
   OrderedMap<int, std::vector<RiftStoneData>> RiftStoneDataDictionary;  // by level
   bool NotifyTime = false;                                              // the week's last day was announced
+  // What battles brought and no board has heard of, and the week that it belongs to.
+  int UnsentWeekNo = 0;
+  ObscuredBigInteger UnsentPoint;
   FIELDS(WeekNo, RiftRank, RiftLevel, RiftPoint, TopRiftRank, TopRiftLevel, TopRiftPoint, RiftStoneDataDictionary,
-         NotifyTime)
+         NotifyTime, UnsentWeekNo, UnsentPoint)
 
   // ---- stones ----
   RiftStoneData AddRiftStone(int level);
@@ -67,6 +70,8 @@ struct UserRiftData : SaveData {
   void RemoveRiftPoint(const BigInteger& point);
   void SetTopRiftRank(int rank);
   void SetRiftLevel(int level);
+  void AddUnsentPoint(const BigInteger& point);  // to this week's
+  void ForgetUnsentPoint();
 
  private:
   void Refresh();

@@ -1,0 +1,34 @@
+#include "playerdata/rules/dungeon_gains.h"
+
+#include "foundation/values/money.h"
+#include "foundation/values/numbers.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/relic_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/dungeon.h"
+
+DungeonGains::Amounts DungeonGains::Of(StageType dungeon, int level, CurrencyType stone) {
+  Amounts gains;
+  const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(dungeon, level);
+  if (!row) return gains;
+  for (const auto& [type, amount] : row->RewardCurrencyDictionary) {
+    const bool grows = dungeon == StageType::Dungeon_Gold && type == CurrencyType::Gold;
+    const int more =
+        grows ? Function::RoundToInt(RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Gold_Extra_Dungeon_Gold)) : 0;
+    gains[type == CurrencyType::HeroStone ? stone : type] +=
+        Function::MoneyFormatter::ScaleToBigInteger(amount, float(more + 100) / 100);
+  }
+  return gains;
+}
+
+void DungeonGains::Sweep(StageType dungeon, int level, std::function<void()> confirmed) {
+  RewardLists rewards;
+  for (const auto& [type, amount] : Of(dungeon, level, UserDataManager::UserResourceData.CurrentStoneType))
+    rewards[type].push_back(amount);
+  if (rewards.empty()) return;
+  QuestManager::SendUserEventAction(UserEventType::Sweep, 1);
+  UserResourceManager::SetRewardReceivedPopup(rewards, "D_Sw_" + Name(dungeon) + "_" + std::to_string(level),
+                                              std::move(confirmed), true);
+}

@@ -1,0 +1,20 @@
+// What a level of the mine, the vault or the kitchen gives. Battle, sweep and preview ask here.
+#pragma once
+
+#include <functional>
+
+#include "foundation/ids/currency_type.h"
+#include "foundation/ids/types.h"
+#include "foundation/values/big_integer.h"
+#include "foundation/values/ordered_map.h"
+
+struct DungeonGains {
+  using Amounts = OrderedMap<CurrencyType, BigInteger>;
+
+  // In the row's order; empty for a level that doesn't exist. The mine gives the stone that it was entered for, the
+  // vault's gold grows with a relic.
+  static Amounts Of(StageType dungeon, int level, CurrencyType stone);
+
+  // Counts as a sweep, grants what the level gives now, and shows it. Its price is another's matter.
+  static void Sweep(StageType dungeon, int level, std::function<void()> confirmed = {});
+};
