@@ -17,7 +17,7 @@
 namespace {
 constexpr const char* monsters[] = {
     "figure/Normal_Rabbit", "figure/Normal_Carrot", "figure/Knight", "figure/Archer", "figure/Rose",
-    "battle/coin",          "battle/orb",           "battle/arrow",  "ui/star",       "ui/heart"};
+    "battle/coin",          "battle/orb",           "strike/arrow",  "ui/star",       "ui/heart"};
 
 void AddCamera(World& world) { world.Root().AddChild("Camera").Add<Camera>(); }
 

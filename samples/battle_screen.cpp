@@ -16,6 +16,10 @@
 #include "tables/skill.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/ui_manager.h"
+#include "ui/popups/battle/alarms.h"
+#include "ui/popups/battle/stage_pause.h"
+#include "ui/popups/battle/use_item.h"
+#include "ui/popups/battle/warning_exit.h"
 
 // A battle with its screen, which asks the player.
 static InGameStage& BuildScreen(World& world, BattlePlayer player = {}, const BattleCall& call = {}) {
@@ -115,19 +119,19 @@ SAMPLE(BattlePause) {
   for (const auto& [hero, damage] :
        {std::pair{CharacterType::Archer, 380.f}, {CharacterType::IceMage, 240.f}, {CharacterType::Knight, 70.f}})
     stage.Board->AddCharacterDamageMeter(hero, 1, damage);
-  OpenPopup("UIPopup_StagePause");
+  UIPopup_StagePause::Open();
 }
 SAMPLE(BattleLeave) {
   BuildRest(world);
-  OpenPopup("UIPopup_WarningExit");
+  UIPopup_WarningExit::Open();
 }
 SAMPLE(BattleItem) {
   BuildRest(world);
-  OpenPopup("UIPopup_UseItem_Default", CurrencyType::InGameItem_Berserk);
+  UIPopup_UseItem_Default::Open(CurrencyType::InGameItem_Berserk);
 }
 SAMPLE(BattleHeal) {
   BuildRest(world).Wall->HP().TakeDamage({}, 55);
-  OpenPopup("UIPopup_UseItem_Default", CurrencyType::InGameItem_Heal);
+  UIPopup_UseItem_Default::Open(CurrencyType::InGameItem_Heal);
 }
 SAMPLE(BattleRevive) { BuildRest(world).Wall->HP().TakeDamage({}, 1000); }
 
@@ -150,5 +154,5 @@ SAMPLE(BattleAlarmHero) {
 }
 SAMPLE(BattleSpeedUp) {
   BuildRest(world);
-  OpenPopup("UIPopup_SpeedUp");
+  UIPopup_SpeedUp::Open();
 }

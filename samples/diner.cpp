@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/runtime/travel.h"
@@ -18,6 +17,7 @@
 #include "tables/game_config_manager.h"
 #include "tables/restaurant.h"
 #include "tables/table_data_manager.h"
+#include "ui/popups/restaurant/food.h"
 
 static void SetPlayer(const DinerPlayer& player) {
   using Data = UserDataManager;
@@ -101,16 +101,16 @@ SAMPLE(Dishes) {
   UserDataManager::UserResourceData.ResetCurrency(CurrencyType::Food_2007);
   UserDataManager::UserResourceData.ResetCurrency(CurrencyType::Food_2008);
   UserDataManager::UserRestaurantData.NewOpenFoodRecipeList = {CurrencyType::Food_2005};
-  OpenPopup("UIPopup_FoodList");
+  UIPopup_FoodList::Open();
 }
 SAMPLE(Dish) {
   BuildDinerGame(world, {2, 3, 3, 3, 84});
-  OpenPopup("UIPopup_FoodList");
-  OpenPopup("UIPopup_FoodInfo", CurrencyType::Food_2002);
+  UIPopup_FoodList::Open();
+  UIPopup_FoodInfo::Open(CurrencyType::Food_2002);
 }
 SAMPLE(NewDishes) {
   BuildDinerGame(world, {1, 3, 3, 3, 84});
   using enum CurrencyType;
   UserDataManager::UserRestaurantData.NewOpenFoodRecipePopupList = {Food_1007, Food_1002, Food_1004, Food_1005};
-  OpenPopup("UIPopup_NewFood");
+  UIPopup_NewFood::Open();
 }

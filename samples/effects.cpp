@@ -1,5 +1,7 @@
 // Every effect at work, each on a monster or a hero, again and again: to be looked at in several moments.
 #include "battle/board/board.h"
+#include "battle/board/passives.h"
+#include "battle/stage/waves.h"
 #include "engine/view/figure.h"
 #include "engine/view/visual.h"
 #include "engine/view/widgets/input.h"
@@ -67,22 +69,18 @@ COMPONENT(EffectShow)
 
 SAMPLE(Effects) { Make("samples/effects", world.Root()); }
 
-SAMPLE(EffectsField) {
-  Make("samples/battle", world.Root());
-  world.Root().Add<EffectManager>();
-  EffectManager::Generate(EffectType::InGameEffect_Recovery, {0, -3.9f});
+// Monsters have come to the wall, where nobody holds them back.
+static InGameStage& BuildSiege(World& world) {
+  BuildBattle(world, {.bot = BotSkill::None}, {.stageNo = 4});
+  world.Step(54);
+  return *InGameStage::Instance();
 }
-
-SAMPLE(EffectsKnockback) {
-  Make("samples/battle", world.Root());
-  world.Root().Add<EffectManager>();
-  EffectManager::Generate(EffectType::InGameEffect_Knockback, {0, -3.9f});
-}
-
+SAMPLE(EffectsField) { BuildSiege(world).Skill->UseItem(CurrencyType::InGameItem_Heal); }
+SAMPLE(EffectsKnockback) { BuildSiege(world).Skill->UseItem(CurrencyType::InGameItem_Revive); }
 SAMPLE(EffectsClear) {
-  Make("samples/battle", world.Root());
-  world.Root().Add<EffectManager>();
+  InGameMonsterSpawnController& spawner = *BuildSiege(world).Spawner;
   EffectManager::Generate(EffectType::ClearMonster);
+  spawner.AllMonsterDie(InGameMonsterSpawnController::Monsters(spawner.GetMonsters()), false);
 }
 
 // Two merges at once, one of them to the top; a hero who has just come stands beside them.

@@ -1,5 +1,4 @@
 // The page of heroes and relics, that of the talents, and the popups in which heroes grow.
-#include "foundation/runtime/popups.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -10,6 +9,11 @@
 #include "tables/character.h"
 #include "tables/relic.h"
 #include "ui/pages/heroes/collection.h"
+#include "ui/popups/heroes/deck_name.h"
+#include "ui/popups/heroes/hero_change.h"
+#include "ui/popups/heroes/hero_info.h"
+#include "ui/popups/heroes/new_hero.h"
+#include "ui/popups/heroes/upgrade.h"
 
 using enum CharacterType;
 
@@ -86,32 +90,32 @@ SAMPLE(Talents) {
 SAMPLE(HeroInfo) {
   BuildSamplePlayer(world);
   GiveHeroes();
-  OpenPopup("UIPopup_HeroInfo", Rose, true);
+  UIPopup_HeroInfo::Open(Rose, true);
 }
 
 SAMPLE(HeroInfoOutside) {
   BuildSamplePlayer(world);
   GiveHeroes();
-  OpenPopup("UIPopup_HeroInfo", Knight, false);
+  UIPopup_HeroInfo::Open(Knight, false);
 }
 
 SAMPLE(HeroLevelUp) {
   BuildSamplePlayer(world);
   GiveHeroes();
-  OpenPopup("UIPopup_HeroUpgrade_Level", Rose);
+  UIPopup_HeroUpgrade_Level::Open(Rose);
 }
 
 SAMPLE(HeroAwakening) {
   BuildSamplePlayer(world);
   GiveHeroes();
-  OpenPopup("UIPopup_HeroUpgrade_Awake", NineTailedFox);
+  UIPopup_HeroUpgrade_Awake::Open(NineTailedFox);
 }
 
 SAMPLE(HeroAwake) {  // there is nothing left to awaken for
   BuildSamplePlayer(world);
   GiveHeroes();
   UserDataManager::UserHeroData.HeroCardAwakeDictionary[Knight] = 4;
-  OpenPopup("UIPopup_HeroUpgrade_Awake", Knight);
+  UIPopup_HeroUpgrade_Awake::Open(Knight);
 }
 
 SAMPLE(HeroInfusion) {
@@ -121,30 +125,30 @@ SAMPLE(HeroInfusion) {
   heroes.AddHero(Gladiator, 1);
   heroes.HeroCardAwakeDictionary[Gladiator] = 4;
   heroes.HeroCardLevelDictionary[Gladiator] = HeroLevels::Of(Gladiator).Cap();
-  OpenPopup("UIPopup_HeroUpgrade_Infusion", Gladiator);
+  UIPopup_HeroUpgrade_Infusion::Open(Gladiator);
 }
 
 SAMPLE(HeroInfusionLater) {  // a legend that has to reach its new cap first
   BuildSamplePlayer(world);
   GiveHeroes();
-  OpenPopup("UIPopup_HeroUpgrade_Infusion", Rose);
+  UIPopup_HeroUpgrade_Infusion::Open(Rose);
 }
 
 SAMPLE(HeroPlace) {
   BuildSamplePlayer(world);
   GiveHeroes();
   UserDataManager::UserHeroData.AddHero(DragonKnight, 1);
-  OpenPopup("UIPopup_HeroChange", DragonKnight);
+  UIPopup_HeroChange::Open(DragonKnight);
 }
 
 SAMPLE(HeroDeckName) {
   BuildSamplePlayer(world);
   GiveHeroes();
-  OpenPopup("UIPopup_DeckNameChange");
+  UIPopup_DeckNameChange::Open();
 }
 
 SAMPLE(HeroNew) {
   BuildSamplePlayer(world);
   UserDataManager::UserHeroData.AddHeroCard(Yukionna, 1);
-  OpenPopup("UIPopup_NewHeroInfo_Legend", Yukionna, CurrencyType::HeroTicket_Gold);
+  UIPopup_NewHeroInfo_Legend::Open(Yukionna, CurrencyType::HeroTicket_Gold);
 }

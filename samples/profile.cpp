@@ -1,6 +1,5 @@
 #include "ui/popups/profile/profile.h"
 
-#include "foundation/runtime/popups.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/option_data.h"
@@ -9,6 +8,13 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "samples/player.h"
 #include "samples/sample.h"
+#include "ui/popups/profile/inventory.h"
+#include "ui/popups/profile/name_change.h"
+#include "ui/popups/profile/profile_select.h"
+#include "ui/popups/profile/quit.h"
+#include "ui/popups/profile/review.h"
+#include "ui/popups/profile/settings.h"
+#include "ui/popups/profile/support.h"
 
 using Player = UserDataManager;
 
@@ -40,27 +46,27 @@ void DressUp() {
 SAMPLE(Settings) {
   BuildSamplePlayer(world);
   Player::UserOptionData.Haptic = false;
-  OpenPopup("UIPopup_Setting");
+  UIPopup_Setting::Open();
 }
 
 SAMPLE(Quit) {
   BuildSampleGame(world);
-  OpenPopup("UIPopup_Quit");
+  UIPopup_Quit::Open();
 }
 
 SAMPLE(Review) {
   BuildSamplePlayer(world);
-  OpenPopup("UIPopup_RateReview");
+  UIPopup_RateReview::Open();
 }
 
 SAMPLE(Contact) {
   BuildSamplePlayer(world);
-  OpenPopup("UIPopup_ContactUs");
+  UIPopup_ContactUs::Open();
 }
 
 SAMPLE(Locked) {
   BuildSamplePlayer(world);
-  OpenPopup("UIPopup_CheaterLock");
+  UIPopup_CheaterLock::Open();
 }
 
 SAMPLE(Bag) {
@@ -75,13 +81,13 @@ SAMPLE(Bag) {
   Player::AddClearTutorial(TutorialType::Tutorial_SpecialItem);
   Player::UserRiftData = {};
   for (const int level : {1, 1, 3}) Player::UserRiftData.AddRiftStone(level);
-  OpenPopup("UIPopup_Inventory");
+  UIPopup_Inventory::Open();
 }
 
 SAMPLE(Profile) {
   BuildSamplePlayer(world);
   DressUp();
-  OpenPopup("UIPopup_Profile_Mine");
+  UIPopup_Profile_Mine::Open();
 }
 
 SAMPLE(ProfileOther) {
@@ -106,11 +112,11 @@ SAMPLE(ProfileOther) {
 SAMPLE(ProfileLook) {
   BuildSamplePlayer(world);
   DressUp();
-  OpenPopup("UIPopup_ProfileSelect");
+  UIPopup_ProfileSelect::Open();
 }
 
 SAMPLE(ProfileName) {
   BuildSamplePlayer(world);
   DressUp();
-  OpenPopup("UIPopup_ProfileNameChange");
+  UIPopup_ProfileNameChange::Open();
 }

@@ -1,7 +1,7 @@
 // Small scenes, one for each feature that can be seen. `shot` draws them, tests play them, `hearth --sample NAME` opens
 // one.
 //
-//   SAMPLE(Battle) { Make("samples/battle", world.Root()); }
+//   SAMPLE(Motion) { Make("samples/motion", world.Root()); }
 #pragma once
 
 #include <string_view>

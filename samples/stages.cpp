@@ -1,4 +1,3 @@
-#include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/stage_number.h"
@@ -12,7 +11,13 @@
 #include "samples/player.h"
 #include "samples/sample.h"
 #include "tables/game_config_manager.h"
+#include "ui/popups/goals/attendance.h"
+#include "ui/popups/goals/chapter_achievement.h"
+#include "ui/popups/goals/quest_list.h"
+#include "ui/popups/goals/reward_track.h"
+#include "ui/popups/rewards/mailbox.h"
 #include "ui/popups/rewards/reward_received.h"
+#include "ui/popups/stages/chapter_select.h"
 #include "ui/popups/stages/stage_select.h"
 
 namespace {
@@ -32,7 +37,7 @@ void PlayStages() {
 SAMPLE(StageSelect) {
   BuildSamplePlayer(world);
   PlayStages();
-  OpenPopup("UIPopup_StageSelect");
+  UIPopup_StageSelect::Open();
 }
 
 namespace {
@@ -48,14 +53,14 @@ void WinChapters() {
 SAMPLE(ChapterSelect) {
   BuildSamplePlayer(world);
   WinChapters();
-  OpenPopup("UIPopup_ChapterSelect");
+  UIPopup_ChapterSelect::Open();
 }
 
 SAMPLE(ChapterOpens) {
   BuildSamplePlayer(world);
   WinChapters();
   UserDataManager::AddNewOpenChapter(3);
-  OpenPopup("UIPopup_ChapterSelect");
+  UIPopup_ChapterSelect::Open();
 }
 
 SAMPLE(ChapterGoals) {
@@ -72,7 +77,7 @@ SAMPLE(ChapterGoals) {
     UserDataManager::UserResourceData.CurrencyDictionary[food] = BigInteger(1);
   play(FoodRecipe, 0, 3);
   UIPopup_RewardReceived::CloseIfOpen();
-  OpenPopup("UIPopup_ChapterAchievement", 1);
+  UIPopup_ChapterAchievement::Open(1);
 }
 
 namespace {
@@ -100,7 +105,7 @@ void PlayDay(World& world) {
 SAMPLE(Quests) {
   BuildSamplePlayer(world);
   PlayDay(world);
-  OpenPopup("UIPopup_QuestList");
+  UIPopup_QuestList::Open();
 }
 
 SAMPLE(Attendance) {
@@ -109,7 +114,7 @@ SAMPLE(Attendance) {
   attendance = {};
   for (int day = 1; day <= 4; ++day) attendance.AddAttendanceDay();
   for (int day = 1; day <= 3; ++day) attendance.AddReceivedDay(day);
-  OpenPopup("UIPopup_Attendance");
+  UIPopup_Attendance::Open();
 }
 
 SAMPLE(AttendanceLastDay) {
@@ -120,13 +125,13 @@ SAMPLE(AttendanceLastDay) {
     attendance.AddAttendanceDay();
     if (day < 14) attendance.AddReceivedDay(day);
   }
-  OpenPopup("UIPopup_Attendance");
+  UIPopup_Attendance::Open();
 }
 
 SAMPLE(LevelPass) {
   BuildSamplePlayer(world);
   UserDataManager::SetLevel(14);
-  OpenPopup("UIPopup_LevelUpPass");
+  UIPopup_LevelUpPass::Open();
 }
 
 SAMPLE(TowerPass) {
@@ -134,7 +139,7 @@ SAMPLE(TowerPass) {
   UserDataManager::SetDungeonLv(StageType::Dungeon_InfinityTower, 15);
   UserDataManager::UserResourceData.AddCurrency(CurrencyType::InfinityTowerPass01, 1);
   for (int floor = 1; floor <= 12; ++floor) RewardTrack::Tower().Claim(floor, 1);
-  OpenPopup("UIPopup_InfinityTowerPass");
+  UIPopup_InfinityTowerPass::Open();
 }
 
 SAMPLE(Mailbox) {
@@ -147,7 +152,7 @@ SAMPLE(Mailbox) {
   for (const LocalMailRewardInfo& mail : GameConfigManager::Instance()->DailyEnergyMailRewards)
     for (const int days : {2, 1}) box.AddLocalRewardInfo(mail, now + days * TimeManager::Day / 2);
   Claims::Mails({box.LocalRewardInfoList.back()});
-  OpenPopup("UIPopup_Mailbox");
+  UIPopup_Mailbox::Open();
 }
 
 SAMPLE(Sweep) {
@@ -155,7 +160,7 @@ SAMPLE(Sweep) {
   PlayStages();
   Session::Current().GameStep = GameStep::OutGame;
   Session::Current().IsLoading = false;
-  OpenPopup("UIPopup_StageSelect");
+  UIPopup_StageSelect::Open();
   world.Step(0.5);
   UIPopup_StageSelect::Instance()->SweepButton().Get<Button>()->Click();
 }

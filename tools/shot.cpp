@@ -12,6 +12,7 @@
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"
 #include "engine/view/particles.h"
+#include "engine/view/tween.h"
 #include "engine/view/widgets/input.h"
 #include "engine/view/widgets/widget.h"
 #include "engine/view/window.h"
@@ -19,6 +20,7 @@
 #include "samples/sample.h"
 #include "tables/language.h"
 #include "tables/table_data_manager.h"
+#include "ui/frame/popup.h"
 
 namespace {
 constexpr const char* help = R"(shot NAME [options]    draws it to a PNG
@@ -26,7 +28,7 @@ NAME is a sample (Widgets), a template or particles below assets/ (ui/button-go,
 art (figure/Knight, battle/coin), or an emoji (emoji/🍔). `shot --list [WORD]` shows what there is.
   -o FILE          shot.png if not given
   --size 540x960   of the screen, in pixels
-  --after 2.5      seconds of play before the picture
+  --after 2.5      seconds of play before the picture; if not given, a popup gets as many as it needs to come
   --at 0.1,0.5,1   several moments, side by side
   --tap PLACE@2    taps at that time (else after 0.2 seconds); may be given again
   --drag FROM:TO@2 drags something within 0.4 seconds, and lets go half a second after it began
@@ -244,6 +246,21 @@ std::optional<Vec2> PixelOf(const std::string& place) {
   return {};
 }
 
+// Whether a popup, or a piece of one, still comes so many seconds after the scene was finished. Those that leave by
+// themselves never rest.
+bool IsPopupComing(World& world, const std::string& name, double seconds) {
+  const auto moves = [](Object& object) {
+    return std::ranges::any_of(object.All<ClipPlayer>(),
+                               [](auto* player) { return player->IsPlaying() && !player->Current()->loop; }) ||
+           std::ranges::any_of(object.All<Tween>(), [](auto* tween) {
+             return tween->IsEnabled() && tween->onPlayType == TweenPlayType::Once;
+           });
+  };
+  for (const IUIPopup* popup : world.Root().All<IUIPopup>())
+    if (seconds < (popup->addOpenPopupList ? 4 : 1) && moves(popup->Owner())) return true;
+  return name.starts_with("layouts/popups/") && seconds < 1 && moves(world.Root());
+}
+
 // What fingers do, each thing at its time.
 using Deeds = std::vector<std::pair<double, std::function<void()>>>;
 
@@ -278,6 +295,7 @@ int main(int count, char** arguments) {
   Order order = Read(count, arguments);
   std::vector<Touching>& touches = order.touches;
   std::stable_sort(touches.begin(), touches.end(), [](const auto& a, const auto& b) { return a.time < b.time; });
+  const bool isFree = order.moments.empty() && touches.empty();
   if (order.moments.empty()) order.moments = {touches.empty() ? 0 : touches.back().End() + 0.5};
   if (!touches.empty() && touches.back().time > order.moments.back())
     Fail(fmt::format("the touch of {} comes after the last picture", touches.back().from));
@@ -307,6 +325,7 @@ int main(int count, char** arguments) {
       screen.GetPainter().End();
     }
   };
+  for (double seconds = 0; isFree && IsPopupComing(world, order.name, seconds);) play(seconds += 0.1);
   Deeds deeds;
   for (const Touching& touch : touches) touch.to.empty() ? AddTap(deeds, world, touch) : AddDrag(deeds, touch);
   std::stable_sort(deeds.begin(), deeds.end(), [](const auto& a, const auto& b) { return a.first < b.first; });

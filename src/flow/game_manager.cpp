@@ -38,6 +38,7 @@
 #include "ui/frame/dialogs.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/frame/ui_manager.h"
+#include "ui/popups/profile/support.h"
 
 COMPONENT(GameManager)
 
@@ -283,7 +284,7 @@ Routine GameManager::Finish(GameStep step) {
   LoadingManager::Instance()->SetActiveUILoading(false);
   session.IsLoading = false;
   InitializeComplete();
-  if (step == GameStep::OutGame && UserDataManager::IsCheater() == 1) OpenPopup("UIPopup_CheaterLock");
+  if (step == GameStep::OutGame && UserDataManager::IsCheater() == 1) UIPopup_CheaterLock::Open();
 }
 
 // Once after a start or a reload, when the first half stands.

@@ -107,10 +107,26 @@ std::string ReadAndWrite(const std::string& json) {
   return Read(part, *file->Root(), DataStyle::Save) ? WriteText(part) : "unreadable";
 }
 
+// Reports, by its line, whatever the game would leave behind when it loads this.
+template <class Part>
+void ReadStrictly(const DataNode& saved) {
+  Part part;
+  Read(part, saved, DataStyle::Asset);
+  // Assets may be written more freely than saves, so that a changed type can escape them.
+  part.EachField([&](std::string_view name, auto& field) {
+    const DataNode* node = saved.Find(name);
+    if (node && !Read(field, *node, DataStyle::Save)) node->Complain("\"" + std::string(name) + "\" can't be loaded");
+  });
+}
+
 template <class... Parts>
 struct PartList {
   static constexpr std::string_view names[] = {TypeName<Parts>()...};
   static void ExpectWhole() { (ExpectWholeRecord<Parts>(), ...); }
+  static void ReadStrictly(const DataNode& saved) {
+    const bool isKnown = ((saved.key == TypeName<Parts>() && (::ReadStrictly<Parts>(saved), true)) || ...);
+    if (!isKnown) saved.Complain("unknown part \"" + std::string(saved.key) + "\"");
+  }
 };
 using AllParts =
     PartList<UserOptionData, UserData, UserShopData, UserTutorialData, UserResourceData, UserTimeData, UserHeroData,
@@ -120,6 +136,19 @@ using AllParts =
 
 // Or else it is lost at the next start.
 TEST(SavedParts, ListEveryMemberInFields) { AllParts::ExpectWhole(); }
+
+// Names are how saves find their way back: what is renamed begins anew for every player.
+TEST_F(SavingTest, TakesUpAllThatPlayersHave) {
+  const auto file = DataFile::Load("tests/playerdata/player.json");
+  ASSERT_TRUE(file && file->Root() && file->Root()->Count() > 0);
+  for (const DataNode& part : *file->Root()) AllParts::ReadStrictly(part);
+  std::string lost;
+  for (const std::string& report : game.reports) lost += report + "\n";
+  EXPECT_TRUE(lost.empty()) << lost
+                            << "Players' saves hold this, and the game would drop it. Leave player.json as it is, and "
+                               "give the field, struct or value its old name and type back. What has to change becomes "
+                               "a new field, which AfterLoad fills from the old one.";
+}
 
 // These texts are what players have on their disks and on servers.
 TEST_F(SavingTest, KeepsTheStoredForm) {

@@ -13,6 +13,7 @@
 #include "tables/palette.h"
 #include "tables/restaurant.h"
 #include "ui/frame/popup.h"
+#include "ui/kit/amounts/bubbles.h"
 
 COMPONENT(UIItem_Main_IngredientList_BubbleItem)
 COMPONENT(UIItem_Main_IngredientList)
@@ -30,8 +31,7 @@ void UIItem_Main_IngredientList_BubbleItem::OnClick_Icon() {
   const Table_Language& texts = *Table_Language::Instance();
   const std::string title = texts.GetLanguage("CurrencyName_" + Name(type_));
   const std::string text = texts.GetLanguage("CurrencyDesc_" + Name(type_));
-  OpenPopup("UIPopup_CurrencyBubbleDesc", Handle<Object>(Owner()), img_Icon->GetBox().CanvasArea().Center(), title,
-            text);
+  UIPopup_CurrencyBubbleDesc::Open(Handle<Object>(Owner()), img_Icon->GetBox().CanvasArea().Center(), title, text);
 }
 
 void UIItem_Main_IngredientList::Initialize() {

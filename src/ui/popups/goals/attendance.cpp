@@ -10,6 +10,7 @@
 #include "tables/language.h"
 #include "tables/progress.h"
 #include "ui/kit/cards/tier_look.h"
+#include "ui/popups/heroes/hero_info.h"
 
 POPUP(UIPopup_Attendance)
 COMPONENT(UIPopup_Attendance_NormalItem)
@@ -77,7 +78,7 @@ void UIPopup_Attendance_NormalItem::OnClick_Claim() {
   });
 }
 
-void UIPopup_Attendance_NormalItem::OnClick_Slot() { OpenPopup("UIPopup_HeroInfo", character_, false); }
+void UIPopup_Attendance_NormalItem::OnClick_Slot() { UIPopup_HeroInfo::Open(character_, false); }
 
 // ---- the week ----
 

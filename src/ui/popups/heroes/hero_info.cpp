@@ -6,6 +6,8 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
+#include "ui/popups/heroes/hero_change.h"
+#include "ui/popups/heroes/upgrade.h"
 
 POPUP(UIPopup_HeroInfo)
 POPUP(UIPopup_HeroInfo_Default)
@@ -73,9 +75,14 @@ void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
   for (Object* notice : go_Noti_Upgrade) notice->SetActive(isPaid(*go_Stone) && isPaid(*go_Currency));
 }
 
-void UIPopup_HeroInfo::OpenFor(std::string_view popup) {
-  if (HeroLevels::Of(CharacterType).level > 0) OpenPopup(popup, CharacterType);
+template <class Popup>
+static void OpenIfOwned(CharacterType hero) {
+  if (HeroLevels::Of(hero).level > 0) Popup::Open(hero);
 }
+void UIPopup_HeroInfo::OnClick_Equip() { OpenIfOwned<UIPopup_HeroChange>(CharacterType); }
+void UIPopup_HeroInfo::OnClick_Upgrade() { OpenIfOwned<UIPopup_HeroUpgrade_Level>(CharacterType); }
+void UIPopup_HeroInfo::OnClick_Awake() { OpenIfOwned<UIPopup_HeroUpgrade_Awake>(CharacterType); }
+void UIPopup_HeroInfo::OnClick_Infusion() { OpenIfOwned<UIPopup_HeroUpgrade_Infusion>(CharacterType); }
 
 void UIPopup_HeroInfo::OnClick_Step(int way) {
   const UserHeroData::Deck& deck = UserDataManager::UserHeroData.GetDeck();

@@ -21,12 +21,11 @@ class UIPopup_HeroInfo : public UIPopup<UIPopup_HeroInfo> {
  private:
   void Refresh();
   void ShowCosts(const HeroLevels& levels);
-  void OnClick_Equip() { OpenFor("UIPopup_HeroChange"); }
-  void OnClick_Upgrade() { OpenFor("UIPopup_HeroUpgrade_Level"); }
-  void OnClick_Awake() { OpenFor("UIPopup_HeroUpgrade_Awake"); }
-  void OnClick_Infusion() { OpenFor("UIPopup_HeroUpgrade_Infusion"); }
+  void OnClick_Equip();
+  void OnClick_Upgrade();
+  void OnClick_Awake();
+  void OnClick_Infusion();
   void OnClick_Step(int way);  // -1 or 1, around the deck
-  void OpenFor(std::string_view popup);
 
   WIDGET(UIPopup_HeroInfo_Item, item)
   WIDGET(Object, go_Bottom)

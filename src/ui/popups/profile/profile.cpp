@@ -20,7 +20,11 @@
 #include "tables/language.h"
 #include "tables/progress.h"
 #include "tables/relic.h"
+#include "ui/popups/heroes/hero_info.h"
+#include "ui/popups/profile/name_change.h"
+#include "ui/popups/profile/profile_select.h"
 #include "ui/popups/profile/support.h"
+#include "ui/popups/relics/relic_info.h"
 
 POPUP(UIPopup_Profile_Mine)
 POPUP(UIPopup_Profile_Other)
@@ -84,6 +88,8 @@ void UIPopup_Profile_Mine::RefreshNoti() {
                                   !profile.NewProfileNameList.empty());
 }
 
+void UIPopup_Profile_Mine::OnClick_EditName() { UIPopup_ProfileNameChange::Open(); }
+void UIPopup_Profile_Mine::OnClick_ChangeProfile() { UIPopup_ProfileSelect::Open(); }
 void UIPopup_Profile_Mine::OnClick_CopyID() { CopyText(NorvaneService::GetUserIndex()); }
 
 // ---- that of others ----
@@ -103,7 +109,7 @@ void UIPopup_Profile_Other::OnEnter(std::optional<UserProfile> profile) {
 void UIPopup_Profile_Other::SetOtherHero() {
   const auto showHero = [](UIItem_Slot& slot) {
     const auto& hero = static_cast<UIItem_Slot_Hero&>(slot);
-    OpenPopup("UIPopup_HeroInfo_Default", hero.CharacterType, hero.Level, hero.AwakeLevel, hero.InfusionLevel);
+    UIPopup_HeroInfo_Default::Open(hero.CharacterType, hero.Level, hero.AwakeLevel, hero.InfusionLevel);
   };
   for (size_t i = 0; i < item_Heroes.size(); ++i) {
     // Somebody stands in for who isn't there, or who only newer games know.
@@ -128,7 +134,7 @@ void UIPopup_Profile_Other::SetOtherHero() {
     go_BlankRelics[i].SetActive(!isThere);
     if (!isThere) continue;
     slot.Initialize(relic.id, true, {.ActiveLevel = true}, [](UIItem_Slot& tapped) {
-      OpenPopup("UIPopup_RelicInfo_Default", static_cast<UIItem_Slot_Relic&>(tapped).RelicID, tapped.Level);
+      UIPopup_RelicInfo_Default::Open(static_cast<UIItem_Slot_Relic&>(tapped).RelicID, tapped.Level);
     });
     slot.SetLevel(relic.lv);
     slot.SetLevel(true);

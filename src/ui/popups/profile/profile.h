@@ -37,9 +37,9 @@ class UIPopup_Profile_Mine : public UIPopup<UIPopup_Profile_Mine, UIPopup_Profil
   void RefreshImage();
   void RefreshName();
   void RefreshNoti();
-  void OnClick_EditName() { OpenPopup("UIPopup_ProfileNameChange"); }
+  void OnClick_EditName();
   void OnClick_CopyID();
-  void OnClick_ChangeProfile() { OpenPopup("UIPopup_ProfileSelect"); }
+  void OnClick_ChangeProfile();
   WIDGET(Label, txt_UserID)
   WIDGET(Image, img_Gauge)
   WIDGET(Label, txt_Exp)

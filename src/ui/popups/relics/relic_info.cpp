@@ -1,10 +1,13 @@
 #include "ui/popups/relics/relic_info.h"
 
-#include "foundation/runtime/popups.h"
 #include "foundation/values/text_format.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
+#include "ui/popups/heroes/hero_info.h"
+#include "ui/popups/relics/relic_change.h"
+#include "ui/popups/relics/relic_evolution.h"
+#include "ui/popups/relics/relic_upgrade.h"
 
 COMPONENT(UIPopup_RelicInfo_Item)
 POPUP(UIPopup_RelicInfo)
@@ -72,7 +75,7 @@ void UIPopup_RelicInfo_Item::SetTargetList(const TableRelicItemData& row) {
   heroes->Show(int(heroes_.size()), [this](Object& cell, int index) {
     const CharacterType hero = heroes_[size_t(index)];
     cell.Get<UIItem_Slot_Hero>()->Initialize(hero, {.ActiveEquiped = true},
-                                             [hero](UIItem_Slot&) { OpenPopup("UIPopup_HeroInfo", hero, false); });
+                                             [hero](UIItem_Slot&) { UIPopup_HeroInfo::Open(hero, false); });
   });
 }
 
@@ -113,10 +116,10 @@ void UIPopup_RelicInfo::RefreshButton() {
   Buttons->SetActive(relic);
 }
 
-void UIPopup_RelicInfo::OnClick_Equip() { OpenPopup("UIPopup_RelicChange", RelicID); }
+void UIPopup_RelicInfo::OnClick_Equip() { UIPopup_RelicChange::Open(RelicID); }
 void UIPopup_RelicInfo::OnClick_Unequip() { Relics().UnequipRelic(RelicID); }
-void UIPopup_RelicInfo::OnClick_Upgrade() { OpenPopup("UIPopup_RelicInfo_Upgrade", RelicID); }
-void UIPopup_RelicInfo::OnClick_Evolve() { OpenPopup("UIPopup_RelicInfo_Evolve", RelicID); }
+void UIPopup_RelicInfo::OnClick_Upgrade() { UIPopup_RelicInfo_Upgrade::Open(RelicID); }
+void UIPopup_RelicInfo::OnClick_Evolve() { UIPopup_RelicInfo_Evolve::Open(RelicID); }
 
 // ---- one of another player ----
 

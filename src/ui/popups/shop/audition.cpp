@@ -22,6 +22,8 @@
 #include "tables/language.h"
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/kit/cards/tier_look.h"
+#include "ui/popups/heroes/hero_info.h"
+#include "ui/popups/shop/odds.h"
 
 POPUP(UIPopup_HeroRecruit_Special)
 POPUP(UIPopup_HeroRecruit_Special_LevelUp)
@@ -144,14 +146,14 @@ void UIPopup_HeroRecruit_Special::Frame(float seconds) {
 
 void UIPopup_HeroRecruit_Special::OnClick_Slot(int no) {
   const HeroRecruitSpecialData* offer = Shop().GetHeroSpecialRecruitData(no);
-  if (offer && TierOf(offer->CharacterType) != Tier::Legend) OpenPopup("UIPopup_HeroInfo", offer->CharacterType, false);
+  if (offer && TierOf(offer->CharacterType) != Tier::Legend) UIPopup_HeroInfo::Open(offer->CharacterType, false);
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_LevelInfo() {
   const TableShopPriceData* row = GetSpecialRecruitRow(cardCountMultiply_);
   if (row)
-    OpenPopup("UIPopup_HeroRecruit_GotchaTable",
-              FormatText(Text("Desc_AppearanceRate"), Text("Title_RecruitHero_Special")), row->RewardType);
+    UIPopup_HeroRecruit_GotchaTable::Open(FormatText(Text("Desc_AppearanceRate"), Text("Title_RecruitHero_Special")),
+                                          row->RewardType);
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_Pity() {
@@ -210,7 +212,7 @@ Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitPick pick) {
   if (pick.isSoulStone) drawn.ShowCurrency(Function::GetHeroPice(tier));  // what his cards became
   isTapped_ = false;
   co_await Until([this] { return isTapped_; });
-  if (pick.isLevelUp) OpenPopup("UIPopup_HeroRecruit_Special_LevelUp");
+  if (pick.isLevelUp) UIPopup_HeroRecruit_Special_LevelUp::Open();
   SetSlot();
   SetEnableTouch(true);
 }

@@ -13,6 +13,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "ui/kit/cards/tier_look.h"
 #include "ui/kit/rewards/show.h"
+#include "ui/popups/heroes/hero_info.h"
 
 POPUP(UIPopup_HeroRecruitResult)
 
@@ -86,7 +87,7 @@ void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& hero
                        .ActiveAwake = true},
                       [hero](UIItem_Slot&) {
                         if (UserDataManager::UserHeroData.GetHeroCardLevel(hero) >= 1)
-                          OpenPopup("UIPopup_HeroInfo", hero, false);
+                          UIPopup_HeroInfo::Open(hero, false);
                       });
       card.SetEffect(false);
       card.SetChange(Contains(soulStones, made), 0.8f + slotDelay * float(count - 1));

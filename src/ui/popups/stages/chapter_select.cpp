@@ -13,6 +13,7 @@
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
 #include "tables/stage.h"
+#include "ui/popups/goals/chapter_achievement.h"
 #include "ui/popups/stages/stage_card.h"
 
 POPUP(UIPopup_ChapterSelect)
@@ -76,7 +77,7 @@ void UIPopup_ChapterSelect_Info::Refresh() {
   go_Noti->SetActive(Claims::HasChapterReward(chapter_));
 }
 
-void UIPopup_ChapterSelect_Info::OnClick_ChapterAchievement() { OpenPopup("UIPopup_ChapterAchievement", chapter_); }
+void UIPopup_ChapterSelect_Info::OnClick_ChapterAchievement() { UIPopup_ChapterAchievement::Open(chapter_); }
 
 void UIPopup_ChapterSelect_Info::OnClick_Enter() {
   if (Session::Current().IsLoading || !Chapters::Select(chapter_)) return;
