@@ -35,7 +35,12 @@ static void SetPlayer(const DinerPlayer& player) {
     Data::UserResourceData.AddCurrency(ingredients[size_t(i) % std::min<size_t>(4, ingredients.size())], 1);
   UserRestaurantData& saved = Data::UserRestaurantData = {};
   saved.Initialize();
-  for (int no = 1; no <= player.tables; ++no) saved.AddOpenFacilityList(FacilityType::Table, no, 1);
+  for (int no = 1; no <= player.tables; ++no) {
+    int level = 1;
+    const auto next = [&] { return Table_Restaurant::Instance()->GetFacilityData(FacilityType::Table, no, level + 1); };
+    while (next() && next()->IsEnableUpgrade()) ++level;
+    saved.AddOpenFacilityList(FacilityType::Table, no, level);
+  }
   for (int no = 1; no <= player.pits; ++no) saved.AddOpenFacilityList(FacilityType::FirePit, no, 1);
   saved.LastManageTime = TimeManager::GetCurrentTime(false) - player.away;
   UserHeroData& heroes = Data::UserHeroData;
@@ -82,7 +87,12 @@ DINER(5)
 // ---- with the menus ----
 
 SAMPLE(DinerPage) { BuildDinerGame(world, {1, 10, 5, 6, 800}); }
-SAMPLE(DinerPageHalf) { BuildDinerGame(world, {2, 5, 3, 3, 200, 3600}); }
+SAMPLE(DinerPageHalf) { BuildDinerGame(world, {2, 5, 3, 3, 90, 3600}); }
+// The others after a night: all is sold.
+SAMPLE(DinerPageMorning1) { BuildDinerGame(world, {1, 1, 1, 1, 90, 40000}); }
+SAMPLE(DinerPageMorning3) { BuildDinerGame(world, {3, 10, 5, 6, 90, 40000}); }
+SAMPLE(DinerPageMorning4) { BuildDinerGame(world, {4, 7, 4, 5, 90, 40000}); }
+SAMPLE(DinerPageMorning5) { BuildDinerGame(world, {5, 3, 2, 3, 90, 40000}); }
 
 static void TapFacility(FacilityType type, int no) {
   OutGameStage& stage = *OutGameStage::Instance();

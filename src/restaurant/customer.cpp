@@ -30,6 +30,7 @@ void CustomerController::Generate(Vec2 position, int customerNo) {
 void CustomerController::Clear() {
   NPCController::Clear();
   OrderSeat = nullptr;
+  HasPaid = false;
 }
 
 void CustomerController::SetCustomerState(CustomerState state) {
@@ -65,8 +66,9 @@ void CustomerController::SetCustomerState(CustomerState state) {
 void CustomerController::SetPlace(CustomerState state) {
   if (state == Entrance) return;
   OutGameStage& stage = *OutGameStage::Instance();
+  auto* seat = static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, false));
+  if (state == MoveToEntrance && seat) Place(seat->GetNPCPosition(*this));  // he comes from there
   if (state == Order || state == WaitFood || state == EatFood) {
-    auto* seat = static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, false));
     if (seat) {
       OrderSeat = seat;
       SetTarget(seat, false);
@@ -91,13 +93,13 @@ void CustomerController::Frame(float seconds) {
   if (State == Order) LosePatience(seconds);
 }
 
-// Ten times as fast if there is nothing to cook. Whoever sees somebody coming stays.
+// Ten times as fast if there is nothing to cook for him. Whoever sees somebody coming stays.
 void CustomerController::LosePatience(float seconds) {
   const GameConfigManager& config = *GameConfigManager::Instance();
   OutGameStage& stage = *OutGameStage::Instance();
   const float before = time_;
   if (before <= config.CustomerWait03Sec) return;
-  time_ -= stage.Ingredient.IsSoldOut() ? seconds : seconds * 0.1f;
+  time_ -= stage.Ingredient.IsSoldOut() && !HasPaid ? seconds : seconds * 0.1f;
   const auto falls = [&](float limit) { return before > limit && time_ <= limit; };
   if (falls(config.CustomerWait01Sec)) SetSpeech(false, SpeechType::Wait01);
   if (falls(config.CustomerWait02Sec)) SetSpeech(false, SpeechType::Wait02);
@@ -112,6 +114,7 @@ void CustomerController::Pay() {
   InteractObject_Seat& seat = *OrderSeat;
   const CurrencyType ingredient = Function::GetIngredient(SelectedFoodID);
   SetCustomerState(MoveToEntrance);
+  if (HasPaid) return seat.SetTableFood(CurrencyType::None);
   BigInteger price = Table_Food::Instance()->GetFoodPriceData(SelectedFoodID);
   UserResourceData& owned = UserDataManager::UserResourceData;
   const bool isFree = Chance().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100;

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "engine/view/clip.h"
+#include "engine/view/particles.h"
 #include "engine/world/overlap.h"
 #include "engine/world/path.h"
 #include "foundation/runtime/session.h"
@@ -48,6 +49,7 @@ void FacilityObject::Upgrade() {
   SetLevel();
   OutGameStage::Instance()->Upgrade.UpgradeFacility(*this);
   if (ClipPlayer* built = Owner().Find<ClipPlayer>("Built")) built->Play();
+  if (Particles* confetti = Owner().Find<Particles>("Confetti")) confetti->Play();
 }
 
 void FacilityObject::SetLevel() {
@@ -80,6 +82,8 @@ void FacilityObject::Dress() {
   show("Built", State);
   for (int look = 1; look <= 3; ++look) show(fmt::format("Look{}", look), look == std::clamp(Lv, 1, 3));
   show("Notice", HasUpgrade());
+  for (const Ref<Object>& connected : connectedObjects)
+    if (connected) connected->SetActive(State);
   if (Collider* touch = Owner().Get<Collider>()) touch->SetEnabled(State || OpenArea);
 }
 

@@ -3,12 +3,14 @@
 //
 // Of the parts below it one is seen: "Before" as long as nothing can be built, "Area" when it can, "Built" when it
 // stands; and of "Look1" to "Look3" the one of its level. "Notice" is seen while the next level can be taken: a place
-// that waits for a stage lacks it. After an upgrade "Built" plays its clip.
+// that waits for a stage lacks it. After an upgrade "Built" plays its clip, with confetti around it. Other things of
+// the room may come with it, too.
 #pragma once
 
 #include <vector>
 
 #include "engine/view/visual.h"
+#include "engine/world/template.h"
 #include "foundation/ids/types.h"
 #include "restaurant/spots.h"
 
@@ -41,10 +43,11 @@ class FacilityObject : public Component {
   bool OpenArea = false;
 
   ::FacilityType facilityType = ::FacilityType::Deco;
-  int facilityNo = -1;  // negative: it is never built
-  Vec2 tip{0, 1.35f};   // where the money lies, from here
-  Vec2 middle;          // of what stands here: bubbles point there
-  FIELDS(facilityType, facilityNo, tip, middle)
+  int facilityNo = -1;                        // negative: it is never built
+  Vec2 tip{0, 1.35f};                         // where the money lies, from here
+  Vec2 middle, foot;                          // of what stands here: bubbles point there from above, or from below
+  std::vector<Ref<Object>> connectedObjects;  // elsewhere in the room, seen exactly while it stands
+  FIELDS(facilityType, facilityNo, tip, middle, foot, connectedObjects)
 
  private:
   void SetLevel();

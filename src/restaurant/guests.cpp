@@ -74,38 +74,40 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
 
   const auto share = [](float most, int of) { return Function::RoundToInt(Chance().Float(0, most) * float(of)); };
   int toTable = share(0.3f, blank), leaving = share(0.3f, blank);
-  const int rest = blank - toTable, stock = SellOffline(pits);
-  int eating = std::clamp(share(0.5f, rest), 0, stock);
+  const int rest = blank - toTable;
+  SellOffline(pits);
+  int eating = share(0.5f, rest);
   const int diff = rest - eating;
-  int ordering = std::max(0, share(1, diff));
-  int waiting =
-      std::max(0, std::min({stage_->Staff.StaffCount(), stock - eating, diff - ordering}));  // a cook for each
+  int ordering = std::max(0, std::min(share(1, diff), diff - 1));       // somebody always cooks
+  int waiting = std::min(stage_->Staff.StaffCount(), diff - ordering);  // a cook for each
 
-  const auto serve = [&](CustomerController& guest, CustomerState state) {
+  // What is in stock is kept for him; if nothing is left, his dish was among those that were sold meanwhile.
+  const auto seat = [&](CustomerController& guest, CustomerState state) {
     const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
-    if (food == CurrencyType::None) return;
-    stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
-    guest.SelectedFoodID = food;
+    guest.HasPaid = food == CurrencyType::None;
+    guest.SelectedFoodID = guest.HasPaid ? stage_->Ingredient.GetKnownRandomFoods() : food;
+    if (!guest.HasPaid && state != CustomerState::Order)
+      stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
     guest.SetPlace(state);
     if (guest.State == CustomerState::WaitFood) waitCustomerList.push_back(&guest);
   };
   for (CustomerController* guest : std::vector(customers_)) {
-    if (toTable-- > 0)
+    if (waiting-- > 0)
+      seat(*guest, CustomerState::WaitFood);
+    else if (toTable-- > 0)
       guest->SetPlace(CustomerState::MoveToTable);
     else if (leaving-- > 0)
       guest->SetPlace(CustomerState::MoveToEntrance);
     else if (eating-- > 0)
-      serve(*guest, CustomerState::EatFood);
+      seat(*guest, CustomerState::EatFood);
     else if (ordering-- > 0)
-      guest->SetPlace(CustomerState::Order);
-    else if (waiting-- > 0)
-      serve(*guest, CustomerState::WaitFood);
+      seat(*guest, CustomerState::Order);
   }
   return waitCustomerList;
 }
 
 // One dish in so many seconds at each fire, as long as there are ingredients. The money lies on the tables.
-int OutGameCustomerController::SellOffline(int pits) {
+void OutGameCustomerController::SellOffline(int pits) {
   UserRestaurantData& saved = UserDataManager::UserRestaurantData;
   UserResourceData& owned = UserDataManager::UserResourceData;
   struct Stock {
@@ -120,14 +122,12 @@ int OutGameCustomerController::SellOffline(int pits) {
     stock.push_back({ingredient, owned.GetCurrency(ingredient).ToInt()});
     total += stock.back().left;
   }
-  const auto capped = [](int64_t count) { return int(std::min<int64_t>(count, 1000000)); };
   const int last = saved.LastManageTime ? int(*saved.LastManageTime) : 0;
   const std::vector<FacilityObject*> tables = stage_->Facility.GetOpenFacilityObject(FacilityType::Table);
-  if (total < 1 || last < 1 || tables.empty()) return capped(total);
+  if (total < 1 || last < 1 || tables.empty()) return;
 
   const double away = std::max(0, TimeManager::GetCurrentTime(false) - last);
   int64_t dishes = std::clamp<int64_t>(RoundByChance(away / secondsPerDish * pits), 0, total);
-  total -= dishes;
   const float freeChance = std::min(0.9f, RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100);
   std::vector<Stock*> candidates;
   for (Stock& entry : stock) candidates.push_back(&entry);
@@ -159,5 +159,4 @@ int OutGameCustomerController::SellOffline(int pits) {
       stage_->SendSales(food, int(count), gold);
     }
   }
-  return capped(total);
 }

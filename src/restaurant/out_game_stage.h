@@ -50,6 +50,7 @@ class OutGameFacilityController {
 class OutGameIngredientController {
  public:
   CurrencyType GetCraftableRandomFoods() const;  // None if there is nothing
+  CurrencyType GetKnownRandomFoods() const;      // in stock or not
   void AddPreoccupation(CurrencyType ingredient) { ++reserved_[ingredient]; }
   void RemovePreoccupation(CurrencyType ingredient);
   void Clear() { reserved_.clear(); }
@@ -72,12 +73,12 @@ class OutGameCustomerController {
   int CustomerCount() const { return int(customers_.size()); }
   const std::vector<CustomerController*>& Customers() const { return customers_; }
   // Fills the room. Unless it opens for the first time, it has been busy all the time: those who wait for a dish are
-  // returned.
+  // returned. Even if all was sold meanwhile, whoever sits there still gets his dish: it is paid.
   std::vector<CustomerController*> OpenRestaurant(bool newOpen);
 
  private:
   int NewCustomerNo() const;
-  int SellOffline(int pits);  // the dishes that could still be cooked
+  void SellOffline(int pits);
   OutGameStage* stage_ = nullptr;
   PoolList<CustomerController> pool_;
   std::vector<CustomerController*> customers_;

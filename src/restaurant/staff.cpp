@@ -48,7 +48,10 @@ void StaffController::SetStaffState(StaffState state) {
   OutGameStage& stage = *OutGameStage::Instance();
   State = state;
   switch (state) {
-    case Wait: return stage.Staff.RegistWaitStaff(*this);
+    case Wait: {
+      rest_ = Chance().Float(3, 8);
+      return stage.Staff.RegistWaitStaff(*this);
+    }
     case Order:
       SetState(NPCState::Order);
       return Work(config.DefaultOrderTime, [this] {
@@ -94,9 +97,13 @@ void StaffController::ArriveTarget() {
   }
 }
 
-// Who found no free fire looks again and again.
+// Who found no free fire looks again and again. Who has nothing to do doesn't stand still for long, so that a diner
+// with an empty pantry stays alive.
 void StaffController::Frame(float seconds) {
   NPCController::Frame(seconds);
+  if (State == Wait && (rest_ -= seconds) < 0 &&
+      OutGameStage::Instance()->Interact.GetBlankInteractObject(FacilityType::StaffWait, true))
+    return SetStaffState(MoveToWait);
   if (State != MoveToCook || CookSeat || Chance().Float() >= 0.3f) return;
   CookSeat = OutGameStage::Instance()->Interact.GetBlankInteractObject(FacilityType::FirePit, true);
   if (CookSeat) SetTarget(CookSeat, true);

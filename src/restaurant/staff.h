@@ -1,4 +1,5 @@
-// A hero of the deck at work: takes an order, cooks it at a free fire, brings it, and waits for the next one.
+// A hero of the deck at work: takes an order, cooks it at a free fire, brings it, and strolls about
+// until the next one.
 #pragma once
 
 #include "foundation/ids/character_type.h"
@@ -30,4 +31,5 @@ class StaffController : public NPCController {
 
  private:
   void SetStaffState(StaffState state);
+  float rest_ = 0;  // seconds until he stretches his legs, if nobody needs him
 };

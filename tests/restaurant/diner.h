@@ -42,6 +42,7 @@ struct Diner : testing::Test {
     away += world.time.game + seconds;
     Close();
     holder.emplace();
+    world.random.Seed(++kills);  // or each life would begin like the others
     Start();
     Enter();
   }
@@ -108,4 +109,5 @@ struct Diner : testing::Test {
   std::optional<World> holder{std::in_place};
   World& world = *holder;  // also after another one has taken its place
   double away = 0;
+  uint64_t kills = 0;
 };

@@ -1,6 +1,7 @@
 // The room with the game's menus over it, and the popups that belong to it.
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/travel.h"
+#include "media/positions.h"
 #include "restaurant/diner.h"
 #include "restaurant/out_game_manager.h"
 #include "restaurant/room_effects.h"
@@ -40,7 +41,7 @@ TEST_F(MenusTest, ThePlayerBuildsWhatHeTaps) {
   EXPECT_TRUE(IsShown(*kitchen, "go_ButtonAvailable"));
   Click(*kitchen, "go_ButtonAvailable");
   EXPECT_EQ(Stage().Customer.CustomerCount(), 6);
-  EXPECT_TRUE(IsShown(*kitchen, "go_ButtonMax"));
+  EXPECT_TRUE(IsShown(*kitchen, "go_ButtonUnavailable"));  // a cloth has to wait
   EXPECT_FALSE(IsShown(*kitchen, "go_ButtonAvailable"));
 
   TapFacility(FacilityType::Table, 4);
@@ -62,6 +63,40 @@ TEST_F(MenusTest, ThePlayerBuildsWhatHeTaps) {
   UIOutGame::Instance()->SetMenu(MenuType::Shop);
   if (UIOutGame_NavigatorController::Instance()->CurrentMenuType() != MenuType::Shop) return;  // it isn't there yet
   TapFacility(FacilityType::Table, 4);
+  EXPECT_FALSE(UIPopup_Kitchen::GetActive());
+}
+
+TEST_F(MenusTest, TheBubbleHidesNeitherTheFiresNorWhatWasBuilt) {
+  BuildDinerGame(world, {1, 10, 1, 1, 50});
+  Saved().OpenFacilityDictionary = {};
+  OutGameManager::Instance()->LoadProcessComplete();
+  const auto height = [&](const FacilityObject& place, float above) {
+    return Function::WorldToUISpace(*Camera::All(world).front(), place.Owner().WorldPosition() + Vec2{0, above}).y;
+  };
+  const float fires = height(*Stage().Facility.GetFacilityObject(FacilityType::FirePit, 1), 0);
+  for (int no = 1; no <= 6; ++no) {
+    SCOPED_TRACE(no);
+    FacilityObject& table = *Stage().Facility.GetFacilityObject(FacilityType::Table, no);
+    UIPopup_Kitchen& kitchen = *UIPopup_Kitchen::Open(Handle<FacilityObject>(table));
+    world.Step(0.3);
+    Click(kitchen, "go_ButtonAvailable");
+    EXPECT_EQ(table.Lv, 1);
+    const Object& bubble = *kitchen.Owner().Find("go_Bubble");
+    EXPECT_FALSE(bubble.IsShown());
+    world.Step(1.5);
+    EXPECT_TRUE(bubble.IsShown());
+    const Rect body = kitchen.Owner().Find<Box>("Body")->CanvasArea();
+    EXPECT_LT(body.max.y, fires);
+    EXPECT_TRUE(body.min.y > height(table, 0.8f) || body.max.y < height(table, 0));
+    kitchen.Close();
+    world.Step(0.3);
+  }
+  // A fire pit can't become better: nothing comes back.
+  UIPopup_Kitchen& kitchen =
+      *UIPopup_Kitchen::Open(Handle<FacilityObject>(*Stage().Facility.GetFacilityObject(FacilityType::FirePit, 1)));
+  world.Step(0.3);
+  Click(kitchen, "go_ButtonAvailable");
+  world.Step(1.5);
   EXPECT_FALSE(UIPopup_Kitchen::GetActive());
 }
 

@@ -84,7 +84,7 @@ TEST_F(RoomTest, LosesAndDoublesNothingWhenItIsKilled) {
   const BigInteger before = Wealth();
   world.Step(11);  // until all is saved for the first time
   Random chance(5);
-  for (int kills = 0; kills < 25; ++kills) {
+  while (kills < 25) {
     world.Step(chance.Float(0, 10));
     if (chance.Chance(0.4f) && TableNo(1).Tip()) TableNo(1).Tip()->GetMoney();
     world.Step(chance.Float(0, 20));
@@ -208,12 +208,15 @@ TEST_F(RoomTest, GrowsWithItsPlaces) {
   EXPECT_EQ(Stage().Customer.CustomerCount(), 2);
   EXPECT_TRUE(TableNo(2).HasUpgrade());
   EXPECT_FALSE(TableNo(3).OpenArea);
+  EXPECT_FALSE(Stage().Owner().Find("Light2")->IsShown());
   Stage().Facility.UpgradeFacility(TableNo(2));
   Stage().Facility.UpgradeFacility(FirePitNo(2));
   EXPECT_EQ(Stage().Customer.CustomerCount(), 4);
   EXPECT_EQ(Stage().Staff.StaffCount(), 2);
   EXPECT_EQ(Saved().GetOpenFacilityLevel(FacilityType::Table, 2), 1);
-  // The next one can be seen, but its stage is not cleared; the first ones are as good as they get.
+  // Its lamp burns with it.
+  EXPECT_TRUE(Stage().Owner().Find("Light2")->IsShown());
+  // The next one can be seen, but its stage is not cleared; the first ones are as good as they get for now.
   EXPECT_TRUE(TableNo(3).OpenArea);
   for (FacilityObject* refused : {&TableNo(3), &TableNo(4), &TableNo(1), &FirePitNo(1)}) {
     EXPECT_FALSE(refused->HasUpgrade());

@@ -1,7 +1,7 @@
-// A bubble over a table or a fire pit of the restaurant: what it is for, and the button that builds or improves it.
+// A bubble over a table or a fire pit of the restaurant: what it is for, and the button that builds or improves it. It
+// leaves the fires free, and makes room for a moment to what was just built.
 #pragma once
 
-#include "engine/view/particles.h"
 #include "restaurant/facility.h"
 #include "ui/frame/popup.h"
 
@@ -18,8 +18,12 @@ class UIPopup_Kitchen : public UIPopup<UIPopup_Kitchen> {
 
  private:
   void OnClick_Upgrade();
+  void Place();
   WIDGET(Object, place)
+  WIDGET(Object, go_Bubble)
+  WIDGET(Object, go_Light)
   WIDGET(Box, content)
+  WIDGET(Box, contentTail)
   WIDGET(Image, img_Icon)
   WIDGET(Label, txt_Name)
   WIDGET(Label, txt_Desc)
@@ -27,7 +31,7 @@ class UIPopup_Kitchen : public UIPopup<UIPopup_Kitchen> {
   WIDGET(Object, go_ButtonAvailable)
   WIDGET(Object, go_ButtonUnavailable)
   WIDGET(Object, go_ButtonMax)
-  WIDGET(Particles, fx_Upgrade)
   CLICKS(OnClick_Upgrade)
   Handle<FacilityObject> facility_;
+  float away_ = 0;  // seconds until the bubble comes back
 };
