@@ -82,7 +82,7 @@ static void BuildEnd(World& world, bool isClear) {
   ClosePopup("UIPopup_SkillSelect");
   const std::pair<CurrencyType, int> gains[] = {
       {Exp, 12},      {Gold, 286},    {HeroStone_Fire, 2}, {HeroStone_Grass, 1}, {Ingd_1001, 6},
-      {Ingd_1003, 4}, {Ingd_1004, 6}, {Ingd_1005, 6},      {Food_1004, 1}};
+      {Ingd_1003, 4}, {Ingd_1004, 6}, {Ingd_1005, 6},      {Food_1004, 1},       {ProfileFrame, 2}};
   for (const auto& [type, count] : gains) stage.Drops->AddCurrency(type, count);
   const std::pair<CharacterType, float> deeds[] = {{CharacterType::Yukionna, 380},
                                                    {CharacterType::IceMage, 240},

@@ -56,6 +56,14 @@ void BuildSampleGame(World& world) {
 
 SAMPLE(GameLater) { BuildSampleGame(world); }
 
+// He comes home from a chapter's last stage: the branches open by themselves.
+SAMPLE(GameNewBranch) {
+  BuildSampleGame(world);
+  UserDataManager::AddNewOpenChapter(3);
+  Travel::Get().ToRestaurant();
+  for (int i = 0; i < 200 && Session::Current().IsLoading; ++i) world.Step(0.1);
+}
+
 // The ranking of the rift is awaited.
 SAMPLE(GameLaterRift) {
   BuildSampleGame(world);

@@ -19,7 +19,9 @@ void Effect_Money_Tip::Generate(FacilityObject& table) { table_ = table; }
 
 void Effect_Money_Tip::Refresh() {
   const BigInteger gold = UserDataManager::UserRestaurantData.GetTableGold(table_->facilityNo);
-  moneyText->SetText(Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold));
+  const std::string sum = Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold);
+  moneyText->SetText(sum);
+  if (parent) parent->SetPosition({shiftX * (1 - float(sum.size())), parent->Position().y});
 }
 
 void Effect_Money_Tip::GetMoney() {

@@ -16,7 +16,9 @@ class Effect_Money_Tip : public Effect {
   void ReturnEffect() override;
 
   Ref<TextVisual> moneyText;
-  FIELDS_AFTER(Effect, moneyText)
+  Ref<Object> parent;  // its body, which moves aside for long sums
+  float shiftX = 0;    // for each letter after the first
+  FIELDS_AFTER(Effect, moneyText, parent, shiftX)
 
  private:
   Handle<FacilityObject> table_;

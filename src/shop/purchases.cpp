@@ -43,7 +43,10 @@ std::vector<Tier> DrawTiers(CurrencyType type, int count) {
   const int passed = shop.GetGotchaCount(type), size = int(tiers.size());
   const auto isGood = [pity](Tier tier) { return tier >= pity->PityTier; };
   const int first = int(std::ranges::find_if(tiers, isGood) - tiers.begin()) + 1;
-  if (passed + first > pity->PityCount) tiers[size_t(std::clamp(size - passed, 1, size) - 1)] = pity->PityTier;
+  if (passed + first > pity->PityCount) {
+    Tier& due = tiers[size_t(std::clamp(size - passed, 1, size) - 1)];
+    due = std::max(due, pity->PityTier);  // long overdue, it may be a better one already
+  }
   const int since = int(std::find_if(tiers.rbegin(), tiers.rend(), isGood) - tiers.rbegin());
   if (since < size) shop.ResetGotchaCount(type);
   shop.AddGotchaCount(type, since);

@@ -1,10 +1,10 @@
 // What monsters leave behind, and when it is the player's.
-#include "battle/field.h"
+#include "battle/own_waves.h"
 #include "foundation/ids/currency_kinds.h"
 #include "tables/stage.h"
 
 namespace {
-struct Drops : Field {
+struct Drops : OwnWaves {
   static BigInteger Earned(CurrencyType type) {
     return UserDataManager::UserResourceData.GetInGameRewardCurrency(type);
   }
@@ -20,6 +20,25 @@ TEST_F(Drops, IfAllFallAllOfTheBudgetComes) {
     stage.Spawner->AllMonsterDie(stage.Spawner->GetMonsters(), true);
   }
   EXPECT_EQ(Earned(budget.DropItemID_01) - before, budget.DropItemCount_01);
+}
+
+// A boss carries none: whoever counted him would wait in vain for the last ones.
+TEST_F(Drops, AllHeroStonesComeFromThoseWhoCarryThem) {
+  constexpr int carriers = 21;  // with the one who closes each schedule
+  InGameStageInfoData& row = Table_InGameStage::Instance()->StageInfo[0];
+  row.S_Min = row.S_Max = carriers;
+  InGameStage& stage = BeginWith({{.Sec = 50, .No = 101, .SpawnCount = carriers - 1, .SpawnRepeat = 1},
+                                  {.Sec = 50, .No = 501, .SpawnCount = 9, .SpawnRepeat = 1}});
+  const auto stones = [] {
+    BigInteger sum = 0;
+    for (int kind = int(CurrencyType::HeroStone_Normal); kind <= int(CurrencyType::HeroStone_Grass); ++kind)
+      sum += Earned(CurrencyType(kind));
+    return sum;
+  };
+  const BigInteger before = stones();
+  for (int i = 0; i < carriers; ++i) stage.Drops->DropItem(Place(101, {0, 4}));
+  stage.SetStageFail();
+  EXPECT_EQ(stones() - before, carriers);
 }
 
 TEST_F(Drops, WhatLiesThereAtTheEndIsBookedOnce) {

@@ -101,6 +101,23 @@ TEST_F(MailTest, AWrongClockTakesAndBringsNothing) {
   EXPECT_THAT(Mails(), ElementsAre(" 27", "noon 13", "evening 13"));
 }
 
+// The clock goes two days ahead and back. What was claimed there doesn't come again when those days do.
+TEST_F(MailTest, ADayAheadIsMailedOnce) {
+  game.now = 100 * day + 36000;
+  Start();
+  const auto go = [&](int days) {
+    game.now += double(days) * day;
+    mails.AddDailyEnergyMails();
+    return Mails();
+  };
+  EXPECT_THAT(go(2), ElementsAre(" 26", "noon 12", "evening 12", "noon 13", "evening 13"));
+  mails.RemoveLocalRewardInfo(MailRewardInfoData(mails.LocalRewardInfoList[1]));
+  EXPECT_THAT(go(-2), ElementsAre(" 28"));
+  EXPECT_THAT(go(2), ElementsAre(" 26", "evening 12", "noon 13", "evening 13"));
+  EXPECT_THAT(go(-2), ElementsAre(" 28"));
+  EXPECT_THAT(go(1), ElementsAre(" 27", "evening 13"));
+}
+
 // The first start comes before the device's clock is set.
 TEST_F(MailTest, ANewPlayerKeepsTheFirstMailWithoutAClock) {
   game.now = -1000;

@@ -97,9 +97,16 @@ TEST_F(TimersTest, BeginNewDaysOnce) {
     game.world->Step(2.1);
     EXPECT_THAT(tickets(), ElementsAre(5, 3, 9, 2)) << hours;
   }
-  game.now += 1 * TimeManager::Day;
-  game.world->Step(2.1);
-  EXPECT_THAT(tickets(), ElementsAre(5, 3, 14, 2));
+  // No day pays twice, however often the clock goes there and back.
+  struct Move {
+    int days, towerTickets;
+  };
+  for (const auto& [days, towerTickets] :
+       {Move{1, 14}, {2, 14}, {3, 19}, {-2, 19}, {2, 19}, {-3, 19}, {1, 24}, {3, 29}}) {
+    game.now += double(days) * TimeManager::Day;
+    game.world->Step(2.1);
+    EXPECT_THAT(tickets(), ElementsAre(5, 3, towerTickets, 2)) << days;
+  }
 }
 
 // By an hour, when summer time ends, or by years, if it ran ahead. What runs begins anew.

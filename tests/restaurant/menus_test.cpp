@@ -5,6 +5,7 @@
 #include "restaurant/diner.h"
 #include "restaurant/out_game_manager.h"
 #include "restaurant/room_effects.h"
+#include "ui/frame/dialogs.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/pages/menu/main_page.h"
 #include "ui/popups/restaurant/food.h"
@@ -137,6 +138,43 @@ TEST_F(MenusTest, WhoComesInSeesHisNewDishes) {
   UIPopup_NewFood::Instance()->Close();
   world.Step(0.1);
   EXPECT_FALSE(OutGameManager::Instance()->OpenSequence());
+}
+
+TEST_F(MenusTest, ANewBranchShowsItself) {
+  BuildDinerGame(world, {1, 4, 1, 2, 50});
+  UserDataManager::AddNewOpenChapter(2);
+  Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
+  Travel::Get().ToRestaurant();
+  ASSERT_TRUE(StepUntil([] { return UIPopup_NewFood::GetActive(); }, 10));
+  EXPECT_FALSE(IsPopupOpen("UIPopup_ChapterSelect"));  // one after another
+  UIPopup_NewFood::Instance()->Close();
+  EXPECT_TRUE(StepUntil([] { return IsPopupOpen("UIPopup_ChapterSelect"); }, 1));
+}
+
+TEST_F(MenusTest, ALockedPageSaysWhenItOpens) {
+  BuildDinerGame(world, {1, 4, 1, 2, 50});
+  const auto isLessonMissing = std::exchange(UserDataManager::isLessonMissing, nullptr);
+  UserDataManager::SetLevel(1);
+  for (const auto& [menu, says] :
+       {std::pair(MenuType::Talent, "Opens at level 3"), {MenuType::Shop, "Opens at level 2"}}) {
+    UIOutGame_MenuButton& button = *UIOutGame_NavigatorController::Instance()->GetMenuButton(menu);
+    button.RefreshLock();
+    Click(button, "go_Lock");
+    ASSERT_TRUE(UIPopup_GeneralNotify::GetActive());
+    EXPECT_EQ(Text(*UIPopup_GeneralNotify::Instance(), "text_Notify"), says);
+    EXPECT_EQ(UIOutGame_NavigatorController::Instance()->CurrentMenuType(), MenuType::Main);
+  }
+  UserDataManager::isLessonMissing = isLessonMissing;
+}
+
+TEST_F(MenusTest, TheExchangeCallsWhoCanPay) {
+  BuildDinerGame(world, {1, 4, 1, 2, 50});
+  const Object& dot = *UIOutGame_MenuPage_Main::Instance()->Owner().Find("Exchange/go_Noti");
+  for (const int stones : {0, 10}) {
+    for (const CurrencyType type : {CurrencyType::Gem, CurrencyType::HeroSoulStone_Normal}) Owned().ResetCurrency(type);
+    Owned().AddCurrency(CurrencyType::HeroSoulStone_Normal, stones);
+    EXPECT_EQ(dot.IsActive(), stones > 0);
+  }
 }
 
 TEST_F(MenusTest, LevelsComeBeforeDishes) {

@@ -275,6 +275,22 @@ TEST_F(RoomTest, KnowsWhatATapMeans) {
   EXPECT_EQ(places + others, 4);
 }
 
+TEST_F(RoomTest, ALongSumMovesItsBubbleAside) {
+  Open({1, 10, 5, 6, 200});
+  FacilityObject& table = TableNo(1);
+  const auto side = [&](int gold) {
+    Saved().AddTableGold(1, gold);
+    table.AddTip();
+    return table.Tip()->Owner().Find("Picture")->Position().x;
+  };
+  EXPECT_EQ(side(7), 0);
+  const float two = side(30), five = side(4000);  // "37", "4.04k"
+  EXPECT_LT(two, 0);
+  EXPECT_FLOAT_EQ(five, two * 4);
+  table.Tip()->GetMoney();
+  EXPECT_EQ(side(7), 0);
+}
+
 TEST_F(RoomTest, GuestsLoseTheirTemperWhenPoked) {
   Open({1, 10, 1, 1, 0});
   ASSERT_TRUE(StepUntil([&] { return Guest(CustomerState::Order); }, 60));

@@ -20,6 +20,7 @@
 #include "tables/table_data_manager.h"
 
 using testing::Contains;
+using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -112,8 +113,9 @@ TEST_F(Purchases, GuaranteesCountWhatWasDrawnBefore) {
     int limit, before;
     int good, after;  // the place of the good one, the count afterwards
   };
-  for (const Case& c : {Case{"Tier_Normal", 10, 3, 7, 3}, Case{"Tier_Normal", 100, 95, 1, 9},
-                        Case{"Tier_Normal", 100, 20, 0, 30}, Case{"Tier_Legend", 10, 9, 1, 0}}) {
+  for (const Case& c :
+       {Case{"Tier_Normal", 10, 3, 7, 3}, Case{"Tier_Normal", 100, 95, 1, 9}, Case{"Tier_Normal", 100, 20, 0, 30},
+        Case{"Tier_Legend", 10, 9, 1, 0}, Case{"Tier_Legend", 10, 60, 1, 0}}) {  // the last was due at 100 before
     game.Fill<Table_Shop>(fmt::format(
         R"({{"GotchaRatio": [{{"RewardType": "Hero_Gold", "{}": 1}}],
              "PitySystem": [{{"RewardType": "Hero_Gold", "PityCount": {}, "PityTier": "Epic"}}]}})",
@@ -125,6 +127,9 @@ TEST_F(Purchases, GuaranteesCountWhatWasDrawnBefore) {
     const auto good = std::ranges::find_if(tiers, [](Tier tier) { return tier >= Tier::Epic; });
     EXPECT_EQ(good == tiers.end() ? 0 : good - tiers.begin() + 1, c.good) << c.limit;
     EXPECT_EQ(shop.GetGotchaCount(Hero_Gold), c.after) << c.limit;
+    if (c.ratio == std::string_view("Tier_Legend")) {
+      EXPECT_THAT(tiers, Each(Tier::Legend)) << c.before;
+    }
   }
 }
 

@@ -222,6 +222,25 @@ TEST_F(BattlePopups, TheBattleRestsUnderWhatAsksAndNotUnderWhatTells) {
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_RushHour"));
 }
 
+TEST_F(BattlePopups, GoldCountsWhileABossHoldsTheClock) {
+  Stage().Time->TimeFlow = false;
+  const BigInteger before = Owned().GetInGameRewardCurrency(CurrencyType::Gold);
+  Stage().Drops->AddCurrency(CurrencyType::Gold, 70);
+  world.Step(0.1);
+  EXPECT_EQ(Text("goldText"), (before + 70).ToString());
+}
+
+TEST_F(BattlePopups, AlarmsAndBoxesAreHeard) {
+  SoundManager& sounds = world.Root().Add<SoundManager>();
+  sounds.LoadAudio(GameStep::InGame, {});
+  Stage().News.rushHour();
+  world.Step(0.1);
+  EXPECT_EQ(sounds.Playing(SoundType::InGame_RushAlarm), 1);
+  Stage().Spawner->SpawnHiddenBoxReward("Box_102", {0, 0});
+  world.Step(0.5);
+  EXPECT_EQ(sounds.Playing(SoundType::InGame_DropBox), 1);
+}
+
 TEST_F(BattlePopups, HeroesAtTheTopComeOneAfterAnother) {
   Stage().News.heroUpgraded(CharacterType::IceMage);
   Stage().News.heroUpgraded(CharacterType::Archer);
@@ -332,8 +351,10 @@ struct BattleEnd : BattlePopups {
   ~BattleEnd() { Travel::Get() = {}; }
   std::vector<std::string> Counts() {
     std::vector<std::string> counts;
-    for (const UICurrency* item : world.Root().Find("itemParent")->All<UICurrency>(true))
-      counts.push_back(item->Owner().Find<Label>("txt_Currency")->text);
+    for (const UICurrency* item : world.Root().Find("itemParent")->All<UICurrency>(true)) {
+      const Label& count = *item->Owner().Find<Label>("txt_Currency");
+      counts.push_back(count.Owner().IsActive() ? count.text : "one");
+    }
     return counts;
   }
   int wentHome = 0;
@@ -342,8 +363,13 @@ struct BattleEnd : BattlePopups {
 TEST_F(BattleEnd, ShowsGainsAndDoublesIngredientsOnce) {
   using enum CurrencyType;
   Stage().Call.stageNo = 4;
-  for (const auto& [type, count] :
-       {std::pair{Gold, 100}, {Gold, 50}, {HeroStone_Fire, 2}, {Ingd_1001, 3}, {Food_1001, 1}})
+  for (const auto& [type, count] : {std::pair{Gold, 100},
+                                    {Gold, 50},
+                                    {HeroStone_Fire, 2},
+                                    {Ingd_1001, 3},
+                                    {Food_1001, 1},
+                                    {ProfileFrame, 6},
+                                    {ProfileFrame, 7}})
     Stage().Drops->AddCurrency(type, count);
   SoundManager& sounds = world.Root().Add<SoundManager>();
   sounds.LoadAudio(GameStep::InGame, {});
@@ -352,7 +378,7 @@ TEST_F(BattleEnd, ShowsGainsAndDoublesIngredientsOnce) {
   world.Step(0.1);
   EXPECT_EQ(sounds.Playing(SoundType::InGame_StageClear), 1);
   world.Step(3);
-  EXPECT_THAT(Counts(), ElementsAre("x150", "x2", "x3", "x1"));
+  EXPECT_THAT(Counts(), ElementsAre("x150", "x2", "one", "one", "x3", "x1"));
   Tap("go_DoubleReward/In");
   EXPECT_FALSE(IsShown("go_DoubleReward"));
   EXPECT_EQ(Owned().GetInGameRewardCurrency(Ingd_1001), 6);

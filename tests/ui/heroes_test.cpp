@@ -201,10 +201,20 @@ TEST_F(Heroes, ADoubleTapIsOneStep) {
   world.Step(1);
   EXPECT_EQ(Text("UIPopup_HeroInfo/txt_Level"), "7/" + std::to_string(HeroLevels::Of(Knight).Cap()));
 
-  // The last step before the cap.
+  // The last step before the cap. Who can't pay it is shown why.
   Grow(Knight, HeroLevels::Of(Knight).Cap() - 1, 0);
   UIPopup_HeroUpgrade_Level::Open(Knight);
   world.Step(0.5);
+  const BigInteger purse = Amount(CurrencyType::Gold);
+  UserDataManager::UserResourceData.RemoveCurrency(CurrencyType::Gold, purse);
+  tap();
+  const auto shakes = [&](const char* cost) {
+    const ClipPlayer* player = UIPopup_HeroUpgrade_Level::Instance()->Owner().Find(cost)->Get<ClipPlayer>();
+    return player && player->IsPlaying();
+  };
+  EXPECT_TRUE(shakes("money"));
+  EXPECT_FALSE(shakes("stones"));
+  UserDataManager::UserResourceData.AddCurrency(CurrencyType::Gold, purse);
   tap();
   EXPECT_FALSE(IsShown("go_EnableButton"));
   EXPECT_FALSE(IsShown("power/go_Next"));

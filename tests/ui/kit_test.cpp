@@ -16,6 +16,7 @@
 #include "ui/frame/focus.h"
 #include "ui/frame/page.h"
 #include "ui/frame/popup_manager.h"
+#include "ui/frame/recycle_scroll.h"
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/kit/amounts/currency_cell.h"
 #include "ui/kit/amounts/gauges.h"
@@ -477,7 +478,29 @@ struct Card : UIPart {
   int picked = 0;
 };
 COMPONENT(Card)
+
+struct NumberedRow : UIRecycleScrollItem {
+  float ItemHeight() const override { return 90; }
+  void UpdateData(int no) override { number = no; }
+  int number = -99;
+};
+COMPONENT(NumberedRow)
 }  // namespace
+
+TEST_F(Kit, ASimpleListFillsTheRoomAroundItsEntry) {
+  Object& page = Page(R"({"children": [
+    {"name": "Head", "Box": {"position": [0, 200], "size": [100, 100]}},
+    {"name": "Foot", "Box": {"position": [0, -200], "size": [100, 100]}},
+    {"name": "Rows", "children": [
+      {"name": "Row", "NumberedRow": {}}, {"name": "Row", "NumberedRow": {}}, {"name": "Row", "NumberedRow": {}},
+      {"name": "Row", "NumberedRow": {}}, {"name": "Row", "NumberedRow": {}}]},
+    {"name": "Ranks", "UIRecycleScroll": {"content": "Rows", "topAnchor": "Head", "botAnchor": "Foot", "spacing": 10,
+      "marginSpace": 100, "curIndex": 5, "maxIndex": 7}}]})");
+  std::vector<std::pair<int, float>> rows;
+  for (const NumberedRow* row : page.All<NumberedRow>())
+    rows.emplace_back(row->number, Box::Of(row->Owner())->position.y);
+  EXPECT_THAT(rows, ElementsAre(std::pair(5, 210.f), std::pair(6, 310.f), std::pair(4, 110.f), std::pair(3, 10.f)));
+}
 
 TEST_F(Kit, PartsKnowTheirWidgetsAndClicksByName) {
   Object& page = Page(R"({"Card": {}, "children": [{"name": "txt_Name", "Label": {}},

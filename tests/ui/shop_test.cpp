@@ -114,6 +114,19 @@ TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
   world.Step(2);
   EXPECT_FALSE(cell.Owner().IsShown());
 
+  // One for a level comes with it.
+  auto& stones = Find<UIItem_Shop_Package>("zimo_aos_shop_package_stone_02");
+  for (const int level : {9, 10}) {
+    UserDataManager::SetLevel(level);
+    EXPECT_EQ(stones.Owner().IsShown(), level == 10);
+  }
+
+  // The free gift of the day calls from the first page.
+  EXPECT_TRUE(HasShopNotice(ShopPage::Package));
+  Buy(*world.Root().All<UIItem_Shop_SlotItem_DailyShop>()[0]);
+  EXPECT_FALSE(HasShopNotice(ShopPage::Package));
+  UIPopup_RewardReceived::CloseIfOpen();
+
   // The largest draw that the tickets pay, and the promise that comes with it.
   Choose(ShopPage::Hero);
   auto& bell = *world.Root().Find("Bells")->All<UIItem_Shop_Gotcha>()[0];

@@ -74,15 +74,15 @@ class Trade : public testing::Test {
 };
 
 TEST_F(Trade, ASurpriseIsPaidOnceAndOfferedHelp) {
-  SetAmount(Gem, 200);
+  SetAmount(Gem, 400);
   const size_t before = heroes().HeroCardLevelDictionary.size();
   UIPopup_ExchangeShop::Open();
   Step(0.5);
   Tap("go_Button");
-  EXPECT_EQ(Amount(Gem), 120);
+  EXPECT_EQ(Amount(Gem), 100);
   EXPECT_EQ(heroes().HeroCardLevelDictionary.size(), before + 1);
   for (const char* click : {"OnClick_Exchange", "SetPage", "Close"}) Click<UIPopup_ExchangeShop>(click, 1);
-  EXPECT_EQ(Amount(Gem), 120);
+  EXPECT_EQ(Amount(Gem), 100);
   ASSERT_TRUE(UIPopup_ExchangeShop::GetActive());
 
   Step(4);  // the box is done, but the hero still introduces himself
@@ -97,7 +97,7 @@ TEST_F(Trade, ASurpriseIsPaidOnceAndOfferedHelp) {
 
 TEST_F(Trade, ACardThatNobodyNeedsBecomesASoulStone) {
   Awaken(Tier::Epic, 4);
-  SetAmount(Gem, 80);
+  SetAmount(Gem, 300);
   UIPopup_ExchangeShop::Open();
   Click<UIPopup_ExchangeShop>("OnClick_Exchange", 1);
   EXPECT_EQ(Amount(HeroSoulStone_Epic), 1);  // also if the game ends now

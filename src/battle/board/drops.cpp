@@ -56,10 +56,11 @@ void InGameDropItemController::SetDropItem() {
     for (const InGameStageSpawnInfoData* row : rows) {
       if (row->No <= 0) continue;
       const int count = row->SpawnCount * row->SpawnRepeat;
-      stones.carriers += count;
       const CurrencyType ingredient =
           Table_Monster::Instance()->GetMonsterDropItem(Stage().Spawner->GetGenerateMonsterType(row->No));
-      if (ingredient != CurrencyType::None) budgets_[ingredient].carriers += count;
+      if (ingredient == CurrencyType::None) continue;  // who carries nothing leaves no stones either
+      stones.carriers += count;
+      budgets_[ingredient].carriers += count;
     }
   const float relic = 1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100;
   for (auto& [kind, budget] : budgets_) {

@@ -13,7 +13,7 @@
 namespace {
 constexpr int day = TimeManager::Day;
 constexpr int daysKept = 28, energyDaysKept = 14;
-constexpr size_t expiredKept = 50;
+constexpr size_t expiredKept = 50, dailyMailsKept = 60;
 
 int Now() { return TimeManager::GetCurrentTime(false); }
 
@@ -53,19 +53,20 @@ void UserMailData::AddDailyEnergyMails() {
   for (int d = first; d <= now / day && d < first + energyDaysKept; ++d)
     for (const LocalMailRewardInfo& mail : GameConfigManager::Instance()->DailyEnergyMailRewards) {
       const int due = d * day + mail.Time;
-      if (due <= last || due > now) continue;
+      if (due <= last || due > now || !DailyMails.TryAdd(due, LocalRewardIndex)) continue;
+      if (DailyMails.size() > dailyMailsKept) DailyMails.erase(DailyMails.begin());
       AddLocalRewardInfo(mail, due + energyDaysKept * day);
       SetLastRewardMailTime(now);
     }
 }
 
-// The clock ran ahead, and mails came that aren't due yet.
+// The clock ran ahead, and mails came that aren't due yet. They come again in time, but for those that were claimed.
 void UserMailData::TakeBackDailyMails() {
   RefreshReceivedRewardMailInfoList();
-  const auto& daily = GameConfigManager::Instance()->DailyEnergyMailRewards;
-  std::erase_if(LocalRewardInfoList, [&, last = ToUtc(Now() + energyDaysKept * day)](const MailRewardInfoData& mail) {
-    return mail.EndTime > last && std::ranges::find(daily, mail.Title, &LocalMailRewardInfo::Title) != daily.end();
-  });
+  for (const int due : DailyMails.Keys()) {
+    const auto isIt = [index = DailyMails[due]](const auto& mail) { return mail.RewardIndex == index; };
+    if (due > Now() && std::erase_if(LocalRewardInfoList, isIt) > 0) DailyMails.erase(due);
+  }
   LastRewardMailTime = Now();
   Save(false);
   Changed(PlayerTopic::Mail)();

@@ -18,15 +18,16 @@ struct ReceivedServerRewardInfo {
 };
 
 struct UserMailData : SaveData {
-  int LocalRewardIndex = 1000;  // of the next mail that the game writes
-  int LastRewardMailTime = 0;   // until when the daily mails have been written
+  int LocalRewardIndex = 1000;      // of the next mail that the game writes
+  int LastRewardMailTime = 0;       // until when the daily mails have been written
+  OrderedMap<int, int> DailyMails;  // the latest of them: when each was due, and its RewardIndex
   std::vector<MailRewardInfoData> LocalRewardInfoList;
   OrderedMap<MailRewardType, std::vector<int>> ReceiveMailDictionary;
   std::vector<ReceivedServerRewardInfo> ReceivedRewardInfoList;
   std::vector<int> UpdateMailList;
   std::vector<MailRewardInfoData> ExpiredRewardInfoList;  // the latest; they return if only the clock was wrong
-  FIELDS(LocalRewardIndex, LastRewardMailTime, LocalRewardInfoList, ReceiveMailDictionary, ReceivedRewardInfoList,
-         UpdateMailList, ExpiredRewardInfoList)
+  FIELDS(LocalRewardIndex, LastRewardMailTime, DailyMails, LocalRewardInfoList, ReceiveMailDictionary,
+         ReceivedRewardInfoList, UpdateMailList, ExpiredRewardInfoList)
   void Initialize();
   void AfterLoad();
 

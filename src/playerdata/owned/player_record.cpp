@@ -84,6 +84,18 @@ void UserTimeData::AfterLoad() {
   });
 }
 
+bool UserTimeData::BeginDay(int day) {
+  if (BegunDays.empty() && CurrentDay > 0) BegunDays[CurrentDay] = CurrentDay;  // an old save
+  CurrentDay = day;
+  Save(false);
+  for (const auto& [first, last] : BegunDays)
+    if (day >= first && day <= last) return false;
+  for (auto& [first, last] : BegunDays)
+    if (day == last + 1) return last = day, true;
+  BegunDays[day] = day;
+  return true;
+}
+
 // Whoever has used the special recruit needs no lesson in it.
 void UserTutorialData::AfterLoad() {
   if (UserDataManager::UserShopData.SpecialRecruitGoldCount > 0)
@@ -317,8 +329,8 @@ int UserDataManager::GetTalentMaxLv() {
 
 // ---- the daily reset, and offers that come back or end ----
 
-void UserDataManager::DailyReset() {
-  SetCurrentDay(TimeManager::GetCurrentDay(false));
+bool UserDataManager::DailyReset() {
+  if (!UserTimeData.BeginDay(TimeManager::GetCurrentDay(false))) return false;
   const GameConfigManager& config = *GameConfigManager::Instance();
   for (const CurrencyType ticket : {CurrencyType::DungeonTicket_Gold, CurrencyType::DungeonTicket_Stone,
                                     CurrencyType::DungeonTicket_Ingredient, CurrencyType::DungeonTicket_Rift}) {
@@ -336,6 +348,7 @@ void UserDataManager::DailyReset() {
   UserShopData.ResetDungeonPackagePopup();
   UserAttendanceData.AddAttendanceDay();
   UserStatData.AdddPlayDay();
+  return true;
 }
 
 const OrderedMap<std::string, int>& UserDataManager::GetShopRefillDictionary() { return UserTimeData.ShopRefillTime; }

@@ -36,8 +36,9 @@ struct UserData : SaveData {
 // On the game clock, in seconds or days.
 struct UserTimeData : SaveData {
   int FirstLoginDay = 0;
-  int CurrentDay = 0;        // of the last daily reset
-  int EnergyRefillTime = 0;  // when the last point came
+  int CurrentDay = 0;              // of the last daily reset
+  OrderedMap<int, int> BegunDays;  // all that had one, in rows: the first and the last of each
+  int EnergyRefillTime = 0;        // when the last point came
   int LastOfflineTime = 0;
   int RestaurantSpeedUpEndTime = 0;
   int DungeonRefillTime = 0;  // of old saves
@@ -45,10 +46,11 @@ struct UserTimeData : SaveData {
   int HeroStoneChangeTime = 0;
   int CrystalJarTime = 0;
   OrderedMap<std::string, int> ShopRefillTime;  // by shop id: when it can be bought again, or is no longer offered
-  FIELDS(FirstLoginDay, CurrentDay, EnergyRefillTime, LastOfflineTime, RestaurantSpeedUpEndTime, DungeonRefillTime,
-         SpecialRecruitTime, HeroStoneChangeTime, CrystalJarTime, ShopRefillTime)
+  FIELDS(FirstLoginDay, CurrentDay, BegunDays, EnergyRefillTime, LastOfflineTime, RestaurantSpeedUpEndTime,
+         DungeonRefillTime, SpecialRecruitTime, HeroStoneChangeTime, CrystalJarTime, ShopRefillTime)
   void Initialize();
   void AfterLoad();
+  bool BeginDay(int day);  // false: it had begun before, and the clock was set back since
 };
 
 struct UserTutorialData : SaveData {

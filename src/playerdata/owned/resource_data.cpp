@@ -265,6 +265,7 @@ void UserResourceData::AddInGameRewardCurrency(CurrencyType type, const BigInteg
   if (type == None) return LogManager::DebugLogError("Type is null");
   InGameRewardListDictionary2[type].emplace_back(amount);
   Save(false);
+  Changed(PlayerTopic::BattleGains)();
 }
 
 void UserResourceData::OnRewardInGameCurrency() {

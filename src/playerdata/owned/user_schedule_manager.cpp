@@ -134,9 +134,7 @@ void UserScheduleManager::TickDailyReset() {
   scheduler.TimerInt(TimeManager::GetTimeUntilNextDay(false));
   const int today = TimeManager::GetCurrentDay(false), last = UserDataManager::CurrentDay();
   if (last > today + 1) UserDataManager::SetCurrentDay(today);  // the clock ran ahead; a day too many is waited for
-  if (last >= today) return;
-  UserDataManager::DailyReset();
-  scheduler.TimerEnd();
+  if (last < today && UserDataManager::DailyReset()) scheduler.TimerEnd();
 }
 
 void UserScheduleManager::TickRestaurantSpeedUp() {

@@ -22,6 +22,7 @@ enum class PlayerTopic {
   Packages,        // what the shop offers, how often and when: products, packages, the daily market
   SpecialRecruit,  // its offers came or went
   CrystalJar,      // its state and contents
+  BattleGains,     // what the battle brings home so far
   Mail,
   Attendance,
   Tower,  // the rank in it

@@ -7,6 +7,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
+#include "ui/frame/refusal.h"
 #include "ui/kit/amounts/bubbles.h"
 
 COMPONENT(UICost)
@@ -67,6 +68,10 @@ void UICost::Draw(CurrencyType picture, std::string_view text, bool isEnough) {
   if (picture != CurrencyType::None) img_Currency->SetPicture(SpriteManager::GetSprite(picture));
   txt_Currency->SetText(text);
   txt_Currency->tint = isEnough ? enough : missing;
+}
+
+void UICost::RefuseIfMissing() {
+  if (Owner().IsActive() && !isEnough_) Refuse(Owner());
 }
 
 void UICost::OnClick_Currency() {

@@ -23,6 +23,7 @@ class UICost : public UIPart {
   void ShowFree();
   void Hide();
   bool IsEnough() const { return isEnough_; }
+  void RefuseIfMissing();  // the answer to who tries to pay all the same: a shake
 
   std::string pattern = "{0}/{1}";  // owned, needed; "{1}" is the price alone
   int most = 0;                     // who owns more reads "99+"; 0: always the amount

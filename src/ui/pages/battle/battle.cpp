@@ -15,6 +15,7 @@
 #include "media/sprite_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
 #include "tables/language.h"
 #include "tables/stage.h"
 
@@ -150,11 +151,14 @@ Vec2 UIInGame_PortraitController::ItemTarget() const {
   return Canvas::ToScreen(img_Portrait->GetBox().CanvasArea().Center());
 }
 
-void UIController_Status::OnEnter() {
-  Follow(Stage().Delegate->TimeInfoChange, [this](float) {
-    const BigInteger gold = UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold);
-    goldText->SetText(Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold));
-  });
+void UIController_Status::Initialize() {
+  UIBattleController::Initialize();
+  Listen(Changed(PlayerTopic::BattleGains), [this] { Refresh(); });
+}
+
+void UIController_Status::Refresh() {
+  const BigInteger gold = UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold);
+  goldText->SetText(Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold));
 }
 
 // ---- the whole ----

@@ -99,9 +99,11 @@ class UIInGame_PortraitController : public UIController<UIInGame_PortraitControl
 // What the battle has earned so far.
 class UIController_Status : public UIBattleController<UIController_Status> {
  public:
-  void OnEnter() override;
+  void Initialize() override;
+  void OnEnter() override { Refresh(); }
 
  private:
+  void Refresh();
   WIDGET(Label, goldText)
 };
 

@@ -29,6 +29,7 @@
 #include "tables/stage.h"
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/time_left.h"
+#include "ui/pages/shop/shop.h"
 
 COMPONENT(UIOutGame_MainButton)
 COMPONENT(UIOutGame_MenuPage_Main_Button_GameStart)
@@ -107,7 +108,8 @@ const MainButtonRule rules[] = {
        return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::CrystalJar),
                           &Changed(PlayerTopic::CrystalJar)};
      }},
-    {Kind::Exchange, Always, Never, "UIPopup_ExchangeShop"},
+    {Kind::Exchange, Always, CanExchange, "UIPopup_ExchangeShop",
+     [] { return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::None)}; }},  // any may pay
     {Kind::GameStart, AfterWelcome, StageReward, "UIPopup_StageSelect", Quests<QuestType::Stage>},
     {Kind::InfinityTower, [] { return Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_InfinityTower, 1); },
      Tower, "UIPopup_InfinityTower",

@@ -2,13 +2,19 @@
 
 #include "engine/view/tween.h"
 #include "engine/world/template.h"
+#include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
+#include "foundation/values/text_format.h"
 #include "media/sound_manager.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
 #include "playerdata/saving/player_changes.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
 #include "ui/frame/popup.h"
+#include "ui/frame/refusal.h"
 #include "ui/pages/menu/status.h"
 
 COMPONENT(UIOutGame_MenuButton)
@@ -63,6 +69,28 @@ void UIOutGame_MenuButton::OnRelease() {
 }
 
 void UIOutGame_MenuButton::OnClick_Button() { UIOutGame::Instance()->SetMenu(menuType); }
+
+void UIOutGame_MenuButton::OnClick_Lock() {
+  Refuse(*go_LockSign);
+  ShowNotice(OpensWhen());
+}
+
+// What the player has to reach; the rest comes by itself. Heroes come with the shop's first bell.
+std::string UIOutGame_MenuButton::OpensWhen() const {
+  const Table_Language& texts = *Table_Language::Instance();
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  if (menuType == ::MenuType::Dungeon) {
+    const StageType first = StageType::Dungeon_Gold;
+    const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(first, 1);
+    if (row && !Table_Dungeon::Instance()->IsOpenDungeonCondition(first, 1))
+      return FormatText(texts.GetLanguage("Desc_Dungeon_Lock"), row->UnlockChapterNo, row->UnlockStageNo);
+  } else {
+    const int level = menuType == ::MenuType::Talent ? config.Talent_OpenLevel : config.Shop_OpenLevel;
+    if (UserDataManager::Level() < level) return FormatText(texts.GetLanguage("Desc_Menu_Lock"), level);
+  }
+  return texts.GetLanguage("Desc_Menu_Soon");
+}
+
 void UIOutGame_MenuButton::RefreshNoti() { go_Noti->SetActive(!go_Lock->IsActive() && HasMenuNotice(menuType)); }
 
 void UIOutGame_MenuButton::RefreshLock() {

@@ -25,7 +25,8 @@ class IUIOutGame_MenuPage : public UIPart {
 template <class T>
 class UIOutGame_MenuPage : public SingletonObject<T, IUIOutGame_MenuPage> {};
 
-// One of the bar. Locked until a lesson opens its page, and while nobody has built the page.
+// One of the bar. Locked until a lesson opens its page, and while nobody has built the page. Who taps the lock is told
+// when that will be.
 class UIOutGame_MenuButton : public UIPart {
  public:
   void OnEnter();
@@ -40,10 +41,13 @@ class UIOutGame_MenuButton : public UIPart {
 
  private:
   void OnClick_Button();
+  void OnClick_Lock();
+  std::string OpensWhen() const;
   WIDGET(Object, go_Selected)
   WIDGET(Object, go_Lock)
+  WIDGET(Object, go_LockSign)
   WIDGET(Object, go_Noti)
-  CLICKS(OnClick_Button)
+  CLICKS(OnClick_Button, OnClick_Lock)
   std::vector<Subscription> heard_;
 };
 

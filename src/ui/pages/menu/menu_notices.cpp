@@ -80,16 +80,17 @@ bool HasShopNotice(ShopPage page) {
       if (Owns(ticket)) return true;
     return !shop.IsSpecialRecruitState || shop.EnableSpecialRecruit() || CanExchange();
   }
-  if (page != ShopPage::Asset) return false;
-  const DailyShopData* free = shop.GetDailyShopInfo(1);
-  return IsOver("Gem_01") || IsOver("Energy_01") || (free && !free->SoldOut);
+  if (page == ShopPage::Asset) return IsOver("Gem_01") || IsOver("Energy_01");
+  const DailyShopData* gift = shop.GetDailyShopInfo(1);
+  return gift && !gift->SoldOut;
 }
 
 bool HasMenuNotice(MenuType menuType) {
   switch (menuType) {
     case MenuType::Collection: return Collection();
     case MenuType::Dungeon: return Dungeon();
-    case MenuType::Shop: return HasShopNotice(ShopPage::Hero) || HasShopNotice(ShopPage::Asset);
+    case MenuType::Shop:
+      return HasShopNotice(ShopPage::Package) || HasShopNotice(ShopPage::Hero) || HasShopNotice(ShopPage::Asset);
     case MenuType::Talent: return Talent();
     default: return false;
   }

@@ -107,6 +107,11 @@ void UIItem_Shop_SlotItem::OnClick_Buy() { BuyProduct(shopID); }
 
 // ---- a package ----
 
+void UIItem_Shop_Package::Created() {
+  ShopItem::Created();
+  if (needsLevel) Listen(Changed(PlayerTopic::Level), [this] { Refresh(); });
+}
+
 void UIItem_Shop_Package::OnEnter() {
   Refresh();
   const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);

@@ -63,6 +63,9 @@ class UIItem_Shop_Package : public ShopItem {
   TutorialType lesson = TutorialType::None;        // it has been taught
   FIELDS(shopID, needsLevel, dungeonType, mainItemType, lesson)
 
+ protected:
+  void Created() override;
+
  private:
   bool IsOffered(const TableShopPackageData& package) const;
   void ShowRewards(const TableShopPackageData& package);

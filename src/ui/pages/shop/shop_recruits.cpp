@@ -92,7 +92,7 @@ std::string PityText(CurrencyType recruit) {
   if (!pity) return "";
   const bool isHero = recruit == Hero_Silver || recruit == Hero_Gold;
   return FormatText(Texts().GetLanguage(isHero ? "Desc_PitySystem_Hero" : "Desc_PitySystem_Relic"),
-                    pity->PityCount - UserDataManager::UserShopData.GetGotchaCount(recruit),
+                    std::max(1, pity->PityCount - UserDataManager::UserShopData.GetGotchaCount(recruit)),
                     Texts().GetTierLanguage(pity->PityTier));
 }
 

@@ -88,11 +88,14 @@ void UIBoxPrizes::Destroy() {
 
 void UIPopup_BoxReward::OnEnter() {
   const BoxReward& box = InGameStage::Instance()->Exp->Box();
-  const bool isGolden = box.id == "Box_101";
-  go_Box_Normal->SetActive(!isGolden);
-  go_Box_Golden->SetActive(isGolden);
   ShowPrizes(box.entries);
-  Listen((isGolden ? go_Box_Golden : go_Box_Normal)->Get<ClipPlayer>()->event, [this](const ClipEvent& reached) {
+  Object* shown = Boxes->Find(box.id);
+  if (!shown) {
+    isOpened_ = true;
+    return LetCome();
+  }
+  shown->SetActive(true);
+  Listen(shown->Get<ClipPlayer>()->event, [this](const ClipEvent& reached) {
     if (reached.name == "Open" && !std::exchange(isOpened_, true)) LetCome();
   });
 }

@@ -48,8 +48,7 @@ class UIPopup_BoxReward : public UIPopup<UIPopup_BoxReward, UIBoxPrizes> {
 
  private:
   void OnClick_Hurry() override;
-  WIDGET(Object, go_Box_Normal)
-  WIDGET(Object, go_Box_Golden)
+  WIDGET(Object, Boxes)  // each id has one of its name, which looks as on the field
   bool isOpened_ = false;
 };
 

@@ -27,6 +27,11 @@ std::string BattleNumber() {
 
 // ---- gains ----
 
+// Of the profile: there is one of each, and its amount is its index.
+static bool IsDecoration(CurrencyType type) {
+  return type == CurrencyType::ProfileFrame || type == CurrencyType::ProfileNameEffect;
+}
+
 std::vector<UICurrencyItemData> EarnedInBattle() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   std::vector<CurrencyType> types = resources.InGameRewardListDictionary2.Keys();
@@ -34,12 +39,13 @@ std::vector<UICurrencyItemData> EarnedInBattle() {
   std::vector<UICurrencyItemData> earned;
   for (const CurrencyType type : types) {
     if (type == CurrencyType::CrystalJar) continue;  // fills unseen
-    if (type != CurrencyType::RiftStone) {
-      if (const BigInteger sum = resources.GetInGameRewardCurrency(type); sum > 0) earned.push_back({type, sum});
-      continue;
-    }
-    for (const BigInteger level : resources.InGameRewardListDictionary2[type])
-      earned.push_back({type, 1, level.ToString()});
+    const auto& entries = resources.InGameRewardListDictionary2[type];
+    if (type == CurrencyType::RiftStone)
+      for (const BigInteger level : entries) earned.push_back({type, 1, level.ToString()});
+    else if (IsDecoration(type))
+      for (const BigInteger index : entries) earned.push_back({type, index});
+    else if (const BigInteger sum = resources.GetInGameRewardCurrency(type); sum > 0)
+      earned.push_back({type, sum});
   }
   return earned;
 }
@@ -48,6 +54,7 @@ void UIPopup_GameResult_Item::SetCurrency(CurrencyType type, const BigInteger& v
   UICurrency::SetCurrency(type, value, countText);
   type_ = type;
   go_2X->SetActive(false);
+  if (IsDecoration(type)) return;
   if (Function::IsFood(type)) img_Currency->SetPicture(SpriteManager::GetRecipeSprite());
   const std::string count = Function::IsFood(type)         ? value.ToString()
                             : Function::IsIngredient(type) ? Function::GetIngredientString(value.ToInt())

@@ -112,7 +112,10 @@ void HeroUpgradePopup::OnClick_Upgrade() {
   const bool isDone = upgrade == HeroUpgrade::Level   ? TrainHero(CharacterType)
                       : upgrade == HeroUpgrade::Awake ? AwakenHero(CharacterType)
                                                       : InfuseHero(CharacterType);
-  if (!isDone) return;
+  if (!isDone) {
+    for (UICost* cost : Owner().All<UICost>()) cost->RefuseIfMissing();
+    return;
+  }
   readyAt_ = now + 0.2;
   ShowNotice(false);
   if (ClipPlayer* show = Owner().Get<ClipPlayer>()) show->Play();

@@ -31,7 +31,7 @@ POPUP(UIPopup_Profile_Other)
 
 void UIPopup_Profile_Base::Show(UserProfile profile) {
   myProfile = std::move(profile);
-  txt_ChapterNum->SetText(FormatText("{0}-{1}", myProfile.chapter, myProfile.stageNo));
+  txt_ChapterNum->SetText(myProfile.stageNo > 0 ? FormatText("{0}-{1}", myProfile.chapter, myProfile.stageNo) : "-");
   txt_Level->SetText(FormatText("Lv. {0}", std::min(myProfile.level, Table_Level::Instance()->MaximumLevel)));
   Face->Show(myProfile.picture, myProfile.frame);
 }

@@ -1,0 +1,12 @@
+#include "ui/frame/refusal.h"
+
+#include "engine/view/clip.h"
+#include "media/sound_manager.h"
+#include "ui/frame/ui_part.h"
+
+void Refuse(Object& reason) {
+  ClipPlayer& player = PartOf<ClipPlayer>(reason);
+  player.ignorePause = true;
+  player.Play("ui/show#refuse");
+  SoundManager::ActiveSound(SoundType::UI_Refuse);
+}
