@@ -222,7 +222,8 @@ void GameManager::LeaveRestaurant(bool toBattle) {
 Routine GameManager::SwitchTo(GameStep step, BattleCall call, float initProgress) {
   Session& session = Session::Current();
   const bool toBattle = step == GameStep::InGame;
-  if (!session.IsLoading) {  // the first half after a start has nothing to leave
+  if (toBattle) Travel::Get().battleStands = nullptr;  // of a way that led nowhere
+  if (!session.IsLoading) {                            // the first half after a start has nothing to leave
     session.IsLoading = true;
     LoadingManager::Instance()->SetLoading(false);
     LoadingManager::Instance()->SetActiveUILoading(true);
@@ -260,7 +261,12 @@ Routine GameManager::SwitchTo(GameStep step, BattleCall call, float initProgress
   co_await Seconds(0.2f);
   if (toBattle) InGameManager::Instance()->SetStage(call);
   co_await Finish(step);
-  if (toBattle && !InGameStage::IsInstance()) co_await SwitchTo(GameStep::OutGame, {}, 0);  // there is no such battle
+  if (!toBattle) co_return;
+  const std::function<void()> stands = std::exchange(Travel::Get().battleStands, nullptr);
+  if (!InGameStage::IsInstance())
+    co_await SwitchTo(GameStep::OutGame, {}, 0);  // there is no such battle
+  else if (stands)
+    stands();
 }
 
 // The common end of every switch.

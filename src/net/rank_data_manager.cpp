@@ -1,45 +1,270 @@
 #include "net/rank_data_manager.h"
 
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/encoding.h"
 #include "foundation/runtime/time_manager.h"
+#include "net/norvane_service.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
+#include "playerdata/rules/own_profile.h"
+#include "playerdata/saving/hooks.h"
+#include "tables/dungeon.h"
 
 COMPONENT(RankDataManager)
 
 namespace {
-// With nobody else on the boards, a place depends on the score alone.
-int RankOf(const BigInteger& score) {
-  constexpr int64_t first = 2'000'000;
-  return score > 0 ? int((BigInteger(first) / score).ToInt()) + 1 : 0;
+constexpr float listWindow = 60, ownWindow = 120;  // real seconds in which an answer still holds
+constexpr StageType tower = StageType::Dungeon_InfinityTower;
+UserRiftData& Rift() { return UserDataManager::UserRiftData; }
+
+const bool hooked = [] {
+  Hooks::Get().RequestRiftGetWeekState = [](int weekNo) {
+    if (RankDataManager::IsInstance()) RankDataManager::Instance()->RequestRiftGetWeekState(weekNo);
+  };
+  Hooks::Get().GetRiftRemainTime = [] {
+    return RankDataManager::IsInstance() ? RankDataManager::Instance()->currentState.GetRemainTime() : 0;
+  };
+  return true;
+}();
+
+template <class Record>
+std::optional<Record> ReadRecord(std::string json) {
+  const auto file = DataFile::Parse(std::move(json), "", DataStyle::Save);
+  Record record;
+  if (!file->Root() || !file->Root()->IsMap() || !Read(record, *file->Root(), DataStyle::Save)) return {};
+  return record;
+}
+
+std::optional<RiftRankState> ReadWeek(Reply& reply) {
+  const std::string serverTime = reply.Text();
+  const std::optional<RiftWeekRecord> record = ReadRecord<RiftWeekRecord>(reply.Text());
+  if (!record || record->weekNo < 1) return {};
+  if (const auto time = BigInteger::Parse(serverTime)) TimeManager::Instance()->SetServerTime(time->ToDouble());
+  constexpr double lastSecond = 8e9;
+  const double end = record->endTime >= 0 && record->endTime <= lastSecond ? record->endTime : 0;
+  return RiftRankState{
+      .weekNo = record->weekNo,
+      .weekState = record->weekState,
+      .endTime = TimeManager::GetTimeFromDateTime({int64_t(end * 1000), true}) + TimeManager::Instance()->AddTime(),
+      .prevWeekNo = record->prevWeekNo,
+      .prevWeekRank = record->prevWeekRank,
+      .prevWeekGrade = record->prevWeekGrade,
+      .prevWeekScore = record->prevWeekScore};
+}
+
+// As other players' games have sent it. It holds some hundred bytes.
+std::optional<UserProfile> ReadProfile(const std::string& blob) {
+  constexpr size_t largest = 16 << 10, longestName = 64;
+  if (blob.size() > largest) return {};
+  const std::optional<std::string> zipped = FromBase64(blob);
+  std::optional<std::string> json = zipped ? Ungzip(*zipped, largest) : std::nullopt;
+  std::optional<UserProfile> profile = json ? ReadRecord<UserProfile>(std::move(*json)) : std::nullopt;
+  if (profile && profile->name.size() > longestName) profile->name.clear();
+  return profile;
+}
+
+// The points of a week, unless it is over meanwhile, or the board knows fewer.
+void TakeRiftScore(int weekNo, const RankScore& score) {
+  UserRiftData& rift = Rift();
+  if (weekNo != rift.WeekNo || score.score < rift.RiftPoint) return;
+  const bool isNews = score.rank != rift.RiftRank && (rift.RiftRank >= 0 || score.rank != 0);
+  rift.SetRiftRankRecordFromServer(score.rank, score.score);
+  if (isNews) RankDataManager::Instance()->riftNotice(RiftNotice::ChangeRank);
+}
+
+// A board may know of floors that were cleared elsewhere.
+void TakeFloors(const BigInteger& floors) {
+  const int last = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
+  const int level = std::min(floors, BigInteger(last)).ToInt() + 1;
+  if (level > UserDataManager::GetDungeonLv(tower)) UserDataManager::SetDungeonLv(tower, level);
 }
 }  // namespace
 
 int RiftRankState::GetRemainTime() const { return endTime - TimeManager::GetCurrentTime(true); }
 
-Routine RankDataManager::Reply(std::function<void(RankScore)> answered, RankScore score) {
+// ---- questions ----
+
+Routine RankDataManager::Exchange(std::string question, RankForm form, float window, std::function<void(Reply)> heard) {
+  std::string key = question;
+  for (const auto& [field, value] : form) key += "&" + value;
+  const auto known = known_.find(key);
+  if (known != known_.end() && GetWorld().time.real - known->second.at < window) {
+    const Reply reply = known->second.reply;
+    co_await NextFrame();
+    heard(reply);
+    co_return;
+  }
+
+  Answer<std::optional<std::string>> answer;
+  server(question, form, answer);
+  const double until = GetWorld().time.real + patience;
   co_await NextFrame();
-  answered(score);
+  while (!answer.IsHere() && GetWorld().time.real < until) co_await NextFrame();
+  const Reply reply = answer.IsHere() && answer.Get() ? Reply(*answer.Get()) : Reply();
+  if (window == 0) known_.clear();  // it may have changed what the others say
+  if (window > 0) known_[key] = {GetWorld().time.real, reply};
+  heard(reply);
 }
+
+void RankDataManager::Ask(const std::string& question, RankForm form, std::function<void(Reply)> heard, float window) {
+  form["userID"] = ToBase64(NorvaneService::GetUserIndex());
+  Start(Exchange(question, std::move(form), window, std::move(heard)));
+}
+
+void RankDataManager::AskScore(const std::string& question, RankForm form, std::function<void(RankScore)> answered,
+                               float window) {
+  const auto heard = [answered = std::move(answered)](Reply reply) {
+    RankScore score{reply.Code()};
+    if (score.code == 1) score.rank = reply.Int(), score.score = reply.Big();
+    answered(score.code == 1 && !reply.IsWhole() ? RankScore() : score);
+  };
+  Ask(question, std::move(form), heard, window);
+}
+
+// ---- the rift's week ----
+
+void RankDataManager::RequestRiftGetWeekState(int weekNo, std::function<void(int)> answered) {
+  if (Rift().UnsentPoint == 0) return AskWeek(weekNo, std::move(answered));
+  SendRiftPoints([this, weekNo, answered = std::move(answered)](RankScore) { AskWeek(weekNo, answered); });
+}
+
+void RankDataManager::AskWeek(int weekNo, std::function<void(int)> answered) {
+  const auto heard = [this, weekNo, claims = claims_, answered = std::move(answered)](Reply reply) {
+    if (claims != claims_) return AskWeek(weekNo, answered);  // it still offers what was taken meanwhile
+    const std::optional<RiftRankState> week = reply.Code() == 1 ? ReadWeek(reply) : std::nullopt;
+    if (week) {
+      SetWeek(*week);
+    } else {
+      currentState = {};
+      riftStateUpdateNotification();
+    }
+    if (answered) answered(week ? 1 : std::min(reply.Code(), 0));
+  };
+  Ask("riftGetRankState", {{"weekNo", std::to_string(weekNo)}}, heard);
+}
+
+void RankDataManager::SetWeek(const RiftRankState& week) {
+  const bool hadEnded = currentState.prevWeekNo >= 1 || currentState.weekState == 2;
+  currentState = week;
+  // A board that is slower than the clock is asked again in a minute.
+  if (week.GetRemainTime() < 0) currentState.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute;
+  UserRiftData& rift = Rift();
+  if (rift.WeekNo != week.weekNo && week.prevWeekNo < 1) rift.ResetWeekInfo(week.weekNo);
+  riftStateUpdateNotification();
+  UserScheduleManager::ActiveRiftRankingReset();
+
+  const bool hasEnded = week.prevWeekNo >= 1 || week.weekState == 2;
+  if (hasEnded && !hadEnded) riftNotice(RiftNotice::Finish);
+  if (!currentState.IsOpen()) return;
+  RefreshRiftRank();
+  if (rift.NotifyTime || currentState.GetRemainTime() >= TimeManager::Day) return;
+  rift.NotifyTime = true;
+  rift.Save(false);
+  riftNotice(RiftNotice::TimeLeft);
+}
+
+void RankDataManager::RequestRiftCompleteRankReward(int weekNo, std::function<void(int)> answered) {
+  Ask("riftCompleteRankReward", {{"weekNo", std::to_string(weekNo)}},
+      [this, weekNo, answered = std::move(answered)](Reply reply) {
+        const bool isTaken = reply.Code() == 1 && currentState.prevWeekNo == weekNo;
+        if (isTaken) {
+          currentState.prevWeekNo = currentState.prevWeekRank = currentState.prevWeekGrade = 0;
+          ++claims_;
+        }
+        answered(isTaken ? 1 : std::min(reply.Code(), 0));
+      });
+}
+
+// ---- scores ----
 
 void RankDataManager::RequestRiftSendScore(int weekNo, const BigInteger& score,
                                            std::function<void(RankScore)> answered) {
-  const UserRiftData& rift = UserDataManager::UserRiftData;
-  if (weekNo != rift.WeekNo) return (void)Start(Reply(std::move(answered), {-1}));
-  const BigInteger total = rift.RiftPoint + score;
-  Start(Reply(std::move(answered), {1, RankOf(total), total}));
+  AskScore("riftUpdateScore", {{"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}}, std::move(answered));
 }
 
 void RankDataManager::SendRiftPoints(std::function<void(RankScore)> answered) {
-  const UserRiftData& rift = UserDataManager::UserRiftData;
-  RequestRiftSendScore(rift.UnsentWeekNo, rift.UnsentPoint, [answered = std::move(answered)](RankScore score) {
-    UserRiftData& rift = UserDataManager::UserRiftData;
-    if (score.code == 1) rift.SetRiftRankRecordFromServer(score.rank, score.score);
-    if (score.code == 1 || score.code == -1) rift.ForgetUnsentPoint();
-    answered(score);
+  unsentAsk_.push_back(std::move(answered));
+  if (unsentAsk_.size() == 1) SendUnsent();  // else they are on their way
+}
+
+void RankDataManager::SendUnsent() {
+  const BigInteger sent = Rift().UnsentPoint;
+  const int weekNo = Rift().UnsentWeekNo;
+  RequestRiftSendScore(weekNo, sent, [this, weekNo, sent](RankScore score) {
+    if (score.code == 1) TakeRiftScore(weekNo, score);
+    if (score.code == 1 || score.code == -1) {
+      if (weekNo == Rift().UnsentWeekNo) Rift().ForgetUnsentPoint(sent);
+      if (Rift().UnsentPoint > 0) return SendUnsent();  // a battle has ended meanwhile
+    }
+    for (const auto& ask : std::exchange(unsentAsk_, {})) ask(score);
   });
 }
 
-void RankDataManager::RequestRankSendScore(RankType, const BigInteger& score, std::function<void(RankScore)> answered) {
-  const BigInteger floors = UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1 + score;
-  Start(Reply(std::move(answered), {1, RankOf(floors), floors}));
+void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> answered) {
+  AskScore("riftGetMyRank", {}, std::move(answered), ownWindow);
+}
+
+void RankDataManager::RefreshRiftRank() {
+  RequestRiftGetMyRank([weekNo = Rift().WeekNo](RankScore score) {
+    if (score.code == 1) TakeRiftScore(weekNo, score);
+  });
+}
+
+void RankDataManager::RequestRankSendScore(RankType rankBoard, const BigInteger& score,
+                                           std::function<void(RankScore)> answered) {
+  AskScore("updateRankScore", {{"rankBoard", Name(rankBoard)}, {"score", score.ToString()}}, std::move(answered));
+}
+
+void RankDataManager::RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> answered) {
+  AskScore("getMyRank", {{"rankBoard", Name(rankBoard)}}, std::move(answered), ownWindow);
+}
+
+// ---- lists ----
+
+// Entries are kept up to where an answer breaks off.
+std::vector<UserRankInfo> RankDataManager::ReadEntries(Reply& reply, bool isTower) {
+  constexpr int most = 200;
+  std::vector<UserRankInfo> entries;
+  const std::string me = NorvaneService::GetUserIndex();
+  for (int count = std::min(reply.Int(), most); count > 0; --count) {
+    UserRankInfo entry{.userID = reply.Text()};
+    entry.rank = reply.Int();
+    entry.score = reply.Big();
+    const std::string profile = reply.Text();
+    if (!reply.IsWhole()) break;
+    entry.userInfo = entry.userID == me ? OwnProfile() : ReadProfile(profile);
+    if (isTower && entry.userID == me) {
+      TakeFloors(entry.score);
+      UserDataManager::UserInfinityData.SetInfinityTowerRank(entry.rank);
+    }
+    entries.push_back(std::move(entry));
+  }
+  return entries;
+}
+
+void RankDataManager::AskList(const std::string& question, RankForm form, std::function<void(RankList)> answered) {
+  const bool isTower = form.contains("rankBoard"), hasPage = form.contains("page");
+  const auto heard = [isTower, hasPage, answered = std::move(answered)](Reply reply) {
+    RankList list{reply.Code()};
+    if (hasPage) reply.Int();
+    if (list.code == 1) list.entries = ReadEntries(reply, isTower);
+    answered(std::move(list));
+  };
+  Ask(question, std::move(form), heard, listWindow);
+}
+
+void RankDataManager::RequestRiftGetRankListPage(int page, std::function<void(RankList)> answered) {
+  AskList("riftGetRankListPage", {{"page", std::to_string(page)}}, std::move(answered));
+}
+void RankDataManager::RequestRiftGetRankListCount(int count, std::function<void(RankList)> answered) {
+  AskList("riftGetRankListCount", {{"count", std::to_string(count)}}, std::move(answered));
+}
+void RankDataManager::RequestGetRankListPage(RankType rankBoard, int page, std::function<void(RankList)> answered) {
+  AskList("getRankListPage", {{"rankBoard", Name(rankBoard)}, {"page", std::to_string(page)}}, std::move(answered));
+}
+void RankDataManager::RequestGetRankListCount(RankType rankBoard, int count, std::function<void(RankList)> answered) {
+  AskList("getRankListCount", {{"rankBoard", Name(rankBoard)}, {"count", std::to_string(count)}}, std::move(answered));
 }

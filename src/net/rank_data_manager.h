@@ -6,15 +6,20 @@
 //   RankDataManager::Instance()->RequestRankSendScore(RankType::infinityTower, 1, answer);
 //   if ((co_await answer).code == 1) ...
 //
-// No server is connected: the player is alone on the boards, and the weeks are those of the calendar.
+// No server is connected: the player's own boards answer (own_boards.h). An answer only ever adds to what he has: one
+// that comes late, or from a board that knows less, takes no points and no floors away.
 #pragma once
 
 #include <functional>
+#include <map>
+#include <optional>
 #include <vector>
 
 #include "engine/base/signal.h"
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/profile_records.h"
+#include "net/own_boards.h"
+#include "net/reply.h"
 
 #define RANK_TYPES(X) X(infinityTower, 0)
 ENUM(RankType, int, RANK_TYPES)
@@ -28,6 +33,8 @@ struct RiftRankState {
   int prevWeekNo = 0, prevWeekRank = 0, prevWeekGrade = 0;
   BigInteger prevWeekScore;
   int GetRemainTime() const;
+  // Whether one may fight in the rift: not before the last week's result was taken.
+  bool IsOpen() const { return weekState == 1 && prevWeekNo < 1 && GetRemainTime() >= 1; }
 };
 
 // News of the week that the main page tells.
@@ -40,20 +47,68 @@ struct RankScore {
   BigInteger score;  // in all, as the board has it now
 };
 
+// Places on a board, the best first. Names in it are those that other players gave themselves.
+struct RankList {
+  int code = 0;
+  std::vector<UserRankInfo> entries;
+};
+
 class RankDataManager : public SceneSingleton<RankDataManager> {
  public:
+  // ---- the rift's week ----
+  // Asks which week runs, after sending what is still unsent. The answer is currentState.
+  void RequestRiftGetWeekState(int weekNo, std::function<void(int code)> answered = {});
+  // Tells that the result of a past week is being taken; it is granted if the code is 1, which comes once for a week.
+  void RequestRiftCompleteRankReward(int weekNo, std::function<void(int code)> answered);
+
   // ---- scores ----
   void RequestRiftSendScore(int weekNo, const BigInteger& score, std::function<void(RankScore)> answered);
   // What the last battles brought and no board has heard of (UserRiftData::UnsentPoint). It is kept until it was heard
   // or its week is over, so whoever leaves, or is cut off, loses nothing.
   void SendRiftPoints(std::function<void(RankScore)> answered);
+  void RequestRiftGetMyRank(std::function<void(RankScore)> answered);
+  void RefreshRiftRank();  // asks for it, and keeps it as the player's
+  // `score`: floors that the player's level doesn't hold yet.
   void RequestRankSendScore(RankType rankBoard, const BigInteger& score, std::function<void(RankScore)> answered);
+  void RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> answered);
+
+  // ---- lists; who asks again within a minute hears the same ----
+  void RequestRiftGetRankListPage(int page, std::function<void(RankList)> answered);  // 0 is the first
+  void RequestRiftGetRankListCount(int count, std::function<void(RankList)> answered);
+  void RequestGetRankListPage(RankType rankBoard, int page, std::function<void(RankList)> answered);
+  void RequestGetRankListCount(RankType rankBoard, int count, std::function<void(RankList)> answered);
 
   // ---- what is known ----
   RiftRankState currentState;
   Signal<> riftStateUpdateNotification;  // it has changed, or could not be asked for
   Signal<RiftNotice> riftNotice;
 
+  // Who answers: a line of text as Reply reads it, or nothing. He may take his time, answer twice or not at all.
+  using Answered = std::function<void(std::optional<std::string>)>;
+  std::function<void(const std::string& question, const RankForm& form, Answered answered)> server =
+      [](const std::string& question, const RankForm& form, const Answered& answered) {
+        answered(OwnBoards::Answer(question, form));
+      };
+  float patience = 10;  // real seconds, then nobody has answered
+  FIELDS(patience)
+
  private:
-  Routine Reply(std::function<void(RankScore)> answered, RankScore score);
+  struct Known {
+    double at = 0;  // real seconds
+    Reply reply;
+  };
+  // An answer of this question that came within the `window`, in seconds, still holds. One without a window may change
+  // what all others say.
+  Routine Exchange(std::string question, RankForm form, float window, std::function<void(Reply)> heard);
+  void Ask(const std::string& question, RankForm form, std::function<void(Reply)> heard, float window = 0);
+  void AskScore(const std::string& question, RankForm form, std::function<void(RankScore)> answered, float window = 0);
+  void AskList(const std::string& question, RankForm form, std::function<void(RankList)> answered);
+  void AskWeek(int weekNo, std::function<void(int)> answered);
+  void SetWeek(const RiftRankState& week);
+  void SendUnsent();
+  static std::vector<UserRankInfo> ReadEntries(Reply& reply, bool isTower);
+
+  std::map<std::string, Known> known_;                     // by question and form
+  std::vector<std::function<void(RankScore)>> unsentAsk_;  // who waits for the unsent points
+  int claims_ = 0;                                         // results that were taken
 };

@@ -40,7 +40,8 @@ void OutGameManager::AskForWeek() const {
   RankDataManager& ranks = *RankDataManager::Instance();
   const bool isReached = UserDataManager::GetDungeonLv(StageType::Dungeon_Rift) > 1 ||
                          Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
-  if (isReached && ranks.currentState.weekNo == 0)
+  const bool isOtherSave = !Session::Current().IsInitialize;  // it may be
+  if (isReached && (ranks.currentState.weekNo == 0 || isOtherSave))
     Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
   else
     ranks.riftStateUpdateNotification();

@@ -126,10 +126,4 @@ TEST_F(Frame, NobodyHoldsABattleForever) {
   world.Step(30);
   EXPECT_TRUE(plays());
 }
-
-TEST_F(Frame, WhatDoesntExistCantBeEntered) {
-  EXPECT_FALSE(IsShown("Rift"));  // no server tells the week
-  Tap("Menu/Dungeon");
-  EXPECT_EQ(UIOutGame_NavigatorController::Instance()->CurrentMenuType(), MenuType::Main);
-}
 }  // namespace

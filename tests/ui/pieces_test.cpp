@@ -31,6 +31,10 @@ struct Pieces : testing::Test {
   ~Pieces() {
     Travel::Get().ToBattle = [](const BattleCall&) {};
   }
+  // The battle has come, if one was entered.
+  static void Arrive() {
+    if (const std::function<void()> stands = std::exchange(Travel::Get().battleStands, nullptr)) stands();
+  }
   Object& Page(const std::string& json) {
     Object& canvas = game.world->Root().AddChild("Page");
     canvas.Add<Canvas>();
@@ -137,6 +141,8 @@ TEST_F(Pieces, WhoEntersPaysOnce) {
   EXPECT_EQ(Amount(Energy), 30);
   Session::Current().IsLoading = false;
   EnterBattle({.stageNo = 4}, price);
+  EXPECT_EQ(Amount(Energy), 30);  // nor who is cut off on the way
+  Arrive(), Arrive();
   EXPECT_EQ(Amount(Energy), 10);
   EXPECT_EQ(UserDataManager::SelectedStageNo(), 4);
   EXPECT_EQ(game.hooks.calls.back(), "SendStageLog(1_4, Normal, start)");
@@ -155,11 +161,12 @@ TEST_F(Pieces, AnAdvertPaysWhereTicketsAreGone) {
   const int adverts = UserDataManager::GetDungeonAdsCount(dungeon);
   ASSERT_GT(adverts, 0);
   const auto enter = [&] { EnterBattle({dungeon, int(dungeon), int(battles.size()) + 1}, price); };
-  enter();
+  enter(), Arrive();
   EXPECT_EQ(UserDataManager::GetDungeonAdsCount(dungeon), adverts);
   enter();
   EXPECT_THAT(battles, ElementsAre(1));  // it plays
   game.world->Step(2);
+  Arrive();
   EXPECT_THAT(battles, ElementsAre(1, 2));
   EXPECT_EQ(UserDataManager::GetDungeonAdsCount(dungeon), adverts - 1);
 

@@ -1,6 +1,7 @@
 // The ways between the halves of the game. Screens take them; the flow, which nobody knows, leads there.
 //
-// While a way is being taken (Session::IsLoading), no other can be begun: ask before you take a price for it.
+// While a way is being taken (Session::IsLoading), no other can be begun. A battle's price is taken when it stands: who
+// is cut off on the way, or finds no battle there, has paid nothing.
 #pragma once
 
 #include <functional>
@@ -21,6 +22,8 @@ struct Travel {
     return ways;
   }
   std::function<void(const BattleCall&)> ToBattle = [](const BattleCall&) {};
+  // Called once, when the battle stands to which the last way has led. Set it when that way was begun.
+  std::function<void()> battleStands;
   std::function<void()> ToRestaurant = [] {};  // also anew, when another chapter was chosen
   std::function<void()> Reload = [] {};        // everything above the first scene: another save plays on
 };

@@ -154,6 +154,16 @@ void UserRiftData::ResetWeekInfo(int no) {
   Refresh();
 }
 
+void UserRiftData::EndWeek() {
+  EndedWeekNo = std::max(EndedWeekNo, WeekNo);
+  Save(true);
+}
+void UserRiftData::MoveWeek(int no) {
+  if (UnsentWeekNo == WeekNo) UnsentWeekNo = no;
+  WeekNo = no;
+  Save(false);
+}
+
 void UserRiftData::Refresh() {
   Save(false);
   Changed(PlayerTopic::Rift)();
@@ -196,7 +206,8 @@ void UserRiftData::AddUnsentPoint(const BigInteger& point) {
   UnsentPoint = UnsentPoint + point;
   Save(true);
 }
-void UserRiftData::ForgetUnsentPoint() {
-  UnsentPoint = BigInteger();
+void UserRiftData::ForgetUnsentPoint() { ForgetUnsentPoint(UnsentPoint); }
+void UserRiftData::ForgetUnsentPoint(const BigInteger& sent) {
+  UnsentPoint = std::max<BigInteger>(UnsentPoint - sent, 0);
   Save(true);
 }

@@ -50,8 +50,9 @@ struct UserRiftData : SaveData {
   // What battles brought and no board has heard of, and the week that it belongs to.
   int UnsentWeekNo = 0;
   ObscuredBigInteger UnsentPoint;
+  int EndedWeekNo = 0;  // the last one that ended with points: it never goes on, whatever the clock says
   FIELDS(WeekNo, RiftRank, RiftLevel, RiftPoint, TopRiftRank, TopRiftLevel, TopRiftPoint, RiftStoneDataDictionary,
-         NotifyTime, UnsentWeekNo, UnsentPoint)
+         NotifyTime, UnsentWeekNo, UnsentPoint, EndedWeekNo)
 
   // ---- stones ----
   RiftStoneData AddRiftStone(int level);
@@ -63,6 +64,8 @@ struct UserRiftData : SaveData {
 
   // ---- the week ----
   void ResetWeekInfo(int no);
+  void EndWeek();         // its result can be taken; nothing more counts for it
+  void MoveWeek(int no);  // all that was won belongs to another week
   void SetRiftRank(int rank);
   void SetRiftRankRecordFromServer(int rank, const BigInteger& score);
   void SetRiftPoint(const BigInteger& point);
@@ -72,6 +75,7 @@ struct UserRiftData : SaveData {
   void SetRiftLevel(int level);
   void AddUnsentPoint(const BigInteger& point);  // to this week's
   void ForgetUnsentPoint();
+  void ForgetUnsentPoint(const BigInteger& sent);  // more may have come meanwhile
 
  private:
   void Refresh();

@@ -9,6 +9,12 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/dungeon.h"
 
+int DungeonGains::HighestOpenLevel(StageType dungeon) {
+  int level = UserDataManager::GetDungeonLv(dungeon);  // stands above the last one when all are cleared
+  while (level > 0 && !Table_Dungeon::Instance()->IsOpenDungen(dungeon, level)) --level;
+  return level;
+}
+
 DungeonGains::Amounts DungeonGains::Of(StageType dungeon, int level, CurrencyType stone) {
   Amounts gains;
   const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(dungeon, level);

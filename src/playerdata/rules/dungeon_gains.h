@@ -1,4 +1,5 @@
-// What a level of the mine, the vault or the kitchen gives. Battle, sweep and preview ask here.
+// The dungeons' levels: which of them the player may play, and what those of the mine, the vault and the kitchen give.
+// Battle, sweep and preview ask here.
 #pragma once
 
 #include <functional>
@@ -10,6 +11,8 @@
 
 struct DungeonGains {
   using Amounts = OrderedMap<CurrencyType, BigInteger>;
+
+  static int HighestOpenLevel(StageType dungeon);  // 0 while the dungeon is closed
 
   // In the row's order; empty for a level that doesn't exist. The mine gives the stone that it was entered for, the
   // vault's gold grows with a relic.

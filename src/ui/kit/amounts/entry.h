@@ -14,6 +14,8 @@ struct EntryPrice {
   std::string tag;  // says in the logs what it was paid for
   // A dungeon whose adverts of the day pay when there is nothing left of the currency.
   StageType dungeon = StageType::Normal;
+  // Asked before anything is paid, and again when an advert has ended: whether it can still be had.
+  std::function<bool()> isThere = [] { return true; };
 };
 
 bool CanEnter(const EntryPrice& price);
@@ -22,6 +24,6 @@ bool CanEnter(const EntryPrice& price);
 // when the screen that asked is gone. What is missing is offered in a small shop.
 void PayEntry(const EntryPrice& price, std::function<void(bool byAdvert)> paid);
 
-// Pays and goes there. Nothing happens, and nothing is paid, while another way is taken. Play what leads up to it
-// first.
-void EnterBattle(const BattleCall& call, const EntryPrice& price);
+// Goes there, and pays when the battle stands. Nothing happens while another way is taken. Play what leads up to it
+// first. A rift also takes a stone of its level, and opens only while its week runs.
+void EnterBattle(const BattleCall& call, EntryPrice price);

@@ -233,7 +233,7 @@ void UIOutGame_MenuPage_Main_Button_Rift::OnExit() {
 void UIOutGame_MenuPage_Main_Button_Rift::SetRiftInfo() {
   const RiftRankState& week = RankDataManager::Instance()->currentState;
   SetActive(!UIOutGame_MenuPage_Main::Instance()->HideUI());
-  isWaiting_ = week.weekState == 2 || week.weekState == 3;
+  isWaiting_ = week.weekState == 2 || week.weekState == 3 || week.prevWeekNo >= 1;
   ShowNotification(week.weekState == 2   ? RiftNotice::RankWait
                    : week.weekState == 3 ? RiftNotice::StartWait
                                          : RiftNotice::None);
@@ -251,7 +251,9 @@ void UIOutGame_MenuPage_Main_Button_Rift::ShowNotification(RiftNotice notice) {
     go_NotificationAlarm->SetActive(true);
     txt_NotificationAlarm->SetText(Table_Language::Instance()->GetLanguage("Desc_Rift_Noti_" + Name(notice)));
   }
-  const bool hasTitle = notice >= RiftNotice::Finish;
+  // A result that can be taken already isn't awaited any more.
+  const bool isCounted = notice == RiftNotice::Finish && RankDataManager::Instance()->currentState.prevWeekNo >= 1;
+  const bool hasTitle = notice >= RiftNotice::Finish && !isCounted;
   txt_Title->Owner().SetActive(hasTitle);
   const RiftNotice title = notice == RiftNotice::Finish ? RiftNotice::RankWait : notice;
   if (hasTitle) txt_Title->SetText(Table_Language::Instance()->GetLanguage("Desc_Rift_Noti_" + Name(title)));

@@ -6,6 +6,7 @@
 #include "foundation/runtime/session.h"
 #include "foundation/values/text_format.h"
 #include "media/sound_manager.h"
+#include "net/rank_data_manager.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
@@ -51,6 +52,7 @@ void UIOutGame_MenuButton::OnEnter() {
            {CurrencyType::DungeonTicket_Gold, CurrencyType::DungeonTicket_Ingredient, CurrencyType::DungeonTicket_Stone,
             CurrencyType::DungeonTicket_Rift, CurrencyType::DungeonTicket_InfinityTower, CurrencyType::RiftStone})
         hear(UserResourceManager::OnRefreshResource(type));
+      if (RankDataManager::IsInstance()) hear(RankDataManager::Instance()->riftStateUpdateNotification);
       break;
     case ::MenuType::Shop: hear(Changed(PlayerTopic::SpecialRecruit)); [[fallthrough]];
     case ::MenuType::Talent: hear(UserResourceManager::OnRefreshResource(CurrencyType::None)); break;

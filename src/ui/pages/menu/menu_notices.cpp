@@ -1,5 +1,6 @@
 // What calls the player to the pages: the dots on the buttons of the menu.
 #include "foundation/runtime/time_manager.h"
+#include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
@@ -26,6 +27,7 @@ bool Collection() {
 }
 
 bool Dungeon() {
+  if (RankDataManager::IsInstance() && RankDataManager::Instance()->currentState.prevWeekNo >= 1) return true;
   const Table_Dungeon& table = *Table_Dungeon::Instance();
   bool isLit = false;
   for (const StageType type : {StageType::Dungeon_Stone, StageType::Dungeon_Gold, StageType::Dungeon_Ingredient,

@@ -1,0 +1,161 @@
+// The dungeons' page and popups, as a player of the third chapter meets them.
+#include <fmt/format.h>
+
+#include "engine/base/encoding.h"
+#include "foundation/runtime/popups.h"
+#include "foundation/runtime/time_manager.h"
+#include "net/rank_data_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/rift_result.h"
+#include "samples/player.h"
+#include "samples/sample.h"
+#include "tables/dungeon.h"
+#include "ui/pages/menu/menu.h"
+
+namespace {
+using enum StageType;
+
+void BuildExplorer(World& world) {
+  BuildSampleGame(world);
+  for (const auto& [dungeon, level] :
+       {std::pair{Dungeon_Stone, 4}, {Dungeon_Gold, 8}, {Dungeon_Ingredient, 6}, {Dungeon_InfinityTower, 15}})
+    UserDataManager::SetDungeonLv(dungeon, level);
+  UserResourceData& owned = UserDataManager::UserResourceData;
+  owned.AddCurrency(CurrencyType::DungeonTicket_InfinityTower, 1);
+  owned.CurrentStoneType = CurrencyType::HeroStone_Grass;
+  UserRiftData& rift = UserDataManager::UserRiftData;
+  for (const auto& [level, count] :
+       {std::pair{14, 1}, {13, 2}, {12, 1}, {11, 1}, {10, 3}, {9, 1}, {8, 2}, {7, 1}, {6, 2}, {5, 1}, {4, 4}, {3, 1}})
+    for (int i = 0; i < count; ++i) rift.AddRiftStone(level);
+  UserDataManager::SetHeroStoneChangeTime(TimeManager::GetCurrentTime(false) + 2530);
+  rift.SetRiftLevel(14);
+  rift.AddUnsentPoint(8140);
+  UserDataManager::UserInfinityData.SetInfinityTowerRank(134);
+  for (int floor = 1; floor < 15; ++floor) UserDataManager::UserInfinityData.ReceiveNormalReward(floor);
+  RankDataManager::Instance()->RequestRiftGetWeekState(0);
+  world.Step(0.5);
+}
+// A server on which others play, too.
+void ShareBoards() {
+  struct Other {
+    const char *name, *picture, *frame, *effect;
+    int level, floors;
+  };
+  static const Other others[] = {{"Juno", "Hero_14004", "Frame_15", "Name_5", 46, 96},
+                                 {"Teo", "Hero_12003", "Frame_14", "Name_3", 43, 91},
+                                 {"Hana", "Hero_13002", "Frame_13", "Name_Default", 41, 88},
+                                 {"Oskar", "Hero_11004", "Frame_10", "Name_2", 40, 85},
+                                 {"Mirae", "Hero_12006", "Frame_4", "Name_4", 41, 84},
+                                 {"<size=90>Lena", "Default_0001", "Frame_2", "Name_6", 38, 81},
+                                 {"Bo", "Hero_10003", "Frame_5", "Name_1", 39, 79},
+                                 {"Hugo", "nonsense", "nonsense", "nonsense", 36, 77}};
+  RankDataManager::Instance()->server = [](const std::string& question, const RankForm& form,
+                                           const RankDataManager::Answered& answered) {
+    if (question.find("List") == std::string::npos) return answered(OwnBoards::Answer(question, form));
+    std::string list = form.contains("page") ? "1&0" : "1";
+    list += fmt::format("&{}", std::size(others));
+    for (size_t i = 0; i < std::size(others); ++i) {
+      const Other& other = others[i];
+      const UserProfile profile{.name = other.name,
+                                .picture = other.picture,
+                                .frame = other.frame,
+                                .nameEffect = other.effect,
+                                .level = other.level,
+                                .riftLv = 24 - int(i)};
+      const int score = form.contains("rankBoard") ? other.floors : 48200 - 2100 * int(i);
+      list += fmt::format("&player{}&{}&{}&{}", i, i + 1, score, ToBase64(Gzip(WriteText(profile))));
+    }
+    answered(list);
+  };
+}
+}  // namespace
+
+SAMPLE(Dungeons) {
+  BuildExplorer(world);
+  UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
+}
+
+// Last week's result waits, and tickets and adverts are used up.
+SAMPLE(DungeonsRiftOver) {
+  BuildExplorer(world);
+  UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
+  RankDataManager::Instance()->currentState.prevWeekNo = 50;
+  RankDataManager::Instance()->riftStateUpdateNotification();
+}
+SAMPLE(DungeonMine) {
+  BuildExplorer(world);
+  OpenPopup("UIPopup_Dungeon", Dungeon_Stone, 3);
+}
+SAMPLE(DungeonVault) {
+  BuildExplorer(world);
+  OpenPopup("UIPopup_Dungeon", Dungeon_Gold, 8);
+}
+SAMPLE(DungeonKitchen) {
+  BuildExplorer(world);
+  OpenPopup("UIPopup_Dungeon", Dungeon_Ingredient, 7);
+}
+SAMPLE(MineTimes) {
+  BuildExplorer(world);
+  OpenPopup("UIPopup_Dungeon_HeroStone_Info");
+}
+SAMPLE(Tower) {
+  BuildExplorer(world);
+  OpenPopup("UIPopup_InfinityTower");
+}
+SAMPLE(TowerCleared) {
+  BuildExplorer(world);
+  UserInfinityData& tower = UserDataManager::UserInfinityData;
+  tower.SetClearCharacterList({CharacterType::Rose, CharacterType::Chef, CharacterType::Monk});
+  const int last = Table_Dungeon::Instance()->GetDungeonMaxLevel(Dungeon_InfinityTower);
+  UserDataManager::SetDungeonLv(Dungeon_InfinityTower, last + 1);
+  for (int floor = 1; floor <= last; ++floor) tower.ReceiveNormalReward(floor);
+  OpenPopup("UIPopup_InfinityTower");
+}
+SAMPLE(TowerGuide) {
+  BuildExplorer(world);
+  OpenPopup("UIPopup_InfinityTowerGuide");
+}
+SAMPLE(TowerRanking) {
+  BuildExplorer(world);
+  OpenPopup("UIPopup_InfinityTowerWorldRank");
+}
+
+SAMPLE(Rift) {
+  BuildExplorer(world);
+  OpenPopup("UIPopup_SpicyRift");
+}
+SAMPLE(RiftWithoutStones) {
+  BuildExplorer(world);
+  UserDataManager::UserRiftData.RiftStoneDataDictionary.clear();
+  OpenPopup("UIPopup_SpicyRift");
+}
+SAMPLE(RiftGuide) {
+  BuildExplorer(world);
+  OpenPopup("UIPopup_SpicyRiftGuide");
+}
+SAMPLE(RiftRanking) {
+  BuildExplorer(world);
+  OpenPopup("UIPopup_RiftWorldRank");
+}
+SAMPLE(RiftResult) {
+  BuildExplorer(world);
+  OpenPopup("UIPopup_RiftWorldRankResult", RiftResult::Take(51, 37, 8140, 52));
+}
+
+SAMPLE(RiftShared) {
+  BuildExplorer(world);
+  ShareBoards();
+  OpenPopup("UIPopup_SpicyRift");
+}
+SAMPLE(RiftRankingShared) {
+  BuildExplorer(world);
+  ShareBoards();
+  OpenPopup("UIPopup_RiftWorldRank");
+}
+SAMPLE(TowerRankingShared) {
+  BuildExplorer(world);
+  ShareBoards();
+  OpenPopup("UIPopup_InfinityTowerWorldRank");
+}

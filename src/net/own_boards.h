@@ -1,0 +1,26 @@
+// The ranking boards of a game without a server, which answer as one would: the player is alone on them, and a place
+// depends on the score alone. They remember nothing but what the player's data holds.
+//
+// The rift's weeks are those of the calendar, from Monday to Monday in UTC; the first began on 5 January 2026. One that
+// has ended with points is over, even if the clock is set back: the next one then runs until its end.
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "foundation/values/big_integer.h"
+
+using RankForm = std::map<std::string, std::string>;  // what a question says, by field
+
+struct OwnBoards {
+  static std::string Answer(const std::string& question, const RankForm& form);
+};
+
+// The rift's week as it stands in an answer. The end is in seconds since 1970 on the server's clock.
+struct RiftWeekRecord {
+  int weekNo = 0, weekState = -1;
+  double endTime = 0;
+  int prevWeekNo = 0, prevWeekRank = 0, prevWeekGrade = 0;
+  BigInteger prevWeekScore;
+  FIELDS(weekNo, weekState, endTime, prevWeekNo, prevWeekRank, prevWeekGrade, prevWeekScore)
+};

@@ -1,0 +1,39 @@
+#include "playerdata/rules/rift_result.h"
+
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/text_format.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/mail_data.h"
+#include "playerdata/owned/profile_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/dungeon.h"
+#include "tables/language.h"
+
+namespace {
+void SendMail(const Rewards& rewards, int weekNo, int rank) {
+  const Table_Language& texts = *Table_Language::Instance();
+  LocalMailRewardInfo mail{.Title = texts.GetLanguage("Mail_Title_RiftReward_01"),
+                           .Desc = FormatText(texts.GetLanguage("Mail_Desc_RiftReward_01"),
+                                              texts.GetLanguage("Title_Dungeon_Rift"), weekNo, rank)};
+  for (const auto& [type, amount] : rewards)
+    mail.RewardList.push_back({.RewardNo = int(type), .RewardAmount = amount.ToInt()});
+  UserDataManager::UserMailData.AddLocalRewardInfo(mail, TimeManager::GetCurrentTime(false) + 14 * TimeManager::Day);
+}
+}  // namespace
+
+RiftResult RiftResult::Take(int weekNo, int rank, const BigInteger& score, int nextWeekNo, bool byMail) {
+  UserRiftData& rift = UserDataManager::UserRiftData;
+  RiftResult result{.weekNo = weekNo, .level = rift.RiftLevel, .rank = rank, .score = score};
+  rift.SetTopRiftRank(rank);
+  result.rewards = UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Rift);
+  if (const TableDungeonData_RiftRankReward* band = Table_Dungeon::Instance()->GetRiftRankReward(rank)) {
+    if (byMail)
+      SendMail(band->RewardDictionary, weekNo, rank);
+    else
+      for (const auto& [type, amount] : band->RewardDictionary) result.rewards[type].push_back(amount);
+  }
+  if (!byMail) result.shares = UserResourceManager::OnReward(result.rewards, "R_Rift_" + std::to_string(weekNo));
+  rift.ResetWeekInfo(nextWeekNo);
+  rift.Save(true);
+  return result;
+}

@@ -1,0 +1,111 @@
+#include "ui/pages/dungeons/rift_entry.h"
+
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "net/rank_data_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/rift_result.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/language.h"
+
+COMPONENT(UIOutGame_MenuPage_Dungeon_Item_Rift)
+
+namespace {
+RankDataManager& Ranks() { return *RankDataManager::Instance(); }
+UserRiftData& Rift() { return UserDataManager::UserRiftData; }
+
+std::string WeekText(const char* key, int week) {
+  const Table_Language& texts = *Table_Language::Instance();
+  return FormatText(texts.GetLanguage(key), texts.GetLanguage("Title_Dungeon_Rift"), week);
+}
+
+void TakeResult(const RiftRankState& week, bool isSeen) {
+  const Session& session = Session::Current();
+  const bool byMail = !isSeen || session.GameStep != GameStep::OutGame || session.IsLoading ||
+                      session.CurrentTutorial != TutorialType::None;
+  RiftResult result = RiftResult::Take(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo, byMail);
+  Ranks().riftStateUpdateNotification();
+  if (!byMail) OpenPopup("UIPopup_RiftWorldRankResult", std::move(result));
+}
+}  // namespace
+
+void UIOutGame_MenuPage_Dungeon_Item_Rift::Initialize() {
+  UIOutGame_MenuPage_Dungeon_Item::Initialize();
+  if (!RankDataManager::IsInstance()) return;
+  Listen(Ranks().riftStateUpdateNotification, [this] { Refresh(); });
+  Listen(Changed(PlayerTopic::Rift), [this] { SetMyRank(); });
+}
+
+void UIOutGame_MenuPage_Dungeon_Item_Rift::Refresh() {
+  UIOutGame_MenuPage_Dungeon_Item::Refresh();
+  go_Disable->SetActive(false);
+  if (IsOpen() && RankDataManager::IsInstance()) SetRiftState();
+}
+
+void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
+  const RiftRankState& week = Ranks().currentState;
+  const bool hasResult = week.prevWeekNo >= 1, isRunning = !hasResult && week.weekState == 1;
+  const bool isAwaited = !hasResult && (week.weekState == 2 || week.weekState == 3);
+  retryWait_.Stop();
+  go_Unlock->SetActive(isRunning);
+  go_Disable->SetActive(!isRunning);
+  go_Reward->SetActive(hasResult);
+  txt_State->Owner().SetActive(hasResult || isAwaited);
+  txt_StateTime->Owner().SetActive(isAwaited);
+  go_LoadingRetry->SetActive(false);
+  go_Loading->SetActive(!hasResult && !isAwaited && !isRunning);
+  if (go_Loading->IsActive()) return Shown();
+
+  const int end = TimeManager::GetCurrentTime(false) + week.GetRemainTime();
+  txt_State->SetText(hasResult             ? WeekText("Title_Rift_EndEvent", week.prevWeekNo)
+                     : week.weekState == 2 ? WeekText("Title_Rift_EndEvent", week.weekNo)
+                                           : WeekText("Desc_Rift_Season", week.weekNo));
+  if (isAwaited) txt_StateTime->Until(end);
+  if (!isRunning) return;
+  txt_SeasonRemainTime->Until(end);
+  SetMyRank();
+}
+
+void UIOutGame_MenuPage_Dungeon_Item_Rift::SetMyRank() {
+  const UserRiftData& rift = Rift();
+  const BigInteger points = rift.RiftPoint;
+  txt_MyRank->SetText(RankText(rift.RiftRank));
+  txt_Step->SetText(rift.RiftLevel < 1 ? "-" : std::to_string(rift.RiftLevel));
+  txt_Score->SetText(points > 0 ? Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint) : "-");
+  img_TrophyIcon->SetPicture(SpriteManager::GetRankTrophyIcon(rift.RiftRank));
+}
+
+// ---- while nobody says which week it is ----
+
+void UIOutGame_MenuPage_Dungeon_Item_Rift::Shown() {
+  if (go_Loading->IsShown()) retryWait_ = Start(Patience());
+}
+
+Routine UIOutGame_MenuPage_Dungeon_Item_Rift::Patience() {
+  co_await Seconds(10);
+  go_Loading->SetActive(false);
+  go_LoadingRetry->SetActive(true);
+}
+
+void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Retry() {
+  Ranks().RequestRiftGetWeekState(Rift().WeekNo);
+  SetRiftState();
+}
+
+// ---- the last week's result ----
+
+void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Reward() {
+  const RiftRankState week = Ranks().currentState;
+  if (week.prevWeekNo < 1 || go_Loading->IsActive()) return;
+  go_Loading->SetActive(true);
+  go_Reward->SetActive(false);
+  const Handle<UIOutGame_MenuPage_Dungeon_Item_Rift> self = this;
+  Ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [week, self](int code) {
+    if (code != 1) return Ranks().RequestRiftGetWeekState(week.prevWeekNo);  // it can be tried again, if it is there
+    TakeResult(week, self && self->Owner().IsShown());
+  });
+}

@@ -1,0 +1,164 @@
+#include "ui/popups/dungeons/infinity_tower.h"
+
+#include <algorithm>
+
+#include "engine/view/widgets/figure_image.h"
+#include "engine/world/template.h"
+#include "foundation/runtime/session.h"
+#include "foundation/values/numbers.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/ability_text.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "ui/pages/dungeons/dungeon_page.h"
+
+POPUP(UIPopup_InfinityTower)
+POPUP(UIPopup_InfinityTowerGuide)
+COMPONENT(UIPopup_InfinityTower_CautionItem)
+
+namespace {
+constexpr StageType tower = StageType::Dungeon_InfinityTower;
+const std::string& Text(const char* key) { return Table_Language::Instance()->GetLanguage(key); }
+}  // namespace
+
+void UIPopup_InfinityTower_CautionItem::Setting(const std::string& icon, const std::string& desc) {
+  m_img_Icon->SetPicture(icon);
+  m_txt_Desc->SetText(desc);
+}
+
+void UIPopup_InfinityTower::Initialize() {
+  m_collectionDeck->Initialize();
+  Listen(m_ani_EnterDungeon->event, [this](const ClipEvent& event) {
+    if (event.name == "EnterDungeon") EnterDungeon();
+  });
+  Listen(Changed(PlayerTopic::Deck), [this] { RefreshDeck(); });
+  Listen(Changed(PlayerTopic::Tower), [this] { RefreshRank(); });
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { RefreshPassNoti(); });
+}
+
+void UIPopup_InfinityTower::OnEnter() {
+  const int floor = UserDataManager::GetDungeonLv(tower), last = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
+  selectedFloor_ = floor > last ? 0 : floor;
+  m_go_Normal->SetActive(selectedFloor_ > 0);
+  m_go_AllClear->SetActive(selectedFloor_ == 0);
+  m_txt_Floor->SetText(FormatText(Text("Desc_Floor"), std::min(floor, last)));
+  TicketPrice->Show(CurrencyType::DungeonTicket_InfinityTower, 1);
+  IsFree() ? EnergyPrice->ShowFree()
+           : EnergyPrice->Show(CurrencyType::Energy, GameConfigManager::Instance()->DungeonInfinityTowerEnergy);
+  RefreshFloor();
+  RefreshPassNoti();
+  RefreshDeck();
+  RefreshRank();
+  UserDataManager::UserInfinityData.ReceiveNormalReward();
+}
+
+void UIPopup_InfinityTower::Close() {
+  if (!enterDungeon_) UIPopup::Close();
+}
+
+// ---- what it shows ----
+
+void UIPopup_InfinityTower::RefreshFloor() {
+  while (!m_tr_CautionParent->Children().empty()) m_tr_CautionParent->Children().back()->Destroy();
+  const TableDungeonData_Tower* row =
+      selectedFloor_ > 0 ? Table_Dungeon::Instance()->GetTowerData(selectedFloor_) : nullptr;
+  const auto add = [this](const std::string& icon, const std::string& desc) {
+    Make("layouts/cells/tower-caution", *m_tr_CautionParent)
+        .Get<UIPopup_InfinityTower_CautionItem>()
+        ->Setting(icon, desc);
+  };
+  if (row) {
+    for (const auto& [type, value] : row->GetResistTypeDictionary())
+      add(SpriteManager::GetTypeSprite(type),
+          FormatText(Text("Desc_InfinityTower_Resist"), Function::GetTypeLanguage(type),
+                     Function::FormatNumber(value)));
+    for (const DebuffType debuff : row->GetImmuneTypeList())
+      add(SpriteManager::GetDebuffSprite(debuff),
+          FormatText(Text("Desc_InfinityTower_Immune"), Function::GetDebuffTypeLanguage(debuff)));
+  }
+  m_go_Caution->SetActive(!m_tr_CautionParent->Children().empty());
+}
+
+// After the last floor those who cleared it stand there.
+void UIPopup_InfinityTower::RefreshDeck() {
+  const UserHeroData& heroes = UserDataManager::UserHeroData;
+  const std::vector<CharacterType>& climbers = UserDataManager::UserInfinityData.ClearCharacterList;
+  for (int slot = 1; slot <= 5; ++slot) {
+    const bool hasClimber = size_t(slot) <= climbers.size();
+    const CharacterType hero = selectedFloor_ > 0 ? heroes.GetDeck(heroes.CurrentDeckNo, slot)
+                               : hasClimber       ? climbers[size_t(slot) - 1]
+                                                  : CharacterType::None;
+    Object& climber = *Owner().Find("Climber" + std::to_string(slot));
+    climber.SetActive(hero != CharacterType::None);
+    climber.Find<FigureImage>("m_img_Deck")->SetFigure(SpriteManager::GetCharacterSprite(hero, 3));
+  }
+}
+
+void UIPopup_InfinityTower::RefreshRank() {
+  const int rank = UserDataManager::UserInfinityData.Rank;
+  m_txt_Rank->SetText(RankText(rank));
+  m_img_Trophy->SetPicture(SpriteManager::GetRankTrophyIcon(rank));
+}
+
+// Also who doesn't own the pass is called.
+void UIPopup_InfinityTower::RefreshPassNoti() {
+  m_go_PassNoti->SetActive(!UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01) ||
+                           UserDataManager::UserInfinityData.IsExistReceivedPassReward());
+}
+
+// ---- the way in ----
+
+bool UIPopup_InfinityTower::IsFree() const {
+  return Session::Current().CurrentTutorial == TutorialType::Tutorial_InfinityTower;
+}
+
+void UIPopup_InfinityTower::OnClick_Ticket() {
+  if (UserDataManager::UserResourceData.GetCurrency(CurrencyType::DungeonTicket_InfinityTower) > 0)
+    StartDungeon({CurrencyType::DungeonTicket_InfinityTower, 1, "G_Start_" + Name(tower)});
+}
+
+void UIPopup_InfinityTower::OnClick_Currency() {
+  const int energy = IsFree() ? 0 : GameConfigManager::Instance()->DungeonInfinityTowerEnergy;
+  StartDungeon({CurrencyType::Energy, energy, "G_Start_" + Name(tower)});
+}
+
+void UIPopup_InfinityTower::StartDungeon(const EntryPrice& price) {
+  if (enterDungeon_ || selectedFloor_ < 1 || Session::Current().IsLoading) return;
+  if (!CanEnter(price)) return PayEntry(price, [](bool) {});  // which offers what is missing
+  enterDungeon_ = true;
+  price_ = price;
+  m_ani_EnterDungeon->Play();
+}
+
+void UIPopup_InfinityTower::EnterDungeon() {
+  EnterBattle({tower, int(tower), selectedFloor_}, price_);
+  if (Session::Current().IsLoading) return;
+  enterDungeon_ = false;  // something came between
+  m_ani_EnterDungeon->Sample(0);
+  m_ani_EnterDungeon->Stop();
+}
+
+// ---- other buttons ----
+
+void UIPopup_InfinityTower::OnClick_Info() {
+  if (!enterDungeon_) OpenPopup("UIPopup_InfinityTowerGuide");
+}
+void UIPopup_InfinityTower::OnClick_Pass() {
+  if (!enterDungeon_) OpenPopup("UIPopup_InfinityTowerPass");
+}
+void UIPopup_InfinityTower::OnClick_Rank() {
+  if (!enterDungeon_) OpenPopup("UIPopup_InfinityTowerWorldRank");
+}
+void UIPopup_InfinityTower::OnClick_Character(int no) {
+  const UserHeroData& heroes = UserDataManager::UserHeroData;
+  const CharacterType hero = heroes.GetDeck(heroes.CurrentDeckNo, no);
+  if (!enterDungeon_ && selectedFloor_ > 0 && hero != CharacterType::None) OpenPopup("UIPopup_HeroInfo", hero, true);
+}

@@ -1,0 +1,42 @@
+// A place on a ranking board, and who holds it: {"UIRankPlace": {"board": "Tower"}}. A tap shows his profile, one on
+// the box what the place earns. What other players call themselves is plain text.
+#pragma once
+
+#include <optional>
+
+#include "foundation/values/profile_records.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/cards/profile_face.h"
+
+#define RANK_BOARDS(X) X(Rift, 0) X(Tower, 1)
+ENUM(RankBoard, uint8_t, RANK_BOARDS)
+
+class UIRankPlace : public UIPart {
+ public:
+  void Show(int rank, std::optional<UserRankInfo> info = {});  // without one nobody has it yet
+
+  RankBoard board = RankBoard::Rift;
+  FIELDS(board)
+
+ private:
+  void ShowUser(const UserRankInfo& info);
+  void OnClick_ShowUserInfo();
+  void OnClick_Reward();
+  WIDGET(Object, go_User)
+  WIDGET(Object, go_Empty)
+  WIDGETS(Label, txt_Rank)
+  WIDGET(Image, img_Trophy)
+  WIDGET(Object, go_Podium)  // the colour of the first three places
+  WIDGET(UIProfileFace, Face)
+  WIDGET(Label, txt_UserLv)
+  WIDGET(Label, txt_UserName)
+  WIDGET(Label, txt_UserScore)
+  WIDGET(Label, txt_RiftLv)
+  WIDGET(Object, isMeMark)
+  WIDGET(Image, imageRewardBox)
+  CLICKS(OnClick_ShowUserInfo, OnClick_Reward)
+  int rank_ = 0;
+  std::optional<UserRankInfo> info_;
+};
+
+UserRankInfo OwnRankInfo(int rank, const BigInteger& score);  // the player, as he is now

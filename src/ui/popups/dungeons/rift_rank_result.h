@@ -1,0 +1,26 @@
+// What last week's place in the rift has earned. It is the player's already; closing leads on into the new week.
+#pragma once
+
+#include "engine/view/tween.h"
+#include "playerdata/rules/rift_result.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/rewards/reward_grid.h"
+
+class UIPopup_RiftWorldRankResult : public UIPopup<UIPopup_RiftWorldRankResult> {
+ public:
+  void OnEnter(RiftResult result);
+  void OnExit() override;
+  void Destroy() override;
+
+ private:
+  void OnClick_Hurry();  // a tap beside the button: shows all at once, or confirms
+  WIDGET(Label, m_txt_Desc)
+  WIDGET(Label, m_txt_RiftLevel)
+  WIDGET(Label, m_txt_Rank)
+  WIDGET(Label, m_txt_Score)
+  WIDGETS(Image, m_trophyIcon)
+  WIDGET(UIItem_RewardGrid, m_rewardGrid)
+  WIDGET(TweenScale, m_tween_Button)
+  CLICKS(OnClick_Hurry)
+  RewardShares shares_;
+};

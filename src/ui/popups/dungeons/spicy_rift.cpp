@@ -1,0 +1,180 @@
+#include "ui/popups/dungeons/spicy_rift.h"
+
+#include <algorithm>
+
+#include "engine/view/particles.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/lists.h"
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "net/rank_data_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/dungeon.h"
+#include "tables/language.h"
+#include "ui/pages/dungeons/dungeon_page.h"
+#include "ui/pages/menu/main_buttons.h"
+#include "ui/popups/dungeons/tickets.h"
+
+POPUP(UIPopup_SpicyRift)
+POPUP(UIPopup_SpicyRiftGuide)
+COMPONENT(UIRiftStone)
+
+namespace {
+constexpr StageType dungeon = StageType::Dungeon_Rift;
+RankDataManager& Ranks() { return *RankDataManager::Instance(); }
+UserRiftData& Rift() { return UserDataManager::UserRiftData; }
+const std::string& Text(const char* key) { return Table_Language::Instance()->GetLanguage(key); }
+
+BigInteger Variable(const char* name) {
+  const TableDungeonData_Variable* row = Table_Dungeon::Instance()->GetDungeonVariable(name);
+  return row ? row->GetAmountBigInteger() : 0;
+}
+
+// Whoever is here has heard the news.
+void HideAlarm() {
+  const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance();
+  if (auto* button =
+          page ? dynamic_cast<UIOutGame_MenuPage_Main_Button_Rift*>(page->Button(MainButtonKind::Rift)) : nullptr)
+    button->HideNotification();
+}
+}  // namespace
+
+// ---- a stone ----
+
+void UIRiftStone::Show(int level, int count, bool isSelected, std::function<void()> select) {
+  select_ = std::move(select);
+  txt_Level->SetText(std::to_string(level));
+  txt_Count->SetText(FormatText("{0}/2", count));
+  m_img_Gauge->amount = count < 2 ? 0.5f : 0;
+  go_Pair->SetActive(count >= 2);
+  m_go_Selected->SetActive(isSelected);
+}
+
+void UIRiftStone::SetActiveCombine() {
+  for (Particles* sparks : Owner().All<Particles>()) sparks->Play();
+}
+
+// ---- the lobby ----
+
+void UIPopup_SpicyRift::Initialize() {
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::RiftStone), [this] { RefreshStoneList(); });
+  Listen(Changed(PlayerTopic::Rift), [this] { RefreshMyInfos(); });
+  Listen(m_txt_Timer->over, [this] { Dismiss(); });
+  Listen(Ranks().riftStateUpdateNotification, [this] {
+    if (!Ranks().currentState.IsOpen()) Dismiss();
+  });
+}
+
+void UIPopup_SpicyRift::OnEnter() {
+  HideAlarm();
+  const RiftRankState& week = Ranks().currentState;
+  if (!week.IsOpen()) return Dismiss();
+  Ribbon->SetText(FormatText(Text("Desc_Rift_Season"), Text("Title_Dungeon_Rift"), week.weekNo));
+  m_txt_Timer->Until(TimeManager::GetCurrentTime(false) + week.GetRemainTime());
+  for (UICost* price : Price) price->ShowEntries(dungeon);
+  RefreshMyInfos();
+  SelectStone(0);
+  RefreshRankerInfo();
+}
+
+void UIPopup_SpicyRift::OnExit() { HideAlarm(); }
+
+void UIPopup_SpicyRift::RefreshMyInfos() {
+  const UserRiftData& rift = Rift();
+  const BigInteger points = rift.RiftPoint;
+  m_txt_MyRank->SetText(RankText(rift.RiftRank));
+  m_txt_MyStage->SetText(rift.RiftLevel < 1 ? "-" : std::to_string(rift.RiftLevel));
+  m_txt_MyRecord->SetText(points > 0 ? Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint) : "-");
+  m_TrophyIcon->SetPicture(SpriteManager::GetRankTrophyIcon(rift.RiftRank));
+}
+
+void UIPopup_SpicyRift::RefreshRankerInfo() {
+  m_Ranker->SetActive(false);
+  m_RankerLoading->SetActive(true);
+  Ranks().RefreshRiftRank();
+  const Handle<UIPopup_SpicyRift> self = this;
+  Ranks().RequestRiftGetRankListCount(int(m_RankerList.size()), [self](RankList list) {
+    if (!self || list.code != 1) return;
+    for (size_t i = 0; i < self->m_RankerList.size(); ++i)
+      i < list.entries.size() ? self->m_RankerList[i].Show(list.entries[i].rank, list.entries[i])
+                              : self->m_RankerList[i].Show(int(i) + 1);
+    self->m_Ranker->SetActive(true);
+    self->m_RankerLoading->SetActive(false);
+  });
+}
+
+// ---- stones ----
+
+void UIPopup_SpicyRift::SelectStone(int level) {
+  SelectedStone = level;
+  RefreshStoneList();
+}
+
+void UIPopup_SpicyRift::RefreshStoneList() {
+  levels_ = Rift().RiftStoneDataDictionary.Keys();
+  std::ranges::sort(levels_, std::greater());
+  if (!Contains(levels_, SelectedStone)) SelectedStone = 0;
+  m_go_NoneStone->SetActive(levels_.empty());
+  Stones->Show(int(levels_.size()), [this](Object& cell, int index) {
+    const int level = levels_[size_t(index)];
+    cell.Get<UIRiftStone>()->Show(level, Rift().GetRiftStoneCount(level), level == SelectedStone,
+                                  [this, level] { SelectStone(level); });
+  });
+  MergeButton->SetEnabled(SelectedStone > 0 && Rift().GetRiftStoneCount(SelectedStone) >= 2);
+  MergeAllButton->SetEnabled(!levels_.empty());
+  m_go_Stone_Selected->SetActive(SelectedStone > 0);
+  m_go_Stone_Unselected->SetActive(SelectedStone == 0);
+  m_go_ButtonRiftStart_Enable->SetActive(SelectedStone > 0);
+  m_go_ButtonRiftStart_Disbble->SetActive(SelectedStone == 0);
+  if (SelectedStone > 0) ShowRewards();
+}
+
+void UIPopup_SpicyRift::ShowRewards() {
+  const int level = SelectedStone;
+  txt_Rewards->SetText(FormatText(Text("Desc_Rift_Rewards"), level));
+  const UICurrencyItemData rewards[] = {
+      {CurrencyType::RiftStone, 1, std::to_string(level + 1)},  // of the last boss
+      {CurrencyType::RiftStone, 1, std::to_string(level)},      // and of the one before
+      {CurrencyType::RiftPoint, Table_Dungeon::Instance()->GetDungeonRiftPoint(level)},
+      {CurrencyType::Gold, Variable("Rift_DropGold") + Variable("Rift_Increase_Gold") * (level - 1)}};
+  for (UICurrency* cell : m_item_ClearRewards) cell->Owner().SetActive(false);
+  size_t shown = 0;
+  for (const UICurrencyItemData& reward : rewards) {
+    if (reward.Count <= 0) continue;
+    m_item_ClearRewards[shown].Owner().SetActive(true);
+    m_item_ClearRewards[shown++].SetCurrency(reward);
+  }
+}
+
+void UIPopup_SpicyRift::OnClick_Merge() {
+  if (SelectedStone < 1) return;
+  SelectedStone = Rift().CombineRiftStone({SelectedStone}).Level;
+  UserResourceManager::RefreshResource(CurrencyType::RiftStone);
+  Sparkle({SelectedStone});
+}
+
+void UIPopup_SpicyRift::OnClick_AutoMerge() {
+  SelectedStone = 0;
+  const std::vector<int> merged = Rift().CombineAllRiftStone();
+  UserResourceManager::RefreshResource(CurrencyType::RiftStone);
+  Sparkle(merged);
+}
+
+void UIPopup_SpicyRift::Sparkle(const std::vector<int>& levels) {
+  Stones->EachRow([&](Object& cell, int index) {
+    if (Contains(levels, levels_[size_t(index)])) cell.Get<UIRiftStone>()->SetActiveCombine();
+  });
+}
+
+// ---- the way in ----
+
+void UIPopup_SpicyRift::OnClickGoGame() {
+  if (!Ranks().currentState.IsOpen() || !Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1))
+    return ShowNotice(Text("Desc_Error"));
+  if (SelectedStone < 1) return ShowNotice(Text("Desc_Rift_SelectStone"));
+  if (HasTicket(dungeon)) EnterBattle({dungeon, int(dungeon), SelectedStone}, TicketFor(dungeon, "G_Start_"));
+}

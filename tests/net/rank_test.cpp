@@ -1,0 +1,215 @@
+// The ranking boards, without a server and with bad ones.
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "engine/base/encoding.h"
+#include "net/norvane_service.h"
+#include "net/rank_data_manager.h"
+#include "playerdata/game.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/mail_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/rules/rift_result.h"
+#include "tables/dungeon.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Manager = UserDataManager;
+
+namespace {
+constexpr double monday = 221270400;  // 5 January 2026
+
+struct Ranks : testing::Test {
+  Ranks() {
+    game.Fill<Table_Dungeon>(R"({"DungeonData_InfinityTower": [{"Level": 60}], "DungeonData_RiftRankReward": [
+      {"RankMin": 1, "RankMax": 1000, "RewardType01": "Crystal", "RewardCount01": "100"},
+      {"RankMin": 1001, "RewardType01": "Crystal", "RewardCount01": "10"}]})");
+    SetWeek(10);
+    Start();
+  }
+  void SetWeek(double no) {
+    game.now = monday + (no - 1) * TimeManager::Week + 1000 - (game.world ? game.world->time.real : 0);
+  }
+  void Start() {
+    game.Start();
+    game.LoadComplete();
+    game.world->Root().Add<RankDataManager>();
+    AskWeek();
+  }
+  void AskWeek() {
+    ranks().RequestRiftGetWeekState(Rift().WeekNo);
+    game.world->Step(0.1);
+  }
+  void Fight(int points) {
+    Rift().AddUnsentPoint(points);
+    ranks().SendRiftPoints([](RankScore) {});
+    game.world->Step(0.1);
+  }
+  // As the player does it, if there is one.
+  bool TakeResult() {
+    const RiftRankState week = ranks().currentState;
+    if (week.prevWeekNo < 1) return false;
+    bool isTaken = false;
+    ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [&](int code) {
+      if (code != 1) return;
+      RiftResult::Take(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo);
+      isTaken = true;
+    });
+    game.world->Step(0.1);
+    return isTaken;
+  }
+  static RankDataManager& ranks() { return *RankDataManager::Instance(); }
+  static UserRiftData& Rift() { return Manager::UserRiftData; }
+  static int Crystals() { return Manager::UserResourceData.GetRealCurrency(CurrencyType::Crystal).ToInt(); }
+  Game game;
+};
+
+TEST_F(Ranks, AWeekEndsOnceWhateverTheClockSays) {
+  const RiftRankState& week = ranks().currentState;
+  EXPECT_EQ(week.weekNo, 10);
+  EXPECT_TRUE(week.IsOpen());
+  EXPECT_NEAR(week.GetRemainTime(), TimeManager::Week - 1000, 2);
+  Fight(1500), Fight(500);
+  EXPECT_EQ(Rift().RiftPoint, 2000);
+  EXPECT_EQ(Rift().RiftRank, 1001);  // alone, but not the first
+
+  SetWeek(11);
+  for (const double clock : {11, 10, 9}) {
+    SetWeek(clock), AskWeek();
+    EXPECT_EQ(week.prevWeekNo, 10) << clock;
+    EXPECT_EQ(week.weekNo, 11) << clock;
+    EXPECT_FALSE(week.IsOpen());
+  }
+  int code = 0;
+  Rift().AddUnsentPoint(700);  // of a battle that lasted into the new week
+  ranks().SendRiftPoints([&](RankScore score) { code = score.code; });
+  game.world->Step(0.1);
+  EXPECT_EQ(code, -1);
+  EXPECT_EQ(Rift().UnsentPoint, 0);
+
+  EXPECT_TRUE(TakeResult());
+  EXPECT_FALSE(TakeResult());
+  EXPECT_EQ(Crystals(), 10);
+  EXPECT_TRUE(week.IsOpen());
+  EXPECT_EQ(Rift().WeekNo, 11);
+  EXPECT_EQ(Rift().RiftPoint, 0);
+  AskWeek();
+  EXPECT_EQ(week.weekNo, 11);
+
+  SetWeek(14), AskWeek();  // nothing was won in between
+  EXPECT_EQ(week.prevWeekNo, 0);
+  EXPECT_EQ(Rift().WeekNo, 14);
+  Fight(300);
+  SetWeek(12), AskWeek();  // the clock had run ahead
+  EXPECT_EQ(week.weekNo, 12);
+  EXPECT_EQ(Rift().RiftPoint, 300);
+}
+
+TEST_F(Ranks, NothingIsLostOrPaidTwiceByAKilledProgram) {
+  std::mt19937 chance(7);
+  const auto roll = [&](int sides) { return int(chance() % unsigned(sides)); };
+  int points = 0, crystals = 0;
+  double week = 10;
+  for (int i = 0; i < 150; ++i) {
+    game.world->Step(0.1);
+    if (roll(6) == 0) SetWeek(++week);
+    AskWeek();
+    if (const RiftRankState state = ranks().currentState; state.prevWeekNo > 0) {
+      ASSERT_EQ(state.prevWeekScore, points);
+      ranks().RequestRiftCompleteRankReward(state.prevWeekNo, [&, state](int code) {
+        if (code != 1) return;
+        const int before = Crystals();
+        RiftResult::Take(state.prevWeekNo, state.prevWeekRank, state.prevWeekScore, state.weekNo);
+        crystals += Crystals() - before;
+        points = 0;
+      });
+      for (int frames = roll(3); frames > 0; --frames) game.world->Frame(0.02);
+    } else {
+      const int won = 1 + roll(900);
+      Rift().AddUnsentPoint(won);
+      game.world->Frame(0.02);  // the battle's last one
+      points += won;
+      ranks().SendRiftPoints([](RankScore) {});
+      for (int frames = roll(3); frames > 0; --frames) game.world->Frame(0.02);
+    }
+    if (roll(2)) {
+      const int unsent = BigInteger(Rift().UnsentPoint).ToInt();
+      game.Kill();
+      if (roll(6) == 0) SetWeek(++week), points -= unsent;  // they come too late
+      Start();
+    }
+    ASSERT_EQ(Rift().RiftPoint + Rift().UnsentPoint, points) << i;
+    ASSERT_EQ(Crystals(), crystals) << i;
+  }
+  EXPECT_GT(crystals, 100);
+}
+
+TEST_F(Ranks, BadAnswersTakeNothingAway) {
+  Fight(2000);
+  Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, 21);
+  const std::string me = NorvaneService::GetUserIndex();
+  using Answered = RankDataManager::Answered;
+  const auto say = [](const std::string& text) { return [text](const Answered& answered) { answered(text); }; };
+  const std::function<void(const Answered&)> answers[] = {
+      [](const Answered&) {},
+      [](const Answered& answered) { answered({}); },
+      [](const Answered& answered) { answered("1&5&40"), answered("1&6&99999"); },
+      say(""),
+      say("1"),
+      say("1&"),
+      say("1&x&y"),
+      say("0&1&1"),
+      say("1&1&" + std::string(100000, '9')),
+      say("1&&{\"weekNo\": "),
+      say("1&&{\"weekNo\": -3, \"endTime\": 1e300}"),
+      say("1&0&2000000000&" + me + "&3"),
+      say("1&0&1&" + me + "&7&5&"),
+      say(std::string(3 << 20, '&'))};
+  for (size_t i = 0; i < std::size(answers); ++i) {
+    ranks().server = [&](const std::string&, const RankForm&, const Answered& answered) { answers[i](answered); };
+    int heard = 0;
+    const auto score = [&](RankScore) { ++heard; };
+    const auto list = [&](const RankList& answer) {
+      ++heard;
+      EXPECT_LE(answer.entries.size(), 1u);
+    };
+    Rift().AddUnsentPoint(100);
+    ranks().SendRiftPoints(score);
+    ranks().RequestRiftGetMyRank(score);
+    ranks().RequestGetMyRank(RankType::infinityTower, score);
+    ranks().RequestRiftGetRankListPage(int(i), list);
+    ranks().RequestGetRankListPage(RankType::infinityTower, int(i), list);
+    ranks().RequestRiftGetWeekState(10, [&](int) { ++heard; });
+    ranks().RequestRiftCompleteRankReward(9, [&](int code) {
+      ++heard;
+      EXPECT_NE(code, 1);
+    });
+    game.world->Step(25);
+    EXPECT_EQ(heard, 7) << i;
+    EXPECT_GE(Rift().RiftPoint, 2000) << i;
+    EXPECT_EQ(Manager::GetDungeonLv(StageType::Dungeon_InfinityTower), 21) << i;
+  }
+  EXPECT_EQ(Crystals(), 0);
+}
+
+TEST_F(Ranks, OthersComeWithTheirProfiles) {
+  const auto blob = [](const std::string& json) { return ToBase64(Gzip(json)); };
+  const std::string me = NorvaneService::GetUserIndex();
+  Manager::SetName("Mina");
+  Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, 5);
+  const std::string list = "4&a&1&90&" + blob(R"({"name": "Juno", "level": 46})") + "&b&2&80&rubbish&c&3&70&" +
+                           blob("{\"name\": \"" + std::string(5000, 'x') + "\", \"level\": 9}") + "&" + me + "&4&12&";
+  ranks().server = [&](const std::string&, const RankForm& form, const RankDataManager::Answered& answered) {
+    answered("1&" + form.at("page") + "&" + list);
+  };
+  std::vector<std::string> names;
+  ranks().RequestGetRankListPage(RankType::infinityTower, 0, [&](const RankList& answer) {
+    for (const UserRankInfo& entry : answer.entries) names.push_back(entry.userInfo ? entry.userInfo->name : "(none)");
+  });
+  game.world->Step(0.1);
+  EXPECT_THAT(names, ElementsAre("Juno", "(none)", "", "Mina"));
+  EXPECT_EQ(Manager::GetDungeonLv(StageType::Dungeon_InfinityTower), 13);  // cleared on another device
+  EXPECT_EQ(Manager::UserInfinityData.Rank, 4);
+}
+}  // namespace

@@ -1,0 +1,311 @@
+// The dungeons' page, popups and boards in the whole running game, up to the door of their battles.
+#include "engine/view/widgets/list.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/runtime/travel.h"
+#include "net/norvane_service.h"
+#include "net/rank_data_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/mail_data.h"
+#include "playerdata/owned/option_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/dungeon_gains.h"
+#include "samples/player.h"
+#include "tests/ui/screen.h"
+#include "ui/pages/dungeons/dungeon_page.h"
+#include "ui/popups/dungeons/dungeon.h"
+#include "ui/popups/dungeons/infinity_tower.h"
+#include "ui/popups/dungeons/rank_boards.h"
+#include "ui/popups/dungeons/rift_rank_result.h"
+#include "ui/popups/dungeons/spicy_rift.h"
+#include "ui/popups/rewards/reward_received.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Player = UserDataManager;
+using enum StageType;
+using enum CurrencyType;
+
+namespace {
+struct Dungeons : ScreenTest {
+  Dungeons() {
+    BuildSampleGame(world);
+    TimeManager::Instance()->clock.utc = [this] { return now + world.time.real; };
+    TimeManager::Instance()->clock.zone = [] { return 0.0; };
+    Travel::Get().ToBattle = [this](const BattleCall& call) {
+      battles.push_back(call);
+      Session::Current().IsLoading = true;
+    };
+    AskWeek();
+  }
+  ~Dungeons() override {
+    Travel::Get().ToBattle = [](const BattleCall&) {};
+  }
+
+  void AskWeek() {
+    Ranks().RequestRiftGetWeekState(0);
+    world.Step(0.1);
+  }
+  void GoHome() {  // from a battle, if there was one
+    if (const std::function<void()> stands = std::exchange(Travel::Get().battleStands, nullptr)) stands();
+    Session::Current().IsLoading = false;
+  }
+  void Open(MenuType page) { UIOutGame::Instance()->SetMenu(page), world.Step(0.5); }
+  static RankDataManager& Ranks() { return *RankDataManager::Instance(); }
+  static int Owned(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type).ToInt(); }
+  static void Give(CurrencyType type, int amount) { Player::UserResourceData.AddCurrency(type, amount); }
+  static void UseUp(CurrencyType type) { Player::UserResourceData.RemoveCurrency(type, 1000); }
+  void TapStone() {  // of the highest level
+    UIPopup_SpicyRift::Instance()->Owner().Find<List>("Stones")->RowOf(0)->Get<Button>()->Click();
+    world.Step(0.1);
+  }
+
+  double now = 1767571200 + 3000;  // Monday, 5 January 2026
+  std::vector<BattleCall> battles;
+};
+
+TEST_F(Dungeons, OpenOnesComeFirstAndLeadToTheirLevel) {
+  Player::SetDungeonLv(Dungeon_Gold, 21);  // all are cleared, but only chapters 1 and 2
+  Player::SetDungeonLv(Dungeon_Ingredient, 3);
+  Open(MenuType::Dungeon);
+  EXPECT_EQ(Text("Vault/txt_Step"), "Level 8");
+  EXPECT_TRUE(IsShown("Vault/go_Noti"));
+  Tap("Vault/go_Button");
+  const UIPopup_Dungeon& popup = *UIPopup_Dungeon::Instance();
+  EXPECT_EQ(popup.Level, 8);
+  EXPECT_EQ(Text("Level/txt_Level"), "Level 8");
+  Tap("go_Next");
+  EXPECT_EQ(Text("txt_LevelCondition"), "Clear 3-2 first");
+  EXPECT_FALSE(IsShown("go_EnableEnter"));
+  UIPopup_Dungeon::Open(Dungeon_Ingredient, 99);
+  EXPECT_FALSE(IsShown("go_Next"));
+  UIPopup_Dungeon::Open(Dungeon_Ingredient, -4);
+  EXPECT_EQ(popup.Level, 1);
+  EXPECT_FALSE(IsShown("go_Prev"));
+}
+
+TEST_F(Dungeons, OneTicketIsOneBattle) {
+  Player::SetDungeonLv(Dungeon_Stone, 3);
+  Player::UserResourceData.CurrentStoneType = HeroStone_Fire;
+  UIPopup_Dungeon::Open(Dungeon_Stone, 3);
+  world.Step(0.5);
+  Tap("go_EnableEnter"), Tap("go_EnableEnter");
+  ASSERT_EQ(battles.size(), 1u);
+  EXPECT_EQ(battles[0].stageType, Dungeon_Stone);
+  EXPECT_EQ(battles[0].chapterNo, 901);
+  EXPECT_EQ(battles[0].stageNo, 3);
+  EXPECT_EQ(battles[0].stone, HeroStone_Fire);
+  GoHome();
+  EXPECT_EQ(Owned(DungeonTicket_Stone), 2);
+
+  UseUp(DungeonTicket_Stone);
+  Tap("go_EnableEnter");                // an advert begins
+  Session::Current().IsLoading = true;  // and meanwhile somebody goes elsewhere
+  world.Step(2);
+  GoHome();
+  EXPECT_EQ(battles.size(), 1u);
+  EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Stone), 2);
+  for (int i = 0; i < 4; ++i) Tap("go_EnableEnter"), world.Step(2), GoHome();
+  EXPECT_EQ(battles.size(), 3u);
+  EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Stone), 0);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_GeneralNotify"));  // none is left today
+}
+
+TEST_F(Dungeons, ASweepGivesWhatTheLevelGives) {
+  Player::SetDungeonLv(Dungeon_Ingredient, 3);
+  UIPopup_Dungeon::Open(Dungeon_Ingredient, 3);
+  world.Step(0.5);
+  EXPECT_FALSE(IsShown("go_EnableSweep"));  // it wasn't won yet
+  Tap("go_Prev");
+  const DungeonGains::Amounts gains = DungeonGains::Of(Dungeon_Ingredient, 2, None);
+  ASSERT_EQ(gains.size(), 4u);
+  std::vector<int> before;
+  for (const auto& [type, amount] : gains) before.push_back(Owned(type));
+  Tap("go_EnableSweep");
+  for (size_t i = 0; const auto& [type, amount] : gains) EXPECT_EQ(Owned(type), before[i++] + amount);
+  EXPECT_EQ(Owned(DungeonTicket_Ingredient), 2);
+  EXPECT_TRUE(IsShown("go_IngredientDouble"));
+  UIPopup_RewardReceived::CloseIfOpen();
+  UseUp(DungeonTicket_Ingredient);
+  EXPECT_EQ(Text("go_EnableSweep/txt_Currency"), "2/2");
+  Tap("go_EnableSweep"), world.Step(2);
+  EXPECT_EQ(Text("go_EnableSweep/txt_Currency"), "1/2");
+  EXPECT_THAT(battles, IsEmpty());
+}
+
+TEST_F(Dungeons, AnotherStoneCostsOncePerTap) {
+  Player::UserResourceData.CurrentStoneType = HeroStone_Grass;
+  OpenPopup("UIPopup_Dungeon_HeroStone_Info");
+  world.Step(0.5);
+  const int gems = Owned(Gem);
+  Input::Get().Tap(world, "Change");
+  Input::Get().Tap(world, "Change");
+  world.Step(0.5);
+  EXPECT_EQ(Player::UserResourceData.CurrentStoneType, HeroStone_Normal);
+  EXPECT_EQ(gems - Owned(Gem), 10);
+  EXPECT_NEAR(Player::HeroStoneChangeTime() - TimeManager::GetCurrentTime(false), TimeManager::Hour, 2);
+  Tap("m_noties");  // the last one
+  EXPECT_TRUE(Player::UserOptionData.GetAttributeNoti(AttributeType::Grass));
+  Tap("m_noties");
+  EXPECT_FALSE(Player::UserOptionData.GetAttributeNoti(AttributeType::Grass));
+}
+
+TEST_F(Dungeons, TheTowerIsPaidBehindItsDoor) {
+  Player::SetDungeonLv(Dungeon_InfinityTower, 4);
+  Give(DungeonTicket_InfinityTower, 1);
+  UIPopup_InfinityTower& popup = *UIPopup_InfinityTower::Open();
+  world.Step(0.5);
+  EXPECT_THAT(Player::UserInfinityData.ReceivedNormalRewardList, testing::UnorderedElementsAre(1, 2, 3));
+  UIPopup_RewardReceived::CloseIfOpen();
+  world.Step(0.5);
+
+  Tap("m_go_Enter_Ticket");
+  popup.Close();
+  EXPECT_TRUE(popup.IsOpen());
+  EXPECT_EQ(Owned(DungeonTicket_InfinityTower), 1);
+  UseUp(DungeonTicket_InfinityTower);  // something came between
+  world.Step(2);
+  EXPECT_THAT(battles, IsEmpty());
+  EXPECT_FALSE(popup.IsEntering());
+  ClosePopup("UIPopup_PurchaseFail");
+
+  const int energy = Owned(Energy);
+  Tap("m_go_Enter_Currency"), Tap("m_go_Enter_Currency");
+  world.Step(2);
+  ASSERT_EQ(battles.size(), 1u);
+  EXPECT_EQ(battles[0].stageNo, 4);
+  GoHome();
+  EXPECT_EQ(energy - Owned(Energy), 8);
+
+  Player::SetDungeonLv(Dungeon_InfinityTower, 1000);
+  UIPopup_InfinityTower::CloseIfOpen();
+  UIPopup_InfinityTower::Open();
+  EXPECT_TRUE(IsShown("m_go_AllClear"));
+  EXPECT_FALSE(IsShown("m_go_Enter_Currency"));
+}
+
+TEST_F(Dungeons, ARiftTakesAStoneWhileItsWeekRuns) {
+  UserRiftData& rift = Player::UserRiftData;
+  for (int i = 0; i < 4; ++i) rift.AddRiftStone(1);
+  rift.AddRiftStone(2);
+  UIPopup_SpicyRift& popup = *UIPopup_SpicyRift::Open();
+  world.Step(0.5);
+  Tap("m_go_ButtonRiftStart_Disbble");
+  EXPECT_TRUE(IsPopupOpen("UIPopup_GeneralNotify"));
+  Tap("MergeAllButton");
+  EXPECT_THAT(rift.RiftStoneDataDictionary.Keys(), testing::UnorderedElementsAre(2, 3));
+  TapStone();
+  EXPECT_EQ(popup.SelectedStone, 3);
+  Tap("m_go_ButtonRiftStart_Enable");
+  ASSERT_EQ(battles.size(), 1u);
+  EXPECT_EQ(battles[0].stageNo, 3);
+  GoHome();
+  EXPECT_EQ(rift.GetRiftStoneCount(3), 0);
+  EXPECT_EQ(Owned(DungeonTicket_Rift), 2);
+
+  rift.AddUnsentPoint(500);
+  AskWeek();
+  UseUp(DungeonTicket_Rift);
+  TapStone();
+  Tap("m_go_ButtonRiftStart_Enable");  // an advert, during which the week ends
+  now += TimeManager::Week;
+  world.Step(3);
+  EXPECT_EQ(battles.size(), 1u);
+  EXPECT_EQ(rift.GetRiftStoneCount(2), 1);
+  EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Rift), 2);
+  EXPECT_FALSE(UIPopup_SpicyRift::GetActive());
+}
+
+TEST_F(Dungeons, LastWeekIsServedBeforeTheNextOne) {
+  Player::UserRiftData.AddUnsentPoint(5000);
+  AskWeek();
+  Player::UserRiftData.SetRiftLevel(7);
+  Open(MenuType::Dungeon);
+  EXPECT_EQ(Text("txt_MyRank"), "Rank 401");
+  const auto shown = [&] {
+    std::string parts;
+    for (const char* part : {"Rift/go_Button", "go_Reward", "txt_StateTime", "go_Loading", "go_LoadingRetry"})
+      if (IsShown(part)) parts += std::string(part) + " ";
+    return parts;
+  };
+  EXPECT_EQ(shown(), "Rift/go_Button ");
+  RiftRankState& week = Ranks().currentState;
+  const RiftRankState running = week;
+  for (const auto& [state, parts] : {std::pair(2, "txt_StateTime "), {3, "txt_StateTime "}, {-1, "go_Loading "}}) {
+    week.weekState = state;
+    Ranks().riftStateUpdateNotification();
+    EXPECT_EQ(shown(), parts);
+  }
+  world.Step(11);
+  EXPECT_EQ(shown(), "go_LoadingRetry ");
+  Tap("go_LoadingRetry");
+  EXPECT_EQ(shown(), "Rift/go_Button ");
+
+  now += TimeManager::Week;
+  world.Step(2);
+  EXPECT_EQ(shown(), "go_Reward ");
+  EXPECT_FALSE(running.IsOpen());
+  UIPopup_SpicyRift::Open();
+  EXPECT_FALSE(UIPopup_SpicyRift::GetActive());
+  const int crystals = Owned(Crystal);
+  Tap("go_Reward");
+  ASSERT_TRUE(UIPopup_RiftWorldRankResult::GetActive());
+  EXPECT_EQ(Text("m_txt_RiftLevel"), "7");
+  EXPECT_EQ(Owned(Crystal) - crystals, 250);
+  world.Step(3);
+  Tap("m_tween_Button");
+  EXPECT_TRUE(UIPopup_SpicyRift::GetActive());
+  EXPECT_EQ(Owned(Crystal) - crystals, 250);
+
+  // Who isn't there gets a letter.
+  Player::UserRiftData.AddUnsentPoint(5000);
+  AskWeek();
+  UIPopup_SpicyRift::CloseIfOpen();
+  now += TimeManager::Week;
+  world.Step(2);
+  const size_t mails = Player::UserMailData.LocalRewardInfoList.size();
+  world.Root().Find("go_Reward")->Get<Button>()->Click();
+  UIOutGame::Instance()->SetMenu(MenuType::Main);
+  world.Step(0.5);
+  EXPECT_EQ(Player::UserMailData.LocalRewardInfoList.size(), mails + 1);
+  EXPECT_EQ(Owned(Crystal) - crystals, 250);
+  EXPECT_TRUE(Ranks().currentState.IsOpen());
+}
+
+TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
+  Player::SetDungeonLv(Dungeon_InfinityTower, 15);
+  const std::string me = NorvaneService::GetUserIndex();
+  Ranks().server = [&](const std::string&, const RankForm&, const RankDataManager::Answered& answered) {
+    answered("1&0&5&a&1&1200&&b&2&20&&c&3&14&&" + me + "&4&9&&d&5&3&");
+  };
+  OpenPopup("UIPopup_InfinityTowerWorldRank");
+  world.Step(0.5);
+  EXPECT_EQ(Text("top3List/txt_UserScore"), "999");
+  EXPECT_EQ(Player::UserInfinityData.Rank, 3);  // before the other one with 14
+  EXPECT_EQ(Text("m_myRank/txt_Rank"), "3");
+  EXPECT_EQ(world.Root().Find<List>("infiniteScroll")->Count(), 47);
+
+  UIPopup_InfinityTowerWorldRank::CloseIfOpen();
+  Ranks().server = [](const std::string&, const RankForm&, const RankDataManager::Answered&) {};
+  OpenPopup("UIPopup_RiftWorldRank");
+  world.Step(1);
+  EXPECT_TRUE(IsShown("m_go_Loading"));
+  world.Step(12);  // nobody answers
+  EXPECT_TRUE(IsShown("m_go_RankingList"));
+}
+
+TEST_F(Dungeons, WhoComesBackFindsThePopupOpen) {
+  for (const auto& [dungeon, popup] : {std::pair(Dungeon_Gold, "UIPopup_Dungeon"),
+                                       {Dungeon_InfinityTower, "UIPopup_InfinityTower"},
+                                       {Dungeon_Rift, "UIPopup_SpicyRift"}}) {
+    Session& session = Session::Current();
+    session.PrevGameStep = GameStep::InGame;
+    session.LastStageType = dungeon;
+    session.LastStageNo = 2;
+    UIOutGame_NavigatorController::Instance()->OnEnter();
+    EXPECT_TRUE(IsPopupOpen(popup));
+    ClosePopup(popup);
+  }
+  EXPECT_EQ(UIOutGame_NavigatorController::Instance()->CurrentMenuType(), MenuType::Dungeon);
+}
+}  // namespace
