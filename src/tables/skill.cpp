@@ -5,9 +5,14 @@
 #include "foundation/runtime/log_manager.h"
 #include "foundation/values/chance.h"
 #include "foundation/values/numbers.h"
+#include "tables/character.h"
 #include "tables/language.h"
 
 TABLE(Table_Skill)
+
+std::string SkillName(CharacterType hero, int step) {
+  return Name(hero) + (step == finisherStep ? "_Active" : "_" + std::to_string(step));
+}
 
 float SkillData::GetValue(int index) const {
   const float values[] = {Value01, Value02, Value03, Value04, Value05, Value06, Value07, Value08, Value09, Value10};
@@ -44,6 +49,11 @@ int HiddenBoxData::GetCount() const {
     roll -= ratios[count - 1];
   }
   return 1;
+}
+
+const ::SkillData* Table_Skill::GetFinisher(CharacterType characterType) const {
+  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(characterType);
+  return hero && hero->Tier == Tier::Legend ? GetSkillData(characterType, finisherStep) : nullptr;
 }
 
 void Table_Skill::Initialize() {

@@ -8,9 +8,12 @@
 #define BOX_TYPES(X) X(None, -1) X(Hero, 0) X(Passive, 1) X(Tuto, 2) X(Both, 3)
 ENUM(BoxType, int, BOX_TYPES)
 
+inline constexpr int finisherStep = 4;
+std::string SkillName(CharacterType hero, int step);  // of its template: "Knight_2", "Rose_Active"
+
 struct SkillData {
   ::CharacterType CharacterType{};
-  int Step = 0;  // 1 to 3 on the board; 4 is a legend's active skill
+  int Step = 0;  // 1 to 3 on the board, then a legend's finisher
   float CoolTime = 0;
   float Value01 = 0, Value02 = 0, Value03 = 0, Value04 = 0, Value05 = 0, Value06 = 0, Value07 = 0, Value08 = 0,
         Value09 = 0, Value10 = 0;
@@ -57,6 +60,8 @@ class Table_Skill : public Table<Table_Skill> {
   const ::SkillData* GetSkillData(CharacterType characterType, int step) const {
     return FindRow(skills_, characterType, step);
   }
+  // What he can let loose once in a battle: every legend has one, and nobody else. Null for all others.
+  const ::SkillData* GetFinisher(CharacterType characterType) const;
   const ::PassiveSkillData* GetPassiveSkillData(PassiveSkillType type) const { return FindRow(passives_, type); }
   int GetPassSkillMaxLv(PassiveSkillType) const { return 4; }
   const HiddenBoxData* GetHiddenBoxData(std::string_view id) const { return FindRow(boxes_, id); }

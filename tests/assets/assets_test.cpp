@@ -29,6 +29,7 @@ class Workshop {
   Workshop() {
     files::create_directories(folder_ / "tools/balance");
     files::copy(AssetPath(""), folder_ / "assets", files::copy_options::recursive);
+    files::copy(AssetPath("../src"), folder_ / "src", files::copy_options::recursive);
     files::copy(AssetPath("../tools/balance/curves.json"), folder_ / "tools/balance");
   }
   ~Workshop() { files::remove_all(folder_); }
@@ -95,6 +96,21 @@ TEST(Assets, SlipsAreFound) {
       {"tables/Table_Shop.json", "\"Tier_Normal\": 62, \"Tier_Rare\": 28, ",
        "\"Tier_Normal\": 61.5, \"Tier_Rare\": 28.5, ", "28.5 percent can't be drawn"},
       {"tables/Table_Shop.json", "\"Tier_Epic\": 14.5", "\"Tier_Epic\": 15", "don't make 100 percent"},
+      {"tables/Table_Shop.json", "\"Cooltime\": 2592000", "\"Cooltime\": 2592000000", "it is given in seconds"},
+      {"tables/Table_Shop.json", "{\"ShopID\": \"zimo_aos_shop_crystal_06\", \"Discount\"",
+       "{\"ShopID\": \"zimo_aos_shop_crystal_07\", \"Discount\"", "crystal_07 has no place in any layout"},
+      {"tables/Table_Character.json", "\"DamageUp\": ", "\"DamageUp\": 0.0", "it is given in percent"},
+      {"tables/Table_Skill.json", "\"Step\": 2, \"CoolTime\": ", "\"Step\": 2, \"CoolTime\": 40",
+       "it is given in seconds"},
+      {"tables/Table_Skill.json", "\"Chef\", \"Step\": 1,", "\"Chef\", \"Step\": 1, \"Value07\": 20,",
+       "Chef_1: Value07 is read by nothing"},
+      {"tables/Table_Skill.json", "\"IceMage\", \"Step\": 1, \"Value01\": ",
+       "\"IceMage\", \"Step\": 1, \"Value01\": 0.", "IceMage_1: Value01 is 0."},
+      {"tables/Table_Skill.json", "\"Value09\": 2, \"Value10\": 15},  // piercing", "\"Value10\": 15},  // piercing",
+       "Archer_2: Value09 is missing"},
+      {"tables/Table_Quest.json", "\"HeroSpawn\"", "\"Deco1\"", "nobody sends Deco1"},
+      {"tables/Table_Monster.json", "\"Boss_11_Icedragon\"", "\"Boss_10_Icedino\"", "Boss_11_Icedragon never comes",
+       false},
       {"tables/Table_Tips.json", "\"Tips_01\"", "\"Tips_99\"", "the text Tips_99 is missing"},
       {"tables/Table_Language.json", "\"ENG\": \"Stone schedule\"", "\"ENG\": \"\"", "not translated"},
       {"tables/GameConfigManager.json", "\"DefaultStaffSpeed\": ", "\"DefaultStaffSpeed\": -", "the staff stands still",
@@ -103,29 +119,38 @@ TEST(Assets, SlipsAreFound) {
       {"art/figure/steps.json", "\"Knight_3\"", "\"Knight_9\"", "no picture \"figure/Knight_3\"", false},
       {"sound-settings.json", "{\"SoundType\": \"InGame_Hit_05\"", "{\"SoundType\": \"InGame_Hit_04\"",
        "InGame lacks the settings of InGame_Hit_05", false},
+      {"art/icon/signs.json", "\"13001_Active\"", "\"13001_Activ\"", "no picture \"icon/13001_Active\""},
+      {"clips/shows/audition.json", "\"Reroll\"", "\"Rerol\"", "nobody hears the event \"Rerol\""},
       // layouts and templates
       {"layouts/cells/hero-figure.json", "\"FigureImage\"", "\"FigureImagee\"", "unknown component or key"},
       {"layouts/popups/UIPopup_GeneralConfirm.json", "\"Yes_OnClick\"", "\"Yes_Onclick\"", "takes the click"},
       {"layouts/pages/menu-button.json", "\"OnClick_Button\"", "\"OnClick_Butto\"", "takes the click"},
       {"layouts/pages/UIOutGame_MenuPage_Main.json", "\"kind\": \"Quest\"", "\"kind\": \"Quests\"", "\"Quests\""},
       {"layouts/pages/UIOutGame_MenuPage_Main.json", "\"icon/menu-bag\"", "\"icon/menu-bags\"", "no picture"},
+      {"layouts/popups/UIPopup_GeneralNotify.json", "\"text_Notify\"", "\"txt_Notify\"",
+       "has no widget \"text_Notify\"", false},
+      {"layouts/pages/UIOutGame_MenuPage_Shop.json", "\"shopID\": \"zimo_", "\"shopID\": \"zymo_", "there is no offer"},
       {"layouts/popups/UIPopup_WarningExit.json", "\"Button\": {", "\"Button\": {\"sound\": \"UI_Tuch\", ",
        "no sound \"UI_Tuch\""},
       {"layouts/popups/UIPopup_PurchaseFail.json", "\"key\": \"Button_OK\"", "\"key\": \"Buton_OK\"",
        "the text Buton_OK is missing"},
       {"layouts/popups/UIPopup_PurchaseFail.json", "ui/hero#sorry", "ui/hero#sory", "no clip \"sory\""},
+      // what the program opens
+      {"../src/platform/ads_manager.cpp", "OpenPopup(\"UIPopup_Norm", "OpenPopup(\"UIPopup_Nrm",
+       "no popup \"UIPopup_Nrm"},
   };
   Workshop workshop;
   std::vector<std::pair<std::string, std::string>> wanted;
   for (const auto& [file, text, instead, report, isThere] : slips) {
     const int line = workshop.Slip(file, text, instead);
     ASSERT_GT(line, 0) << file << ": " << text;
-    wanted.emplace_back(isThere ? "assets/" + std::string(file) + ":" + std::to_string(line) + ":" : "assets/", report);
+    const std::string path = ("assets" / files::path(file)).lexically_normal();
+    wanted.emplace_back(isThere ? path + ":" + std::to_string(line) + ":" : "", report);
   }
   std::vector<std::string> reports = workshop.Check();
   ASSERT_FALSE(reports.empty());
   reports.pop_back();  // their number
-  for (const std::string& report : reports) EXPECT_THAT(report, MatchesRegex("assets/[^ ]+:[0-9]+: .+"));
+  for (const std::string& report : reports) EXPECT_THAT(report, MatchesRegex("(assets|src)/[^ ]+:[0-9]+: .+"));
   for (const auto& [place, report] : wanted)
     EXPECT_THAT(reports, Contains(testing::AllOf(testing::StartsWith(place), HasSubstr(report))));
 }

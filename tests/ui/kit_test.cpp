@@ -470,7 +470,7 @@ TEST_F(Kit, TextsFollowTheLanguage) {
 namespace {
 struct Card : UIPart {
   WIDGET(Label, txt_Name)
-  WIDGET(Label, txt_Missing)
+  OPTIONAL_WIDGET(Label, txt_Missing)
   WIDGETS(Object, go_Stars)
   CLICKS(OnClick_Pick, OnClick_Drop)
   void OnClick_Pick(int argument) { picked = argument; }

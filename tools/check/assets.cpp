@@ -19,6 +19,7 @@ std::vector<std::string> CheckAssets() {
   CheckSounds();
   CheckClips();
   CheckTemplates();
-  CheckClicks();
+  CheckLayouts();
+  CheckEvents();
   return faults;
 }

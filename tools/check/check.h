@@ -34,4 +34,5 @@ void CheckPictures();                // of everything that has an id
 void CheckSounds();                  // and how they play
 void CheckClips();                   // and that figures strike with them
 void CheckTemplates();               // layouts and particles, too
-void CheckClicks();                  // of the layouts' buttons
+void CheckLayouts();                 // and the classes that they carry
+void CheckEvents();                  // of clips and quests: somebody hears or sends them

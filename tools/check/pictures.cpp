@@ -15,6 +15,7 @@
 #include "foundation/ids/effect_type.h"
 #include "foundation/ids/monster_type.h"
 #include "foundation/ids/types.h"
+#include "tables/skill.h"
 #include "tools/check/check.h"
 #include "tools/check/places.h"
 
@@ -22,12 +23,9 @@ namespace {
 // The texts that members of this name have anywhere in a table.
 std::set<std::string> TextsOf(const std::string& table, std::string_view member) {
   std::set<std::string> texts;
-  const auto file = DataFile::Load(AssetPath("tables/" + table + ".json"));
-  const std::function<void(const DataNode&)> walk = [&](const DataNode& node) {
+  EachNode(AssetPath("tables/" + table + ".json"), [&](const DataNode& node) {
     if (node.key == member) texts.emplace(node.text);
-    for (const DataNode& inner : node) walk(inner);
-  };
-  if (file && file->Root()) walk(*file->Root());
+  });
   return texts;
 }
 
@@ -49,8 +47,9 @@ std::vector<std::string> WantedPictures() {
   add(Ids<Tier>("icon/Tier_"));
   add(Ids<MonsterType>("figure/"));
   for (const std::string& hero : Ids<CharacterType>("figure/")) add({hero, hero + "_2", hero + "_3"});
-  for (const CharacterType legend : {CharacterType::Yukionna, CharacterType::Hades, CharacterType::Rose})
-    names.push_back(fmt::format("icon/{}_Active", int(legend)));
+  for (const auto& hero : NamesOf(CharacterType{}).Entries())
+    if (Table_Skill::Instance()->GetFinisher(CharacterType(hero.value)))
+      names.push_back(fmt::format("icon/{}_Active", hero.value));
   for (int guest = 1; guest <= 20; ++guest) names.push_back(fmt::format("figure/Visitor_{}", guest));
   for (int rank = 1; rank <= 4; ++rank) names.push_back(fmt::format("icon/Trophy_{}", rank));
 

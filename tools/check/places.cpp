@@ -26,6 +26,14 @@ std::string Place::Complete(std::string_view report) {
   return now_.empty() || HasPlace(report) ? std::string(report) : fmt::format("{}: {}", now_, report);
 }
 
+void EachNode(const std::string& path, const std::function<void(const DataNode&)>& visit) {
+  const std::function<void(const DataNode&)> walk = [&](const DataNode& node) {
+    visit(node);
+    for (const DataNode& inner : node) walk(inner);
+  };
+  if (const auto file = DataFile::Load(path); file && file->Root()) walk(*file->Root());
+}
+
 bool Entries::Add(std::string name, std::string_view file, int line) {
   return places_.try_emplace(std::move(name), file, line).second;
 }

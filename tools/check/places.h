@@ -2,9 +2,12 @@
 // loader's own words get the place that is being looked at, and what is missing is reported where it belongs.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string>
 #include <string_view>
+
+#include "engine/base/data.h"
 
 // While it lives, reports that name no place get this one.
 class Place {
@@ -18,6 +21,9 @@ class Place {
   static inline std::string now_;
   std::string before_ = now_;
 };
+
+// Visits every value of a file, outer ones first.
+void EachNode(const std::string& path, const std::function<void(const DataNode&)>& visit);
 
 // Things that are told apart by their names.
 class Entries {

@@ -5,7 +5,10 @@
 #include <cmath>
 #include <set>
 
+#include "engine/files/assets.h"
 #include "foundation/ids/currency_kinds.h"
+#include "tools/check/places.h"
+#include "tools/check/sources.h"
 #include "tools/check/tables.h"
 
 void TableCheck::Shop() {
@@ -89,6 +92,33 @@ void TableCheck::Shop() {
   for (const TableGotchaCardCount_Special& cards : shop.GotchaCardCount_Special) {
     if (std::min({cards.Normal_Min, cards.Rare_Min, cards.Epic_Min, cards.Legend_Min}) < 1)
       Complain("Table_Shop", "GotchaCardCount_Special", index, "an offer without cards");
+    ++index;
+  }
+}
+
+// What is always on sale needs a place in a layout, or somebody in the program who offers it.
+void TableCheck::Offers() {
+  const Table_Shop& shop = *Table_Shop::Instance();
+  std::set<std::string, std::less<>> offered;
+  for (const std::string& layout : AssetNames("layouts"))
+    EachNode(AssetPath("layouts/" + layout + ".json"), [&](const DataNode& node) {
+      if (node.key != "shopID" || node.text.empty()) return;
+      offered.emplace(node.text);
+      if (!shop.IsPackage(node.text) && !shop.GetTableShopPriceData(node.text))
+        node.Complain(fmt::format("there is no offer \"{}\"", node.text));
+    });
+  for (const SourceName& product : NamesInSource("InAppProduct::"))
+    if (const auto named = Parse<InAppProduct>(product.name)) offered.insert(shop.GetShopID(*named));
+  int index = 0;
+  for (const TableShopPackageData& offer : shop.ShopPackageData) {
+    if (offer.Period <= 0 && !offered.contains(offer.ShopID))
+      Complain("Table_Shop", "ShopPackageData", index, "{} has no place in any layout", offer.ShopID);
+    ++index;
+  }
+  index = 0;
+  for (const TableShopPriceData& offer : shop.ShopPriceData) {
+    if (offer.PriceType == CurrencyType::InApp && !offered.contains(offer.ShopID))
+      Complain("Table_Shop", "ShopPriceData", index, "{} has no place in any layout", offer.ShopID);
     ++index;
   }
 }

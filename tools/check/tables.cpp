@@ -29,6 +29,7 @@
 #include "tables/talent.h"
 #include "tools/check/check.h"
 #include "tools/check/places.h"
+#include "tools/check/sources.h"
 
 // What tells the rows of a list apart. Where `first` is set, the last of the keys counts on from there without gaps.
 struct KeyRule {
@@ -122,6 +123,7 @@ std::string TablePath(std::string_view table) { return AssetPath(fmt::format("ta
 
 TableCheck::TableCheck() {
   for (const TableKind& kind : TableKind::All()) files_[std::string(kind.name)] = DataFile::Load(TablePath(kind.name));
+  files_["GameConfigManager"] = DataFile::Load(TablePath("GameConfigManager"));
 }
 
 const DataNode* TableCheck::List(std::string_view table, std::string_view list) const {
@@ -132,8 +134,15 @@ const DataNode* TableCheck::List(std::string_view table, std::string_view list) 
 void TableCheck::Report(std::string_view table, std::string_view list, int index, const std::string& message) const {
   const DataNode* place = List(table, list);
   if (!place) return LogError("{}:1: {}: {}", TablePath(table), list, message);
+  if (index < 0) return place->Complain(message);
+  // Rows that can't be read were left out, and don't count.
+  const auto kind = std::ranges::find(TableKind::All(), table, &TableKind::name);
+  const auto field = std::ranges::find(kind->data().fields, list, &DataType::Field::name);
+  const std::unique_ptr<ITable> blank(kind->create());
+  void* rows = static_cast<char*>(kind->rows(*blank)) + field->offset;
   for (const DataNode& row : *place)
-    if (index-- == 0) return row.Complain(message);
+    if (ReadData(field->type().append(rows), field->type().element(), row, DataStyle::Asset) && index-- == 0)
+      return row.Complain(message);
   place->Complain(message);
 }
 
@@ -265,6 +274,19 @@ void TableCheck::Battles() {
       Complain("Table_Monster", "MonsterData", row, "no food needs {}", Name(monster.DropItemID01));
   }
 
+  std::set<MonsterType> met;
+  for (const MonsterData& monster : monsters.MonsterData) met.insert(monster.MonsterType);
+  constexpr int chapterSeries = 1, eachSeries = 100000;  // the first digit of a chapter's monster
+  std::vector<SourceName> names = NamesInSource("X(");
+  for (const auto& [name, value] : NamesOf(MonsterType{}).Entries())
+    if (value / eachSeries == chapterSeries && !met.contains(MonsterType(value))) {
+      const auto source = std::ranges::find(names, name, &SourceName::name);
+      const Place place(source == names.end() ? TablePath("Table_Monster") : source->path,
+                        source == names.end() ? 1 : source->line);
+      LogError("{} never comes: a chapter has 8 monsters and {} bosses, numbered from 1", name,
+               Function::stageCount + 1);
+    }
+
   // The first lesson waits for the first food.
   const auto& first = waves.GetInGameStageSpawnInfoData(byWaves.empty() ? 0 : byWaves.begin()->first);
   for (const auto& [second, rows] : first) {
@@ -291,13 +313,16 @@ void TableCheck::Heroes() {
     if (const std::string id = fmt::format("Hero_{}", int(hero.CharacterType)); !Contains(pictures, id))
       Complain("Table_Character", "CharacterData", row, "{} has no row {} in Table_Profile", Name(hero.CharacterType),
                id);
-    for (int step = 1; step <= (hero.Tier == Tier::Legend ? 4 : 3); ++step) {
+    const bool isLegend = hero.Tier == Tier::Legend;
+    if (!isLegend && skills.GetSkillData(hero.CharacterType, finisherStep))
+      Complain("Table_Character", "CharacterData", row, "has a finisher, which only legends have");
+    for (int step = 1; step <= (isLegend ? finisherStep : finisherStep - 1); ++step) {
       const SkillData* skill = skills.GetSkillData(hero.CharacterType, step);
       if (!skill) {
         Complain("Table_Character", "CharacterData", row, "has no skill {}", step);
         continue;
       }
-      if (step == 1 || step == 4) continue;
+      if (step == 1 || step == finisherStep) continue;
       float shorter = 0;
       if (awakenings)
         for (const auto& [level, ability] : *awakenings)
@@ -537,6 +562,10 @@ void TableCheck::Texts() {
   ask("Table_Quest", "DailyQuest", Table_Quest::Instance()->DailyQuest,
       [](const TableDailyQuestData& quest) { return Keys{"Title_DailyQuest_" + Name(quest.QuestType)}; });
   ask("Table_Tips", "Tips", Table_Tips::Instance()->Tips, [](const TableTipData& tip) { return Keys{tip.Text}; });
+  ask("Table_Shop", "ShopPackageData", Table_Shop::Instance()->ShopPackageData, [](const TableShopPackageData& offer) {
+    if (offer.RewardDictionary.Find(CurrencyType::Hero)) return Keys{"Title_Package_AllInOne"};
+    return Keys{"Title_" + Name(Table_Shop::Instance()->GetInAppProduct_ShopID(offer.ShopID))};
+  });
   const Table_Profile& profile = *Table_Profile::Instance();
   for (const auto& [list, rows] : {std::pair{"Frame", &profile.Frame}, std::pair{"Name", &profile.Name}})
     ask("Table_Profile", list, *rows,
@@ -568,6 +597,7 @@ void CheckConfig() {
 Tables CheckTables() {
   TableCheck check;
   check.Rows();
+  check.Units();
   bool isWhole;
   Tables tables = TableDataManager::ReadFolder(AssetPath("tables"), &isWhole);
   for (size_t i = 0; i < tables.size(); ++i) {
@@ -581,7 +611,9 @@ Tables CheckTables() {
   check.Battles();
   check.Heroes();
   check.Progress();
+  check.Skills();
   check.Shop();
+  check.Offers();
   check.Prices();
   check.Odds();
   check.Dungeons();

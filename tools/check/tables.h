@@ -15,10 +15,13 @@ class TableCheck {
  public:
   TableCheck();
   void Rows();
+  void Units();
   void Battles();
   void Heroes();
+  void Skills();
   void Progress();
   void Shop();
+  void Offers();
   void Prices();
   void Odds();
   void Dungeons();

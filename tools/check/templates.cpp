@@ -72,8 +72,7 @@ std::vector<std::string> WantedTemplates() {
   for (const CharacterData& hero : Table_Character::Instance()->CharacterData)
     names.push_back("heroes/" + Name(hero.CharacterType));
   for (const SkillData& skill : Table_Skill::Instance()->SkillData)
-    names.push_back(fmt::format("skills/{}_{}", Name(skill.CharacterType),
-                                skill.Step == 4 ? "Active" : std::to_string(skill.Step)));
+    names.push_back("skills/" + SkillName(skill.CharacterType, skill.Step));
   for (int chapter = 1; chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
     names.insert(names.end(),
                  {fmt::format("restaurants/diner{}", chapter), fmt::format("stages/chapter{:03}", chapter)});

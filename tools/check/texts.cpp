@@ -145,7 +145,7 @@ void TextCheck::OfFiles() const {
       for (std::string line; ++number, std::getline(file, line);)
         for (std::sregex_iterator found(line.begin(), line.end(), key), end; found != end; ++found)
           if (const std::string text = (*found)[found->str(1).empty() ? 3 : 1]; !texts_.Has(text)) {
-            const Place place(entry.path().string(), number);
+            const Place place(entry.path().lexically_normal().string(), number);
             LogError("the text {} is missing", text);
           }
     }

@@ -295,6 +295,7 @@ void CharacterAttackController::SendAttack() {
 void CharacterAttackController::GenerateActiveSkill() {
   InGameStage& stage = *InGameStage::Instance();
   if (!stage.Board->UseActiveSkill(Hero().CharacterType)) return;
-  InGameSkillManager::Instance()->Generate(Hero().CharacterType, 4, false,
-                                           {&Hero(), stage.Detect->GetRandomTargetMonster(0.2f, 0.5f), Resolve(4), {}});
+  InGameSkillManager::Instance()->Generate(
+      Hero().CharacterType, finisherStep, false,
+      {&Hero(), stage.Detect->GetRandomTargetMonster(0.2f, 0.5f), Resolve(finisherStep), {}});
 }

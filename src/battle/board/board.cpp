@@ -27,9 +27,7 @@ void InGameCharacterController::Initialize() {
   slots_ = Owner().All<InGameSlot>(true);
   Stage().Delegate->SlotInfoChange.Initialize([](auto& tell) { tell(); });
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
-        row && row->Tier == Tier::Legend)
-      activeSkills_.push_back(hero);
+    if (Table_Skill::Instance()->GetFinisher(hero)) activeSkills_.push_back(hero);
 }
 
 void InGameCharacterController::Clear() {

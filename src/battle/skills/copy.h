@@ -53,6 +53,9 @@ class SkillFunction_Copy : public SkillFunction {
   void Initialize(SkillController& skillController) override;
   void Execute() override;
   void Clear() override;
+  ColumnUse UseOf(std::string_view indexField) const override {  // without a delay they come at once
+    return indexField == "delayTimeIndex" ? ColumnUse::MayBeEmpty : ColumnUse::Needed;
+  }
   void SetDirection(Vec2 direction) override;  // of the stage that it is in
   void SetCopy(int no, SkillFunction_CopyExecute& spawner) { No = no, spawner_ = &spawner; }
   virtual void CopyReturn();

@@ -12,6 +12,9 @@
 class Collider;
 class SkillFunction_Copy;
 
+// What a setting makes of the column that it names: `build/check` compares rows and templates by it.
+enum class ColumnUse : uint8_t { Unread, MayBeEmpty, Needed };
+
 #define SKILL_NEWS(X) X(Enemy, 0) X(EnemyLeaves, 1) X(OutOfCamera, 2) X(Time, 3) X(Arrived, 4) X(End, 5) X(Event, 6)
 ENUM(SkillNews, int, SKILL_NEWS)
 
@@ -21,6 +24,7 @@ class SkillFunction : public Component {
   virtual void Execute() {}                         // at each launch; the cast's numbers stand
   virtual void Clear() {}                           // the skill goes back to its pool
   virtual void SetDirection(Vec2 /*direction*/) {}  // where its copy is sent, of any length
+  virtual ColumnUse UseOf(std::string_view /*indexField*/) const { return ColumnUse::Needed; }
 
   SkillController* Skill = nullptr;
   SkillFunction_Copy* copy = nullptr;  // whose part it is; the spawner of a skill belongs to none

@@ -57,6 +57,16 @@ void SkillFunction_OnHit::Execute() {
     debuffTime_ += Skill->Upgrade(upgrade->duration);
 }
 
+// Who is stunned is stunned, and not more or less so.
+ColumnUse SkillFunction_OnHit::UseOf(std::string_view indexField) const {
+  const DebuffUpgrade* upgrade = UpgradeOf(hitDebuffType);
+  const bool isStrong = upgrade && upgrade->value != None;
+  const bool isUnread = indexField == "debuffValueIndex"
+                            ? !isStrong
+                            : indexField.starts_with("debuff") && hitDebuffType == DebuffType::None;
+  return isUnread ? ColumnUse::Unread : ColumnUse::Needed;
+}
+
 void SkillFunction_OnHit::Clear() {
   inside_.clear();
   debuffed_.clear();

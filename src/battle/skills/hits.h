@@ -20,6 +20,7 @@ class SkillFunction_OnHit : public SkillFunction {
 
   void Execute() override;
   void Clear() override;
+  ColumnUse UseOf(std::string_view indexField) const override;
   bool OnHit(MonsterController* monster);  // true: somebody who lived was hit
 
   // Who touches several colliders of one thing is hit by the first, and again only when he has left one of them.

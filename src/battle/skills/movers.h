@@ -27,6 +27,7 @@ class SkillFunction_Move : public SkillFunction {
   void Execute() override;
   void Clear() override;
   void SetDirection(Vec2 direction) override;
+  ColumnUse UseOf(std::string_view) const override { return speed > 0 ? ColumnUse::MayBeEmpty : ColumnUse::Needed; }
   virtual void SetVelocity(Vec2 direction);
   virtual void SetTarget(MonsterController& monster);
 

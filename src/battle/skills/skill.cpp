@@ -113,7 +113,7 @@ SkillController* InGameSkillManager::Generate(CharacterType characterType, int s
                                               const SkillCast& cast) {
   std::string& skillName = names_[int(characterType) * 10 + step * 2 + (upgrade ? 1 : 0)];
   if (skillName.empty()) {
-    skillName = Name(characterType) + (step == 4 ? "_Active" : "_" + std::to_string(step));
+    skillName = SkillName(characterType, step);
     const std::vector<std::string> all = AssetNames("templates/skills");
     if (upgrade && std::binary_search(all.begin(), all.end(), skillName + "_Upgrade")) skillName += "_Upgrade";
   }

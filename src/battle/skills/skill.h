@@ -75,8 +75,7 @@ class SkillController : public PoolItem {
 class InGameSkillManager : public SceneSingleton<InGameSkillManager> {
  public:
   void Initialize() override;
-  // Step 4 is a legend's active skill. An upgraded one has a template of its own, if anybody made it. Null, with one
-  // report, for a skill without a template.
+  // An upgraded one has its own template, if anybody made it. Null, with one report, for a skill without any.
   SkillController* Generate(CharacterType characterType, int step, bool upgrade, const SkillCast& cast);
   SkillController* Generate(const std::string& skillName, const SkillCast& cast);
   void Add(const std::string& skillName, const Template* made);  // one that has no file

@@ -24,5 +24,5 @@ class UI_RVCover : public UIPart {
   void Created() override;
 
  private:
-  WIDGETS(Object, coverObjects)
+  OPTIONAL_WIDGETS(Object, coverObjects)
 };

@@ -44,6 +44,17 @@ const bool answers = [] {
 
 bool PopupKind::Register(const PopupKind& kind) { return Kinds().emplace(kind.name, kind).second; }
 
+std::set<std::string_view>& PopupKind::Promised() {
+  static std::set<std::string_view> promised;
+  return promised;
+}
+
+std::vector<std::string_view> PopupKind::Names() {
+  std::vector<std::string_view> names;
+  for (const auto& [name, kind] : Kinds()) names.push_back(name);
+  return names;
+}
+
 IUIPopup* IUIPopup::Build(std::string_view name) {
   UIPopupManager* manager = UIPopupManager::Instance();
   if (!manager) return LogError("{} can't be opened without a UIManager", name), nullptr;

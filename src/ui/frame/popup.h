@@ -30,6 +30,7 @@
 // of the frame.
 #pragma once
 
+#include <set>
 #include <string>
 #include <tuple>
 
@@ -105,6 +106,8 @@ struct PopupKind {
   bool (*open)(PopupArguments& arguments);  // false if they don't fit
   IUIPopup* (*instance)();
   static bool Register(const PopupKind& kind);
+  static std::vector<std::string_view> Names();
+  static std::set<std::string_view>& Promised();
 };
 
 namespace popups {
@@ -137,3 +140,6 @@ bool OpenByName(PopupArguments& arguments) {
   COMPONENT(Class)                           \
   static const bool registeredPopup##Class = \
       PopupKind::Register({#Class, &popups::OpenByName<Class>, []() -> IUIPopup* { return Class::Instance(); }});
+
+// One that is written later, though something opens it already: nothing happens then.
+#define LATER_POPUP(Class) static const bool laterPopup##Class = PopupKind::Promised().insert(#Class).second;

@@ -8,8 +8,8 @@
 //     CLICKS(OnClick_Take)              // what the buttons' "click" may say; a handler may take their argument
 //   };
 //
-// A widget that the layout lacks is reported once; what is done to it then has no effect. Where one is optional, ask:
-// if (txt_Title) ...
+// `build/check` reports a widget that a layout lacks, and so does the game, once; what is done to it then has no
+// effect. Where only some layouts have one, say so and ask: OPTIONAL_WIDGET(Label, txt_Count), if (txt_Count) ...
 #pragma once
 
 #include <string_view>
@@ -28,6 +28,16 @@ class UIPart : public ClickHandler {
   virtual bool TakeClick(std::string_view /*click*/, const int* /*argument*/) { return false; }  // see CLICKS
 };
 
+// What a part wants of its layout. Whoever collects the wishes hears those of each part that is made meanwhile.
+struct WidgetWish {
+  std::string_view name;
+  bool (*isMet)(const Object& owner, std::string_view name);
+  static inline std::vector<WidgetWish>* collected = nullptr;
+  void Tell() const {
+    if (collected) collected->push_back(*this);
+  }
+};
+
 Object& MissingWidget(const Component& owner, std::string_view name);  // a hidden stand-in, with a report
 
 template <class T>
@@ -43,34 +53,47 @@ T& PartOf(Object& object) {
 template <class T>
 class Widget {
  public:
-  Widget(const Component* owner, std::string_view name) : owner_(owner), name_(name) {}
-  explicit operator bool() const { return Find() != nullptr; }
+  Widget(const Component* owner, std::string_view name, bool isWanted = true) : owner_(owner), name_(name) {
+    if (isWanted) WidgetWish{name, [](const Object& object, auto widget) { return !!FindIn(object, widget); }}.Tell();
+  }
   T& operator*() const {
     T* found = Find();
     return found ? *found : PartOf<T>(MissingWidget(*owner_, name_));
   }
   T* operator->() const { return &**this; }
 
- private:
+ protected:
   T* Find() const {
-    if (!found_) {
-      if constexpr (std::is_same_v<T, Object>)
-        found_ = owner_->Owner().Find(name_);
-      else
-        found_ = owner_->Owner().template Find<T>(name_);
-    }
+    if (!found_) found_ = FindIn(owner_->Owner(), name_);
     return found_.Get();
+  }
+
+ private:
+  static T* FindIn(const Object& object, std::string_view name) {
+    if constexpr (std::is_same_v<T, Object>)
+      return object.Find(name);
+    else
+      return object.Find<T>(name);
   }
   const Component* owner_;
   std::string_view name_;
   mutable Handle<T> found_;
 };
 
+template <class T>
+class OptionalWidget : public Widget<T> {
+ public:
+  OptionalWidget(const Component* owner, std::string_view name) : Widget<T>(owner, name, false) {}
+  explicit operator bool() const { return this->Find() != nullptr; }
+};
+
 // All widgets of one name, which stay as they are once they were asked for.
 template <class T>
 class Widgets {
  public:
-  Widgets(const Component* owner, std::string_view name) : owner_(owner), name_(name) {}
+  Widgets(const Component* owner, std::string_view name, bool isWanted = true) : owner_(owner), name_(name) {
+    if (isWanted) WidgetWish{name, [](const Object& object, auto widget) { return !!object.Find(widget); }}.Tell();
+  }
   T& operator[](size_t index) const {
     const std::vector<T*>& all = All();
     return index < all.size() ? *all[index] : PartOf<T>(MissingWidget(*owner_, name_));
@@ -96,7 +119,9 @@ class Widgets {
 };
 
 #define WIDGET(Type, name) Widget<Type> name{this, #name};
+#define OPTIONAL_WIDGET(Type, name) OptionalWidget<Type> name{this, #name};
 #define WIDGETS(Type, name) Widgets<Type> name{this, #name};
+#define OPTIONAL_WIDGETS(Type, name) Widgets<Type> name{this, #name, false};
 
 template <class Self, class Class, class... Parameter>
 bool RunClick(Self& self, void (Class::*handler)(Parameter...), const int* argument) {

@@ -46,7 +46,7 @@ void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const s
   if (txt_Currency) txt_Currency->Owner().SetActive(false);
   if (txt_Label) txt_Label->Owner().SetActive(false);
   if (!img_Currency) return;
-  const auto show = [](const Widget<Label>& label, const std::string& text) {
+  const auto show = [](const OptionalWidget<Label>& label, const std::string& text) {
     if (!label) return;
     label->Owner().SetActive(true);
     label->SetText(text);

@@ -35,10 +35,10 @@ class UICurrency : public UIPart {
   std::optional<UICurrencyItemData> data_;
 
  private:
-  WIDGET(Image, img_Currency)
-  WIDGET(Label, txt_Currency)
-  WIDGET(Label, txt_Label)
-  WIDGET(Object, bubblePopupTarget)
+  OPTIONAL_WIDGET(Image, img_Currency)
+  OPTIONAL_WIDGET(Label, txt_Currency)
+  OPTIONAL_WIDGET(Label, txt_Label)
+  OPTIONAL_WIDGET(Object, bubblePopupTarget)
   CLICKS(OnClick_Currency)
   std::string title_, desc_;  // of the bubble
   Subscription changed_;

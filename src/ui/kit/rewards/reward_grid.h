@@ -72,6 +72,6 @@ class UIItem_Currency_RewardReceive : public UICurrency {
 
  private:
   WIDGET(UITextLerp, txt_Currency)
-  WIDGET(Object, go_DoubleReward)
+  OPTIONAL_WIDGET(Object, go_DoubleReward)
   BigInteger value_;
 };

@@ -91,8 +91,7 @@ void UIInGame_LeftTabController::OnClick_DamageBuff() {
 // ---- finishers ----
 
 void UIInGame_LeftTabController::CreateActiveSkillButton(CharacterType type) {
-  constexpr int finisher = 4;
-  if (activeSkillButtons_.contains(type) || !Table_Skill::Instance()->GetSkillData(type, finisher)) return;
+  if (activeSkillButtons_.contains(type) || !Table_Skill::Instance()->GetFinisher(type)) return;
   Object& made = Make("layouts/pages/active-skill", *ActiveSkills);
   for (Image* icon : made.All<Image>(true))
     if (icon->Owner().Name() == "Icon")

@@ -37,7 +37,7 @@ class UIOutGame_MenuPage_Dungeon_Item : public UIPart {
   WIDGET(Label, txt_UnlockCondition)
   WIDGET(Label, txt_Step)
   WIDGET(UICost, Price)
-  WIDGETS(UICurrency, Rewards)
+  OPTIONAL_WIDGETS(UICurrency, Rewards)
   CLICKS(OnClick_Enter)
   int level_ = 0;  // the highest that is open
 };

@@ -26,9 +26,9 @@ class UIItem_Shop_Reward : public UICurrency {
   void OnClick_Currency() override;
 
  private:
-  WIDGET(Image, img_Ground)  // takes the tier of a hero or relic
+  OPTIONAL_WIDGET(Image, img_Ground)  // takes the tier of a hero or relic
   WIDGET(Image, img_Currency)
-  WIDGET(Label, txt_Currency)
+  OPTIONAL_WIDGET(Label, txt_Currency)
   CurrencyType kind_ = CurrencyType::None;
   int id_ = 0;  // of a hero or relic
 };
@@ -43,9 +43,9 @@ class UIItem_Shop_SlotItem : public ShopItem {
  private:
   void OnClick_Buy();
   WIDGET(UIBuyButton, buy)
-  WIDGET(Label, txt_Reward)
-  WIDGET(Object, go_Discount)
-  WIDGET(Label, txt_Discount)
+  OPTIONAL_WIDGET(Label, txt_Reward)  // with both that follow
+  OPTIONAL_WIDGET(Object, go_Discount)
+  OPTIONAL_WIDGET(Label, txt_Discount)
   CLICKS(OnClick_Buy)
 };
 
@@ -76,8 +76,8 @@ class UIItem_Shop_Package : public ShopItem {
   WIDGET(Label, txt_Count)
   WIDGET(UITimeLeft, txt_Time)
   WIDGET(Object, go_Time)
-  WIDGET(Image, img_Character)
-  WIDGETS(UIItem_Shop_Reward, items)
+  OPTIONAL_WIDGET(Image, img_Character)
+  OPTIONAL_WIDGETS(UIItem_Shop_Reward, items)
   CLICKS(OnClick_Buy)
 };
 

@@ -31,12 +31,12 @@ class UIItem_Shop_Gotcha : public ShopItem {
   void ShowOdds(CurrencyType recruit);
   void OnClick_Buy();
   void OnClick_Info();
-  WIDGET(Label, txt_Title)
-  WIDGET(Label, txt_PitySystem)
-  WIDGETS(Object, go_Tiers)  // one each, from Normal on
-  WIDGETS(Label, txt_Ratios)
+  OPTIONAL_WIDGET(Label, txt_Title)
+  OPTIONAL_WIDGET(Label, txt_PitySystem)
+  OPTIONAL_WIDGETS(Object, go_Tiers)  // one each, from Normal on
+  OPTIONAL_WIDGETS(Label, txt_Ratios)
   WIDGET(UIBuyButton, buy)
-  WIDGET(Object, go_Advert)  // the draw that an advert pays
+  OPTIONAL_WIDGET(Object, go_Advert)  // the draw that an advert pays
   CLICKS(OnClick_Buy, OnClick_Info)
 };
 

@@ -25,15 +25,15 @@ class UIRankPlace : public UIPart {
   WIDGET(Object, go_User)
   WIDGET(Object, go_Empty)
   WIDGETS(Label, txt_Rank)
-  WIDGET(Image, img_Trophy)
-  WIDGET(Object, go_Podium)  // the colour of the first three places
+  OPTIONAL_WIDGET(Image, img_Trophy)
+  OPTIONAL_WIDGET(Object, go_Podium)  // the colour of the first three places
   WIDGET(UIProfileFace, Face)
   WIDGET(Label, txt_UserLv)
-  WIDGET(Label, txt_UserName)
+  OPTIONAL_WIDGET(Label, txt_UserName)
   WIDGET(Label, txt_UserScore)
-  WIDGET(Label, txt_RiftLv)
-  WIDGET(Object, isMeMark)
-  WIDGET(Image, imageRewardBox)
+  OPTIONAL_WIDGET(Label, txt_RiftLv)
+  OPTIONAL_WIDGET(Object, isMeMark)
+  OPTIONAL_WIDGET(Image, imageRewardBox)
   CLICKS(OnClick_ShowUserInfo, OnClick_Reward)
   int rank_ = 0;
   std::optional<UserRankInfo> info_;

@@ -26,11 +26,11 @@ class UIPopup_Attendance_NormalItem : public UIPart {
   WIDGET(Object, go_Passed)
   WIDGET(ClipPlayer, Stamp)
   WIDGETS(UICurrency, uiCurrency1)
-  WIDGETS(UICurrency, uiCurrency2)
-  WIDGET(Object, go_Character)  // optional, with all that follow
-  WIDGET(FigureImage, characterSlots)
-  WIDGET(Label, txt_CharacterNames)
-  WIDGET(Label, txt_Tier)
+  OPTIONAL_WIDGETS(UICurrency, uiCurrency2)
+  OPTIONAL_WIDGET(Object, go_Character)  // with all that follow
+  OPTIONAL_WIDGET(FigureImage, characterSlots)
+  OPTIONAL_WIDGET(Label, txt_CharacterNames)
+  OPTIONAL_WIDGET(Label, txt_Tier)
   CLICKS(OnClick_Claim, OnClick_Slot)
   int day_ = 0;
   CharacterType character_ = CharacterType::None;

@@ -83,9 +83,7 @@ void UIPopup_HeroInfo_Item::SetMiddle(int no) {
 }
 
 void UIPopup_HeroInfo_Item::SetActiveSkill() {
-  const CharacterData* row = Table_Character::Instance()->GetCharacterData(CharacterType);
-  const SkillData* skill =
-      row && row->Tier == Tier::Legend ? Table_Skill::Instance()->GetSkillData(CharacterType, 4) : nullptr;
+  const SkillData* skill = Table_Skill::Instance()->GetFinisher(CharacterType);
   go_ActiveSkill->SetActive(skill);
   if (!skill) return;
   img_ActiveSkill->SetPicture(SpriteManager::GetSkillSprite(fmt::format("{}_Active", int(CharacterType))));

@@ -55,20 +55,20 @@ class HeroUpgradePopup : public IUIPopup {
   void OnClick_Upgrade();
   void OnClick_Skip();
 
-  WIDGET(Label, txt_Name)
+  OPTIONAL_WIDGET(Label, txt_Name)
   WIDGET(Label, txt_Desc)
   WIDGET(FigureImage, img_Hero)
-  WIDGET(UIGrowth, level)
-  WIDGET(UIGrowth, power)
-  WIDGET(UIGrowth, support)
-  WIDGET(Label, txt_PrevLevel)
-  WIDGET(Label, txt_NextLevel)
-  WIDGETS(Object, go_NextLevel)
-  WIDGETS(UIAbilityRow, abilities)
+  OPTIONAL_WIDGET(UIGrowth, level)  // each kind of upgrade has some of these
+  OPTIONAL_WIDGET(UIGrowth, power)
+  OPTIONAL_WIDGET(UIGrowth, support)
+  OPTIONAL_WIDGET(Label, txt_PrevLevel)
+  OPTIONAL_WIDGET(Label, txt_NextLevel)
+  OPTIONAL_WIDGETS(Object, go_NextLevel)
+  OPTIONAL_WIDGETS(UIAbilityRow, abilities)
+  OPTIONAL_WIDGET(UICost, money)
   WIDGET(Object, go_LevelUp)
   WIDGET(Object, go_EnableButton)
   WIDGET(UICost, stones)
-  WIDGET(UICost, money)
   CLICKS(OnClick_Upgrade, OnClick_Skip)
   Widget<ClipPlayer> figure_{this, "img_Hero"};
   bool isStale_ = false;

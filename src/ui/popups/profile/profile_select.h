@@ -42,11 +42,11 @@ class UIPopup_ProfileSelect_Item : public UIPart {
  private:
   void OnClickSelect() { select_(); }
   void OnClick_Info();
-  WIDGET(UIProfileFace, Face)
-  WIDGET(Label, txt_Text)
+  OPTIONAL_WIDGET(UIProfileFace, Face)  // each part of the profile has its own look
+  OPTIONAL_WIDGET(Label, txt_Text)
   WIDGETS(Object, go_Select)
   WIDGET(Object, go_NewNoti)
-  WIDGET(Object, go_Info)
+  OPTIONAL_WIDGET(Object, go_Info)
   CLICKS(OnClickSelect, OnClick_Info)
   std::string id_;
   std::function<void()> select_;

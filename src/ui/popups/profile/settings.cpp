@@ -10,6 +10,8 @@
 
 COMPONENT(UISettingRow)
 POPUP(UIPopup_Setting)
+LATER_POPUP(UIPopup_GameAccount)
+LATER_POPUP(UIPopup_GameData)
 
 namespace {
 struct Option {

@@ -18,7 +18,7 @@ class UICrystalJarStep : public UIPart {
   WIDGETS(Object, Fx)
   WIDGETS(Object, Check)
   WIDGETS(Label, txt_Amounts)
-  WIDGETS(Label, txt_Prices)
+  OPTIONAL_WIDGETS(Label, txt_Prices)
 };
 
 class UIPopup_CrystalStarJar : public UIPopup<UIPopup_CrystalStarJar> {

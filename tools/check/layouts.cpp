@@ -1,0 +1,140 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <memory>
+
+#include "engine/base/data.h"
+#include "engine/base/log.h"
+#include "engine/files/assets.h"
+#include "engine/world/template.h"
+#include "engine/world/world.h"
+#include "tools/check/check.h"
+#include "tools/check/places.h"
+#include "tools/check/sources.h"
+#include "ui/frame/popup.h"
+
+namespace {
+// The line of a layout, or of one that it takes in, where this stands; its first if nowhere.
+Place FindPlace(const std::string& layout, const std::function<bool(const DataNode&)>& isIt) {
+  const auto find = [&](auto& self, const std::string& name) -> std::pair<std::string, int> {
+    const std::string path = AssetPath(name + ".json");
+    const auto file = DataFile::Load(path);
+    std::vector<std::string> used;
+    int line = 0;
+    const auto walk = [&](auto& walkOn, const DataNode& node) -> void {
+      if (!line && isIt(node)) line = node.line;
+      if (node.key == "use") used.emplace_back(node.text);
+      for (const DataNode& inner : node) walkOn(walkOn, inner);
+    };
+    if (file && file->Root()) walk(walk, *file->Root());
+    for (size_t i = 0; i < used.size() && !line; ++i)
+      if (const auto found = self(self, used[i]); found.second) return found;
+    return {path, line};
+  };
+  const auto [path, line] = find(find, layout);
+  return Place(path, std::max(line, 1));
+}
+
+// ---- clicks ----
+
+bool IsKnownAbove(const Button& button) {
+  for (Object* object = &button.Owner(); object; object = object->Parent())
+    for (Component* component : object->Components())
+      if (auto* part = dynamic_cast<UIPart*>(component); part && part->KnowsClick(button.click)) return true;
+  return false;
+}
+
+// Cells and other pieces may leave their clicks to whoever shows them.
+bool IsKnownToAnyone(std::string_view click) {
+  static const std::vector<std::unique_ptr<Component>> all = [] {
+    std::vector<std::unique_ptr<Component>> made;
+    for (const ComponentType* type : ComponentType::All()) made.emplace_back(type->create());
+    return made;
+  }();
+  return std::any_of(all.begin(), all.end(), [&](const auto& component) {
+    auto* part = dynamic_cast<UIPart*>(component.get());
+    return part && part->KnowsClick(click);
+  });
+}
+
+// Otherwise a misspelt one would show when it is tapped.
+void CheckClicks(const std::string& layout, const Object& made) {
+  const bool isWhole = layout.find("/UI") != std::string::npos;  // a screen or popup, called by its class
+  for (const Button* button : made.All<Button>(true)) {
+    if (button->click.empty() || IsKnownAbove(*button) || (!isWhole && IsKnownToAnyone(button->click))) continue;
+    const Place place =
+        FindPlace(layout, [&](auto& node) { return node.key == "click" && node.text == button->click; });
+    LogError("nobody above \"{}\" takes the click \"{}\"", button->Owner().Name(), button->click);
+  }
+}
+
+// ---- widgets ----
+
+const std::vector<WidgetWish>& WishesOf(const ComponentType& type) {
+  static std::map<const ComponentType*, std::vector<WidgetWish>> known;
+  const auto [wishes, isNew] = known.try_emplace(&type);
+  if (isNew) {
+    WidgetWish::collected = &wishes->second;
+    delete type.create();
+    WidgetWish::collected = nullptr;
+  }
+  return wishes->second;
+}
+
+// Otherwise it would show when somebody uses it.
+void CheckWidgets(const std::string& layout, const Object& made) {
+  for (const Component* part : made.All<Component>(true))
+    for (const WidgetWish& wish : WishesOf(part->Type())) {
+      if (wish.isMet(part->Owner(), wish.name)) continue;
+      const Place place = FindPlace(layout, [&](auto& node) { return node.key == part->Type().name; });
+      LogError("{} has no widget \"{}\" below it", part->Type().name, wish.name);
+    }
+}
+
+// ---- popups ----
+
+// Each has a layout that carries it, and whoever opens one means one of them.
+void CheckPopups() {
+  const std::vector<std::string_view> popups = PopupKind::Names();
+  const std::vector<std::string> layouts = AssetNames("layouts/popups");
+  const std::vector<SourceName> classes = NamesInSource("POPUP(");
+  for (const std::string_view popup : popups) {
+    const std::string path = AssetPath(fmt::format("layouts/popups/{}.json", popup));
+    if (std::ranges::binary_search(layouts, popup)) {
+      if (const auto file = DataFile::Load(path); file && file->Root() && !file->Root()->Find(popup))
+        file->Root()->Complain(fmt::format("doesn't carry the component {}", popup));
+    } else {
+      const auto source = std::ranges::find(classes, popup, &SourceName::name);
+      const Place place(source == classes.end() ? path : source->path, source == classes.end() ? 1 : source->line);
+      LogError("the popup {} has no layout", popup);
+    }
+  }
+  std::vector<SourceName> opened = NamesInSource("\"UIPopup_");
+  for (SourceName& source : opened) source.name.insert(0, "UIPopup_");
+  for (const char* call : {"OpenPopup(\"", "ClosePopup(\"", "IsPopupOpen(\""})
+    for (SourceName& source : NamesInSource(call))
+      if (!source.name.empty()) opened.push_back(std::move(source));
+  for (const auto& [name, path, line] : opened) {
+    const bool isBeginning = name.ends_with('_');  // the rest comes from an id
+    const bool isThere = std::ranges::any_of(
+        popups, [&](std::string_view popup) { return isBeginning ? popup.starts_with(name) : popup == name; });
+    const Place place(path, line);
+    if (!isThere && !PopupKind::Promised().contains(name)) LogError("there is no popup \"{}\"", name);
+  }
+}
+}  // namespace
+
+void CheckLayouts() {
+  World world;
+  Object& hidden = world.Root().AddChild("Layouts");
+  hidden.SetActive(false);
+  for (const std::string& name : AssetNames("layouts")) {
+    const std::string layout = "layouts/" + name;
+    const Object& made = Make(layout, hidden);
+    CheckClicks(layout, made);
+    CheckWidgets(layout, made);
+  }
+  CheckPopups();
+}

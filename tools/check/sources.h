@@ -1,0 +1,16 @@
+// Some things only the source knows: who hears an event, what a button opens.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct SourceName {
+  std::string name, path;
+  int line;
+};
+
+// Each name that stands right behind this text in src/; with `before`, only where that comes earlier in the same
+// statement. None at all where the assets stand alone.
+std::vector<SourceName> NamesInSource(std::string_view behind, std::string_view before = "");
+bool HasSource();
