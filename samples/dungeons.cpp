@@ -81,8 +81,9 @@ SAMPLE(Dungeons) {
 SAMPLE(DungeonsRiftOver) {
   BuildExplorer(world);
   UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
-  RankDataManager::Instance()->currentState.prevWeekNo = 50;
-  RankDataManager::Instance()->riftStateUpdateNotification();
+  UserDataManager::UserRiftData.EndWeek();
+  RankDataManager::Instance()->RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
+  world.Step(0.5);
 }
 SAMPLE(DungeonMine) {
   BuildExplorer(world);

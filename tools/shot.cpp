@@ -30,7 +30,8 @@ art (figure/Knight, battle/coin), or an emoji (emoji/🍔). `shot --list [WORD]`
   --size 540x960   of the screen, in pixels
   --after 2.5      seconds of play before the picture; if not given, a popup gets as many as it needs to come
   --at 0.1,0.5,1   several moments, side by side
-  --tap PLACE@2    taps at that time (else after 0.2 seconds); may be given again
+  --tap PLACE@2    taps at that time (else after 0.2 seconds); may be given again. A button that pays takes none in its
+                   first half second
   --drag FROM:TO@2 drags something within 0.4 seconds, and lets go half a second after it began
                    A place is a widget or a pixel of the picture, as 270,600. All times count from the finished scene,
                    also if it played ahead.

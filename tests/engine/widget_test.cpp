@@ -378,6 +378,7 @@ TEST_F(InputTest, AParentTakesADragOverAndHiddenWidgetsLoseTheirFinger) {
   page.Find("row")->SetActive(false);
   Send(up, {0, 0});
   EXPECT_THAT(Ear::Heard(), ElementsAre("row Down", "row Cancel"));
+  world.Step(0.4);
   Send(down, {0, 0});
   page.Get<Canvas>()->takesInput = false;
   Send(up, {0, 0});
@@ -434,11 +435,86 @@ TEST_F(InputTest, Buttons) {
   EXPECT_FALSE(Tap("close"));
 }
 
+// What the first tap opens or uncovers at its place doesn't hear the second.
+TEST_F(InputTest, ADoubleTapCountsOnlyForWhatTookItsFirst) {
+  Object& page = Make(R"({"name": "under", "Box": {"size": [400, 400]}, "Ear": {}},
+                         {"name": "glass", "Box": {"anchor": [0, 0, 1, 1]}, "PassThrough": {}},
+                         {"name": "popup", "Box": {"size": [400, 400]}, "Ear": {}})");
+  Object& popup = *page.Find("popup");
+  const auto tap = [&](Vec2 place) { Send(down, place), Send(up, place); };
+  int worldTaps = 0;
+  const Subscription heard = Input::Get().worldPointer.Listen([&](const PointerEvent&) { ++worldTaps; });
+  struct Case {
+    double wait;
+    Vec2 second;
+    bool isHeard;
+  };
+  for (const Case& c : {Case{0.05, {0, 0}, false}, {0.25, {30, 30}, false}, {0.05, {0, 150}, true}, {0.35, {}, true}}) {
+    popup.SetActive(true);
+    world.Step(1);
+    tap({0, 0});
+    popup.SetActive(false);
+    world.Step(c.wait);
+    Ear::Heard();
+    tap(c.second);
+    EXPECT_EQ(!Ear::Heard().empty(), c.isHeard) << c.wait << " s, " << c.second.x << " " << c.second.y;
+  }
+  for (int i = 0; i < 5; ++i) tap({0, 0});  // the same one hears them all
+  EXPECT_EQ(Ear::Heard().size(), 10u);
+  page.Find("under")->SetActive(false);
+  tap({0, 0});
+  EXPECT_EQ(worldTaps, 0);
+  world.Step(0.4);
+  tap({0, 0});
+  tap({0, 0});
+  EXPECT_EQ(worldTaps, 4);
+  popup.SetActive(true);
+  tap({0, 0});  // it came while the player tapped the world
+  EXPECT_TRUE(Ear::Heard().empty());
+}
+
+TEST_F(InputTest, AButtonThatPaysWaitsUntilItWasSeen) {
+  Object& page = Make(R"({"name": "list", "Box": {"size": [600, 600]}, "children": [
+                            {"name": "behind", "Box": {"size": [200, 200]}, "Touch": {}},
+                            {"name": "buy", "Box": {"size": [200, 200]}, "Button": {"pays": true}, "children": [
+                              {"name": "icon", "Box": {"size": [50, 50]}, "PassThrough": {}}]}]},
+                         {"name": "cover", "Box": {"anchor": [0, 0, 1, 1]}, "Touch": {}},
+                         {"name": "ok", "Box": {"position": [0, -500], "size": [200, 100]}, "Button": {}})");
+  Button& buy = *page.Find<Button>("buy");
+  int bought = 0;
+  buy.Listen(buy.clicked, [&] { ++bought; });
+  const auto buysAfter = [&](double wait) {
+    world.Step(wait);
+    const int before = bought;
+    Tap("ok");  // so that it is no double tap
+    Tap("buy");
+    return bought > before;
+  };
+  page.Find("cover")->SetActive(false);
+  EXPECT_FALSE(buysAfter(0.3));
+  EXPECT_TRUE(buysAfter(0.3));
+  EXPECT_FALSE(buysAfter(0.1));  // a double tap buys once
+  EXPECT_TRUE(buysAfter(0.5));
+  world.Step(1);
+  for (const char* name : {"behind", "icon"}) {  // neither covered it
+    page.Find(name)->SetActive(false);
+    EXPECT_TRUE(buysAfter(0)) << name;
+    world.Step(1);
+  }
+  buy.Owner().SetActive(false);
+  world.Step(1);
+  buy.Owner().SetActive(true);
+  EXPECT_FALSE(buysAfter(0.4));
+  EXPECT_TRUE(buysAfter(0.1));
+}
+
 TEST_F(InputTest, EscapeIsTheBackKey) {
   int back = 0, other = 0;
+  const bool isHeld = true;
   const Subscription heard = Input::Get().back.Listen([&] { ++back; });
   const Subscription keys = Input::Get().key.Listen([&](const KeyEvent&) { ++other; });
   Input::Get().Post(KeyEvent{SDLK_ESCAPE});
+  Input::Get().Post(KeyEvent{SDLK_ESCAPE, false, false, isHeld});
   Input::Get().Post(KeyEvent{SDLK_F1});
   world.Frame(0.01);
   EXPECT_EQ(back, 1);
@@ -492,6 +568,31 @@ TEST_F(InputTest, AScrollViewFollowsTheFingerGoesOnAndComesBack) {
   Send(move, {0, -30});
   Send(move, {0, -130});
   EXPECT_EQ(view.Position().y, 0);
+}
+
+TEST_F(InputTest, TheWheelTurnsTheNearestListThatRunsItsWay) {
+  Object& page = Make(R"({"name": "view", "Box": {"size": [400, 400]}, "Scroll": {}, "children": [
+                            {"name": "content", "Box": {"anchor": [0, 1, 1, 1], "pivot": [0.5, 1], "size": [0, 2000]}, "children": [
+                              {"name": "row", "Box": {"anchor": [0.5, 1], "position": [0, -100], "size": [300, 200]}, "Scroll": {"horizontal": true, "vertical": false}, "children": [
+                                {"name": "wide", "Box": {"anchor": [0, 0, 0, 1], "pivot": [0, 0.5], "size": [900, 0]}, "Button": {}}]}]}]})");
+  Scroll& view = *page.Find<Scroll>("view");
+  Scroll& row = *page.Find<Scroll>("row");
+  const auto turn = [&](Vec2 notches, Vec2 place) {
+    Input::Get().Post(WheelEvent{Canvas::ToScreen(place), notches});
+    world.Step(1.5);
+  };
+  turn({0, -1}, {0, 100});
+  EXPECT_LT(view.Position().y, 1);
+  EXPECT_EQ(row.Position().x, 0);
+  turn({0, 2}, {0, -100});
+  EXPECT_EQ(view.Position().y, 1);
+  turn({1, 0}, {0, 100});
+  EXPECT_GT(row.Position().x, 0);
+  turn({0, -1}, {0, 500});  // beside it
+  EXPECT_EQ(view.Position().y, 1);
+  view.SetEnabled(false);
+  turn({0, 9}, {0, 100});  // the only one that is left follows any wheel
+  EXPECT_EQ(row.Position().x, 0);
 }
 
 TEST_F(InputTest, AListOfTenThousandMakesOnlyTheRowsInView) {
@@ -653,6 +754,15 @@ TEST_F(InputTest, ATextFieldTakesWholeLetters) {
   EXPECT_EQ(found, "true 0");  // a button still finds the text as it was typed
   EXPECT_EQ(ends, 1);
   EXPECT_FALSE(field.IsTyping());
+
+  field.SetText("김");
+  Tap("name");
+  compose("치");
+  page.Find<Button>("ok")->Listen(page.Find<Button>("ok")->clicked, [&] { found = field.Text(); });
+  Tap("ok");
+  EXPECT_EQ(found, "김치");  // also its last syllable, which could still have grown
+  EXPECT_EQ(field.Text(), "김치");
+  --ends;
   Tap("name");
   press(SDLK_RETURN);
   EXPECT_EQ(ends, 2);

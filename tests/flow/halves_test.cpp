@@ -21,12 +21,13 @@ struct Halves : Program {
   }
   void ToBattle() {
     Tap("GameStart");
-    world->Step(0.3);
+    world->Step(0.6);
     Tap("go_Start");
     EXPECT_TRUE(Arrive(GameStep::InGame));
   }
   void ToRestaurant() {
     Back();
+    world->Step(0.1);
     Tap("Buttons/Leave");
     EXPECT_TRUE(Arrive(GameStep::OutGame));
   }
@@ -118,9 +119,7 @@ TEST_F(Halves, TheBackKeyAsksBeforeABattleIsLeft) {
   Back();
   EXPECT_FALSE(IsShown("UIPopup_WarningExit"));
   EXPECT_GT(world->time.game, before);
-  Back();
-  Tap("Buttons/Leave");
-  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  ToRestaurant();
   EXPECT_EQ(world->time.scale, 1);
 }
 

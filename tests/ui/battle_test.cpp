@@ -275,6 +275,7 @@ TEST_F(BattlePopups, AnItemIsUsedIfThereIsOne) {
   EXPECT_LT(wall.CurHP, wall.MaxHP);
   EXPECT_TRUE(IsPopupOpen("UIPopup_PurchaseSmallShop_Item"));
   ClosePopup("UIPopup_PurchaseSmallShop_Item");
+  world.Step(0.5);
   Owned().AddCurrency(CurrencyType::InGameItem_Heal, 1);
   Tap("UIPopup_UseItem_Default/Right");
   EXPECT_FALSE(IsPopupOpen("UIPopup_UseItem_Default"));
@@ -328,6 +329,7 @@ TEST_F(BattlePopups, ALuckyBoxGivesAllItHolds) {
     world.Step(0.5);
     EXPECT_EQ(sounds.Playing(SoundType::InGame_LuckyBoxBGM), 1);
     Tap("go_Start");
+    world.Step(0.3);  // else it is a double tap
     if (isSkipped)
       Tap("go_Skip");
     else
@@ -391,6 +393,22 @@ TEST_F(BattleEnd, ShowsGainsAndDoublesIngredientsOnce) {
   EXPECT_EQ(wentHome, 1);
   EXPECT_TRUE(Session::Current().IsLastClearStage);
   EXPECT_EQ(Session::Current().LastStageTime, 183);
+}
+
+// The wall may fall in the same moment in which something asks.
+TEST_F(BattleEnd, EndsAllQuestionsAndGrantsNothingUnseen) {
+  LevelUpNow();
+  Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
+  EXPECT_EQ(OpenPopupCount(), 2);
+  const int heroes = Stage().Board->GetCharacterCount();
+  Stage().Wall->HP().TakeDamage({}, 1000);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_UseItem_Revive"));
+  ClosePopup("UIPopup_UseItem_Revive");
+  EXPECT_TRUE(IsPopupOpen("UIPopup_StageFail"));
+  EXPECT_EQ(OpenPopupCount(), 1);
+  EXPECT_EQ(Stage().Board->GetCharacterCount(), heroes);
+  EXPECT_TRUE(Stage().Skill->GetPassiveSkillTypeDictionary().empty());
+  EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), 0);
 }
 
 TEST_F(BattleEnd, ATapBringsEverythingAtOnce) {

@@ -128,6 +128,7 @@ TEST_F(Dungeons, ASweepGivesWhatTheLevelGives) {
   UIPopup_RewardReceived::CloseIfOpen();
   UseUp(DungeonTicket_Ingredient);
   EXPECT_EQ(Text("go_EnableSweep/txt_Currency"), "2/2");
+  world.Step(0.5);  // it was covered
   Tap("go_EnableSweep"), world.Step(2);
   EXPECT_EQ(Text("go_EnableSweep/txt_Currency"), "1/2");
   EXPECT_THAT(battles, IsEmpty());

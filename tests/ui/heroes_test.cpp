@@ -215,6 +215,7 @@ TEST_F(Heroes, ADoubleTapIsOneStep) {
   EXPECT_TRUE(shakes("money"));
   EXPECT_FALSE(shakes("stones"));
   UserDataManager::UserResourceData.AddCurrency(CurrencyType::Gold, purse);
+  world.Step(0.2);
   tap();
   EXPECT_FALSE(IsShown("go_EnableButton"));
   EXPECT_FALSE(IsShown("power/go_Next"));

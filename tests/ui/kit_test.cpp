@@ -116,6 +116,9 @@ TEST_F(Kit, APopupAnswersOnceAndMayOpenTheNextFromItsOwnClick) {
   EXPECT_TRUE(layer.Children().empty());
 
   OpenPopup("UIPopup_GeneralConfirm", "By name", std::function<void(bool)>([&](bool) { answers.push_back("again"); }));
+  Back();  // nobody has seen it yet
+  EXPECT_TRUE(IsPopupOpen("UIPopup_GeneralConfirm"));
+  world.Step(0.3);
   Back();  // answers nothing
   EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralConfirm"));
   EXPECT_THAT(answers, ElementsAre("yes", "unsure"));
@@ -139,6 +142,7 @@ TEST_F(Kit, PopupsOpenByNameWithWhatTheyTake) {
 TEST_F(Kit, TheBackKeyClosesOnlyTheTopmost) {
   Confirm::Open("A");
   Waiting::Open();
+  world.Step(0.3);
   Back();
   EXPECT_EQ(Popups().OpenPopupCount(), 2);  // it refuses, and nothing below is asked
   Waiting::CloseIfOpen();
@@ -156,6 +160,7 @@ TEST_F(Kit, TheBackKeyClosesOnlyTheTopmost) {
     EXPECT_TRUE(Confirm::GetActive());
   }
   Session::Current().CurrentTutorial = TutorialType::None;
+  world.Step(0.3);
   Back();
   EXPECT_EQ(Popups().OpenPopupCount(), 0);
 }

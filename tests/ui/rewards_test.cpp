@@ -355,6 +355,7 @@ TEST_F(RewardsTest, LevelsComeOneByOne) {
     if (i == 1) {
       UserResourceManager::SetRewardReceivedPopup(CurrencyType::Gold, 5, "Test", {}, true);
       EXPECT_EQ(UIPopup_RewardReceived::Instance()->Owner().Parent()->Name(), "PriorityHigh");
+      game.world->Step(0.3);
       Back();
     }
     Back();

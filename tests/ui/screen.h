@@ -35,11 +35,15 @@ struct ScreenTest : testing::Test {
     return found && found->IsShown();
   }
   void Tap(std::string_view widget) {
+    Button* button = world.Root().Find<Button>(widget);
+    if (button && button->pays && !(seen == button)) world.Step(0.5);  // it takes no tap before it was seen
+    seen = button;
     EXPECT_TRUE(Input::Get().Tap(world, widget)) << widget;
     world.Step(pause);
   }
 
-  double pause = 0.1;  // after a tap
+  double pause = 0.1;   // after a tap
+  Handle<Button> seen;  // tapped last
   std::vector<std::string> reports;
   LogListener listener{[this](LogLevel level, std::string_view text) {
     if (level != LogLevel::Log) reports.emplace_back(text);

@@ -38,7 +38,7 @@ struct Stages : ScreenTest {
   void Confirm() {  // the notice of what was won
     EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
-    world.Step(0.5);
+    world.Step(0.6);
     EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
   }
   static void Clear(int stage, int wall) {  // of the first chapter

@@ -38,6 +38,10 @@ void InGameExpController::Clear() {
 }
 
 void InGameExpController::SetGameState(InGameState command) {
+  if (command == InGameState::GameEnd) {  // nobody picks any more, and nothing is granted unseen
+    offers_.clear();
+    box_ = {};
+  }
   if (command != InGameState::GameStart) return;
   Stage().Delegate->TimeInfoChange.AddDelegate(
       seconds_, [this](float time) { CollectOutGameExp(time); }, true);

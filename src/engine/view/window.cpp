@@ -151,8 +151,14 @@ void Window::Handle(const SDL_Event& event) {
 
     case SDL_KEYDOWN:
       input.Post(KeyEvent{event.key.keysym.sym, (event.key.keysym.mod & KMOD_CTRL) != 0,
-                          (event.key.keysym.mod & KMOD_SHIFT) != 0});
+                          (event.key.keysym.mod & KMOD_SHIFT) != 0, event.key.repeat != 0});
       break;
+    case SDL_MOUSEWHEEL: {
+      int x = 0, y = 0;
+      SDL_GetMouseState(&x, &y);
+      input.Post(WheelEvent{ToPixels(float(x), float(y)), {event.wheel.preciseX, event.wheel.preciseY}});
+      break;
+    }
     case SDL_TEXTINPUT: input.PostText(event.text.text); break;
     case SDL_TEXTEDITING: input.PostComposition(event.edit.text); break;
   }

@@ -188,6 +188,8 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   static int GetTalentMaxLv_OnlyTalent();  // until all three have reached it
   static int GetTalentMaxLv();             // and as the account's level allows
 
+  static std::span<const SaveInfo> Parts();  // all that is saved
+
  protected:
   void Initialize() override;
   void LateFrame(float seconds) override;
@@ -198,7 +200,6 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   friend struct ::SaveData;
   struct Player;
   static Player player_;
-  static std::span<const SaveInfo> Parts();
   bool Write(bool isBackup, bool importantOnly = false);
   void TellWhetherSavesWork();
   template <class T>

@@ -5,6 +5,7 @@
 #include "engine/base/log.h"
 #include "engine/view/tween.h"
 #include "engine/world/template.h"
+#include "engine/world/world.h"
 #include "ui/frame/farewell.h"
 #include "ui/frame/popup_manager.h"
 
@@ -76,6 +77,7 @@ void IUIPopup::Enter() {
   manager->BringToFront(*this);
   if (addOpenPopupList) manager->AddOpenPopup(*this);
   Owner().SetActive(true);
+  if (!isOpen_) openedAt_ = GetWorld().time.real;
   if (!std::exchange(isOpen_, true) && !destroy)  // one that was kept grows again
     for (Tween* tween : Owner().All<Tween>())
       if (tween->onPlayStart) tween->Stop(), tween->Play();

@@ -24,10 +24,10 @@
 // What opens lies in front, also when it was open already, or when it was opened from a popup of a higher order. Only
 // that of the order Background stays behind all others.
 //
-// Its panel comes by "ui/show#open", also in a paused battle, and can be tapped at once. Closing leaves the list of
-// open popups, then calls OnExit, hides and destroys the object, and calls Destroy for whatever is to follow; only a
-// picture of it lingers (farewell.h). It may happen inside one of its own clicks: the object is only freed at the end
-// of the frame.
+// Its panel comes by "ui/show#open", also in a paused battle, and can be tapped at once; the back key closes it once it
+// was seen. Closing leaves the list of open popups, then calls OnExit, hides and destroys the object, and calls Destroy
+// for whatever is to follow; only a picture of it lingers (farewell.h). It may happen inside one of its own clicks: the
+// object is only freed at the end of the frame.
 #pragma once
 
 #include <set>
@@ -70,6 +70,7 @@ class IUIPopup : public UIPart {
  private:
   friend class UIPopupManager;
   bool isOpen_ = false;
+  double openedAt_ = 0;                        // real seconds
   PopupOrder layer_ = PopupOrder::Background;  // where it lies now
 };
 

@@ -4,6 +4,7 @@
 
 #include "engine/base/log.h"
 #include "engine/view/widgets/input.h"
+#include "engine/world/world.h"
 #include "foundation/runtime/session.h"
 #include "media/sound_manager.h"
 #include "playerdata/owned/option_data.h"
@@ -69,7 +70,9 @@ void UIPopupManager::Back() {
   const Session& session = Session::Current();
   if (session.IsLoading || session.CurrentTutorial != TutorialType::None) return;
   if (!open_.empty()) {
-    if (IUIPopup* top = open_.back().Get(); top && top->EnableBackButton()) top->Close();
+    constexpr double untilSeen = 0.25;  // seconds; what opened since then wasn't meant
+    IUIPopup* top = open_.back().Get();
+    if (top && top->EnableBackButton() && GetWorld().time.real - top->openedAt_ >= untilSeen) top->Close();
   } else if (session.GameStep == GameStep::OutGame) {
     OpenPopup("UIPopup_Quit");
   } else if (session.GameStep == GameStep::InGame &&

@@ -12,6 +12,7 @@ Input& Input::Get() {
     input.world_ = world.Root().Id();
     input.pending_.clear();
     input.fingers_.clear();
+    input.lastTap_ = {};
     input.focus_ = nullptr;
     input.frames_ = world.input.Listen([] { Get().Dispatch(); });
   }
@@ -74,8 +75,12 @@ void Input::Dispatch() {
       Hand(next.pointer);
     else if (next.kind == Kind::Key)
       Press(next.key);
-    else if (Touch* focus = Focus())
+    else if (next.kind == Kind::Wheel)
+      Turn(next.wheel);
+    else if (Touch* focus = Focus()) {
+      composition_ = next.kind == Kind::Composition ? next.text : std::string();
       focus->OnText(next.text, next.kind == Kind::Composition);
+    }
     CancelHidden();
   }
   current_.clear();
@@ -95,6 +100,39 @@ void Input::CancelHidden() {
   }
 }
 
+// Whether the tap is the second of two, and the first was not for this widget, or for the world if there is none.
+// Fingers are thick: none comes down twice on exactly the same spot.
+bool Input::IsMeantForAnother(Vec2 position, const Touch* touch) const {
+  constexpr float samePlace = 60;
+  if (lastTap_.time < 0 || (touch ? lastTap_.taker == touch : lastTap_.isOfWorld)) return false;
+  const Button* button = dynamic_cast<const Button*>(touch);
+  const double longest = button && button->pays ? 0.5 : 0.3;  // seconds
+  return World::Current().time.real - lastTap_.time <= longest &&
+         (Canvas::FromScreen(position) - Canvas::FromScreen(lastTap_.position)).Length() <= samePlace;
+}
+
+// To the widgets under it, and else to the world, which follows one finger at a time.
+void Input::Offer(Finger& finger) const {
+  const Vec2 position = finger.down.position;
+  std::vector<Handle<Touch>> under;
+  for (Touch* touch : Touch::Under(position)) under.push_back(touch);
+  for (const Handle<Touch>& touch : under) {
+    if (!touch || !touch->Owner().IsShown()) continue;
+    if (IsMeantForAnother(position, touch.Get())) {
+      if (dynamic_cast<const PassThrough*>(touch.Get())) continue;
+      finger.isTaken = finger.isIgnored = true;
+      return;
+    }
+    if (!touch->OnPointer(finger.down)) continue;
+    finger.isTaken = true;
+    finger.taker = touch;
+    return;
+  }
+  finger.isIgnored = IsMeantForAnother(position, nullptr);
+  finger.isOfWorld =
+      !finger.isIgnored && std::none_of(fingers_.begin(), fingers_.end(), [](const Finger& f) { return f.isOfWorld; });
+}
+
 void Input::Hand(const PointerEvent& event) {
   const auto find = [&] {
     return std::find_if(fingers_.begin(), fingers_.end(),
@@ -104,18 +142,8 @@ void Input::Hand(const PointerEvent& event) {
   if (event.phase == PointerPhase::Down) {
     if (finger != fingers_.end()) return;
     down(event);
-    Finger added{event, event, {}, focus_, false, false, false};
-    std::vector<Handle<Touch>> under;
-    for (Touch* touch : Touch::Under(event.position)) under.push_back(touch);
-    for (const Handle<Touch>& touch : under)
-      if (touch && touch->Owner().IsShown() && touch->OnPointer(event)) {
-        added.isTaken = true;
-        added.taker = touch;
-        break;
-      }
-    // The world follows one finger at a time.
-    added.isOfWorld =
-        !added.isTaken && std::none_of(fingers_.begin(), fingers_.end(), [](const Finger& f) { return f.isOfWorld; });
+    Finger added{event, event, {}, focus_};
+    Offer(added);
     fingers_.push_back(added);
     if (added.isOfWorld) worldPointer(event);
     return;
@@ -135,11 +163,14 @@ void Input::Hand(const PointerEvent& event) {
   }
   const Finger now = *finger;
   if (event.phase != PointerPhase::Move) fingers_.erase(finger);
+  const bool isUp = event.phase == PointerPhase::Up && !now.isIgnored;
+  const bool leavesText = isUp && now.focus && now.focus == focus_ && !(now.taker == now.focus);
+  if (leavesText) FinishComposition();
+  if (isUp && !now.isDragging) lastTap_ = {now.down.position, World::Current().time.real, now.taker, now.isOfWorld};
   if (Touch* taker = now.taker.Get()) taker->OnPointer(event);
   if (now.isOfWorld) worldPointer(event);
   // Typing ends after a tap elsewhere, so that a button still finds the text as it was typed.
-  if (event.phase == PointerPhase::Up && now.focus && now.focus == focus_ && !(now.taker == now.focus))
-    SetFocus(nullptr);
+  if (leavesText && now.focus == focus_) SetFocus(nullptr);
 }
 
 // The nearest one that wants the drag gets it, upwards from whoever has the finger.
@@ -164,12 +195,28 @@ void Input::Drag(Finger& finger, Vec2 way) {
   }
 }
 
+// The nearest list that runs that way, upwards from the frontmost widget. A list that only runs across follows the same
+// wheel if no other does.
+void Input::Turn(const WheelEvent& event) {
+  const std::vector<Touch*> under = Touch::Under(event.position);
+  const auto front = std::find_if(under.begin(), under.end(),
+                                  [](const Touch* touch) { return !dynamic_cast<const PassThrough*>(touch); });
+  if (front == under.end()) return;
+  for (const Vec2 way : {event.notches, Vec2{-event.notches.y, -event.notches.x}})
+    for (const Object* object = &(*front)->Owner(); object; object = object->Parent())
+      if (const Box* box = Box::Of(*object))
+        for (Touch* touch : box->GetParts().touches)
+          if (touch->OnWheel(way)) return;
+}
+
 // ---- keys ----
 
 void Input::Press(const KeyEvent& event) {
+  const bool isBack = event.key == SDLK_ESCAPE || event.key == SDLK_AC_BACK;
+  if (isBack && event.isRepeat) return;
   Touch* focus = Focus();
   if (focus && focus->OnKey(event)) return;
-  if (event.key == SDLK_ESCAPE || event.key == SDLK_AC_BACK)
+  if (isBack)
     back();
   else
     key(event);
@@ -180,7 +227,14 @@ Touch* Input::Focus() const { return focus_.Get(); }
 void Input::SetFocus(Touch* target) {
   Touch* old = Focus();
   focus_ = target;
+  if (old != target) composition_.clear();
   if (old && old != target) old->FocusLost();
+}
+
+// Whoever taps a button has typed what he sees, also the syllable that could still have grown.
+void Input::FinishComposition() {
+  Touch* focus = Focus();
+  if (const std::string typed = std::exchange(composition_, {}); focus && !typed.empty()) focus->OnText(typed, false);
 }
 
 namespace {

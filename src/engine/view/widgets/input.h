@@ -1,5 +1,8 @@
 // Taps, drags and keys, from a mouse or from touch. The window (or a test) posts them; they are handed out at their
 // place in the frame: first to the widgets under the pointer, from the front, then to whoever listens for the world.
+//
+// The second tap of a double tap counts only for what took the first: what that one opened or uncovered at the same
+// place doesn't hear it. So nobody needs to defend a popup against the tap that opened it.
 #pragma once
 
 #include <SDL2/SDL_keycode.h>
@@ -23,6 +26,11 @@ struct PointerEvent {
 struct KeyEvent {
   int key = 0;  // SDLK_...
   bool control = false, shift = false;
+  bool isRepeat = false;  // it is being held
+};
+struct WheelEvent {
+  Vec2 position;  // as of a pointer
+  Vec2 notches;   // to the right and upwards, where more of what lies there is to be seen
 };
 
 class Touch;
@@ -35,6 +43,7 @@ class Input {
   // ---- for the window and for tests ----
   void Post(const PointerEvent& event) { pending_.push_back({Kind::Pointer, event, {}, {}}); }
   void Post(const KeyEvent& event) { pending_.push_back({Kind::Key, {}, event, {}}); }
+  void Post(const WheelEvent& event) { pending_.push_back({Kind::Wheel, {}, {}, {}, event}); }
   void PostText(std::string typed) { pending_.push_back({Kind::Text, {}, {}, std::move(typed)}); }  // finished letters
   void PostComposition(std::string part) { pending_.push_back({Kind::Composition, {}, {}, std::move(part)}); }
   void Tap(Vec2 pixel);  // down and up
@@ -46,7 +55,7 @@ class Input {
   // ---- for the game ----
   Signal<const PointerEvent&> down;          // every finger that goes down, whoever takes it then
   Signal<const PointerEvent&> worldPointer;  // what no widget took; one finger at a time
-  Signal<> back;                             // Escape, or the phone's back key
+  Signal<> back;                             // Escape, or the phone's back key; once, however long it is held
   Signal<const KeyEvent&> key;               // what no text field took
 
   // Who hears keys and text, or null. While there is one, the window lets the player type, beside its box.
@@ -58,12 +67,13 @@ class Input {
   static void SetClipboard(const std::string& text);
 
  private:
-  enum class Kind : uint8_t { Pointer, Key, Text, Composition };
+  enum class Kind : uint8_t { Pointer, Key, Wheel, Text, Composition };
   struct Pending {
     Kind kind;
     PointerEvent pointer;
     KeyEvent key;
     std::string text;
+    WheelEvent wheel;
   };
   struct Finger {
     PointerEvent down, last;
@@ -72,16 +82,29 @@ class Input {
     bool isTaken = false;
     bool isOfWorld = false;
     bool isDragging = false;
+    bool isIgnored = false;  // the second tap of a double tap that nobody may have
+  };
+  struct LastTap {
+    Vec2 position;
+    double time = -1;  // when it ended, in real seconds
+    Handle<Touch> taker;
+    bool isOfWorld = false;
   };
 
   void Dispatch();
   void Hand(const PointerEvent& event);
+  void Offer(Finger& finger) const;
+  bool IsMeantForAnother(Vec2 position, const Touch* touch) const;
   void Drag(Finger& finger, Vec2 way);
+  void Turn(const WheelEvent& event);
   void Press(const KeyEvent& event);
+  void FinishComposition();
   void CancelHidden();
 
   std::vector<Pending> pending_, current_;
   std::vector<Finger> fingers_;
+  LastTap lastTap_;
+  std::string composition_;  // what an input method has not finished yet
   Handle<Touch> focus_;
   int world_ = 0;  // the id of its root
   Subscription frames_;

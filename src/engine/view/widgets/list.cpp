@@ -196,6 +196,16 @@ void List::Released(bool wasDragged) {
   GlideTo(target, 0.5f);
 }
 
+bool List::OnWheel(Vec2 notches) {
+  if (!snaps) return Scroll::OnWheel(notches);
+  if (!WantsDrag(notches)) return false;
+  if (IsDragging()) return true;
+  owesSettled_ = true;
+  const bool isForward = vertical ? notches.y < 0 : notches.x > 0;
+  GlideTo(current_ + (isForward ? columns : -columns), 0.5f);
+  return true;
+}
+
 void List::Arrived() {
   if (snaps && std::exchange(owesSettled_, false)) settled(current_);
 }

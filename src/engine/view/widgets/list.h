@@ -41,6 +41,7 @@ class List : public Scroll {
   bool snaps = false;
   FIELDS_AFTER(Scroll, row, spacing, margins, columns, snaps)
 
+  bool OnWheel(Vec2 notches) override;  // where it snaps, by one entry
   void Resized() override;
 
  protected:

@@ -167,6 +167,15 @@ bool Scroll::OnPointer(const PointerEvent& event) {
   return true;
 }
 
+bool Scroll::OnWheel(Vec2 notches) {
+  constexpr float step = 220;  // units a notch
+  if (!WantsDrag(notches)) return false;
+  if (finger_ >= 0) return true;
+  const Vec2 from = motion_ == Motion::Glide ? target_ : offset_;
+  GlideToOffset(from + Vec2{notches.x, -notches.y} * step);
+  return true;
+}
+
 double Scroll::DragSeconds() const { return GetWorld().time.real - draggingSince_; }
 
 void Scroll::Release() {

@@ -32,6 +32,7 @@ class Scroll : public Touch {
 
   bool OnPointer(const PointerEvent& event) override;
   bool WantsDrag(Vec2 direction) const override;
+  bool OnWheel(Vec2 notches) override;
   void Resized() override;
 
  protected:

@@ -67,6 +67,7 @@ class Box final : public Component {
 
   Box* Parent() const;
   class Canvas* GetCanvas() const;
+  bool IsInFrontOf(const Box& other) const;
   static Box* Of(const Object& object);  // null if it has none
   static Box& For(Object& object);       // one that fills the parent if it has none
 
@@ -237,6 +238,8 @@ class Touch : public WidgetPart {
   // Asked when a finger that a child (or itself) took starts to drag, upwards from the child. Whoever wants it has it
   // from there on, beginning with a Down where the finger went down.
   virtual bool WantsDrag(Vec2 /*direction*/) const { return false; }
+  // The mouse wheel turned over it or a child of it. Whether it follows.
+  virtual bool OnWheel(Vec2 /*notches*/) { return false; }
 
   // While it has Input's focus:
   virtual bool OnKey(const KeyEvent&) { return false; }
@@ -255,6 +258,8 @@ class PassThrough : public Touch {
   bool OnPointer(const PointerEvent& event) override;
 };
 
+// One that pays is deaf for half a second after it appeared, or after what covered it went away: a tap that comes that
+// early was meant for something else. And it rests after each tap, so that a double tap buys once.
 class Button : public Touch {
  public:
   Signal<> clicked;
@@ -267,8 +272,10 @@ class Button : public Touch {
   std::string sound;                            // one of its own, beside that of the touch
   bool sinks = true;                            // while it is pressed
   bool disabled = false;                        // begins switched off
+  bool pays = false;                            // or gives up what can't be had back
+  float rest = 0.5f;                            // seconds after a tap in which one that pays takes no other
   std::string pressedPicture, disabledPicture;  // what its Image shows instead
-  FIELDS(click, argument, sound, sinks, disabled, pressedPicture, disabledPicture)
+  FIELDS(click, argument, sound, sinks, disabled, pays, rest, pressedPicture, disabledPicture)
 
   void Click();  // as if it were tapped
   bool IsPressed() const { return finger_ >= 0; }
@@ -279,14 +286,19 @@ class Button : public Touch {
  protected:
   void Created() override;
   void Switched() override;
+  void Shown() override;
   void Hidden() override;
 
  private:
+  friend class Box;
+  static void Uncover(const Box& gone);  // the paying ones behind it
+  void WaitForEyes();
   Routine Hold();
   void Press(int finger);
   void ShowState();
   int finger_ = -1;
   bool inside_ = false;
+  double readyAt_ = 0;  // real seconds
   RoutineHandle holding_;
 };
 

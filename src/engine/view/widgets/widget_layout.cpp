@@ -308,7 +308,23 @@ void Box::Changed() {
 
 void Box::Shown() { Changed(); }
 
+// Children are in front of their parent, and later ones in front of earlier ones.
+bool Box::IsInFrontOf(const Box& other) const {
+  const Canvas *own = GetCanvas(), *others = other.GetCanvas();
+  if (own != others) return own && others && own->order >= others->order;
+  for (const Object* branch = &other.Owner(); branch; branch = branch->Parent()) {
+    const Object* parent = branch->Parent();
+    if (&Owner() == branch) return false;
+    if (!parent || !Owner().IsBelow(*parent)) continue;
+    const Object* mine = &Owner();
+    while (mine != parent && mine->Parent() != parent) mine = mine->Parent();
+    return mine != parent && mine->Index() > branch->Index();
+  }
+  return false;
+}
+
 void Box::Hidden() {
+  if (!GetParts().touches.empty()) Button::Uncover(*this);
   Box* parent = Owner().Parent()->IsShown() ? Parent() : nullptr;
   if (parent && parent->GetParts().flow) parent->Changed();
 }

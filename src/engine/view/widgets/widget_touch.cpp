@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "engine/base/log.h"
 #include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
@@ -24,7 +26,39 @@ void Button::Switched() {
   ShowState();
 }
 
-void Button::Hidden() { Press(-1); }
+// ---- buttons that pay ----
+
+namespace {
+std::vector<Button*> paying;  // the shown ones
+}  // namespace
+
+void Button::WaitForEyes() { readyAt_ = std::max(readyAt_, GetWorld().time.real + 0.5); }
+
+void Button::Shown() {
+  if (!pays) return;
+  paying.push_back(this);
+  WaitForEyes();
+}
+
+void Button::Hidden() {
+  Press(-1);
+  std::erase(paying, this);
+}
+
+void Button::Uncover(const Box& gone) {
+  if (paying.empty() || std::ranges::all_of(gone.GetParts().touches,
+                                            [](const Touch* touch) { return dynamic_cast<const PassThrough*>(touch); }))
+    return;
+  const Matrix place = gone.Owner().WorldMatrix();
+  if (place.Determinant() == 0) return;
+  for (Button* button : paying) {
+    const Box& box = button->GetBox();
+    const Vec2 middle = button->Owner().WorldMatrix().Point(box.area_.Center());
+    if (gone.area_.Contains(place.Inverse().Point(middle)) && gone.IsInFrontOf(box)) button->WaitForEyes();
+  }
+}
+
+// ---- taps ----
 
 void Button::ShowState() {
   const bool isDown = IsPressed() && inside_;
@@ -55,7 +89,8 @@ Routine Button::Hold() {
 bool Button::OnPointer(const PointerEvent& event) {
   if (!IsEnabled()) return true;
   if (event.phase == PointerPhase::Down) {
-    if (!IsPressed()) Press(event.finger);  // another finger on it changes nothing
+    // Another finger on it changes nothing.
+    if (!IsPressed() && GetWorld().time.real >= readyAt_) Press(event.finger);
     return true;
   }
   if (event.finger != finger_) return true;
@@ -70,7 +105,9 @@ bool Button::OnPointer(const PointerEvent& event) {
   }
   const bool isClick = event.phase == PointerPhase::Up && inside_;
   Press(-1);
-  if (isClick) Click();
+  if (!isClick) return true;
+  if (pays) readyAt_ = GetWorld().time.real + double(rest);
+  Click();
   return true;
 }
 

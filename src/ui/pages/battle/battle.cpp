@@ -221,6 +221,10 @@ void UIInGame::HearNews() {
   });
   hear(news.revive, [&, this] { Ask("UIPopup_UseItem_Revive", [&] { stage.Wall->GiveUp(); }); });
   hear(news.ended, [this](bool isClear, float delay) {
+    for (const char* question :
+         {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox", "UIPopup_BoxReward_LuckyBox_Reward",
+          "UIPopup_UseItem_Revive", "UIPopup_UseItem_Default"})
+      ClosePopup(question);
     const char* result = isClear ? "UIPopup_StageClear" : "UIPopup_StageFail";
     OpenPopup(result, delay);
     if (!IsPopupOpen(result)) Travel::Get().ToRestaurant();

@@ -127,12 +127,9 @@ void UIOutGame_MenuPage_Talent::Refresh() {
 }
 
 void UIOutGame_MenuPage_Talent::Raise(TalentUpgradeType type) {
-  const double now = GetWorld().time.real;
-  if (now < readyAt_) return;
   const int maxLv = UserDataManager::GetTalentMaxLv();
   TalentRaise raise = RaiseTalent(type);
   if (!raise.isRaised) return;
-  readyAt_ = now + 0.2;
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
   for (UIItem_TalentUpgradeSlot* slot : talentSlots)
     if (slot->TalentUpgradeType == type) {

@@ -75,6 +75,5 @@ class UIOutGame_MenuPage_Talent : public UIOutGame_MenuPage<UIOutGame_MenuPage_T
   WIDGET(Label, txt_HPValue)
   WIDGET(UIItem_Talent_Reward, talentReward)
   WIDGETS(UIItem_TalentUpgradeSlot, talentSlots)
-  double readyAt_ = 0;  // real seconds: a double tap is one level
   TalentRaise reward_;  // of the chest that opens now: the player's already, but not shown yet
 };

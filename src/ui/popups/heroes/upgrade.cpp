@@ -107,8 +107,6 @@ void HeroUpgradePopup::ShowInfusion(const CharacterData& row, const HeroLevels& 
 }
 
 void HeroUpgradePopup::OnClick_Upgrade() {
-  const double now = GetWorld().time.real;
-  if (now < readyAt_) return;
   const bool isDone = upgrade == HeroUpgrade::Level   ? TrainHero(CharacterType)
                       : upgrade == HeroUpgrade::Awake ? AwakenHero(CharacterType)
                                                       : InfuseHero(CharacterType);
@@ -116,7 +114,6 @@ void HeroUpgradePopup::OnClick_Upgrade() {
     for (UICost* cost : Owner().All<UICost>()) cost->RefuseIfMissing();
     return;
   }
-  readyAt_ = now + 0.2;
   ShowNotice(false);
   if (ClipPlayer* show = Owner().Get<ClipPlayer>()) show->Play();
   figure_->Play("ui/hero#cheer");

@@ -72,7 +72,6 @@ class HeroUpgradePopup : public IUIPopup {
   CLICKS(OnClick_Upgrade, OnClick_Skip)
   Widget<ClipPlayer> figure_{this, "img_Hero"};
   bool isStale_ = false;
-  double readyAt_ = 0;  // real seconds: a double tap is one step
 };
 
 class UIPopup_HeroUpgrade_Level : public UIPopup<UIPopup_HeroUpgrade_Level, HeroUpgradePopup> {};
