@@ -57,6 +57,27 @@ void LargestBattle(benchmark::State& state) {
   state.counters["numbers"] = double(numbers);
 }
 
+// Fifteen heroes of the top step against whoever stands in a dungeon, and never falls.
+void FullestDungeon(benchmark::State& state) {
+  World world;
+  const std::vector<CharacterType> deck{CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage};
+  BuildBattle(world, {.deck = deck, .bot = BotSkill::None}, {.stageType = StageType(state.range(0)), .stageNo = 1});
+  InGameStage& stage = *InGameStage::Instance();
+  stage.Board->Clear();
+  for (int i = 0; i < 15; ++i) stage.Board->GenerateCharacter(deck[size_t(i % 3)], 3);
+  const auto play = [&] {
+    for (const Handle<MonsterController>& monster : stage.Spawner->GetMonsters())
+      monster->HP->CurHP = monster->HP->MaxHP = 1e9f;
+    stage.Time->CurrentTime = 1;
+    world.Frame(1 / 60.);
+  };
+  for (int i = 0; i < 1800; ++i) play();
+  allocations = 0;
+  for (auto _ : state) play();
+  state.counters["allocations"] = benchmark::Counter(double(allocations), benchmark::Counter::kAvgIterations);
+  state.counters["in reach"] = double(stage.Detect->Count());
+}
+
 // From the first second to the result, with a bot of fitting strength.
 void WholeStage(benchmark::State& state) {
   int64_t seconds = 0, kills = 0, cleared = 0, seed = 0;
@@ -78,5 +99,6 @@ void WholeStage(benchmark::State& state) {
 }  // namespace
 
 BENCHMARK(LargestBattle)->Args({220, 3})->Args({220, 0})->Args({110, 3})->Unit(benchmark::kMicrosecond);
+BENCHMARK(FullestDungeon)->Arg(901)->Arg(902)->Arg(903)->Unit(benchmark::kMicrosecond);
 BENCHMARK(WholeStage)->Arg(1)->Arg(5)->Arg(10)->Unit(benchmark::kMillisecond);
 BENCHMARK_MAIN();

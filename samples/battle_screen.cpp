@@ -1,3 +1,5 @@
+#include "samples/battle_screen.h"
+
 #include "battle/board/board.h"
 #include "battle/board/drops.h"
 #include "battle/board/experience.h"
@@ -11,7 +13,6 @@
 #include "foundation/runtime/time_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "samples/battle.h"
 #include "samples/sample.h"
 #include "tables/skill.h"
 #include "tables/table_data_manager.h"
@@ -21,8 +22,7 @@
 #include "ui/popups/battle/use_item.h"
 #include "ui/popups/battle/warning_exit.h"
 
-// A battle with its screen, which asks the player.
-static InGameStage& BuildScreen(World& world, BattlePlayer player = {}, const BattleCall& call = {}) {
+InGameStage& BuildScreen(World& world, BattlePlayer player, const BattleCall& call) {
   Object& managers = world.Root().AddChild("Managers");
   managers.Add<TableDataManager>().Load({});
   managers.Add<TimeManager>();
@@ -31,6 +31,7 @@ static InGameStage& BuildScreen(World& world, BattlePlayer player = {}, const Ba
   Make("templates/scenes/InGame", world.Root());
   Session::Current().IsLoading = false;
   Session::Current().GameStep = GameStep::InGame;
+  Session::Current().LastStageType = call.stageType;
   const Subscription shown =
       InGameManager::Instance()->stageLoaded.Listen([] { UIManager::Instance()->SetUI(GameStep::InGame); });
   player.bot = BotSkill::None;

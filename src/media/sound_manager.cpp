@@ -197,6 +197,10 @@ void SoundManager::ActiveBGM() {
 
 void SoundManager::StopBGM() { music_.Stop(0.4f); }
 
+void SoundManager::HurryBGM() {
+  if (const SoundData* data = Find(Music(), true)) music_.SetPitch(data->Pitch * 1.2f);
+}
+
 // ---- sounds of templates ----
 
 void ActiveSound::Created() {

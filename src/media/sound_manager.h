@@ -51,6 +51,7 @@ class SoundManager : public SceneSingleton<SoundManager> {
   // ---- music ----
   void ActiveBGM();  // from the beginning: what fits now
   void StopBGM();
+  void HurryBGM();  // until it begins anew
 
   // Set by the rooms above, which know it.
   static std::function<bool()> isMainPage;  // the restaurant's menu shows it

@@ -51,9 +51,12 @@ struct DungeonPlan {
   int opens = 1;    // its first level, by a normal stage counted over all chapters
   float every = 2;  // normal stages from one level to the next
   int levels = 20, seconds = 60;
-  float health = 0.5f;  // of its boss, as a share of what comes in that stage
+  Growth health;  // of the vault, the stone, or one of the ten cooks
   Growth reward;
-  FIELDS(opens, every, levels, seconds, health, reward)
+  int steep = 1000;  // levels that the reward follows its curve; from there on it grows by `later`
+  float later = 1;
+  FIELDS(opens, every, levels, seconds, health, reward, steep, later)
+  double Reward(int level) const;
 };
 
 // What a hero's next level asks for.

@@ -28,6 +28,10 @@ double Growth::At(int number) const {
   return (first + add * steps) * std::pow(double(times), steps) * std::pow(double(chapter), steps / 10);
 }
 
+double DungeonPlan::Reward(int level) const {
+  return reward.At(std::min(level, steep)) * std::pow(double(later), std::max(0, level - steep));
+}
+
 namespace {
 constexpr int kChapters = 5, kMonsters = 8;  // monsters and ingredients of a chapter
 constexpr int kGoblin = 401, kMidBoss = 501, kLastBoss = 502;
@@ -323,12 +327,12 @@ void Maker::Dungeons() {
         data.AttackDelay = 1;
         data.MoveSpeed = speed;
       };
-      const double hp = curves_.health.At(opens) * plan.health * plan.seconds / 60, reward = plan.reward.At(level);
+      const double hp = plan.health.At(level), reward = plan.Reward(level);
       const int chapter = row.UnlockChapterNo;
       if (type == StageType::Dungeon_Gold) {
         addMonster(kMidBoss, MonsterType::Dungeon_Gold, hp, 0, 0);
         row.RewardType01 = CurrencyType::Gold;
-        row.RewardCount01 = Amount(curves_.battleGold.At(opens) * reward);
+        row.RewardCount01 = Amount(reward);
       } else if (type == StageType::Dungeon_Stone) {
         // Each time a worker has taken so much damage, he strikes the stone.
         addMonster(kMidBoss, MonsterType::Dungeon_Stone, hp, 0, 0);

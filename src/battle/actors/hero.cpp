@@ -150,6 +150,15 @@ void CharacterAttackController::Generate() {
   RefreshAttackSpeed();
 }
 
+// What relics add in this dungeon alone.
+static float DungeonDamage(const std::string& element) {
+  const StageType type = InGameStage::Instance()->Call.stageType;
+  using enum UpgradeAbilityType;
+  if (type == StageType::Dungeon_Rift) return RelicManager::GetRelicAbility(IG_Type_Dmg_Dungeon_Rift, element);
+  if (type != StageType::Dungeon_InfinityTower) return 0;
+  return RelicManager::GetRelicAbility(IG_Type_Dmg_Dungeon_InfinityTower, element);
+}
+
 // What awakenings and relics add to each step's skill.
 void CharacterAttackController::SumUpgrades() {
   using enum UpgradeAbilityType;
@@ -164,7 +173,8 @@ void CharacterAttackController::SumUpgrades() {
     for (const auto& [level, row] : *rows)
       if (const int step = int(row->Value01); row->Lv <= awakening && step >= 1 && step <= 4)
         sums[size_t(step)][row->Type] = row->Value02;
-  const float damage = relics(IG_All_Dmg, IG_Type_Dmg), criticalDamage = relics(IG_All_CDmg, IG_Type_CDmg),
+  const float damage = relics(IG_All_Dmg, IG_Type_Dmg) + DungeonDamage(element),
+              criticalDamage = relics(IG_All_CDmg, IG_Type_CDmg),
               criticalRatio = relics(IG_All_CDmgRatio, IG_Type_CDmgRatio);
   const auto add = [](Upgrades& upgrades, UpgradeAbilityType ability, float value) {
     if (value > 0) upgrades[ability] += value;

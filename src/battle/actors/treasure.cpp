@@ -18,6 +18,15 @@ Vec2 Aside(float reach) {
   return {way.x * reach, std::abs(way.y) * reach};
 }
 
+// 0: there is none here.
+int RiftStoneLevel(const InGameStage& stage, bool isMidBoss) {
+  if (stage.Call.stageType == StageType::Dungeon_Rift) return stage.Call.stageNo + !isMidBoss;
+  if (!stage.IsNormal()) return 0;
+  const auto* row = Table_InGameStage::Instance()->GetStageRiftStoneDropInfoData(stage.StageLevel());
+  return row ? row->GetRiftStoneLevel() : 0;
+}
+}  // namespace
+
 void Scatter(CurrencyType type, BigInteger value, Vec2 place, float reach) {
   if (type == CurrencyType::None) return;
   const BigInteger piece = std::max<BigInteger>(value / 8, 1);
@@ -27,15 +36,6 @@ void Scatter(CurrencyType type, BigInteger value, Vec2 place, float reach) {
     value = value - amount;
   }
 }
-
-// 0: there is none here.
-int RiftStoneLevel(const InGameStage& stage, bool isMidBoss) {
-  if (stage.Call.stageType == StageType::Dungeon_Rift) return stage.Call.stageNo + !isMidBoss;
-  if (!stage.IsNormal()) return 0;
-  const auto* row = Table_InGameStage::Instance()->GetStageRiftStoneDropInfoData(stage.StageLevel());
-  return row ? row->GetRiftStoneLevel() : 0;
-}
-}  // namespace
 
 void DropTreasure(const MonsterController& monster) {
   const InGameStage& stage = *InGameStage::Instance();

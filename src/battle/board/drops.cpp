@@ -48,7 +48,6 @@ bool InGameDropItemController::DoubleIngredients() {
 }
 
 void InGameDropItemController::SetDropItem() {
-  const InGameStageDropInfoData* drops = Table_InGameStage::Instance()->GetStageDropInfoData(Stage().StageLevel());
   Budget& stones = budgets_[CurrencyType::HeroStone_Unknown];
   stones.left = Stage().Info->GetStoneValue();
   for (const auto& [second, rows] :
@@ -64,7 +63,7 @@ void InGameDropItemController::SetDropItem() {
     }
   const float relic = 1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100;
   for (auto& [kind, budget] : budgets_) {
-    if (&budget != &stones) budget.left = drops ? int(float(drops->GetDropCount(kind)) * relic) : 0;
+    if (&budget != &stones) budget.left = int(float(Stage().IngredientCount(kind)) * relic);
     if (budget.carriers > 0) budget.ratio = float(budget.left.ToDouble()) / float(budget.carriers);
   }
 }

@@ -27,7 +27,7 @@ class InGameDropItemController : public InGameStageObject {
   void ArriveIngredient(IngredientObject& pickup);
   void ArriveRecipe(RecipeObject& pickup);
   void ArriveCurrency(CurrencyObject& pickup);
-  void AddCurrency(CurrencyType type, const BigInteger& value);  // to what the battle brings home
+  virtual void AddCurrency(CurrencyType type, const BigInteger& value);  // to what the battle brings home
   bool DoubleIngredients();  // grants all ingredients and hero stones of the battle once more; false: that was done
 
  private:

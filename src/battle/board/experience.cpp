@@ -27,7 +27,7 @@ void InGameExpController::Initialize() {
   float start = 0;
   for (int level = 0; level < startLv; ++level) start += Table_InGameStage::Instance()->GetStageLevelExp(level);
   gotOutGameExp_ = Stage().IsResourceDungeon();
-  if (gotOutGameExp_) return void(CurrentExp = start);
+  if (gotOutGameExp_) return void(CurrentExp = start + 0.01f);  // or rounding would keep back the last choice
   start += RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Start);
   for (; start > 0; --start) GenerateExp(nullptr, GetRandomMapPosition(), 1);
 }

@@ -9,6 +9,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_manager.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 #include "tables/restaurant.h"
 
@@ -141,11 +142,36 @@ void LevelUpOffers::AddPassive() {
 
 // ---- gold ----
 
+namespace {
+// In a dungeon without an end: grows with each of its levels.
+BigInteger EndlessGold(const std::string& dungeon, int level) {
+  const auto amount = [&](const char* name) {
+    const TableDungeonData_Variable* row = Table_Dungeon::Instance()->GetDungeonVariable(dungeon + name);
+    return row ? row->GetAmountBigInteger() : BigInteger(0);
+  };
+  return amount("_DropGold") + amount("_Increase_Gold") * (level - 1);
+}
+}  // namespace
+
 BigInteger LevelUpOffers::GoldBase(const InGameStage& stage) {
-  if (!stage.IsNormal()) return Chance().Int(100, 500);
-  const auto* row = Table_EarningGold::Instance()->GetBattleEarningGoldData(stage.Call.chapterNo, stage.Call.stageNo);
-  const float relic = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Gold_Extra_Normal);
-  return row ? Function::MoneyFormatter::ScaleToBigInteger(row->RewardValue, (relic + 100) / 100) : BigInteger(0);
+  using enum UpgradeAbilityType;
+  BigInteger base;
+  UpgradeAbilityType relic = IG_Gold_Extra_Normal;
+  switch (stage.Call.stageType) {
+    case StageType::Normal:
+      if (const auto* row =
+              Table_EarningGold::Instance()->GetBattleEarningGoldData(stage.Call.chapterNo, stage.Call.stageNo))
+        base = row->RewardValue;
+      break;
+    case StageType::Dungeon_InfinityTower:
+      base = EndlessGold("InfinityTower", stage.Call.stageNo), relic = IG_Gold_Extra_Dungeon_InfinityTower;
+      break;
+    case StageType::Dungeon_Rift:
+      base = EndlessGold("Rift", stage.Call.stageNo), relic = IG_Gold_Extra_Dungeon_Rift;
+      break;
+    default: return Chance().Int(100, 500);
+  }
+  return Function::MoneyFormatter::ScaleToBigInteger(base, (RelicManager::GetRelicAbility(relic) + 100) / 100);
 }
 
 BigInteger LevelUpOffers::Gold(const BigInteger& base) {

@@ -17,6 +17,7 @@ COMPONENT(InGameTimeController)
 namespace {
 constexpr float speeds[] = {1, 1.5f, 2, 3, 4, 5, 6};
 constexpr float alarmTime = 30;  // seconds that a box is told before it comes
+constexpr int hurryTime = 10;    // seconds before the end of a minute that has to be enough
 
 // A saved step counts from 1. Two of them have to be owned.
 float SpeedOf(int step) {
@@ -144,6 +145,9 @@ void InGameTimeController::TellSeconds(int from, int to) {
   if (to <= from) return;
   for (int second = from + 1; second <= to; ++second) Stage().Spawner->ActiveSpawnWave(second);
   Stage().Delegate->TimeInfoChange.Execute();
+  const int hurries = Stage().Info->Time - hurryTime;
+  if (Stage().IsResourceDungeon() && from < hurries && to >= hurries && SoundManager::IsInstance())
+    SoundManager::Instance()->HurryBGM();
   if (to % 30 == 0 && Analytics::IsInstance())
     Analytics::Instance()->LogDesignEvent(
         fmt::format("StageProgress:{}:{}:{:03}", Stage().Call.chapterNo, Stage().Call.stageNo, to), 0);

@@ -23,9 +23,11 @@
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
+#include "tables/monster.h"
 #include "tables/stage.h"
 
 COMPONENT(InGameStage)
@@ -36,6 +38,7 @@ void InGameStage::Begin(const BattleCall& call, const InGameStageInfoData* info,
   Call = call;
   Info = info;
   Layout = layout;
+  Prepare();
   const auto find = [this]<class T>(T*& controller) {
     const std::vector<T*> found = Owner().All<T>(true);
     if (found.empty()) return LogError("The stage has no {}", TypeName<T>());
@@ -66,6 +69,22 @@ bool InGameStage::IsImmuneDebuff(DebuffType type) const {
 float InGameStage::GetResistReduceDamageRatio(AttributeType type) const {
   const float* resist = resist_.Find(type);
   return resist ? (100 - *resist) / 100 : 1;
+}
+
+std::map<int, MonsterType> InGameStage::MonsterTypes() const {
+  std::map<int, MonsterType> types;
+  if (const auto* rows = Table_Monster::Instance()->GetMonsterData(Layout->Chapter, Layout->StageNo))
+    for (const auto& [no, row] : *rows) types[no] = row->MonsterType;
+  return types;
+}
+
+int InGameStage::IngredientCount(CurrencyType ingredient) const {
+  const InGameStageDropInfoData* drops = Table_InGameStage::Instance()->GetStageDropInfoData(StageLevel());
+  return drops && IsNormal() ? drops->GetDropCount(ingredient) : 0;
+}
+
+std::pair<CurrencyType, BigInteger> InGameStage::EarnedSoFar() const {
+  return {CurrencyType::Gold, UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold)};
 }
 
 // ---- commands ----
@@ -141,25 +160,31 @@ bool InGameStage::IsNextStage() const {
   return Call.chapterNo == UserDataManager::Chapter() && Call.stageNo == UserDataManager::StageNo() + 1;
 }
 
-void InGameStage::SetStageClear() {
+void InGameStage::SetStageClear() { End(true); }
+void InGameStage::SetStageFail() { End(false); }
+
+void InGameStage::End(bool isClear) {
   if (std::exchange(IsOver, true)) return;
-  QuestManager::SendUserEventAction(UserEventType::StageClear, 1);
+  if (isClear)
+    QuestManager::SendUserEventAction(UserEventType::StageClear, 1);
+  else
+    ReportFirstTry("Fail");
+  Ending(isClear);
   SetGameState(InGameState::GameEnd);
-  if (IsNormal()) BookClear();
-  News.ended(true, 0);
+  BookEnd(isClear);
 }
 
-void InGameStage::SetStageFail() {
-  if (std::exchange(IsOver, true)) return;
-  ReportFirstTry("Fail");
-  SetGameState(InGameState::GameEnd);
-  News.ended(false, 0);
+void InGameStage::BookEnd(bool isClear) {
+  if (isClear && IsNormal()) BookClear();
+  TellResult(isClear);
 }
 
 void InGameStage::Abandon() {
   if (std::exchange(IsOver, true)) return;
   ReportFirstTry("Exit");
+  Ending(false);
   SetGameState(InGameState::GameEnd);
+  BookLeaving();
 }
 
 void InGameStage::BookClear() {

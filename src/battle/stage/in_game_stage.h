@@ -6,14 +6,18 @@
 #pragma once
 
 #include <deque>
+#include <map>
 #include <vector>
 
 #include "battle/stage/battle_news.h"
+#include "foundation/ids/monster_type.h"
 #include "foundation/runtime/singleton.h"
 #include "foundation/runtime/travel.h"
+#include "foundation/values/big_integer.h"
 #include "foundation/values/ordered_map.h"
 
 struct InGameStageInfoData;
+struct MonsterData;
 
 // GameStart to GameEnd are commands; between them a stage is at Play or at Stop.
 #define IN_GAME_STATES(X) X(GameStart, 0) X(GamePause, 1) X(GameContinue, 2) X(GameEnd, 3) X(Play, 10) X(Stop, 11)
@@ -75,6 +79,12 @@ class InGameStage : public SceneSingleton<InGameStage> {
   bool IsImmuneDebuff(DebuffType type) const;
   float GetResistReduceDamageRatio(AttributeType type) const;  // what is left of its damage
 
+  // ---- what a dungeon decides for itself ----
+  virtual std::map<int, MonsterType> MonsterTypes() const;          // what each number of the waves means; asked once
+  virtual void Strengthen(MonsterData& /*row*/) const {}            // a monster's row, as this battle needs it
+  virtual int IngredientCount(CurrencyType ingredient) const;       // that fall if everybody falls, before relics
+  virtual std::pair<CurrencyType, BigInteger> EarnedSoFar() const;  // what it is about, if it ended now
+
   BattleCall Call;
   const InGameStageInfoData* Info = nullptr;
   const InGameStageInfoData* Layout = nullptr;
@@ -96,12 +106,19 @@ class InGameStage : public SceneSingleton<InGameStage> {
   InGameExpController* Exp = nullptr;
 
  protected:
+  virtual void Prepare() {}                 // before any controller is set up
+  virtual void Ending(bool /*isClear*/) {}  // everybody still stands
+  virtual void BookEnd(bool isClear);       // all is collected; it ends with TellResult, maybe later
+  virtual void BookLeaving() {}             // as BookEnd, but there is no result
+  void TellResult(bool isClear, float delay = 0) { News.ended(isClear, delay); }
+
   // What the tower's floors are proof against.
   std::vector<DebuffType> immune_;
   OrderedMap<AttributeType, float> resist_;  // percent
 
  private:
   void Tell(InGameState command);
+  void End(bool isClear);
   void ReportEnd();
   void ReportFirstTry(std::string_view how) const;
   bool IsNextStage() const;  // the one that is to be cleared next

@@ -56,24 +56,42 @@ void InGameManager::Clear() {
 
 // ---- its stage ----
 
+namespace {
+// By which row of its chapter a battle is played. Floors share three, and the rift has one for all levels.
+int RowOf(const BattleCall& call) {
+  if (call.stageType == StageType::Dungeon_Rift) return 1;
+  if (call.stageType != StageType::Dungeon_InfinityTower) return call.stageNo;
+  return Table_InGameStage::Instance()->GetInfinityTowerStageIndex(call.stageNo);
+}
+
+// A pack's bad row is skipped: the stage is then played like the nearest one of its chapter.
+const InGameStageInfoData* FindNearest(int chapter, int stage) {
+  const Table_InGameStage& table = *Table_InGameStage::Instance();
+  const InGameStageInfoData* info = table.GetInGameStageInfoData(chapter, stage);
+  for (int away = 1; !info && away < Function::stageCount; ++away) {
+    info = table.GetInGameStageInfoData(chapter, stage - away);
+    if (!info) info = table.GetInGameStageInfoData(chapter, stage + away);
+  }
+  return info;
+}
+}  // namespace
+
 void InGameStageManager::LoadStage(const BattleCall& call, const std::function<void()>& begins) {
   UnloadStage();
   BattleCall chosen = call;
-  if (call.stageType == StageType::Normal) {
+  const bool isNormal = call.stageType == StageType::Normal;
+  if (isNormal) {
     chosen.stageNo = std::clamp(call.stageNo, 1, Function::stageCount);
     UserDataManager::SetSelectedStageNo(chosen.stageNo);
+  } else {
+    chosen.chapterNo = int(call.stageType);
   }
-  // A pack's bad row is skipped: the stage is then played like the nearest one of its chapter.
-  const Table_InGameStage& table = *Table_InGameStage::Instance();
-  const InGameStageInfoData* info = table.GetInGameStageInfoData(chosen.chapterNo, chosen.stageNo);
-  for (int away = 1; !info && away < Function::stageCount; ++away) {
-    info = table.GetInGameStageInfoData(chosen.chapterNo, chosen.stageNo - away);
-    if (!info) info = table.GetInGameStageInfoData(chosen.chapterNo, chosen.stageNo + away);
-  }
-  const Template* made = Template::Load(fmt::format("templates/stages/chapter{:03}", chosen.chapterNo));
+  const InGameStageInfoData* info = FindNearest(chosen.chapterNo, RowOf(chosen));
+  const Template* made = Template::Load(
+      "templates/stages/" + (isNormal ? fmt::format("chapter{:03}", chosen.chapterNo) : Name(call.stageType)));
   if (!info || !made) return LogError("there is no battle {}-{}", chosen.chapterNo, chosen.stageNo);
   stage_ = made->Make(Owner());
-  if (call.stageType == StageType::Normal && !lights.empty())
+  if (isNormal && !lights.empty())
     if (const std::string& light = lights[size_t(chosen.stageNo - 1) % lights.size()]; !light.empty())
       Make("templates/stages/places/" + light, *stage_);
   InGameStage::Instance()->Begin(chosen, info, info, begins);
@@ -107,7 +125,10 @@ MonsterController* InGameMonsterManager::Generate(const MonsterParameters& param
 MonsterData InGameMonsterManager::GetMonsterData(int no) const {
   const InGameStage& stage = *InGameStage::Instance();
   const MonsterData* row = Table_Monster::Instance()->GetMonsterData(stage.Layout->Chapter, stage.Layout->StageNo, no);
-  return row ? *row : MonsterData();
+  MonsterData data = row ? *row : MonsterData();
+  data.No = no;
+  stage.Strengthen(data);
+  return data;
 }
 
 void InGameExpManager::Initialize() {

@@ -29,18 +29,12 @@ void InGameMonsterSpawnController::Initialize() {
   SoundManager::isBossHour = [] {
     return InGameStage::IsInstance() && InGameStage::Instance()->Spawner && InGameStage::Instance()->Spawner->BossHour;
   };
-  SetMonsterTypes();
+  kinds_ = Stage().MonsterTypes();
   ReadSchedule();
   EnableSpawn = true;
   for (const auto& [second, rows] : Schedule())
     if (second < 0) ActiveSpawnWave(second);
   EnableSpawn = false;
-}
-
-void InGameMonsterSpawnController::SetMonsterTypes() {
-  const InGameStageInfoData& row = *Stage().Layout;
-  if (const auto* monsters = Table_Monster::Instance()->GetMonsterData(row.Chapter, row.StageNo))
-    for (const auto& [no, monster] : *monsters) kinds_[no] = monster->MonsterType;
 }
 
 void InGameMonsterSpawnController::ReadSchedule() {
@@ -148,17 +142,20 @@ void InGameMonsterSpawnController::GenerateMonsterGroup(const InGameStageSpawnIn
 
 MonsterController* InGameMonsterSpawnController::GenerateMonster(const MonsterParameters& parameters) {
   MonsterController* monster = InGameMonsterManager::Instance()->Generate(parameters);
-  if (!monster) return nullptr;
+  if (monster) Join(*monster);
+  return monster;
+}
+
+void InGameMonsterSpawnController::Join(MonsterController& monster) {
   monsters_.push_back(monster);
-  if (monster->IsBoss) {
+  if (monster.IsBoss) {
     bosses_.push_back(monster);
   } else if (IsFull()) {
     waiting_.push_back(monster);
-    monster->Owner().SetActive(false);
+    monster.Owner().SetActive(false);
   } else {
     ++GenerateMonsterCount;
   }
-  return monster;
 }
 
 Vec2 InGameMonsterSpawnController::GetSpawnPosition(bool isBoss) const {

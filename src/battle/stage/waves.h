@@ -27,7 +27,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
   const Monsters& GetMonsters() const { return monsters_; }  // the living and the dying, hidden ones too
   const Monsters& GetBosses() const { return bosses_; }
   MonsterController* GenerateMonster(const MonsterParameters& parameters);  // hidden if there is no room
-  void ReturnMonster(MonsterController& monster);                           // it has fallen
+  virtual void ReturnMonster(MonsterController& monster);                   // it has fallen
   void CheckRemainMonster();                                                // while the clock waits for an empty field
   void AllMonsterDie(const Monsters& monsters, bool includeBoss);
   void SetAllMonseterKnockback();  // everybody up the field, until nobody touches the wall
@@ -47,8 +47,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
 
  protected:
   void Frame(float seconds) override;
-  virtual void SetMonsterTypes();
-  std::map<int, MonsterType> kinds_;  // what each number means
+  void Join(MonsterController& monster);  // it belongs to the battle from now on
 
  private:
   struct Group {
@@ -66,6 +65,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void Release(bool all);
   const Table_InGameStage_Wave::Schedule& Schedule() const;
 
+  std::map<int, MonsterType> kinds_;  // what each number means
   std::vector<int> rushHours_;
   std::vector<int> handled_;
   std::vector<Group> groups_;

@@ -91,12 +91,25 @@ void UIInGame_TimeController::OnChangeTime(float seconds) {
   const int shown = countsDown ? std::max(Stage().Info->Time - int(seconds), 0) : int(seconds);
   for (Label* minutes : timeText_Mins) minutes->SetText(FormatText("{0:D2}", shown / 60));
   for (Label* rest : timeText_Secs) rest->SetText(FormatText("{0:D2}", shown % 60));
+  SetLate(countsDown && shown <= 10);
+}
+
+void UIInGame_TimeController::SetLate(bool isLate) {
+  if (std::exchange(isLate_, isLate) == isLate) return;
+  for (Label* text : Owner().All<Label>(true)) {
+    TextStyle style = text->style;
+    style.color = isLate ? lateColor : TextStyle().color;
+    text->SetStyle(style);
+  }
 }
 
 // ---- monsters, rush hour, boxes ----
 
 void UIInGame_NormalController::OnEnter() {
   go_RushHour->SetActive(false);
+  const bool isKitchen = Stage().Call.stageType == StageType::Dungeon_Ingredient;
+  img_Horde->SetPicture(
+      SpriteManager::GetPortraitSprite(isKitchen ? MonsterType::Dungeon_GoblinChef : MonsterType::Normal_Slime_Green));
   InGameDelegateController& news = *Stage().Delegate;
   Follow(news.KillCountInfoChange, [this](int killed) { OnChangeKillCount(killed); });
   Follow(news.RushHourInfoChange, [this](float left, float length) { OnChangeRushHour(left, length); });
@@ -151,14 +164,17 @@ Vec2 UIInGame_PortraitController::ItemTarget() const {
   return Canvas::ToScreen(img_Portrait->GetBox().CanvasArea().Center());
 }
 
-void UIController_Status::Initialize() {
-  UIBattleController::Initialize();
-  Listen(Changed(PlayerTopic::BattleGains), [this] { Refresh(); });
+void UIController_Status::OnEnter() {
+  Follow(Stage().Delegate->TimeInfoChange, [this](float) { Refresh(); });
+  heard_.push_back(Stage().News.ended.Listen([this](bool, float) { Refresh(); }));
+  heard_.push_back(Changed(PlayerTopic::BattleGains).Listen([this] { Refresh(); }));
 }
 
 void UIController_Status::Refresh() {
-  const BigInteger gold = UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold);
-  goldText->SetText(Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold));
+  const auto [type, amount] = Stage().EarnedSoFar();
+  if (const std::string icon = SpriteManager::GetSprite(type); img_Earned->picture != icon)
+    img_Earned->SetPicture(icon);
+  goldText->SetText(Function::MoneyFormatter::GetMoneyString(amount, type));
 }
 
 // ---- the whole ----
@@ -189,7 +205,8 @@ void UIInGame::OnExit() {
   for (IUIController* controller : controllers_) controller->OnExit();
 }
 
-// A boss takes the place of kills and rush hour. The monsters of stones and gold are one long boss hour.
+// A boss takes the place of kills and rush hour. The monsters of stones and gold are one long boss hour. Where nobody
+// attacks the wall, nothing is told of it.
 void UIInGame::Refresh() {
   const StageType type = InGameStage::Instance()->Call.stageType;
   const bool isTarget = type == StageType::Dungeon_Stone || type == StageType::Dungeon_Gold;
@@ -199,6 +216,7 @@ void UIInGame::Refresh() {
   go_Clock->SetActive(!isClockStopped_);
   go_Head->SetActive(!isClockStopped_ || !isBoss);
   go_leftTab->SetActive(!isTarget);
+  UIInGame_HpController::Instance()->Owner().SetActive(!InGameStage::Instance()->IsResourceDungeon());
 }
 
 void UIInGame::HearNews() {

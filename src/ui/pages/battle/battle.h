@@ -46,13 +46,18 @@ class UIInGame_ExpController : public UIBattleController<UIInGame_ExpController>
   WIDGET(Label, levelText)
 };
 
-// Counts up, but down to the end in the dungeons that end with their time.
+// Counts up, but down to the end in the dungeons that end with their time: the last seconds are red.
 class UIInGame_TimeController : public UIBattleController<UIInGame_TimeController> {
  public:
   void OnEnter() override;
 
+  Color lateColor{216, 58, 40};
+  FIELDS(lateColor)
+
  private:
   void OnChangeTime(float seconds);
+  void SetLate(bool isLate);
+  bool isLate_ = false;
   WIDGETS(Label, timeText_Mins)
   WIDGETS(Label, timeText_Secs)
 };
@@ -67,6 +72,7 @@ class UIInGame_NormalController : public UIBattleController<UIInGame_NormalContr
   void OnChangeRushHour(float left, float length);
   void OnChangeBoxTimer(float left);
   WIDGET(Label, txt_KillCount)
+  WIDGET(Image, img_Horde)
   WIDGET(Object, go_BoxTimer)
   WIDGET(Label, txt_BoxTimer)
   WIDGET(Object, go_RushHour)
@@ -96,15 +102,15 @@ class UIInGame_PortraitController : public UIController<UIInGame_PortraitControl
   WIDGET(Image, img_Portrait)
 };
 
-// What the battle has earned so far.
+// What the battle has earned so far, and in some dungeons what it would still pay.
 class UIController_Status : public UIBattleController<UIController_Status> {
  public:
-  void Initialize() override;
-  void OnEnter() override { Refresh(); }
+  void OnEnter() override;
 
  private:
   void Refresh();
   WIDGET(Label, goldText)
+  WIDGET(Image, img_Earned)
 };
 
 class UIInGame : public UIRoot<UIInGame> {

@@ -31,13 +31,13 @@ void UIInGame_LeftTabController::OnEnter() {
   go_Revive_Tooltip->SetActive(false);
   berserkSeconds_ = -1;
   go_Fx_DamageBuff->SetActive(false);
-  if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem))
-    RefreshButton();
-  else
-    for (const Widgets<Object>* looks : {&go_Item_Revive, &go_Item_Recovery, &go_Item_DamageBuff})
-      for (Object* look : *looks) look->SetActive(false);
+  const bool hasItems =
+      UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem) && !Stage().IsResourceDungeon();
+  for (const Widgets<Object>* looks : {&go_Item_Revive, &go_Item_Recovery, &go_Item_DamageBuff})
+    for (Object* look : *looks) look->SetActive(false);
+  if (hasItems) RefreshButton();
   for (const CurrencyType item : {InGameItem_Berserk, InGameItem_Revive, InGameItem_Heal})
-    heard_.push_back(UserResourceManager::OnRefreshResource(item).Listen([this] { RefreshButton(); }));
+    if (hasItems) heard_.push_back(UserResourceManager::OnRefreshResource(item).Listen([this] { RefreshButton(); }));
   heard_.push_back(Stage().News.heroCame.Listen([this](CharacterType hero) { CreateActiveSkillButton(hero); }));
 }
 

@@ -48,10 +48,35 @@ Routine UIPopup_StageResult::Show(float delay) {
   player.Play();
   player.Sample(0);
   player.Stop();
-  if (delay > 0) co_await Seconds(delay);
+  if (delay > 0) co_await Watch(delay);
   player.Play();
   if (SoundManager::IsInstance()) SoundManager::Instance()->StopBGM();
   SoundManager::ActiveSound(SoundType::InGame_StageClear, true, -1, true);  // also while a boss falls in silence
+}
+
+// What has fallen is seen first. Meanwhile nothing on the field can be tapped.
+Routine UIPopup_StageResult::Watch(float delay) {
+  isWatching_ = true;
+  Image& sky = *Owner().Find<Image>("Sky");
+  const Color tint = std::exchange(sky.tint, Color{0, 0, 0, 0});
+  std::vector<Handle<Object>> parts;
+  for (Object* part : Owner().Children())
+    if (part->IsActive() && part != &sky.Owner()) parts.emplace_back(*part);
+  for (const Handle<Object>& part : parts) part->SetActive(false);
+  co_await RealSeconds(delay);
+  for (const Handle<Object>& part : parts) part->SetActive(true);
+  sky.tint = tint;
+  isWatching_ = false;
+}
+
+// Where time ran out nobody has touched the wall, and who was to fall has a laugh.
+void UIPopup_StageFail::OnEnter(float delay) {
+  UIPopup_StageResult::OnEnter(delay);
+  const InGameStage& stage = *InGameStage::Instance();
+  if (!stage.IsResourceDungeon()) return;
+  Wall->SetPicture("battle/wall");
+  Soup->SetPicture("battle/laughs-" + Name(stage.Call.stageType));
+  Words->SetKey("Desc_StageFail_" + Name(stage.Call.stageType));
 }
 
 // ---- what it shows ----
@@ -111,6 +136,7 @@ void UIPopup_StageResult::StartGetItemTween() {
 // ---- taps ----
 
 void UIPopup_StageResult::OnClick_Hurry() {
+  if (isWatching_) return;
   StartGetItemTween();
   itemDamageMeter->Set(true);
   SkipShow(Owner());

@@ -11,13 +11,14 @@ void GoHome(bool isClear);
 class UIPopup_StageResult : public IUIPopup {
  public:
   void Initialize() override;
-  void OnEnter(float delay = 0);  // game seconds before anything moves
+  void OnEnter(float delay = 0);  // real seconds before it is seen
 
  protected:
   virtual bool IsClear() const = 0;
 
  private:
   Routine Show(float delay);
+  Routine Watch(float delay);
   void ShowStage();
   void ShowHeroes();
   bool ShowItems();  // whether something of it can be doubled
@@ -37,7 +38,8 @@ class UIPopup_StageResult : public IUIPopup {
   CLICKS(OnClick_IngredientX2, OnClick_Confirm, OnClick_Hurry)
   std::vector<Handle<UIPopup_GameResult_Item>> items_;
   bool haveItemsCome_ = false;
-  int coming_ = 0;  // of them
+  bool isWatching_ = false;  // the end on the field
+  int coming_ = 0;           // of them
 
  public:
   float tweenDelayTime = 0.05f;  // seconds from one thing to the next
@@ -48,5 +50,12 @@ class UIPopup_StageClear : public UIPopup<UIPopup_StageClear, UIPopup_StageResul
   bool IsClear() const override { return true; }
 };
 class UIPopup_StageFail : public UIPopup<UIPopup_StageFail, UIPopup_StageResult> {
+ public:
+  void OnEnter(float delay = 0);
+
+ private:
   bool IsClear() const override { return false; }
+  WIDGET(Image, Wall)
+  WIDGET(Image, Soup)  // or whoever laughs at a lost minute
+  WIDGET(Label, Words)
 };

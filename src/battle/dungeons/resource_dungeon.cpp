@@ -1,0 +1,69 @@
+#include "battle/dungeons/resource_dungeon.h"
+
+#include <fmt/format.h>
+
+#include "battle/actors/monster.h"
+#include "battle/dungeons/placed.h"
+#include "battle/dungeons/shares.h"
+#include "engine/view/clip.h"
+#include "engine/view/visual.h"
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/values/chance.h"
+#include "platform/analytics.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+
+COMPONENT(InGameStage_Dungeon)
+
+void InGameStage_Dungeon::Prepare() {
+  if (!Function::IsStone(Call.stone)) Call.stone = UserDataManager::UserResourceData.CurrentStoneType;
+  const std::string element = "-" + Name(Function::GetStoneType(SelectedStoneType()));
+  for (const Ref<Sprite>& part : ofStone) part->SetPicture(part->picture + element);
+  const DungeonGains::Amounts gains = DungeonGains::Of(Call.stageType, Call.stageNo, Call.stone);
+  if (!gains.empty()) gain_ = gains.begin()->first;
+}
+
+Vec2 InGameStage_Dungeon::GetRandomWalkablePosition() const {
+  if (!gridGraph || gridGraph->FreePlaces().empty()) return {};
+  const float half = gridGraph->cell / 2;
+  return Chance().Pick(gridGraph->FreePlaces()) + Vec2{Chance().Float(-half, half), Chance().Float(-half, half)};
+}
+
+// ---- what it pays ----
+
+namespace {
+// How far the stone or the vault is broken. Of cooks only those pay who have fallen.
+float Broken(const InGameStage& stage) {
+  const auto* spawner = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(stage.Spawner);
+  const MonsterController* target = spawner ? spawner->Target() : nullptr;
+  return target ? 1 - target->HP->HPRatio() : 0;
+}
+}  // namespace
+
+// Ingredients are counted together.
+std::pair<CurrencyType, BigInteger> InGameStage_Dungeon::EarnedSoFar() const {
+  BigInteger sum;
+  if (const auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops)) {
+    for (const auto& [type, amount] : drops->Paid()) sum += amount;
+    if (!IsOver)
+      for (const auto& [type, amount] : drops->Part(Broken(*this))) sum += amount;
+  }
+  return {gain_, sum};
+}
+
+void InGameStage_Dungeon::Ending(bool isClear) {
+  const auto* spawner = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(Spawner);
+  auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops);
+  if (isClear || !drops || !spawner || !spawner->Target()) return;
+  drops->DropItem(*spawner->Target(), Broken(*this));
+}
+
+void InGameStage_Dungeon::BookEnd(bool isClear) {
+  if (isClear && Call.stageNo == UserDataManager::GetDungeonLv(Call.stageType)) {
+    UserDataManager::AddDungeonLv(Call.stageType, 1);
+    if (Analytics::IsInstance())
+      Analytics::Instance()->SendEvent(fmt::format("cf_stage_dungeon_{} Level {}", Call.chapterNo, Call.stageNo));
+  }
+  if (isClear && won) won->Play();
+  TellResult(isClear, isClear ? resultDelay : 0);
+}

@@ -1,0 +1,171 @@
+#include "battle/dungeons/rift.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "battle/actors/monster.h"
+#include "battle/dungeons/score_post.h"
+#include "battle/stage/clock.h"
+#include "battle/stage/waves.h"
+#include "engine/base/log.h"
+#include "engine/view/clip.h"
+#include "foundation/runtime/popups.h"
+#include "foundation/values/chance.h"
+#include "foundation/values/money.h"
+#include "foundation/values/numbers.h"
+#include "foundation/values/stage_number.h"
+#include "platform/analytics.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "tables/dungeon.h"
+#include "tables/language.h"
+#include "tables/monster.h"
+
+COMPONENT(InGameStage_Dungeon_Rift)
+COMPONENT(InGameDropItemController_Rift)
+
+namespace {
+float Variable(std::string_view name) {
+  const TableDungeonData_Variable* row = Table_Dungeon::Instance()->GetDungeonVariable(name);
+  return row ? row->GetAmountFloat() : 0;
+}
+int HighestLevel() {
+  return Function::GetStageLevel(UserDataManager::HighestChapter(), UserDataManager::HighestStageNo());
+}
+}  // namespace
+
+// ---- a borrowed stage ----
+
+void InGameStage_Dungeon_Rift::Prepare() {
+  int level = Chance().Int(1, std::max(HighestLevel(), 2)) + 1;
+  const auto find = [&] {
+    return Table_InGameStage::Instance()->GetInGameStageInfoData(Function::GetChapterNo(level),
+                                                                 Function::GetStageNo(level));
+  };
+  while (level > 1 && !find()) --level;
+  if (const InGameStageInfoData* borrowed = find()) Layout = borrowed;
+  Log("Rift Selected Level : {}-{}", Layout->Chapter, Layout->StageNo);
+  info_ = *Info;
+  info_.Time = Layout->Time;
+  Info = &info_;
+  if (places.empty()) return;
+  const std::string& place = places[size_t(std::max(Layout->Chapter, 1) - 1) % places.size()];
+  for (Object* part : Make("templates/stages/places/" + place, Owner()).Children())
+    if (std::find(covered.begin(), covered.end(), part->Name()) != covered.end()) part->SetActive(false);
+}
+
+std::map<int, MonsterType> InGameStage_Dungeon_Rift::MonsterTypes() const {
+  const int highest = HighestLevel();
+  std::map<int, std::vector<MonsterType>> pools;  // by category: each comes once, then all may come again
+  std::map<int, MonsterType> types = InGameStage::MonsterTypes();
+  for (auto& [no, type] : types) {
+    if (no >= 200 && no <= 500) continue;
+    const int category = no < 200 ? 1 : 3;
+    std::vector<MonsterType>& pool = pools[category];
+    if (pool.empty()) pool = Table_Monster::Instance()->GetRandomMonsterList(category, highest);
+    if (pool.empty()) continue;
+    type = Chance().Pick(pool);
+    std::erase(pool, type);
+  }
+  return types;
+}
+
+void InGameStage_Dungeon_Rift::Strengthen(MonsterData& row) const {
+  const int reference = Function::ToInt(Variable("Rift_ReferenceStageNo")), no = row.No;
+  const float steps = float(Call.stageNo - 1);
+  if (const MonsterData* base = Table_Monster::Instance()->GetMonsterData(Function::GetChapterNo(reference),
+                                                                          Function::GetStageNo(reference), no))
+    row = *base;
+  if (no >= 200 && no <= 500) {
+    row.Hp += Variable("Rift_IncreaseGoblinIncrease_HP") * steps;
+  } else {
+    row.Hp *= std::pow(Variable("Rift_IncreaseRatio_HP"), steps);
+    row.Damage *= (100 + Variable("Rift_IncreaseRatio_Damage") * steps) / 100;
+  }
+}
+
+std::pair<CurrencyType, BigInteger> InGameStage_Dungeon_Rift::EarnedSoFar() const {
+  return {CurrencyType::RiftPoint, UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::RiftPoint)};
+}
+
+// ---- the end ----
+
+void InGameStage_Dungeon_Rift::BookEnd(bool isClear) {
+  if (isClear) BookClear();
+  UpdateRiftPoint(isClear);
+}
+
+void InGameStage_Dungeon_Rift::BookClear() {
+  BookWinners();
+  UserRiftData& rift = UserDataManager::UserRiftData;
+  if (rift.TopRiftLevel < Call.stageNo && Analytics::IsInstance())
+    Analytics::Instance()->SendEvent(fmt::format("cf_stage_dungeon_{} Level {}", Call.chapterNo, Call.stageNo));
+  if (rift.RiftLevel < Call.stageNo) {
+    rift.SetRiftLevel(Call.stageNo);
+    Hooks::Get().RequestUpdateUserInfo();
+  }
+  const BigInteger missing = Table_Dungeon::Instance()->GetDungeonRiftPoint(Call.stageNo) - EarnedSoFar().second;
+  if (missing > 0) Drops->AddCurrency(CurrencyType::RiftPoint, missing);
+  if (veil) veil->Play();
+}
+
+void InGameStage_Dungeon_Rift::BookLeaving() {
+  if (RankDataManager::IsInstance() && UserDataManager::UserRiftData.UnsentPoint > 0)
+    RankDataManager::Instance()->SendRiftPoints([](const RankScore&) {});
+}
+
+void InGameStage_Dungeon_Rift::UpdateRiftPoint(bool isClear) {
+  const auto tell = [this, isClear] { TellResult(isClear, isClear ? closingTime : 0); };
+  if (!RankDataManager::IsInstance() || UserDataManager::UserRiftData.UnsentPoint <= 0) return tell();
+  const auto forget = [] {
+    UserDataManager::UserResourceData.ResetInGameCurrency(CurrencyType::RiftPoint);
+    ShowNotice(Table_Language::Instance()->GetLanguage("Desc_Rift_TimeOverPointReset"));
+  };
+  Start(PostScore(
+      [](std::function<void(RankScore)> answered) { RankDataManager::Instance()->SendRiftPoints(std::move(answered)); },
+      [=](ScorePost end, const RankScore& board) {
+        if (end == ScorePost::GivenUp) UserDataManager::UserRiftData.ForgetUnsentPoint();
+        if (end == ScorePost::GivenUp || board.code == -1) forget();
+        tell();
+      }));
+}
+
+// ---- points ----
+
+void InGameDropItemController_Rift::SetDropItem() {
+  all_ = left_ = Table_Dungeon::Instance()->GetDungeonRiftPoint(Stage().Call.stageNo);
+  dropped_ = 0;
+}
+
+void InGameDropItemController_Rift::DropItem(MonsterController& monster) {
+  const BigInteger amount = NextPortion();
+  if (amount <= 0) return;
+  left_ -= amount;
+  const Vec2 aside = Chance().InCircle(0.9f);
+  GenerateCurrency(CurrencyType::RiftPoint, amount, monster.Feet() + Vec2{aside.x, -std::abs(aside.y)});
+}
+
+// A tenth of the monsters has one: as many as fit into the time that has passed.
+BigInteger InGameDropItemController_Rift::NextPortion() {
+  if (left_ <= 0) return 0;
+  const int tenth = Function::RoundToInt(float(Stage().Spawner->AllMonsterCount) * 0.1f),
+            portions = tenth < 2 ? 1 : tenth;
+  const float passed = Stage().Time->CurrentTime / float(std::max(Stage().Info->Time, 1));
+  if (std::clamp(passed, 0.f, 1.f) * float(portions) <= float(dropped_) || Chance().Float() > 0.5f) return 0;
+  ++dropped_;
+  if (passed >= 1) return left_;
+  const double share = all_.ToDouble() / portions * Chance().Float(0.8f, 1.2f);
+  if (share < 1) return Chance().Float() < share ? 1 : 0;
+  return std::clamp<BigInteger>(BigInteger::FromDouble(std::nearbyint(share)), 1, left_);
+}
+
+// Kept for the board from the first moment, so that nothing takes them away again: the player may leave at any time.
+void InGameDropItemController_Rift::AddCurrency(CurrencyType type, const BigInteger& value) {
+  if (type == CurrencyType::RiftPoint) {
+    if (UserDataManager::IsCheater() == 1) return;
+    UserDataManager::UserRiftData.AddUnsentPoint(value);
+  }
+  InGameDropItemController::AddCurrency(type, value);
+}

@@ -1,0 +1,64 @@
+#include "battle/dungeons/shares.h"
+
+#include "battle/actors/monster.h"
+#include "battle/actors/treasure.h"
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/values/chance.h"
+#include "foundation/values/money.h"
+
+COMPONENT(InGameDropItemController_Dungeon)
+
+void InGameDropItemController_Dungeon::Clear() {
+  InGameDropItemController::Clear();
+  shares_.clear();
+}
+
+void InGameDropItemController_Dungeon::SetDropItem() {
+  const BattleCall& call = Stage().Call;
+  const Share all = DungeonGains::Of(call.stageType, call.stageNo, call.stone);
+  next_ = 0;
+  paid_.clear();
+  shares_ = call.stageType == StageType::Dungeon_Ingredient ? Split(all) : std::vector{all};
+}
+
+std::vector<InGameDropItemController_Dungeon::Share> InGameDropItemController_Dungeon::Split(Share all) {
+  constexpr int count = 10;
+  int sum = 0;
+  for (const auto& [type, amount] : all) sum += amount.ToInt();
+  const int size = sum / count;
+  const float ratio = float(sum % count) / count;
+  std::vector<Share> shares(count);
+  for (int i = 0, more = sum % count; i < count; ++i) {
+    const int extra = i == count - 1 ? more : more > 0 && Chance().Float() < ratio;
+    more -= extra;
+    for (int unit = 0; unit < size + extra; ++unit) {
+      const std::vector<CurrencyType> kinds = all.Keys();
+      const CurrencyType type = Chance().Pick(kinds);
+      shares[size_t(i)][type] += 1;
+      if ((all[type] -= 1) <= 0) all.erase(type);
+    }
+  }
+  return shares;
+}
+
+InGameDropItemController_Dungeon::Share InGameDropItemController_Dungeon::Part(float ratio) const {
+  if (next_ >= shares_.size() || ratio >= 1) return next_ < shares_.size() ? shares_[next_] : Share();
+  Share part;
+  for (const auto& [type, amount] : shares_[next_])
+    part[type] =
+        std::min<BigInteger>(Function::MoneyFormatter::ScaleToBigInteger(amount, std::max(ratio, 0.f)), amount - 1);
+  return part;
+}
+
+void InGameDropItemController_Dungeon::DropItem(MonsterController& monster, float ratio) {
+  const Vec2 place = monster.Middle();
+  for (const auto& [type, amount] : Part(ratio)) {
+    if (amount <= 0) continue;
+    paid_[type] += amount;
+    if (Function::IsIngredient(type))
+      GenerateIngredient(type, amount.ToInt(), place + Chance().InCircle(0.5f));
+    else
+      Scatter(type, amount, place, 0.9f);
+  }
+  ++next_;
+}
