@@ -1,11 +1,15 @@
-// What a frame costs us before the graphics library gets it: 5,000 sprites that move, of ten pictures, at all depths.
-// Then the fullest moment of a battle with all its pixels, which the processor fills where there is no graphics card:
-// run that one alone, and compare it with itself.
+// What frames cost. The fullest moment of a battle with all its pixels, which the processor fills where there is no
+// graphics card, on eight cores and on two; screens on which little moves; and our own work alone, before any pixel:
+// 5,000 sprites that move, of ten pictures, at all depths.
 #include <benchmark/benchmark.h>
+#include <sched.h>
 
+#include <algorithm>
 #include <array>
+#include <chrono>
 
 #include "allocations.h"
+#include "engine/base/log.h"
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"
 #include "engine/view/particles.h"
@@ -13,8 +17,11 @@
 #include "engine/view/window.h"
 #include "engine/world/template.h"
 #include "engine/world/world.h"
+#include "samples/sample.h"
 
 namespace {
+const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+constexpr Vec2 phone{1080, 1920};
 constexpr const char* monsters[] = {
     "figure/Normal_Rabbit", "figure/Normal_Carrot", "figure/Knight", "figure/Archer", "figure/Rose",
     "battle/coin",          "battle/orb",           "strike/arrow",  "ui/star",       "ui/heart"};
@@ -23,7 +30,7 @@ void AddCamera(World& world) { world.Root().AddChild("Camera").Add<Camera>(); }
 
 // Only the time in our own code: the next frame forgets what was collected, and nothing is sent.
 void Measure(benchmark::State& state, World& world) {
-  MemoryScreen screen({540, 960}, true);
+  MemoryScreen screen({540, 960});
   std::vector<Object*> moving = world.Root().Children();
   const auto move = [&] {
     for (Object* object : moving) object->SetPosition(object->Position() + Vec2{0.001f, 0});
@@ -64,7 +71,25 @@ void Figures(benchmark::State& state) {
   Measure(state, world);
 }
 
+// As on a machine with so many cores.
+class Cores {
+ public:
+  explicit Cores(int64_t count) {
+    sched_getaffinity(0, sizeof before_, &before_);
+    cpu_set_t few;
+    CPU_ZERO(&few);
+    for (int i = 0; i < CPU_SETSIZE && CPU_COUNT(&few) < count; ++i)
+      if (CPU_ISSET(i, &before_)) CPU_SET(i, &few);
+    sched_setaffinity(0, sizeof few, &few);
+  }
+  ~Cores() { sched_setaffinity(0, sizeof before_, &before_); }
+
+ private:
+  cpu_set_t before_;
+};
+
 void FullestMoment(benchmark::State& state) {
+  const Cores cores(state.range(0));
   World world;
   Make("templates/stages/places/meadow", world.Root());
   world.Root()
@@ -89,12 +114,51 @@ void FullestMoment(benchmark::State& state) {
     hit.Add<Particles>([](Particles& particles) { particles.recipe = "effect/hit", particles.layer = "Effect"; });
   }
   world.Step(0.1);
-  MemoryScreen screen({540, 960});
-  for (auto _ : state) screen.Show([&](Painter& painter) { DrawWorld(world, painter); });
+  MemoryScreen screen(phone);
+  const auto show = [&] { screen.Show([&](Painter& painter) { DrawWorld(world, painter); }); };
+  show();
+  double fastest = 1e9;
+  for (auto _ : state) {
+    world.Frame(0.001);  // all of them move
+    const auto before = std::chrono::steady_clock::now();
+    show();
+    const std::chrono::duration<double> took = std::chrono::steady_clock::now() - before;
+    state.SetIterationTime(took.count());
+    fastest = std::min(fastest, took.count());
+  }
+  state.counters["fastest"] = fastest * 1000;  // others may share the machine
+}
+
+// A whole frame of a screen on which little or nothing moves. Sixty of them make a second.
+void Quiet(benchmark::State& state, const char* name) {
+  const Vec2 before = std::exchange(Screen::Get().size, phone);
+  World world;
+  Sample::Find(name)->build(world);
+  world.Step(5);
+  MemoryScreen screen(phone);
+  const auto show = [&] { screen.Show([&](Painter& painter) { DrawWorld(world, painter); }); };
+  show();
+  double drawn = 0;  // pixels
+  for (auto _ : state) {
+    world.Frame(1 / 60.0);
+    show();
+    for (const SDL_Rect& area : static_cast<const MemoryTarget&>(screen.Target()).Changed()) drawn += area.w * area.h;
+  }
+  state.counters["drawn%"] = benchmark::Counter(drawn / (phone.x * phone.y) * 100, benchmark::Counter::kAvgIterations);
+  Screen::Get().size = before;
 }
 }  // namespace
 
-BENCHMARK(FullestMoment)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK(FullestMoment)
+    ->ArgName("cores")
+    ->Arg(8)
+    ->Arg(2)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseManualTime();
+BENCHMARK_CAPTURE(Quiet, Settings, "Settings")->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
+BENCHMARK_CAPTURE(Quiet, Heroes, "Heroes")->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
+BENCHMARK_CAPTURE(Quiet, Diner, "DinerPage")->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 BENCHMARK(Sprites)->Arg(5000)->Arg(1000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Figures)->Arg(235)->Unit(benchmark::kMicrosecond);
 BENCHMARK_MAIN();

@@ -30,7 +30,7 @@ void Pictures(benchmark::State& state) {
   Build(world);
   for (auto _ : state) {
     state.PauseTiming();
-    MemoryScreen screen({540, 960}, true);
+    MemoryScreen screen({540, 960});
     state.ResumeTiming();
     screen.Draw([&](Painter& painter) { DrawWorld(world, painter); });
   }

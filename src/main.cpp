@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "engine/base/heap.h"
 #include "engine/files/folders.h"
 #include "engine/files/settings.h"
 #include "engine/files/store.h"
@@ -39,6 +40,7 @@ int Play(void (*start)(World& world)) {
 }  // namespace
 
 int main(int count, char** arguments) {
+  KeepHeapSmall();
   if (count == 3 && std::strcmp(arguments[1], "--sample") == 0) {
     if (const Sample* sample = Sample::Find(arguments[2])) return Play(sample->build);
     std::string names;

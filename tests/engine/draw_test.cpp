@@ -1,4 +1,5 @@
 #include <SDL2/SDL.h>
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -6,6 +7,7 @@
 #include <fstream>
 
 #include "engine/base/log.h"
+#include "engine/base/random.h"
 #include "engine/draw/art.h"
 #include "engine/draw/picture_pixels.h"
 #include "engine/files/folders.h"
@@ -22,7 +24,7 @@ constexpr Color black{0, 0, 0, 255}, red{255, 0, 0, 255}, green{0, 255, 0, 255},
 
 struct DrawTest : testing::Test {
   TemporaryFolders folders;
-  MemoryScreen screen{{64, 64}, true};  // a unit is a pixel, y upwards
+  MemoryScreen screen{{64, 64}};  // a unit is a pixel, y upwards
 
   template <class Paint>
   void Draw(Paint paint) {
@@ -105,14 +107,12 @@ TEST_F(DrawTest, NothingIsDrawnOutsideOfAClipArea) {
 }
 
 TEST_F(DrawTest, ShapesAndPartsCoverWhatTheyShouldWithSmoothEdges) {
-  MemoryScreen smooth{{64, 64}};  // half pixels need the graphics library
-  const auto draw = [&](Painter& painter) {
+  Draw([&](Painter& painter) {
     painter.FillRect({{4, 4}, {20.5f, 20}}, {}, {255, 255, 255, 255});
     painter.DrawLine(std::vector<Vec2>{{30, 10}, {60, 10}}, 4, {}, red);
     painter.DrawPart(White(), std::vector<Vec2>{{0, 0}, {0.5f, 0}, {0.5f, 1}, {0, 1}},
                      Matrix::Place({40, 40}, 0, {4, 4}), {});
-  };
-  pixels = smooth.Draw(draw, black);
+  });
   EXPECT_THAT(At(4, 4), IsNear(Color{255, 255, 255, 255}));
   EXPECT_THAT(At(3, 10), IsNear(black));
   EXPECT_NEAR(At(20, 10).r, 128, 12);  // half covered
@@ -165,6 +165,65 @@ TEST(Grounds, AreSharpWhereverTheyStand) {
     const std::vector<uint32_t> ground = row(300, 540);
     for (size_t i = 60; i < 340; ++i) EXPECT_EQ(ground[i], ground[i + 1] ^ 0xffffff) << x << " " << i;
   }
+}
+
+// Only what has changed is drawn again, and nobody can tell. Things move, turn, fade, flash, come and go.
+TEST(Frames, LookAsIfEachWereDrawnAnew) {
+  const TemporaryFolders folders;
+  constexpr Vec2 size{300, 200};
+  const char* const pictures[] = {"ui/panel", "ui/rays", "battle/coin", "figure/Knight", "ui/white"};
+  MemoryScreen screen(size);
+  Random random(7);
+  struct Thing {
+    int picture;
+    Matrix place;
+    PaintStyle style;
+  };
+  std::vector<Thing> things;
+  const auto draw = [&](Painter& painter) {
+    painter.FillRect({{}, size}, {}, {40, 80, 120, 255});
+    for (const Thing& thing : things) painter.Draw(Picture::Load(pictures[thing.picture]), thing.place, thing.style);
+    painter.DrawLine(std::vector<Vec2>{{10, 10}, {90, 60 + float(things.size())}}, 5, {}, red);
+  };
+  for (int frame = 0; frame < 60; ++frame) {
+    if (frame % 3 != 2) {  // else all stays
+      const Thing thing{
+          random.Int(0, 4),
+          Matrix::Place({random.Float(-50, 350), random.Float(-50, 250)}, frame % 2 ? random.Float(0, 360) : 0,
+                        {random.Float(-1.5f, 1.5f), random.Float(0.01f, 1.5f)}),
+          {Color{255, 255, 255, 255}.WithAlpha(random.Float(0, 2)), random.Float(-1, 1), frame % 7 == 0}};
+      if (things.size() < 8)
+        things.push_back(thing);
+      else
+        things[size_t(random.Int(0, 7))] = thing;
+    }
+    EXPECT_EQ(screen.Show(draw), frame % 3 != 2) << frame;
+    const Pixels partly = screen.Draw(draw);
+    screen.Target().Renew();
+    EXPECT_TRUE(partly.data == screen.Draw(draw).data) << frame;
+  }
+}
+
+// Whoever walks through all pages sees thousands of pictures, and few at once.
+TEST(Frames, PicturesThatAreNoLongerSeenMakeRoom) {
+  const TemporaryFolders folders;
+  constexpr int count = 60;
+  std::string recipes = "{";
+  for (int i = 0; i < count; ++i)
+    recipes += fmt::format(R"({}"page{}": {{"size": [1000, 1000], "shapes": ["flat #{:06x} box 0 0 1000 1000"]}})",
+                           i ? ", " : "", i, i * 0x030201);
+  AddArt(recipes + "}", "pages");
+  MemoryScreen screen({1080, 1920});
+  size_t most = 0;
+  for (int i = 0; i < count + 1; ++i) {
+    const int page = i % count;
+    const Pixels seen = screen.Draw([&](Painter& painter) {
+      painter.Draw(Picture::Load(fmt::format("pages/page{}", page)), Matrix::Place({540, 960}, 0, {1, 1}));
+    });
+    EXPECT_EQ(seen.data[960 * 1080 + 540] & 0xff, uint32_t(page) * 3) << i;
+    most = std::max(most, screen.Target().Bytes());
+  }
+  EXPECT_LT(most, 110u << 20);  // all of them take twice as much
 }
 
 TEST_F(DrawTest, AMissingPictureIsReportedOnceAndSeen) {
@@ -316,6 +375,31 @@ TEST(Window, BringsWhatThePlayerDoesToTheWorld) {
   push(SDL_QUIT, [](SDL_Event&) {});
   EXPECT_FALSE(window.NextFrame());
   EXPECT_EQ(witness.heard, "pause back quit ");
+  Screen::Get().size = before;
+}
+
+// What opens is there at once with all that belongs to it, though its pictures must be made first.
+TEST(Window, NeverShowsHalfAPage) {
+  const TemporaryFolders folders;
+  SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  const Vec2 before = Screen::Get().size;
+  World world;
+  world.Root().AddChild("Camera").Add<Camera>();
+  Window window("Test");
+  ASSERT_EQ(window.Error(), "");
+  SDL_Window* shown = nullptr;
+  for (uint32_t id = 1; !shown && id < 100; ++id) shown = SDL_GetWindowFromID(id);
+  ASSERT_TRUE(shown);
+  const auto middle = [&] {
+    const SDL_Surface& surface = *SDL_GetWindowSurface(shown);
+    return static_cast<uint32_t*>(surface.pixels)[surface.h / 2 * surface.pitch / 4 + surface.w / 2] & 0xffffff;
+  };
+  window.Draw(world);
+  EXPECT_EQ(middle(), 0x3b2a20u);  // nothing yet
+  AddArt(R"({"page": {"size": [300, 300], "shapes": ["flat #ff0000 box 0 0 300 300"]}})", "opened");
+  world.Root().AddChild("Page").Add<Sprite>([](Sprite& sprite) { sprite.picture = "opened/page"; });
+  window.Draw(world);
+  EXPECT_EQ(middle(), 0xff0000u);
   Screen::Get().size = before;
 }
 

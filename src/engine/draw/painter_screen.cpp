@@ -1,15 +1,13 @@
 #include "engine/draw/painter_screen.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "engine/base/log.h"
 #include "engine/draw/picture_store.h"
 #include "engine/draw/text_font.h"
 
 namespace {
-constexpr size_t mostPages = 16;  // of 16 MB each; when there are more, everything is made anew as it is needed,
-                                  // unless one frame alone takes so many
-
 // Pixels from which on a picture is worth a batch of its own, if that can be filled faster.
 constexpr int large = 256 * 256;
 
@@ -26,44 +24,55 @@ int LetterSize(float wanted) {
 }
 }  // namespace
 
-ScreenPainter::ScreenPainter(SDL_Renderer* renderer) : renderer_(renderer), atlas_(renderer) {}
+ScreenPainter::ScreenPainter(PaintTarget& target) : target_(target), room_(target.Room()) {}
 
 // ---- frames ----
 
 void ScreenPainter::Begin(Color background) {
-  int width = 0, height = 0;
-  SDL_GetRendererOutputSize(renderer_, &width, &height);
-  size_ = {float(width), float(height)};
+  size_ = target_.Size();
   natural_ = std::max(0.05f, std::min(size_.x / 1080, size_.y / 1920));
   SetView({});
   clips_.assign(1, {{}, size_});
-  if (!isFresh_ && atlas_.Pages().size() > std::max(mostPages, 2 * pagesOfFrame_)) Forget();
-  int ticket;
-  for (Pixels pixels; maker_.Fetch(ticket, pixels, false);) Take(tickets_[size_t(ticket)], pixels);
+  if (target_.Bytes() > room_) MakeRoom();
+  WaitForPictures(0);
+  ++frames_;
   isMissing_ = false;
-  page_ = -1;
-  vertices_.clear();
-  indices_.clear();
-  SDL_SetRenderDrawColor(renderer_, background.r, background.g, background.b, background.a);
-  SDL_RenderClear(renderer_);
+  gaps_ = 0;
+  frame_.background = background;
+  frame_.shapes.clear();
+  frame_.corners.clear();
 }
 
-bool ScreenPainter::End() {
-  Flush();
-  if (isFresh_ && !isMissing_) pagesOfFrame_ = atlas_.Pages().size(), isFresh_ = false;
-  return !isMissing_;
-}
+bool ScreenPainter::End() { return !isMissing_; }
 
-void ScreenPainter::WaitForPictures() {
+void ScreenPainter::WaitForPictures(double seconds) {
+  using Clock = std::chrono::steady_clock;
+  const auto begin = Clock::now();
+  const auto left = [&] { return seconds - std::chrono::duration<double>(Clock::now() - begin).count(); };
   int ticket;
-  for (Pixels pixels; maker_.Fetch(ticket, pixels, true);) Take(tickets_[size_t(ticket)], pixels);
+  for (Pixels pixels; maker_.Fetch(ticket, pixels, left());) Take(tickets_[size_t(ticket)], pixels);
 }
 
-void ScreenPainter::Forget() {
+// First those go that weren't seen for a minute.
+void ScreenPainter::MakeRoom() {
+  for (const int64_t frames : {3600, 600, 60, 1})
+    if (target_.Bytes() > target_.Room() / 4 * 3) Forget(frames_ - frames);
+  room_ = std::max(target_.Room(), target_.Bytes() / 4 * 5);
+}
+
+void ScreenPainter::Forget(int64_t before) {
+  bool isAll = false;
+  const auto isOld = [&](const auto& kept) {
+    if (kept.place.picture < 0 || kept.used >= before) return false;
+    isAll = isAll || !target_.Remove(kept.place.picture);
+    return !isAll;
+  };
+  for (Images& images : images_) std::erase_if(images.normal, isOld), std::erase_if(images.white, isOld);
+  std::erase_if(letters_, [&](const auto& letter) { return isOld(letter.second); });
+  if (!isAll) return;
   for (Images& images : images_) images.normal.clear(), images.white.clear();
   letters_.clear();
-  atlas_.Clear();
-  isFresh_ = true;
+  target_.Clear();
 }
 
 void ScreenPainter::SetView(const Matrix& view) {
@@ -71,46 +80,54 @@ void ScreenPainter::SetView(const Matrix& view) {
   screenView_ = Matrix{1, 0, 0, -1, {0, size_.y}} * view;
 }
 
-// ---- what is on the textures ----
+// ---- what the target has ----
 
 ScreenPainter::Image ScreenPainter::FindImage(const Picture& picture, float scale, bool white) {
   const size_t index = size_t(PictureStore::Index(picture));
   if (index >= images_.size()) images_.resize(std::max(index + 1, images_.size() * 2));
   std::vector<Image>& images = white ? images_[index].white : images_[index].normal;
-  Image nearest;
-  for (const Image& image : images) {
-    if (image.page < 0) continue;
-    if (image.scale >= scale * 0.92f && image.scale <= scale * 1.6f) return image;
-    if (nearest.page < 0 || std::abs(image.scale - scale) < std::abs(nearest.scale - scale)) nearest = image;
+  Image* nearest = nullptr;
+  const auto use = [&](Image* image) {
+    if (!image) return Image();
+    image->used = frames_;
+    return *image;
+  };
+  for (Image& image : images) {
+    if (image.place.picture < 0) continue;
+    if (image.scale >= scale * 0.92f && image.scale <= scale * 1.6f) return use(&image);
+    if (!nearest || std::abs(image.scale - scale) < std::abs(nearest->scale - scale)) nearest = &image;
   }
 
   // Made in steps from the size that layouts have, so that what grows or shrinks is not made for every frame.
   const ArtSource& source = PictureStore::Source(picture);
   const float steps = std::clamp(std::ceil(2 * std::log2(std::max(scale, 1e-6f) / natural_) - 0.2f), -7.f, 6.f);
   float made = natural_ * std::exp2(steps / 2);
-  made = std::min(made, float(atlas_.LargestSide() - 2 - Atlas::white) / std::max(picture.Size().x, picture.Size().y));
+  // What is stretched over more than half a screen is soft light, or was drawn for it.
+  const float longest = std::max(picture.Size().x, picture.Size().y);
+  const float most = std::max(natural_, std::max(size_.y / 2, 512.f) / longest);
+  made = std::min({made, most, float(target_.LargestSide()) / longest});
   if (source.svg.empty()) made = std::min(made, 1.f);  // the emoji font has no larger ones
-  for (const Image& image : images)
+  for (Image& image : images)
     if (image.scale == made) {
-      isMissing_ |= image.page < 0;
-      return image.page < 0 ? nearest : image;
+      isMissing_ |= image.place.picture < 0;
+      return use(image.place.picture < 0 ? nearest : &image);
     }
-  images.push_back({made, -1, {}, {}});
   isMissing_ = true;
   tickets_.push_back({int(index), made, white});
   maker_.Ask(int(tickets_.size()) - 1,
              [name = picture.Name(), source, made, white] { return MakePixels(name, source, made, white); });
-  return nearest;
+  const Image standIn = use(nearest);
+  images.push_back({made});
+  return standIn;
 }
 
 void ScreenPainter::Take(const Ticket& ticket, const Pixels& pixels) {
   Images& images = images_[size_t(ticket.picture)];
   for (Image& image : ticket.white ? images.white : images.normal) {
-    if (image.scale != ticket.scale || image.page >= 0) continue;
+    if (image.scale != ticket.scale || image.place.picture >= 0) continue;
     const ArtSource& source = PictureStore::Source(ticket.picture);
-    const Atlas::Place place = atlas_.Add(pixels);
-    image.page = place.page;
-    image.corner = {float(place.area.x), float(place.area.y)};
+    image.place = target_.Add(pixels);
+    image.used = frames_;
     image.perUnit.x = float(pixels.width) / source.size.x;
     image.perUnit.y = source.svg.empty() ? float(pixels.height) / source.size.y : image.perUnit.x;
     image.size = {float(pixels.width), float(pixels.height)};
@@ -123,42 +140,20 @@ const ScreenPainter::Letter& ScreenPainter::FindLetter(char32_t letter, int size
   const auto [entry, isNew] = letters_.try_emplace(uint64_t(letter) << 32 | uint64_t(size) << 16 | uint64_t(outline));
   if (isNew)
     if (const LetterPixels made = RenderLetter(letter, size, outline); made.pixels.width > 0)
-      entry->second = {atlas_.Add(made.pixels), made.pen};
+      entry->second = {target_.Add(made.pixels), {float(made.pixels.width), float(made.pixels.height)}, made.pen};
+  entry->second.used = frames_;
   return entry->second;
 }
 
-// ---- batches ----
+// ---- shapes ----
 
-void ScreenPainter::Use(int page, SDL_BlendMode blend, bool isSharp) {
-  if (page == page_ && blend == blend_ && isSharp == isSharp_) return;
-  Flush();
-  page_ = page;
-  blend_ = blend;
-  isSharp_ = isSharp;
+void ScreenPainter::Use(int picture, SDL_BlendMode blend, bool isSharp) {
+  next_.picture = picture;
+  next_.blend = blend;
+  next_.isSharp = isSharp;
 }
 
-void ScreenPainter::UseWhite() {
-  if (atlas_.Pages().empty()) atlas_.Add({1, 1, {0}});
-  Use(std::max(page_, 0));
-}
-
-void ScreenPainter::Flush() {
-  if (!indices_.empty()) {
-    SDL_Texture* texture = atlas_.Pages()[size_t(page_)].texture;
-    SDL_SetTextureBlendMode(texture, blend_);
-    const SDL_ScaleMode wanted = isSharp_ ? SDL_ScaleModeNearest : SDL_ScaleModeLinear;
-    if (SDL_ScaleMode mode; SDL_GetTextureScaleMode(texture, &mode) == 0 && mode != wanted) {
-      SDL_RenderFlush(renderer_);  // it would hold for what was sent before, too
-      SDL_SetTextureScaleMode(texture, wanted);
-    }
-    SDL_RenderGeometry(renderer_, texture, vertices_.data(), int(vertices_.size()), indices_.data(),
-                       int(indices_.size()));
-  }
-  vertices_.clear();
-  indices_.clear();
-}
-
-// Cuts away what lies outside of the clip area, so that no batch has to end for it.
+// Cuts away what lies outside of the clip area, so that no target has to know it.
 void ScreenPainter::AddConvex(std::span<const SDL_Vertex> corners) {
   const Rect& clip = clips_.back();
   Vec2 low{corners[0].position.x, corners[0].position.y}, high = low;
@@ -197,21 +192,28 @@ void ScreenPainter::AddConvex(std::span<const SDL_Vertex> corners) {
     corners = cut_[0];
   }
 
-  const int first = int(vertices_.size());
-  vertices_.insert(vertices_.end(), corners.begin(), corners.end());
-  for (int i = 2; i < int(corners.size()); ++i) indices_.insert(indices_.end(), {first, first + i - 1, first + i});
+  if (corners.size() < 3) return;
+  next_.first = int(frame_.corners.size());
+  next_.count = int(corners.size());
+  next_.box = {{std::max(low.x, clip.min.x), std::max(low.y, clip.min.y)},
+               {std::min(high.x, clip.max.x), std::min(high.y, clip.max.y)}};
+  frame_.corners.insert(frame_.corners.end(), corners.begin(), corners.end());
+  frame_.shapes.push_back(next_);
 }
 
 void ScreenPainter::PushClip(const Rect& area, const Matrix& place) {
-  const Matrix toScreen = ToScreen(place);
-  const Vec2 corners[] = {toScreen.Point(area.min), toScreen.Point({area.max.x, area.min.y}), toScreen.Point(area.max),
-                          toScreen.Point({area.min.x, area.max.y})};
-  Rect box{corners[0], corners[0]};
-  for (const Vec2 corner : corners) {
+  clips_.push_back(SeenBox(ToScreen(place), area));
+}
+
+// What holds the corners of an area, as far as it may be drawn on.
+Rect ScreenPainter::SeenBox(const Matrix& toScreen, const Rect& area) const {
+  Rect box{toScreen.Point(area.min), toScreen.Point(area.min)};
+  for (const Vec2 end : {Vec2{area.max.x, area.min.y}, area.max, Vec2{area.min.x, area.max.y}}) {
+    const Vec2 corner = toScreen.Point(end);
     box.min = {std::min(box.min.x, corner.x), std::min(box.min.y, corner.y)};
     box.max = {std::max(box.max.x, corner.x), std::max(box.max.y, corner.y)};
   }
-  clips_.push_back(clips_.back().Intersection(box));
+  return clips_.back().Intersection(box);
 }
 
 void ScreenPainter::PopClip() {
@@ -222,13 +224,18 @@ void ScreenPainter::PopClip() {
 
 // Draws a shape filled with the picture, and over it its white twin, in the flash's colour, as far as it flashes.
 template <class Shape>
-void ScreenPainter::Paint(const Picture& picture, float scale, const PaintStyle& style, Shape shape) {
+void ScreenPainter::Paint(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale,
+                          const PaintStyle& style, Shape shape) {
   if (style.tint.a == 0 || !(scale > 0)) return;
   const float flash = std::clamp(style.flash, 0.f, 1.f);
   for (const bool white : {false, true}) {
     if (white ? flash <= 0 : flash >= 1) continue;
     const Image image = FindImage(picture, scale, white);
-    if (image.page < 0) continue;
+    if (image.place.picture < 0) {
+      const Vec2 gap = SeenBox(toScreen, area).Size();
+      gaps_ += gap.x * gap.y;
+      continue;
+    }
     const Color color = white ? style.flashColor.WithAlpha(float(style.tint.a) * flash / 255) : style.tint;
     const bool isGround = image.isOpaque && color.a == 255;
     shape({image, ToSdl(color),
@@ -250,9 +257,9 @@ void ScreenPainter::AddWhole(const Brush& brush, const Matrix& toScreen, const R
     corner = {std::round(corner.x), std::round(corner.y)};
     right = {image.size.x, 0}, down = {0, image.size.y};
   }
-  Use(image.page, brush.blend, isSharp);
-  const Vec2 texel = atlas_.Pages()[size_t(image.page)].texel;
-  const Vec2 low = image.corner.Times(texel), high = (image.corner + image.size).Times(texel);
+  Use(image.place.picture, brush.blend, isSharp);
+  const Vec2 texel = image.place.texel;
+  const Vec2 low = image.place.corner.Times(texel), high = (image.place.corner + image.size).Times(texel);
   const SDL_Vertex corners[] = {{ToSdl(corner), brush.color, {low.x, low.y}},
                                 {ToSdl(corner + right), brush.color, {high.x, low.y}},
                                 {ToSdl(corner + right + down), brush.color, {high.x, high.y}},
@@ -263,10 +270,10 @@ void ScreenPainter::AddWhole(const Brush& brush, const Matrix& toScreen, const R
 // A rectangle of the picture (in units of art from its upper left, y downwards) stretched over an area of the place.
 void ScreenPainter::AddPiece(const Brush& brush, const Matrix& toScreen, const Rect& area, const Rect& art) {
   const Image& image = brush.image;
-  Use(image.page, brush.blend);
-  const Vec2 texel = atlas_.Pages()[size_t(image.page)].texel;
-  const Vec2 low = (image.corner + art.min.Times(image.perUnit)).Times(texel);
-  const Vec2 high = (image.corner + art.max.Times(image.perUnit)).Times(texel);
+  Use(image.place.picture, brush.blend);
+  const Vec2 texel = image.place.texel;
+  const Vec2 low = (image.place.corner + art.min.Times(image.perUnit)).Times(texel);
+  const Vec2 high = (image.place.corner + art.max.Times(image.perUnit)).Times(texel);
   const SDL_Vertex corners[] = {{ToSdl(toScreen.Point({area.min.x, area.max.y})), brush.color, {low.x, low.y}},
                                 {ToSdl(toScreen.Point(area.max)), brush.color, {high.x, low.y}},
                                 {ToSdl(toScreen.Point({area.max.x, area.min.y})), brush.color, {high.x, high.y}},
@@ -278,7 +285,8 @@ void ScreenPainter::Draw(const Picture& picture, const Matrix& place, const Pain
   const Matrix toScreen = ToScreen(place);
   const Vec2 corner = -picture.Size().Times(picture.Pivot());
   const Rect area{corner, corner + picture.Size()};
-  Paint(picture, ScaleOf(toScreen), style, [&](const Brush& brush) { AddWhole(brush, toScreen, area); });
+  Paint(picture, toScreen, area, ScaleOf(toScreen), style,
+        [&](const Brush& brush) { AddWhole(brush, toScreen, area); });
 }
 
 void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& place,
@@ -286,16 +294,16 @@ void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> part,
   if (part.size() < 3) return;
   const Matrix toScreen = ToScreen(place);
   const Vec2 size = picture.Size(), corner = -size.Times(picture.Pivot());
-  Paint(picture, ScaleOf(toScreen), style, [&](const Brush& brush) {
+  Paint(picture, toScreen, {corner, corner + size}, ScaleOf(toScreen), style, [&](const Brush& brush) {
     const Image& image = brush.image;
-    Use(image.page, brush.blend);
-    const Vec2 texel = atlas_.Pages()[size_t(image.page)].texel;
+    Use(image.place.picture, brush.blend);
+    const Vec2 texel = image.place.texel;
     SDL_Vertex corners[16];
     const size_t count = std::min(part.size(), std::size(corners));
     for (size_t i = 0; i < count; ++i) {
       const Vec2 art = Vec2{part[i].x, 1 - part[i].y}.Times(size);
       corners[i] = {ToSdl(toScreen.Point(corner + part[i].Times(size))), brush.color,
-                    ToSdl((image.corner + art.Times(image.perUnit)).Times(texel))};
+                    ToSdl((image.place.corner + art.Times(image.perUnit)).Times(texel))};
     }
     AddConvex({corners, count});
   });
@@ -308,7 +316,7 @@ void ScreenPainter::DrawStretched(const Picture& picture, const Rect& area, cons
   const Rect& border = picture.Border();
   if (border == Rect()) {
     const float stretch = std::max(room.x / size.x, room.y / size.y);
-    return Paint(picture, ScaleOf(toScreen) * stretch, style,
+    return Paint(picture, toScreen, area, ScaleOf(toScreen) * stretch, style,
                  [&](const Brush& brush) { AddWhole(brush, toScreen, area); });
   }
 
@@ -319,7 +327,7 @@ void ScreenPainter::DrawStretched(const Picture& picture, const Rect& area, cons
   const float y[] = {area.max.y, area.max.y - border.max.y * shrink, area.min.y + border.min.y * shrink, area.min.y};
   const float u[] = {0, border.min.x, size.x - border.max.x, size.x};
   const float v[] = {0, border.max.y, size.y - border.min.y, size.y};
-  Paint(picture, ScaleOf(toScreen), style, [&](const Brush& brush) {
+  Paint(picture, toScreen, area, ScaleOf(toScreen), style, [&](const Brush& brush) {
     for (int row = 0; row < 3; ++row)
       for (int column = 0; column < 3; ++column)
         if (x[column + 1] > x[column] && y[row] > y[row + 1])
@@ -366,11 +374,10 @@ void ScreenPainter::DrawLetter(const TextLayout::Glyph& glyph, const Matrix& toS
   const float ratio = wanted / float(size);  // pixels of the screen for one of the letter
   const Letter& letter =
       FindLetter(glyph.letter, size, outline > 0 ? std::max(1, int(std::lround(outline * scale / ratio))) : 0);
-  if (letter.place.page < 0) return;
-  Use(letter.place.page);
+  if (letter.place.picture < 0) return;
+  Use(letter.place.picture);
 
-  const SDL_Rect& from = letter.place.area;
-  const Vec2 area{float(from.w), float(from.h)};
+  const Vec2 area = letter.size;
   const Vec2 pen = toScreen.Point(glyph.position + Vec2{shift, glyph.size * (1 - letterHeight) / 2});
   Vec2 corner, right, down;
   if (toScreen.b == 0 && toScreen.c == 0 && toScreen.a > 0 && std::abs(ratio - 1) < 0.03f) {
@@ -383,8 +390,8 @@ void ScreenPainter::DrawLetter(const TextLayout::Glyph& glyph, const Matrix& toS
     corner = pen - x * letter.pen.x - y * letter.pen.y;
     right = x * area.x, down = y * area.y;
   }
-  const Vec2 texel = atlas_.Pages()[size_t(letter.place.page)].texel;
-  const Vec2 low = Vec2{float(from.x), float(from.y)}.Times(texel), high = low + area.Times(texel);
+  const Vec2 texel = letter.place.texel;
+  const Vec2 low = letter.place.corner.Times(texel), high = low + area.Times(texel);
   const SDL_Vertex corners[] = {{ToSdl(corner), color, {low.x, low.y}},
                                 {ToSdl(corner + right), color, {high.x, low.y}},
                                 {ToSdl(corner + right + down), color, {high.x, high.y}},
@@ -411,14 +418,13 @@ void ScreenPainter::FillPolygon(std::span<const Vec2> convex, const Matrix& plac
     points_.push_back(sum * (outwards * 0.5f / std::max(0.5f, 1 + before.Dot(after))));
   }
 
-  UseWhite();
-  const Vec2 texel = atlas_.Pages()[size_t(page_)].texel * (Atlas::white / 2.f);
+  Use(-1);
   const SDL_Color full = ToSdl(color), none{color.r, color.g, color.b, 0};
   const auto inner = [&](size_t i) {
-    return SDL_Vertex{ToSdl(points_[i % count] - points_[count + i % count]), full, ToSdl(texel)};
+    return SDL_Vertex{ToSdl(points_[i % count] - points_[count + i % count]), full, {}};
   };
   const auto outer = [&](size_t i) {
-    return SDL_Vertex{ToSdl(points_[i % count] + points_[count + i % count]), none, ToSdl(texel)};
+    return SDL_Vertex{ToSdl(points_[i % count] + points_[count + i % count]), none, {}};
   };
   for (size_t i = 1; i + 1 < count; i += 2) {  // a fan of pieces with up to four corners
     const SDL_Vertex corners[] = {inner(0), inner(i), inner(i + 1), inner(i + 2)};
@@ -443,8 +449,7 @@ void ScreenPainter::DrawLine(std::span<const Vec2> points, float width, const Ma
 
   float half = width * std::sqrt(std::abs(toScreen.Determinant())) / 2;
   if (half < 0.5f) color.a = uint8_t(float(color.a) * half * 2), half = 0.5f;  // thinner than a pixel: fainter
-  UseWhite();
-  const Vec2 texel = atlas_.Pages()[size_t(page_)].texel * (Atlas::white / 2.f);
+  Use(-1);
   const SDL_Color full = ToSdl(color), none{color.r, color.g, color.b, 0};
 
   // The line is a row of cross-sections: faded edge, full, full, faded edge.
@@ -452,10 +457,10 @@ void ScreenPainter::DrawLine(std::span<const Vec2> points, float width, const Ma
   bool hasLast = false;
   const auto section = [&](Vec2 center, Vec2 side, float reach) {
     const Vec2 edge = side * (reach + 0.5f), core = side * std::max(reach - 0.5f, 0.f);
-    const SDL_Vertex next[] = {{ToSdl(center + edge), none, ToSdl(texel)},
-                               {ToSdl(center + core), full, ToSdl(texel)},
-                               {ToSdl(center - core), full, ToSdl(texel)},
-                               {ToSdl(center - edge), none, ToSdl(texel)}};
+    const SDL_Vertex next[] = {{ToSdl(center + edge), none, {}},
+                               {ToSdl(center + core), full, {}},
+                               {ToSdl(center - core), full, {}},
+                               {ToSdl(center - edge), none, {}}};
     for (int i = 0; i < 3 && hasLast; ++i) {
       const SDL_Vertex corners[] = {last[i], next[i], next[i + 1], last[i + 1]};
       AddConvex(corners);

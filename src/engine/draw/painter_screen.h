@@ -1,25 +1,27 @@
-// The painter for a window, or for a picture file. Pictures and letters get onto textures when they are first drawn, at
-// the size that the screen needs. Nothing is allocated in a frame that shows what was shown before.
+// The painter for a window, or for a picture file. It collects a frame, which its target then shows. Pictures and
+// letters get there when they are first drawn, at the size that the screen needs, and leave when they weren't drawn for
+// long. Nothing is allocated in a frame that shows what was shown before.
 #pragma once
-
-#include <SDL2/SDL_render.h>
 
 #include <unordered_map>
 #include <vector>
 
 #include "engine/draw/painter.h"
-#include "engine/draw/painter_atlas.h"
+#include "engine/draw/painter_target.h"
 #include "engine/draw/picture_pixels.h"
 
 class ScreenPainter final : public Painter {
  public:
-  explicit ScreenPainter(SDL_Renderer* renderer);
+  explicit ScreenPainter(PaintTarget& target);
 
   void Begin(Color background);
   // False if pictures were missing that are being made: they appear in a later frame.
   bool End();
-  void WaitForPictures();
-  bool IsFresh() const { return isFresh_; }  // no frame was complete yet since all textures were empty
+  float Gaps() const {
+    return gaps_ / std::max(1.f, size_.x * size_.y);
+  }                                             // what they leave empty, as a share of the screen
+  bool Show() { return target_.Show(frame_); }  // false if it looks as before
+  void WaitForPictures(double seconds = 1e9);
 
   Vec2 ScreenSize() const override { return size_; }
   void SetView(const Matrix& view) override;
@@ -36,12 +38,13 @@ class ScreenPainter final : public Painter {
   void PopClip() override;
 
  private:
-  // A picture on a page, in pixels of it: where its upper left is, how many there are for a unit of art, and in all.
+  // A picture on the target: how many pixels it has for a unit of art, and in all.
   struct Image {
-    float scale = 0;  // 0: none
-    int page = -1;    // -1: being made
-    Vec2 corner, perUnit, size;
+    float scale = 0;           // 0: none
+    PaintTarget::Place place;  // no picture: being made
+    Vec2 perUnit, size;
     bool isOpaque = false, isLarge = false;
+    int64_t used = 0;  // the last frame with it
   };
   // What a shape is filled with.
   struct Brush {
@@ -53,8 +56,9 @@ class ScreenPainter final : public Painter {
     std::vector<Image> normal, white;
   };
   struct Letter {
-    Atlas::Place place;  // no page: nothing to be seen
-    Vec2 pen;
+    PaintTarget::Place place;  // no picture: nothing to be seen
+    Vec2 size, pen;
+    int64_t used = 0;
   };
   struct Ticket {
     int picture;
@@ -65,22 +69,24 @@ class ScreenPainter final : public Painter {
   Image FindImage(const Picture& picture, float scale, bool white);
   const Letter& FindLetter(char32_t letter, int size, int outline);
   void Take(const Ticket& ticket, const Pixels& pixels);
-  void Forget();
+  void MakeRoom();
+  void Forget(int64_t before);
 
+  Rect SeenBox(const Matrix& toScreen, const Rect& area) const;
   template <class Shape>
-  void Paint(const Picture& picture, float scale, const PaintStyle& style, Shape shape);
+  void Paint(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale, const PaintStyle& style,
+             Shape shape);
   void AddWhole(const Brush& brush, const Matrix& toScreen, const Rect& area);
   void AddPiece(const Brush& brush, const Matrix& toScreen, const Rect& area, const Rect& art);
   void AddConvex(std::span<const SDL_Vertex> corners);
   void DrawLetter(const TextLayout::Glyph& glyph, const Matrix& toScreen, float shift, float scale, float outline,
                   SDL_Color color);
-  void Use(int page, SDL_BlendMode blend = SDL_BLENDMODE_BLEND, bool isSharp = false);
-  void UseWhite();
-  void Flush();
+  void Use(int picture, SDL_BlendMode blend = SDL_BLENDMODE_BLEND, bool isSharp = false);
   Matrix ToScreen(const Matrix& place) const { return screenView_ * place; }
 
-  SDL_Renderer* renderer_;
-  Atlas atlas_;
+  PaintTarget& target_;
+  PaintedFrame frame_;
+  PaintedShape next_;  // what corners belong to
   PixelMaker maker_;
   std::vector<Images> images_;  // by the picture's index
   std::unordered_map<uint64_t, Letter> letters_;
@@ -88,14 +94,12 @@ class ScreenPainter final : public Painter {
 
   Vec2 size_;
   float natural_ = 1;         // pixels for a unit of layouts
-  Matrix view_, screenView_;  // the second with y downwards, as the textures have it
+  Matrix view_, screenView_;  // the second with y downwards, as pictures have it
   std::vector<Rect> clips_;   // the last one holds
-  std::vector<SDL_Vertex> vertices_;
-  std::vector<int> indices_;
   std::vector<SDL_Vertex> cut_[2];
   std::vector<Vec2> points_;
-  int page_ = -1;
-  SDL_BlendMode blend_ = SDL_BLENDMODE_BLEND;
-  bool isSharp_ = false, isMissing_ = false, isFresh_ = true;
-  size_t pagesOfFrame_ = 0;  // that the first complete frame took
+  bool isMissing_ = false;
+  float gaps_ = 0;  // in pixels
+  int64_t frames_ = 0;
+  size_t room_ = 0;  // bytes that pictures may take
 };

@@ -276,10 +276,10 @@ void PixelMaker::Ask(int ticket, std::function<Pixels()> make) {
   asked_.notify_one();
 }
 
-bool PixelMaker::Fetch(int& ticket, Pixels& pixels, bool wait) {
+bool PixelMaker::Fetch(int& ticket, Pixels& pixels, double seconds) {
   if (open_ == 0) return false;
   std::unique_lock lock(mutex_);
-  if (wait) finished_.wait(lock, [&] { return !done_.empty(); });
+  if (seconds > 0) finished_.wait_for(lock, std::chrono::duration<double>(seconds), [&] { return !done_.empty(); });
   if (done_.empty()) return false;
   ticket = done_.front().ticket;
   pixels = std::move(done_.front().made);

@@ -40,7 +40,8 @@ class PixelMaker {
   ~PixelMaker();
 
   void Ask(int ticket, std::function<Pixels()> make);
-  bool Fetch(int& ticket, Pixels& pixels, bool wait);  // false if nothing is finished; waiting: if nothing was asked
+  // Waits so many seconds for something; false if nothing is finished then, or nothing was asked.
+  bool Fetch(int& ticket, Pixels& pixels, double seconds);
   bool IsBusy() const { return open_ > 0; }
 
  private:

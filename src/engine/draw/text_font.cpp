@@ -11,6 +11,7 @@
 namespace files = std::filesystem;
 
 namespace {
+constexpr size_t most = 24;    // fonts that are open: each keeps pictures of its letters, though the painter has them
 constexpr int measured = 200;  // letters are measured at this size, so that rounding does not matter
 
 std::recursive_mutex& Mutex() {  // the library is for one thread at a time
@@ -44,6 +45,10 @@ class Fonts {
 
   // Null without any font.
   TTF_Font* Text(int size, int outline) {
+    if (text_.size() > most && !text_.contains({size, outline})) {
+      for (const auto& [look, font] : text_) TTF_CloseFont(font);
+      text_.clear();
+    }
     TTF_Font*& font = text_[{size, outline}];
     if (!font && !file_.empty()) {
       font = TTF_OpenFont(file_.c_str(), size);

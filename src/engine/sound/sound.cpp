@@ -261,3 +261,10 @@ void CloseSpeakers() { OpenedSpeakers().reset(); }
 void PauseSpeakers(bool paused) {
   if (OpenedSpeakers()) OpenedSpeakers()->Pause(paused);
 }
+
+size_t SoundBytes() {
+  size_t bytes = 0;
+  for (const auto& [name, entry] : Catalogue::Get().Entries())
+    if (const auto clip = entry.clip.lock(); clip && clip->ready) bytes += clip->samples.data.size() * sizeof(int16_t);
+  return bytes;
+}

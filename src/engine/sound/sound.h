@@ -54,3 +54,4 @@ class Sound {
 bool OpenSpeakers();
 void CloseSpeakers();
 void PauseSpeakers(bool paused);  // for a minimised program: everything stands still
+size_t SoundBytes();              // of the sounds that are in memory

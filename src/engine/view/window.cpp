@@ -4,11 +4,16 @@
 #include <SDL2/SDL_image.h>
 
 #include <algorithm>
+#include <array>
+#include <chrono>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
+#include <thread>
 
 #include "engine/base/log.h"
+#include "engine/draw/painter_card.h"
 #include "engine/files/folders.h"
 #include "engine/view/visual.h"
 #include "engine/view/widgets/input.h"
@@ -37,6 +42,27 @@ bool StartVideo() {
   if (isMissing) unsetenv(name);  // others look elsewhere then
   return works;
 }
+
+// What the files of devices say: asking the graphics library takes longer than opening the window.
+bool MayHaveCard() {
+  return std::ranges::any_of(std::array{"/dev/dri", "/dev/nvidiactl", "/dev/dxg"}, [](const char* device) {
+    std::error_code error;
+    return std::filesystem::exists(device, error);
+  });
+}
+
+// Whether the processor does the work of the card: our own drawing is faster.
+bool IsEmulated(SDL_Renderer* renderer) {
+  SDL_RendererInfo info;
+  if (SDL_GetRendererInfo(renderer, &info) != 0 || info.flags & SDL_RENDERER_SOFTWARE) return true;
+  using Ask = const char* (*)(unsigned);
+  constexpr unsigned whoDraws = 0x1f01;
+  const Ask ask = std::string_view(info.name).starts_with("opengl")
+                      ? reinterpret_cast<Ask>(SDL_GL_GetProcAddress("glGetString"))
+                      : nullptr;
+  const char* name = ask ? ask(whoDraws) : nullptr;
+  return name && (std::strstr(name, "llvmpipe") || std::strstr(name, "softpipe") || std::strstr(name, "swrast"));
+}
 }  // namespace
 
 Window::Window(const std::string& title) {
@@ -50,7 +76,8 @@ Window::Window(const std::string& title) {
   }
   const char* wanted = SDL_GetHint(SDL_HINT_VIDEODRIVER);  // or the variable of that name
   const char* driver = SDL_GetCurrentVideoDriver();
-  if (driver && IsInMemory(driver) && !(wanted && IsInMemory(wanted))) {
+  const bool hasDisplay = !driver || !IsInMemory(driver);
+  if (!hasDisplay && !(wanted && IsInMemory(wanted))) {
     error_ = "there is no display";
     return;
   }
@@ -58,10 +85,9 @@ Window::Window(const std::string& title) {
   SDL_Rect desktop{0, 0, 1080, 1920};
   SDL_GetDisplayUsableBounds(0, &desktop);
   const int height = std::min({desktop.h * 9 / 10, desktop.w * 16 / 9, 1920});
-  window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, height * 9 / 16, height,
-                             SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
-  if (window_) renderer_ = SDL_CreateRenderer(window_, -1, SDL_RENDERER_PRESENTVSYNC);
-  if (!renderer_) {
+  const SDL_Rect place{SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, height * 9 / 16, height};
+  if (!(hasDisplay && MayHaveCard() && OpenOnCard(title, place, false)) && !OpenInMemory(title, place) &&
+      !OpenOnCard(title, place, true)) {
     error_ = SDL_GetError();
     return;
   }
@@ -70,27 +96,60 @@ Window::Window(const std::string& title) {
   // Making the renderer may hide the window and show it again: that is no pause.
   SDL_PumpEvents();
   SDL_FlushEvent(SDL_WINDOWEVENT);
-  painter_ = std::make_unique<ScreenPainter>(renderer_);
+  painter_ = std::make_unique<ScreenPainter>(*target_);
   Resized();
 }
 
 Window::~Window() {
   painter_ = nullptr;
-  if (renderer_) SDL_DestroyRenderer(renderer_);
-  if (window_) SDL_DestroyWindow(window_);
+  Close();
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
+void Window::Close() {
+  target_ = nullptr;
+  if (renderer_) SDL_DestroyRenderer(std::exchange(renderer_, nullptr));
+  if (window_) SDL_DestroyWindow(std::exchange(window_, nullptr));
+}
+
+bool Window::OpenOnCard(const std::string& title, const SDL_Rect& place, bool mayBeEmulated) {
+  window_ = SDL_CreateWindow(title.c_str(), place.x, place.y, place.w, place.h,
+                             SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  if (window_) renderer_ = SDL_CreateRenderer(window_, -1, SDL_RENDERER_PRESENTVSYNC);
+  if (!renderer_ || (!mayBeEmulated && IsEmulated(renderer_))) return Close(), false;
+  target_ = std::make_unique<CardTarget>(renderer_);
+  return true;
+}
+
+bool Window::OpenInMemory(const std::string& title, const SDL_Rect& place) {
+  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // else the picture would get there through an emulated card
+  window_ = SDL_CreateWindow(title.c_str(), place.x, place.y, place.w, place.h, SDL_WINDOW_RESIZABLE);
+  target_ = std::make_unique<MemoryTarget>();
+  return (window_ && TakeSurface()) || (Close(), false);
+}
+
+// The memory behind the window is another one whenever its size has changed.
+bool Window::TakeSurface() {
+  const SDL_Surface* surface = SDL_GetWindowSurface(window_);
+  if (!surface) return false;
+  const SDL_PixelFormat& format = *surface->format;
+  if (format.BytesPerPixel != 4 || format.Rmask != 0xff0000 || format.Bmask != 0xff)
+    return SDL_SetError("the display has other colours"), false;
+  static_cast<MemoryTarget&>(*target_).SetScreen(static_cast<uint32_t*>(surface->pixels), surface->w, surface->h,
+                                                 surface->pitch / 4);
+  return true;
+}
+
 void Window::Resized() {
-  int width = 0, height = 0;
-  SDL_GetRendererOutputSize(renderer_, &width, &height);
-  if (width > 0 && height > 0) Screen::Get().size = {float(width), float(height)};
+  if (!renderer_) TakeSurface();
+  target_->Renew();
+  if (const Vec2 size = target_->Size(); size.x > 0 && size.y > 0) Screen::Get().size = size;
 
   // About 60 frames a second: on a faster display that is one in so many of its own.
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(std::max(0, SDL_GetWindowDisplayIndex(window_)), &mode);
   const double rate = mode.refresh_rate > 0 ? mode.refresh_rate : 60;
-  shortestFrame_ = std::max(1.0, std::floor(rate / 60 + 0.1)) / rate - 0.002;
+  frameLength_ = std::max(1.0, std::floor(rate / 60 + 0.1)) / rate;
 }
 
 Vec2 Window::ToPixels(float x, float y) const {
@@ -109,6 +168,7 @@ void Window::Handle(const SDL_Event& event) {
     case SDL_QUIT: closes_ = true; break;
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) Resized();
+      if (event.window.event == SDL_WINDOWEVENT_EXPOSED) target_->Renew();
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) input.CancelAll();
       if (event.window.event == SDL_WINDOWEVENT_MINIMIZED || event.window.event == SDL_WINDOWEVENT_HIDDEN) {
         if (!std::exchange(isMinimised_, true)) World::Current().Pause(true);
@@ -192,73 +252,94 @@ bool Window::NextFrame() {
     if (World::Current().hasQuit) return false;
   } while (isMinimised_);
 
-  // The display sets the pace; where it doesn't, or is much faster, this does.
+  // The display sets the pace; where it doesn't, or is much faster, or shows nothing new, this does.
   const double second = double(SDL_GetPerformanceFrequency());
   const auto passed = [&] { return double(SDL_GetPerformanceCounter() - lastFrame_) / second; };
-  while (lastFrame_ && passed() < shortestFrame_)
-    SDL_Delay(uint32_t(std::max(1.0, (shortestFrame_ - passed()) * 1000)));
+  const double length = isPaced_ ? frameLength_ - 0.002 : frameLength_ - late_;
+  if (lastFrame_ && passed() < length) std::this_thread::sleep_for(std::chrono::duration<double>(length - passed()));
   seconds_ = lastFrame_ ? std::min(passed(), double(Time::longestFrame)) : Time::frameLength;
+  late_ = std::clamp(seconds_ - length, 0.0, 0.002);  // sleep lasts a little too long
   lastFrame_ = SDL_GetPerformanceCounter();
   return true;
 }
 
 void Window::Draw(World& world) {
-  // Later, single pictures may come a frame after they are needed; a screen does not begin half empty.
-  bool isWhole = false;
-  while (!isWhole) {
+  // Whenever much is missing, as on a page that has just opened, the old picture stays for a moment, and so does the
+  // world. Single things may come a frame after they are needed.
+  constexpr double usual = 0.1;
+  constexpr float much = 0.005f;
+  while (true) {
     painter_->Begin(betweenThings);
     DrawWorld(world, *painter_);
-    isWhole = painter_->End() || !painter_->IsFresh();
-    if (!isWhole) painter_->WaitForPictures();
+    const bool isWhole = painter_->End(), isFirst = patience_ > usual;
+    if (isWhole) patience_ = usual;
+    if (isWhole || patience_ <= 0 || (!isFirst && painter_->Gaps() < much)) break;
+    const uint64_t before = SDL_GetPerformanceCounter();
+    painter_->WaitForPictures(patience_);
+    const uint64_t waited = SDL_GetPerformanceCounter() - before;
+    patience_ -= double(waited) / double(SDL_GetPerformanceFrequency());
+    lastFrame_ += waited;
   }
-  SDL_RenderPresent(renderer_);
+  const bool isNew = painter_->Show();
+  isPaced_ = isNew && renderer_;
+  if (isPaced_) SDL_RenderPresent(renderer_);
+  if (isNew && !renderer_) {
+    const std::vector<SDL_Rect>& changed = static_cast<MemoryTarget&>(*target_).Changed();
+    SDL_UpdateWindowSurfaceRects(window_, changed.data(), int(changed.size()));
+  }
 }
 
 // ---- without a display ----
 
-MemoryScreen::MemoryScreen(Vec2 size, bool software) {
+MemoryScreen::MemoryScreen(Vec2 size, DrawnBy by) {
   const int width = int(size.x), height = int(size.y);
-  if (!software) {
+  if (by == DrawnBy::Card) {
     SpareFullDisk();
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-    hasVideo_ = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
-    if (hasVideo_) window_ = SDL_CreateWindow("", 0, 0, width, height, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0)
+      window_ = SDL_CreateWindow("", 0, 0, width, height, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
     if (window_) renderer_ = SDL_CreateRenderer(window_, -1, SDL_RENDERER_ACCELERATED);
-    if (!renderer_) LogWarning("drawing without the graphics library, which is slow: {}", SDL_GetError());
+    if (!renderer_) error_ = SDL_GetError();
   }
-  if (!renderer_) {
-    surface_ = SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, SDL_PIXELFORMAT_RGBA32);
-    renderer_ = SDL_CreateSoftwareRenderer(surface_);
+  if (renderer_) {
+    target_ = std::make_unique<CardTarget>(renderer_);
+  } else {
+    pixels_.resize(size_t(width) * size_t(height));
+    auto target = std::make_unique<MemoryTarget>();
+    target->SetScreen(pixels_.data(), width, height, width);
+    target_ = std::move(target);
   }
-  painter_ = std::make_unique<ScreenPainter>(renderer_);
+  painter_ = std::make_unique<ScreenPainter>(*target_);
 }
 
 MemoryScreen::~MemoryScreen() {
   painter_ = nullptr;
-  SDL_DestroyRenderer(renderer_);
-  if (window_) SDL_DestroyWindow(window_);
-  SDL_FreeSurface(surface_);
-  if (hasVideo_) SDL_QuitSubSystem(SDL_INIT_VIDEO);
+  target_ = nullptr;
+  if (renderer_) SDL_DestroyRenderer(renderer_);
+  if (!window_) return;
+  SDL_DestroyWindow(window_);
+  SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
-void MemoryScreen::Show(const std::function<void(Painter&)>& draw, Color background) {
+bool MemoryScreen::Show(const std::function<void(Painter&)>& draw, Color background) {
   do {
     painter_->WaitForPictures();
     painter_->Begin(background);
     draw(*painter_);
   } while (!painter_->End());
-  const SDL_Rect corner{0, 0, 1, 1};
-  uint32_t pixel;  // must wait for all that lies behind it
-  SDL_RenderReadPixels(renderer_, &corner, SDL_PIXELFORMAT_RGBA32, &pixel, 4);
+  return painter_->Show();
 }
 
 Pixels MemoryScreen::Draw(const std::function<void(Painter&)>& draw, Color background) {
   Show(draw, background);
   const int width = int(painter_->ScreenSize().x), height = int(painter_->ScreenSize().y);
-  Pixels pixels{width, height, std::vector<uint32_t>(size_t(width) * size_t(height))};
-  if (SDL_RenderReadPixels(renderer_, nullptr, SDL_PIXELFORMAT_RGBA32, pixels.data.data(), width * 4) != 0)
+  Pixels made{width, height, pixels_};
+  made.data.resize(size_t(width) * size_t(height));
+  if (renderer_ && SDL_RenderReadPixels(renderer_, nullptr, SDL_PIXELFORMAT_ARGB8888, made.data.data(), width * 4) != 0)
     LogError("no picture: {}", SDL_GetError());
-  return pixels;
+  for (uint32_t& pixel : made.data)  // red comes first in pictures
+    pixel = (pixel & 0xff00ff00) | (pixel >> 16 & 255) | (pixel & 255) << 16;
+  return made;
 }
 
 std::string SavePicture(const Pixels& pixels, const std::string& path) {

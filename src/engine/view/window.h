@@ -1,5 +1,6 @@
 // The program's window: portrait, resizable, sharp on any display. It brings taps, keys and typed text to Input, keeps
-// the time of frames, and tells the world when it is minimised or closed.
+// the time of frames, and tells the world when it is minimised or closed. A graphics card draws it, or, where there is
+// none, the processor.
 //
 //   Window window("Title");
 //   while (window.NextFrame()) {
@@ -10,15 +11,15 @@
 // A MemoryScreen draws the same without any display.
 #pragma once
 
-#include <SDL2/SDL_render.h>
-
 #include <functional>
 #include <memory>
 #include <string>
 
+#include "engine/draw/painter_memory.h"
 #include "engine/draw/painter_screen.h"
 
 class World;
+struct SDL_Window;
 union SDL_Event;
 
 class Window {
@@ -34,6 +35,10 @@ class Window {
   void Draw(World& world);
 
  private:
+  bool OpenOnCard(const std::string& title, const SDL_Rect& place, bool mayBeEmulated);
+  bool OpenInMemory(const std::string& title, const SDL_Rect& place);
+  void Close();
+  bool TakeSurface();
   void Handle(const SDL_Event& event);
   void Resized();
   void FollowFocus();
@@ -41,33 +46,40 @@ class Window {
 
   std::string error_;
   SDL_Window* window_ = nullptr;
-  SDL_Renderer* renderer_ = nullptr;
+  SDL_Renderer* renderer_ = nullptr;  // of the card; null if the processor draws
+  std::unique_ptr<PaintTarget> target_;
   std::unique_ptr<ScreenPainter> painter_;
   std::vector<int64_t> fingers_;  // by the number that the game knows
   uint64_t lastFrame_ = 0;
-  double seconds_ = 0, shortestFrame_ = 0;
+  double seconds_ = 0, frameLength_ = 0, late_ = 0;
+  double patience_ = 1e9;  // seconds that pictures which are missing may hold up the screen
+  bool isPaced_ = false;   // the display itself waits until it is time for the next frame
   bool isMinimised_ = false, isTyping_ = false, closes_ = false;
 };
 
-// Draws into memory, by the graphics library where there is one. Software draws without it: slower, but it starts at
-// once.
+// Draws into memory. For comparing, also as a window with a graphics card does, if the graphics library is there.
 class MemoryScreen {
  public:
-  explicit MemoryScreen(Vec2 size, bool software = false);
+  enum class DrawnBy { Processor, Card };
+  explicit MemoryScreen(Vec2 size, DrawnBy by = DrawnBy::Processor);
   ~MemoryScreen();
   MemoryScreen(const MemoryScreen&) = delete;
 
+  const std::string& Error() const { return error_; }  // why there is none; "" if all is well
+
   // Calls `draw` until all pictures that it needs are there.
   Pixels Draw(const std::function<void(Painter&)>& draw, Color background = {});
-  // The same without fetching the picture, as a window does; returns when it is drawn.
-  void Show(const std::function<void(Painter&)>& draw, Color background = {});
+  // The same without fetching the picture, as a window does. False if it looks as before.
+  bool Show(const std::function<void(Painter&)>& draw, Color background = {});
   ScreenPainter& GetPainter() { return *painter_; }
+  PaintTarget& Target() { return *target_; }
 
  private:
-  bool hasVideo_ = false;
+  std::string error_;
   SDL_Window* window_ = nullptr;
-  SDL_Surface* surface_ = nullptr;
   SDL_Renderer* renderer_ = nullptr;
+  std::vector<uint32_t> pixels_;
+  std::unique_ptr<PaintTarget> target_;
   std::unique_ptr<ScreenPainter> painter_;
 };
 

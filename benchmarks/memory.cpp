@@ -1,0 +1,72 @@
+// What the program holds after ten battles, and after a walk through every screen there is, drawn as large as on a
+// phone.
+#include <benchmark/benchmark.h>
+
+#include <cstdlib>
+
+#include "engine/base/heap.h"
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/sound/sound.h"
+#include "engine/view/visual.h"
+#include "engine/view/window.h"
+#include "samples/sample.h"
+
+namespace {
+const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+const TemporaryFolders folders;
+
+double Megabytes(size_t bytes) { return double(bytes) / (1 << 20); }
+
+void Watch(MemoryScreen& screen, std::string_view name, float seconds, float step) {
+  World world;
+  Sample::Find(name)->build(world);
+  for (float time = 0; time < seconds; time += step) {
+    world.Step(step);
+    screen.Show([&](Painter& painter) { DrawWorld(world, painter); });
+  }
+}
+
+void Report(benchmark::State& state, MemoryScreen& screen) {
+  const HeapReport heap = ReportHeap();
+  state.counters["MB"] = Megabytes(heap.program);
+  state.counters["most"] = Megabytes(heap.most);
+  const size_t pictures = screen.Target().Bytes(), sounds = SoundBytes();
+  state.counters["pictures"] = Megabytes(pictures);
+  state.counters["sounds"] = Megabytes(sounds);
+  state.counters["others"] = Megabytes(heap.allocated - pictures - sounds);  // the screen itself has 8
+  state.counters["freed"] = Megabytes(heap.freed);
+}
+
+// Both look at the same screen, one after the other.
+MemoryScreen& Phone() {
+  static MemoryScreen screen((Screen::Get().size = {1080, 1920}));
+  return screen;
+}
+
+void TenBattles(benchmark::State& state) {
+  for (auto _ : state)
+    for (int round = 0; round < 2; ++round)
+      for (const char* place : {"BattleMeadow", "BattleCave", "BattleDesert", "BattleLava", "BattleSnow"})
+        Watch(Phone(), place, 60, 0.5f);
+  Report(state, Phone());
+}
+
+void AllScreens(benchmark::State& state) {
+  for (auto _ : state)
+    for (const Sample& sample : Sample::All()) Watch(Phone(), sample.name, 2, 0.5f);
+  Report(state, Phone());
+}
+}  // namespace
+
+BENCHMARK(TenBattles)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK(AllScreens)->Iterations(1)->Unit(benchmark::kSecond);
+
+int main(int count, char** arguments) {
+  KeepHeapSmall();  // as the game does
+  setenv("SDL_AUDIODRIVER", "dummy", 1);
+  OpenSpeakers();  // sounds are only kept where they can be heard
+  benchmark::Initialize(&count, arguments);
+  benchmark::RunSpecifiedBenchmarks();
+  CloseSpeakers();
+}

@@ -1,0 +1,131 @@
+#include "engine/draw/painter_card.h"
+
+#include <algorithm>
+#include <bit>
+#include <utility>
+
+#include "engine/base/log.h"
+
+namespace {
+constexpr int pageSide = 2048;
+constexpr int white = 8;  // every page begins with some, for shapes without a picture
+}  // namespace
+
+CardTarget::CardTarget(SDL_Renderer* renderer) : renderer_(renderer) {
+  SDL_RendererInfo info;
+  SDL_GetRendererInfo(renderer, &info);
+  largest_ = info.max_texture_width > 0 ? std::min(info.max_texture_width, info.max_texture_height) : 8192;
+  largest_ -= 2 + white;
+}
+
+Vec2 CardTarget::Size() const {
+  int width = 0, height = 0;
+  SDL_GetRendererOutputSize(renderer_, &width, &height);
+  return {float(width), float(height)};
+}
+
+// ---- pictures ----
+
+void CardTarget::Clear() {
+  for (const Page& page : pages_) SDL_DestroyTexture(page.texture);
+  pages_.clear();
+  shelves_.clear();
+  shown_ = 0;
+}
+
+size_t CardTarget::Bytes() const {
+  size_t bytes = 0;
+  for (const Page& page : pages_) bytes += size_t(page.width) * size_t(page.height) * 4;
+  return bytes;
+}
+
+int CardTarget::AddPage(int width, int height) {
+  SDL_Texture* texture = SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, width, height);
+  if (!texture) LogError("no texture of {} x {}: {}", width, height, SDL_GetError());
+  SDL_SetTextureScaleMode(texture, SDL_ScaleModeLinear);
+  const std::vector<uint32_t> filled(white * white, 0xffffffff);
+  const SDL_Rect corner{0, 0, white, white};
+  SDL_UpdateTexture(texture, &corner, filled.data(), white * 4);
+  pages_.push_back({texture, width, height, white});
+  return int(pages_.size()) - 1;
+}
+
+PaintTarget::Place CardTarget::Add(const Pixels& pixels) {
+  // The outermost pixels are doubled: smooth drawing reads half a pixel beyond the edge.
+  const int width = pixels.width + 2, height = pixels.height + 2;
+  std::vector<uint32_t> padded(size_t(width) * size_t(height));
+  for (int y = 0; y < height; ++y) {
+    const uint32_t* from = &pixels.data[size_t(std::clamp(y - 1, 0, pixels.height - 1)) * size_t(pixels.width)];
+    uint32_t* to = &padded[size_t(y) * size_t(width)];
+    to[0] = from[0];
+    std::copy_n(from, pixels.width, to + 1);
+    to[width - 1] = from[pixels.width - 1];
+  }
+
+  // The lowest shelf that is high enough without wasting much, else a new one.
+  Shelf* best = nullptr;
+  for (Shelf& shelf : shelves_)
+    if (height <= shelf.height && height * 4 >= shelf.height * 3 && shelf.used + width <= pageSide &&
+        (!best || shelf.height < best->height))
+      best = &shelf;
+  if (!best) {
+    int page = -1;
+    const int room = std::min(height + height / 8, pageSide);
+    if (width <= pageSide)
+      for (size_t i = 0; i < pages_.size() && page < 0; ++i)
+        if (pages_[i].taken + room <= pageSide) page = int(i);
+    if (page < 0) page = AddPage(std::max(pageSide, width), std::max(pageSide, height + white));
+    best = &shelves_.emplace_back(Shelf{page, pages_[size_t(page)].taken, room, 0});
+    pages_[size_t(page)].taken += room;
+  }
+  const SDL_Rect area{best->used, best->top, width, height};
+  best->used += width;
+  const Page& page = pages_[size_t(best->page)];
+  SDL_UpdateTexture(page.texture, &area, padded.data(), width * 4);
+  return {best->page, {float(area.x + 1), float(area.y + 1)}, {1 / float(page.width), 1 / float(page.height)}};
+}
+
+// ---- frames ----
+
+bool CardTarget::Show(const PaintedFrame& frame) {
+  uint64_t looks = 1 + uint64_t(std::bit_cast<uint32_t>(frame.background));
+  for (const PaintedShape& shape : frame.shapes) looks = std::rotl(looks, 5) * 31 ^ LooksOf(shape, frame);
+  if (std::exchange(shown_, looks) == looks) return false;
+
+  SDL_SetRenderDrawColor(renderer_, frame.background.r, frame.background.g, frame.background.b, frame.background.a);
+  SDL_RenderClear(renderer_);
+  PaintedShape look{.picture = 0};
+  if (pages_.empty()) AddPage(pageSide, pageSide);
+  for (const PaintedShape& shape : frame.shapes) {
+    PaintedShape next = shape;
+    if (shape.picture < 0) next.picture = look.picture;  // there is white on any page
+    if (next.picture != look.picture || next.blend != look.blend || next.isSharp != look.isSharp) Flush(look);
+    look = next;
+    const int first = int(corners_.size());
+    corners_.insert(corners_.end(), frame.corners.begin() + shape.first,
+                    frame.corners.begin() + shape.first + shape.count);
+    const Page& page = pages_[size_t(look.picture)];
+    if (shape.picture < 0)
+      for (size_t i = size_t(first); i < corners_.size(); ++i)
+        corners_[i].tex_coord = {white / 2.f / float(page.width), white / 2.f / float(page.height)};
+    for (int i = 2; i < shape.count; ++i) indices_.insert(indices_.end(), {first, first + i - 1, first + i});
+  }
+  Flush(look);
+  return true;
+}
+
+void CardTarget::Flush(const PaintedShape& look) {
+  if (!indices_.empty()) {
+    SDL_Texture* texture = pages_[size_t(look.picture)].texture;
+    SDL_SetTextureBlendMode(texture, look.blend);
+    const SDL_ScaleMode wanted = look.isSharp ? SDL_ScaleModeNearest : SDL_ScaleModeLinear;
+    if (SDL_ScaleMode mode; SDL_GetTextureScaleMode(texture, &mode) == 0 && mode != wanted) {
+      SDL_RenderFlush(renderer_);  // it would hold for what was sent before, too
+      SDL_SetTextureScaleMode(texture, wanted);
+    }
+    SDL_RenderGeometry(renderer_, texture, corners_.data(), int(corners_.size()), indices_.data(),
+                       int(indices_.size()));
+  }
+  corners_.clear();
+  indices_.clear();
+}

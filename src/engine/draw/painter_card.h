@@ -1,0 +1,41 @@
+// Frames drawn by a graphics card, through SDL. Pictures share a few large textures, so that most of a screen is drawn
+// in one go.
+#pragma once
+
+#include "engine/draw/painter_target.h"
+
+class CardTarget final : public PaintTarget {
+ public:
+  explicit CardTarget(SDL_Renderer* renderer);
+  ~CardTarget() override { Clear(); }
+  CardTarget(const CardTarget&) = delete;
+
+  Vec2 Size() const override;
+  int LargestSide() const override { return largest_; }
+  Place Add(const Pixels& pixels) override;
+  size_t Room() const override { return 128 << 20; }
+  size_t Bytes() const override;
+  bool Remove(int) override { return false; }
+  void Clear() override;
+  bool Show(const PaintedFrame& frame) override;
+  void Renew() override { shown_ = 0; }
+
+ private:
+  struct Page {
+    SDL_Texture* texture;
+    int width, height, taken;  // taken by shelves, from the top
+  };
+  struct Shelf {
+    int page, top, height, used;
+  };
+  int AddPage(int width, int height);
+  void Flush(const PaintedShape& look);
+
+  SDL_Renderer* renderer_;
+  int largest_ = 0;
+  std::vector<Page> pages_;
+  std::vector<Shelf> shelves_;
+  std::vector<SDL_Vertex> corners_;
+  std::vector<int> indices_;
+  uint64_t shown_ = 0;  // what the last frame looked like
+};

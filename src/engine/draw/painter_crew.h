@@ -1,0 +1,31 @@
+// Threads that share a list of jobs, for work that must be done within a frame. Whoever calls works, too.
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+class Crew {
+ public:
+  Crew();  // as many as there are cores
+  ~Crew();
+  Crew(const Crew&) = delete;
+
+  // Does the jobs 0 to count - 1, in any order; comes back when all are done.
+  void Run(int count, const std::function<void(int)>& job);
+
+ private:
+  void Work();
+  void Help(const std::function<void(int)>& job, int count);
+
+  std::mutex mutex_;
+  std::condition_variable called_, finished_;
+  std::vector<std::thread> threads_;
+  const std::function<void(int)>* job_ = nullptr;
+  std::atomic<int> next_ = 0;
+  int count_ = 0, round_ = 0, working_ = 0;
+  bool ends_ = false;
+};

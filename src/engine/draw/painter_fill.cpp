@@ -1,0 +1,458 @@
+#include "engine/draw/painter_fill.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
+#include <cstring>
+#include <utility>
+
+#ifdef __x86_64__
+#define FOR_EACH_PROCESSOR [[gnu::target_clones("avx2", "default"), gnu::flatten]]
+#else
+#define FOR_EACH_PROCESSOR [[gnu::flatten]]
+#endif
+
+namespace {
+// ---- eight pixels at once: every other channel has room to be multiplied by up to 256 ----
+
+using Eight = uint32_t __attribute__((vector_size(32)));
+using Lanes = uint16_t __attribute__((vector_size(32)));
+using Pairs = uint64_t __attribute__((vector_size(32)));  // four times two pixels side by side
+using Ratios = int32_t __attribute__((vector_size(32)));
+
+constexpr uint32_t odd = 0x00ff00ff;
+constexpr Ratios order{0, 1, 2, 3, 4, 5, 6, 7};
+
+template <class Vector, class From>
+Vector As(const From& from) {
+  return std::bit_cast<Vector>(from);
+}
+Eight Load(const uint32_t* from) {
+  Eight eight;
+  std::memcpy(&eight, from, sizeof eight);
+  return eight;
+}
+void Store(uint32_t* to, Eight eight) { std::memcpy(to, &eight, sizeof eight); }
+
+// Both halves of each pixel's room.
+Eight Twice(Eight ratio) { return ratio | ratio << 16; }
+
+// Channels times 0..256, one ratio for each channel's room.
+Eight Times(Eight pixels, Eight low, Eight high) {
+  const Lanes first = As<Lanes>(pixels & odd) * As<Lanes>(low) + 128;
+  const Lanes second = As<Lanes>(pixels >> 8 & odd) * As<Lanes>(high) + 128;
+  return (As<Eight>(first) >> 8 & odd) | (As<Eight>(second) & ~odd);
+}
+
+uint32_t Widened(uint32_t part) { return part + (part >> 7 & 0x00010001); }  // 255 becomes 256
+
+// ---- where pixels come from ----
+
+// The same colour everywhere.
+struct Plain {
+  Eight color;
+  Eight Next(int) const { return color; }
+};
+
+// A colour that fades.
+struct Fading {
+  uint32_t color;
+  Ratios alpha;  // of 2^16
+  int step;
+  Eight Next(int) {
+    const Ratios now = alpha >> 16;
+    alpha += 8 * step;
+    const Ratios low = now < 0 ? Ratios{} : now, inside = low > 255 ? Ratios{} + 255 : low;
+    const Eight ratio = Twice(As<Eight>(inside) + (As<Eight>(inside) >> 7));
+    return Times(Eight{} + color, ratio, ratio);
+  }
+};
+
+// A picture, pixel on pixel.
+struct Copied {
+  const uint32_t* from;
+  Eight Next(int) {
+    const Eight eight = Load(from);
+    from += 8;
+    return eight;
+  }
+};
+
+Lanes Share(Eight places) { return As<Lanes>(Twice(places >> 8 & 255)); }
+
+// Between two pixels, or two rows; the second has so much of 256.
+Eight Between(Eight one, Eight two, Lanes share) {
+  const Lanes rest = 256 - share;
+  const Lanes low = As<Lanes>(one & odd) * rest + As<Lanes>(two & odd) * share + 128;
+  const Lanes high = As<Lanes>(one >> 8 & odd) * rest + As<Lanes>(two >> 8 & odd) * share + 128;
+  return (As<Eight>(low) >> 8 & odd) | (As<Eight>(high) & ~odd);
+}
+
+// A picture that is sized but not turned: between two of its rows, which have their new width already.
+struct Sized {
+  const uint32_t *row, *below;
+  Lanes share;
+  Eight Next(int) {
+    const Eight eight = Between(Load(row), Load(below), share);
+    row += 8, below += 8;
+    return eight;
+  }
+};
+
+// A picture that is turned.
+struct Turned {
+  const uint32_t* pixels;
+  int width;
+  int x, y, stepX, stepY;  // of 2^16
+
+  // Does not look beyond so many pixels, as there may be no more.
+  Eight Next(int count) {
+    const auto share = [](int first, int step) { return Share(uint32_t(first) + As<Eight>(order) * uint32_t(step)); };
+    const Lanes right = share(x, stepX), down = share(y, stepY);
+    const uint32_t* at[8];  // two pixels side by side, above two others
+    for (int i = 0; i < 8; ++i) {
+      at[i] = pixels + (y >> 16) * width + (x >> 16);
+      if (count == 8 || i + 1 < count) x += stepX, y += stepY;
+    }
+    const auto row = [&](int below) {
+      const auto pair = [&](int i) {
+        uint64_t two;
+        std::memcpy(&two, at[i] + below, sizeof two);
+        return two;
+      };
+      const Eight some = As<Eight>(Pairs{pair(0), pair(1), pair(4), pair(5)});
+      const Eight others = As<Eight>(Pairs{pair(2), pair(3), pair(6), pair(7)});
+      return Between(__builtin_shuffle(some, others, Eight{0, 2, 8, 10, 4, 6, 12, 14}),
+                     __builtin_shuffle(some, others, Eight{1, 3, 9, 11, 5, 7, 13, 15}), right);
+    };
+    return Between(row(0), row(width), down);
+  }
+};
+
+// ---- how they come onto others ----
+
+Eight Over(Eight front, Eight behind) {
+  const Eight alpha = front >> 24, ratio = Twice(256 - (alpha + (alpha >> 7)));
+  return front + Times(behind, ratio, ratio);
+}
+
+Eight Lit(Eight light, Eight behind) {
+  const Lanes first = As<Lanes>(light & odd) + As<Lanes>(behind & odd);
+  const Lanes second = As<Lanes>(light >> 8 & odd) + As<Lanes>(behind >> 8 & odd);
+  const auto capped = [](Lanes sum) { return As<Eight>(sum > 255 ? Lanes{} + 255 : sum); };
+  return capped(first) | capped(second) << 8;
+}
+
+struct Brush {
+  Eight low, high;  // the colour that the picture is multiplied by
+  bool isTinted, isLight;
+};
+
+template <class Source>
+void Row(uint32_t* to, int count, Source&& source, const Brush& brush) {
+  const auto put = [&](auto change) {
+    for (; count >= 8; count -= 8, to += 8) Store(to, change(source.Next(8), Load(to)));
+    if (count <= 0) return;
+    const Eight inside = As<Eight>(order < count);  // what follows is seen through
+    Store(to, change(source.Next(count) & inside, Load(to)));
+  };
+  const auto tinted = [&](Eight from) { return Times(from, brush.low, brush.high); };
+  if (brush.isLight)
+    put([&](Eight from, Eight behind) { return Lit(tinted(from), behind); });
+  else if (brush.isTinted)
+    put([&](Eight from, Eight behind) { return Over(tinted(from), behind); });
+  else
+    put([&](Eight from, Eight behind) { return Over(from, behind); });
+}
+
+// ---- shapes ----
+
+int ToFixed(float value) { return int(std::clamp(value, -8192.f, 8192.f) * 65536); }
+
+int Ceil(float value) {
+  const int whole = int(value);
+  return whole + (float(whole) < value);
+}
+
+// For each row that a shape has in the area, the pixels from one to before another.
+struct Rows {
+  int top = 0, bottom = 0;
+  int from[FillArea::side], to[FillArea::side];
+
+  Rows(const FillArea& area, std::span<const SDL_Vertex> corners) {
+    float low[FillArea::side], high[FillArea::side];
+    top = area.bottom, bottom = area.top;
+    for (int y = 0; y < area.bottom - area.top; ++y) low[y] = 1e9f, high[y] = -1e9f;
+    const auto row = [&](float y) {  // a middle on the very edge counts to what lies above
+      return Ceil(std::clamp(y - 0.498f, float(area.top) - 1, float(area.bottom) + 1));
+    };
+    for (size_t i = 0; i < corners.size(); ++i) {
+      SDL_FPoint a = corners[i].position, b = corners[i + 1 < corners.size() ? i + 1 : 0].position;
+      if (a.y > b.y) std::swap(a, b);  // neighbours must find the same edge
+      const int first = std::max(row(a.y), area.top), last = std::min(row(b.y), area.bottom);
+      if (first >= last) continue;
+      const float slope = (b.x - a.x) / (b.y - a.y);
+      float x = a.x + (float(first) + 0.5f - a.y) * slope;
+      for (int y = first - area.top; y < last - area.top; ++y, x += slope) {
+        low[y] = std::min(low[y], x);
+        high[y] = std::max(high[y], x);
+      }
+      top = std::min(top, first), bottom = std::max(bottom, last);
+    }
+    const auto column = [&](float x) { return Ceil(std::clamp(x - 0.5f, float(area.left), float(area.right))); };
+    for (int y = top - area.top; y < bottom - area.top; ++y) from[y] = column(low[y]), to[y] = column(high[y]);
+  }
+};
+
+// A value that changes evenly over the screen.
+struct Slope {
+  float start, x, y;
+  float At(int column, int row) const { return start + x * (float(column) + 0.5f) + y * (float(row) + 0.5f); }
+};
+
+// Finds slopes from what values the corners have.
+class Slopes {
+ public:
+  explicit Slopes(std::span<const SDL_Vertex> corners) {
+    float largest = 0;
+    for (size_t i = 2; i < corners.size(); ++i) {
+      const Vec2 one = Way(corners[0], corners[i - 1]), two = Way(corners[0], corners[i]);
+      if (std::abs(one.Cross(two)) <= std::abs(largest)) continue;
+      largest = one.Cross(two), b_ = i - 1, c_ = i;
+    }
+    if (largest == 0) return;
+    const Vec2 one = Way(corners[0], corners[b_]), two = Way(corners[0], corners[c_]);
+    x_ = Vec2{two.y, -one.y} / largest;
+    y_ = Vec2{-two.x, one.x} / largest;
+    origin_ = {corners[0].position.x, corners[0].position.y};
+  }
+  explicit operator bool() const { return c_ > 0; }
+
+  template <class Value>
+  Slope Of(std::span<const SDL_Vertex> corners, Value value) const {
+    const float first = value(corners[0]);
+    const Vec2 more{value(corners[b_]) - first, value(corners[c_]) - first};
+    const float x = more.Dot(x_), y = more.Dot(y_);
+    return {first - x * origin_.x - y * origin_.y, x, y};
+  }
+
+ private:
+  static Vec2 Way(const SDL_Vertex& from, const SDL_Vertex& to) {
+    return {to.position.x - from.position.x, to.position.y - from.position.y};
+  }
+  size_t b_ = 0, c_ = 0;
+  Vec2 x_, y_, origin_;
+};
+
+// Leaves only those pixels of a row for which a value lies between 0 and an end.
+void Narrow(int& from, int& to, const Slope& slope, int row, float end) {
+  const float start = slope.At(0, row);
+  if (std::abs(slope.x) < 1e-5f) {
+    const float value = slope.At(from, row);
+    if (!(value >= 0 && value < end)) to = from;
+    return;
+  }
+  float first = -start / slope.x, last = (end - start) / slope.x;
+  if (first > last) std::swap(first, last);
+  from = Ceil(std::clamp(first, float(from), float(to)));
+  to = Ceil(std::clamp(last, float(from), float(to)));
+}
+
+void FillPlain(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
+  const Rows rows(area, corners);
+  const SDL_Color color = corners[0].color;
+  const uint32_t filled = ToFillColor(color);
+  for (int y = rows.top; y < rows.bottom; ++y) {
+    const int from = rows.from[y - area.top], to = rows.to[y - area.top];
+    if (color.a == 255 && !brush.isLight)
+      std::fill_n(area.At(from, y), std::max(0, to - from), filled);
+    else
+      Row(area.At(from, y), to - from, Plain{Eight{} + filled}, brush);
+  }
+}
+
+// A triangle, as the corners of larger shapes may fade unevenly.
+void FillFading(const FillArea& area, std::span<const SDL_Vertex> corners, const Brush& brush) {
+  const Slopes slopes(corners);
+  if (!slopes) return;
+  const Rows rows(area, corners);
+  const SDL_Color color = corners[0].color;
+  const uint32_t full = ToFillColor({color.r, color.g, color.b, 255});
+  const Slope alpha = slopes.Of(corners, [](const SDL_Vertex& corner) { return float(corner.color.a); });
+  const int step = ToFixed(std::clamp(alpha.x, -256.f, 256.f));
+  for (int y = rows.top; y < rows.bottom; ++y) {
+    const int from = rows.from[y - area.top], to = rows.to[y - area.top];
+    const int start = ToFixed(alpha.At(from, y) + 0.5f);
+    Row(area.At(from, y), to - from, Fading{full, start + order * step, step}, brush);
+  }
+}
+
+// Rows of a picture at another width: each is made once for all rows of the screen that lie between it and the next.
+class SizedRows {
+ public:
+  static constexpr float largestStep = 2;
+
+  // From a place in the row, in steps of less than two pixels.
+  SizedRows(const FillPicture& picture, int count, float x, float step)
+      : picture_(picture), count_(count), x_(ToFixed(x)), step_(ToFixed(step)) {}
+
+  const uint32_t* Get(int row) {
+    Kept& kept = rows_[row & 1];
+    if (std::exchange(kept.row, row) != row) Make(row, kept.pixels);
+    return kept.pixels;
+  }
+
+ private:
+  void Make(int row, uint32_t* to) const {
+    const uint32_t* from = &picture_.pixels[size_t(row) * size_t(picture_.width)];
+    Ratios places = x_ + order * step_;
+    for (int i = 0; i < count_; i += 8, places += 8 * step_) {
+      // All eight lie within sixteen pixels. The last ones may not be needed, and lie before the row.
+      const int first = std::max(0, std::min(places[0], places[7]) >> 16);
+      const Eight some = Load(from + first), others = Load(from + first + 8);
+      const Eight at = As<Eight>((places >> 16) - first);
+      Store(to + i, Between(__builtin_shuffle(some, others, at), __builtin_shuffle(some, others, at + 1),
+                            Share(As<Eight>(places))));
+    }
+  }
+
+  struct Kept {
+    int row = -1;
+    alignas(32) uint32_t pixels[FillArea::pitch];
+  };
+  const FillPicture& picture_;
+  int count_, x_, step_;
+  Kept rows_[2];
+};
+
+void FillPictured(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture& picture,
+                  const Brush& brush) {
+  const Slopes slopes(corners);
+  if (!slopes) return;
+  const Rows rows(area, corners);
+  // From the middle of the upper left pixel. Two pixels and two rows are looked at.
+  const Slope x = slopes.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.x - picture.corner.x - 0.5f; });
+  const Slope y = slopes.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.y - picture.corner.y - 0.5f; });
+  const float endX = float(picture.width - 1) - 0.01f, endY = float(picture.height - 1) - 0.01f;
+
+  if (std::abs(y.x) + std::abs(x.y) < 1e-4f && std::abs(x.x) < SizedRows::largestStep) {
+    int first = area.right, last = area.left;
+    for (int line = rows.top; line < rows.bottom; ++line)
+      first = std::min(first, rows.from[line - area.top]), last = std::max(last, rows.to[line - area.top]);
+    Narrow(first, last, x, rows.top, endX);
+    if (first >= last) return;
+    const float column = std::max(0.f, x.At(first, rows.top));
+    const bool isWhole = std::abs(x.x - 1) < 1e-4f && std::abs(column - std::round(column)) < 0.01f;
+    SizedRows sized(picture, last - first, column, x.x);
+    for (int line = rows.top; line < rows.bottom; ++line) {
+      const int from = std::max(first, rows.from[line - area.top]), to = std::min(last, rows.to[line - area.top]);
+      const float v = y.At(first, line);
+      if (from >= to || v < 0 || v >= endY) continue;
+      const int row = int(v + 0.01f), share = int((v - float(row)) * 256);
+      uint32_t* pixels = area.At(from, line);
+      if (isWhole && share <= 2) {
+        const uint32_t* copied =
+            &picture.pixels[size_t(row) * size_t(picture.width) + size_t(std::lround(column)) + size_t(from - first)];
+        if (picture.isOpaque && !brush.isTinted && !brush.isLight)
+          std::copy_n(copied, to - from, pixels);
+        else
+          Row(pixels, to - from, Copied{copied}, brush);
+      } else {
+        const uint32_t *above = sized.Get(row) + (from - first), *below = sized.Get(row + 1) + (from - first);
+        Row(pixels, to - from, Sized{above, below, Lanes{} + uint16_t(std::max(share, 0))}, brush);
+      }
+    }
+    return;
+  }
+
+  const auto isInside = [&](int column, int line) {
+    const float u = x.At(column, line), v = y.At(column, line);
+    return u >= 0 && u < endX && v >= 0 && v < endY;
+  };
+  for (int line = rows.top; line < rows.bottom; ++line) {
+    int from = rows.from[line - area.top], to = rows.to[line - area.top];
+    if (from < to) Narrow(from, to, x, line, endX);
+    if (from < to) Narrow(from, to, y, line, endY);
+    // Where a picture shrinks to a few pixels, rounding goes far.
+    while (from < to && !isInside(from, line)) ++from;
+    while (from < to && !isInside(to - 1, line)) --to;
+    if (from < to)
+      Row(area.At(from, line), to - from,
+          Turned{picture.pixels.data(), picture.width, ToFixed(x.At(from, line)), ToFixed(y.At(from, line)),
+                 ToFixed(x.x), ToFixed(y.x)},
+          brush);
+  }
+}
+}  // namespace
+
+// ---- pictures ----
+
+uint32_t ToFillColor(SDL_Color color) {
+  const auto part = [&](uint32_t value) { return (value * color.a + 127) / 255; };
+  return part(color.b) | part(color.g) << 8 | part(color.r) << 16 | uint32_t(color.a) << 24;
+}
+
+FillPicture::FillPicture(const Pixels& from) {
+  const auto row = [&](int y) { return &from.data[size_t(std::clamp(y, 0, from.height - 1)) * size_t(from.width)]; };
+  int left = from.width, right = 0, top = from.height, bottom = 0;
+  uint32_t all = 0xff000000;
+  for (int y = 0; y < from.height; ++y) {
+    const uint32_t* pixel = row(y);
+    int first = 0, last = from.width;
+    while (first < last && pixel[first] >> 24 == 0) ++first;
+    while (first < last && pixel[last - 1] >> 24 == 0) --last;
+    for (int x = 0; x < from.width; ++x) all &= pixel[x];
+    if (first == last) continue;
+    left = std::min(left, first), right = std::max(right, last);
+    top = std::min(top, y), bottom = y + 1;
+  }
+  isOpaque = all == 0xff000000;
+  if (left >= right) left = top = 0, right = bottom = 1;
+  corner = {float(left - 1), float(top - 1)};
+  width = right - left + 2;
+  height = bottom - top + 2;
+  pixels.resize(size_t(width) * size_t(height) + 16);  // so many are read at once
+  uint32_t* to = pixels.data();
+  for (int y = top - 1; y <= bottom; ++y)
+    for (int x = left - 1; x <= right; ++x) {  // what lies beyond the picture looks like its edge
+      const uint32_t pixel = row(y)[std::clamp(x, 0, from.width - 1)], alpha = pixel >> 24;
+      const SDL_Color color{uint8_t(pixel), uint8_t(pixel >> 8), uint8_t(pixel >> 16), uint8_t(alpha)};
+      *to++ = alpha == 0 ? 0 : ToFillColor(color);
+    }
+}
+
+// ---- the two entrances ----
+
+void Fill(const FillArea& area, uint32_t color) {
+  for (int y = area.top; y < area.bottom; ++y) std::fill_n(area.At(area.left, y), area.right - area.left, color);
+}
+
+FOR_EACH_PROCESSOR void Fill(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture,
+                             SDL_BlendMode blend) {
+  const SDL_Color color = corners[0].color;
+  const uint32_t tint = picture ? ToFillColor(color) : 0xffffffff;
+  const Brush brush{Eight{} + Widened(tint & odd), Eight{} + Widened(tint >> 8 & odd), tint != 0xffffffff,
+                    blend == SDL_BLENDMODE_ADD};
+  if (picture) return FillPictured(area, corners, *picture, brush);
+  if (std::ranges::all_of(corners, [&](const SDL_Vertex& corner) { return corner.color.a == color.a; }))
+    return FillPlain(area, corners, brush);
+  for (size_t i = 2; i < corners.size(); ++i)
+    FillFading(area, std::array{corners[0], corners[i - 1], corners[i]}, brush);
+}
+
+bool Hides(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend) {
+  if (blend == SDL_BLENDMODE_ADD || (picture && !picture->isOpaque)) return false;
+  bool isLeft = true, isRight = true;
+  for (size_t i = 0; i < corners.size(); ++i) {
+    if (corners[i].color.a != 255) return false;
+    if (picture && !picture->Holds(corners[i].tex_coord)) return false;
+    const SDL_FPoint a = corners[i].position, b = corners[(i + 1) % corners.size()].position;
+    for (const float x : {float(area.left), float(area.right)})
+      for (const float y : {float(area.top), float(area.bottom)}) {
+        const float side = (b.x - a.x) * (y - a.y) - (b.y - a.y) * (x - a.x);
+        isLeft &= side <= 0, isRight &= side >= 0;
+      }
+  }
+  return isLeft || isRight;
+}

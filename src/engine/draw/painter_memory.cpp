@@ -1,0 +1,108 @@
+#include "engine/draw/painter_memory.h"
+
+#include <algorithm>
+#include <bit>
+#include <utility>
+
+// ---- pictures ----
+
+PaintTarget::Place MemoryTarget::Add(const Pixels& pixels) {
+  if (free_.empty()) {
+    free_.push_back(int(pictures_.size()));
+    pictures_.emplace_back();
+  }
+  const int number = free_.back();
+  free_.pop_back();
+  FillPicture& picture = pictures_[size_t(number)] = FillPicture(pixels);
+  picture.number = ++added_;
+  bytes_ += picture.Bytes();
+  return {number, {}, {1, 1}};
+}
+
+bool MemoryTarget::Remove(int picture) {
+  bytes_ -= pictures_[size_t(picture)].Bytes();
+  pictures_[size_t(picture)] = {};
+  free_.push_back(picture);
+  return true;
+}
+
+void MemoryTarget::Clear() {
+  pictures_.clear();
+  free_.clear();
+  bytes_ = 0;
+}
+
+// ---- the screen ----
+
+void MemoryTarget::SetScreen(uint32_t* pixels, int width, int height, int pitch) {
+  if (pixels == pixels_ && width == width_ && height == height_ && pitch == pitch_) return;
+  pixels_ = pixels;
+  width_ = width, height_ = height, pitch_ = pitch;
+  columns_ = (width + FillArea::side - 1) / FillArea::side;
+  tiles_.assign(size_t(columns_ * ((height + FillArea::side - 1) / FillArea::side)), {});
+}
+
+void MemoryTarget::Renew() {
+  for (Tile& tile : tiles_) tile.shown = 0;
+}
+
+// Tells each tile what lies on it.
+void MemoryTarget::Sort(const PaintedFrame& frame) {
+  for (Tile& tile : tiles_) tile.looks = 1 + uint64_t(std::bit_cast<uint32_t>(frame.background)), tile.shapes.clear();
+  const int rows = int(tiles_.size()) / std::max(columns_, 1);
+  for (size_t i = 0; i < frame.shapes.size(); ++i) {
+    const PaintedShape& shape = frame.shapes[i];
+    uint64_t looks = LooksOf(shape, frame);
+    if (shape.picture >= 0) looks += pictures_[size_t(shape.picture)].number * 0x9e3779b97f4a7c15;
+    const auto tile = [](float place, int count) {
+      return int(std::clamp(place / FillArea::side, 0.f, float(count - 1)));
+    };
+    for (int row = tile(shape.box.min.y, rows); row <= tile(shape.box.max.y, rows); ++row)
+      for (int column = tile(shape.box.min.x, columns_); column <= tile(shape.box.max.x, columns_); ++column) {
+        Tile& touched = tiles_[size_t(row * columns_ + column)];
+        touched.looks = (std::rotl(touched.looks, 7) ^ looks) * 0x2545f4914f6cdd1d;
+        touched.shapes.push_back(int(i));
+      }
+  }
+}
+
+bool MemoryTarget::Show(const PaintedFrame& frame) {
+  Sort(frame);
+  changed_.clear();
+  changedTiles_.clear();
+  for (size_t i = 0; i < tiles_.size(); ++i) {
+    if (std::exchange(tiles_[i].shown, tiles_[i].looks) == tiles_[i].looks) continue;
+    const int x = int(i) % columns_ * FillArea::side, y = int(i) / columns_ * FillArea::side;
+    changed_.push_back({x, y, std::min(FillArea::side, width_ - x), std::min(FillArea::side, height_ - y)});
+    changedTiles_.push_back(int(i));
+  }
+  crew_.Run(int(changed_.size()),
+            [&](int i) { Draw(frame, changed_[size_t(i)], tiles_[size_t(changedTiles_[size_t(i)])]); });
+  return !changed_.empty();
+}
+
+void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& place, const Tile& tile) const {
+  alignas(64) uint32_t pixels[FillArea::side * FillArea::pitch + 8];
+  const FillArea area{place.x, place.y, place.x + place.w, place.y + place.h, pixels};
+  const auto corners = [&](const PaintedShape& shape) {
+    return std::span(frame.corners).subspan(size_t(shape.first), size_t(shape.count));
+  };
+  const auto picture = [&](const PaintedShape& shape) {
+    return shape.picture < 0 ? nullptr : &pictures_[size_t(shape.picture)];
+  };
+  // Begins with the last shape that hides all behind it.
+  size_t first = tile.shapes.size();
+  bool isHidden = false;
+  while (first > 0 && !isHidden) {
+    const PaintedShape& shape = frame.shapes[size_t(tile.shapes[--first])];
+    isHidden = Hides(area, corners(shape), picture(shape), shape.blend);
+  }
+  const Color& back = frame.background;
+  if (!isHidden) Fill(area, ToFillColor({back.r, back.g, back.b, back.a}));
+  for (size_t i = first; i < tile.shapes.size(); ++i) {
+    const PaintedShape& shape = frame.shapes[size_t(tile.shapes[i])];
+    Fill(area, corners(shape), picture(shape), shape.blend);
+  }
+  for (int y = 0; y < place.h; ++y)
+    std::copy_n(area.At(place.x, place.y + y), place.w, pixels_ + (place.y + y) * pitch_ + place.x);
+}

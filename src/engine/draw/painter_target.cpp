@@ -1,0 +1,20 @@
+#include "engine/draw/painter_target.h"
+
+#include <bit>
+
+uint64_t LooksOf(const PaintedShape& shape, const PaintedFrame& frame) {
+  constexpr uint64_t factor = 0x9e3779b97f4a7c15;
+  uint64_t looks = uint64_t(shape.picture) << 32 | uint64_t(shape.blend) << 1 | uint64_t(shape.isSharp);
+  const auto mix = [&](uint64_t low, uint64_t high) {
+    looks = (looks ^ (high << 32 | low)) * factor;
+    looks ^= looks >> 29;
+  };
+  const auto bits = [](float value) { return uint64_t(std::bit_cast<uint32_t>(value)); };
+  for (int i = shape.first; i < shape.first + shape.count; ++i) {
+    const SDL_Vertex& corner = frame.corners[size_t(i)];
+    mix(bits(corner.position.x), bits(corner.position.y));
+    mix(bits(corner.tex_coord.x), bits(corner.tex_coord.y));
+    mix(std::bit_cast<uint32_t>(corner.color), 0);
+  }
+  return looks;
+}
