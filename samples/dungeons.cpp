@@ -53,7 +53,7 @@ void ShareBoards() {
                                  {"Hugo", "nonsense", "nonsense", "nonsense", 36, 77}};
   RankDataManager::Instance()->server = [](const std::string& question, const RankForm& form,
                                            const RankDataManager::Answered& answered) {
-    if (question.find("List") == std::string::npos) return answered(OwnBoards::Answer(question, form));
+    if (question.find("List") == std::string::npos) return answered(Reply(OwnBoards::Answer(question, form)));
     std::string list = form.contains("page") ? "1&0" : "1";
     list += fmt::format("&{}", std::size(others));
     for (size_t i = 0; i < std::size(others); ++i) {
@@ -67,7 +67,7 @@ void ShareBoards() {
       const int score = form.contains("rankBoard") ? other.floors : 48200 - 2100 * int(i);
       list += fmt::format("&player{}&{}&{}&{}", i, i + 1, score, ToBase64(Gzip(WriteText(profile))));
     }
-    answered(list);
+    answered(Reply(list));
   };
 }
 }  // namespace

@@ -1,16 +1,21 @@
-// The game's own server: whether it knows a newer version, what it allows, its time. No server is connected: the check
-// is answered as if the device were offline, and the game plays on.
+// The game's own server: whether it knows a newer version, what it allows, its time. And who the player is for servers:
+// a key that is made here, and that is all one needs to be him, so it is never logged nor shown to others.
+//
+// Without a server the start check is answered as if the device were offline, and the game plays on.
 #pragma once
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/date_time.h"
 
+class Reply;
+
 struct NorvaneInitCheckInfo {
-  int userState = 0;
+  int userState = 0;   // 1: the server has said all the rest
   int needUpdate = 0;  // 0 none, 1 the player must update, 2 may
   DateTime currentTime;
   std::string country;
@@ -19,17 +24,37 @@ struct NorvaneInitCheckInfo {
 class NorvaneService : public SceneSingleton<NorvaneService> {
  public:
   using SceneSingleton::Load;
-  void Load() {}
+  void Load() { GetUserIndex(); }
 
-  // Answers once, in a later frame; null if no server could be asked.
-  void RequestInitGameInfo(bool skip, std::function<void(const NorvaneInitCheckInfo*)> result, int tryCount);
+  // Answers once, in a later frame; null if no server could be asked. One that stays silent is asked four times, which
+  // takes 25 seconds.
+  using Checked = std::function<void(const NorvaneInitCheckInfo*)>;
+  void RequestInitGameInfo(bool skip, Checked result, int tryCount);
+  static void SetConfig(const std::string& configType, const std::string& configValue);  // a switch of the server
 
-  // The player's name for servers and support. It is made when it is first asked for, and stays on this device.
-  static std::string GetUserIndex();
+  // A line for whoever supports players; type 1 is a failure. Never put a save or a key into it.
+  void SendLog(const std::string& log, int type);
+
+  // ---- the player ----
+  static std::string GetUserIndex();  // his key; made when it is first asked for
+  static void SetUserIndex(const std::string& key);
+  static void ClearUserIndex();  // the next question makes a new one
+  static std::string SentKey();  // as questions hold it
+  // The same for an account of a platform, by its id; nothing if the setting "encryptKey" is no key.
+  static std::optional<std::string> SentAccount(const std::string& id);
   static std::string GenUserKey();
   // A number in letters and digits that can't be mistaken for each other, filled up with "0".
   static std::string GenAlphabetNumericCode(int64_t sn, int fillCount);
+  static std::string GenUniqueCode(int fillCount);  // such letters by chance, unguessable
 
-  // Another way to ask, for tests and for whoever connects a server.
-  std::function<void(std::function<void(const NorvaneInitCheckInfo*)>)> check;
+  // The country that a server reported; "" if none has. The first one is remembered.
+  static std::string GetCountryInfo();
+  void SetCountryInfo(const std::string& info);
+
+  // Another way to ask, for tests.
+  std::function<void(Checked)> check;
+
+ private:
+  std::optional<NorvaneInitCheckInfo> ReadCheck(Reply& reply);
+  std::string country_;
 };

@@ -21,6 +21,9 @@ constexpr StageType tower = StageType::Dungeon_InfinityTower;
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
 
 const bool hooked = [] {
+  homeBoards = [](std::string_view question, const Http::Form& form) {
+    return OwnBoards::Answer(std::string(question), RankForm(form.begin(), form.end()));
+  };
   Hooks::Get().RequestRiftGetWeekState = [](int weekNo) {
     if (RankDataManager::IsInstance()) RankDataManager::Instance()->RequestRiftGetWeekState(weekNo);
   };
@@ -98,12 +101,12 @@ Routine RankDataManager::Exchange(std::string question, RankForm form, float win
     co_return;
   }
 
-  Answer<std::optional<std::string>> answer;
+  Answer<Reply> answer;
   server(question, form, answer);
   const double until = GetWorld().time.real + patience;
   co_await NextFrame();
   while (!answer.IsHere() && GetWorld().time.real < until) co_await NextFrame();
-  const Reply reply = answer.IsHere() && answer.Get() ? Reply(*answer.Get()) : Reply();
+  const Reply reply = answer.IsHere() ? answer.Get() : Reply();
   if (window == 0) known_.clear();  // it may have changed what the others say
   if (window > 0) known_[key] = {GetWorld().time.real, reply};
   heard(reply);

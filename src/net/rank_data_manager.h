@@ -19,7 +19,7 @@
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/profile_records.h"
 #include "net/own_boards.h"
-#include "net/reply.h"
+#include "net/servers.h"
 
 #define RANK_TYPES(X) X(infinityTower, 0)
 ENUM(RankType, int, RANK_TYPES)
@@ -83,11 +83,11 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   Signal<> riftStateUpdateNotification;  // it has changed, or could not be asked for
   Signal<RiftNotice> riftNotice;
 
-  // Who answers: a line of text as Reply reads it, or nothing. He may take his time, answer twice or not at all.
-  using Answered = std::function<void(std::optional<std::string>)>;
+  // Who answers: the servers, or the player's own boards. He may take his time, answer twice or not at all.
+  using Answered = std::function<void(Reply)>;
   std::function<void(const std::string& question, const RankForm& form, Answered answered)> server =
       [](const std::string& question, const RankForm& form, const Answered& answered) {
-        answered(OwnBoards::Answer(question, form));
+        ::Ask(question, Http::Form(form.begin(), form.end()), answered);
       };
   float patience = 10;  // real seconds, then nobody has answered
   FIELDS(patience)

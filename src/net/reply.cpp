@@ -2,19 +2,29 @@
 
 #include <utility>
 
+#include "engine/base/log.h"
+
 namespace {
 constexpr size_t longestReply = 1 << 20, longestNumber = 60;
 }
 
-Reply::Reply(std::string text) : text_(std::move(text)), next_(0), isWhole_(!text_.empty()) {
-  if (text_.size() > longestReply) text_.clear(), isWhole_ = false;
-  const int code = Int();
+Reply::Reply(std::string text, std::string_view complaint)
+    : text_(std::move(text)), complaint_(complaint), next_(0), isWhole_(!text_.empty()) {
+  if (text_.size() > longestReply) {
+    text_.clear();
+    Complain("The answer is too long");
+  }
+  const int code = text_.empty() ? 0 : Int();
   code_ = isWhole_ ? code : 0;
+}
+
+void Reply::Complain(std::string_view what) {
+  if (std::exchange(isWhole_, false) && !complaint_.empty()) LogError("{}{}", complaint_, what);
 }
 
 std::string Reply::Text() {
   if (next_ > text_.size()) {
-    isWhole_ = false;
+    Complain("The answer is cut off");
     return "";
   }
   const size_t end = text_.find('&', next_);
@@ -26,6 +36,13 @@ std::string Reply::Text() {
 BigInteger Reply::Big() {
   const std::string field = Text();
   const std::optional<BigInteger> number = field.size() <= longestNumber ? BigInteger::Parse(field) : std::nullopt;
-  isWhole_ &= number.has_value();
+  if (!number) Complain("There is no number where one should be");
   return number.value_or(0);
+}
+
+DateTime Reply::Time() {
+  const std::string field = Text();
+  const std::optional<BigInteger> number = field.size() <= longestNumber ? BigInteger::Parse(field) : std::nullopt;
+  constexpr int64_t last = 253402300799999;  // of the year 9999, in milliseconds
+  return number && *number >= 0 && *number <= last ? DateTime{number->ToInt64(), true} : DateTime();
 }

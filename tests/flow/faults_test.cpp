@@ -10,6 +10,7 @@
 #include "foundation/runtime/travel.h"
 #include "net/asset_bundle_manager.h"
 #include "net/norvane_service.h"
+#include "net/servers.h"
 #include "platform/sign_in.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/restaurant_data.h"
@@ -114,6 +115,13 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
        },
        {}},
       {"silent start check", {}, [] { NorvaneService::Instance()->check = [](const auto&) {}; }, "doesn't answer"},
+      {"silent servers",
+       [] {
+         WriteFile(DataFolder("settings.json"), "{\"testMode\": true}");
+         wire = [](const auto&...) {};
+       },
+       {},
+       "Network Error"},
       {"start check answers twice",
        {},
        [] {
@@ -159,6 +167,7 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
     Close();
     std::filesystem::remove(DataFolder("settings.json"));
     std::filesystem::remove_all(CacheFolder("packs"));
+    wire = {};
   }
 }
 

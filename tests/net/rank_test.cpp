@@ -6,6 +6,7 @@
 #include "engine/base/encoding.h"
 #include "net/norvane_service.h"
 #include "net/rank_data_manager.h"
+#include "net/servers_in_memory.h"
 #include "playerdata/game.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/mail_data.h"
@@ -150,11 +151,11 @@ TEST_F(Ranks, BadAnswersTakeNothingAway) {
   Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, 21);
   const std::string me = NorvaneService::GetUserIndex();
   using Answered = RankDataManager::Answered;
-  const auto say = [](const std::string& text) { return [text](const Answered& answered) { answered(text); }; };
+  const auto say = [](const std::string& text) { return [text](const Answered& answered) { answered(Reply(text)); }; };
   const std::function<void(const Answered&)> answers[] = {
       [](const Answered&) {},
       [](const Answered& answered) { answered({}); },
-      [](const Answered& answered) { answered("1&5&40"), answered("1&6&99999"); },
+      [](const Answered& answered) { answered(Reply("1&5&40")), answered(Reply("1&6&99999")); },
       say(""),
       say("1"),
       say("1&"),
@@ -193,6 +194,38 @@ TEST_F(Ranks, BadAnswersTakeNothingAway) {
   EXPECT_EQ(Crystals(), 0);
 }
 
+// A week on a server that others share, from its first battle to its reward.
+TEST_F(Ranks, CountOnServers) {
+  ServersInMemory servers;
+  servers.server.clock = [this] { return 1546300800 + game.now + game.world->time.real; };
+  const std::string other = ToBase64(std::string(22, 'B'));
+  servers.server.Answer("riftUpdateScore", {{"userID", other}, {"weekNo", "0"}, {"score", "700"}});
+  AskWeek();
+  EXPECT_EQ(ranks().currentState.weekNo, 10);
+  EXPECT_TRUE(ranks().currentState.IsOpen());
+  Fight(600);
+  EXPECT_EQ(Rift().RiftRank, 2);
+  game.world->Step(1);
+  Fight(200);
+  EXPECT_EQ(Rift().RiftPoint, 800);
+  EXPECT_EQ(Rift().RiftRank, 1);
+  ranks().RequestRankSendScore(RankType::infinityTower, 4, [](RankScore score) { EXPECT_EQ(score.score, 4); });
+  int places = 0;
+  ranks().RequestRiftGetRankListPage(0, [&](const RankList& list) { places = int(list.entries.size()); });
+  game.world->Step(0.1);
+  EXPECT_EQ(places, 2);
+
+  SetWeek(11.1);
+  AskWeek();
+  EXPECT_EQ(ranks().currentState.prevWeekNo, 10);
+  EXPECT_EQ(ranks().currentState.prevWeekRank, 1);
+  EXPECT_TRUE(TakeResult());
+  AskWeek();
+  EXPECT_FALSE(TakeResult());
+  EXPECT_EQ(Crystals(), 100);
+  EXPECT_EQ(Rift().WeekNo, 11);
+}
+
 TEST_F(Ranks, OthersComeWithTheirProfiles) {
   const auto blob = [](const std::string& json) { return ToBase64(Gzip(json)); };
   const std::string me = NorvaneService::GetUserIndex();
@@ -201,7 +234,7 @@ TEST_F(Ranks, OthersComeWithTheirProfiles) {
   const std::string list = "4&a&1&90&" + blob(R"({"name": "Juno", "level": 46})") + "&b&2&80&rubbish&c&3&70&" +
                            blob("{\"name\": \"" + std::string(5000, 'x') + "\", \"level\": 9}") + "&" + me + "&4&12&";
   ranks().server = [&](const std::string&, const RankForm& form, const RankDataManager::Answered& answered) {
-    answered("1&" + form.at("page") + "&" + list);
+    answered(Reply("1&" + form.at("page") + "&" + list));
   };
   std::vector<std::string> names;
   ranks().RequestGetRankListPage(RankType::infinityTower, 0, [&](const RankList& answer) {

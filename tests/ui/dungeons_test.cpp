@@ -277,7 +277,7 @@ TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
   Player::SetDungeonLv(Dungeon_InfinityTower, 15);
   const std::string me = NorvaneService::GetUserIndex();
   Ranks().server = [&](const std::string&, const RankForm&, const RankDataManager::Answered& answered) {
-    answered("1&0&5&a&1&1200&&b&2&20&&c&3&14&&" + me + "&4&9&&d&5&3&");
+    answered(Reply("1&0&5&a&1&1200&&b&2&20&&c&3&14&&" + me + "&4&9&&d&5&3&"));
   };
   OpenPopup("UIPopup_InfinityTowerWorldRank");
   world.Step(0.5);

@@ -49,9 +49,7 @@ struct Http::Request {
   bool isTooLong = false, isOver = false;
 };
 
-namespace {
-// Whether an address leads to this very computer, whatever the network says.
-bool IsLoopback(const std::string& address) {
+bool Http::IsThisComputer(const std::string& address) {
   CURLU* parsed = curl_url();
   char* host = nullptr;
   bool is = false;
@@ -66,7 +64,6 @@ bool IsLoopback(const std::string& address) {
   curl_url_cleanup(parsed);
   return is;
 }
-}  // namespace
 
 Http& Http::Get() {
   static Http http;
@@ -139,7 +136,7 @@ void Http::Start(std::unique_ptr<Request> request) {
 
 void Http::Send(Request& request) {
   CURL* curl = request.curl;
-  const bool isLoopback = IsLoopback(request.address);
+  const bool isLoopback = IsThisComputer(request.address);
   const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(request.until - Clock::now()).count();
   curl_easy_setopt(curl, CURLOPT_URL, request.address.c_str());
   curl_easy_setopt(curl, CURLOPT_TIMEOUT_MS, std::max(1L, long(left)));

@@ -33,6 +33,7 @@ class Http {
   using Form = std::vector<std::pair<std::string, std::string>>;  // names and values, in order
 
   static Http& Get();
+  static bool IsThisComputer(const std::string& address);  // whatever the network says
   Http();
   ~Http();
   Http(const Http&) = delete;

@@ -1,0 +1,28 @@
+// What the game's server said at the start: its switches, mails, gifts, and orders to take something away.
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "foundation/runtime/singleton.h"
+#include "foundation/values/mail_records.h"
+
+class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
+ public:
+  std::map<MailRewardType, std::map<int, MailRewardInfoData>> MailDictionary;  // by kind, then by RewardIndex
+  std::map<int, MailRewardItemInfo> DirectRewardDictionary;                    // granted without a mail
+  std::map<int, MailRemoveInfo> RemoveDataDictionary;
+  std::string changeUserID;  // the player that this device is to switch to; "" for no such order
+
+  // ---- switches ----
+  int UseBigQueryLog = 0;          // percent of the rows that are written
+  bool GameDataSaveServer = true;  // a save by hand goes to the server, too
+  bool GameDataSaveAuto = true;    // and copies are sent without being asked
+  bool UseFacebookLogin = false, UseGoogleLogin = false;
+
+  // The first with a number stays: a start that asks again brings the same ones.
+  void AddMail(const MailRewardInfoData& mailInfo) {
+    MailDictionary[mailInfo.RewardType].emplace(mailInfo.RewardIndex, mailInfo);
+  }
+  void AddRemoveData(const MailRemoveInfo& info) { RemoveDataDictionary.emplace(info.Index, info); }
+};

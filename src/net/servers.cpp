@@ -1,0 +1,155 @@
+#include "net/servers.h"
+
+#include <algorithm>
+#include <limits>
+#include <map>
+#include <utility>
+
+#include "engine/base/log.h"
+#include "engine/files/settings.h"
+#include "engine/world/world.h"
+#include "net/network.h"
+
+namespace {
+constexpr Question questions[] = {
+    {"initGameCheck", Server::Game, 15, "InitGameInfoWWW Error"},
+    {"recvCompleteReward", Server::Game, 15, "RequestRewardRecvComplete2 Error"},
+    {"recvCompleteRemove", Server::Game, 15, "RequestRemoveItemCompleteWWW Error"},
+    {"getGameEnv", Server::Game, 15, "GetGameEnvWWW Error"},
+    {"updateGameEnv", Server::Game, 15, "UpdateGameEnvWWW Error"},
+    {"connectPlatformUser", Server::Game, 15, "RequestConnectPlatformUserWWW Error"},
+    {"updatePlatformUserInfo", Server::Game, 15, "RequestUpdatePlatformUserIDWWW Error"},
+    {"updatePlatformUserInfo2", Server::Game, 15, "RequestUpdatePlatformUserInfoWWW Error"},
+    {"deletePlatformUserID", Server::Game, 15, "RequestDeletePlatformUserID Error"},
+    {"recoverComplete", Server::Game, 15, "RequestRecoverComplete Error"},
+    {"sendLog", Server::Game, 15, ""},
+    {"saveUserData", Server::Save, 15, "SendUserDataSaveWWW Error"},
+    {"loadUserData", Server::Save, 15, "GetUserSaveFileWWW Error"},
+    {"updateuserinfo", Server::Rift, 10, "RequestUpdateUserInfo: "},
+    {"riftGetRankState", Server::Rift, 10, "RequestRiftGetWeekState: "},
+    {"riftCompleteRankReward", Server::Rift, 10, "RequestRiftCompleteRankReward: "},
+    {"riftUpdateScore", Server::Rift, 10, "RequestRiftSendScore: "},
+    {"riftGetMyRank", Server::Rift, 10, "RequestRiftGetMyRank: "},
+    {"riftGetRankListPage", Server::Rift, 10, "RequestRiftGetRankListPage: "},
+    {"riftGetRankListCount", Server::Rift, 10, "RequestRiftGetRankList: "},
+    {"updateRankScore", Server::Board, 10, "RequestRankSendScore: "},
+    {"getMyRank", Server::Board, 10, "RequestGetMyRank: "},
+    {"getRankListPage", Server::Board, 10, "RequestGetRankListPage: "},
+    {"getRankListCount", Server::Board, 10, "RequestGetRankListCount: "},
+    {"insertRow", Server::Warehouse, 15, ""},
+};
+
+const Question* Find(std::string_view name) {
+  const auto* found = std::ranges::find(questions, name, &Question::name);
+  return found == std::end(questions) ? nullptr : found;
+}
+
+bool IsOfBoards(const Question& question) {
+  return question.server == Server::Rift || question.server == Server::Board;
+}
+
+void ReportSilence(const Question& question, std::string_view error) {
+  if (IsOfBoards(question))
+    LogWarning("{}{}", question.complaint, error);
+  else if (question.server == Server::Game && !question.complaint.empty())
+    LogWarning("Network Error {}", error);
+}
+
+struct Place {
+  const char* setting;
+  const char* onThisComputer;
+};
+constexpr Place places[] = {{"address", "http://127.0.0.1:9999/"},
+                            {"addressData", "http://127.0.0.1:9999/"},
+                            {"serverAddress", "http://127.0.0.1:9999/"},
+                            {"serverAddressRank", "http://127.0.0.1:9998/"},
+                            {"warehouseAddress", "http://127.0.0.1:9999/"}};
+
+// "" if there is none that may be used.
+std::string AddressOf(Server server) {
+  const Place& place = places[size_t(server)];
+  const Settings& settings = Settings::Get();
+  if (settings.Value<bool>("testMode")) return place.onThisComputer;
+  std::string address = settings.Value<std::string>(place.setting);
+  if (address.empty()) return "";
+  if (!address.ends_with('/')) address += '/';
+  if (address.starts_with("https://") || Http::IsThisComputer(address)) return address;
+  static std::string reported;
+  if (std::exchange(reported, place.setting) != place.setting)
+    LogError("The setting \"{}\" is not used: an address elsewhere must begin with https", place.setting);
+  return "";
+}
+
+// Keeps the open questions of a world, and hands out their answers.
+class Postman : public Component {
+ public:
+  void Send(const Question* question, Http::Form form, std::function<void(Reply)> answered,
+            std::optional<HttpFile> file) {
+    const int number = ++last_;
+    const Time& time = GetWorld().time;
+    constexpr double never = std::numeric_limits<double>::infinity();
+    open_[number] = {question, std::move(answered), time.frames,
+                     question && wire ? time.real + question->seconds : never};  // the web keeps its own time
+    const std::string address = question ? AddressOf(question->server) : "";
+    if (!question || !Network::isThere) return Take(number, {}, false);
+    if (address.empty())
+      return Take(number, {.text = homeBoards && IsOfBoards(*question) ? homeBoards(question->name, form) : ""}, false);
+    const auto take = [self = Handle(*this), number](HttpAnswer answer) {
+      if (self) self->Take(number, std::move(answer), true);
+    };
+    const std::string place = address + std::string(question->name);
+    if (wire)
+      wire({*question, place, std::move(form), std::move(file)}, take);
+    else if (file)
+      Http::Get().Post(place, form, *file, question->seconds, take);
+    else
+      Http::Get().Post(place, form, question->seconds, take);
+  }
+
+ private:
+  struct Open {
+    const Question* question = nullptr;
+    std::function<void(Reply)> answered;
+    uint64_t frame = 0;  // in which it was asked
+    double until = 0;    // real seconds
+    std::optional<Reply> reply;
+  };
+
+  void Take(int number, HttpAnswer answer, bool isFromServer) {
+    const auto found = open_.find(number);
+    if (found == open_.end() || found->second.reply) return;  // too late, or said before
+    const Question* question = found->second.question;
+    if (isFromServer && !answer.IsGood()) ReportSilence(*question, answer.error);
+    found->second.reply = answer.IsGood() && question ? Reply(std::move(answer.text), question->complaint) : Reply();
+  }
+
+  void Frame(float) override {
+    Http::Get().Update();
+    const Time& time = GetWorld().time;
+    std::vector<Open> ready;
+    for (auto open = open_.begin(); open != open_.end();) {
+      const int number = open->first;
+      if (time.real >= open->second.until) Take(number, {.error = "Nobody has answered in time"}, true);
+      const bool isReady = open->second.reply && time.frames > open->second.frame;
+      if (isReady) ready.push_back(std::move(open->second));
+      open = isReady ? open_.erase(open) : std::next(open);
+    }
+    for (Open& open : ready)
+      if (open.answered) open.answered(std::move(*open.reply));
+  }
+
+  std::map<int, Open> open_;  // in the order in which they were asked
+  int last_ = 0;
+};
+}  // namespace
+
+bool HasServer(Server server) { return !AddressOf(server).empty(); }
+
+void Ask(std::string_view name, Http::Form form, std::function<void(Reply)> answered, std::optional<HttpFile> file) {
+  const Question* question = Find(name);
+  if (!question) LogError("No server knows the question {}", name);
+  if (!World::Exists()) return;
+  Object& root = World::Current().Root();
+  Postman* postman = root.Get<Postman>();
+  (postman ? *postman : root.Add<Postman>()).Send(question, std::move(form), std::move(answered), std::move(file));
+}

@@ -1,0 +1,63 @@
+// The game's questions to its servers.
+//
+//   Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, [](Reply reply) {
+//     const std::string platform = reply.Text(), version = reply.Text();
+//     if (reply.IsGood()) ...
+//   });
+//
+// Whoever asks is answered once, in a later frame, and never after the end of his world. Nobody's answer, however it
+// was lost, is Reply(): not whole, with code 0. A callback may outlive a component: hold it as a Handle. In a routine:
+//
+//   Answer<Reply> answer;
+//   Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, answer);
+//   Reply reply = co_await answer;
+//
+// Settings say where the servers are. None are built in; without an address nothing is sent. The boards' questions then
+// go to `homeBoards`.
+//   address             the game's own: start check, accounts, mails
+//   addressData         saves
+//   serverAddress       the rift's board, and players' profiles
+//   serverAddressRank   the tower's board
+//   warehouseAddress    rows about how the game is played
+//   testMode            true: all of them are on this computer, as build/server starts them
+// An address begins with https, except on this computer. Neither addresses nor what is sent are ever logged.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "engine/files/http.h"
+#include "net/reply.h"
+
+enum class Server : uint8_t { Game, Save, Rift, Board, Warehouse };
+
+struct Question {
+  std::string_view name;
+  Server server;
+  float seconds;               // the longest that an answer may take
+  std::string_view complaint;  // begins the line that is logged if the answer can't be read; "" for none
+};
+
+bool HasServer(Server server);  // whether its address is set, and may be used
+
+void Ask(std::string_view name, Http::Form form, std::function<void(Reply)> answered = {},
+         std::optional<HttpFile> file = {});
+
+// ---- for tests, and for a game that is alone ----
+
+// Answers for the boards if they have no address: the text that a server would send.
+inline std::function<std::string(std::string_view question, const Http::Form& form)> homeBoards;
+
+struct Letter {
+  const Question& question;
+  std::string address;  // with the question's name
+  Http::Form form;
+  std::optional<HttpFile> file;
+};
+
+// The way to the servers and back. A test puts its own here, and loses, cuts, repeats or delays what it likes; the
+// world's time then says when an answer is too late. Empty: the web.
+using Wire = std::function<void(const Letter& letter, std::function<void(HttpAnswer)> answered)>;
+inline Wire wire;

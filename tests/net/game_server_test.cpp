@@ -1,0 +1,266 @@
+// The servers that two copies of the game can meet on: what they count, whom they believe, and what a sudden end
+// leaves.
+#include "tools/server/game_server.h"
+
+#include <fcntl.h>
+#include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <filesystem>
+#include <thread>
+
+#include "engine/base/encoding.h"
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "tools/server/door.h"
+
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+std::string Key(int number) { return fmt::format("{:022}", number); }
+
+struct Serving : testing::Test {
+  Serving() {
+    server.clock = [this] { return now; };
+    server.warehouseKey = "secret";
+  }
+  std::string Ask(const std::string& question, int player, GameServer::Form form = {}, const std::string& file = "") {
+    for (const char* field : {"userID", "userKey"}) form.emplace(field, ToBase64(Key(player)));
+    return server.Answer(question, form, file).value_or("trouble");
+  }
+  std::string Save(int player, const std::string& save, const char* option = "0") {
+    return Ask(
+        "saveUserData", player,
+        {{"saveOption", option}, {"fileLength", std::to_string(save.size())}, {"crc", std::to_string(Crc16(save))}},
+        save);
+  }
+  std::string Score(int player, int64_t score, int week = 0) {
+    return Ask("riftUpdateScore", player, {{"weekNo", std::to_string(week)}, {"score", std::to_string(score)}});
+  }
+  std::string Climb(int player, const std::string& floors) {
+    return Ask("updateRankScore", player, {{"rankBoard", "infinityTower"}, {"score", floors}});
+  }
+  std::string Connect(int player, const std::string& account) {
+    return Ask("connectPlatformUser", player, {{"platformUserID", account}, {"platformType", "googleplayg"}});
+  }
+
+  LogListener quiet{[](LogLevel, std::string_view) { return true; }};
+  GameServer server;
+  static constexpr double firstWeek = 1'767'571'200, week = 7 * 86400;
+  double now = firstWeek + 1000;
+};
+
+TEST_F(Serving, MailsAndOrdersEndWhenTheyAreHeard) {
+  server.database.Run(
+      "INSERT INTO mails (title, items) VALUES ('All', '1 2 100');"
+      "INSERT INTO mails (title, player) VALUES ('One', '" +
+      Key(1) +
+      "');"
+      "INSERT INTO orders (player, itemNo, amount) VALUES ('" +
+      Key(1) + "', 2, 7)");
+  EXPECT_THAT(Ask("initGameCheck", 1), HasSubstr("&0&2&0&1&All&"));
+  EXPECT_THAT(Ask("initGameCheck", 2), Not(HasSubstr("One")));
+  EXPECT_EQ(Ask("recvCompleteReward", 2, {{"rewardIndex", "2"}}), "0");  // not his
+  EXPECT_EQ(Ask("recvCompleteRemove", 2, {{"Idx", "1"}}), "0");
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(Ask("recvCompleteReward", 1, {{"rewardIndex", "1"}}), "1");
+    EXPECT_EQ(Ask("recvCompleteReward", 1, {{"rewardIndex", "2"}}), "1");
+    EXPECT_EQ(Ask("recvCompleteRemove", 1, {{"Idx", "1"}, {"removeInfo", "Currency:7"}}), "1");
+  }
+  EXPECT_THAT(Ask("initGameCheck", 1), testing::EndsWith("&0&0&0&0&0"));
+  EXPECT_THAT(Ask("initGameCheck", 2), HasSubstr("All"));
+}
+
+TEST_F(Serving, AnAccountBelongsToWhoeverNamesItFirst) {
+  EXPECT_EQ(Connect(1, "a"), "1&1&googleplayg&" + Key(1) + "&0");
+  EXPECT_THAT(Connect(1, "a"), StartsWith("1&1&"));
+  EXPECT_EQ(Connect(2, "a"), "1&2&googleplayg&" + Key(1) + "&0");
+  EXPECT_EQ(Ask("updatePlatformUserInfo", 2,
+                {{"platformUserID", "a"}, {"platformType", "googleplayg"}, {"userIDNew", ToBase64(Key(2))}}),
+            "1");
+  EXPECT_THAT(Connect(2, "a"), StartsWith("1&1&"));
+  EXPECT_EQ(Ask("getGameEnv", 1), "0");
+  EXPECT_EQ(Ask("updateGameEnv", 1, {{"platform", "Linux"}, {"version", "1"}, {"saveinfo", "DEVICE"}}), "1");
+  EXPECT_EQ(Ask("getGameEnv", 1), "1&Linux&1&DEVICE");
+}
+
+TEST_F(Serving, SavesAreWholeOrRefused) {
+  const std::string save("\0one&\xff", 6);
+  EXPECT_EQ(Ask("loadUserData", 1), "0");
+  EXPECT_EQ(Save(1, save), "1");
+  EXPECT_EQ(Save(1, "for the support", "1"), "1");
+  EXPECT_EQ(Save(1, std::string(1 << 20, 'x')), "0");
+  EXPECT_EQ(Ask("saveUserData", 1, {{"fileLength", "3"}, {"crc", "1"}}, "bad"), "0");
+  EXPECT_EQ(Ask("loadUserData", 1), "1&" + ToBase64(save));
+}
+
+TEST_F(Serving, NothingOfADeletedPlayerStays) {
+  server.database.Run("INSERT INTO switches VALUES ('BigQLog', 100)");
+  Connect(1, "a"), Save(1, "save"), Score(1, 5), Climb(1, "5");
+  EXPECT_EQ(Ask("sendLog", 1, {{"data", ToBase64(Key(1) + "_aos\thello")}, {"type", "0"}}), "1");
+  EXPECT_EQ(Ask("insertRow", 1, {{"credential", "secret"}, {"table", "Log_GameEvent"}, {"UserKey", Key(1)}}), "1");
+  const auto find = [this] {
+    int found = 0;
+    for (const auto& table : server.database.Run("SELECT name FROM sqlite_master WHERE type = 'table'"))
+      for (const auto& row : server.database.Run("SELECT * FROM " + table[0]))
+        found += int(std::ranges::count(row, Key(1)));
+    return found;
+  };
+  EXPECT_EQ(find(), 6);
+  EXPECT_EQ(Ask("deletePlatformUserID", 1), "1");
+  EXPECT_EQ(find(), 0);
+  EXPECT_THAT(Connect(2, "a"), StartsWith("1&1&"));
+}
+
+TEST_F(Serving, BoardsRankByScoreThenByTime) {
+  EXPECT_EQ(Climb(1, "3"), "1&1&3");
+  now += 1;
+  EXPECT_EQ(Climb(2, "3"), "1&2&3");
+  EXPECT_EQ(Climb(2, "1"), "1&1&4");
+  EXPECT_EQ(Climb(3, "2000000000"), "1&1&100");  // there are no more floors
+  const std::string list = Ask("getRankListPage", 2, {{"rankBoard", "infinityTower"}, {"page", "0"}});
+  EXPECT_THAT(list, StartsWith("1&0&3&"));
+  EXPECT_THAT(list, HasSubstr("&" + Key(2) + "&2&4&"));
+  EXPECT_THAT(list, Not(HasSubstr(Key(1))));  // whoever knows a key is its player
+  EXPECT_EQ(Ask("getRankListPage", 2, {{"rankBoard", "infinityTower"}, {"page", "1"}}), "1&1&0");
+  EXPECT_EQ(Climb(1, "-1"), "0");
+  EXPECT_EQ(Climb(1, "1e9"), "1&3&3");
+}
+
+TEST_F(Serving, ARiftsWeekEndsAndItsResultIsTakenOnce) {
+  const auto state = [this](int player) { return Ask("riftGetRankState", player, {{"weekNo", "0"}}); };
+  EXPECT_EQ(Score(1, 500), "1&1&500");
+  EXPECT_EQ(Score(2, 600), "1&1&600");
+  EXPECT_EQ(Score(2, 600), "0");  // no battle is as short as that
+  now += 100;
+  EXPECT_EQ(Score(2, 600, 1), "1&1&1200");
+  EXPECT_EQ(Score(2, 1, 2), "0");
+  EXPECT_EQ(Score(3, 1'000'000), "0");
+  EXPECT_EQ(Ask("riftCompleteRankReward", 1, {{"weekNo", "1"}}), "0");  // it still runs
+
+  now = firstWeek + week - 400;
+  EXPECT_THAT(state(1), HasSubstr("\"weekNo\":1,\"weekState\":2"));
+  EXPECT_EQ(Score(1, 1, 1), "1&2&501");  // from a battle that began in time
+  now = firstWeek + week - 200;
+  EXPECT_THAT(state(1), HasSubstr("\"weekState\":3"));
+  EXPECT_EQ(Score(1, 1, 1), "-1");
+  now = firstWeek + 9 * week;
+  EXPECT_EQ(Score(1, 1, 1), "-1");
+  EXPECT_THAT(state(1), HasSubstr("\"weekNo\":10,\"weekState\":1"));
+  EXPECT_THAT(state(1), HasSubstr("\"prevWeekNo\":1,\"prevWeekRank\":2,\"prevWeekGrade\":0,\"prevWeekScore\":501"));
+  EXPECT_EQ(Ask("riftCompleteRankReward", 1, {{"weekNo", "1"}}), "1");
+  EXPECT_EQ(Ask("riftCompleteRankReward", 1, {{"weekNo", "1"}}), "0");
+  EXPECT_THAT(state(1), HasSubstr("\"prevWeekNo\":0"));
+}
+
+TEST_F(Serving, StrangersCantHarmIt) {
+  const GameServer::Form row{{"credential", "secret"}, {"table", "Log_GameEvent"}, {"UserKey", Key(1)}};
+  EXPECT_EQ(Ask("insertRow", 1, row), "0");  // the switch is off
+  server.database.Run("INSERT INTO switches VALUES ('BigQLog', 100)");
+  EXPECT_EQ(Ask("insertRow", 1, row), "1");
+  for (const auto& [field, value] : GameServer::Form{{"credential", "guess"}, {"table", "players"}, {"UserKey", ""}}) {
+    GameServer::Form wrong = row;
+    wrong[field] = value;
+    EXPECT_EQ(Ask("insertRow", 1, wrong), "0") << field;
+  }
+  const std::string nasty = "'; DROP TABLE players; --";
+  EXPECT_EQ(Ask("updateGameEnv", 1, {{"platform", "a&b"}, {"version", nasty}, {"saveinfo", nasty}}), "1");
+  EXPECT_EQ(Ask("getGameEnv", 1), "1&a＆b&" + nasty + "&" + nasty);
+  const std::string bomb = Gzip(std::string(5 << 20, 'x'));
+  for (const std::string& profile : {ToBase64(bomb), ToBase64("none"), std::string("&&&")})
+    EXPECT_EQ(Ask("updateuserinfo", 1, {{"userInfo", profile}}), "0");
+  EXPECT_EQ(Ask("updateuserinfo", 1, {{"userInfo", ToBase64(Gzip("{}"))}}), "1");
+  for (const std::string& key : {nasty, std::string(5 << 20, 'k'), std::string()})
+    EXPECT_FALSE(server.Answer("getMyRank", {{"userID", ToBase64(key)}}));
+  EXPECT_FALSE(server.Answer("sqlite_master", {}));
+  for (int player = 10; player < 1000; ++player) Ask("getGameEnv", player);
+  EXPECT_EQ(server.database.Run("SELECT COUNT(*) FROM players")[0][0], std::to_string(server.newPlayersAMinute));
+}
+
+// ---- the program ----
+
+// Below those that the system gives to whoever connects.
+int FreePort() {
+  GameServer server;
+  int port = 20'000 + getpid() % 10'000;
+  while (!Door(server, port).IsOpen()) ++port;
+  return port;
+}
+
+TEST(ServerProgram, LeavesATakenPortAlone) {
+  GameServer server;
+  const int port = FreePort();
+  const Door first(server, port), second(server, port);
+  EXPECT_TRUE(first.IsOpen());
+  EXPECT_FALSE(second.IsOpen());
+}
+
+// Four players score while the server is killed again and again. Whoever isn't answered asks what was counted: nothing
+// that he was told is lost, and nothing counts twice.
+TEST(ServerProgram, KilledAtAnyMomentHasCountedEachThingOnce) {
+  constexpr int kills = 12, players = 4;
+  const TemporaryFolders folders;
+  const std::string folder = DataFolder("servers"), program = std::filesystem::absolute("build/server");
+  const int port = FreePort();
+  const auto start = [&, text = std::to_string(port)] {
+    const pid_t process = fork();
+    if (process != 0) return process;
+    dup2(open("/dev/null", O_WRONLY), STDOUT_FILENO);
+    execl(program.c_str(), program.c_str(), "--folder", folder.c_str(), "--port", text.c_str(), nullptr);
+    _exit(1);
+  };
+  // What a question brings the player to, if somebody answers.
+  const auto ask = [port](int player, const char* question, const char* score) -> std::optional<int64_t> {
+    httplib::Client client("127.0.0.1", port);
+    const httplib::Params form{{"userID", ToBase64(Key(player))}, {"weekNo", "0"}, {"score", score}};
+    const auto answer = client.Post(question, form);
+    if (!answer || answer->status != 200 || !answer->body.starts_with("1&")) return {};
+    return std::atoll(answer->body.substr(answer->body.rfind('&') + 1).c_str());
+  };
+
+  std::atomic<bool> isOver = false;
+  std::atomic<int> heard = 0, unheard = 0;
+  int64_t scores[players] = {};
+  const auto play = [&](int player) {
+    int64_t& score = scores[player];
+    while (!isOver) {
+      const std::optional<int64_t> told = ask(player, "/riftUpdateScore", "1");
+      ++(told ? heard : unheard);
+      std::optional<int64_t> now = told;
+      for (int tries = 0; !now && tries < 1000; ++tries) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        now = ask(player, "/riftGetMyRank", "");
+      }
+      if (!now) return (void)(ADD_FAILURE() << "The server hasn't come back");
+      if (*now != score + 1 && (told || *now != score)) ADD_FAILURE() << score << " became " << *now;
+      score = *now;
+    }
+  };
+  std::vector<std::jthread> threads;
+  for (int player = 0; player < players; ++player) threads.emplace_back(play, player);
+  pid_t process = start();
+  const auto end = [&process] {
+    kill(process, SIGKILL);
+    waitpid(process, nullptr, 0);
+  };
+  for (int i = 0; i < kills; ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(150 + 17 * i));
+    end();
+    process = start();
+  }
+  isOver = true;
+  threads.clear();
+  end();
+  EXPECT_GT(heard, 0);
+  EXPECT_GT(unheard, 0);
+  Database database(folder + "/database");
+  for (int player = 0; player < players; ++player)
+    EXPECT_EQ(database.Query("SELECT score FROM scores WHERE player = ?", Key(player))[0][0],
+              std::to_string(scores[player]));
+}
+}  // namespace

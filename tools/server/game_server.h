@@ -1,0 +1,92 @@
+// The game's servers: who plays, his saves, mails and scores. It answers the questions of src/net/servers.h, each in a
+// transaction of its own, so that whatever was counted was counted once, also if the program is killed.
+//
+// A player's key is all that one needs to be him: it comes from his device, is told to nobody else, and names him on no
+// list. The same holds for the id of an account. Whoever runs the server changes its tables as he likes
+// (game_server.cpp describes them), while it runs as well.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "tools/server/database.h"
+
+class GameServer {
+ public:
+  using Form = std::map<std::string, std::string>;  // what a question says, by field
+
+  explicit GameServer(const std::string& path = ":memory:");
+
+  // The text that the game reads. Nothing if the server doesn't know the question, or is in trouble: the game then
+  // takes it that nobody has answered. Any thread may ask.
+  std::optional<std::string> Answer(const std::string& question, const Form& form, const std::string& file = "");
+
+  std::function<double()> clock;  // seconds since 1970, UTC
+  std::string warehouseKey;       // who sends rows must know it; none are taken without one
+  int newPlayersAMinute = 100;
+  Database database;
+
+ private:
+  struct Call {
+    const Form& form;
+    const std::string& file;
+    std::string Text(const char* field, size_t longest = 100) const;  // "" for one that is longer
+    std::string Decoded(const char* field, size_t longest = 100) const;
+    int64_t Number(const char* field) const;  // 0 for what is none
+  };
+  using Function = std::string (GameServer::*)(const Call&);
+  static const std::map<std::string, Function> functions;
+
+  // The game's own server.
+  std::string initGameCheck(const Call& call);
+  std::string recvCompleteReward(const Call& call);
+  std::string recvCompleteRemove(const Call& call);
+  std::string getGameEnv(const Call& call);
+  std::string updateGameEnv(const Call& call);
+  std::string connectPlatformUser(const Call& call);
+  std::string updatePlatformUserInfo(const Call& call);
+  std::string updatePlatformUserInfo2(const Call& call);
+  std::string deletePlatformUserID(const Call& call);
+  std::string recoverComplete(const Call& call);
+  std::string sendLog(const Call& call);
+  std::string insertRow(const Call& call);
+  // Saves.
+  std::string saveUserData(const Call& call);
+  std::string loadUserData(const Call& call);
+  // Boards.
+  std::string updateuserinfo(const Call& call);
+  std::string riftGetRankState(const Call& call);
+  std::string riftCompleteRankReward(const Call& call);
+  std::string riftUpdateScore(const Call& call);
+  std::string riftGetMyRank(const Call& call);
+  std::string riftGetRankListPage(const Call& call);
+  std::string riftGetRankListCount(const Call& call);
+  std::string updateRankScore(const Call& call);
+  std::string getMyRank(const Call& call);
+  std::string getRankListPage(const Call& call);
+  std::string getRankListCount(const Call& call);
+
+  struct Week {
+    int number = 0, state = 0;  // as the game's RiftRankState has them
+    double end = 0;             // of the state
+  };
+  Week PresentWeek() const;
+
+  // The player who asks; a new one is taken in.
+  std::string Player(const Call& call, const char* field = "userID");
+  std::string TakeIn(const std::string& key);
+  struct Place {
+    int64_t rank = 0, score = 0;  // 0: not on the board
+    std::string Text() const;
+  };
+  Place Find(const std::string& board, int week, const std::string& player);
+  std::string AddScore(const std::string& board, int week, const std::string& player, int64_t gain);
+  std::string List(const std::string& board, int week, const std::string& player, int64_t first, int64_t count);
+
+  std::mutex mutex_;
+  int lastFloor_ = 0;
+};
