@@ -10,6 +10,7 @@
 #include "engine/world/world.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/session.h"
+#include "samples/player.h"
 
 namespace {
 const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
@@ -41,6 +42,7 @@ struct Work {
 // The first of a program reads all files; a later one finds them in memory.
 void Start(benchmark::State& state) {
   for (auto _ : state) {
+    MarkLessonsOfNewPlayer();
     World world;
     Work work;
     work.Measure([&] { GameManager::OnGameStart(world); });
@@ -50,6 +52,7 @@ void Start(benchmark::State& state) {
 }
 
 void ToBattle(benchmark::State& state) {
+  MarkLessonsOfNewPlayer();
   World world;
   GameManager::OnGameStart(world);
   Work().Load(world);
@@ -64,6 +67,7 @@ void ToBattle(benchmark::State& state) {
 }
 
 void ToRestaurant(benchmark::State& state) {
+  MarkLessonsOfNewPlayer();
   World world;
   GameManager::OnGameStart(world);
   Work().Load(world);
@@ -78,6 +82,7 @@ void ToRestaurant(benchmark::State& state) {
 }
 
 void MainPage(benchmark::State& state) {
+  MarkLessonsOfNewPlayer();
   World world;
   GameManager::OnGameStart(world);
   Work().Load(world);

@@ -13,6 +13,7 @@
 #include "media/input_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "samples/player.h"
 #include "samples/sample.h"
 #include "tables/character.h"
 #include "tables/game_config_manager.h"
@@ -114,7 +115,7 @@ void BuildBattle(World& world, const BattlePlayer& player, const BattleCall& cal
   for (const CharacterType hero : player.others) heroes.HeroCardLevelDictionary[hero] = player.othersLevel;
   for (const TalentUpgradeType talent : {TalentUpgradeType::Damage, TalentUpgradeType::HP})
     UserDataManager::AddTalentLv(talent, player.talents - UserDataManager::GetTalentLv(talent));
-  UserDataManager::isLessonMissing = player.isTaught ? +[](TutorialType) { return true; } : nullptr;
+  if (player.isTaught) MarkLessons();
   if (!InGameManager::IsInstance()) Make("templates/scenes/InGame", world.Root());
   InGameManager::Instance()->SetStage(call);
   Subscription begins;

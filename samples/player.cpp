@@ -1,21 +1,52 @@
 #include "samples/player.h"
 
+#include "engine/base/data.h"
+#include "engine/files/store.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/localize_manager.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/runtime/travel.h"
+#include "foundation/values/lists.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/save_load.h"
 #include "samples/sample.h"
 #include "tables/game_config_manager.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/ui_manager.h"
 
 using enum CurrencyType;
+
+namespace {
+std::vector<TutorialType> Lessons() {
+  using enum TutorialType;
+  std::vector<TutorialType> lessons;
+  for (const EnumNames::Entry& entry : NamesOf(TutorialType{}).Entries())
+    if (const auto lesson = TutorialType(entry.value);  // some are never marked
+        lesson > None && lesson < Package && lesson != Tutorial_UpgradeHero &&
+        (lesson < Tutorial_CollectRelic || lesson > Tutorial_FocusLevelUpSelect))
+      lessons.push_back(lesson);
+  return lessons;
+}
+}  // namespace
+
+void MarkLessons() {
+  for (const TutorialType lesson : Lessons()) UserDataManager::AddClearTutorial(lesson);
+}
+
+void MarkLessonsOfNewPlayer(const std::vector<TutorialType>& left) {
+  constexpr const char* part = "UserTutorialData";
+  if (Store::Get().Has(part)) return;
+  std::vector<TutorialType> marks = Lessons();
+  std::erase_if(marks, [&](TutorialType lesson) { return Contains(left, lesson); });
+  NorvaneSaveLoad saves;
+  saves.Load(false);
+  saves.SaveData(part, R"({"ClearTutorialList":)" + WriteText(marks) + "}", false);
+}
 
 void BuildSamplePlayer(World& world) {
   Object& managers = world.Root().AddChild("Managers");
@@ -38,14 +69,12 @@ void BuildSamplePlayer(World& world) {
 
 void BuildSampleGame(World& world) {
   if (LocalizeManager::IsInstance()) LocalizeManager::Instance()->Owner().Destroy();  // the game brings its own
+  MarkLessonsOfNewPlayer();
   GameManager::OnGameStart(world);
   const auto arrive = [&] {
     for (int i = 0; i < 20 && Session::Current().IsLoading; ++i) world.Step(1);
   };
   arrive();
-  for (const EnumNames::Entry& lesson : NamesOf(TutorialType{}).Entries())
-    if (lesson.value >= 0 && lesson.value < int(TutorialType::Package))
-      UserDataManager::AddClearTutorial(TutorialType(lesson.value));
   for (const int chapter : {1, 2})
     for (int stage = 1; stage <= GameConfigManager::Instance()->StageCount; ++stage)
       UserDataManager::AddClearStage(chapter, stage);

@@ -35,6 +35,7 @@
 #include "restaurant/out_game_manager.h"
 #include "tables/game_config_manager.h"
 #include "tables/table_data_manager.h"
+#include "tutorial/tutorial_manager.h"
 #include "ui/frame/dialogs.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/frame/ui_manager.h"
@@ -80,19 +81,10 @@ Routine UnloadScene(SceneType scene, float from, float to) {
   });
 }
 
-// There are no lessons yet. These are cleared by other things than a lesson.
-bool IsLessonMissing(TutorialType type) {
-  return type < TutorialType::Package && type != TutorialType::Tutorial_UpgradeHero &&
-         (type < TutorialType::Tutorial_CollectRelic || type > TutorialType::Tutorial_FocusLevelUpSelect);
-}
-
 bool IsLoaded(SceneType scene) { return GameSceneManager::Instance()->IsSceneLoaded(scene); }
 }  // namespace
 
-void GameManager::OnGameStart(World& world) {
-  UserDataManager::isLessonMissing = IsLessonMissing;
-  Make("templates/scenes/DontDestroyScene", world.Root());
-}
+void GameManager::OnGameStart(World& world) { Make("templates/scenes/DontDestroyScene", world.Root()); }
 
 void GameManager::Created() {
   SceneSingleton::Created();
@@ -154,7 +146,8 @@ Routine GameManager::LoadCommon(bool isReload) {
   LogManager::DebugLog(isReload ? "OnReload Scene Start" : "OnLoad Scene Start");
   co_await LoadScene(SceneType::Common, 0.5f, 0.55f, 0.1f);
   co_await LoadAll<UserDataManager, EffectManager, InputManager, ShakeManager, SoundManager, SpriteManager, UIManager,
-                   UserResourceManager, UserScheduleManager, QuestManager, RelicManager>(Gauge(0.55f, 0.75f));
+                   UserResourceManager, UserScheduleManager, TutorialManager, QuestManager, RelicManager>(
+      Gauge(0.55f, 0.75f));
 
   co_await signedIn_;
   if (versionUpdateState_ >= 1) {
@@ -201,6 +194,7 @@ void GameManager::OnLoadOutGameData(float initProgress) {
 }
 
 void GameManager::ClearGameManager() {
+  if (TutorialManager::IsInstance()) TutorialManager::Instance()->Clear();
   UIManager::Instance()->SetUI(GameStep::None);
   UIPopupManager::Instance()->Clear();
   SoundManager::Instance()->Clear();
@@ -282,6 +276,8 @@ Routine GameManager::Finish(GameStep step) {
   const auto show = [step] { UIManager::Instance()->SetUI(step); };
   if (step == GameStep::InGame) {
     const Subscription shown = InGameManager::Instance()->stageLoaded.Listen(show);
+    const Subscription taught = InGameManager::Instance()->stageLoaded.Listen(
+        [] { TutorialManager::Instance()->FollowBattle(*InGameStage::Instance()); });
     InGameManager::Instance()->LoadProcessComplete();
   } else {
     const Subscription shown = OutGameManager::Instance()->stageLoaded.Listen(show);

@@ -72,8 +72,6 @@ Routine OutGameManager::Open() {
   }
   openSequence_ = false;
   Hooks::Get().CheckOnEnterOutGamePage(true);
-  // The branches open by themselves for who has just earned another one.
-  if (UserDataManager::IsNewOpenChapter() && OpenPopupCount() == 0) OpenPopup("UIPopup_ChapterSelect");
 }
 
 void OutGameManager::Unload() {

@@ -189,7 +189,7 @@ TEST_F(Faults, AnotherSaveCountsHoweverLateItIsTold) {
 TEST_F(Faults, ForeignSavesAreKept) {
   Damage("store.key"), Damage("store.key.copy");
   Start();
-  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_TRUE(Arrive(GameStep::InGame));  // he begins anew
   EXPECT_EQ(Gold(), 0);
   EXPECT_THAT(errors, Contains(HasSubstr("They will be kept")));
   EXPECT_TRUE(Store::Get().Has("UserResourceData.kept"));

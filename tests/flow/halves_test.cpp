@@ -44,10 +44,9 @@ TEST_F(Halves, ANewPlayerStandsInTheRestaurant) {
   EXPECT_EQ(Gold(), 50);
 }
 
-TEST_F(Halves, AFirstLessonBeginsInTheBattle) {
-  Close();
+TEST_F(Program, ANewPlayerBeginsInTheBattle) {
+  isTaught = false;
   Start();
-  UserDataManager::isLessonMissing = nullptr;
   EXPECT_TRUE(Arrive(GameStep::InGame));
   EXPECT_EQ(Session::Current().PrevGameStep, GameStep::None);
   EXPECT_EQ(Session::Current().LastStageNo, 0);

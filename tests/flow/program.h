@@ -21,6 +21,7 @@
 #include "playerdata/owned/option_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "samples/player.h"
 
 struct Program : testing::Test {
   ~Program() override {
@@ -32,6 +33,7 @@ struct Program : testing::Test {
   void Start() {
     ASSERT_TRUE(Store::Get().Open(DataFolder("store")));
     Settings::Get().Open(DataFolder("settings.json"));
+    if (isTaught) MarkLessonsOfNewPlayer(left);
     world = std::make_unique<World>();
     GameManager::OnGameStart(*world);
     TimeManager::Instance()->clock = {[this] { return now + world->time.real; }, [] { return 0.0; },
@@ -73,7 +75,9 @@ struct Program : testing::Test {
   static BigInteger Gold() { return Owned().GetRealCurrency(CurrencyType::Gold); }
 
   std::vector<std::string> errors, warnings;
-  int steps = 0;  // that the game has told of
+  bool isTaught = true;            // a new player has had all lessons
+  std::vector<TutorialType> left;  // but these
+  int steps = 0;                   // that the game has told of
   LogListener listener{[this](LogLevel level, std::string_view text) {
     steps += level == LogLevel::Log;
     if (level == LogLevel::Error) errors.emplace_back(text);

@@ -159,3 +159,24 @@ TEST_F(RecordTest, TellsWhereNoticesAreForbidden) {
   EXPECT_EQ(game.hooks.calls.back(), "CancelAllNotification()");
   EXPECT_FALSE(options.GetAttributeNoti(AttributeType::Fire));
 }
+
+// Who played before there were lessons is taught nothing that lies behind him.
+TEST_F(RecordTest, OldSavesNeedNoLessons) {
+  using enum TutorialType;
+  const auto comeBack = [&](int level, int stages, const char* marks) {
+    game.LoadComplete();
+    Manager::SetLevel(level);
+    for (int stage = 1; stage <= stages; ++stage) Manager::AddClearStage(1, stage);
+    game.Stop();
+    game.Plant("UserTutorialData", marks);
+    game.Start();
+  };
+  comeBack(1, 0, R"({"ClearTutorialList":[2]})");  // was only interrupted
+  EXPECT_FALSE(Manager::IsClearTutorial(Tutorial_FirstStage_Direct));
+  comeBack(3, 4, R"({"ClearTutorialList":[1,7]})");
+  for (const TutorialType lesson : {Tutorial_FirstStage_Direct, Tutorial_Evolution, Tutorial_Restaurant_Welcome,
+                                    Tutorial_HeroEquip, Tutorial_Talent, Tutorial_StageSweep})
+    EXPECT_TRUE(Manager::IsClearTutorial(lesson)) << Name(lesson);
+  for (const TutorialType lesson : {Tutorial_Attendance, Tutorial_Dungeon, Tutorial_ChapterOpen})
+    EXPECT_FALSE(Manager::IsClearTutorial(lesson)) << Name(lesson);
+}

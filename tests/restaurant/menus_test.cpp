@@ -1,10 +1,13 @@
 // The room with the game's menus over it, and the popups that belong to it.
+#include "engine/files/store.h"
+#include "flow/game_manager.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/travel.h"
 #include "media/positions.h"
 #include "restaurant/diner.h"
 #include "restaurant/out_game_manager.h"
 #include "restaurant/room_effects.h"
+#include "samples/player.h"
 #include "ui/frame/dialogs.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/pages/menu/main_page.h"
@@ -142,7 +145,7 @@ TEST_F(MenusTest, WhoComesInSeesHisNewDishes) {
 
 TEST_F(MenusTest, ANewBranchShowsItself) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
-  UserDataManager::AddNewOpenChapter(2);
+  UserDataManager::AddNewOpenChapter(3);
   Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
   Travel::Get().ToRestaurant();
   ASSERT_TRUE(StepUntil([] { return UIPopup_NewFood::GetActive(); }, 10));
@@ -152,9 +155,11 @@ TEST_F(MenusTest, ANewBranchShowsItself) {
 }
 
 TEST_F(MenusTest, ALockedPageSaysWhenItOpens) {
-  BuildDinerGame(world, {1, 4, 1, 2, 50});
-  const auto isLessonMissing = std::exchange(UserDataManager::isLessonMissing, nullptr);
-  UserDataManager::SetLevel(1);
+  using enum TutorialType;
+  Store::Get().Clear();
+  MarkLessonsOfNewPlayer({Tutorial_RecruitHero, Tutorial_RecruitHero_Special, Tutorial_Talent});
+  GameManager::OnGameStart(world);
+  ASSERT_TRUE(StepUntil([] { return !Session::Current().IsLoading; }, 20));
   for (const auto& [menu, says] :
        {std::pair(MenuType::Talent, "Opens at level 3"), {MenuType::Shop, "Opens at level 2"}}) {
     UIOutGame_MenuButton& button = *UIOutGame_NavigatorController::Instance()->GetMenuButton(menu);
@@ -164,7 +169,6 @@ TEST_F(MenusTest, ALockedPageSaysWhenItOpens) {
     EXPECT_EQ(Text(*UIPopup_GeneralNotify::Instance(), "text_Notify"), says);
     EXPECT_EQ(UIOutGame_NavigatorController::Instance()->CurrentMenuType(), MenuType::Main);
   }
-  UserDataManager::isLessonMissing = isLessonMissing;
 }
 
 TEST_F(MenusTest, TheExchangeCallsWhoCanPay) {

@@ -324,7 +324,7 @@ TEST_F(Heroes, TappingAroundHarmsNothing) {
   for (int i = 0; i < 300; ++i) relics.AddNewRelic(210001 + i % 12, Tier(i % 3), true, 1, 0);
   for (int i = 0; i < 4; ++i) Give(Function::GetHeroPice(Tier(i)), 9999);
   for (int i = 1; i <= 5; ++i) Give(Function::GetStoneType(AttributeType(i)), 9999);
-  std::mt19937 chance(1);
+  std::mt19937 chance(3);
   const auto isHere = [](MenuType page) {
     return UIOutGame_NavigatorController::Instance()->CurrentMenuType() == page;
   };

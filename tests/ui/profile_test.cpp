@@ -36,11 +36,8 @@ namespace {
 struct Profile : ScreenTest {
   Profile() {
     pause = 0.5;
+    MarkLessonsOfNewPlayer({TutorialType::Tutorial_SpecialItem});
     StartGame();
-    for (const EnumNames::Entry& lesson : NamesOf(TutorialType{}).Entries())
-      if (lesson.value >= 0 && lesson.value < int(TutorialType::Package) &&
-          TutorialType(lesson.value) != TutorialType::Tutorial_SpecialItem)
-        Player::AddClearTutorial(TutorialType(lesson.value));
   }
 
   void Back() {
@@ -157,8 +154,6 @@ TEST_F(Profile, OnlyGoodRatingsGoToTheStore) {
 
 TEST_F(Profile, TheBagHoldsWhatIsWorthALook) {
   using enum CurrencyType;
-  const auto isLessonMissing =
-      std::exchange(Player::isLessonMissing, nullptr);  // this one counts, also while nobody teaches it
   auto& owned = Player::UserResourceData.CurrencyDictionary;
   owned.clear();
   for (const CurrencyType type : {InGameItem_Heal, DungeonTicket_Rift, Ingd_1001, HeroStone_Fire, Gold, EnergyMax})
@@ -187,7 +182,6 @@ TEST_F(Profile, TheBagHoldsWhatIsWorthALook) {
   UIPopup_Inventory::Open();
   world.Step(0.5);
   EXPECT_THAT(shown(), Contains("icon/InGameItem_Heal 7"));
-  Player::isLessonMissing = isLessonMissing;
 }
 
 TEST_F(Profile, NamesAreChecked) {

@@ -13,12 +13,14 @@
 #include "engine/world/world.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/session.h"
+#include "samples/player.h"
 
 struct ScreenTest : testing::Test {
   ~ScreenTest() override { EXPECT_THAT(reports, testing::IsEmpty()); }
 
   // From the title until the diner stands.
   void StartGame() {
+    MarkLessonsOfNewPlayer();
     GameManager::OnGameStart(world);
     Arrive();
   }

@@ -36,6 +36,9 @@ void InGameCharacterController::Clear() {
   meters_.clear();
 }
 
+// The battle is left; another finger may still come down in the same frame.
+void InGameCharacterController::Hidden() { down_.End(), press_.End(), up_.End(); }
+
 void InGameCharacterController::SetGameState(InGameState command) {
   for (::CharacterController* hero : GetCharacters()) hero->SetGameState(command);
   if (isMoving_ && command != InGameState::GameEnd) return;  // the drag itself pauses the battle
@@ -144,6 +147,7 @@ void InGameCharacterController::CheckCharacterMerge() {
 }
 
 void InGameCharacterController::CheckCharacterMerge(CharacterType characterType) {
+  if (Stage().News.holdsMerge && Stage().News.holdsMerge()) return;
   for (int step = 1; step <= 2; ++step) {
     std::vector<InGameSlot*> equal = Find(characterType, step);
     std::erase_if(equal, [](const InGameSlot* slot) { return !slot->EnableMerge; });

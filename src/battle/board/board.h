@@ -73,6 +73,7 @@ class InGameCharacterController : public InGameStageObject {
 
  protected:
   void Frame(float seconds) override;
+  void Hidden() override;
 
  private:
   std::vector<InGameSlot*> Find(CharacterType characterType, int step) const;  // who came first is the first

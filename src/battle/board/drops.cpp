@@ -146,6 +146,7 @@ void InGameDropItemController::ArriveRecipe(RecipeObject& pickup) {
     Analytics::Instance()->LogDesignEvent(
         fmt::format("FoodUpgrade:{}:{}:01", Stage().Call.chapterNo, Name(pickup.RecipeID)));
   QuestManager::SendUserEventAction(UserEventType::GetRecipe, 1);
+  Stage().News.recipeArrived();
 }
 void InGameDropItemController::ArriveCurrency(CurrencyObject& pickup) {
   if (Unlist(pickup)) AddCurrency(pickup.CurrencyType, pickup.Value);

@@ -2,6 +2,8 @@
 // nobody does.
 #pragma once
 
+#include <functional>
+
 #include "battle/stage/battle_records.h"
 #include "engine/base/signal.h"
 #include "foundation/ids/monster_type.h"
@@ -28,5 +30,7 @@ struct BattleNews {
   Signal<bool> clockStopped;           // until the field is empty; and then that it goes on
 
   Signal<CharacterType> heroCame;
-  Signal<bool, float> ended;  // cleared or lost; the result may be shown after so many seconds
+  Signal<> recipeArrived;
+  std::function<bool()> holdsMerge;  // those who teach ask for a merge to wait: CheckCharacterMerge makes up for it
+  Signal<bool, float> ended;         // cleared or lost; the result may be shown after so many seconds
 };

@@ -1,11 +1,17 @@
 #include "battle/stage/camera.h"
 
 #include "engine/world/overlap.h"
+#include "engine/world/template.h"
 
 COMPONENT(InGameCameraController)
 COMPONENT(InGameColliderController)
 
 Vec2 InGameCameraController::GetCollectTargetPosition() const { return collectTarget ? collectTarget() : Vec2{3, -7}; }
+
+void InGameCameraController::SetActiveTutorialCover(bool active) {
+  if (active && !cover_) cover_ = Make("templates/stages/places/cover", stageCamera->Owner());
+  if (cover_) cover_->SetActive(active);
+}
 
 void InGameColliderController::Initialize() {
   const Rect seen = Stage().Camera->stageCamera->Seen();

@@ -10,6 +10,7 @@ class InGameCameraController : public InGameStageObject {
   Vec2 GetCollectTargetPosition() const;  // where pickups fly to
   Vec2 ToWorld(Vec2 pixel) const { return stageCamera->ScreenToWorld(pixel); }
   const Rect& Field() const { return field; }
+  void SetActiveTutorialCover(bool active);  // darkens all but what stands on the layer "Tutorial"
 
   // Set by the display: where pickups fly to, as a place of the world.
   std::function<Vec2()> collectTarget;
@@ -17,6 +18,9 @@ class InGameCameraController : public InGameStageObject {
   Ref<::Camera> stageCamera;
   Rect field{{-5, -11}, {5, 7.6f}};  // what is always seen
   FIELDS(stageCamera, field)
+
+ private:
+  Handle<Object> cover_;
 };
 
 // The edges of what is seen end the flight of shots.

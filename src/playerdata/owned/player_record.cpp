@@ -13,6 +13,7 @@
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/owned/user_data_manager.h"
@@ -100,6 +101,44 @@ bool UserTimeData::BeginDay(int day) {
 void UserTutorialData::AfterLoad() {
   if (UserDataManager::UserShopData.SpecialRecruitGoldCount > 0)
     AddNew(ClearTutorialList, TutorialType::Tutorial_RecruitHero_Special);
+  if (!Contains(ClearTutorialList, TutorialType::Tutorial_FirstStage_Direct) && UserDataManager::IsClearStage(1, 1))
+    AddPast();
+}
+
+// Before there were lessons everything was open from the start. Who comes from there has won the first stage without
+// them, and needs none in what he has reached since.
+void UserTutorialData::AddPast() {
+  using enum TutorialType;
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  const auto has = [](FacilityType type) {
+    return UserDataManager::UserRestaurantData.GetOpenFacilityLevel(1, type, 1) > 0;
+  };
+  const int level = UserDataManager::Level();
+  const bool isFurther = UserDataManager::IsClearStage(1, 3);
+  const std::pair<TutorialType, bool> lessons[] = {
+      {Tutorial_FirstStage_Direct, true},
+      {Tutorial_TouchToGetExp, true},
+      {Tutorial_RecipeGet, true},
+      {Tutorial_StageStart, true},
+      {Tutorial_AutoCollect, true},
+      {Tutorial_Evolution, true},
+      {Tutorial_Restaurant_Welcome, true},
+      {Tutorial_FacilityOpen_FirePit, has(FacilityType::FirePit)},
+      {Tutorial_FacilityOpen_Table, has(FacilityType::Table)},
+      {Tutorial_RecruitHero, level >= config.Shop_OpenLevel},
+      {Tutorial_HeroEquip, level >= config.Shop_OpenLevel},
+      {Tutorial_GetTip, isFurther},
+      {Tutorial_SpeedUp_OutGame, isFurther},
+      {Tutorial_StageSweep, isFurther},
+      {Tutorial_IngredientRunout, isFurther},
+      {Tutorial_Talent, level >= config.Talent_OpenLevel},
+      {Tutorial_RecruitHero_Special, level >= config.Shop_SpecialRecruit_OpenLevel},
+      {Tutorial_Attendance, level >= config.Attendance_OpenLevel},
+      {Tutorial_SpecialItem, level >= config.Item_OpenLevel},
+      {Tutorial_ChapterOpen, UserDataManager::IsClearStage(2, 1)}};
+  for (const auto& [lesson, isPast] : lessons)
+    if (isPast) AddNew(ClearTutorialList, lesson);
+  Save(false);
 }
 
 // ---- plain values ----
@@ -294,9 +333,7 @@ void UserDataManager::UseDungeonAdsCount(StageType stageType) {
 
 // ---- lessons ----
 
-bool UserDataManager::IsClearTutorial(TutorialType type) {
-  return Contains(UserTutorialData.ClearTutorialList, type) || (isLessonMissing && isLessonMissing(type));
-}
+bool UserDataManager::IsClearTutorial(TutorialType type) { return Contains(UserTutorialData.ClearTutorialList, type); }
 void UserDataManager::AddClearTutorial(TutorialType type) {
   if (AddNew(UserTutorialData.ClearTutorialList, type)) UserTutorialData.Save(false);
 }

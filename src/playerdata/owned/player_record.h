@@ -57,6 +57,9 @@ struct UserTutorialData : SaveData {
   std::vector<TutorialType> ClearTutorialList;
   FIELDS(ClearTutorialList)
   void AfterLoad();
+
+ private:
+  void AddPast();
 };
 
 struct UserTalentData : SaveData {

@@ -178,8 +178,6 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
 
   // ---- lessons ----
   static bool IsClearTutorial(TutorialType type);
-  // What is no lesson of this build counts as cleared but isn't saved as such, so that players get it with a later one.
-  static inline bool (*isLessonMissing)(TutorialType type) = nullptr;
   static void AddClearTutorial(TutorialType type);
 
   // ---- talents ----

@@ -100,6 +100,8 @@ struct Hooks {
   // Looks for what is to be taught or offered now. The restaurant's opening ends with this question, so one that comes
   // earlier can be ignored.
   HOOK(CheckOnEnterOutGamePage, void(bool onStart))
+  HOOK(CheckTutorial_StageSweep, void())  // the list of stages has opened
+  HOOK(MayTeachSoon, bool())              // a beginner may be about to be taught something: he should wait for it
   HOOK(CheckPackage_HeroGrowth_NewHero, void(CharacterType hero))  // he just came: a package may help him grow
 
   // ---- the game's servers ----

@@ -9,6 +9,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
 #include "tables/language.h"
 #include "tables/palette.h"
 #include "tables/restaurant.h"
@@ -65,7 +66,9 @@ void UIItem_Main_IngredientList::RefreshAllIngredient() {
   for (const auto& [type, amount] : UserDataManager::UserResourceData.CurrencyDictionary)
     if (Function::IsIngredient(type)) total += amount.Value();
   txt_IngdCount->SetText(total.ToString());
-  go_IngredientRunOut->SetActive(total == 0);
+  const bool isEmpty = total == 0;
+  if (isEmpty && !go_IngredientRunOut->IsActive()) Hooks::Get().CheckOnEnterOutGamePage(false);
+  go_IngredientRunOut->SetActive(isEmpty);
   if (go_IngredientBubble->IsActive()) RefreshDetailList();
 }
 

@@ -20,6 +20,7 @@
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/rules/claims.h"
 #include "playerdata/rules/reward_track.h"
+#include "playerdata/saving/hooks.h"
 #include "playerdata/saving/player_changes.h"
 #include "shop/crystal_jar.h"
 #include "tables/dungeon.h"
@@ -51,11 +52,11 @@ struct MainButtonRule {
 namespace {
 bool Always() { return true; }
 bool Never() { return false; }
-template <TutorialType lesson>
+template <TutorialType lesson>  // which shows the button
 bool After() {
-  return UserDataManager::IsClearTutorial(lesson);
+  return UserDataManager::IsClearTutorial(lesson) || Session::Current().CurrentTutorial == lesson;
 }
-constexpr auto AfterWelcome = &After<TutorialType::Tutorial_Restaurant_Welcome>;
+bool AfterWelcome() { return UserDataManager::IsClearTutorial(TutorialType::Tutorial_Restaurant_Welcome); }
 constexpr auto AfterAttendance = &After<TutorialType::Tutorial_Attendance>;
 
 template <QuestType... types>
@@ -184,6 +185,18 @@ void UIOutGame_MenuPage_Main_Button_GameStart::Refresh() {
                  std::clamp(UserDataManager::SelectedStageNo(), 1, GameConfigManager::Instance()->StageCount)));
 }
 
+void UIOutGame_MenuPage_Main_Button_GameStart::OnClick_Button() {
+  if (!opening_.IsRunning()) opening_ = Start(Open());
+}
+
+Routine UIOutGame_MenuPage_Main_Button_GameStart::Open() {
+  const TutorialType before = Session::Current().CurrentTutorial;
+  const int popups = OpenPopupCount();
+  co_await Until([] { return !Hooks::Get().MayTeachSoon(); });
+  if (Session::Current().CurrentTutorial == before && OpenPopupCount() == popups)
+    UIOutGame_MainButton::OnClick_Button();
+}
+
 // ---- tower ----
 
 void UIOutGame_MenuPage_Main_Button_InfinityTower::Refresh() {
@@ -289,7 +302,8 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::SetActive(bool active) {
 void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantSpeedUp(bool active) {
   go_RestaurantSpeedUpOn->SetActive(active);
   go_RestaurantSpeedUpOff->SetActive(!active);
-  const bool isPaid = Rule().isOpen();  // the first one is a lesson's gift
+  // The first one is a lesson's gift.
+  const bool isPaid = UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpeedUp_OutGame);
   go_RestaurantSpeedUp_Ads->SetActive(isPaid);
   go_RestaurantSpeedUp_Free->SetActive(!isPaid);
 }

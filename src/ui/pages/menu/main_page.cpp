@@ -42,8 +42,9 @@ void UIOutGame_MenuPage_Main::SetHideUI(bool hideUI) {
   hideUI_ = hideUI;
   for (UIOutGame_MainButton* button : buttons_) button->SetActive(!hideUI);
   const bool isOpen = UserDataManager::IsClearTutorial(TutorialType::Tutorial_Restaurant_Welcome);
-  go_RestaurantViewHide->SetActive(!hideUI && isOpen);
-  go_RestaurantViewBack->SetActive(hideUI && isOpen);
+  go_RestaurantViewHide->Parent()->SetActive(isOpen);
+  go_RestaurantViewHide->SetActive(!hideUI);
+  go_RestaurantViewBack->SetActive(hideUI);
 }
 
 UIOutGame_MainButton* UIOutGame_MenuPage_Main::Button(MainButtonKind kind) const {

@@ -81,6 +81,7 @@ void UIPopup_StageSelect::OnEnter() {
   });
   MoveToStage(Player::SelectedStageNo());
   RefreshEnergy();
+  Hooks::Get().CheckTutorial_StageSweep();
 }
 
 void UIPopup_StageSelect::MoveToStage(int stageNo) {

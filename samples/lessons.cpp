@@ -1,0 +1,129 @@
+#include "samples/lessons.h"
+
+#include "engine/files/store.h"
+#include "flow/game_manager.h"
+#include "foundation/runtime/localize_manager.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/runtime/travel.h"
+#include "foundation/values/stage_number.h"
+#include "net/rank_data_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "samples/newcomer.h"
+#include "samples/player.h"
+#include "samples/sample.h"
+#include "tutorial/ui_popup_tutorial.h"
+
+using enum TutorialType;
+
+const std::vector<LessonMoment>& LessonMoment::All() {
+  static const std::vector<LessonMoment> all{
+      {Tutorial_RecruitHero, 2},
+      {Tutorial_HeroEquip, 2, 1,
+       [] { UserDataManager::UserHeroData.AddHeroCard(CharacterType::ElectricalScientist, 1); }},
+      {Tutorial_SpeedUp_OutGame, 2, 2},
+      {Tutorial_IngredientRunout, 2, 2,
+       [] { UserDataManager::UserResourceData.ResetCurrency(CurrencyType::Ingd_1001); }},
+      {Tutorial_StageSweep, 2, 2,
+       [] {
+         UserDataManager::UserAchievementData.AddAchievementCount(QuestType::Stage, Function::GetStageLevel(1, 2),
+                                                                  UserEventType::RemainHP100, 100);
+       }},
+      {Tutorial_Talent, 3, 3},
+      {Tutorial_RecruitHero_Special, 3, 3},
+      {Tutorial_Attendance, 4, 6},
+      {Tutorial_Dungeon, 3, 4},
+      {Tutorial_ChapterOpen, 6, 10, [] { UserDataManager::AddNewOpenChapter(2); }},
+      {Tutorial_InfinityTower, 7, 11},
+      {Tutorial_Rift, 8, 15,
+       [] {
+         UserDataManager::UserRiftData.AddRiftStone(1);
+         RankDataManager::Instance()->currentState = {
+             .weekNo = 1, .weekState = 1, .endTime = TimeManager::GetCurrentTime(true) + TimeManager::Day};
+       }},
+  };
+  return all;
+}
+
+void LessonMoment::Bring() const {
+  UserDataManager::SetLevel(level);
+  for (int stage = 0; stage < stages; ++stage) UserDataManager::AddClearStage(stage / 10 + 1, stage % 10 + 1);
+  UserDataManager::SetSelectedStageNo(std::min(stages + 1, 10));
+  UserDataManager::UserResourceData.AddCurrency(CurrencyType::Ingd_1001, 20);
+  prepare();
+}
+
+// The guide says this line of a lesson. Where no save stands before it, a newcomer has played up to there.
+static void BuildLesson(World& world, TutorialType lesson, int line) {
+  if (LocalizeManager::IsInstance()) LocalizeManager::Instance()->Owner().Destroy();  // the game brings its own
+  if (Store::Get().Path().empty()) Store::Get().Clear();                              // of scenes before this one
+  const auto moment = std::ranges::find(LessonMoment::All(), lesson, &LessonMoment::lesson);
+  const bool hasSave = moment != LessonMoment::All().end();
+  if (hasSave) MarkLessonsOfNewPlayer({lesson});
+  GameManager::OnGameStart(world);
+  // Guests come and pay also while he plays ahead, and it is always the same day.
+  const auto now = [&world] { return 1800000000 + world.time.real; };
+  TimeManager::Instance()->clock = {now, [] { return 0.0; }, now};
+  if (hasSave) {
+    while (Session::Current().IsLoading) world.Frame(1 / 60.0);
+    moment->Bring();
+    Travel::Get().ToRestaurant();
+  }
+  Newcomer player(world, 1);
+  const auto isThere = [&] {
+    const UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance();
+    return Session::Current().CurrentTutorial == lesson && guide && guide->Step() == line && !guide->IsTyping();
+  };
+  for (int tap = 0; tap < 1000 && !isThere(); ++tap) {
+    player.Tap();
+    for (int frame = 0; frame < 200 && !isThere(); ++frame) world.Frame(1 / 60.0);
+  }
+}
+
+#define LESSON(name, type, line) \
+  SAMPLE(Lesson##name) { BuildLesson(world, Tutorial_##type, line); }
+LESSON(Orbs, TouchToGetExp, 1)
+LESSON(Choice, TouchToGetExp, 2)
+LESSON(Recipe, RecipeGet, 1)
+LESSON(Collect, AutoCollect, 1)
+LESSON(Third, FocusLevelUpSelect, 1)
+LESSON(Merge, Evolution, 1)
+LESSON(Welcome, Restaurant_Welcome, 1)
+LESSON(FirePit, FacilityOpen_FirePit, 1)
+LESSON(Fire, FacilityOpen_FirePit, 2)
+LESSON(Table, FacilityOpen_Table, 1)
+LESSON(Open, FacilityOpen_Table, 3)
+LESSON(Shop, RecruitHero, 1)
+LESSON(Bell, RecruitHero, 2)
+LESSON(Heroes, HeroEquip, 1)
+LESSON(Professor, HeroEquip, 2)
+LESSON(Team, HeroEquip, 3)
+LESSON(Swap, HeroEquip, 4)
+LESSON(Home, HeroEquip, 5)
+LESSON(Start, HeroEquip, 6)
+LESSON(Tip, GetTip, 1)
+LESSON(SpeedUp, SpeedUp_OutGame, 1)
+LESSON(Pantry, IngredientRunout, 1)
+LESSON(Perfect, StageSweep, 1)
+LESSON(Sweep, StageSweep, 2)
+LESSON(Talents, Talent, 1)
+LESSON(Talent, Talent, 2)
+LESSON(Queue, RecruitHero_Special, 1)
+LESSON(Stage, RecruitHero_Special, 2)
+LESSON(Audition, RecruitHero_Special, 3)
+LESSON(Others, RecruitHero_Special, 4)
+LESSON(Gift, Attendance, 1)
+LESSON(Branch, ChapterOpen, 1)
+LESSON(NewBranch, ChapterOpen, 2)
+LESSON(Door, Dungeon, 1)
+LESSON(Dungeon, Dungeon, 2)
+LESSON(Ticket, Dungeon, 3)
+LESSON(Tower, InfinityTower, 2)
+LESSON(Climb, InfinityTower, 3)
+LESSON(Rift, Rift, 2)
+LESSON(Stone, Rift, 3)
+LESSON(Heat, Rift, 4)

@@ -1,0 +1,195 @@
+// What the first battle teaches, as it comes up.
+#include <algorithm>
+
+#include "battle/board/board.h"
+#include "battle/stage/camera.h"
+#include "battle/stage/managers.h"
+#include "media/input_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/game_config_manager.h"
+#include "tutorial/conditions.h"
+#include "tutorial/lessons.h"
+#include "ui/pages/battle/battle_tabs.h"
+#include "ui/popups/battle/skill_select.h"
+
+using enum TutorialType;
+
+namespace {
+InGameStage& Stage() { return *InGameStage::Instance(); }
+
+// As if the field was tapped: all that lies there comes.
+void TapField() { InputManager::Instance()->Callback(InputManager::Touch::M1_Down, {}); }
+
+template <class Pickup, class Manager>
+Pickup* Lying() {
+  for (Pickup* pickup : Manager::Instance()->Owner().template All<Pickup>())
+    if (pickup->State == DropState::Drop) return pickup;
+  return nullptr;
+}
+RecipeObject* LyingRecipe() { return Lying<RecipeObject, InGameDropItemManager>(); }
+
+// ---- orbs, and the first choice ----
+
+Routine HoldLater(Lesson& lesson) {  // for who takes his time
+  co_await RealSeconds(10);
+  lesson.HoldBattle();
+}
+
+Routine CollectExperience(Lesson& lesson) {
+  lesson.Log();
+  RoutineHandle patience = lesson.Start(HoldLater(lesson));
+  if (ExprienceObject* orb = Lying<ExprienceObject, InGameExpManager>()) co_await lesson.ShowPickup(orb->Owner(), 1);
+  patience.Stop();
+  lesson.Veil(TutorialVeil::None);
+  lesson.FreeBattle();
+  TapField();
+  co_await Until(IsOpen<UIPopup_SkillSelect>);
+  lesson.Log();
+  lesson.Say(2);
+  const Handle<UIPopup_SkillSelect> choice = UIPopup_SkillSelect::Instance();  // another may follow at once
+  co_await Until([&choice] { return !choice; });
+  lesson.Log();
+  lesson.Mark();
+}
+
+// ---- the recipe ----
+
+Routine GetRecipe(Lesson& lesson) {
+  lesson.Veil(TutorialVeil::Clear);  // he shall see it before he picks it up
+  co_await RealSeconds(1);
+  co_await Until([] { return OpenPopupCount() == 0; });
+  RecipeObject* recipe = LyingRecipe();
+  if (!recipe) co_return;
+  lesson.Log();
+  lesson.HoldBattle();
+  co_await lesson.ShowPickup(recipe->Owner(), 1);
+  lesson.FreeBattle();
+  TapField();
+  lesson.Log();
+}
+
+// ---- the button that collects ----
+
+void RefreshTabs() {
+  if (InGameStage::IsInstance() && UIInGame_RightTabController::Instance())
+    UIInGame_RightTabController::Instance()->Refresh();
+}
+
+Routine AutoCollect(Lesson& lesson) {
+  RefreshTabs();
+  lesson.GiveBack(RefreshTabs);
+  lesson.HoldBattle();
+  lesson.Log();
+  co_await lesson.Lead(UIInGame_RightTabController::Instance()->Owner().Find("go_AutoCollectButton"), 1,
+                       UserDataManager::AutoCollect);
+  lesson.Log();
+  lesson.Mark();
+}
+
+// ---- merges ----
+
+// The card of a level-up that brings the third equal hero.
+UIPopup_SkillSelect_Item* ThirdEqual() {
+  const UIPopup_SkillSelect* choice = UIPopup_SkillSelect::Instance();
+  if (!choice) return nullptr;
+  for (UIPopup_SkillSelect_Item* card : choice->Owner().All<UIPopup_SkillSelect_Item>(true))  // they still come
+    if (const LevelUpDataInfo& offer = card->LevelUpDataInfo;
+        offer.Type == LevelUpDataInfoType::Character &&
+        Stage().Board->GetCharacterCount(offer.Character, offer.Level) % 3 == 2)
+      return card;
+  return nullptr;
+}
+
+Routine FocusLevelUp(Lesson& lesson) {
+  co_await RealSeconds(0.2f);
+  lesson.Log();
+  const Handle<UIPopup_SkillSelect_Item> card = ThirdEqual();
+  if (!card) co_return;
+  lesson.Light(&card->Owner(), 1);
+  co_await Until([&card] { return !card; });
+  lesson.Log();
+}
+
+std::vector<InGameSlot*> EqualHeroes() {
+  for (const InGameSlot* first : Stage().Board->Slots()) {
+    std::vector<InGameSlot*> equal;
+    for (InGameSlot* slot : Stage().Board->Slots())
+      if (!first->IsBlank() && slot->EnableMerge && slot->Holds(first->type, first->step)) equal.push_back(slot);
+    if (first->step < 3 && equal.size() >= 3) return equal;
+  }
+  return {};
+}
+
+void SetLayer(const std::vector<Handle<Object>>& heroes, std::string_view layer) {
+  for (const Handle<Object>& hero : heroes)
+    if (Visual* look = hero ? hero->Get<Visual>() : nullptr) look->layer = layer;
+}
+
+void ShowChoice(bool isShown) {  // the next one may be due at once
+  UIPopup_SkillSelect* choice = UIPopup_SkillSelect::Instance();
+  if (!choice || choice->Owner().IsActive() == isShown) return;
+  choice->Owner().SetActive(isShown);
+  if (isShown) choice->PlayAnimation();
+}
+
+Routine MergeHeroes(Lesson& lesson) {
+  ShowChoice(false);
+  lesson.HoldBattle();
+  std::vector<Handle<Object>> heroes;
+  for (const InGameSlot* slot : EqualHeroes()) heroes.push_back(slot->CharacterController->Owner());
+  SetLayer(heroes, "Tutorial");
+  Stage().Camera->SetActiveTutorialCover(true);
+  const std::function<void()> restore = [heroes] {
+    SetLayer(heroes, "Object");
+    if (!InGameStage::IsInstance()) return;
+    Stage().Camera->SetActiveTutorialCover(false);
+    if (UserDataManager::IsClearTutorial(Tutorial_Evolution)) Stage().Board->CheckCharacterMerge();
+    ShowChoice(true);
+  };
+  lesson.GiveBack(restore);
+  lesson.Log();
+  co_await lesson.Tell(1, nullptr, TutorialVeil::Clear);
+  lesson.Log();
+  lesson.Mark();
+}
+}  // namespace
+
+// ---- the moments ----
+
+// The stage was entered without paying. Who holds its recipe has come so far that he begins in the restaurant.
+void CheckTutorial_FirstStage_Direct() {
+  UserResourceData& owned = UserDataManager::UserResourceData;
+  if (IsTaught(Tutorial_FirstStage_Direct) || !Stage().IsNormal() ||
+      owned.GetInGameRewardCurrency(CurrencyType::Food_1001) + owned.GetCurrency(CurrencyType::Food_1001) <= 0)
+    return;
+  for (const TutorialType type : {Tutorial_RecipeGet, Tutorial_FirstStage_Direct, Tutorial_StageStart})
+    UserDataManager::AddClearTutorial(type);
+  owned.UseCurrency(CurrencyType::Energy, GameConfigManager::Instance()->GameStartNeedEnergy, "G_Start", {});
+}
+
+void CheckTutorial_TouchToGetExp() {
+  if (!IsTaught(Tutorial_TouchToGetExp)) Teach(Tutorial_TouchToGetExp, CollectExperience);
+}
+
+void CheckTutorial_RecipeGet() {
+  if (!IsTaught(Tutorial_RecipeGet) && LyingRecipe()) Teach(Tutorial_RecipeGet, GetRecipe);
+}
+
+void CheckTutorial_AutoCollect() {
+  if (!IsTaught(Tutorial_AutoCollect) && IsTaught(Tutorial_FirstStage_Direct) && Stage().IsNormal() &&
+      Stage().EnableUserAct())
+    Teach(Tutorial_AutoCollect, AutoCollect);
+}
+
+// As long as merges were not taught, each choice that brings one is pointed out.
+void CheckTutorial_FocusLevelUp() {
+  if (!IsTaught(Tutorial_Evolution) && Stage().IsNormal() && ThirdEqual())
+    Teach(Tutorial_FocusLevelUpSelect, FocusLevelUp);
+}
+
+void CheckTutorial_Evolution() {
+  if (!IsTaught(Tutorial_Evolution) && Stage().IsNormal() && !EqualHeroes().empty())
+    Teach(Tutorial_Evolution, MergeHeroes);
+}

@@ -1,0 +1,32 @@
+// What lessons and their moments ask for.
+#pragma once
+
+#include "foundation/runtime/popups.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tutorial/lesson.h"
+#include "tutorial/tutorial_manager.h"
+#include "ui/frame/popup.h"
+#include "ui/pages/menu/menu.h"
+
+inline bool IsTaught(TutorialType type) { return UserDataManager::IsClearTutorial(type); }
+inline void Teach(TutorialType type, Routine (*steps)(Lesson& lesson)) {
+  TutorialManager::Instance()->Teach(type, steps);
+}
+
+template <class Popup>
+bool IsOpen() {
+  return Popup::GetActive();
+}
+template <class Popup>
+bool IsClosed() {
+  return !Popup::GetActive();
+}
+
+template <MenuType page>
+bool IsOn() {
+  return UIOutGame_NavigatorController::Instance()->CurrentMenuType() == page;
+}
+inline Object* MenuButton(MenuType page) {
+  UIOutGame_MenuButton* button = UIOutGame_NavigatorController::Instance()->GetMenuButton(page);
+  return button ? &button->Owner() : nullptr;
+}

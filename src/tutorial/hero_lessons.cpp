@@ -1,0 +1,140 @@
+// How heroes come, and how they join the team.
+#include "playerdata/owned/hero_data.h"
+#include "tables/game_config_manager.h"
+#include "tutorial/conditions.h"
+#include "tutorial/lessons.h"
+#include "ui/pages/heroes/collection.h"
+#include "ui/pages/heroes/collection_lists.h"
+#include "ui/pages/menu/main_page.h"
+#include "ui/pages/shop/shop.h"
+#include "ui/pages/shop/shop_recruits.h"
+#include "ui/popups/heroes/hero_change.h"
+#include "ui/popups/heroes/hero_info.h"
+#include "ui/popups/heroes/new_hero.h"
+#include "ui/popups/shop/audition.h"
+#include "ui/popups/shop/recruit_result.h"
+#include "ui/popups/stages/stage_select.h"
+
+using enum TutorialType;
+
+namespace {
+constexpr CharacterType professor = CharacterType::ElectricalScientist;  // who comes when the first bell rings
+
+UIOutGame_MenuPage_Shop& Shop() { return *UIOutGame_MenuPage_Shop::Instance(); }
+
+template <class Part>
+Part* Section(ShopContent content) {
+  for (const UIOutGame_Shop_Content* section : Shop().Owner().All<UIOutGame_Shop_Content>(true))
+    if (section->content == content) return section->Owner().Get<Part>();
+  return nullptr;
+}
+
+// ---- the silver bell ----
+
+void RefreshBells() {
+  for (ShopItem* item : Shop().Owner().All<ShopItem>()) item->Refresh();
+  if (const UIPopup_HeroRecruitResult* result = UIPopup_HeroRecruitResult::Instance())
+    for (ShopItem* item : result->Owner().All<ShopItem>(true)) item->Refresh();
+}
+
+Routine Recruit(Lesson& lesson) {
+  lesson.Log();
+  co_await lesson.Lead(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
+  Shop().OnFocus(ShopContent::SilverBell);
+  RefreshBells();
+  lesson.GiveBack(RefreshBells);  // the next one costs something
+  co_await RealSeconds(0.5f);
+  lesson.Log();
+  UIItem_Shop_Gotcha* bell = Section<UIItem_Shop_Gotcha>(ShopContent::SilverBell);
+  co_await lesson.Lead(bell ? bell->Owner().Find("buy") : nullptr, 2, IsOpen<UIPopup_HeroRecruitResult>);
+  lesson.Log();
+  lesson.Mark();
+}
+
+// ---- the team ----
+
+Routine Equip(Lesson& lesson) {
+  lesson.Log();
+  co_await lesson.Lead(MenuButton(MenuType::Collection), 1, IsOn<MenuType::Collection>);
+  UIPageController& pages = UIOutGame_MenuPage_Collection::Instance()->PageController();
+  UIOutGame_Collection_Page_Hero* heroes = pages.GetPage<UIOutGame_Collection_Page_Hero>();
+  if (heroes) pages.SetPage(heroes->PageNo);
+  co_await RealSeconds(0.05f);
+  UIItem_Slot_Hero* card = heroes ? heroes->GetSlot(professor) : nullptr;
+  if (!card || UserDataManager::UserHeroData.IsEquip(professor)) co_return lesson.Mark();
+  lesson.Log();
+  co_await lesson.Lead(&card->Owner(), 2, IsOpen<UIPopup_HeroInfo>);
+  lesson.Log();
+  co_await lesson.Lead(&UIPopup_HeroInfo::Instance()->EquipButton(), 3, IsOpen<UIPopup_HeroChange>);
+  lesson.Log();
+  UIPopup_HeroChange::Instance()->CloseButton().SetEnabled(false);
+  lesson.Point(UIPopup_HeroChange::Instance()->Owner().Find("Places"), 4);
+  co_await Until(IsClosed<UIPopup_HeroChange>);
+  UIPopup_HeroInfo::CloseIfOpen();
+  lesson.Log();
+  lesson.Mark();
+  co_await lesson.Lead(MenuButton(MenuType::Main), 5, IsOn<MenuType::Main>);
+  UIOutGame_MainButton* start = UIOutGame_MenuPage_Main::Instance()->Button(MainButtonKind::GameStart);
+  co_await lesson.Lead(start ? &start->Owner() : nullptr, 0, IsOpen<UIPopup_StageSelect>);
+  lesson.Log();
+  co_await lesson.LeadToTap(UIPopup_StageSelect::Instance()->StartButton(), 6);
+}
+
+// ---- the audition ----
+
+bool CanCloseAudition() {
+  const UIPopup_HeroRecruit_Special* popup = UIPopup_HeroRecruit_Special::Instance();
+  return !popup || popup->CloseButton().IsActive();
+}
+bool IsNameShown() {
+  const UIPopup_HeroRecruit_Special* popup = UIPopup_HeroRecruit_Special::Instance();
+  return popup && popup->NamePlate().IsActive();
+}
+bool IsAnybodyNew() {
+  return UIPopup_NewHeroInfo_Normal::GetActive() || UIPopup_NewHeroInfo_Rare::GetActive() ||
+         UIPopup_NewHeroInfo_Epic::GetActive() || UIPopup_NewHeroInfo_Legend::GetActive();
+}
+
+Routine Audition(Lesson& lesson) {
+  lesson.Log();
+  co_await lesson.Lead(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
+  UIItem_Shop_HeroRecruitList_Special* stage =
+      Section<UIItem_Shop_HeroRecruitList_Special>(ShopContent::SpecialRecruit);
+  if (stage) stage->Refresh(false);
+  Shop().OnFocus(ShopContent::SpecialRecruit);
+  co_await RealSeconds(0.5f);
+  lesson.Log();
+  co_await lesson.Lead(stage ? &stage->RecruitButton() : nullptr, 2, IsOpen<UIPopup_HeroRecruit_Special>);
+  lesson.Log();
+  co_await Until(CanCloseAudition);
+  lesson.Log();
+  co_await lesson.Lead(&UIPopup_HeroRecruit_Special::Instance()->ButtonRecruit(), 3,
+                       [] { return !CanCloseAudition(); });
+  lesson.Mark();
+  lesson.Veil(TutorialVeil::None);
+  co_await Until([] { return IsNameShown() || CanCloseAudition(); });
+  co_await RealSeconds(0.6f);  // a new hero introduces himself
+  co_await Until([] { return !IsAnybodyNew(); });
+  lesson.Log();
+  lesson.Say(4);
+  co_await Until([] { return !IsNameShown(); });
+}
+}  // namespace
+
+// ---- the moments ----
+
+void CheckTutorial_HeroRecruit() {
+  if (!IsTaught(Tutorial_RecruitHero) && UserDataManager::Level() >= GameConfigManager::Instance()->Shop_OpenLevel)
+    Teach(Tutorial_RecruitHero, Recruit);
+}
+
+void CheckTutorial_HeroEquip() {
+  if (!IsTaught(Tutorial_HeroEquip) && IsTaught(Tutorial_RecruitHero) && !IsTaught(Tutorial_UpgradeHero))
+    Teach(Tutorial_HeroEquip, Equip);
+}
+
+void CheckTutorial_HeroRecruit_Special() {
+  if (!IsTaught(Tutorial_RecruitHero_Special) &&
+      UserDataManager::Level() >= GameConfigManager::Instance()->Shop_SpecialRecruit_OpenLevel)
+    Teach(Tutorial_RecruitHero_Special, Audition);
+}

@@ -1,0 +1,141 @@
+#include "tutorial/tutorial_manager.h"
+
+#include <span>
+
+#include "battle/stage/in_game_stage.h"
+#include "foundation/runtime/popups.h"
+#include "foundation/runtime/session.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "restaurant/out_game_manager.h"
+#include "tutorial/lesson.h"
+#include "tutorial/lessons.h"
+#include "tutorial/offers.h"
+
+COMPONENT(TutorialManager)
+
+namespace {
+using Check = void (*)();
+
+// When the player comes into the restaurant, and after a new level.
+constexpr Check fullList[] = {
+    CheckTutorial_Review,
+    CheckTutorial_RestaurantWelcome,
+    CheckTutorial_Facility_FirePit,
+    CheckTutorial_Facility_Table,
+    CheckTutorial_IngredientRunOut,
+    CheckTutorial_HeroRecruit,
+    CheckTutorial_HeroEquip,
+    CheckTutorial_OpenAttendance,
+    CheckTutorial_Talent,
+    CheckTutorial_HeroRecruit_Special,
+    CheckTutorial_OpenChapter,
+    CheckTutorial_OpenDungeon,
+    CheckTutorial_OpenRift,
+    CheckTutorial_OpenInfinityTower,
+    CheckTutorial_OpenSpecialItem,
+    CheckTutorial_Tip,
+    CheckTutorial_OutGameSpeedUp,
+    CheckPackage_Starter,
+    CheckPackage_Growth,
+    CheckPackage_RemoveAds,
+    CheckPackage_HeroGrowth,
+    CheckPackage_DungeonPackage_Stone,
+    CheckPackage_DungeonPackage_Ingredient,
+    CheckPackage_DungeonPackage_Gold,
+};
+
+// When another page is shown, a tip was left, or a rift stone came.
+constexpr Check shortList[] = {
+    CheckTutorial_OpenAttendance,    CheckTutorial_Talent, CheckTutorial_OpenDungeon,    CheckTutorial_OpenRift,
+    CheckTutorial_OpenInfinityTower, CheckTutorial_Tip,    CheckTutorial_OutGameSpeedUp, CheckTutorial_IngredientRunOut,
+};
+
+// All the time in a battle.
+constexpr Check battleList[] = {
+    CheckTutorial_TouchToGetExp, CheckTutorial_Evolution,   CheckTutorial_FocusLevelUp,
+    CheckTutorial_RecipeGet,     CheckTutorial_AutoCollect,
+};
+
+bool IsInRestaurant() {
+  return Session::Current().GameStep == GameStep::OutGame && !Session::Current().IsLoading &&
+         OutGameManager::IsInstance() && !OutGameManager::Instance()->OpenSequence();
+}
+}  // namespace
+
+TutorialType TutorialManager::CurrentType() { return Session::Current().CurrentTutorial; }
+bool TutorialManager::IsBusy() { return CurrentType() != TutorialType::None || OpenPopupCount() > 0; }
+
+void TutorialManager::Initialize() {
+  Hooks::Get().CheckOnEnterOutGamePage = [](bool onStart) {
+    if (IsInstance()) Instance()->CheckOnEnterOutGamePage(onStart);
+  };
+  Hooks::Get().CheckTutorial_StageSweep = [] {
+    if (IsInstance()) ::CheckTutorial_StageSweep();
+  };
+  // Beginners must not hurry past what they would be taught.
+  Hooks::Get().MayTeachSoon = [] {
+    return IsInstance() && UserDataManager::SelectedChapterNo() == 1 && !IsBusy() &&
+           (!IsInRestaurant() || Instance()->TutorialSequnce());
+  };
+}
+
+// ---- the lists ----
+
+void TutorialManager::CheckOnEnterOutGamePage(bool onStart) {
+  if (!sequence_.IsRunning())
+    sequence_ = Start(SequenceOnEnterOutGamePage(onStart));
+  else
+    restartSequence_ |= onStart;
+}
+
+Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
+  do {
+    restartSequence_ = false;
+    co_await Until(IsInRestaurant);
+    const std::span<const Check> checks = onStart ? std::span<const Check>(fullList) : shortList;
+    for (size_t next = 0; next < checks.size() && !restartSequence_;) {
+      co_await Until([] { return !IsBusy(); });
+      co_await EndOfFrame();
+      while (next < checks.size() && !IsBusy() && !restartSequence_) checks[next++]();
+    }
+    onStart = true;
+  } while (restartSequence_);
+}
+
+// ---- lessons ----
+
+void TutorialManager::Teach(TutorialType type, Routine (*steps)(Lesson& lesson)) {
+  if (CurrentType() != TutorialType::None) return;
+  lesson_ = Owner().AddChild("Lesson").Add<Lesson>([type](Lesson& lesson) { lesson.type = type; });
+  lesson_->Begin(steps);
+}
+
+void TutorialManager::ClearTutorial() {
+  if (lesson_) lesson_->End();
+}
+
+void TutorialManager::Clear() {
+  sequence_.Stop();
+  ClearTutorial();
+}
+
+// ---- battles ----
+
+void TutorialManager::FollowBattle(InGameStage& stage) {
+  // Until merges were taught, they wait for their lesson.
+  stage.News.holdsMerge = [&stage] {
+    return stage.IsNormal() && !UserDataManager::IsClearTutorial(TutorialType::Tutorial_Evolution);
+  };
+  battle_[0] = stage.News.recipeArrived.Listen(CheckTutorial_FirstStage_Direct);
+  battle_[1] = stage.News.ended.Listen([this](bool, float) { Clear(); });
+}
+
+void TutorialManager::LateFrame(float) {
+  const Session& session = Session::Current();
+  if (session.GameStep != GameStep::InGame || session.IsLoading || !InGameStage::IsInstance() ||
+      InGameStage::Instance()->IsOver)
+    return;
+  for (const Check check : battleList)
+    if (CurrentType() == TutorialType::None) check();
+}

@@ -1,0 +1,145 @@
+#include "tutorial/ui_tutorial.h"
+
+#include "battle/stage/camera.h"
+#include "media/positions.h"
+#include "restaurant/out_game_stage.h"
+
+COMPONENT(UITutorial)
+
+constexpr int liftedOrder = 310;  // between the veil and the hand
+
+static const Camera* WorldCamera() {
+  if (InGameStage::IsInstance()) return InGameStage::Instance()->Camera->stageCamera.Get();
+  return OutGameStage::IsInstance() ? OutGameStage::Instance()->Owner().Find<Camera>("Camera") : nullptr;
+}
+
+void UITutorial::Initialize() {
+  UIRoot::Initialize();
+  Listen(rt_Background_FocusField->clicked, [this] { touched(); });
+  Listen(btn->clicked, [this] { touchedElsewhere(); });
+  ActiveTutorial(false);
+}
+
+void UITutorial::ActiveTutorial(bool active) {
+  if (!active) {
+    ReleaseFocusUI();
+    ReleaseHand();
+    SetTutorialBG(TutorialVeil::None);
+  }
+  go_Content->SetActive(active);
+}
+
+void UITutorial::SetTutorialBG(TutorialVeil veil) {
+  go_Background_Black->SetActive(veil == TutorialVeil::Dark);
+  btn->Owner().SetActive(veil != TutorialVeil::None);
+}
+
+void UITutorial::SetAside(bool aside) {
+  aside ? Lower() : Lift();
+  go_Content->SetActive(!aside);
+}
+
+// ---- what is lit ----
+
+void UITutorial::SetFocusUI(Object& widget) {
+  Lower();
+  focus_ = widget;
+  Lift();
+}
+
+void UITutorial::ReleaseFocusUI() {
+  Lower();
+  focus_ = nullptr;
+}
+
+// Canvases in it would stay below the veil, and so would one that it has of its own.
+void UITutorial::Lift() {
+  if (!focus_ || !lifted_.empty()) return;
+  if (!focus_->Get<Canvas>()) focus_->Add<Canvas>([](Canvas& canvas) { canvas.order = liftedOrder; }).SetEnabled(false);
+  int above = 0;
+  for (Canvas* canvas : focus_->All<Canvas>(true)) {
+    const bool isOwn = focus_ == &canvas->Owner();
+    if (!isOwn && !canvas->IsEnabled()) continue;
+    lifted_.push_back({canvas, canvas->order, canvas->IsEnabled()});
+    canvas->SetOrder(liftedOrder + above++);
+    if (isOwn) canvas->SetEnabled(true);
+  }
+  Scroll* scroll = focus_->Parent() ? focus_->Parent()->GetInParents<Scroll>() : nullptr;
+  if (!scroll || !scroll->IsEnabled()) return;
+  const Box& widget = *Box::Of(*focus_);
+  if (!scroll->GetBox().CanvasArea().Contains(widget.CanvasArea().Center()))
+    scroll->SetPosition(scroll->PositionOf(widget));
+  held_ = scroll;
+  scroll->SetEnabled(false);
+}
+
+void UITutorial::Lower() {
+  if (Scroll* scroll = std::exchange(held_, nullptr).Get()) scroll->SetEnabled(true);
+  for (const Lifted& lifted : std::exchange(lifted_, {})) {
+    if (!lifted.canvas) continue;
+    lifted.canvas->SetOrder(lifted.order);
+    lifted.canvas->SetEnabled(lifted.isEnabled);
+  }
+}
+
+// ---- the hand ----
+
+void UITutorial::SetHandUI(Object& widget) {
+  target_ = widget;
+  handIsWorld_ = false;
+  rt_Background_FocusField->Owner().SetActive(false);
+  Marks->SetActive(true);
+  Place();
+}
+
+void UITutorial::SetHandWorld(Object& thing, Vec2 offset, Vec2 size) {
+  target_ = thing;
+  offset_ = offset;
+  size_ = size;
+  handIsWorld_ = true;
+  rt_Background_FocusField->Owner().SetActive(true);
+  Marks->SetActive(true);
+  Place();
+}
+
+void UITutorial::ReleaseHand() {
+  target_ = nullptr;
+  rt_Background_FocusField->Owner().SetActive(false);
+  Marks->SetActive(false);
+}
+
+Rect UITutorial::Pointed() const {
+  if (!target_) return {};
+  if (!handIsWorld_) {
+    const Box* box = Box::Of(*target_);
+    return box ? box->CanvasArea() : Rect();
+  }
+  const Camera* camera = WorldCamera();
+  if (!camera) return {};
+  const Vec2 middle = Function::WorldToUISpace(*camera, target_->WorldPosition() + offset_);
+  return {middle - size_ * 0.5f, middle + size_ * 0.5f};
+}
+
+// The finger's tip rests on it, a little below the middle, so that what it says can be read.
+void UITutorial::Place() {
+  constexpr float around = 20;
+  const Rect area = Pointed();
+  const Vec2 middle = area.Center(), size = area.Size();
+  rt_Background_FocusField->GetBox().SetPosition(middle);
+  rt_Background_FocusField->GetBox().SetSize(size);
+  Ring->SetPosition(middle);
+  Ring->SetSize(size + Vec2{around, around} * 2);
+  Light->SetPosition(middle);
+  Light->SetSize(size + Vec2{240, 240});
+  Light->Owner().SetActive(!lifted_.empty());  // it lies behind those, but above all else
+  // It comes from the lower right; where there is no room, from the left or from above.
+  const Vec2 edge = Canvas::Size() * 0.5f;
+  const Vec2 side{middle.x + 200 > edge.x ? -1.f : 1.f, middle.y - 200 < -edge.y ? -1.f : 1.f};
+  go_TutorialHand->Owner().SetScale(side);
+  go_TutorialHand->SetPosition(middle +
+                               Vec2{std::min(size.x * 0.2f, 90.f), -std::min(size.y * 0.16f, 40.f)}.Times(side));
+}
+
+void UITutorial::LateFrame(float) {
+  if (target_) Place();
+}

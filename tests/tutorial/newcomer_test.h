@@ -1,0 +1,43 @@
+// The whole game for somebody who has never played.
+#pragma once
+
+#include <fmt/format.h>
+
+#include "samples/newcomer.h"
+#include "tests/flow/program.h"
+#include "ui/frame/popup_manager.h"
+
+struct NewcomerTest : Program {
+  ~NewcomerTest() override {
+    EXPECT_THAT(errors, testing::IsEmpty());
+    EXPECT_THAT(warnings, testing::IsEmpty());
+  }
+  void StartNew(int seed) {
+    isTaught = false;
+    Start();
+    world->random.Seed(uint64_t(seed));
+  }
+  static bool Knows(TutorialType lesson) { return UserDataManager::IsClearTutorial(lesson); }
+  static TutorialType Lesson() { return Session::Current().CurrentTutorial; }
+
+  // Where he is: while that stays the same, nothing happens for him.
+  std::string Place() const {
+    const Session& session = Session::Current();
+    return fmt::format("{} {} {}-{} {}", Name(session.GameStep), Name(session.CurrentTutorial), session.LastChapterNo,
+                       session.LastStageNo,
+                       session.GameStep == GameStep::InGame ? int(world->time.game) : OpenPopupCount());
+  }
+  // Plays on until `done`. Tells where he stands if he gets nowhere, or isn't done in time.
+  std::string Play(Newcomer& player, double seconds, const std::function<bool()>& done) {
+    std::string place, tapped;
+    int taps = 0;
+    for (const double end = world->time.real + seconds; world->time.real < end;) {
+      if (done()) return "";
+      world->Step(1.2);
+      tapped = player.Tap();
+      taps = std::exchange(place, Place()) == place ? taps + 1 : 0;
+      if (taps > 15) break;
+    }
+    return fmt::format("after {:.0f} seconds: {} -> {}", world->time.real, place, tapped);
+  }
+};
