@@ -1,5 +1,5 @@
 // A real battle without the game around it: for samples, tests and tools. The player is as strong as they say, and a
-// bot may play for him: it collects, picks cards and takes boxes, as a screen would let the player do. It has no items.
+// bot may play for him: it collects, picks cards and takes boxes, as a screen would let the player do.
 #pragma once
 
 #include <vector>
@@ -7,10 +7,7 @@
 #include "engine/world/world.h"
 #include "foundation/ids/character_type.h"
 #include "foundation/runtime/travel.h"
-
-// How well the bot chooses: any card, one that completes a merge, or the one that adds most to the strength of all.
-#define BOT_SKILLS(X) X(None, 0) X(Careless, 1) X(Sensible, 2) X(Expert, 3)
-ENUM(BotSkill, int, BOT_SKILLS)
+#include "samples/battle_bot.h"
 
 struct BattlePlayer {
   std::vector<CharacterType> deck{CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage};
@@ -25,3 +22,7 @@ struct BattlePlayer {
 
 // Below the world's root, on its chance and its clock. The battle has begun when it returns.
 void BuildBattle(World& world, const BattlePlayer& player, const BattleCall& call);
+
+// The same for whoever the player's data describe. The bot, if one is asked for, lives as long as
+// the stage.
+BattleBot* BeginBattle(World& world, const BattleCall& call, BotSkill skill);

@@ -58,6 +58,43 @@ SAMPLE(BattleBoss) {
             {.stageNo = 5}, 81);
 }
 
+// A whole battle of each chapter, for somebody who has just come there and takes the first card each time.
+namespace {
+class FirstCard : public Component {
+ protected:
+  void Frame(float) override {
+    for (const char* question : {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox"})
+      ClosePopup(question);
+  }
+};
+COMPONENT(FirstCard)
+
+void Watch(World& world, const BattlePlayer& player, const BattleCall& call) {
+  UserDataManager::SetAutoCollect(true);
+  BuildScreen(world, player, call);
+  world.Root().Add<FirstCard>();
+}
+}  // namespace
+
+using enum CharacterType;
+SAMPLE(FightMeadow) { Watch(world, {.deck = {Chef, Knight, Archer, IceMage, Thief}}, {}); }
+SAMPLE(FightCave) {
+  Watch(world, {.deck = {Knight, Gladiator, Crusades, Chef, ElectricalScientist}, .level = 3, .talents = 25},
+        {.chapterNo = 2, .stageNo = 3});
+}
+SAMPLE(FightDesert) {
+  Watch(world, {.deck = {Shinobi, Oni, NineTailedFox, Sweetie, Blacksmith}, .level = 5, .talents = 50},
+        {.chapterNo = 3, .stageNo = 4});
+}
+SAMPLE(FightLava) {
+  Watch(world, {.deck = {Lucifer, Gladiator, Shepherd, NineTailedFox, Shinobi}, .level = 10, .talents = 120},
+        {.chapterNo = 4, .stageNo = 5});
+}
+SAMPLE(FightSnow) {
+  Watch(world, {.deck = {GothLoli, ElectricalScientist, Monk, FighterTerry, Lucifer}, .level = 12, .talents = 140},
+        {.chapterNo = 5, .stageNo = 3});
+}
+
 // A level has come: two equal heroes stand there already.
 SAMPLE(BattleLevelUp) {
   InGameStage& stage = BuildScreen(world, {}, {.stageNo = 4});

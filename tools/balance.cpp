@@ -1,38 +1,36 @@
-// The numbers of the game. Turns the curves of tools/balance/curves.json into tables, or shows what they mean.
-//
-//   balance                        writes the lists that follow the curves; everything else in the tables stays as it
-//   is balance --report               reckons every stage in a hurry, as a typical player would come through the game
-//   balance --play [2-3] [SEEDS]   lets bots play every stage, or one, or a chapter (2-), as strong as he is by then
+// The numbers of the game. Turns the curves of tools/balance/curves.json into tables, or lets bots live with them.
+#include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <fstream>
+#include <string_view>
 
 #include "engine/files/assets.h"
-#include "tools/balance/play.h"
-#include "tools/balance/report.h"
+#include "tools/balance/bot_game.h"
+#include "tools/balance/figures.h"
 #include "tools/balance/tables.h"
 
+static constexpr const char* help =
+    "balance                        writes the lists of the tables that follow from tools/balance/curves.json\n"
+    "balance --play [LIVES] [SEED]  lets bots live through the game, and prints each figure beside its aim\n"
+    "The environment variable BALANCE_JOBS says how many play at once; else all cores are used.\n";
+
 int main(int count, char** arguments) {
-  const std::string folder = AssetPath("tables"), mode = count > 1 ? arguments[1] : "";
+  const std::string folder = AssetPath("tables");
   const Curves curves = Curves::Load(AssetPath("../tools/balance/curves.json"));
-  if (mode == "--report") {
-    std::fputs(Report(curves, folder).c_str(), stdout);
-  } else if (mode == "--play") {
-    std::vector<Arrival> arrivals;
-    Report(curves, folder, &arrivals);
-    std::string only;
-    int seeds = 4;
-    for (int i = 2; i < count; ++i)
-      if (std::strchr(arguments[i], '-'))
-        only = arguments[i];
-      else
-        seeds = std::max(1, std::atoi(arguments[i]));
-    PlayStages(arrivals, seeds, only);
-  } else {
+  if (count == 1) {
     for (const auto& [name, text] : MakeTables(curves, folder)) {
       std::ofstream(folder + "/" + name + ".json", std::ios::binary) << text;
       std::printf("%s\n", name.c_str());
     }
+    return 0;
   }
+  const auto number = [&](int place, int otherwise) { return count > place ? std::atoi(arguments[place]) : otherwise; };
+  const int lives = number(2, 14), seed = number(3, 1);
+  if (std::string_view(arguments[1]) != "--play" || count > 4 || lives < 1 || seed < 1) {
+    std::fputs(help, std::string_view(arguments[1]) == "--help" ? stdout : stderr);
+    return std::string_view(arguments[1]) == "--help" ? 0 : 1;
+  }
+  const BotHouse house;
+  std::fputs(PlayLives(lives, uint64_t(seed), curves.habits).c_str(), stdout);
   return 0;
 }

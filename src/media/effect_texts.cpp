@@ -22,7 +22,7 @@ Effect_DamageText::Moment& Effect_DamageText::Now(const World& world) {
   return moment;
 }
 
-bool Effect_DamageText::IsCrowded(const World& world) { return Now(world).numbers >= 8; }
+bool Effect_DamageText::IsCrowded(const World& world) { return Now(world).numbers >= 3; }
 
 bool Effect_DamageText::Add(float damage, const Mortal& target) {
   if (target_ != target.Id() || GetWorld().time.game - since_ > time / 2) return false;

@@ -308,7 +308,7 @@ TEST(Bots, WinTheFirstLevelOfEachDungeonWithABeginnersTeam) {
                         {Dungeon_Stone, 3, 18},
                         {Dungeon_Ingredient, 4, 28},
                         {Dungeon_InfinityTower, 4, 37},
-                        {Dungeon_Rift, 8, 71}}) {
+                        {Dungeon_Rift, 8, 130}}) {
     int won = 0;
     for (uint64_t seed = 1; seed <= 5; ++seed) {
       World world;

@@ -65,7 +65,7 @@ TEST_F(Skills, EachHurtsACrowdAndABossAndComesBack) {
         monster.Buff->ClearAllDebuff();
         monster.State->SetState(UnitState::Move);
         monster.HP->CurHP = monster.HP->MaxHP;
-        monster.Owner().SetWorldPosition(isBoss ? Vec2{0.5f, 2} : Vec2{float(i % 5 - 2) * 1.1f, float(i / 5) * 1.1f});
+        monster.Owner().SetWorldPosition(isBoss ? Vec2{0.5f, 1} : Vec2{float(i % 5 - 2) * 1.1f, float(i / 5) * 1.1f});
       }
       world.Step(0.05);
       SkillController* skill = Cast(name, &row, crowd[crowd.size() / 2], {}, row.CharacterType);

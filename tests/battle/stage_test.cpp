@@ -28,6 +28,7 @@ TEST(Battles, AreEqualWithEqualSeedsAndAsHardAtAnySpeed) {
   const auto play = [&](int speedStep, uint64_t seed) {
     World world;
     world.random.Seed(seed);
+    UserDataManager::UserResourceData = {};  // a dish that he knows doesn't drop again
     UserDataManager::SetBattleSpeedStep(speedStep);
     BuildBattle(world, {.level = 10}, {.stageNo = 5});
     const InGameStage& stage = *InGameStage::Instance();

@@ -91,7 +91,7 @@ TEST_F(Heroes, RelicPlacesOpenWithTheLevel) {
     return text;
   };
   EXPECT_EQ(places(), "R---L");
-  EXPECT_EQ(world.Root().Find("Page/Team/Relics")->Children()[4]->Find<Label>("txt_UnlockLevels")->text, "Lv24");
+  EXPECT_EQ(world.Root().Find("Page/Team/Relics")->Children()[4]->Find<Label>("txt_UnlockLevels")->text, "Lv22");
   Manager::SetLevel(24);
   world.Step(0.05);
   EXPECT_EQ(places(), "R----");

@@ -73,21 +73,20 @@ struct FloorReward {
   FIELDS(every, type, pass, amount, passAmount)
 };
 
-// The player of the report.
-struct TypicalPlayer {
-  int entries = 30;                       // battles and sweeps a day
-  std::vector<int> awakenings;            // the day when the whole team has each
-  float relics = 0.5f;                    // percent of damage that relics add a day
-  float collection = 0.5f;                // share of the deck's levels that the other heroes have
-  float aim = 0.5f;                       // share of the damage that finds a living target
-  std::array<float, 3> targets{1, 1, 1};  // monsters that a skill of each step hits
-  float reach = 9;                        // how far up the field heroes shoot
-  FIELDS(entries, awakenings, relics, collection, aim, targets, reach)
+// How the bots live that play the game through.
+struct Habits {
+  std::vector<float> visits{12.5f, 21};  // hours of the day
+  float minutes = 25;                    // each
+  int days = 40;
+  float patience = 1.08f;  // so much stronger they come back to a stage that beat them twice
+  FIELDS(visits, minutes, days, patience)
 };
 
 struct Curves {
   // battles
-  Growth health;  // of all monsters that come within a minute
+  Growth health;        // of all monsters that come within a minute
+  float newcomers = 1;  // share of it in the very first stage; it grows in a straight line to the second chapter
+  double Health(int level) const;  // of a stage, counted over all chapters
   Growth damage, crowd, ingredients, stones, exp, crystalJar, goblinGems;
   float speed = 1;                          // units a second
   float midBoss = 0.1f, lastBoss = 0.2f;    // their shares of a stage's health
@@ -95,8 +94,10 @@ struct Curves {
   int riftStonesFrom = 11;                  // the stage where bosses begin to drop them
   std::map<std::string, Temper> tempers;
   std::map<MonsterType, std::string> monsters;  // their temper; "plain" for those that are not named
+  std::vector<float> ranks;                     // on the health of a cast's first to fourth member
   std::map<std::string, std::vector<Wave>> courses;
   std::vector<StagePlan> stages;
+  StagePlan opening;  // the very first stage of the game
   int secondsAChapter = 0, levelUpsAChapter = 0;
   float battleStart = 3;  // experience that lies on the field as a battle begins: all that the first choice asks for
   Growth battleLevels;
@@ -118,13 +119,13 @@ struct Curves {
   Growth towerHp, towerDamage;
   std::vector<FloorReward> towerRewards;
 
-  TypicalPlayer player;
+  Habits habits;
 
-  FIELDS(health, damage, crowd, ingredients, stones, exp, crystalJar, goblinGems, speed, midBoss, lastBoss, midBossGold,
-         lastBossGold, riftStonesFrom, tempers, monsters, courses, stages, secondsAChapter, levelUpsAChapter,
-         battleStart, battleLevels, battleLevelCount, battleGold, offlineGold, heroes, heroLevels, talentGold,
-         talentDamage, talentHp, talentFood, accountLevels, accountExp, dungeons, tower, towerFloors, towerFrom,
-         towerHp, towerDamage, towerRewards, player)
+  FIELDS(health, newcomers, damage, crowd, ingredients, stones, exp, crystalJar, goblinGems, speed, midBoss, lastBoss,
+         midBossGold, lastBossGold, riftStonesFrom, tempers, monsters, ranks, courses, stages, opening, secondsAChapter,
+         levelUpsAChapter, battleStart, battleLevels, battleLevelCount, battleGold, offlineGold, heroes, heroLevels,
+         talentGold, talentDamage, talentHp, talentFood, accountLevels, accountExp, dungeons, tower, towerFloors,
+         towerFrom, towerHp, towerDamage, towerRewards, habits)
 
   static Curves Load(const std::string& path);
 };

@@ -32,6 +32,11 @@ double DungeonPlan::Reward(int level) const {
   return reward.At(std::min(level, steep)) * std::pow(double(later), std::max(0, level - steep));
 }
 
+double Curves::Health(int level) const {
+  const float grown = std::min(1.f, float(level - 1) / Function::stageCount);
+  return health.At(level) * (newcomers + (1 - newcomers) * grown);
+}
+
 namespace {
 constexpr int kChapters = 5, kMonsters = 8;  // monsters and ingredients of a chapter
 constexpr int kGoblin = 401, kMidBoss = 501, kLastBoss = 502;
@@ -100,7 +105,7 @@ class Maker {
     float health;
   };
   // The whole set of a stage. Its health and experience are spread over those that come.
-  void Monsters(const StageOf& stage, const std::map<int, int>& counts);
+  void Monsters(const StageOf& stage, const std::vector<int>& cast, const std::map<int, int>& counts);
 
   const Curves& curves_;
 };
@@ -131,7 +136,7 @@ std::map<int, int> Maker::Waves(const StagePlan& plan, int index, int seconds, i
       continue;
     }
     InGameStageSpawnInfoData row;
-    const int second = int(std::lround(wave.at * float(seconds)));
+    const int second = std::min(int(std::lround(wave.at * float(seconds))), seconds - 1);
     row.Index = index;
     row.Min = second / 60;
     row.Sec = second % 60;
@@ -159,8 +164,12 @@ std::map<int, int> Maker::Waves(const StagePlan& plan, int index, int seconds, i
   return counts;
 }
 
-void Maker::Monsters(const StageOf& stage, const std::map<int, int>& counts) {
+void Maker::Monsters(const StageOf& stage, const std::vector<int>& cast, const std::map<int, int>& counts) {
   std::vector<MonsterData> set;
+  const auto rankOf = [&](int no) {
+    const size_t place = size_t(std::find(cast.begin(), cast.end(), no - 100) - cast.begin());
+    return place < std::min(cast.size(), curves_.ranks.size()) ? curves_.ranks[place] : 1;
+  };
   const auto add = [&](int no, MonsterType type) -> MonsterData& {
     const Temper& temper = TemperOf(type);
     MonsterData& monster = set.emplace_back();
@@ -169,8 +178,8 @@ void Maker::Monsters(const StageOf& stage, const std::map<int, int>& counts) {
     monster.No = no;
     monster.MonsterType = type;
     monster.Scale = temper.scale;
-    monster.Hp = temper.hp * (1 - temper.defense / 100);  // for now, measured by an ordinary one
-    monster.Damage = Hundredths(curves_.damage.At(stage.level) * temper.damage);
+    monster.Hp = temper.hp * rankOf(no) * (1 - temper.defense / 100);  // for now, measured by an ordinary one
+    monster.Damage = ThreeDigits(curves_.damage.At(stage.level) * temper.damage);
     monster.AttackDelay = temper.delay;
     monster.MoveSpeed = Hundredths(curves_.speed * temper.speed);
     monster.Defense = temper.defense;
@@ -188,10 +197,10 @@ void Maker::Monsters(const StageOf& stage, const std::map<int, int>& counts) {
   };
 
   // The bosses take their shares of the stage's health, and all others divide the rest. Armour counts as health.
-  const double health = curves_.health.At(stage.level) * stage.health * stage.seconds / 60;
+  const double health = curves_.Health(stage.level) * stage.health * stage.seconds / 60;
   double others = 0, rest = 1, exp = 0, weight = 0;
   for (const MonsterData& monster : set)
-    if (monster.No < kMidBoss) others += TemperOf(monster.MonsterType).hp * countOf(monster);
+    if (monster.No < kMidBoss) others += TemperOf(monster.MonsterType).hp * rankOf(monster.No) * countOf(monster);
   for (const auto& [no, share] : {std::pair{kMidBoss, curves_.midBoss}, std::pair{kLastBoss, curves_.lastBoss}})
     if (counts.contains(no)) rest -= share;
   for (MonsterData& monster : set)
@@ -210,11 +219,13 @@ void Maker::Monsters(const StageOf& stage, const std::map<int, int>& counts) {
 void Maker::Stages() {
   for (int level = 1; level <= StageTotal(); ++level) {
     const int chapter = Function::GetChapterNo(level), stage = Function::GetStageNo(level);
-    const StagePlan& plan = curves_.stages[size_t(stage - 1) % curves_.stages.size()];
+    const StagePlan& plan = level == 1 && !curves_.opening.cast.empty()
+                                ? curves_.opening
+                                : curves_.stages[size_t(stage - 1) % curves_.stages.size()];
     const int seconds = plan.seconds + curves_.secondsAChapter * (chapter - 1);
     const int levelUps = plan.levelUps + curves_.levelUpsAChapter * (chapter - 1);
     const std::map<int, int> counts = Waves(plan, level, seconds, int(curves_.crowd.At(level) * seconds / 60), waves);
-    Monsters({chapter, stage, chapter, level, seconds, levelUps, plan.health}, counts);
+    Monsters({chapter, stage, chapter, level, seconds, levelUps, plan.health}, plan.cast, counts);
 
     InGameStageInfoData& row = stages.emplace_back();
     row.Chapter = chapter;
@@ -231,13 +242,14 @@ void Maker::Stages() {
       row.Goblin_Min = Amount(curves_.goblinGems.At(level));
       row.Goblin_Max = Amount(curves_.goblinGems.At(level) * 2);
     }
+    // A sweep pays each boss twice the least: that is what he brings on average.
     if (counts.contains(kMidBoss)) {
       row.MidBoss_Min = Amount(gold * curves_.midBossGold);
-      row.MidBoss_Max = Amount(gold * curves_.midBossGold * 1.5);
+      row.MidBoss_Max = Amount(gold * curves_.midBossGold * 3);
     }
     if (counts.contains(kLastBoss)) {
       row.LastBoss_Min = Amount(gold * curves_.lastBossGold);
-      row.LastBoss_Max = Amount(gold * curves_.lastBossGold * 1.5);
+      row.LastBoss_Max = Amount(gold * curves_.lastBossGold * 3);
     }
     const double stones = std::floor(curves_.stones.At(level));
     row.Stone_Min = std::to_string(int(stones));
@@ -293,7 +305,7 @@ void Maker::Dungeons() {
     const int stage = int(i) + 1, index = kTower * 10 + stage;
     const std::map<int, int> counts =
         Waves(plan, index, plan.seconds, int(curves_.crowd.At(curves_.towerFrom) * plan.seconds / 60), towerWaves);
-    Monsters({kTower, stage, 1, curves_.towerFrom, plan.seconds, plan.levelUps, plan.health}, counts);
+    Monsters({kTower, stage, 1, curves_.towerFrom, plan.seconds, plan.levelUps, plan.health}, plan.cast, counts);
     InGameStageInfoData& row = stages.emplace_back();
     row.Chapter = kTower, row.StageNo = stage, row.Type = StageType::Dungeon_InfinityTower;
     row.SpawnInfoIndex = index, row.Time = plan.seconds;
@@ -411,7 +423,7 @@ void Maker::Levels() {
     row.HPValue = level ? curves_.talentHp : 100;
     row.FoodValue = level ? curves_.talentFood : 100;
     row.CurrencyType = CurrencyType::Gold;
-    row.CurrencyValue = Amount(curves_.talentGold.At(level + 1));
+    row.CurrencyValue = Amount(std::min(curves_.talentGold.At(level + 1), 9e18));  // what 64 bits hold
   }
   for (int level = 1; level <= curves_.accountLevels; ++level)
     levels.push_back({level, int(Handy(curves_.accountExp.At(level)))});

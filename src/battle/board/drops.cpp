@@ -54,10 +54,10 @@ void InGameDropItemController::SetDropItem() {
        Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(Stage().Layout->SpawnInfoIndex))
     for (const InGameStageSpawnInfoData* row : rows) {
       if (row->No <= 0) continue;
-      const int count = row->SpawnCount * row->SpawnRepeat;
       const CurrencyType ingredient =
           Table_Monster::Instance()->GetMonsterDropItem(Stage().Spawner->GetGenerateMonsterType(row->No));
-      if (ingredient == CurrencyType::None) continue;  // who carries nothing leaves no stones either
+      if (ingredient == CurrencyType::None) continue;  // bosses and goblins leave other things
+      const int count = row->SpawnCount * row->SpawnRepeat;
       stones.carriers += count;
       budgets_[ingredient].carriers += count;
     }

@@ -1,0 +1,145 @@
+#include "tools/balance/bot_game.h"
+
+#include <fmt/format.h>
+
+#include "battle/board/board.h"
+#include "battle/stage/camera.h"
+#include "battle/stage/clock.h"
+#include "battle/stage/managers.h"
+#include "battle/stage/wall.h"
+#include "battle/stage/waves.h"
+#include "engine/files/assets.h"
+#include "engine/files/settings.h"
+#include "foundation/runtime/popups.h"
+#include "foundation/runtime/session.h"
+#include "media/effect_manager.h"
+#include "media/input_manager.h"
+#include "platform/ads_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/relic_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/restaurant_data.h"
+#include "playerdata/owned/user_schedule_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "restaurant/out_game_stage.h"
+#include "samples/battle.h"
+#include "samples/player.h"
+#include "shop/packages.h"
+#include "tables/game_config_manager.h"
+#include "tables/stage.h"
+#include "tables/table_data_manager.h"
+
+namespace {
+constexpr double kFirstDay = 1546300800 + 700. * TimeManager::Day;  // its midnight, since 1970
+constexpr double kFrame = 1 / 60., kSlowFrame = 0.1;
+
+int CountSeen(const InGameStage& stage) {
+  const Rect field = stage.Camera->Field();
+  return int(std::ranges::count_if(stage.Spawner->GetMonsters(), [&](const Handle<MonsterController>& monster) {
+    return monster && monster->Owner().IsActive() && field.Contains(monster->Feet());
+  }));
+}
+}  // namespace
+
+// Only what is wrong is told.
+BotHouse::BotHouse()
+    : quiet_([](LogLevel level, std::string_view) { return level == LogLevel::Log; }),
+      tables_(TableDataManager::ReadFolder(AssetPath("tables"))) {
+  for (const auto& table : tables_) table->Initialize();
+  Settings::Get().Open(DataFolder("settings.json"));
+  Settings::Get().Add("saveServerKey", std::string(32, 'b'));  // snapshots are closed with it
+}
+
+BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : away_(snapshot.day * TimeManager::Day) {
+  world.random.Seed(seed);
+  // Nobody shows or sends anything.
+  Hooks::Get() = {};
+  Popups::Get() = {};
+  MarkLessons();
+  Object& root = world.Root();
+  const auto now = [this] { return kFirstDay + Now(); };
+  root.Add<TimeManager>().clock = {now, [] { return 0.0; }, now};
+  root.Add<GameConfigManager>().Load({});
+  root.Add<EffectManager>();
+  root.Add<InputManager>();
+  root.Add<AdsManager>().seconds = 0;
+  Session::Current().GameStep = GameStep::OutGame;
+  Session::Current().IsLoading = false;
+
+  UserDataManager& data = root.Add<UserDataManager>();
+  data.Load({});
+  if (!snapshot.parts.empty()) {
+    data.SetAllData(snapshot.parts);
+    data.Load({});
+  }
+  root.Add<UserResourceManager>();
+  root.Add<UserScheduleManager>();
+  root.Add<QuestManager>().Load({});
+  root.Add<RelicManager>().Load({});
+  root.Add<InAppManager>();
+  data.SetEnableSave(false);
+  UserScheduleManager::Instance()->LoadComplete({});
+  UserResourceManager::Instance()->LoadComplete({});
+}
+
+Snapshot BotGame::Take() const { return {float(Day()), UserDataManager::GetAllData()}; }
+
+void BotGame::WaitUntil(double day) {
+  away_ = std::max(away_, day * TimeManager::Day - world.time.real);
+  for (int i = 0; i < 3; ++i) world.Frame(1.1);  // what has fallen due comes
+}
+
+Fight BotGame::Battle(const BattleCall& call, BotSkill skill) {
+  Session& session = Session::Current();
+  session.GameStep = GameStep::InGame;
+  session.LastStageType = call.stageType, session.LastChapterNo = call.chapterNo, session.LastStageNo = call.stageNo;
+  const BattleBot* bot = BeginBattle(world, call, skill);
+  Fight fight;
+  if (InGameStage::IsInstance()) {
+    InGameStage& stage = *InGameStage::Instance();
+    const Subscription heard = stage.News.ended.Listen([&](bool isClear, float) { fight.isWon = isClear; });
+    const double begun = world.time.game, longest = double(stage.Info->Time) * 4;  // a boss that never falls
+    while (!stage.IsOver && world.time.game - begun < longest) {
+      world.Frame(kFrame);
+      if (bot && stage.Time->CurrentTime < 30) fight.early = bot->Choices();
+      if (stage.Time->CurrentTime < 60 && CountSeen(stage) < 3) fight.thin += world.time.frame;
+    }
+    if (!stage.IsOver) stage.SetStageFail();
+    fight.wall = stage.Wall->HP().HPRatio();
+    fight.time = stage.Time->CurrentTime / float(stage.Info->Time);
+    for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
+      fight.thirdStars += stage.Board->GetCharacterCount(hero, 3);
+    fight.choices = bot ? bot->Choices() : 0;
+    fight.seconds = float(world.time.game - begun);
+  }
+  InGameManager::Instance()->Clear();
+  EffectManager::Instance()->Clear();
+  world.time.scale = 1;
+  world.Frame(kFrame);  // what was left is freed
+  session.GameStep = GameStep::OutGame;
+  UserDataManager::UserResourceData.OnRewardInGameCurrency();
+  return fight;
+}
+
+// ---- the diner ----
+
+void BotGame::EnterDiner() {
+  const int chapter = UserDataManager::SelectedChapterNo();
+  Make(fmt::format("templates/restaurants/diner{}", chapter), world.Root());
+  OutGameStage::Instance()->Begin(chapter);
+}
+
+void BotGame::LeaveDiner() {
+  UserDataManager::UserResourceData.SyncDelayedCurrency();
+  UserDataManager::UserRestaurantData.SetLastManageTime();
+  OutGameStage::Instance()->Clear();
+  OutGameStage::Instance()->Owner().Destroy();
+  EffectManager::Instance()->Clear();
+  world.Frame(kFrame);
+}
+
+void BotGame::Spend(double seconds) {
+  for (; seconds > 0; seconds -= kSlowFrame) world.Frame(kSlowFrame);
+}
