@@ -108,7 +108,12 @@ Routine RankDataManager::Exchange(std::string question, RankForm form, float win
   while (!answer.IsHere() && GetWorld().time.real < until) co_await NextFrame();
   const Reply reply = answer.IsHere() ? answer.Get() : Reply();
   if (window == 0) known_.clear();  // it may have changed what the others say
-  if (window > 0) known_[key] = {GetWorld().time.real, reply};
+  if (window > 0) {
+    // One that failed doesn't hide the last good one.
+    Known& last = known_[key];
+    last.at = GetWorld().time.real;
+    if (reply.Code() == 1 || last.reply.Code() != 1) last.reply = reply;
+  }
   heard(reply);
 }
 
@@ -219,6 +224,14 @@ void RankDataManager::RefreshRiftRank() {
 void RankDataManager::RequestRankSendScore(RankType rankBoard, const BigInteger& score,
                                            std::function<void(RankScore)> answered) {
   AskScore("updateRankScore", {{"rankBoard", Name(rankBoard)}, {"score", score.ToString()}}, std::move(answered));
+}
+
+void RankDataManager::SendFloors(int cleared, std::function<void(RankScore)> answered) {
+  const auto heard = [this, cleared, answered = std::move(answered)](RankScore known) {
+    if (known.code != 1 || known.score >= cleared) return answered(known);
+    RequestRankSendScore(RankType::infinityTower, cleared - known.score, answered);
+  };
+  AskScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, heard);
 }
 
 void RankDataManager::RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> answered) {

@@ -68,8 +68,11 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void SendRiftPoints(std::function<void(RankScore)> answered);
   void RequestRiftGetMyRank(std::function<void(RankScore)> answered);
   void RefreshRiftRank();  // asks for it, and keeps it as the player's
-  // `score`: floors that the player's level doesn't hold yet.
+  // Adds `score` to what the board knows.
   void RequestRankSendScore(RankType rankBoard, const BigInteger& score, std::function<void(RankScore)> answered);
+  // Tells the tower's board how many floors are cleared. It is asked first and sent only what it lacks, so a floor
+  // whose answer was lost counts once, and one that it never heard of comes with the next.
+  void SendFloors(int cleared, std::function<void(RankScore)> answered);
   void RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> answered);
 
   // ---- lists; who asks again within a minute hears the same ----

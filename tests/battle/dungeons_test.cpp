@@ -246,6 +246,8 @@ TEST_F(Dungeons, MonstersOfTheRiftGrowFromOneStage) {
     const MonsterData row = InGameMonsterManager::Instance()->GetMonsterData(101);
     EXPECT_NEAR(row.Hp, base.Hp * std::pow(1.18f, float(level - 1)), base.Hp * 0.01f);
     EXPECT_NEAR(row.Damage, base.Damage * (1 + 0.04f * float(level - 1)), 0.01f);
+    const InGameStageInfoData& borrowed = *InGameStage::Instance()->Layout;
+    EXPECT_EQ(row.Exp, Table_Monster::Instance()->GetMonsterData(borrowed.Chapter, borrowed.StageNo, 101)->Exp);
   }
 }
 

@@ -209,7 +209,15 @@ TEST_F(Ranks, CountOnServers) {
   Fight(200);
   EXPECT_EQ(Rift().RiftPoint, 800);
   EXPECT_EQ(Rift().RiftRank, 1);
-  ranks().RequestRankSendScore(RankType::infinityTower, 4, [](RankScore score) { EXPECT_EQ(score.score, 4); });
+  std::vector<int> told;
+  for (const int cleared : {4, 4, 6}) {  // the first answer is lost
+    servers.fault = [&](const std::string& question) {
+      return told.empty() && question == "updateRankScore" ? ServersInMemory::Trouble : ServersInMemory::None;
+    };
+    ranks().SendFloors(cleared, [&](const RankScore& score) { told.push_back(score.score.ToInt()); });
+    game.world->Step(0.1);
+  }
+  EXPECT_THAT(told, ElementsAre(0, 4, 6));
   int places = 0;
   ranks().RequestRiftGetRankListPage(0, [&](const RankList& list) { places = int(list.entries.size()); });
   game.world->Step(0.1);

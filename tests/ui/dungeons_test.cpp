@@ -12,6 +12,7 @@
 #include "playerdata/rules/dungeon_gains.h"
 #include "samples/player.h"
 #include "tests/ui/screen.h"
+#include "ui/kit/amounts/bubbles.h"
 #include "ui/pages/dungeons/dungeon_page.h"
 #include "ui/popups/dungeons/dungeon.h"
 #include "ui/popups/dungeons/infinity_tower.h"
@@ -70,6 +71,14 @@ TEST_F(Dungeons, OpenOnesComeFirstAndLeadToTheirLevel) {
   Open(MenuType::Dungeon);
   EXPECT_EQ(Text("Vault/txt_Step"), "Level 8");
   EXPECT_TRUE(IsShown("Vault/go_Noti"));
+  const auto told = [&](std::string_view price) {
+    Tap(price);
+    return UIPopup_CurrencyBubbleDesc::Instance()->Owner().Find<Label>("txt_Title")->text;
+  };
+  EXPECT_EQ(told("Vault/Price"), "Vault ticket");
+  UseUp(DungeonTicket_InfinityTower);
+  EXPECT_EQ(told("Tower/Price"), "Energy");  // opens it without a ticket
+  UIPopup_CurrencyBubbleDesc::CloseIfOpen();
   Tap("Vault/go_Button");
   const UIPopup_Dungeon& popup = *UIPopup_Dungeon::Instance();
   EXPECT_EQ(popup.Level, 8);

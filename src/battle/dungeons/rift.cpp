@@ -77,7 +77,7 @@ void InGameStage_Dungeon_Rift::Strengthen(MonsterData& row) const {
   const float steps = float(Call.stageNo - 1);
   if (const MonsterData* base = Table_Monster::Instance()->GetMonsterData(Function::GetChapterNo(reference),
                                                                           Function::GetStageNo(reference), no))
-    row = *base;
+    row.Hp = base->Hp, row.Damage = base->Damage;
   if (no >= 200 && no <= 500) {
     row.Hp += Variable("Rift_IncreaseGoblinIncrease_HP") * steps;
   } else {

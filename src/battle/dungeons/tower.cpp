@@ -114,27 +114,25 @@ void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (hero != CharacterType::None) team.push_back(hero);
   UserDataManager::UserInfinityData.SetClearCharacterList(team);
-  const bool isPosted = RankDataManager::IsInstance() && UserDataManager::IsCheater() != 1;
-  if (isPosted)
-    Start(PostScore(
-        [floor = Call.stageNo](std::function<void(RankScore)> answered) {
-          const int gain = floor - UserDataManager::GetDungeonLv(tower) + 1;
-          RankDataManager::Instance()->RequestRankSendScore(RankType::infinityTower, gain, std::move(answered));
-        },
-        [this](ScorePost end, RankScore board) {
-          if (end == ScorePost::Answered && board.code == 1) {
-            const BigInteger floors =
-                std::min<BigInteger>(board.score, Table_Dungeon::Instance()->GetDungeonMaxLevel(tower));
-            const int more = floors.ToInt() + 1 - UserDataManager::GetDungeonLv(tower);
-            if (more > 0) UserDataManager::AddDungeonLv(tower, more);
-            if (board.rank != UserDataManager::UserInfinityData.Rank)
-              UserDataManager::UserInfinityData.SetInfinityTowerRank(board.rank);
-          }
-          TellResult(true);
-        }));
   UserDataManager::AddDungeonLv(tower, 1);
   for (const auto& [type, amounts] :
        UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::InfinityTower))
     for (const BigInteger& amount : amounts) UserDataManager::UserResourceData.AddInGameRewardCurrency(type, amount);
-  if (!isPosted) TellResult(true);
+
+  if (!RankDataManager::IsInstance() || UserDataManager::IsCheater() == 1) return TellResult(true);
+  Start(PostScore(
+      [floor = Call.stageNo](std::function<void(RankScore)> answered) {
+        RankDataManager::Instance()->SendFloors(floor, std::move(answered));
+      },
+      [this](ScorePost end, RankScore board) {
+        if (end == ScorePost::Answered && board.code == 1) {
+          const BigInteger floors =
+              std::min<BigInteger>(board.score, Table_Dungeon::Instance()->GetDungeonMaxLevel(tower));
+          const int more = floors.ToInt() + 1 - UserDataManager::GetDungeonLv(tower);
+          if (more > 0) UserDataManager::AddDungeonLv(tower, more);
+          if (board.rank != UserDataManager::UserInfinityData.Rank)
+            UserDataManager::UserInfinityData.SetInfinityTowerRank(board.rank);
+        }
+        TellResult(true);
+      }));
 }

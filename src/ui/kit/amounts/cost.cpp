@@ -40,6 +40,7 @@ void UICost::ShowEntries(StageType dungeon) {
     else
       Draw(ticket, FormatText(pattern, GetMoneyString(tickets, ticket), config.DungeonTicketRefillMaxCount),
            tickets > 0);
+    if (tickets <= 0 && dungeon == StageType::Dungeon_InfinityTower) type_ = CurrencyType::Energy;  // opens it, too
   });
 }
 
