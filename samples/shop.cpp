@@ -4,9 +4,11 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/stat_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "samples/player.h"
 #include "samples/sample.h"
+#include "ui/popups/shop/advert.h"
 #include "ui/popups/shop/audition.h"
 #include "ui/popups/shop/odds.h"
 #include "ui/popups/shop/recruit_result.h"
@@ -106,3 +108,14 @@ SAMPLE(OddsOfBox) {
   BuildSamplePlayer(world);
   UIPopup_HeroRecruit_GotchaTable::Open("Golden Box", Relic_Gold);
 }
+
+// The next film comes with each one that was seen.
+static void BuildAdvert(World& world, int seen) {
+  BuildSamplePlayer(world);
+  UserDataManager::UserStatData.showRVCount = seen;
+  UIPopup_Advert::Open(10.f, [](bool) {});
+}
+SAMPLE(AdvertSiege) { BuildAdvert(world, 0); }
+SAMPLE(AdvertDish) { BuildAdvert(world, 5); }
+SAMPLE(AdvertVegetables) { BuildAdvert(world, 2); }
+SAMPLE(AdvertPlaster) { BuildAdvert(world, 4); }

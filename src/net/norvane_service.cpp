@@ -155,8 +155,15 @@ std::string NorvaneService::GetUserIndex() {
 
 void NorvaneService::SetUserIndex(const std::string& key) {
   if (key.empty()) return;
+  const bool isOther = key != Store::Get().GetText(keyEntry);
   Store::Get().SetText(keyEntry, key);
   Store::Get().Flush();
+  if (isOther) UserIndexChanged()();
+}
+
+Signal<>& NorvaneService::UserIndexChanged() {
+  static Signal<> changed;
+  return changed;
 }
 
 void NorvaneService::ClearUserIndex() {

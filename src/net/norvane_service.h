@@ -39,6 +39,7 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
   static std::string GetUserIndex();  // his key; made when it is first asked for
   static void SetUserIndex(const std::string& key);
   static void ClearUserIndex();  // the next question makes a new one
+  static Signal<>& UserIndexChanged();
   static std::string SentKey();  // as questions hold it
   // The same for an account of a platform, by its id; nothing if the setting "encryptKey" is no key.
   static std::optional<std::string> SentAccount(const std::string& id);

@@ -2,9 +2,15 @@
 
 #include <fmt/format.h>
 
+#include "foundation/runtime/app_version.h"
+#include "foundation/runtime/log_manager.h"
+#include "net/norvane_service.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
 
 COMPONENT(Analytics)
+
+Measuring Measuring::events, Measuring::app, Measuring::attribution;
 
 static const bool hooked = (
     Hooks::Get().LogDesignEvent =
@@ -17,16 +23,81 @@ static const bool hooked = (
         },
     true);
 
+std::string MeasuredEvent::Text() const {
+  std::string text = kind + " " + name;
+  for (const auto& [value, amount] : values) text += " " + amount;
+  return text;
+}
+
+void Analytics::Load(std::function<void()> complete) {
+  for (const Measuring* service : {&Measuring::events, &Measuring::app})
+    if (service->start) service->start();
+  isStarted_ = true;
+  Start(StartUp(std::move(complete)));
+}
+
+Routine Analytics::StartUp(std::function<void()> complete) {
+  if (const auto& configuration = Measuring::events.configuration) {
+    constexpr int mostTries = 6;
+    LogManager::DebugLog("Check ABTest !");
+    bool isHere = false;
+    for (int tries = 0; tries < mostTries && !isHere; ++tries) {
+      co_await RealSeconds(1);
+      isHere = configuration("ABTest").has_value();
+    }
+    co_await RealSeconds(0.5f);
+    if (isHere) {
+      if (UserDataManager::IsFirstUser()) LoadABTest();
+      co_await RealSeconds(0.5f);
+    }
+  }
+  const Measuring& attribution = Measuring::attribution;
+  if (attribution.start) attribution.start();
+  const auto setPlayer = [] {
+    if (Measuring::attribution.setPlayer) Measuring::attribution.setPlayer(NorvaneService::GetUserIndex());
+  };
+  setPlayer();
+  Listen(NorvaneService::UserIndexChanged(), setPlayer);
+  SceneSingleton::Load(std::move(complete));
+}
+
+void Analytics::LoadABTest() {
+  const std::string group = Measuring::events.configuration("ABTest").value_or("A");
+  LogManager::DebugLog("ABTest : " + group);
+  UserDataManager::SetMode(Parse<Mode>(group).value_or(Mode::A));
+}
+
+bool Analytics::IsSendLog() const { return isStarted_ && !IsDevelopmentBuild(); }
+
 void Analytics::LogDesignEvent(const std::string& eventName, float value) {
-  Keep(fmt::format("design {} {}", eventName, value));
+  Log({"design", eventName, {{"value", fmt::to_string(value)}}});
 }
 
 void Analytics::LogProgressEvent(ProgressionStatus status, int stageNo, int chapterNo) {
-  Keep(fmt::format("progress {} {:04} {:04}", Name(status), stageNo, chapterNo));
+  Log({"progress",
+       std::string(Name(status)),
+       {{"stage", fmt::format("{:04}", stageNo)}, {"chapter", fmt::format("{:04}", chapterNo)}}});
 }
 
-void Analytics::Keep(std::string event) {
+void Analytics::Log(MeasuredEvent event) {
+  Keep(event);
+  if (IsSendLog() && Measuring::events.send) Measuring::events.send(event);
+}
+
+void Analytics::SendEvent(const std::string& name, decltype(MeasuredEvent::values) values) {
+  const MeasuredEvent event{"attribution", name, std::move(values)};
+  Keep(event);
+  if (Measuring::attribution.send) Measuring::attribution.send(event);
+}
+
+void Analytics::SendAppEvent(const std::string& name, decltype(MeasuredEvent::values) values) {
+  const MeasuredEvent event{"app", name, std::move(values)};
+  Keep(event);
+  if (Measuring::app.send) Measuring::app.send(event);
+}
+
+void Analytics::Keep(const MeasuredEvent& event) {
   constexpr size_t most = 1000;
   if (events_.size() == most) events_.pop_front();
-  events_.push_back(std::move(event));
+  events_.push_back(event.Text());
 }

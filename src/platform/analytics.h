@@ -1,25 +1,38 @@
-// What the makers of the game want to know about how it is played. Nobody listens in this build: events are only kept
-// for tests, the latest thousand of them.
+// What the makers of the game want to know about how it is played. The latest thousand events are kept, and handed to
+// the services of measuring.h, if there are any.
 #pragma once
 
 #include <deque>
 #include <string>
 
 #include "foundation/runtime/singleton.h"
+#include "platform/measuring.h"
 
 #define PROGRESSION_STATUSES(X) X(Start, 1) X(Complete, 2) X(Fail, 3)
 ENUM(ProgressionStatus, int, PROGRESSION_STATUSES)
 
 class Analytics : public SceneSingleton<Analytics> {
  public:
-  void LogDesignEvent(const std::string& eventName) { Keep("design " + eventName); }
+  // Waits up to 6.5 seconds for what the makers have set, but only if a service can know it.
+  void Load(std::function<void()> complete) override;
+  bool IsSendLog() const;  // nobody is told before the start, nor by builds of the makers themselves
+
+  void LogDesignEvent(const std::string& eventName) { Log({"design", eventName}); }
   void LogDesignEvent(const std::string& eventName, float value);
   void LogProgressEvent(ProgressionStatus status, int stageNo, int chapterNo);
-  void SendEvent(const std::string& name) { Keep("attribution " + name); }
+  void LogErrorEvent(const std::string& message) { Log({"error", message}); }
+  void Log(MeasuredEvent event);
+
+  // These two are for a service of their own, and don't wait for the start.
+  void SendEvent(const std::string& name, decltype(MeasuredEvent::values) values = {});  // to the attribution
+  void SendAppEvent(const std::string& name, decltype(MeasuredEvent::values) values);
 
   const std::deque<std::string>& Events() const { return events_; }  // oldest first
 
  private:
-  void Keep(std::string event);
+  Routine StartUp(std::function<void()> complete);
+  void LoadABTest();
+  void Keep(const MeasuredEvent& event);
   std::deque<std::string> events_;
+  bool isStarted_ = false;
 };

@@ -1,11 +1,185 @@
 #include "platform/notification_manager.h"
 
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/runtime/log_manager.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/text_format.h"
+#include "platform/analytics.h"
 #include "playerdata/owned/option_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
 
 COMPONENT(NotificationManager)
 
+namespace {
+const bool hooked = (
+    Hooks::Get().CancelAllNotification =
+        [] {
+          if (NotificationManager::IsInstance()) NotificationManager::Instance()->CancelAllNotification();
+        },
+    Hooks::Get().CheckPermissionStatus =
+        [] { return NotificationManager::IsInstance() ? NotificationManager::Instance()->CheckPermissionStatus() : 1; },
+    Hooks::Get().CheckNotificationPermissionStatus =
+        [](const std::function<void(bool)>& answer) {
+          if (!NotificationManager::IsInstance()) return answer(true);
+          NotificationManager::Instance()->CheckNotificationPermissionStatus(answer);
+        },
+    true);
+
+std::string NameOf(const NotificationData& data) {
+  return fmt::format("{}_{}", Name(data.NotificationType), data.Index);
+}
+std::string ChannelOf(const NotificationData& data) {
+  return fmt::format("Ch_{}_{}", int(data.NotificationType), data.Index);
+}
+
+std::string DescOf(const NotificationData& data) {
+  const Table_Language& language = *Table_Language::Instance();
+  const std::string text = language.GetLanguage(data.Desc);
+  if (data.NotificationType != NotificationType::DungeonStoneChange) return text;
+  return FormatText(text, language.GetLanguage("Type_" + Name(Function::GetStoneType(CurrencyType(data.Index)))));
+}
+
+double DeviceTime() {  // in its own zone, in seconds since 1970
+  const WallClock& clock = TimeManager::Instance()->clock;
+  return clock.utc() + clock.zone();
+}
+
+// In how many seconds of the game clock it is time for a notice of this kind; nothing if there is no reason for one.
+std::optional<int> SecondsUntil(const NotificationData& data) {
+  const UserResourceData& owned = UserDataManager::UserResourceData;
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  const int now = TimeManager::GetCurrentTime(false);
+  switch (data.NotificationType) {
+    case NotificationType::EnergyRefill: {
+      const int missing =
+          (owned.GetRealCurrency(CurrencyType::EnergyMax) - owned.GetRealCurrency(CurrencyType::Energy)).ToInt();
+      if (missing <= 0) return {};
+      return UserDataManager::EnergyRefillTime() + config.EnergyRefillTime * missing - now;
+    }
+    case NotificationType::SuperHeroContest:
+      if (!UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero_Special) ||
+          !UserDataManager::UserShopData.IsSpecialRecruitState)
+        return {};
+      return UserDataManager::SpecialRecruitTime() - now;
+    case NotificationType::DungeonStoneChange: {
+      constexpr int stones = 5;
+      const int steps = (data.Index - int(owned.CurrentStoneType) + stones) % stones;
+      const AttributeType element = Function::GetStoneType(CurrencyType(data.Index));
+      if (steps == 0 || !UserDataManager::UserOptionData.GetAttributeNoti(element) ||
+          !Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Stone, 1))
+        return {};
+      return UserDataManager::HeroStoneChangeTime() + config.StoneChangeTime * (steps - 1) - now;
+    }
+    default: return {};
+  }
+}
+}  // namespace
+
+void NotificationManager::Load(std::function<void()> complete) {
+  openedBy_ = DeviceNotices::Get().openedBy;
+  if (!openedBy_.empty()) LogManager::DebugLog("AppOpenNoti : " + openedBy_);
+  const auto addChannels = [](const auto& notices) {
+    for (const NotificationData& data : notices)
+      if (data.Active && DeviceNotices::Get().addChannel)
+        DeviceNotices::Get().addChannel(ChannelOf(data), NameOf(data));
+  };
+  addChannels(notificationDatas);
+  addChannels(notificationRepeatDatas);
+  addChannels(notificationTimeDatas);
+  SceneSingleton::Load(std::move(complete));
+}
+
+// Nobody counts events before this.
+void NotificationManager::LoadComplete(std::function<void()> complete) {
+  const std::string notice = std::exchange(openedBy_, "");
+  if (!notice.empty() && Analytics::IsInstance()) Analytics::Instance()->LogDesignEvent("AppOpenNoti:" + notice);
+  SceneSingleton::LoadComplete(std::move(complete));
+}
+
+void NotificationManager::Paused(bool paused) {
+  if (!Session::Current().IsInitialize) return;
+  if (paused) return SetNotification();
+  CancelAllNotification();
+  CheckNotificationPermissionStatus([](bool isAllowed) { UserDataManager::UserOptionData.NotiPermission = isAllowed; });
+}
+
+// ---- planning ----
+
+void NotificationManager::SetNotification() {
+  CancelAllNotification();
+  for (const NotificationData& data : notificationDatas)
+    if (const std::optional<int> delay = data.Active ? SecondsUntil(data) : std::nullopt)
+      SendNotification(data, *delay, 0);
+
+  const std::vector<LocalMailRewardInfo>& mails = GameConfigManager::Instance()->DailyEnergyMailRewards;
+  if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_Attendance) && !mails.empty())
+    for (const NotificationRepeatData& data : notificationRepeatDatas)
+      if (data.NotificationType == NotificationType::EnergyMail) PlanDaily(data, 0, mails.front().Time / 60);
+
+  for (const NotificationTimeData& data : notificationTimeDatas)
+    PlanDaily(data, data.AddDay, data.NotiHour * 60 + data.NotiMinute);
+}
+
+// At the same minute of several days. Who has only just left isn't called back: then it begins a day later.
+void NotificationManager::PlanDaily(const NotificationRepeatData& data, int day, int minuteOfDay) {
+  constexpr double justLeft = 600;  // seconds
+  const double now = DeviceTime();
+  double delay = (std::floor(now / TimeManager::Day) + day) * TimeManager::Day + minuteOfDay * 60 - now;
+  if (delay <= justLeft) delay += TimeManager::Day;
+  if (data.Active && delay > 0) SendNotification(data, delay, data.RepeatCount - 1);
+}
+
+void NotificationManager::SendNotification(const NotificationData& data, double delay, int repeatCount) {
+  const UserOptionData& options = UserDataManager::UserOptionData;
+  if (!options.Noti || !options.NotiPermission) return;
+  LogManager::DebugLog("SendNotification Type : " + Name(data.NotificationType));
+  for (int day = 0; day <= repeatCount; ++day) {
+    const double time = DeviceTime() + std::ceil(delay) + day * TimeManager::Day;
+    PlannedNotice notice{.channel = ChannelOf(data),
+                         .group = Name(data.NotificationType),
+                         .name = NameOf(data),
+                         .title = Table_Language::Instance()->GetLanguage(data.Title),
+                         .text = DescOf(data),
+                         .smallIcon = data.SmallIcon,
+                         .largeIcon = data.LargeIcon,
+                         .colour = data.IconBGColor,
+                         .time = {std::llround(time * 1000)}};
+    if (DeviceNotices::Get().plan) DeviceNotices::Get().plan(notice);
+    const auto later = std::ranges::upper_bound(planned_, notice.time, {}, &PlannedNotice::time);
+    planned_.insert(later, std::move(notice));
+  }
+}
+
+void NotificationManager::CancelAllNotification() {
+  planned_.clear();
+  if (DeviceNotices::Get().cancelAll) DeviceNotices::Get().cancelAll();
+}
+
+// ---- permission ----
+
 int NotificationManager::CheckPermissionStatus() {
-  UserDataManager::UserOptionData.SetNotiPermission(true);
-  return 1;
+  const auto& ask = DeviceNotices::Get().askPermission;
+  const int status = ask ? ask() : 1;
+  LogManager::DebugLog("Noti PermissionStatus : " + std::to_string(status));
+  UserDataManager::UserOptionData.SetNotiPermission(status == 1);
+  permissionChecked();
+  return status;
+}
+
+void NotificationManager::CheckNotificationPermissionStatus(const std::function<void(bool)>& callback) {
+  const auto& isAllowed = DeviceNotices::Get().isAllowed;
+  callback(!isAllowed || isAllowed());
 }

@@ -8,6 +8,7 @@
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/numbers.h"
 #include "net/network.h"
+#include "platform/analytics.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
@@ -59,7 +60,9 @@ bool HandOutOne(InAppProduct product) {
   const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
   const TableShopPriceData* price = package ? nullptr : Catalogue().GetTableShopPriceData(shopID);
   if (!package && !price) {
-    LogManager::DebugLogError("Purchase Process OnReward Shop Error :" + shopID);
+    const std::string error = "Purchase Process OnReward Shop Error :" + shopID;
+    LogManager::DebugLogError(error);
+    if (Analytics::IsInstance()) Analytics::Instance()->LogErrorEvent(error);
     return false;
   }
   if (package && Session::Current().GameStep != GameStep::OutGame) return false;

@@ -127,8 +127,9 @@ TEST_F(Halves, AVideoPlaysWhileTheBattleStandsStill) {
   Back();
   int answers = 0;
   AdsManager::Instance()->ShowRewardVideo([&](bool isWatched) { answers += isWatched; });
+  world->Step(AdsManager::Instance()->seconds - 0.5);
   EXPECT_EQ(answers, 0);
-  world->Step(5);
+  world->Step(1);
   EXPECT_EQ(answers, 1);
 }
 

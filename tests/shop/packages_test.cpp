@@ -5,6 +5,7 @@
 
 #include "net/network.h"
 #include "platform/ads_manager.h"
+#include "platform/analytics.h"
 #include "playerdata/game.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
@@ -117,6 +118,11 @@ TEST_F(Packages, AKilledGameStillOwesWhatWasPaid) {
   Shop().AddInAppPurchase(InAppProduct::test, 1, false);
   InAppManager::PurchaseEndProcess();
   EXPECT_TRUE(Shop().IsInAppPurchase(InAppProduct::test));
+  game.Fill<Table_Shop>(R"({"ShopKeyData": [{"Key": "test", "ShopID": "Lost"}]})");
+  const Analytics& analytics = game.world->Root().Add<Analytics>();
+  InAppManager::PurchaseEndProcess();
+  EXPECT_TRUE(Shop().IsInAppPurchase(InAppProduct::test));
+  EXPECT_THAT(analytics.Events(), ElementsAre("error Purchase Process OnReward Shop Error :Lost"));
 }
 
 TEST_F(Packages, OffersEnd) {

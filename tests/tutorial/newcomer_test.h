@@ -3,6 +3,7 @@
 
 #include <fmt/format.h>
 
+#include "platform/ads_manager.h"
 #include "samples/newcomer.h"
 #include "tests/flow/program.h"
 #include "ui/frame/popup_manager.h"
@@ -15,6 +16,7 @@ struct NewcomerTest : Program {
   void StartNew(int seed) {
     isTaught = false;
     Start();
+    AdsManager::Instance()->seconds = 1;  // a whole film would look as if he got nowhere
     world->random.Seed(uint64_t(seed));
   }
   static bool Knows(TutorialType lesson) { return UserDataManager::IsClearTutorial(lesson); }

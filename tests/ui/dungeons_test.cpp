@@ -4,6 +4,7 @@
 #include "foundation/runtime/travel.h"
 #include "net/norvane_service.h"
 #include "net/rank_data_manager.h"
+#include "platform/ads_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/option_data.h"
@@ -31,6 +32,7 @@ namespace {
 struct Dungeons : ScreenTest {
   Dungeons() {
     BuildSampleGame(world);
+    AdsManager::Instance()->seconds = 1;
     TimeManager::Instance()->clock.utc = [this] { return now + world.time.real; };
     TimeManager::Instance()->clock.zone = [] { return 0.0; };
     Travel::Get().ToBattle = [this](const BattleCall& call) {

@@ -7,6 +7,7 @@
 #include "flow/game_manager.h"
 #include "foundation/runtime/session.h"
 #include "net/norvane_service.h"
+#include "platform/ads_manager.h"
 #include "platform/analytics.h"
 #include "platform/links.h"
 #include "platform/store_review.h"
@@ -96,6 +97,14 @@ TEST_F(Profile, HelpIsAMailAway) {
     Tap(later);
     EXPECT_NE(TakeNotice(), "") << later;
   }
+  bool isAsked = false;
+  AdNetwork::Get().askConsent = [&] { return isAsked = !isAsked; };
+  const std::string before = LastLink();
+  Tap("Privacy");  // where the law wants it a dialog of the advertisers, otherwise a page
+  EXPECT_EQ(LastLink(), before);
+  Tap("Privacy");
+  EXPECT_THAT(LastLink(), HasSubstr("privacy"));
+  AdNetwork::Get() = {};
   Tap("Help");
   const std::string id = NorvaneService::GetUserIndex();
   EXPECT_THAT(LastLink(), testing::StartsWith("mailto:"));

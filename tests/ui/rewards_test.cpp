@@ -58,7 +58,7 @@ class RewardsTest : public testing::Test {
     game.reports.clear();
     game.Start();
     game.world->Root().AddChild("UI").Add<UIManager>();
-    game.world->Root().Add<AdsManager>();
+    game.world->Root().Add<AdsManager>().seconds = 1;
     canvas = &game.world->Root().AddChild("Canvas");
     canvas->Add<Canvas>();
   }

@@ -7,6 +7,7 @@
 #include "engine/files/folders.h"
 #include "engine/view/widgets/input.h"
 #include "foundation/runtime/time_manager.h"
+#include "platform/ads_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
@@ -29,6 +30,7 @@ namespace {
 struct ShopPageTest : testing::Test {
   ShopPageTest() {
     BuildSampleGame(world);
+    AdsManager::Instance()->seconds = 1;
     const double start = TimeManager::Instance()->clock.utc();
     TimeManager::Instance()->clock.utc = [this, start] { return start + later + world.time.real; };
     Input::Get().Tap(world, "Menu/Shop");

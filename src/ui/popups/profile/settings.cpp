@@ -2,7 +2,9 @@
 
 #include "engine/files/settings.h"
 #include "foundation/runtime/app_version.h"
+#include "platform/ads_manager.h"
 #include "platform/links.h"
+#include "platform/notification_manager.h"
 #include "playerdata/owned/option_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/language.h"
@@ -49,6 +51,11 @@ void UISettingRow::OnClick_Button() {
   Refresh();
 }
 
+void UIPopup_Setting::Initialize() {
+  if (NotificationManager::IsInstance())
+    Listen(NotificationManager::Instance()->permissionChecked, [this] { Refresh(); });
+}
+
 void UIPopup_Setting::OnEnter() {
   textVersion->SetText("v" + std::string(appVersion) + Name(UserDataManager::Mode()));
   Refresh();
@@ -62,6 +69,7 @@ void UIPopup_Setting::OnSaveLoad() { OpenOrPromise("UIPopup_GameData", "Desc_Lat
 void UIPopup_Setting::OnAccountInfo() { OpenOrPromise("UIPopup_GameAccount", "Desc_Later_Account"); }
 
 void UIPopup_Setting::OnClick_Privacy() {
+  if (AdsManager::IsInstance() && AdsManager::Instance()->AskConsent()) return;
   const auto page = Settings::Get().Value<std::string>("privacyPage", "https://hearth-and-horde.example/privacy");
   if (!OpenLink(page)) ShowNotice(page);
 }

@@ -23,6 +23,7 @@ class UISettingRow : public UIPart {
 
 class UIPopup_Setting : public UIPopup<UIPopup_Setting> {
  public:
+  void Initialize() override;
   void OnEnter();
   void Refresh();  // also after the platform has said whether it allows notices
 

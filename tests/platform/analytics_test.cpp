@@ -1,0 +1,75 @@
+// What the services that measure hear, and when.
+#include "platform/analytics.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/files/settings.h"
+#include "net/norvane_service.h"
+#include "playerdata/game.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+struct Measured : testing::Test {
+  Measured() {
+    Measuring::events.send = [this](const MeasuredEvent& event) { heard.push_back(event.Text()); };
+    Measuring::attribution.setPlayer = [this](const std::string& key) { players.push_back(key); };
+    game.Start();
+  }
+  ~Measured() override {
+    Measuring::events = Measuring::app = Measuring::attribution = {};
+    Settings::Get().Open("");
+  }
+  Game game;
+  std::vector<std::string> heard, players;
+};
+
+TEST_F(Measured, GroupsOfPlayersComeFromTheService) {
+  struct Case {
+    int polls;  // until the service knows; 0: never
+    const char* group;
+    Mode mode;
+    double seconds;
+  };
+  for (const Case& tried :
+       {Case{3, "C", Mode::C, 4}, {1, "B", Mode::B, 2}, {1, "E", Mode::A, 2}, {0, "C", Mode::A, 6.5}}) {
+    SCOPED_TRACE(tried.group + std::to_string(tried.polls));
+    UserDataManager::SetMode(Mode::A);
+    int polls = 0;
+    Measuring::events.configuration = [&](auto) {
+      return ++polls < tried.polls || tried.polls == 0 ? std::nullopt : std::optional<std::string>(tried.group);
+    };
+    Object& scene = game.world->Root().AddChild("Scene");
+    const double start = game.world->time.real;
+    double end = 0;
+    players.clear();
+    scene.Add<Analytics>().Load([&] { end = game.world->time.real; });
+    game.world->Step(7);
+    EXPECT_NEAR(end - start, tried.seconds, 0.1);
+    EXPECT_EQ(UserDataManager::Mode(), tried.mode);
+    EXPECT_THAT(players, ElementsAre(NorvaneService::GetUserIndex()));
+    scene.Destroy();
+    game.world->Step(0.1);
+  }
+}
+
+TEST_F(Measured, HearsOfPlayersAndNotOfMakers) {
+  Analytics& analytics = game.world->Root().Add<Analytics>();
+  analytics.LogDesignEvent("Early");
+  bool isLoaded = false;
+  analytics.Load([&] { isLoaded = true; });
+  EXPECT_TRUE(isLoaded);  // nobody has to be waited for
+  analytics.LogProgressEvent(ProgressionStatus::Start, 12, 3);
+  NorvaneService::SetUserIndex("OTHER");
+  NorvaneService::SetUserIndex("OTHER");
+  EXPECT_EQ(players.size(), 2u);
+  EXPECT_EQ(players.back(), "OTHER");
+
+  ReplaceFile(DataFolder("settings.json"), R"({"developmentBuild": true})");
+  Settings::Get().Open(DataFolder("settings.json"));
+  analytics.LogErrorEvent("Soup is cold");
+  EXPECT_THAT(heard, ElementsAre("progress Start 0012 0003"));
+  EXPECT_EQ(analytics.Events().size(), 3u);
+}
+}  // namespace
