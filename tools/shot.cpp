@@ -21,6 +21,7 @@
 #include "tables/language.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/popup.h"
+#include "ui/pages/menu/menu.h"
 
 namespace {
 constexpr const char* help = R"(shot NAME [options]    draws it to a PNG
@@ -28,7 +29,7 @@ NAME is a sample (Widgets), a template or particles below assets/ (ui/button-go,
 art (figure/Knight, battle/coin), or an emoji (emoji/🍔). `shot --list [WORD]` shows what there is.
   -o FILE          shot.png if not given
   --size 540x960   of the screen, in pixels
-  --after 2.5      seconds of play before the picture; if not given, a popup gets as many as it needs to come
+  --after 2.5      seconds of play before the picture; if not given, a page or popup gets as many as it needs to come
   --at 0.1,0.5,1   several moments, side by side
   --tap PLACE@2    taps at that time (else after 0.2 seconds); may be given again. A button that pays takes none in its
                    first half second
@@ -247,18 +248,20 @@ std::optional<Vec2> PixelOf(const std::string& place) {
   return {};
 }
 
-// Whether a popup, or a piece of one, still comes so many seconds after the scene was finished. Those that leave by
-// themselves never rest.
-bool IsPopupComing(World& world, const std::string& name, double seconds) {
-  const auto moves = [](Object& object) {
-    return std::ranges::any_of(object.All<ClipPlayer>(),
-                               [](auto* player) { return player->IsPlaying() && !player->Current()->loop; }) ||
+// Whether a page, a popup or a piece of one still comes so many seconds after the scene was finished. Popups that leave
+// by themselves never rest.
+bool IsComing(World& world, const std::string& name, double seconds) {
+  const auto plays = [](const ClipPlayer* player) { return player && player->IsPlaying() && !player->Current()->loop; };
+  const auto moves = [plays](Object& object) {
+    return std::ranges::any_of(object.All<ClipPlayer>(), plays) ||
            std::ranges::any_of(object.All<Tween>(), [](auto* tween) {
              return tween->IsEnabled() && tween->onPlayType == TweenPlayType::Once;
            });
   };
   for (const IUIPopup* popup : world.Root().All<IUIPopup>())
     if (seconds < (popup->addOpenPopupList ? 4 : 1) && moves(popup->Owner())) return true;
+  for (const IUIOutGame_MenuPage* page : world.Root().All<IUIOutGame_MenuPage>())
+    if (seconds < 1 && plays(page->Owner().Get<ClipPlayer>())) return true;
   return name.starts_with("layouts/popups/") && seconds < 1 && moves(world.Root());
 }
 
@@ -326,7 +329,7 @@ int main(int count, char** arguments) {
       screen.GetPainter().End();
     }
   };
-  for (double seconds = 0; isFree && IsPopupComing(world, order.name, seconds);) play(seconds += 0.1);
+  for (double seconds = 0; isFree && IsComing(world, order.name, seconds);) play(seconds += 0.1);
   Deeds deeds;
   for (const Touching& touch : touches) touch.to.empty() ? AddTap(deeds, world, touch) : AddDrag(deeds, touch);
   std::stable_sort(deeds.begin(), deeds.end(), [](const auto& a, const auto& b) { return a.first < b.first; });

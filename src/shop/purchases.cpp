@@ -135,11 +135,15 @@ bool IsSold(CurrencyType type) {
 
 // ---- adverts ----
 
-int PauseAfter(const TableShopPriceData& product) {
-  if (!IsHeroes(product.RewardType) && !IsRelics(product.RewardType)) return TimeManager::GetTimeUntilNextDay(false);
-  if (product.Price > 0) return product.Price.ToInt();
-  LogManager::DebugLogError("Table Shop Error : " + product.ShopID + " price value");
-  return TimeManager::Day;
+void CloseAfterAdvert(const TableShopPriceData& product) {
+  if (!IsHeroes(product.RewardType) && !IsRelics(product.RewardType))
+    return UserDataManager::SetShopRefillDays(product.ShopID, 1);
+  int pause = product.Price.ToInt();
+  if (pause <= 0) {
+    LogManager::DebugLogError("Table Shop Error : " + product.ShopID + " price value");
+    pause = TimeManager::Day;
+  }
+  UserDataManager::SetShopRefillTime(product.ShopID, TimeManager::GetCurrentTime(false) + pause);
 }
 }  // namespace
 
@@ -179,7 +183,7 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> 
       const TableShopPriceData* offer = Table_Shop::Instance()->GetTableShopPriceData(shopID);
       if (!isWatched || !offer || SecondsUntilOffer(shopID) > 0) return finish(false);
       Hooks::Get().LogDesignEvent("Ads:RV:Shop:" + shopID, 0);
-      UserDataManager::SetShopRefillTime(shopID, TimeManager::GetCurrentTime(false) + PauseAfter(*offer));
+      CloseAfterAdvert(*offer);
       finish(true);
     });
   if ((IsHeroes(product->RewardType) || IsRelics(product->RewardType)) && !Network::Require()) return finish(false);

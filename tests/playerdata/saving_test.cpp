@@ -115,7 +115,9 @@ void ReadStrictly(const DataNode& saved) {
   // Assets may be written more freely than saves, so that a changed type can escape them.
   part.EachField([&](std::string_view name, auto& field) {
     const DataNode* node = saved.Find(name);
-    if (node && !Read(field, *node, DataStyle::Save)) node->Complain("\"" + std::string(name) + "\" can't be loaded");
+    if (!node)
+      return saved.Complain("\"" + std::string(name) + "\" is new: give it a line here, or nothing guards its name");
+    if (!Read(field, *node, DataStyle::Save)) node->Complain("\"" + std::string(name) + "\" can't be loaded");
   });
 }
 
@@ -144,10 +146,11 @@ TEST_F(SavingTest, TakesUpAllThatPlayersHave) {
   for (const DataNode& part : *file->Root()) AllParts::ReadStrictly(part);
   std::string lost;
   for (const std::string& report : game.reports) lost += report + "\n";
-  EXPECT_TRUE(lost.empty()) << lost
-                            << "Players' saves hold this, and the game would drop it. Leave player.json as it is, and "
-                               "give the field, struct or value its old name and type back. What has to change becomes "
-                               "a new field, which AfterLoad fills from the old one.";
+  EXPECT_TRUE(lost.empty())
+      << lost
+      << "What players' saves hold already, the game would drop. Leave that line of player.json as it is, and "
+         "give the field, struct or value its old name and type back. What has to change becomes "
+         "a new field, which AfterLoad fills from the old one.";
 }
 
 // These texts are what players have on their disks and on servers.

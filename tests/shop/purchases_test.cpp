@@ -208,6 +208,27 @@ TEST_F(Purchases, NothingIsPaidInVain) {
   EXPECT_EQ(SecondsUntilOffer("Video"), 598);
 }
 
+TEST_F(Purchases, NoTripOfTheClockBringsAnAdvertBack) {
+  game.LoadComplete();
+  SetAmount(Gem, 0);
+  struct Move {
+    int days, daily, bells;  // gems of each day, and recruits that wait for two days
+  };
+  int bells = 0;
+  for (const auto& [days, daily, recruits] :
+       {Move{0, 20, 1}, {2, 40, 2}, {-2, 40, 2}, {2, 40, 2}, {-2, 40, 2}, {1, 60, 2}, {2, 80, 3}}) {
+    game.now += double(days) * TimeManager::Day;
+    game.world->Step(2.1);
+    BuyProduct("Gem_01", {});
+    game.world->Step(2.1);
+    BuyProduct("Hero_Gold_01", [&](const Purchase* won) { bells += won != nullptr; });
+    game.world->Step(2.1);
+    EXPECT_EQ(Amount(Gem), daily) << days;
+    EXPECT_EQ(bells, recruits) << days;
+    game.hooks.calls.clear();
+  }
+}
+
 // ---- the audition ----
 
 TEST_F(Purchases, AuditionsDrawByTheShownChances) {

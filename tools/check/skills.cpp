@@ -37,6 +37,8 @@ struct Reader {
     return setting == "damageIndex" || setting == "debuffValueIndex" || setting == "instantDeathHPRatioIndex" ||
            setting == "penetrationDamageReduceIndex";
   }
+  // Below it, it is a share: even the weakest hit does a tenth, while 4.8 times is no rare blow.
+  float LeastPercent() const { return setting == "damageIndex" ? 10 : 1; }
 };
 }  // namespace
 
@@ -72,7 +74,7 @@ void TableCheck::Skills() {
       if (value == 0 && reader.use == ColumnUse::Needed)
         complain(fmt::format("is missing, which the template reads as its {}", reader.setting));
       if (reader.IsSeconds() && value > 30) complain(fmt::format("is {}, but it is given in seconds", value));
-      if (reader.IsPercent() && value > 0 && value < 1)
+      if (reader.IsPercent() && value > 0 && value < reader.LeastPercent())
         complain(fmt::format("is {}, but it is given in percent", value));
     }
   }

@@ -380,6 +380,8 @@ bool UserDataManager::DailyReset() {
   for (const StageType dungeon : dailyDungeons)
     UserData.DungeonAdsCountDictionary[dungeon] = config.DungeonAdsRefillMaxCount;
   UserData.Save(false);
+  for (const std::string& shopID : UserTimeData.ShopRefillDays.Keys())
+    if (--UserTimeData.ShopRefillDays[shopID] <= 0) RemoveShopRefillTime(shopID);
   UserShopData.ResetDailyShopInfo();
   UserShopData.ResetDailyShopCount();
   UserShopData.ResetDungeonPackagePopup();
@@ -389,14 +391,22 @@ bool UserDataManager::DailyReset() {
 }
 
 const OrderedMap<std::string, int>& UserDataManager::GetShopRefillDictionary() { return UserTimeData.ShopRefillTime; }
-int UserDataManager::GetShopRefillTime(const std::string& shopID) { return GetShopRefillDictionary()[shopID]; }
+int UserDataManager::GetShopRefillTime(const std::string& shopID) {
+  const int* days = UserTimeData.ShopRefillDays.Find(shopID);
+  return days ? (TimeManager::GetCurrentDay(false) + *days) * TimeManager::Day : GetShopRefillDictionary()[shopID];
+}
 void UserDataManager::SetShopRefillTime(const std::string& shopID, int time) {
   UserTimeData.ShopRefillTime[shopID] = time;
   UserTimeData.Save(false);
   UserScheduleManager::ActiveShopRefillTimer();
   Changed(PlayerTopic::Packages)();
 }
+void UserDataManager::SetShopRefillDays(const std::string& shopID, int days) {
+  UserTimeData.ShopRefillDays[shopID] = days;
+  SetShopRefillTime(shopID, GetShopRefillTime(shopID));
+}
 void UserDataManager::RemoveShopRefillTime(const std::string& shopID) {
+  UserTimeData.ShopRefillDays.erase(shopID);
   if (!UserTimeData.ShopRefillTime.erase(shopID)) return;
   UserTimeData.Save(false);
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);

@@ -46,8 +46,9 @@ struct UserTimeData : SaveData {
   int HeroStoneChangeTime = 0;
   int CrystalJarTime = 0;
   OrderedMap<std::string, int> ShopRefillTime;  // by shop id: when it can be bought again, or is no longer offered
+  OrderedMap<std::string, int> ShopRefillDays;  // or how many new days have to begin first, whatever the clock says
   FIELDS(FirstLoginDay, CurrentDay, BegunDays, EnergyRefillTime, LastOfflineTime, RestaurantSpeedUpEndTime,
-         DungeonRefillTime, SpecialRecruitTime, HeroStoneChangeTime, CrystalJarTime, ShopRefillTime)
+         DungeonRefillTime, SpecialRecruitTime, HeroStoneChangeTime, CrystalJarTime, ShopRefillTime, ShopRefillDays)
   void Initialize();
   void AfterLoad();
   bool BeginDay(int day);  // false: it had begun before, and the clock was set back since

@@ -172,7 +172,8 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   // When a shop's offer can be bought again, or ends; 0: no time runs.
   static int GetShopRefillTime(const std::string& shopID);
   static void SetShopRefillTime(const std::string& shopID, int time);
-  static void RemoveShopRefillTime(const std::string& shopID);  // it has come
+  static void SetShopRefillDays(const std::string& shopID, int days);  // as many have to begin that never did before
+  static void RemoveShopRefillTime(const std::string& shopID);         // it has come
   static const OrderedMap<std::string, int>& GetShopRefillDictionary();
   static bool CheckRunningShopRefillTime();
 

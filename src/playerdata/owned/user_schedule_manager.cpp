@@ -164,8 +164,14 @@ void UserScheduleManager::TickEnergyRefill() {
 
 void UserScheduleManager::TickShopRefill() {
   for (const std::string& shopID : UserDataManager::GetShopRefillDictionary().Keys()) {
-    const int remaining = Remaining(UserDataManager::GetShopRefillTime(shopID), LongestShopTime(shopID),
-                                    [&](int time) { UserDataManager::SetShopRefillTime(shopID, time); });
+    const int longest = LongestShopTime(shopID);
+    const int remaining = Remaining(UserDataManager::GetShopRefillTime(shopID), longest, [&](int time) {
+      const TableShopPriceData* price = Table_Shop::Instance()->GetTableShopPriceData(shopID);
+      if (price && price->PriceType == CurrencyType::Ad)  // or each trip of the clock would pay
+        UserDataManager::SetShopRefillDays(shopID, (longest + TimeManager::Day - 1) / TimeManager::Day);
+      else
+        UserDataManager::SetShopRefillTime(shopID, time);
+    });
     Get(ShopRefill).TimerAdsRefill(shopID, remaining);
     if (remaining < 1) UserDataManager::RemoveShopRefillTime(shopID);
   }
