@@ -64,3 +64,5 @@ void OpenOffer(World& world, const char* shopID) {
 SAMPLE(OfferHero) { OpenOffer(world, "zimo_aos_shop_growth_12001"); }
 SAMPLE(OfferStones) { OpenOffer(world, "zimo_aos_shop_package_herogrowth_03"); }
 SAMPLE(OfferStarter) { OpenOffer(world, "zimo_aos_shop_package_starter_01"); }
+SAMPLE(OfferTickets) { OpenOffer(world, "zimo_aos_shop_package_dungeon_gold_01"); }
+SAMPLE(OfferFree) { OpenOffer(world, "zimo_aos_shop_package_herogrowth_free"); }

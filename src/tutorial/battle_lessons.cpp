@@ -64,6 +64,7 @@ Routine GetRecipe(Lesson& lesson) {
   if (!recipe) co_return;
   lesson.Log();
   lesson.HoldBattle();
+  if (Sprite* look = recipe->Owner().Find<Sprite>("Look")) look->layer = "Tutorial";  // monsters may stand on it
   co_await lesson.ShowPickup(recipe->Owner(), 1);
   lesson.FreeBattle();
   TapField();

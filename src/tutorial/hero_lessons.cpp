@@ -1,4 +1,5 @@
 // How heroes come, and how they join the team.
+#include "platform/analytics.h"
 #include "playerdata/owned/hero_data.h"
 #include "tables/game_config_manager.h"
 #include "tutorial/conditions.h"
@@ -37,6 +38,12 @@ void RefreshBells() {
     for (ShopItem* item : result->Owner().All<ShopItem>(true)) item->Refresh();
 }
 
+// The lesson is over by then: the back key works, and who came may be offered help.
+Routine LogWhenSeen() {
+  co_await Until([] { return OpenPopupCount() == 0; });
+  Analytics::Instance()->LogDesignEvent("Tutorial:Tutorial_RecruitHero:04");
+}
+
 Routine Recruit(Lesson& lesson) {
   lesson.Log();
   co_await lesson.Lead(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
@@ -49,6 +56,7 @@ Routine Recruit(Lesson& lesson) {
   co_await lesson.Lead(bell ? bell->Owner().Find("buy") : nullptr, 2, IsOpen<UIPopup_HeroRecruitResult>);
   lesson.Log();
   lesson.Mark();
+  TutorialManager::Instance()->Start(LogWhenSeen());
 }
 
 // ---- the team ----

@@ -1,9 +1,174 @@
 #include "tutorial/offers.h"
 
-void CheckPackage_Starter() {}
-void CheckPackage_Growth() {}
-void CheckPackage_RemoveAds() {}
-void CheckPackage_HeroGrowth() {}
-void CheckPackage_DungeonPackage_Stone() {}
-void CheckPackage_DungeonPackage_Ingredient() {}
-void CheckPackage_DungeonPackage_Gold() {}
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/stage_number.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "shop/packages.h"
+#include "tables/game_config_manager.h"
+#include "tutorial/conditions.h"
+#include "ui/pages/shop/shop.h"
+#include "ui/pages/shop/shop_items.h"
+#include "ui/popups/shop/package_recommend.h"
+
+using enum InAppProduct;
+
+namespace {
+struct DungeonOffer {
+  StageType dungeon;
+  InAppProduct package;
+  TutorialType afterFirstBattle;  // marks that it was made
+};
+constexpr DungeonOffer dungeonOffers[] = {
+    {StageType::Dungeon_Stone, Shop_Package_Dungoen_Stone_01, TutorialType::Package_DungeonOpen_Stone},
+    {StageType::Dungeon_Ingredient, Shop_Package_Dungeon_Ingredient_01, TutorialType::Package_DungeonOpen_Ingredient},
+    {StageType::Dungeon_Gold, Shop_Package_Dungeon_Gold_01, TutorialType::Package_DungeonOpen_Gold},
+    {StageType::Dungeon_Rift, Shop_Package_Dungeon_Rift_01, TutorialType::None},
+};
+
+UserShopData& Shop() { return UserDataManager::UserShopData; }
+UserResourceData& Owned() { return UserDataManager::UserResourceData; }
+const std::string& IdOf(InAppProduct package) { return Table_Shop::Instance()->GetShopID(package); }
+int Now() { return TimeManager::GetCurrentTime(false); }
+
+// ---- whether it is the moment ----
+
+bool IsQuiet() {
+  return TutorialManager::CurrentType() == TutorialType::None && !UIPopup_PackageRecommend::GetActive();
+}
+// Players of old times had a lesson of their own about training.
+bool KnowsHeroes() {
+  return IsTaught(TutorialType::Tutorial_HeroEquip) || IsTaught(TutorialType::Tutorial_UpgradeHero);
+}
+bool MayGreet() { return IsQuiet() && KnowsHeroes() && Session::Current().PrevGameStep == GameStep::None; }
+bool ComesFrom(StageType battle) {
+  return IsQuiet() && KnowsHeroes() && Session::Current().PrevGameStep == GameStep::InGame &&
+         Session::Current().LastStageType == battle;
+}
+
+// ---- what is done then ----
+
+void PutOnSale(const TableShopPackageData& package) {
+  if (package.Period > 0) UserDataManager::SetShopRefillTime(package.ShopID, Now() + package.Period);
+  Shop().RefillPackageCount(package.ShopID);
+}
+void PutOnSale(InAppProduct package) { Shop().RefillPackageCount(IdOf(package)); }
+
+bool Recommend(InAppProduct package) {  // if there is one left
+  if (CountPackageLeft(IdOf(package)) > 0) UIPopup_PackageRecommend::Open(IdOf(package));
+  return UIPopup_PackageRecommend::GetActive();
+}
+
+void RecommendAfterFirstBattle(StageType dungeon) {
+  const DungeonOffer& offer = *std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);
+  if (!ComesFrom(dungeon) || IsTaught(offer.afterFirstBattle)) return;
+  UserDataManager::AddClearTutorial(offer.afterFirstBattle);
+  PutOnSale(offer.package);
+  Recommend(offer.package);
+}
+}  // namespace
+
+// ---- after a start ----
+
+void CheckPackage_Starter() {
+  if (!IsQuiet() || !KnowsHeroes()) return;
+  if (!IsTaught(TutorialType::Package_Starter)) {
+    UserDataManager::AddClearTutorial(TutorialType::Package_Starter);
+    PutOnSale(Shop_Package_Starter_01);
+    if (!Owned().IsObtainCurrency(CurrencyType::RemoveAds)) PutOnSale(Shop_Package_RemoveAds_01);
+  }
+  if (MayGreet()) Recommend(Shop_Package_Starter_01);
+}
+
+void CheckPackage_Growth() {
+  if (!MayGreet() || CountPackageLeft(IdOf(Shop_Package_Starter_01)) > 0) return;
+  if (!Recommend(Shop_Package_Growth_01)) Recommend(Shop_Package_Growth_02);
+}
+
+void CheckPackage_RemoveAds() {
+  const TableShopPackageData* package =
+      Table_Shop::Instance()->GetTableShopPackageData(IdOf(Shop_Package_RemoveAds_01));
+  const int adverts = package ? std::atoi(package->Condition.c_str()) : 0;
+  if (MayGreet() && Shop().ViewAdsCount >= (adverts > 0 ? adverts : 10) && Recommend(Shop_Package_RemoveAds_01))
+    Shop().ClearAdsCount();
+}
+
+// ---- after a battle ----
+
+// Not the same one twice in a row, and the one that wasn't seen for longest comes first.
+void CheckPackage_HeroGrowth() {
+  const Session& session = Session::Current();
+  if (!ComesFrom(StageType::Normal) || session.IsLastClearStage ||
+      session.LastStageTime <= GameConfigManager::Instance()->HeroGrowthPackageShowCondition)
+    return;
+  const int level = Function::GetStageLevel(session.LastChapterNo, session.LastStageNo);
+  std::vector<InAppProduct> fitting;
+  for (const TableShopPackageData& package : Table_Shop::Instance()->ShopPackageData) {
+    const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(package.ShopID);
+    const bool isUsedUp =
+        package.TotalBuyCount > 0 && Shop().GetBuyPackageCount(package.ShopID) >= package.TotalBuyCount;
+    if (package.CheckCondition(product, level) && !isUsedUp &&
+        UserDataManager::GetShopRefillTime(package.ShopID) < Now() && product != Shop().GetLastHeroGrowthShow())
+      fitting.push_back(product);
+  }
+  if (fitting.empty()) return;
+  std::ranges::sort(fitting);
+  const InAppProduct chosen = Shop().GetCurrentShowHeroGrowthPackage(fitting);
+  PutOnSale(*Table_Shop::Instance()->GetTableShopPackageData(IdOf(chosen)));
+  Shop().AddHeroGrowthPackage(chosen);
+  Recommend(chosen);
+}
+
+void CheckPackage_DungeonPackage_Stone() { RecommendAfterFirstBattle(StageType::Dungeon_Stone); }
+void CheckPackage_DungeonPackage_Ingredient() { RecommendAfterFirstBattle(StageType::Dungeon_Ingredient); }
+void CheckPackage_DungeonPackage_Gold() { RecommendAfterFirstBattle(StageType::Dungeon_Gold); }
+
+// ---- when something is missing ----
+
+void CheckPackage_HeroRecruit_Bell() {
+  if (IsQuiet() && KnowsHeroes() && Owned().GetRealCurrency(CurrencyType::HeroTicket_Silver) < 1 &&
+      Owned().GetRealCurrency(CurrencyType::HeroTicket_Gold) < 1)
+    Recommend(Shop_Package_Recruit_01);
+}
+
+// The large one, if the shop shows it by now.
+void CheckPackage_Stone() {
+  if (!IsQuiet() || !IsTaught(TutorialType::Tutorial_Dungeon)) return;
+  const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
+  UIItem_Shop_Package* large = shop ? shop->GetPackageList(IdOf(Shop_Package_Stone_02)) : nullptr;
+  if (large) large->Refresh();
+  if (!large || !large->Owner().IsActive() || !Recommend(Shop_Package_Stone_02)) Recommend(Shop_Package_Stone_01);
+}
+
+bool CheckPackage_DungeonPackage_Ticket(StageType dungeon) {
+  const auto offer = std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);
+  return offer != std::end(dungeonOffers) && IsQuiet() && IsTaught(TutorialType::Tutorial_Dungeon) &&
+         Owned().GetRealCurrency(UserResourceManager::GetDungeonCurrencyType(dungeon)) < 1 &&
+         UserDataManager::GetDungeonAdsCount(dungeon) < 1 && Recommend(offer->package);
+}
+
+// ---- when somebody came ----
+
+// Of several who came at once, the one of the highest number is shown; the others' packages are in the shop.
+void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
+  const std::string shopID = fmt::format("zimo_aos_shop_growth_{}", int(hero));
+  const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
+  if (!package || !UserDataManager::UserHeroData.IsNewHeroCard(hero) ||
+      Shop().GetBuyPackageCount(shopID) >= package->TotalBuyCount)
+    return;
+  PutOnSale(*package);
+  if (TutorialManager::CurrentType() != TutorialType::None) return;
+  if (const UIPopup_PackageRecommend* open = UIPopup_PackageRecommend::Instance()) {
+    const int other = std::atoi(open->ShopID.c_str() + open->ShopID.rfind('_') + 1);
+    if (other < 1 || other >= int(hero)) return;
+  }
+  UIPopup_PackageRecommend::Open(shopID);
+}

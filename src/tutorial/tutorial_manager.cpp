@@ -6,6 +6,7 @@
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/hero_upgrade.h"
 #include "playerdata/saving/hooks.h"
 #include "restaurant/out_game_manager.h"
 #include "tutorial/lesson.h"
@@ -19,23 +20,19 @@ using Check = void (*)();
 
 // When the player comes into the restaurant, and after a new level.
 constexpr Check fullList[] = {
-    CheckTutorial_Review,
-    CheckTutorial_RestaurantWelcome,
-    CheckTutorial_Facility_FirePit,
-    CheckTutorial_Facility_Table,
-    CheckTutorial_IngredientRunOut,
-    CheckTutorial_HeroRecruit,
-    CheckTutorial_HeroEquip,
-    CheckTutorial_OpenAttendance,
-    CheckTutorial_Talent,
-    CheckTutorial_HeroRecruit_Special,
-    CheckTutorial_OpenChapter,
-    CheckTutorial_OpenDungeon,
-    CheckTutorial_OpenRift,
-    CheckTutorial_OpenInfinityTower,
-    CheckTutorial_OpenSpecialItem,
-    CheckTutorial_Tip,
+    CheckTutorial_Review,           CheckTutorial_RestaurantWelcome,
+    CheckTutorial_Facility_FirePit, CheckTutorial_Facility_Table,
+    CheckTutorial_IngredientRunOut, CheckTutorial_HeroRecruit,
+    CheckTutorial_HeroEquip,        CheckTutorial_OpenAttendance,
+    CheckTutorial_Talent,           CheckTutorial_HeroRecruit_Special,
+    CheckTutorial_OpenChapter,      CheckTutorial_OpenDungeon,
+    CheckTutorial_OpenRift,         CheckTutorial_OpenInfinityTower,
+    CheckTutorial_OpenSpecialItem,  CheckTutorial_Tip,
     CheckTutorial_OutGameSpeedUp,
+};
+
+// After them, each once a visit: a new level brings no offer again.
+constexpr Check offerList[] = {
     CheckPackage_Starter,
     CheckPackage_Growth,
     CheckPackage_RemoveAds,
@@ -73,6 +70,16 @@ void TutorialManager::Initialize() {
   Hooks::Get().CheckTutorial_StageSweep = [] {
     if (IsInstance()) ::CheckTutorial_StageSweep();
   };
+  Hooks::Get().CheckPackage_HeroRecruit_Bell = [] {
+    if (IsInstance()) ::CheckPackage_HeroRecruit_Bell();
+  };
+  Hooks::Get().CheckPackage_HeroGrowth_NewHero = [](CharacterType hero) {
+    if (IsInstance()) ::CheckPackage_HeroGrowth_NewHero(hero);
+  };
+  Hooks::Get().CheckPackage_DungeonPackage_Ticket = [](StageType dungeon) {
+    return IsInstance() && ::CheckPackage_DungeonPackage_Ticket(dungeon);
+  };
+  Listen(StonesMissing(), CheckPackage_Stone);
   // Beginners must not hurry past what they would be taught.
   Hooks::Get().MayTeachSoon = [] {
     return IsInstance() && UserDataManager::SelectedChapterNo() == 1 && !IsBusy() &&
@@ -94,10 +101,14 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
     restartSequence_ = false;
     co_await Until(IsInRestaurant);
     const std::span<const Check> checks = onStart ? std::span<const Check>(fullList) : shortList;
-    for (size_t next = 0; next < checks.size() && !restartSequence_;) {
+    size_t next = 0;
+    const auto isThrough = [&] {
+      return restartSequence_ || (next == checks.size() && (!onStart || nextOffer_ == std::size(offerList)));
+    };
+    while (!isThrough()) {
       co_await Until([] { return !IsBusy(); });
       co_await EndOfFrame();
-      while (next < checks.size() && !IsBusy() && !restartSequence_) checks[next++]();
+      while (!isThrough() && !IsBusy()) next < checks.size() ? checks[next++]() : offerList[nextOffer_++]();
     }
     onStart = true;
   } while (restartSequence_);
@@ -117,6 +128,7 @@ void TutorialManager::ClearTutorial() {
 
 void TutorialManager::Clear() {
   sequence_.Stop();
+  nextOffer_ = 0;
   ClearTutorial();
 }
 

@@ -36,5 +36,6 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   Handle<Lesson> lesson_;
   RoutineHandle sequence_;
   bool restartSequence_ = false;  // with the full list
+  size_t nextOffer_ = 0;          // of this visit
   Subscription battle_[2];
 };

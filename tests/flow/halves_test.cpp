@@ -1,6 +1,7 @@
 // From the start to the main page, into a battle and back, and the full reload.
 #include "battle/stage/managers.h"
 #include "flow/game_scene_manager.h"
+#include "foundation/runtime/popups.h"
 #include "foundation/runtime/travel.h"
 #include "platform/ads_manager.h"
 #include "program.h"
@@ -20,6 +21,8 @@ struct Halves : Program {
     EXPECT_THAT(warnings, IsEmpty());
   }
   void ToBattle() {
+    world->Step(1);
+    ClosePopup("UIPopup_PackageRecommend");  // what a start brings
     Tap("GameStart");
     world->Step(0.6);
     Tap("go_Start");

@@ -37,9 +37,9 @@ TEST_P(Later, LessonsLeadThrough) {
   Newcomer player(*world, 1);
   EXPECT_EQ(Play(player, 100, [&] { return Knows(lesson) && Lesson() == None; }), "");
   // It leaves him free, and never comes again.
+  EXPECT_EQ(Play(player, 100, [&] { return Session::Current().GameStep == GameStep::InGame; }), "");
   const size_t steps = Steps(lesson);
   EXPECT_GT(steps, 0);
-  EXPECT_EQ(Play(player, 100, [&] { return Session::Current().GameStep == GameStep::InGame; }), "");
   if (lesson == Tutorial_StageSweep) {
     EXPECT_EQ(Session::Current().LastStageNo, 3);  // and not the one that he swept
   }

@@ -116,10 +116,10 @@ TEST_F(Dungeons, OneTicketIsOneBattle) {
   GoHome();
   EXPECT_EQ(battles.size(), 1u);
   EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Stone), 2);
-  for (int i = 0; i < 4; ++i) Tap("go_EnableEnter"), world.Step(2), GoHome();
+  for (int i = 0; i < 4; ++i) Input::Get().Tap(world, "go_EnableEnter"), world.Step(2), GoHome();
   EXPECT_EQ(battles.size(), 3u);
   EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Stone), 0);
-  EXPECT_TRUE(IsPopupOpen("UIPopup_GeneralNotify"));  // none is left today
+  EXPECT_TRUE(IsPopupOpen("UIPopup_PackageRecommend"));  // none is left today
 }
 
 TEST_F(Dungeons, ASweepGivesWhatTheLevelGives) {

@@ -12,6 +12,7 @@
 #include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
 #include "flow/game_manager.h"
+#include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
 #include "samples/player.h"
 
@@ -23,6 +24,8 @@ struct ScreenTest : testing::Test {
     MarkLessonsOfNewPlayer();
     GameManager::OnGameStart(world);
     Arrive();
+    world.Step(1);
+    ClosePopup("UIPopup_PackageRecommend");  // what a start brings
   }
   void Arrive() {
     for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);

@@ -141,6 +141,7 @@ TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
   const int due = 10 - shop.GetGotchaCount(Hero_Silver);
   EXPECT_THAT(bell.Owner().Find<Label>("txt_PitySystem")->text, HasSubstr("guaranteed in " + std::to_string(due)));
   UIPopup_HeroRecruitResult::CloseIfOpen();
+  ClosePopup("UIPopup_PackageRecommend");  // who came, or more bells
   world.Step(0.1);
   SetAmount(HeroTicket_Silver, 150);
   EXPECT_EQ(bell.Owner().Find<Label>("txt_Currency")->text, "99+/10");

@@ -16,6 +16,7 @@
 #include "engine/base/geometry.h"
 #include "foundation/ids/character_type.h"
 #include "foundation/ids/currency_type.h"
+#include "foundation/ids/types.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/values/big_integer.h"
 #include "foundation/values/ordered_map.h"
@@ -103,6 +104,8 @@ struct Hooks {
   HOOK(CheckTutorial_StageSweep, void())  // the list of stages has opened
   HOOK(MayTeachSoon, bool())              // a beginner may be about to be taught something: he should wait for it
   HOOK(CheckPackage_HeroGrowth_NewHero, void(CharacterType hero))  // he just came: a package may help him grow
+  HOOK(CheckPackage_HeroRecruit_Bell, void())                      // somebody came by a bell: it may have been the last
+  HOOK(CheckPackage_DungeonPackage_Ticket, bool(StageType dungeon))  // no entry is left: whether some are offered
 
   // ---- the game's servers ----
   HOOK(SendLvUpLog, void())

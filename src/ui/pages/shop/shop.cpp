@@ -62,8 +62,13 @@ void UIOutGame_MenuPage_Shop::LateFrame(float) {
 
 void UIOutGame_MenuPage_Shop::OnFocus(const std::string& shopID) {
   UIOutGame_NavigatorController::Instance()->OnFocusMenu(menuType, true);
-  for (const UIItem_Shop_Package* package : Owner().All<UIItem_Shop_Package>(true))
-    if (package->shopID == shopID) return Focus(package);
+  if (const UIItem_Shop_Package* package = GetPackageList(shopID)) Focus(package);
+}
+
+UIItem_Shop_Package* UIOutGame_MenuPage_Shop::GetPackageList(const std::string& shopID) const {
+  for (UIItem_Shop_Package* package : Owner().All<UIItem_Shop_Package>(true))
+    if (package->shopID == shopID) return package;
+  return nullptr;
 }
 
 void UIOutGame_MenuPage_Shop::OnFocus(ShopContent content) {

@@ -20,6 +20,8 @@ ENUM(ShopContent, int, SHOP_CONTENTS)
 bool HasShopNotice(ShopPage page);
 bool CanExchange();
 
+class UIItem_Shop_Package;
+
 // A section: others lead the player there. It may wait for a lesson.
 class UIOutGame_Shop_Content : public UIPart {
  public:
@@ -47,6 +49,7 @@ class UIOutGame_MenuPage_Shop : public UIOutGame_MenuPage<UIOutGame_MenuPage_Sho
   // Opens the shop where a package or a section stands.
   void OnFocus(const std::string& shopID);
   void OnFocus(ShopContent content);
+  UIItem_Shop_Package* GetPackageList(const std::string& shopID) const;  // its cell, also if nobody gets to see it
   UIPageController& PageController() const { return *pageController; }
 
  protected:

@@ -44,6 +44,7 @@ void UIPopup_Dungeon::OnEnter(StageType dungeonType, int level) {
     go_Scenes[i].SetActive(int(i) == int(dungeonType) - int(StageType::Dungeon_Stone));
   for (UICost* price : Price) price->ShowEntries(dungeonType);
   SetLevel(std::min(level, Table_Dungeon::Instance()->GetDungeonMaxLevel(dungeonType)));
+  OfferTickets(dungeonType);
 }
 
 void UIPopup_Dungeon::SetLevel(int lv) {

@@ -79,6 +79,7 @@ void UIPopup_SpicyRift::OnEnter() {
   RefreshMyInfos();
   SelectStone(0);
   RefreshRankerInfo();
+  OfferTickets(dungeon);
 }
 
 void UIPopup_SpicyRift::OnExit() { HideAlarm(); }

@@ -2,6 +2,9 @@
 
 #include "foundation/runtime/popups.h"
 #include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
 #include "tables/language.h"
 
 EntryPrice TicketFor(StageType dungeon, const char* purpose) {
@@ -10,6 +13,14 @@ EntryPrice TicketFor(StageType dungeon, const char* purpose) {
 
 bool HasTicket(StageType dungeon) {
   if (CanEnter(TicketFor(dungeon, ""))) return true;
-  ShowNotice(Table_Language::Instance()->GetLanguage("Desc_DungeonTicketSoldout"));
+  if (!Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon))
+    ShowNotice(Table_Language::Instance()->GetLanguage("Desc_DungeonTicketSoldout"));
   return false;
+}
+
+void OfferTickets(StageType dungeon) {
+  UserShopData& shop = UserDataManager::UserShopData;
+  if (shop.IsOpenDungeonPackagePopup(dungeon)) return;
+  shop.SetOpenDungeonPackagePopup(dungeon);
+  Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon);
 }

@@ -5,5 +5,8 @@
 
 EntryPrice TicketFor(StageType dungeon, const char* purpose);  // "G_Start_", "G_Sweep_": for the logs
 
-// Whether there is one left. If not, the player is told.
+// Whether there is one left. If not, the player is offered some, or told that they are sold out.
 bool HasTicket(StageType dungeon);
+
+// When the player comes to see a dungeon, once a day.
+void OfferTickets(StageType dungeon);

@@ -17,6 +17,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
 #include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
 #include "tables/language.h"
@@ -60,7 +61,10 @@ void UIPopup_HeroRecruit_Special::OnEnter() {
 }
 
 // The shop's stage shows the same three.
-void UIPopup_HeroRecruit_Special::Destroy() { Changed(PlayerTopic::SpecialRecruit)(); }
+void UIPopup_HeroRecruit_Special::Destroy() {
+  Changed(PlayerTopic::SpecialRecruit)();
+  for (const CharacterType hero : newHeroes_) Hooks::Get().CheckPackage_HeroGrowth_NewHero(hero);
+}
 
 void UIPopup_HeroRecruit_Special::Close() {
   if (!closeLock_) IUIPopup::Close();
@@ -171,7 +175,10 @@ void UIPopup_HeroRecruit_Special::OnClick_Pity() {
 
 void UIPopup_HeroRecruit_Special::OnClick_Recruit() {
   if (closeLock_) return;
-  if (const std::optional<SpecialRecruitPick> pick = RecruitSpecial(cardCountMultiply_)) Start(ShowPick(*pick));
+  const std::optional<SpecialRecruitPick> pick = RecruitSpecial(cardCountMultiply_);
+  if (!pick) return;
+  if (pick->isNew) newHeroes_.push_back(pick->hero);
+  Start(ShowPick(*pick));
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_Retry() {

@@ -79,6 +79,7 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   Widget<Object> closeButton_{this, "CloseButton"};
   int cardCountMultiply_ = 1;
   float shownMultiply_ = 1;
+  std::vector<CharacterType> newHeroes_;
   bool closeLock_ = false, isSkipped_ = false, isTapped_ = false;
 };
 

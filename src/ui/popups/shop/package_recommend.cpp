@@ -43,10 +43,9 @@ void UIPopup_PackageRecommend::ShowPicture() {
   }
   img_Character->SetPicture(SpriteManager::GetSprite(package.RewardType01));
   if (const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance())
-    for (const UIItem_Shop_Package* cell : shop->Owner().All<UIItem_Shop_Package>(true))
-      if (cell->shopID == ShopID)
-        if (const Image* picture = cell->Owner().Find<Image>("img_Character"))
-          img_Character->SetPicture(picture->picture);
+    if (const UIItem_Shop_Package* cell = shop->GetPackageList(ShopID))
+      if (const Image* picture = cell->Owner().Find<Image>("img_Character"))
+        img_Character->SetPicture(picture->picture);
 }
 
 void UIPopup_PackageRecommend::OnClick_GoToShop() {

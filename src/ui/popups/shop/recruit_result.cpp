@@ -11,6 +11,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
 #include "ui/kit/cards/tier_look.h"
 #include "ui/kit/rewards/show.h"
 #include "ui/popups/heroes/hero_info.h"
@@ -35,6 +36,7 @@ void UIPopup_HeroRecruitResult::OnEnter(CurrencyType price, CurrencyType recruit
                                         std::vector<CharacterType> newHeroes, std::vector<int> soulStones) {
   price_ = price;
   newHeroes_ = std::move(newHeroes);
+  welcomed_.insert(welcomed_.end(), newHeroes_.begin(), newHeroes_.end());
   introduced_ = 0;
   txt_Title->SetKey(RecruitTitle(recruit));
   txt_PitySystem->SetText(PityText(recruit));
@@ -54,6 +56,11 @@ void UIPopup_HeroRecruitResult::OnEnter(CurrencyType price, CurrencyType recruit
   PlaceFigures(std::move(heroes));
   Show().speed = 1;
   Show().Play("shows/recruit#" + show);
+}
+
+void UIPopup_HeroRecruitResult::Destroy() {
+  for (const CharacterType hero : welcomed_) Hooks::Get().CheckPackage_HeroGrowth_NewHero(hero);
+  Hooks::Get().CheckPackage_HeroRecruit_Bell();
 }
 
 // ---- cards ----

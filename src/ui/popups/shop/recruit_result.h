@@ -14,6 +14,7 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
   void Initialize() override;
   // `price` is the ticket. Of the drawn heroes those are new that come in `newHeroes`; `soulStones` are the places of
   // those whose cards became stones.
+  void Destroy() override;
   void OnEnter(CurrencyType price, CurrencyType recruit, std::vector<CharacterType> heroes,
                std::vector<CharacterType> newHeroes, std::vector<int> soulStones);
 
@@ -38,6 +39,7 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
 
   CurrencyType price_ = CurrencyType::None;
   std::vector<CharacterType> newHeroes_;
+  std::vector<CharacterType> welcomed_;  // the new ones since it opened: a bell may be rung again here
   size_t introduced_ = 0;
   bool isIntroducing_ = false;
 };
