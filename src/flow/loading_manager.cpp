@@ -1,6 +1,7 @@
 #include "flow/loading_manager.h"
 
 #include "foundation/runtime/localize_manager.h"
+#include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
 #include "media/sprite_manager.h"
 #include "tables/language.h"
@@ -54,6 +55,11 @@ void LoadingManager::SetActiveUILoading(bool active) {
   Current().Owner().SetActive(active);
   Current().LoadingStart(0);
   canvas->SetActive(active);
+}
+
+void LoadingManager::Frame(float) {
+  constexpr int inFront = 500, behindPopups = 50;
+  canvas->Get<Canvas>()->SetOrder(isTitle_ && OpenPopupCount() > 0 ? behindPopups : inFront);
 }
 
 void LoadingManager::SetUILoadingGauge(float fillAmount, float seconds) {

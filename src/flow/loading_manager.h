@@ -55,6 +55,9 @@ class LoadingManager : public SceneSingleton<LoadingManager> {
   Ref<UILoading> title, inGame;
   FIELDS(canvas, title, inGame)
 
+ protected:
+  void Frame(float seconds) override;  // the title steps behind whatever the player is asked at the start
+
  private:
   UILoading& Current() { return isTitle_ ? *title : *inGame; }
   bool isTitle_ = true;

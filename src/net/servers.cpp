@@ -1,8 +1,10 @@
 #include "net/servers.h"
 
 #include <algorithm>
+#include <chrono>
 #include <limits>
 #include <map>
+#include <thread>
 #include <utility>
 
 #include "engine/base/log.h"
@@ -41,7 +43,9 @@ constexpr Question questions[] = {
 
 const Question* Find(std::string_view name) {
   const auto* found = std::ranges::find(questions, name, &Question::name);
-  return found == std::end(questions) ? nullptr : found;
+  if (found != std::end(questions)) return found;
+  LogError("No server knows the question {}", name);
+  return nullptr;
 }
 
 bool IsOfBoards(const Question& question) {
@@ -83,6 +87,12 @@ std::string AddressOf(Server server) {
 // Keeps the open questions of a world, and hands out their answers.
 class Postman : public Component {
  public:
+  static Postman& OfWorld() {
+    Object& root = World::Current().Root();
+    Postman* postman = root.Get<Postman>();
+    return postman ? *postman : root.Add<Postman>();
+  }
+
   void Send(const Question* question, Http::Form form, std::function<void(Reply)> answered,
             std::optional<HttpFile> file) {
     const int number = ++last_;
@@ -104,6 +114,25 @@ class Postman : public Component {
       Http::Get().Post(place, form, *file, question->seconds, take);
     else
       Http::Get().Post(place, form, question->seconds, take);
+  }
+
+  Reply SendAndWait(const Question* question, Http::Form form, float seconds, std::optional<HttpFile> file) {
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now() + std::chrono::duration<float>(seconds);
+    const auto wait = [&](const std::function<bool()>& isOver) {
+      for (; !isOver() && !wire && Clock::now() < end; std::this_thread::sleep_for(std::chrono::milliseconds(5)))
+        Http::Get().Update();
+    };
+    wait([&] {
+      return std::ranges::none_of(
+          open_, [&](const auto& open) { return open.second.question == question && !open.second.reply; });
+    });
+    Send(question, std::move(form), {}, std::move(file));
+    const auto own = std::prev(open_.end());
+    wait([&] { return own->second.reply.has_value(); });
+    Reply reply = std::move(own->second.reply).value_or(Reply());
+    open_.erase(own);
+    return reply;
   }
 
  private:
@@ -146,10 +175,13 @@ class Postman : public Component {
 bool HasServer(Server server) { return !AddressOf(server).empty(); }
 
 void Ask(std::string_view name, Http::Form form, std::function<void(Reply)> answered, std::optional<HttpFile> file) {
-  const Question* question = Find(name);
-  if (!question) LogError("No server knows the question {}", name);
   if (!World::Exists()) return;
-  Object& root = World::Current().Root();
-  Postman* postman = root.Get<Postman>();
-  (postman ? *postman : root.Add<Postman>()).Send(question, std::move(form), std::move(answered), std::move(file));
+  const Question* question = Find(name);
+  Postman::OfWorld().Send(question, std::move(form), std::move(answered), std::move(file));
+}
+
+Reply AskAndWait(std::string_view name, Http::Form form, float seconds, std::optional<HttpFile> file) {
+  if (!World::Exists()) return {};
+  const Question* question = Find(name);
+  return Postman::OfWorld().SendAndWait(question, std::move(form), seconds, std::move(file));
 }

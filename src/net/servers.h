@@ -44,6 +44,9 @@ bool HasServer(Server server);  // whether its address is set, and may be used
 
 void Ask(std::string_view name, Http::Form form, std::function<void(Reply)> answered = {},
          std::optional<HttpFile> file = {});
+// For the last moment before the game is left, when no frame follows: stops the game until the answer is here, or the
+// seconds are over. What was asked before by the same name arrives first.
+Reply AskAndWait(std::string_view name, Http::Form form, float seconds, std::optional<HttpFile> file = {});
 
 // ---- for tests, and for a game that is alone ----
 

@@ -1,11 +1,64 @@
 #include "platform/sign_in.h"
 
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <utility>
+
+#include "engine/base/encoding.h"
+#include "engine/base/log.h"
+#include "engine/files/cipher.h"
+#include "engine/files/settings.h"
 #include "foundation/runtime/time_manager.h"
+#include "platform/account.h"
 
 COMPONENT(GooglePlayGame)
-COMPONENT(PlatformLoginManager)
 
-void LaterAnswer::operator()(const Component& owner, Callback callback) const {
-  if (ask) return ask(std::move(callback));
-  TimeManager::Instance()->DelayAction(owner, 0, [callback = std::move(callback)] { callback(0); });
+namespace {
+// The name is drawn from the account, so that the player sees whether two computers have the same.
+SignIn::Person OwnerOfThisComputer() {
+  constexpr const char* entry = "gamesServiceAccount";
+  constexpr size_t shortest = 32;
+  if (!PlatformLoginManager::HasAccounts()) return {};
+  Settings& settings = Settings::Get();
+  if (!settings.Has(entry) && !settings.Add(entry, ToBase64(RandomBytes(24)))) return {};
+  const std::string id = settings.Value<std::string>(entry);
+  if (id.size() >= shortest) return {id, "#" + Sha256(Sha256(id)).substr(0, 6)};
+  LogError("The setting \"{}\" is not used: whoever guesses it is its owner, so it needs {} random letters", entry,
+           shortest);
+  return {};
+}
+
+std::array<SignIn, 4> all;
+}  // namespace
+
+void SignIn::Reset() {
+  all = {SignIn{LoginType::platform, "googleplayg", "PlatformConnect"},
+         SignIn{LoginType::google, "google", "GoogleConnectUserID"},
+         SignIn{LoginType::apple, "apple", "AppleConnectUserID"},
+         SignIn{LoginType::facebook, "facebook", "FacebookConnectUserID"}};
+  all[0].service = [](bool, const auto& answer) { answer(OwnerOfThisComputer()); };
+}
+
+std::span<SignIn> SignIn::All() { return all; }
+SignIn& SignIn::Of(LoginType type) { return all[size_t(type)]; }
+
+SignIn* SignIn::Of(std::string_view type) {
+  const auto found = std::ranges::find(all, type, &SignIn::type);
+  return found == all.end() ? nullptr : &*found;
+}
+
+void SignIn::Login(bool isSilent, LaterAnswer::Callback callback) {
+  const auto isAnswered = std::make_shared<bool>(false);
+  const auto take = [this, isAnswered, callback = std::move(callback)](Person found) {
+    if (std::exchange(*isAnswered, true)) return;
+    if (!found.id.empty()) person = std::move(found);
+    const int result = IsLogin();
+    TimeManager::Instance()->DelayAction(0.01f, [callback, result] { callback(result); });
+  };
+  service ? service(isSilent, take) : take({});
+}
+
+void GooglePlayGame::Login(LaterAnswer::Callback callback) {
+  login ? login.ask(std::move(callback)) : SignIn::Of(LoginType::platform).Login(true, std::move(callback));
 }

@@ -1,9 +1,17 @@
-// Who plays: the phone's games service, and the account that a save belongs to. This build has no such service: nobody
-// is signed in, no account is bound, and every question is answered with 0.
+// Services that know who plays: the phone's games service, and others that a build may have. An account's id is all
+// that one needs to be its owner, so it is never shown nor logged; screens show the name.
+//
+// The games service of this build is the computer itself. It signs the player in without asking, by a long random
+// account in the setting "gamesServiceAccount". Another computer of his needs the same line. Without servers nobody
+// needs an account, and there is none.
 #pragma once
 
 #include <functional>
+#include <span>
+#include <string>
+#include <string_view>
 
+#include "engine/base/fields.h"
 #include "foundation/runtime/singleton.h"
 
 // A question that is answered once, in a later frame. Tests and connected services give answers of their own.
@@ -11,21 +19,37 @@ class LaterAnswer {
  public:
   using Callback = std::function<void(int)>;
   std::function<void(Callback)> ask;
-  void operator()(const Component& owner, Callback callback) const;
+  explicit operator bool() const { return bool(ask); }
+};
+
+#define LOGIN_TYPES(X) X(platform, 0) X(google, 1) X(apple, 2) X(facebook, 3)
+ENUM(LoginType, int, LOGIN_TYPES)
+
+class SignIn {
+ public:
+  struct Person {
+    std::string id, name, email;  // without an id it is nobody
+  };
+  static SignIn& Of(LoginType type);
+  static SignIn* Of(std::string_view type);  // null for another one
+  static std::span<SignIn> All();
+  static void Reset();  // the program starts: nobody is signed in
+
+  // Answers once, in a later frame: 1 if somebody is signed in then. A silent one doesn't disturb the player.
+  void Login(bool isSilent, LaterAnswer::Callback callback);
+  bool IsLogin() const { return !person.id.empty(); }
+
+  LoginType loginType = LoginType::platform;
+  std::string_view type;   // as the server calls it
+  std::string_view entry;  // in the store: the player for whom the server has the account
+  Person person;
+  std::function<void(bool isSilent, std::function<void(Person)> answer)>
+      service;  // none: there is no such service here
 };
 
 class GooglePlayGame : public SceneSingleton<GooglePlayGame> {
  public:
-  void Login(LaterAnswer::Callback callback) { login(*this, std::move(callback)); }  // 1: signed in
+  void Initialize() override { SignIn::Reset(); }
+  void Login(LaterAnswer::Callback callback);  // 1: signed in
   LaterAnswer login;
-};
-
-class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
- public:
-  void CheckPlatformLogin(LaterAnswer::Callback callback) {
-    checkLogin(*this, std::move(callback));
-  }                                                                                              // 1: another save
-  void CheckDevice(LaterAnswer::Callback callback) { checkDevice(*this, std::move(callback)); }  // 1: another save
-  void UpdateDevice(LaterAnswer::Callback callback) { updateDevice(*this, std::move(callback)); }
-  LaterAnswer checkLogin, checkDevice, updateDevice;
 };

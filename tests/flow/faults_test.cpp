@@ -11,7 +11,7 @@
 #include "net/asset_bundle_manager.h"
 #include "net/norvane_service.h"
 #include "net/servers.h"
-#include "platform/sign_in.h"
+#include "platform/account.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "program.h"

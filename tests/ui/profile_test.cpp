@@ -93,10 +93,6 @@ TEST_F(Profile, OptionsActAtOnce) {
 TEST_F(Profile, HelpIsAMailAway) {
   UIPopup_Setting::Open();
   world.Step(0.5);
-  for (const char* later : {"Save", "Account"}) {
-    Tap(later);
-    EXPECT_NE(TakeNotice(), "") << later;
-  }
   bool isAsked = false;
   AdNetwork::Get().askConsent = [&] { return isAsked = !isAsked; };
   const std::string before = LastLink();

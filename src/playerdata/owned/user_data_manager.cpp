@@ -22,6 +22,7 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/saving/aes256_cipher.h"
+#include "playerdata/saving/hooks.h"
 #include "tables/language.h"
 
 COMPONENT(UserDataManager)
@@ -97,6 +98,8 @@ void UserDataManager::Load(std::function<void()> complete) {
   for (const SaveInfo& part : Parts())
     if (!saveLoad_.LoadData(part)) missing.push_back(&part);
   for (const SaveInfo* part : missing) part->initialize(part->UserSaveData);
+  const auto isPlayer = [](const SaveInfo* part) { return &part->UserSaveData == &UserData; };
+  if (std::ranges::any_of(missing, isPlayer)) Hooks::Get().BeganAnew();
   for (const SaveInfo& part : Parts()) part.afterLoad(part.UserSaveData);
   isClosed_ = false;
   if (complete) complete();
@@ -186,6 +189,7 @@ void UserDataManager::Quitting() {
   }
   if (enableSave_ || std::exchange(saveNow_, false)) Write(false);
   Store::Get().FlushAndWait();
+  if (!isPaused_) Hooks::Get().GameLeft();
 }
 
 // ---- the installation ----

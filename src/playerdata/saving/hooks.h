@@ -118,6 +118,8 @@ struct Hooks {
 
   // ---- the platform ----
   HOOK(CheckSaveInterval, void(bool isLvUp, bool force))  // whether a copy to the save server is due
+  HOOK(GameLeft, void())                                  // all is saved here; the program may not come back
+  HOOK(BeganAnew, void())                                 // no save of the player was found here
   HOOK(ReadyRewardedAd, void(bool ready))
   HOOK(LogDesignEvent, void(std::string eventName, float value))
   HOOK(SendEvent, void(std::string name))

@@ -14,14 +14,15 @@ void UIProfileFace::Show(const std::string& picture, const std::string& frame) {
   SpriteManager::GetProfileFrame(frame, *img_ProfileFrame);
 }
 
-ExpProgress::ExpProgress() {
+ExpProgress::ExpProgress() : ExpProgress(UserDataManager::Level(), UserDataManager::Exp()) {}
+
+ExpProgress::ExpProgress(int lv, float exp) {
   const Table_Level& table = *Table_Level::Instance();
-  const TableLevelData* level = table.GetTableLevelData(UserDataManager::Level());
-  if (!level || !table.GetTableLevelData(UserDataManager::Level() + 1)) {
+  const TableLevelData* level = table.GetTableLevelData(lv);
+  if (!level || !table.GetTableLevelData(lv + 1)) {
     text = Table_Language::Instance()->GetLanguage("Desc_MaxLevel");
     return;
   }
-  const float exp = UserDataManager::Exp();
   if (level->Exp > 0) share = exp / float(level->Exp);
   text = FormatText("{0}/{1}", int(exp), level->Exp);
 }

@@ -16,7 +16,8 @@ class UIProfileFace : public UIPart {
 
 // How far the player is on the way to the next level.
 struct ExpProgress {
-  ExpProgress();
+  ExpProgress();  // of the player here
+  ExpProgress(int level, float exp);
   float share = 1;
   std::string text;
 };

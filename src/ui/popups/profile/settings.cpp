@@ -5,15 +5,16 @@
 #include "platform/ads_manager.h"
 #include "platform/links.h"
 #include "platform/notification_manager.h"
+#include "platform/save_cloud.h"
 #include "playerdata/owned/option_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/language.h"
+#include "ui/popups/account/account.h"
+#include "ui/popups/account/game_data.h"
 #include "ui/popups/profile/support.h"
 
 COMPONENT(UISettingRow)
 POPUP(UIPopup_Setting)
-LATER_POPUP(UIPopup_GameAccount)
-LATER_POPUP(UIPopup_GameData)
 
 namespace {
 struct Option {
@@ -29,12 +30,6 @@ const Option& OptionOf(SettingType type) {
       {"Desc_Noti", [](const UserOptionData& data) { return data.Noti && data.NotiPermission; },
        &UserOptionData::SetNoti}};
   return options[size_t(type)];
-}
-
-// What isn't there yet is promised kindly.
-void OpenOrPromise(std::string_view popup, const char* promise) {
-  OpenPopup(popup);
-  if (!IsPopupOpen(popup)) ShowNotice(Table_Language::Instance()->GetLanguage(promise));
 }
 }  // namespace
 
@@ -65,8 +60,8 @@ void UIPopup_Setting::Refresh() {
   for (UISettingRow* row : settings) row->Refresh();
 }
 
-void UIPopup_Setting::OnSaveLoad() { OpenOrPromise("UIPopup_GameData", "Desc_Later_SaveData"); }
-void UIPopup_Setting::OnAccountInfo() { OpenOrPromise("UIPopup_GameAccount", "Desc_Later_Account"); }
+void UIPopup_Setting::OnSaveLoad() { UIPopup_GameData::Open(); }
+void UIPopup_Setting::OnAccountInfo() { UIPopup_GameAccount::Open(); }
 
 void UIPopup_Setting::OnClick_Privacy() {
   if (AdsManager::IsInstance() && AdsManager::Instance()->AskConsent()) return;
@@ -77,5 +72,5 @@ void UIPopup_Setting::OnClick_Privacy() {
 void UIPopup_Setting::OnClick_Support() {
   OpenLink(SupportMail());
   UIPopup_ContactUs::Open();
-  ShowNotice(Table_Language::Instance()->GetLanguage("Desc_Later_Upload"));
+  if (UserDataSaveCloud::IsInstance()) UserDataSaveCloud::Instance()->SaveToServer(1);  // for whoever reads the mail
 }

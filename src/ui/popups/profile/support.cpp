@@ -8,6 +8,7 @@
 #include "foundation/values/text_format.h"
 #include "net/norvane_service.h"
 #include "platform/links.h"
+#include "platform/sign_in.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/language.h"
 
@@ -23,7 +24,8 @@ std::string SupportMail() {
   utsname device{};
   uname(&device);
   const std::string version = "v." + std::string(appVersion) + "_" + Name(UserDataManager::Mode());
-  const std::string system = std::string(device.sysname) + " " + device.release, account;  // nobody is signed in
+  const std::string system = std::string(device.sysname) + " " + device.release;
+  const std::string& account = SignIn::Of(LoginType::platform).person.name;  // its id is his alone
   const std::string body = FormatText(
       "{0}\r\n\r\n----------\r\n\r\nDevice Model : {1}\r\nDevice OS : {2}\r\nApp Version : {3}\r\nUser ID : {4}\r\n"
       "Platform ID : {5}\r\n\r\n----------",

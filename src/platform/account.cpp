@@ -1,0 +1,330 @@
+#include "platform/account.h"
+
+#include <utility>
+
+#include "engine/base/encoding.h"
+#include "engine/files/cipher.h"
+#include "engine/files/settings.h"
+#include "engine/files/store.h"
+#include "foundation/runtime/app_version.h"
+#include "foundation/runtime/popups.h"
+#include "foundation/runtime/travel.h"
+#include "net/network.h"
+#include "net/norvane_service.h"
+#include "net/norvane_service_info.h"
+#include "net/servers.h"
+#include "tables/language.h"
+
+COMPONENT(PlatformLoginManager)
+
+namespace {
+constexpr const char *linkEntry = "AccountLink", *linkTypeEntry = "AccountLinkType";
+
+void Tell(const char* text) { ShowNotice(Table_Language::Instance()->GetLanguage(text)); }
+void Log(const std::string& text, int type = 0) { NorvaneService::Instance()->SendLog(text, type); }
+
+const std::string none;  // no owner of the account was named before
+
+std::optional<std::string> Sent(const SignIn& account) {
+  return account.IsLogin() ? NorvaneService::SentAccount(Sha256(account.person.id)) : std::nullopt;
+}
+
+void SetLinkType(std::string_view type) {
+  Store::Get().SetText(linkTypeEntry, std::string(type));
+  Store::Get().Flush();
+}
+
+void Remember(const SignIn& account) {
+  Store::Get().SetInt(linkEntry, 1);
+  Store::Get().SetText(account.entry, NorvaneService::GetUserIndex());
+  SetLinkType(account.type);
+}
+}  // namespace
+
+bool PlatformLoginManager::HasAccounts() {
+  const auto isKey = [](const char* name) { return Settings::Get().Value<std::string>(name).size() == 32; };
+  return HasServer(Server::Game) && HasServer(Server::Save) && isKey("encryptKey") && isKey("saveServerKey");
+}
+
+bool PlatformLoginManager::GetAccountLink() { return Store::Get().GetInt(linkEntry) == 1; }
+std::string PlatformLoginManager::GetAccountLinkType() { return Store::Get().GetText(linkTypeEntry); }
+
+SignIn* PlatformLoginManager::LinkedAccount() {
+  SignIn* account = GetAccountLink() ? SignIn::Of(GetAccountLinkType()) : nullptr;
+  return account && account->IsLogin() ? account : nullptr;
+}
+
+void PlatformLoginManager::Run(const LaterAnswer& other, Question question, const Callback& callback) {
+  if (other) return other.ask(callback);
+  if (Network::isThere && HasAccounts())
+    Start((this->*question)(callback));
+  else
+    Start([](Callback callback) -> Routine {
+      co_await NextFrame();
+      callback(0);
+    }(callback));
+}
+
+// ---- at the start ----
+
+Routine PlatformLoginManager::CheckLogin(Callback result) {
+  std::string order = std::exchange(NorvaneServiceInfo::Instance()->changeUserID, "");
+  if (!order.empty() && order != NorvaneService::GetUserIndex()) {
+    co_await FollowOrder(order, result);
+    co_return;
+  }
+  SignIn* account = SignIn::Of(GetAccountLinkType());
+  if (account && !account->IsLogin()) {
+    Answer<int> signedIn;
+    account->Login(true, signedIn);
+    co_await signedIn;
+  }
+  if (!GetAccountLink() && !GetAccountLinkGuest())
+    co_await AskForLogin(result);
+  else if (account && account->IsLogin())
+    co_await Link(account->loginType, result, none);  // another device may have led it elsewhere
+  else
+    result(0);
+}
+
+Routine PlatformLoginManager::AskForLogin(Callback result) {
+  constexpr int asGuest = 4;
+  constexpr const char* popup = "UIPopup_GameLogin";
+  Answer<int> choice;
+  OpenPopup(popup, 0, Callback(choice));
+  const auto isOver = [&choice] { return choice.IsHere() || !IsPopupOpen(popup); };
+  co_await Until(isOver);
+  if (choice.IsHere() && choice.Get() != asGuest) {
+    co_await Link(LoginType(choice.Get()), result, none);
+    co_return;
+  }
+  if (choice.IsHere()) SetLinkType(guest);
+  result(0);
+}
+
+// A server that has sent the player to another key: he may follow.
+Routine PlatformLoginManager::FollowOrder(std::string player, Callback result) {
+  const std::string before = NorvaneService::SentKey();
+  Answer<SaveFound> loaded;
+  UserDataSaveCloud::Instance()->LoadDataNorvane(player, loaded);
+  SaveFound other = co_await loaded;
+  Answer<int> settled;
+  if (other.save)
+    co_await Settle("UIPopup_GameDataSelect", other, true, settled);
+  else
+    settled(-1);
+  const int code = settled.Get();
+  if (code >= 0) {
+    Ask("recoverComplete", {{"userID", before}, {"state", std::to_string(code)}});
+    for (const SignIn& account : SignIn::All())
+      if (account.IsLogin() && Store::Get().GetText(account.entry) != NorvaneService::GetUserIndex())
+        co_await UpdateUserIndex(account.loginType);
+  }
+  result(code == 1);
+}
+
+Routine PlatformLoginManager::CompareDevice(Callback result) {
+  const std::string player = NorvaneService::GetUserIndex();
+  Answer<Reply> named;
+  Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
+  Reply reply = co_await named;
+  const bool isAnswered = reply.IsWhole();  // if not, that says nothing about other devices
+  if (!isAnswered || (reply.IsGood() && Device::IsThis(reply))) {
+    result(isAnswered ? 0 : -1);
+    co_return;
+  }
+  Answer<SaveFound> loaded;
+  UserDataSaveCloud::Instance()->LoadDataNorvane(player, loaded);
+  SaveFound other = co_await loaded;
+  if (other.save && !UserDataSaveCloud::IsKnown(other)) {
+    co_await Settle("UIPopup_DeviceChange", other, false, result);
+    co_return;
+  }
+  Answer<int> updated;
+  if (other.isGood) co_await NameDevice(updated);
+  result(updated.IsHere() && updated.Get() == 1 ? 0 : -1);
+}
+
+Routine PlatformLoginManager::NameDevice(Callback result) {
+  Answer<Reply> answer;
+  Ask("updateGameEnv",
+      {{"userID", NorvaneService::SentKey()},
+       {"platform", Device::Platform()},
+       {"version", appVersion},
+       {"saveinfo", Device::Key()}},
+      answer);
+  Reply reply = co_await answer;
+  result(reply.IsGood());
+}
+
+// ---- two saves ----
+
+// Asks until the choice could be carried out. 1: the other one is here; 0: the server has mine; -1: nothing has
+// changed.
+Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool mayClose, Callback result) {
+  std::optional<UserDataServer> mine;
+  if (!UserDataManager::IsFirstUser()) mine = UserDataServer::OfThisDevice();
+  int code = -1;
+  while (true) {
+    ClosePopup("UIPopup_NormalLoading");
+    Answer<int> choice;
+    OpenPopup(popup, SaveChoice{mine, *other.save, mayClose, choice});
+    const auto isOver = [&choice, &popup] { return choice.IsHere() || !IsPopupOpen(popup); };
+    co_await Until(isOver);
+    if (!choice.IsHere()) break;
+    if (choice.Get() == 1) {
+      Log("LoadSaveData Select Data Server");
+      if (UserDataSaveCloud::Take(other)) {
+        code = 1;
+        break;
+      }
+      Tell("Desc_Error");
+      continue;
+    }
+    Log("LoadSaveData Select Data Local");
+    if (mayClose) {  // by an order: nothing of this player's is at stake
+      code = 0;
+      break;
+    }
+    // The device is named before its save is sent, so that the other one can't replace that unasked.
+    OpenPopup("UIPopup_NormalLoading");
+    Answer<int> named, sent;
+    co_await NameDevice(named);
+    if (named.Get() == 1) {
+      UserDataSaveCloud::Instance()->Replace(sent);
+      co_await sent;
+    }
+    ClosePopup("UIPopup_NormalLoading");
+    if (sent.IsHere() && sent.Get() == 1) {
+      UserDataSaveCloud::Know(other.mark);
+      code = 0;
+    } else {
+      Tell("Desc_DataSelectLater");
+    }
+    break;
+  }
+  ClosePopup(popup);
+  result(code);
+}
+
+// ---- accounts ----
+
+Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string ownerBefore) {
+  const SignIn& account = SignIn::Of(type);
+  const std::optional<std::string> id = Sent(account);
+  if (!id) {
+    result(-1);
+    co_return;
+  }
+  Answer<Reply> connected;
+  Ask("connectPlatformUser",
+      {{"platformUserID", *id}, {"platformType", std::string(account.type)}, {"userID", NorvaneService::SentKey()}},
+      connected);
+  Reply reply = co_await connected;
+  const int state = reply.Int();
+  const std::string ofType = reply.Text(), owner = reply.Text();
+  reply.Int();  // nobody needs it, but without it the answer was cut off
+  const bool isOurs = owner == NorvaneService::GetUserIndex();
+  if (!reply.IsGood() || ofType != account.type || state != (isOurs ? 1 : 2)) {
+    Log("LoadSaveData Account Error " + std::to_string(reply.Code()));
+    result(-1);
+    co_return;
+  }
+  if (isOurs) {
+    if (!account.person.email.empty())
+      Ask("updatePlatformUserInfo2", {{"platformUserID", *id}, {"email", ToBase64(account.person.email)}});
+    const bool isNew = !GetAccountLink();
+    Remember(account);
+    Answer<int> compared, sent;
+    if (isNew) co_await CompareDevice(compared);
+    if (isNew && compared.Get() == 0) {  // his other devices find a save from now on
+      UserDataSaveCloud::Instance()->Replace(sent);
+      co_await sent;
+    }
+    result(isNew && compared.Get() == 1);
+    co_return;
+  }
+
+  Log("LoadSaveData Account Already " + std::string(Name(type)));
+  Answer<int> compared;  // what is here may replace what the server has for this player
+  co_await CompareDevice(compared);
+  if (compared.Get() != 0) {
+    result(compared.Get());
+    co_return;
+  }
+  Answer<SaveFound> loaded;
+  UserDataSaveCloud::Instance()->LoadDataNorvane(owner, loaded);
+  SaveFound other = co_await loaded;
+  if (!other.isGood) {
+    result(-1);
+    co_return;
+  }
+  if (!other.save && type == LoginType::platform) {  // this computer may have a copy of that diner
+    SaveFound kept = UserDataSaveCloud::Instance()->LoadData();
+    if (kept.save && kept.save->userkey == owner) other = std::move(kept);
+  }
+  Answer<int> settled;
+  if (other.save && UserDataSaveCloud::IsKnown(other)) {
+    settled(0);  // he has said so before, but the account could not be led here
+  } else if (other.save) {
+    co_await Settle("UIPopup_GameDataSelect", other, false, settled);
+  } else if (owner != ownerBefore) {  // before he is passed over, let the server name him again
+    co_await Link(type, result, owner);
+    co_return;
+  } else {  // he has sent none; if he still has one, his device will ask him
+    Answer<int> sent;
+    UserDataSaveCloud::Instance()->Replace(sent);
+    co_await sent;
+    settled(sent.Get() == 1 ? 0 : -1);
+  }
+  if (settled.Get() >= 0) Remember(account);
+  if (settled.Get() == 0) co_await UpdateUserIndex(type);
+  result(settled.Get() == 1);
+}
+
+// Leads an account to the player here. If it fails, the next start finds the account elsewhere, and does it again.
+Routine PlatformLoginManager::UpdateUserIndex(LoginType type) {
+  const SignIn& account = SignIn::Of(type);
+  const std::string player = NorvaneService::GetUserIndex();
+  const std::optional<std::string> id = Sent(account);
+  bool isLed = false;
+  if (id) {
+    Answer<Reply> answer;
+    Ask("updatePlatformUserInfo",
+        {{"platformUserID", *id},
+         {"platformType", std::string(account.type)},
+         {"userID", ToBase64(player)},
+         {"userIDNew", ToBase64(player)}},
+        answer);
+    Reply reply = co_await answer;
+    isLed = reply.IsGood();
+  }
+  if (isLed) {
+    Store::Get().SetText(account.entry, player);
+    Store::Get().Flush();
+  } else {
+    Log("RequestUpdatePlatformUserID Platform Error", 1);
+  }
+}
+
+// ---- anew ----
+
+Routine PlatformLoginManager::Delete(Callback result) {
+  UserDataManager::Instance()->SetEnableSave(false);  // nothing of it is written or sent again
+  co_await EndOf(UserDataSaveCloud::Instance()->Sending());
+  bool isDeleted = true;
+  if (HasServer(Server::Game)) {
+    Answer<Reply> answer;
+    Ask("deletePlatformUserID", {{"userID", NorvaneService::SentKey()}}, answer);
+    Reply reply = co_await answer;
+    isDeleted = reply.IsGood();
+  }
+  if (isDeleted) isDeleted = UserDataSaveCloud::ResetDataPlatform();
+  if (isDeleted) {
+    Store::Get().Clear();
+    NorvaneService::ClearUserIndex();
+  } else {
+    UserDataManager::Instance()->SetEnableSave(true);
+  }
+  result(isDeleted);
+}

@@ -1,0 +1,62 @@
+// Whose save is played here. A player is known to the servers by a key; an account of a service (sign_in.h) leads to
+// that key from any device. So a device may find that its account belongs to another player, or that the player has
+// gone on elsewhere. Then two saves stand side by side, and he chooses.
+//
+// No save gives way unasked. Whoever stays with this device's save is asked no more once the server has it; before that
+// no account is led to it. Whatever fails on the way changes nothing, and the next start asks again.
+//
+// Without servers there are no accounts: every question is answered with 0, and Delete begins anew.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "platform/save_cloud.h"
+#include "platform/sign_in.h"
+
+// What the popups of a choice are opened with. They stay open until they are closed.
+struct SaveChoice {
+  std::optional<UserDataServer> mine;  // none if nobody has played here yet
+  UserDataServer other;
+  bool mayClose = false;            // without an answer
+  std::function<void(int)> chosen;  // 1: the other one, 0: mine
+};
+
+class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
+ public:
+  using Callback = LaterAnswer::Callback;
+  static bool HasAccounts();  // the settings lead to servers, and hold the keys that they ask for
+
+  // ---- at the start; 1: another save is here, and the game has to load anew; -1: nobody knows yet ----
+  void CheckPlatformLogin(Callback callback) { Run(checkLogin, &PlatformLoginManager::CheckLogin, callback); }
+  void CheckDevice(Callback callback) { Run(checkDevice, &PlatformLoginManager::CompareDevice, callback); }
+  void UpdateDevice(Callback callback) { Run(updateDevice, &PlatformLoginManager::NameDevice, callback); }
+  LaterAnswer checkLogin, checkDevice, updateDevice;
+
+  // ---- from the popups ----
+  // Somebody has just signed in. 1: another save is here, and the game has to load anew; -1: it didn't work.
+  void CheckAccountLogin(LoginType type, Callback callback) { Start(Link(type, std::move(callback), "")); }
+  // Everything, here and on the server. 1: the game has to load anew; 0: nothing has changed.
+  void DeleteAccount(Callback callback) { Start(Delete(std::move(callback))); }
+
+  // ---- the link ----
+  static bool GetAccountLink();
+  static std::string GetAccountLinkType();  // "google", "guest" ...; "" before the player has chosen
+  static bool GetAccountLinkGuest() { return GetAccountLinkType() == guest; }
+  static SignIn* LinkedAccount();  // null while nobody is signed in there
+
+ private:
+  static constexpr const char* guest = "guest";
+  using Question = Routine (PlatformLoginManager::*)(Callback);
+  void Run(const LaterAnswer& other, Question question, const Callback& callback);
+  Routine CheckLogin(Callback result);
+  Routine AskForLogin(Callback result);
+  Routine CompareDevice(Callback result);
+  Routine NameDevice(Callback result);
+  Routine Link(LoginType type, Callback result, std::string ownerBefore);
+  Routine Settle(std::string popup, SaveFound other, bool mayClose, Callback result);
+  Routine FollowOrder(std::string player, Callback result);
+  Routine UpdateUserIndex(LoginType type);
+  Routine Delete(Callback result);
+};

@@ -1,0 +1,298 @@
+#include "platform/save_cloud.h"
+
+#include <SDL2/SDL.h>
+
+#include <chrono>
+#include <filesystem>
+#include <utility>
+
+#include "engine/base/encoding.h"
+#include "engine/base/log.h"
+#include "engine/files/cipher.h"
+#include "engine/files/folders.h"
+#include "engine/files/settings.h"
+#include "engine/files/store.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "net/network.h"
+#include "net/norvane_service.h"
+#include "net/norvane_service_info.h"
+#include "net/servers.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/saving/hooks.h"
+
+COMPONENT(UserDataSaveCloud)
+
+namespace {
+constexpr const char* saveFileName = "kelvaro_save";
+constexpr const char *deviceEntry = "UniqueDeviceKey", *marksEntry = "UserDataServerMarks";
+constexpr size_t markLength = 16, keptMarks = 8, longestSave = 8 << 20;
+
+std::string TimeText(int time) {
+  std::string text = TimeManager::GetTimeToDateTime(time).ToText();
+  std::ranges::replace(text, 'T', ' ');
+  return text.substr(0, 19);
+}
+
+Http::Form FormOf(const std::string& bytes, int option) {
+  return {{"userKey", NorvaneService::SentKey()},
+          {"saveOption", std::to_string(option)},
+          {"fileLength", std::to_string(bytes.size())},
+          {"crc", std::to_string(Crc16(bytes))}};
+}
+HttpFile FileOf(const std::string& bytes) { return {"saveFile2", NorvaneService::SentKey(), bytes}; }
+}  // namespace
+
+std::string Device::Key() {
+  std::string key = Store::Get().GetText(deviceEntry);
+  if (!key.empty()) return key;
+  Store::Get().SetText(deviceEntry, key = NorvaneService::GenUniqueCode(20));
+  Store::Get().Flush();
+  return key;
+}
+std::string Device::Platform() { return SDL_GetPlatform(); }
+bool Device::IsThis(Reply& reply) {
+  const std::string platform = reply.Text();
+  reply.Text();  // the version
+  const std::string device = reply.Text();
+  return reply.IsGood() && platform == Platform() && device == Key();
+}
+
+UserDataServer UserDataServer::OfThisDevice() {
+  const auto owned = [](CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type); };
+  const Session& session = Session::Current();
+  const bool isPlaying = session.GameStep != GameStep::None && !session.IsLoading;
+  const int now = TimeManager::GetCurrentTime(false), last = UserDataManager::LastOfflineTime();
+  return {.name = UserDataManager::Name(),
+          .profileID = UserDataManager::ProfileImageID(),
+          .profileFrame = UserDataManager::ProfileFrameID(),
+          .profileName = UserDataManager::ProfileNameID(),
+          .lv = UserDataManager::Level(),
+          .exp = UserDataManager::Exp(),
+          .energy = owned(CurrencyType::Energy),
+          .gold = owned(CurrencyType::Gold),
+          .jewel = owned(CurrencyType::Gem),
+          .crystal = owned(CurrencyType::Crystal),
+          .saveTime = TimeText(isPlaying || last <= 0 ? now : last),
+          .userkey = NorvaneService::GetUserIndex()};
+}
+
+struct UserDataSaveCloud::Copy {
+  UserDataServer data;
+  std::string bytes;
+  std::string content;  // the same for two copies between which nothing has changed
+};
+
+void UserDataSaveCloud::Initialize() {
+  Hooks::Get().CheckSaveInterval = [self = Handle(*this)](bool isLvUp, bool force) {
+    if (self) self->CheckSaveInterval(isLvUp, force);
+  };
+  Hooks::Get().GameLeft = [self = Handle(*this)] {
+    if (self) self->GameLeft();
+  };
+  // Whoever has lost his save, but not his key, is a stranger to what the server has for him: it is offered to him.
+  Hooks::Get().BeganAnew = [] {
+    Store::Get().Remove(deviceEntry);
+    Store::Get().Remove(marksEntry);
+  };
+}
+
+// ---- making and reading copies ----
+
+// Nothing without the key of the saves: a copy that nobody can read is none.
+std::optional<UserDataSaveCloud::Copy> UserDataSaveCloud::Make() {
+  constexpr const char* key = "saveServerKey";
+  Settings& settings = Settings::Get();
+  if (!settings.Has(key) && (HasServer(Server::Save) || !settings.Add(key, ToBase64(RandomBytes(24))))) return {};
+  Copy copy{.data = UserDataServer::OfThisDevice()};
+  UserDataServer& data = copy.data;
+  data.dataList = UserDataManager::GetAllData();
+  if (data.dataList.empty()) return {};
+  for (const UserDataServerInfo& part : data.dataList) copy.content += part.data;
+  copy.content = Sha256(copy.content);
+  data.saveTime = TimeText(TimeManager::GetCurrentTime(false));
+
+  constexpr const char* count = "UserDataServerCount";
+  data.saveCount = int(Store::Get().GetInt(count)) + 1;
+  Store::Get().SetInt(count, data.saveCount);
+  Store::Get().Flush();
+  copy.bytes = Gzip(WriteText(data));
+  return copy;
+}
+
+SaveFound UserDataSaveCloud::Read(const std::string& bytes) const {
+  const std::optional<std::string> json = Ungzip(bytes, longestSave);
+  const auto file = json ? DataFile::Parse(*json, "a copy", DataStyle::Save) : nullptr;
+  UserDataServer save;
+  if (!file || !file->Root() || !::Read(save, *file->Root(), DataStyle::Save) || save.dataList.empty()) {
+    LogError("A copy of the save can't be read, {} bytes long", bytes.size());
+    return {};
+  }
+  return {true, std::move(save)};
+}
+
+// ---- by hand ----
+
+std::string UserDataSaveCloud::GetLastSaveTime() { return Store::Get().GetText("DataSaveCloudTime"); }
+
+void UserDataSaveCloud::Stamp(const UserDataServer& data) {
+  Store::Get().SetText("DataSaveCloudTime", data.saveTime);
+  Store::Get().SetInt("DataSaveCloudLevel", data.lv);
+  Store::Get().Flush();
+}
+
+Routine UserDataSaveCloud::Save(std::function<void(int)> result) {
+  const std::optional<Copy> copy = Make();
+  if (!copy) {
+    result(0);
+    co_return;
+  }
+  const std::string error = ReplaceFile(DataFolder(saveFileName), copy->bytes);
+  if (error.empty())
+    Stamp(copy->data);
+  else
+    LogError("The copy of the save can't be written: {}", error);
+  if (!HasServer(Server::Save) || !NorvaneServiceInfo::Instance()->GameDataSaveServer) {
+    result(error.empty());
+    co_return;
+  }
+  Answer<int> sent;
+  sending_ = Start(Send(0, false, sent, sending_));
+  const int code = co_await sent;
+  if (code == 1)
+    Stamp(copy->data);
+  else
+    NorvaneService::Instance()->SendLog("Save Norvane Fail", 0);
+  result(code);
+}
+
+SaveFound UserDataSaveCloud::LoadData() {
+  std::string error;
+  const std::optional<std::string> bytes = ReadFile(DataFolder(saveFileName), &error);
+  if (!error.empty()) LogError("The copy of the save can't be read: {}", error);
+  return bytes ? Read(*bytes) : SaveFound{error.empty()};
+}
+
+int UserDataSaveCloud::ResetDataPlatform() {
+  std::error_code error;
+  std::filesystem::remove(DataFolder(saveFileName), error);
+  return !error;
+}
+
+// ---- the server's copy ----
+
+void UserDataSaveCloud::LoadDataNorvane(const std::string& userIndex, std::function<void(SaveFound)> result) {
+  Ask("loadUserData", {{"userKey", ToBase64(userIndex)}},
+      [self = Handle(*this), userIndex, result = std::move(result)](Reply reply) {
+        if (!self) return;
+        if (!reply.IsGood()) return result({reply.IsWhole()});
+        const std::optional<std::string> bytes = FromBase64(reply.Text());
+        SaveFound found = bytes ? self->Read(*bytes) : SaveFound();
+        if (found.save && !found.save->userkey.empty() && found.save->userkey != userIndex) {
+          LogError("The save server has answered with somebody else's save");
+          found = {};
+        }
+        if (found.save) found.mark = Sha256(*bytes).substr(0, markLength);
+        result(std::move(found));
+      });
+}
+
+bool UserDataSaveCloud::MayCopy() {
+  return Network::isThere && HasServer(Server::Game) && HasServer(Server::Save) && UserDataManager::IsInstance() &&
+         UserDataManager::Instance()->EnableSave();
+}
+
+void UserDataSaveCloud::CheckSaveInterval(bool isLvUp, bool force) {
+  const int64_t last = Store::Get().GetInt("LastAutoSaveTime");
+  const bool isDue = isLvUp || TimeManager::GetCurrentTime(false) - last >= TimeManager::Day;
+  if (force || (NorvaneServiceInfo::Instance()->GameDataSaveAuto && isDue)) SaveToServer(0);
+}
+
+void UserDataSaveCloud::SaveToServer(int option) {
+  if (MayCopy())
+    sending_ = Start(Send(
+        option, false, [](int) {}, sending_));
+}
+
+// One after the other, so that the latest arrives last.
+Routine UserDataSaveCloud::Send(int option, bool isChosen, std::function<void(int)> result, RoutineHandle before) {
+  co_await EndOf(before);
+  const bool isForDevices = option == 0;
+  if (!isChosen) {
+    bool isOurs = MayCopy();
+    if (isOurs && isForDevices) {
+      Answer<Reply> named;
+      Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
+      Reply reply = co_await named;
+      isOurs = Device::IsThis(reply) && MayCopy();
+    }
+    if (!isOurs) {
+      result(0);
+      co_return;
+    }
+  }
+  const std::optional<Copy> copy = Make();
+  if (!copy) {
+    result(0);
+    co_return;
+  }
+  if (isForDevices) Know(Sha256(copy->bytes).substr(0, markLength));
+  Answer<Reply> answer;
+  Ask("saveUserData", FormOf(copy->bytes, option), answer, FileOf(copy->bytes));
+  Reply reply = co_await answer;
+  if (isForDevices) Sent(reply.IsGood(), *copy);
+  result(reply.IsGood());
+}
+
+void UserDataSaveCloud::Sent(bool isGood, const Copy& copy) {
+  constexpr int nextTry = 600;  // seconds
+  const int now = TimeManager::GetCurrentTime(false);
+  Store::Get().SetInt("LastAutoSaveTime", isGood ? now : now - TimeManager::Day + nextTry);
+  Store::Get().Flush();
+  if (isGood) sentContent_ = copy.content;
+}
+
+// The window closes or is minimised, and nobody knows where the player goes on.
+void UserDataSaveCloud::GameLeft() {
+  using Clock = std::chrono::steady_clock;
+  constexpr float patience = 3;  // seconds
+  if (!MayCopy() || !NorvaneServiceInfo::Instance()->GameDataSaveAuto) return;
+  const auto start = Clock::now();
+  const std::optional<Copy> copy = Make();
+  if (!copy || copy->content == sentContent_) return;
+  Reply named = AskAndWait("getGameEnv", {{"userID", NorvaneService::SentKey()}}, patience);
+  if (!Device::IsThis(named)) return;
+  Know(Sha256(copy->bytes).substr(0, markLength));
+  const float left = patience - std::chrono::duration<float>(Clock::now() - start).count();
+  Sent(AskAndWait("saveUserData", FormOf(copy->bytes, 0), left, FileOf(copy->bytes)).IsGood(), *copy);
+}
+
+// Somebody may go on in another window, or on the phone beside him, while this one stays open.
+void UserDataSaveCloud::Frame(float) {
+  const bool isInFront = !SDL_WasInit(SDL_INIT_VIDEO) || SDL_GetKeyboardFocus();
+  if (std::exchange(wasInFront_, isInFront) && !isInFront && NorvaneServiceInfo::Instance()->GameDataSaveAuto)
+    SaveToServer(0);
+}
+
+// ---- another save ----
+
+bool UserDataSaveCloud::Take(const SaveFound& found) {
+  if (!found.save || !UserDataManager::Instance()->SetAllData(found.save->dataList)) return false;
+  Store::Get().SetText(marksEntry, found.mark);
+  Store::Get().Flush();
+  NorvaneService::SetUserIndex(found.save->userkey);
+  return true;
+}
+
+void UserDataSaveCloud::Know(const std::string& mark) {
+  const std::string marks = mark + Store::Get().GetText(marksEntry);
+  Store::Get().SetText(marksEntry, marks.substr(0, keptMarks * markLength));
+  Store::Get().Flush();
+}
+
+bool UserDataSaveCloud::IsKnown(const SaveFound& found) {
+  const std::string marks = Store::Get().GetText(marksEntry);
+  for (size_t at = 0; at < marks.size(); at += markLength)
+    if (marks.compare(at, markLength, found.mark) == 0) return true;
+  return false;
+}

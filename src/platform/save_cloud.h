@@ -1,0 +1,93 @@
+// Copies of the player's whole save: one in a file on this computer, which he keeps and loads by hand, and one on the
+// save server, which his other devices are offered.
+//
+// The server's copy is sent by hand, when the game is left, and now and then in between. It belongs to one device at a
+// time, the one that the server names for the player: no other replaces it without asking him, since it may hold what
+// was played elsewhere. What can't be read whole is a failure, and never "no save".
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "foundation/runtime/singleton.h"
+#include "foundation/values/big_integer.h"
+#include "playerdata/owned/user_data_manager.h"
+
+// One copy. What comes before the data tells two saves apart.
+struct UserDataServer {
+  std::string name, profileID, profileFrame, profileName;
+  int lv = 0;
+  float exp = 0;
+  BigInteger energy, gold, jewel, crystal;
+  std::vector<UserDataServerInfo> dataList;
+  std::string saveTime;  // "2026-07-17 18:40:00", in the player's own time
+  std::string userkey;
+  int saveCount = 0;  // copies that the device has made until then
+  FIELDS(name, profileID, profileFrame, profileName, lv, exp, energy, gold, jewel, crystal, dataList, saveTime, userkey,
+         saveCount)
+
+  static UserDataServer OfThisDevice();  // without the data; its time is that of the last play
+};
+
+class Reply;
+
+struct SaveFound {
+  bool isGood = false;  // false: it could not be read, or nobody has answered
+  std::optional<UserDataServer> save;
+  std::string mark;  // tells copies on the server apart; "" for one from a file
+};
+
+// The device that the server names for a player.
+namespace Device {
+std::string Key();  // made when it is first asked for
+std::string Platform();
+bool IsThis(Reply& reply);  // what the server says to "getGameEnv"
+}  // namespace Device
+
+class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
+ public:
+  void Initialize() override;
+
+  // ---- by hand ----
+  void SaveData(std::function<void(int)> result) { Start(Save(std::move(result))); }  // 1: saved, also on the server
+  static std::string GetLastSaveTime();                                               // "" if none ever succeeded
+  SaveFound LoadData();                                                               // from the file
+  static int ResetDataPlatform();  // deletes that file; 1: there is none any more
+
+  // ---- the server's copy ----
+  void LoadDataNorvane(const std::string& userIndex, std::function<void(SaveFound)> result);
+  void CheckSaveInterval(bool isLvUp, bool force);  // sends one if it is time
+  void SaveToServer(int option);                    // 0: for his other devices; 1: for whoever helps the player
+  void Replace(std::function<void(int)> result) {   // whichever device is named: the player has chosen this save
+    sending_ = Start(Send(0, true, std::move(result), sending_));
+  }
+  RoutineHandle Sending() const { return sending_; }
+
+  // ---- another save ----
+  // Puts it in place of the one here, and its player in place of this one if it names him. The caller then reloads the
+  // game; if it is false, nothing has changed.
+  static bool Take(const SaveFound& found);
+  // Whether this device has sent or taken it, or the player has given it up: then it holds nothing new.
+  static bool IsKnown(const SaveFound& found);
+  static void Know(const std::string& mark);
+
+ protected:
+  void Frame(float seconds) override;
+
+ private:
+  struct Copy;
+  static bool MayCopy();
+  static std::optional<Copy> Make();
+  static void Stamp(const UserDataServer& data);
+  SaveFound Read(const std::string& bytes) const;
+  Routine Send(int option, bool isChosen, std::function<void(int)> result, RoutineHandle before);
+  Routine Save(std::function<void(int)> result);
+  void GameLeft();
+  void Sent(bool isGood, const Copy& copy);
+
+  RoutineHandle sending_;
+  std::string sentContent_;
+  bool wasInFront_ = true;
+};

@@ -1,0 +1,149 @@
+#include "ui/popups/account/account.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/files/settings.h"
+#include "foundation/runtime/travel.h"
+#include "foundation/values/text_format.h"
+#include "net/network.h"
+#include "net/norvane_service.h"
+#include "net/norvane_service_info.h"
+#include "platform/links.h"
+#include "tables/language.h"
+#include "ui/frame/dialogs.h"
+#include "ui/popups/profile/support.h"
+
+POPUP(UIPopup_GameLogin)
+POPUP(UIPopup_GameAccount)
+POPUP(UIPopup_GameAccountDelete)
+POPUP(UIPopup_GameAccountDeleteConfirm)
+
+namespace {
+const std::string& TextOf(const char* key) { return Table_Language::Instance()->GetLanguage(key); }
+void Tell(const char* key) { ShowNotice(TextOf(key)); }
+
+void OpenPage(const char* setting, const char* usual) {
+  const auto page = Settings::Get().Value<std::string>(setting, usual);
+  if (!OpenLink(page)) ShowNotice(page);
+}
+}  // namespace
+
+std::string AccountName(const SignIn& account) {
+  return account.loginType == LoginType::platform ? FormatText(TextOf("Label_GamesAccount"), account.person.name)
+                                                  : account.person.name;
+}
+
+void SignInFrom(IUIPopup& popup) {
+  const std::function<void(int)> signedIn = [popup = Handle(popup)](int choice) {
+    if (popup) popup->Dismiss();
+    UIPopup_NormalLoading::Open();
+    PlatformLoginManager::Instance()->CheckAccountLogin(LoginType(choice), [](int result) {
+      if (result == 1) return Travel::Get().Reload();
+      UIPopup_NormalLoading::CloseIfOpen();
+      if (result != 0) Tell("Desc_Error");
+    });
+  };
+  UIPopup_GameLogin::Open(1, signedIn);
+}
+
+// ---- signing in ----
+
+void UIPopup_GameLogin::OnEnter(int type, std::function<void(int)> callback) {
+  callbackLogin_ = std::move(callback);
+  type_ = type;
+  request_ = false;
+  const NorvaneServiceInfo& allowed = *NorvaneServiceInfo::Instance();
+  const auto isHere = [](LoginType login) { return bool(SignIn::Of(login).service); };
+  buttonLoginGPG->SetActive(isHere(LoginType::platform));
+  const bool byGoogle = isHere(LoginType::google) && allowed.UseGoogleLogin;
+  const bool byFacebook = isHere(LoginType::facebook) && allowed.UseFacebookLogin;
+  Others->SetActive(byGoogle || byFacebook);
+  buttonLoginGoogle->SetActive(byGoogle);
+  buttonLoginFacebook->SetActive(byFacebook);
+  buttonLoginGuest->SetActive(type == 0);
+  closeButton->SetActive(type != 0);
+}
+
+void UIPopup_GameLogin::Login(LoginType type) {
+  if (!Network::Require() || request_) return;
+  if (type == LoginType::platform && SignIn::Of(type).IsLogin()) return Choose(int(type));
+  request_ = true;
+  SignIn::Of(type).Login(false, [self = Handle(*this), type](int result) {
+    if (!self) return;
+    self->request_ = false;
+    if (result != 1) return Tell("Desc_Error");
+    NorvaneService::Instance()->SendLog(std::string(Name(type)) + " Login Success " + std::to_string(self->type_), 0);
+    self->Choose(int(type));
+  });
+}
+
+void UIPopup_GameLogin::OnLoginGuest() {
+  constexpr int asGuest = 4;
+  if (request_) return;
+  UIPopup_GeneralConfirm::Open(TextOf("Desc_LoginGuestDesc"), [self = Handle(*this)](bool yes) {
+    if (yes && self) self->Choose(asGuest);
+  });
+}
+
+void UIPopup_GameLogin::Choose(int choice) {
+  const auto callback = std::move(callbackLogin_);
+  Close();
+  if (callback) callback(choice);
+}
+
+void UIPopup_GameLogin::OnClick_Privacy() { OpenPage("privacyPage", "https://hearth-and-horde.example/privacy"); }
+void UIPopup_GameLogin::OnClick_Terms() { OpenPage("termsPage", "https://hearth-and-horde.example/terms"); }
+
+// ---- the account ----
+
+void UIPopup_GameAccount::OnEnter() {
+  const bool hasAccounts = PlatformLoginManager::HasAccounts();
+  const SignIn* account = PlatformLoginManager::LinkedAccount();
+  text_UserID->SetText(NorvaneService::GetUserIndex());
+  State->SetActive(hasAccounts);
+  go_LoggedIn->SetActive(account);
+  text_UserName->SetText(account ? AccountName(*account) : TextOf("Label_SignedOut"));
+  text_Desc->SetKey(!hasAccounts ? "Desc_NoAccount" : account ? "Desc_LoggedIn" : "Desc_LoginDesc");
+  buttonLogin->SetActive(hasAccounts && !account);
+  Delete->SetKey(hasAccounts ? "Title_GameAccountDelete" : "Title_GameDelete");
+}
+
+void UIPopup_GameAccount::OnCopyUserID() { CopyText(NorvaneService::GetUserIndex()); }
+void UIPopup_GameAccount::OnClick_DeleteAccount() { UIPopup_GameAccountDelete::Open(); }
+
+// ---- its end ----
+
+void UIPopup_GameAccountDelete::OnEnter() {
+  text_UserID->SetText(NorvaneService::GetUserIndex());
+  m_userDataInfo->Set(UserDataServer::OfThisDevice());
+}
+void UIPopup_GameAccountDelete::OnClick_Continue() { UIPopup_GameAccountDeleteConfirm::Open(); }
+
+void UIPopup_GameAccountDeleteConfirm::OnEnter() {
+  m_txt_Number->SetText(std::to_string(GetWorld().random.Int(100000, 999999)));
+  m_txt_Input->SetText("");
+}
+
+void UIPopup_GameAccountDeleteConfirm::OnClick_Delete() {
+  if (m_txt_Input->Text() != m_txt_Number->text) return;
+  UIPopup_GeneralConfirm::Open(TextOf("Desc_AccountDelete3"), [self = Handle(*this)](bool yes) {
+    if (yes && self) self->Start(self->Delete());
+  });
+}
+
+Routine UIPopup_GameAccountDeleteConfirm::Delete() {
+  constexpr float shortest = 1;  // seconds, or it looks as if nothing had happened
+  if (PlatformLoginManager::HasAccounts() && !Network::Require()) co_return;
+  UIPopup_NormalLoading::Open(60);
+  const double start = GetWorld().time.real;
+  Answer<int> deleted;
+  PlatformLoginManager::Instance()->DeleteAccount(deleted);
+  if (co_await deleted != 1) {
+    UIPopup_NormalLoading::CloseIfOpen();
+    Tell("Desc_Error");
+    co_return;
+  }
+  co_await RealSeconds(std::max(0.1f, shortest - float(GetWorld().time.real - start)));
+  Travel::Get().Reload();
+}

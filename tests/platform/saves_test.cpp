@@ -1,0 +1,313 @@
+// Saves that travel between two devices of one player, by way of the real server.
+#include <fmt/ranges.h>
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <map>
+#include <ranges>
+#include <set>
+#include <thread>
+
+#include "engine/base/encoding.h"
+#include "engine/base/random.h"
+#include "foundation/runtime/popups.h"
+#include "net/norvane_service.h"
+#include "net/norvane_service_info.h"
+#include "platform/account.h"
+#include "tests/net/servers_in_memory.h"
+#include "tests/playerdata/game.h"
+#include "tools/server/door.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Player = UserDataManager;
+
+namespace {
+// The start and end of the game as far as saves are concerned. What was played has a number, which is the player's name
+// from then on, so that one sees what a save holds.
+struct Devices : testing::Test {
+  using Played = std::set<std::string>;
+  enum Answer { Keep, Take, Never, Guest };
+
+  Devices() {
+    Popups::Get().open = [this](std::string_view name, PopupArguments arguments) {
+      if (name == "UIPopup_GeneralNotify" || name == "UIPopup_NormalLoading") return;
+      popup = name;
+      asked.push_back(popup);
+      const auto* choice = std::any_cast<SaveChoice>(&arguments[0]);
+      const Answer answer = answers(popup);
+      if (answer == Never) {
+        popup.clear();
+      } else if (!choice) {
+        std::any_cast<std::function<void(int)>>(arguments[1])(answer == Guest ? 4 : 0);
+      } else {
+        const Played mine = history[Player::Name()], other = history[choice->other.name];
+        GiveUp(answer == Take ? mine : other, answer == Take ? other : mine);
+        choice->chosen(answer == Take);
+      }
+    };
+    servers.server.newPlayersAMinute = 1'000'000;
+    Popups::Get().close = [this](std::string_view name) { popup = popup == name ? "" : popup; };
+    Popups::Get().isOpen = [this](std::string_view name) { return popup == name; };
+  }
+  ~Devices() override { game.world = nullptr; }  // before the servers
+
+  void GiveUp(const Played& lost, const Played& kept) {
+    for (const std::string& number : lost)
+      if (!kept.contains(number)) givenUp.insert(number);
+  }
+
+  // ---- one device after the other ----
+  void Use(int number) {
+    const std::string root = std::filesystem::path(DataFolder()).parent_path(), here = DataFolder();
+    std::filesystem::rename(here, root + "/device" + std::to_string(device));
+    const std::string next = root + "/device" + std::to_string(device = number);
+    if (std::filesystem::exists(next)) std::filesystem::rename(next, here);
+  }
+
+  int Wait(const std::function<void(LaterAnswer::Callback)>& question) {
+    ::Answer<int> answer;
+    question(answer);
+    for (int i = 0; i < 1000 && !answer.IsHere(); ++i) {
+      if (!wire) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+      game.world->Step(0.1);
+    }
+    EXPECT_TRUE(answer.IsHere());
+    return answer.IsHere() ? answer.Get() : 0;
+  }
+  static PlatformLoginManager& Account() { return *PlatformLoginManager::Instance(); }
+  static UserDataSaveCloud& Cloud() { return *UserDataSaveCloud::Instance(); }
+
+  void Start() {
+    game.Start();
+    Object& managers = game.world->Root().AddChild("Managers");
+    managers.Add<NorvaneService>(), managers.Add<NorvaneServiceInfo>(), managers.Add<GooglePlayGame>();
+    managers.Add<PlatformLoginManager>(), managers.Add<UserDataSaveCloud>();
+    Wait([](auto answer) { GooglePlayGame::Instance()->Login(answer); });
+    Arrive();
+  }
+  void Arrive() {
+    Session::Current().IsLoading = true;
+    if (Player::Name().starts_with("Chef")) Play();  // he is new, and gets a number
+    while (Wait([](auto answer) { Account().CheckPlatformLogin(answer); }) == 1 ||
+           Wait([](auto answer) { Account().CheckDevice(answer); }) == 1) {
+      Wait([](auto answer) { Account().UpdateDevice(answer); });
+      Player::Instance()->Load({});
+    }
+    Session::Current().IsLoading = false;
+    game.LoadComplete();
+    Store::Get().SetInt("First", 1);
+    Cloud().CheckSaveInterval(false, false);
+  }
+  void Play() {
+    Played played = history[Player::Name()];
+    const std::string number = std::to_string(++last);
+    played.insert(number);
+    history[number] = std::move(played);
+    Player::SetName(number);
+    Player::Instance()->SaveAll();
+    Store::Get().Flush();
+  }
+  void Leave() { game.Stop(); }
+  void Visit(int number) { Use(number), Start(); }
+
+  // What the server has for its players, by their keys.
+  std::map<std::string, std::string> Saves() {
+    std::map<std::string, std::string> saves;
+    for (const auto& row : servers.server.database.Run("SELECT key, save FROM players WHERE length(save) > 0")) {
+      const std::string text = Ungzip(row[1]).value_or("");
+      saves[row[0]] = text.substr(9, text.find('"', 9) - 9);
+    }
+    return saves;
+  }
+  std::string Offered() {  // to whoever signs in by the account
+    const auto owner = servers.server.database.Run("SELECT player FROM accounts");
+    return owner.empty() ? "" : Saves()[owner[0][0]];
+  }
+
+  struct QuickFolders {  // the game waits for its disk often, and other programs use that, too
+    QuickFolders() { ::access("/dev/shm", W_OK) == 0 && setenv("TMPDIR", "/dev/shm", 0); }
+  } quickFolders;
+  Game game;
+  ServersInMemory servers;
+  int device = 0, last = 0;
+  std::string popup;
+  std::vector<std::string> asked;
+  std::function<Answer(const std::string& popup)> answers = [](const std::string&) { return Take; };
+  std::map<std::string, Played> history;  // what a save holds, by its name
+  Played givenUp;
+};
+
+TEST_F(Devices, AnAccountLeadsToTheSameDiner) {
+  Start();
+  Play();
+  const std::string player = NorvaneService::GetUserIndex();
+  Leave();
+  EXPECT_EQ(Offered(), "2");
+  Visit(1);
+  EXPECT_EQ(Player::Name(), "2");
+  EXPECT_EQ(NorvaneService::GetUserIndex(), player);
+  EXPECT_THAT(asked, ElementsAre("UIPopup_GameLogin", "UIPopup_GameLogin", "UIPopup_GameDataSelect"));
+  Play();
+  const std::string latest = Player::Name();
+  Leave();
+  asked.clear();
+  Visit(0);
+  EXPECT_EQ(Player::Name(), latest);
+  EXPECT_THAT(asked, ElementsAre("UIPopup_DeviceChange"));
+  EXPECT_THAT(game.reports, IsEmpty());
+}
+
+// No frame follows the last one, so the program itself has to wait for the web.
+TEST_F(Devices, WhatWasPlayedLastStillGoesOut) {
+  wire = {};
+  const Door door(servers.server, 0);
+  const std::string path = DataFolder("settings.json");
+  std::string text = ReadFile(path).value_or("");
+  text.replace(text.find("\"testMode\": true"), 16,
+               "\"address\": \"" + door.Address() + "\", \"addressData\": \"" + door.Address() + "\"");
+  WriteFile(path, text);
+  Settings::Get().Open(path);
+  Start();
+  for (const bool isClosed : {false, true}) {
+    Play();
+    isClosed ? Leave() : game.world->Pause(true);
+    EXPECT_EQ(Offered(), std::to_string(last));
+    if (!isClosed) game.world->Pause(false);
+  }
+}
+
+// Each step of signing in, broken off or answered for somebody else, changes nothing; the next start asks again.
+TEST_F(Devices, WhoeverIsNotAnsweredStaysWhoHeIs) {
+  Start();
+  Leave();
+  const std::string owned = Offered();
+  for (const char* question : {"connectPlatformUser", "getGameEnv", "loadUserData", "updateGameEnv", "saveUserData"})
+    for (const auto fault : {ServersInMemory::NotHeard, ServersInMemory::Cut, ServersInMemory::Trouble}) {
+      SCOPED_TRACE(fmt::format("{} {}", question, int(fault)));
+      servers.fault = [&](const std::string& asked) { return asked == question ? fault : ServersInMemory::None; };
+      answers = [](const std::string&) { return Keep; };
+      std::filesystem::remove_all(DataFolder());
+      Start();
+      EXPECT_NE(Player::Name(), owned);
+      EXPECT_FALSE(PlatformLoginManager::GetAccountLink());
+      EXPECT_EQ(Offered(), owned);
+      game.Kill();
+    }
+  servers.fault = {};
+  answers = [](const std::string&) { return Take; };
+  Start();
+  EXPECT_EQ(Player::Name(), owned);
+
+  // Somebody else's save under this player's name.
+  asked.clear();
+  servers.server.database.Run("UPDATE players SET device = 'another'");
+  servers.server.database.Run("UPDATE players SET save = (SELECT save FROM players WHERE key <> '" +
+                              NorvaneService::GetUserIndex() + "' AND length(save) > 0 LIMIT 1)");
+  EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), -1);
+  EXPECT_THAT(asked, IsEmpty());
+}
+
+// Two devices, each of which may be lost and bought anew, live through whatever comes. Nothing that the server has
+// disappears there, nor from the account's reach, unless the player has given it up; and what he left last is there.
+TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
+  using enum ServersInMemory::Fault;
+  const char* const orders = std::getenv("ORDERS");  // how many; for whoever changes the rules
+  for (int order = 0; order < (orders ? std::atoi(orders) : 60); ++order) {
+    Random random(uint64_t(order) + 1);
+    std::string story = "order " + std::to_string(order) + ":";
+    bool hasFaults = false;
+    servers.server.database.Run("DELETE FROM players; DELETE FROM accounts; DELETE FROM logs");
+    for (const int number : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), Use(number);
+    Played damaged;  // no two answers are damaged alike
+    servers.fault = [&](const std::string& question) {
+      if (!hasFaults || !random.Chance(0.3f)) return None;
+      const auto fault = ServersInMemory::Fault(random.Int(1, Twice + 1));
+      story += fmt::format(" {}!{}", question, int(fault));
+      return fault == Damaged && !damaged.insert(question).second ? Cut : fault;
+    };
+    answers = [&](const std::string& name) {
+      const Answer answer =
+          name == "UIPopup_GameLogin" ? (random.Chance(0.15f) ? Guest : Keep) : Answer(random.Int(0, 3));
+      story += " " + name.substr(8) + "=" + std::to_string(answer);
+      return answer;
+    };
+    Start();
+    for (int step = 0; step < 25 && !HasFailure(); ++step) {
+      const auto before = Saves();
+      const std::string offered = Offered(), here = Player::Name();
+      bool isDeleted = false;
+      hasFaults = random.Chance(0.4f);
+      damaged.clear();
+      const int deed = random.Int(0, 12);
+      story += fmt::format("\n  {}{} {} has {}, server {}, offered {};", hasFaults ? "faulty " : "", deed, device, here,
+                           fmt::join(before | std::views::values, ","), offered);
+      if (deed < 4) {
+        Play();
+      } else if (deed < 8) {  // to the other device, or back to this one
+        const bool isKilled = random.Chance(0.3f);
+        isKilled ? game.Kill() : Leave();
+        if (random.Chance(0.1f)) {  // which falls into the sea
+          std::filesystem::remove_all(DataFolder());
+          DataFolder();
+        }
+        Visit(random.Int(0, 2));
+      } else if (deed < 10) {  // by hand
+        if (Wait([](auto answer) { Account().CheckDevice(answer); }) == 1)
+          Player::Instance()->Load({}), Arrive();
+        else
+          Wait([](auto answer) { Cloud().SaveData(answer); });
+      } else if (deed == 10) {
+        SaveFound kept = Cloud().LoadData();
+        if (kept.save) {
+          if (PlatformLoginManager::LinkedAccount()) kept.save->userkey.clear();
+          GiveUp(history[here], history[kept.save->name]);
+          ASSERT_TRUE(UserDataSaveCloud::Take(kept));
+          Player::Instance()->Load({});
+          Arrive();
+        }
+      } else if (random.Chance(0.2f)) {
+        isDeleted = true;  // on the server, also if nobody hears of it
+        if (Wait([](auto answer) { Account().DeleteAccount(answer); }) == 1) {
+          GiveUp(history[here], {});
+          Player::Instance()->Load({});
+          Arrive();
+        }
+      }
+
+      for (const std::string& report : std::exchange(game.reports, {})) story += " [" + report + "]";
+      const auto after = Saves();
+      const auto lost = [&](const std::string& older, const std::string& newer) {
+        Played missing;
+        for (const std::string& number : history[older])
+          if (!history[newer].contains(number) && !givenUp.contains(number)) missing.insert(number);
+        return missing;
+      };
+      SCOPED_TRACE(story);
+      if (isDeleted) continue;
+      for (const auto& [player, save] : before)
+        EXPECT_THAT(lost(save, after.contains(player) ? after.at(player) : ""), IsEmpty())
+            << player << " has " << fmt::format("{} {}", after, Player::Name());
+      EXPECT_THAT(lost(offered, Offered()), IsEmpty()) << "the account was led elsewhere";
+    }
+    if (HasFailure()) break;
+
+    // In calm times the question is settled by one answer, and what was left last is what the other device is offered.
+    hasFaults = false;
+    answers = [](const std::string&) { return Keep; };
+    game.Kill();
+    Start();
+    asked.clear();
+    Play();
+    const std::string latest = Player::Name(), player = NorvaneService::GetUserIndex();
+    Leave();
+    SCOPED_TRACE(story);
+    EXPECT_EQ(Saves()[player], latest);
+    Start();
+    EXPECT_THAT(asked, IsEmpty());
+    game.Kill();
+  }
+}
+}  // namespace
