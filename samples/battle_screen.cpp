@@ -172,6 +172,11 @@ SAMPLE(BattleHeal) {
   UIPopup_UseItem_Default::Open(CurrencyType::InGameItem_Heal);
 }
 SAMPLE(BattleRevive) { BuildRest(world).Wall->HP().TakeDamage({}, 1000); }
+SAMPLE(BattleReviveBuy) {
+  InGameStage& stage = BuildRest(world);
+  UserDataManager::UserResourceData.ResetCurrency(CurrencyType::InGameItem_Revive);
+  stage.Wall->HP().TakeDamage({}, 1000);
+}
 
 static void BuildBox(World& world, std::string_view id) {
   BuildRest(world).Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData(id));

@@ -57,11 +57,17 @@ SAMPLE(RelicEvolution) {
   BuildCollector(world);
   UIPopup_RelicInfo_Evolve::Open(2);
 }
-SAMPLE(RelicBoxGold) {
-  BuildCollector(world);
-  UIPopup_RelicBox::Open(CurrencyType::Relic_Gold, RewardLists{{CurrencyType::Relic, {2210001, 3210003, 1210005}}});
+
+namespace {
+void OpenBox(World& world, CurrencyType box, const std::vector<BigInteger>& drawn) {
+  BuildSamplePlayer(world);
+  UserRelicData& relics = UserDataManager::UserRelicData;
+  relics.Initialize();
+  relics.AddNewRelic(Whetstone, Tier::Normal, false, 1, 0);
+  for (const BigInteger& id : drawn) relics.AddRelicCount(id.ToInt(), 1);
+  UIPopup_RelicBox::Open(box, RewardLists{{CurrencyType::Relic, drawn}});
 }
-SAMPLE(RelicBoxSilver) {
-  BuildCollector(world);
-  UIPopup_RelicBox::Open(CurrencyType::Relic_Silver, RewardLists{{CurrencyType::Relic, {1210001}}});
-}
+}  // namespace
+
+SAMPLE(RelicBoxGold) { OpenBox(world, CurrencyType::Relic_Gold, {2210001, 3210003, 1210005}); }
+SAMPLE(RelicBoxSilver) { OpenBox(world, CurrencyType::Relic_Silver, {1210001}); }

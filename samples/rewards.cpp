@@ -81,9 +81,14 @@ SAMPLE(RewardsMany) {
   UIPopup_RewardReceived::Open(rewards, "Sample");
 }
 
+SAMPLE(RewardsOne) {
+  BuildSamplePlayer(world);
+  UIPopup_RewardReceived::Open(RewardLists{{CurrencyType::Gem, {50}}}, "Sample");
+}
+
 SAMPLE(RewardLevelUp) {
   BuildSamplePlayer(world);
-  UIPopup_LevelUp::Open(10);
+  UIPopup_LevelUp::Open(14);
 }
 
 SAMPLE(Purchase) {

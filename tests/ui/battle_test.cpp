@@ -270,6 +270,8 @@ TEST_F(BattlePopups, AnItemIsUsedIfThereIsOne) {
   HPController_Wall& wall = Stage().Wall->HP();
   wall.TakeDamage({}, wall.MaxHP * 0.1f);
   Tap("Heal/go_Item_Recovery");
+  const auto tellsPrice = [&] { return Text("UIPopup_UseItem_Default/txt_Desc2").ends_with("icon/Crystal> 15"); };
+  EXPECT_TRUE(tellsPrice());
   Tap("UIPopup_UseItem_Default/Right");
   EXPECT_TRUE(IsPopupOpen("UIPopup_UseItem_Default"));
   EXPECT_LT(wall.CurHP, wall.MaxHP);
@@ -277,6 +279,7 @@ TEST_F(BattlePopups, AnItemIsUsedIfThereIsOne) {
   ClosePopup("UIPopup_PurchaseSmallShop_Item");
   world.Step(0.5);
   Owned().AddCurrency(CurrencyType::InGameItem_Heal, 1);
+  EXPECT_FALSE(tellsPrice());
   Tap("UIPopup_UseItem_Default/Right");
   EXPECT_FALSE(IsPopupOpen("UIPopup_UseItem_Default"));
   EXPECT_EQ(wall.CurHP, wall.MaxHP);

@@ -195,15 +195,26 @@ TEST_F(RelicPopups, EvolutionIsDoneBeforeItIsShown) {
 
 TEST_F(RelicPopups, ABoxShowsWhatWasInIt) {
   const std::vector<BigInteger> drawn = {Table_Relic::ConvertID(Whetstone, Rare),
+                                         Table_Relic::ConvertID(Whetstone, Rare),
                                          Table_Relic::ConvertID(SnowGlobe, Epic)};
   UIPopup_RelicBox::Open(CurrencyType::Relic_Gold, RewardLists{{CurrencyType::Relic, drawn}});
   Step();
   EXPECT_THAT(Shown<UIPopup_RelicBox>({"Skip", "OK"}), ElementsAre("Skip"));
   Tap("Skip");
   Step(0.5);
+  std::vector<std::string> risen;  // the best one first, each once
+  for (const UIRelicWon* relic : UIPopup_RelicBox::Instance()->Owner().All<UIRelicWon>())
+    risen.push_back(relic->Owner().Find<Label>("txt_Name")->text);
+  const auto name = [](int id) { return Table_Relic::Instance()->GetRelicData(id)->Name(); };
+  EXPECT_THAT(risen, ElementsAre(name(drawn[2].ToInt()), name(drawn[0].ToInt())));
   Tap("OK");
   EXPECT_FALSE(UIPopup_RelicBox::GetActive());
   EXPECT_TRUE(IsPopupOpen("UIPopup_RewardReceived"));
   EXPECT_THAT(relics.UserRelicInfoDictionary, IsEmpty());  // whoever drew them has granted them
+
+  ClosePopup("UIPopup_RewardReceived");
+  UIPopup_RelicBox::Open(CurrencyType::Relic_Gold);
+  ClosePopup("UIPopup_RelicBox");
+  EXPECT_FALSE(IsPopupOpen("UIPopup_RewardReceived"));  // there is nothing to tell
 }
 }  // namespace

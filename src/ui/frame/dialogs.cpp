@@ -18,7 +18,10 @@ void UIPopup_GeneralConfirm::Answer(bool yes) {
   if (callback) callback(yes);
 }
 
-void UIPopup_GeneralNotify::OnEnter(std::string text) { text_Notify->SetText(text); }
+void UIPopup_GeneralNotify::OnEnter(std::string text, float height) {
+  text_Notify->SetText(text);
+  BG->SetAnchor({{0.5f, height}, {0.5f, height}});
+}
 
 void UIPopup_GeneralNotify::Frame(float) {
   time_ += GetWorld().time.realFrame;

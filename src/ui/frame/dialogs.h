@@ -23,7 +23,7 @@ class UIPopup_GeneralConfirm : public UIPopup<UIPopup_GeneralConfirm> {
 // time. The game doesn't wait for it: it doesn't count as open.
 class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
  public:
-  void OnEnter(std::string text);
+  void OnEnter(std::string text, float height = 0.68f);  // 0 is the screen's lower edge, 1 the upper one
   void Close() override;
 
   float enableCloseTime = 0.5f, autoCloseTime = 5;  // real seconds, as a pause may lie below
@@ -33,6 +33,7 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
   void Frame(float seconds) override;
 
  private:
+  WIDGET(Box, BG)
   WIDGET(Label, text_Notify)
   float time_ = 0;
 };

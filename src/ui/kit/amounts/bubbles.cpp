@@ -1,6 +1,7 @@
 #include "ui/kit/amounts/bubbles.h"
 
 #include "engine/world/template.h"
+#include "media/sprite_manager.h"
 #include "tables/language.h"
 #include "ui/kit/amounts/currency_cell.h"
 
@@ -25,9 +26,18 @@ void UIPopup_CurrencyBubble::Initialize() {
   Listen(uiPassThroughClick->touched, [this] { Close(); });
 }
 
-void UIPopup_CurrencyBubble::Place(Handle<Object> owner, Vec2 position) {
+void UIPopup_CurrencyBubble::Place(Handle<Object> owner, Vec2 position, bool isBelow) {
   owner_ = owner;
   place->SetPosition(position);
+  if (isBelow != (content->pivot.y == 1)) {
+    contentTail->SetPicture(isBelow ? "ui/bubble-tail-up" : "ui/bubble-tail");
+    for (Box* part : {&*content, &contentTail->GetBox()}) {
+      part->pivot.y = isBelow ? 1 : 0;
+      part->SetPosition({part->position.x, -part->position.y});
+    }
+    Flow& flow = *content->Owner().Get<Column>();
+    std::swap(flow.padding.min.y, flow.padding.max.y);
+  }
   KeepInsideCanvas(*content);
 }
 
@@ -35,11 +45,14 @@ void UIPopup_CurrencyBubble::Frame(float) {
   if (!owner_ || !owner_->IsActive()) Close();
 }
 
-void UIPopup_CurrencyBubbleDesc::OnEnter(Handle<Object> owner, Vec2 position, std::string title, std::string desc) {
+void UIPopup_CurrencyBubbleDesc::OnEnter(Handle<Object> owner, Vec2 position, std::string title, std::string desc,
+                                         std::string picture, bool isBelow) {
+  img_Icon->SetPicture(picture);
+  img_Icon->Owner().SetActive(!picture.empty());
   go_Title->SetActive(!title.empty());
   txt_Title->SetText(title);
   txt_Desc->SetText(desc);
-  Place(owner, position);
+  Place(owner, position, isBelow);
 }
 
 void UIPopup_CurrencyBubbleList::OnEnter(Handle<Object> owner, Vec2 position, Rewards rewards, std::string title) {
@@ -55,5 +68,6 @@ void ShowCurrencyBubble(Object& owner, const Object& picture, CurrencyType type)
   const Table_Language& texts = *Table_Language::Instance();
   const std::string title = texts.GetLanguage("CurrencyName_" + Name(type));
   const std::string desc = texts.GetLanguage("CurrencyDesc_" + Name(type));
-  if (!title.empty() && !desc.empty()) UIPopup_CurrencyBubbleDesc::Open(&owner, picture.WorldPosition(), title, desc);
+  if (!title.empty() && !desc.empty())
+    UIPopup_CurrencyBubbleDesc::Open(&owner, picture.WorldPosition(), title, desc, SpriteManager::GetSprite(type));
 }

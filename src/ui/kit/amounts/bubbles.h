@@ -15,21 +15,24 @@ class UIPopup_CurrencyBubble : public IUIPopup {
   void Initialize() override;
 
  protected:
-  void Place(Handle<Object> owner, Vec2 position);
+  void Place(Handle<Object> owner, Vec2 position, bool isBelow = false);
   void Frame(float seconds) override;
 
  private:
   WIDGET(PassThrough, uiPassThroughClick)
   WIDGET(Object, place)
   WIDGET(Box, content)
+  WIDGET(Image, contentTail)
   Handle<Object> owner_;
 };
 
 class UIPopup_CurrencyBubbleDesc : public UIPopup<UIPopup_CurrencyBubbleDesc, UIPopup_CurrencyBubble> {
  public:
-  void OnEnter(Handle<Object> owner, Vec2 position, std::string title, std::string desc);
+  void OnEnter(Handle<Object> owner, Vec2 position, std::string title, std::string desc, std::string picture = {},
+               bool isBelow = false);
 
  private:
+  WIDGET(Image, img_Icon)
   WIDGET(Object, go_Title)
   WIDGET(Label, txt_Title)
   WIDGET(Label, txt_Desc)

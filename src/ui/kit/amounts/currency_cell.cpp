@@ -73,5 +73,6 @@ void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const s
 void UICurrency::OnClick_Currency() {
   if (title_.empty() || desc_.empty()) return;
   const Object& target = bubblePopupTarget ? *bubblePopupTarget : Owner();
-  UIPopup_CurrencyBubbleDesc::Open(&Owner(), target.WorldPosition(), title_, desc_);
+  UIPopup_CurrencyBubbleDesc::Open(&Owner(), target.WorldPosition(), title_, desc_,
+                                   img_Currency ? img_Currency->picture : std::string(), isBubbleBelow);
 }

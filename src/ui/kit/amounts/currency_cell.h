@@ -31,6 +31,9 @@ class UICurrency : public UIPart {
   virtual void SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText = {});
   virtual void OnClick_Currency();
 
+  bool isBubbleBelow = false;  // setting: what stands above it should stay visible
+  FIELDS(isBubbleBelow)
+
  protected:
   std::optional<UICurrencyItemData> data_;
 

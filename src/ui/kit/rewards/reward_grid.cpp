@@ -98,20 +98,29 @@ float UIItem_RewardGrid::Show() {
 
   Box& box = *Box::Of(Owner());
   const float height = content->Area().Size().y;
-  box.SetSize({box.size.x, std::min(height, maxHeight)});
+  box.SetSize({box.size.x > 0 ? box.size.x : Width(), std::min(height, maxHeight)});
   if (height > maxHeight) Owner().Add<Scroll>();  // only then: it takes the taps beside the cells
   return startDelay + tweenDelay * float(cellCount_);
 }
 
 // Of about the same length, each in the middle.
 void UIItem_RewardGrid::MakeRows(int count) {
+  if (count > 0 && !sizes.empty()) size_ = sizes[std::min(size_t(count), sizes.size()) - 1];
   const int across = std::max(1, columns), rows = (count + across - 1) / across;
   for (int row = 0; row < rows; ++row) {
     Object& made = content->Owner().AddChild("Row");
     made.Add<Row>([this](Row& flow) { flow.spacing = spacing; });
+    Box::Of(made)->SetAnchor({});
     const int cells = (count + rows - 1 - row) / rows;
     places_.insert(places_.end(), size_t(cells), &made);
   }
+}
+
+float UIItem_RewardGrid::Width() const {
+  const Rect& padding = content->Owner().Get<Column>()->padding;
+  float width = 0;
+  for (const Object* row : content->Owner().Children()) width = std::max(width, Box::Of(*row)->Area().Size().x);
+  return width + padding.min.x + padding.max.x;
 }
 
 // A cell for each, or one for all that are equal.
@@ -141,9 +150,13 @@ Object& UIItem_RewardGrid::NewCell(const std::string& layout) {
   Object& wrapper = Make(go_TweenScale, *places_.at(size_t(cellCount_)));
   Object& cell = Make(layout, wrapper);
   cell.SetIndex(0);  // behind the sparks
+  Box& place = *Box::Of(wrapper);
   Box& box = Box::For(cell);
-  box.SetAnchor({{0, 0}, {1, 1}});
-  box.SetOffsets({}, {});
+  box.SetAnchor({});
+  box.SetPosition({});
+  box.SetSize(place.size);
+  cell.SetScale(size_);  // with all that is in it
+  place.SetSize(place.size * size_);
   auto& pop = PartOf<TweenScale>(wrapper);
   pop.onPlayStartDelay = startDelay + tweenDelay * float(cellCount_);
   pop.SetCallback([this, &wrapper, &cell] {

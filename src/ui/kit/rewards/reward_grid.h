@@ -34,10 +34,11 @@ class UIItem_RewardGrid : public UIPart {
   float startDelay = 0.3f, tweenDelay = 0.1f;  // seconds before the first cell, and from one to the next
   int columns = 4;
   Vec2 spacing{20, 20};
-  float maxHeight = 900;  // units; what needs more scrolls
+  std::vector<float> sizes;  // how large the cells are: a single one, each of two ...; the last one holds for more
+  float maxHeight = 900;     // units; what needs more scrolls
   std::string go_TweenScale = "layouts/cells/reward-pop", template_Hero = "layouts/cells/hero-slot",
               template_Relic = "layouts/cells/relic-slot", template_Currency = "layouts/cells/reward-currency";
-  FIELDS(startDelay, tweenDelay, columns, spacing, maxHeight, go_TweenScale, template_Hero, template_Relic,
+  FIELDS(startDelay, tweenDelay, columns, spacing, sizes, maxHeight, go_TweenScale, template_Hero, template_Relic,
          template_Currency)
 
  private:
@@ -45,6 +46,7 @@ class UIItem_RewardGrid : public UIPart {
   void SetThings(const std::vector<BigInteger>& entries, bool isCounted, const std::string& layout, Fill fill);
   void SetCurrency(CurrencyType shown, const std::vector<BigInteger>& entries);
   void MakeRows(int count);
+  float Width() const;  // that its rows need
   Object& NewCell(const std::string& layout);
   void OnClick_Slot(UIItem_Slot& slot);
   WIDGET(Box, content)
@@ -56,6 +58,7 @@ class UIItem_RewardGrid : public UIPart {
   OrderedMap<CurrencyType, std::vector<Handle<UIItem_Currency_RewardReceive>>> cells_;
   std::vector<Object*> places_;  // the row of each cell
   int cellCount_ = 0;
+  float size_ = 1;  // of each cell
 };
 
 // For a player who can't wait: tweens below that wait for their turn begin now. False: everything has come to rest.

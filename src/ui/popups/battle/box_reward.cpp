@@ -36,16 +36,26 @@ void UIPopup_BoxReward_Item_GetSkill::SetTween(float delay, std::function<void()
 // More things than there are cells are granted unseen.
 void UIBoxPrizes::ShowPrizes(std::vector<LevelUpDataInfo> entries) {
   count_ = std::min(entries.size(), items.size());
+  const bool areFew = count_ <= 2;  // they have the room of many
   for (size_t i = 0; i < items.size(); ++i) {
     items[i].Owner().SetActive(i < count_);
     if (i >= count_) continue;
     items[i].SetItem(entries[i]);
     items[i].Owner().SetScale(0);
+    if (areFew) Box::Of(items[i].Owner())->SetSize({350, 466});
   }
   Grid& grid = *itemParent->Get<Grid>();
   grid.columns = count_ == 4 ? 2 : std::clamp(int(count_), 1, 3);
-  Box::Of(*itemParent)->Changed();
-  itemParent->SetScale(count_ <= 2 ? 1.4f : 1);  // few of them have the room of many
+  const size_t across = size_t(grid.columns), rest = count_ % across;
+  for (size_t i = count_ - rest; i < count_; ++i) {  // the last row stands in the middle
+    Box& cell = *Box::Of(items[i].Owner());
+    cell.SetPosition({float(across - rest) * (cell.size.x + grid.spacing.x) / 2, 0});
+  }
+  Box& box = *Box::Of(*itemParent);
+  box.Changed();
+  const float scale = areFew ? 1.2f : 1;
+  itemParent->SetScale(scale);
+  Prizes->SetSize({Prizes->size.x, box.Area().Size().y * scale});
   go_GoldX2Button->SetActive(std::any_of(entries.begin(), entries.end(), IsGold));
   tweenScale_Button->Owner().SetScale(0);
 }

@@ -34,6 +34,7 @@ class UIBoxPrizes : public IUIPopup {
   Routine Sound(float delay);
   WIDGETS(UIPopup_BoxReward_Item_GetSkill, items)
   WIDGET(Object, itemParent)
+  WIDGET(Box, Prizes)  // as high as they are
   WIDGET(Object, Confetti)
   WIDGET(Tween, tweenScale_Button)
   WIDGET(Object, go_GoldX2Button)

@@ -40,10 +40,13 @@ void UIPopup_BoxReward_LuckyBox_Item::SetItem(const LevelUpDataInfo& shown, bool
   }
 }
 
-void UIPopup_BoxReward_LuckyBox_Item::SetPass(bool isJackpot) {
+void UIPopup_BoxReward_LuckyBox_Item::SetPass(bool isJackpot, float seconds) {
   Object& light = isJackpot ? *go_Jackpot_Pass : *go_Normal_Pass;
   light.SetActive(false);
   light.SetActive(true);
+  ClipPlayer& dark = PartOf<ClipPlayer>(*go_Dim);
+  dark.speed = 1 / seconds;
+  dark.Play();
   SoundManager::ActiveSound(SoundType::InGame_LuckyBox_SlotPass);
 }
 
@@ -120,7 +123,7 @@ void UIPopup_BoxReward_LuckyBox::ShowGold(float share) {
   tween_Gold->Play();
 }
 
-void UIPopup_BoxReward_LuckyBox::Light(int slot) { items[size_t(slot)].SetPass(isJackpot_); }
+void UIPopup_BoxReward_LuckyBox::Light(int slot, float seconds) { items[size_t(slot)].SetPass(isJackpot_, seconds); }
 
 void UIPopup_BoxReward_LuckyBox::Select(int slot) {
   items[size_t(slot)].SetSelected(isJackpot_);
@@ -174,7 +177,7 @@ Routine UIPopup_BoxReward_LuckyBox::RunNormal() {
       ShowGold(float(step) / float(last));
       co_await RealSeconds(0.4f);
     } else if (!items[size_t(slot)].IsSelected()) {
-      Light(slot);
+      Light(slot, 0.035f);
       ShowGold(float(step) / float(last));
       co_await RealSeconds(0.02f);
     }
@@ -188,9 +191,10 @@ Routine UIPopup_BoxReward_LuckyBox::RunJackpot() {
   while (!(items[size_t(end)].IsSelect() && !items[size_t(Next(end))].IsSelect())) ++end;
   const int last = count * laps + end;
   for (int step = 0; step <= last; ++step) {
-    Light(step % count);
+    const float seconds = step < prizes_ ? 0.1f : animationCurve_Jackpot.At(float(step) / float(last));
+    Light(step % count, seconds * float(prizes_) / 3);
     ShowGold(float(step) / float(last));
-    co_await RealSeconds(step < prizes_ ? 0.1f : animationCurve_Jackpot.At(float(step) / float(last)));
+    co_await RealSeconds(seconds);
   }
   for (int i = 0; i < prizes_; ++i) {
     Select((end - i + count) % count);

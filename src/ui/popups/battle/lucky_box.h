@@ -14,7 +14,7 @@ class UIPopup_BoxReward_LuckyBox_Item : public UIPart {
   void SetItem(const LevelUpDataInfo& shown, bool isPrize);
   bool IsSelect() const { return isPrize_; }
   const LevelUpDataInfo& Info() const { return info_; }
-  void SetPass(bool isJackpot);  // the light is here, and fades
+  void SetPass(bool isJackpot, float seconds);  // the light is here for so long, and fades
   void SetSelected(bool isJackpot);
   bool IsSelected() const { return isSelected_; }
   void SetDim(bool isDim) { go_Dim->SetActive(isDim); }
@@ -48,7 +48,7 @@ class UIPopup_BoxReward_LuckyBox : public UIPopup<UIPopup_BoxReward_LuckyBox> {
   Routine Run();
   Routine RunNormal();
   Routine RunJackpot();
-  void Light(int slot);
+  void Light(int slot, float seconds);
   void Select(int slot);
   void ShowGold(float share);
   int Next(int slot) const { return slot + 1 < int(items.size()) ? slot + 1 : 0; }

@@ -1,5 +1,9 @@
 #include "ui/popups/battle/use_item.h"
 
+#include <fmt/format.h>
+
+#include <algorithm>
+
 #include "battle/board/passives.h"
 #include "battle/stage/wall.h"
 #include "foundation/values/money.h"
@@ -10,6 +14,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
+#include "tables/shop.h"
 #include "ui/pages/battle/battle_tabs.h"
 
 POPUP(UIPopup_UseItem_Default)
@@ -19,8 +24,6 @@ using enum CurrencyType;
 
 void UIPopup_UseItem::OnEnter(CurrencyType item) {
   itemType_ = item;
-  stock_ = UserResourceManager::OnRefreshResource(item).Listen([this] { SetItemCount(); });
-  SetItemCount();
   for (Image* icon : img_Icons) icon->SetPicture(SpriteManager::GetSprite(item));
   if (Object* scene = Owner().Find("Scene/" + Name(item))) scene->SetActive(true);
   const Table_Language& texts = *Table_Language::Instance();
@@ -28,32 +31,39 @@ void UIPopup_UseItem::OnEnter(CurrencyType item) {
   const InGameSkillController& skill = *InGameStage::Instance()->Skill;
   txt_Title->SetText(texts.GetLanguage("CurrencyName_" + Name(item)));
   const std::string desc = texts.GetLanguage("Desc_" + Name(item));
-  int left = 0;
+  left_ = 0;
   switch (item) {
     case InGameItem_Revive:
       txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Revive));
       ShowWall(config.Effect_InGameItem_Revive);
-      left = skill.RemainReviveCount;
+      left_ = skill.RemainReviveCount;
       break;
     case InGameItem_Heal:
       txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Heal));
       ShowWall(config.Effect_InGameItem_Heal);
-      left = skill.RemainHealCount;
+      left_ = skill.RemainHealCount;
       break;
     case InGameItem_Berserk:
       txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Berserk_Time,
                                    config.Effect_InGameItem_Berserk_AttackSpeed,
                                    config.Effect_InGameItem_Berserk_Damage));
-      left = skill.RemainDamageBuffCount;
+      left_ = skill.RemainDamageBuffCount;
       [[fallthrough]];
     default: go_Wall->SetActive(false);
   }
-  txt_Desc2->SetText(FormatText(texts.GetLanguage("Desc_SkillSelect_RerollCount"), left));
+  stock_ = UserResourceManager::OnRefreshResource(item).Listen([this] { SetItemCount(); });
+  SetItemCount();
 }
 
 void UIPopup_UseItem::SetItemCount() {
-  txt_Count->SetText(
-      Function::MoneyFormatter::GetMoneyString(UserDataManager::UserResourceData.GetCurrency(itemType_), itemType_));
+  const BigInteger count = UserDataManager::UserResourceData.GetCurrency(itemType_);
+  txt_Count->SetText(Function::MoneyFormatter::GetMoneyString(count, itemType_));
+  std::string use = FormatText(Table_Language::Instance()->GetLanguage("Desc_SkillSelect_RerollCount"), left_);
+  const std::vector<TableShopPriceData>& products = Table_Shop::Instance()->ShopPriceData;
+  const auto sold = std::ranges::find(products, itemType_, &TableShopPriceData::RewardType);
+  if (count < 1 && sold != products.end())
+    use += fmt::format("   <sprite={}> {}", SpriteManager::GetSprite(sold->PriceType), sold->PriceValue);
+  txt_Desc2->SetText(use);
 }
 
 void UIPopup_UseItem::ShowWall(float percent) {

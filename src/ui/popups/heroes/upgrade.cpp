@@ -40,7 +40,6 @@ void HeroUpgradePopup::OnEnter(::CharacterType hero) {
     if (txt_Name) txt_Name->SetText(row->Name());
   }
   img_Hero->SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
-  Refresh();
   Rest();
 }
 
@@ -87,7 +86,7 @@ void HeroUpgradePopup::ShowAwakening(const CharacterData& row, const HeroLevels&
   txt_PrevLevel->SetText(std::to_string(levels.awakening));
   txt_NextLevel->SetText(std::to_string(levels.awakening + 1));
   for (Object* next : go_NextLevel) next->SetActive(canGrow);
-  ShowAwakeAbilities(abilities, levels);
+  ShowAwakeAbilities(abilities, levels, canGrow ? levels.awakening + 1 : 0);
   go_LevelUp->SetActive(canGrow);
   if (!canGrow) return;
   stones->ShowCards(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType),
@@ -134,6 +133,7 @@ void HeroUpgradePopup::OnClick_Skip() {
 
 // Between two steps: who has something to awaken for still sleeps.
 void HeroUpgradePopup::Rest() {
+  Refresh();
   const bool sleeps = upgrade == HeroUpgrade::Awake && !HeroLevels::Of(CharacterType).IsFullyAwake();
   figure_->Play(sleeps ? "ui/hero#sleep" : "ui/hero#idle 1");
   ShowNotice(true);

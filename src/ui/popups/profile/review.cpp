@@ -7,6 +7,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
 #include "tables/language.h"
+#include "ui/frame/dialogs.h"
 
 POPUP(UIPopup_RateReview)
 
@@ -33,7 +34,10 @@ void UIPopup_RateReview::OnClick_Rate() {
 
 void UIPopup_RateReview::RequestReview() {
   const StoreReview& store = StoreReview::Get();
-  if (!store.request) return ShowNotice(Table_Language::Instance()->GetLanguage("Desc_Later_Review"));
+  if (!store.request) {
+    UIPopup_GeneralNotify::Open(Table_Language::Instance()->GetLanguage("Desc_Later_Review"), 0.41f);  // below the chef
+    return;
+  }
   store.request([](const std::string& error) {
     if (!error.empty()) return Log("requestFlowOperation{}", error);
     StoreReview::Get().launch([](const std::string& failure) {

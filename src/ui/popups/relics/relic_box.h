@@ -4,6 +4,17 @@
 #include "playerdata/saving/hooks.h"
 #include "ui/frame/popup.h"
 
+// One of them: {"use": "layouts/cells/relic-won"}
+class UIRelicWon : public UIPart {
+ public:
+  void Show(int id);  // of its row
+
+ private:
+  WIDGET(Image, img_Relic)
+  WIDGET(Label, txt_Name)
+  WIDGET(Object, go_New)  // the player had none of its kind
+};
+
 class UIPopup_RelicBox : public UIPopup<UIPopup_RelicBox> {
  public:
   RewardLists rewardDic;
@@ -13,9 +24,12 @@ class UIPopup_RelicBox : public UIPopup<UIPopup_RelicBox> {
 
  private:
   void OnClick_Skip();
+  void ShowRelics();
 
   WIDGET(Label, txt_Title)
   WIDGETS(Object, go_NormalBoxies)
   WIDGETS(Object, go_GoldBoxies)
+  WIDGETS(UIRelicWon, relics)  // the best one first
+  WIDGET(Object, Halo)
   CLICKS(OnClick_Skip)
 };

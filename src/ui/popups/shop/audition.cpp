@@ -261,7 +261,11 @@ void UIPopup_HeroRecruit_Special_LevelUp::OnEnter() {
   const auto *before = Catalogue().GetTableGotchaRatio_Special(level - 1),
              *now = Catalogue().GetTableGotchaRatio_Special(level);
   for (size_t tier = 0; before && now && tier < txt_PrevRatios.size(); ++tier) {
-    txt_PrevRatios[tier].SetText(OddsText(before->GetTierRatio(Tier(tier))));
-    txt_NextRatios[tier].SetText(OddsText(now->GetTierRatio(Tier(tier))));
+    const auto was = before->GetTierRatio(Tier(tier)), is = now->GetTierRatio(Tier(tier));
+    txt_PrevRatios[tier].SetText(OddsText(was));
+    txt_NextRatios[tier].SetText(OddsText(is));
+    txt_SameRatios[tier].SetText(OddsText(is));
+    go_Grown[tier].SetActive(is > was);
+    txt_SameRatios[tier].Owner().SetActive(is <= was);
   }
 }

@@ -90,6 +90,8 @@ class UIPopup_HeroRecruit_Special_LevelUp : public UIPopup<UIPopup_HeroRecruit_S
 
  private:
   WIDGET(Label, txt_Level)
+  WIDGETS(Object, go_Grown)  // these by tier
   WIDGETS(Label, txt_PrevRatios)
   WIDGETS(Label, txt_NextRatios)
+  WIDGETS(Label, txt_SameRatios)
 };
