@@ -19,7 +19,10 @@
 #include "media/sound_manager.h"
 #include "media/sprite_manager.h"
 #include "net/asset_bundle_manager.h"
+#include "net/norvane_big_q.h"
 #include "net/norvane_service.h"
+#include "net/norvane_service_info.h"
+#include "net/rank_data_manager.h"
 #include "platform/account.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
@@ -306,6 +309,9 @@ void GameManager::InitializeComplete() {
   UserDataManager::Instance()->LoadComplete({});
   UserScheduleManager::Instance()->LoadComplete({});
   UserResourceManager::Instance()->LoadComplete({});
+  NorvaneServiceInfo::Instance()->LoadComplete({});
+  NorvaneBigQ::SendLoginLog();
+  RankDataManager::Instance()->LoadComplete({});
   Hooks::Get().CheckSaveInterval(false, false);
 }
 

@@ -12,6 +12,7 @@
 #include "engine/files/http.h"
 #include "engine/files/settings.h"
 #include "foundation/runtime/app_version.h"
+#include "net/norvane_service.h"
 #include "playerdata/saving/hooks.h"
 #include "tables/table_data_manager.h"
 
@@ -46,6 +47,10 @@ std::string HashOf(const std::string& bytes) { return Sha256(bytes).substr(0, 32
 
 bool Agrees(const AssetBundleManager::Pack& pack, const std::string& bytes) {
   return Crc32(bytes) == pack.crc && (pack.hash.empty() || HashOf(bytes) == pack.hash);
+}
+
+void Report(const std::string& line, int type) {
+  if (NorvaneService::IsInstance()) NorvaneService::Instance()->SendLog(line, type);
 }
 
 std::string KeptIndex() { return DataFolder("bundleinfo_" + std::string(appVersion)); }
@@ -103,7 +108,10 @@ Routine AssetBundleManager::Watch() {
   co_await RealSeconds(longestWait);
   timeOut_ = true;
   waiting_.clear();
-  if (finish_) LogWarning("LoadAssetBundle Timeout");
+  if (finish_) {
+    LogWarning("LoadAssetBundle Timeout");
+    Report("LoadAssetBundle TimeOver", 0);
+  }
   Finish();
 }
 
@@ -128,6 +136,7 @@ void AssetBundleManager::HandleIndex(const std::optional<std::string>& text) {
   } else {
     if (text) {
       LogWarning("ParseBundleInfo Fail: what came is no index of packs");
+      Report("ParseBundleInfo Fail what came is no index of packs", 1);
       Hooks::Get().LogDesignEvent("ParseAssetBundleFail", 0);
     }
     if (const auto kept = ReadFile(KeptIndex())) packs = ParseIndex(*kept);

@@ -22,7 +22,6 @@
 #include "playerdata/saving/hooks.h"
 
 COMPONENT(NorvaneService)
-COMPONENT(NorvaneServiceInfo)
 
 namespace {
 constexpr const char* keyEntry = "NorvaneUserKey";
@@ -120,6 +119,7 @@ std::optional<NorvaneInitCheckInfo> NorvaneService::ReadCheck(Reply& reply) {
   for (const auto& [name, value] : switches) SetConfig(name, value);
   if (!NorvaneServiceInfo::IsInstance()) return info;
   NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
+  news.player = GetUserIndex();
   for (const MailRewardInfoData& mail : mails) news.AddMail(mail);
   for (const MailRemoveInfo& order : orders) news.AddRemoveData(order);
   if (isToSwitch) news.changeUserID = otherPlayer;
@@ -138,6 +138,22 @@ void NorvaneService::SetConfig(const std::string& configType, const std::string&
   if (configType == "SaveDataAuto") info.GameDataSaveAuto = value == 1;
   if (configType == "UseFacebookLogin") info.UseFacebookLogin = value == 1;
   if (configType == "UseGoogleLogin2") info.UseGoogleLogin = value == 1;
+}
+
+void NorvaneService::RequestRewardRecvComplete(int rewardType, int rewardIndex) {
+  Ask("recvCompleteReward", {{"userID", SentKey()},
+                             {"version", appVersion},
+                             {"platform", "and"},
+                             {"rewardType", std::to_string(rewardType)},
+                             {"rewardIndex", std::to_string(rewardIndex)}});
+}
+
+void NorvaneService::RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo) {
+  Ask("recvCompleteRemove", {{"userID", SentKey()},
+                             {"version", appVersion},
+                             {"platform", "and"},
+                             {"Idx", std::to_string(removeIndex)},
+                             {"removeInfo", removeInfo}});
 }
 
 void NorvaneService::SendLog(const std::string& log, int type) {

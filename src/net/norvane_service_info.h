@@ -1,8 +1,12 @@
-// What the game's server said at the start: its switches, mails, gifts, and orders to take something away.
+// What the game's server said at the start: its switches, mails, gifts, and orders to take something away. And what
+// becomes of them: whatever was received or carried out is on the disk before the server hears of it, and remembered in
+// the player's data, so that it counts once.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string>
+#include <vector>
 
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/mail_records.h"
@@ -12,6 +16,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
   std::map<MailRewardType, std::map<int, MailRewardInfoData>> MailDictionary;  // by kind, then by RewardIndex
   std::map<int, MailRewardItemInfo> DirectRewardDictionary;                    // granted without a mail
   std::map<int, MailRemoveInfo> RemoveDataDictionary;
+  std::string player;        // whose they are: his key
   std::string changeUserID;  // the player that this device is to switch to; "" for no such order
 
   // ---- switches ----
@@ -25,4 +30,18 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
     MailDictionary[mailInfo.RewardType].emplace(mailInfo.RewardIndex, mailInfo);
   }
   void AddRemoveData(const MailRemoveInfo& info) { RemoveDataDictionary.emplace(info.Index, info); }
+
+  // Grants the gifts and carries out the orders. What stays are the mails, which the player claims.
+  void LoadComplete(std::function<void()> complete) override;
+
+  // ---- mails; without a server there are none ----
+  static std::vector<MailRewardInfoData> UnclaimedMails();
+  static bool IsExistReceiveRewardMail() { return !UnclaimedMails().empty(); }
+  // Claims them, those that the game has written itself as well: see Claims::Mails.
+  static bool ReceiveRewardMail(const std::vector<MailRewardInfoData>& mails, std::function<void()> confirmed = {});
+
+ private:
+  void CheckReceivedMail();
+  void CheckRemoveData();
+  Routine Acknowledge(std::function<void()> tell);
 };

@@ -10,6 +10,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/rules/own_profile.h"
+#include "playerdata/rules/rift_result.h"
 #include "playerdata/saving/hooks.h"
 #include "tables/dungeon.h"
 
@@ -26,6 +27,9 @@ const bool hooked = [] {
   };
   Hooks::Get().RequestRiftGetWeekState = [](int weekNo) {
     if (RankDataManager::IsInstance()) RankDataManager::Instance()->RequestRiftGetWeekState(weekNo);
+  };
+  Hooks::Get().RequestUpdateUserInfo = [] {
+    if (RankDataManager::IsInstance()) RankDataManager::Instance()->RequestUpdateUserInfo();
   };
   Hooks::Get().GetRiftRemainTime = [] {
     return RankDataManager::IsInstance() ? RankDataManager::Instance()->currentState.GetRemainTime() : 0;
@@ -77,6 +81,18 @@ void TakeRiftScore(int weekNo, const RankScore& score) {
   rift.SetRiftRankRecordFromServer(score.rank, score.score);
   if (isNews) RankDataManager::Instance()->riftNotice(RiftNotice::ChangeRank);
 }
+
+// Results whose claim a server has heard, though its answer was lost. It offers the latest one that wasn't claimed:
+// what is newer than that has been heard, what is older can't be told yet.
+void SettleClaims(const RiftRankState& week) {
+  for (const RiftClaim& claim : std::vector(Rift().ClaimList))
+    if (claim.WeekNo == week.prevWeekNo)
+      Rift().RemoveClaim(claim.WeekNo);
+    else if (claim.WeekNo > week.prevWeekNo)
+      RiftResult::Take(claim.WeekNo, claim.Rank, claim.Score, week.weekNo, true);
+}
+
+int ClearedFloors() { return UserDataManager::GetDungeonLv(tower) - 1; }
 
 // A board may know of floors that were cleared elsewhere.
 void TakeFloors(const BigInteger& floors) {
@@ -159,6 +175,7 @@ void RankDataManager::SetWeek(const RiftRankState& week) {
   currentState = week;
   // A board that is slower than the clock is asked again in a minute.
   if (week.GetRemainTime() < 0) currentState.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute;
+  SettleClaims(week);
   UserRiftData& rift = Rift();
   if (rift.WeekNo != week.weekNo && week.prevWeekNo < 1) rift.ResetWeekInfo(week.weekNo);
   riftStateUpdateNotification();
@@ -175,15 +192,25 @@ void RankDataManager::SetWeek(const RiftRankState& week) {
 }
 
 void RankDataManager::RequestRiftCompleteRankReward(int weekNo, std::function<void(int)> answered) {
-  Ask("riftCompleteRankReward", {{"weekNo", std::to_string(weekNo)}},
-      [this, weekNo, answered = std::move(answered)](Reply reply) {
-        const bool isTaken = reply.Code() == 1 && currentState.prevWeekNo == weekNo;
-        if (isTaken) {
-          currentState.prevWeekNo = currentState.prevWeekRank = currentState.prevWeekGrade = 0;
-          ++claims_;
-        }
-        answered(isTaken ? 1 : std::min(reply.Code(), 0));
-      });
+  Start(Claim(weekNo, std::move(answered)));
+}
+
+Routine RankDataManager::Claim(int weekNo, std::function<void(int)> answered) {
+  if (HasServer(Server::Rift) && currentState.prevWeekNo == weekNo) {
+    Rift().AddClaim({weekNo, currentState.prevWeekRank, currentState.prevWeekScore});
+    co_await OnDisk();
+  }
+  const auto heard = [this, weekNo, answered](Reply reply) {
+    const bool isTaken = reply.Code() == 1 && currentState.prevWeekNo == weekNo;
+    if (isTaken) {
+      currentState.prevWeekNo = currentState.prevWeekRank = currentState.prevWeekGrade = 0;
+      ++claims_;
+    } else if (reply.IsWhole() && reply.Code() != 1) {
+      Rift().RemoveClaim(weekNo);  // refused
+    }
+    answered(isTaken ? 1 : std::min(reply.Code(), 0));
+  };
+  Ask("riftCompleteRankReward", {{"weekNo", std::to_string(weekNo)}}, heard);
 }
 
 // ---- scores ----
@@ -199,16 +226,44 @@ void RankDataManager::SendRiftPoints(std::function<void(RankScore)> answered) {
 }
 
 void RankDataManager::SendUnsent() {
+  if (!HasServer(Server::Rift)) return (void)Start(PostUnsent());
+  const auto heard = [this](RankScore board) {
+    UserRiftData& rift = Rift();
+    if (board.code != 1) return EndUnsent(RankScore());
+    if (rift.SentPoint > 0 && board.score >= rift.SentFrom + rift.SentPoint) {  // only the answer was lost
+      TakeRiftScore(rift.UnsentWeekNo, board);
+      rift.ForgetUnsentPoint(rift.SentPoint);
+    }
+    if (rift.UnsentPoint == 0) return EndUnsent(board);
+    rift.SetSentPoint(board.score);
+    Start(PostUnsent());
+  };
+  AskScore("riftGetMyRank", {}, heard);
+}
+
+Routine RankDataManager::PostUnsent() {
   const BigInteger sent = Rift().UnsentPoint;
   const int weekNo = Rift().UnsentWeekNo;
-  RequestRiftSendScore(weekNo, sent, [this, weekNo, sent](RankScore score) {
+  if (HasServer(Server::Rift)) co_await OnDisk();
+  const auto heard = [this, weekNo, sent](RankScore score) {
     if (score.code == 1) TakeRiftScore(weekNo, score);
     if (score.code == 1 || score.code == -1) {
       if (weekNo == Rift().UnsentWeekNo) Rift().ForgetUnsentPoint(sent);
       if (Rift().UnsentPoint > 0) return SendUnsent();  // a battle has ended meanwhile
     }
-    for (const auto& ask : std::exchange(unsentAsk_, {})) ask(score);
-  });
+    EndUnsent(score);
+  };
+  RequestRiftSendScore(weekNo, sent, heard);
+}
+
+void RankDataManager::EndUnsent(const RankScore& score) {
+  for (const auto& ask : std::exchange(unsentAsk_, {})) ask(score);
+}
+
+Routine RankDataManager::OnDisk() {
+  const std::function<bool()> isOnDisk = UserDataManager::OnDisk();
+  for (const double until = GetWorld().time.real + patience; !isOnDisk() && GetWorld().time.real < until;)
+    co_await NextFrame();
 }
 
 void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> answered) {
@@ -221,21 +276,47 @@ void RankDataManager::RefreshRiftRank() {
   });
 }
 
+void RankDataManager::SendTowerFloors(std::function<void(RankScore)> answered) {
+  floorsAsk_.push_back(std::move(answered));
+  if (floorsAsk_.size() > 1) return;  // they are on their way
+  const auto tell = [this](RankScore score) {
+    for (const auto& ask : std::exchange(floorsAsk_, {})) ask(score);
+  };
+  const auto heard = [this, tell](RankScore board) {
+    const BigInteger missing = ClearedFloors() - board.score;
+    if (board.code != 1 || missing <= 0) return tell(board);
+    RequestRankSendScore(RankType::infinityTower, missing, tell);
+  };
+  AskScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, heard);
+}
+
+void RankDataManager::LoadComplete(std::function<void()> complete) {
+  if (HasServer(Server::Board) && ClearedFloors() > 0 && UserDataManager::IsCheater() != 1)
+    SendTowerFloors([](const RankScore&) {});
+  SceneSingleton::LoadComplete(std::move(complete));
+}
+
 void RankDataManager::RequestRankSendScore(RankType rankBoard, const BigInteger& score,
                                            std::function<void(RankScore)> answered) {
   AskScore("updateRankScore", {{"rankBoard", Name(rankBoard)}, {"score", score.ToString()}}, std::move(answered));
 }
 
-void RankDataManager::SendFloors(int cleared, std::function<void(RankScore)> answered) {
-  const auto heard = [this, cleared, answered = std::move(answered)](RankScore known) {
-    if (known.code != 1 || known.score >= cleared) return answered(known);
-    RequestRankSendScore(RankType::infinityTower, cleared - known.score, answered);
-  };
-  AskScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, heard);
-}
-
 void RankDataManager::RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> answered) {
   AskScore("getMyRank", {{"rankBoard", Name(rankBoard)}}, std::move(answered), ownWindow);
+}
+
+// ---- the player's profile ----
+
+void RankDataManager::RequestUpdateUserInfo() {
+  const Table_Dungeon& table = *Table_Dungeon::Instance();
+  const bool isSeen = table.IsOpenDungen(tower, 1) || table.IsOpenDungen(StageType::Dungeon_Rift, 1);
+  if (isSeen && HasServer(Server::Rift) && !upload_.IsRunning()) upload_ = Start(Upload());
+}
+
+Routine RankDataManager::Upload() {
+  co_await RealSeconds(float(std::max(0.0, uploadedAt_ + uploadWindow - GetWorld().time.real)));
+  uploadedAt_ = GetWorld().time.real;
+  Ask("updateuserinfo", {{"userInfo", ToBase64(Gzip(WriteText(OwnProfile())))}}, [](const Reply&) {});
 }
 
 // ---- lists ----

@@ -6,8 +6,11 @@
 //   RankDataManager::Instance()->RequestRankSendScore(RankType::infinityTower, 1, answer);
 //   if ((co_await answer).code == 1) ...
 //
-// No server is connected: the player's own boards answer (own_boards.h). An answer only ever adds to what he has: one
-// that comes late, or from a board that knows less, takes no points and no floors away.
+// Without a server the player's own boards answer (own_boards.h). An answer only ever adds to what he has: one that
+// comes late, or from a board that knows less, takes no points and no floors away.
+//
+// A server adds whatever it is sent. So it is asked for its total first, and what it has counted although its answer
+// got lost isn't sent again. The same holds for a week's result: what is asked for is saved before.
 #pragma once
 
 #include <functional>
@@ -59,6 +62,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   // Asks which week runs, after sending what is still unsent. The answer is currentState.
   void RequestRiftGetWeekState(int weekNo, std::function<void(int code)> answered = {});
   // Tells that the result of a past week is being taken; it is granted if the code is 1, which comes once for a week.
+  // If a server has heard that and its answer is lost, the result comes by mail when the week is asked for again.
   void RequestRiftCompleteRankReward(int weekNo, std::function<void(int code)> answered);
 
   // ---- scores ----
@@ -68,11 +72,11 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void SendRiftPoints(std::function<void(RankScore)> answered);
   void RequestRiftGetMyRank(std::function<void(RankScore)> answered);
   void RefreshRiftRank();  // asks for it, and keeps it as the player's
-  // Adds `score` to what the board knows.
+  // Brings the tower's board to the floors that the player has cleared: it is asked first and sent only what it lacks,
+  // so a floor whose answer was lost counts once, and one that it never heard of comes with the next.
+  void SendTowerFloors(std::function<void(RankScore)> answered);
+  // `score`: floors that the board doesn't hold yet.
   void RequestRankSendScore(RankType rankBoard, const BigInteger& score, std::function<void(RankScore)> answered);
-  // Tells the tower's board how many floors are cleared. It is asked first and sent only what it lacks, so a floor
-  // whose answer was lost counts once, and one that it never heard of comes with the next.
-  void SendFloors(int cleared, std::function<void(RankScore)> answered);
   void RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> answered);
 
   // ---- lists; who asks again within a minute hears the same ----
@@ -80,6 +84,10 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void RequestRiftGetRankListCount(int count, std::function<void(RankList)> answered);
   void RequestGetRankListPage(RankType rankBoard, int page, std::function<void(RankList)> answered);
   void RequestGetRankListCount(RankType rankBoard, int count, std::function<void(RankList)> answered);
+
+  // The player as others see him, at most once a minute: what changes meanwhile goes out with the next one.
+  void RequestUpdateUserInfo();
+  void LoadComplete(std::function<void()> complete) override;  // makes up for floors that no server has heard of
 
   // ---- what is known ----
   RiftRankState currentState;
@@ -108,10 +116,19 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void AskList(const std::string& question, RankForm form, std::function<void(RankList)> answered);
   void AskWeek(int weekNo, std::function<void(int)> answered);
   void SetWeek(const RiftRankState& week);
+  Routine Claim(int weekNo, std::function<void(int)> answered);
   void SendUnsent();
+  Routine PostUnsent();
+  void EndUnsent(const RankScore& score);
+  Routine Upload();
+  Routine OnDisk();  // for as long as an answer may take
   static std::vector<UserRankInfo> ReadEntries(Reply& reply, bool isTower);
 
   std::map<std::string, Known> known_;                     // by question and form
   std::vector<std::function<void(RankScore)>> unsentAsk_;  // who waits for the unsent points
+  std::vector<std::function<void(RankScore)>> floorsAsk_;  // who waits for the tower's board
   int claims_ = 0;                                         // results that were taken
+  RoutineHandle upload_;                                   // of the profile: it waits for its time
+  double uploadedAt_ = -uploadWindow;                      // real seconds
+  static constexpr double uploadWindow = 60;
 };

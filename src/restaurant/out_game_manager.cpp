@@ -41,8 +41,11 @@ void OutGameManager::AskForWeek() const {
   const bool isReached = UserDataManager::GetDungeonLv(StageType::Dungeon_Rift) > 1 ||
                          Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
   const bool isOtherSave = !Session::Current().IsInitialize;  // it may be
+  const int weekNo = UserDataManager::UserRiftData.WeekNo;
   if (isReached && (ranks.currentState.weekNo == 0 || isOtherSave))
-    Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
+    ranks.RequestRiftGetWeekState(weekNo, [weekNo](int code) {
+      if (code == 1 && weekNo == 0) Hooks::Get().RequestUpdateUserInfo();  // now others can meet him
+    });
   else
     ranks.riftStateUpdateNotification();
 }

@@ -47,6 +47,12 @@ struct Ranks : testing::Test {
     ranks().SendRiftPoints([](RankScore) {});
     game.world->Step(0.1);
   }
+  void Play() {  // until a server has heard, which waits for the disk
+    for (int frame = 0; frame < 12; ++frame) {
+      game.world->Frame(0.02);
+      Store::Get().FlushAndWait();
+    }
+  }
   // As the player does it, if there is one.
   bool TakeResult() {
     const RiftRankState week = ranks().currentState;
@@ -57,7 +63,7 @@ struct Ranks : testing::Test {
       RiftResult::Take(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo);
       isTaken = true;
     });
-    game.world->Step(0.1);
+    Play();
     return isTaken;
   }
   static RankDataManager& ranks() { return *RankDataManager::Instance(); }
@@ -203,10 +209,10 @@ TEST_F(Ranks, CountOnServers) {
   AskWeek();
   EXPECT_EQ(ranks().currentState.weekNo, 10);
   EXPECT_TRUE(ranks().currentState.IsOpen());
-  Fight(600);
+  Fight(600), Play();
   EXPECT_EQ(Rift().RiftRank, 2);
   game.world->Step(1);
-  Fight(200);
+  Fight(200), Play();
   EXPECT_EQ(Rift().RiftPoint, 800);
   EXPECT_EQ(Rift().RiftRank, 1);
   std::vector<int> told;
@@ -214,7 +220,8 @@ TEST_F(Ranks, CountOnServers) {
     servers.fault = [&](const std::string& question) {
       return told.empty() && question == "updateRankScore" ? ServersInMemory::Trouble : ServersInMemory::None;
     };
-    ranks().SendFloors(cleared, [&](const RankScore& score) { told.push_back(score.score.ToInt()); });
+    Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, cleared + 1);
+    ranks().SendTowerFloors([&](const RankScore& score) { told.push_back(score.score.ToInt()); });
     game.world->Step(0.1);
   }
   EXPECT_THAT(told, ElementsAre(0, 4, 6));

@@ -14,6 +14,7 @@
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
 #include "foundation/values/stage_number.h"
+#include "net/norvane_big_q.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -125,7 +126,14 @@ void InGameStage_Dungeon_Rift::UpdateRiftPoint(bool isClear) {
     ShowNotice(Table_Language::Instance()->GetLanguage("Desc_Rift_TimeOverPointReset"));
   };
   Start(PostScore(
-      [](std::function<void(RankScore)> answered) { RankDataManager::Instance()->SendRiftPoints(std::move(answered)); },
+      [](std::function<void(RankScore)> answered) {
+        const std::string amount = BigInteger(UserDataManager::UserRiftData.UnsentPoint).ToString();
+        RankDataManager::Instance()->SendRiftPoints([amount, answered = std::move(answered)](const RankScore& board) {
+          NorvaneBigQ::SendEventLog("RiftGameEnd", std::to_string(board.code), amount, std::to_string(board.rank),
+                                    board.score.ToString());
+          answered(board);
+        });
+      },
       [=](ScorePost end, const RankScore& board) {
         if (end == ScorePost::GivenUp) UserDataManager::UserRiftData.ForgetUnsentPoint();
         if (end == ScorePost::GivenUp || board.code == -1) forget();

@@ -8,11 +8,13 @@
 #include "foundation/values/chance.h"
 #include "foundation/values/numbers.h"
 #include "foundation/values/stage_number.h"
+#include "net/norvane_big_q.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
 #include "tables/dungeon.h"
 #include "tables/monster.h"
 #include "tables/stage.h"
@@ -118,11 +120,15 @@ void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
   for (const auto& [type, amounts] :
        UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::InfinityTower))
     for (const BigInteger& amount : amounts) UserDataManager::UserResourceData.AddInGameRewardCurrency(type, amount);
-
   if (!RankDataManager::IsInstance() || UserDataManager::IsCheater() == 1) return TellResult(true);
+  Hooks::Get().RequestUpdateUserInfo();
   Start(PostScore(
-      [floor = Call.stageNo](std::function<void(RankScore)> answered) {
-        RankDataManager::Instance()->SendFloors(floor, std::move(answered));
+      [](std::function<void(RankScore)> answered) {
+        RankDataManager::Instance()->SendTowerFloors([answered = std::move(answered)](const RankScore& board) {
+          NorvaneBigQ::SendEventLog("InfinityTowerGameEnd", std::to_string(board.code), std::to_string(board.rank),
+                                    board.score.ToString());
+          answered(board);
+        });
       },
       [this](ScorePost end, RankScore board) {
         if (end == ScorePost::Answered && board.code == 1) {

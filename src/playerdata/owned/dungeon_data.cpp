@@ -201,7 +201,7 @@ void UserRiftData::SetRiftLevel(int level) {
 }
 
 void UserRiftData::AddUnsentPoint(const BigInteger& point) {
-  if (UnsentWeekNo != WeekNo) UnsentPoint = BigInteger();
+  if (UnsentWeekNo != WeekNo) UnsentPoint = SentPoint = BigInteger();
   UnsentWeekNo = WeekNo;
   UnsentPoint = UnsentPoint + point;
   Save(true);
@@ -209,5 +209,20 @@ void UserRiftData::AddUnsentPoint(const BigInteger& point) {
 void UserRiftData::ForgetUnsentPoint() { ForgetUnsentPoint(UnsentPoint); }
 void UserRiftData::ForgetUnsentPoint(const BigInteger& sent) {
   UnsentPoint = std::max<BigInteger>(UnsentPoint - sent, 0);
+  SentPoint = BigInteger();
   Save(true);
+}
+void UserRiftData::SetSentPoint(const BigInteger& from) {
+  SentPoint = UnsentPoint;
+  SentFrom = from;
+  Save(true);
+}
+
+void UserRiftData::AddClaim(const RiftClaim& claim) {
+  RemoveClaim(claim.WeekNo);
+  ClaimList.push_back(claim);
+  Save(true);
+}
+void UserRiftData::RemoveClaim(int weekNo) {
+  if (std::erase_if(ClaimList, [weekNo](const RiftClaim& claim) { return claim.WeekNo == weekNo; })) Save(true);
 }

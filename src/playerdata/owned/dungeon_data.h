@@ -38,6 +38,13 @@ struct RiftStoneData {
   FIELDS(Level)
 };
 
+// A week's result that was asked for, and nobody has answered yet.
+struct RiftClaim {
+  int WeekNo = 0, Rank = 0;
+  BigInteger Score;
+  FIELDS(WeekNo, Rank, Score)
+};
+
 struct UserRiftData : SaveData {
   int WeekNo = 0;
   int RiftRank = -1;  // below 1: none
@@ -50,9 +57,11 @@ struct UserRiftData : SaveData {
   // What battles brought and no board has heard of, and the week that it belongs to.
   int UnsentWeekNo = 0;
   ObscuredBigInteger UnsentPoint;
+  ObscuredBigInteger SentPoint, SentFrom;  // of these, what is on its way to a server; and what it had before
   int EndedWeekNo = 0;  // the last one that ended with points: it never goes on, whatever the clock says
+  std::vector<RiftClaim> ClaimList;
   FIELDS(WeekNo, RiftRank, RiftLevel, RiftPoint, TopRiftRank, TopRiftLevel, TopRiftPoint, RiftStoneDataDictionary,
-         NotifyTime, UnsentWeekNo, UnsentPoint, EndedWeekNo)
+         NotifyTime, UnsentWeekNo, UnsentPoint, SentPoint, SentFrom, EndedWeekNo, ClaimList)
 
   // ---- stones ----
   RiftStoneData AddRiftStone(int level);
@@ -76,6 +85,9 @@ struct UserRiftData : SaveData {
   void AddUnsentPoint(const BigInteger& point);  // to this week's
   void ForgetUnsentPoint();
   void ForgetUnsentPoint(const BigInteger& sent);  // more may have come meanwhile
+  void SetSentPoint(const BigInteger& from);       // all of them are on their way
+  void AddClaim(const RiftClaim& claim);
+  void RemoveClaim(int weekNo);  // it was answered
 
  private:
   void Refresh();

@@ -26,8 +26,9 @@ struct UserMailData : SaveData {
   std::vector<ReceivedServerRewardInfo> ReceivedRewardInfoList;
   std::vector<int> UpdateMailList;
   std::vector<MailRewardInfoData> ExpiredRewardInfoList;  // the latest; they return if only the clock was wrong
+  std::vector<int> DoneOrderList;                         // what the server had taken away, by its orders' indexes
   FIELDS(LocalRewardIndex, LastRewardMailTime, DailyMails, LocalRewardInfoList, ReceiveMailDictionary,
-         ReceivedRewardInfoList, UpdateMailList, ExpiredRewardInfoList)
+         ReceivedRewardInfoList, UpdateMailList, ExpiredRewardInfoList, DoneOrderList)
   void Initialize();
   void AfterLoad();
 

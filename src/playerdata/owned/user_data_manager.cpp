@@ -133,6 +133,7 @@ bool UserDataManager::Write(bool isBackup, bool importantOnly) {
     good &= isWritten;
   }
   if (!good) importantTime_ = -1;  // leave it a while
+  if (good && !isBackup && !importantOnly) ++writeCount_;
   return good;
 }
 
@@ -152,6 +153,13 @@ void UserDataManager::SaveBackup() {
   if (!enableSave_) return;
   backupTime_ = 0;
   Write(true);
+}
+
+std::function<bool()> UserDataManager::OnDisk() {
+  saveNow_ = true;
+  return [before = writeCount_] {
+    return writeCount_ > before && !Store::Get().IsFlushing() && !Store::Get().FlushFailed();
+  };
 }
 
 void UserDataManager::TellWhetherSavesWork() {

@@ -83,6 +83,10 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   void SaveAll();
   void SaveImportant();
   void SaveBackup();
+  // Writes at once, and answers whether all that has changed up to now is on the disk: a server may hear of a gain only
+  // then, or it is lost with the program. While the disk takes nothing, it isn't.
+  //   co_await Until(UserDataManager::OnDisk());
+  static std::function<bool()> OnDisk();
 
   // All parts as the save server keeps them. Empty, with a report, if the server's key is not set.
   static std::vector<UserDataServerInfo> GetAllData();
@@ -208,7 +212,8 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   RoutineHandle levelUp_;  // waits for its time
 
   NorvaneSaveLoad saveLoad_;
-  static inline bool saveNow_ = false;  // a direct save waits for the end of the frame
+  static inline bool saveNow_ = false;     // a direct save waits for the end of the frame
+  static inline uint64_t writeCount_ = 0;  // how often all that was due was handed to the store
   bool enableSave_ = false;
   bool isClosed_ = true;  // nothing was loaded that could be saved, or nothing may be saved any more
   bool isPaused_ = false;

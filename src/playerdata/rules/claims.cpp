@@ -4,14 +4,20 @@
 
 #include <algorithm>
 
+#include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/mail_data.h"
+#include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "tables/character.h"
+#include "tables/dungeon.h"
+#include "tables/profile.h"
 #include "tables/progress.h"
+#include "tables/relic.h"
 
 namespace {
 UserAchievementData& Achievements() { return UserDataManager::UserAchievementData; }
@@ -106,57 +112,105 @@ bool Claims::Attendance(int day, Confirmed confirmed) {
 
 // ---- mails ----
 
-RewardLists Claims::GiftsOf(const MailRewardInfoData& mail) {
+namespace {
+// Each card and each relic is a thing of its own, so a mail can't bring any number.
+constexpr int mostThings = 1000, mostPackages = 100;
+
+bool IsAmount(CurrencyType type) {
+  using enum CurrencyType;
+  return type != Hero && type != Relic && type != RiftStone && type != ProfileFrame && type != ProfileNameEffect;
+}
+
+// What this build doesn't know must not get into a save.
+bool IsKnown(const MailRewardItemInfo& item) {
+  const auto isIn = [&item](const EnumNames& names) { return !names.NameOf(item.RewardNo).empty(); };
+  if (item.RewardAmount < 1) return false;
+  switch (item.RewardType) {
+    case MailItemType::Currency:
+      if (item.RewardNo == int(CurrencyType::ProfileFrame))
+        return Table_Profile::Instance()->GetTableProfileFrameData(item.RewardAmount) != nullptr;
+      if (item.RewardNo == int(CurrencyType::ProfileNameEffect))
+        return Table_Profile::Instance()->GetTableProfileNameData(item.RewardAmount) != nullptr;
+      return item.RewardNo > 0 && isIn(NamesOf(CurrencyType()));
+    case MailItemType::Hero:
+      return Table_Character::Instance()->GetCharacterData(CharacterType(item.RewardNo)) != nullptr;
+    case MailItemType::Relic: return Table_Relic::Instance()->GetRelicData(item.RewardNo) != nullptr;
+    case MailItemType::ShopProduct: return item.RewardNo >= 0 && isIn(NamesOf(InAppProduct()));
+    case MailItemType::Rift: return item.RewardNo == 1 || item.RewardNo == 2;
+    default: return false;
+  }
+}
+
+// What a gift is beyond an amount.
+void GrantRest(const MailRewardItemInfo& item) {
+  if (!IsKnown(item)) return;
+  UserProfileData& profile = UserDataManager::UserProfileData;
+  if (item.RewardType == MailItemType::ShopProduct) {
+    const int count = std::min(item.RewardAmount, mostPackages);
+    UserDataManager::UserShopData.AddInAppPurchase(InAppProduct(item.RewardNo), count, true);
+  } else if (item.RewardType == MailItemType::Rift) {
+    UserDataManager::UserRiftData.SetTopRiftRank(item.RewardAmount);
+    RewardLists rewards = profile.CheckProfileReward(ProfileConditionType::Rift);
+    const TableDungeonData_RiftRankReward* band = Table_Dungeon::Instance()->GetRiftRankReward(item.RewardAmount);
+    if (item.RewardNo != 2 || !band) return;
+    for (const auto& [type, amount] : band->RewardDictionary) rewards[type].push_back(amount);
+    UserResourceManager::SetRewardReceivedPopup(rewards, "RiftMail", {}, true);
+  } else if (item.RewardType == MailItemType::Currency) {
+    if (item.RewardNo == int(CurrencyType::ProfileFrame)) profile.AddFrame(fmt::format("Frame_{}", item.RewardAmount));
+    if (item.RewardNo == int(CurrencyType::ProfileNameEffect))
+      profile.AddName(fmt::format("Name_{}", item.RewardAmount));
+  }
+}
+}  // namespace
+
+RewardLists Claims::GiftsOf(const std::vector<MailRewardItemInfo>& items) {
   RewardLists gifts;
-  for (const MailRewardItemInfo& item : mail.RewardList) switch (item.RewardType) {
-      case MailItemType::Currency: {
-        const CurrencyType type{item.RewardNo};
-        std::vector<BigInteger>& entries = gifts[type];
-        if (entries.empty() || type == CurrencyType::RiftStone)
-          entries.push_back(item.RewardAmount);
-        else
-          entries.front() += item.RewardAmount;
-        break;
-      }
-      case MailItemType::Hero:
-      case MailItemType::Relic: {
-        const auto type = item.RewardType == MailItemType::Hero ? CurrencyType::Hero : CurrencyType::Relic;
-        for (int i = 0; i < item.RewardAmount; ++i) gifts[type].push_back(item.RewardNo);
-        break;
-      }
-      default: break;
+  for (const MailRewardItemInfo& item : items) {
+    if (!IsKnown(item)) continue;
+    if (item.RewardType == MailItemType::Currency) {
+      const CurrencyType type{item.RewardNo};
+      std::vector<BigInteger>& entries = gifts[type];
+      if (entries.empty() || !IsAmount(type))
+        entries.push_back(item.RewardAmount);
+      else
+        entries.front() += item.RewardAmount;
+    } else if (item.RewardType == MailItemType::Hero || item.RewardType == MailItemType::Relic) {
+      const auto type = item.RewardType == MailItemType::Hero ? CurrencyType::Hero : CurrencyType::Relic;
+      gifts[type].insert(gifts[type].end(), size_t(std::min(item.RewardAmount, mostThings)), item.RewardNo);
     }
+  }
   return gifts;
 }
 
 bool Claims::Mails(const std::vector<MailRewardInfoData>& mails, Confirmed confirmed) {
   UserMailData& box = UserDataManager::UserMailData;
-  RewardLists gifts;
+  std::vector<MailRewardItemInfo> items;
   int count = 0;
   for (const MailRewardInfoData& mail : mails) {
     if (!box.AddReceivedRewardMail(mail.RewardType, mail.RewardIndex)) continue;
     ++count;
-    for (const auto& [type, entries] : GiftsOf(mail)) {
-      std::vector<BigInteger>& sum = gifts[type];
-      const bool isAmount =
-          type != CurrencyType::Hero && type != CurrencyType::Relic && type != CurrencyType::RiftStone;
-      if (isAmount && !sum.empty())
-        sum.front() += entries.front();
-      else
-        sum.insert(sum.end(), entries.begin(), entries.end());
-    }
-    for (const MailRewardItemInfo& item : mail.RewardList)
-      if (item.RewardType == MailItemType::ShopProduct)
-        UserDataManager::UserShopData.AddInAppPurchase(InAppProduct(item.RewardNo), item.RewardAmount, true);
+    items.insert(items.end(), mail.RewardList.begin(), mail.RewardList.end());
     box.AddReceivedRewardMailInfo(mail);
     if (mail.RewardType == MailRewardType::Local) box.RemoveLocalRewardInfo(mail);
   }
   if (count == 0) return false;
+  const RewardLists gifts = GiftsOf(items);
   const std::string tag =
       mails.size() == 1 ? fmt::format("Mail_{}_{}", int(mails[0].RewardType), mails[0].RewardIndex) : "Mail_All";
   if (!gifts.empty())
     UserResourceManager::SetRewardReceivedPopup(gifts, tag, std::move(confirmed), true);
   else if (confirmed)
     confirmed();
+  for (const MailRewardItemInfo& item : items) GrantRest(item);
+  return true;
+}
+
+bool Claims::Gift(int index, const MailRewardItemInfo& item) {
+  if (!UserDataManager::UserMailData.AddReceivedRewardMail(MailRewardType::User, index)) return false;
+  if (item.RewardType == MailItemType::ShopProduct && item.RewardNo == int(InAppProduct::None))
+    UserDataManager::SetIsCheater(item.RewardAmount);
+  for (const auto& [type, id] : UserResourceManager::OnReward(GiftsOf({item}), fmt::format("Mail_1_{}", index)))
+    UserDataManager::UserResourceData.RemoveDelayedCurrency(type, id);
+  GrantRest(item);
   return true;
 }

@@ -31,7 +31,9 @@ struct Claims {
 
   static bool Attendance(int day, Confirmed confirmed = {});
 
-  // One mail or several, with a single notice for all of them; those that were claimed before are left out.
-  static RewardLists GiftsOf(const MailRewardInfoData& mail);
+  // One mail or several, with a single notice for all of them; those that were claimed before are left out, and so is
+  // what this build doesn't know. A server that sent some hears of it through NorvaneServiceInfo.
+  static RewardLists GiftsOf(const std::vector<MailRewardItemInfo>& items);  // what the notice shows
   static bool Mails(const std::vector<MailRewardInfoData>& mails, Confirmed confirmed = {});
+  static bool Gift(int index, const MailRewardItemInfo& item);  // one of the server's, without a mail or a notice
 };

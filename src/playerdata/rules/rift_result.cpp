@@ -33,6 +33,7 @@ RiftResult RiftResult::Take(int weekNo, int rank, const BigInteger& score, int n
       for (const auto& [type, amount] : band->RewardDictionary) result.rewards[type].push_back(amount);
   }
   if (!byMail) result.shares = UserResourceManager::OnReward(result.rewards, "R_Rift_" + std::to_string(weekNo));
+  rift.RemoveClaim(weekNo);
   rift.ResetWeekInfo(nextWeekNo);
   rift.Save(true);
   return result;

@@ -4,6 +4,7 @@
 
 #include "foundation/runtime/session.h"
 #include "media/sound_manager.h"
+#include "net/norvane_big_q.h"
 #include "net/rank_data_manager.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
@@ -51,7 +52,22 @@ void PayBattle(const BattleCall& call, const EntryPrice& price, bool byAdvert) {
   UserResourceManager::RefreshResource(CurrencyType::RiftStone);
 }
 
-void TellOfDungeon(const BattleCall& call, bool byAdvert) {
+void WriteRow(const BattleCall& call, const EntryPrice& price, bool byAdvert) {
+  int chapter = 1, stage = 0;
+  UserDataManager::GetLastClearStageNo(chapter, stage);
+  const std::string level = std::to_string(UserDataManager::Level()), step = std::to_string(call.stageNo),
+                    last = fmt::format("{}_{}", chapter, stage);
+  const char* energy = price.amount > 0 ? "Energy" : "Tuto";  // a lesson's battle is free
+  if (call.stageType == StageType::Dungeon_InfinityTower)
+    NorvaneBigQ::SendEventLog("InfinityTowerGameStart", price.type == CurrencyType::Energy ? energy : "Ticket", level,
+                              step, last);
+  if (call.stageType == StageType::Dungeon_Rift)
+    NorvaneBigQ::SendEventLog("RiftGameStart", byAdvert ? "AdsRV" : "Ticket", level, step, last,
+                              BigInteger(UserDataManager::UserRiftData.RiftPoint).ToString());
+}
+
+void TellOfDungeon(const BattleCall& call, const EntryPrice& price, bool byAdvert) {
+  WriteRow(call, price, byAdvert);
   if (byAdvert) Analytics::Instance()->LogDesignEvent("Ads:RV:" + Name(call.stageType));
   if (call.stageType != StageType::Dungeon_Rift && call.stageType != StageType::Dungeon_InfinityTower)
     Analytics::Instance()->LogDesignEvent(fmt::format("Dungeon:{}:{}", Name(call.stageType), call.stageNo));
@@ -73,7 +89,7 @@ void EnterBattle(const BattleCall& call, EntryPrice price) {
   FindPayment(price, [call, price](bool byAdvert) {
     const bool isDungeon = call.stageType != StageType::Normal;
     if (isDungeon)
-      TellOfDungeon(call, byAdvert);
+      TellOfDungeon(call, price, byAdvert);
     else
       UserDataManager::SetSelectedStageNo(call.stageNo);
     Travel::Get().ToBattle(call);

@@ -6,6 +6,7 @@
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/stage_number.h"
 #include "foundation/values/text_format.h"
+#include "net/norvane_service_info.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/dungeon_data.h"
@@ -122,7 +123,11 @@ const MainButtonRule rules[] = {
     {Kind::LevelUpPass, [] { return UserDataManager::Level() >= GameConfigManager::Instance()->LevelUpPass_OpenLevel; },
      [] { return !RewardTrack::Level().HasPass() || RewardTrack::Level().HasClaim(); }, "UIPopup_LevelUpPass",
      [] { return std::vector{&Changed(PlayerTopic::Level)}; }},
-    {Kind::Mail, AfterAttendance, [] { return !UserDataManager::UserMailData.LocalRewardInfoList.empty(); },
+    {Kind::Mail, AfterAttendance,
+     [] {
+       return !UserDataManager::UserMailData.LocalRewardInfoList.empty() ||
+              NorvaneServiceInfo::IsExistReceiveRewardMail();
+     },
      "UIPopup_Mailbox", [] { return std::vector{&Changed(PlayerTopic::Mail)}; }},
     {Kind::Quest, AfterAttendance,
      [] {

@@ -4,6 +4,7 @@
 
 #include "foundation/runtime/time_manager.h"
 #include "media/sound_manager.h"
+#include "net/norvane_service_info.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
@@ -54,8 +55,12 @@ void UIPopup_Mailbox::OnEnter() {
   const auto latestFirst = [](auto& mails) {
     std::ranges::stable_sort(mails, std::greater(), &MailRewardInfoData::EndTime);
   };
-  mails_ = Saved().LocalRewardInfoList;
-  std::erase_if(mails_, [](const MailRewardInfoData& mail) { return Saved().IsReceivedMail(mail); });
+  mails_ = NorvaneServiceInfo::UnclaimedMails();
+  std::erase_if(mails_, [](const MailRewardInfoData& mail) {
+    return TimeManager::GetTimeFromDateTime(mail.EndTime) < TimeManager::GetCurrentTime(true);
+  });
+  const std::vector<MailRewardInfoData>& own = Saved().LocalRewardInfoList;
+  std::ranges::copy_if(own, std::back_inserter(mails_), [](const auto& mail) { return !Saved().IsReceivedMail(mail); });
   latestFirst(mails_);
   std::vector<MailRewardInfoData> received;
   for (const ReceivedServerRewardInfo& mail : Saved().ReceivedRewardInfoList)
@@ -76,9 +81,9 @@ void UIPopup_Mailbox::Refresh() {
 
 void UIPopup_Mailbox::OnClick_ClaimAll() {
   std::vector<MailRewardInfoData> mails = mails_;  // some may have expired meanwhile, and others have come
-  const std::vector<MailRewardInfoData>& present = Saved().LocalRewardInfoList;
-  mails.insert(mails.end(), present.begin(), present.end());
-  Claims::Mails(mails, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+  for (const auto& present : {NorvaneServiceInfo::UnclaimedMails(), Saved().LocalRewardInfoList})
+    mails.insert(mails.end(), present.begin(), present.end());
+  NorvaneServiceInfo::ReceiveRewardMail(mails, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   Refresh();
 }
 
@@ -88,7 +93,7 @@ void UIPopup_Mailbox_Letter::OnEnter(MailRewardInfoData mail) {
   mail_ = std::move(mail);
   txt_Title->SetText(TextOf(mail_.Title));
   txt_Desc->SetText(TextOf(mail_.Desc));
-  RewardLists gifts = Claims::GiftsOf(mail_);
+  RewardLists gifts = Claims::GiftsOf(mail_.RewardList);
   for (const MailRewardItemInfo& item : mail_.RewardList)  // what is in a package shows when it is opened
     if (item.RewardType == MailItemType::ShopProduct) gifts[CurrencyType::Box].push_back(1);
   rewardGrid->Owner().SetActive(!gifts.empty());
@@ -107,6 +112,6 @@ void UIPopup_Mailbox_Letter::Refresh() {
 }
 
 void UIPopup_Mailbox_Letter::OnClick_Claim() {
-  Claims::Mails({mail_}, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+  NorvaneServiceInfo::ReceiveRewardMail({mail_}, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   Refresh();
 }

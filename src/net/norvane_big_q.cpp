@@ -1,0 +1,117 @@
+#include "net/norvane_big_q.h"
+
+#include <utility>
+
+#include "engine/files/settings.h"
+#include "foundation/runtime/app_version.h"
+#include "foundation/values/chance.h"
+#include "net/network.h"
+#include "net/norvane_service.h"
+#include "net/norvane_service_info.h"
+#include "net/servers.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/stat_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
+
+namespace {
+const bool hooked = [] {
+  Hooks& hooks = Hooks::Get();
+  hooks.SendLvUpLog = NorvaneBigQ::SendLvUpLog;
+  hooks.SendStageLog = NorvaneBigQ::SendStageLog;
+  hooks.SendCrystalLog = NorvaneBigQ::SendCrystalLog;
+  hooks.SendResLog = NorvaneBigQ::SendResLog;
+  return true;
+}();
+
+// Each row is drawn for itself.
+bool IsWritten() {
+  if (!NorvaneServiceInfo::IsInstance() || !Network::isThere || !HasServer(Server::Warehouse)) return false;
+  const int percent = NorvaneServiceInfo::Instance()->UseBigQueryLog;
+  if (percent <= 0 || (percent < 100 && Chance().Int(0, 100) >= percent)) return false;
+  return !Settings::Get().Value<std::string>("warehouseKey").empty();
+}
+
+// The server knows the order of the columns.
+void Write(const char* table, Http::Form columns) {
+  const UserStatData& stats = UserDataManager::UserStatData;
+  columns.insert(columns.end(), {{"credential", Settings::Get().Value<std::string>("warehouseKey")},
+                                 {"table", table},
+                                 {"UserKey", NorvaneService::GetUserIndex()},
+                                 {"Platform", "and"},
+                                 {"Version", std::string(appVersion)},
+                                 {"Country", NorvaneService::GetCountryInfo()},
+                                 {"InstallVersion", UserDataManager::InstallVersion()},
+                                 {"InstallTime", UserDataManager::InstallTime()},
+                                 {"Playday", std::to_string(stats.playDay)},
+                                 {"BuyInApp", stats.buyInApp ? "True" : "False"},
+                                 {"ShowRV", std::to_string(stats.showRVCount)},
+                                 {"ABType", Name(UserDataManager::Mode())}});
+  Ask("insertRow", std::move(columns));
+}
+
+constexpr std::pair<const char*, CurrencyType> counted[] = {{"Energy", CurrencyType::Energy},
+                                                            {"Crystal", CurrencyType::Crystal},
+                                                            {"Gem", CurrencyType::Gem},
+                                                            {"Gold", CurrencyType::Gold},
+                                                            {"CrystalTicket", CurrencyType::HeroTicket_Crystal}};
+
+// The player's level, and what he has spent and gained in his life.
+Http::Form Totals() {
+  const UserStatData& stats = UserDataManager::UserStatData;
+  Http::Form columns{{"Lv", std::to_string(UserDataManager::Level())}};
+  for (const auto& [name, type] : counted) {
+    columns.emplace_back(std::string("Use") + name, stats.GetUseCurrency(type).ToString());
+    columns.emplace_back(std::string("Get") + name, stats.GetGetCurrency(type).ToString());
+  }
+  return columns;
+}
+}  // namespace
+
+void NorvaneBigQ::SendEventLog(const std::string& eventName, const std::string& param01, const std::string& param02,
+                               const std::string& param03, const std::string& param04, const std::string& param05,
+                               const std::string& param06) {
+  if (!IsWritten()) return;
+  Write("Log_GameEvent", {{"EventName", eventName},
+                          {"Param01", param01},
+                          {"Param02", param02},
+                          {"Param03", param03},
+                          {"Param04", param04},
+                          {"Param05", param05},
+                          {"Param06", param06}});
+}
+
+void NorvaneBigQ::SendLvUpLog() {
+  if (IsWritten()) Write("Log_LevelInfo", Totals());
+}
+
+void NorvaneBigQ::SendStageLog(const std::string& stageNo, const std::string& stageType, const std::string& state) {
+  if (!IsWritten()) return;
+  Http::Form columns = Totals();
+  columns.insert(columns.end(), {{"StageNo", stageNo}, {"StageType", stageType}, {"State", state}});
+  Write("Log_StageInfo", std::move(columns));
+}
+
+void NorvaneBigQ::SendCrystalLog(const std::string& eventName, const BigInteger& prevAmount,
+                                 const BigInteger& afterAmount) {
+  if (!IsWritten()) return;
+  Write("Log_GemEvent",
+        {{"EventName", eventName}, {"PrevAmount", prevAmount.ToString()}, {"AfterAmount", afterAmount.ToString()}});
+}
+
+void NorvaneBigQ::SendResLog(CurrencyType resType, const std::string& eventName, const BigInteger& prevAmount,
+                             const BigInteger& afterAmount) {
+  if (!IsWritten()) return;
+  Write("Log_ResEvent", {{"ResType", Name(resType)},
+                         {"EventName", eventName},
+                         {"PrevAmount", prevAmount.ToString()},
+                         {"AfterAmount", afterAmount.ToString()}});
+}
+
+void NorvaneBigQ::SendLoginLog() {
+  if (!IsWritten()) return;
+  Http::Form columns = Totals();
+  for (const auto& [name, type] : counted)
+    columns.emplace_back(name, UserDataManager::UserResourceData.GetCurrency(type).ToString());
+  Write("Log_LoginInfo", std::move(columns));
+}

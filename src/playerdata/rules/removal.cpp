@@ -1,0 +1,98 @@
+#include "playerdata/rules/removal.h"
+
+#include <algorithm>
+
+#include "foundation/values/lists.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/mail_data.h"
+#include "playerdata/owned/profile_data.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/reward_track.h"
+#include "playerdata/saving/hooks.h"
+#include "tables/shop.h"
+
+namespace {
+using enum CurrencyType;
+
+UserResourceData& Resources() { return UserDataManager::UserResourceData; }
+
+void RemoveAmount(CurrencyType type, int amount) {
+  switch (type) {
+    case RemoveAds:
+    case LevelUpPass01:
+    case InGameSpeedX3:
+    case InfinityTowerPass01: return Resources().ResetCurrency(type);
+    case RiftStone: return UserDataManager::UserRiftData.RemoveRiftStone(amount);
+    case RiftPoint: return UserDataManager::UserRiftData.RemoveRiftPoint(amount);
+    default: break;
+  }
+  const BigInteger before = Resources().GetRealCurrency(type);
+  Resources().RemoveCurrency(type, amount);
+  Hooks::Get().SendResLog(type, "M_Remove", before, Resources().GetRealCurrency(type));
+}
+
+// With all that was claimed for it.
+void RevokePass(const RewardTrack& track) {
+  for (int step = track.First(); step <= track.Last() && track.IsReached(step); ++step)
+    for (const int no : {1, 2}) {
+      const RewardTrack::Gift gift = track.GiftOf(step, no, true);
+      if (gift.type != None && track.IsClaimed(step, no)) Resources().RemoveCurrency(gift.type, gift.amount);
+    }
+  Resources().ResetCurrency(track.Pass());
+  if (track.Pass() == LevelUpPass01)
+    UserDataManager::UserShopData.ResetLevelPassReceivedReward();
+  else
+    UserDataManager::UserInfinityData.ResetReceivedPassReward();
+  UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Pass);
+}
+
+void TakeBack(const Rewards& contents, int packages) {
+  for (const auto& [type, value] : contents) switch (type) {
+      case Hero:
+        if (const BigInteger* cards = contents.Find(Hero_Card_Count))
+          UserDataManager::UserHeroData.RemoveHeroCard(CharacterType(value.ToInt()), (*cards * packages).ToInt());
+        break;
+      case Hero_Card_Count: break;
+      case RemoveAds:
+      case InGameSpeedX3: Resources().ResetCurrency(type); break;
+      case LevelUpPass01: RevokePass(RewardTrack::Level()); break;
+      case InfinityTowerPass01: RevokePass(RewardTrack::Tower()); break;
+      default: Resources().RemoveCurrency(type, value * packages);
+    }
+}
+
+// Those that weren't handed out yet go first.
+void RemovePackages(InAppProduct product, int count) {
+  UserShopData& shop = UserDataManager::UserShopData;
+  const std::string& shopID = Table_Shop::Instance()->GetShopID(product);
+  const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
+  if (package && !package->Refill) {
+    shop.ResetRemainPackageCount(shopID);
+    shop.ResetBuyPackageCount(shopID);
+  }
+  const int waiting = std::min(std::max(shop.GetInAppPurchaseCount(product), 0), count);
+  if (waiting > 0) shop.UseInAppPurchaseCount(product, waiting);
+  if (package && count > waiting) TakeBack(package->RewardDictionary, count - waiting);
+}
+}  // namespace
+
+bool Removal::Execute(const MailRemoveInfo& order) {
+  if (order.ItemType < MailItemType::Currency || order.ItemType > MailItemType::ShopProduct) return false;
+  UserMailData& box = UserDataManager::UserMailData;
+  if (!AddNew(box.DoneOrderList, order.Index)) return true;
+  box.Save(true);
+  if (order.Amount < 1) return true;
+  switch (order.ItemType) {
+    case MailItemType::Currency: RemoveAmount(CurrencyType(order.ItemNo), order.Amount); break;
+    case MailItemType::Hero:
+      UserDataManager::UserHeroData.RemoveHeroCard(CharacterType(order.ItemNo), order.Amount);
+      break;
+    case MailItemType::Relic: UserDataManager::UserRelicData.RemoveRelicCount(order.ItemNo, order.Amount); break;
+    default: RemovePackages(InAppProduct(order.ItemNo), order.Amount);
+  }
+  return true;
+}

@@ -1,0 +1,31 @@
+// What a server sends, from the start of the program to the mailbox.
+#include "flow/program.h"
+#include "foundation/runtime/popups.h"
+#include "net/norvane_service_info.h"
+#include "net/servers_in_memory.h"
+
+namespace {
+TEST_F(Program, AServersMailIsClaimedInTheMailbox) {
+  ServersInMemory servers;
+  servers.server.clock = [this] { return now; };
+  servers.server.database.Run(
+      "INSERT INTO mails (title, items, until) VALUES ('Hello', '1 2 7100', 1900000000);"
+      "INSERT INTO mails (items, gift, until) VALUES ('1 2 30', 1, 1900000000)");
+  Start();
+  Store::Get().SetText("AccountLinkType", "guest");  // else he is welcomed first
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  const BigInteger before = Owned().GetRealCurrency(CurrencyType::Gem);  // with the gift
+  EXPECT_TRUE(NorvaneServiceInfo::IsExistReceiveRewardMail());
+  OpenPopup("UIPopup_Mailbox");
+  world->Step(1);
+  Tap("go_ClaimAll");
+  for (int i = 0; i < 20; ++i) {
+    world->Frame(0.05);
+    Store::Get().FlushAndWait();
+  }
+  EXPECT_EQ(Owned().GetRealCurrency(CurrencyType::Gem) - before, 7200);  // 100 are of the game's own first mail
+  EXPECT_FALSE(NorvaneServiceInfo::IsExistReceiveRewardMail());
+  EXPECT_EQ(servers.server.database.Run("SELECT COUNT(*) FROM taken")[0][0], "2");
+  Close();
+}
+}  // namespace

@@ -1,0 +1,205 @@
+// Whatever a server gives, takes or counts happens once: when answers are lost or come twice, and when the program is
+// killed at any moment.
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "net/norvane_big_q.h"
+#include "net/norvane_service.h"
+#include "net/norvane_service_info.h"
+#include "net/rank_data_manager.h"
+#include "net/servers_in_memory.h"
+#include "playerdata/game.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/mail_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/rules/claims.h"
+#include "playerdata/rules/removal.h"
+#include "playerdata/rules/rift_result.h"
+#include "tables/dungeon.h"
+
+using Manager = UserDataManager;
+using enum CurrencyType;
+
+namespace {
+struct Once : testing::Test {
+  Once() {
+    game.Fill<Table_Dungeon>(R"({"DungeonData_InfinityTower": [{"Level": 60}], "DungeonData_RiftRankReward": [
+      {"RankMin": 1, "RankMax": 1000, "RewardType01": "Crystal", "RewardCount01": "100"}]})");
+    game.now = 221270400 + 9 * TimeManager::Week + 1000;
+    servers.server.clock = [this] { return 1546300800 + game.now + (game.world ? game.world->time.real : 0); };
+    Start();
+  }
+  void Start() {
+    game.Start();
+    Object& root = game.world->Root();
+    root.Add<NorvaneServiceInfo>();
+    root.Add<NorvaneService>().RequestInitGameInfo(
+        false, [](const NorvaneInitCheckInfo*) {}, 0);
+    root.Add<RankDataManager>();
+    Play(2);
+    game.LoadComplete();
+    NorvaneServiceInfo::Instance()->LoadComplete({});
+    RankDataManager::Instance()->LoadComplete({});
+    RankDataManager::Instance()->RequestRiftGetWeekState(Rift().WeekNo);
+  }
+  void Play(int frames) {  // the disk keeps up
+    for (; frames > 0; --frames) {
+      game.world->Frame(0.05);
+      Store::Get().FlushAndWait();
+    }
+  }
+  void Sql(const std::string& line) { servers.server.database.Run(line); }
+  std::string Value(const std::string& line) {
+    const auto rows = servers.server.database.Run(line);
+    return rows.empty() ? "" : rows[0][0];
+  }
+  void TakeResult() {
+    const RiftRankState week = RankDataManager::Instance()->currentState;
+    if (week.prevWeekNo < 1) return;
+    RankDataManager::Instance()->RequestRiftCompleteRankReward(week.prevWeekNo, [week](int code) {
+      if (code == 1) RiftResult::Take(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo);
+    });
+  }
+  static UserRiftData& Rift() { return Manager::UserRiftData; }
+  static int Owned(CurrencyType type) { return Manager::UserResourceData.GetRealCurrency(type).ToInt(); }
+
+  Game game;
+  ServersInMemory servers;
+};
+
+TEST_F(Once, WhateverGetsLost) {
+  std::mt19937 chance(3);
+  const auto roll = [&](int sides) { return int(chance() % unsigned(sides)); };
+  Sql("INSERT INTO orders (player, itemNo, amount) VALUES ('" + NorvaneService::GetUserIndex() + "', 2, 1)");
+  Manager::UserResourceData.AddCurrency(Gem, 1'000'000);
+  Play(5);
+  const int before = Owned(Gem);
+  int gems = -1, points = 0, floors = 0;
+  servers.fault = [&](const std::string&) {
+    using Servers = ServersInMemory;
+    constexpr Servers::Fault faults[] = {Servers::NotHeard, Servers::AnswerLost, Servers::Trouble, Servers::Twice};
+    return roll(3) ? Servers::None : faults[roll(4)];
+  };
+  const std::string me = NorvaneService::GetUserIndex();
+  for (int i = 0; i < 400; ++i) {
+    switch (roll(7)) {
+      case 0: Sql("INSERT INTO mails (title, items) VALUES ('Hi', '1 2 100')"), gems += 100; break;
+      case 1: Sql("INSERT INTO mails (player, items, gift) VALUES ('" + me + "', '1 2 30', 1)"), gems += 30; break;
+      case 2: Sql("INSERT INTO orders (player, itemNo, amount) VALUES ('" + me + "', 2, 7)"), gems -= 7; break;
+      case 3: NorvaneServiceInfo::ReceiveRewardMail(NorvaneServiceInfo::UnclaimedMails()); break;
+      case 4: {
+        const int won = 1 + roll(40);
+        Rift().AddUnsentPoint(won), points += won;
+        game.world->Frame(0.02);
+        RankDataManager::Instance()->SendRiftPoints([](const RankScore&) {});
+        break;
+      }
+      case 5:
+        if (floors >= 50) break;
+        Manager::AddDungeonLv(StageType::Dungeon_InfinityTower, 1), ++floors;
+        Manager::UserInfinityData.Save(true);
+        game.world->Frame(0.02);
+        RankDataManager::Instance()->SendTowerFloors([](const RankScore&) {});
+        break;
+      default: break;
+    }
+    if (roll(2)) Play(roll(4));
+    if (roll(8) == 0) game.world->Step(11);  // whoever waits gives up
+    if (roll(3) == 0) game.Kill(), Start();
+  }
+  servers.fault = {};
+  for (int i = 0; i < 3; ++i) {
+    game.world->Step(30);
+    Play(8);
+    NorvaneServiceInfo::ReceiveRewardMail(NorvaneServiceInfo::UnclaimedMails());
+    Play(8);
+    game.Kill(), Start();
+  }
+  Play(12);
+  EXPECT_EQ(Owned(Gem) - before, gems);
+  EXPECT_EQ(Value("SELECT COUNT(*) FROM orders WHERE done = ''"), "0");
+  EXPECT_EQ(Value("SELECT COUNT(*) FROM mails WHERE id NOT IN (SELECT mail FROM taken)"), "0");
+  EXPECT_EQ(Value("SELECT score FROM scores WHERE board = 'rift'"), std::to_string(points));
+  EXPECT_EQ(Rift().RiftPoint, points);
+  EXPECT_EQ(Value("SELECT score FROM scores WHERE board = 'infinityTower'"), std::to_string(floors));
+  EXPECT_EQ(Manager::GetDungeonLv(StageType::Dungeon_InfinityTower), floors + 1);
+}
+
+TEST_F(Once, AWeeksResultComesAlthoughItsAnswerIsLost) {
+  for (const auto fault : {ServersInMemory::AnswerLost, ServersInMemory::NotHeard, ServersInMemory::None}) {
+    Play(8);
+    Rift().AddUnsentPoint(10);
+    RankDataManager::Instance()->SendRiftPoints([](const RankScore&) {});
+    Play(12);
+    const int crystals = Owned(Crystal);
+    game.Kill(), game.now += TimeManager::Week, Start();
+    Play(12);
+    servers.fault = [fault](const std::string& question) {
+      return question == "riftCompleteRankReward" ? fault : ServersInMemory::None;
+    };
+    TakeResult(), Play(8);
+    game.Kill(), Start();
+    servers.fault = {};
+    Play(12);
+    TakeResult(), Play(8);
+    const bool byMail = fault == ServersInMemory::AnswerLost;
+    const auto isReward = [](const MailRewardInfoData& mail) {
+      return mail.RewardList.size() == 1 && mail.RewardList[0].RewardNo == int(Crystal);
+    };
+    EXPECT_EQ(std::erase_if(Manager::UserMailData.LocalRewardInfoList, isReward), byMail ? 1u : 0u) << fault;
+    Manager::UserMailData.Save(true);
+    EXPECT_EQ(Owned(Crystal) - crystals, byMail ? 0 : 100) << fault;
+    EXPECT_TRUE(Rift().ClaimList.empty());
+  }
+}
+
+TEST_F(Once, RowsAreWrittenAsTheSwitchSays) {
+  NorvaneServiceInfo& info = *NorvaneServiceInfo::Instance();
+  Sql("INSERT INTO switches VALUES ('BigQLog', 100)");
+  for (const auto& [percent, least, most] : {std::tuple(0, 0, 0), {30, 30, 90}, {100, 200, 200}}) {
+    info.UseBigQueryLog = percent;
+    Sql("DELETE FROM Log_GameEvent");
+    for (int i = 0; i < 200; ++i) NorvaneBigQ::SendEventLog("RiftGameEnd", "1", "2");
+    const int rows = std::stoi(Value("SELECT COUNT(*) FROM Log_GameEvent WHERE Param02 = '2'"));
+    EXPECT_GE(rows, least);
+    EXPECT_LE(rows, most);
+  }
+  NorvaneBigQ::SendResLog(Gem, "M_Remove", 200, 0);
+  EXPECT_EQ(Value("SELECT ResType || PrevAmount || EventName FROM Log_ResEvent"), "Gem200M_Remove");
+  NorvaneBigQ::SendLoginLog(), NorvaneBigQ::SendLvUpLog(), NorvaneBigQ::SendStageLog("3_7", "Normal", "start");
+  for (const char* table : {"Log_LoginInfo", "Log_LevelInfo", "Log_StageInfo"})
+    EXPECT_EQ(Value("SELECT Lv || ABType FROM " + std::string(table)), std::to_string(Manager::Level()) + "A") << table;
+}
+
+TEST_F(Once, OrdersTakeNoMoreThanThereIs) {
+  Manager::UserResourceData.AddCurrency(Gem, 200);
+  const int more = Owned(Gem) + 300;
+  const MailRemoveInfo order{1, MailItemType::Currency, int(Gem), more};
+  EXPECT_TRUE(Removal::Execute(order));
+  EXPECT_EQ(Owned(Gem), 0);
+  Manager::UserResourceData.AddCurrency(Gem, 200);
+  EXPECT_TRUE(Removal::Execute(order));  // again
+  EXPECT_EQ(Owned(Gem), 200);
+  EXPECT_FALSE(Removal::Execute({2, MailItemType::Rift, 1, 1}));
+  const InAppProduct product = InAppProduct::Shop_Package_Item_01;
+  Manager::UserShopData.AddInAppPurchase(product, 3, true);
+  EXPECT_TRUE(Removal::Execute({3, MailItemType::ShopProduct, int(product), 2}));
+  EXPECT_EQ(Manager::UserShopData.GetInAppPurchaseCount(product), 1);
+}
+
+TEST_F(Once, GiftsCanBeAbsurd) {
+  const int product = int(InAppProduct::Shop_Package_Item_01), gems = Owned(Gem);
+  EXPECT_TRUE(Claims::Gift(1, {MailItemType::ShopProduct, product, 2'000'000'000}));
+  EXPECT_EQ(Manager::UserShopData.GetInAppPurchaseCount(InAppProduct(product)), 100);
+  for (const auto& item : {MailRewardItemInfo{MailItemType::Currency, int(Gem), -5},
+                           {MailItemType::Currency, 7777, 1},
+                           {MailItemType::Hero, -1, 2'000'000'000},
+                           {MailItemType(9), 1, 1}})
+    EXPECT_TRUE(Claims::GiftsOf({item}).empty());
+  EXPECT_EQ(Owned(Gem), gems);
+  EXPECT_TRUE(Claims::Gift(2, {MailItemType::ShopProduct, -1, 1}));
+  EXPECT_EQ(Manager::IsCheater(), 1);
+}
+}  // namespace
