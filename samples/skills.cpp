@@ -102,6 +102,8 @@ SAMPLE(SkillBlocks) {
                      {.Value01 = 100, .Value02 = 1, .Value03 = 5}),
                 show("SkillFunction_Copy_Hit_SetDirection_LookRotate_Boom", "Bursting shot", CharacterType::Gunslinger,
                      {.Value01 = 100, .Value02 = 1, .Value03 = 9, .Value09 = 2}),
+                show("SkillFunction_Move_Electic", "Rising charge", CharacterType::ElectricalScientist,
+                     {.Value01 = 100, .Value02 = 1, .Value03 = 9, .Value08 = 4, .Value09 = 4}),
                 show("SkillFunction_Copy_Buff", "Battle cry", CharacterType::Oni,
                      {.Value02 = 3, .Value05 = 2, .Value07 = 50})});
   for (const CharacterType hero : {CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage})

@@ -7,11 +7,13 @@
 #include "engine/files/assets.h"
 #include "tools/balance/bot_game.h"
 #include "tools/balance/figures.h"
+#include "tools/balance/heroes.h"
 #include "tools/balance/tables.h"
 
 static constexpr const char* help =
     "balance                        writes the lists of the tables that follow from tools/balance/curves.json\n"
     "balance --play [LIVES] [SEED]  lets bots live through the game, and prints each figure beside its aim\n"
+    "balance --heroes [LIVES]       compares heroes: damage by star, and with LIVES also battles won in a team\n"
     "The environment variable BALANCE_JOBS says how many play at once; else all cores are used.\n";
 
 int main(int count, char** arguments) {
@@ -25,6 +27,11 @@ int main(int count, char** arguments) {
     return 0;
   }
   const auto number = [&](int place, int otherwise) { return count > place ? std::atoi(arguments[place]) : otherwise; };
+  if (std::string_view(arguments[1]) == "--heroes" && count <= 3) {
+    const BotHouse house;
+    std::fputs(CompareHeroes(number(2, 0), curves.habits).c_str(), stdout);
+    return 0;
+  }
   const int lives = number(2, 14), seed = number(3, 1);
   if (std::string_view(arguments[1]) != "--play" || count > 4 || lives < 1 || seed < 1) {
     std::fputs(help, std::string_view(arguments[1]) == "--help" ? stdout : stderr);

@@ -238,13 +238,13 @@ TEST_F(Monsters, NumbersKeepABudgetAndTellTheWholeDamage) {
   };
   for (int hit = 0; hit < 3; ++hit)
     for (MonsterController* monster : crowd) monster->HP->TakeDamage(knight, 2);
-  EXPECT_EQ(numbers(), (std::pair{3, 3 * 6.f}));
-  // What matters has a number of its own in any case.
+  EXPECT_EQ(numbers(), (std::pair{2, 2 * 6.f}));
+  // There is room for what matters; then the fallen are added to what stands.
   crowd[15]->HP->TakeDamage(knight, 50, true);
   crowd[16]->HP->TakeDamage(knight, 94);
   crowd[17]->IsBoss = true;
   crowd[17]->HP->TakeDamage(knight, 1);
-  EXPECT_EQ(numbers(), (std::pair{6, 3 * 6 + 50 + 100 + 7.f}));
+  EXPECT_EQ(numbers(), (std::pair{3, 2 * 6 + 50 + 100.f}));
   world.Step(1);
   EXPECT_EQ(numbers().first, 0);
   crowd[18]->HP->TakeDamage(knight, 1);

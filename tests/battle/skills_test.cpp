@@ -311,6 +311,46 @@ TEST_F(Skills, AFlowerIsForWhoeverStepsOnIt) {
   EXPECT_FLOAT_EQ(Lost(first) + Lost(behind), 100);
 }
 
+TEST_F(Skills, MeteorsFallOneByOneAndHurtTogether) {
+  const SkillData row{.Value01 = 100, .Value02 = 5, .Value04 = 1};
+  std::vector<MonsterController*> crowd;
+  for (int i = 0; i < 25; ++i) crowd.push_back(&Put({float(i % 5 - 2) * 0.7f, float(i / 5) * 0.7f}));
+  const auto lost = [&] {
+    float sum = 0;
+    for (const MonsterController* monster : crowd) sum += Lost(*monster);
+    return sum;
+  };
+  world.Step(0.05);
+  Cast("FireMage_3", &row, crowd[12], {}, CharacterType::FireMage);
+  world.Step(0.4);
+  const float atOnce = lost();
+  EXPECT_GE(atOnce, 500);
+  world.Step(6);
+  EXPECT_FLOAT_EQ(lost(), atOnce);
+}
+
+TEST_F(Skills, TheBroadsideComesLongAfterItsMark) {
+  const SkillData row{.Value01 = 100, .Value02 = 1};
+  MonsterController& monster = Put({0, 1});
+  world.Step(0.05);
+  Cast("Pirate_3", &row, &monster);
+  world.Step(1.3);
+  EXPECT_EQ(Lost(monster), 0);
+  world.Step(0.2);
+  EXPECT_FLOAT_EQ(Lost(monster), 100);
+}
+
+TEST_F(Skills, SomeLeapsNeverTurnDown) {
+  const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 9, .Value08 = 3, .Value09 = 5};
+  MonsterController &first = Put({0, 1}), &below = Put({1.4f, 0}), &above = Put({0, 4});
+  world.Step(0.05);
+  Cast("blocks/SkillFunction_Move_Electic", &row, &first);
+  world.Step(3);
+  EXPECT_FLOAT_EQ(Lost(first), 100);
+  EXPECT_FLOAT_EQ(Lost(above), 100);
+  EXPECT_FLOAT_EQ(Lost(below), 0);
+}
+
 // Monsters come again out of their pool.
 TEST_F(Skills, ASyringeForTheFallenHurtsNobodyElse) {
   const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 2};

@@ -79,13 +79,17 @@ float HPController_Monster::Defend(float damage) const {
   return std::nearbyint(damage * 100) / 100;  // late hits are larger than an int
 }
 
-// Where many are hit at once, only what matters gets a number of its own. The rest is added to the number that stands
-// over the monster, or to its next one: together they tell the whole damage.
+// Where many are hit at once, only some hits get a number of their own: what matters first. The rest is added to the
+// number that stands over the monster, or to its next one, and what the fallen leave to somebody else's: together they
+// tell the whole damage.
 void HPController_Monster::ShowDamage(const Deed& deed, Vec2 place, float damage, bool critical, bool instantDeath) {
   if (deed.type == DamageType::None) return;
-  if (!critical && CurHP > 0 && Effect_DamageText::IsCrowded(GetWorld())) {
+  const bool falls = CurHP <= 0;
+  if (Effect_DamageText::IsCrowded(GetWorld(), critical || falls)) {
     if (number_ && number_->Add(damage, *monster_)) return;
-    if (!monster_->IsBoss) return void(untold_ += damage);
+    untold_ += damage;
+    if (falls) Effect_DamageText::AddToLatest(GetWorld(), std::exchange(untold_, 0));
+    return;
   }
   if (!critical) damage += std::exchange(untold_, 0);
   number_ = EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, place, damage, deed.type, critical,

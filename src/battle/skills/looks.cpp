@@ -14,6 +14,7 @@ COMPONENT(SkillFunction_Animator)
 COMPONENT(SkillFunction_CopyReturn)
 COMPONENT(SkillFunction_Particle)
 COMPONENT(SkillFunction_RandomImage)
+COMPONENT(SkillFunction_ShowLater)
 
 void SkillFunction_ActiveSound::Execute() {
   if (delay > 0)
@@ -45,6 +46,18 @@ void SkillFunction_Animator::Initialize(SkillController& skillController) {
 Routine SkillFunction_CopyReturn::Count() {
   co_await Seconds(timeIndex ? Skill->Value(timeIndex) : returnTime);
   Tell(SkillNews::Time);
+}
+
+void SkillFunction_ShowLater::Execute() {
+  if (!shown) return;
+  shown->SetActive(false);
+  Start(Wait());
+}
+
+Routine SkillFunction_ShowLater::Wait() {
+  const float wait = Skill->Value(delayTimeIndex) * float(copy ? copy->No : 0);
+  if (wait > 0) co_await Seconds(wait);
+  shown->SetActive(true);
 }
 
 void SkillFunction_Particle::Initialize(SkillController& skillController) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "battle/skills/function.h"
+#include "engine/world/template.h"
 #include "foundation/ids/sound_type.h"
 
 class Particles;
@@ -39,6 +40,19 @@ class SkillFunction_CopyReturn : public SkillFunction {
 
  private:
   Routine Count();
+};
+
+// Shows an object later, and later still for each copy before its own: what is seen comes one by one, though all of it
+// hurts at once.
+class SkillFunction_ShowLater : public SkillFunction {
+ public:
+  Ref<Object> shown;
+  int delayTimeIndex = 4;
+  FIELDS(shown, delayTimeIndex)
+  void Execute() override;
+
+ private:
+  Routine Wait();
 };
 
 // Particles on and below its object that come for as long as the row says, or as their recipes do. Tells Time when the

@@ -6,11 +6,14 @@
 #include "battle/actors/monster.h"
 #include "battle/board/experience.h"
 #include "battle/skills/copy.h"
+#include "battle/stage/camera.h"
 #include "battle/stage/detect.h"
 #include "foundation/values/chance.h"
 #include "foundation/values/paths.h"
 
 COMPONENT(SkillFunction_Move)
+COMPONENT(SkillFunction_Move_Electic)
+COMPONENT(SkillFunction_Move_Between)
 COMPONENT(SkillFunction_Move_Bounce)
 COMPONENT(SkillFunction_Move_Curve)
 COMPONENT(SkillFunction_Move_Boomerang)
@@ -54,6 +57,10 @@ void SkillFunction_Move::Execute() {
   if (!ReadSpeed()) return;
   if (window != Vec2()) Skill->PickTarget(window);
   if (way == MoveWay::Below) Owner().SetWorldPosition({Skill->TargetPosition.x, Skill->CasterPosition.y});
+  if (way == MoveWay::Edge) {
+    const float edge = InGameStage::Instance()->Camera->stageCamera->Seen().min.y;
+    Owner().SetWorldPosition({Owner().WorldPosition().x + Chance().Float(-0.5f, 0.5f), edge - Chance().Float(0, 2)});
+  }
   SetVelocity(way == MoveWay::Target     ? Skill->TargetPosition - Owner().WorldPosition()
               : way == MoveWay::Straight ? Owner().WorldMatrix().Vector({1, 0})
                                          : Vec2{0, 1});
@@ -87,6 +94,23 @@ void SkillFunction_Move::GoTo(Vec2 place) {
   const Vec2 way = place - Owner().WorldPosition();
   Owner().SetWorldPosition(place);
   if (lookRotate && way.SquaredLength() >= 1e-10f) Owner().SetRotation(AngleOf(way));
+}
+
+void SkillFunction_Move_Electic::SetTarget(MonsterController& monster) {
+  if (monster.Middle().y >= Owner().WorldPosition().y) SkillFunction_Move::SetTarget(monster);
+}
+
+void SkillFunction_Move_Between::Execute() {
+  comesBack_ = false;
+  if (ReadSpeed() && from) Owner().SetWorldPosition(from->WorldPosition());
+}
+
+void SkillFunction_Move_Between::Advance(float seconds) {
+  if (!from || !to) return;
+  const Vec2 goal = (comesBack_ ? from : to)->WorldPosition(), way = goal - Owner().WorldPosition();
+  const float step = speed_ * seconds, rest = way.Length() - step;
+  GoTo(rest > 0 ? goal - way.Normalized() * rest : goal);
+  if (rest < 0.1f) comesBack_ = !comesBack_;
 }
 
 void SkillFunction_Move_Bounce::Execute() {

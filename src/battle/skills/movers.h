@@ -9,8 +9,8 @@
 #include "engine/world/template.h"
 
 // Straight on, at a constant speed: to the skill's aim, up the field, the same from the hero's height right below the
-// aim, or where its object points. Tells Arrived when it passes the aim.
-#define MOVE_WAYS(X) X(Target, 0) X(Up, 1) X(Below, 2) X(Straight, 3)
+// aim, where its object points, or up from below what is seen. Tells Arrived when it passes the aim.
+#define MOVE_WAYS(X) X(Target, 0) X(Up, 1) X(Below, 2) X(Straight, 3) X(Edge, 4)
 ENUM(MoveWay, int, MOVE_WAYS)
 
 class SkillFunction_Move : public SkillFunction {
@@ -40,6 +40,27 @@ class SkillFunction_Move : public SkillFunction {
   Vec2 velocity_;
   float speed_ = 0;
   bool active_ = false;
+};
+
+// The same, but it never turns down: sent on to somebody below, it keeps its way.
+class SkillFunction_Move_Electic : public SkillFunction_Move {
+ public:
+  void SetTarget(MonsterController& monster) override;
+};
+
+// Runs to and fro between two objects that move, at first to `to`.
+class SkillFunction_Move_Between : public SkillFunction_Move {
+ public:
+  Ref<Object> from, to;
+  FIELDS_AFTER(SkillFunction_Move, from, to)
+  void Execute() override;
+  void SetVelocity(Vec2) override {}
+
+ protected:
+  void Advance(float seconds) override;
+
+ private:
+  bool comesBack_ = false;
 };
 
 // Rolls on in bounces, one of which ends at the aim. Tells Arrived at each.

@@ -38,7 +38,10 @@
   X(InGame_NineTailedFox_02_01, 120072) X(InGame_NineTailedFox_03_01, 120073) X(InGame_Shepherd_02, 120082) \
   X(InGame_Shepherd_03_01, 120083) X(InGame_Shepherd_03_02, 120084) X(InGame_Yukionna_02, 130012) \
   X(InGame_Yukionna_03, 130013) X(InGame_Yukionna_04, 130014) X(InGame_Hades_02, 130022) X(InGame_Hades_03, 130023) \
-  X(InGame_Hades_04, 130024) X(InGame_Rose_02, 130032)
+  X(InGame_Hades_04, 130024) X(InGame_Rose_02, 130032) \
+  X(InGame_IceMage_01, 100031) X(InGame_Thief_01, 100041) X(InGame_PlagueDoctor_01, 110051) \
+  X(InGame_Gladiator_01, 110061) X(InGame_Jones_01, 110081) X(InGame_Shinobi_01, 110091) \
+  X(InGame_Lucifer_01, 120101) X(InGame_GothLoli_01, 120111) X(InGame_ArseneLupin_01, 120121) X(InGame_Rose_01, 130031)
 // clang-format on
 
 ENUM(SoundType, int, SOUNDS)
