@@ -58,7 +58,8 @@ SAMPLE(BattleBoss) {
             {.stageNo = 5}, 81);
 }
 
-// A whole battle of each chapter, for somebody who has just come there and takes the first card each time.
+// A whole battle of each chapter, for somebody who has just come there and takes the first card each time. The
+// levels stand for relics and awakenings, too.
 namespace {
 class FirstCard : public Component {
  protected:
@@ -79,19 +80,19 @@ void Watch(World& world, const BattlePlayer& player, const BattleCall& call) {
 using enum CharacterType;
 SAMPLE(FightMeadow) { Watch(world, {.deck = {Chef, Knight, Archer, IceMage, Thief}}, {}); }
 SAMPLE(FightCave) {
-  Watch(world, {.deck = {Knight, Gladiator, Crusades, Chef, ElectricalScientist}, .level = 3, .talents = 25},
+  Watch(world, {.deck = {Knight, Gladiator, Crusades, Chef, ElectricalScientist}, .level = 16, .talents = 20},
         {.chapterNo = 2, .stageNo = 3});
 }
 SAMPLE(FightDesert) {
-  Watch(world, {.deck = {Shinobi, Oni, NineTailedFox, Sweetie, Blacksmith}, .level = 5, .talents = 50},
+  Watch(world, {.deck = {Shinobi, Oni, NineTailedFox, Sweetie, Blacksmith}, .level = 20, .talents = 35},
         {.chapterNo = 3, .stageNo = 4});
 }
 SAMPLE(FightLava) {
-  Watch(world, {.deck = {Lucifer, Gladiator, Shepherd, NineTailedFox, Shinobi}, .level = 10, .talents = 120},
+  Watch(world, {.deck = {Lucifer, Gladiator, Shepherd, NineTailedFox, Shinobi}, .level = 36, .talents = 60},
         {.chapterNo = 4, .stageNo = 5});
 }
 SAMPLE(FightSnow) {
-  Watch(world, {.deck = {GothLoli, ElectricalScientist, Monk, FighterTerry, Lucifer}, .level = 12, .talents = 140},
+  Watch(world, {.deck = {GothLoli, ElectricalScientist, Monk, FighterTerry, Lucifer}, .level = 36, .talents = 60},
         {.chapterNo = 5, .stageNo = 3});
 }
 

@@ -304,11 +304,11 @@ TEST(Bots, WinTheFirstLevelOfEachDungeonWithABeginnersTeam) {
   using enum CharacterType;
   struct Case {
     StageType type;
-    int hero, talents;
+    int hero, talents;  // levels; some of them stand for relics
   };
-  for (const Case& c : {Case{Dungeon_Gold, 3, 12},
-                        {Dungeon_Stone, 3, 18},
-                        {Dungeon_Ingredient, 4, 28},
+  for (const Case& c : {Case{Dungeon_Gold, 6, 12},
+                        {Dungeon_Stone, 6, 18},
+                        {Dungeon_Ingredient, 7, 28},
                         {Dungeon_InfinityTower, 4, 37},
                         {Dungeon_Rift, 8, 130}}) {
     int won = 0;
@@ -317,7 +317,8 @@ TEST(Bots, WinTheFirstLevelOfEachDungeonWithABeginnersTeam) {
       world.random.Seed(seed);
       world.Root().Add<TableDataManager>().Load({});
       for (int level = 1; level <= 8; ++level) UserDataManager::AddClearStage(1, level);
-      BuildBattle(world, {.deck = {Knight, Archer, IceMage, FireMage, Thief}, .level = c.hero, .talents = c.talents},
+      BuildBattle(world,
+                  {.deck = {Gladiator, Shinobi, Chef, Sweetie, Blacksmith}, .level = c.hero, .talents = c.talents},
                   {.stageType = c.type, .stageNo = 1});
       InGameStage& stage = *InGameStage::Instance();
       const Subscription heard = stage.News.ended.Listen([&](bool isClear, float) { won += isClear; });

@@ -13,6 +13,8 @@ struct Skills : Field {
 
   void BeginEmpty() {
     stage = &Begin();
+    while (!stage->Spawner->GetMonsters().empty())  // who is there from the start would be hit, too
+      stage->Spawner->ReturnMonster(*stage->Spawner->GetMonsters().front());
     stage->Spawner->SetEnabled(false);
     stage->Time->SetEnabled(false);
     GameConfigManager::Instance()->DefaultCriticalChance = 0;

@@ -38,8 +38,8 @@ TEST(Battles, AreEqualWithEqualSeedsAndAsHardAtAnySpeed) {
   const LogListener quiet([](LogLevel, std::string_view) { return true; });
   EXPECT_EQ(play(1, 7), play(1, 7));
   int slow = 0, quick = 0;
-  for (uint64_t seed = 1; seed <= 8; ++seed) slow += play(1, seed).kills, quick += play(3, seed).kills;
-  EXPECT_GT(slow, 8 * 5);
+  for (uint64_t seed = 1; seed <= 24; ++seed) slow += play(1, seed).kills, quick += play(3, seed).kills;
+  EXPECT_GT(slow, 24 * 5);
   EXPECT_NEAR(quick, slow, slow * 0.1);
 }
 

@@ -178,6 +178,7 @@ TEST_F(Heroes, AHeroWithoutWordsOrPicturesIsShown) {
 TEST_F(Heroes, ADoubleTapIsOneStep) {
   Grow(Knight, 5, 0);
   Give(CurrencyType::HeroStone_Normal, 1000);
+  Give(CurrencyType::Gold, 1'000'000);
   UIPopup_HeroInfo::Open(Knight);
   Tap("UIPopup_HeroInfo/go_Upgrade");
   world.Step(0.5);
@@ -360,6 +361,7 @@ TEST_F(Heroes, TappingAroundHarmsNothing) {
 TEST_F(Heroes, AChestOpensWhenItsWayIsFull) {
   using enum TalentUpgradeType;
   Manager::SetLevel(20);
+  Give(CurrencyType::Gold, 1'000'000);
   for (const auto& [talent, level] : {std::pair{Damage, 10}, {HP, 10}, {FoodPrice, 8}})
     Manager::AddTalentLv(talent, level);
   Open(MenuType::Talent);

@@ -2,7 +2,9 @@
 
 #include <fmt/format.h>
 
+#include "battle/actors/monster.h"
 #include "battle/board/board.h"
+#include "battle/dungeons/placed.h"
 #include "battle/stage/camera.h"
 #include "battle/stage/clock.h"
 #include "battle/stage/managers.h"
@@ -14,6 +16,7 @@
 #include "foundation/runtime/session.h"
 #include "media/effect_manager.h"
 #include "media/input_manager.h"
+#include "net/rank_data_manager.h"
 #include "platform/ads_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/quest_manager.h"
@@ -32,8 +35,16 @@
 #include "tables/table_data_manager.h"
 
 namespace {
-constexpr double kFirstDay = 1546300800 + 700. * TimeManager::Day;  // its midnight, since 1970
+constexpr double kFirstDay = 1767571200;  // the midnight before a Monday, since 1970
 constexpr double kFrame = 1 / 60., kSlowFrame = 0.1;
+
+float Reach(const InGameStage& stage, const Fight& fight) {
+  const auto* dungeon = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(stage.Spawner);
+  if (!dungeon) return 0;
+  if (fight.isWon) return 1 / std::max(fight.time, 0.01f);
+  const MonsterController* target = dungeon->Target();
+  return target ? 1 - target->HP->HPRatio() : float(dungeon->KillCount) / float(std::max(dungeon->AllMonsterCount, 1));
+}
 
 int CountSeen(const InGameStage& stage) {
   const Rect field = stage.Camera->Field();
@@ -57,7 +68,6 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : away_(snapshot.day *
   // Nobody shows or sends anything.
   Hooks::Get() = {};
   Popups::Get() = {};
-  MarkLessons();
   Object& root = world.Root();
   const auto now = [this] { return kFirstDay + Now(); };
   root.Add<TimeManager>().clock = {now, [] { return 0.0; }, now};
@@ -65,6 +75,7 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : away_(snapshot.day *
   root.Add<EffectManager>();
   root.Add<InputManager>();
   root.Add<AdsManager>().seconds = 0;
+  root.Add<RankDataManager>();
   Session::Current().GameStep = GameStep::OutGame;
   Session::Current().IsLoading = false;
 
@@ -74,6 +85,7 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : away_(snapshot.day *
     data.SetAllData(snapshot.parts);
     data.Load({});
   }
+  MarkLessons();
   root.Add<UserResourceManager>();
   root.Add<UserScheduleManager>();
   root.Add<QuestManager>().Load({});
@@ -99,7 +111,9 @@ Fight BotGame::Battle(const BattleCall& call, BotSkill skill) {
   Fight fight;
   if (InGameStage::IsInstance()) {
     InGameStage& stage = *InGameStage::Instance();
-    const Subscription heard = stage.News.ended.Listen([&](bool isClear, float) { fight.isWon = isClear; });
+    bool isTold = false;
+    const Subscription heard =
+        stage.News.ended.Listen([&](bool isClear, float) { fight.isWon = isClear, isTold = true; });
     const double begun = world.time.game, longest = double(stage.Info->Time) * 4;  // a boss that never falls
     while (!stage.IsOver && world.time.game - begun < longest) {
       world.Frame(kFrame);
@@ -107,8 +121,10 @@ Fight BotGame::Battle(const BattleCall& call, BotSkill skill) {
       if (stage.Time->CurrentTime < 60 && CountSeen(stage) < 3) fight.thin += world.time.frame;
     }
     if (!stage.IsOver) stage.SetStageFail();
+    for (int i = 0; !isTold && i < 60; ++i) world.Frame(kFrame);  // a board is asked first
     fight.wall = stage.Wall->HP().HPRatio();
     fight.time = stage.Time->CurrentTime / float(stage.Info->Time);
+    fight.reach = Reach(stage, fight);
     for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
       fight.thirdStars += stage.Board->GetCharacterCount(hero, 3);
     fight.choices = bot ? bot->Choices() : 0;

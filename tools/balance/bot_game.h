@@ -51,7 +51,8 @@ struct Fight {
   int early = 0;       // of them in the first half minute
   float thin = 0;      // seconds of the first minute with fewer than three monsters on the field
   float seconds = 0;
-  FIELDS(isWon, wall, time, thirdStars, choices, early, thin, seconds)
+  float reach = 0;  // of a daily dungeon: its health that this team breaks in the whole time, 1 is all
+  FIELDS(isWon, wall, time, thirdStars, choices, early, thin, seconds, reach)
 };
 
 class BotGame {

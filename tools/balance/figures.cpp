@@ -3,22 +3,41 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <functional>
+#include <map>
+#include <numeric>
 
 #include "foundation/values/stage_number.h"
 #include "playerdata/owned/hero_data.h"
 #include "tables/character.h"
+#include "tables/dungeon.h"
 #include "tools/balance/apart.h"
 #include "tools/balance/life.h"
 
 namespace {
 constexpr int kChapters = 5;
 
-// First tries of one stage, by somebody who has just come there.
+constexpr StageType kTower = StageType::Dungeon_InfinityTower;
+constexpr std::pair<StageType, const char*> kDaily[] = {
+    {StageType::Dungeon_Gold, "vault"}, {StageType::Dungeon_Stone, "mine"}, {StageType::Dungeon_Ingredient, "kitchen"}};
+constexpr int kLevels[] = {1, 5, 10, 15, 20};        // of the daily dungeons; those beside them count, too
+constexpr int kFloors[] = {1, 3, 5, 7, 10, 15, 20};  // of the tower
+
+struct DungeonTry {
+  StageType dungeon{};
+  int level = 0;
+  bool isWon = false;
+  float reach = 0;
+  FIELDS(dungeon, level, isWon, reach)
+};
+
+// First tries of one stage, by somebody who has just come there, and of the dungeons' levels that have just opened.
 struct Tries {
   int chapter = 0, stage = 0;
   Fight careless, sensible, expert;
   Fight trio;  // the sensible one with his three best heroes alone
-  FIELDS(chapter, stage, careless, sensible, expert, trio)
+  std::vector<DungeonTry> dungeons;
+  FIELDS(chapter, stage, careless, sensible, expert, trio, dungeons)
 };
 
 // ---- counting ----
@@ -31,6 +50,10 @@ struct Share {
 
 struct Range {
   std::vector<float> values;
+  std::string Mean() const {
+    if (values.empty()) return "-";
+    return fmt::format("{:.0f}", std::accumulate(values.begin(), values.end(), 0.f) / float(values.size()));
+  }
   std::string Text() const {
     if (values.empty()) return "never";
     double sum = 0;
@@ -49,13 +72,24 @@ class Figures {
 
  private:
   using ByNumber = std::vector<Share>;  // from chapter or stage 1 on
+  using Line = std::function<void(std::string_view what, const std::string& is, std::string_view aim)>;
   static std::string Text(const ByNumber& shares, int first = 1);
+  void AddDungeons(const Line& line) const;
   int lives_ = 0;
   Share beginnings_, sweeps_;
   Range opening_, thin_, early_;
+  std::map<std::pair<StageType, int>, Share> dungeons_;                          // won when they opened, by level
+  std::map<std::pair<StageType, int>, std::vector<float>> reaches_;              // Fight::reach of the same
+  std::map<int, Share> grownTower_;                                              // after chapter 3
+  std::vector<Range> floors_ = std::vector<Range>(kChapters), rifts_ = floors_;  // won when a chapter begins
+  std::vector<Range> heroes_ = floors_, talents_ = floors_;                      // levels at that time
+  std::vector<Income> income_ = Day().from;                                      // shares of a day, summed
+  Income incomeDays_;                                                            // that had any
+  Share withoutStones_;
   Range firstChapter_, lastChapter_;
   Share careless_, sensible_, expert_, trio_, hurt_, late_, third_;
-  ByNumber won_ = ByNumber(kChapters), stars_ = won_, wonByStage_ = ByNumber(size_t(Function::stageCount));
+  ByNumber won_ = ByNumber(kChapters), stars_ = won_, wonByStage_ = ByNumber(size_t(Function::stageCount)),
+           beginning_ = wonByStage_;
 };
 
 void Figures::Add(const Life& life) {
@@ -65,6 +99,22 @@ void Figures::Add(const Life& life) {
   if (const Arrival* second = life.At(Function::stageCount + 1)) firstChapter_.values.push_back(second->minutes);
   if (const Arrival* last = life.At(Function::stageCount * (kChapters - 1) + 1))
     lastChapter_.values.push_back(last->player.day);
+  withoutStones_.count += life.withoutStones, withoutStones_.all += life.visits;
+  for (int chapter = 2; chapter <= kChapters; ++chapter)
+    if (const Arrival* begins = life.At(Function::stageCount * (chapter - 1) + 1)) {
+      floors_[size_t(chapter - 1)].values.push_back(float(begins->floor));
+      rifts_[size_t(chapter - 1)].values.push_back(float(begins->rift));
+      heroes_[size_t(chapter - 1)].values.push_back(begins->heroes);
+      talents_[size_t(chapter - 1)].values.push_back(float(begins->talents));
+    }
+  for (const Day& day : life.days)
+    for (float Income::*kind : {&Income::gold, &Income::stones, &Income::groceries}) {
+      float sum = 0;
+      for (const Income& income : day.from) sum += income.*kind;
+      if (sum <= 0) continue;
+      incomeDays_.*kind += 1;
+      for (size_t i = 0; i < income_.size(); ++i) income_[i].*kind += day.from[i].*kind / sum;
+    }
 }
 
 void Figures::AddFirstDay(const Life& careless) {
@@ -74,12 +124,19 @@ void Figures::AddFirstDay(const Life& careless) {
 
 void Figures::Add(const Tries& tries) {
   const Fight& fight = tries.sensible;
+  for (const DungeonTry& dungeon : tries.dungeons)
+    if (dungeon.dungeon == kTower && tries.chapter > 3) {
+      grownTower_[dungeon.level].Add(dungeon.isWon);
+    } else {
+      dungeons_[{dungeon.dungeon, dungeon.level}].Add(dungeon.isWon);
+      reaches_[{dungeon.dungeon, dungeon.level}].push_back(dungeon.reach);
+    }
   if (fight.isWon) {
     stars_[size_t(tries.chapter - 1)].Add(fight.thirdStars > 0);
     third_.Add(fight.thirdStars > 0);
   }
   won_[size_t(tries.chapter - 1)].Add(fight.isWon);
-  if (tries.chapter == 1) return;
+  if (tries.chapter == 1) return beginning_[size_t(tries.stage - 1)].Add(fight.isWon);
   wonByStage_[size_t(tries.stage - 1)].Add(fight.isWon);
   thin_.values.push_back(fight.thin), early_.values.push_back(float(fight.early));
   careless_.Add(tries.careless.isWon), sensible_.Add(fight.isWon), expert_.Add(tries.expert.isWon);
@@ -96,9 +153,57 @@ std::string Figures::Text(const ByNumber& shares, int first) {
   return text;
 }
 
+void Figures::AddDungeons(const Line& line) const {
+  for (const auto& [dungeon, name] : kDaily) {
+    ByNumber won;
+    std::string fair;
+    for (const int level : kLevels) {
+      Share& share = won.emplace_back();
+      std::vector<float> reaches;
+      for (const auto& [key, found] : reaches_)
+        if (key.first == dungeon && std::abs(key.second - level) <= 1)
+          reaches.insert(reaches.end(), found.begin(), found.end());
+      std::ranges::sort(reaches);
+      fair += reaches.empty() ? " -" : fmt::format(" {:.2f}", reaches[reaches.size() * 3 / 10]);
+      for (const auto& [key, tries] : dungeons_)
+        if (key.first == dungeon && std::abs(key.second - level) <= 1)
+          share.count += tries.count, share.all += tries.all;
+    }
+    line(fmt::format("{}, levels 1, 5, 10, 15, 20: won as they open, %", name), Text(won), "60 to 80");
+    line("  health that seven of ten would break, against today's", fair, "1");
+  }
+  ByNumber opened, grown;
+  for (const int floor : kFloors) {
+    const auto newest = dungeons_.find({kTower, floor});
+    opened.push_back(newest == dungeons_.end() ? Share() : newest->second);
+    const auto later = grownTower_.find(floor);
+    grown.push_back(later == grownTower_.end() ? Share() : later->second);
+  }
+  line("tower, floors 1, 3, 5, 7, 10, 15, 20: won as it opens, %", Text(opened), "defeats from 5 on");
+  line("  after chapter 3", Text(grown), "");
+  const auto reached = [](const std::vector<Range>& chapters) {
+    std::string text;
+    for (size_t i = 1; i < chapters.size(); ++i) text += (text.empty() ? "" : ", ") + chapters[i].Mean();
+    return text;
+  };
+  line("  floors won as chapters 2 to 5 begin", reached(floors_), "");
+  line("levels of the team as chapters 2 to 5 begin", reached(heroes_), "");
+  line("  of the damage talent", reached(talents_), "");
+  line("rift levels won as chapters 2 to 5 begin", reached(rifts_), "");
+  const std::pair<const char*, float Income::*> kinds[] = {
+      {"gold", &Income::gold}, {"stones", &Income::stones}, {"ingredients", &Income::groceries}};
+  line("a day's income, %", "battles sweeps diner gifts vault mine kitchen tower rift", "");
+  for (const auto& [name, kind] : kinds) {
+    std::string text;
+    for (const Income& income : income_)
+      text += fmt::format("{:>3.0f} ", 100 * income.*kind / std::max(1.f, incomeDays_.*kind));
+    line(fmt::format("  {}", name), text, "");
+  }
+}
+
 std::string Figures::Text() const {
   std::string text;
-  const auto line = [&](std::string_view what, const std::string& is, std::string_view aim) {
+  const Line line = [&](std::string_view what, const std::string& is, std::string_view aim) {
     text += fmt::format("{:<58} {:<40} {}\n", what, is, aim);
   };
   line("", "is", "aim");
@@ -110,6 +215,7 @@ std::string Figures::Text() const {
   line("  expert", expert_.Text(), "80 to 90");
   line("  sensible, by chapter", Text(won_, 2), "none below 45");
   line("  sensible, by stage", Text(wonByStage_), "");
+  line("  in chapter 1", Text(beginning_), "");
   line("wins that leave 20 to 90 % of the wall, %", hurt_.Text(), "75");
   line("defeats in the last third, %", late_.Text(), "most");
   line("seconds of the first minute with less than 3 monsters", thin_.Text(), "under 10");
@@ -121,6 +227,8 @@ std::string Figures::Text() const {
       fmt::format("chapter {} begins on day; {} of {} lives came there", kChapters, lastChapter_.values.size(), lives_),
       lastChapter_.Text(), "20 to 40");
   line("sweeps, % of all entries", sweeps_.Text(), "under 50");
+  line("visits that find heroes short of stones, %", withoutStones_.Text(), "not daily");
+  AddDungeons(line);
   return text;
 }
 
@@ -135,6 +243,21 @@ void KeepBest(int count) {
   for (size_t i = size_t(count); i < slots.size(); ++i) deck.erase(slots[i]);
 }
 
+// Those that the last victory has opened; of the tower some floors, when it opens and after chapter 3.
+std::vector<DungeonTry> OpenedAt(int level) {
+  std::vector<DungeonTry> opened;
+  const auto opensNow = [&](StageType dungeon, int no) {
+    const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(dungeon, no);
+    return row && Function::GetStageLevel(row->UnlockChapterNo, row->UnlockStageNo) == level - 1;
+  };
+  for (const auto& [dungeon, name] : kDaily)
+    for (int no = 1; no <= Table_Dungeon::Instance()->GetDungeonMaxLevel(dungeon); ++no)
+      if (opensNow(dungeon, no)) opened.push_back({dungeon, no});
+  if (opensNow(kTower, 1) || level == 3 * Function::stageCount + 1)
+    for (const int floor : kFloors) opened.push_back({kTower, floor});
+  return opened;
+}
+
 Tries TryAll(const Arrival& arrival, uint64_t seed) {
   const int chapter = Function::GetChapterNo(arrival.level);
   const BattleCall call{.chapterNo = chapter, .stageNo = Function::GetStageNo(arrival.level)};
@@ -143,12 +266,20 @@ Tries TryAll(const Arrival& arrival, uint64_t seed) {
     KeepBest(heroes);
     return game.Battle(call, skill);
   };
+  std::vector<DungeonTry> dungeons = OpenedAt(arrival.level);
+  for (DungeonTry& dungeon : dungeons) {
+    BotGame game(seed, arrival.player);
+    const Fight fight = game.Battle(
+        {dungeon.dungeon, int(dungeon.dungeon), dungeon.level, CurrencyType::HeroStone_Normal}, BotSkill::Sensible);
+    dungeon.isWon = fight.isWon, dungeon.reach = fight.reach;
+  }
   return {chapter,
           call.stageNo,
           fight(BotSkill::Careless),
           fight(BotSkill::Sensible),
           fight(BotSkill::Expert),
-          fight(BotSkill::Sensible, 3)};
+          fight(BotSkill::Sensible, 3),
+          std::move(dungeons)};
 }
 }  // namespace
 

@@ -100,10 +100,13 @@ void Shop() {
 
 // ---- the diner ----
 
-void TendDiner() {
+void BuildDiner() {
   OutGameStage& diner = *OutGameStage::Instance();
   for (FacilityObject* facility : diner.Facility.FacilityObjects())
     while (facility->facilityNo >= 0 && facility->HasUpgrade()) diner.Facility.UpgradeFacility(*facility);
-  for (const FacilityObject* table : diner.Facility.GetOpenFacilityObject(FacilityType::Table))
+}
+
+void TakeTips() {
+  for (const FacilityObject* table : OutGameStage::Instance()->Facility.GetOpenFacilityObject(FacilityType::Table))
     Player::UserRestaurantData.CollectTableGold(table->facilityNo);
 }

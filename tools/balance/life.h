@@ -8,19 +8,39 @@
 #include "tools/balance/bot_game.h"
 #include "tools/balance/curves.h"
 
+// Where a player's money comes from.
+#define SOURCES(X) \
+  X(Battles, 0) X(Sweeps, 1) X(Diner, 2) X(Gifts, 3) X(Vault, 4) X(Mine, 5) X(Kitchen, 6) X(Tower, 7) X(Rift, 8)
+ENUM(Source, uint8_t, SOURCES)
+
+struct Income {
+  float gold = 0, stones = 0, groceries = 0;
+  FIELDS(gold, stones, groceries)
+};
+
+struct Day {
+  std::vector<Income> from = std::vector<Income>(9);  // by source
+  FIELDS(from)
+};
+
 // A stage that was reached.
 struct Arrival {
-  int level = 0;      // counted over all chapters
-  float minutes = 0;  // of play until then
-  Fight first;        // its first try
-  Snapshot player;    // before it
-  FIELDS(level, minutes, first, player)
+  int level = 0;            // counted over all chapters
+  float minutes = 0;        // of play until then
+  Fight first;              // its first try
+  int floor = 0, rift = 0;  // of the tower and the rift, that were won by then
+  float heroes = 0;         // mean level of the team
+  int talents = 0;          // levels of the damage talent
+  Snapshot player;          // before it
+  FIELDS(level, minutes, first, floor, rift, heroes, talents, player)
 };
 
 struct Life {
   std::vector<Arrival> arrivals;
+  std::vector<Day> days;
   int battles = 0, sweeps = 0;
-  FIELDS(arrivals, battles, sweeps)
+  int visits = 0, withoutStones = 0;  // of the visits: heroes could have grown, but for their stones
+  FIELDS(arrivals, days, battles, sweeps, visits, withoutStones)
   const Arrival* At(int level) const;  // null: he never came there
 };
 

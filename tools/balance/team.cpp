@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/values/lists.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
@@ -126,6 +127,25 @@ void Grow() {
   ChooseTeam();
   Train();
   TendRelics();
+}
+
+float TeamLevel() {
+  float sum = 0;
+  const auto& team = Player::UserHeroData.GetDeck();
+  for (const auto& [slot, hero] : team) sum += float(HeroLevels::Of(hero).level);
+  return sum / float(std::max<size_t>(team.size(), 1));
+}
+
+bool LacksStones() {
+  const UserHeroData& heroes = Player::UserHeroData;
+  return std::ranges::any_of(heroes.HeroCardLevelDictionary.Keys(), [&](CharacterType hero) {
+    const HeroLevels levels = HeroLevels::Of(hero);
+    if (levels.level < 1 || levels.IsAtCap() || !heroes.IsEquip(hero)) return false;
+    const auto* row = Table_Character::Instance()->GetCharacterUpgradeData(RowOf(hero).Tier, levels.level);
+    return row->Currency_Money.ToDouble() <= Gold() &&
+           !Player::UserResourceData.CheckCurrencyBalance(Function::GetStoneType(RowOf(hero).Type),
+                                                          row->Currency_Stone);
+  });
 }
 
 double Strength() {

@@ -3,5 +3,8 @@
 
 void Grow();  // heroes, talents, relics, and who is in the team
 
+float TeamLevel();   // the mean of its heroes
+bool LacksStones();  // somebody of the team could be trained at once, but for his stones
+
 // What the team's damage and the wall are worth together: twice as much beats about twice as many monsters.
 double Strength();

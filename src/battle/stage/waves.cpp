@@ -34,6 +34,8 @@ void InGameMonsterSpawnController::Initialize() {
   EnableSpawn = true;
   for (const auto& [second, rows] : Schedule())
     if (second < 0) ActiveSpawnWave(second);
+  for (const Handle<MonsterController>& monster : monsters_)
+    monster->Owner().SetWorldPosition(monster->Owner().WorldPosition() - Vec2{0, headStart});
   EnableSpawn = false;
 }
 

@@ -43,7 +43,8 @@ class InGameMonsterSpawnController : public InGameStageObject {
   int KillCount = 0;
 
   Vec2 spawnPosition{0, 15}, spawnRange{5, 3};  // middle and size of where they come from
-  FIELDS(spawnPosition, spawnRange)
+  float headStart = 0;                          // way that those have behind them who are there as the battle begins
+  FIELDS(spawnPosition, spawnRange, headStart)
 
  protected:
   void Frame(float seconds) override;
