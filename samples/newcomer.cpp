@@ -19,10 +19,12 @@ std::string TapAt(Vec2 place) {  // in units of the canvas
   return name;
 }
 
-// Captions say what a button does. Bubbles have none: they close by a tap beside them.
+// Captions say what a button does; the cards of a new level are as plain. Bubbles have none: they close by a tap beside
+// them.
 int RankOf(const Button* button) {
   const Object& object = button->Owner();
-  return object.Name() == "go_Start" ? 3 : button->click == "Close" ? 2 : object.Get<Label>() ? 1 : 0;
+  const bool isPlain = object.Get<Label>() || object.Name() == "items";
+  return object.Name() == "go_Start" ? 3 : button->click == "Close" ? 2 : isPlain ? 1 : 0;
 }
 }  // namespace
 

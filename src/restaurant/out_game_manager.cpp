@@ -65,10 +65,14 @@ Routine OutGameManager::Open() {
   const RoutineHandle purchases = InAppManager::PurchaseEndProcess();
   co_await Until([purchases] { return !purchases.IsRunning(); });
   co_await Until([] { return Session::Current().CurrentTutorial == TutorialType::None; });
-  // The battle's stars still fly to their counter.
-  co_await Until([] { return UserDataManager::UserResourceData.GetDelayedCurrency(CurrencyType::Exp) == 0; });
+  // What is gained flies to its counter first: the next popup would hide that, and be hidden by it.
+  const auto arrived = [](CurrencyType type) {
+    return [type] { return UserDataManager::UserResourceData.GetDelayedCurrency(type) == 0; };
+  };
+  co_await Until(arrived(CurrencyType::Exp));
   co_await EndOf(UserDataManager::CheckLevelUp());  // it may have waited for the restaurant, too
   co_await Until(closed("UIPopup_LevelUp"));
+  co_await Until(arrived(CurrencyType::Energy));
   if (UserDataManager::UserRestaurantData.IsNewFoodPopup()) {
     OpenPopup("UIPopup_NewFood");
     co_await Until(closed("UIPopup_NewFood"));

@@ -4,6 +4,7 @@
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/travel.h"
 #include "platform/ads_manager.h"
+#include "playerdata/owned/restaurant_data.h"
 #include "program.h"
 #include "restaurant/out_game_manager.h"
 
@@ -53,6 +54,23 @@ TEST_F(Program, ANewPlayerBeginsInTheBattle) {
   EXPECT_TRUE(Arrive(GameStep::InGame));
   EXPECT_EQ(Session::Current().PrevGameStep, GameStep::None);
   EXPECT_EQ(Session::Current().LastStageNo, 0);
+}
+
+// A new level's energy flies to its counter before the new dish covers the page.
+TEST_F(Halves, PopupsWaitForWhatFlies) {
+  ToBattle();
+  Owned().AddInGameRewardCurrency(CurrencyType::Exp, 12);
+  UserDataManager::UserRestaurantData.NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
+  ToRestaurant();
+  for (int tenth = 0; tenth < 60 && !IsPopupOpen("UIPopup_LevelUp"); ++tenth) world->Step(0.1);
+  world->Step(1.5);
+  ClosePopup("UIPopup_LevelUp");
+  world->Step(0.1);
+  EXPECT_GT(Owned().GetDelayedCurrency(CurrencyType::Energy), 0);
+  EXPECT_FALSE(IsPopupOpen("UIPopup_NewFood"));
+  world->Step(2.5);
+  EXPECT_EQ(Owned().GetDelayedCurrency(CurrencyType::Energy), 0);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_NewFood"));
 }
 
 TEST_F(Halves, ABattlePaysOnce) {
