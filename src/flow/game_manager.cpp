@@ -23,6 +23,7 @@
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "net/rank_data_manager.h"
+#include "net/servers.h"
 #include "platform/account.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
@@ -119,6 +120,17 @@ Routine GameManager::GiveUp(Answer<int> answer) {
 
 // ---- the start ----
 
+// What the server knows of this version, and has for this player. Answers with the state of updates.
+Answer<int> GameManager::CheckIn() {
+  return Ask([this](auto answer) {
+    const auto read = [this, answer](const NorvaneInitCheckInfo* info) {
+      isServerSilent_ = !info && HasServer(Server::Game);
+      answer(info ? std::max(info->needUpdate, 0) : 0);
+    };
+    NorvaneService::Instance()->RequestInitGameInfo(false, read, 0);
+  });
+}
+
 Routine GameManager::StartUp() {
   LoadingManager& screen = *LoadingManager::Instance();
   co_await Done(Loading<LocalizeManager>());
@@ -131,10 +143,7 @@ Routine GameManager::StartUp() {
   signedIn_ = Ask([](auto answer) { GooglePlayGame::Instance()->Login(answer); });
 
   NorvaneService::Instance()->Load();
-  versionUpdateState_ = co_await Ask([](auto answer) {
-    const auto read = [answer](const NorvaneInitCheckInfo* info) { answer(info ? std::max(info->needUpdate, 0) : 0); };
-    NorvaneService::Instance()->RequestInitGameInfo(false, read, 0);
-  });
+  versionUpdateState_ = co_await CheckIn();
   if (installer != "com.android.vending" && installer != "com.google.android.packageinstaller") versionUpdateState_ = 0;
 
   co_await LoadAll<LogManager, TimeManager, NotificationManager, GameSceneManager>(Gauge(0, 0.25f));
@@ -169,8 +178,11 @@ Routine GameManager::LoadCommon(bool isReload) {
     };
   };
   PlatformLoginManager& account = *PlatformLoginManager::Instance();
-  bool isOther = co_await Ask([&](auto answer) { account.CheckPlatformLogin(heed(answer)); }) == 1;
-  if (!isOther) isOther = co_await Ask([&](auto answer) { account.CheckDevice(heed(answer)); }) == 1;
+  bool isOther = false;
+  if (!std::exchange(isServerSilent_, false)) {  // else he has waited long enough: the next start asks
+    isOther = co_await Ask([&](auto answer) { account.CheckPlatformLogin(heed(answer)); }) == 1;
+    if (!isOther) isOther = co_await Ask([&](auto answer) { account.CheckDevice(heed(answer)); }) == 1;
+  }
   if (isOther) {
     co_await Ask([&](auto answer) { account.UpdateDevice(answer); });
     ReloadInGame();
@@ -339,6 +351,8 @@ Routine GameManager::Reload() {
   Store::Get().Flush();
   co_await Done([](std::function<void()> done) { GameSceneManager::Instance()->Reload(std::move(done)); });
   LoadingManager::Instance()->SetUILoadingGauge(0.5f, 0.25f);
+  const std::string& player = NorvaneServiceInfo::Instance()->player;
+  if (!player.empty() && player != NorvaneService::GetUserIndex()) co_await CheckIn();  // he has mails of his own
   isReloading_ = false;
   co_await LoadCommon(true);
 }

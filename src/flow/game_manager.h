@@ -32,6 +32,7 @@ class GameManager : public SceneSingleton<GameManager> {
 
  private:
   Routine StartUp();
+  Answer<int> CheckIn();
   Routine LoadCommon(bool isReload);
   Routine SwitchTo(GameStep step, BattleCall call, float initProgress);
   Routine Finish(GameStep step);
@@ -46,6 +47,7 @@ class GameManager : public SceneSingleton<GameManager> {
   RoutineHandle way_;  // the one that is being taken
   Answer<int> signedIn_;
   int versionUpdateState_ = 0;
+  bool isServerSilent_ = false;  // it has just been asked in vain
   int leftAt_ = 0;
   bool isReloading_ = false;
 };

@@ -119,7 +119,7 @@ std::optional<NorvaneInitCheckInfo> NorvaneService::ReadCheck(Reply& reply) {
   for (const auto& [name, value] : switches) SetConfig(name, value);
   if (!NorvaneServiceInfo::IsInstance()) return info;
   NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
-  news.player = GetUserIndex();
+  news.BelongTo(GetUserIndex());
   for (const MailRewardInfoData& mail : mails) news.AddMail(mail);
   for (const MailRemoveInfo& order : orders) news.AddRemoveData(order);
   if (isToSwitch) news.changeUserID = otherPlayer;

@@ -14,12 +14,15 @@ namespace {
 bool IsReceived(MailRewardType type, int index) { return UserDataManager::UserMailData.IsReceivedMail(type, index); }
 }  // namespace
 
+void NorvaneServiceInfo::BelongTo(const std::string& key) {
+  if (std::exchange(player, key) == key) return;
+  MailDictionary.clear();
+  DirectRewardDictionary.clear();
+  RemoveDataDictionary.clear();
+}
+
 void NorvaneServiceInfo::LoadComplete(std::function<void()> complete) {
-  if (player != NorvaneService::GetUserIndex()) {  // another one plays here since the server was asked
-    MailDictionary.clear();
-    DirectRewardDictionary.clear();
-    RemoveDataDictionary.clear();
-  }
+  if (player != NorvaneService::GetUserIndex()) BelongTo("");  // another one plays here since the server was asked
   CheckReceivedMail();
   CheckRemoveData();
   SceneSingleton::LoadComplete(std::move(complete));

@@ -16,7 +16,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
   std::map<MailRewardType, std::map<int, MailRewardInfoData>> MailDictionary;  // by kind, then by RewardIndex
   std::map<int, MailRewardItemInfo> DirectRewardDictionary;                    // granted without a mail
   std::map<int, MailRemoveInfo> RemoveDataDictionary;
-  std::string player;        // whose they are: his key
+  std::string player;        // whose they are: his key; "" until the server has answered
   std::string changeUserID;  // the player that this device is to switch to; "" for no such order
 
   // ---- switches ----
@@ -25,6 +25,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
   bool GameDataSaveAuto = true;    // and copies are sent without being asked
   bool UseFacebookLogin = false, UseGoogleLogin = false;
 
+  void BelongTo(const std::string& key);  // forgets what was sent to another player
   // The first with a number stays: a start that asks again brings the same ones.
   void AddMail(const MailRewardInfoData& mailInfo) {
     MailDictionary[mailInfo.RewardType].emplace(mailInfo.RewardIndex, mailInfo);

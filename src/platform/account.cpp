@@ -10,6 +10,7 @@
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/travel.h"
 #include "net/network.h"
+#include "net/norvane_big_q.h"
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "net/servers.h"
@@ -95,7 +96,10 @@ Routine PlatformLoginManager::AskForLogin(Callback result) {
   const auto isOver = [&choice] { return choice.IsHere() || !IsPopupOpen(popup); };
   co_await Until(isOver);
   if (choice.IsHere() && choice.Get() != asGuest) {
-    co_await Link(LoginType(choice.Get()), result, none);
+    Answer<int> linked;
+    co_await Link(LoginType(choice.Get()), linked, none);
+    if (linked.Get() < 0) Tell("Desc_DataSelectLater");  // he may miss his diner
+    result(linked.Get());
     co_return;
   }
   if (choice.IsHere()) SetLinkType(guest);
@@ -175,6 +179,7 @@ Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool ma
     if (choice.Get() == 1) {
       Log("LoadSaveData Select Data Server");
       if (UserDataSaveCloud::Take(other)) {
+        Log("LoadSaveData Select Data Server Complete");
         code = 1;
         break;
       }
@@ -196,6 +201,7 @@ Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool ma
     }
     ClosePopup("UIPopup_NormalLoading");
     if (sent.IsHere() && sent.Get() == 1) {
+      Log("LoadSaveData Select Data Local Complete");
       UserDataSaveCloud::Know(other.mark);
       code = 0;
     } else {
@@ -312,14 +318,19 @@ Routine PlatformLoginManager::UpdateUserIndex(LoginType type) {
 Routine PlatformLoginManager::Delete(Callback result) {
   UserDataManager::Instance()->SetEnableSave(false);  // nothing of it is written or sent again
   co_await EndOf(UserDataSaveCloud::Instance()->Sending());
+  const auto report = [](const char* failure) { NorvaneBigQ::SendEventLog("DeleteAccount", failure); };
   bool isDeleted = true;
   if (HasServer(Server::Game)) {
     Answer<Reply> answer;
     Ask("deletePlatformUserID", {{"userID", NorvaneService::SentKey()}}, answer);
     Reply reply = co_await answer;
     isDeleted = reply.IsGood();
+    if (!isDeleted) report("Fail_01");
   }
-  if (isDeleted) isDeleted = UserDataSaveCloud::ResetDataPlatform();
+  if (isDeleted && !UserDataSaveCloud::ResetDataPlatform()) {
+    isDeleted = false;
+    report("Fail_02");
+  }
   if (isDeleted) {
     Store::Get().Clear();
     NorvaneService::ClearUserIndex();

@@ -18,6 +18,7 @@
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "net/servers.h"
+#include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/saving/hooks.h"
 
@@ -40,6 +41,18 @@ Http::Form FormOf(const std::string& bytes, int option) {
           {"fileLength", std::to_string(bytes.size())},
           {"crc", std::to_string(Crc16(bytes))}};
 }
+
+// The rift's points that no board has heard of may still be sent from here. Whoever plays on with the copy has to ask
+// for that before he sends them himself.
+std::vector<UserDataServerInfo> PartsOfCopy() {
+  UserRiftData& rift = UserDataManager::UserRiftData;
+  const bool isUnsent = rift.UnsentPoint > 0 && rift.SentPoint == 0;
+  if (isUnsent) rift.SentPoint = rift.UnsentPoint, rift.SentFrom = rift.RiftPoint;
+  std::vector<UserDataServerInfo> parts = UserDataManager::GetAllData();
+  if (isUnsent) rift.SentPoint = BigInteger();
+  return parts;
+}
+
 HttpFile FileOf(const std::string& bytes) { return {"saveFile2", NorvaneService::SentKey(), bytes}; }
 }  // namespace
 
@@ -106,7 +119,7 @@ std::optional<UserDataSaveCloud::Copy> UserDataSaveCloud::Make() {
   if (!settings.Has(key) && (HasServer(Server::Save) || !settings.Add(key, ToBase64(RandomBytes(24))))) return {};
   Copy copy{.data = UserDataServer::OfThisDevice()};
   UserDataServer& data = copy.data;
-  data.dataList = UserDataManager::GetAllData();
+  data.dataList = PartsOfCopy();
   if (data.dataList.empty()) return {};
   for (const UserDataServerInfo& part : data.dataList) copy.content += part.data;
   copy.content = Sha256(copy.content);

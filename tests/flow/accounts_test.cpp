@@ -4,6 +4,10 @@
 #include "engine/view/widgets/text_field.h"
 #include "foundation/runtime/popups.h"
 #include "net/norvane_service.h"
+#include "net/norvane_service_info.h"
+#include "net/rank_data_manager.h"
+#include "platform/save_cloud.h"
+#include "playerdata/owned/dungeon_data.h"
 #include "program.h"
 #include "tests/net/servers_in_memory.h"
 
@@ -19,6 +23,23 @@ struct Accounts : Program {
   void Answer(const char* widget) {
     ASSERT_TRUE(Ask(widget)) << widget;
     Tap(widget);
+  }
+  void BecomeNew() {  // as on another device that has the same settings
+    for (const char* file : {"store", "store.previous", "store.key", "store.key.copy"})
+      std::filesystem::remove(DataFolder(file));
+  }
+  void Delete() {
+    OpenPopup("UIPopup_GameAccount");
+    Answer("Delete");
+    Answer("Continue");
+    ASSERT_TRUE(Ask("m_txt_Input"));
+    Tap("UIPopup_GameAccountDeleteConfirm/OK");  // no number yet
+    world->Step(0.1);
+    EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralConfirm"));
+    world->Root().Find<TextField>("m_txt_Input")->SetText(world->Root().Find<Label>("m_txt_Number")->text);
+    Answer("UIPopup_GameAccountDeleteConfirm/OK");
+    Answer("UIPopup_GeneralConfirm/Yes");
+    world->Step(2);
   }
   static void SetGold(int gold) { Owned().CurrencyDictionary[CurrencyType::Gold] = BigInteger(gold); }
 };
@@ -41,17 +62,7 @@ TEST_F(Accounts, WithoutServersACopyComesBackAndADinerEnds) {
   EXPECT_EQ(Gold(), 50);
 
   const std::string player = NorvaneService::GetUserIndex();
-  OpenPopup("UIPopup_GameAccount");
-  Answer("Delete");
-  Answer("Continue");
-  ASSERT_TRUE(Ask("m_txt_Input"));
-  Tap("UIPopup_GameAccountDeleteConfirm/OK");  // no number yet
-  world->Step(0.1);
-  EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralConfirm"));
-  world->Root().Find<TextField>("m_txt_Input")->SetText(world->Root().Find<Label>("m_txt_Number")->text);
-  Answer("UIPopup_GameAccountDeleteConfirm/OK");
-  Answer("UIPopup_GeneralConfirm/Yes");
-  world->Step(2);
+  Delete();
   EXPECT_TRUE(Arrive(GameStep::InGame));  // his first battle
   EXPECT_EQ(Gold(), 0);
   EXPECT_NE(NorvaneService::GetUserIndex(), player);
@@ -59,21 +70,113 @@ TEST_F(Accounts, WithoutServersACopyComesBackAndADinerEnds) {
   EXPECT_THAT(errors, IsEmpty());
 }
 
-TEST_F(Accounts, ASecondDeviceFindsTheDiner) {
-  const ServersInMemory servers;
+TEST_F(Accounts, ASecondDeviceFindsTheDinerAndItsMails) {
+  ServersInMemory servers;
+  const auto sendMail = [&servers](const char* items) {
+    servers.server.database.Query("INSERT INTO mails (player, items) VALUES (?, ?)", NorvaneService::GetUserIndex(),
+                                  items);
+  };
   Start();
   Answer("buttonLoginGPG");
   ASSERT_TRUE(Arrive(GameStep::OutGame));
   SetGold(50);
+  sendMail("1 2 100");
   Close();
-  for (const char* file : {"store", "store.previous", "store.key", "store.key.copy"})
-    std::filesystem::remove(DataFolder(file));
+  BecomeNew();
   Start();
-  Answer("buttonLoginGPG");
+  ASSERT_TRUE(Ask("buttonLoginGPG"));
+  sendMail("1 2 999");  // to the player who is given up
+  Tap("buttonLoginGPG");
   Answer("Take");  // nothing would be lost, so nobody asks twice
   ASSERT_TRUE(Arrive(GameStep::OutGame));
   EXPECT_EQ(Gold(), 50);
+  const std::vector<MailRewardInfoData> mails = NorvaneServiceInfo::UnclaimedMails();
+  ASSERT_EQ(mails.size(), 1);
+  EXPECT_EQ(mails[0].RewardList[0].RewardAmount, 100);
   EXPECT_THAT(errors, IsEmpty());
+
+  servers.server.database.Run("INSERT INTO switches VALUES ('BigQLog', 100)");
+  NorvaneServiceInfo::Instance()->UseBigQueryLog = 100;
+  servers.fault = [](const std::string& question) {
+    return question == "deletePlatformUserID" ? ServersInMemory::Trouble : ServersInMemory::None;
+  };
+  Delete();
+  EXPECT_EQ(Gold(), 50);
+  EXPECT_EQ(servers.server.database.Run("SELECT EventName || Param01 FROM Log_GameEvent")[0][0],
+            "DeleteAccountFail_01");
+  servers.fault = {};
+  for (int i = 0; i < 4; ++i) Back();
+  Delete();
+  EXPECT_TRUE(Ask("buttonLoginGPG"));  // he is new, and the account is free
+  EXPECT_THAT(servers.server.database.Run("SELECT * FROM accounts"), IsEmpty());
   world = nullptr;  // before the servers
+}
+
+TEST_F(Accounts, AServerInTroubleHoldsNobodyUpForLong) {
+  ServersInMemory servers;
+  Start();
+  Answer("buttonLoginGPG");
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  Close();
+  servers.fault = [](const std::string&) { return ServersInMemory::NotHeard; };
+  Start();
+  EXPECT_TRUE(Arrive(GameStep::OutGame, 30));
+  Close();
+
+  BecomeNew();
+  servers.fault = [](const std::string& question) {
+    return question == "connectPlatformUser" ? ServersInMemory::Trouble : ServersInMemory::None;
+  };
+  Start();
+  Answer("buttonLoginGPG");
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_TRUE(IsShown("text_Notify"));  // why his diner isn't here
+  Close();
+  servers.fault = {};
+  Start();
+  EXPECT_TRUE(Ask("buttonLoginGPG"));
+  world = nullptr;
+}
+
+// He was cut off, and his last copy doesn't know whether his points were sent.
+TEST_F(Accounts, PointsOfACopyCountOnce) {
+  ServersInMemory servers;
+  servers.server.clock = [this] { return now + (world ? world->time.real : 0); };
+  const auto play = [this] {
+    for (int i = 0; i < 30; ++i) {
+      world->Frame(0.05);
+      Store::Get().FlushAndWait();
+    }
+  };
+  const auto total = [&servers] { return servers.server.database.Run("SELECT SUM(score) FROM scores")[0][0]; };
+  const auto ask = [&play] { RankDataManager::Instance()->RequestRiftGetWeekState(0), play(); };
+  Start();
+  Answer("buttonLoginGPG");
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  ask();
+  for (const int points : {40, 100}) {
+    now += 1000;
+    UserDataManager::UserRiftData.AddUnsentPoint(points);
+    UserDataSaveCloud::Instance()->SaveToServer(0);
+    play();
+    if (points == 40) ask();
+  }
+  const std::string copy = servers.server.database.Run("SELECT save FROM players")[0][0];
+  ask();
+  EXPECT_EQ(total(), "140");
+  Close();
+  for (const int heard : {140, 40}) {  // the last points, too, or not
+    servers.server.database.Query("UPDATE players SET save = ?", copy);
+    servers.server.database.Query("UPDATE scores SET score = ?", int64_t(heard));
+    BecomeNew();
+    Start();
+    Answer("buttonLoginGPG");
+    Answer("Take");
+    ASSERT_TRUE(Arrive(GameStep::OutGame));
+    now += 1000;
+    ask();
+    EXPECT_EQ(total(), "140") << heard;
+    Close();
+  }
 }
 }  // namespace

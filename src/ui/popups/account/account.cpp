@@ -9,6 +9,7 @@
 #include "net/network.h"
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
+#include "platform/ads_manager.h"
 #include "platform/links.h"
 #include "tables/language.h"
 #include "ui/frame/dialogs.h"
@@ -27,7 +28,19 @@ void OpenPage(const char* setting, const char* usual) {
   const auto page = Settings::Get().Value<std::string>(setting, usual);
   if (!OpenLink(page)) ShowNotice(page);
 }
+
+// What the support log calls the ways to sign in, by LoginType; the last is a guest's.
+constexpr int asGuest = 4;
+constexpr const char* ways[] = {"GooglePlayGame", "GoogleLoginManager", "AppleLoginManager", "Facebook", "Guest"};
+void LogLogin(int way, int type) {
+  NorvaneService::Instance()->SendLog(std::string(ways[way]) + " Login Success " + std::to_string(type), 0);
+}
 }  // namespace
+
+void OpenPrivacy() {
+  if (!AdsManager::IsInstance() || !AdsManager::Instance()->AskConsent())
+    OpenPage("privacyPage", "https://hearth-and-horde.example/privacy");
+}
 
 std::string AccountName(const SignIn& account) {
   return account.loginType == LoginType::platform ? FormatText(TextOf("Label_GamesAccount"), account.person.name)
@@ -73,16 +86,17 @@ void UIPopup_GameLogin::Login(LoginType type) {
     if (!self) return;
     self->request_ = false;
     if (result != 1) return Tell("Desc_Error");
-    NorvaneService::Instance()->SendLog(std::string(Name(type)) + " Login Success " + std::to_string(self->type_), 0);
+    LogLogin(int(type), self->type_);
     self->Choose(int(type));
   });
 }
 
 void UIPopup_GameLogin::OnLoginGuest() {
-  constexpr int asGuest = 4;
   if (request_) return;
   UIPopup_GeneralConfirm::Open(TextOf("Desc_LoginGuestDesc"), [self = Handle(*this)](bool yes) {
-    if (yes && self) self->Choose(asGuest);
+    if (!yes || !self) return;
+    LogLogin(asGuest, self->type_);
+    self->Choose(asGuest);
   });
 }
 
@@ -92,7 +106,7 @@ void UIPopup_GameLogin::Choose(int choice) {
   if (callback) callback(choice);
 }
 
-void UIPopup_GameLogin::OnClick_Privacy() { OpenPage("privacyPage", "https://hearth-and-horde.example/privacy"); }
+void UIPopup_GameLogin::OnClick_Privacy() { OpenPrivacy(); }
 void UIPopup_GameLogin::OnClick_Terms() { OpenPage("termsPage", "https://hearth-and-horde.example/terms"); }
 
 // ---- the account ----

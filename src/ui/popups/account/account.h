@@ -8,6 +8,8 @@
 
 std::string AccountName(const SignIn& account);  // as the player may know it
 
+void OpenPrivacy();  // what he may decide about adverts, where he is asked for it; else the page about his data
+
 // Lets the player sign in from another popup, which closes as soon as he has.
 void SignInFrom(IUIPopup& popup);
 

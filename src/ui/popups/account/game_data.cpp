@@ -6,6 +6,7 @@
 #include "foundation/runtime/travel.h"
 #include "net/network.h"
 #include "net/norvane_service.h"
+#include "net/norvane_service_info.h"
 #include "platform/account.h"
 #include "tables/language.h"
 #include "ui/frame/dialogs.h"
@@ -58,7 +59,8 @@ Routine UIPopup_GameData::Save() {
   UserDataSaveCloud::Instance()->SaveData(saved);
   const int result = co_await saved;
   UIPopup_NormalLoading::CloseIfOpen();
-  Tell(result != 1 ? "Desc_Error" : hasAccounts ? "Desc_Store" : "Desc_StoreFile");
+  const bool isSent = hasAccounts && NorvaneServiceInfo::Instance()->GameDataSaveServer;
+  Tell(result != 1 ? "Desc_Error" : isSent ? "Desc_Store" : "Desc_StoreFile");
   UpdateUI();
 }
 

@@ -35,6 +35,7 @@ void SaveChoicePopup::OnEnter(SaveChoice choice) {
   if (mine) localDataInfo->Set(*mine);
   serverDataInfo->Set(choice_.other);
   Keep->SetKey(mine ? "Desc_KeepThis" : "Button_NewDiner");
+  if (!mine) Speech->SetKey("Desc_DataLoad");  // there is only one diner
   const int newest = !mine || mine->saveTime == choice_.other.saveTime ? -1 : mine->saveTime < choice_.other.saveTime;
   for (int i = 0; i < int(go_Newest.size()); ++i) go_Newest[size_t(i)].SetActive(i == newest);
 }

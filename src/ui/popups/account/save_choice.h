@@ -37,6 +37,7 @@ class SaveChoicePopup : public IUIPopup {
   WIDGET(UIPopup_Item_UserDataInfo, serverDataInfo)
   WIDGETS(Object, go_Newest)
   WIDGET(Label, Keep)
+  WIDGET(Label, Speech)
   CLICKS(OnSelectLocal, OnSelectServer)
   SaveChoice choice_;
 };

@@ -1,8 +1,6 @@
 #include "ui/popups/profile/settings.h"
 
-#include "engine/files/settings.h"
 #include "foundation/runtime/app_version.h"
-#include "platform/ads_manager.h"
 #include "platform/links.h"
 #include "platform/notification_manager.h"
 #include "platform/save_cloud.h"
@@ -63,11 +61,7 @@ void UIPopup_Setting::Refresh() {
 void UIPopup_Setting::OnSaveLoad() { UIPopup_GameData::Open(); }
 void UIPopup_Setting::OnAccountInfo() { UIPopup_GameAccount::Open(); }
 
-void UIPopup_Setting::OnClick_Privacy() {
-  if (AdsManager::IsInstance() && AdsManager::Instance()->AskConsent()) return;
-  const auto page = Settings::Get().Value<std::string>("privacyPage", "https://hearth-and-horde.example/privacy");
-  if (!OpenLink(page)) ShowNotice(page);
-}
+void UIPopup_Setting::OnClick_Privacy() { OpenPrivacy(); }
 
 void UIPopup_Setting::OnClick_Support() {
   OpenLink(SupportMail());
