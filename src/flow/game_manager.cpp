@@ -314,6 +314,7 @@ void GameManager::InitializeComplete() {
     Store::Get().Flush();
     Analytics::Instance()->SendEvent("sng_custom_firstuser");
   }
+  AssetBundleManager::Instance()->LoadComplete({});
   AdsManager::Instance()->LoadComplete({});
   Analytics::Instance()->LoadComplete({});
   NotificationManager::Instance()->LoadComplete({});

@@ -21,6 +21,8 @@ COMPONENT(AssetBundleManager)
 namespace {
 constexpr float longestWait = 40, indexSeconds = 30, packSeconds = 15;
 constexpr int mostAtOnce = 4;
+constexpr size_t longestTables = 8 << 20;      // bytes, some ten times what they have today
+constexpr const char* trialName = "on-trial";  // holds the hash of the pack with which a start has begun
 
 bool IsPlainName(std::string_view name) {
   return !name.empty() && name.size() <= 64 &&
@@ -43,6 +45,7 @@ std::vector<std::string_view> Split(std::string_view text, char separator) {
   return parts;
 }
 
+std::string KeptName(const AssetBundleManager::Pack& pack) { return pack.name + "-" + pack.hash; }
 std::string HashOf(const std::string& bytes) { return Sha256(bytes).substr(0, 32); }
 
 bool Agrees(const AssetBundleManager::Pack& pack, const std::string& bytes) {
@@ -51,6 +54,20 @@ bool Agrees(const AssetBundleManager::Pack& pack, const std::string& bytes) {
 
 void Report(const std::string& line, int type) {
   if (NorvaneService::IsInstance()) NorvaneService::Instance()->SendLog(line, type);
+}
+
+// Forgets the packs that the index no longer names.
+void ThrowAway(const std::vector<AssetBundleManager::Pack>& packs) {
+  const auto isNamed = [&](const std::string& file) {
+    return std::ranges::any_of(
+        packs, [&](const auto& pack) { return file == pack.name || file == KeptName(pack) || file == trialName; });
+  };
+  std::error_code error;
+  std::vector<std::filesystem::path> old;
+  for (std::filesystem::directory_iterator it(CacheFolder("packs"), error), end; !error && it != end;
+       it.increment(error))
+    if (!isNamed(it->path().filename())) old.push_back(it->path());
+  for (const auto& path : old) std::filesystem::remove_all(path, error);
 }
 
 std::string KeptIndex() { return DataFolder("bundleinfo_" + std::string(appVersion)); }
@@ -120,7 +137,12 @@ void AssetBundleManager::Fetch(const std::string& setting, const std::string& pa
   std::string address = settings.Value<std::string>(setting, settings.Value<std::string>("bundleInfoURL"));
   if (address.ends_with('/')) address.pop_back();
   address += std::string(testMode_ ? "/test" : "") + "/aos/" + std::string(appVersion) + "/" + path;
-  if (!address.starts_with("http://") && !address.starts_with("https://")) return answered(ReadFile(address));
+  const bool isOpen = address.starts_with("http://");
+  if (!isOpen && !address.starts_with("https://")) return answered(ReadFile(address));
+  if (isOpen && !Http::IsThisComputer(address)) {
+    LogWarning("{}: packs only come by https", setting);
+    return answered(std::nullopt);
+  }
   Http::Get().Fetch(address, seconds, [self = Handle(*this), answered, path](HttpAnswer answer) {
     if (!self) return;
     if (!answer.IsGood()) LogWarning("{} can't be fetched: {}", path, answer.error);
@@ -141,6 +163,7 @@ void AssetBundleManager::HandleIndex(const std::optional<std::string>& text) {
     }
     if (const auto kept = ReadFile(KeptIndex())) packs = ParseIndex(*kept);
   }
+  if (packs) ThrowAway(*packs);
   if (!packs || packs->empty() || timeOut_) return Finish();
   waiting_.assign(packs->begin(), packs->end());
 }
@@ -156,7 +179,7 @@ void AssetBundleManager::LoadNext() {
 
 void AssetBundleManager::LoadPack(const Pack& pack) {
   MakeFolder(CacheFolder("packs"));
-  const std::string kept = pack.hash.empty() ? "" : CacheFolder("packs/" + pack.name + "-" + pack.hash);
+  const std::string kept = pack.hash.empty() ? "" : CacheFolder("packs/" + KeptName(pack));
   const auto arrived = [this, pack, kept](const std::optional<std::string>& bytes, bool isNew) {
     if (bytes && Agrees(pack, *bytes)) {
       if (isNew && !kept.empty()) ReplaceFile(kept, *bytes);
@@ -173,7 +196,12 @@ void AssetBundleManager::LoadPack(const Pack& pack) {
 }
 
 void AssetBundleManager::Install(const std::string& bytes) {
-  const auto text = Ungzip(bytes);
+  const std::string trial = CacheFolder("packs/") + trialName, hash = HashOf(bytes);
+  if (!isOnTrial_ && ReadFile(trial) == hash)
+    return LogWarning("The last start with this table pack never ended: the built-in tables are used");
+  isOnTrial_ = true;
+  WriteFile(trial, hash);
+  const auto text = Ungzip(bytes, longestTables);
   const auto file = text ? DataFile::Parse(*text, "table pack", DataStyle::Save) : nullptr;
   Files files;
   if (!file || !file->Root() || !Read(files, *file->Root(), DataStyle::Save))
@@ -190,10 +218,25 @@ void AssetBundleManager::Install(const std::string& bytes) {
     if (const auto found = files.find(name); found != files.end())
       if (const std::string error = WriteFile(folder + "/" + name + ".json", found->second); !error.empty())
         return LogWarning("the table pack can't be kept: {}", error);
-  if (!TableDataManager::IsWhole(folder))
-    return LogWarning("The table pack is not complete: the built-in tables are used");
+  if (const std::string fault = TableDataManager::FindFault(folder); !fault.empty())
+    return LogWarning("The built-in tables are used. What is wrong with the pack: {}", fault);
   folder_ = folder;
   Log("AssetBundle Success table");
+}
+
+// Also when the game is closed or left while it starts: then it wasn't stuck.
+void AssetBundleManager::EndTrial() {
+  std::error_code ignored;
+  if (std::exchange(isOnTrial_, false)) std::filesystem::remove(CacheFolder("packs/") + trialName, ignored);
+}
+
+void AssetBundleManager::Paused(bool paused) {
+  if (paused) EndTrial();
+}
+
+void AssetBundleManager::LoadComplete(std::function<void()> complete) {
+  EndTrial();
+  SceneSingleton::LoadComplete(std::move(complete));
 }
 
 void AssetBundleManager::Handled() {

@@ -10,6 +10,9 @@
 // A pack without a hash is fetched anew at each start. The index may be long: a few packs are fetched at a time.
 // The hash is the first half of SHA-256. Nothing is used that doesn't agree with the index; the last index that could
 // be read serves when there is none to be had. The tables and the tuning record of a pack come together or not at all.
+//
+// Whatever a pack holds, the game starts: see tables/limits.h. And one with which a start never ended is not used
+// again; its next version is. From other computers packs only come by https.
 #pragma once
 
 #include <cstdint>
@@ -33,6 +36,7 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   using Files = std::map<std::string, std::string>;  // texts by the names of their tables
 
   void Initialize() override;
+  void LoadComplete(std::function<void()> complete) override;  // the game has started with what came
 
   // Comes back once, when all packs were handled, or after 40 seconds.
   void LoadAssetBundle(std::function<void()> finish);
@@ -45,6 +49,8 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
 
  protected:
   void Frame(float seconds) override;
+  void Paused(bool paused) override;
+  void Quitting() override { EndTrial(); }
 
  private:
   using Answered = std::function<void(std::optional<std::string> bytes)>;
@@ -54,6 +60,7 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   void LoadNext();
   void LoadPack(const Pack& pack);
   void Install(const std::string& bytes);
+  void EndTrial();
   void Handled();
   void Finish();
 
@@ -61,5 +68,6 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   std::deque<Pack> waiting_;
   int loading_ = 0;
   bool timeOut_ = false, testMode_ = false;
+  bool isOnTrial_ = false;  // a pack is in use, and the start has not ended
   std::string folder_;
 };

@@ -4,6 +4,8 @@
 
 #include "engine/base/data.h"
 #include "engine/files/assets.h"
+#include "tables/game_config_manager.h"
+#include "tables/limits.h"
 
 COMPONENT(TableDataManager)
 
@@ -29,13 +31,33 @@ std::vector<std::unique_ptr<ITable>> TableDataManager::ReadFolder(const std::str
   return tables;
 }
 
-bool TableDataManager::IsWhole(const std::string& folder) {
-  const std::string record = folder + "/GameConfigManager.json";
-  if (std::filesystem::exists(record))
-    if (const auto file = DataFile::Load(record); !file || !file->Root() || !file->Root()->IsMap()) return false;
+std::string TableDataManager::FindFault(const std::string& folder) {
+  const auto check = [](std::string_view name, const DataType& type, const void* ours, const void* theirs) {
+    Limits limits;
+    limits.Learn(type, ours);
+    const std::string fault = limits.FindFault(type, theirs);
+    return fault.empty() ? "" : std::string(name) + fault;
+  };
+  constexpr const char* name = "/GameConfigManager.json";
+  if (std::filesystem::exists(folder + name)) {
+    GameConfigManager ours, theirs;
+    if (const auto file = DataFile::Load(AssetPath("tables") + name); file && file->Root()) Read(ours, *file->Root());
+    const auto file = DataFile::Load(folder + name);
+    if (!file || !file->Root() || !file->Root()->IsMap()) return "the tuning record can't be read";
+    Read(theirs, *file->Root());
+    const std::string fault = check("GameConfigManager", DataTypeOf<GameConfigManager>(), &ours, &theirs);
+    if (!fault.empty()) return fault;
+  }
   bool isWhole;
-  ReadFolder(folder, &isWhole);
-  return isWhole;
+  const auto theirs = ReadFolder(folder, &isWhole);
+  if (!isWhole) return "it is not complete";
+  const auto ours = ReadFolder(AssetPath("tables"));
+  for (size_t i = 0; i < ours.size(); ++i) {
+    const TableKind& kind = TableKind::All()[i];
+    const std::string fault = check(kind.name, kind.data(), kind.rows(*ours[i]), kind.rows(*theirs[i]));
+    if (!fault.empty()) return fault;
+  }
+  return "";
 }
 
 void TableDataManager::Load(std::function<void()> complete) {

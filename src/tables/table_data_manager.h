@@ -17,8 +17,9 @@ class TableDataManager : public SceneSingleton<TableDataManager> {
 
   // All tables, from a folder. They answer after Initialize; one whose file can't be read has no rows.
   static std::vector<std::unique_ptr<ITable>> ReadFolder(const std::string& folder, bool* isWhole = nullptr);
-  // Whether all tables of a folder have rows, and its tuning record can be read if there is one.
-  static bool IsWhole(const std::string& folder);
+  // Why the tables of a folder that came from outside can't be used, or "": all have rows, the tuning record can be
+  // read if there is one, and no number in them is out of all proportion.
+  static std::string FindFault(const std::string& folder);
 
   // The folder of the loaded pack, which is whole, or "": set by whoever loads packs.
   static std::function<std::string()> packFolder;

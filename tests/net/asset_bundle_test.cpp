@@ -33,8 +33,8 @@ struct Packs : testing::Test {
   }
   void Publish(const std::string& name, const std::string& bytes) { Put(name + "/3/" + name, bytes); }
 
-  // One start of the game: how often it went on, and whether the tables came.
-  bool Load(double seconds = 1) {
+  // One start of the game: whether the tables came. It goes on once, and ends unless it gets stuck later.
+  bool Load(double seconds = 1, bool ends = true) {
     World world;
     AssetBundleManager& manager = world.Root().Add<AssetBundleManager>();
     int finished = 0;
@@ -43,6 +43,7 @@ struct Packs : testing::Test {
     EXPECT_EQ(finished, 1);
     folder = TableDataManager::packFolder();
     EXPECT_EQ(manager.IsReady(), !folder.empty());
+    if (ends) manager.LoadComplete({});
     return manager.IsReady();
   }
 
@@ -102,6 +103,13 @@ TEST_F(Packs, ThatAreNotWholeChangeNothing) {
       {"a table without its first list", PackWith("Table_InGameStage", "{\"StageExpInfo\": [{\"Level\": 1}]}"), false},
       {"a table without a good row", PackWith("Table_Tips", "{\"Tips\": [{\"ID\": \"one\"}]}"), false},
       {"a broken record", PackWith("GameConfigManager", "Please log in"), false},
+      {"a record that would stop the clocks", PackWith("GameConfigManager", "{\"EnergyRefillTime\": -1}"), false},
+      {"a million monsters",
+       PackWith("Table_InGameStage_Wave", "{\"StageSpawnInfo_Common\": [{\"Index\": 1, \"SpawnRepeat\": 1000000}]}"),
+       false},
+      {"an absurd number", PackWith("Table_Tips", "{\"Tips\": [{\"ID\": 1, \"ImgIndex\": 1e9}]}"), false},
+      {"nothing but brackets", PackWith("Table_Tips", std::string(1 << 20, '[')), false},
+      {"more than tables can need", PackWith("Table_Tips", std::string(9 << 20, ' ')), false},
       {"no record", AssetBundleManager::MakePack(withoutRecord), true},
       {"a bad row", PackWith("Table_Tips", "{\"Tips\": [\n{\"ID\": 1},\n{\"ID\": \"two\"},\n{\"ID\": 3,,}\n]}"), true},
   };
@@ -120,6 +128,36 @@ TEST_F(Packs, AreKeptForAStartWithoutNetwork) {
   Put("bundleinfo", "<html>\n<body> Please log in </body>\n</html>");
   EXPECT_TRUE(Load());
   EXPECT_TRUE(Load());  // the page has not replaced the index
+}
+
+TEST_F(Packs, WithWhichAStartNeverEndedAreNotUsedAgain) {
+  Put("bundleinfo", line);
+  EXPECT_TRUE(Load(1, false));
+  EXPECT_FALSE(Load());
+  EXPECT_FALSE(Load());
+  const std::string next = PackWith("other", "{}");
+  Publish("table", next);
+  Put("bundleinfo", AssetBundleManager::Describe("table", 3, next));
+  EXPECT_TRUE(Load());
+  EXPECT_TRUE(Load());
+}
+
+TEST_F(Packs, ThatTheIndexNoLongerNamesAreThrownAway) {
+  const auto count = [] { return std::ranges::distance(std::filesystem::directory_iterator(CacheFolder("packs"))); };
+  Put("bundleinfo", line);
+  ASSERT_TRUE(Load());
+  EXPECT_EQ(count(), 2);  // as it came, and its tables
+  Put("bundleinfo", "other 1 1");
+  EXPECT_FALSE(Load());
+  EXPECT_EQ(count(), 0);
+}
+
+TEST_F(Packs, OnlyComeByHttpsFromOtherComputers) {
+  std::string reports;
+  const LogListener listener([&](LogLevel, std::string_view text) { return reports += text, true; });
+  UseAddress("http://192.0.2.1/game");
+  EXPECT_FALSE(Load(0));  // without asking there
+  EXPECT_NE(reports.find("only come by https"), std::string::npos);
 }
 
 TEST_F(Packs, ComeFromAServer) {

@@ -355,6 +355,45 @@ TEST_F(SavingTest, KeepsSavesThatItCannotRead) {
   game.Kill();
   Overwrite(key, line);
   EXPECT_EQ(game.Saved("UserData.kept"), saved);
+
+  // The key has returned, and with it the old saves; now those of the new player are kept.
+  game.Start();
+  EXPECT_EQ(GetState(), 1);
+  game.Stop();
+  game.Start();
+  EXPECT_EQ(GetState(), 1);
+  EXPECT_TRUE(Store::Get().Has("UserData.kept"));
+}
+
+TEST_F(SavingTest, TellsThePlayerThatSavesAreLost) {
+  game.Fill<Table_Language>(R"({"UI": [{"Key": "Desc_SaveLost", "ENG": "lost"}]})");
+  std::vector<std::string> notices;
+  Popups::Get().open = [&](std::string_view, const PopupArguments& arguments) {
+    notices.push_back(std::any_cast<std::string>(arguments.at(0)));
+  };
+  const auto damage = [&](std::initializer_list<const char*> endings) {
+    for (const char* ending : endings) Overwrite(path + ending, "damaged");
+  };
+  const struct {
+    std::initializer_list<const char*> damaged;
+    size_t notices;
+  } cases[] = {{{}, 0}, {{""}, 0}, {{".key"}, 0}, {{"", ".previous"}, 1}, {{".key", ".key.copy"}, 1}};
+  for (const auto& c : cases) {
+    game.Start();
+    for (const int state : {1, 2}) SetState(state), SaveNow();
+    game.Kill();
+    notices.clear();
+    damage(c.damaged);
+    for (int start = 0; start < 2; ++start) {  // told once
+      game.Start();
+      game.LoadComplete();
+      game.world->Step(1);
+      SaveNow();
+      game.Kill();
+    }
+    EXPECT_EQ(notices.size(), c.notices) << testing::PrintToString(
+        std::vector<std::string>(c.damaged.begin(), c.damaged.end()));
+  }
 }
 
 TEST_F(SavingTest, FallsBackToTheCopyOfAPart) {

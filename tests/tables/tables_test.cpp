@@ -3,11 +3,13 @@
 #include "allocations.h"
 #include "engine/base/data.h"
 #include "engine/base/log.h"
+#include "engine/files/assets.h"
 #include "foundation/runtime/localize_manager.h"
 #include "tables/ability_text.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
+#include "tables/limits.h"
 #include "tables/monster.h"
 #include "tables/profile.h"
 #include "tables/progress.h"
@@ -16,6 +18,7 @@
 #include "tables/shop.h"
 #include "tables/skill.h"
 #include "tables/stage.h"
+#include "tables/table_data_manager.h"
 #include "tables/talent.h"
 
 using testing::ElementsAre;
@@ -61,6 +64,42 @@ TEST(Tables, OfARepeatedKeyTheFirstRowCountsAndTheOthersAreReported) {
   const auto dungeons = Load<Table_Dungeon>(R"({"DungeonData_Gold": [{"Level": 1}, {"Level": 1}]})");
   EXPECT_THAT(reports.lines, ElementsAre("Table Quest Error : 1", "The key 'a' is duplicated.",
                                          HasSubstr("Table_Dungeon Error : Dungeon_Gold_1")));
+}
+
+// One absurd number in each column, in turn: none would get past the door.
+TEST(Tables, EachColumnHasLimits) {
+  Reports reports;
+  const auto tables = TableDataManager::ReadFolder(AssetPath("tables"));
+  int columns = 0;
+  for (size_t i = 0; i < tables.size(); ++i) {
+    const TableKind& kind = TableKind::All()[i];
+    const DataType& type = kind.data();
+    char* table = static_cast<char*>(kind.rows(*tables[i]));
+    Limits limits;
+    limits.Learn(type, table);
+    ASSERT_EQ(limits.FindFault(type, table), "") << kind.name;
+    for (const DataType::Field& list : type.fields) {
+      if (list.type().count(table + list.offset) == 0) continue;
+      char* row = static_cast<char*>(list.type().at(table + list.offset, 0));
+      for (const DataType::Field& column : list.type().element().fields) {
+        const DataType& cell = column.type();
+        if (cell.kind != DataType::Kind::Int && cell.kind != DataType::Kind::Float) continue;
+        ++columns;
+        for (const char* absurd : {"1000000000", "-1000000000"}) {
+          std::string before(row + column.offset, cell.size);
+          ReadData(row + column.offset, cell, *DataFile::Parse(absurd, "absurd")->Root(), DataStyle::Asset);
+          EXPECT_THAT(limits.FindFault(type, table), HasSubstr(std::string(column.name) + ": ")) << kind.name;
+          std::copy(before.begin(), before.end(), row + column.offset);
+        }
+      }
+    }
+  }
+  EXPECT_GT(columns, 150);
+  Limits amounts;
+  for (const std::string usual : {"", "250k", "3b"}) amounts.Learn(DataTypeOf<std::string>(), &usual);
+  for (const auto& [amount, isPossible] : std::map<std::string, bool>{
+           {"20b", true}, {"40b", false}, {"1z", false}, {std::string(90, '9'), false}, {"-5", false}, {"", true}})
+    EXPECT_EQ(amounts.FindFault(DataTypeOf<std::string>(), &amount).empty(), isPossible) << amount;
 }
 
 TEST(Tables, Achievements) {

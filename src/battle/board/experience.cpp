@@ -29,7 +29,9 @@ void InGameExpController::Initialize() {
   gotOutGameExp_ = Stage().IsResourceDungeon();
   if (gotOutGameExp_) return void(CurrentExp = start + 0.01f);  // or rounding would keep back the last choice
   start += RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Start);
-  for (; start > 0; --start) GenerateExp(nullptr, GetRandomMapPosition(), 1);
+  constexpr float mostOrbs = 100;  // whatever the tables say
+  const float each = std::max(1.f, start / mostOrbs);
+  for (; start > 0; start -= each) GenerateExp(nullptr, GetRandomMapPosition(), each);
 }
 
 void InGameExpController::Clear() {

@@ -78,6 +78,7 @@ struct DataBuilder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, DataBuilder
   }
   bool Key(const char* text, rapidjson::SizeType length, bool) { return key = {text, length}, true; }
   bool Begin(DataNode::Kind kind) {
+    if (open.size() >= DataFile::deepest) return false;
     DataNode& node = Add(kind, stream.Tell());
     return open.push_back({&node, nullptr}), true;
   }
@@ -114,7 +115,9 @@ bool DataFile::Read(std::string text, Fault& fault) {
                              rapidjson::kParseValidateEncodingFlag | rapidjson::kParseIterativeFlag;
   const rapidjson::ParseResult result = reader.Parse<flags>(stream, builder);
   if (result) return true;
-  fault = {result.Offset(), rapidjson::GetParseError_En(result.Code()), {}};
+  const bool isTooDeep = result.Code() == rapidjson::kParseErrorTermination;
+  fault = {
+      result.Offset(), isTooDeep ? "too many brackets in each other" : rapidjson::GetParseError_En(result.Code()), {}};
   for (const auto& level : builder.open) {
     fault.closing.insert(0, level.parent->IsMap() ? "}" : "]");
     fault.openLine = level.parent->line;

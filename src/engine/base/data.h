@@ -65,6 +65,8 @@ class DataFile {
   static std::unique_ptr<DataFile> Parse(std::string text, std::string name, DataStyle style = DataStyle::Asset);
   static std::unique_ptr<DataFile> Load(const std::string& path);  // null, with a report, if it can't be opened
 
+  static constexpr size_t deepest = 200;  // lists and maps in each other; more are an error
+
   const DataNode* Root() const { return root_; }  // null if nothing could be read
   const std::string& Name() const { return name_; }
 

@@ -145,6 +145,7 @@ bool Store::Open(const std::string& path) {
     if (previous.exists) LogError("{}: {}. It will be kept as {}", name, previous.error, KeptName(name));
     entries_ = std::move(newest.entries);  // one that was removed in between may return from the previous file
   }
+  hasLost_ = !previous.isWhole && (newest.exists || previous.exists);
   entries_.merge(previous.entries);
   hasChanged_ = !entries_.empty();
   return !isInUse_;
@@ -159,7 +160,7 @@ void Store::Close() {
   path_.clear();
   error_.clear();
   reported_.clear();
-  hasChanged_ = isInUse_ = knowsNewest_ = false;
+  hasChanged_ = hasLost_ = isInUse_ = knowsNewest_ = false;
   knowsPrevious_ = true;
 }
 

@@ -25,6 +25,7 @@
 #include <string>
 #include <string_view>
 #include <thread>
+#include <utility>
 
 class Store {
  public:
@@ -36,8 +37,9 @@ class Store {
   // Takes up what the file holds in place of the present entries. False if another running program uses a store in that
   // folder: this one then reads, but every flush fails.
   bool Open(const std::string& path);
-  const std::string& Path() const { return path_; }  // "" without a file
-  void Close();                                      // finishes the last flush, then forgets all entries and the file
+  const std::string& Path() const { return path_; }           // "" without a file
+  bool TakeLoss() { return std::exchange(hasLost_, false); }  // once: Open found files, and none was whole
+  void Close();  // finishes the last flush, then forgets all entries and the file
 
   bool Has(std::string_view name) const { return entries_.contains(name); }
   std::string GetText(std::string_view name, std::string_view otherwise = "") const;
@@ -76,7 +78,8 @@ class Store {
 
   Entries entries_;
   bool hasChanged_ = false;  // since the last flush
-  std::string reported_;     // the last failure that was logged
+  bool hasLost_ = false;
+  std::string reported_;  // the last failure that was logged
 
   // Only change while no thread runs.
   std::string path_;

@@ -94,6 +94,7 @@ RewardShares UserResourceManager::OnReward(const RewardLists& rewards, const std
   RewardShares shares = Grant(rewards);
   const BigInteger after = resources.GetRealCurrency(Crystal);
   if (after != before) Hooks::Get().SendCrystalLog(eventName, before, after);
+  UserDataManager::UserResourceData.Save(true);  // with what was claimed for it
   return shares;
 }
 

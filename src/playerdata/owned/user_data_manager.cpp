@@ -97,6 +97,7 @@ void UserDataManager::Load(std::function<void()> complete) {
   std::vector<const SaveInfo*> missing;
   for (const SaveInfo& part : Parts())
     if (!saveLoad_.LoadData(part)) missing.push_back(&part);
+  hasLost_ = Store::Get().TakeLoss() || saveLoad_.HasLost();
   for (const SaveInfo* part : missing) part->initialize(part->UserSaveData);
   const auto isPlayer = [](const SaveInfo* part) { return &part->UserSaveData == &UserData; };
   if (std::ranges::any_of(missing, isPlayer)) Hooks::Get().BeganAnew();
@@ -163,6 +164,8 @@ std::function<bool()> UserDataManager::OnDisk() {
 }
 
 void UserDataManager::TellWhetherSavesWork() {
+  if (!Session::Current().IsLoading && std::exchange(hasLost_, false))
+    return ShowNotice(Table_Language::Instance()->GetLanguage("Desc_SaveLost"));
   const bool isStuck = !saveLoad_.HasKey() || Store::Get().FlushFailed();
   if (isClosed_ || isStuck == isToldStuck_ || Session::Current().IsLoading) return;
   isToldStuck_ = isStuck;

@@ -88,6 +88,7 @@ bool Claims::DailyQuest(int questID, Vec2 from) {
   const TableDailyQuestData* row = Table_Quest::Instance()->GetTableDailyQuestData(questID);
   if (!row || !Daily().IsClearDailyQuest(questID) || !Daily().AddClaimedDailyQuestPoint(questID)) return false;
   UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType::DailyQuestPoint, row->RewardCount, from);
+  Daily().Save(true);
   return true;
 }
 

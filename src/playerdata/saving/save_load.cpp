@@ -31,6 +31,15 @@ struct KeyFile {
   }
   static std::string LineOf(const std::string& key) { return fmt::format("{} {:08x}\n", key, Crc32(key)); }
 };
+
+std::string KeptAs(const std::string& name, int number) {
+  return name + ".kept" + (number > 1 ? fmt::format("-{}", number) : "");
+}
+int CountKept(const std::string& name) {
+  int count = 0;
+  while (Store::Get().Has(KeptAs(name, count + 1))) ++count;
+  return count;
+}
 }  // namespace
 
 bool ReadPart(const SaveInfo& info, SaveData* part, std::string json) {
@@ -72,23 +81,49 @@ void NorvaneSaveLoad::FindKey() {
   reported_ = error;
 }
 
+bool NorvaneSaveLoad::Decipher(const SaveInfo& info, const std::string& entry) const {
+  std::optional<std::string> json = AES256Cipher::AES_decrypt(entry, key_);
+  return json && ReadPart(info, &info.UserSaveData, std::move(*json));
+}
+
 bool NorvaneSaveLoad::LoadData(const SaveInfo& info) {
   if (key_.empty()) return false;
   Store& store = Store::Get();
+  bool isUnreadable = false;
   for (const bool isBackup : {false, true}) {
     const std::string name = GetKey(info.name, isBackup);
     const std::string entry = store.GetText(name);
     if (entry.empty()) continue;
-    std::optional<std::string> json = AES256Cipher::AES_decrypt(entry, key_);
-    if (json && ReadPart(info, &info.UserSaveData, std::move(*json))) {
+    if (Decipher(info, entry)) {
       Log("Deserialize Complete : {}", info.name);
       return true;
     }
-    std::string kept = name + ".kept";
-    for (int i = 2; store.Has(kept); ++i) kept = fmt::format("{}.kept-{}", name, i);
+    const std::string kept = KeptAs(name, CountKept(name) + 1);
     LogError("The save \"{}\" can't be read. It is kept as \"{}\"", name, kept);
     store.SetText(kept, entry);
     store.Remove(name);
+    isUnreadable = true;
+  }
+  if (TakeUpKept(info)) return hasReturned_ = true;
+  hasLost_ |= isUnreadable;
+  return false;
+}
+
+// What was kept for want of its key. The newest counts; what is left stays numbered without a gap.
+bool NorvaneSaveLoad::TakeUpKept(const SaveInfo& info) {
+  Store& store = Store::Get();
+  for (const bool isBackup : {false, true}) {
+    const std::string name = GetKey(info.name, isBackup);
+    const int last = CountKept(name);
+    for (int i = last; i > 0; --i) {
+      const std::string entry = store.GetText(KeptAs(name, i));
+      if (!Decipher(info, entry)) continue;
+      Log("The save \"{}\" can be read again", name);
+      store.SetText(info.name, entry);
+      store.SetText(KeptAs(name, i), store.GetText(KeptAs(name, last)));
+      store.Remove(KeptAs(name, last));
+      return true;
+    }
   }
   return false;
 }
