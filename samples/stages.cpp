@@ -155,6 +155,12 @@ SAMPLE(Mailbox) {
   UIPopup_Mailbox::Open();
 }
 
+SAMPLE(MailboxEmpty) {
+  BuildSamplePlayer(world);
+  UserDataManager::UserMailData = {};
+  UIPopup_Mailbox::Open();
+}
+
 SAMPLE(Sweep) {
   BuildSamplePlayer(world);
   PlayStages();

@@ -130,10 +130,14 @@ TEST_F(Heroes, ItsCardOffersWhatIsPossible) {
     int level, awakening, infusion;
     std::string buttons, costs;
   };
+  const std::string cards = "Awake/go_Card", training = "Upgrade/go_Stone Upgrade/go_Currency";
   const Case cases[] = {
-      {1, 0, 0, "Awake Upgrade", "Card Stone Currency"}, {HeroLevels{Knight, 1, 1, 0}.Cap(), 1, 0, "Awake", "Card"},
-      {cap - 1, 4, 0, "Upgrade", "Stone Currency"},      {cap, 4, 0, "Infusion", "Stone"},
-      {cap, 4, 1, "Upgrade", "Stone Currency"},          {0, 0, 0, "", ""},
+      {1, 0, 0, "Awake Upgrade", cards + " " + training},
+      {HeroLevels{Knight, 1, 1, 0}.Cap(), 1, 0, "Awake", cards},
+      {cap - 1, 4, 0, "Upgrade", training},
+      {cap, 4, 0, "Infusion", "Infusion/go_Stone"},
+      {cap, 4, 1, "Upgrade", training},
+      {0, 0, 0, "", ""},
   };
   const auto shown = [&](std::initializer_list<const char*> names) {
     std::string list;
@@ -145,7 +149,8 @@ TEST_F(Heroes, ItsCardOffersWhatIsPossible) {
     Grow(Knight, c.level, c.awakening, c.infusion);
     UIPopup_HeroInfo::Open(Knight, true);
     EXPECT_EQ(shown({"Equip", "Awake", "Upgrade", "Infusion", "MaxLevel"}), c.buttons) << c.level;
-    EXPECT_EQ(shown({"Card", "Stone", "Currency"}), c.costs) << c.level;
+    EXPECT_EQ(shown({"Awake/go_Card", "Upgrade/go_Stone", "Upgrade/go_Currency", "Infusion/go_Stone"}), c.costs)
+        << c.level;
   }
 
   // Through the deck and around it.

@@ -76,7 +76,7 @@ void UIOutGame_Collection_Page_Relic::Refresh() {
   for (const auto& [key, relic] : UserDataManager::UserRelicData.UserRelicInfoDictionary)
     relics.emplace_back(relic.ID(), key);
   std::ranges::stable_sort(relics, std::greater(), &std::pair<int, int>::first);
-  go_Empty->SetActive(relics.empty());
+  go_Few->SetActive(relics.size() <= 10);  // two lines: the rest of the page would be blank
   const int count = int(relics.size());
   recycleList->Show({{"", count}}, [this, relics = std::move(relics)](Object& cell, int, int index) {
     cell.Get<UIItem_Slot_Relic>()->Initialize(relics[size_t(index)].second, false, OwnedParts(true),

@@ -34,5 +34,5 @@ class UIOutGame_Collection_Page_Relic : public UIPageController_Item {
  private:
   void OnClick_Slot(UIItem_Slot& slot);
   WIDGET(UIGroupedList, recycleList)
-  WIDGET(Object, go_Empty)
+  WIDGET(Object, go_Few)
 };

@@ -53,7 +53,7 @@ void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
   const Table_Character& table = *Table_Character::Instance();
   const CharacterData* row = levels.level > 0 ? table.GetCharacterData(CharacterType) : nullptr;
   go_Card->Hide();
-  go_Stone->Hide();
+  for (UICost* stones : go_Stone) stones->Hide();
   go_Currency->Hide();
   if (!row) return;
   if (!levels.IsFullyAwake())
@@ -63,16 +63,16 @@ void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
 
   const CharacterUpgradeData* training = table.GetCharacterUpgradeData(row->Tier, levels.level);
   const CharacterInfusionData* infusion = table.GetCharacterInfusionData(row->Tier);
+  UICost& stones = go_Stone[levels.IsAtCap() ? 1 : 0];
   if (!levels.IsAtCap() && training) {
-    go_Stone->Show(Function::GetStoneType(row->Type), training->Currency_Stone);
+    stones.Show(Function::GetStoneType(row->Type), training->Currency_Stone);
     go_Currency->Show(training->CurrencyType, training->Currency_Money);
   } else if (levels.IsAtCap() && levels.IsFullyAwake() && infusion) {
-    go_Stone->Show(Function::GetHeroPice(row->Tier), infusion->GetNeedStoneCount(levels.infusion));
+    stones.Show(Function::GetHeroPice(row->Tier), infusion->GetNeedStoneCount(levels.infusion));
   }
-  go_IngdList->SetActive(go_Card->Owner().IsActive() || go_Stone->Owner().IsActive() ||
-                         go_Currency->Owner().IsActive());
+  go_IngdList->SetActive(go_Card->Owner().IsActive() || stones.Owner().IsActive() || go_Currency->Owner().IsActive());
   const auto isPaid = [](const UICost& cost) { return !cost.Owner().IsActive() || cost.IsEnough(); };
-  for (Object* notice : go_Noti_Upgrade) notice->SetActive(isPaid(*go_Stone) && isPaid(*go_Currency));
+  for (Object* notice : go_Noti_Upgrade) notice->SetActive(isPaid(stones) && isPaid(*go_Currency));
 }
 
 template <class Popup>

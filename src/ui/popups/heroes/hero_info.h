@@ -40,7 +40,7 @@ class UIPopup_HeroInfo : public UIPopup<UIPopup_HeroInfo> {
   WIDGET(Object, go_Button_Next)
   WIDGET(Object, go_IngdList)
   WIDGET(UICost, go_Card)
-  WIDGET(UICost, go_Stone)
+  WIDGETS(UICost, go_Stone)  // of training, then of infusion
   WIDGET(UICost, go_Currency)
   CLICKS(OnClick_Equip, OnClick_Upgrade, OnClick_Awake, OnClick_Infusion, OnClick_Step)
   bool isStale_ = false;  // something changed that it shows: it draws itself anew once, at the end of the frame

@@ -76,6 +76,7 @@ void UIPopup_Mailbox::OnEnter() {
 void UIPopup_Mailbox::Refresh() {
   infiniteScroll->Refresh();
   go_Empty->SetActive(mails_.empty());
+  go_Bottom->SetActive(!mails_.empty());
   go_ClaimAll->SetActive(std::ranges::any_of(mails_, [](const auto& mail) { return !Saved().IsReceivedMail(mail); }));
 }
 

@@ -33,6 +33,7 @@ class UIPopup_Mailbox : public UIPopup<UIPopup_Mailbox> {
   void OnClick_ClaimAll();
   WIDGET(List, infiniteScroll)
   WIDGET(Object, go_Empty)
+  WIDGET(Object, go_Bottom)
   WIDGET(Object, go_ClaimAll)
   CLICKS(OnClick_ClaimAll)
   std::vector<MailRewardInfoData> mails_;  // a claimed one stays until the box is opened again

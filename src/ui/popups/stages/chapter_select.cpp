@@ -48,7 +48,12 @@ void UIPopup_ChapterSelect_Item::Refresh() {
   const bool isOpen = state == Chapters::State::Open;
   go_Enable->SetActive(isOpen);
   go_Disable->SetActive(!isOpen);
-  go_Current->SetActive(Chapter == UserDataManager::SelectedChapterNo());
+  const bool isCurrent = Chapter == UserDataManager::SelectedChapterNo();
+  go_Current->SetActive(isCurrent);
+  const float more = isCurrent ? 250 : 0;  // shows more of the wall and of the floor
+  Box& card = *Box::Of(Owner());
+  card.SetSize({card.size.x, 500 + more});
+  Box::Of(Room->Owner())->SetOffsets({0, -0.6f * more}, {0, -0.6f * more});
   go_Noti->SetActive(isOpen && Claims::HasChapterReward(Chapter));
   const float progress = Claims::ChapterProgress(Chapter);
   gauge->SetTarget(progress, true);
