@@ -8,6 +8,7 @@
 #include "engine/files/folders.h"
 #include "foundation/runtime/app_version.h"
 #include "net/asset_bundle_manager.h"
+#include "tables/table_data_manager.h"
 
 namespace {
 constexpr const char* help = R"(pack HOST VERSION [TABLES]    makes the pack "table" for this version of the game
@@ -23,8 +24,11 @@ int main(int count, char** arguments) {
   if (version <= 0) return fmt::print("{}", help), 1;
 
   namespace fs = std::filesystem;
+  const std::string tables = count > 3 ? arguments[3] : "assets/tables";
+  if (const std::string fault = TableDataManager::FindFault(tables); !fault.empty())
+    return fmt::print(stderr, "pack: games would refuse it: {}\n", fault), 1;
   AssetBundleManager::Files files;
-  for (const auto& entry : fs::directory_iterator(count > 3 ? arguments[3] : "assets/tables"))
+  for (const auto& entry : fs::directory_iterator(tables))
     if (entry.path().extension() == ".json") files[entry.path().stem()] = ReadFile(entry.path()).value_or("");
   const std::string pack = AssetBundleManager::MakePack(files);
   const fs::path host = fs::path(arguments[1]) / "aos" / appVersion;

@@ -51,7 +51,9 @@ TEST_F(Promises, AreKeptInEveryStage) {
     }
     for (const auto& [type, amounts] : StageGains::DrawSweep(row.Chapter, row.StageNo)) {
       const double paid = amounts.front().ToDouble();
-      if (Function::IsIngredient(type) || type == Exp) EXPECT_EQ(Won(type), paid) << row.Name() << ": " << Name(type);
+      if (Function::IsIngredient(type) || type == Exp) {
+        EXPECT_EQ(Won(type), paid) << row.Name() << ": " << Name(type);
+      }
       if (type == Gold || type == Gem) shares[type] += paid / Won(type);
     }
   }
