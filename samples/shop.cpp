@@ -8,6 +8,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "samples/player.h"
 #include "samples/sample.h"
+#include "tables/language.h"
 #include "ui/popups/shop/advert.h"
 #include "ui/popups/shop/audition.h"
 #include "ui/popups/shop/odds.h"
@@ -102,11 +103,11 @@ SAMPLE(AuditionLevelUp) {
 }
 SAMPLE(OddsOfBell) {
   BuildSamplePlayer(world);
-  UIPopup_HeroRecruit_GotchaTable::Open("Golden Bell", Hero_Gold);
+  UIPopup_HeroRecruit_GotchaTable::Open(Table_Language::Instance()->GetLanguage("Title_Recruit_Gold"), Hero_Gold);
 }
 SAMPLE(OddsOfBox) {
   BuildSamplePlayer(world);
-  UIPopup_HeroRecruit_GotchaTable::Open("Golden Box", Relic_Gold);
+  UIPopup_HeroRecruit_GotchaTable::Open(Table_Language::Instance()->GetLanguage("Title_Relic_Gold"), Relic_Gold);
 }
 
 // The next film comes with each one that was seen.
