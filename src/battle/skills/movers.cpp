@@ -105,12 +105,15 @@ void SkillFunction_Move_Between::Execute() {
   if (ReadSpeed() && from) Owner().SetWorldPosition(from->WorldPosition());
 }
 
+// Always on the line between the two, however fast they fly themselves.
 void SkillFunction_Move_Between::Advance(float seconds) {
   if (!from || !to) return;
-  const Vec2 goal = (comesBack_ ? from : to)->WorldPosition(), way = goal - Owner().WorldPosition();
-  const float step = speed_ * seconds, rest = way.Length() - step;
-  GoTo(rest > 0 ? goal - way.Normalized() * rest : goal);
-  if (rest < 0.1f) comesBack_ = !comesBack_;
+  const Vec2 start = (comesBack_ ? to : from)->WorldPosition(), goal = (comesBack_ ? from : to)->WorldPosition();
+  const Vec2 way = goal - start;
+  const float length = way.Length(), gone = (Owner().WorldPosition() - start).Dot(way.Normalized());
+  const float now = std::min(std::max(gone, 0.f) + speed_ * seconds, length);
+  GoTo(start + way.Normalized() * now);
+  if (length - now < 0.1f) comesBack_ = !comesBack_;
 }
 
 void SkillFunction_Move_Bounce::Execute() {
