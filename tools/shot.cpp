@@ -20,6 +20,7 @@
 #include "samples/sample.h"
 #include "tables/language.h"
 #include "tables/table_data_manager.h"
+#include "tools/shot/film.h"
 #include "ui/frame/popup.h"
 #include "ui/pages/menu/menu.h"
 
@@ -42,11 +43,6 @@ art (figure/Knight, battle/coin), or an emoji (emoji/🍔). `shot --list [WORD]`
   --back #8fbf6a   the ground behind art and templates
 )";
 
-struct Touching {
-  std::string from, to;  // without an end it is a tap
-  double time = 0.2;
-  double End() const { return time + (to.empty() ? 0 : 0.5); }
-};
 struct Order {
   std::string name, out = "shot.png", clip;
   Vec2 size{540, 960};
@@ -219,35 +215,6 @@ class OwnData {
   std::string folder_ = (std::filesystem::temp_directory_path() / "shot-XXXXXX").string();
 };
 
-// Side by side, with a thin gap.
-Pixels Join(const std::vector<Pixels>& pictures) {
-  constexpr int gap = 6;
-  Pixels joined{-gap, pictures[0].height, {}};
-  for (const Pixels& picture : pictures) joined.width += picture.width + gap;
-  joined.data.assign(size_t(joined.width) * size_t(joined.height), 0xffffffff);
-  int left = 0;
-  for (const Pixels& picture : pictures) {
-    for (int y = 0; y < picture.height; ++y)
-      std::copy_n(&picture.data[size_t(y) * size_t(picture.width)], picture.width,
-                  &joined.data[size_t(y) * size_t(joined.width) + size_t(left)]);
-    left += picture.width + gap;
-  }
-  return joined;
-}
-
-// The pixel of a place, counted from the lower left; none if it isn't there.
-std::optional<Vec2> PixelOf(const std::string& place) {
-  Vec2 pixel;
-  char comma = 0;
-  std::istringstream numbers(place);
-  if (numbers >> pixel.x >> comma >> pixel.y && comma == ',') return Vec2{pixel.x, Screen::Get().size.y - pixel.y};
-  const std::vector<Canvas*>& canvases = Canvas::All();
-  for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas)
-    if (const Box* box = (*canvas)->Owner().Find<Box>(place); box && box->Owner().IsShown())
-      return box->ToScreen(box->Area().Center());
-  return {};
-}
-
 // Whether a page, a popup or a piece of one still comes so many seconds after the scene was finished. Popups that leave
 // by themselves never rest.
 bool IsComing(World& world, const std::string& name, double seconds) {
@@ -264,35 +231,6 @@ bool IsComing(World& world, const std::string& name, double seconds) {
     if (seconds < 1 && plays(page->Owner().Get<ClipPlayer>())) return true;
   return name.starts_with("layouts/popups/") && seconds < 1 && moves(world.Root());
 }
-
-// What fingers do, each thing at its time.
-using Deeds = std::vector<std::pair<double, std::function<void()>>>;
-
-void AddTap(Deeds& deeds, World& world, const Touching& touch) {
-  deeds.emplace_back(touch.time, [&] {
-    const bool isPixel = touch.from.find(',') != std::string::npos;
-    if (isPixel && PixelOf(touch.from)) return Input::Get().Tap(*PixelOf(touch.from));
-    if (!Input::Get().Tap(world, touch.from))
-      Fail(fmt::format("\"{}\" can't be tapped: it isn't there, or something covers it", touch.from));
-  });
-}
-
-void AddDrag(Deeds& deeds, const Touching& touch) {
-  const auto way = std::make_shared<std::pair<Vec2, Vec2>>();
-  const auto move = [way](PointerPhase phase, float ratio) {
-    Input::Get().Post(PointerEvent{phase, Lerp(way->first, way->second, ratio)});
-  };
-  deeds.emplace_back(touch.time, [&touch, way, move] {
-    const std::optional<Vec2> from = PixelOf(touch.from), to = PixelOf(touch.to);
-    if (!from || !to) Fail(fmt::format("\"{}\" isn't there", from ? touch.to : touch.from));
-    *way = {*from, *to};
-    move(PointerPhase::Down, 0);
-  });
-  constexpr int steps = 24;
-  for (int step = 1; step <= steps; ++step)
-    deeds.emplace_back(touch.time + 0.4 * step / steps, [=] { move(PointerPhase::Move, float(step) / steps); });
-  deeds.emplace_back(touch.End(), [=] { move(PointerPhase::Up, 1); });
-}
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -306,7 +244,6 @@ int main(int count, char** arguments) {
   Screen::Get().size = order.size;
 
   static const OwnData data;
-  MemoryScreen screen(order.size);
   World world;
   if (order.language != LanguageType::NONE) {
     setenv("LC_ALL", order.language == LanguageType::KOR ? "ko" : "en", 1);  // the game follows the device
@@ -314,35 +251,15 @@ int main(int count, char** arguments) {
   }
   Build(world, order);
 
+  Film film(world, order.size, order.back);
+  for (double seconds = 0; isFree && IsComing(world, order.name, seconds);) film.PlayUntil(seconds += 0.1);
+  for (const Touching& touch : touches) film.Add(touch);
   std::vector<Pixels> pictures;
-  const double start = world.time.real;
-  const auto play = [&](double moment) {
-    const double until = start + moment;
-    world.Step(std::max(0.0, until - world.time.real - 1));
-    // What trails behind moving things depends on where they were in the frames before.
-    while (until - world.time.real > 1e-6) {
-      world.Frame(1 / 60.0);
-      if (world.Root().All<Particles>().empty()) continue;
-      screen.GetPainter().Begin(order.back);
-      screen.GetPainter().PushClip({}, {});
-      for (const Particles* particles : world.Root().All<Particles>()) particles->Draw(screen.GetPainter());
-      screen.GetPainter().End();
-    }
-  };
-  for (double seconds = 0; isFree && IsComing(world, order.name, seconds);) play(seconds += 0.1);
-  Deeds deeds;
-  for (const Touching& touch : touches) touch.to.empty() ? AddTap(deeds, world, touch) : AddDrag(deeds, touch);
-  std::stable_sort(deeds.begin(), deeds.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-  auto next = deeds.begin();
   for (const double moment : order.moments) {
-    for (; next != deeds.end() && next->first <= moment; ++next) {
-      play(next->first);
-      next->second();
-    }
-    play(moment);
-    pictures.push_back(screen.Draw([&](Painter& painter) { DrawWorld(world, painter); }, order.back));
+    if (const std::string error = film.PlayUntil(moment); !error.empty()) Fail(error);
+    pictures.push_back(film.Draw());
   }
-  if (const std::string error = SavePicture(pictures.size() == 1 ? pictures[0] : Join(pictures), order.out);
+  if (const std::string error = SavePicture(pictures.size() == 1 ? pictures[0] : Film::Join(pictures), order.out);
       !error.empty())
     Fail(fmt::format("{} can't be written: {}", order.out, error));
 }

@@ -12,6 +12,7 @@
 #include "battle/stage/waves.h"
 #include "engine/files/assets.h"
 #include "engine/files/settings.h"
+#include "engine/files/store.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
 #include "media/effect_manager.h"
@@ -97,6 +98,18 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : away_(snapshot.day *
 }
 
 Snapshot BotGame::Take() const { return {float(Day()), UserDataManager::GetAllData()}; }
+
+bool BotGame::Leave(const std::string& folder) const {
+  const std::vector<UserDataServerInfo> parts = UserDataManager::GetAllData();
+  MakeFolder(folder + "/hearth-and-horde");
+  Store& store = Store::Get();
+  if (!store.Open(folder + "/hearth-and-horde/store")) return false;
+  UserDataManager::Instance()->Load({});  // the key of that place
+  store.SetInt(clock, int64_t(kFirstDay + Now()));
+  const bool isSaved = UserDataManager::Instance()->SetAllData(parts) && store.FlushAndWait();
+  store.Close();
+  return isSaved;
+}
 
 void BotGame::WaitUntil(double day) {
   away_ = std::max(away_, day * TimeManager::Day - world.time.real);

@@ -61,6 +61,9 @@ class BotGame {
   BotGame(uint64_t seed, const Snapshot& snapshot);
 
   Snapshot Take() const;
+  // Leaves its diner in a folder, where the game finds it if XDG_DATA_HOME names that.
+  bool Leave(const std::string& folder) const;
+  static constexpr const char* clock = "PhoneClock";       // in its store: when that was, in seconds since 1970
   double Day() const { return Now() / TimeManager::Day; }  // since the first start
   void WaitUntil(double day);                              // away from the game
 

@@ -1,0 +1,140 @@
+// Plays the game by orders, without a display: time stands still between them. Run it without a folder to learn them.
+#include <fmt/format.h>
+
+#include <filesystem>
+#include <iostream>
+#include <sstream>
+#include <string>
+#include <thread>
+
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+#include "engine/files/settings.h"
+#include "engine/files/store.h"
+#include "engine/view/visual.h"
+#include "engine/view/widgets/input.h"
+#include "flow/game_manager.h"
+#include "foundation/runtime/time_manager.h"
+#include "tools/balance/bot_game.h"
+#include "tools/shot/film.h"
+
+namespace {
+constexpr const char* help = R"(hand FOLDER [WIDTHxHEIGHT] [--slow]    plays the diner that lies in FOLDER, or a new one
+It reads orders, a line each, and answers each with a line. Places are pixels of the picture, as 270,600, or widgets.
+  tap PLACE          touches something for a moment
+  drag FROM TO       drags something
+  back               the phone's back key
+  write TEXT         types
+  wait SECONDS       lets the game go on
+  look FILE          draws what is seen now into a PNG
+  film FILE SECONDS EVERY    lets the game go on, and draws it every so many seconds side by side
+  away HOURS         puts the phone away
+  quit               ends the game; it goes on from there next time
+Whoever ends it without that may lose his last steps. The calendar waits while nobody plays. --slow plays as slowly as a clock, for a game that asks servers.
+LC_ALL=ko speaks Korean.
+)";
+
+// The phone's clock: it goes as fast as the game is played, and waits while nobody plays.
+class Calendar {
+ public:
+  explicit Calendar(World& world)
+      : world_(world), begin_(double(Store::Get().GetInt(BotGame::clock, int64_t(WallClock::OfDevice().utc())))) {}
+  ~Calendar() { Store::Get().SetInt(BotGame::clock, int64_t(Now())); }
+  double Now() const { return begin_ + world_.time.real; }
+  void Jump(double seconds) { begin_ += seconds; }
+
+ private:
+  World& world_;
+  double begin_ = 0;
+};
+
+class Hand {
+ public:
+  Hand(World& world, Vec2 size, bool isSlow) : world_(world), film_(world, size), isSlow_(isSlow) {
+    TimeManager::Instance()->clock = {[this] { return calendar_.Now(); }, [] { return 0.0; },
+                                      [this] { return calendar_.Now(); }};
+  }
+
+  // Answers an error, or "".
+  std::string Do(const std::string& order) {
+    std::istringstream words(order);
+    std::string what, first, second;
+    double seconds = 0, every = 0;
+    words >> what;
+    if (what == "tap" && words >> first) return Touch({.from = first, .time = film_.Now()});
+    if (what == "drag" && words >> first >> second) return Touch({.from = first, .to = second, .time = film_.Now()});
+    if (what == "back") return Input::Get().Post(KeyEvent{SDLK_ESCAPE}), Wait(0.1);
+    if (what == "write" && std::getline(words >> std::ws, first)) return Input::Get().PostText(first), Wait(0.1);
+    if (what == "wait" && words >> seconds) return Wait(seconds);
+    if (what == "look" && words >> first) return SavePicture(film_.Draw(), first);
+    if (what == "film" && words >> first >> seconds >> every && every > 0) {
+      std::vector<Pixels> pictures;
+      for (double played = 0; played < seconds - 0.01; played += every) {
+        if (const std::string error = Wait(every); !error.empty()) return error;
+        pictures.push_back(film_.Draw());
+      }
+      return pictures.empty() ? "that is no time" : SavePicture(Film::Join(pictures), first);
+    }
+    if (what == "quit") return world_.Quit(), "";
+    if (what == "away" && words >> seconds) {
+      world_.Pause(true);
+      calendar_.Jump(seconds * 3600);
+      world_.Pause(false);
+      return Wait(0.5);
+    }
+    return "there is no such order";
+  }
+
+ private:
+  std::string Touch(const Touching& touch) {
+    film_.Add(touch);
+    return Wait(touch.to.empty() ? 0.1 : 0.6);
+  }
+  std::string Wait(double seconds) {
+    const double until = film_.Now() + seconds;
+    while (isSlow_ && film_.Now() < until) {
+      if (const std::string error = film_.PlayUntil(film_.Now() + 1 / 60.); !error.empty()) return error;
+      std::this_thread::sleep_for(std::chrono::milliseconds(15));
+    }
+    return film_.PlayUntil(until);
+  }
+
+  World& world_;
+  Film film_;
+  Calendar calendar_{world_};
+  bool isSlow_;
+};
+}  // namespace
+
+int main(int count, char** arguments) {
+  Vec2 size{540, 960};
+  bool isSlow = false, isClear = count > 1 && arguments[1][0] != '-';
+  for (int i = 2; i < count; ++i) {
+    int width = 0, height = 0;
+    if (std::string_view(arguments[i]) == "--slow")
+      isSlow = true;
+    else if (std::sscanf(arguments[i], "%dx%d", &width, &height) == 2 && width > 0 && height > 0)
+      size = {float(width), float(height)};
+    else
+      isClear = false;
+  }
+  if (!isClear) return fmt::print("{}", help), 1;
+
+  setenv("XDG_DATA_HOME", std::filesystem::absolute(arguments[1]).c_str(), 1);
+  if (!Store::Get().Open(DataFolder("store"))) return fmt::print("Somebody plays there already.\n"), 1;
+  Settings::Get().Open(DataFolder("settings.json"));
+  Screen::Get().size = size;
+  const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+  {
+    World world;
+    GameManager::OnGameStart(world);
+    Hand hand(world, size, isSlow);
+    for (std::string order; !world.hasQuit && std::getline(std::cin, order);) {
+      const std::string error = hand.Do(order);
+      fmt::print("{} | {:.1f} minutes played\n", error.empty() ? "done" : "no: " + error, world.time.real / 60);
+      std::fflush(stdout);
+    }
+    if (!world.hasQuit) world.Quit();
+  }
+  return Store::Get().FlushAndWait() ? 0 : 1;
+}

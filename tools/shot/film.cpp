@@ -1,0 +1,106 @@
+#include "tools/shot/film.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <memory>
+#include <sstream>
+
+#include "engine/view/particles.h"
+#include "engine/view/widgets/input.h"
+#include "engine/view/widgets/widget.h"
+
+Film::Film(World& world, Vec2 size, Color back) : world_(world), screen_(size), back_(back), start_(world.time.real) {}
+
+// ---- touches ----
+
+// The pixel of a place, counted from the lower left; none if it isn't there.
+std::optional<Vec2> Film::PixelOf(const std::string& place) {
+  Vec2 pixel;
+  char comma = 0;
+  std::istringstream numbers(place);
+  if (numbers >> pixel.x >> comma >> pixel.y && comma == ',') return Vec2{pixel.x, Screen::Get().size.y - pixel.y};
+  const std::vector<Canvas*>& canvases = Canvas::All();
+  for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas)
+    if (const Box* box = (*canvas)->Owner().Find<Box>(place); box && box->Owner().IsShown())
+      return box->ToScreen(box->Area().Center());
+  return {};
+}
+
+void Film::Put(double time, Deed deed) {
+  const auto later = std::ranges::find_if(deeds_, [=](const auto& other) { return other.first > time; });
+  deeds_.emplace(later, time, std::move(deed));
+}
+
+void Film::Add(const Touching& touch) {
+  if (touch.to.empty())
+    return Put(touch.time, [this, from = touch.from]() -> std::string {
+      if (from.find(',') != std::string::npos && PixelOf(from)) return Input::Get().Tap(*PixelOf(from)), "";
+      if (Input::Get().Tap(world_, from)) return "";
+      return fmt::format("\"{}\" can't be tapped: it isn't there, or something covers it", from);
+    });
+
+  const auto way = std::make_shared<std::pair<Vec2, Vec2>>();
+  const auto move = [way](PointerPhase phase, float ratio) {
+    Input::Get().Post(PointerEvent{phase, Lerp(way->first, way->second, ratio)});
+    return "";
+  };
+  Put(touch.time, [touch, way, move]() -> std::string {
+    const std::optional<Vec2> from = PixelOf(touch.from), to = PixelOf(touch.to);
+    if (!from || !to) return fmt::format("\"{}\" isn't there", from ? touch.to : touch.from);
+    *way = {*from, *to};
+    return move(PointerPhase::Down, 0);
+  });
+  constexpr int steps = 24;
+  for (int step = 1; step <= steps; ++step)
+    Put(touch.time + 0.4 * step / steps, [=] { return move(PointerPhase::Move, float(step) / steps); });
+  Put(touch.End(), [=] { return move(PointerPhase::Up, 1); });
+}
+
+// ---- time ----
+
+std::string Film::PlayUntil(double moment) {
+  while (!deeds_.empty() && deeds_.front().first <= moment) {
+    const auto [time, deed] = deeds_.front();
+    deeds_.erase(deeds_.begin());
+    Pass(time);
+    if (const std::string error = deed(); !error.empty()) return error;
+  }
+  Pass(moment);
+  return "";
+}
+
+void Film::Pass(double moment) {
+  world_.Step(std::max(0.0, moment - Now() - 1));
+  // What trails behind moving things depends on where they were in the frames before.
+  while (moment - Now() > 1e-6) {
+    world_.Frame(1 / 60.0);
+    const std::vector<Particles*> particles = world_.Root().All<Particles>();
+    if (particles.empty()) continue;
+    screen_.GetPainter().Begin(back_);
+    screen_.GetPainter().PushClip({}, {});
+    for (const Particles* some : particles) some->Draw(screen_.GetPainter());
+    screen_.GetPainter().End();
+  }
+}
+
+// ---- pictures ----
+
+Pixels Film::Draw() {
+  return screen_.Draw([&](Painter& painter) { DrawWorld(world_, painter); }, back_);
+}
+
+Pixels Film::Join(const std::vector<Pixels>& pictures) {
+  constexpr int gap = 6;
+  Pixels joined{-gap, pictures[0].height, {}};
+  for (const Pixels& picture : pictures) joined.width += picture.width + gap;
+  joined.data.assign(size_t(joined.width) * size_t(joined.height), 0xffffffff);
+  int left = 0;
+  for (const Pixels& picture : pictures) {
+    for (int y = 0; y < picture.height; ++y)
+      std::copy_n(&picture.data[size_t(y) * size_t(picture.width)], picture.width,
+                  &joined.data[size_t(y) * size_t(joined.width) + size_t(left)]);
+    left += picture.width + gap;
+  }
+  return joined;
+}
