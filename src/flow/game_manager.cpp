@@ -108,7 +108,7 @@ Answer<int> GameManager::Ask(const std::function<void(Answer<int>)>& question) {
 }
 
 Routine GameManager::GiveUp(Answer<int> answer) {
-  for (float waited = 0; waited < patience;) {
+  for (float waited = 0; waited < std::min(Patience(Server::Game, patience), Patience(Server::Save, patience));) {
     co_await NextFrame();
     if (answer.IsHere()) co_return;
     const UIPopupManager* popups = UIPopupManager::Instance();
@@ -122,9 +122,10 @@ Routine GameManager::GiveUp(Answer<int> answer) {
 
 // What the server knows of this version, and has for this player. Answers with the state of updates.
 Answer<int> GameManager::CheckIn() {
+  isServerSilent_ = HasServer(Server::Game);
   return Ask([this](auto answer) {
     const auto read = [this, answer](const NorvaneInitCheckInfo* info) {
-      isServerSilent_ = !info && HasServer(Server::Game);
+      isServerSilent_ &= !info;
       answer(info ? std::max(info->needUpdate, 0) : 0);
     };
     NorvaneService::Instance()->RequestInitGameInfo(false, read, 0);

@@ -69,6 +69,7 @@ void NorvaneService::RequestInitGameInfo(bool skip, Checked result, int tryCount
 // Half an answer changes nothing: a mail that was cut off would keep the whole one out.
 std::optional<NorvaneInitCheckInfo> NorvaneService::ReadCheck(Reply& reply) {
   NorvaneInitCheckInfo info{.userState = reply.Code()};
+  if (info.userState == 410 && NorvaneServiceInfo::IsInstance()) NorvaneServiceInfo::Instance()->isDeleted = true;
   if (info.userState != 1) return reply.IsWhole() ? std::optional(info) : std::nullopt;
   const auto each = [&reply](auto read) {
     for (int count = reply.Int(); count > 0 && reply.IsWhole(); --count) read();

@@ -15,7 +15,7 @@
 class Reply;
 
 struct NorvaneInitCheckInfo {
-  int userState = 0;   // 1: the server has said all the rest
+  int userState = 0;   // 1: the server has said all the rest; 410: the player has been deleted
   int needUpdate = 0;  // 0 none, 1 the player must update, 2 may
   DateTime currentTime;
   std::string country;

@@ -18,6 +18,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
   std::map<int, MailRemoveInfo> RemoveDataDictionary;
   std::string player;        // whose they are: his key; "" until the server has answered
   std::string changeUserID;  // the player that this device is to switch to; "" for no such order
+  bool isDeleted = false;    // the player of this device, by another one
 
   // ---- switches ----
   int UseBigQueryLog = 0;          // percent of the rows that are written

@@ -1,5 +1,7 @@
 #include "net/rank_data_manager.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <utility>
 
@@ -92,6 +94,13 @@ void SettleClaims(const RiftRankState& week) {
       RiftResult::Take(claim.WeekNo, claim.Rank, claim.Score, week.weekNo, true);
 }
 
+// What the rift's board may not know yet: the week, then each gain with its points.
+std::string WonInRift() {
+  std::string won = std::to_string(Rift().UnsentWeekNo);
+  for (const RiftGain& gain : Rift().GainList) won += fmt::format(" {} {}", gain.No, gain.Point.ToString());
+  return won;
+}
+
 int ClearedFloors() { return UserDataManager::GetDungeonLv(tower) - 1; }
 
 // A board may know of floors that were cleared elsewhere.
@@ -119,9 +128,10 @@ Routine RankDataManager::Exchange(std::string question, RankForm form, float win
 
   Answer<Reply> answer;
   server(question, form, answer);
-  const double until = GetWorld().time.real + patience;
+  const Server asked = form.contains("rankBoard") ? Server::Board : Server::Rift;
+  const double start = GetWorld().time.real;
   co_await NextFrame();
-  while (!answer.IsHere() && GetWorld().time.real < until) co_await NextFrame();
+  while (!answer.IsHere() && GetWorld().time.real < start + Patience(asked, patience)) co_await NextFrame();
   const Reply reply = answer.IsHere() ? answer.Get() : Reply();
   if (window == 0) known_.clear();  // it may have changed what the others say
   if (window > 0) {
@@ -217,7 +227,8 @@ Routine RankDataManager::Claim(int weekNo, std::function<void(int)> answered) {
 
 void RankDataManager::RequestRiftSendScore(int weekNo, const BigInteger& score,
                                            std::function<void(RankScore)> answered) {
-  AskScore("riftUpdateScore", {{"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}}, std::move(answered));
+  AskScore("riftUpdateScore", {{"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", WonInRift()}},
+           std::move(answered));
 }
 
 void RankDataManager::SendRiftPoints(std::function<void(RankScore)> answered) {
@@ -238,7 +249,7 @@ void RankDataManager::SendUnsent() {
     rift.SetSentPoint(board.score);
     Start(PostUnsent());
   };
-  AskScore("riftGetMyRank", {}, heard);
+  AskScore("riftGetMyRank", {{"Won:", WonInRift()}}, heard);
 }
 
 Routine RankDataManager::PostUnsent() {
@@ -298,7 +309,9 @@ void RankDataManager::LoadComplete(std::function<void()> complete) {
 
 void RankDataManager::RequestRankSendScore(RankType rankBoard, const BigInteger& score,
                                            std::function<void(RankScore)> answered) {
-  AskScore("updateRankScore", {{"rankBoard", Name(rankBoard)}, {"score", score.ToString()}}, std::move(answered));
+  AskScore("updateRankScore",
+           {{"rankBoard", Name(rankBoard)}, {"score", score.ToString()}, {"Won:", std::to_string(ClearedFloors())}},
+           std::move(answered));
 }
 
 void RankDataManager::RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> answered) {

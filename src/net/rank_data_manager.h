@@ -10,7 +10,9 @@
 // comes late, or from a board that knows less, takes no points and no floors away.
 //
 // A server adds whatever it is sent. So it is asked for its total first, and what it has counted although its answer
-// got lost isn't sent again. The same holds for a week's result: what is asked for is saved before.
+// got lost isn't sent again. That can't tell a question that is still on its way, nor the points of another device, so
+// the header "Won" says what was won in all. Our own server counts that, each point once, before it tells any total;
+// others ignore it. The same holds for a week's result: what is asked for is saved before.
 #pragma once
 
 #include <functional>

@@ -104,8 +104,11 @@ class Postman : public Component {
     if (!question || !Network::isThere) return Take(number, {}, false);
     if (address.empty())
       return Take(number, {.text = homeBoards && IsOfBoards(*question) ? homeBoards(question->name, form) : ""}, false);
-    const auto take = [self = Handle(*this), number](HttpAnswer answer) {
-      if (self) self->Take(number, std::move(answer), true);
+    owing_.try_emplace(question->server, time.real);
+    const auto take = [self = Handle(*this), number, server = question->server](HttpAnswer answer) {
+      if (!self) return;
+      if (answer.IsGood() || answer.status != 0) self->owing_.erase(server);
+      self->Take(number, std::move(answer), true);
     };
     const std::string place = address + std::string(question->name);
     if (wire)
@@ -118,6 +121,7 @@ class Postman : public Component {
 
   Reply SendAndWait(const Question* question, Http::Form form, float seconds, std::optional<HttpFile> file) {
     using Clock = std::chrono::steady_clock;
+    if (question) seconds = Patience(question->server, seconds);
     const auto end = Clock::now() + std::chrono::duration<float>(seconds);
     const auto wait = [&](const std::function<bool()>& isOver) {
       for (; !isOver() && !wire && Clock::now() < end; std::this_thread::sleep_for(std::chrono::milliseconds(5)))
@@ -133,6 +137,13 @@ class Postman : public Component {
     Reply reply = std::move(own->second.reply).value_or(Reply());
     open_.erase(own);
     return reply;
+  }
+
+  float Patience(Server server, float seconds) const {
+    constexpr double silence = 4;  // seconds
+    const auto since = owing_.find(server);
+    const bool isSilent = since != owing_.end() && GetWorld().time.real - since->second > silence;
+    return isSilent ? std::min(seconds, 1.f) : seconds;
   }
 
  private:
@@ -169,10 +180,15 @@ class Postman : public Component {
 
   std::map<int, Open> open_;  // in the order in which they were asked
   int last_ = 0;
+  std::map<Server, double> owing_;  // since when a server owes an answer, in real seconds
 };
 }  // namespace
 
 bool HasServer(Server server) { return !AddressOf(server).empty(); }
+
+float Patience(Server server, float seconds) {
+  return World::Exists() ? Postman::OfWorld().Patience(server, seconds) : seconds;
+}
 
 void Ask(std::string_view name, Http::Form form, std::function<void(Reply)> answered, std::optional<HttpFile> file) {
   if (!World::Exists()) return;

@@ -41,11 +41,14 @@ struct Question {
 };
 
 bool HasServer(Server server);  // whether its address is set, and may be used
+// How long the player should wait for it: as many seconds as are given, but only one if it has fallen silent, until it
+// answers anything. Ask each frame. Its answers are worth having also when nobody waits for them any more.
+float Patience(Server server, float seconds);
 
 void Ask(std::string_view name, Http::Form form, std::function<void(Reply)> answered = {},
          std::optional<HttpFile> file = {});
 // For the last moment before the game is left, when no frame follows: stops the game until the answer is here, or the
-// seconds are over. What was asked before by the same name arrives first.
+// server's Patience is over. What was asked before by the same name arrives first.
 Reply AskAndWait(std::string_view name, Http::Form form, float seconds, std::optional<HttpFile> file = {});
 
 // ---- for tests, and for a game that is alone ----

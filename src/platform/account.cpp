@@ -69,6 +69,14 @@ void PlatformLoginManager::Run(const LaterAnswer& other, Question question, cons
 // ---- at the start ----
 
 Routine PlatformLoginManager::CheckLogin(Callback result) {
+  if (std::exchange(NorvaneServiceInfo::Instance()->isDeleted, false)) {
+    Store::Get().SetInt(linkEntry, 0);
+    NorvaneService::ClearUserIndex();
+    SetLinkType(guest);
+    Tell("Desc_AccountGone");
+    result(0);
+    co_return;
+  }
   std::string order = std::exchange(NorvaneServiceInfo::Instance()->changeUserID, "");
   if (!order.empty() && order != NorvaneService::GetUserIndex()) {
     co_await FollowOrder(order, result);

@@ -5,6 +5,8 @@
 // No save gives way unasked. Whoever stays with this device's save is asked no more once the server has it; before that
 // no account is led to it. Whatever fails on the way changes nothing, and the next start asks again.
 //
+// A player who was deleted on another device goes on here as a guest, with a key of his own.
+//
 // Without servers there are no accounts: every question is answered with 0, and Delete begins anew.
 #pragma once
 

@@ -98,9 +98,10 @@ TEST_F(Accounts, ASecondDeviceFindsTheDinerAndItsMails) {
   servers.server.database.Run("INSERT INTO switches VALUES ('BigQLog', 100)");
   NorvaneServiceInfo::Instance()->UseBigQueryLog = 100;
   servers.fault = [](const std::string& question) {
-    return question == "deletePlatformUserID" ? ServersInMemory::Trouble : ServersInMemory::None;
+    return question == "deletePlatformUserID" ? ServersInMemory::NotHeard : ServersInMemory::None;
   };
   Delete();
+  world->Step(15);
   EXPECT_EQ(Gold(), 50);
   EXPECT_EQ(servers.server.database.Run("SELECT EventName || Param01 FROM Log_GameEvent")[0][0],
             "DeleteAccountFail_01");
@@ -112,16 +113,59 @@ TEST_F(Accounts, ASecondDeviceFindsTheDinerAndItsMails) {
   world = nullptr;  // before the servers
 }
 
+TEST_F(Accounts, WhoeverWasDeletedElsewhereGoesOnAsAGuest) {
+  ServersInMemory servers;
+  Start();
+  Answer("buttonLoginGPG");
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  SetGold(50), Owned().Save(true);
+  const std::string player = NorvaneService::GetUserIndex(), other = CacheFolder("other");
+  Close();
+  std::filesystem::copy(DataFolder(), other, std::filesystem::copy_options::recursive);
+  Start();
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  Delete();
+  EXPECT_TRUE(Ask("buttonLoginGPG"));
+  Close();
+
+  std::filesystem::remove_all(DataFolder());
+  std::filesystem::copy(other, DataFolder(), std::filesystem::copy_options::recursive);
+  for (const bool isTold : {true, false}) {
+    Start();
+    ASSERT_TRUE(Arrive(GameStep::OutGame));
+    EXPECT_EQ(IsShown("text_Notify"), isTold);
+    EXPECT_EQ(Gold(), 50);
+    EXPECT_NE(NorvaneService::GetUserIndex(), player);
+    Close();
+    EXPECT_THAT(servers.server.database.Run("SELECT * FROM accounts"), IsEmpty());
+    EXPECT_THAT(servers.server.database.Query("SELECT * FROM players WHERE key = ?", player), IsEmpty());
+  }
+  EXPECT_THAT(errors, IsEmpty());
+}
+
 TEST_F(Accounts, AServerInTroubleHoldsNobodyUpForLong) {
   ServersInMemory servers;
   Start();
   Answer("buttonLoginGPG");
   ASSERT_TRUE(Arrive(GameStep::OutGame));
   Close();
-  servers.fault = [](const std::string&) { return ServersInMemory::NotHeard; };
-  Start();
-  EXPECT_TRUE(Arrive(GameStep::OutGame, 30));
-  Close();
+  for (const char* last : {"initGameCheck", "connectPlatformUser", "getGameEnv", "loadUserData"}) {
+    SCOPED_TRACE(last);
+    servers.server.database.Run("UPDATE players SET device = 'another'");
+    servers.fault = [last, isSilent = false](const std::string& question) mutable {
+      isSilent |= question == last;
+      return isSilent ? ServersInMemory::NotHeard : ServersInMemory::None;
+    };
+    Start();
+    EXPECT_TRUE(Arrive(GameStep::OutGame, 7));
+    for (const double seconds : {5.0, 1.1}) {  // a battle's end, and the next one's
+      int told = 0;
+      RankDataManager::Instance()->SendTowerFloors([&](const RankScore&) { ++told; });
+      world->Step(seconds);
+      EXPECT_EQ(told, 1);
+    }
+    Close();
+  }
 
   BecomeNew();
   servers.fault = [](const std::string& question) {
@@ -168,6 +212,7 @@ TEST_F(Accounts, PointsOfACopyCountOnce) {
   for (const int heard : {140, 40}) {  // the last points, too, or not
     servers.server.database.Query("UPDATE players SET save = ?", copy);
     servers.server.database.Query("UPDATE scores SET score = ?", int64_t(heard));
+    servers.server.database.Query("DELETE FROM gains WHERE points > ?", int64_t(heard - 40));
     BecomeNew();
     Start();
     Answer("buttonLoginGPG");

@@ -121,7 +121,7 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
          wire = [](const auto&...) {};
        },
        {},
-       "Network Error"},
+       "doesn't answer"},
       {"start check answers twice",
        {},
        [] {

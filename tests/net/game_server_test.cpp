@@ -114,6 +114,10 @@ TEST_F(Serving, NothingOfADeletedPlayerStays) {
   EXPECT_EQ(find(), 6);
   EXPECT_EQ(Ask("deletePlatformUserID", 1), "1");
   EXPECT_EQ(find(), 0);
+  EXPECT_EQ(Ask("initGameCheck", 1), "410");  // his other device
+  Connect(1, "a"), Save(1, "save"), Climb(1, "5");
+  Ask("sendLog", 1, {{"data", ToBase64(Key(1) + "_aos\thello")}, {"type", "0"}});
+  EXPECT_EQ(find(), 0);
   EXPECT_THAT(Connect(2, "a"), StartsWith("1&1&"));
 }
 

@@ -79,8 +79,9 @@ TEST_F(Once, WhateverGetsLost) {
   int gems = -1, points = 0, floors = 0;
   servers.fault = [&](const std::string&) {
     using Servers = ServersInMemory;
-    constexpr Servers::Fault faults[] = {Servers::NotHeard, Servers::AnswerLost, Servers::Trouble, Servers::Twice};
-    return roll(3) ? Servers::None : faults[roll(4)];
+    constexpr Servers::Fault faults[] = {Servers::NotHeard, Servers::AnswerLost, Servers::Trouble, Servers::Twice,
+                                         Servers::HeardLate};
+    return roll(3) ? Servers::None : faults[roll(5)];
   };
   const std::string me = NorvaneService::GetUserIndex();
   for (int i = 0; i < 400; ++i) {
@@ -108,6 +109,8 @@ TEST_F(Once, WhateverGetsLost) {
     if (roll(2)) Play(roll(4));
     if (roll(8) == 0) game.world->Step(11);  // whoever waits gives up
     if (roll(3) == 0) game.Kill(), Start();
+    if (roll(9) == 0)
+      for (const auto& arrive : std::exchange(servers.late, {})) arrive();
   }
   servers.fault = {};
   for (int i = 0; i < 3; ++i) {

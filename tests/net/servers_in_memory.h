@@ -12,7 +12,7 @@
 #include "tools/server/game_server.h"
 
 struct ServersInMemory {
-  enum Fault { None, NotHeard, AnswerLost, Cut, Damaged, Huge, Twice, Late, Trouble, faultCount };
+  enum Fault { None, NotHeard, AnswerLost, Cut, Damaged, Huge, Twice, Late, Trouble, HeardLate, faultCount };
 
   ServersInMemory() {
     const std::string path = DataFolder("settings.json");
@@ -34,6 +34,7 @@ struct ServersInMemory {
     asked.push_back(name);
     const Fault kind = fault ? fault(name) : None;
     if (kind == NotHeard) return;
+    if (kind == HeardLate) return late.push_back([this, letter, answered] { Carry(letter, answered); });
     const auto text =
         server.Answer(name, {letter.form.begin(), letter.form.end()}, letter.file ? letter.file->bytes : "");
     HttpAnswer answer{.text = text.value_or(""), .error = text ? "" : "HTTP status 500", .status = text ? 200 : 500};

@@ -94,7 +94,8 @@ TEST_F(Servers, AnswerOnceInALaterFrameWhateverHappens) {
     });
     EXPECT_EQ(answers, 0);
     world->Step(9.9);
-    const bool isSilent = kind == Fault::NotHeard || kind == Fault::AnswerLost || kind == Fault::Late;
+    const bool isSilent =
+        kind == Fault::NotHeard || kind == Fault::AnswerLost || kind == Fault::Late || kind == Fault::HeardLate;
     EXPECT_EQ(answers, !isSilent);
     world->Step(0.2);
     for (const auto& arrive : std::exchange(servers.late, {})) arrive();
@@ -143,7 +144,8 @@ TEST_F(Servers, AreAskedOnlyWhereSettingsSaySo) {
 TEST_F(Servers, AreReachedThroughTheWeb) {
   const Door door(servers.server, 0);
   wire = {};
-  WriteFile(DataFolder("other.json"), "{\"addressData\": \"" + door.Address() + "\"}");
+  WriteFile(DataFolder("other.json"),
+            "{\"addressData\": \"" + door.Address() + "\", \"serverAddress\": \"" + door.Address() + "\"}");
   Settings::Get().Open(DataFolder("other.json"));
   const std::string save("a\0b&\r\n\xff", 7), key = NorvaneService::SentKey();
   std::string loaded;
@@ -158,6 +160,16 @@ TEST_F(Servers, AreReachedThroughTheWeb) {
   Ask("saveUserData", form, load, HttpFile{"saveFile2", key, save});
   for (int i = 0; i < 100'000 && loaded.empty(); ++i) world->Frame(0.0001);
   EXPECT_EQ(FromBase64(loaded), save);
+
+  servers.server.clock = [now = 1.8e9]() mutable { return now += 10; };
+  std::string scores;  // the header tells the server what it has counted before
+  for (const char* won : {"0 7 40", "0 7 40", "0 7 45 8 5"}) {
+    const size_t before = scores.size();
+    Ask("riftUpdateScore", {{"userID", key}, {"weekNo", "0"}, {"score", "40"}, {"Won:", won}},
+        [&](Reply reply) { reply.Int(), scores += reply.Text() + " "; });
+    for (int i = 0; i < 100'000 && scores.size() == before; ++i) world->Frame(0.0001);
+  }
+  EXPECT_EQ(scores, "40 40 50 ");
 }
 
 // ---- the start check ----

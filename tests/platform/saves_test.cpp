@@ -15,7 +15,9 @@
 #include "foundation/runtime/popups.h"
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
+#include "net/rank_data_manager.h"
 #include "platform/account.h"
+#include "playerdata/owned/dungeon_data.h"
 #include "tests/net/servers_in_memory.h"
 #include "tests/playerdata/game.h"
 #include "tools/server/door.h"
@@ -86,6 +88,10 @@ struct Devices : testing::Test {
     managers.Add<NorvaneService>(), managers.Add<NorvaneServiceInfo>(), managers.Add<GooglePlayGame>();
     managers.Add<PlatformLoginManager>(), managers.Add<UserDataSaveCloud>();
     Wait([](auto answer) { GooglePlayGame::Instance()->Login(answer); });
+    Wait([](auto answer) {
+      NorvaneService::Instance()->RequestInitGameInfo(
+          false, [answer](const auto*) { answer(0); }, 0);
+    });
     Arrive();
   }
   void Arrive() {
@@ -132,6 +138,8 @@ struct Devices : testing::Test {
   } quickFolders;
   Game game;
   ServersInMemory servers;
+  // For whoever changes the rules.
+  const int orders = std::atoi(std::getenv("ORDERS") ? std::getenv("ORDERS") : "60");
   int device = 0, last = 0;
   std::string popup;
   std::vector<std::string> asked;
@@ -214,8 +222,7 @@ TEST_F(Devices, WhoeverIsNotAnsweredStaysWhoHeIs) {
 // disappears there, nor from the account's reach, unless the player has given it up; and what he left last is there.
 TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
   using enum ServersInMemory::Fault;
-  const char* const orders = std::getenv("ORDERS");  // how many; for whoever changes the rules
-  for (int order = 0; order < (orders ? std::atoi(orders) : 60); ++order) {
+  for (int order = 0; order < orders; ++order) {
     Random random(uint64_t(order) + 1);
     std::string story = "order " + std::to_string(order) + ":";
     bool hasFaults = false;
@@ -307,6 +314,74 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
     EXPECT_EQ(Saves()[player], latest);
     Start();
     EXPECT_THAT(asked, IsEmpty());
+    game.Kill();
+  }
+}
+
+// The rift's points of one player, won on two devices that have each other's saves. A digit for each battle shows how
+// often the board has counted it.
+TEST_F(Devices, PointsOfTheRiftCountOnceWhoeverSendsThem) {
+  constexpr int battles = 9;
+  double now = 0;
+  servers.server.clock = [&now] { return now += 50; };  // nobody fights faster than battles last
+  answers = [](const std::string& name) {
+    return name == "UIPopup_GameLogin" || UserDataManager::UserRiftData.UnsentPoint > 0 ? Keep : Take;
+  };
+  for (int order = 0; order < orders && !HasFailure(); ++order) {
+    Random random(uint64_t(order) + 1);
+    std::string story = "order " + std::to_string(order) + ":";
+    servers.fault = {};
+    servers.late.clear();
+    now = 1'767'571'200;  // a week begins
+    for (const char* table : {"players", "accounts", "scores", "gains"})
+      servers.server.database.Run("DELETE FROM " + std::string(table));
+    for (const int number : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), Use(number);
+    const auto play = [&](int frames) {
+      for (; frames > 0; --frames) game.world->Frame(0.05), Store::Get().FlushAndWait();
+    };
+    const auto visit = [&](int number, bool isKilled) {
+      isKilled ? game.Kill() : Leave();
+      Visit(number);
+      game.world->Root().Add<RankDataManager>().RequestRiftGetWeekState(0);
+      play(20);
+    };
+    Start();
+    visit(0, false);
+    for (int digit = 1, won = 0; won < battles;) {
+      servers.fault = [&](const std::string& question) {
+        using enum ServersInMemory::Fault;
+        constexpr ServersInMemory::Fault faults[] = {NotHeard, AnswerLost, Trouble, Twice, HeardLate};
+        if (!question.starts_with("rift") || !random.Chance(0.5f)) return None;
+        const auto fault = faults[random.Int(0, 5)];
+        story += fmt::format(" {}!{}", question, int(fault));
+        return fault;
+      };
+      const int deed = random.Int(0, 5);
+      story += fmt::format("\n  {} on {}, {} unsent;", deed, device,
+                           BigInteger(UserDataManager::UserRiftData.UnsentPoint).ToString());
+      if (deed < 2) {
+        if (!RankDataManager::Instance()->currentState.IsOpen()) continue;
+        UserDataManager::UserRiftData.AddUnsentPoint(digit);
+        ++won, digit *= 4;
+        play(2);
+        RankDataManager::Instance()->SendRiftPoints([](const RankScore&) {});
+        play(random.Int(0, 8));
+      } else if (deed == 2) {
+        Cloud().SaveToServer(0);
+        play(8);
+      } else if (deed == 3) {
+        visit(random.Int(0, 2), random.Chance(0.5f));
+      } else {
+        game.world->Step(11);  // whoever waits gives up
+        servers.fault = {};
+        for (const auto& arrive : std::exchange(servers.late, {})) arrive();
+      }
+    }
+    servers.fault = {};
+    for (const int number : {0, 1, 0}) visit(number, false);
+    for (const auto& arrive : std::exchange(servers.late, {})) arrive();
+    constexpr int once = ((1 << 2 * battles) - 1) / 3;
+    EXPECT_EQ(servers.server.database.Run("SELECT score FROM scores")[0][0], std::to_string(once)) << story;
     game.Kill();
   }
 }

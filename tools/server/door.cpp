@@ -13,6 +13,7 @@ Door::Door(GameServer& server, int port) {
   });
   http_.Post("/(\\w+)", [&server](const httplib::Request& request, httplib::Response& response) {
     GameServer::Form form(request.params.begin(), request.params.end());
+    form["Won:"] = request.get_header_value("Won");
     std::string file;
     for (const auto& [name, part] : request.files) (part.filename.empty() ? form[name] : file) = part.content;
     const auto answer = server.Answer(request.matches[1], form, file);

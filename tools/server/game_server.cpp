@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <charconv>
 #include <chrono>
+#include <sstream>
 #include <stdexcept>
 
 #include "engine/base/data.h"
@@ -31,6 +32,7 @@ CREATE INDEX IF NOT EXISTS newcomers ON players (came);
 CREATE TABLE IF NOT EXISTS accounts (
   type TEXT, id TEXT, player TEXT NOT NULL, email TEXT NOT NULL DEFAULT '', PRIMARY KEY (type, id));
 CREATE INDEX IF NOT EXISTS accountsOf ON accounts (player);
+CREATE TABLE IF NOT EXISTS deleted (player TEXT PRIMARY KEY);
 CREATE TABLE IF NOT EXISTS mails (
   id INTEGER PRIMARY KEY AUTOINCREMENT, player TEXT NOT NULL DEFAULT '', title TEXT NOT NULL DEFAULT '',
   text TEXT NOT NULL DEFAULT '', items TEXT NOT NULL DEFAULT '', gift INTEGER NOT NULL DEFAULT 0,
@@ -44,6 +46,8 @@ CREATE TABLE IF NOT EXISTS scores (
   board TEXT, week INTEGER, player TEXT, score INTEGER NOT NULL, time REAL NOT NULL, PRIMARY KEY (board, week, player));
 CREATE INDEX IF NOT EXISTS places ON scores (board, week, score DESC, time);
 CREATE INDEX IF NOT EXISTS scoresOf ON scores (player);
+CREATE TABLE IF NOT EXISTS gains (
+  player TEXT, no INTEGER, week INTEGER NOT NULL, points INTEGER NOT NULL, PRIMARY KEY (player, no));
 CREATE TABLE IF NOT EXISTS claims (player TEXT, week INTEGER, PRIMARY KEY (player, week));
 CREATE TABLE IF NOT EXISTS switches (name TEXT PRIMARY KEY, value INTEGER NOT NULL);
 CREATE TABLE IF NOT EXISTS versions (version TEXT PRIMARY KEY, needUpdate INTEGER NOT NULL);
@@ -75,7 +79,7 @@ const std::map<std::string, std::string> rowTables = {
 };
 
 constexpr const char *good = "1", *refused = "0";
-constexpr size_t longestSave = 200'000, longestProfile = 4'000, longestLog = 2'000;  // bytes
+constexpr size_t longestSave = 200'000, longestProfile = 4'000, longestLog = 2'000, longestHeader = 8'000;  // bytes
 constexpr int placesOnAPage = 50, mostItems = 20, keptLogs = 100'000;
 constexpr double weekLength = 7 * 86400;
 
@@ -91,7 +95,7 @@ std::string Field(std::string text) {
   return text;
 }
 
-bool IsKey(const std::string& key) {
+bool LooksLikeKey(const std::string& key) {
   return key.size() == 22 &&
          std::ranges::all_of(key, [](unsigned char letter) { return std::isalnum(letter) || letter == '_'; });
 }
@@ -193,6 +197,12 @@ int64_t GameServer::Call::Number(const char* field) const { return ToNumber(Text
 
 std::string GameServer::Player(const Call& call, const char* field) { return TakeIn(call.Decoded(field)); }
 
+// Nobody comes back who was deleted, though another device of his may not know it yet.
+bool GameServer::IsDeleted(const std::string& key) {
+  return !database.Query("SELECT 1 FROM deleted WHERE player = ?", Sha256(key)).empty();
+}
+bool GameServer::IsKey(const std::string& key) { return LooksLikeKey(key) && !IsDeleted(key); }
+
 std::string GameServer::TakeIn(const std::string& key) {
   if (!IsKey(key)) throw std::runtime_error("this is no player");
   if (!database.Query("SELECT 1 FROM players WHERE key = ?", key).empty()) return key;
@@ -205,6 +215,7 @@ std::string GameServer::TakeIn(const std::string& key) {
 // ---- the start, mails and orders ----
 
 std::string GameServer::initGameCheck(const Call& call) {
+  if (IsDeleted(call.Decoded("userID"))) return "410";  // as on the web
   const std::string player = Player(call);
   const int64_t now = int64_t(clock());
   const auto update = database.Query("SELECT needUpdate FROM versions WHERE version = ?", call.Text("version"));
@@ -283,11 +294,12 @@ std::string GameServer::updatePlatformUserInfo2(const Call& call) {
   return database.Changes() ? good : refused;
 }
 
-// Nothing of a player stays behind.
+// Nothing of a player stays behind but the mark that he is gone, which doesn't tell who he was.
 std::string GameServer::deletePlatformUserID(const Call& call) {
   const std::string player = call.Decoded("userID");
-  if (!IsKey(player)) return refused;
-  for (const char* table : {"accounts", "mails", "taken", "orders", "scores", "claims", "logs"})
+  if (!LooksLikeKey(player)) return refused;
+  database.Query("INSERT OR IGNORE INTO deleted SELECT ? FROM players WHERE key = ?", Sha256(player), player);
+  for (const char* table : {"accounts", "mails", "taken", "orders", "scores", "gains", "claims", "logs"})
     database.Query(fmt::format("DELETE FROM {} WHERE player = ?", table), player);
   for (const auto& [table, columns] : rowTables)
     database.Query(fmt::format("DELETE FROM {} WHERE UserKey = ?", table), player);
@@ -369,10 +381,11 @@ GameServer::Place GameServer::Find(const std::string& board, int week, const std
 }
 
 std::string GameServer::AddScore(const std::string& board, int week, const std::string& player, int64_t gain) {
-  database.Query(
-      "INSERT INTO scores VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET "
-      "score = score + excluded.score, time = excluded.time",
-      board, week, player, gain, clock());
+  if (gain > 0)  // else he keeps his place among equals
+    database.Query(
+        "INSERT INTO scores VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET "
+        "score = score + excluded.score, time = excluded.time",
+        board, week, player, gain, clock());
   return Find(board, week, player).Text();
 }
 
@@ -427,17 +440,32 @@ std::string GameServer::riftUpdateScore(const Call& call) {
   constexpr double mostASecond = 2'000, longestBattle = 300;  // points that battles can give
   const std::string player = Player(call);
   const Week present = PresentWeek();
-  const int64_t asked = call.Number("weekNo"), gain = call.Number("score");
+  int64_t asked = call.Number("weekNo"), gain = call.Number("score");
+  std::map<int64_t, int64_t> gains;  // by number: what each has brought until now
+  if (std::istringstream won(call.Text("Won:", longestHeader)); won >> asked) {
+    for (int64_t no = 0, points = 0; won >> no >> points;) gains[no] = std::clamp<int64_t>(points, 0, 1e12);
+    gain = 0;
+  }
+  for (const auto& [no, points] : gains) {
+    const auto known = database.Query("SELECT MAX(points) FROM gains WHERE player = ? AND no = ?", player, no);
+    gain += std::max<int64_t>(points - ToNumber(known[0][0]), 0);
+  }
   const int64_t week = asked ? asked : present.number;  // 0: his game doesn't know the weeks yet
   if (week < present.number || present.state == 3) return "-1";
   const auto last = database.Query("SELECT ? - time FROM scores WHERE board = 'rift' AND week = ? AND player = ?",
                                    clock(), week, player);
   const double since = last.empty() ? longestBattle : std::strtod(last[0][0].c_str(), nullptr);
   if (week != present.number || gain < 0 || double(gain) > mostASecond * std::min(since, longestBattle)) return refused;
+  database.Query("DELETE FROM gains WHERE player = ? AND week < ?", player, week);
+  for (const auto& [no, points] : gains)
+    database.Query("INSERT INTO gains VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET points = MAX(points, ?)", player,
+                   no, week, points, points);
   return AddScore("rift", int(week), player, gain);
 }
 
+// What he has won until now is a part of the total, so that his game can tell that it was counted.
 std::string GameServer::riftGetMyRank(const Call& call) {
+  if (!call.Text("Won:", longestHeader).empty() && riftUpdateScore(call) == refused) return refused;
   return Find("rift", PresentWeek().number, Player(call)).Text();
 }
 std::string GameServer::riftGetRankListPage(const Call& call) {
@@ -455,8 +483,8 @@ std::string GameServer::updateRankScore(const Call& call) {
   const std::string player = Player(call), board = call.Text("rankBoard");
   const int64_t gain = call.Number("score");
   if (board != "infinityTower" || gain < 0) return refused;
-  const int64_t cleared = Find(board, 0, player).score;
-  return AddScore(board, 0, player, std::clamp<int64_t>(lastFloor_ - cleared, 0, gain));
+  const int64_t won = call.Text("Won:").empty() ? lastFloor_ : std::min<int64_t>(call.Number("Won:"), lastFloor_);
+  return AddScore(board, 0, player, std::clamp<int64_t>(won - Find(board, 0, player).score, 0, gain));
 }
 
 std::string GameServer::getMyRank(const Call& call) { return Find(call.Text("rankBoard"), 0, Player(call)).Text(); }

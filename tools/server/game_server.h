@@ -79,6 +79,8 @@ class GameServer {
   // The player who asks; a new one is taken in.
   std::string Player(const Call& call, const char* field = "userID");
   std::string TakeIn(const std::string& key);
+  bool IsKey(const std::string& key);  // which may belong to a player
+  bool IsDeleted(const std::string& key);
   struct Place {
     int64_t rank = 0, score = 0;  // 0: not on the board
     std::string Text() const;

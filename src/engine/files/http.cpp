@@ -19,6 +19,7 @@ struct Http::Request {
   ~Request() {
     curl_easy_cleanup(curl);
     curl_mime_free(parts);
+    curl_slist_free_all(headers);
   }
   Request(const Request&) = delete;
 
@@ -39,6 +40,7 @@ struct Http::Request {
 
   CURL* curl = curl_easy_init();
   curl_mime* parts = nullptr;
+  curl_slist* headers = nullptr;
   std::string address;
   Clock::time_point until;
   Callback answered;
@@ -90,6 +92,10 @@ void Http::Post(const std::string& address, const Form& form, float seconds, Cal
   auto request = std::make_unique<Request>(address, seconds, std::move(answered));
   std::string text;
   for (const auto& [name, value] : form) {
+    if (name.ends_with(':')) {
+      request->headers = curl_slist_append(request->headers, (name + " " + value).c_str());
+      continue;
+    }
     for (const auto& [mark, part] : {std::pair(text.empty() ? "" : "&", &name), std::pair("=", &value)}) {
       char* escaped = curl_easy_escape(request->curl, part->data(), int(part->size()));
       text += mark;
@@ -99,6 +105,7 @@ void Http::Post(const std::string& address, const Form& form, float seconds, Cal
   }
   curl_easy_setopt(request->curl, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(text.size()));
   curl_easy_setopt(request->curl, CURLOPT_COPYPOSTFIELDS, text.data());
+  curl_easy_setopt(request->curl, CURLOPT_HTTPHEADER, request->headers);
   Start(std::move(request));
 }
 

@@ -8,6 +8,8 @@
 //
 // Certificates are checked, except on this computer itself, which is also never asked through a proxy. An answer may
 // lead on to another address, but from https only to https.
+//
+// What a form holds under a name that ends with ":" goes as a header, which servers ignore if they don't know it.
 #pragma once
 
 #include <functional>

@@ -4,6 +4,7 @@
 #include <set>
 #include <utility>
 
+#include "engine/files/cipher.h"
 #include "foundation/values/lists.h"
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -200,10 +201,24 @@ void UserRiftData::SetRiftLevel(int level) {
   Refresh();
 }
 
+// Another device may have gone on with this save, so no run adds to what an earlier one has won.
+void UserRiftData::AfterLoad() {
+  if (GainList.empty() && UnsentPoint > 0) GainList.push_back({0, UnsentPoint});  // older builds had none
+  std::erase_if(GainList, [](const RiftGain& gain) { return gain.Point == 0; });
+  BeginGain();
+}
+void UserRiftData::BeginGain() {
+  int no = 0;
+  for (const unsigned char byte : RandomBytes(sizeof no)) no = no << 8 | byte;
+  GainList.push_back({no, 0});
+}
+
 void UserRiftData::AddUnsentPoint(const BigInteger& point) {
   if (UnsentWeekNo != WeekNo) UnsentPoint = SentPoint = BigInteger();
+  if (UnsentPoint == 0) GainList.clear(), BeginGain();
   UnsentWeekNo = WeekNo;
   UnsentPoint = UnsentPoint + point;
+  GainList.back().Point += point;
   Save(true);
 }
 void UserRiftData::ForgetUnsentPoint() { ForgetUnsentPoint(UnsentPoint); }

@@ -45,6 +45,14 @@ struct RiftClaim {
   FIELDS(WeekNo, Rank, Score)
 };
 
+// What was won in one run of the game. Two devices that play on with the same save each have one of their own, so a
+// board that remembers them counts each point once, whoever sends it, and however often.
+struct RiftGain {
+  int No = 0;  // by chance
+  BigInteger Point;
+  FIELDS(No, Point)
+};
+
 struct UserRiftData : SaveData {
   int WeekNo = 0;
   int RiftRank = -1;  // below 1: none
@@ -58,10 +66,12 @@ struct UserRiftData : SaveData {
   int UnsentWeekNo = 0;
   ObscuredBigInteger UnsentPoint;
   ObscuredBigInteger SentPoint, SentFrom;  // of these, what is on its way to a server; and what it had before
+  std::vector<RiftGain> GainList;          // what the unsent ones belong to
   int EndedWeekNo = 0;  // the last one that ended with points: it never goes on, whatever the clock says
   std::vector<RiftClaim> ClaimList;
   FIELDS(WeekNo, RiftRank, RiftLevel, RiftPoint, TopRiftRank, TopRiftLevel, TopRiftPoint, RiftStoneDataDictionary,
-         NotifyTime, UnsentWeekNo, UnsentPoint, SentPoint, SentFrom, EndedWeekNo, ClaimList)
+         NotifyTime, UnsentWeekNo, UnsentPoint, SentPoint, SentFrom, GainList, EndedWeekNo, ClaimList)
+  void AfterLoad();
 
   // ---- stones ----
   RiftStoneData AddRiftStone(int level);
@@ -90,5 +100,6 @@ struct UserRiftData : SaveData {
   void RemoveClaim(int weekNo);  // it was answered
 
  private:
+  void BeginGain();
   void Refresh();
 };
