@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/base/encoding.h"
+#include "engine/base/log.h"
 #include "engine/files/cipher.h"
 #include "engine/files/settings.h"
 #include "engine/files/store.h"
@@ -151,6 +152,10 @@ Routine PlatformLoginManager::CompareDevice(Callback result) {
   if (other.save && !UserDataSaveCloud::IsKnown(other)) {
     co_await Settle("UIPopup_DeviceChange", other, false, result);
     co_return;
+  }
+  if (reply.IsGood() && !other.isGood) {
+    LogWarning("GameDataGetFail");
+    Tell("Desc_DataSelectLater");  // he may miss what he played elsewhere
   }
   Answer<int> updated;
   if (other.isGood) co_await NameDevice(updated);

@@ -128,7 +128,7 @@ Routine AdsManager::Unseen(std::function<void(bool)> ended) {
 Routine AdsManager::GiveUp(std::shared_ptr<Video> video) {
   co_await RealSeconds(patience);
   if (video->isDisplayed) co_await RealSeconds(10 * patience);
-  Answer(video, false);
+  if (video->callback) Hear(video, {AdNews::Hidden});
 }
 
 void AdsManager::Hear(const std::shared_ptr<Video>& video, const AdNews& news) {

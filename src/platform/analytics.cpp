@@ -15,7 +15,8 @@ Measuring Measuring::events, Measuring::app, Measuring::attribution;
 static const bool hooked = (
     Hooks::Get().LogDesignEvent =
         [](const std::string& name, float value) {
-          if (Analytics::IsInstance()) Analytics::Instance()->LogDesignEvent(name, value);
+          if (!Analytics::IsInstance()) return;
+          value == 0 ? Analytics::Instance()->LogDesignEvent(name) : Analytics::Instance()->LogDesignEvent(name, value);
         },
     Hooks::Get().SendEvent =
         [](const std::string& name) {
@@ -73,14 +74,15 @@ void Analytics::LogDesignEvent(const std::string& eventName, float value) {
   Log({"design", eventName, {{"value", fmt::to_string(value)}}});
 }
 
-void Analytics::LogProgressEvent(ProgressionStatus status, int stageNo, int chapterNo) {
+void Analytics::LogProgressEvent(ProgressionStatus status, int chapterNo, int stageNo) {
   Log({"progress",
        std::string(Name(status)),
-       {{"stage", fmt::format("{:04}", stageNo)}, {"chapter", fmt::format("{:04}", chapterNo)}}});
+       {{"chapter", fmt::format("{:04}", chapterNo)}, {"stage", fmt::format("{:04}", stageNo)}}});
 }
 
 void Analytics::Log(MeasuredEvent event) {
   Keep(event);
+  if (event.kind == "design") LogManager::DebugLog(events_.back());
   if (IsSendLog() && Measuring::events.send) Measuring::events.send(event);
 }
 

@@ -19,7 +19,7 @@ class Analytics : public SceneSingleton<Analytics> {
 
   void LogDesignEvent(const std::string& eventName) { Log({"design", eventName}); }
   void LogDesignEvent(const std::string& eventName, float value);
-  void LogProgressEvent(ProgressionStatus status, int stageNo, int chapterNo);
+  void LogProgressEvent(ProgressionStatus status, int chapterNo, int stageNo);
   void LogErrorEvent(const std::string& message) { Log({"error", message}); }
   void Log(MeasuredEvent event);
 

@@ -106,6 +106,7 @@ void NotificationManager::Load(std::function<void()> complete) {
 void NotificationManager::LoadComplete(std::function<void()> complete) {
   const std::string notice = std::exchange(openedBy_, "");
   if (!notice.empty() && Analytics::IsInstance()) Analytics::Instance()->LogDesignEvent("AppOpenNoti:" + notice);
+  HeedPermission();  // it may have changed meanwhile, or the save may come from another device
   SceneSingleton::LoadComplete(std::move(complete));
 }
 
@@ -113,6 +114,10 @@ void NotificationManager::Paused(bool paused) {
   if (!Session::Current().IsInitialize) return;
   if (paused) return SetNotification();
   CancelAllNotification();
+  HeedPermission();
+}
+
+void NotificationManager::HeedPermission() {
   CheckNotificationPermissionStatus([](bool isAllowed) { UserDataManager::UserOptionData.NotiPermission = isAllowed; });
 }
 

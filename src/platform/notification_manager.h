@@ -55,6 +55,7 @@ class NotificationManager : public SceneSingleton<NotificationManager> {
   void Paused(bool paused) override;
 
  private:
+  void HeedPermission();
   void SendNotification(const NotificationData& data, double delay, int repeatCount);
   void PlanDaily(const NotificationRepeatData& data, int day, int minuteOfDay);
   std::vector<PlannedNotice> planned_;

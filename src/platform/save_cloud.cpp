@@ -18,6 +18,7 @@
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "net/servers.h"
+#include "platform/account.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/saving/hooks.h"
@@ -65,6 +66,7 @@ std::string Device::Key() {
 }
 std::string Device::Platform() { return SDL_GetPlatform(); }
 bool Device::IsThis(Reply& reply) {
+  if (!reply.IsGood()) return false;  // the server knows none yet
   const std::string platform = reply.Text();
   reply.Text();  // the version
   const std::string device = reply.Text();
@@ -165,7 +167,7 @@ Routine UserDataSaveCloud::Save(std::function<void(int)> result) {
     Stamp(copy->data);
   else
     LogError("The copy of the save can't be written: {}", error);
-  if (!HasServer(Server::Save) || !NorvaneServiceInfo::Instance()->GameDataSaveServer) {
+  if (!PlatformLoginManager::HasAccounts() || !NorvaneServiceInfo::Instance()->GameDataSaveServer) {
     result(error.empty());
     co_return;
   }

@@ -10,6 +10,7 @@
 #include "engine/files/cipher.h"
 #include "engine/files/settings.h"
 #include "foundation/runtime/time_manager.h"
+#include "net/norvane_service.h"
 #include "platform/account.h"
 
 COMPONENT(GooglePlayGame)
@@ -30,6 +31,9 @@ SignIn::Person OwnerOfThisComputer() {
 }
 
 std::array<SignIn, 4> all;
+// What the support log calls it if somebody can't sign in.
+constexpr const char* failures[] = {"GPG Login Fail", "GoogleLogin Login Fail", "Sign in with Apple failed",
+                                    "Facebook Login Fail"};
 }  // namespace
 
 void SignIn::Reset() {
@@ -52,7 +56,10 @@ void SignIn::Login(bool isSilent, LaterAnswer::Callback callback) {
   const auto isAnswered = std::make_shared<bool>(false);
   const auto take = [this, isAnswered, callback = std::move(callback)](Person found) {
     if (std::exchange(*isAnswered, true)) return;
-    if (!found.id.empty()) person = std::move(found);
+    if (!found.id.empty())
+      person = std::move(found);
+    else if (NorvaneService::IsInstance())
+      NorvaneService::Instance()->SendLog(failures[size_t(loginType)], 0);
     const int result = IsLogin();
     TimeManager::Instance()->DelayAction(0.01f, [callback, result] { callback(result); });
   };

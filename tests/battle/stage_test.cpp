@@ -77,8 +77,8 @@ TEST_F(Field, ReportsNameTheChapterFirst) {
   std::vector<std::string> told;
   for (const std::string& event : analytics.Events())
     if (event.starts_with("progress") || event.starts_with("design StageProgress")) told.push_back(event);
-  EXPECT_THAT(told, ElementsAre("design StageProgress:1:3:000 0", "progress Start 0001 0003",
-                                "design StageProgress:1:3:030 0", "progress Fail 0001 0003"));
+  EXPECT_THAT(told, ElementsAre("design StageProgress:1:3:000", "progress Start 0001 0003",
+                                "design StageProgress:1:3:030", "progress Fail 0001 0003"));
 }
 
 TEST_F(Field, TheWallsBestHealthIsRemembered) {

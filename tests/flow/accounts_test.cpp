@@ -55,6 +55,9 @@ TEST_F(Accounts, WithoutServersACopyComesBackAndADinerEnds) {
   EXPECT_EQ(world->Root().Find<Label>("text_SaveTimeRemain")->text, "59");
   SetGold(7);
   Answer("Load");
+  Answer("Keep");
+  EXPECT_FALSE(Ask("UIPopup_GeneralConfirm"));  // the copy stays, so there is nothing to ask
+  Answer("Load");
   Answer("Take");
   Answer("UIPopup_GeneralConfirm/Yes");
   world->Step(0.5);
@@ -166,6 +169,15 @@ TEST_F(Accounts, AServerInTroubleHoldsNobodyUpForLong) {
     }
     Close();
   }
+
+  servers.server.database.Run("UPDATE players SET device = 'another'");
+  servers.fault = [](const std::string& question) {
+    return question == "loadUserData" ? ServersInMemory::Trouble : ServersInMemory::None;
+  };
+  Start();
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_TRUE(IsShown("text_Notify"));  // he may have played on there
+  Close();
 
   BecomeNew();
   servers.fault = [](const std::string& question) {

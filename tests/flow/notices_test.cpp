@@ -94,8 +94,12 @@ TEST_F(Away, IsToldNothingAgainstHisWill) {
   Leave(1);
   EXPECT_FALSE(options.NotiPermission);
   EXPECT_THAT(Planned(), IsEmpty());
-  DeviceNotices::Get().isAllowed = {};
-  Leave(1);
+  options.Save(false);
+  Close();
+  DeviceNotices::Get().isAllowed = {};  // and allows them again before the next start
+  Start();
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_THAT(Planned(), Not(IsEmpty()));
 
   Travel::Get().Reload();
   world->Step(0.5);

@@ -88,6 +88,10 @@ TEST_F(Adverts, AreFetchedAgainEverLater) {
   EXPECT_FALSE(ads.IsRewardedAdReady());  // each is shown once
   videos[0]({AdNews::Hidden});
   EXPECT_EQ(times.size(), 9u);
+  answer("");
+  Ask("silent");
+  game.world->Step(31);
+  EXPECT_EQ(times.size(), 10u);
 }
 
 TEST_F(Adverts, TellWhatTheyEarned) {

@@ -60,7 +60,7 @@ TEST_F(Measured, HearsOfPlayersAndNotOfMakers) {
   bool isLoaded = false;
   analytics.Load([&] { isLoaded = true; });
   EXPECT_TRUE(isLoaded);  // nobody has to be waited for
-  analytics.LogProgressEvent(ProgressionStatus::Start, 12, 3);
+  analytics.LogProgressEvent(ProgressionStatus::Start, 3, 12);
   NorvaneService::SetUserIndex("OTHER");
   NorvaneService::SetUserIndex("OTHER");
   EXPECT_EQ(players.size(), 2u);
@@ -69,7 +69,7 @@ TEST_F(Measured, HearsOfPlayersAndNotOfMakers) {
   ReplaceFile(DataFolder("settings.json"), R"({"developmentBuild": true})");
   Settings::Get().Open(DataFolder("settings.json"));
   analytics.LogErrorEvent("Soup is cold");
-  EXPECT_THAT(heard, ElementsAre("progress Start 0012 0003"));
+  EXPECT_THAT(heard, ElementsAre("progress Start 0003 0012"));
   EXPECT_EQ(analytics.Events().size(), 3u);
 }
 }  // namespace

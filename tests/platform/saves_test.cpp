@@ -187,6 +187,18 @@ TEST_F(Devices, WhatWasPlayedLastStillGoesOut) {
   }
 }
 
+TEST_F(Devices, ACopyInAFileIsEnoughWithoutAccounts) {
+  const std::string path = DataFolder("settings.json");
+  std::string text = ReadFile(path).value_or("");
+  text.replace(text.find("encryptKey"), 10, "forgotten");
+  WriteFile(path, text);
+  Settings::Get().Open(path);
+  Start();
+  EXPECT_EQ(Wait([](auto answer) { Cloud().SaveData(answer); }), 1);
+  EXPECT_TRUE(Cloud().LoadData().save);
+  EXPECT_THAT(game.reports, IsEmpty());
+}
+
 // Each step of signing in, broken off or answered for somebody else, changes nothing; the next start asks again.
 TEST_F(Devices, WhoeverIsNotAnsweredStaysWhoHeIs) {
   Start();

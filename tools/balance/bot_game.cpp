@@ -106,6 +106,7 @@ bool BotGame::Leave(const std::string& folder) const {
   if (!store.Open(folder + "/hearth-and-horde/store")) return false;
   UserDataManager::Instance()->Load({});  // the key of that place
   store.SetInt(clock, int64_t(kFirstDay + Now()));
+  store.SetInt("First", 1);  // somebody has played here
   const bool isSaved = UserDataManager::Instance()->SetAllData(parts) && store.FlushAndWait();
   store.Close();
   return isSaved;

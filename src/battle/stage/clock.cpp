@@ -150,7 +150,7 @@ void InGameTimeController::TellSeconds(int from, int to) {
     SoundManager::Instance()->HurryBGM();
   if (to % 30 == 0 && Analytics::IsInstance())
     Analytics::Instance()->LogDesignEvent(
-        fmt::format("StageProgress:{}:{}:{:03}", Stage().Call.chapterNo, Stage().Call.stageNo, to), 0);
+        fmt::format("StageProgress:{}:{}:{:03}", Stage().Call.chapterNo, Stage().Call.stageNo, to));
 }
 
 void InGameTimeController::CheckEnd() {

@@ -105,7 +105,6 @@ void InGameStage::Tell(InGameState command) {
   for (InGameStageObject* controller : controllers_) controller->SetGameState(command);
   const bool plays = command == InGameState::GameStart || command == InGameState::GameContinue;
   State = plays ? InGameState::Play : InGameState::Stop;
-  // Battles are reported with the chapter first.
   if (command == InGameState::GameStart && Analytics::IsInstance())
     Analytics::Instance()->LogProgressEvent(ProgressionStatus::Start, Call.chapterNo, Call.stageNo);
   if (command == InGameState::GameEnd) ReportEnd();

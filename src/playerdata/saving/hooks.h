@@ -121,7 +121,7 @@ struct Hooks {
   HOOK(GameLeft, void())                                  // all is saved here; the program may not come back
   HOOK(BeganAnew, void())                                 // no save of the player was found here
   HOOK(ReadyRewardedAd, void(bool ready))
-  HOOK(LogDesignEvent, void(std::string eventName, float value))
+  HOOK(LogDesignEvent, void(std::string eventName, float value))  // 0: it measures nothing
   HOOK(SendEvent, void(std::string name))
   HOOK(CheckNotificationPermissionStatus, void(std::function<void(bool allowed)> answer))
   HOOK(CheckPermissionStatus, int())  // 1: granted

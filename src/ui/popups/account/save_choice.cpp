@@ -43,7 +43,7 @@ void SaveChoicePopup::OnEnter(SaveChoice choice) {
 void SaveChoicePopup::OnSelectLocal() {
   const UserDataServer& other = choice_.other;
   if (choice_.mine)
-    Choose(0, FormatText(Table_Language::Instance()->GetLanguage("Desc_DataSelectConfirm"), choice_.mine->name,
+    Choose(0, FormatText(Table_Language::Instance()->GetLanguage("Desc_DataKeepConfirm"), choice_.mine->name,
                          choice_.mine->lv, other.name, other.lv));
   else
     Choose(0, FormatText(Table_Language::Instance()->GetLanguage("Desc_DataNewGameConfirm"), other.name, other.lv));
