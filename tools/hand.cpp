@@ -15,6 +15,7 @@
 #include "engine/view/widgets/input.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/time_manager.h"
+#include "samples/newcomer.h"
 #include "tools/balance/bot_game.h"
 #include "tools/shot/film.h"
 
@@ -29,6 +30,7 @@ It reads orders, a line each, and answers each with a line. Places are pixels of
   look FILE          draws what is seen now into a PNG
   film FILE SECONDS EVERY    lets the game go on, and draws it every so many seconds side by side
   away HOURS         puts the phone away
+  newcomer SECONDS   lets somebody else play, who taps what the guide or the largest button says
   quit               ends the game; it goes on from there next time
 Whoever ends it without that may lose his last steps. The calendar waits while nobody plays. --slow plays as slowly as a clock, for a game that asks servers.
 LC_ALL=ko speaks Korean.
@@ -76,6 +78,13 @@ class Hand {
       return pictures.empty() ? "that is no time" : SavePicture(Film::Join(pictures), first);
     }
     if (what == "quit") return world_.Quit(), "";
+    if (what == "newcomer" && words >> seconds) {
+      for (; seconds > 0; seconds -= 1.2) {
+        newcomer_.Tap();
+        if (const std::string error = Wait(1.2); !error.empty()) return error;
+      }
+      return "";
+    }
     if (what == "away" && words >> seconds) {
       world_.Pause(true);
       calendar_.Jump(seconds * 3600);
@@ -103,6 +112,7 @@ class Hand {
   Film film_;
   Calendar calendar_{world_};
   bool isSlow_;
+  Newcomer newcomer_{world_, 1};
 };
 }  // namespace
 

@@ -179,7 +179,7 @@ TEST_F(Dungeons, AFloorCountsAtOnceAndPaysOnce) {
       *Table_Monster::Instance()->GetMonsterData(stage.Layout->Chapter, stage.Layout->StageNo, 101);
   EXPECT_FLOAT_EQ(InGameMonsterManager::Instance()->GetMonsterData(101).Hp, row.Hp * floor.HPRatio);
 
-  EXPECT_EQ(LevelUpOffers::GoldBase(stage), 8 + 14 * 1);
+  EXPECT_EQ(LevelUpOffers::GoldBase(stage), 8 + 14 * 20);
   const CurrencyType carried =
       Table_Monster::Instance()->GetMonsterDropItem(stage.Spawner->GetGenerateMonsterType(101));
   EXPECT_GE(stage.IngredientCount(carried), Table_Dungeon::Instance()->GetTowerIngredient(15)->DropItemCount_01);

@@ -100,6 +100,8 @@ TEST_F(Choices, ExperienceLeadsFromOneChoiceToTheNext) {
   stage.Exp->Pick(7);  // there is no such card
   EXPECT_EQ(stage.Exp->Offers().size(), 3);
   stage.Exp->Pick(0);
+  EXPECT_EQ(asked, 1);  // who has come is seen first
+  world.Step(stage.Exp->betweenChoices + 0.1);
   EXPECT_EQ(asked, 2);  // what is left is enough for the next one
   EXPECT_EQ(stage.Exp->CurLv, level + 2);
 }

@@ -169,6 +169,7 @@ TEST_F(LevelUp, FreeRerollsComeBeforeThoseForAnAdvert) {
   Stage().Exp->CurLv = 9;
   skill.AbilityRetryCount = 1;
   skill.AdsRetryCount = 3;
+  world.Step(Stage().Exp->betweenChoices);
   LevelUpNow();
   world.Step(1);
   EXPECT_FALSE(IsShown("go_RetryButtonAds"));
@@ -380,7 +381,9 @@ TEST_F(BattleEnd, ShowsGainsAndDoublesIngredientsOnce) {
   sounds.LoadAudio(GameStep::InGame, {});
   sounds.StopSFX(true);  // a boss fell last
   Stage().SetStageClear();
-  world.Step(0.1);
+  world.Step(1);
+  EXPECT_FALSE(IsShown("Panel"));  // the field is seen first
+  world.Step(0.5);
   EXPECT_EQ(sounds.Playing(SoundType::InGame_StageClear), 1);
   world.Step(3);
   EXPECT_THAT(Counts(), ElementsAre("x150", "x2", "one", "one", "x3", "x1"));

@@ -132,6 +132,7 @@ Fight BotGame::Battle(const BattleCall& call, BotSkill skill) {
     while (!stage.IsOver && world.time.game - begun < longest) {
       world.Frame(kFrame);
       if (bot && stage.Time->CurrentTime < 30) fight.early = bot->Choices();
+      if (stage.Time->CurrentTime + 1 >= float(stage.Info->Time)) fight.tail += world.time.frame;
       if (stage.Time->CurrentTime < 60 && CountSeen(stage) < 3) fight.thin += world.time.frame;
     }
     if (!stage.IsOver) stage.SetStageFail();

@@ -51,8 +51,9 @@ struct Fight {
   int early = 0;       // of them in the first half minute
   float thin = 0;      // seconds of the first minute with fewer than three monsters on the field
   float seconds = 0;
+  float tail = 0;   // seconds from the end of its time until the last boss has fallen
   float reach = 0;  // of a daily dungeon: its health that this team breaks in the whole time, 1 is all
-  FIELDS(isWon, wall, time, thirdStars, choices, early, thin, seconds, reach)
+  FIELDS(isWon, wall, time, thirdStars, choices, early, thin, seconds, tail, reach)
 };
 
 class BotGame {

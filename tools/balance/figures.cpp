@@ -77,7 +77,7 @@ class Figures {
   void AddDungeons(const Line& line) const;
   int lives_ = 0;
   Share beginnings_, sweeps_;
-  Range opening_, thin_, early_;
+  Range opening_, thin_, early_, tail_;
   std::map<std::pair<StageType, int>, Share> dungeons_;                          // won when they opened, by level
   std::map<std::pair<StageType, int>, std::vector<float>> reaches_;              // Fight::reach of the same
   std::map<int, Share> grownTower_;                                              // after chapter 3
@@ -138,6 +138,7 @@ void Figures::Add(const Tries& tries) {
   won_[size_t(tries.chapter - 1)].Add(fight.isWon);
   if (tries.chapter == 1) return beginning_[size_t(tries.stage - 1)].Add(fight.isWon);
   wonByStage_[size_t(tries.stage - 1)].Add(fight.isWon);
+  if (fight.isWon) tail_.values.push_back(fight.tail);
   thin_.values.push_back(fight.thin), early_.values.push_back(float(fight.early));
   careless_.Add(tries.careless.isWon), sensible_.Add(fight.isWon), expert_.Add(tries.expert.isWon);
   trio_.Add(tries.trio.isWon);
@@ -220,6 +221,7 @@ std::string Figures::Text() const {
   line("defeats in the last third, %", late_.Text(), "most");
   line("seconds of the first minute with less than 3 monsters", thin_.Text(), "under 10");
   line("  in 1-1", opening_.Text(), "under 10");
+  line("seconds that a won battle waits for the last boss", tail_.Text(), "under 25");
   line("cards in the first half minute", early_.Text(), "");
   line("careless players win 1-1 to 1-5 at once, %", beginnings_.Text(), "100");
   line("1-10 is won after minutes", firstChapter_.Text(), "45 to 75");

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "battle/board/board.h"
+#include "battle/board/experience.h"
 #include "battle/board/passives.h"
 #include "battle/stage/channels.h"
 #include "battle/stage/clock.h"
@@ -305,6 +306,7 @@ void CharacterAttackController::SendAttack() {
 void CharacterAttackController::GenerateActiveSkill() {
   InGameStage& stage = *InGameStage::Instance();
   if (!stage.Board->UseActiveSkill(Hero().CharacterType)) return;
+  stage.Exp->Watch(2);
   InGameSkillManager::Instance()->Generate(
       Hero().CharacterType, finisherStep, false,
       {&Hero(), stage.Detect->GetRandomTargetMonster(0.2f, 0.5f), Resolve(finisherStep), {}});

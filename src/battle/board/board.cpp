@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "battle/board/experience.h"
 #include "battle/stage/camera.h"
 #include "battle/stage/channels.h"
 #include "battle/stage/managers.h"
@@ -200,7 +201,9 @@ void InGameCharacterController::Merge(InGameSlot& target) {
   Stage().Delegate->SlotInfoChange.Execute();
   CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_Evolution);
-  if (step == 3) Stage().News.heroUpgraded(characterType);
+  if (step < 3) return;
+  Stage().Exp->Watch(1.8f);  // his banner
+  Stage().News.heroUpgraded(characterType);
 }
 
 // ---- dragging ----

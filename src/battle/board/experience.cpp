@@ -9,6 +9,7 @@
 #include "battle/stage/channels.h"
 #include "battle/stage/clock.h"
 #include "battle/stage/managers.h"
+#include "battle/stage/waves.h"
 #include "foundation/values/chance.h"
 #include "playerdata/owned/relic_manager.h"
 #include "playerdata/owned/shop_data.h"
@@ -94,13 +95,26 @@ void InGameExpController::ArriveExp(ExprienceObject& orb) {
 
 void InGameExpController::CheckLevelUp() {
   const bool isFree = MaxExp <= 0 && CurLv > 0;  // by a faulty table: choices would never end
-  if (CurrentExp < MaxExp || isFree || !Stage().EnableUserAct()) return;
+  if (CurrentExp < MaxExp || isFree || quiet_ > 0 || !Stage().EnableUserAct() || !Stage().Time->TimeFlow_Skill ||
+      IsWon())
+    return;
   ++CurLv;
   CurrentExp -= MaxExp;
   offers_ = LevelUpOffers(Stage(), CurLv, picks_).Make();
   Stage().Ask();
   if (Stage().News.levelUp.HasListeners()) return Stage().News.levelUp();
   Pick(0);
+}
+
+void InGameExpController::Watch(float seconds) { quiet_ = std::max(quiet_, seconds); }
+
+void InGameExpController::Frame(float seconds) {
+  if (quiet_ > 0 && (quiet_ -= seconds) <= 0) CheckLevelUp();
+}
+
+// The last monster has fallen: a choice would help nobody any more.
+bool InGameExpController::IsWon() const {
+  return Stage().Spawner->GetMonsters().empty() && Stage().Time->CurrentTime + 2 > float(Stage().Info->Time);
 }
 
 bool InGameExpController::Reroll() {
@@ -115,6 +129,7 @@ void InGameExpController::Pick(int index) {
   offers_.clear();
   picks_.push_back(picked.Type);
   Grant(picked);
+  if (!Stage().IsResourceDungeon()) Watch(betweenChoices);  // there all come at once, before the time begins
   if (picked.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
   SetLv();
   Stage().Answered();

@@ -18,7 +18,8 @@ class InGameExpController : public InGameStageObject {
   void CollectExp();
   void ArriveExp(ExprienceObject& orb);
   void SetLv();
-  void CheckLevelUp();  // asks for a choice if one is due and the player may act
+  void CheckLevelUp();        // asks for a choice if one is due and the player may act
+  void Watch(float seconds);  // something is to be seen: no choice covers it so long
 
   // ---- the open choice ----
   const std::vector<LevelUpDataInfo>& Offers() const { return offers_; }  // empty: none is open
@@ -38,9 +39,12 @@ class InGameExpController : public InGameStageObject {
 
   int startLv = 1;  // the level whose experience lies about at the start
   Rect startGenerateExpRect{{-3, -1}, {3, 4}};
-  FIELDS(startLv, startGenerateExpRect)
+  float betweenChoices = 1.5f;  // seconds in which one sees what the last one brought
+  FIELDS(startLv, startGenerateExpRect, betweenChoices)
 
  private:
+  void Frame(float seconds) override;
+  bool IsWon() const;
   void CollectOutGameExp(float time);
   void Grant(const LevelUpDataInfo& gain);
   std::vector<ExprienceObject*> orbs_;
@@ -50,4 +54,5 @@ class InGameExpController : public InGameStageObject {
   std::vector<LevelUpDataInfoType> picks_{LevelUpDataInfoType::Character};
   bool gotOutGameExp_ = false;
   Subscription seconds_;
+  float quiet_ = 0;
 };

@@ -198,7 +198,8 @@ void AddBoxHeroes(const InGameStage& stage, int count, std::vector<LevelUpDataIn
     if (left % 3 == 1) completing.push_back(hero);
   }
   for (; count > 0 && standing <= 14 && !rooms.empty(); --count, ++standing) {
-    const bool isNearlyFull = standing == 14 && !completing.empty();
+    const bool isNearlyFull = standing == 14;
+    if (isNearlyFull && completing.empty()) return;  // a full board of pairs would never get a third
     const CharacterType hero = isNearlyFull ? Chance().Pick(completing) : Chance().Pick(rooms).hero;
     const auto room = std::find_if(rooms.begin(), rooms.end(), [&](const Room& entry) { return entry.hero == hero; });
     if (isNearlyFull) std::erase(completing, hero), standing = 11;

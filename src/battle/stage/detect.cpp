@@ -14,17 +14,42 @@ void InGameMonsterDetectController::Initialize() {
   Listen(area.entered, [this](Collider& other) {
     MonsterController* monster = other.Owner().Get<MonsterController>();
     if (!monster || std::find(entered_.begin(), entered_.end(), monster) != entered_.end()) return;
-    entered_.push_back(monster);
-    detected();
+    if (IsHidden(*monster)) return coming_.emplace_back(*monster), void();
+    Enter(*monster);
   });
   Listen(area.exited, [this](Collider& other) {
     if (MonsterController* monster = other.Owner().Get<MonsterController>()) RemoveMonster(*monster);
   });
 }
 
-void InGameMonsterDetectController::Clear() { entered_.clear(); }
+void InGameMonsterDetectController::Clear() {
+  entered_.clear();
+  coming_.clear();
+}
 
-void InGameMonsterDetectController::RemoveMonster(MonsterController& monster) { std::erase(entered_, &monster); }
+void InGameMonsterDetectController::Enter(MonsterController& monster) {
+  entered_.push_back(&monster);
+  detected();
+}
+
+void InGameMonsterDetectController::RemoveMonster(MonsterController& monster) {
+  std::erase(entered_, &monster);
+  std::erase_if(coming_, [&](const auto& boss) { return boss.Get() == &monster; });
+}
+
+bool InGameMonsterDetectController::IsHidden(const MonsterController& monster) const {
+  const Shape& area = Owner().Get<Collider>()->GetShape();
+  const float top = Owner().WorldPosition().y + area.offset.y + area.size.y / 2;
+  return monster.IsBoss && !Stage().IsResourceDungeon() && monster.Middle().y > top;
+}
+
+void InGameMonsterDetectController::Frame(float) {
+  for (const Handle<MonsterController>& boss : std::vector(coming_)) {
+    if (boss && IsHidden(*boss)) continue;
+    std::erase(coming_, boss);
+    if (boss) Enter(*boss);
+  }
+}
 
 MonsterController* InGameMonsterDetectController::GetNormalTargetMonster(MonsterController* previous) {
   if (entered_.empty()) return nullptr;

@@ -24,6 +24,12 @@ class InGameMonsterDetectController : public InGameStageObject {
 
   Signal<> detected;  // a monster came into reach
 
+ protected:
+  void Frame(float seconds) override;
+
  private:
-  std::vector<MonsterController*> entered_;  // each leaves it when it dies or is cleared
+  void Enter(MonsterController& monster);
+  bool IsHidden(const MonsterController& monster) const;  // a boss, and still half behind the clock
+  std::vector<MonsterController*> entered_;               // each leaves it when it dies or is cleared
+  std::vector<Handle<MonsterController>> coming_;         // hidden ones
 };

@@ -175,7 +175,8 @@ void InGameStage::End(bool isClear) {
 
 void InGameStage::BookEnd(bool isClear) {
   if (isClear && IsNormal()) BookClear();
-  TellResult(isClear);
+  constexpr float cheering = 1.4f;  // seconds in which one sees who still stood there fall
+  TellResult(isClear, isClear ? cheering : 0);
 }
 
 void InGameStage::Abandon() {

@@ -91,6 +91,7 @@ void UIInGame_TimeController::OnChangeTime(float seconds) {
   const int shown = countsDown ? std::max(Stage().Info->Time - int(seconds), 0) : int(seconds);
   for (Label* minutes : timeText_Mins) minutes->SetText(FormatText("{0:D2}", shown / 60));
   for (Label* rest : timeText_Secs) rest->SetText(FormatText("{0:D2}", shown % 60));
+  img_Way->amount = Stage().Info ? std::clamp(seconds / float(Stage().Info->Time), 0.f, 1.f) : 0;
   SetLate(countsDown && shown <= 10);
 }
 

@@ -58,6 +58,7 @@ class UIInGame_TimeController : public UIBattleController<UIInGame_TimeControlle
   void OnChangeTime(float seconds);
   void SetLate(bool isLate);
   bool isLate_ = false;
+  WIDGET(Image, img_Way)  // how much of the time has been held out
   WIDGETS(Label, timeText_Mins)
   WIDGETS(Label, timeText_Secs)
 };

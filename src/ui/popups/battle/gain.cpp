@@ -14,6 +14,15 @@ std::string GoldText(const BigInteger& gold) {
                     Table_Language::Instance()->GetLanguage("CurrencyName_Gold"));
 }
 
+// A higher level takes the place of the one before: "15 → 30".
+static std::string ValueText(const LevelUpDataInfo& skill) {
+  const PassiveSkillData* row = Table_Skill::Instance()->GetPassiveSkillData(skill.Skill);
+  if (!row) return "0";
+  const std::string value = FormatText("{0}", row->GetValue(skill.Level));
+  const bool worksOnce = skill.Skill == PassiveSkillType::Passive_HPRecovery;
+  return skill.Level > 1 && !worksOnce ? FormatText("{0} → {1}", row->GetValue(skill.Level - 1), value) : value;
+}
+
 void UIBattleGain::SetItem(const ::LevelUpDataInfo& info) {
   LevelUpDataInfo = info;
   starImage_Ult->SetActive(false);
@@ -27,9 +36,7 @@ void UIBattleGain::SetItem(const ::LevelUpDataInfo& info) {
       const bool isTop = info.Level >= Table_Skill::Instance()->GetPassSkillMaxLv(info.Skill);
       SetGround(isTop ? "ult" : "skill");
       iconImage->SetPicture(SpriteManager::GetSkillSprite(info.Skill));
-      const PassiveSkillData* row = Table_Skill::Instance()->GetPassiveSkillData(info.Skill);
-      descText->SetText(
-          FormatText(Table_Language::Instance()->GetLanguage(Name(info.Skill)), row ? row->GetValue(info.Level) : 0));
+      descText->SetText(FormatText(Table_Language::Instance()->GetLanguage(Name(info.Skill)), ValueText(info)));
       starImage_Ult->SetActive(isTop);
       return ShowStars(isTop ? -1 : info.Level);
     }

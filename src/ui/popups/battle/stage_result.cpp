@@ -63,7 +63,9 @@ Routine UIPopup_StageResult::Watch(float delay) {
   for (Object* part : Owner().Children())
     if (part->IsActive() && part != &sky.Owner()) parts.emplace_back(*part);
   for (const Handle<Object>& part : parts) part->SetActive(false);
+  txt_Held->Owner().SetActive(IsClear() && !InGameStage::Instance()->IsResourceDungeon());
   co_await RealSeconds(delay);
+  txt_Held->Owner().SetActive(false);
   for (const Handle<Object>& part : parts) part->SetActive(true);
   sky.tint = tint;
   isWatching_ = false;

@@ -28,6 +28,7 @@ class UIPopup_StageResult : public IUIPopup {
   void OnClick_Hurry();
   WIDGET(Label, txt_StageNo)
   WIDGET(Label, txt_StageName)
+  WIDGET(Label, txt_Held)  // why it is won, while the field is still seen
   WIDGET(Object, go_Wall)  // how much of it is left: any, half, all
   WIDGETS(Image, img_Hearts)
   WIDGET(Box, itemLayout)
