@@ -12,6 +12,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/chapters.h"
 #include "playerdata/saving/hooks.h"
 #include "restaurant/out_game_stage.h"
 #include "shop/packages.h"
@@ -25,7 +26,11 @@ void OutGameManager::OnLoad(std::function<void(float)> progress, std::function<v
 
 void OutGameManager::LoadProcessComplete() {
   Unload();
-  const int chapter = UserDataManager::SelectedChapterNo();
+  const int chapter = UserDataManager::SelectedChapterNo(), next = Chapters::NextStage(chapter);
+  // Who fought an old stage once more is led on to the new one.
+  if (UserDataManager::IsClearStage(chapter, UserDataManager::SelectedStageNo()) &&
+      !UserDataManager::IsClearStage(chapter, next))
+    UserDataManager::SetSelectedStageNo(next);
   room_ = Make(fmt::format("templates/restaurants/diner{}", chapter), Owner());
   if (OutGameStage* stage = room_->Get<OutGameStage>()) stage->Begin(chapter);
   stageLoaded();

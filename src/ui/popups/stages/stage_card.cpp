@@ -42,6 +42,7 @@ void UIPopup_StageList_ListItem_StageInfo::SetFrozen(bool isFrozen) {
 
 void UIPopup_StageList_ListItem::Show(int chapter, int stage) {
   const bool isOpen = UserDataManager::IsOpenStage(chapter, stage);
+  stage_ = stage;
   Place->Show(chapter, stage);
   Place->SetFrozen(!isOpen);
   go_Lock->SetActive(!isOpen);

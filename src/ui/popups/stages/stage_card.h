@@ -20,10 +20,17 @@ class UIPopup_StageList_ListItem : public UIPart {
   void Show(int chapter, int stage);
   void SetDistance(float distance);  // from the middle, in cards: the farther the smaller
 
+  std::function<void(int stage)> onTap;
+
   float smallest = 0.8f;
   FIELDS(smallest)
 
  private:
+  void OnClick_Card() {
+    if (onTap) onTap(stage_);
+  }
+  CLICKS(OnClick_Card)
+  int stage_ = 0;
   WIDGET(Object, tr_Content)
   WIDGET(UIPopup_StageList_ListItem_StageInfo, Place)
   WIDGET(Object, go_Lock)

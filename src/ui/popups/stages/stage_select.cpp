@@ -77,7 +77,11 @@ void UIPopup_StageSelect::Initialize() {
 void UIPopup_StageSelect::OnEnter() {
   item_Heroes->Show(Player::UserHeroData.GetDeck());
   infiniteScroll->Show(GameConfigManager::Instance()->StageCount, [this](Object& card, int index) {
-    card.Get<UIPopup_StageList_ListItem>()->Show(chapter_, index + 1);
+    UIPopup_StageList_ListItem& item = *card.Get<UIPopup_StageList_ListItem>();
+    item.Show(chapter_, index + 1);
+    item.onTap = [this](int stage) {
+      if (stage != CurrentSelectStage()) MoveToStage(stage);
+    };
   });
   MoveToStage(Player::SelectedStageNo());
   RefreshEnergy();
