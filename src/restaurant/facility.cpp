@@ -100,6 +100,8 @@ void FacilityObject::SetFood(int seat, CurrencyType food) {
 
 void FacilityObject::AddTip() {
   if (UserDataManager::UserRestaurantData.GetTableGold(facilityNo) <= 0) return;
+  const bool isTaught = UserDataManager::IsClearTutorial(TutorialType::Tutorial_GetTip);
+  if (!isTaught && Session::Current().CurrentTutorial != TutorialType::None) return;  // it couldn't be taken yet
   if (!tip_) {
     tip_ =
         EffectManager::Generate<Effect_Money_Tip>(EffectType::Resource_Money_Tip, Owner().WorldPosition() + tip, *this);

@@ -157,6 +157,7 @@ void OutGameCustomerController::SellOffline(int pits) {
       saved.AddTableGold(tables[i]->facilityNo, gold);
       tables[i]->AddTip();
       stage_->SendSales(food, int(count), gold);
+      stage_->SoldAway += int(count);
     }
   }
 }

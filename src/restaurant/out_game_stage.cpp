@@ -4,7 +4,9 @@
 
 #include "engine/base/log.h"
 #include "engine/world/overlap.h"
+#include "foundation/runtime/popups.h"
 #include "foundation/values/chance.h"
+#include "foundation/values/text_format.h"
 #include "media/input_manager.h"
 #include "media/positions.h"
 #include "playerdata/owned/quest_manager.h"
@@ -17,6 +19,7 @@
 #include "restaurant/room_effects.h"
 #include "restaurant/staff.h"
 #include "tables/game_config_manager.h"
+#include "tables/language.h"
 #include "tables/restaurant.h"
 
 COMPONENT(OutGameStage)
@@ -86,6 +89,11 @@ void OutGameStage::Frame(float seconds) {
 }
 
 void OutGameStage::SetSpeech() {
+  constexpr int worthTelling = 30;
+  NPCController* cook = Staff.GetRandomStaff();
+  const bool isSeen = OpenPopupCount() == 0;
+  if (const int sold = isSeen ? std::exchange(SoldAway, 0) : 0; cook && sold >= worthTelling)
+    return cook->Say(FormatText(Table_Language::Instance()->GetLanguage("Speech_SoldAway"), sold));
   const int speaker = Chance().Int(0, Staff.StaffCount() + Customer.CustomerCount());
   NPCController* npc = speaker < Staff.StaffCount() ? static_cast<NPCController*>(Staff.GetRandomStaff())
                                                     : static_cast<NPCController*>(Customer.GetRandomCustomer());

@@ -125,6 +125,7 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
   void SetSpeech();                           // somebody says something
   void FitCamera(float top, float bottom);    // between the menus, which end at these heights of the canvas
   float SpeedUp() const { return speedUp_; }  // how much faster everybody is at the moment
+  int SoldAway = 0;                           // dishes, while the player was gone; a cook tells him
   void SendSales(CurrencyType food, int count, const BigInteger& gold) const;  // to the quests
 
   int RestaurantNo = 0;
@@ -148,7 +149,7 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
  private:
   void CheckRoom() const;
   Object* Nearest(std::string_view layer, Vec2 place) const;
-  float speechTime_ = 0, playTime_ = 0, speedUp_ = 1;
+  float speechTime_ = 2, playTime_ = 0, speedUp_ = 1;
   float cameraHeight_ = 0, cameraY_ = 0;  // half of what it sees, and where it stands, as the room has it
   Subscription tapped_;
 };

@@ -163,12 +163,17 @@ void NPCController::SetFood(CurrencyType food) {
   foodSince_ = GetWorld().time.game;
 }
 float NPCController::FoodAge() const { return float(GetWorld().time.game - foodSince_); }
-float NPCController::SpeechAge() const { return GameConfigManager::Instance()->SpeechOnTime - speechOnTimer_; }
+float NPCController::SpeechAge() const { return speechLength_ - speechOnTimer_; }
+
+void NPCController::Say(std::string text) {
+  speechOnTimer_ = speechLength_ = 2 * GameConfigManager::Instance()->SpeechOnTime;  // news take longer than a joke
+  speech_ = std::move(text);
+}
 
 bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
   const GameConfigManager& config = *GameConfigManager::Instance();
   if (speechOnTimer_ > 0 && !isTouch) return false;
-  speechOnTimer_ = config.SpeechOnTime;
+  speechOnTimer_ = speechLength_ = config.SpeechOnTime;
   if (isTouch) {
     speechResetTimer_ = config.SpeechResetTime;
     if (++speechCount_ >= config.AngrySpeechCount) type = SpeechType::Angry;

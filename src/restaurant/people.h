@@ -48,6 +48,7 @@ class NPCController : public PoolItem {
 
   // ---- what others see of him ----
   bool SetSpeech(bool isTouch, SpeechType type);  // false: he says nothing
+  void Say(std::string text);
   const std::string& Speech() const { return speech_; }
   float SpeechAge() const;                     // seconds
   CurrencyType Food() const { return food_; }  // that he waits for, or carries
@@ -78,7 +79,7 @@ class NPCController : public PoolItem {
   float worked_ = 0, workTime_ = 0;
   std::function<void()> done_;
   std::string speech_;
-  float speechOnTimer_ = 0, speechResetTimer_ = 0;
+  float speechLength_ = 0, speechOnTimer_ = 0, speechResetTimer_ = 0;
   int speechCount_ = 0;  // taps
   CurrencyType food_ = CurrencyType::None;
   double foodSince_ = 0;

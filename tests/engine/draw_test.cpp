@@ -120,6 +120,12 @@ TEST_F(DrawTest, ShapesAndPartsCoverWhatTheyShouldWithSmoothEdges) {
   EXPECT_THAT(At(45, 13), IsNear(black));
   EXPECT_THAT(At(30, 40), IsNear(Color{255, 255, 255, 255}));  // the left half of a picture 32 wide
   EXPECT_THAT(At(46, 40), IsNear(black));
+
+  Draw([&](Painter& painter) {  // what has shrunk to a point hides nothing
+    painter.FillRect(all, {}, red);
+    painter.DrawPart(White(), std::vector<Vec2>{{0.5f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.5f}}, Shifted(32, 32), {});
+  });
+  EXPECT_THAT(At(60, 60), IsNear(red));
 }
 
 TEST_F(DrawTest, KeptPicturesAreReadAgainAndBrokenOnesAreMadeAnew) {

@@ -163,8 +163,9 @@ TEST_F(Purchases, RecruitsTellWhatIsNew) {
 }
 
 TEST_F(Purchases, NothingIsPaidInVain) {
+  bool isBought = false;  // told again by whatever is still under way
   const auto buy = [&](const std::string& id) {
-    bool isBought = false;
+    isBought = false;
     BuyProduct(id, [&](const Purchase* won) { isBought = won; });
     return isBought;
   };

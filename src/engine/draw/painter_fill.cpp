@@ -454,5 +454,5 @@ bool Hides(const FillArea& area, std::span<const SDL_Vertex> corners, const Fill
         isLeft &= side <= 0, isRight &= side >= 0;
       }
   }
-  return isLeft || isRight;
+  return isLeft != isRight;  // both: it has shrunk to a point, and hides nothing
 }

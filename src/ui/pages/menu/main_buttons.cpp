@@ -311,6 +311,8 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantSpeedUp(bool activ
   const bool isPaid = UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpeedUp_OutGame);
   go_RestaurantSpeedUp_Ads->SetActive(isPaid);
   go_RestaurantSpeedUp_Free->SetActive(!isPaid);
+  txt_RestaurantSpeedUpLength->SetText(isPaid ? TimeText(GameConfigManager::Instance()->RestaurantSpeedUpTime, "mm:ss")
+                                              : "");
 }
 
 void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantTime(int seconds) {

@@ -75,6 +75,7 @@ class UIOutGame_MenuPage_Main_Button_SpeedUp : public UIOutGame_MainButton {
   WIDGET(Object, go_RestaurantSpeedUp_Ads)
   WIDGET(Object, go_RestaurantSpeedUp_Free)
   WIDGET(Label, txt_RestaurantSpeedUpTime)
+  WIDGET(Label, txt_RestaurantSpeedUpLength)  // what an advert gives
 };
 
 // How full the jar of crystals is.

@@ -4,8 +4,10 @@
 #include "engine/world/world.h"
 #include "foundation/ids/currency_kinds.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "tables/language.h"
 #include "tables/restaurant.h"
 #include "ui/frame/popup.h"
+#include "ui/kit/amounts/bubbles.h"
 
 COMPONENT(UIOutGame_MenuPage_Main)
 
@@ -45,6 +47,11 @@ void UIOutGame_MenuPage_Main::SetHideUI(bool hideUI) {
   go_RestaurantViewHide->Parent()->SetActive(isOpen);
   go_RestaurantViewHide->SetActive(!hideUI);
   go_RestaurantViewBack->SetActive(hideUI);
+}
+
+void UIOutGame_MenuPage_Main::OnClick_Bell() {
+  UIPopup_CurrencyBubbleDesc::Open(&*go_RestaurantEvent, go_RestaurantEvent->WorldPosition(), std::string(),
+                                   Table_Language::Instance()->GetLanguage("Desc_RestaurantBell"));
 }
 
 UIOutGame_MainButton* UIOutGame_MenuPage_Main::Button(MainButtonKind kind) const {

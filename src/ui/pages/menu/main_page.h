@@ -59,7 +59,8 @@ class UIOutGame_MenuPage_Main : public UIOutGame_MenuPage<UIOutGame_MenuPage_Mai
   WIDGET(Object, go_RestaurantEvent)  // there is something to cook
   WIDGET(Object, go_RestaurantViewHide)
   WIDGET(Object, go_RestaurantViewBack)
-  CLICKS(OnClick_HideUI)
+  void OnClick_Bell();
+  CLICKS(OnClick_HideUI, OnClick_Bell)
   std::vector<UIOutGame_MainButton*> buttons_;
   bool hideUI_ = false;
 };

@@ -30,7 +30,7 @@ void UIPopup_Kitchen::Refresh(Handle<FacilityObject> facility) {
   go_ButtonMax->SetActive(!next);
   go_ButtonAvailable->SetActive(next && next->IsEnableUpgrade());
   go_ButtonUnavailable->SetActive(next && !next->IsEnableUpgrade());
-  go_ButtonAvailable->Get<Label>()->SetText(texts.GetLanguage(facility->Lv > 0 ? "Button_Upgrade" : "Button_Build"));
+  go_ButtonAvailable->Get<Label>()->SetText(texts.GetLanguage(facility->Lv > 0 ? "Button_Decorate" : "Button_Build"));
   if (next) txt_Lock->SetText(FormatText(texts.GetLanguage("Desc_Facility_Lock"), next->Chapter, next->UnlockStage));
   go_Light->SetActive(!facility->State);
   away_ = 0;
@@ -61,11 +61,11 @@ void UIPopup_Kitchen::Place() {
   KeepInsideCanvas(*content);
 }
 
-// It makes room for any other popup, and comes back after an upgrade if there is more to have here.
+// It makes room for any other popup, and comes back after an upgrade if there is more to have here now.
 void UIPopup_Kitchen::Frame(float seconds) {
   if (!facility_ || UIPopupManager::Instance()->OpenPopupCount() > 1) return Close();
   if (away_ <= 0 || (away_ -= seconds) > 0) return;
-  if (go_ButtonMax->IsActive()) return Close();
+  if (!go_ButtonAvailable->IsActive()) return Close();
   go_Bubble->SetActive(true);
 }
 
