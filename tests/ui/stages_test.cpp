@@ -100,20 +100,18 @@ TEST_F(Stages, ChestsAreMarkedUntilTheyAreOpened) {
   EXPECT_FALSE(IsShown("go_Sweep"));
   Tap("go_StageReward_Prev");
   EXPECT_EQ(popup.CurrentSelectStage(), 2);
-  int opened = 0;
-  for (const int stage : {2, 1}) {
-    popup.MoveToStage(stage);
-    world.Step(0.1);
-    for (UIChest* chest : popup.Owner().All<UIChest>()) {
-      if (!chest->IsReady()) continue;
-      chest->Owner().Get<Button>()->Click();
-      world.Step(0.5);
-      Confirm();
-      EXPECT_FALSE(chest->IsReady());
-      ++opened;
-    }
-  }
-  EXPECT_EQ(opened, 3);
+  const std::vector<UIChest*> chests = popup.Owner().All<UIChest>();
+  EXPECT_TRUE(chests[0]->IsReady());
+  const BigInteger gems = Owned(CurrencyType::Gem);
+  chests[0]->Owner().Get<Button>()->Click();  // which opens those of the other stages, too
+  world.Step(0.5);
+  Confirm();
+  world.Step(3);
+  EXPECT_FALSE(IsPopupOpen("UIPopup_RewardReceived"));
+  EXPECT_GT(Owned(CurrencyType::Gem), gems);
+  popup.MoveToStage(1);
+  world.Step(0.1);
+  for (const UIChest* chest : chests) EXPECT_FALSE(chest->IsReady());
   EXPECT_FALSE(IsShown("GameStart/go_Noti"));
   EXPECT_FALSE(IsShown("go_StageReward_Next"));
 

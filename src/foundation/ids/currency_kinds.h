@@ -23,6 +23,12 @@ constexpr bool IsHeroCard(CurrencyType type) {
 constexpr bool IsRelicCard(CurrencyType type) {
   return type >= CurrencyType::Relic_Card_Normal && type <= CurrencyType::Relic_Card_Legend;
 }
+// Else an entry says which thing it is, or how large.
+constexpr bool IsAmount(CurrencyType type) {
+  using enum CurrencyType;
+  return type != Hero && type != Relic && type != RiftStone && type != ProfileFrame && type != ProfileNameEffect &&
+         !IsHeroCard(type) && !IsRelicCard(type);
+}
 CurrencyType GetIngredient(CurrencyType food);  // None for anything else
 CurrencyType GetFood(CurrencyType ingredient);  // None for anything else
 CurrencyType GetHeroPice(Tier tier);            // the soul stone of a tier

@@ -124,6 +124,27 @@ void UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType currencyType, 
 
 // ---- notices ----
 
+void OneNotice::Add(const RewardLists& rewards, const std::string& eventName, std::function<void()> confirmed) {
+  if (confirmed_.empty()) eventName_ = eventName;
+  confirmed_.push_back(std::move(confirmed));
+  for (const auto& [type, entries] : rewards) {
+    std::vector<BigInteger>& all = rewards_[type];
+    if (all.empty() || !Function::IsAmount(type))
+      all.insert(all.end(), entries.begin(), entries.end());
+    else
+      all.front() += Sum(entries);
+  }
+}
+
+OneNotice::~OneNotice() {
+  open_ = nullptr;
+  if (confirmed_.empty()) return;
+  const auto confirm = [all = std::move(confirmed_)] {
+    for (const std::function<void()>& confirmed : all) confirmed();
+  };
+  if (!Hooks::Get().ShowRewards(rewards_, eventName_, confirm)) confirm();
+}
+
 void UserResourceManager::InGameDirectAddCurrency(const RewardLists& rewards, const std::string& eventName) {
   OnReward(rewards, eventName, {});
 }
@@ -136,6 +157,7 @@ void UserResourceManager::SetRewardReceivedPopup(const RewardLists& rewards, con
     if (endCallback) endCallback();
     OnRewardEffect(shares, {});
   };
+  if (OneNotice::open_) return OneNotice::open_->Add(rewards, eventName, confirm);
   if (!Hooks::Get().ShowRewards(rewards, eventName, confirm)) confirm();
 }
 

@@ -15,6 +15,22 @@ struct RewardShare {
 };
 using RewardShares = std::vector<RewardShare>;
 
+// While it lives, notices gather: what many claims bring is shown and confirmed once.
+class OneNotice {
+ public:
+  OneNotice() { open_ = this; }
+  ~OneNotice();
+  OneNotice(const OneNotice&) = delete;
+
+ private:
+  friend class UserResourceManager;
+  void Add(const RewardLists& rewards, const std::string& eventName, std::function<void()> confirmed);
+  static inline OneNotice* open_ = nullptr;
+  RewardLists rewards_;
+  std::string eventName_;  // of the first one
+  std::vector<std::function<void()>> confirmed_;
+};
+
 class UserResourceManager : public SceneSingleton<UserResourceManager> {
  public:
   void LoadComplete(std::function<void()> complete) override;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "foundation/ids/currency_kinds.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/profile_data.h"
@@ -54,6 +55,15 @@ bool Claims::Achievement(QuestType group, int no, UserEventType type, Confirmed 
   if (!row || !Achievements().ReceiveAchievementReward(group, no, type, row->Goal)) return false;
   if (group == QuestType::Chapter) CheckChapterRewards(no);
   return Grant(row->RewardDictionary, TagOf(group, no, type), std::move(confirmed));
+}
+
+bool Claims::AllAchievements(QuestType group, int no, Confirmed confirmed) {
+  const OneNotice notice;
+  bool isAny = false;
+  for (const UserEventType type : Table_Achievement::Instance()->GetAchievementCategoryList(group, no))
+    while (CanClaimAchievement(group, no, type) && Achievement(group, no, type, std::exchange(confirmed, {})))
+      isAny = true;
+  return isAny;
 }
 
 // ---- a chapter's progress ----
@@ -117,11 +127,6 @@ namespace {
 // Each card and each relic is a thing of its own, so a mail can't bring any number.
 constexpr int mostThings = 1000, mostPackages = 100;
 
-bool IsAmount(CurrencyType type) {
-  using enum CurrencyType;
-  return type != Hero && type != Relic && type != RiftStone && type != ProfileFrame && type != ProfileNameEffect;
-}
-
 // What this build doesn't know must not get into a save.
 bool IsKnown(const MailRewardItemInfo& item) {
   const auto isIn = [&item](const EnumNames& names) { return !names.NameOf(item.RewardNo).empty(); };
@@ -171,7 +176,7 @@ RewardLists Claims::GiftsOf(const std::vector<MailRewardItemInfo>& items) {
     if (item.RewardType == MailItemType::Currency) {
       const CurrencyType type{item.RewardNo};
       std::vector<BigInteger>& entries = gifts[type];
-      if (entries.empty() || !IsAmount(type))
+      if (entries.empty() || !Function::IsAmount(type))
         entries.push_back(item.RewardAmount);
       else
         entries.front() += item.RewardAmount;

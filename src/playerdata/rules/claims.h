@@ -17,6 +17,7 @@ struct Claims {
   // The present step of a line of achievements; `no` as in UserAchievementData.
   static bool CanClaimAchievement(QuestType group, int no, UserEventType type);
   static bool Achievement(QuestType group, int no, UserEventType type, Confirmed confirmed = {});
+  static bool AllAchievements(QuestType group, int no, Confirmed confirmed = {});  // of these lines, in one notice
 
   // What a chapter gives for its share of claimed steps.
   static float ChapterProgress(int chapter);     // 0 to 1

@@ -40,7 +40,7 @@ void ShowAchievements(UIGoalList& list, QuestType group, int no) {
     if (!AchievementGoal(group, no, type).title.empty()) lines.push_back(int(type));  // else his step is gone
   list.Show(
       std::move(lines), [group, no](int type) { return AchievementGoal(group, no, UserEventType(type)); },
-      [group, no](int type, Vec2, std::function<void()> confirmed) {
-        return Claims::Achievement(group, no, UserEventType(type), std::move(confirmed));
+      [group, no](int, Vec2, std::function<void()> confirmed) {
+        return Claims::AllAchievements(group, no, std::move(confirmed));  // one tap is enough for all
       });
 }

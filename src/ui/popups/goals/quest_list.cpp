@@ -67,6 +67,7 @@ void UIPopup_QuestList_DailyQuest::Initialize(int no, std::function<void(int)> c
   txt_ResetTime->Until(TimeManager::GetCurrentTime(false) + (isToday ? TimeManager::GetTimeUntilNextDay(false) : 0));
   Quests->Show(QuestsInOrder(), DailyGoal, [](int questID, Vec2 place, const std::function<void()>& confirmed) {
     if (!Claims::DailyQuest(questID, place)) return false;
+    for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest) Claims::DailyQuest(row.QuestID, place);
     confirmed();
     return true;
   });
@@ -88,8 +89,12 @@ void UIPopup_QuestList_DailyQuest::RefreshDailyQuest() {
     const float place = float(needed) / float(maxPointCount_);
     Box::Of(chest.Owner())->SetAnchor({{place, 1}, {place, 1}});
     chest.Owner().Find<Label>("txt_Value")->SetText(std::to_string(needed));
-    chest.Show({rows[i].GetRewardDictionary(), "", points >= needed, Daily().IsReceiveDailyQuestReward(needed)},
-               [needed] { Claims::DailyChest(needed, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); }); });
+    chest.Show({rows[i].GetRewardDictionary(), "", points >= needed, Daily().IsReceiveDailyQuestReward(needed)}, [] {
+      const OneNotice notice;
+      for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
+        Claims::DailyChest(row.PointCount);
+      SoundManager::ActiveSound(SoundType::OutGame_Achieve);
+    });
   }
   Quests->Refresh();
   SetNoti();

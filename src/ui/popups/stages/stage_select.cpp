@@ -151,10 +151,7 @@ void UIPopup_StageSelect::SetStageReward() {
     rewardItems[i].Show({row ? row->RewardDictionary : Rewards(), Text("Title_Achievement_" + Name(kind)),
                          Claims::CanClaimAchievement(QuestType::Stage, level, kind),
                          Player::UserAchievementData.GetAchievementStep(QuestType::Stage, level, kind) > 1},
-                        [level, kind] {
-                          Claims::Achievement(QuestType::Stage, level, kind,
-                                              [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
-                        });
+                        [this] { ClaimChests(); });
   }
 
   drops_ = StageGains::Preview(chapter_, stage);
@@ -162,6 +159,18 @@ void UIPopup_StageSelect::SetStageReward() {
     const StageGains::Find& find = drops_[size_t(index)];
     cell.Get<UICurrency>()->SetCurrency({find.type, find.amount, find.text});
   });
+}
+
+// All that wait in this chapter.
+void UIPopup_StageSelect::ClaimChests() const {
+  const OneNotice notice;
+  const auto cheer = [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); };
+  bool isFirst = true;
+  for (int stage = 1; stage <= GameConfigManager::Instance()->StageCount; ++stage)
+    for (const UserEventType kind : chestKinds)
+      if (HasChest(chapter_, stage, kind))
+        Claims::Achievement(QuestType::Stage, Function::GetStageLevel(chapter_, stage), kind,
+                            std::exchange(isFirst, false) ? Claims::Confirmed(cheer) : Claims::Confirmed());
 }
 
 // The best chest that waits on each side of the strip.

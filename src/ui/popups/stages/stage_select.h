@@ -38,6 +38,7 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   void SetMoving(bool isMoving);
   void RefreshStageInfo();
   void SetStageReward();
+  void ClaimChests() const;
   void SetMarkers();
   void MoveToChest(int way);  // the nearest on that side
   void OnClick_Prev();
