@@ -186,8 +186,15 @@ TEST_F(RoomTest, RelicsHelp) {
   EXPECT_NEAR(legs.speed, speed * 1.5f, 0.01);
 
   BigInteger before = Wealth();
+  const auto revenue = [] {
+    return UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0,
+                                                                    UserEventType::RestaurantRevenue);
+  };
   equip(UpgradeAbilityType::OG_Customer_DoublePay, 100);
   ComeBack(400);  // 20 dishes
+  const BigInteger earned = revenue();
+  TableNo(1).Tip()->GetMoney();
+  EXPECT_EQ(revenue(), earned);  // it counted when it was paid
   EXPECT_EQ(Ingredients(), 80);
   EXPECT_EQ(sold(), 20);
   EXPECT_EQ(Wealth(), before + OnTables() / 2);

@@ -89,8 +89,7 @@ void UserRestaurantData::CollectTableGold(int facilityNo, Vec2 start) {
   Save(false);
   if (gold <= 0) return;
   UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType::Gold, gold, start);
-  QuestManager::SendUserEventAction(UserEventType::TipRevenue, gold);
-  QuestManager::SendUserEventAction(UserEventType::RestaurantRevenue, gold);
+  QuestManager::SendUserEventAction(UserEventType::TipRevenue, gold);  // as revenue it counted when it was paid
 }
 
 // ---- time ----
