@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/base/encoding.h"
+#include "engine/base/log.h"
 #include "foundation/runtime/time_manager.h"
 #include "net/norvane_service.h"
 #include "playerdata/owned/dungeon_data.h"
@@ -50,7 +51,10 @@ std::optional<Record> ReadRecord(std::string json) {
 std::optional<RiftRankState> ReadWeek(Reply& reply) {
   const std::string serverTime = reply.Text();
   const std::optional<RiftWeekRecord> record = ReadRecord<RiftWeekRecord>(reply.Text());
-  if (!record || record->weekNo < 1) return {};
+  if (!record || record->weekNo < 1) {
+    LogError("RequestRiftGetWeekState: There is no week where one should be");
+    return {};
+  }
   if (const auto time = BigInteger::Parse(serverTime)) TimeManager::Instance()->SetServerTime(time->ToDouble());
   constexpr double lastSecond = 8e9;
   const double end = record->endTime >= 0 && record->endTime <= lastSecond ? record->endTime : 0;
@@ -84,6 +88,16 @@ void TakeRiftScore(int weekNo, const RankScore& score) {
   if (isNews) RankDataManager::Instance()->riftNotice(RiftNotice::ChangeRank);
 }
 
+// The player's place as a page of this week's board shows it: on the page, or at best right behind it.
+void TakeRiftPlace(int weekNo, const std::vector<UserRankInfo>& page) {
+  UserRiftData& rift = Rift();
+  if (weekNo != rift.WeekNo || page.empty()) return;
+  const auto own = std::ranges::find(page, NorvaneService::GetUserIndex(), &UserRankInfo::userID);
+  if (own != page.end() && own->score >= rift.RiftPoint) rift.SetRiftRankRecordFromServer(own->rank, own->score);
+  if (own == page.end() && rift.RiftRank >= page.front().rank && rift.RiftRank <= page.back().rank)
+    rift.SetRiftRankRecordFromServer(page.back().rank + 1, rift.RiftPoint);
+}
+
 // Results whose claim a server has heard, though its answer was lost. It offers the latest one that wasn't claimed:
 // what is newer than that has been heard, what is older can't be told yet.
 void SettleClaims(const RiftRankState& week) {
@@ -115,6 +129,14 @@ int RiftRankState::GetRemainTime() const { return endTime - TimeManager::GetCurr
 
 // ---- questions ----
 
+// Servers hear the fields in this order.
+void RankDataManager::AskServer(const std::string& question, const RankForm& form, const Answered& answered) {
+  Http::Form ordered;
+  for (const char* field : {"userID", "userInfo", "weekNo", "rankBoard", "page", "count", "score", "Won:"})
+    if (const auto said = form.find(field); said != form.end()) ordered.push_back(*said);
+  ::Ask(question, std::move(ordered), answered);
+}
+
 Routine RankDataManager::Exchange(std::string question, RankForm form, float window, std::function<void(Reply)> heard) {
   std::string key = question;
   for (const auto& [field, value] : form) key += "&" + value;
@@ -122,6 +144,7 @@ Routine RankDataManager::Exchange(std::string question, RankForm form, float win
   if (known != known_.end() && GetWorld().time.real - known->second.at < window) {
     const Reply reply = known->second.reply;
     co_await NextFrame();
+    isNews_ = false;
     heard(reply);
     co_return;
   }
@@ -140,6 +163,7 @@ Routine RankDataManager::Exchange(std::string question, RankForm form, float win
     last.at = GetWorld().time.real;
     if (reply.Code() == 1 || last.reply.Code() != 1) last.reply = reply;
   }
+  isNews_ = true;
   heard(reply);
 }
 
@@ -282,8 +306,8 @@ void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> answer
 }
 
 void RankDataManager::RefreshRiftRank() {
-  RequestRiftGetMyRank([weekNo = Rift().WeekNo](RankScore score) {
-    if (score.code == 1) TakeRiftScore(weekNo, score);
+  RequestRiftGetMyRank([this, weekNo = Rift().WeekNo](RankScore score) {
+    if (isNews_ && score.code == 1) TakeRiftScore(weekNo, score);
   });
 }
 
@@ -303,7 +327,9 @@ void RankDataManager::SendTowerFloors(std::function<void(RankScore)> answered) {
 
 void RankDataManager::LoadComplete(std::function<void()> complete) {
   if (HasServer(Server::Board) && ClearedFloors() > 0 && UserDataManager::IsCheater() != 1)
-    SendTowerFloors([](const RankScore&) {});
+    SendTowerFloors([](const RankScore& board) {
+      if (board.code == 1) UserDataManager::UserInfinityData.SetInfinityTowerRank(board.rank);
+    });
   SceneSingleton::LoadComplete(std::move(complete));
 }
 
@@ -367,7 +393,11 @@ void RankDataManager::AskList(const std::string& question, RankForm form, std::f
 }
 
 void RankDataManager::RequestRiftGetRankListPage(int page, std::function<void(RankList)> answered) {
-  AskList("riftGetRankListPage", {{"page", std::to_string(page)}}, std::move(answered));
+  const auto heard = [this, weekNo = Rift().WeekNo, answered = std::move(answered)](RankList list) {
+    if (isNews_) TakeRiftPlace(weekNo, list.entries);
+    answered(std::move(list));
+  };
+  AskList("riftGetRankListPage", {{"page", std::to_string(page)}}, heard);
 }
 void RankDataManager::RequestRiftGetRankListCount(int count, std::function<void(RankList)> answered) {
   AskList("riftGetRankListCount", {{"count", std::to_string(count)}}, std::move(answered));

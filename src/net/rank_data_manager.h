@@ -98,10 +98,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
 
   // Who answers: the servers, or the player's own boards. He may take his time, answer twice or not at all.
   using Answered = std::function<void(Reply)>;
-  std::function<void(const std::string& question, const RankForm& form, Answered answered)> server =
-      [](const std::string& question, const RankForm& form, const Answered& answered) {
-        ::Ask(question, Http::Form(form.begin(), form.end()), answered);
-      };
+  std::function<void(const std::string& question, const RankForm& form, Answered answered)> server = AskServer;
   float patience = 10;  // real seconds, then nobody has answered
   FIELDS(patience)
 
@@ -110,6 +107,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
     double at = 0;  // real seconds
     Reply reply;
   };
+  static void AskServer(const std::string& question, const RankForm& form, const Answered& answered);
   // An answer of this question that came within the `window`, in seconds, still holds. One without a window may change
   // what all others say.
   Routine Exchange(std::string question, RankForm form, float window, std::function<void(Reply)> heard);
@@ -127,6 +125,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   static std::vector<UserRankInfo> ReadEntries(Reply& reply, bool isTower);
 
   std::map<std::string, Known> known_;                     // by question and form
+  bool isNews_ = false;                                    // what is just being heard: not only known from before
   std::vector<std::function<void(RankScore)>> unsentAsk_;  // who waits for the unsent points
   std::vector<std::function<void(RankScore)>> floorsAsk_;  // who waits for the tower's board
   int claims_ = 0;                                         // results that were taken

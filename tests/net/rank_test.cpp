@@ -225,15 +225,21 @@ TEST_F(Ranks, CountOnServers) {
     game.world->Step(0.1);
   }
   EXPECT_THAT(told, ElementsAre(0, 4, 6));
+  ranks().RefreshRiftRank();
+  game.world->Step(0.1);
+  servers.server.Answer("riftUpdateScore", {{"userID", other}, {"weekNo", "0"}, {"score", "300"}});
   int places = 0;
   ranks().RequestRiftGetRankListPage(0, [&](const RankList& list) { places = int(list.entries.size()); });
   game.world->Step(0.1);
   EXPECT_EQ(places, 2);
+  ranks().RefreshRiftRank();  // knows only what was said before
+  game.world->Step(0.1);
+  EXPECT_EQ(Rift().RiftRank, 2);
 
   SetWeek(11.1);
   AskWeek();
   EXPECT_EQ(ranks().currentState.prevWeekNo, 10);
-  EXPECT_EQ(ranks().currentState.prevWeekRank, 1);
+  EXPECT_EQ(ranks().currentState.prevWeekRank, 2);
   EXPECT_TRUE(TakeResult());
   AskWeek();
   EXPECT_FALSE(TakeResult());

@@ -189,9 +189,10 @@ TEST_F(Dungeons, TheTowerIsPaidBehindItsDoor) {
   GoHome();
   EXPECT_EQ(energy - Owned(Energy), 8);
 
-  Player::SetDungeonLv(Dungeon_InfinityTower, 1000);
   UIPopup_InfinityTower::CloseIfOpen();
   UIPopup_InfinityTower::Open();
+  Player::SetDungeonLv(Dungeon_InfinityTower, 1000);
+  Player::UserInfinityData.SetInfinityTowerRank(1);  // so does a board that knows of more floors
   EXPECT_TRUE(IsShown("m_go_AllClear"));
   EXPECT_FALSE(IsShown("m_go_Enter_Currency"));
 }
@@ -248,6 +249,7 @@ TEST_F(Dungeons, LastWeekIsServedBeforeTheNextOne) {
     Ranks().riftStateUpdateNotification();
     EXPECT_EQ(shown(), parts);
   }
+  Open(MenuType::Main), Open(MenuType::Dungeon);
   world.Step(11);
   EXPECT_EQ(shown(), "go_LoadingRetry ");
   Tap("go_LoadingRetry");
@@ -296,6 +298,15 @@ TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
   EXPECT_EQ(Player::UserInfinityData.Rank, 3);  // before the other one with 14
   EXPECT_EQ(Text("m_myRank/txt_Rank"), "3");
   EXPECT_EQ(world.Root().Find<List>("infiniteScroll")->Count(), 47);
+
+  UIPopup_InfinityTowerWorldRank::CloseIfOpen();
+  world.Step(60);  // until the board is asked anew
+  Ranks().server = [](const std::string&, const RankForm&, const RankDataManager::Answered& answered) {
+    answered(Reply("1&0&3&a&1&40&&b&2&30&&c&3&20&"));
+  };
+  OpenPopup("UIPopup_InfinityTowerWorldRank");
+  world.Step(0.5);
+  EXPECT_EQ(Player::UserInfinityData.Rank, 4);  // he was third
 
   UIPopup_InfinityTowerWorldRank::CloseIfOpen();
   Ranks().server = [](const std::string&, const RankForm&, const RankDataManager::Answered&) {};

@@ -140,8 +140,10 @@ TEST_F(Pieces, WhoEntersPaysOnce) {
   EnterBattle({.stageNo = 2}, price);
   EXPECT_EQ(Amount(Energy), 30);
   Session::Current().IsLoading = false;
+  game.hooks.calls.clear();
   EnterBattle({.stageNo = 4}, price);
   EXPECT_EQ(Amount(Energy), 30);  // nor who is cut off on the way
+  EXPECT_THAT(game.hooks.calls, IsEmpty());
   Arrive(), Arrive();
   EXPECT_EQ(Amount(Energy), 10);
   EXPECT_EQ(UserDataManager::SelectedStageNo(), 4);

@@ -45,19 +45,14 @@ void FindPayment(const EntryPrice& price, std::function<void(bool byAdvert)> fou
   });
 }
 
-void PayBattle(const BattleCall& call, const EntryPrice& price, bool byAdvert) {
-  Pay(price, byAdvert);
-  if (call.stageType != StageType::Dungeon_Rift) return;
-  UserDataManager::UserRiftData.UseRiftStone({call.stageNo});
-  UserResourceManager::RefreshResource(CurrencyType::RiftStone);
-}
-
 void WriteRow(const BattleCall& call, const EntryPrice& price, bool byAdvert) {
   int chapter = 1, stage = 0;
   UserDataManager::GetLastClearStageNo(chapter, stage);
   const std::string level = std::to_string(UserDataManager::Level()), step = std::to_string(call.stageNo),
                     last = fmt::format("{}_{}", chapter, stage);
   const char* energy = price.amount > 0 ? "Energy" : "Tuto";  // a lesson's battle is free
+  if (call.stageType == StageType::Normal)
+    Hooks::Get().SendStageLog(fmt::format("{}_{}", call.chapterNo, call.stageNo), Name(call.stageType), "start");
   if (call.stageType == StageType::Dungeon_InfinityTower)
     NorvaneBigQ::SendEventLog("InfinityTowerGameStart", price.type == CurrencyType::Energy ? energy : "Ticket", level,
                               step, last);
@@ -66,8 +61,16 @@ void WriteRow(const BattleCall& call, const EntryPrice& price, bool byAdvert) {
                               BigInteger(UserDataManager::UserRiftData.RiftPoint).ToString());
 }
 
-void TellOfDungeon(const BattleCall& call, const EntryPrice& price, bool byAdvert) {
-  WriteRow(call, price, byAdvert);
+void PayBattle(const BattleCall& call, const EntryPrice& price, bool byAdvert) {
+  Pay(price, byAdvert);
+  if (call.stageType == StageType::Dungeon_Rift) {
+    UserDataManager::UserRiftData.UseRiftStone({call.stageNo});
+    UserResourceManager::RefreshResource(CurrencyType::RiftStone);
+  }
+  WriteRow(call, price, byAdvert);  // which tells what has been spent until now
+}
+
+void TellOfDungeon(const BattleCall& call, bool byAdvert) {
   if (byAdvert) Analytics::Instance()->LogDesignEvent("Ads:RV:" + Name(call.stageType));
   if (call.stageType != StageType::Dungeon_Rift && call.stageType != StageType::Dungeon_InfinityTower)
     Analytics::Instance()->LogDesignEvent(fmt::format("Dungeon:{}:{}", Name(call.stageType), call.stageNo));
@@ -87,14 +90,11 @@ void EnterBattle(const BattleCall& call, EntryPrice price) {
   if (Session::Current().IsLoading) return;
   if (call.stageType == StageType::Dungeon_Rift) price.isThere = [level = call.stageNo] { return IsRiftThere(level); };
   FindPayment(price, [call, price](bool byAdvert) {
-    const bool isDungeon = call.stageType != StageType::Normal;
-    if (isDungeon)
-      TellOfDungeon(call, price, byAdvert);
+    if (call.stageType != StageType::Normal)
+      TellOfDungeon(call, byAdvert);
     else
       UserDataManager::SetSelectedStageNo(call.stageNo);
     Travel::Get().ToBattle(call);
     Travel::Get().battleStands = [=] { PayBattle(call, price, byAdvert); };
-    if (!isDungeon)
-      Hooks::Get().SendStageLog(fmt::format("{}_{}", call.chapterNo, call.stageNo), Name(call.stageType), "start");
   });
 }

@@ -82,7 +82,7 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::SetMyRank() {
 // ---- while nobody says which week it is ----
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::Shown() {
-  if (go_Loading->IsShown()) retryWait_ = Start(Patience());
+  if (Owner().IsShown() && go_Loading->IsActive()) retryWait_ = Start(Patience());  // its parts are shown after it
 }
 
 Routine UIOutGame_MenuPage_Dungeon_Item_Rift::Patience() {

@@ -40,16 +40,14 @@ void UIPopup_InfinityTower::Initialize() {
     if (event.name == "EnterDungeon") EnterDungeon();
   });
   Listen(Changed(PlayerTopic::Deck), [this] { RefreshDeck(); });
-  Listen(Changed(PlayerTopic::Tower), [this] { RefreshRank(); });
+  Listen(Changed(PlayerTopic::Tower), [this] {  // a board may know of floors that were cleared elsewhere
+    if (!enterDungeon_) RefreshFloor(), RefreshDeck();
+    RefreshRank();
+  });
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { RefreshPassNoti(); });
 }
 
 void UIPopup_InfinityTower::OnEnter() {
-  const int floor = UserDataManager::GetDungeonLv(tower), last = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
-  selectedFloor_ = floor > last ? 0 : floor;
-  m_go_Normal->SetActive(selectedFloor_ > 0);
-  m_go_AllClear->SetActive(selectedFloor_ == 0);
-  m_txt_Floor->SetText(FormatText(Text("Desc_Floor"), std::min(floor, last)));
   TicketPrice->Show(CurrencyType::DungeonTicket_InfinityTower, 1);
   IsFree() ? EnergyPrice->ShowFree()
            : EnergyPrice->Show(CurrencyType::Energy, GameConfigManager::Instance()->DungeonInfinityTowerEnergy);
@@ -67,6 +65,11 @@ void UIPopup_InfinityTower::Close() {
 // ---- what it shows ----
 
 void UIPopup_InfinityTower::RefreshFloor() {
+  const int floor = UserDataManager::GetDungeonLv(tower), last = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
+  selectedFloor_ = floor > last ? 0 : floor;
+  m_go_Normal->SetActive(selectedFloor_ > 0);
+  m_go_AllClear->SetActive(selectedFloor_ == 0);
+  m_txt_Floor->SetText(FormatText(Text("Desc_Floor"), std::min(floor, last)));
   while (!m_tr_CautionParent->Children().empty()) m_tr_CautionParent->Children().back()->Destroy();
   const TableDungeonData_Tower* row =
       selectedFloor_ > 0 ? Table_Dungeon::Instance()->GetTowerData(selectedFloor_) : nullptr;

@@ -7,6 +7,7 @@
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/language.h"
+#include "ui/popups/dungeons/spicy_rift.h"
 
 POPUP(UIPopup_RiftWorldRank)
 POPUP(UIPopup_InfinityTowerWorldRank)
@@ -21,6 +22,7 @@ int PlaceOwn(std::vector<UserRankInfo>& entries, UserRankInfo& own) {
   const auto behind =
       std::ranges::find_if(entries, [&](const UserRankInfo& entry) { return own.score >= entry.score; });
   const bool isLast = behind == entries.end();
+  if (isLast && own.rank > 0) own.rank = std::max(own.rank, int(entries.size()) + 1);  // others have passed him
   entries.insert(behind, own);
   if (isLast) return own.rank;
   for (size_t i = 0; i < entries.size(); ++i) {
@@ -69,8 +71,11 @@ void UIPopup_RiftWorldRank::OnEnter() {
   Await();
   const Handle<UIPopup_RiftWorldRank> self = this;
   Ranks().RequestRiftGetRankListPage(0, [self](RankList list) {
+    if (!self) return;
     const UserRiftData& rift = UserDataManager::UserRiftData;
-    if (self) self->Show(std::move(list.entries), OwnRankInfo(rift.RiftRank, rift.RiftPoint));
+    UIPopup_SpicyRift* lobby = UIPopup_SpicyRift::Instance();
+    if (lobby && list.code == 1) lobby->ShowRankers(list.entries);
+    self->Show(std::move(list.entries), OwnRankInfo(rift.RiftRank, rift.RiftPoint));
   });
 }
 

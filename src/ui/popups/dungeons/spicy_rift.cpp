@@ -98,14 +98,16 @@ void UIPopup_SpicyRift::RefreshRankerInfo() {
   m_RankerLoading->SetActive(true);
   Ranks().RefreshRiftRank();
   const Handle<UIPopup_SpicyRift> self = this;
-  Ranks().RequestRiftGetRankListCount(int(m_RankerList.size()), [self](RankList list) {
-    if (!self || list.code != 1) return;
-    for (size_t i = 0; i < self->m_RankerList.size(); ++i)
-      i < list.entries.size() ? self->m_RankerList[i].Show(list.entries[i].rank, list.entries[i])
-                              : self->m_RankerList[i].Show(int(i) + 1);
-    self->m_Ranker->SetActive(true);
-    self->m_RankerLoading->SetActive(false);
+  Ranks().RequestRiftGetRankListCount(int(m_RankerList.size()), [self](const RankList& list) {
+    if (self && list.code == 1) self->ShowRankers(list.entries);
   });
+}
+
+void UIPopup_SpicyRift::ShowRankers(const std::vector<UserRankInfo>& best) {
+  for (size_t i = 0; i < m_RankerList.size(); ++i)
+    i < best.size() ? m_RankerList[i].Show(best[i].rank, best[i]) : m_RankerList[i].Show(int(i) + 1);
+  m_Ranker->SetActive(true);
+  m_RankerLoading->SetActive(false);
 }
 
 // ---- stones ----

@@ -35,6 +35,7 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
   Object& MideObject() const { return *StoneArea; }
   Object& ButtonEnter() const { return *m_go_ButtonRiftStart_Enable; }
   void SetLockScrollRect(bool setLock) { Stones->SetEnabled(!setLock); }
+  void ShowRankers(const std::vector<UserRankInfo>& best);  // the first three of them
 
   int SelectedStone = 0;  // its level; 0: none
 
