@@ -55,6 +55,11 @@ SAMPLE(RecruitTen) {
   ShowRecruits(world, Hero_Gold, {Knight, Gladiator, Chef, Blacksmith, Archer, Shinobi, Thief, Pirate, Rose, Jones},
                {});
 }
+SAMPLE(RecruitTenNew) {
+  using enum CharacterType;
+  ShowRecruits(world, Hero_Silver, {Knight, Gladiator, Chef, Blacksmith, Archer, Shinobi, Thief, Pirate, Thief, Jones},
+               {Shinobi, Pirate});
+}
 SAMPLE(RecruitOne) { ShowRecruits(world, Hero_Silver, {CharacterType::Archer}, {}); }
 SAMPLE(RecruitEpic) { ShowRecruits(world, Hero_Gold, {CharacterType::Pirate}, {CharacterType::Pirate}); }
 SAMPLE(RecruitLegend) { ShowRecruits(world, Hero_Gold, {CharacterType::Rose}, {}); }

@@ -39,11 +39,11 @@ SAMPLE(ExchangePick) { OpenExchange(world, 2); }
 SAMPLE(ExchangeMany) { OpenExchange(world, 3); }
 SAMPLE(ExchangeSelect) {
   OpenExchange(world, 2);
-  UIPopup_ExchangeSelect::Open(2, 2);
+  UIPopup_ExchangeSelect::Open(2, 1);
 }
-SAMPLE(JarBegun) { OpenJar(world, 120, 0, 1); }
-SAMPLE(JarHalf) { OpenJar(world, 860, 0, 1); }
-SAMPLE(JarFull) { OpenJar(world, 1500, 1, 2); }
+SAMPLE(JarBegun) { OpenJar(world, 12, 0, 1); }
+SAMPLE(JarHalf) { OpenJar(world, 60, 0, 1); }
+SAMPLE(JarFull) { OpenJar(world, 100, 1, 2); }
 SAMPLE(UpdateNotice) {
   BuildSampleGame(world);
   UserHeroData& heroes = UserDataManager::UserHeroData;

@@ -1,4 +1,5 @@
-// Packages, passes, and whatever else the phone's store sells. This build has no store: choosing is paying.
+// Packages, passes, and whatever else the phone's store sells. This build has no store: what it would sell is free, and
+// its pauses keep it from being an endless well.
 //
 // What was paid is noted first, and handed out as soon as no other notice is open; whatever a killed game still owes
 // comes when the restaurant is entered the next time. The note goes in the frame that brings the goods, so a save holds

@@ -172,8 +172,11 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> 
   const TableShopPriceData* product = Table_Shop::Instance()->GetTableShopPriceData(shopID);
   if (!product || SecondsUntilOffer(shopID) > 0) return finish(false);
   if (product->PriceType == InApp) {
-    if (const InAppProduct sold = Table_Shop::Instance()->GetInAppProduct_ShopID(shopID); sold != InAppProduct::None)
+    if (const InAppProduct sold = Table_Shop::Instance()->GetInAppProduct_ShopID(shopID); sold != InAppProduct::None) {
+      if (product->Cooltime > 0)
+        UserDataManager::SetShopRefillTime(shopID, TimeManager::GetCurrentTime(false) + product->Cooltime);
       BuyInStore(sold);
+    }
     return finish(false);
   }
   // The first recruit is taught, and free.

@@ -18,7 +18,7 @@ struct Purchase {
   std::vector<int> soulStones;           // places in `heroes` whose card became a soul stone
 };
 
-// An advert's offer pauses after it was used: a recruit for a while, money until the next day. 0: it can be had.
+// An offer that costs no money pauses after it was used. 0: it can be had.
 int SecondsUntilOffer(const std::string& shopID);
 
 // `done` hears what was won, or null if nothing was bought. An advert also pays if the screen that asked is gone. What

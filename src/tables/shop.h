@@ -44,7 +44,7 @@ struct TableShopKeyData {
 
 struct TableShopPackageData {
   std::string ShopID;
-  CurrencyType PriceType{};  // InApp: sold by the phone's store, without an amount here
+  CurrencyType PriceType{};  // InApp: sold by the phone's store, without an amount here; free if it has no PriceValue
   std::string PriceValue;
   int Period = 0;    // seconds for which it is offered; 0 or less: always
   int Cooltime = 0;  // seconds until it can be bought again, if it refills
@@ -68,11 +68,12 @@ struct TableShopPackageData {
 struct TableShopPriceData {
   std::string ShopID;
   int Discount = 0;  // the share of the reward that is shown as a bonus, in percent
+  int Cooltime = 0;  // seconds until the phone's store offers it again; that of an advert is its price
   CurrencyType PriceType{};
   std::string PriceValue;
   CurrencyType RewardType{};
   std::string RewardValue;
-  FIELDS(ShopID, Discount, PriceType, PriceValue, RewardType, RewardValue)
+  FIELDS(ShopID, Discount, Cooltime, PriceType, PriceValue, RewardType, RewardValue)
   BigInteger Price, Reward;
 };
 

@@ -62,10 +62,24 @@ void PutOnSale(const TableShopPackageData& package) {
 }
 void PutOnSale(InAppProduct package) { Shop().RefillPackageCount(IdOf(package)); }
 
-bool Recommend(InAppProduct package) {  // if there is one left
-  if (CountPackageLeft(IdOf(package)) > 0) UIPopup_PackageRecommend::Open(IdOf(package));
+// Kept like the pauses of the shop, so that a new start doesn't forget them.
+const std::string rest = "Offer";
+constexpr int restTime = 15 * 60;
+std::string SeenToday(const std::string& shopID) { return "Offer " + shopID; }
+bool IsOver(const std::string& pause) { return UserDataManager::GetShopRefillTime(pause) <= Now(); }
+
+void Show(const std::string& shopID) {
+  UserDataManager::SetShopRefillTime(rest, Now() + restTime);
+  UserDataManager::SetShopRefillDays(SeenToday(shopID), 1);
+  UIPopup_PackageRecommend::Open(shopID);
+}
+
+// Both answer whether it is open; it isn't if there is none left.
+bool Help(InAppProduct package) {
+  if (CountPackageLeft(IdOf(package)) > 0) Show(IdOf(package));
   return UIPopup_PackageRecommend::GetActive();
 }
+bool Recommend(InAppProduct package) { return IsOver(rest) && IsOver(SeenToday(IdOf(package))) && Help(package); }
 
 void RecommendAfterFirstBattle(StageType dungeon) {
   const DungeonOffer& offer = *std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);
@@ -90,7 +104,7 @@ void CheckPackage_Starter() {
 
 void CheckPackage_Growth() {
   if (!MayGreet() || CountPackageLeft(IdOf(Shop_Package_Starter_01)) > 0) return;
-  if (!Recommend(Shop_Package_Growth_01)) Recommend(Shop_Package_Growth_02);
+  Recommend(CountPackageLeft(IdOf(Shop_Package_Growth_01)) > 0 ? Shop_Package_Growth_01 : Shop_Package_Growth_02);
 }
 
 void CheckPackage_RemoveAds() {
@@ -133,29 +147,29 @@ void CheckPackage_DungeonPackage_Gold() { RecommendAfterFirstBattle(StageType::D
 
 // ---- when something is missing ----
 
-void CheckPackage_HeroRecruit_Bell() {
-  if (IsQuiet() && KnowsHeroes() && Owned().GetRealCurrency(CurrencyType::HeroTicket_Silver) < 1 &&
-      Owned().GetRealCurrency(CurrencyType::HeroTicket_Gold) < 1)
-    Recommend(Shop_Package_Recruit_01);
-}
-
 // The large one, if the shop shows it by now.
 void CheckPackage_Stone() {
   if (!IsQuiet() || !IsTaught(TutorialType::Tutorial_Dungeon)) return;
   const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
   UIItem_Shop_Package* large = shop ? shop->GetPackageList(IdOf(Shop_Package_Stone_02)) : nullptr;
   if (large) large->Refresh();
-  if (!large || !large->Owner().IsActive() || !Recommend(Shop_Package_Stone_02)) Recommend(Shop_Package_Stone_01);
+  if (!large || !large->Owner().IsActive() || !Help(Shop_Package_Stone_02)) Help(Shop_Package_Stone_01);
 }
 
 bool CheckPackage_DungeonPackage_Ticket(StageType dungeon) {
   const auto offer = std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);
   return offer != std::end(dungeonOffers) && IsQuiet() && IsTaught(TutorialType::Tutorial_Dungeon) &&
          Owned().GetRealCurrency(UserResourceManager::GetDungeonCurrencyType(dungeon)) < 1 &&
-         UserDataManager::GetDungeonAdsCount(dungeon) < 1 && Recommend(offer->package);
+         UserDataManager::GetDungeonAdsCount(dungeon) < 1 && Help(offer->package);
 }
 
-// ---- when somebody came ----
+// ---- after recruits ----
+
+void CheckPackage_HeroRecruit_Bell() {
+  if (IsQuiet() && KnowsHeroes() && Owned().GetRealCurrency(CurrencyType::HeroTicket_Silver) < 1 &&
+      Owned().GetRealCurrency(CurrencyType::HeroTicket_Gold) < 1)
+    Recommend(Shop_Package_Recruit_01);
+}
 
 // Of several who came at once, the one of the highest number is shown; the others' packages are in the shop.
 void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
@@ -165,10 +179,12 @@ void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
       Shop().GetBuyPackageCount(shopID) >= package->TotalBuyCount)
     return;
   PutOnSale(*package);
-  if (TutorialManager::CurrentType() != TutorialType::None) return;
+  if (TutorialManager::CurrentType() != TutorialType::None || TutorialManager::Instance()->TutorialSequnce()) return;
   if (const UIPopup_PackageRecommend* open = UIPopup_PackageRecommend::Instance()) {
     const int other = std::atoi(open->ShopID.c_str() + open->ShopID.rfind('_') + 1);
     if (other < 1 || other >= int(hero)) return;
+  } else if (!IsOver(rest)) {
+    return;
   }
-  UIPopup_PackageRecommend::Open(shopID);
+  Show(shopID);
 }

@@ -1,7 +1,10 @@
 // Packages that are recommended at their moment. Each check decides by itself whether it applies, and then opens
 // UIPopup_PackageRecommend. None interrupts a lesson.
 //
-// Some packages are only on sale from such a moment on, also if something else keeps the popup away.
+// Those that nobody asked for are shy: after any offer they rest for a while, and none of them comes twice a day. What
+// helps a player who lacks something comes whenever he needs it.
+//
+// Some packages are only on sale from such a moment on, also if something keeps the popup away.
 #pragma once
 
 #include "foundation/ids/character_type.h"
@@ -16,8 +19,10 @@ void CheckPackage_DungeonPackage_Stone();
 void CheckPackage_DungeonPackage_Ingredient();
 void CheckPackage_DungeonPackage_Gold();
 
-// When something is missing, or somebody came.
+// After recruits.
 void CheckPackage_HeroRecruit_Bell();
+void CheckPackage_HeroGrowth_NewHero(CharacterType hero);
+
+// When something is missing.
 void CheckPackage_Stone();
 bool CheckPackage_DungeonPackage_Ticket(StageType dungeon);  // whether it is recommended
-void CheckPackage_HeroGrowth_NewHero(CharacterType hero);

@@ -102,7 +102,7 @@ TEST_F(Packages, AKilledGameStillOwesWhatWasPaid) {
   // In battle only money comes.
   Session::Current().GameStep = GameStep::InGame;
   InAppManager::PurchaseEndProcess();
-  EXPECT_EQ(Amount(Crystal), 100);
+  EXPECT_EQ(Amount(Crystal), 3);
   EXPECT_EQ(Amount(HeroTicket_Silver), 0);
   Session::Current().GameStep = GameStep::OutGame;
   InAppManager::PurchaseEndProcess();
@@ -112,7 +112,7 @@ TEST_F(Packages, AKilledGameStillOwesWhatWasPaid) {
   Begin();
   InAppManager::PurchaseEndProcess();
   EXPECT_EQ(Amount(HeroTicket_Silver), 20);
-  EXPECT_EQ(Amount(Crystal), 100);
+  EXPECT_EQ(Amount(Crystal), 3);
 
   // What the table doesn't know waits for one that does.
   Shop().AddInAppPurchase(InAppProduct::test, 1, false);
@@ -123,6 +123,29 @@ TEST_F(Packages, AKilledGameStillOwesWhatWasPaid) {
   InAppManager::PurchaseEndProcess();
   EXPECT_TRUE(Shop().IsInAppPurchase(InAppProduct::test));
   EXPECT_THAT(analytics.Events(), ElementsAre("error Purchase Process OnReward Shop Error :Lost"));
+}
+
+TEST_F(Packages, WhatCostsNothingIsNoWell) {
+  for (const TableShopPriceData& row : Table_Shop::Instance()->ShopPriceData) {
+    if (row.PriceType != InApp || row.ShopID.find("jar") != std::string::npos) continue;  // a jar has to fill first
+    SCOPED_TRACE(row.ShopID);
+    ASSERT_GT(row.Cooltime, 0);
+    SetAmount(Crystal, 0);
+    for (int tap = 0; tap < 2; ++tap) BuyProduct(row.ShopID);
+    EXPECT_EQ(Amount(Crystal), row.Reward);
+    game.now += row.Cooltime - 10;
+    game.world->Step(2);
+    BuyProduct(row.ShopID);
+    EXPECT_EQ(Amount(Crystal), row.Reward);
+    game.now += 10;
+    game.world->Step(2);
+    BuyProduct(row.ShopID);
+    EXPECT_EQ(Amount(Crystal), 2 * row.Reward);
+  }
+  for (const TableShopPackageData& row : Table_Shop::Instance()->ShopPackageData)
+    if (row.PriceType == InApp) {
+      EXPECT_TRUE(row.TotalBuyCount == 1 || row.Cooltime >= TimeManager::Month) << row.ShopID;
+    }
 }
 
 TEST_F(Packages, OffersEnd) {
@@ -156,7 +179,7 @@ TEST_F(Packages, WhatLastsIsSoldOnce) {
   const std::string noAds = Package + "removeads_01";
   EXPECT_TRUE(BuyPackage(noAds));
   EXPECT_TRUE(Owned().IsObtainCurrency(RemoveAds));
-  EXPECT_EQ(Amount(Crystal), 300);
+  EXPECT_EQ(Amount(Crystal), 20);
   EXPECT_FALSE(BuyPackage(noAds));
 
   // A pass that got lost comes back, and a second one isn't granted again.

@@ -1,4 +1,4 @@
-// Packages come at their moment, once, and go with one tap. The whole game runs.
+// Packages come at their moment, once, never in a row, and go with one tap. The whole game runs.
 #include "tutorial/offers.h"
 
 #include "foundation/runtime/travel.h"
@@ -25,7 +25,9 @@ struct Offers : NewcomerTest {
     ASSERT_TRUE(Arrive(GameStep::OutGame));
     UserDataManager::SetLevel(level);
   }
+  void Rest() { now += 16 * 60; }  // so long an offer keeps others away
   void ComeBack(StageType battle, int stage, int seconds, bool isWon = false) {
+    Rest();
     Travel::Get().ToBattle(
         {.stageType = battle, .chapterNo = battle == StageType::Normal ? 1 : int(battle), .stageNo = stage});
     ASSERT_TRUE(Arrive(GameStep::InGame));
@@ -61,12 +63,15 @@ TEST_F(Offers, AfterAStart) {
   Buy("package_starter_01");
   Seen();
   for (int advert = 0; advert < 10; ++advert) Shop().AddAdsCount();
-  Close(), Start();
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
-  EXPECT_THAT(Seen(), ElementsAre("package_growth_01", "package_removeads_01"));
-  Close(), Start();
-  ASSERT_TRUE(Arrive(GameStep::OutGame));
-  EXPECT_THAT(Seen(), ElementsAre("package_growth_01"));
+  const std::string growth = "package_growth_01";
+  for (const auto& [seconds, offered] : std::initializer_list<std::pair<int, std::vector<std::string>>>{
+           {0, {}}, {960, {growth}}, {960, {"package_removeads_01"}}, {960, {}}, {TimeManager::Day, {growth}}}) {
+    Close();
+    now += seconds;
+    Start();
+    ASSERT_TRUE(Arrive(GameStep::OutGame));
+    EXPECT_EQ(Seen(), offered) << seconds;
+  }
 }
 
 TEST_F(Offers, NobodyIsOfferedAnythingBeforeHeKnowsHisTeam) {
@@ -156,17 +161,21 @@ TEST_F(Offers, WhenHeroesCome) {
   Come();
   Seen();
   for (const Money bell : {Money::HeroTicket_Silver, Money::HeroTicket_Gold}) Owned().ResetCurrency(bell);
-  const auto recruit = [&](std::vector<CharacterType> heroes) {
+  const auto recruit = [&](std::vector<CharacterType> heroes, bool isRested = true) {
+    if (isRested) Rest();
     for (const CharacterType hero : heroes) UserDataManager::UserHeroData.AddHeroCard(hero, 1);
     UIPopup_HeroRecruitResult::Open(Money::HeroTicket_Silver, Money::Hero_Silver, heroes, heroes, std::vector<int>());
     UIPopup_HeroRecruitResult::CloseIfOpen();
     return Seen(1);
   };
   EXPECT_THAT(recruit({}), ElementsAre("package_recruit_01"));
+  EXPECT_THAT(recruit({}), IsEmpty());  // he was asked today
   EXPECT_THAT(recruit({CharacterType::Pirate, CharacterType::ElectricalScientist}), ElementsAre("growth_12001"));
   EXPECT_THAT(recruit({CharacterType::Aquaman, CharacterType::Sweetie}), ElementsAre("growth_12003"));
   EXPECT_EQ(CountPackageLeft("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::ElectricalScientist))), 1);
   EXPECT_EQ(CountPackageLeft("zimo_aos_shop_growth_12001"), 1);
+  EXPECT_THAT(recruit({CharacterType::Gladiator}, false), IsEmpty());  // but it can be had
+  EXPECT_EQ(CountPackageLeft("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::Gladiator))), 1);
 
   // During a lesson it only goes on sale.
   Session::Current().CurrentTutorial = Tutorial_RecruitHero_Special;

@@ -199,7 +199,7 @@ TEST_F(RelicPopups, ABoxShowsWhatWasInIt) {
                                          Table_Relic::ConvertID(SnowGlobe, Epic)};
   UIPopup_RelicBox::Open(CurrencyType::Relic_Gold, RewardLists{{CurrencyType::Relic, drawn}});
   Step();
-  EXPECT_THAT(Shown<UIPopup_RelicBox>({"Skip", "OK"}), ElementsAre("Skip"));
+  EXPECT_THAT(Shown<UIPopup_RelicBox>({"Skip", "Next"}), ElementsAre("Skip"));
   Tap("Skip");
   Step(0.5);
   std::vector<std::string> risen;  // the best one first, each once
@@ -207,8 +207,8 @@ TEST_F(RelicPopups, ABoxShowsWhatWasInIt) {
     risen.push_back(relic->Owner().Find<Label>("txt_Name")->text);
   const auto name = [](int id) { return Table_Relic::Instance()->GetRelicData(id)->Name(); };
   EXPECT_THAT(risen, ElementsAre(name(drawn[2].ToInt()), name(drawn[0].ToInt())));
-  Tap("OK");
-  EXPECT_FALSE(UIPopup_RelicBox::GetActive());
+  Step(3);
+  EXPECT_FALSE(UIPopup_RelicBox::GetActive());  // it was seen
   EXPECT_TRUE(IsPopupOpen("UIPopup_RewardReceived"));
   EXPECT_THAT(relics.UserRelicInfoDictionary, IsEmpty());  // whoever drew them has granted them
 

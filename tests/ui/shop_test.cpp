@@ -139,7 +139,7 @@ TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
   UserShopData& shop = UserDataManager::UserShopData;
   bell.Owner().Find<Button>("go_Price")->Click();
   const int due = 10 - shop.GetGotchaCount(Hero_Silver);
-  EXPECT_THAT(bell.Owner().Find<Label>("txt_PitySystem")->text, HasSubstr("guaranteed in " + std::to_string(due)));
+  EXPECT_THAT(bell.Owner().Find<Label>("txt_PitySystem")->text, HasSubstr(std::to_string(due) + " to go"));
   UIPopup_HeroRecruitResult::CloseIfOpen();
   ClosePopup("UIPopup_PackageRecommend");  // who came, or more bells
   world.Step(0.1);
@@ -206,17 +206,17 @@ TEST_F(ShopPageTest, NewHeroesIntroduceThemselvesOnce) {
       }
   };
   open();
-  world.Step(3.45);
+  world.Step(0.35);  // before any card
   for (int i = 0; i < 3; ++i) next();
   EXPECT_THAT(introduced, ElementsAre("Epic", "Normal"));
-  world.Step(1);
+  world.Step(3.4);
   EXPECT_TRUE(Result::Instance()->Owner().Find("OK")->IsShown());
   next();
   EXPECT_EQ(introduced.size(), 2);
 
   // Who can't wait still meets them, and sees everything then.
   open();
-  world.Step(0.3);
+  world.Step(0.2);
   Input::Get().Tap(world, "Skip");
   world.Step(0.1);
   EXPECT_FALSE(Result::Instance()->Owner().Find("OK")->IsShown());

@@ -258,7 +258,7 @@ TEST_F(Stages, APassIsBoughtWhereItIsShown) {
   };
   EXPECT_GT(count("go_Lock"), 0);
   EXPECT_EQ(count("go_Claim"), 0);
-  Tap("Offer/buy/go_Price");
+  Tap("Offer/buy/go_Free");
   Confirm();
   world.Step(2);  // until it has flown to its place
   EXPECT_EQ(count("go_Lock"), 0);

@@ -168,11 +168,11 @@ TEST_F(Trade, TheJarShowsHowFullItIs) {
     const char* text;
   };
   for (const Case& c : std::initializer_list<Case>{{0, 0, 0, 0, 0, "Desc_CrystalJar_Collect"},
-                                                   {250, 0, 1, 0.25f, 0, "Desc_CrystalJar_Collect"},
-                                                   {500, 0, 2, 0.5f, 0.5f, "Desc_CrystalJar_Full"},
-                                                   {1000, 0, 2, 0.5f, 0.75f, "Desc_CrystalJar_Full"},
-                                                   {1000, 1, 2, 0.75f, 0, "Desc_CrystalJar_Collect"},
-                                                   {1800, 1, 3, 1, 0, "Desc_CrystalJar_Full"}}) {
+                                                   {20, 0, 1, 0.25f, 0, "Desc_CrystalJar_Collect"},
+                                                   {40, 0, 2, 0.5f, 0.5f, "Desc_CrystalJar_Full"},
+                                                   {70, 0, 2, 0.5f, 0.75f, "Desc_CrystalJar_Full"},
+                                                   {70, 1, 2, 0.75f, 0, "Desc_CrystalJar_Collect"},
+                                                   {120, 1, 3, 1, 0, "Desc_CrystalJar_Full"}}) {
     shop.SetActiveCrystalJar(true);
     shop.SetCrstalJarStep(c.taken);
     SetAmount(CrystalJar, c.amount);
@@ -191,14 +191,14 @@ TEST_F(Trade, TheJarShowsHowFullItIs) {
     EXPECT_FLOAT_EQ(gauge("gaugeFillAnimation"), c.front);
     EXPECT_FLOAT_EQ(gauge("gaugeFillAnimation_Back"), c.back);
     EXPECT_EQ(jar.Find<Label>("txt_Description")->key, c.text);
-    EXPECT_EQ(IsShown<UIPopup_CrystalStarJar>("go_Time"), c.amount >= 1500);
+    EXPECT_EQ(IsShown<UIPopup_CrystalStarJar>("go_Time"), c.amount >= 100);
   }
 }
 
 TEST_F(Trade, TheJarIsSoldOncePerStep) {
   UserShopData& shop = UserDataManager::UserShopData;
   shop.SetActiveCrystalJar(true);
-  SetAmount(CrystalJar, 1400);
+  SetAmount(CrystalJar, 90);
   const int before = Amount(Crystal);
   UIPopup_CrystalStarJar::Open();
   const auto buy = [&](int step) {  // and what it brought after its notice was read
@@ -210,34 +210,34 @@ TEST_F(Trade, TheJarIsSoldOncePerStep) {
     return Amount(Crystal) - before;
   };
   EXPECT_EQ(buy(2), 0);
-  EXPECT_EQ(buy(1), 500);
-  EXPECT_EQ(buy(1), 500);
-  EXPECT_EQ(buy(2), 500);
-  UserDataManager::UserResourceData.AddCurrency(CrystalJar, 100);
-  EXPECT_EQ(buy(2), 2000);
+  EXPECT_EQ(buy(1), 40);
+  EXPECT_EQ(buy(1), 40);
+  EXPECT_EQ(buy(2), 40);
+  UserDataManager::UserResourceData.AddCurrency(CrystalJar, 10);
+  EXPECT_EQ(buy(2), 140);
   EXPECT_FALSE(UIPopup_CrystalStarJar::GetActive());  // it is gone until the next one
 
   shop.SetActiveCrystalJar(true);
-  SetAmount(CrystalJar, 1500);
+  SetAmount(CrystalJar, 100);
   UIPopup_CrystalStarJar::Open();
   shop.SetTimeOverCrystalJar();
   EXPECT_FALSE(UIPopup_CrystalStarJar::GetActive());
-  EXPECT_EQ(buy(1), 2000);
+  EXPECT_EQ(buy(1), 140);
 
   // What was paid waits for another notice to be read, while its jar ends and the next one fills.
   shop.SetActiveCrystalJar(true);
-  SetAmount(CrystalJar, 1500);
+  SetAmount(CrystalJar, 100);
   UserResourceManager::SetRewardReceivedPopup(Gem, 1, "Test", {}, true);
   UIPopup_CrystalStarJar::Open();
   for (int tap = 0; tap < 2; ++tap) Click<UIPopup_CrystalStarJar>("OnClick_Buy", 1);
   shop.SetTimeOverCrystalJar();
   shop.SetTimeOverCrystalJar();
-  SetAmount(CrystalJar, 500);
-  EXPECT_EQ(Amount(Crystal) - before, 2000);
+  SetAmount(CrystalJar, 40);
+  EXPECT_EQ(Amount(Crystal) - before, 140);
   UIPopup_RewardReceived::CloseIfOpen();
-  EXPECT_EQ(buy(1), 2500);
+  EXPECT_EQ(buy(1), 180);
   UIPopup_CrystalStarJar::Open();
-  EXPECT_EQ(buy(1), 3000);
+  EXPECT_EQ(buy(1), 220);
 }
 
 TEST_F(Trade, ARecommendedPackageEndsWithItsOffer) {
@@ -261,6 +261,9 @@ TEST_F(Trade, ARecommendedPackageEndsWithItsOffer) {
 
   EXPECT_TRUE(open(100));
   SetAmount(Crystal, 450);
+  Step(0.5);
+  Tap("go_Price");  // he may have meant what was there before
+  EXPECT_EQ(Amount(Crystal), 450);
   Step(0.5);
   Tap("go_Price");
   Step();

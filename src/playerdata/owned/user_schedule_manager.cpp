@@ -39,7 +39,7 @@ int LongestShopTime(const std::string& shopID) {
   if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
     longest = std::max({longest, package->Period, package->Cooltime});
   if (const TableShopPriceData* price = Table_Shop::Instance()->GetTableShopPriceData(shopID))
-    if (price->PriceType == CurrencyType::Ad) longest = std::max(longest, price->Price.ToInt());
+    longest = std::max({longest, price->Cooltime, price->PriceType == CurrencyType::Ad ? price->Price.ToInt() : 0});
   return longest;
 }
 }  // namespace
@@ -167,7 +167,7 @@ void UserScheduleManager::TickShopRefill() {
     const int longest = LongestShopTime(shopID);
     const int remaining = Remaining(UserDataManager::GetShopRefillTime(shopID), longest, [&](int time) {
       const TableShopPriceData* price = Table_Shop::Instance()->GetTableShopPriceData(shopID);
-      if (price && price->PriceType == CurrencyType::Ad)  // or each trip of the clock would pay
+      if (price)  // or each trip of the clock would pay
         UserDataManager::SetShopRefillDays(shopID, (longest + TimeManager::Day - 1) / TimeManager::Day);
       else
         UserDataManager::SetShopRefillTime(shopID, time);

@@ -259,7 +259,8 @@ class PassThrough : public Touch {
 };
 
 // One that pays is deaf for half a second after it appeared, or after what covered it went away: a tap that comes that
-// early was meant for something else. And it rests after each tap, so that a double tap buys once.
+// early was meant for something else. And it rests after each tap, so that a double tap buys once. Where it comes
+// unasked, a longer rest also makes it deaf for so long.
 class Button : public Touch {
  public:
   Signal<> clicked;

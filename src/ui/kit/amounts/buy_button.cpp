@@ -19,6 +19,7 @@ void UIBuyButton::ShowPrice(CurrencyType type, const BigInteger& price, const Bi
 }
 
 void UIBuyButton::ShowStorePrice(std::string_view price) {
+  if (price.empty()) return ShowPrice(CurrencyType::Free, 0);
   Show(*go_Price);
   Price->Hide();
   txt_Origin->Owner().SetActive(false);

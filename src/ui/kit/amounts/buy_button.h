@@ -12,7 +12,7 @@ class UIBuyButton : public UIPart {
  public:
   // Free, or where nothing is needed: free. What it costs otherwise stands beside it, crossed out.
   void ShowPrice(CurrencyType type, const BigInteger& price, const BigInteger& otherwise = 0);
-  void ShowStorePrice(std::string_view price);
+  void ShowStorePrice(std::string_view price);  // without one it is free
   void ShowAdvert();
   void ShowWait(int until);  // of the game clock
   void ShowSoldOut();

@@ -1,4 +1,6 @@
 // What calls the player to the pages: the dots on the buttons of the menu.
+#include <algorithm>
+
 #include "foundation/runtime/time_manager.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
@@ -48,7 +50,7 @@ bool Dungeon() {
   return isLit;
 }
 
-bool IsOver(const char* pause) {  // of an offer that an advert pays
+bool IsOver(const std::string& pause) {  // of an offer that costs no money
   return TimeManager::GetCurrentTime(false) >= UserDataManager::GetShopRefillTime(pause);
 }
 
@@ -82,7 +84,11 @@ bool HasShopNotice(ShopPage page) {
       if (Owns(ticket)) return true;
     return !shop.IsSpecialRecruitState || shop.EnableSpecialRecruit() || CanExchange();
   }
-  if (page == ShopPage::Asset) return IsOver("Gem_01") || IsOver("Energy_01");
+  if (page == ShopPage::Asset)
+    return IsOver("Gem_01") || IsOver("Energy_01") ||
+           std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [](const TableShopPriceData& offer) {
+             return offer.Cooltime > 0 && offer.PriceValue.empty() && IsOver(offer.ShopID);
+           });
   const DailyShopData* gift = shop.GetDailyShopInfo(1);
   return gift && !gift->SoldOut;
 }

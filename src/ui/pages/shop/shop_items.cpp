@@ -87,14 +87,14 @@ void UIItem_Shop_SlotItem::Refresh() {
   const TableShopPriceData* product = Catalogue().GetTableShopPriceData(shopID);
   Owner().SetActive(product);
   if (!product) return LogManager::DebugLogError("Table Shop Error : " + shopID + " not exist");
-  if (product->PriceType == InApp)
-    buy->ShowStorePrice(product->PriceValue);
-  else if (product->PriceType != Ad)
-    buy->ShowPrice(product->PriceType, product->Price);
-  else if (SecondsUntilOffer(shopID) > 0)
+  if (SecondsUntilOffer(shopID) > 0)
     buy->ShowWait(UserDataManager::GetShopRefillTime(shopID));
-  else
+  else if (product->PriceType == InApp)
+    buy->ShowStorePrice(product->PriceValue);
+  else if (product->PriceType == Ad)
     buy->ShowAdvert();
+  else
+    buy->ShowPrice(product->PriceType, product->Price);
 
   if (!txt_Reward) return;
   const BigInteger bonus = Function::MoneyFormatter::ScaleToBigInteger(product->Reward, float(product->Discount) / 100);

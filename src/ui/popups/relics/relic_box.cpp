@@ -27,6 +27,12 @@ void UIRelicWon::Show(int id) {
   }));
 }
 
+void UIPopup_RelicBox::Initialize() {
+  Listen(Owner().Get<ClipPlayer>()->event, [this](const ClipEvent& event) {
+    if (event.name == "Seen") Close();
+  });
+}
+
 void UIPopup_RelicBox::OnEnter(CurrencyType box, RewardLists rewards) {
   rewardDic = std::move(rewards);
   txt_Title->SetKey("Title_" + Name(box));

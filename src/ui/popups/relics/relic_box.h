@@ -1,4 +1,5 @@
-// A box of relics opens. What was in it belongs to the player already; closing the popup shows it.
+// A box of relics opens. What was in it belongs to the player already; closing the popup shows it. It closes by itself
+// when the best ones were seen, or sooner by a tap.
 #pragma once
 
 #include "playerdata/saving/hooks.h"
@@ -19,6 +20,7 @@ class UIPopup_RelicBox : public UIPopup<UIPopup_RelicBox> {
  public:
   RewardLists rewardDic;
 
+  void Initialize() override;
   void OnEnter(CurrencyType box, RewardLists rewards = {});
   void Close() override;
 

@@ -26,7 +26,7 @@ void UICrystalJarStep::Refresh() {
     label->SetText(Function::MoneyFormatter::GetMoneyString(product->Reward, CurrencyType::CrystalJar));
   for (Label* label : txt_Prices) {
     label->Owner().SetActive(!isTaken);
-    label->SetText(product->PriceValue);
+    product->PriceValue.empty() ? label->SetKey("Desc_Free") : label->SetText(product->PriceValue);
   }
 }
 

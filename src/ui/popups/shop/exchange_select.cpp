@@ -2,9 +2,14 @@
 
 #include <algorithm>
 
+#include "media/sprite_manager.h"
 #include "playerdata/owned/resource_manager.h"
 #include "shop/exchange.h"
+#include "tables/character.h"
+#include "tables/language.h"
 #include "tables/shop.h"
+#include "tables/skill.h"
+#include "ui/popups/heroes/hero_info.h"
 
 COMPONENT(UIPopup_ExchangeSelect_Item)
 POPUP(UIPopup_ExchangeSelect)
@@ -41,11 +46,37 @@ void UIPopup_ExchangeSelect::OnEnter(int page, int no, Callback exchange) {
     cell.Get<UIPopup_ExchangeSelect_Item>()->Show(item, item == selected_, [this, item] {
       selected_ = item;
       infiniteScroll->Refresh();
+      ShowChosen();
       SetExchangeCount();
     });
   });
   infiniteScroll->ScrollTo(0);
+  ShowChosen();
   SetExchangeCount();
+}
+
+void UIPopup_ExchangeSelect::ShowChosen() {
+  const Table_Language& texts = *Table_Language::Instance();
+  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(selected_.Hero());
+  img_Type->Owner().SetActive(selected_.Type > 0);
+  txt_Name->Owner().SetActive(selected_.Type > 0);
+  go_Info->SetActive(hero);
+  if (hero) {
+    const SkillData* skill = Table_Skill::Instance()->GetFinisher(hero->CharacterType);
+    if (!skill) skill = Table_Skill::Instance()->GetSkillData(hero->CharacterType, 3);
+    img_Type->SetPicture(SpriteManager::GetTypeSprite(hero->Type));
+    txt_Name->SetText(hero->Name());
+    return txt_Desc->SetText(skill ? skill->Name() + ": " + skill->Desc() : hero->Desc());
+  }
+  if (selected_.Type < 1) return txt_Desc->SetKey("Desc_ExchangeSelect");
+  const CurrencyType currency = CurrencyType(selected_.Index);
+  img_Type->SetPicture(SpriteManager::GetSprite(currency));
+  txt_Name->SetText(texts.GetLanguage("CurrencyName_" + Name(currency)));
+  txt_Desc->SetText(texts.GetLanguage("CurrencyDesc_" + Name(currency)));
+}
+
+void UIPopup_ExchangeSelect::OnClick_Chosen() {
+  if (selected_.Hero() != CharacterType::None) UIPopup_HeroInfo::Open(selected_.Hero(), false);
 }
 
 void UIPopup_ExchangeSelect::SetExchangeCount() {

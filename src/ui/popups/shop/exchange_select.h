@@ -1,4 +1,5 @@
-// What shall the Miracle Box give, and how often? A hero whose cards are still of use, or a currency.
+// What shall the Miracle Box give, and how often? A hero whose cards are still of use, or a currency. Who is
+// touched introduces himself below, by what he does at his best.
 #pragma once
 
 #include <functional>
@@ -36,15 +37,21 @@ class UIPopup_ExchangeSelect : public UIPopup<UIPopup_ExchangeSelect> {
   void OnClick_Prev();
   void OnClick_Next();
   void OnClick_Exchange();
+  void OnClick_Chosen();
+  void ShowChosen();
 
   WIDGET(List, infiniteScroll)
+  WIDGET(Image, img_Type)
+  WIDGET(Label, txt_Name)
+  WIDGET(Label, txt_Desc)
+  WIDGET(Object, go_Info)
   WIDGET(UICost, Price)
   WIDGET(Object, go_Button_Active)
   WIDGET(Object, go_Button_Deactive)
   WIDGET(Label, txt_Number)
   WIDGET(Object, go_Prev)
   WIDGET(Object, go_Next)
-  CLICKS(OnClick_Prev, OnClick_Next, OnClick_Exchange)
+  CLICKS(OnClick_Prev, OnClick_Next, OnClick_Exchange, OnClick_Chosen)
 
   int page_ = 0, no_ = 0, selectedCount_ = 1;
   std::vector<ExchangeItemData> items_;

@@ -19,6 +19,8 @@ void UIPopup_PackageRecommend::OnEnter(std::string shopID) {
   ShopID = item->shopID = std::move(shopID);
   if (CountPackageLeft(ShopID) < 1) return Dismiss();
   ShowPicture();
+  const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
+  GoToShop->SetActive(shop && !shop->Owner().IsActive());
   item->Owner().SetActive(true);
   item->OnEnter();
 }

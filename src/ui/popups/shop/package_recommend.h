@@ -22,5 +22,6 @@ class UIPopup_PackageRecommend : public UIPopup<UIPopup_PackageRecommend> {
   WIDGET(Object, go_Tier)
   WIDGET(Label, txt_Tier)
   WIDGET(UITimeLeft, txt_Time)
+  WIDGET(Object, GoToShop)  // unless he is there
   CLICKS(OnClick_GoToShop)
 };

@@ -135,6 +135,7 @@ void UIPopup_HeroRecruitResult::PlaceFigures(std::vector<CharacterType> heroes) 
 
 void UIPopup_HeroRecruitResult::OpenNewHeroPopup(std::function<void()> end) {
   isIntroducing_ = introduced_ < newHeroes_.size();
+  m_content->SetActive(!isIntroducing_);  // the cards wait, and give nobody away
   if (!isIntroducing_) return end();
   const CharacterType hero = newHeroes_[introduced_++];
   const Handle<UIPopup_HeroRecruitResult> self = this;
