@@ -77,14 +77,14 @@ Routine CollectTip(Lesson& lesson) {
 
 // ---- the pantry ----
 
+// Guests of a new branch eat what the others left.
 bool IsPantryEmpty() {
   const UserResourceData& owned = UserDataManager::UserResourceData;
-  for (int i = 1; i <= 8; ++i) {
-    const CurrencyType type = CurrencyType(10000000 + UserDataManager::SelectedChapterNo() * 1000 + i);
-    if (owned.GetCurrency(type) + owned.GetDelayedCurrency(type) + owned.GetInGameRewardCurrency(type) > 0)
-      return false;
-  }
-  return true;
+  return std::ranges::none_of(NamesOf(CurrencyType()).Entries(), [&](const EnumNames::Entry& entry) {
+    const auto type = CurrencyType(entry.value);
+    return Function::IsIngredient(type) &&
+           owned.GetCurrency(type) + owned.GetDelayedCurrency(type) + owned.GetInGameRewardCurrency(type) > 0;
+  });
 }
 
 Routine ExplainPantry(Lesson& lesson) {

@@ -192,12 +192,12 @@ TEST_F(RoomTest, RelicsHelp) {
   };
   equip(UpgradeAbilityType::OG_Customer_DoublePay, 100);
   ComeBack(400);  // 20 dishes
-  const BigInteger earned = revenue();
-  TableNo(1).Tip()->GetMoney();
-  EXPECT_EQ(revenue(), earned);  // it counted when it was paid
   EXPECT_EQ(Ingredients(), 80);
   EXPECT_EQ(sold(), 20);
   EXPECT_EQ(Wealth(), before + OnTables() / 2);
+  const BigInteger earned = revenue();
+  TableNo(1).Tip()->GetMoney();
+  EXPECT_EQ(revenue(), earned);  // it counted when it was paid
 
   // Even if no dish needs an ingredient, they come to an end.
   before = Wealth();

@@ -26,7 +26,8 @@ void InGameExpController::Initialize() {
   news.KillCountInfoChange.Initialize([this](auto& tell) { tell(KillCount); });
   SetLv();
   float start = 0;
-  for (int level = 0; level < startLv; ++level) start += Table_InGameStage::Instance()->GetStageLevelExp(level);
+  const int first = Stage().IsNormal() && Stage().StageLevel() == 1 ? 1 : startLv;  // the lessons want one by one
+  for (int level = 0; level < first; ++level) start += Table_InGameStage::Instance()->GetStageLevelExp(level);
   gotOutGameExp_ = Stage().IsResourceDungeon();
   if (gotOutGameExp_) return void(CurrentExp = start + 0.01f);  // or rounding would keep back the last choice
   start += RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Start);
@@ -171,6 +172,7 @@ void InGameExpController::TakeBox() {
     hasSkill |= gain.Type == LevelUpDataInfoType::Skill;
   }
   Stage().Drops->AddCurrency(CurrencyType::Gold, taken.gold);
+  Watch(betweenChoices);
   if (hasSkill) Stage().Board->ActiveCharacterPassiveEffect();
   Stage().Answered();
   CheckLevelUp();

@@ -19,7 +19,8 @@ class InGameExpController : public InGameStageObject {
   void ArriveExp(ExprienceObject& orb);
   void SetLv();
   void CheckLevelUp();        // asks for a choice if one is due and the player may act
-  void Watch(float seconds);  // something is to be seen: no choice covers it so long
+  void Watch(float seconds);   // something is to be seen: no choice and no box covers it so long
+  bool IsWatching() const { return quiet_ > 0; }
 
   // ---- the open choice ----
   const std::vector<LevelUpDataInfo>& Offers() const { return offers_; }  // empty: none is open
@@ -39,7 +40,7 @@ class InGameExpController : public InGameStageObject {
 
   int startLv = 1;  // the level whose experience lies about at the start
   Rect startGenerateExpRect{{-3, -1}, {3, 4}};
-  float betweenChoices = 1.5f;  // seconds in which one sees what the last one brought
+  float betweenChoices = 2;  // seconds in which one sees what the last one brought
   FIELDS(startLv, startGenerateExpRect, betweenChoices)
 
  private:

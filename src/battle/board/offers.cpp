@@ -94,13 +94,15 @@ void LevelUpOffers::OfferMerges() {
   candidates_.clear();
 }
 
+// While the board is half empty, a hero is always among them: three small bonuses are no choice.
 void LevelUpOffers::BalanceRepeats() {
-  if (picks_.size() < 2) return;
-  for (int times = RunOfLastPick() - 1; times > 0 && !IsFull(); --times)
-    if (picks_.back() == Skill)
-      AddHero();
-    else
-      AddPassive();
+  constexpr int halfFull = 8;
+  if (picks_.size() >= 2)
+    for (int times = std::min(RunOfLastPick() - 1, most - 1); times > 0; --times)
+      picks_.back() == Skill ? AddHero() : AddPassive();
+  if (stage_.Board->GetCharacterCount() < halfFull &&
+      !std::ranges::any_of(made_, [](const auto& offer) { return offer.Type == Character; }))
+    AddHero();
 }
 
 int LevelUpOffers::RunOfLastPick() const {

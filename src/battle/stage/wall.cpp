@@ -1,5 +1,7 @@
 #include "battle/stage/wall.h"
 
+#include <cmath>
+
 #include <algorithm>
 
 #include "battle/actors/monster.h"
@@ -22,8 +24,8 @@ void HPController_Wall::Initialize(float baseHP) {
   const InGameStage& stage = *InGameStage::Instance();
   missRatio_ = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Miss) / 100;
   recoveryRelicRatio_ = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Regeneration);
-  HPController::Initialize(
-      baseHP * (stage.Skill->GetMaxHP() + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_HP) / 100));
+  HPController::Initialize(std::round(  // as the talents show it
+      baseHP * (stage.Skill->GetMaxHP() + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_HP) / 100)));
   ShieldHP = MaxHP * RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Shield) / 100;
   stage.Delegate->HpInfoChange.Initialize([this](auto& tell) { tell(CurHP, MaxHP, ShieldHP); });
   stage.Wall->SetWall(1);

@@ -249,7 +249,7 @@ void InGameMonsterSpawnController::CollectBox() {
 }
 
 void InGameMonsterSpawnController::ArriveBox(BoxObject& box) {
-  if (Stage().State != InGameState::Play) return;
+  if (Stage().State != InGameState::Play || Stage().Exp->IsWatching()) return;  // it waits there
   std::erase(boxes_, &box);
   const HiddenBoxData* row = Table_Skill::Instance()->GetHiddenBoxData(box.BoxID);
   InGameExpManager::Instance()->Return(box);

@@ -77,6 +77,7 @@ class UIInGame_NormalController : public UIBattleController<UIInGame_NormalContr
   WIDGET(Object, go_BoxTimer)
   WIDGET(Label, txt_BoxTimer)
   WIDGET(Object, go_RushHour)
+  WIDGET(Object, go_RushBox)
   WIDGET(Image, img_RushHourGauge)
   WIDGET(Label, txt_RushHour)
 };

@@ -43,6 +43,7 @@ class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
   void Reroll();
   void OnClick_Select(int card);
   void OnClick_Retry();
+  WIDGET(Label, Sub)
   WIDGETS(UIPopup_SkillSelect_Item, items)
   WIDGET(Object, go_RetryButton)
   WIDGET(Object, go_RetryButtonAds)

@@ -58,7 +58,7 @@ void UIPopup_UseItem::OnEnter(CurrencyType item) {
 void UIPopup_UseItem::SetItemCount() {
   const BigInteger count = UserDataManager::UserResourceData.GetCurrency(itemType_);
   txt_Count->SetText(Function::MoneyFormatter::GetMoneyString(count, itemType_));
-  std::string use = FormatText(Table_Language::Instance()->GetLanguage("Desc_SkillSelect_RerollCount"), left_);
+  std::string use = FormatText(Table_Language::Instance()->GetLanguage("Desc_UsesInBattle"), left_);
   const std::vector<TableShopPriceData>& products = Table_Shop::Instance()->ShopPriceData;
   const auto sold = std::ranges::find(products, itemType_, &TableShopPriceData::RewardType);
   if (count < 1 && sold != products.end())
