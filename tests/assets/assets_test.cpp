@@ -92,7 +92,7 @@ TEST(Assets, SlipsAreFound) {
       {"tables/Table_Shop.json", "{\"ShopID\": \"zimo_aos_shop_package_item_01\"", "{\"ShopID\": \"new_package\"",
        "new_package has no row in ShopKeyData"},
       {"tables/Table_Shop.json", "\"PriceValue\": \"270\"", "\"PriceValue\": \"310\"", "dearer by the piece"},
-      {"tables/Table_Shop.json", "\"RewardValue\": \"200\"", "\"RewardValue\": \"150\"", "more crystals than the gems"},
+      {"tables/Table_Shop.json", "\"RewardValue\": \"150\"", "\"RewardValue\": \"90\"", "more crystals than the gems"},
       {"tables/Table_Shop.json", "\"Tier_Normal\": 62, \"Tier_Rare\": 28, ",
        "\"Tier_Normal\": 61.5, \"Tier_Rare\": 28.5, ", "28.5 percent can't be drawn"},
       {"tables/Table_Shop.json", "\"Tier_Epic\": 14.5", "\"Tier_Epic\": 15", "don't make 100 percent"},

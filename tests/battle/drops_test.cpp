@@ -79,6 +79,7 @@ TEST_F(Drops, ATapSendsEverythingAndAutoCollectDoesSoByItself) {
   EXPECT_EQ(Earned(CurrencyType::Gem), before + 1);
   stage.Drops->GenerateCurrency(CurrencyType::Gem, 1, {0, 0});
   stage.Collect->AutoCollect = true;
+  UserDataManager::SetAutoCollect(true);  // a choice may come meanwhile
   world.Step(5);
   EXPECT_EQ(Earned(CurrencyType::Gem), before + 2);
 }
