@@ -18,34 +18,14 @@ void Effect_DamageText::Initialize() {
 Effect_DamageText::Moment& Effect_DamageText::Now(const World& world) {
   static Moment moment;
   const double now = std::floor(world.time.real * 10);
-  if (moment.begun != now) moment = {now, 0, nullptr};
+  if (moment.begun != now) moment = {now, 0};
   return moment;
 }
 
 bool Effect_DamageText::IsCrowded(const World& world, bool matters) { return Now(world).numbers >= (matters ? 3 : 2); }
 
-void Effect_DamageText::AddToLatest(const World& world, float damage) {
-  if (Effect_DamageText* latest = Now(world).latest.Get()) latest->Add(damage);
-}
-
-bool Effect_DamageText::Add(float damage, const Mortal& target) {
-  if (target_ != target.Id() || GetWorld().time.game - since_ > time / 2) return false;
-  Add(damage);
-  return true;
-}
-
-void Effect_DamageText::Add(float damage) {
-  damage_ += damage;
-  if (damageText) damageText->SetText(fmt::format("{:.1f}", damage_));
-}
-
 void Effect_DamageText::Generate(float damage, DamageType type, bool critical, bool instantDeath) {
-  Moment& moment = Now(GetWorld());
-  ++moment.numbers;
-  if (!instantDeath) moment.latest = this;
-  target_ = 0;
-  damage_ = damage;
-  since_ = GetWorld().time.game;
+  ++Now(GetWorld()).numbers;
   if (!damageText) return;
   auto color =
       std::find_if(colors.begin(), colors.end(), [&](const DamageColorData& data) { return data.Type == type; });

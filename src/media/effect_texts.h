@@ -32,22 +32,14 @@ class Effect_DamageText : public Effect {
 
   // As many have come in this moment as can be read. There is a little more room for what matters.
   static bool IsCrowded(const World& world, bool matters);
-  static void AddToLatest(const World& world, float damage);  // of this moment, wherever it stands
-  void StandOver(const Mortal& target) { target_ = target.Id(); }
-  bool Add(float damage, const Mortal& target);  // false: it fades already, or stands over another one by now
 
  private:
   struct Moment {
     double begun = 0;  // real tenths of a second
     int numbers = 0;
-    Handle<Effect_DamageText> latest;
   };
   static Moment& Now(const World& world);
-  void Add(float damage);
   int order_ = 0;
-  int target_ = 0;
-  float damage_ = 0;
-  double since_ = 0;  // game seconds
 };
 
 // "+12.3k"

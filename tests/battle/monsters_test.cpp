@@ -226,29 +226,21 @@ TEST_F(Monsters, OfTowerAndRiftHaveAnAura) {
 
 // ---- what is seen ----
 
-TEST_F(Monsters, NumbersKeepABudgetAndTellTheWholeDamage) {
+TEST_F(Monsters, NumbersKeepABudget) {
   BeginEmpty();
   std::vector<MonsterController*> crowd;
   for (int i = 0; i < 20; ++i) crowd.push_back(&Target(100, 0, {-3 + 0.3f * float(i), 3}));
   const auto numbers = [&] {
-    std::pair<int, float> sum;
-    for (const Effect_DamageText* text : world.Root().All<Effect_DamageText>())
-      ++sum.first, sum.second += std::stof(text->damageText->text);
-    return sum;
+    std::vector<std::string> texts;
+    for (const Effect_DamageText* text : world.Root().All<Effect_DamageText>()) texts.push_back(text->damageText->text);
+    return texts;
   };
-  for (int hit = 0; hit < 3; ++hit)
-    for (MonsterController* monster : crowd) monster->HP->TakeDamage(knight, 2);
-  EXPECT_EQ(numbers(), (std::pair{2, 2 * 6.f}));
-  // There is room for what matters; then the fallen are added to what stands.
-  crowd[15]->HP->TakeDamage(knight, 50, true);
-  crowd[16]->HP->TakeDamage(knight, 94);
-  crowd[17]->IsBoss = true;
-  crowd[17]->HP->TakeDamage(knight, 1);
-  EXPECT_EQ(numbers(), (std::pair{3, 2 * 6 + 50 + 100.f}));
+  for (MonsterController* monster : crowd) monster->HP->TakeDamage(knight, 2);
+  EXPECT_THAT(numbers(), testing::ElementsAre("2.0", "2.0"));
+  for (MonsterController* monster : crowd) monster->HP->TakeDamage(knight, 50, true);  // there is room for what matters
+  EXPECT_THAT(numbers(), testing::UnorderedElementsAre("2.0", "2.0", "50.0"));
   world.Step(1);
-  EXPECT_EQ(numbers().first, 0);
-  crowd[18]->HP->TakeDamage(knight, 1);
-  EXPECT_EQ(numbers(), (std::pair{1, 7.f}));
+  EXPECT_TRUE(numbers().empty());
 }
 
 TEST_F(Monsters, KeepTheirColoursUnderSteadyFire) {

@@ -51,8 +51,6 @@ void HPController::Frame(float seconds) {
 void HPController_Monster::Initialize(float maxHP) {
   HPController::Initialize(maxHP);
   monster_ = Owner().Get<MonsterController>();
-  number_ = nullptr;
-  untold_ = 0;
 }
 
 void HPController_Monster::Clear() {
@@ -79,22 +77,10 @@ float HPController_Monster::Defend(float damage) const {
   return std::nearbyint(damage * 100) / 100;  // late hits are larger than an int
 }
 
-// Where many are hit at once, only some hits get a number of their own: what matters first. The rest is added to the
-// number that stands over the monster, or to its next one, and what the fallen leave to somebody else's: together they
-// tell the whole damage.
+// Where many are hit at once, only some hits get a number: what matters first.
 void HPController_Monster::ShowDamage(const Deed& deed, Vec2 place, float damage, bool critical, bool instantDeath) {
-  if (deed.type == DamageType::None) return;
-  const bool falls = CurHP <= 0;
-  if (Effect_DamageText::IsCrowded(GetWorld(), critical || falls)) {
-    if (number_ && number_->Add(damage, *monster_)) return;
-    untold_ += damage;
-    if (falls) Effect_DamageText::AddToLatest(GetWorld(), std::exchange(untold_, 0));
-    return;
-  }
-  if (!critical) damage += std::exchange(untold_, 0);
-  number_ = EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, place, damage, deed.type, critical,
-                                                       instantDeath);
-  if (number_) number_->StandOver(*monster_);
+  if (deed.type == DamageType::None || Effect_DamageText::IsCrowded(GetWorld(), critical || CurHP <= 0)) return;
+  EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, place, damage, deed.type, critical, instantDeath);
 }
 
 void HPController_Monster::Dead() {

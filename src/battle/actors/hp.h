@@ -45,8 +45,4 @@ class HPController_Monster : public HPController {
   void Dead() override;
   void SetFlash(float amount) override;
   MonsterController* monster_ = nullptr;
-
- private:
-  Handle<Effect_DamageText> number_;  // the latest over it
-  float untold_ = 0;                  // damage that no number has told yet
 };
