@@ -86,9 +86,15 @@ SAMPLE(RewardsOne) {
   UIPopup_RewardReceived::Open(RewardLists{{CurrencyType::Gem, {50}}}, "Sample");
 }
 
+SAMPLE(RewardFrame) {
+  BuildSamplePlayer(world);
+  UIPopup_RewardReceived::Open(RewardLists{{CurrencyType::ProfileFrame, {4}}}, "Sample");
+}
+
 SAMPLE(RewardLevelUp) {
   BuildSamplePlayer(world);
   UIPopup_LevelUp::Open(14);
+  Hooks::Get().ShowRewards(RewardLists{{CurrencyType::ProfileFrame, {4}}}, "Sample", {});
 }
 
 SAMPLE(Purchase) {

@@ -22,9 +22,10 @@ double SecondsSince1970(int time) {
 }
 
 // A newcomer's first weeks in the rift bring about 2,000 points, the strongest players' 20,000.
-int RiftPlace(const BigInteger& points) { return points > 0 ? (BigInteger(2'000'000) / points).ToInt() + 1 : 0; }
+constexpr int riftScale = 2'000'000, towerScale = 30'000;
+int RiftPlace(const BigInteger& points) { return points > 0 ? (BigInteger(riftScale) / points).ToInt() + 1 : 0; }
 int TowerPlace(const BigInteger& floors) {
-  return floors > 0 ? (BigInteger(30'000) / (floors * floors)).ToInt() + 1 : 0;
+  return floors > 0 ? (BigInteger(towerScale) / (floors * floors)).ToInt() + 1 : 0;
 }
 
 BigInteger ClearedFloors() { return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1; }
@@ -75,6 +76,14 @@ std::string AddScore(int week, const BigInteger& score) {
   return Score(RiftPlace(total), total);
 }
 }  // namespace
+
+BigInteger OwnBoards::RiftPointsFor(int place) { return riftScale / place + 1; }
+
+int OwnBoards::FloorsFor(int place) {
+  int floors = 1;
+  while (TowerPlace(floors) > place) ++floors;
+  return floors;
+}
 
 std::string OwnBoards::Answer(const std::string& question, const RankForm& form) {
   const BigInteger points = Rift().RiftPoint, page = Number(form, "page");

@@ -14,6 +14,10 @@ using RankForm = std::map<std::string, std::string>;  // what a question says, b
 
 struct OwnBoards {
   static std::string Answer(const std::string& question, const RankForm& form);
+
+  // The least that earns a place, from 1 on.
+  static BigInteger RiftPointsFor(int place);
+  static int FloorsFor(int place);
 };
 
 // The rift's week as it stands in an answer. The end is in seconds since 1970 on the server's clock.

@@ -21,7 +21,7 @@ struct CharacterData {
   std::string Name() const;
   std::string Desc() const;
   float DefaultRating(int infusionLv) const;
-  float GetSupporting(int lv) const;
+  float GetSupporting(int lv) const;  // grows with every tenth level
 
   // These ask for the player's own levels of the hero.
   float GetDamage() const;  // with infusion

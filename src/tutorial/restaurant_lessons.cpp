@@ -55,7 +55,7 @@ Routine BuildFirePit(Lesson& lesson) {
 Routine BuildTable(Lesson& lesson) {
   co_await Build(lesson, FacilityType::Table);
   ClosePopup("UIPopup_Kitchen");
-  co_await lesson.Tell(3);
+  co_await lesson.Tell(3, nullptr, TutorialVeil::Clear);  // the first guests come in
   lesson.Log();
   lesson.Mark();
   OutGameStage::Instance()->OpenRestaurant(true);

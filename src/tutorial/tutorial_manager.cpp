@@ -109,6 +109,8 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
       co_await Until([] { return !IsBusy(); });
       co_await EndOfFrame();
       while (!isThrough() && !IsBusy()) next < checks.size() ? checks[next++]() : offerList[nextOffer_++]();
+      // Who was asked for stars has seen enough after his victory: the diner is his, and the rest comes later.
+      if (CurrentType() == TutorialType::Review) next = checks.size(), nextOffer_ = std::size(offerList);
     }
     onStart = true;
   } while (restartSequence_);

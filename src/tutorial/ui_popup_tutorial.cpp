@@ -1,8 +1,15 @@
 #include "tutorial/ui_popup_tutorial.h"
 
+#include <algorithm>
+
 #include "engine/world/world.h"
+#include "media/positions.h"
+#include "restaurant/out_game_stage.h"
 #include "tables/language.h"
+#include "tutorial/conditions.h"
 #include "tutorial/ui_tutorial.h"
+#include "ui/pages/heroes/collection.h"
+#include "ui/popups/heroes/hero_info.h"
 
 POPUP(UIPopup_Tutorial)
 
@@ -46,7 +53,7 @@ constexpr Line lines[] = {
     {Tutorial_Dungeon, 3, "Tuto_DungeonOpen_03", Top},
     {Tutorial_ChapterOpen, 1, "Tuto_ChapterOpen_01", Middle},
     {Tutorial_ChapterOpen, 2, "Tuto_ChapterOpen_02", Top},
-    {Tutorial_FocusLevelUpSelect, 0, "Tuto_Evolution_01", Top},
+    {Tutorial_FocusLevelUpSelect, 0, "Tuto_Evolution_01", Bot},
     {Tutorial_Attendance, 0, "Tuto_DailyQuest_01", Middle},
     {Tutorial_IngredientRunout, 0, "Tuto_Ingredient_01", Middle},
     {Tutorial_StageSweep, 1, "Tuto_StageSweep_01", Top},
@@ -73,6 +80,34 @@ constexpr Line lines[] = {
 bool Meet(const Rect& a, const Rect& b) {
   return a.min.x < b.max.x && b.min.x < a.max.x && a.min.y < b.max.y && b.min.y < a.max.y;
 }
+
+// What one wants to watch or look up meanwhile: the guests at their tables, the team, and the hero whose card is open.
+std::vector<Rect> WorthSeeing() {
+  std::vector<Rect> seen;
+  const auto add = [&seen](const Object* widget) {  // she may cover its lower third
+    if (!widget) return;
+    Rect area = Box::Of(*widget)->CanvasArea();
+    area.min.y += area.Size().y * 0.36f;
+    seen.push_back(area);
+  };
+  if (const UIPopup_HeroInfo* card = UIPopup_HeroInfo::Instance()) {
+    add(card->Owner().Find("item/Top"));
+    return seen;
+  }
+  if (!OutGameStage::IsInstance() || OpenPopupCount() > 0) return seen;
+  if (IsOn<MenuType::Collection>()) {
+    add(UIOutGame_MenuPage_Collection::Instance()->Owner().Find("Team/Heroes"));
+    return seen;
+  }
+  if (!IsOn<MenuType::Main>()) return seen;
+  const Camera* camera = OutGameStage::Instance()->Owner().Find<Camera>("Camera");
+  for (const FacilityObject* place : OutGameStage::Instance()->Facility.FacilityObjects()) {
+    if (place->facilityType != FacilityType::Table || place->Lv < 1 || !camera) continue;
+    const Vec2 table = Function::WorldToUISpace(*camera, place->Owner().WorldPosition()), around{200, 130};
+    seen.push_back({table - around, table + around});
+  }
+  return seen;
+}
 }  // namespace
 
 void UIPopup_Tutorial::OnEnter(TutorialType type, int step, std::function<void()> callback) {
@@ -96,16 +131,15 @@ void UIPopup_Tutorial::SetTutorial(TutorialType type, int step) {
 
 void UIPopup_Tutorial::Stand() {
   const Rect lit = UITutorial::Instance() ? UITutorial::Instance()->Pointed() : Rect();
-  const auto hides = [&](size_t place) {
-    const Vec2 middle = Places[place].CanvasArea().Center(), half = go_Guide->Area().Size() * 0.5f;
-    return lit.Size().x > 0 && Meet({middle - half, middle + half}, lit);
+  const std::vector<Rect> seen = WorthSeeing();
+  const auto cost = [&](size_t place) {
+    const Vec2 middle = Places[place].CanvasArea().Center(), half = go_Guide->CanvasArea().Size() * 0.5f;
+    const Rect guide{middle - half, middle + half};
+    const bool hidesLit = lit.Size().x > 0 && Meet(guide, lit);
+    return 2 * hidesLit + std::ranges::any_of(seen, [&](const Rect& area) { return Meet(guide, area); });
   };
-  if (hides(place_))
-    for (const size_t other : {size_t(Top), size_t(Bot), size_t(Middle)})
-      if (!hides(other)) {
-        place_ = other;
-        break;
-      }
+  for (const size_t other : {size_t(Top), size_t(Bot), size_t(Middle)})
+    if (cost(other) < cost(place_)) place_ = other;
   go_Guide->SetAnchor(Places[place_].anchor);
   go_Guide->SetPosition(Places[place_].position);
 }

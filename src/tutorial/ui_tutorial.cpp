@@ -3,6 +3,7 @@
 #include "battle/stage/camera.h"
 #include "media/positions.h"
 #include "restaurant/out_game_stage.h"
+#include "ui/pages/menu/menu.h"
 
 COMPONENT(UITutorial)
 
@@ -30,6 +31,11 @@ void UITutorial::ActiveTutorial(bool active) {
 }
 
 void UITutorial::SetTutorialBG(TutorialVeil veil) {
+  // The diner goes on meanwhile, and everybody wants to watch it.
+  constexpr Color dusk{20, 12, 8, 90}, dark{20, 12, 8, 184};
+  const UIOutGame_NavigatorController* menu = UIOutGame_NavigatorController::Instance();
+  const bool isDiner = OutGameStage::IsInstance() && menu && menu->CurrentMenuType() == MenuType::Main;
+  go_Background_Black->Get<Image>()->tint = isDiner ? dusk : dark;
   go_Background_Black->SetActive(veil == TutorialVeil::Dark);
   btn->Owner().SetActive(veil != TutorialVeil::None);
 }
@@ -120,7 +126,8 @@ Rect UITutorial::Pointed() const {
   return {middle - size_ * 0.5f, middle + size_ * 0.5f};
 }
 
-// The finger's tip rests on it, a little below the middle, so that what it says can be read.
+// The finger's tip rests on it, a little below the middle, so that what it says can be read; on a card at the lower
+// edge, since its picture and words fill it.
 void UITutorial::Place() {
   constexpr float around = 20;
   const Rect area = Pointed();
@@ -134,10 +141,11 @@ void UITutorial::Place() {
   Light->Owner().SetActive(!lifted_.empty());  // it lies behind those, but above all else
   // It comes from the lower right; where there is no room, from the left or from above.
   const Vec2 edge = Canvas::Size() * 0.5f;
-  const Vec2 side{middle.x + 200 > edge.x ? -1.f : 1.f, middle.y - 200 < -edge.y ? -1.f : 1.f};
+  const bool isCard = size.y > 400 && size.y > size.x;
+  const float down = isCard ? size.y / 2 - 30 : std::min(size.y * 0.16f, 40.f);
+  const Vec2 side{middle.x + 200 > edge.x ? -1.f : 1.f, middle.y - down - 160 < -edge.y ? -1.f : 1.f};
   go_TutorialHand->Owner().SetScale(side);
-  go_TutorialHand->SetPosition(middle +
-                               Vec2{std::min(size.x * 0.2f, 90.f), -std::min(size.y * 0.16f, 40.f)}.Times(side));
+  go_TutorialHand->SetPosition(middle + Vec2{std::min(size.x * 0.2f, 90.f), -down}.Times(side));
 }
 
 void UITutorial::LateFrame(float) {

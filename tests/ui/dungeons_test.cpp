@@ -317,6 +317,22 @@ TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
   EXPECT_TRUE(IsShown("m_go_RankingList"));
 }
 
+TEST_F(Dungeons, WhoIsAloneSeesWhatItTakesToComeUp) {
+  Player::SetDungeonLv(Dungeon_InfinityTower, 15);
+  OpenPopup("UIPopup_InfinityTowerWorldRank");
+  world.Step(0.5);
+  EXPECT_EQ(Text("m_myRank/txt_Rank"), "154");
+  EXPECT_FALSE(IsShown("top3List/go_User"));  // 154th isn't first
+  List& steps = *world.Root().Find<List>("infiniteScroll");
+  std::vector<std::string> rows;
+  steps.EachRow([&](Object& row, int) {
+    const bool isMe = row.Find("go_User")->IsActive();
+    rows.push_back(row.Find<Label>(isMe ? "txt_Rank" : "txt_GoalScore")->text);
+  });
+  rows.resize(5);
+  EXPECT_EQ(rows, (std::vector<std::string>{"55", "25", "18", "154", "13"}));
+}
+
 TEST_F(Dungeons, WhoComesBackFindsThePopupOpen) {
   for (const auto& [dungeon, popup] : {std::pair(Dungeon_Gold, "UIPopup_Dungeon"),
                                        {Dungeon_InfinityTower, "UIPopup_InfinityTower"},

@@ -357,6 +357,10 @@ TEST_F(RewardsTest, LevelsComeOneByOne) {
       EXPECT_EQ(UIPopup_RewardReceived::Instance()->Owner().Parent()->Name(), "PriorityHigh");
       game.world->Step(0.3);
       Back();
+      // A new frame needs no page of its own.
+      UserResourceManager::SetRewardReceivedPopup(CurrencyType::ProfileFrame, 1, "Test", {}, false);
+      EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
+      EXPECT_TRUE(UIPopup_LevelUp::Instance()->Owner().Find("txt_Look")->IsShown());
     }
     Back();
   }

@@ -45,8 +45,7 @@ std::vector<Carried> IngredientsOf(int chapter, int stage) {
 
 BigInteger GoldOf(int chapter, int stage, bool hasWaves) {
   const auto* row = Table_EarningGold::Instance()->GetBattleEarningGoldData(chapter, stage);
-  const BigInteger gold =
-      row ? ScaleToBigInteger(row->RewardValue, GameConfigManager::Instance()->GoldRatioRange.x) : 0;
+  const BigInteger gold = row ? StageGains::TreasureGold(row->RewardValue) : 0;
   return hasWaves ? gold * 3 : gold;
 }
 
@@ -57,6 +56,10 @@ const InGameStageRiftStoneDropInfoData* RiftStonesOf(int chapter, int stage) {
   return areFound ? stones : nullptr;
 }
 }  // namespace
+
+BigInteger StageGains::TreasureGold(const BigInteger& battleGold) {
+  return ScaleToBigInteger(battleGold, GameConfigManager::Instance()->GoldRatioRange.x);
+}
 
 int StageGains::ClearProgress(int chapter, int stage) {
   const int level = Function::GetStageLevel(chapter, stage);

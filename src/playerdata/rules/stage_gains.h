@@ -19,6 +19,7 @@ struct StageGains {
     std::string text;
   };
   static std::vector<Find> Preview(int chapter, int stage);
+  static BigInteger TreasureGold(const BigInteger& battleGold);  // the least that a battle's treasure holds
 
   // What a clear gives without a battle. Drawn anew each time; nothing is granted yet.
   static RewardLists DrawSweep(int chapter, int stage);

@@ -70,7 +70,14 @@ bool UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() const {
          UserDataManager::GetDungeonAdsCount(DungeonType) > 0;
 }
 
-void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() { go_Noti->SetActive(IsOpen() && CanEnterNow()); }
+// Without a way in the button still leads to the popup, but doesn't call.
+void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
+  const bool canEnter = IsOpen() && CanEnterNow();
+  const std::string look = canEnter ? "ui/button-go" : "ui/button";
+  go_Noti->SetActive(canEnter);
+  go_Button->Get<Image>()->SetPicture(look);
+  go_Button->Get<::Button>()->pressedPicture = look + "-pressed";
+}
 
 void UIOutGame_MenuPage_Dungeon_Item::OnClick_Enter() {
   switch (DungeonType) {
@@ -105,6 +112,7 @@ void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Refresh() {
   UIOutGame_MenuPage_Dungeon_Item::Refresh();
   if (!IsOpen()) return;
   txt_Step->SetText(FormatText(Text("Desc_Floor"), level_));
+  EnergyPrice->Show(CurrencyType::Energy, GameConfigManager::Instance()->DungeonInfinityTowerEnergy);
   const int rank = UserDataManager::UserInfinityData.Rank;
   txt_Rank->SetText(RankText(rank));
   img_TrophyIcon->SetPicture(SpriteManager::GetRankTrophyIcon(rank));

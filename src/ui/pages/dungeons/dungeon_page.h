@@ -63,6 +63,7 @@ class UIOutGame_MenuPage_Dungeon_Item_InfinityTower : public UIOutGame_MenuPage_
 
  private:
   bool CanEnterNow() const override;
+  WIDGET(UICost, EnergyPrice)
   WIDGET(Image, img_TrophyIcon)
   WIDGET(Label, txt_Rank)
 };

@@ -1,5 +1,6 @@
 #include "ui/popups/battle/alarms.h"
 
+#include "battle/stage/waves.h"
 #include "engine/view/clip.h"
 #include "media/sprite_manager.h"
 #include "platform/ads_manager.h"
@@ -22,6 +23,15 @@ void UIStageAlarm::Frame(float seconds) {
 void UIPopup_StageAlarm_BossHour::OnEnter(MonsterType boss) {
   if (Table_Monster::Instance()->GetShowMinimumLevel(boss) < 1) return Close();
   bossParent->SetFigure("figure/" + Name(boss));
+}
+
+void UIPopup_StageAlarm_RushHour::OnEnter() {
+  std::vector<MonsterType> kinds;
+  for (int no = 101; no <= 108 && InGameStage::IsInstance(); ++no)
+    if (const MonsterType kind = InGameStage::Instance()->Spawner->GetGenerateMonsterType(no); kind != MonsterType{})
+      kinds.push_back(kind);
+  for (size_t i = 0; i < Runners.size() && !kinds.empty(); ++i)
+    Runners[i].SetFigure("figure/" + Name(kinds[i % kinds.size()]));
 }
 
 // ---- a hero has reached the top step ----

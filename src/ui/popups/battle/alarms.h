@@ -31,7 +31,13 @@ class UIPopup_StageAlarm_BossHour : public UIPopup<UIPopup_StageAlarm_BossHour, 
   WIDGET(FigureImage, bossParent)
 };
 
-class UIPopup_StageAlarm_RushHour : public UIPopup<UIPopup_StageAlarm_RushHour, UIStageAlarm> {};
+class UIPopup_StageAlarm_RushHour : public UIPopup<UIPopup_StageAlarm_RushHour, UIStageAlarm> {
+ public:
+  void OnEnter();  // the monsters of this battle run by
+
+ private:
+  WIDGETS(FigureImage, Runners)
+};
 
 // Heroes who come while it is shown wait for their turn.
 class UIPopup_StageAlarm_HeroUpgrade : public UIPopup<UIPopup_StageAlarm_HeroUpgrade, UIStageAlarm> {

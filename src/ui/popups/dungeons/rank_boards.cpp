@@ -6,6 +6,7 @@
 #include "foundation/values/text_format.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "tables/dungeon.h"
 #include "tables/language.h"
 #include "ui/popups/dungeons/spicy_rift.h"
 
@@ -38,18 +39,32 @@ void UIRankBoard::Await() {
   m_go_RankingList->SetActive(false);
 }
 
-void UIRankBoard::Show(std::vector<UserRankInfo> entries, const UserRankInfo& own) {
-  entries_ = std::move(entries);
+void UIRankBoard::Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& own, std::vector<Goal> goals) {
+  holders_ = ByPlace(entries, places);
+  const bool isAlone =
+      std::ranges::all_of(entries, [&](const UserRankInfo& entry) { return entry.userID == own.userID; });
+  goals_ = isAlone ? std::move(goals) : std::vector<Goal>();
+  own_ = own;
   const auto show = [this](UIRankPlace& cell, size_t index) {
-    index < entries_.size() ? cell.Show(entries_[index].rank, entries_[index]) : cell.Show(int(index) + 1);
+    cell.Show(holders_[index] ? holders_[index]->rank : int(index) + 1, holders_[index]);
   };
   m_go_Loading->SetActive(false);
   m_go_RankingList->SetActive(true);
   const size_t top = top3List.size();
   for (size_t i = 0; i < top; ++i) show(top3List[i], i);
-  infiniteScroll->Show(int(places - top),
-                       [show, top](Object& row, int index) { show(*row.Get<UIRankPlace>(), size_t(index) + top); });
   m_myRank->Show(own.rank, own);
+  if (goals_.empty())
+    return infiniteScroll->Show(
+        int(places - top), [show, top](Object& row, int index) { show(*row.Get<UIRankPlace>(), size_t(index) + top); });
+
+  const int me = own.rank < 1 ? int(goals_.size())  // below all steps that are still ahead
+                              : int(std::ranges::count_if(goals_, [&](const Goal& g) { return g.place < own.rank; }));
+  infiniteScroll->Show(int(goals_.size()) + 1, [this, me](Object& row, int index) {
+    UIRankPlace& cell = *row.Get<UIRankPlace>();
+    if (index == me) return cell.Show(own_.rank, own_);
+    const Goal& goal = goals_[size_t(index - (index > me))];
+    cell.ShowGoal(goal.place, goal.score);
+  });
 }
 
 // ---- the rift ----
@@ -75,8 +90,18 @@ void UIPopup_RiftWorldRank::OnEnter() {
     const UserRiftData& rift = UserDataManager::UserRiftData;
     UIPopup_SpicyRift* lobby = UIPopup_SpicyRift::Instance();
     if (lobby && list.code == 1) lobby->ShowRankers(list.entries);
-    self->Show(std::move(list.entries), OwnRankInfo(rift.RiftRank, rift.RiftPoint));
+    self->Show(list.entries, OwnRankInfo(rift.RiftRank, rift.RiftPoint), self->Goals());
   });
+}
+
+// The last places that earn each chest.
+std::vector<UIRankBoard::Goal> UIPopup_RiftWorldRank::Goals() const {
+  std::vector<Goal> goals;
+  if (HasServer(Server::Rift)) return goals;
+  for (const TableDungeonData_RiftRankReward* band = Table_Dungeon::Instance()->GetRiftRankReward(4);
+       band && band->RankMax > 0; band = Table_Dungeon::Instance()->GetRiftRankReward(band->RankMax + 1))
+    goals.push_back({band->RankMax, OwnBoards::RiftPointsFor(band->RankMax)});
+  return goals;
 }
 
 // ---- the tower ----
@@ -89,6 +114,9 @@ void UIPopup_InfinityTowerWorldRank::OnEnter() {
     UserInfinityData& tower = UserDataManager::UserInfinityData;
     UserRankInfo own = OwnRankInfo(tower.Rank, UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1);
     if (list.code == 1) tower.SetInfinityTowerRank(PlaceOwn(list.entries, own));
-    self->Show(std::move(list.entries), own);
+    std::vector<Goal> goals;
+    if (!HasServer(Server::Board))
+      for (const int place : {10, 50, 100, 200, 500, 1000}) goals.push_back({place, OwnBoards::FloorsFor(place)});
+    self->Show(list.entries, own, std::move(goals));
   });
 }

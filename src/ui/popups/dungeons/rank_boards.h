@@ -1,5 +1,6 @@
 // The ranking boards: three places on a podium, the others in a list, and the player's own, which always stays in view.
-// There are fifty, also where nobody has taken one yet.
+// There are fifty, also where nobody has taken one yet. Without a server there are no others: the list then tells what
+// it takes to come up, and where between those steps the player stands.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -10,7 +11,11 @@
 class UIRankBoard : public IUIPopup {
  protected:
   void Await();
-  void Show(std::vector<UserRankInfo> entries, const UserRankInfo& own);
+  struct Goal {
+    int place;
+    BigInteger score;
+  };
+  void Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& own, std::vector<Goal> goals = {});
 
  private:
   WIDGETS(UIRankPlace, top3List)
@@ -18,7 +23,9 @@ class UIRankBoard : public IUIPopup {
   WIDGET(List, infiniteScroll)
   WIDGET(Object, m_go_RankingList)
   WIDGET(Object, m_go_Loading)
-  std::vector<UserRankInfo> entries_;
+  std::vector<std::optional<UserRankInfo>> holders_;
+  std::vector<Goal> goals_;  // the best first
+  UserRankInfo own_;
 };
 
 // The running week of the rift. It closes when that is over.
@@ -28,6 +35,7 @@ class UIPopup_RiftWorldRank : public UIPopup<UIPopup_RiftWorldRank, UIRankBoard>
   void OnEnter();
 
  private:
+  std::vector<Goal> Goals() const;
   WIDGET(Label, Ribbon)
   WIDGET(UITimeLeft, textRemainTime)
 };

@@ -5,12 +5,14 @@
 #include "foundation/runtime/localize_manager.h"
 #include "foundation/values/money.h"
 #include "foundation/values/player_names.h"
+#include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
 #include "net/norvane_service.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/own_profile.h"
 #include "tables/dungeon.h"
+#include "tables/language.h"
 #include "tables/progress.h"
 #include "ui/kit/amounts/bubbles.h"
 
@@ -34,6 +36,29 @@ UserRankInfo OwnRankInfo(int rank, const BigInteger& score) {
   return {NorvaneService::GetUserIndex(), rank, score, OwnProfile()};
 }
 
+std::vector<std::optional<UserRankInfo>> ByPlace(const std::vector<UserRankInfo>& entries, size_t places) {
+  std::vector<std::optional<UserRankInfo>> holders(places);
+  size_t next = 0;  // who shares a rank with the one before stands behind him
+  for (const UserRankInfo& entry : entries) {
+    const size_t place = std::max(next, size_t(std::max(entry.rank, 1)) - 1);
+    if (entry.rank < 1 || place >= places) continue;
+    holders[place] = entry;
+    next = place + 1;
+  }
+  return holders;
+}
+
+void UIRankPlace::ShowGoal(int rank, const BigInteger& score) {
+  Show(rank);
+  for (Label* label : txt_Rank) label->SetText("");
+  go_Empty->SetActive(false);
+  go_Goal->SetActive(true);
+  txt_Goal->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_RankGoal"), rank));
+  txt_GoalScore->SetText(board == RankBoard::Tower
+                             ? score.ToString()
+                             : Function::MoneyFormatter::GetMoneyString(score, CurrencyType::RiftPoint));
+}
+
 void UIRankPlace::Show(int rank, std::optional<UserRankInfo> info) {
   rank_ = rank;
   info_ = std::move(info);
@@ -52,6 +77,7 @@ void UIRankPlace::Show(int rank, std::optional<UserRankInfo> info) {
   }
   go_User->SetActive(info_.has_value());
   go_Empty->SetActive(!info_);
+  if (go_Goal) go_Goal->SetActive(false);
   if (isMeMark) isMeMark->SetActive(info_ && IsMe(*info_));
   if (info_) ShowUser(*info_);
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "foundation/values/profile_records.h"
 #include "ui/frame/popup.h"
@@ -14,6 +15,7 @@ ENUM(RankBoard, uint8_t, RANK_BOARDS)
 class UIRankPlace : public UIPart {
  public:
   void Show(int rank, std::optional<UserRankInfo> info = {});  // without one nobody has it yet
+  void ShowGoal(int rank, const BigInteger& score);            // what it takes to be among so many
 
   RankBoard board = RankBoard::Rift;
   FIELDS(board)
@@ -25,6 +27,9 @@ class UIRankPlace : public UIPart {
   WIDGET(Object, go_User)
   WIDGET(Object, go_Empty)
   WIDGETS(Label, txt_Rank)
+  OPTIONAL_WIDGET(Object, go_Goal)
+  OPTIONAL_WIDGET(Label, txt_Goal)
+  OPTIONAL_WIDGET(Label, txt_GoalScore)
   OPTIONAL_WIDGET(Image, img_Trophy)
   OPTIONAL_WIDGET(Object, go_Podium)  // the colour of the first three places
   WIDGET(UIProfileFace, Face)
@@ -40,3 +45,6 @@ class UIRankPlace : public UIPart {
 };
 
 UserRankInfo OwnRankInfo(int rank, const BigInteger& score);  // the player, as he is now
+
+// Who holds the first so many places. Somebody further down may be on the list, too: the player himself.
+std::vector<std::optional<UserRankInfo>> ByPlace(const std::vector<UserRankInfo>& entries, size_t places);

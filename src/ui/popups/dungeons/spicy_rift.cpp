@@ -6,15 +6,18 @@
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/lists.h"
 #include "foundation/values/money.h"
+#include "foundation/values/numbers.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/stage_gains.h"
 #include "playerdata/saving/player_changes.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
+#include "tables/stage.h"
 #include "ui/pages/dungeons/dungeon_page.h"
 #include "ui/pages/menu/main_buttons.h"
 #include "ui/popups/dungeons/tickets.h"
@@ -104,8 +107,9 @@ void UIPopup_SpicyRift::RefreshRankerInfo() {
 }
 
 void UIPopup_SpicyRift::ShowRankers(const std::vector<UserRankInfo>& best) {
-  for (size_t i = 0; i < m_RankerList.size(); ++i)
-    i < best.size() ? m_RankerList[i].Show(best[i].rank, best[i]) : m_RankerList[i].Show(int(i) + 1);
+  const auto holders = ByPlace(best, m_RankerList.size());
+  for (size_t i = 0; i < holders.size(); ++i)
+    m_RankerList[i].Show(holders[i] ? holders[i]->rank : int(i) + 1, holders[i]);
   m_Ranker->SetActive(true);
   m_RankerLoading->SetActive(false);
 }
@@ -139,17 +143,26 @@ void UIPopup_SpicyRift::RefreshStoneList() {
 void UIPopup_SpicyRift::ShowRewards() {
   const int level = SelectedStone;
   txt_Rewards->SetText(FormatText(Text("Desc_Rift_Rewards"), level));
+  // Gold comes in three treasures, as in a stage.
+  const BigInteger gold = Variable("Rift_DropGold") + Variable("Rift_Increase_Gold") * (level - 1);
   const UICurrencyItemData rewards[] = {
       {CurrencyType::RiftStone, 1, std::to_string(level + 1)},  // of the last boss
       {CurrencyType::RiftStone, 1, std::to_string(level)},      // and of the one before
       {CurrencyType::RiftPoint, Table_Dungeon::Instance()->GetDungeonRiftPoint(level)},
-      {CurrencyType::Gold, Variable("Rift_DropGold") + Variable("Rift_Increase_Gold") * (level - 1)}};
+      {CurrencyType::Gold, StageGains::TreasureGold(gold) * 3}};
   for (UICurrency* cell : m_item_ClearRewards) cell->Owner().SetActive(false);
   size_t shown = 0;
   for (const UICurrencyItemData& reward : rewards) {
     if (reward.Count <= 0) continue;
     m_item_ClearRewards[shown].Owner().SetActive(true);
     m_item_ClearRewards[shown++].SetCurrency(reward);
+  }
+  const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(int(dungeon), level);
+  if (!row) return;
+  for (const auto& [cell, odds] : {std::pair(0, row->LastBoss_RSMin), {1, row->MidBoss_RSMin}}) {
+    Label& text = *m_item_ClearRewards[size_t(cell)].Owner().Find<Label>("txt_Currency");
+    text.SetText(Function::FormatNumber(odds) + "%");
+    text.Owner().SetActive(true);
   }
 }
 

@@ -3,14 +3,22 @@
 #include <fmt/format.h>
 
 #include "foundation/values/numbers.h"
+#include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
 #include "tables/ability_text.h"
 #include "tables/character.h"
+#include "tables/language.h"
 #include "tables/skill.h"
 #include "ui/kit/cards/hero_figure.h"
 #include "ui/kit/cards/tier_look.h"
 
 COMPONENT(UIPopup_HeroInfo_Item)
+
+std::string CheerText(const CharacterData& row, int level) {
+  const int next = (level / 10 + 1) * 10;
+  return FormatText(Table_Language::Instance()->GetLanguage("Desc_Cheer"), next,
+                    Function::FormatNumber(row.GetSupporting(next)));
+}
 
 UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int reached) {
   UIAbilityRow* found = nullptr;
@@ -50,6 +58,7 @@ void UIPopup_HeroInfo_Item::SetTop(const HeroLevels& levels) {
   if (row->LD_Width > 0) place.SetSize({row->LD_Width, row->LD_Height});
   txt_Title->SetText(row->Name());
   txt_Desc->SetText(row->Desc());
+  txt_Cheer->SetText(CheerText(*row, levels.level));
   txt_Tier->SetText(Function::GetTierLanguage(row->Tier));
   img_Type->SetPicture(SpriteManager::GetTypeSprite(row->Type));
   txt_Type->SetText(Function::GetTypeLanguage(row->Type));

@@ -5,6 +5,10 @@
 #include "ui/frame/ui_part.h"
 #include "ui/kit/cards/ability_row.h"
 
+struct CharacterData;
+
+std::string CheerText(const CharacterData& row, int level);  // what support is for, and when it grows next
+
 // The rows show what each awakening brings; those that the hero lacks are hidden. The ability of a `reached` one is
 // new: its row, or null.
 UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int reached = 0);
@@ -32,6 +36,7 @@ class UIPopup_HeroInfo_Item : public UIPart {
   WIDGET(Label, txt_CurrentSupportRating)
   WIDGET(Object, go_SupportRating)
   WIDGET(Label, txt_NextSupportRating)
+  WIDGET(Label, txt_Cheer)
   WIDGET(Label, txt_Title)
   WIDGET(Label, txt_Desc)
   WIDGETS(Image, img_Character)

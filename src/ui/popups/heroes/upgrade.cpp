@@ -5,11 +5,13 @@
 #include "engine/world/world.h"
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/values/numbers.h"
+#include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
+#include "tables/language.h"
 #include "ui/kit/cards/tier_look.h"
 #include "ui/kit/rewards/show.h"
 #include "ui/popups/heroes/hero_panel.h"
@@ -69,6 +71,8 @@ void HeroUpgradePopup::ShowLevel(const CharacterData& row, const HeroLevels& lev
   level->Show(float(levels.level), float(next));
   power->Show(row.GetRating(levels.level), row.GetRating(next));
   support->Show(row.GetSupporting(levels.level), row.GetSupporting(next));
+  txt_Cheer->SetText(CheerText(row, levels.level));
+  txt_Reached->SetText(FormatText(Table_Language::Instance()->GetLanguage("Label_LevelReached"), levels.level));
   go_LevelUp->SetActive(canGrow);
   const CharacterUpgradeData* price = Table_Character::Instance()->GetCharacterUpgradeData(row.Tier, levels.level);
   if (!canGrow || !price) return;

@@ -61,6 +61,8 @@ class HeroUpgradePopup : public IUIPopup {
   OPTIONAL_WIDGET(UIGrowth, level)  // each kind of upgrade has some of these
   OPTIONAL_WIDGET(UIGrowth, power)
   OPTIONAL_WIDGET(UIGrowth, support)
+  OPTIONAL_WIDGET(Label, txt_Cheer)
+  OPTIONAL_WIDGET(Label, txt_Reached)  // while a level is celebrated
   OPTIONAL_WIDGET(Label, txt_PrevLevel)
   OPTIONAL_WIDGET(Label, txt_NextLevel)
   OPTIONAL_WIDGETS(Object, go_NextLevel)

@@ -48,6 +48,13 @@ void UIPopup_LevelUp::ShowTeam() {
   }
 }
 
+bool UIPopup_LevelUp::TellLook(const std::string& text) {
+  if (txt_Look->Owner().IsActive()) return false;
+  txt_Look->SetText(text);
+  txt_Look->Owner().SetActive(true);
+  return true;
+}
+
 void UIPopup_LevelUp::OnExit() {
   if (confirm_) confirm_();
 }

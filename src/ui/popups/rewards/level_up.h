@@ -11,6 +11,7 @@ class UIPopup_LevelUp : public UIPopup<UIPopup_LevelUp> {
   void OnEnter(int level, std::function<void()> confirm = {});  // `confirm` lets the rewards fly to their counters
   void OnExit() override;
   void Destroy() override;
+  bool TellLook(const std::string& text);  // of a frame that came with it; false if it tells of one already
 
  private:
   void OnClick_OK() { Close(); }
@@ -25,6 +26,7 @@ class UIPopup_LevelUp : public UIPopup<UIPopup_LevelUp> {
   WIDGET(Label, txt_Level)
   WIDGET(UIItem_RewardGrid, rewardGrid)
   WIDGET(Object, go_RelicSlotOpen)
+  WIDGET(Label, txt_Look)
   WIDGET(TweenScale, btnScale)
   WIDGETS(FigureImage, img_Heroes)
   CLICKS(OnClick_OK, OnClick_Hurry)

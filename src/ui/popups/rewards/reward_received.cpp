@@ -1,19 +1,50 @@
 #include "ui/popups/rewards/reward_received.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "foundation/runtime/session.h"
 #include "platform/ads_manager.h"
+#include "tables/language.h"
+#include "tables/profile.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/popups/rewards/level_up.h"
 
 POPUP(UIPopup_RewardReceived)
 
 namespace {
+struct Look {
+  std::string name, wonBy;
+};
+
+// A picture of a frame says little: what it is, and what the player has done for it.
+std::optional<Look> LookOf(const RewardLists& rewards) {
+  const Table_Profile& table = *Table_Profile::Instance();
+  for (const auto& [type, entries] : rewards) {
+    const bool isFrame = type == CurrencyType::ProfileFrame;
+    if (entries.empty() || (!isFrame && type != CurrencyType::ProfileNameEffect)) continue;
+    const int index = entries.front().ToInt();
+    return Look{Table_Language::Instance()->GetLanguage("CurrencyName_" + Name(type)),
+                HowToGet(isFrame ? table.GetTableProfileFrameData(index) : table.GetTableProfileNameData(index))};
+  }
+  return {};
+}
+
+// One that comes with a new level is told there: the player has enough to tap away after a battle.
+bool IsToldByLevelUp(const RewardLists& rewards) {
+  UIPopup_LevelUp* level = UIPopup_LevelUp::Instance();
+  const bool isOne = rewards.size() == 1 && rewards.begin()->second.size() == 1;
+  const std::optional<Look> look = level && isOne ? LookOf(rewards) : std::nullopt;
+  return look && level->TellLook(look->name + ": " + look->wonBy);
+}
+
 const bool hooked = [] {
   Hooks::Get().ShowRewards = [](RewardLists rewards, std::string eventName, std::function<void()> endCallback) {
-    return UIPopupManager::Instance() &&
-           UIPopup_RewardReceived::Open(std::move(rewards), std::move(eventName), std::move(endCallback));
+    if (!UIPopupManager::Instance()) return false;
+    if (!IsToldByLevelUp(rewards))
+      return UIPopup_RewardReceived::Open(std::move(rewards), std::move(eventName), std::move(endCallback)) != nullptr;
+    if (endCallback) endCallback();
+    return true;
   };
   return true;
 }();
@@ -38,6 +69,9 @@ void UIPopup_RewardReceived::Show() {
   });
   rewardGrid->Initialize(notice.eventName, isCounted, isCounted);
   rewardGrid->AddDictionary(notice.rewards);
+  const std::optional<Look> look = LookOf(notice.rewards);
+  txt_Look->Owner().SetActive(look.has_value());
+  if (look) txt_Look->SetText(look->name + "\n<size=38>" + look->wonBy + "</size>");
   go_IngredientDouble->SetActive(notice.offersDouble);
   const float seconds = rewardGrid->Show();
   for (TweenScale* button : btnScales) {

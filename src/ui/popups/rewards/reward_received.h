@@ -39,6 +39,7 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
 
   WIDGET(Object, Gift)
   WIDGET(UIItem_RewardGrid, rewardGrid)
+  WIDGET(Label, txt_Look)  // what a new frame or name effect was won by
   WIDGET(Object, go_IngredientDouble)
   WIDGETS(TweenScale, btnScales)
   CLICKS(OnClick_Confirm, OnClick_DoubleReward, OnClick_Hurry)
