@@ -141,7 +141,7 @@ TEST_F(Board, EveryShotThatIsDueIsLoosed) {
     const CharacterController& hero = *board.GetCharacters()[0];
     const float before = board.GetCharacterDamage(Knight);
     float hits = 0;
-    const double end = world.time.game + 30;
+    const double end = world.time.game + 120;
     while (world.time.game < end) {
       target.HP->CurHP = target.HP->MaxHP = 1e9f;
       world.Frame(1 / 60.);

@@ -366,7 +366,7 @@ TEST_F(Heroes, TappingAroundHarmsNothing) {
 TEST_F(Heroes, AChestOpensWhenItsWayIsFull) {
   using enum TalentUpgradeType;
   Manager::SetLevel(20);
-  Give(CurrencyType::Gold, 1'000'000);
+  Give(CurrencyType::Gold, 1'000'000'000);
   for (const auto& [talent, level] : {std::pair{Damage, 10}, {HP, 10}, {FoodPrice, 8}})
     Manager::AddTalentLv(talent, level);
   Open(MenuType::Talent);

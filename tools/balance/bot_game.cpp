@@ -87,6 +87,7 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : away_(snapshot.day *
     data.Load({});
   }
   MarkLessons();
+  UserDataManager::SetAutoCollect(true);  // as he was taught
   root.Add<UserResourceManager>();
   root.Add<UserScheduleManager>();
   root.Add<QuestManager>().Load({});

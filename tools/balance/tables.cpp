@@ -58,7 +58,7 @@ float ThreeDigits(double value) {
 
 // As an amount of a table: whole, with a unit where the zeros allow it.
 std::string Amount(double value) {
-  auto whole = int64_t(Handy(value));
+  auto whole = int64_t(std::min(Handy(value), 9e18));
   const char* units[] = {"", "k", "m", "b", "t"};
   size_t unit = 0;
   while (whole >= 10000 && whole % 1000 == 0 && unit + 1 < std::size(units)) whole /= 1000, ++unit;

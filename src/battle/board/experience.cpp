@@ -120,7 +120,16 @@ bool InGameExpController::IsWon() const {
 
 bool InGameExpController::Reroll() {
   if (offers_.empty() || !Stage().Skill->UseRetryCount()) return false;
-  offers_ = LevelUpOffers(Stage(), CurLv, picks_).Make();
+  const auto names = [this] {
+    std::vector<std::pair<int, int>> names;
+    for (const LevelUpDataInfo& offer : offers_)
+      names.emplace_back(offer.Type == LevelUpDataInfoType::Character ? int(offer.Character) : -int(offer.Skill),
+                         offer.Level);
+    std::ranges::sort(names);
+    return names;
+  };
+  const auto before = names();
+  for (int i = 0; i < 5 && names() == before; ++i) offers_ = LevelUpOffers(Stage(), CurLv, picks_).Make();
   return true;
 }
 

@@ -204,6 +204,7 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
 // ---- while the clock waits for an empty field ----
 
 void InGameMonsterSpawnController::EndTimeStop() {
+  if (!groups_.empty()) return;  // more are to come
   Stage().Time->TimeFlow = true;
   Stage().News.clockStopped(false);
 }

@@ -116,6 +116,7 @@ void UIInGame_NormalController::OnEnter() {
   Follow(news.RushHourInfoChange, [this](float left, float length) { OnChangeRushHour(left, length); });
   Follow(news.BoxTimerInfoChange, [this](float left) { OnChangeBoxTimer(left); });
   go_BoxTimer->SetActive(false);
+  go_RushBox->SetActive(false);
 }
 
 void UIInGame_NormalController::OnChangeKillCount(int killed) {

@@ -99,11 +99,11 @@ void UIPopup_SkillSelect::PlayAnimation() {
 }
 
 void UIPopup_SkillSelect::SetData() {
-  // In a dungeon all choices come first: he sees how many are left.
+  // Some choices come first: he sees how many are left.
   const InGameExpController& exp = *InGameStage::Instance()->Exp;
   const std::string text = Table_Language::Instance()->GetLanguage("Desc_SkillSelect");
-  if (InGameStage::Instance()->IsResourceDungeon())
-    Sub->SetText(FormatText("{0} {1}/{2}", text, exp.CurLv, std::max(exp.startLv, exp.CurLv)));
+  Sub->SetText(exp.startLv > 1 && exp.CurLv <= exp.startLv ? FormatText("{0} {1}/{2}", text, exp.CurLv, exp.startLv)
+                                                           : text);
   const std::vector<::LevelUpDataInfo>& offers = InGameStage::Instance()->Exp->Offers();
   for (size_t i = 0; i < items.size(); ++i) {
     items[i].Owner().Parent()->SetActive(i < offers.size());

@@ -38,7 +38,11 @@ void UIPassCell::Show(const RewardTrack& track, int step) {
 }
 
 void UIPassCell::OnClick_Currency() {
-  if (!isBM || !track_ || !track_->Claim(step_, no, Owner().WorldPosition())) return UICurrency::OnClick_Currency();
+  if (!isBM || !track_ || !track_->CanClaim(step_, no)) return UICurrency::OnClick_Currency();
+  const RewardTrack& track = *track_;  // all that waits comes with it, which shows the rows anew
+  const Vec2 place = Owner().WorldPosition();
+  for (int step = track.First(); step <= track.Last(); ++step)
+    for (const int any : {1, 2}) track.Claim(step, any, place);
   SoundManager::ActiveSound(SoundType::OutGame_Achieve);
 }
 
