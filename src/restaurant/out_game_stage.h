@@ -125,10 +125,10 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
   void SetSpeech();                           // somebody says something
   void FitCamera(float top, float bottom);    // between the menus, which end at these heights of the canvas
   float SpeedUp() const { return speedUp_; }  // how much faster everybody is at the moment
-  int SoldAway = 0;                           // dishes, while the player was gone; a cook tells him
   void SendSales(CurrencyType food, int count, const BigInteger& gold) const;  // to the quests
 
   int RestaurantNo = 0;
+  int SoldAway = 0;  // dishes, while the player was gone; a cook tells him
   OutGameInteractController Interact;
   OutGameUpgradeController Upgrade;
   OutGameFacilityController Facility;

@@ -128,15 +128,7 @@ void SetLayer(const std::vector<Handle<Object>>& heroes, std::string_view layer)
     if (Visual* look = hero ? hero->Get<Visual>() : nullptr) look->layer = layer;
 }
 
-void ShowChoice(bool isShown) {  // the next one may be due at once
-  UIPopup_SkillSelect* choice = UIPopup_SkillSelect::Instance();
-  if (!choice || choice->Owner().IsActive() == isShown) return;
-  choice->Owner().SetActive(isShown);
-  if (isShown) choice->PlayAnimation();
-}
-
 Routine MergeHeroes(Lesson& lesson) {
-  ShowChoice(false);
   lesson.HoldBattle();
   std::vector<Handle<Object>> heroes;
   for (const InGameSlot* slot : EqualHeroes()) heroes.push_back(slot->CharacterController->Owner());
@@ -147,7 +139,6 @@ Routine MergeHeroes(Lesson& lesson) {
     if (!InGameStage::IsInstance()) return;
     Stage().Camera->SetActiveTutorialCover(false);
     if (UserDataManager::IsClearTutorial(Tutorial_Evolution)) Stage().Board->CheckCharacterMerge();
-    ShowChoice(true);
   };
   lesson.GiveBack(restore);
   lesson.Log();
@@ -191,6 +182,6 @@ void CheckTutorial_FocusLevelUp() {
 }
 
 void CheckTutorial_Evolution() {
-  if (!IsTaught(Tutorial_Evolution) && Stage().IsNormal() && !EqualHeroes().empty())
+  if (!IsTaught(Tutorial_Evolution) && Stage().IsNormal() && Stage().EnableUserAct() && !EqualHeroes().empty())
     Teach(Tutorial_Evolution, MergeHeroes);
 }

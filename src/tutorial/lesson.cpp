@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-#include "battle/board/experience.h"
+#include "battle/stage/in_game_stage.h"
 #include "engine/world/world.h"
 #include "foundation/runtime/session.h"
 #include "platform/analytics.h"
@@ -181,8 +181,5 @@ void Lesson::HoldBattle() {
 }
 
 void Lesson::FreeBattle() {
-  InGameStage* stage = std::exchange(held_, nullptr).Get();
-  if (!stage) return;
-  stage->Answered();
-  if (!stage->IsOver) stage->Exp->CheckLevelUp();  // one may have come due
+  if (InGameStage* stage = std::exchange(held_, nullptr).Get()) stage->Answered();
 }

@@ -1,6 +1,6 @@
 // The guide and what she says. Her words come letter by letter; a tap brings them all, and the next one leads on where
-// somebody waits for it. She stands where she hides nothing that is lit, nor, if
-// there is such a place, what one would like to watch.
+// somebody waits for it. She stands where she hides nothing that is lit, nor, if there is such a place, what one would
+// like to watch.
 //
 // She is no open popup: nothing waits for her.
 #pragma once

@@ -81,6 +81,23 @@ TEST_F(Skills, EachHurtsACrowdAndABossAndComesBack) {
   EXPECT_THAT(reports, testing::IsEmpty());
 }
 
+TEST_F(Skills, AChoiceWaitsForAShowAndNotForWhoLeaves) {
+  for (const bool leaves : {false, true}) {
+    BeginEmpty();
+    Put({});
+    int asked = 0;
+    const Subscription heard = stage->News.levelUp.Listen([&] { ++asked; });
+    Cast("Yukionna_Active", Table_Skill::Instance()->GetFinisher(CharacterType::Yukionna), nullptr, {},
+         CharacterType::Yukionna);
+    for (int i = 0; i < 300 && stage->Time->TimeFlow_Skill; ++i) world.Frame(1 / 60.);
+    stage->Exp->CurrentExp = stage->Exp->MaxExp;
+    world.Step(0.5);
+    EXPECT_EQ(asked, 0);
+    leaves ? InGameManager::Instance()->Clear() : world.Step(10);
+    EXPECT_EQ(asked, !leaves);
+  }
+}
+
 // ---- hits ----
 
 TEST_F(Skills, DamageFollowsTheRowTheBossAndTheUpgrades) {

@@ -107,7 +107,10 @@ TEST_F(Waves, ABossHourLastsFromTheFirstBossToTheLast) {
 }
 
 TEST_F(Waves, ARushHourComesBeforeItsWave) {
-  InGameStage& stage = BeginWith({{.Sec = 32, .No = 101, .SpawnCount = 1, .SpawnRepeat = 1, .RushHour = true}});
+  InGameStage& stage = BeginWith({{.Sec = 32, .No = 101, .SpawnCount = 1, .SpawnRepeat = 1, .RushHour = true},
+                                  {.Sec = 40, .No = 201, .SpawnCount = 1, .SpawnRepeat = 1},
+                                  {.Sec = 41, .No = 103, .SpawnCount = 2, .SpawnRepeat = 1}});
+  EXPECT_THAT(stage.Spawner->Horde(), ElementsAre(MonsterType::Normal_Slime_Green, MonsterType::Normal_Plant));
   int alarms = 0;
   const Subscription heard = stage.News.rushHour.Listen([&] { ++alarms; });
   const MonsterController& monster = Come({0, 9});
@@ -117,6 +120,28 @@ TEST_F(Waves, ARushHourComesBeforeItsWave) {
   EXPECT_FLOAT_EQ(monster.Status->MoveSpeed(), usual * 1.25f);
   stage.Time->CurrentTime = 32;
   EXPECT_FLOAT_EQ(monster.Status->MoveSpeed(), usual);
+}
+
+TEST_F(Waves, AtTheEndNobodyChoosesInVainNorLosesABox) {
+  for (const bool isBossToCome : {true, false}) {
+    std::vector<InGameStageSpawnInfoData> rows;
+    if (isBossToCome) rows.push_back({.Min = 1, .Sec = 59, .No = 501, .SpawnCount = 1, .SpawnRepeat = 1, .Boss = true});
+    InGameStage& stage = BeginWith(rows);
+    ASSERT_EQ(stage.Info->Time, 120);
+    int choices = 0, boxes = 0;
+    const Subscription choice = stage.News.levelUp.Listen([&] { ++choices; });
+    const Subscription box = stage.News.box.Listen([&] { ++boxes; });
+    stage.Time->CurrentTime = 118.2f;
+    stage.Exp->CurrentExp = stage.Exp->MaxExp;
+    world.Step(0.1);
+    EXPECT_EQ(choices, isBossToCome);
+    if (isBossToCome) continue;
+    stage.Exp->Watch(2);
+    stage.Spawner->SpawnHiddenBoxReward("Box_102", stage.Camera->GetCollectTargetPosition());
+    stage.Spawner->CollectBox();
+    world.Step(0.1);
+    EXPECT_EQ(boxes, 1);
+  }
 }
 
 TEST_F(Waves, FaultyRowsCostWhatTheyWouldHaveBrought) {

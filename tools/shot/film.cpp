@@ -64,7 +64,7 @@ std::string Film::PlayUntil(double moment) {
     const auto [time, deed] = deeds_.front();
     deeds_.erase(deeds_.begin());
     Pass(time);
-    if (const std::string error = deed(); !error.empty()) return error;
+    if (const std::string error = deed(); !error.empty()) return deeds_.clear(), error;  // nor does the rest of it
   }
   Pass(moment);
   return "";

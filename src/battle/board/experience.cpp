@@ -26,8 +26,8 @@ void InGameExpController::Initialize() {
   news.KillCountInfoChange.Initialize([this](auto& tell) { tell(KillCount); });
   SetLv();
   float start = 0;
-  const int first = Stage().IsNormal() && Stage().StageLevel() == 1 ? 1 : startLv;  // the lessons want one by one
-  for (int level = 0; level < first; ++level) start += Table_InGameStage::Instance()->GetStageLevelExp(level);
+  if (Stage().IsNormal() && Stage().StageLevel() == 1) startLv = 1;  // the lessons want one by one
+  for (int level = 0; level < startLv; ++level) start += Table_InGameStage::Instance()->GetStageLevelExp(level);
   gotOutGameExp_ = Stage().IsResourceDungeon();
   if (gotOutGameExp_) return void(CurrentExp = start + 0.01f);  // or rounding would keep back the last choice
   start += RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Start);
@@ -96,9 +96,8 @@ void InGameExpController::ArriveExp(ExprienceObject& orb) {
 
 void InGameExpController::CheckLevelUp() {
   const bool isFree = MaxExp <= 0 && CurLv > 0;  // by a faulty table: choices would never end
-  if (CurrentExp < MaxExp || isFree || quiet_ > 0 || !Stage().EnableUserAct() || !Stage().Time->TimeFlow_Skill ||
-      IsWon())
-    return;
+  const bool isShow = quiet_ > 0 || !Stage().Time->TimeFlow_Skill;
+  if (CurrentExp < MaxExp || isFree || isShow || !Stage().EnableUserAct() || IsWon()) return;
   ++CurLv;
   CurrentExp -= MaxExp;
   offers_ = LevelUpOffers(Stage(), CurLv, picks_).Make();
@@ -107,15 +106,21 @@ void InGameExpController::CheckLevelUp() {
   Pick(0);
 }
 
-void InGameExpController::Watch(float seconds) { quiet_ = std::max(quiet_, seconds); }
+// In the dungeons of one resource all choices come at once, before the time begins.
+void InGameExpController::Watch(float seconds) {
+  if (!Stage().IsResourceDungeon()) quiet_ = std::max(quiet_, seconds);
+}
 
 void InGameExpController::Frame(float seconds) {
-  if (quiet_ > 0 && (quiet_ -= seconds) <= 0) CheckLevelUp();
+  quiet_ -= seconds;
+  CheckLevelUp();  // one may have waited
 }
 
 // The last monster has fallen: a choice would help nobody any more.
 bool InGameExpController::IsWon() const {
-  return Stage().Spawner->GetMonsters().empty() && Stage().Time->CurrentTime + 2 > float(Stage().Info->Time);
+  const InGameMonsterSpawnController& spawner = *Stage().Spawner;
+  return spawner.RemainBossCount <= 0 && spawner.GetMonsters().empty() &&
+         Stage().Time->CurrentTime + 2 > float(Stage().Info->Time);
 }
 
 bool InGameExpController::Reroll() {
@@ -139,7 +144,7 @@ void InGameExpController::Pick(int index) {
   offers_.clear();
   picks_.push_back(picked.Type);
   Grant(picked);
-  if (!Stage().IsResourceDungeon()) Watch(betweenChoices);  // there all come at once, before the time begins
+  Watch(betweenChoices);
   if (picked.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
   SetLv();
   Stage().Answered();

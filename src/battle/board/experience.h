@@ -18,9 +18,9 @@ class InGameExpController : public InGameStageObject {
   void CollectExp();
   void ArriveExp(ExprienceObject& orb);
   void SetLv();
-  void CheckLevelUp();        // asks for a choice if one is due and the player may act
-  void Watch(float seconds);   // something is to be seen: no choice and no box covers it so long
-  bool IsWatching() const { return quiet_ > 0; }
+  void CheckLevelUp();        // asks for a choice if one is due and the player may act; else it waits
+  void Watch(float seconds);  // something is to be seen: no choice and no box covers it so long
+  bool IsWatching() const { return quiet_ > 0 && !IsWon(); }
 
   // ---- the open choice ----
   const std::vector<LevelUpDataInfo>& Offers() const { return offers_; }  // empty: none is open
@@ -55,5 +55,5 @@ class InGameExpController : public InGameStageObject {
   std::vector<LevelUpDataInfoType> picks_{LevelUpDataInfoType::Character};
   bool gotOutGameExp_ = false;
   Subscription seconds_;
-  float quiet_ = 0;
+  float quiet_ = 0;  // seconds of watching that are left
 };

@@ -5,7 +5,6 @@
 
 #include "battle/actors/monster.h"
 #include "battle/board/board.h"
-#include "battle/board/experience.h"
 #include "battle/skills/hits.h"
 #include "battle/skills/movers.h"
 #include "battle/stage/clock.h"
@@ -95,5 +94,4 @@ void SkillFunction_Copy_Buff::Clear() {
 void SkillFunction_HoldClock::Hold(bool holds) {
   if (std::exchange(holds_, holds) == holds || !InGameStage::IsInstance()) return;
   InGameStage::Instance()->Time->TimeFlow_Skill = !holds;
-  if (!holds) InGameStage::Instance()->Exp->CheckLevelUp();  // which waited, so as not to cover the show
 }

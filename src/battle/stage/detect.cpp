@@ -14,8 +14,7 @@ void InGameMonsterDetectController::Initialize() {
   Listen(area.entered, [this](Collider& other) {
     MonsterController* monster = other.Owner().Get<MonsterController>();
     if (!monster || std::find(entered_.begin(), entered_.end(), monster) != entered_.end()) return;
-    if (IsHidden(*monster)) return coming_.emplace_back(*monster), void();
-    Enter(*monster);
+    (IsHidden(*monster) ? coming_ : entered_).push_back(monster);
   });
   Listen(area.exited, [this](Collider& other) {
     if (MonsterController* monster = other.Owner().Get<MonsterController>()) RemoveMonster(*monster);
@@ -27,14 +26,9 @@ void InGameMonsterDetectController::Clear() {
   coming_.clear();
 }
 
-void InGameMonsterDetectController::Enter(MonsterController& monster) {
-  entered_.push_back(&monster);
-  detected();
-}
-
 void InGameMonsterDetectController::RemoveMonster(MonsterController& monster) {
   std::erase(entered_, &monster);
-  std::erase_if(coming_, [&](const auto& boss) { return boss.Get() == &monster; });
+  std::erase(coming_, &monster);
 }
 
 bool InGameMonsterDetectController::IsHidden(const MonsterController& monster) const {
@@ -44,11 +38,11 @@ bool InGameMonsterDetectController::IsHidden(const MonsterController& monster) c
 }
 
 void InGameMonsterDetectController::Frame(float) {
-  for (const Handle<MonsterController>& boss : std::vector(coming_)) {
-    if (boss && IsHidden(*boss)) continue;
-    std::erase(coming_, boss);
-    if (boss) Enter(*boss);
-  }
+  std::erase_if(coming_, [this](MonsterController* boss) {
+    if (IsHidden(*boss)) return false;
+    entered_.push_back(boss);
+    return true;
+  });
 }
 
 MonsterController* InGameMonsterDetectController::GetNormalTargetMonster(MonsterController* previous) {

@@ -22,14 +22,11 @@ class InGameMonsterDetectController : public InGameStageObject {
   // By chance one of a part of the list: 0 is who came first, 1 who came last. Of a few, any.
   MonsterController* GetRandomTargetMonster(float start, float end);
 
-  Signal<> detected;  // a monster came into reach
-
  protected:
   void Frame(float seconds) override;
 
  private:
-  void Enter(MonsterController& monster);
   bool IsHidden(const MonsterController& monster) const;  // a boss, and still half behind the clock
   std::vector<MonsterController*> entered_;               // each leaves it when it dies or is cleared
-  std::vector<Handle<MonsterController>> coming_;         // hidden ones
+  std::vector<MonsterController*> coming_;                // so do the hidden ones
 };

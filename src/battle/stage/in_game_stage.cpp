@@ -49,7 +49,6 @@ void InGameStage::Begin(const BattleCall& call, const InGameStageInfoData* info,
   for (InGameStageObject* controller : controllers_) controller->Initialize();
   Listen(PopupsClosed(), [this] {
     if (waitsForPopups_) SetGameContinue();
-    Exp->CheckLevelUp();  // which may have come meanwhile
   });
   if (begins) begins();
   SetGameState(InGameState::GameStart, true);

@@ -79,6 +79,16 @@ MonsterType InGameMonsterSpawnController::GetGenerateMonsterType(int no) const {
   return found == kinds_.end() ? MonsterType::None : found->second;
 }
 
+std::vector<MonsterType> InGameMonsterSpawnController::Horde() const {
+  std::vector<MonsterType> horde;
+  for (const auto& [second, rows] : Schedule())
+    for (const InGameStageSpawnInfoData* row : rows) {
+      const MonsterType type = row->No < 200 ? GetGenerateMonsterType(row->No) : MonsterType::None;
+      if (type != MonsterType::None && std::ranges::find(horde, type) == horde.end()) horde.push_back(type);
+    }
+  return horde;
+}
+
 // ---- what is due ----
 
 void InGameMonsterSpawnController::ActiveSpawnWave(int second) {

@@ -24,6 +24,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
 
   void ActiveSpawnWave(int second);                          // what is due then, once
   MonsterType GetGenerateMonsterType(int no) const;          // what a number of the schedule means in this battle
+  std::vector<MonsterType> Horde() const;                    // each kind that comes, without goblins and bosses
   const Monsters& GetMonsters() const { return monsters_; }  // the living and the dying, hidden ones too
   const Monsters& GetBosses() const { return bosses_; }
   MonsterController* GenerateMonster(const MonsterParameters& parameters);  // hidden if there is no room

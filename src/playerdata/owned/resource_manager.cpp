@@ -139,7 +139,8 @@ void OneNotice::Add(const RewardLists& rewards, const std::string& eventName, st
 OneNotice::~OneNotice() {
   open_ = nullptr;
   if (confirmed_.empty()) return;
-  const auto confirm = [all = std::move(confirmed_)] {
+  const auto confirm = [told = std::move(told_), all = std::move(confirmed_)] {
+    if (told) told();
     for (const std::function<void()>& confirmed : all) confirmed();
   };
   if (!Hooks::Get().ShowRewards(rewards_, eventName_, confirm)) confirm();

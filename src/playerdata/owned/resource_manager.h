@@ -15,10 +15,11 @@ struct RewardShare {
 };
 using RewardShares = std::vector<RewardShare>;
 
-// While it lives, notices gather: what many claims bring is shown and confirmed once.
+// While it lives, notices gather: what many claims bring is shown and confirmed once. If they bring nothing, nobody is
+// told.
 class OneNotice {
  public:
-  OneNotice() { open_ = this; }
+  explicit OneNotice(std::function<void()> confirmed = {}) : told_(std::move(confirmed)) { open_ = this; }
   ~OneNotice();
   OneNotice(const OneNotice&) = delete;
 
@@ -28,7 +29,8 @@ class OneNotice {
   static inline OneNotice* open_ = nullptr;
   RewardLists rewards_;
   std::string eventName_;  // of the first one
-  std::vector<std::function<void()>> confirmed_;
+  std::function<void()> told_;
+  std::vector<std::function<void()>> confirmed_;  // by whoever gave something
 };
 
 class UserResourceManager : public SceneSingleton<UserResourceManager> {

@@ -37,7 +37,7 @@ std::string TagOf(QuestType group, int no, UserEventType type) {
   }
 }
 
-bool Grant(const Rewards& rewards, const std::string& tag, Claims::Confirmed confirmed) {
+bool Grant(const Rewards& rewards, const std::string& tag, Claims::Confirmed confirmed = {}) {
   UserResourceManager::SetRewardReceivedPopup(rewards, tag, std::move(confirmed), true);
   return true;
 }
@@ -50,19 +50,18 @@ bool Claims::CanClaimAchievement(QuestType group, int no, UserEventType type) {
   return row && Achievements().GetAchievementCount(group, no, type) >= row->Goal;
 }
 
-bool Claims::Achievement(QuestType group, int no, UserEventType type, Confirmed confirmed) {
+bool Claims::Achievement(QuestType group, int no, UserEventType type) {
   const TableAchievementData* row = CurrentStep(group, no, type);
   if (!row || !Achievements().ReceiveAchievementReward(group, no, type, row->Goal)) return false;
   if (group == QuestType::Chapter) CheckChapterRewards(no);
-  return Grant(row->RewardDictionary, TagOf(group, no, type), std::move(confirmed));
+  return Grant(row->RewardDictionary, TagOf(group, no, type));
 }
 
 bool Claims::AllAchievements(QuestType group, int no, Confirmed confirmed) {
-  const OneNotice notice;
+  const OneNotice notice(std::move(confirmed));
   bool isAny = false;
   for (const UserEventType type : Table_Achievement::Instance()->GetAchievementCategoryList(group, no))
-    while (CanClaimAchievement(group, no, type) && Achievement(group, no, type, std::exchange(confirmed, {})))
-      isAny = true;
+    while (Achievement(group, no, type)) isAny = true;
   return isAny;
 }
 
@@ -107,11 +106,11 @@ bool Claims::CanClaimDailyChest(int points) {
          !Daily().IsReceiveDailyQuestReward(points);
 }
 
-bool Claims::DailyChest(int points, Confirmed confirmed) {
+bool Claims::DailyChest(int points) {
   const auto& rows = Table_Quest::Instance()->DailyQuest_Reward;
   const auto row = std::ranges::find(rows, points, &TableDailyQuestRewardData::PointCount);
   if (row == rows.end() || !CanClaimDailyChest(points) || !Daily().AddReceiveDailyQuestReward(points)) return false;
-  return Grant(row->GetRewardDictionary(), fmt::format("R_DqT_{}", points), std::move(confirmed));
+  return Grant(row->GetRewardDictionary(), fmt::format("R_DqT_{}", points));
 }
 
 bool Claims::Attendance(int day, Confirmed confirmed) {

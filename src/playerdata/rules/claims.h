@@ -16,7 +16,7 @@ struct Claims {
 
   // The present step of a line of achievements; `no` as in UserAchievementData.
   static bool CanClaimAchievement(QuestType group, int no, UserEventType type);
-  static bool Achievement(QuestType group, int no, UserEventType type, Confirmed confirmed = {});
+  static bool Achievement(QuestType group, int no, UserEventType type);
   static bool AllAchievements(QuestType group, int no, Confirmed confirmed = {});  // of these lines, in one notice
 
   // What a chapter gives for its share of claimed steps.
@@ -28,7 +28,7 @@ struct Claims {
   // A daily quest gives points at once, which fly from a place on the canvas; chests wait for so many points.
   static bool DailyQuest(int questID, Vec2 from = {});
   static bool CanClaimDailyChest(int points);
-  static bool DailyChest(int points, Confirmed confirmed = {});
+  static bool DailyChest(int points);
 
   static bool Attendance(int day, Confirmed confirmed = {});
 

@@ -4,7 +4,7 @@
 //   {"name": "Goals", "Box": {...}, "List": {"row": "layouts/kit/goal-row"}, "UIGoalList": {}}
 //
 //   Goals->Show(ids, [](int id) { return Goal{...}; },
-//               [](int id, Vec2 place, auto confirmed) { return Claims::Achievement(..., confirmed); });
+//               [](int id, Vec2 place, auto confirmed) { return Claims::AllAchievements(..., confirmed); });
 #pragma once
 
 #include <functional>

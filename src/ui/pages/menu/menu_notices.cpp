@@ -1,7 +1,6 @@
 // What calls the player to the pages: the dots on the buttons of the menu.
 #include <algorithm>
 
-#include "foundation/runtime/time_manager.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/hero_data.h"
@@ -12,6 +11,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/hero_upgrade.h"
 #include "shop/exchange.h"
+#include "shop/purchases.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 #include "tables/talent.h"
@@ -50,10 +50,6 @@ bool Dungeon() {
   return isLit;
 }
 
-bool IsOver(const std::string& pause) {  // of an offer that costs no money
-  return TimeManager::GetCurrentTime(false) >= UserDataManager::GetShopRefillTime(pause);
-}
-
 bool Talent() {
   const Table_Talent& table = *Table_Talent::Instance();
   for (const TalentUpgradeType type :
@@ -78,16 +74,16 @@ bool HasShopNotice(ShopPage page) {
   UserShopData& shop = UserDataManager::UserShopData;
   if (page == ShopPage::Hero) {
     for (const char* offer : {"Hero_Silver_01", "Hero_Gold_01", "Relic_Silver_01", "Relic_Gold_01"})
-      if (IsOver(offer)) return true;
+      if (SecondsUntilOffer(offer) == 0) return true;
     for (const CurrencyType ticket : {CurrencyType::HeroTicket_Silver, CurrencyType::HeroTicket_Gold,
                                       CurrencyType::RelicTicket_Silver, CurrencyType::RelicTicket_Gold})
       if (Owns(ticket)) return true;
     return !shop.IsSpecialRecruitState || shop.EnableSpecialRecruit() || CanExchange();
   }
   if (page == ShopPage::Asset)
-    return IsOver("Gem_01") || IsOver("Energy_01") ||
+    return SecondsUntilOffer("Gem_01") == 0 || SecondsUntilOffer("Energy_01") == 0 ||
            std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [](const TableShopPriceData& offer) {
-             return offer.Cooltime > 0 && offer.PriceValue.empty() && IsOver(offer.ShopID);
+             return offer.Cooltime > 0 && offer.PriceValue.empty() && SecondsUntilOffer(offer.ShopID) == 0;
            });
   const DailyShopData* gift = shop.GetDailyShopInfo(1);
   return gift && !gift->SoldOut;

@@ -26,12 +26,10 @@ void UIPopup_StageAlarm_BossHour::OnEnter(MonsterType boss) {
 }
 
 void UIPopup_StageAlarm_RushHour::OnEnter() {
-  std::vector<MonsterType> kinds;
-  for (int no = 101; no <= 108 && InGameStage::IsInstance(); ++no)
-    if (const MonsterType kind = InGameStage::Instance()->Spawner->GetGenerateMonsterType(no); kind != MonsterType{})
-      kinds.push_back(kind);
-  for (size_t i = 0; i < Runners.size() && !kinds.empty(); ++i)
-    Runners[i].SetFigure("figure/" + Name(kinds[i % kinds.size()]));
+  if (!InGameStage::IsInstance()) return;
+  const std::vector<MonsterType> horde = InGameStage::Instance()->Spawner->Horde();
+  for (size_t i = 0; i < Runners.size() && !horde.empty(); ++i)
+    Runners[i].SetFigure("figure/" + Name(horde[i % horde.size()]));
 }
 
 // ---- a hero has reached the top step ----

@@ -104,7 +104,7 @@ void UIPopup_SkillSelect::SetData() {
   const std::string text = Table_Language::Instance()->GetLanguage("Desc_SkillSelect");
   Sub->SetText(exp.startLv > 1 && exp.CurLv <= exp.startLv ? FormatText("{0} {1}/{2}", text, exp.CurLv, exp.startLv)
                                                            : text);
-  const std::vector<::LevelUpDataInfo>& offers = InGameStage::Instance()->Exp->Offers();
+  const std::vector<::LevelUpDataInfo>& offers = exp.Offers();
   for (size_t i = 0; i < items.size(); ++i) {
     items[i].Owner().Parent()->SetActive(i < offers.size());
     if (i < offers.size()) items[i].SetItem(offers[i]);

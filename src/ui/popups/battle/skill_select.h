@@ -33,10 +33,10 @@ class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
   void Initialize() override;
   void OnEnter();
   void Destroy() override;
-  // The cards come. Until they lie there they can't be taken, so that no tap that was meant for the field hits one.
-  void PlayAnimation();
 
  private:
+  // The cards come. Until they lie there they can't be taken, so that no tap that was meant for the field hits one.
+  void PlayAnimation();
   void SetEnableTouch(bool enable) { enableTouch_ = enable; }
   void SetData();
   void SetRetryButton();

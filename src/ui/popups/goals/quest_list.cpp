@@ -90,10 +90,9 @@ void UIPopup_QuestList_DailyQuest::RefreshDailyQuest() {
     Box::Of(chest.Owner())->SetAnchor({{place, 1}, {place, 1}});
     chest.Owner().Find<Label>("txt_Value")->SetText(std::to_string(needed));
     chest.Show({rows[i].GetRewardDictionary(), "", points >= needed, Daily().IsReceiveDailyQuestReward(needed)}, [] {
-      const OneNotice notice;
+      const OneNotice notice([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
       for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
         Claims::DailyChest(row.PointCount);
-      SoundManager::ActiveSound(SoundType::OutGame_Achieve);
     });
   }
   Quests->Refresh();

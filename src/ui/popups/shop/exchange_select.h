@@ -1,5 +1,5 @@
-// What shall the Miracle Box give, and how often? A hero whose cards are still of use, or a currency. Who is
-// touched introduces himself below, by what he does at his best.
+// What shall the Miracle Box give, and how often? A hero whose cards are still of use, or a currency. Who is touched
+// introduces himself below, by what he does at his best.
 #pragma once
 
 #include <functional>

@@ -163,14 +163,10 @@ void UIPopup_StageSelect::SetStageReward() {
 
 // All that wait in this chapter.
 void UIPopup_StageSelect::ClaimChests() const {
-  const OneNotice notice;
-  const auto cheer = [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); };
-  bool isFirst = true;
+  const OneNotice notice([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   for (int stage = 1; stage <= GameConfigManager::Instance()->StageCount; ++stage)
     for (const UserEventType kind : chestKinds)
-      if (HasChest(chapter_, stage, kind))
-        Claims::Achievement(QuestType::Stage, Function::GetStageLevel(chapter_, stage), kind,
-                            std::exchange(isFirst, false) ? Claims::Confirmed(cheer) : Claims::Confirmed());
+      Claims::Achievement(QuestType::Stage, Function::GetStageLevel(chapter_, stage), kind);
 }
 
 // The best chest that waits on each side of the strip.
