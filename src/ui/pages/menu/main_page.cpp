@@ -50,8 +50,10 @@ void UIOutGame_MenuPage_Main::SetHideUI(bool hideUI) {
 }
 
 void UIOutGame_MenuPage_Main::OnClick_Bell() {
-  UIPopup_CurrencyBubbleDesc::Open(&*go_RestaurantEvent, go_RestaurantEvent->WorldPosition(), std::string(),
-                                   Table_Language::Instance()->GetLanguage("Desc_RestaurantBell"));
+  const bool isEmpty = ingredientList->IsEmpty();
+  UIPopup_CurrencyBubbleDesc::Open(
+      &*go_RestaurantEvent, go_RestaurantEvent->WorldPosition(), std::string(),
+      Table_Language::Instance()->GetLanguage(isEmpty ? "Desc_RestaurantBell_Empty" : "Desc_RestaurantBell"));
 }
 
 UIOutGame_MainButton* UIOutGame_MenuPage_Main::Button(MainButtonKind kind) const {
