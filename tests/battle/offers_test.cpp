@@ -85,6 +85,7 @@ TEST_F(Choices, AFullBoardGetsWhatFits) {
 
 TEST_F(Choices, ExperienceLeadsFromOneChoiceToTheNext) {
   InGameStage& stage = Begin({.stageNo = 3});
+  stage.Exp->CurLv = stage.Exp->startLv;  // the first ones come at once
   int asked = 0;
   const Subscription heard = stage.News.levelUp.Listen([&] { ++asked; });
   const int level = stage.Exp->CurLv;

@@ -8,6 +8,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <regex>
 #include <set>
 
 #include "engine/base/data.h"
@@ -133,7 +134,8 @@ std::string Tap(World& world, Button& button, int secondFrame) {
   for (const IUIPopup* popup : world.Root().All<IUIPopup>()) outcome.all += " " + popup->Owner().Name();
   for (const SaveInfo& part : UserDataManager::Parts()) {
     const std::string saved = WithoutMasks(part.write(part.UserSaveData));
-    outcome.all += "\n" + saved;
+    static const std::regex kills("\"MonsterKill\":\\{[^}]*\\}");  // the fight goes on between the taps
+    outcome.all += "\n" + std::regex_replace(saved, kills, "");
     if (part.name == "UserResourceData") outcome.money += saved;
   }
   return WriteText(outcome);

@@ -144,7 +144,7 @@ void InGameExpController::Pick(int index) {
   offers_.clear();
   picks_.push_back(picked.Type);
   Grant(picked);
-  Watch(betweenChoices);
+  if (CurLv >= startLv) Watch(betweenChoices);  // the first ones come together
   if (picked.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
   SetLv();
   Stage().Answered();

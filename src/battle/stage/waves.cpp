@@ -16,6 +16,7 @@
 
 COMPONENT(InGameMonsterSpawnController)
 
+constexpr float alarmLength = 2;    // seconds of an alarm's show
 constexpr int rushHourLength = 30;  // seconds; it ends with the wave that it announces
 
 const Table_InGameStage_Wave::Schedule& InGameMonsterSpawnController::Schedule() const {
@@ -116,6 +117,7 @@ void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
   if (std::find(rushHours_.begin(), rushHours_.end(), second) == rushHours_.end()) return;
   Stage().Time->RushHourStartTime = float(second);
   Stage().Time->RushHourEndTime = float(second + rushHourLength);
+  Stage().Exp->Watch(alarmLength);
   Stage().News.rushHour();
 }
 
@@ -146,6 +148,7 @@ void InGameMonsterSpawnController::GenerateMonsterGroup(const InGameStageSpawnIn
   --RemainBossCount;
   if (bosses_.empty()) return;
   if (!std::exchange(BossHour, true)) {
+    Stage().Exp->Watch(alarmLength);
     Stage().News.bossHour(GetGenerateMonsterType(row.No));
     if (SoundManager::IsInstance()) SoundManager::Instance()->ActiveBGM();
   }
