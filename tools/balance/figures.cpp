@@ -221,7 +221,7 @@ std::string Figures::Text() const {
   line("defeats in the last third, %", late_.Text(), "most");
   line("seconds of the first minute with less than 3 monsters", thin_.Text(), "under 10");
   line("  in 1-1", opening_.Text(), "under 10");
-  line("seconds that a won battle waits for the last boss", tail_.Text(), "under 25");
+  line("seconds that the last boss and his company hold out", tail_.Text(), "20 to 45");
   line("cards in the first half minute", early_.Text(), "");
   line("careless players win 1-1 to 1-5 at once, %", beginnings_.Text(), "100");
   line("1-10 is won after minutes", firstChapter_.Text(), "45 to 75");
