@@ -58,7 +58,7 @@ void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
       img_SummonUnits[shown].SetFigure(SpriteManager::GetCharacterSprite(hero, standing));
       ShowRank(shown, standing);
     }
-  const float width = std::min(92.f, 268.f / float(shown + 1));
+  const float width = std::min(92.f, 236.f / float(shown + 1));
   for (size_t i = 0; i < go_SummonUnits.size(); ++i) {
     go_SummonUnits[i].Owner().SetActive(i < shown);
     go_SummonUnits[i].SetSize({width, go_SummonUnits[i].size.y});
