@@ -80,9 +80,9 @@ void TutorialManager::Initialize() {
     return IsInstance() && ::CheckPackage_DungeonPackage_Ticket(dungeon);
   };
   Listen(StonesMissing(), CheckPackage_Stone);
-  // Beginners must not hurry past what they would be taught.
+  // Beginners must not hurry past what they would be taught; the last of it opens in the second chapter.
   Hooks::Get().MayTeachSoon = [] {
-    return IsInstance() && UserDataManager::SelectedChapterNo() == 1 && !IsBusy() &&
+    return IsInstance() && UserDataManager::SelectedChapterNo() <= 2 && !IsBusy() &&
            (!IsInRestaurant() || Instance()->TutorialSequnce());
   };
 }

@@ -16,9 +16,12 @@ void PrintTo(const LessonMoment& moment, std::ostream* out) { *out << Name(momen
 namespace {
 struct Later : NewcomerTest, testing::WithParamInterface<LessonMoment> {
   void Come(const LessonMoment& moment) {
-    left = {moment.lesson};
+    left.push_back(moment.lesson);
     Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
+    Return(moment);
+  }
+  void Return(const LessonMoment& moment) {
     moment.Bring();
     Travel::Get().ToRestaurant();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
@@ -53,11 +56,18 @@ INSTANTIATE_TEST_SUITE_P(All, Later, testing::ValuesIn(LessonMoment::All()),
                          [](const auto& moment) { return std::string(Name(moment.param.lesson)); });
 
 TEST_F(Later, WhoHurriesOnIsTaughtAllTheSame) {
+  const auto hurry = [&](TutorialType lesson) {
+    Tap("GameStart");
+    world->Step(4);
+    EXPECT_FALSE(IsShown("UIPopup_StageSelect"));
+    EXPECT_EQ(Lesson(), lesson);
+    UserDataManager::AddClearTutorial(lesson);
+  };
+  left = {Tutorial_InfinityTower};
   Come({Tutorial_RecruitHero, 2});
-  Tap("GameStart");
-  world->Step(4);
-  EXPECT_FALSE(IsShown("UIPopup_StageSelect"));
-  EXPECT_EQ(Lesson(), Tutorial_RecruitHero);
+  hurry(Tutorial_RecruitHero);
+  Return({Tutorial_InfinityTower, 7, 11, [] { UserDataManager::SetSelectedChapterNo(2); }});
+  hurry(Tutorial_InfinityTower);
 }
 
 // Nobody gets stuck in a lesson, whatever comes between.
