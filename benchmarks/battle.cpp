@@ -1,5 +1,5 @@
 // What the real battle costs without a window: the largest one, frame by frame, and whole stages with a bot.
-#include "samples/battle.h"
+#include "players/battle.h"
 
 #include <benchmark/benchmark.h>
 

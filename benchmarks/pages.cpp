@@ -8,7 +8,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "samples/player.h"
+#include "players/player.h"
 #include "tables/character.h"
 #include "ui/pages/heroes/collection.h"
 

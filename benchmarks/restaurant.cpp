@@ -7,8 +7,8 @@
 #include "engine/base/log.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "players/diner.h"
 #include "restaurant/out_game_stage.h"
-#include "samples/diner.h"
 
 namespace {
 const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });

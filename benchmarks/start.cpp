@@ -10,7 +10,7 @@
 #include "engine/world/world.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/session.h"
-#include "samples/player.h"
+#include "players/player.h"
 
 namespace {
 const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });

@@ -1,7 +1,7 @@
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "samples/player.h"
+#include "players/player.h"
 #include "samples/sample.h"
 #include "ui/popups/account/account.h"
 #include "ui/popups/account/game_data.h"

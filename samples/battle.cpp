@@ -1,54 +1,8 @@
-#include "samples/battle.h"
+#include "players/battle.h"
 
 #include "battle/board/board.h"
 #include "battle/stage/camera.h"
-#include "battle/stage/managers.h"
-#include "media/effect_manager.h"
-#include "media/input_manager.h"
-#include "playerdata/owned/hero_data.h"
-#include "playerdata/owned/user_data_manager.h"
-#include "samples/player.h"
 #include "samples/sample.h"
-#include "tables/game_config_manager.h"
-#include "tables/table_data_manager.h"
-
-void BuildBattle(World& world, const BattlePlayer& player, const BattleCall& call) {
-  Need<TableDataManager>(world);
-  Need<GameConfigManager>(world);
-  Need<EffectManager>(world);
-  Need<InputManager>(world);
-  UserHeroData& heroes = UserDataManager::UserHeroData;
-  heroes.HeroCardLevelDictionary.clear();
-  heroes.HeroCardAwakeDictionary.clear();
-  heroes.HeroDeckDictionary[heroes.CurrentDeckNo].clear();
-  for (size_t i = 0; i < player.deck.size(); ++i) {
-    const CharacterType hero = player.deck[i];
-    heroes.HeroCardLevelDictionary[hero] = player.level;
-    heroes.HeroCardAwakeDictionary[hero] = i < player.awakenings.size() ? player.awakenings[i] : 0;
-    heroes.HeroDeckDictionary[heroes.CurrentDeckNo][int(i) + 1] = hero;
-  }
-  for (const CharacterType hero : player.others) heroes.HeroCardLevelDictionary[hero] = player.othersLevel;
-  for (const TalentUpgradeType talent : {TalentUpgradeType::Damage, TalentUpgradeType::HP})
-    UserDataManager::AddTalentLv(talent, player.talents - UserDataManager::GetTalentLv(talent));
-  if (player.isTaught) MarkLessons();
-  BeginBattle(world, call, player.bot);
-}
-
-BattleBot* BeginBattle(World& world, const BattleCall& call, BotSkill skill) {
-  if (!InGameManager::IsInstance()) Make("templates/scenes/InGame", world.Root());
-  InGameManager& battles = *InGameManager::Instance();
-  battles.SetStage(call);
-  BattleBot* bot = nullptr;
-  Subscription begins;
-  if (skill != BotSkill::None)
-    begins = battles.stageLoaded.Listen([&] {
-      bot = &InGameStage::Instance()->Owner().Add<BattleBot>();
-      bot->skill = skill;
-      bot->Play(*InGameStage::Instance());
-    });
-  battles.LoadProcessComplete();
-  return bot;
-}
 
 SAMPLE(Battle) { BuildBattle(world, {}, {}); }
 SAMPLE(BattleMeadow) { BuildBattle(world, {}, {.chapterNo = 1, .stageNo = 3}); }

@@ -1,43 +1,20 @@
-#include "samples/battle_screen.h"
+#include "players/battle_screen.h"
 
 #include "battle/board/board.h"
 #include "battle/board/drops.h"
 #include "battle/board/experience.h"
 #include "battle/board/passives.h"
 #include "battle/stage/channels.h"
-#include "battle/stage/managers.h"
 #include "battle/stage/wall.h"
-#include "foundation/runtime/localize_manager.h"
 #include "foundation/runtime/popups.h"
-#include "foundation/runtime/session.h"
-#include "foundation/runtime/time_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "samples/sample.h"
 #include "tables/skill.h"
-#include "tables/table_data_manager.h"
-#include "ui/frame/ui_manager.h"
 #include "ui/popups/battle/alarms.h"
 #include "ui/popups/battle/stage_pause.h"
 #include "ui/popups/battle/use_item.h"
 #include "ui/popups/battle/warning_exit.h"
-
-InGameStage& BuildScreen(World& world, BattlePlayer player, const BattleCall& call) {
-  Object& managers = world.Root().AddChild("Managers");
-  managers.Add<TableDataManager>().Load({});
-  managers.Add<TimeManager>();
-  if (!LocalizeManager::IsInstance()) managers.Add<LocalizeManager>();
-  world.Root().AddChild("Screens").Add<UIManager>().Load({});
-  Make("templates/scenes/InGame", world.Root());
-  Session::Current().IsLoading = false;
-  Session::Current().GameStep = GameStep::InGame;
-  Session::Current().LastStageType = call.stageType;
-  const Subscription shown =
-      InGameManager::Instance()->stageLoaded.Listen([] { UIManager::Instance()->SetUI(GameStep::InGame); });
-  player.bot = BotSkill::None;
-  BuildBattle(world, player, call);
-  return *InGameStage::Instance();
-}
 
 SAMPLE(BattleScreen) { BuildScreen(world); }
 

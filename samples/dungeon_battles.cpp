@@ -4,7 +4,8 @@
 #include "foundation/runtime/popups.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "samples/battle_screen.h"
+#include "players/battle_screen.h"
+#include "players/player.h"
 #include "samples/sample.h"
 
 namespace {

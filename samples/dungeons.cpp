@@ -9,7 +9,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/rift_result.h"
-#include "samples/player.h"
+#include "players/player.h"
 #include "samples/sample.h"
 #include "tables/dungeon.h"
 #include "ui/pages/menu/menu.h"

@@ -13,7 +13,7 @@
 #include "media/input_manager.h"
 #include "media/sprite_manager.h"
 #include "playerdata/saving/hooks.h"
-#include "samples/battle.h"
+#include "players/battle.h"
 #include "samples/sample.h"
 #include "tables/table_data_manager.h"
 

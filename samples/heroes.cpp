@@ -4,7 +4,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/hero_upgrade.h"
-#include "samples/player.h"
+#include "players/player.h"
 #include "samples/sample.h"
 #include "tables/character.h"
 #include "tables/relic.h"

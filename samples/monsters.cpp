@@ -3,7 +3,7 @@
 #include "battle/board/passives.h"
 #include "battle/stage/managers.h"
 #include "battle/stage/wall.h"
-#include "samples/battle.h"
+#include "players/battle.h"
 #include "samples/sample.h"
 
 namespace {

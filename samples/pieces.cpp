@@ -1,7 +1,7 @@
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/text_format.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "samples/player.h"
+#include "players/player.h"
 #include "samples/sample.h"
 #include "tables/character.h"
 #include "tables/language.h"

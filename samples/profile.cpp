@@ -6,7 +6,7 @@
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "samples/player.h"
+#include "players/player.h"
 #include "samples/sample.h"
 #include "ui/popups/profile/inventory.h"
 #include "ui/popups/profile/name_change.h"

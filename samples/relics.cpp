@@ -1,6 +1,6 @@
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "samples/player.h"
+#include "players/player.h"
 #include "samples/sample.h"
 #include "tables/relic.h"
 #include "ui/popups/relics/relic_box.h"

@@ -2,7 +2,7 @@
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "samples/player.h"
+#include "players/player.h"
 #include "samples/sample.h"
 #include "ui/kit/cards/slots.h"
 #include "ui/popups/rewards/level_up.h"

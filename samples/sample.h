@@ -23,9 +23,3 @@ struct Sample {
   static void Build##Name(World& world);                                       \
   static const bool registered##Name = Sample::Register({#Name, Build##Name}); \
   static void Build##Name([[maybe_unused]] World& world)
-
-// A manager that the scene relies on, if nobody has brought it.
-template <class Manager>
-void Need(World& world) {
-  if (!Manager::IsInstance()) world.Root().Add<Manager>().Load({});
-}

@@ -6,7 +6,7 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "samples/player.h"
+#include "players/player.h"
 #include "samples/sample.h"
 #include "tables/language.h"
 #include "ui/popups/shop/advert.h"

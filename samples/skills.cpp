@@ -5,7 +5,8 @@
 #include "battle/stage/clock.h"
 #include "battle/stage/managers.h"
 #include "engine/view/visual.h"
-#include "samples/battle.h"
+#include "players/battle.h"
+#include "players/player.h"
 #include "samples/sample.h"
 #include "tables/table_data_manager.h"
 

@@ -8,7 +8,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
 #include "playerdata/rules/reward_track.h"
-#include "samples/player.h"
+#include "players/player.h"
 #include "samples/sample.h"
 #include "tables/game_config_manager.h"
 #include "ui/popups/goals/attendance.h"

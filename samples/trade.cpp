@@ -3,7 +3,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "samples/player.h"
+#include "players/player.h"
 #include "samples/sample.h"
 #include "ui/popups/rewards/announce.h"
 #include "ui/popups/shop/crystal_jar.h"

@@ -15,7 +15,7 @@
 #include "engine/view/widgets/input.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/time_manager.h"
-#include "samples/newcomer.h"
+#include "players/newcomer.h"
 #include "tools/balance/bot_game.h"
 #include "tools/shot/film.h"
 

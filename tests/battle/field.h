@@ -23,7 +23,7 @@
 #include "foundation/runtime/time_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "samples/battle.h"
+#include "players/battle.h"
 #include "tables/game_config_manager.h"
 #include "tables/table_data_manager.h"
 

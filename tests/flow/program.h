@@ -21,7 +21,7 @@
 #include "playerdata/owned/option_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "samples/player.h"
+#include "players/player.h"
 
 struct Program : testing::Test {
   ~Program() override {

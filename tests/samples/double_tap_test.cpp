@@ -21,6 +21,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/save_load.h"
+#include "players/player.h"
 #include "samples/sample.h"
 #include "shop/packages.h"
 #include "ui/frame/popup.h"

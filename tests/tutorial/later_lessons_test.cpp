@@ -3,7 +3,7 @@
 #include "foundation/runtime/travel.h"
 #include "newcomer_test.h"
 #include "platform/analytics.h"
-#include "samples/lessons.h"
+#include "players/lessons.h"
 #include "ui/pages/menu/menu.h"
 #include "ui/popups/profile/inventory.h"
 

@@ -4,7 +4,7 @@
 #include <fmt/format.h>
 
 #include "platform/ads_manager.h"
-#include "samples/newcomer.h"
+#include "players/newcomer.h"
 #include "tests/flow/program.h"
 #include "ui/frame/popup_manager.h"
 

@@ -1,5 +1,5 @@
 // The screen of a battle and its popups, in a real battle that stands still until the player has chosen.
-#include "samples/battle.h"
+#include "players/battle.h"
 
 #include "battle/board/board.h"
 #include "battle/board/drops.h"

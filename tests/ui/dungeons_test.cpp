@@ -11,7 +11,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/dungeon_gains.h"
-#include "samples/player.h"
+#include "players/player.h"
 #include "tests/ui/screen.h"
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/pages/dungeons/dungeon_page.h"

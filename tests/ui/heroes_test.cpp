@@ -10,7 +10,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/hero_upgrade.h"
-#include "samples/player.h"
+#include "players/player.h"
 #include "tables/character.h"
 #include "tables/skill.h"
 #include "tables/talent.h"

@@ -14,7 +14,7 @@
 #include "flow/game_manager.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
-#include "samples/player.h"
+#include "players/player.h"
 
 struct ScreenTest : testing::Test {
   ~ScreenTest() override { EXPECT_THAT(reports, testing::IsEmpty()); }

@@ -13,7 +13,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "samples/player.h"
+#include "players/player.h"
 #include "ui/pages/shop/shop_recruits.h"
 #include "ui/popups/rewards/reward_received.h"
 #include "ui/popups/shop/audition.h"

@@ -20,7 +20,7 @@
 #include "foundation/runtime/time_manager.h"
 #include "foundation/runtime/travel.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "samples/battle_bot.h"
+#include "players/battle_bot.h"
 #include "tables/table.h"
 
 // What all games of a program share; it keeps them quiet, and away from the real player's files.

@@ -17,7 +17,7 @@
 #include "foundation/values/chance.h"
 #include "foundation/values/stage_number.h"
 #include "playerdata/owned/hero_data.h"
-#include "samples/battle.h"
+#include "players/battle.h"
 #include "tables/character.h"
 #include "tools/balance/apart.h"
 #include "tools/balance/life.h"

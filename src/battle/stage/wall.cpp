@@ -1,8 +1,7 @@
 #include "battle/stage/wall.h"
 
-#include <cmath>
-
 #include <algorithm>
+#include <cmath>
 
 #include "battle/actors/monster.h"
 #include "battle/board/passives.h"

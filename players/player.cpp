@@ -1,20 +1,19 @@
-#include "samples/player.h"
+#include "players/player.h"
 
 #include "engine/base/data.h"
 #include "engine/files/store.h"
+#include "engine/world/template.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/localize_manager.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/runtime/travel.h"
 #include "foundation/values/lists.h"
-#include "net/rank_data_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/save_load.h"
-#include "samples/sample.h"
 #include "tables/game_config_manager.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/ui_manager.h"
@@ -81,24 +80,4 @@ void BuildSampleGame(World& world) {
   for (const CurrencyType type : {Gold, Gem, Crystal}) UserDataManager::UserResourceData.AddCurrency(type, 5000);
   Travel::Get().ToRestaurant();
   arrive();
-}
-
-SAMPLE(GameLater) { BuildSampleGame(world); }
-
-// He comes home from a chapter's last stage: the branches open by themselves.
-SAMPLE(GameNewBranch) {
-  BuildSampleGame(world);
-  UserDataManager::AddNewOpenChapter(3);
-  Travel::Get().ToRestaurant();
-  for (int i = 0; i < 200 && Session::Current().IsLoading; ++i) world.Step(0.1);
-}
-
-// The ranking of the rift is awaited.
-SAMPLE(GameLaterRift) {
-  BuildSampleGame(world);
-  RankDataManager& ranks = *RankDataManager::Instance();
-  ranks.currentState = {
-      .weekNo = 1, .weekState = 2, .endTime = TimeManager::GetCurrentTime(true) + 3 * TimeManager::Hour};
-  ranks.riftStateUpdateNotification();
-  ranks.riftNotice(RiftNotice::Finish);
 }

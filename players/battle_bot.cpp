@@ -1,4 +1,4 @@
-#include "samples/battle_bot.h"
+#include "players/battle_bot.h"
 
 #include <algorithm>
 

@@ -7,7 +7,7 @@
 #include "engine/world/world.h"
 #include "foundation/ids/character_type.h"
 #include "foundation/runtime/travel.h"
-#include "samples/battle_bot.h"
+#include "players/battle_bot.h"
 
 struct BattlePlayer {
   std::vector<CharacterType> deck{CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage};

@@ -1,4 +1,4 @@
-// Players for samples.
+// Who plays, and how far he has come.
 #pragma once
 
 #include <vector>
@@ -17,3 +17,9 @@ void BuildSamplePlayer(World& world);
 
 // The whole game, in the restaurant, for one who has cleared every lesson and two chapters, and has some money.
 void BuildSampleGame(World& world);
+
+// A manager that the scene relies on, if nobody has brought it.
+template <class Manager>
+void Need(World& world) {
+  if (!Manager::IsInstance()) world.Root().Add<Manager>().Load({});
+}

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
-#include "samples/battle.h"
+#include "players/battle.h"
 
 // A battle with its screen, which asks the player.
 InGameStage& BuildScreen(World& world, BattlePlayer player = {}, const BattleCall& call = {});

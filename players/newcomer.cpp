@@ -1,4 +1,4 @@
-#include "samples/newcomer.h"
+#include "players/newcomer.h"
 
 #include <algorithm>
 

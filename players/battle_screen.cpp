@@ -1,0 +1,25 @@
+#include "players/battle_screen.h"
+
+#include "battle/stage/managers.h"
+#include "foundation/runtime/localize_manager.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "tables/table_data_manager.h"
+#include "ui/frame/ui_manager.h"
+
+InGameStage& BuildScreen(World& world, BattlePlayer player, const BattleCall& call) {
+  Object& managers = world.Root().AddChild("Managers");
+  managers.Add<TableDataManager>().Load({});
+  managers.Add<TimeManager>();
+  if (!LocalizeManager::IsInstance()) managers.Add<LocalizeManager>();
+  world.Root().AddChild("Screens").Add<UIManager>().Load({});
+  Make("templates/scenes/InGame", world.Root());
+  Session::Current().IsLoading = false;
+  Session::Current().GameStep = GameStep::InGame;
+  Session::Current().LastStageType = call.stageType;
+  const Subscription shown =
+      InGameManager::Instance()->stageLoaded.Listen([] { UIManager::Instance()->SetUI(GameStep::InGame); });
+  player.bot = BotSkill::None;
+  BuildBattle(world, player, call);
+  return *InGameStage::Instance();
+}
