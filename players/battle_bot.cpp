@@ -127,14 +127,9 @@ void BattleBot::Arrange() const {
   if (strength(&strongest) > strength(&middle)) Stage().Board->Drop(strongest, middle);
 }
 
+// Each once, if the player has one.
 void BattleBot::UseItems() {
   InGameSkillController& skills = *Stage().Skill;
-  if (!hasHealed_ && Wall() < 0.5f && skills.RemainHealCount > 0) {
-    skills.UseItem(CurrencyType::InGameItem_Heal);
-    hasHealed_ = true;
-  }
-  if (!hasRaged_ && Wall() < 0.7f && skills.RemainDamageBuffCount > 0) {
-    skills.UseItem(CurrencyType::InGameItem_Berserk);
-    hasRaged_ = true;
-  }
+  if (Wall() < 0.5f && !std::exchange(hasHealed_, true)) skills.UseItem(CurrencyType::InGameItem_Heal);
+  if (Wall() < 0.7f && !std::exchange(hasRaged_, true)) skills.UseItem(CurrencyType::InGameItem_Berserk);
 }

@@ -9,7 +9,8 @@
   X(None, 0)                                                                                \
   X(Careless, 1) /* takes whatever card looks nice: heroes first, gladly with two stars */  \
   X(Sensible, 2) /* finishes what was begun, likes damage, and repairs a wall that burns */ \
-  X(Expert, 3)   /* weighs what each card adds, puts the strongest into the middle, uses a Heal and a Berserk */
+  X(Expert,                                                                                 \
+    3) /* weighs what each card adds, puts the strongest into the middle, uses a Heal and a Berserk that he owns */
 ENUM(BotSkill, int, BOT_SKILLS)
 
 class BattleBot : public Component {

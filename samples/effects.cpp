@@ -1,6 +1,6 @@
 // Every effect at work, each on a monster or a hero, again and again: to be looked at in several moments.
 #include "battle/board/board.h"
-#include "battle/board/passives.h"
+#include "battle/stage/wall.h"
 #include "battle/stage/waves.h"
 #include "engine/view/figure.h"
 #include "engine/view/visual.h"
@@ -75,8 +75,12 @@ static InGameStage& BuildSiege(World& world) {
   world.Step(54);
   return *InGameStage::Instance();
 }
-SAMPLE(EffectsField) { BuildSiege(world).Skill->UseItem(CurrencyType::InGameItem_Heal); }
-SAMPLE(EffectsKnockback) { BuildSiege(world).Skill->UseItem(CurrencyType::InGameItem_Revive); }
+SAMPLE(EffectsField) { BuildSiege(world).Wall->HP().AddHP(30); }
+SAMPLE(EffectsKnockback) {
+  const InGameStage& stage = BuildSiege(world);
+  stage.Spawner->SetAllMonseterKnockback();
+  stage.Wall->SetAllMonseterKnockback();
+}
 SAMPLE(EffectsClear) {
   InGameMonsterSpawnController& spawner = *BuildSiege(world).Spawner;
   EffectManager::Generate(EffectType::ClearMonster);

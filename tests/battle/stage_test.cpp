@@ -168,23 +168,45 @@ TEST_F(Field, WhoHearsOfTheEndMayLeaveAtOnce) {
   EXPECT_FALSE(InGameStage::IsInstance());
 }
 
-TEST_F(Field, ItemsHealHastenAndRevive) {
+TEST_F(Field, AnItemIsUsedUpWhereItHelps) {
+  using enum CurrencyType;
   InGameStage& stage = Begin();
+  InGameSkillController& skill = *stage.Skill;
   HPController_Wall& wall = stage.Wall->HP();
-  stage.Skill->RemainHealCount = 3;
+  UserResourceData& owned = UserDataManager::UserResourceData;
   wall.CurHP = 10;
-  stage.Skill->UseItem(CurrencyType::InGameItem_Heal);
+  EXPECT_FALSE(skill.UseItem(InGameItem_Heal));  // the player has none
+  for (const CurrencyType item : {InGameItem_Heal, InGameItem_Berserk, InGameItem_Revive}) owned.AddCurrency(item, 2);
+  EXPECT_FALSE(skill.UseItem(InGameItem_Revive));  // it stands
+  EXPECT_TRUE(skill.UseItem(InGameItem_Heal));
   EXPECT_FLOAT_EQ(wall.CurHP, 10 + wall.MaxHP * 0.3f);
-  EXPECT_EQ(stage.Skill->RemainHealCount, 2);
+  wall.CurHP = wall.MaxHP;
+  EXPECT_FALSE(skill.UseItem(InGameItem_Heal));
+  EXPECT_EQ(skill.RemainHealCount, 2);
+  EXPECT_EQ(owned.GetCurrency(InGameItem_Heal), 1);
   stage.Board->GenerateCharacter(CharacterType::Knight, 1);
   CharacterBuffController& buff = *stage.Board->GetCharacters()[0]->Buff;
   for (int time = 0; time < 2; ++time) {
-    stage.Skill->UseItem(CurrencyType::InGameItem_Berserk);
+    EXPECT_TRUE(skill.UseItem(InGameItem_Berserk));
+    EXPECT_FALSE(skill.UseItem(InGameItem_Berserk));  // one burns already
     EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1.5f);
     EXPECT_NE(EffectManager::GetUseEffect(EffectType::InGameEffect_DamageBuff), nullptr);
     world.Step(10.5);
     EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1);
     EXPECT_EQ(EffectManager::GetUseEffect(EffectType::InGameEffect_DamageBuff), nullptr);
+  }
+  EXPECT_EQ(skill.RemainDamageBuffCount, 1);
+}
+
+TEST_F(Field, ABotHealsWithWhatItOwns) {
+  UserResourceData& owned = UserDataManager::UserResourceData;
+  for (const int plasters : {0, 1}) {
+    HPController_Wall& wall = Begin({}, {.bot = BotSkill::Expert}).Wall->HP();
+    owned.AddCurrency(CurrencyType::InGameItem_Heal, plasters);
+    wall.CurHP = 10;
+    world.Step(3);
+    EXPECT_EQ(wall.CurHP > 10, plasters > 0);
+    EXPECT_EQ(owned.GetCurrency(CurrencyType::InGameItem_Heal), 0);
   }
 }
 }  // namespace

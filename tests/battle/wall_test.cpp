@@ -72,10 +72,13 @@ TEST_F(Wall, WhoReachesItStrikesItUntilHeIsStopped) {
 TEST_F(Wall, ARevivePushesEverybodyBackAndTheyComeAgain) {
   InGameStage& stage = BeginEmpty();
   const Subscription answer = stage.News.revive.Listen([&] {
-    stage.Wall->Revive();
-    stage.Wall->Revive();  // the first answer counts
+    EXPECT_FALSE(stage.Skill->UseItem(CurrencyType::InGameItem_Heal));  // too late for that
+    EXPECT_TRUE(stage.Skill->UseItem(CurrencyType::InGameItem_Revive));
+    EXPECT_FALSE(stage.Skill->UseItem(CurrencyType::InGameItem_Revive));  // the first answer counts
     stage.Wall->GiveUp();
   });
+  for (const CurrencyType item : {CurrencyType::InGameItem_Heal, CurrencyType::InGameItem_Revive})
+    UserDataManager::UserResourceData.AddCurrency(item, 3);
   stage.Skill->RemainReviveCount = 1;
   std::vector<MonsterController*> crowd;
   for (int i = 0; i < 6; ++i) crowd.push_back(&Come({-3 + float(i), -2.9f}));

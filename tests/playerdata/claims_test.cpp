@@ -205,7 +205,8 @@ TEST_F(ClaimsTest, ASweepGivesWhatTheStageHas) {
   EXPECT_EQ(preview, "Ingd_1002:4 Ingd_1001:3 HeroStone_Unknown:2+ Gem:6 Crystal:2 Gold:185 ");
 
   const BigInteger gold = Owned(Gold);
-  StageGains::Sweep(1, 2);
+  Player::UserAchievementData.AddAchievementCount(QuestType::Stage, 2, UserEventType::RemainHP100, 100);
+  EXPECT_TRUE(StageGains::Sweep(1, 2));
   EXPECT_EQ(Owned(Gold) - gold, 190);
   EXPECT_FALSE(Player::IsClearStage(1, 2));
   EXPECT_EQ(Player::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::Sweep), 1);

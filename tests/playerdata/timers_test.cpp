@@ -3,6 +3,7 @@
 #include "playerdata/game.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/shop_data.h"
+#include "playerdata/rules/speed_up.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -129,8 +130,8 @@ TEST_F(TimersTest, GoOnWhenTheClockIsSetBack) {
     shop.SetTimeLimitCrystalJar();
     shop.RefillPackageCount(package);
     Manager::SetShopRefillTime(package, Now() + 2 * TimeManager::Day);
-    Manager::SetRestaurantSpeedUpEndTime(Now() + config.RestaurantSpeedUpTime);
-    Timers::ActiveRestaurantSpeedUp();
+    SpeedUpRestaurant();
+    EXPECT_TRUE(Timers::IsActiveRoutine(RestaurantSpeedUp));
     game.now -= back;
     game.world->Step(2.1);
     const auto left = [](int moment) { return double(moment - Now()); };

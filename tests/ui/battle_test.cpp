@@ -112,6 +112,7 @@ TEST_F(BattleScreen, ItemsAndSpeed) {
   owned.AddCurrency(CurrencyType::InGameItem_Heal, 1);
   EXPECT_EQ(Text("txt_Item_Recovery"), "9+");
 
+  owned.AddCurrency(CurrencyType::InGameItem_Berserk, 1);
   Stage().Skill->UseItem(CurrencyType::InGameItem_Berserk);
   world.Step(0.1);
   EXPECT_TRUE(IsShown("go_Fx_DamageBuff"));
@@ -285,6 +286,13 @@ TEST_F(BattlePopups, AnItemIsUsedIfThereIsOne) {
   EXPECT_FALSE(IsPopupOpen("UIPopup_UseItem_Default"));
   EXPECT_EQ(wall.CurHP, wall.MaxHP);
   EXPECT_EQ(Owned().GetCurrency(CurrencyType::InGameItem_Heal), 0);
+  EXPECT_TRUE(Plays());
+
+  // On a whole wall it says so, and keeps what is left.
+  EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralNotify"));
+  Tap("Heal/go_Item_Recovery");
+  EXPECT_FALSE(IsPopupOpen("UIPopup_UseItem_Default"));
+  EXPECT_EQ(Text("text_Notify"), "The wall is whole.");
   EXPECT_TRUE(Plays());
 }
 

@@ -132,37 +132,36 @@ TEST_F(Pieces, ListsStandInGroups) {
 
 // ---- into a battle ----
 
-TEST_F(Pieces, WhoEntersPaysOnce) {
-  const EntryPrice price{Energy, 20, "G_Start_Stage"};
+TEST_F(Pieces, WhoEntersPaysWhenTheBattleStands) {
+  for (int stage = 1; stage <= 4; ++stage) UserDataManager::AddClearStage(1, stage);
   Owned().UseCurrency(Energy, Amount(Energy) - 30, "Test", {});
-  EXPECT_TRUE(CanEnter(price));
   Session::Current().IsLoading = true;  // another way is taken
-  EnterBattle({.stageNo = 2}, price);
+  EnterBattle({{.stageNo = 2}});
   EXPECT_EQ(Amount(Energy), 30);
   Session::Current().IsLoading = false;
   game.hooks.calls.clear();
-  EnterBattle({.stageNo = 4}, price);
+  EnterBattle({{.stageNo = 4}});
   EXPECT_EQ(Amount(Energy), 30);  // nor who is cut off on the way
   EXPECT_THAT(game.hooks.calls, IsEmpty());
   Arrive(), Arrive();
   EXPECT_EQ(Amount(Energy), 10);
   EXPECT_EQ(UserDataManager::SelectedStageNo(), 4);
   EXPECT_EQ(game.hooks.calls.back(), "SendStageLog(1_4, Normal, start)");
-  EXPECT_FALSE(CanEnter(price));
   game.hooks.calls.clear();
-  EnterBattle({.stageNo = 5}, price);
+  EnterBattle({{.stageNo = 5}});
   EXPECT_THAT(game.hooks.calls, ElementsAre("OpenPopup(UIPopup_PurchaseSmallShop_Energy)"));
   EXPECT_THAT(battles, ElementsAre(4));
 }
 
 TEST_F(Pieces, AnAdvertPaysWhereTicketsAreGone) {
   constexpr StageType dungeon = StageType::Dungeon_Gold;
-  const EntryPrice price{DungeonTicket_Gold, 1, "G_Start_Dungeon_Gold", dungeon};
+  UserDataManager::AddClearStage(5, 10);
+  UserDataManager::SetDungeonLv(dungeon, 5);
   Owned().ResetCurrency(DungeonTicket_Gold);
   Owned().AddCurrency(DungeonTicket_Gold, 1);
   const int adverts = UserDataManager::GetDungeonAdsCount(dungeon);
   ASSERT_GT(adverts, 0);
-  const auto enter = [&] { EnterBattle({dungeon, int(dungeon), int(battles.size()) + 1}, price); };
+  const auto enter = [&] { EnterBattle({{dungeon, int(dungeon), int(battles.size()) + 1}}); };
   enter(), Arrive();
   EXPECT_EQ(UserDataManager::GetDungeonAdsCount(dungeon), adverts);
   enter();

@@ -11,10 +11,10 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/rules/chapters.h"
 #include "playerdata/rules/dungeon_gains.h"
+#include "playerdata/rules/entry.h"
 #include "playerdata/rules/rift_result.h"
 #include "playerdata/rules/stage_gains.h"
 #include "tables/dungeon.h"
-#include "tables/game_config_manager.h"
 #include "tables/stage.h"
 #include "tools/balance/home.h"
 #include "tools/balance/team.h"
@@ -65,26 +65,28 @@ class Living {
   }
 
   void Defend() {
-    while (left_ > 0 && !IsThrough()) {
+    do {
+      if (left_ <= 0 || IsThrough()) return;
       AtHome();
-      const GameConfigManager& config = *GameConfigManager::Instance();
-      const bool isClimbing = !IsReady(Next()) && IsReadyFor(kTower, Player::GetDungeonLv(kTower));
-      const int price = isClimbing ? config.DungeonInfinityTowerEnergy : config.GameStartNeedEnergy;
-      if (!Player::UserResourceData.UseCurrency(CurrencyType::Energy, price, "Life")) return;
-      if (isClimbing) {
-        Enter(kTower, Player::GetDungeonLv(kTower));
-      } else if (IsReady(Next())) {
-        TryNext();
-      } else if (const int level = Improvable(); level > 0) {
-        Fight(level);
-      } else if (const int whole = BestWhole(); whole > 0) {
-        Earn(Source::Sweeps, [&] { StageGains::Sweep(Function::GetChapterNo(whole), Function::GetStageNo(whole)); });
-        ++life_.sweeps;
-        Pass(kSweep);
-      } else {
-        Fight(std::max(1, Next() - 1));
-      }
-    }
+    } while (SpendEnergy());
+  }
+
+  bool SpendEnergy() {  // false: there isn't enough
+    if (IsReady(Next())) return TryNext();
+    if (const int floor = Player::GetDungeonLv(kTower); IsReadyFor(kTower, floor)) return Enter(kTower, floor);
+    if (const int level = Improvable(); level > 0) return Fight(level);
+    if (const int whole = BestWhole(); whole > 0) return Sweep(whole);
+    return Fight(std::max(1, Next() - 1));
+  }
+
+  bool Sweep(int level) {
+    bool isPaid = false;
+    Earn(Source::Sweeps,
+         [&] { isPaid = StageGains::Sweep(Function::GetChapterNo(level), Function::GetStageNo(level)); });
+    if (!isPaid) return false;
+    ++life_.sweeps;
+    Pass(kSweep);
+    return true;
   }
 
   void AtHome() {
@@ -130,15 +132,6 @@ class Living {
     }
   }
 
-  static bool PayTicket(StageType dungeon) {
-    const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
-    if (Player::UserResourceData.GetCurrency(ticket) > 0)
-      return Player::UserResourceData.UseCurrency(ticket, 1, "Life");
-    if (Player::GetDungeonAdsCount(dungeon) < 1) return false;
-    Player::UseDungeonAdsCount(dungeon);
-    return true;
-  }
-
   // He has won what comes before, and has grown since he lost there.
   bool IsReadyFor(StageType dungeon, int level) const {
     const auto lost = lost_.find(dungeon);
@@ -146,30 +139,33 @@ class Living {
            (lost == lost_.end() || lost->second.first < level || Strength() >= lost->second.second * habits_.patience);
   }
 
-  void Enter(StageType dungeon, int level) {
+  bool Enter(StageType dungeon, int level) {  // false: it can't be paid
+    const Entry entry{{dungeon, int(dungeon), level, Player::UserResourceData.CurrentStoneType}};
+    if (!entry.Pay()) return false;
     const double strength = Strength();
     ::Fight fight;
-    Earn(SourceOf(dungeon), [&] {
-      fight = game_.Battle({dungeon, int(dungeon), level, Player::UserResourceData.CurrentStoneType}, skill_);
-    });
+    Earn(SourceOf(dungeon), [&] { fight = game_.Battle(entry.battle, skill_); });
     if (fight.isWon)
       lost_.erase(dungeon);
     else
       lost_[dungeon] = {level, strength};
     Pass(fight.seconds + kCard * float(fight.choices));
+    return true;
   }
 
   void MineAndCook() {
     for (const StageType dungeon : {StageType::Dungeon_Gold, StageType::Dungeon_Stone, StageType::Dungeon_Ingredient})
-      while (left_ > 0 && DungeonGains::HighestOpenLevel(dungeon) > 0 && PayTicket(dungeon)) {
-        const int next = Player::GetDungeonLv(dungeon);
-        if (next == 1 || IsReadyFor(dungeon, next)) {
-          Enter(dungeon, next);
-        } else {
-          Earn(SourceOf(dungeon), [&] { DungeonGains::Sweep(dungeon, next - 1); });
-          Pass(kSweep);
-        }
+      while (left_ > 0 && UseTicket(dungeon)) {
       }
+  }
+
+  bool UseTicket(StageType dungeon) {  // false: none is left, or it is closed
+    const int next = Player::GetDungeonLv(dungeon);
+    if (next == 1 || IsReadyFor(dungeon, next)) return Enter(dungeon, next);
+    bool isPaid = false;
+    Earn(SourceOf(dungeon), [&] { isPaid = DungeonGains::Sweep({{dungeon, int(dungeon), next - 1}, true}); });
+    if (isPaid) Pass(kSweep);
+    return isPaid;
   }
 
   // Where he has won the level before, or nothing easier is left.
@@ -206,29 +202,33 @@ class Living {
       game_.world.Frame(0.1), game_.world.Frame(0.1);
       ask();
     }
-    if (!ranks.currentState.IsOpen() || !Table_Dungeon::Instance()->IsOpenDungen(kRift, 1)) return;
-    if (const int stone = RiftStone(); left_ > 0 && stone > 0 && PayTicket(kRift)) {
-      Player::UserRiftData.UseRiftStone({stone});
-      Enter(kRift, stone);
-    }
+    if (left_ > 0 && ranks.currentState.IsOpen()) Enter(kRift, RiftStone());
   }
 
   void Pass(float seconds) { left_ -= seconds, played_ += seconds; }
 
-  ::Fight Fight(int level) {
+  static Entry EntryTo(int level) {
+    return {{.chapterNo = Function::GetChapterNo(level), .stageNo = Function::GetStageNo(level)}};
+  }
+
+  bool Fight(int level) {
+    if (!EntryTo(level).Pay()) return false;
+    Play(level);
+    return true;
+  }
+
+  ::Fight Play(int level) {
     tried_[level] = Strength();
     ::Fight fight;
-    Earn(Source::Battles, [&] {
-      fight =
-          game_.Battle({.chapterNo = Function::GetChapterNo(level), .stageNo = Function::GetStageNo(level)}, skill_);
-    });
+    Earn(Source::Battles, [&] { fight = game_.Battle(EntryTo(level).battle, skill_); });
     ++life_.battles;
     Pass(fight.seconds + kCard * float(fight.choices));
     return fight;
   }
 
-  void TryNext() {
+  bool TryNext() {
     const int level = Next();
+    if (!EntryTo(level).Pay()) return false;
     if (level != last_) {
       last_ = level, tries_ = 0;
       life_.arrivals.push_back({level,
@@ -240,8 +240,9 @@ class Living {
                                 Player::GetTalentLv(TalentUpgradeType::Damage),
                                 game_.Take()});
     }
-    const ::Fight fight = Fight(level);
+    const ::Fight fight = Play(level);
     if (tries_++ == 0) life_.arrivals.back().first = fight;
+    return true;
   }
 
   bool HasGrown(int level) const {

@@ -5,16 +5,22 @@
 #include "battle/stage/clock.h"
 #include "battle/stage/wall.h"
 #include "battle/stage/waves.h"
+#include "foundation/runtime/popups.h"
 #include "foundation/values/chance.h"
 #include "foundation/values/numbers.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/relic_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/game_config_manager.h"
+#include "tables/language.h"
 #include "tables/skill.h"
 #include "tables/talent.h"
 
 COMPONENT(InGameSkillController)
+
+using enum CurrencyType;
 
 void InGameSkillController::Initialize() {
   passives_.clear();
@@ -101,26 +107,47 @@ float InGameSkillController::GetExpAddValue(float exp) const {
 
 // ---- items ----
 
-void InGameSkillController::UseItem(CurrencyType itemType) {
+int InGameSkillController::RemainCount(CurrencyType itemType) const {
+  switch (itemType) {
+    case InGameItem_Revive: return RemainReviveCount;
+    case InGameItem_Heal: return RemainHealCount;
+    case InGameItem_Berserk: return RemainDamageBuffCount;
+    default: return 0;
+  }
+}
+
+bool InGameSkillController::MayUseItem(CurrencyType itemType) const {
+  // A fallen wall needs a spare one and nothing else; one that stands never does.
+  if (RemainCount(itemType) < 1 || Stage().Wall->IsAsked() != (itemType == InGameItem_Revive)) return false;
+  const bool isWhole = itemType == InGameItem_Heal && Stage().Wall->HP().HPRatio() >= 1;
+  const bool isBurning = itemType == InGameItem_Berserk && Stage().Time->BerserkTime > 0;
+  if (isWhole || isBurning)
+    ShowNotice(Table_Language::Instance()->GetLanguage(isWhole ? "Desc_WallIsWhole" : "Desc_SauceStillBurns"));
+  return !isWhole && !isBurning;
+}
+
+bool InGameSkillController::UseItem(CurrencyType itemType) {
+  if (!MayUseItem(itemType) || !UserDataManager::UserResourceData.UseCurrency(itemType, 1, "IG_ItemUse")) return false;
   const GameConfigManager& config = *GameConfigManager::Instance();
   HPController_Wall& wall = Stage().Wall->HP();
   switch (itemType) {
-    case CurrencyType::InGameItem_Berserk:
+    case InGameItem_Berserk:
+      --RemainDamageBuffCount;
       Stage().Time->BerserkTime = config.Effect_InGameItem_Berserk_Time;
       Stage().Board->RefreshItemBuff(true);
-      --RemainDamageBuffCount;
       break;
-    case CurrencyType::InGameItem_Heal:
-      wall.AddHP(wall.MaxHP * config.Effect_InGameItem_Heal / 100);
+    case InGameItem_Heal:
       --RemainHealCount;
+      wall.AddHP(wall.MaxHP * config.Effect_InGameItem_Heal / 100);
       break;
-    case CurrencyType::InGameItem_Revive:
+    default:  // a spare wall
+      --RemainReviveCount;
       wall.AddHP(wall.MaxHP * config.Effect_InGameItem_Revive / 100);
       Stage().Spawner->SetAllMonseterKnockback();
       Stage().Wall->SetAllMonseterKnockback();
-      --RemainReviveCount;
-      break;
-    default: break;
+      Stage().Wall->Revive();
   }
+  UserResourceManager::RefreshResource(itemType);  // who shows the stock shows what is allowed, too
   if (Analytics::IsInstance()) Analytics::Instance()->LogDesignEvent("UseItem:" + Name(itemType));
+  return true;
 }

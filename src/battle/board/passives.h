@@ -24,8 +24,12 @@ class InGameSkillController : public InGameStageObject {
   float GetCriticalDamage(float addValue) const;  // percent
   float GetExpAddValue(float exp) const;
 
+  // ---- items: how many of each this battle still allows ----
   int RemainReviveCount = 0, RemainHealCount = 0, RemainDamageBuffCount = 0;
-  void UseItem(CurrencyType itemType);
+  int RemainCount(CurrencyType itemType) const;
+  bool MayUseItem(CurrencyType itemType) const;  // one is allowed, and of use: it says if it isn't
+  // Checks that, takes one from the player's stock, and lets it work. What is missing is offered in a small shop.
+  bool UseItem(CurrencyType itemType);
 
  private:
   OrderedMap<PassiveSkillType, int> passives_;

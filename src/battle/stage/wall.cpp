@@ -115,9 +115,7 @@ void InGameWallController::SetGameState(InGameState command) {
 bool InGameWallController::IsAsked() const { return !hp_->ActiveState && hp_->CurHP <= 0 && !Stage().IsOver; }
 
 void InGameWallController::Revive() {
-  if (!IsAsked()) return;
   hp_->ActiveState = true;
-  Stage().Skill->UseItem(CurrencyType::InGameItem_Revive);
   Stage().Answered();
 }
 

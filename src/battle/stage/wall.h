@@ -40,10 +40,10 @@ class InGameWallController : public InGameStageObject {
   void SetGameState(InGameState command) override;
   HPController_Wall& HP() const { return *hp_; }
 
-  // The answers when the wall has fallen and a revive is left. The first one counts.
-  void Revive();
+  // It has fallen, and a spare wall is allowed: InGameSkillController::UseItem puts it up. The first answer counts.
+  bool IsAsked() const;
   void GiveUp();
-
+  void Revive();                   // it stands again
   void SetAllMonseterKnockback();  // forgets who strikes it; the monsters are pushed away by the spawner
 
   // ---- looks ----
@@ -53,7 +53,6 @@ class InGameWallController : public InGameStageObject {
   FIELDS(flash)
 
  private:
-  bool IsAsked() const;
   HPController_Wall* hp_ = nullptr;
   std::vector<MonsterController*> attackers_;
   ClipPlayer* rampart_ = nullptr;  // null if the place has none

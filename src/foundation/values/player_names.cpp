@@ -33,4 +33,9 @@ std::string CleanPlayerName(std::string_view text) {
   return clean;
 }
 
+bool IsPlayerName(std::string_view text) {
+  const auto letters = std::ranges::count_if(text, [](char c) { return (c & 0xc0) != 0x80; });  // each is one unit
+  return !text.empty() && letters <= longestPlayerName && CleanPlayerName(text) == text;
+}
+
 std::string Function::GetRandomUserName() { return FormatText("Chef{0:D8}", Chance().Int(0, 99999999)); }

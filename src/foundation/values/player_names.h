@@ -8,6 +8,7 @@ constexpr int longestPlayerName = 8;  // in UTF-16 units
 
 // The text without what no name may hold: all but Latin letters, the digits of any script and Hangul syllables.
 std::string CleanPlayerName(std::string_view text);
+bool IsPlayerName(std::string_view text);  // clean, not too long, and not empty
 
 namespace Function {
 std::string GetRandomUserName();  // "Chef" and eight digits

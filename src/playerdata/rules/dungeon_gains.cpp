@@ -7,7 +7,9 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
 #include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
 
 int DungeonGains::HighestOpenLevel(StageType dungeon) {
   int level = UserDataManager::GetDungeonLv(dungeon);  // stands above the last one when all are cleared
@@ -29,12 +31,24 @@ DungeonGains::Amounts DungeonGains::Of(StageType dungeon, int level, CurrencyTyp
   return gains;
 }
 
-void DungeonGains::Sweep(StageType dungeon, int level, std::function<void()> confirmed) {
+bool DungeonGains::Sweep(const Entry& entry, std::function<void()> confirmed) {
+  const StageType dungeon = entry.battle.stageType;
+  const int level = entry.battle.stageNo;
   RewardLists rewards;
   for (const auto& [type, amount] : Of(dungeon, level, UserDataManager::UserResourceData.CurrentStoneType))
     rewards[type].push_back(amount);
-  if (rewards.empty()) return;
+  if (rewards.empty() || !entry.isSweep || !entry.Pay()) return false;
   QuestManager::SendUserEventAction(UserEventType::Sweep, 1);
   UserResourceManager::SetRewardReceivedPopup(rewards, "D_Sw_" + Name(dungeon) + "_" + std::to_string(level),
                                               std::move(confirmed), true);
+  return true;
+}
+
+bool DungeonGains::ChangeStone() {
+  const LocalDungeonHeroStoneInfo& price = GameConfigManager::Instance()->HeroStoneInfo;
+  UserResourceData& owned = UserDataManager::UserResourceData;
+  if (!owned.UseCurrency(price.currencyType, price.currenyValue, "cungeon_heroStone")) return false;
+  owned.ChangeResetStoneType();
+  UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd();  // as if its hour were over
+  return true;
 }

@@ -8,6 +8,7 @@
 #include "foundation/ids/types.h"
 #include "foundation/values/big_integer.h"
 #include "foundation/values/ordered_map.h"
+#include "playerdata/rules/entry.h"
 
 struct DungeonGains {
   using Amounts = OrderedMap<CurrencyType, BigInteger>;
@@ -18,6 +19,9 @@ struct DungeonGains {
   // vault's gold grows with a relic.
   static Amounts Of(StageType dungeon, int level, CurrencyType stone);
 
-  // Counts as a sweep, grants what the level gives now, and shows it. Its price is another's matter.
-  static void Sweep(StageType dungeon, int level, std::function<void()> confirmed = {});
+  // Takes the price of a sweep's entry, grants what the level gives now, and shows it. False: nothing was paid.
+  static bool Sweep(const Entry& entry, std::function<void()> confirmed = {});
+
+  // The hour of the mine's next stone begins at once, for a price. False: nothing was paid.
+  static bool ChangeStone();
 };

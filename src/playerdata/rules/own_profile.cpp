@@ -2,11 +2,14 @@
 
 #include <cmath>
 
+#include "foundation/values/player_names.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/ratings.h"
+#include "playerdata/saving/hooks.h"
 #include "tables/character.h"
 #include "tables/relic.h"
 
@@ -38,4 +41,18 @@ UserProfile OwnProfile() {
   profile.riftScoreMax = rift.TopRiftPoint;
   profile.riftRankMax = rift.TopRiftRank;
   return profile;
+}
+
+int RenamingPrice() { return UserDataManager::FreeChangeName() ? 50 : 0; }
+
+bool Rename(const std::string& name) {
+  const int price = RenamingPrice();
+  if (!IsPlayerName(name) ||
+      !UserDataManager::UserResourceData.UseCurrency(CurrencyType::Crystal, price, "P_NameChange"))
+    return false;
+  UserDataManager::SetFreeChangeName(true);
+  UserDataManager::SetName(name);
+  Hooks::Get().LogDesignEvent(price > 0 ? "Shop:ChangeName" : "Shop:ChangeName_Free", 0);
+  Hooks::Get().RequestUpdateUserInfo();
+  return true;
 }

@@ -1,5 +1,7 @@
 #include "playerdata/rules/stage_gains.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <array>
 
@@ -15,6 +17,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/entry.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 #include "tables/monster.h"
@@ -143,9 +146,14 @@ RewardLists StageGains::DrawSweep(int chapter, int stage) {
   return rewards;
 }
 
-void StageGains::Sweep(int chapter, int stage) {
+bool StageGains::Sweep(int chapter, int stage) {
+  const Entry entry{{.chapterNo = chapter, .stageNo = stage}, true};
+  if (!entry.Pay()) return false;
   const RewardLists rewards = DrawSweep(chapter, stage);
   QuestManager::SendUserEventAction(UserEventType::Sweep, 1);
   UserResourceManager::SetRewardReceivedPopup(
       rewards, "G_Sw_" + std::to_string(Function::GetStageLevel(chapter, stage)), {}, true);
+  if (entry.price != Free)  // a lesson's gift isn't counted
+    Hooks::Get().SendStageLog(fmt::format("{}_{}", chapter, stage), Name(StageType::Normal), "sweep");
+  return true;
 }

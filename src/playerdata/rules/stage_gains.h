@@ -23,6 +23,6 @@ struct StageGains {
 
   // What a clear gives without a battle. Drawn anew each time; nothing is granted yet.
   static RewardLists DrawSweep(int chapter, int stage);
-  // Counts as a sweep, grants what was drawn, and shows it. Its price is another's matter.
-  static void Sweep(int chapter, int stage);
+  // Takes the price of an entry, grants what was drawn, and shows it. False: nothing was paid.
+  static bool Sweep(int chapter, int stage);
 };

@@ -24,10 +24,9 @@ void NamePopup::Clean() {
 }
 
 bool NamePopup::IsValidName(const std::string& name) {
-  if (name.empty()) return false;
-  const char* fault = TextField::Length(name) > longestPlayerName ? "Desc_ChangeName_Caution_01"
-                      : CleanPlayerName(name) != name             ? "Desc_ChangeName_Caution_02"
-                                                                  : nullptr;
-  if (fault) ShowNotice(Table_Language::Instance()->GetLanguage(fault));
-  return !fault;
+  if (name.empty() || IsPlayerName(name)) return !name.empty();
+  const bool isTooLong = TextField::Length(name) > longestPlayerName;
+  ShowNotice(
+      Table_Language::Instance()->GetLanguage(isTooLong ? "Desc_ChangeName_Caution_01" : "Desc_ChangeName_Caution_02"));
+  return false;
 }

@@ -15,6 +15,7 @@ COMPONENT(UICost)
 using Function::MoneyFormatter::GetMoneyString;
 
 void UICost::Show(CurrencyType type, const BigInteger& needed) {
+  if (type == CurrencyType::Free) return ShowFree();
   if (needed <= 0) return Hide();
   Follow(type, [this, type, needed] {
     const UserResourceData& resources = UserDataManager::UserResourceData;

@@ -16,7 +16,7 @@
 
 class UICost : public UIPart {
  public:
-  void Show(CurrencyType type, const BigInteger& needed);  // hidden where nothing is needed
+  void Show(CurrencyType type, const BigInteger& needed);  // hidden where nothing is needed, but for Free
   void ShowCards(int owned, int needed);                   // of a hero
   // What is left today for a dungeon: tickets or, when they are used up, adverts.
   void ShowEntries(StageType dungeon);

@@ -81,11 +81,10 @@ void UIInGame_LeftTabController::OnClick_Revive() {
   tooltipTime_ = speechTime;
 }
 void UIInGame_LeftTabController::OnClick_Recovery() {
-  if (Stage().Skill->RemainHealCount > 0) OpenPopup("UIPopup_UseItem_Default", InGameItem_Heal);
+  if (Stage().Skill->MayUseItem(InGameItem_Heal)) OpenPopup("UIPopup_UseItem_Default", InGameItem_Heal);
 }
 void UIInGame_LeftTabController::OnClick_DamageBuff() {
-  if (Stage().Skill->RemainDamageBuffCount > 0 && Stage().Time->BerserkTime <= 0)
-    OpenPopup("UIPopup_UseItem_Default", InGameItem_Berserk);
+  if (Stage().Skill->MayUseItem(InGameItem_Berserk)) OpenPopup("UIPopup_UseItem_Default", InGameItem_Berserk);
 }
 
 // ---- finishers ----

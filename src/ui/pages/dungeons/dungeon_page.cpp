@@ -25,7 +25,6 @@ COMPONENT(UIOutGame_MenuPage_Dungeon_Item_InfinityTower)
 
 namespace {
 const std::string& Text(std::string_view key) { return Table_Language::Instance()->GetLanguage(key); }
-BigInteger Owned(CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type); }
 }  // namespace
 
 std::string DungeonLockText(StageType dungeon, int level) {
@@ -65,10 +64,7 @@ void UIOutGame_MenuPage_Dungeon_Item::Refresh() {
     if (shown < Rewards.size()) Rewards[shown++].SetCurrency(type, amount);
 }
 
-bool UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() const {
-  return Owned(UserResourceManager::GetDungeonCurrencyType(DungeonType)) > 0 ||
-         UserDataManager::GetDungeonAdsCount(DungeonType) > 0;
-}
+bool UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() const { return CanPayEntry(DungeonType); }
 
 // Without a way in the button still leads to the popup, but doesn't call.
 void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
@@ -121,9 +117,7 @@ void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Refresh() {
 bool UIOutGame_MenuPage_Dungeon_Item_InfinityTower::CanEnterNow() const {
   const bool isCleared =
       !Table_Dungeon::Instance()->IsOpenDungen(DungeonType, UserDataManager::GetDungeonLv(DungeonType));
-  const bool canPay = Owned(CurrencyType::DungeonTicket_InfinityTower) > 0 ||
-                      Owned(CurrencyType::Energy) >= GameConfigManager::Instance()->DungeonInfinityTowerEnergy;
-  return (canPay && !isCleared) || UserDataManager::UserInfinityData.IsExistReceivedPassReward();
+  return (CanPayEntry(DungeonType) && !isCleared) || UserDataManager::UserInfinityData.IsExistReceivedPassReward();
 }
 
 // ---- the page ----

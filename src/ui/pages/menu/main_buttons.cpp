@@ -20,7 +20,9 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/rules/claims.h"
+#include "playerdata/rules/entry.h"
 #include "playerdata/rules/reward_track.h"
+#include "playerdata/rules/speed_up.h"
 #include "playerdata/saving/hooks.h"
 #include "playerdata/saving/player_changes.h"
 #include "shop/crystal_jar.h"
@@ -88,12 +90,10 @@ bool StageReward() {
 }
 
 bool Tower() {
-  const int floor = UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower);
-  const UserResourceData& resources = UserDataManager::UserResourceData;
+  constexpr StageType tower = StageType::Dungeon_InfinityTower;
   return UserDataManager::UserInfinityData.IsExistReceivedPassReward() ||
-         (floor <= Table_Dungeon::Instance()->GetDungeonMaxLevel(StageType::Dungeon_InfinityTower) &&
-          (resources.GetCurrency(CurrencyType::DungeonTicket_InfinityTower) > 0 ||
-           resources.GetCurrency(CurrencyType::Energy) >= GameConfigManager::Instance()->DungeonInfinityTowerEnergy));
+         (UserDataManager::GetDungeonLv(tower) <= Table_Dungeon::Instance()->GetDungeonMaxLevel(tower) &&
+          CanPayEntry(tower));
 }
 
 const MainButtonRule rules[] = {
@@ -320,16 +320,11 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantTime(int seconds) 
 }
 
 void UIOutGame_MenuPage_Main_Button_SpeedUp::OnClick_Button() {
-  const auto start = [] {
-    UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(false) +
-                                                 GameConfigManager::Instance()->RestaurantSpeedUpTime);
-    UserScheduleManager::ActiveRestaurantSpeedUp();
-  };
-  if (Session::Current().CurrentTutorial == TutorialType::Tutorial_SpeedUp_OutGame) return start();
-  AdsManager::Instance()->ShowRewardVideo([start](bool isWatched) {
+  if (Session::Current().CurrentTutorial == TutorialType::Tutorial_SpeedUp_OutGame) return SpeedUpRestaurant();
+  AdsManager::Instance()->ShowRewardVideo([](bool isWatched) {
     if (!isWatched) return;
     Analytics::Instance()->LogDesignEvent("Ads:RV:OutgameSpeedUp");
-    start();
+    SpeedUpRestaurant();
   });
 }
 

@@ -6,14 +6,13 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"
-#include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/entry.h"
 #include "playerdata/rules/hero_upgrade.h"
 #include "shop/exchange.h"
 #include "shop/purchases.h"
 #include "tables/dungeon.h"
-#include "tables/game_config_manager.h"
 #include "tables/talent.h"
 #include "ui/pages/menu/menu.h"
 #include "ui/pages/shop/shop.h"
@@ -35,17 +34,9 @@ bool Dungeon() {
   for (const StageType type : {StageType::Dungeon_Stone, StageType::Dungeon_Gold, StageType::Dungeon_Ingredient,
                                StageType::Dungeon_Rift, StageType::Dungeon_InfinityTower}) {
     if (!table.IsOpenDungeonCondition(type, 1)) continue;
-    const bool hasTicket = Owns(UserResourceManager::GetDungeonCurrencyType(type));
-    const bool hasEntry = hasTicket || UserDataManager::GetDungeonAdsCount(type) >= 1;
-    if (type == StageType::Dungeon_Rift) {
-      // A rift that could be entered speaks for itself: without a stone there is nothing to do, whatever else is open.
-      if (hasEntry) isLit = !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty();
-    } else if (type == StageType::Dungeon_InfinityTower) {
-      isLit |= hasTicket || UserDataManager::UserResourceData.GetCurrency(CurrencyType::Energy) >=
-                                GameConfigManager::Instance()->DungeonInfinityTowerEnergy;
-    } else {
-      isLit |= hasEntry;
-    }
+    if (!CanPayEntry(type)) continue;
+    // A rift that could be entered speaks for itself: without a stone there is nothing to do, whatever else is open.
+    isLit = type != StageType::Dungeon_Rift || !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty();
   }
   return isLit;
 }

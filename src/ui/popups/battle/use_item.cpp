@@ -15,7 +15,6 @@
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
 #include "tables/shop.h"
-#include "ui/pages/battle/battle_tabs.h"
 
 POPUP(UIPopup_UseItem_Default)
 POPUP(UIPopup_UseItem_Revive)
@@ -28,26 +27,21 @@ void UIPopup_UseItem::OnEnter(CurrencyType item) {
   if (Object* scene = Owner().Find("Scene/" + Name(item))) scene->SetActive(true);
   const Table_Language& texts = *Table_Language::Instance();
   const GameConfigManager& config = *GameConfigManager::Instance();
-  const InGameSkillController& skill = *InGameStage::Instance()->Skill;
   txt_Title->SetText(texts.GetLanguage("CurrencyName_" + Name(item)));
   const std::string desc = texts.GetLanguage("Desc_" + Name(item));
-  left_ = 0;
   switch (item) {
     case InGameItem_Revive:
       txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Revive));
       ShowWall(config.Effect_InGameItem_Revive);
-      left_ = skill.RemainReviveCount;
       break;
     case InGameItem_Heal:
       txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Heal));
       ShowWall(config.Effect_InGameItem_Heal);
-      left_ = skill.RemainHealCount;
       break;
     case InGameItem_Berserk:
       txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Berserk_Time,
                                    config.Effect_InGameItem_Berserk_AttackSpeed,
                                    config.Effect_InGameItem_Berserk_Damage));
-      left_ = skill.RemainDamageBuffCount;
       [[fallthrough]];
     default: go_Wall->SetActive(false);
   }
@@ -58,7 +52,8 @@ void UIPopup_UseItem::OnEnter(CurrencyType item) {
 void UIPopup_UseItem::SetItemCount() {
   const BigInteger count = UserDataManager::UserResourceData.GetCurrency(itemType_);
   txt_Count->SetText(Function::MoneyFormatter::GetMoneyString(count, itemType_));
-  std::string use = FormatText(Table_Language::Instance()->GetLanguage("Desc_UsesInBattle"), left_);
+  std::string use = FormatText(Table_Language::Instance()->GetLanguage("Desc_UsesInBattle"),
+                               InGameStage::Instance()->Skill->RemainCount(itemType_));
   const std::vector<TableShopPriceData>& products = Table_Shop::Instance()->ShopPriceData;
   const auto sold = std::ranges::find(products, itemType_, &TableShopPriceData::RewardType);
   if (count < 1 && sold != products.end())
@@ -76,25 +71,9 @@ void UIPopup_UseItem::ShowWall(float percent) {
 }
 
 void UIPopup_UseItem::OnClick_Use() {
-  if (UserDataManager::UserResourceData.UseCurrency(itemType_, 1, "IG_ItemUse")) UseItem();
-}
-
-void UIPopup_UseItem::UseItem() {
-  InGameStage::Instance()->Skill->UseItem(itemType_);
-  if (UIInGame_LeftTabController* tab = UIInGame_LeftTabController::Instance()) tab->RefreshButton();
-  Close();
-}
-
-// ---- the fallen wall ----
-
-void UIPopup_UseItem_Revive::UseItem() {
-  isUsed_ = true;
-  Close();
+  if (InGameStage::Instance()->Skill->UseItem(itemType_)) Close();
 }
 
 void UIPopup_UseItem_Revive::Destroy() {
-  if (!InGameStage::IsInstance()) return;
-  InGameWallController& wall = *InGameStage::Instance()->Wall;
-  isUsed_ ? wall.Revive() : wall.GiveUp();
-  if (UIInGame_LeftTabController* tab = UIInGame_LeftTabController::Instance(); tab && isUsed_) tab->RefreshButton();
+  if (InGameStage::IsInstance()) InGameStage::Instance()->Wall->GiveUp();  // unless it stands again
 }

@@ -10,12 +10,8 @@ class UIPopup_UseItem : public UIPausingPopup {
  public:
   void OnEnter(CurrencyType item);
 
- protected:
-  virtual void UseItem();  // a piece was spent
-  void OnClick_Use();
-  CurrencyType itemType_ = CurrencyType::None;
-
  private:
+  void OnClick_Use();
   void SetItemCount();
   void ShowWall(float percent);
   WIDGETS(Image, img_Icons)
@@ -28,7 +24,7 @@ class UIPopup_UseItem : public UIPausingPopup {
   WIDGET(Label, txt_WallNext)
   WIDGET(Image, img_WallNext)
   CLICKS(OnClick_Use)
-  int left_ = 0;
+  CurrencyType itemType_ = CurrencyType::None;
   Subscription stock_;
 };
 
@@ -40,8 +36,4 @@ class UIPopup_UseItem_Revive : public UIPopup<UIPopup_UseItem_Revive, UIPopup_Us
   void Initialize() override {}  // the battle stands still until it is answered
   void OnEnter() { UIPopup_UseItem::OnEnter(CurrencyType::InGameItem_Revive); }
   void Destroy() override;
-
- private:
-  void UseItem() override;
-  bool isUsed_ = false;
 };

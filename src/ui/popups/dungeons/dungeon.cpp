@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "foundation/runtime/session.h"
 #include "foundation/values/text_format.h"
 #include "media/sound_manager.h"
 #include "platform/analytics.h"
@@ -12,6 +11,7 @@
 #include "playerdata/rules/dungeon_gains.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
+#include "ui/kit/amounts/entry.h"
 #include "ui/pages/dungeons/dungeon_page.h"
 #include "ui/popups/dungeons/tickets.h"
 #include "ui/popups/rewards/reward_received.h"
@@ -22,8 +22,10 @@ namespace {
 std::string Text(const std::string& key) { return Table_Language::Instance()->GetLanguage(key); }
 CurrencyType TodaysStone() { return UserDataManager::UserResourceData.CurrentStoneType; }
 
-void Sweep(StageType dungeon, int level) {
-  DungeonGains::Sweep(dungeon, level, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+void Sweep(const Entry& entry) {
+  if (!DungeonGains::Sweep(entry, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); })) return;
+  const StageType dungeon = entry.battle.stageType;
+  if (entry.price == CurrencyType::Ad) Analytics::Instance()->LogDesignEvent("Ads:RV:" + Name(dungeon) + "Sweep");
   UIPopup_RewardReceived* notice = UIPopup_RewardReceived::Instance();
   if (!notice) return;
   if (dungeon != StageType::Dungeon_Gold) notice->SetActiveDoubleReward(true);
@@ -76,15 +78,10 @@ void UIPopup_Dungeon::SetReward() {
 void UIPopup_Dungeon::OnClick_Enter() {
   if (!Table_Dungeon::Instance()->IsOpenDungen(DungeonType, Level) || !HasTicket(DungeonType)) return;
   const CurrencyType stone = DungeonType == StageType::Dungeon_Stone ? TodaysStone() : CurrencyType::None;
-  EnterBattle({DungeonType, int(DungeonType), Level, stone}, TicketFor(DungeonType, "G_Start_"));
+  EnterBattle({{DungeonType, int(DungeonType), Level, stone}});
 }
 
 void UIPopup_Dungeon::OnClick_Sweep() {
-  const StageType dungeon = DungeonType;
-  const int level = Level;
-  if (level >= UserDataManager::GetDungeonLv(dungeon) || !HasTicket(dungeon)) return;
-  PayEntry(TicketFor(dungeon, "G_Sweep_"), [dungeon, level](bool byAdvert) {
-    if (byAdvert) Analytics::Instance()->LogDesignEvent("Ads:RV:" + Name(dungeon) + "Sweep");
-    Sweep(dungeon, level);
-  });
+  const Entry entry{{DungeonType, int(DungeonType), Level}, true};
+  if (entry.IsOpen() && HasTicket(DungeonType)) PrepareEntry(entry, [entry] { Sweep(entry); });
 }

@@ -6,6 +6,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
+#include "playerdata/rules/dungeon_gains.h"
 #include "tables/game_config_manager.h"
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/pages/dungeons/dungeon_page.h"
@@ -13,10 +14,7 @@
 POPUP(UIPopup_Dungeon_HeroStone_Info)
 COMPONENT(UIStoneNotice)
 
-namespace {
 constexpr int firstStone = int(CurrencyType::HeroStone_Normal);
-Scheduler& Clock() { return UserScheduleManager::Get(SchedulerType::HeroStone); }
-}  // namespace
 
 void UIStoneNotice::Refresh() {
   const bool isOn = UserDataManager::UserOptionData.GetAttributeNoti(Type);
@@ -34,7 +32,7 @@ void UIPopup_Dungeon_HeroStone_Info::Initialize() {
   const LocalDungeonHeroStoneInfo& price = GameConfigManager::Instance()->HeroStoneInfo;
   Price->Show(price.currencyType, price.currenyValue);
   for (UIStoneNotice* notice : m_noties) notice->Refresh();
-  Listen(Clock().TimerEnd, [this] { SetStone(); });
+  Listen(UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd, [this] { SetStone(); });
 }
 
 void UIPopup_Dungeon_HeroStone_Info::SetStone() {
@@ -56,11 +54,5 @@ void UIPopup_Dungeon_HeroStone_Info::OnClick_Info(int no) {
 
 void UIPopup_Dungeon_HeroStone_Info::OnClickUserCurrencyBtn() {
   const double now = GetWorld().time.real;
-  if (now < readyAt_) return;
-  const LocalDungeonHeroStoneInfo& price = GameConfigManager::Instance()->HeroStoneInfo;
-  if (!UserDataManager::UserResourceData.UseCurrency(price.currencyType, price.currenyValue, "cungeon_heroStone"))
-    return;
-  readyAt_ = now + 0.4;
-  UserDataManager::UserResourceData.ChangeResetStoneType();
-  Clock().TimerEnd();  // who shows the stone hears of it as if its hour were over
+  if (now >= readyAt_ && DungeonGains::ChangeStone()) readyAt_ = now + 0.4;
 }

@@ -16,7 +16,6 @@
 #include "playerdata/saving/player_changes.h"
 #include "tables/ability_text.h"
 #include "tables/dungeon.h"
-#include "tables/game_config_manager.h"
 #include "tables/language.h"
 #include "ui/pages/dungeons/dungeon_page.h"
 
@@ -49,8 +48,8 @@ void UIPopup_InfinityTower::Initialize() {
 
 void UIPopup_InfinityTower::OnEnter() {
   TicketPrice->Show(CurrencyType::DungeonTicket_InfinityTower, 1);
-  IsFree() ? EnergyPrice->ShowFree()
-           : EnergyPrice->Show(CurrencyType::Energy, GameConfigManager::Instance()->DungeonInfinityTowerEnergy);
+  const Entry entry{{tower}};
+  EnergyPrice->Show(entry.price, entry.Amount());
   RefreshFloor();
   RefreshPassNoti();
   RefreshDeck();
@@ -119,30 +118,23 @@ void UIPopup_InfinityTower::RefreshPassNoti() {
 
 // ---- the way in ----
 
-bool UIPopup_InfinityTower::IsFree() const {
-  return Session::Current().CurrentTutorial == TutorialType::Tutorial_InfinityTower;
-}
-
 void UIPopup_InfinityTower::OnClick_Ticket() {
   if (UserDataManager::UserResourceData.GetCurrency(CurrencyType::DungeonTicket_InfinityTower) > 0)
-    StartDungeon({CurrencyType::DungeonTicket_InfinityTower, 1, "G_Start_" + Name(tower)});
+    StartDungeon({{tower, int(tower), selectedFloor_}, false, CurrencyType::DungeonTicket_InfinityTower});
 }
 
-void UIPopup_InfinityTower::OnClick_Currency() {
-  const int energy = IsFree() ? 0 : GameConfigManager::Instance()->DungeonInfinityTowerEnergy;
-  StartDungeon({CurrencyType::Energy, energy, "G_Start_" + Name(tower)});
-}
+void UIPopup_InfinityTower::OnClick_Currency() { StartDungeon({{tower, int(tower), selectedFloor_}}); }
 
-void UIPopup_InfinityTower::StartDungeon(const EntryPrice& price) {
+void UIPopup_InfinityTower::StartDungeon(const Entry& entry) {
   if (enterDungeon_ || selectedFloor_ < 1 || Session::Current().IsLoading) return;
-  if (!CanEnter(price)) return PayEntry(price, [](bool) {});  // which offers what is missing
+  if (!entry.CanPay()) return (void)entry.Pay();  // which offers what is missing
   enterDungeon_ = true;
-  price_ = price;
+  entry_ = entry;
   m_ani_EnterDungeon->Play();
 }
 
 void UIPopup_InfinityTower::EnterDungeon() {
-  EnterBattle({tower, int(tower), selectedFloor_}, price_);
+  EnterBattle(entry_);
   if (Session::Current().IsLoading) return;
   enterDungeon_ = false;  // something came between
   m_ani_EnterDungeon->Sample(0);

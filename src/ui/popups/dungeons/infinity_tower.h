@@ -32,8 +32,7 @@ class UIPopup_InfinityTower : public UIPopup<UIPopup_InfinityTower> {
   void RefreshDeck();
   void RefreshRank();
   void RefreshPassNoti();
-  bool IsFree() const;
-  void StartDungeon(const EntryPrice& price);
+  void StartDungeon(const Entry& entry);
   void EnterDungeon();
   void OnClick_Ticket();
   void OnClick_Currency();
@@ -58,7 +57,7 @@ class UIPopup_InfinityTower : public UIPopup<UIPopup_InfinityTower> {
   CLICKS(OnClick_Ticket, OnClick_Currency, OnClick_Info, OnClick_Pass, OnClick_Rank, OnClick_Character)
   int selectedFloor_ = 0;  // 0: all are cleared
   bool enterDungeon_ = false;
-  EntryPrice price_;
+  Entry entry_;
 };
 
 class UIPopup_InfinityTowerGuide : public UIPopup<UIPopup_InfinityTowerGuide> {};

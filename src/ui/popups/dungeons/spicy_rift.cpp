@@ -18,6 +18,7 @@
 #include "tables/dungeon.h"
 #include "tables/language.h"
 #include "tables/stage.h"
+#include "ui/kit/amounts/entry.h"
 #include "ui/pages/dungeons/dungeon_page.h"
 #include "ui/pages/menu/main_buttons.h"
 #include "ui/popups/dungeons/tickets.h"
@@ -192,5 +193,5 @@ void UIPopup_SpicyRift::OnClickGoGame() {
   if (!Ranks().currentState.IsOpen() || !Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1))
     return ShowNotice(Text("Desc_Error"));
   if (SelectedStone < 1) return ShowNotice(Text("Desc_Rift_SelectStone"));
-  if (HasTicket(dungeon)) EnterBattle({dungeon, int(dungeon), SelectedStone}, TicketFor(dungeon, "G_Start_"));
+  if (HasTicket(dungeon)) EnterBattle({{dungeon, int(dungeon), SelectedStone}});
 }

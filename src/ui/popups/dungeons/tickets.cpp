@@ -1,18 +1,14 @@
 #include "ui/popups/dungeons/tickets.h"
 
 #include "foundation/runtime/popups.h"
-#include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/entry.h"
 #include "playerdata/saving/hooks.h"
 #include "tables/language.h"
 
-EntryPrice TicketFor(StageType dungeon, const char* purpose) {
-  return {UserResourceManager::GetDungeonCurrencyType(dungeon), 1, purpose + Name(dungeon), dungeon};
-}
-
 bool HasTicket(StageType dungeon) {
-  if (CanEnter(TicketFor(dungeon, ""))) return true;
+  if (CanPayEntry(dungeon)) return true;
   if (!Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon))
     ShowNotice(Table_Language::Instance()->GetLanguage("Desc_DungeonTicketSoldout"));
   return false;

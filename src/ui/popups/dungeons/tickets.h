@@ -1,9 +1,7 @@
-// Entries to dungeons: a ticket or, when they are used up, an advert of the day.
+// What is told to a player who has no entry to a dungeon left today.
 #pragma once
 
-#include "ui/kit/amounts/entry.h"
-
-EntryPrice TicketFor(StageType dungeon, const char* purpose);  // "G_Start_", "G_Sweep_": for the logs
+#include "foundation/ids/types.h"
 
 // Whether there is one left. If not, the player is offered some, or told that they are sold out.
 bool HasTicket(StageType dungeon);

@@ -1,11 +1,8 @@
 #include "ui/popups/stages/stage_select.h"
 
-#include <fmt/format.h>
-
 #include <array>
 #include <cmath>
 
-#include "foundation/runtime/session.h"
 #include "foundation/values/money.h"
 #include "foundation/values/stage_number.h"
 #include "foundation/values/text_format.h"
@@ -38,19 +35,6 @@ namespace {
 constexpr std::array chestKinds{UserEventType::RemainHP50, UserEventType::RemainHP100};
 
 std::string Text(const std::string& key) { return Table_Language::Instance()->GetLanguage(key); }
-
-EntryPrice PriceOf(const char* tag) {
-  return {CurrencyType::Energy, GameConfigManager::Instance()->GameStartNeedEnergy, tag};
-}
-
-void Sweep(int chapter, int stage) {
-  StageGains::Sweep(chapter, stage);
-  UIPopup_RewardReceived* notice = UIPopup_RewardReceived::Instance();
-  if (!notice) return;
-  notice->SetActiveDoubleReward(true);
-  notice->SetScene("layouts/cells/sweep-scene");
-}
-bool IsSweepLesson() { return Session::Current().CurrentTutorial == TutorialType::Tutorial_StageSweep; }
 
 bool HasChest(int chapter, int stage, UserEventType kind) {
   return Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter, stage), kind);
@@ -207,24 +191,23 @@ void UIPopup_StageSelect::RefreshEnergy() {
   txt_Energy->SetText(Function::MoneyFormatter::GetMoneyString(energy, CurrencyType::Energy) + "/" + full.ToString());
   go_EnergyRefillTimer->SetActive(energy < full);
   txt_EnergyRefillTimer->Until(Player::EnergyRefillTime() + GameConfigManager::Instance()->EnergyRefillTime);
-  for (UICost* price : Price) price->Show(CurrencyType::Energy, GameConfigManager::Instance()->GameStartNeedEnergy);
-  if (IsSweepLesson()) SweepButton().Find<UICost>("Price")->ShowFree();
+  for (const bool isSweep : {false, true}) {
+    const Entry entry{{}, isSweep};
+    (isSweep ? SweepButton() : StartButton()).Find<UICost>("Price")->Show(entry.price, entry.Amount());
+  }
 }
 
 // ---- what the buttons do ----
 
 void UIPopup_StageSelect::OnClick_Start() {
-  const int stage = CurrentSelectStage();
-  if (stage > 0 && Player::IsOpenStage(chapter_, stage))
-    EnterBattle({.chapterNo = chapter_, .stageNo = stage}, PriceOf("G_Start_Stage"));
+  if (const int stage = CurrentSelectStage(); stage > 0) EnterBattle({{.chapterNo = chapter_, .stageNo = stage}});
 }
 
 void UIPopup_StageSelect::OnClick_Sweep() {
-  const int chapter = chapter_, stage = CurrentSelectStage();
-  if (stage < 1 || StageGains::ClearProgress(chapter, stage) < 100) return;
-  if (IsSweepLesson()) return Sweep(chapter, stage);  // for free
-  PayEntry(PriceOf("G_Sweep_Stage"), [=](bool) {
-    Sweep(chapter, stage);
-    Hooks::Get().SendStageLog(fmt::format("{}_{}", chapter, stage), Name(StageType::Normal), "sweep");
-  });
+  const int stage = CurrentSelectStage();
+  if (stage < 1 || !StageGains::Sweep(chapter_, stage)) return;
+  UIPopup_RewardReceived* notice = UIPopup_RewardReceived::Instance();
+  if (!notice) return;
+  notice->SetActiveDoubleReward(true);
+  notice->SetScene("layouts/cells/sweep-scene");
 }

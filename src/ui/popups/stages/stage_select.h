@@ -58,7 +58,6 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   WIDGET(Label, txt_StageTitle)
   WIDGET(Object, go_Start)
   WIDGET(Object, go_Sweep)
-  WIDGETS(UICost, Price)
   WIDGET(Object, go_Locked)
   WIDGET(Label, txt_Locked)
   WIDGET(Object, go_RewardInfo)

@@ -1,0 +1,67 @@
+#include "playerdata/rules/entry.h"
+
+#include "foundation/runtime/session.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/stage_gains.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+
+using enum CurrencyType;
+using Player = UserDataManager;
+
+CurrencyType Entry::UsualPrice(StageType battle, bool isSweep) {
+  const TutorialType lesson = Session::Current().CurrentTutorial;
+  if (battle == StageType::Normal) return isSweep && lesson == TutorialType::Tutorial_StageSweep ? Free : Energy;
+  if (battle == StageType::Dungeon_InfinityTower) return lesson == TutorialType::Tutorial_InfinityTower ? Free : Energy;
+  const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(battle);
+  const bool hasTicket = Player::UserResourceData.CheckCurrencyBalance(ticket, 1);
+  return !hasTicket && Player::GetDungeonAdsCount(battle) > 0 ? Ad : ticket;
+}
+
+int Entry::Amount() const {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  if (price != Energy) return price == Free ? 0 : 1;
+  return battle.stageType == StageType::Normal ? config.GameStartNeedEnergy : config.DungeonInfinityTowerEnergy;
+}
+
+bool Entry::IsOpen() const {
+  const auto& [type, chapter, level, stone] = battle;
+  const Table_Dungeon& dungeons = *Table_Dungeon::Instance();
+  if (type == StageType::Normal)
+    return isSweep ? StageGains::ClearProgress(chapter, level) >= 100 : Player::IsOpenStage(chapter, level);
+  if (type == StageType::Dungeon_Rift)
+    return dungeons.IsOpenDungen(type, 1) && Player::UserRiftData.GetRiftStoneCount(level) > 0;
+  return dungeons.IsOpenDungen(type, level) && (!isSweep || level < Player::GetDungeonLv(type));
+}
+
+bool Entry::CanPay() const {
+  return price == Ad ? Player::GetDungeonAdsCount(battle.stageType) > 0
+                     : Player::UserResourceData.CheckCurrencyBalance(price, Amount());
+}
+
+bool Entry::Pay() const {
+  const StageType type = battle.stageType;
+  if (!IsOpen()) return false;
+  if (price == Ad) {
+    if (!CanPay()) return false;
+    Player::UseDungeonAdsCount(type);
+    UserResourceManager::RefreshResource(UserResourceManager::GetDungeonCurrencyType(type));  // shown in their place
+  } else {
+    const std::string purpose = isSweep ? "G_Sweep_" : "G_Start_";
+    const std::string what = type == StageType::Normal ? "Stage" : Name(type);
+    if (!Player::UserResourceData.UseCurrency(price, Amount(), purpose + what)) return false;
+  }
+  if (type == StageType::Dungeon_Rift) {
+    Player::UserRiftData.UseRiftStone({battle.stageNo});
+    UserResourceManager::RefreshResource(RiftStone);
+  }
+  return true;
+}
+
+bool CanPayEntry(StageType dungeon) {
+  const Entry entry{{.stageType = dungeon}};
+  return entry.CanPay() || Entry{entry.battle, false, UserResourceManager::GetDungeonCurrencyType(dungeon)}.CanPay();
+}

@@ -1,0 +1,12 @@
+#include "playerdata/rules/speed_up.h"
+
+#include "foundation/runtime/time_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
+#include "tables/game_config_manager.h"
+
+void SpeedUpRestaurant() {
+  UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(false) +
+                                               GameConfigManager::Instance()->RestaurantSpeedUpTime);
+  UserScheduleManager::ActiveRestaurantSpeedUp();
+}

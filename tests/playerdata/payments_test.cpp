@@ -1,0 +1,133 @@
+// What is checked, paid and granted in one call: ways into battles, sweeps, another stone, another name.
+#include <gmock/gmock.h>
+
+#include "playerdata/game.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/rules/dungeon_gains.h"
+#include "playerdata/rules/own_profile.h"
+#include "playerdata/rules/stage_gains.h"
+#include "tables/dungeon.h"
+
+using testing::Contains;
+using testing::StartsWith;
+using enum CurrencyType;
+using enum StageType;
+using Player = UserDataManager;
+
+namespace {
+struct Payments : testing::Test {
+  Payments() {
+    game.Fill<Table_Dungeon>(R"({
+      "DungeonData_Gold": [{"Level": 1, "RewardType01": "Gold", "RewardCount01": "100"}, {"Level": 2}, {"Level": 3}],
+      "DungeonData_Rift": [{"Level": 1}], "DungeonData_InfinityTower": [{"Level": 1}, {"Level": 2}]})");
+    game.Start();
+    Player::AddClearStage(1, 1);
+    Player::UserAchievementData.AddAchievementCount(QuestType::Stage, 1, UserEventType::RemainHP100, 100);
+    Player::SetDungeonLv(Dungeon_Gold, 2);
+    Player::UserRiftData.AddRiftStone(4);
+    for (const CurrencyType type : {Energy, EnergyMax, Crystal, Gold, Gem}) Own(type, 0);
+  }
+  static void Own(CurrencyType type, int amount) {
+    Player::UserResourceData.CurrencyDictionary[type] = BigInteger(amount);
+  }
+  static int Owned(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type).ToInt(); }
+  static void UseUpAdverts() {
+    for (const StageType dungeon : {Dungeon_Gold, Dungeon_Rift})
+      while (Player::GetDungeonAdsCount(dungeon) > 0) Player::UseDungeonAdsCount(dungeon);
+  }
+  Game game;
+};
+
+TEST_F(Payments, AnEntryCostsItsWholePriceOnce) {
+  UseUpAdverts();
+  const std::tuple<Entry, CurrencyType, int> cases[] = {
+      {{{.stageNo = 2}}, Energy, 20},
+      {{{.stageNo = 1}, true}, Energy, 20},
+      {{{Dungeon_Gold, 902, 2}}, DungeonTicket_Gold, 1},
+      {{{Dungeon_Gold, 902, 1}, true}, DungeonTicket_Gold, 1},
+      {{{Dungeon_InfinityTower, 960, 1}}, Energy, 8},
+      {{{Dungeon_InfinityTower, 960, 1}, false, DungeonTicket_InfinityTower}, DungeonTicket_InfinityTower, 1},
+      {{{Dungeon_Rift, 950, 4}}, DungeonTicket_Rift, 1}};
+  for (const auto& [entry, price, amount] : cases) {
+    SCOPED_TRACE(Name(entry.battle.stageType) + " for " + Name(price));
+    EXPECT_EQ(entry.price, price);
+    Own(price, amount - 1);
+    game.hooks.calls.clear();
+    EXPECT_FALSE(entry.Pay());
+    EXPECT_EQ(Owned(price), amount - 1);
+    EXPECT_THAT(game.hooks.calls, Contains(StartsWith("OpenPopup(UIPopup_Purchase")));
+    Own(price, amount);
+    EXPECT_TRUE(CanPayEntry(entry.battle.stageType));
+    EXPECT_TRUE(entry.Pay());
+    EXPECT_EQ(Owned(price), 0);
+    EXPECT_FALSE(entry.Pay());
+  }
+  EXPECT_EQ(Player::UserRiftData.GetRiftStoneCount(4), 0);
+}
+
+TEST_F(Payments, WhatIsClosedTakesNothing) {
+  for (const CurrencyType type : {Energy, DungeonTicket_Gold, DungeonTicket_Rift}) Own(type, 100);
+  for (const Entry& entry : std::vector<Entry>{{{.stageNo = 3}},
+                                               {{.stageNo = 2}, true},  // not won with a whole wall
+                                               {{Dungeon_Gold, 902, 3}},
+                                               {{Dungeon_Gold, 902, 2}, true},
+                                               {{Dungeon_InfinityTower, 960, 2}},
+                                               {{Dungeon_Rift, 950, 3}}})  // there is no such stone
+    EXPECT_FALSE(entry.Pay()) << Name(entry.battle.stageType) << entry.battle.stageNo;
+  for (const CurrencyType type : {Energy, DungeonTicket_Gold, DungeonTicket_Rift}) EXPECT_EQ(Owned(type), 100);
+}
+
+TEST_F(Payments, AnAdvertPaysWhereTicketsAreUsedUp) {
+  Own(DungeonTicket_Gold, 0);
+  const int adverts = Player::GetDungeonAdsCount(Dungeon_Gold);
+  ASSERT_GT(adverts, 0);
+  const Entry entry{{Dungeon_Gold, 902, 1}, true};
+  Own(DungeonTicket_Gold, 3);  // a new day began while it was watched
+  EXPECT_TRUE(DungeonGains::Sweep(entry));
+  EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Gold), adverts - 1);
+  EXPECT_EQ(Owned(DungeonTicket_Gold), 3);
+  EXPECT_EQ(Owned(Gold), 100);
+  UseUpAdverts();
+  EXPECT_FALSE(DungeonGains::Sweep(entry));
+  EXPECT_EQ(Owned(Gold), 100);
+}
+
+TEST_F(Payments, WhatALessonGivesStaysFree) {
+  Session::Current().CurrentTutorial = TutorialType::Tutorial_InfinityTower;
+  const Entry tower{{Dungeon_InfinityTower, 960, 1}};
+  Session::Current().CurrentTutorial = TutorialType::Tutorial_StageSweep;
+  EXPECT_TRUE(StageGains::Sweep(1, 1));
+  EXPECT_FALSE((Entry{{.stageNo = 1}}.Pay()));
+  Session::Current().CurrentTutorial = TutorialType::None;
+  EXPECT_TRUE(tower.Pay());
+  EXPECT_FALSE(StageGains::Sweep(1, 1));
+}
+
+TEST_F(Payments, AnotherStoneComesForItsPrice) {
+  GameConfigManager::Instance()->HeroStoneInfo = {Gem, 10};
+  const CurrencyType& stone = Player::UserResourceData.CurrentStoneType;
+  int told = 0;
+  const Subscription heard = UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd.Listen([&] { ++told; });
+  EXPECT_FALSE(DungeonGains::ChangeStone());
+  EXPECT_EQ(stone, HeroStone_Normal);
+  Own(Gem, 19);
+  EXPECT_TRUE(DungeonGains::ChangeStone());
+  EXPECT_FALSE(DungeonGains::ChangeStone());
+  EXPECT_EQ(stone, HeroStone_Electric);
+  EXPECT_EQ(told, 1);
+}
+
+TEST_F(Payments, OnlyTheFirstNameIsFree) {
+  const auto call = [](const char* name) { return Rename(name) ? Player::Name() : "refused"; };
+  for (const char* fault : {"", "Mi na", "Minaminam"}) EXPECT_EQ(call(fault), "refused");
+  EXPECT_EQ(RenamingPrice(), 0);
+  EXPECT_EQ(call("미나미나미나미나"), "미나미나미나미나");
+  Own(Crystal, 49);
+  EXPECT_EQ(call("Ann"), "refused");
+  Own(Crystal, 60);
+  EXPECT_EQ(call("Ann"), "Ann");
+  EXPECT_EQ(Owned(Crystal), 10);
+}
+}  // namespace
