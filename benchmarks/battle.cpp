@@ -28,7 +28,7 @@ void LargestBattle(benchmark::State& state) {
   stage.Board->Clear();
   std::vector<MonsterController*> monsters;
   for (int i = 0; i < int(state.range(0)); ++i) {
-    const int no = 101 + i % 8;
+    const int no = MonsterNumber::First + i % 8;
     monsters.push_back(stage.Spawner->GenerateMonster(
         {stage.Spawner->GetGenerateMonsterType(no), no, {world.random.Float(-4.5f, 4.5f), world.random.Float(-2, 5)}}));
     if (!monsters.back()) return state.SkipWithError("a monster is missing");

@@ -81,7 +81,8 @@ double BattleBot::Gain(const LevelUpDataInfo& offer) {
   if (offer.Type == LevelUpDataInfoType::Character) {
     const int owned = Owned(offer.Character);
     const double nearer = 0.7 * (0.5 + owned % 9 / 9.0);  // to the next merges
-    return Rating(offer.Character) * (Strength(owned + (offer.Level == 2 ? 3 : 1)) - Strength(owned) + nearer);
+    return Rating(offer.Character) *
+           (Strength(owned + InGameCharacterController::CopiesOf(offer.Level)) - Strength(owned) + nearer);
   }
   double all = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) all += Rating(hero) * Strength(Owned(hero));
@@ -117,10 +118,8 @@ void BattleBot::UseActiveSkills() const {
 void BattleBot::Arrange() const {
   const std::vector<InGameSlot*>& slots = Stage().Board->Slots();
   const auto strength = [](const InGameSlot* slot) {
-    return slot->IsBlank() || !slot->EnableMerge ? 0
-                                                 : Rating(slot->type) * Strength(slot->step == 3   ? 9
-                                                                                 : slot->step == 2 ? 3
-                                                                                                   : 1);
+    const bool isFree = !slot->IsBlank() && slot->EnableMerge;
+    return isFree ? Rating(slot->type) * Strength(InGameCharacterController::CopiesOf(slot->step)) : 0;
   };
   InGameSlot& strongest = **std::ranges::max_element(slots, {}, strength);
   InGameSlot& middle = *slots[2];

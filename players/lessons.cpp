@@ -1,13 +1,13 @@
 #include "players/lessons.h"
 
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/stage_number.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "tables/stage_number.h"
 
 using enum TutorialType;
 

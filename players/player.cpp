@@ -15,6 +15,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/save_load.h"
 #include "tables/game_config_manager.h"
+#include "tables/stage_number.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/ui_manager.h"
 
@@ -75,8 +76,7 @@ void BuildSampleGame(World& world) {
   };
   arrive();
   for (const int chapter : {1, 2})
-    for (int stage = 1; stage <= GameConfigManager::Instance()->StageCount; ++stage)
-      UserDataManager::AddClearStage(chapter, stage);
+    for (int stage = 1; stage <= Function::StageCount(); ++stage) UserDataManager::AddClearStage(chapter, stage);
   for (const CurrencyType type : {Gold, Gem, Crystal}) UserDataManager::UserResourceData.AddCurrency(type, 5000);
   Travel::Get().ToRestaurant();
   arrive();

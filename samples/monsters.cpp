@@ -9,7 +9,7 @@
 namespace {
 MonsterController& Place(const char* type, Vec2 at, bool isBoss = false) {
   return *InGameStage::Instance()->Spawner->GenerateMonster(
-      {*Parse<MonsterType>(type), isBoss ? 501 : 101, at, isBoss});
+      {*Parse<MonsterType>(type), isBoss ? MonsterNumber::MidBoss : MonsterNumber::First, at, isBoss});
 }
 }  // namespace
 

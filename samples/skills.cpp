@@ -25,7 +25,7 @@ class SkillShow : public Component {
  protected:
   void Created() override {
     for (int i = 0; i < 35; ++i) {
-      const int no = 101 + i % 8;
+      const int no = MonsterNumber::First + i % 8;
       MonsterController* monster = InGameStage::Instance()->Spawner->GenerateMonster(
           {InGameStage::Instance()->Spawner->GetGenerateMonsterType(no), no, PlaceOf(i)});
       if (monster) crowd_.push_back(monster);

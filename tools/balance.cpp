@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "engine/files/assets.h"
-#include "foundation/values/stage_number.h"
+#include "tables/stage_number.h"
 #include "tools/balance/bot_game.h"
 #include "tools/balance/figures.h"
 #include "tools/balance/heroes.h"

@@ -4,6 +4,7 @@
 
 #include <climits>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/values/chance.h"
 #include "foundation/values/lists.h"
 #include "foundation/values/numbers.h"
@@ -19,10 +20,10 @@ constexpr int randomPage = 1;
 struct Reward {
   CurrencyType type;
   int value;
-  bool IsHeroes() const { return type >= CurrencyType::Hero_Card_Normal && type <= CurrencyType::Hero_Card_Legend; }
+  bool IsHeroes() const { return Function::IsHeroCard(type); }
   std::vector<CharacterType> Heroes() const {
     if (!IsHeroes()) return {};
-    return Table_Character::Instance()->GetCharacterList(Tier(int(type) - int(CurrencyType::Hero_Card_Normal)));
+    return Table_Character::Instance()->GetCharacterList(Function::GetCardTier(type));
   }
 };
 std::vector<Reward> RewardsOf(const TableExchangeData& row) {

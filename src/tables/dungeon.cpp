@@ -9,6 +9,7 @@
 #include "engine/base/log.h"
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
+#include "tables/monster.h"
 
 TABLE(Table_Dungeon)
 
@@ -53,7 +54,7 @@ std::vector<DebuffType> TableDungeonData_Tower::GetImmuneTypeList() const {
 int TableDungeonData_TowerIngredient::GetDropItemCount(int no) const {
   const int counts[] = {DropItemCount_01, DropItemCount_02, DropItemCount_03, DropItemCount_04,
                         DropItemCount_05, DropItemCount_06, DropItemCount_07, DropItemCount_08};
-  return no >= 101 && no <= 108 ? counts[no - 101] : 0;
+  return no >= MonsterNumber::First && no <= MonsterNumber::Last ? counts[no - MonsterNumber::First] : 0;
 }
 
 void TableDungeonData_TowerReward::Initialize() {

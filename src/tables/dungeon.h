@@ -57,7 +57,7 @@ struct TableDungeonData_TowerIngredient {
       DropItemCount_06 = 0, DropItemCount_07 = 0, DropItemCount_08 = 0;
   FIELDS(Stage_Min, Stage_Max, DropItemCount_01, DropItemCount_02, DropItemCount_03, DropItemCount_04, DropItemCount_05,
          DropItemCount_06, DropItemCount_07, DropItemCount_08)
-  int GetDropItemCount(int no) const;  // of the monsters 101 to 108
+  int GetDropItemCount(int no) const;  // of an ordinary monster of the waves
 };
 
 struct TableDungeonData_TowerReward {

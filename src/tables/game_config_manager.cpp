@@ -5,7 +5,6 @@
 
 #include "engine/base/data.h"
 #include "engine/files/assets.h"
-#include "foundation/values/stage_number.h"
 #include "tables/table_data_manager.h"
 
 COMPONENT(GameConfigManager)
@@ -16,6 +15,6 @@ void GameConfigManager::Load(std::function<void()> complete) {
   const bool hasOwn = !pack.empty() && std::filesystem::exists(own);
   if (const auto file = DataFile::Load(hasOwn ? own : AssetPath("tables/GameConfigManager.json")); file && file->Root())
     Read(*this, *file->Root());
-  Function::stageCount = std::max(StageCount, 1);
+  StageCount = std::max(StageCount, 1);
   SceneSingleton::Load(std::move(complete));
 }

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "foundation/values/stage_number.h"
+#include "tables/stage_number.h"
 
 TABLE(Table_Monster)
 
@@ -17,8 +17,9 @@ void Table_Monster::Initialize() {
     if (!sets_[row.Chapter][row.Stage].TryAdd(row.No, &row))
       DebugErrorLog(fmt::format("Table_Monster Error : {}_{}_{}", row.Chapter, row.Stage, row.No));
     drops_.TryAdd(row.MonsterType, row.DropItemID01);
-    if (row.Chapter < 1 || row.Chapter > 899) continue;
-    auto& firstMet = firstMet_[Category(row.No)];
+    constexpr int dungeons = 900;  // their chapters are numbered by kind, from here on
+    if (row.Chapter < 1 || row.Chapter >= dungeons) continue;
+    auto& firstMet = firstMet_[RoleOf(row.No)];
     if (row.MonsterType == MonsterType::None) continue;
     const int level = Function::GetStageLevel(row.Chapter, row.Stage);
     if (!firstMet.TryAdd(row.MonsterType, level)) {
@@ -34,14 +35,14 @@ const Table_Monster::Set* Table_Monster::GetMonsterData(int chapter, int stage) 
 }
 
 int Table_Monster::GetShowMinimumLevel(MonsterType type) const {
-  for (const auto& [category, firstMet] : firstMet_)
+  for (const auto& [role, firstMet] : firstMet_)
     if (const int* level = firstMet.Find(type)) return Function::GetChapterNo(*level);
   return 0;
 }
 
-std::vector<MonsterType> Table_Monster::GetRandomMonsterList(int type, int higherLevel) const {
+std::vector<MonsterType> Table_Monster::GetRandomMonsterList(MonsterRole role, int higherLevel) const {
   std::vector<MonsterType> monsters;
-  if (const auto* firstMet = firstMet_.Find(type))
+  if (const auto* firstMet = firstMet_.Find(role))
     for (const auto& [monster, level] : *firstMet)
       if (level <= higherLevel) monsters.push_back(monster);
   return monsters;

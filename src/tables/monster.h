@@ -4,9 +4,28 @@
 #include "foundation/ids/monster_type.h"
 #include "tables/table.h"
 
+// A monster's number in its stage's set says who it is there. Waves, drops and borrowed battles go by it.
+namespace MonsterNumber {
+constexpr int First = 101, Last = 108;  // the ordinary ones of a chapter
+constexpr int Helper = 201;             // the workers and the cooks of the dungeons
+constexpr int Goblin = 401;             // the first who carries the stage's treasure
+constexpr int MidBoss = 501, LastBoss = 502;
+}  // namespace MonsterNumber
+
+enum class MonsterRole {
+  Resident,  // from 600 on: never drawn for another battle
+  Ordinary,  // below 200
+  Goblin,    // below 500, and so are helpers: nobody takes their place in the rift and the tower
+  Boss       // below 600
+};
+constexpr MonsterRole RoleOf(int no) {
+  using enum MonsterRole;
+  return no < 200 ? Ordinary : no < 500 ? Goblin : no < 600 ? Boss : Resident;
+}
+
 struct MonsterData {
   int Chapter = 0, Stage = 0;
-  int No = 0;  // in the stage's set; its range says what kind it is
+  int No = 0;  // in the stage's set: see RoleOf
   ::MonsterType MonsterType = ::MonsterType::None;
   float Scale = 1, Hp = 0, Damage = 0;
   float AttackDelay = 0;  // seconds
@@ -33,15 +52,12 @@ class Table_Monster : public Table<Table_Monster> {
   }
   const Set* GetMonsterData(int chapter, int stage) const;
   int GetShowMinimumLevel(MonsterType type) const;  // the chapter where it is first met; 0: nowhere
-  // The monsters of a category that are met up to a running stage level.
-  std::vector<MonsterType> GetRandomMonsterList(int type, int higherLevel) const;
+  // The monsters of a role that are met up to a running stage level.
+  std::vector<MonsterType> GetRandomMonsterList(MonsterRole role, int higherLevel) const;
   CurrencyType GetMonsterDropItem(MonsterType monsterType) const;
-
-  // 1 ordinary (No below 200), 2 goblins (below 500), 3 mid bosses (below 600), 0 last bosses.
-  static int Category(int no) { return no < 200 ? 1 : no < 500 ? 2 : no < 600 ? 3 : 0; }
 
  private:
   OrderedMap<int, OrderedMap<int, Set>> sets_;
-  OrderedMap<int, OrderedMap<MonsterType, int>> firstMet_;  // by category: the lowest stage level
+  OrderedMap<MonsterRole, OrderedMap<MonsterType, int>> firstMet_;  // the lowest stage level
   OrderedMap<MonsterType, CurrencyType> drops_;
 };

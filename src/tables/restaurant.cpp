@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "foundation/values/stage_number.h"
 #include "tables/language.h"
+#include "tables/stage_number.h"
 
 TABLE(Table_EarningGold)
 TABLE(Table_Food)

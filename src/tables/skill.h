@@ -8,7 +8,7 @@
 #define BOX_TYPES(X) X(None, -1) X(Hero, 0) X(Passive, 1) X(Tuto, 2) X(Both, 3)
 ENUM(BoxType, int, BOX_TYPES)
 
-inline constexpr int finisherStep = 4;
+inline constexpr int topStep = 3, finisherStep = topStep + 1;
 std::string SkillName(CharacterType hero, int step);  // of its template: "Knight_2", "Rose_Active"
 
 struct SkillData {

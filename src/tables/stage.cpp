@@ -6,8 +6,8 @@
 
 #include "foundation/values/chance.h"
 #include "foundation/values/money.h"
-#include "foundation/values/stage_number.h"
 #include "tables/language.h"
+#include "tables/stage_number.h"
 
 TABLE(Table_InGameStage)
 TABLE(Table_InGameStage_Wave)

@@ -118,7 +118,7 @@ std::vector<InGameSlot*> EqualHeroes() {
     std::vector<InGameSlot*> equal;
     for (InGameSlot* slot : Stage().Board->Slots())
       if (!first->IsBlank() && slot->EnableMerge && slot->Holds(first->type, first->step)) equal.push_back(slot);
-    if (first->step < 3 && equal.size() >= 3) return equal;
+    if (first->step < topStep && equal.size() >= InGameCharacterController::heroesToMerge) return equal;
   }
   return {};
 }

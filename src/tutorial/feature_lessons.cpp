@@ -2,6 +2,7 @@
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/rules/stage_gains.h"
 #include "tables/game_config_manager.h"
+#include "tables/stage_number.h"
 #include "tutorial/conditions.h"
 #include "tutorial/lessons.h"
 #include "ui/pages/heroes/talent.h"
@@ -50,7 +51,7 @@ Routine Talent(Lesson& lesson) {
 // ---- sweeping ----
 
 int SweepableStage() {  // the last one of the chapter, or 0
-  for (int stage = Config().StageCount; stage > 0; --stage)
+  for (int stage = Function::StageCount(); stage > 0; --stage)
     if (StageGains::ClearProgress(UserDataManager::SelectedChapterNo(), stage) >= 100) return stage;
   return 0;
 }
@@ -131,7 +132,7 @@ void CheckTutorial_OpenChapter() {
     if (!IsTaught(Tutorial_ChapterOpen)) Teach(Tutorial_ChapterOpen, OpenBranch);
   } else if (UserDataManager::IsNewOpenChapter()) {
     UIPopup_ChapterSelect::Open();
-  } else if (!IsTaught(Tutorial_ChapterOpen) && UserDataManager::IsClearStage(1, Config().StageCount)) {
+  } else if (!IsTaught(Tutorial_ChapterOpen) && UserDataManager::IsClearStage(1, Function::StageCount())) {
     UserDataManager::AddClearTutorial(Tutorial_ChapterOpen);
     RefreshWhatIsOpen();
   }

@@ -1,7 +1,7 @@
 // The bots that judge the game's numbers: they come forward by its rules, and what they have can be taken elsewhere.
 #include <gmock/gmock.h>
 
-#include "foundation/values/stage_number.h"
+#include "tables/stage_number.h"
 #include "tools/balance/apart.h"
 #include "tools/balance/life.h"
 #include "tools/balance/team.h"

@@ -83,6 +83,48 @@ TEST_F(Choices, AFullBoardGetsWhatFits) {
   EXPECT_EQ(Count(reward.entries, Kind::Gold), 4);
 }
 
+// Boards as they come about: of each hero up to two of a step. A choice and a large box come to each of them, also
+// while a lesson keeps merges from freeing places.
+TEST_F(Choices, WhoeverIsOfferedFindsAPlace) {
+  using enum CharacterType;
+  const std::vector<CharacterType> deck{Knight, Archer, IceMage, Thief, FireMage};
+  InGameStage& stage = Begin({.stageNo = 4}, {.deck = deck, .bot = BotSkill::None});
+  InGameCharacterController& board = *stage.Board;
+  Random random(5);
+  int came = 0, nearlyFull = 0;
+  bool isHeld = false;
+  stage.News.holdsMerge = [&] { return isHeld; };
+  std::vector<LevelUpDataInfo> offered;
+  const Subscription heard = stage.News.heroCame.Listen([&](CharacterType) { ++came; }),
+                     opened = stage.News.box.Listen([&] { offered = stage.Exp->Box().entries; });
+  for (int round = 0; round < 600; ++round) {
+    board.Clear();
+    isHeld = round % 4 == 0;
+    std::string state = isHeld ? "held:" : "";
+    const int wanted = random.Int(11, 16);
+    for (int tries = 0; tries < 60 && board.GetCharacterCount() < wanted; ++tries) {
+      const CharacterType hero = random.Pick(deck);
+      const int step = random.Int(1, topStep + 1);
+      if (board.GetCharacterCount(hero, step) >= (step < topStep ? 2 : 1)) continue;
+      board.GenerateCharacter(hero, step);
+      state += fmt::format(" {} {}", Name(hero), step);
+    }
+    nearlyFull += board.GetBlankSlotCount() == 1;
+    for (const auto& offers : Draw(9, {Kind::Character}, 3))
+      ASSERT_TRUE(Count(offers, Kind::Character) == 0 || board.GetBlankSlotCount() > 0) << state;
+    came = 0;
+    stage.Exp->OpenPopup_Box({.ID = "Test", .BoxType = BoxType::Hero, .Skill_Ratio_05 = 1});
+    stage.Exp->TakeBox();
+    const int heroes = Count(offered, Kind::Character);
+    ASSERT_EQ(came, heroes) << state;
+    // Gold is only for those who have no more room.
+    const bool hasRoom =
+        std::ranges::any_of(deck, [&](CharacterType hero) { return board.GetMissingCopies(hero) > 0; });
+    EXPECT_TRUE(heroes == 5 || !hasRoom || board.GetBlankSlotCount() <= 1) << state;
+  }
+  EXPECT_GT(nearlyFull, 50);
+}
+
 TEST_F(Choices, ExperienceLeadsFromOneChoiceToTheNext) {
   InGameStage& stage = Begin({.stageNo = 3});
   stage.Exp->CurLv = stage.Exp->startLv;  // the first ones come at once
@@ -90,7 +132,7 @@ TEST_F(Choices, ExperienceLeadsFromOneChoiceToTheNext) {
   const Subscription heard = stage.News.levelUp.Listen([&] { ++asked; });
   const int level = stage.Exp->CurLv;
   const auto orb = [&](float exp) {
-    stage.Exp->GenerateExp(nullptr, {0, 0}, exp);
+    stage.Exp->GenerateExp({0, 0}, exp);
     stage.Exp->CollectExp();
     world.Step(2);
   };

@@ -21,7 +21,8 @@ struct OwnWaves : Field {
 
   MonsterController& Come(Vec2 position, int no = 101) {
     InGameMonsterSpawnController& spawner = *InGameStage::Instance()->Spawner;
-    return *spawner.GenerateMonster({spawner.GetGenerateMonsterType(no), no, position, no > 500, true, ""});
+    return *spawner.GenerateMonster(
+        {spawner.GetGenerateMonsterType(no), no, position, RoleOf(no) == MonsterRole::Boss, true, ""});
   }
 
   // Equips a relic that gives this much.

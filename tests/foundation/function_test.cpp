@@ -1,4 +1,4 @@
-// Stages, ids, times, curves, loading lists.
+// Ids, times, curves, loading lists.
 #include <gtest/gtest.h>
 
 #include "foundation/ids/currency_kinds.h"
@@ -6,20 +6,10 @@
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
 #include "foundation/values/paths.h"
-#include "foundation/values/stage_number.h"
 
 namespace {
 
 using namespace Function;
-
-TEST(Function, StageNumbers) {
-  EXPECT_EQ(GetStageLevel(2, 1), 11);
-  const int cases[][3] = {{11, 2, 1}, {10, 1, 10}, {0, 1, 0}};
-  for (const auto& [level, chapter, stage] : cases) {
-    EXPECT_EQ(GetChapterNo(level), chapter);
-    EXPECT_EQ(GetStageNo(level), stage);
-  }
-}
 
 TEST(Function, ConvertsIds) {
   EXPECT_EQ(GetFood(CurrencyType::Ingd_5008), CurrencyType::Food_5008);

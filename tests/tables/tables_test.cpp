@@ -18,6 +18,7 @@
 #include "tables/shop.h"
 #include "tables/skill.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 #include "tables/table_data_manager.h"
 #include "tables/talent.h"
 
@@ -151,14 +152,30 @@ TEST(Tables, MonstersAreKnownFromTheirFirstStage) {
     {"Chapter": 2, "Stage": 3, "No": 1, "MonsterType": "Normal_Bat", "DropItemID01": "Ingd_2001"},
     {"Chapter": 1, "Stage": 8, "No": 199, "MonsterType": "Normal_Bat", "DropItemID01": "Ingd_1001"},
     {"Chapter": 901, "Stage": 1, "No": 1, "MonsterType": "Dungeon_Stone"}]})");
-  EXPECT_THAT(table->GetRandomMonsterList(1, 8), ElementsAre(MonsterType::Normal_Bat));
-  EXPECT_THAT(table->GetRandomMonsterList(1, 7), IsEmpty());
+  EXPECT_THAT(table->GetRandomMonsterList(MonsterRole::Ordinary, 8), ElementsAre(MonsterType::Normal_Bat));
+  EXPECT_THAT(table->GetRandomMonsterList(MonsterRole::Ordinary, 7), IsEmpty());
   EXPECT_EQ(table->GetShowMinimumLevel(MonsterType::Normal_Bat), 1);
   EXPECT_EQ(table->GetShowMinimumLevel(MonsterType::Dungeon_Stone), 0);
   EXPECT_EQ(table->GetMonsterDropItem(MonsterType::Normal_Bat), CurrencyType::Ingd_2001);
-  std::string categories;
-  for (const int no : {199, 200, 499, 500, 599, 600}) categories += std::to_string(Table_Monster::Category(no));
-  EXPECT_EQ(categories, "122330");
+}
+
+TEST(Tables, MonstersAreWhoTheirNumberSays) {
+  using enum MonsterRole;
+  const std::pair<int, MonsterRole> cases[] = {{199, Ordinary}, {200, Goblin}, {499, Goblin},
+                                               {500, Boss},     {599, Boss},   {600, Resident}};
+  for (const auto& [no, role] : cases) EXPECT_EQ(RoleOf(no), role) << no;
+}
+
+TEST(Tables, StagesAreCountedByTheTuningRecord) {
+  using namespace Function;
+  const auto levels = [] {
+    return std::vector{GetStageLevel(2, 1), GetChapterNo(10), GetChapterNo(11), GetStageNo(11)};
+  };
+  EXPECT_THAT(levels(), ElementsAre(11, 1, 2, 1));
+  EXPECT_EQ(GetStageNo(0), 0);
+  World world;
+  world.Root().Add<GameConfigManager>().StageCount = 5;
+  EXPECT_THAT(levels(), ElementsAre(6, 2, 3, 1));
 }
 
 TEST(Tables, HeroCapsAndPower) {

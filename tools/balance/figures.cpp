@@ -7,10 +7,10 @@
 #include <map>
 #include <numeric>
 
-#include "foundation/values/stage_number.h"
 #include "playerdata/owned/hero_data.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
+#include "tables/stage_number.h"
 #include "tools/balance/apart.h"
 #include "tools/balance/life.h"
 
@@ -88,7 +88,7 @@ class Figures {
   Share withoutStones_;
   Range firstChapter_, lastChapter_;
   Share careless_, sensible_, expert_, trio_, hurt_, late_, third_;
-  ByNumber won_ = ByNumber(kChapters), stars_ = won_, wonByStage_ = ByNumber(size_t(Function::stageCount)),
+  ByNumber won_ = ByNumber(kChapters), stars_ = won_, wonByStage_ = ByNumber(size_t(Function::StageCount())),
            beginning_ = wonByStage_;
 };
 
@@ -96,12 +96,12 @@ void Figures::Add(const Life& life) {
   ++lives_;
   sweeps_.count += life.sweeps, sweeps_.all += life.sweeps + life.battles;
   if (const Arrival* first = life.At(1)) opening_.values.push_back(first->first.thin);
-  if (const Arrival* second = life.At(Function::stageCount + 1)) firstChapter_.values.push_back(second->minutes);
-  if (const Arrival* last = life.At(Function::stageCount * (kChapters - 1) + 1))
+  if (const Arrival* second = life.At(Function::StageCount() + 1)) firstChapter_.values.push_back(second->minutes);
+  if (const Arrival* last = life.At(Function::StageCount() * (kChapters - 1) + 1))
     lastChapter_.values.push_back(last->player.day);
   withoutStones_.count += life.withoutStones, withoutStones_.all += life.visits;
   for (int chapter = 2; chapter <= kChapters; ++chapter)
-    if (const Arrival* begins = life.At(Function::stageCount * (chapter - 1) + 1)) {
+    if (const Arrival* begins = life.At(Function::StageCount() * (chapter - 1) + 1)) {
       floors_[size_t(chapter - 1)].values.push_back(float(begins->floor));
       rifts_[size_t(chapter - 1)].values.push_back(float(begins->rift));
       heroes_[size_t(chapter - 1)].values.push_back(begins->heroes);
@@ -255,7 +255,7 @@ std::vector<DungeonTry> OpenedAt(int level) {
   for (const auto& [dungeon, name] : kDaily)
     for (int no = 1; no <= Table_Dungeon::Instance()->GetDungeonMaxLevel(dungeon); ++no)
       if (opensNow(dungeon, no)) opened.push_back({dungeon, no});
-  if (opensNow(kTower, 1) || level == 3 * Function::stageCount + 1)
+  if (opensNow(kTower, 1) || level == 3 * Function::StageCount() + 1)
     for (const int floor : kFloors) opened.push_back({kTower, floor});
   return opened;
 }

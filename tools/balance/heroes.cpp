@@ -15,10 +15,10 @@
 #include "battle/stage/managers.h"
 #include "battle/stage/waves.h"
 #include "foundation/values/chance.h"
-#include "foundation/values/stage_number.h"
 #include "playerdata/owned/hero_data.h"
 #include "players/battle.h"
 #include "tables/character.h"
+#include "tables/stage_number.h"
 #include "tools/balance/apart.h"
 #include "tools/balance/life.h"
 
@@ -66,7 +66,7 @@ class Horde {
     Vec2 place{0, kBegin};
     if (foes_ == Foes::Row) place.x = float(i) * 1.1f - 3.3f;
     if (foes_ == Foes::Crowd) place = {Chance().Float(-3.6f, 3.6f), Chance().Float(lowest, kBegin + 2)};
-    const int no = 101 + int(i) % 8;
+    const int no = MonsterNumber::First + int(i) % 8;
     MonsterController* monster =
         spawner.GenerateMonster({spawner.GetGenerateMonsterType(no), no, place, foes_ == Foes::Boss});
     monsters_[i] = monster;

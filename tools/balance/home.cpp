@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "foundation/ids/currency_kinds.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/quest_data.h"
@@ -64,7 +65,7 @@ void BuyDailyOffers() {
     const DailyShopData* offer = Player::UserShopData.GetDailyShopInfo(no);
     const TableDailyShopData* row = offer ? Table_Shop::Instance()->GetTableDailyShopData(no, offer->ItemNo) : nullptr;
     if (!row || offer->SoldOut) continue;
-    const bool isRelic = row->RewardType >= Relic_Card_Normal && row->RewardType <= Relic_Card_Legend;
+    const bool isRelic = Function::IsRelicCard(row->RewardType);
     const bool isCard = offer->SubRewardType == Hero && Player::UserHeroData.IsEquip(CharacterType(offer->SubRewardID));
     const bool isAffordable = Owned(row->PriceType) >= offer->PriceValue.Value().ToDouble();
     if (row->PriceType == Free || (isAffordable && (isRelic || isCard))) BuyDailyOffer(no);

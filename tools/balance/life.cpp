@@ -4,7 +4,6 @@
 #include <map>
 
 #include "foundation/ids/currency_kinds.h"
-#include "foundation/values/stage_number.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -16,6 +15,7 @@
 #include "playerdata/rules/stage_gains.h"
 #include "tables/dungeon.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 #include "tools/balance/home.h"
 #include "tools/balance/team.h"
 

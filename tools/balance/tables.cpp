@@ -7,13 +7,13 @@
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
-#include "foundation/values/stage_number.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/monster.h"
 #include "tables/progress.h"
 #include "tables/restaurant.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 #include "tables/talent.h"
 #include "tools/balance/rows.h"
 
@@ -33,16 +33,17 @@ double DungeonPlan::Reward(int level) const {
 }
 
 double Curves::Health(int level) const {
-  const float grown = std::min(1.f, float(level - 1) / Function::stageCount);
+  const float grown = std::min(1.f, float(level - 1) / Function::StageCount());
   return health.At(level) * (newcomers + (1 - newcomers) * grown);
 }
 
 namespace {
-constexpr int kChapters = 5, kMonsters = 8;  // monsters and ingredients of a chapter
-constexpr int kGoblin = 401, kMidBoss = 501, kLastBoss = 502;
+constexpr int kChapters = 5;
+constexpr int kFirst = MonsterNumber::First, kGoblin = MonsterNumber::Goblin, kMidBoss = MonsterNumber::MidBoss,
+              kLastBoss = MonsterNumber::LastBoss;
 constexpr int kTower = int(StageType::Dungeon_InfinityTower), kRift = int(StageType::Dungeon_Rift);
 
-int StageTotal() { return kChapters * Function::stageCount; }
+int StageTotal() { return kChapters * Function::StageCount(); }
 
 // Numbers that people remember: two digits and zeros.
 double Handy(double value) {
@@ -68,6 +69,8 @@ std::string Amount(double value) {
 CurrencyType Ingredient(int chapter, int no) {
   return CurrencyType(int(CurrencyType::Ingd_Start) + chapter * 1000 + no);
 }
+// A cast names the ordinary monsters of a chapter from 1 on.
+int NumberOf(int member) { return kFirst + member - 1; }
 MonsterType Normal(int chapter, int no) { return MonsterType(100000 + chapter * 1000 + 100 + no); }
 MonsterType Boss(int chapter, int no) { return MonsterType(100000 + chapter * 1000 + 200 + no); }
 
@@ -145,11 +148,11 @@ std::map<int, int> Maker::Waves(const StagePlan& plan, int index, int seconds, i
     row.ClearMonster = wave.clear;
     row.BoxReward = wave.box;
     if (wave.who != WaveMember::Nobody) {
-      row.No = isOrdinary                        ? 100 + plan.cast[size_t(cast)]
+      row.No = isOrdinary                        ? NumberOf(plan.cast[size_t(cast)])
                : wave.who == WaveMember::Goblin  ? kGoblin
                : wave.who == WaveMember::MidBoss ? kMidBoss
                                                  : kLastBoss;
-      row.Boss = row.No >= kMidBoss;
+      row.Boss = RoleOf(row.No) == MonsterRole::Boss;
       const int count = isOrdinary ? std::max(1, int(std::lround(float(crowd) * wave.crowd / shares))) : 1;
       row.SpawnCount = std::min(wave.group, count);
       row.SpawnRepeat = (count + row.SpawnCount - 1) / row.SpawnCount;
@@ -167,7 +170,7 @@ std::map<int, int> Maker::Waves(const StagePlan& plan, int index, int seconds, i
 void Maker::Monsters(const StageOf& stage, const std::vector<int>& cast, const std::map<int, int>& counts) {
   std::vector<MonsterData> set;
   const auto rankOf = [&](int no) {
-    const size_t place = size_t(std::find(cast.begin(), cast.end(), no - 100) - cast.begin());
+    const size_t place = size_t(std::find(cast.begin(), cast.end(), no - kFirst + 1) - cast.begin());
     return place < std::min(cast.size(), curves_.ranks.size()) ? curves_.ranks[place] : 1;
   };
   const auto add = [&](int no, MonsterType type) -> MonsterData& {
@@ -185,9 +188,9 @@ void Maker::Monsters(const StageOf& stage, const std::vector<int>& cast, const s
     monster.Defense = temper.defense;
     return monster;
   };
-  for (int no = 1; no <= kMonsters; ++no)
-    add(100 + no, Normal(stage.series, no)).DropItemID01 = Ingredient(stage.series, no);
-  const int variant = (stage.number - 1) % Function::stageCount;
+  for (int no = 1; NumberOf(no) <= MonsterNumber::Last; ++no)
+    add(NumberOf(no), Normal(stage.series, no)).DropItemID01 = Ingredient(stage.series, no);
+  const int variant = (stage.number - 1) % Function::StageCount();
   add(kGoblin, MonsterType::Event_GoldenGoblin);
   add(kMidBoss, Boss(stage.series, variant + 1));
   add(kLastBoss, Boss(stage.series, variant + 2));
@@ -200,7 +203,8 @@ void Maker::Monsters(const StageOf& stage, const std::vector<int>& cast, const s
   const double health = curves_.Health(stage.level) * stage.health * stage.seconds / 60;
   double others = 0, rest = 1, exp = 0, weight = 0;
   for (const MonsterData& monster : set)
-    if (monster.No < kMidBoss) others += TemperOf(monster.MonsterType).hp * rankOf(monster.No) * countOf(monster);
+    if (RoleOf(monster.No) != MonsterRole::Boss)
+      others += TemperOf(monster.MonsterType).hp * rankOf(monster.No) * countOf(monster);
   for (const auto& [no, share] : {std::pair{kMidBoss, curves_.midBoss}, std::pair{kLastBoss, curves_.lastBoss}})
     if (counts.contains(no)) rest -= share;
   for (MonsterData& monster : set)
@@ -267,9 +271,9 @@ void Maker::Stages() {
                                                     {drop.DropItemID_03, drop.DropItemCount_03},
                                                     {drop.DropItemID_04, drop.DropItemCount_04}};
     int carriers = 0;
-    for (const int no : plan.cast) carriers += counts.contains(100 + no) ? counts.at(100 + no) : 0;
+    for (const int no : plan.cast) carriers += counts.contains(NumberOf(no)) ? counts.at(NumberOf(no)) : 0;
     for (size_t i = 0; i < plan.cast.size() && i < std::size(slots); ++i) {
-      const auto count = counts.find(100 + plan.cast[i]);
+      const auto count = counts.find(NumberOf(plan.cast[i]));
       if (count == counts.end()) continue;
       const double share = std::sqrt(double(count->second) / carriers / double(plan.cast.size()));
       slots[i].first = Ingredient(chapter, plan.cast[i]);
@@ -348,11 +352,11 @@ void Maker::Dungeons() {
       } else if (type == StageType::Dungeon_Stone) {
         // Each time a worker has taken so much damage, he strikes the stone.
         addMonster(kMidBoss, MonsterType::Dungeon_Stone, hp, 0, 0);
-        addMonster(201, MonsterType::Dungeon_GoblinMineWorker, hp / 100, 0, float(hp / 100));
+        addMonster(MonsterNumber::Helper, MonsterType::Dungeon_GoblinMineWorker, hp / 100, 0, float(hp / 100));
         row.RewardType01 = CurrencyType::HeroStone;
         row.RewardCount01 = Amount(reward);
       } else {
-        addMonster(201, MonsterType::Dungeon_GoblinChef, hp, 1.5f, 0);
+        addMonster(MonsterNumber::Helper, MonsterType::Dungeon_GoblinChef, hp, 1.5f, 0);
         const std::pair<CurrencyType&, std::string&> slots[] = {{row.RewardType01, row.RewardCount01},
                                                                 {row.RewardType02, row.RewardCount02},
                                                                 {row.RewardType03, row.RewardCount03},

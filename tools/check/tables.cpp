@@ -12,7 +12,6 @@
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/values/lists.h"
 #include "foundation/values/money.h"
-#include "foundation/values/stage_number.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
@@ -25,6 +24,7 @@
 #include "tables/shop.h"
 #include "tables/skill.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 #include "tables/table_data_manager.h"
 #include "tables/talent.h"
 #include "tools/check/check.h"
@@ -220,18 +220,22 @@ void TableCheck::Battles() {
     if (Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(stage.SpawnInfoIndex).empty())
       Complain("Table_InGameStage", "StageInfo", row, "there are no waves {}", stage.SpawnInfoIndex);
     // The tower and the rift borrow their monsters from normal stages, number by number.
-    for (const int no : {101, 102, 103, 104, 105, 106, 107, 108, 501, 502})
-      if (!monsters.GetMonsterData(stage.Chapter, stage.StageNo, no))
-        Complain("Table_InGameStage", "StageInfo", row, "there is no monster {}", no);
+    const auto needs = [&](int from, int to) {
+      for (int no = from; no <= to; ++no)
+        if (!monsters.GetMonsterData(stage.Chapter, stage.StageNo, no))
+          Complain("Table_InGameStage", "StageInfo", row, "there is no monster {}", no);
+    };
+    needs(MonsterNumber::First, MonsterNumber::Last);
+    needs(MonsterNumber::MidBoss, MonsterNumber::LastBoss);
   }
   for (int chapter = 1; chapter <= stages.MaxChapter; ++chapter)
-    if (stages.GetChapterMaxLevel(chapter) != Function::stageCount)
-      Complain("Table_InGameStage", "StageInfo", "chapter {} should have {} stages", chapter, Function::stageCount);
+    if (stages.GetChapterMaxLevel(chapter) != Function::StageCount())
+      Complain("Table_InGameStage", "StageInfo", "chapter {} should have {} stages", chapter, Function::StageCount());
   if (stages.GetChapterMaxLevel(int(StageType::Dungeon_InfinityTower)) != 3)
     Complain("Table_InGameStage", "StageInfo", "the tower takes turns with exactly three stages");
   for (const auto& [list, size] : {std::pair{"StageDropInfo", stages.StageDropInfo.size()},
                                    std::pair{"StageRiftStoneDropInfo", stages.StageRiftStoneDropInfo.size()}})
-    if (int(size) != stages.MaxChapter * Function::stageCount)
+    if (int(size) != stages.MaxChapter * Function::StageCount())
       Complain("Table_InGameStage", list, "every stage needs a row");
 
   if (stages.GetStageLevelExp(0) < 1)
@@ -284,7 +288,7 @@ void TableCheck::Battles() {
       const Place place(source == names.end() ? TablePath("Table_Monster") : source->path,
                         source == names.end() ? 1 : source->line);
       LogError("{} never comes: a chapter has 8 monsters and {} bosses, numbered from 1", name,
-               Function::stageCount + 1);
+               Function::StageCount() + 1);
     }
 
   // The first lesson waits for the first food.
@@ -384,7 +388,7 @@ void TableCheck::Progress() {
     const auto* rewards = achievements.GetChapterAchievementReward(chapter);
     if (!rewards || rewards->size() != 4)
       Complain("Table_Achievement", "ChapterReward", "chapter {} needs four", chapter);
-    for (int stage = 1; stage <= Function::stageCount; ++stage)
+    for (int stage = 1; stage <= Function::StageCount(); ++stage)
       for (const UserEventType event : {UserEventType::RemainHP50, UserEventType::RemainHP100}) {
         const int level = Function::GetStageLevel(chapter, stage);
         const auto* row = achievements.GetTableAchievementData(QuestType::Stage, level, event, 1);

@@ -91,11 +91,10 @@ DamageType CharacterStatusController::GetDamageType() const {
 void CharacterBuffController::Generate() {
   InGameStage& stage = *InGameStage::Instance();
   for (const auto& [skill, level] : stage.Skill->GetPassiveSkillTypeDictionary()) OnChangeSkill(skill, level);
-  stage.Delegate->SkillInfoChange.AddDelegate(
-      skills_, [this](PassiveSkillType skill, int level) { OnChangeSkill(skill, level); }, false);
+  skills_ = stage.Delegate->SkillInfoChange.Listen([this](auto skill, int level) { OnChangeSkill(skill, level); });
   // Everybody counts anew who stands together.
   if (const int level = stage.Skill->GetPassiveSkillLevel(PassiveSkillType::Passive_Assembly); level > 0)
-    stage.Delegate->SkillInfoChange.Initialize([=](auto& tell) { tell(PassiveSkillType::Passive_Assembly, level); });
+    stage.Delegate->SkillInfoChange(PassiveSkillType::Passive_Assembly, level);
   SetActiveBerserk(stage.Time->BerserkTime > 0);
 }
 
@@ -168,11 +167,11 @@ void CharacterAttackController::SumUpgrades() {
   const auto relics = [&](UpgradeAbilityType all, UpgradeAbilityType ofElement) {
     return RelicManager::GetRelicAbility(all) + RelicManager::GetRelicAbility(ofElement, element);
   };
-  std::array<Upgrades, 5> sums;
+  std::array<Upgrades, finisherStep + 1> sums;
   const int awakening = UserDataManager::UserHeroData.GetHeroCardAwakeLevel(type);
   if (const auto* rows = Table_Character::Instance()->GetCharacterAwakeAbilityData(type))
     for (const auto& [level, row] : *rows)
-      if (const int step = int(row->Value01); row->Lv <= awakening && step >= 1 && step <= 4)
+      if (const int step = int(row->Value01); row->Lv <= awakening && step >= 1 && step <= finisherStep)
         sums[size_t(step)][row->Type] = row->Value02;
   const float damage = relics(IG_All_Dmg, IG_Type_Dmg) + DungeonDamage(element),
               criticalDamage = relics(IG_All_CDmg, IG_Type_CDmg),
@@ -180,16 +179,16 @@ void CharacterAttackController::SumUpgrades() {
   const auto add = [](Upgrades& upgrades, UpgradeAbilityType ability, float value) {
     if (value > 0) upgrades[ability] += value;
   };
-  for (int step = 1; step <= 4; ++step) {
+  for (int step = 1; step <= finisherStep; ++step) {
     Upgrades& upgrades = sums[size_t(step)];
     add(upgrades, Skill_Damage, damage + RelicManager::GetRelicAbility(IG_Star_Dmg, std::to_string(step)));
     add(upgrades, Skill_CriticalDamage, criticalDamage);
     add(upgrades, Skill_CriticalRatio, criticalRatio);
   }
   for (const CharacterAwakeAbilityData& row : RelicManager::GetRelicAbility(type))
-    if (const int step = Function::RoundToInt(row.Value01); step >= 1 && step <= 4)
+    if (const int step = Function::RoundToInt(row.Value01); step >= 1 && step <= finisherStep)
       sums[size_t(step)][row.Type] += row.Value02;
-  for (size_t step = 1; step <= 4; ++step) {
+  for (size_t step = 1; step <= finisherStep; ++step) {
     Upgrades& upgrades = sums[step];
     const auto value = [&](UpgradeAbilityType ability) {
       const auto found = upgrades.find(ability);

@@ -6,6 +6,7 @@
 
 #include "battle/actors/unit.h"
 #include "tables/character.h"
+#include "tables/skill.h"
 
 class CharacterAttackController;
 class CharacterBuffController;
@@ -105,8 +106,8 @@ class CharacterAttackController : public UnitSubController {
   bool enableAttack_ = false;
   float attackSpeed_ = 1, attackDelay_ = 0;
   int dueShots_ = 0;
-  std::array<float, 4> timers_{};                               // by step
-  std::array<std::shared_ptr<const Upgrades>, 5> abilities_{};  // by step
+  std::array<float, 4> timers_{};                                              // by step
+  std::array<std::shared_ptr<const Upgrades>, finisherStep + 1> abilities_{};  // by step
   Handle<MonsterController> previousTarget_;
   std::vector<MonsterController*> targets_;  // of the cast that is being made
 };

@@ -189,10 +189,9 @@ void MonsterStateController::Die() {
   stage.Spawner->SpawnHiddenBoxReward(monster.RewardBoxIndex, monster.Feet() + Vec2{0, 0.2f});
   if (monster.IsBoss) stage.Time->SetBossEffect(true);
   DropTreasure(monster);
-  // Last, for the last kill may end the battle, and with that all that lies about is counted.
   stage.Exp->GenerateExp(
-      &MonsterOf(unit_), monster.Feet(),
-      monster.Data().Exp * (1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Extra) / 100));
+      monster.Feet(), monster.Data().Exp * (1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Extra) / 100));
+  stage.MonsterFell();  // last, for it may end the battle, and with that all that lies about is counted
 }
 
 void MonsterStateController::Frame(float) {

@@ -41,13 +41,13 @@ void DropTreasure(const MonsterController& monster) {
   const InGameStage& stage = *InGameStage::Instance();
   const InGameStageInfoData& row = *stage.Info;
   if (monster.IsBoss) {
-    const bool isMidBoss = monster.MonsterNo == 501;
+    const bool isMidBoss = monster.MonsterNo == MonsterNumber::MidBoss;
     Scatter(isMidBoss ? row.MidBoss_Type : row.LastBoss_Type,
             isMidBoss ? row.GetMidBossValue() : row.GetLastBossValue(), monster.Feet(), 0.9f);
     if (!(isMidBoss ? row.DropMidBossRiftStone() : row.DropLastBossRiftStone())) return;
     if (const int level = RiftStoneLevel(stage, isMidBoss); level > 0)
       stage.Drops->GenerateCurrency(CurrencyType::RiftStone, level, monster.Feet() + Aside(0.5f));
-  } else if (monster.MonsterNo > 400 && monster.MonsterNo < 500) {
+  } else if (RoleOf(monster.MonsterNo) == MonsterRole::Goblin && monster.MonsterNo >= MonsterNumber::Goblin) {
     const float more =
         stage.IsNormal() ? RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Goblin_Gem_Extra_Normal) : 0;
     Scatter(row.Goblin_Type, row.GetGoblinValue() + Function::RoundToInt(more), monster.Feet(), 0.5f);

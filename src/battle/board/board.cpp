@@ -26,7 +26,6 @@ bool InGameSlot::IsBlank() const { return !CharacterController; }
 
 void InGameCharacterController::Initialize() {
   slots_ = Owner().All<InGameSlot>(true);
-  Stage().Delegate->SlotInfoChange.Initialize([](auto& tell) { tell(); });
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (Table_Skill::Instance()->GetFinisher(hero)) activeSkills_.push_back(hero);
 }
@@ -76,9 +75,15 @@ int InGameCharacterController::GetCharacterCount(CharacterType characterType, in
 int InGameCharacterController::GetCharacterCount() const { return int(slots_.size()) - GetBlankSlotCount(); }
 int InGameCharacterController::GetCharacterTypeCount() const { return int(kinds_.size()); }
 int InGameCharacterController::GetCharacterCountAll(CharacterType characterType) const {
-  return GetCharacterCount(characterType, 1) + 3 * GetCharacterCount(characterType, 2) +
-         9 * GetCharacterCount(characterType, 3);
+  int copies = 0;
+  for (const InGameSlot* slot : slots_)
+    if (!slot->IsBlank() && slot->type == characterType) copies += CopiesOf(slot->step);
+  return copies;
 }
+int InGameCharacterController::GetMissingCopies(CharacterType characterType) const {
+  return CopiesOf(topStep) - GetCharacterCountAll(characterType);
+}
+bool InGameCharacterController::HoldsMerges() const { return Stage().News.holdsMerge && Stage().News.holdsMerge(); }
 int InGameCharacterController::GetBlankSlotCount() const {
   return int(std::count_if(slots_.begin(), slots_.end(), [](const InGameSlot* slot) { return slot->IsBlank(); }));
 }
@@ -121,8 +126,8 @@ void InGameCharacterController::GenerateCharacter(CharacterType characterType, i
   Put(slot, characterType, step);
   if (std::find(kinds_.begin(), kinds_.end(), characterType) == kinds_.end()) kinds_.push_back(characterType);
   Stage().News.heroCame(characterType);
-  Stage().Delegate->SlotInfoChange.Execute();
-  if (GetCharacterCount(characterType, step) < 3)
+  Stage().Delegate->SlotInfoChange();
+  if (GetCharacterCount(characterType, step) < heroesToMerge)
     Mark(slot, step);
   else
     CheckCharacterMerge(characterType);
@@ -148,8 +153,8 @@ void InGameCharacterController::CheckCharacterMerge() {
 }
 
 void InGameCharacterController::CheckCharacterMerge(CharacterType characterType) {
-  if (Stage().News.holdsMerge && Stage().News.holdsMerge()) return;
-  for (int step = 1; step <= 2; ++step) {
+  if (HoldsMerges()) return;
+  for (int step = 1; step < topStep; ++step) {
     std::vector<InGameSlot*> equal = Find(characterType, step);
     std::erase_if(equal, [](const InGameSlot* slot) { return !slot->EnableMerge; });
     for (size_t i = 0; i + 2 < equal.size(); i += 3) BeginMerge(*equal[i], *equal[i + 1], *equal[i + 2]);
@@ -161,7 +166,7 @@ void InGameCharacterController::BeginMerge(InGameSlot& first, InGameSlot& second
   const int step = target.step++;
   target.since = ++arrivals_;
   Take(first), Take(second);
-  Stage().Delegate->SlotInfoChange.Execute();
+  Stage().Delegate->SlotInfoChange();
   Effect_MergeTarget* marker = Mark(target, step, [this, slot = Handle(target)] {
     if (slot) Merge(*slot);
   });
@@ -198,10 +203,10 @@ void InGameCharacterController::Merge(InGameSlot& target) {
   Take(target);
   Put(target, characterType, step);
   target.since = since;
-  Stage().Delegate->SlotInfoChange.Execute();
+  Stage().Delegate->SlotInfoChange();
   CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_Evolution);
-  if (step < 3) return;
+  if (step < topStep) return;
   Stage().Exp->Watch(1.8f);  // his banner
   Stage().News.heroUpgraded(characterType);
 }
@@ -268,7 +273,7 @@ bool InGameCharacterController::Drop(InGameSlot& from, InGameSlot& to) {
   std::swap(from.type, to.type), std::swap(from.step, to.step), std::swap(from.since, to.since);
   for (const InGameSlot* slot : {&from, &to})
     if (slot->CharacterController) slot->CharacterController->Owner().SetWorldPosition(slot->Place());
-  Stage().Delegate->SlotInfoChange.Execute();
+  Stage().Delegate->SlotInfoChange();
   return true;
 }
 

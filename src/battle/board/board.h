@@ -7,6 +7,7 @@
 #include <map>
 
 #include "battle/stage/in_game_stage.h"
+#include "tables/skill.h"
 
 class CharacterController;
 class Effect_MergeTarget;
@@ -27,6 +28,9 @@ class InGameSlot : public Component {
 
 class InGameCharacterController : public InGameStageObject {
  public:
+  static constexpr int heroesToMerge = 3;
+  static constexpr int CopiesOf(int step) { return step > 1 ? heroesToMerge * CopiesOf(step - 1) : 1; }  // of step 1
+
   void Initialize() override;
   void Clear() override;
   void SetGameState(InGameState command) override;
@@ -39,7 +43,9 @@ class InGameCharacterController : public InGameStageObject {
   int GetCharacterCount() const;
   int GetCharacterTypeCount() const;                            // kinds that ever stood here
   int GetCharacterCountAll(CharacterType characterType) const;  // in heroes of step 1
+  int GetMissingCopies(CharacterType characterType) const;      // of step 1, until one stands there at the top step
   int GetBlankSlotCount() const;
+  bool HoldsMerges() const;  // for a lesson
   std::vector<::CharacterController*> GetCharacters() const;
   std::vector<::CharacterController*> GetCharacterController(int count) const;  // so many, by chance
   ::CharacterController* GetCharacterController(CharacterType characterType) const;

@@ -24,7 +24,7 @@ void BoardLook::LateFrame(float) {
 }
 
 void BoardLook::ShowStars(const InGameSlot& slot, int step) {
-  for (int star = 1; star <= 3; ++star)
+  for (int star = 1; star <= topStep; ++star)
     if (Object* look = slot.Owner().Find(fmt::format("Stars/{}", star))) {
       look->SetActive(star <= step);
       look->SetPosition({0.34f * (float(star) - float(step + 1) / 2), 0});

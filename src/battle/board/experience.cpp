@@ -33,7 +33,7 @@ void InGameExpController::Initialize() {
   start += RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Start);
   constexpr float mostOrbs = 100;  // whatever the tables say
   const float each = std::max(1.f, start / mostOrbs);
-  for (; start > 0; start -= each) GenerateExp(nullptr, GetRandomMapPosition(), each);
+  for (; start > 0; start -= each) GenerateExp(GetRandomMapPosition(), each);
 }
 
 void InGameExpController::Clear() {
@@ -65,15 +65,12 @@ Vec2 InGameExpController::GetRandomMapPosition() const {
   return {Chance().Float(area.min.x, area.max.x), Chance().Float(area.min.y, area.max.y)};
 }
 
-void InGameExpController::GenerateExp(MonsterController* monster, Vec2 pos, float exp) {
-  if (monster) {
-    ++KillCount;
-    Stage().Delegate->KillCountInfoChange.Execute();
-    if (Stage().IsResourceDungeon() && KillCount >= Stage().Spawner->AllMonsterCount) {
-      Stage().Time->SetBossEffect(true);
-      Stage().SetStageClear();
-    }
-  }
+void InGameExpController::CountKill() {
+  ++KillCount;
+  Stage().Delegate->KillCountInfoChange.Execute();
+}
+
+void InGameExpController::GenerateExp(Vec2 pos, float exp) {
   if (exp <= 0) return;
   if (ExprienceObject* orb = InGameExpManager::Instance()->Generate(pos, exp)) orbs_.push_back(orb);
 }

@@ -6,7 +6,6 @@
 #include "tables/skill.h"
 
 class ExprienceObject;
-class MonsterController;
 
 class InGameExpController : public InGameStageObject {
  public:
@@ -14,7 +13,8 @@ class InGameExpController : public InGameStageObject {
   void Clear() override;
   void SetGameState(InGameState command) override;
 
-  void GenerateExp(MonsterController* monster, Vec2 pos, float exp);  // a kill, or an orb that is just there
+  void GenerateExp(Vec2 pos, float exp);  // an orb, if it is worth anything
+  void CountKill();
   void CollectExp();
   void ArriveExp(ExprienceObject& orb);
   void SetLv();

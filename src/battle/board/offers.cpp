@@ -48,24 +48,27 @@ std::vector<LevelUpDataInfo> LevelUpOffers::Make() {
 
 // ---- heroes ----
 
+std::vector<LevelUpOffers::Candidate> LevelUpOffers::Candidates(const InGameStage& stage) {
+  std::vector<Candidate> candidates;
+  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
+    if (const int room = stage.Board->GetMissingCopies(hero); hero != CharacterType::None && room > 0)
+      candidates.push_back({hero, room});
+  return candidates;
+}
+
 void LevelUpOffers::FindCandidates() {
-  if (stage_.Board->GetCharacterCount() > 14) return;
-  const auto room = [&](CharacterType hero) { return 9 - stage_.Board->GetCharacterCountAll(hero); };
+  if (stage_.Board->GetBlankSlotCount() < 1) return;
+  if (isTaught_) return void(candidates_ = Candidates(stage_));
+  // Until merges were taught, always the same three, so that three equal ones come soon.
   std::vector<CharacterType> deck;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
     if (hero != CharacterType::None) deck.push_back(hero);
-  if (isTaught_) {
-    for (const CharacterType hero : deck)
-      if (room(hero) > 0) candidates_.push_back({hero, room(hero)});
-    return;
-  }
-  // Until merges were taught, always the same three, so that three equal ones come soon.
   std::vector<CharacterType> starters{CharacterType::Knight, CharacterType::Archer, CharacterType::IceMage};
   std::erase_if(starters, [&](CharacterType hero) { return std::find(deck.begin(), deck.end(), hero) == deck.end(); });
   for (const CharacterType hero : deck)
     if (starters.size() < most && std::find(starters.begin(), starters.end(), hero) == starters.end())
       starters.push_back(hero);
-  for (const CharacterType hero : starters) candidates_.push_back({hero, room(hero)});
+  for (const CharacterType hero : starters) candidates_.push_back({hero, stage_.Board->GetMissingCopies(hero)});
 }
 
 // In the first two stages the hero that stands there most is always among the offers, unless four heroes in a row were
@@ -74,14 +77,14 @@ void LevelUpOffers::OfferForced() {
   if (!isTaught_ || !stage_.IsNormal() || stage_.Call.chapterNo != 1 || stage_.Call.stageNo > 2) return;
   const auto forced = std::min_element(candidates_.begin(), candidates_.end(),
                                        [](const Candidate& a, const Candidate& b) { return a.room < b.room; });
-  if (forced == candidates_.end() || forced->room >= 9) return;
+  if (forced == candidates_.end() || forced->room >= InGameCharacterController::CopiesOf(topStep)) return;
   if (stage_.Call.stageNo == 2 && picks_.back() == Character && picks_.size() >= 2 && RunOfLastPick() >= 4) return;
   AddHero(size_t(forced - candidates_.begin()), DrawsStep2() ? 2 : 1);
 }
 
 // With one place left only those come who free two others at once.
 void LevelUpOffers::OfferMerges() {
-  if (stage_.Board->GetCharacterCount() != 14) return;
+  if (stage_.Board->GetBlankSlotCount() != 1) return;
   const auto draw = [&](bool (Candidate::*completes)() const) {
     std::vector<size_t> fitting;
     for (size_t i = 0; i < candidates_.size(); ++i)
@@ -183,36 +186,25 @@ BigInteger LevelUpOffers::Gold(const BigInteger& base) {
 
 // ---- boxes ----
 
-namespace {
-// So many heroes of step 1 for whom there will be room, counting the merges that they complete.
-void AddBoxHeroes(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries) {
-  struct Room {
-    CharacterType hero;
-    int left;
-  };
-  int standing = stage.Board->GetCharacterCount();
-  std::vector<Room> rooms;
-  std::vector<CharacterType> completing;  // two of step 1 wait
-  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
-    const int left = 9 - stage.Board->GetCharacterCountAll(hero);
-    if (hero == CharacterType::None || left < 1) continue;
-    rooms.push_back({hero, left});
-    if (left % 3 == 1) completing.push_back(hero);
-  }
-  for (; count > 0 && standing <= 14 && !rooms.empty(); --count, ++standing) {
-    const bool isNearlyFull = standing == 14;
-    if (isNearlyFull && completing.empty()) return;  // a full board of pairs would never get a third
-    const CharacterType hero = isNearlyFull ? Chance().Pick(completing) : Chance().Pick(rooms).hero;
-    const auto room = std::find_if(rooms.begin(), rooms.end(), [&](const Room& entry) { return entry.hero == hero; });
-    if (isNearlyFull) std::erase(completing, hero), standing = 11;
-    if (room != rooms.end() && --room->left <= 0) {
-      rooms.erase(room);
-      if (!isNearlyFull) standing -= 3;
-    }
-    entries.push_back({.Character = hero});
+// So many of step 1, each of whom finds a place though all come at once: who completes a merge frees two others. The
+// last place is kept for such a one, as a full board of pairs would never get a third.
+void LevelUpOffers::AddBoxHeroes(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries) {
+  const int freed = stage.Board->HoldsMerges() ? 0 : InGameCharacterController::heroesToMerge - 1;
+  int places = stage.Board->GetBlankSlotCount();
+  std::vector<Candidate> candidates = Candidates(stage);
+  for (; count > 0 && places > 0; --count) {
+    std::vector<Candidate*> fitting;
+    for (Candidate& candidate : candidates)
+      if (candidate.room > 0 && (places > 1 || candidate.CompletesMerge())) fitting.push_back(&candidate);
+    if (fitting.empty()) return;
+    Candidate& next = *Chance().Pick(fitting);
+    entries.push_back({.Character = next.hero});
+    places += (next.CompletesMerge() ? freed : 0) - 1;
+    --next.room;
   }
 }
 
+namespace {
 void AddBoxPassives(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries) {
   std::vector<PassiveSkillType> passives = stage.Skill->GetEnableLevelUpPassiveSkillTypeList();
   OrderedMap<PassiveSkillType, int> drawn;

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "battle/board/board.h"
 #include "battle/stage/in_game_stage.h"
 #include "tables/skill.h"
 
@@ -26,9 +27,11 @@ class LevelUpOffers {
   struct Candidate {
     CharacterType hero;
     int room;
-    bool CompletesMerge() const { return room % 3 == 1; }  // two of step 1 wait
-    bool CompletesTopMerge() const { return room == 3; }   // two of step 2 wait
+    bool CompletesMerge() const { return room % InGameCharacterController::heroesToMerge == 1; }  // two of step 1 wait
+    bool CompletesTopMerge() const { return room == InGameCharacterController::CopiesOf(2); }     // two of step 2 wait
   };
+  static std::vector<Candidate> Candidates(const InGameStage& stage);
+  static void AddBoxHeroes(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries);
   void FindCandidates();
   void OfferForced();
   void OfferMerges();

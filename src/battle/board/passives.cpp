@@ -54,7 +54,7 @@ float InGameSkillController::GetPassiveSkillValue(PassiveSkillType type) const {
 void InGameSkillController::SetPassiveSkillLevel(PassiveSkillType type, int addLevel) {
   if (addLevel <= 0) return;
   const int level = passives_[type] += addLevel;
-  Stage().Delegate->SkillInfoChange.Initialize([=](auto& tell) { tell(type, level); });
+  Stage().Delegate->SkillInfoChange(type, level);
 }
 
 std::vector<PassiveSkillType> InGameSkillController::GetEnableLevelUpPassiveSkillTypeList() const {

@@ -11,7 +11,8 @@ void InGameMonsterSpawnController_Dungeon::Initialize() {
   for (const PlacedMonster* mark : Stage().Owner().All<PlacedMonster>(true)) {
     MonsterController& monster = *Need<MonsterController>(mark->Owner());
     monster.Initialize();
-    monster.Generate({GetGenerateMonsterType(mark->no), mark->no, monster.Feet(), mark->no > 500});
+    monster.Generate(
+        {GetGenerateMonsterType(mark->no), mark->no, monster.Feet(), RoleOf(mark->no) == MonsterRole::Boss});
     placed_.push_back(&monster);
     Join(monster);
     AllMonsterCount += mark->hasToFall;

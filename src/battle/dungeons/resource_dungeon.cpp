@@ -3,8 +3,10 @@
 #include <fmt/format.h>
 
 #include "battle/actors/monster.h"
+#include "battle/board/experience.h"
 #include "battle/dungeons/placed.h"
 #include "battle/dungeons/shares.h"
+#include "battle/stage/clock.h"
 #include "engine/view/clip.h"
 #include "engine/view/visual.h"
 #include "foundation/ids/currency_kinds.h"
@@ -49,6 +51,13 @@ std::pair<CurrencyType, BigInteger> InGameStage_Dungeon::EarnedSoFar() const {
       for (const auto& [type, amount] : drops->Part(Broken(*this))) sum += amount;
   }
   return {gain_, sum};
+}
+
+void InGameStage_Dungeon::MonsterFell() {
+  InGameStage::MonsterFell();
+  if (Exp->KillCount < Spawner->AllMonsterCount) return;
+  Time->SetBossEffect(true);
+  SetStageClear();
 }
 
 void InGameStage_Dungeon::Ending(bool isClear) {

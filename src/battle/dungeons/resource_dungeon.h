@@ -12,6 +12,7 @@ class InGameStage_Dungeon : public InGameStage {
  public:
   CurrencyType SelectedStoneType() const { return Call.stone; }
   Vec2 GetRandomWalkablePosition() const;  // the middle if nobody can walk here
+  void MonsterFell() override;             // the last one wins the battle
   std::pair<CurrencyType, BigInteger> EarnedSoFar() const override;
 
   Ref<PathGrid> gridGraph;

@@ -13,7 +13,6 @@
 #include "foundation/values/chance.h"
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
-#include "foundation/values/stage_number.h"
 #include "net/norvane_big_q.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/dungeon_data.h"
@@ -23,6 +22,7 @@
 #include "tables/dungeon.h"
 #include "tables/language.h"
 #include "tables/monster.h"
+#include "tables/stage_number.h"
 
 COMPONENT(InGameStage_Dungeon_Rift)
 COMPONENT(InGameDropItemController_Rift)
@@ -59,13 +59,13 @@ void InGameStage_Dungeon_Rift::Prepare() {
 
 std::map<int, MonsterType> InGameStage_Dungeon_Rift::MonsterTypes() const {
   const int highest = HighestLevel();
-  std::map<int, std::vector<MonsterType>> pools;  // by category: each comes once, then all may come again
+  std::map<MonsterRole, std::vector<MonsterType>> pools;  // each comes once, then all may come again
   std::map<int, MonsterType> types = InGameStage::MonsterTypes();
   for (auto& [no, type] : types) {
-    if (no >= 200 && no <= 500) continue;
-    const int category = no < 200 ? 1 : 3;
-    std::vector<MonsterType>& pool = pools[category];
-    if (pool.empty()) pool = Table_Monster::Instance()->GetRandomMonsterList(category, highest);
+    if (RoleOf(no) == MonsterRole::Goblin) continue;
+    const MonsterRole role = RoleOf(no) == MonsterRole::Ordinary ? MonsterRole::Ordinary : MonsterRole::Boss;
+    std::vector<MonsterType>& pool = pools[role];
+    if (pool.empty()) pool = Table_Monster::Instance()->GetRandomMonsterList(role, highest);
     if (pool.empty()) continue;
     type = Chance().Pick(pool);
     std::erase(pool, type);
@@ -79,7 +79,7 @@ void InGameStage_Dungeon_Rift::Strengthen(MonsterData& row) const {
   if (const MonsterData* base = Table_Monster::Instance()->GetMonsterData(Function::GetChapterNo(reference),
                                                                           Function::GetStageNo(reference), no))
     row.Hp = base->Hp, row.Damage = base->Damage;
-  if (no >= 200 && no <= 500) {
+  if (RoleOf(no) == MonsterRole::Goblin) {
     row.Hp += Variable("Rift_IncreaseGoblinIncrease_HP") * steps;
   } else {
     row.Hp *= std::pow(Variable("Rift_IncreaseRatio_HP"), steps);

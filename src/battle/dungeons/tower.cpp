@@ -7,7 +7,6 @@
 #include "engine/view/visual.h"
 #include "foundation/values/chance.h"
 #include "foundation/values/numbers.h"
-#include "foundation/values/stage_number.h"
 #include "net/norvane_big_q.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/hero_data.h"
@@ -18,6 +17,7 @@
 #include "tables/dungeon.h"
 #include "tables/monster.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 
 COMPONENT(InGameStage_Dungeon_InfinityTower)
 
@@ -63,9 +63,13 @@ std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::MonsterTypes() con
   };
   std::map<int, MonsterType> types = InGameStage::MonsterTypes();
   for (auto& [no, type] : types) {
-    MonsterType drawn = type;
-    if (no < 200) drawn = of(no <= 104 ? first : second, no);
-    if (no > 500) drawn = no % 2 == 1 ? of(first, 501 + (no - 500) / 2) : of(second, 500 + (no - 500) / 2);
+    using namespace MonsterNumber;
+    if (RoleOf(no) == MonsterRole::Goblin) continue;
+    MonsterType drawn;
+    if (RoleOf(no) == MonsterRole::Ordinary)
+      drawn = of(no <= (First + Last) / 2 ? first : second, no);
+    else  // the two stages take turns
+      drawn = of((no - MidBoss) % 2 == 0 ? first : second, MidBoss + (no - MidBoss) / 2);
     if (drawn != MonsterType::None) type = drawn;
   }
   return types;
@@ -73,7 +77,7 @@ std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::MonsterTypes() con
 
 void InGameStage_Dungeon_InfinityTower::Strengthen(MonsterData& row) const {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
-  if (row.No >= 200 && row.No <= 500) {
+  if (RoleOf(row.No) == MonsterRole::Goblin) {
     if (const auto* more = table.GetDungeonVariable("InfinityTower_IncreaseGoblinIncrease_HP"))
       row.Hp += more->GetAmountFloat() * float(Call.stageNo - 1);
   } else if (const TableDungeonData_Tower* floor = table.GetTowerData(Call.stageNo)) {
@@ -85,7 +89,7 @@ void InGameStage_Dungeon_InfinityTower::Strengthen(MonsterData& row) const {
 int InGameStage_Dungeon_InfinityTower::IngredientCount(CurrencyType ingredient) const {
   const TableDungeonData_TowerIngredient* row = Table_Dungeon::Instance()->GetTowerIngredient(Call.stageNo);
   int count = 0;
-  for (int no = 101; row && no <= 108; ++no)
+  for (int no = MonsterNumber::First; row && no <= MonsterNumber::Last; ++no)
     if (Table_Monster::Instance()->GetMonsterDropItem(Spawner->GetGenerateMonsterType(no)) == ingredient)
       count += row->GetDropItemCount(no);
   return count;

@@ -1,4 +1,5 @@
-// What the battle's display follows: the values of now for whoever comes, and each change.
+// What the battle's display follows: the values of now for whoever comes, and each change. What happens once, and is
+// over then, is a signal.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -8,12 +9,13 @@ class MonsterController;
 
 class InGameDelegateController : public InGameStageObject {
  public:
-  DelegateSet<> SlotInfoChange;
+  Signal<> SlotInfoChange;                        // somebody came to the board, left or moved
+  Signal<PassiveSkillType, int> SkillInfoChange;  // a passive skill that counts anew, its level
+
   DelegateSet<int> LevelInfoChange;
   DelegateSet<float, float> ExpInfoChange;                                    // now, needed for the level
   DelegateSet<float, float, float> HpInfoChange;                              // of the wall: now, most, shield
   DelegateSet<float> TimeInfoChange;                                          // seconds, each whole one
-  DelegateSet<PassiveSkillType, int> SkillInfoChange;                         // the passive skill that grew, its level
   DelegateSet<const std::vector<Handle<MonsterController>>&> BossInfoChange;  // the living ones, if there are any
   DelegateSet<float, float> RushHourInfoChange;                               // seconds left, its length
   DelegateSet<float> BoxTimerInfoChange;                                      // seconds to the next box

@@ -17,7 +17,6 @@
 #include "battle/stage/waves.h"
 #include "engine/base/log.h"
 #include "foundation/runtime/popups.h"
-#include "foundation/values/stage_number.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/quest_data.h"
@@ -29,6 +28,7 @@
 #include "playerdata/saving/hooks.h"
 #include "tables/monster.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 
 COMPONENT(InGameStage)
 COMPONENT(InGameDelegateController)
@@ -76,6 +76,8 @@ std::map<int, MonsterType> InGameStage::MonsterTypes() const {
     for (const auto& [no, row] : *rows) types[no] = row->MonsterType;
   return types;
 }
+
+void InGameStage::MonsterFell() { Exp->CountKill(); }
 
 int InGameStage::IngredientCount(CurrencyType ingredient) const {
   const InGameStageDropInfoData* drops = Table_InGameStage::Instance()->GetStageDropInfoData(StageLevel());
@@ -139,7 +141,7 @@ void InGameStage::ReportEnd() {
   Analytics& analytics = *Analytics::Instance();
   if (IsNormal())
     for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-      for (int step = 1; step <= 3; ++step)
+      for (int step = 1; step <= topStep; ++step)
         if (const float dps = Board->GetCharacterDPS(hero, step); dps > 0)
           analytics.LogDesignEvent(fmt::format("DPS:{}:{}:{}", (StageLevel() - 1) / 2 + 1, Name(hero), step), dps);
   const bool isComplete = Info && Time->CurrentTime >= float(Info->Time);

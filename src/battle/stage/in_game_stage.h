@@ -82,6 +82,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
   // ---- what a dungeon decides for itself ----
   virtual std::map<int, MonsterType> MonsterTypes() const;          // what each number of the waves means; asked once
   virtual void Strengthen(MonsterData& /*row*/) const {}            // a monster's row, as this battle needs it
+  virtual void MonsterFell();                                       // and has left all that it leaves
   virtual int IngredientCount(CurrencyType ingredient) const;       // that fall if everybody falls, before relics
   virtual std::pair<CurrencyType, BigInteger> EarnedSoFar() const;  // what it is about, if it ended now
 

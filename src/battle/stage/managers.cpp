@@ -5,11 +5,11 @@
 #include "engine/base/log.h"
 #include "engine/world/template.h"
 #include "foundation/runtime/load_list.h"
-#include "foundation/values/stage_number.h"
 #include "media/effect_manager.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 
 COMPONENT(InGameManager)
 COMPONENT(InGameStageManager)
@@ -68,7 +68,7 @@ int RowOf(const BattleCall& call) {
 const InGameStageInfoData* FindNearest(int chapter, int stage) {
   const Table_InGameStage& table = *Table_InGameStage::Instance();
   const InGameStageInfoData* info = table.GetInGameStageInfoData(chapter, stage);
-  for (int away = 1; !info && away < Function::stageCount; ++away) {
+  for (int away = 1; !info && away < Function::StageCount(); ++away) {
     info = table.GetInGameStageInfoData(chapter, stage - away);
     if (!info) info = table.GetInGameStageInfoData(chapter, stage + away);
   }
@@ -81,7 +81,7 @@ void InGameStageManager::LoadStage(const BattleCall& call, const std::function<v
   BattleCall chosen = call;
   const bool isNormal = call.stageType == StageType::Normal;
   if (isNormal) {
-    chosen.stageNo = std::clamp(call.stageNo, 1, Function::stageCount);
+    chosen.stageNo = std::clamp(call.stageNo, 1, Function::StageCount());
     UserDataManager::SetSelectedStageNo(chosen.stageNo);
   } else {
     chosen.chapterNo = int(call.stageType);

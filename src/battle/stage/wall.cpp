@@ -28,8 +28,7 @@ void HPController_Wall::Initialize(float baseHP) {
   ShieldHP = MaxHP * RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Shield) / 100;
   stage.Delegate->HpInfoChange.Initialize([this](auto& tell) { tell(CurHP, MaxHP, ShieldHP); });
   stage.Wall->SetWall(1);
-  stage.Delegate->SkillInfoChange.AddDelegate(
-      skills_, [this](PassiveSkillType skill, int level) { OnChangeSkill(skill, level); }, false);
+  skills_ = stage.Delegate->SkillInfoChange.Listen([this](auto skill, int level) { OnChangeSkill(skill, level); });
 }
 
 void HPController_Wall::Changed() {

@@ -84,7 +84,8 @@ std::vector<MonsterType> InGameMonsterSpawnController::Horde() const {
   std::vector<MonsterType> horde;
   for (const auto& [second, rows] : Schedule())
     for (const InGameStageSpawnInfoData* row : rows) {
-      const MonsterType type = row->No < 200 ? GetGenerateMonsterType(row->No) : MonsterType::None;
+      if (RoleOf(row->No) != MonsterRole::Ordinary) continue;
+      const MonsterType type = GetGenerateMonsterType(row->No);
       if (type != MonsterType::None && std::ranges::find(horde, type) == horde.end()) horde.push_back(type);
     }
   return horde;

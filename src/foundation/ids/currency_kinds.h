@@ -23,6 +23,9 @@ constexpr bool IsHeroCard(CurrencyType type) {
 constexpr bool IsRelicCard(CurrencyType type) {
   return type >= CurrencyType::Relic_Card_Normal && type <= CurrencyType::Relic_Card_Legend;
 }
+constexpr Tier GetCardTier(CurrencyType card) {
+  return Tier(int(card) - int(IsRelicCard(card) ? CurrencyType::Relic_Card_Normal : CurrencyType::Hero_Card_Normal));
+}
 // Else an entry says which thing it is, or how large.
 constexpr bool IsAmount(CurrencyType type) {
   using enum CurrencyType;

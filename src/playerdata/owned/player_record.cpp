@@ -8,7 +8,6 @@
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/lists.h"
 #include "foundation/values/player_names.h"
-#include "foundation/values/stage_number.h"
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -24,6 +23,7 @@
 #include "tables/game_config_manager.h"
 #include "tables/progress.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 #include "tables/talent.h"
 
 namespace {
@@ -270,7 +270,7 @@ int UserDataManager::HighestChapter() {
 }
 int UserDataManager::Chapter() {
   const int highest = HighestChapter();
-  return IsClearStage(highest, Function::stageCount) ? highest + 1 : highest;
+  return IsClearStage(highest, Function::StageCount()) ? highest + 1 : highest;
 }
 int UserDataManager::StageNo() { return HighestStage(UserData, Chapter()); }
 int UserDataManager::HighestStageNo() { return HighestStage(UserData, HighestChapter()); }

@@ -8,7 +8,6 @@
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/numbers.h"
-#include "foundation/values/stage_number.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/quest_manager.h"
@@ -20,6 +19,7 @@
 #include "playerdata/saving/hooks.h"
 #include "playerdata/saving/player_changes.h"
 #include "tables/game_config_manager.h"
+#include "tables/stage_number.h"
 
 namespace {
 using enum CurrencyType;

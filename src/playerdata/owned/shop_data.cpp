@@ -316,7 +316,7 @@ void UserShopData::SetTimeOverCrystalJar() {
 namespace {
 using enum CurrencyType;
 
-using Function::IsHeroCard, Function::IsRelicCard;
+using Function::GetCardTier, Function::IsHeroCard, Function::IsRelicCard;
 
 CurrencyType KindOf(CurrencyType type) { return IsHeroCard(type) ? Hero : IsRelicCard(type) ? Relic : type; }
 
@@ -342,10 +342,9 @@ size_t Draw(const std::vector<const TableDailyShopData*>& offers) {
 }
 
 std::vector<int> GetCards(CurrencyType type) {
-  if (IsRelicCard(type)) return Table_Relic::Instance()->GetRelicRealKeyList(Tier(int(type) - int(Relic_Card_Normal)));
+  if (IsRelicCard(type)) return Table_Relic::Instance()->GetRelicRealKeyList(GetCardTier(type));
   std::vector<int> heroes;
-  for (const CharacterType hero :
-       Table_Character::Instance()->GetCharacterList(Tier(int(type) - int(Hero_Card_Normal))))
+  for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(GetCardTier(type)))
     heroes.push_back(int(hero));
   return heroes;
 }

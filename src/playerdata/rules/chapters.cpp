@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "foundation/values/stage_number.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 
 Chapters::State Chapters::StateOf(int chapter) {
   const int reached = UserDataManager::Chapter();
@@ -18,9 +18,9 @@ Chapters::State Chapters::StateOf(int chapter) {
 }
 
 int Chapters::NextStage(int chapter) {
-  int stage = Function::stageCount;
+  int stage = Function::StageCount();
   while (stage > 0 && !UserDataManager::IsClearStage(chapter, stage)) --stage;
-  return std::min(stage + 1, Function::stageCount);
+  return std::min(stage + 1, Function::StageCount());
 }
 
 bool Chapters::Select(int chapter) {

@@ -9,7 +9,6 @@
 #include "foundation/values/lists.h"
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
-#include "foundation/values/stage_number.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/relic_manager.h"
@@ -23,6 +22,7 @@
 #include "tables/monster.h"
 #include "tables/restaurant.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 
 using enum CurrencyType;
 using Function::MoneyFormatter::ScaleToBigInteger;

@@ -4,7 +4,6 @@
 
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
-#include "foundation/values/stage_number.h"
 #include "foundation/values/text_format.h"
 #include "net/norvane_service_info.h"
 #include "platform/ads_manager.h"
@@ -31,6 +30,7 @@
 #include "tables/language.h"
 #include "tables/progress.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/time_left.h"
 #include "ui/pages/shop/shop.h"
@@ -83,7 +83,7 @@ bool AttendanceIsOpen() {
 // A chest of the selected chapter's stages can be opened.
 bool StageReward() {
   const int chapter = UserDataManager::SelectedChapterNo();
-  for (int stage = 1; stage <= GameConfigManager::Instance()->StageCount; ++stage)
+  for (int stage = 1; stage <= Function::StageCount(); ++stage)
     for (const UserEventType kind : {UserEventType::RemainHP50, UserEventType::RemainHP100})
       if (Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter, stage), kind)) return true;
   return false;
@@ -185,9 +185,9 @@ void UIOutGame_MainButton::OnClick_Button() {
 
 void UIOutGame_MenuPage_Main_Button_GameStart::Refresh() {
   UIOutGame_MainButton::Refresh();
-  txt_Stage->SetText(
-      FormatText(Table_Language::Instance()->GetLanguage("Label_Battle"), UserDataManager::SelectedChapterNo(),
-                 std::clamp(UserDataManager::SelectedStageNo(), 1, GameConfigManager::Instance()->StageCount)));
+  txt_Stage->SetText(FormatText(Table_Language::Instance()->GetLanguage("Label_Battle"),
+                                UserDataManager::SelectedChapterNo(),
+                                std::clamp(UserDataManager::SelectedStageNo(), 1, Function::StageCount())));
 }
 
 void UIOutGame_MenuPage_Main_Button_GameStart::OnClick_Button() {

@@ -100,9 +100,9 @@ void UIPopup_BoxReward_LuckyBox::PlacePrizes() {
 void UIPopup_BoxReward_LuckyBox::PlaceDecoys() {
   const InGameStage& stage = *InGameStage::Instance();
   std::vector<LevelUpDataInfo> pool;
-  if (stage.Board->GetCharacterCount() <= 14)
+  if (stage.Board->GetBlankSlotCount() > 0)
     for (const auto& [place, hero] : UserDataManager::UserHeroData.GetDeck())
-      if (const int room = 9 - stage.Board->GetCharacterCountAll(hero); hero != CharacterType::None && room > 0)
+      if (const int room = stage.Board->GetMissingCopies(hero); hero != CharacterType::None && room > 0)
         pool.insert(pool.end(), size_t(room), {.Character = hero});
   for (const PassiveSkillType skill : stage.Skill->GetEnableLevelUpPassiveSkillTypeList())
     for (int level = stage.Skill->GetPassiveSkillLevel(skill);

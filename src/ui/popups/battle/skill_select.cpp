@@ -46,14 +46,14 @@ void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
 }
 
 void UIPopup_SkillSelect_Item::ShowRank(size_t place, int step) {
-  for (int star = 0; star < 3; ++star) go_SummonStars[place * 3 + size_t(star)].SetActive(star < step);
+  for (int star = 0; star < topStep; ++star) go_SummonStars[place * topStep + size_t(star)].SetActive(star < step);
 }
 
 // The strongest first. A third equal one completes a merge: in his place stands who comes of it.
 void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
   const InGameCharacterController& board = *InGameStage::Instance()->Board;
   size_t shown = 0;
-  for (const int standing : {3, 2, 1})
+  for (int standing = topStep; standing > 0; --standing)
     for (int i = board.GetCharacterCount(hero, standing); i > 0 && shown < img_SummonUnits.size(); --i, ++shown) {
       img_SummonUnits[shown].SetFigure(SpriteManager::GetCharacterSprite(hero, standing));
       ShowRank(shown, standing);
@@ -64,7 +64,7 @@ void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
     go_SummonUnits[i].SetSize({width, go_SummonUnits[i].size.y});
   }
   go_Next->SetSize({width, go_Next->size.y});
-  const bool isThird = board.GetCharacterCount(hero, step) % 3 == 2;
+  const bool isThird = board.GetCharacterCount(hero, step) % InGameCharacterController::heroesToMerge == 2;
   img_Merged->Owner().SetActive(isThird);
   ShowRank(go_SummonUnits.size(), isThird ? step + 1 : 0);
   if (isThird) img_Merged->SetFigure(SpriteManager::GetCharacterSprite(hero, step + 1));

@@ -55,7 +55,7 @@ void UIPopup_StagePause::OnEnter() {
 void UIPopup_StagePause::ShowHeroes() {
   std::vector<std::pair<CharacterType, int>> heroes;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    for (int step = 1; step <= 3; ++step)
+    for (int step = 1; step <= topStep; ++step)
       heroes.insert(heroes.end(), size_t(InGameStage::Instance()->Board->GetCharacterCount(hero, step)), {hero, step});
   Fill(*heroInfiniteScroll, heroes.size(), [heroes](Object& row, int index) {
     const auto& [hero, step] = heroes[size_t(index)];

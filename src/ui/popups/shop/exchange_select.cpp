@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/ids/currency_kinds.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/resource_manager.h"
 #include "shop/exchange.h"
@@ -38,8 +39,7 @@ void UIPopup_ExchangeSelect::OnEnter(int page, int no, Callback exchange) {
   const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page, no);
   if (!row) return Close();
   for (const CurrencyType type : {row->RewardType01, row->RewardType02})
-    if (type != CurrencyType::None && (type < CurrencyType::Hero_Card_Normal || type > CurrencyType::Hero_Card_Legend))
-      items_.push_back({1, int(type)});
+    if (type != CurrencyType::None && !Function::IsHeroCard(type)) items_.push_back({1, int(type)});
   for (const CharacterType hero : GetExchangeHeroes(page, no)) items_.push_back({2, int(hero)});
   infiniteScroll->Show(int(items_.size()), [this](Object& cell, int index) {
     const ExchangeItemData& item = items_[size_t(index)];

@@ -13,6 +13,7 @@
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 #include "ui/popups/goals/chapter_achievement.h"
 #include "ui/popups/stages/stage_card.h"
 
@@ -149,7 +150,7 @@ void UIPopup_ChapterSelect::Select(UIPopup_ChapterSelect_Item* item) {
 // ---- a new one ----
 
 void UIPopup_ChapterSelect_New::OnEnter(int chapter) {
-  Owner().Find<UIPopup_StageList_ListItem_StageInfo>("Place")->Show(chapter, GameConfigManager::Instance()->StageCount);
+  Owner().Find<UIPopup_StageList_ListItem_StageInfo>("Place")->Show(chapter, Function::StageCount());
   Diner->Show(chapter);
   txt_Branch->SetText(Text("Desc_Branch", chapter));
   info->Show(chapter);

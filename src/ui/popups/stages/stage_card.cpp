@@ -22,14 +22,14 @@ void UIPopup_StageList_ListItem_StageInfo::Show(int chapter, int stage) {
     figure.Owner().SetActive(type != MonsterType::None);
     if (type != MonsterType::None) figure.SetFigure("figure/" + Name(type));
   };
-  const MonsterData* boss = table.GetMonsterData(chapter, stage, 502);  // the last one, or who comes before him
-  if (!boss) boss = table.GetMonsterData(chapter, stage, 501);
+  const MonsterData* boss = table.GetMonsterData(chapter, stage, MonsterNumber::LastBoss);
+  if (!boss) boss = table.GetMonsterData(chapter, stage, MonsterNumber::MidBoss);
   show(*tr_BossParent, boss ? boss->MonsterType : MonsterType::None);
 
   std::vector<MonsterType> others;
   if (const Table_Monster::Set* set = table.GetMonsterData(chapter, stage))
     for (const auto& [no, monster] : *set)
-      if (Table_Monster::Category(no) == 1) AddNew(others, monster->MonsterType);
+      if (RoleOf(no) == MonsterRole::Ordinary) AddNew(others, monster->MonsterType);
   for (size_t i = 0; i < img_Monsters.size(); ++i)
     show(img_Monsters[i], i < others.size() ? others[i] : MonsterType::None);
 }

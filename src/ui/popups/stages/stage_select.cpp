@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "foundation/values/money.h"
-#include "foundation/values/stage_number.h"
 #include "foundation/values/text_format.h"
 #include "media/sound_manager.h"
 #include "playerdata/owned/hero_data.h"
@@ -20,6 +19,7 @@
 #include "tables/language.h"
 #include "tables/progress.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/kit/amounts/entry.h"
 #include "ui/kit/cards/chapter_look.h"
@@ -60,7 +60,7 @@ void UIPopup_StageSelect::Initialize() {
 
 void UIPopup_StageSelect::OnEnter() {
   item_Heroes->Show(Player::UserHeroData.GetDeck());
-  infiniteScroll->Show(GameConfigManager::Instance()->StageCount, [this](Object& card, int index) {
+  infiniteScroll->Show(Function::StageCount(), [this](Object& card, int index) {
     UIPopup_StageList_ListItem& item = *card.Get<UIPopup_StageList_ListItem>();
     item.Show(chapter_, index + 1);
     item.onTap = [this](int stage) {
@@ -148,7 +148,7 @@ void UIPopup_StageSelect::SetStageReward() {
 // All that wait in this chapter.
 void UIPopup_StageSelect::ClaimChests() const {
   const OneNotice notice([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
-  for (int stage = 1; stage <= GameConfigManager::Instance()->StageCount; ++stage)
+  for (int stage = 1; stage <= Function::StageCount(); ++stage)
     for (const UserEventType kind : chestKinds)
       Claims::Achievement(QuestType::Stage, Function::GetStageLevel(chapter_, stage), kind);
 }
@@ -157,7 +157,7 @@ void UIPopup_StageSelect::ClaimChests() const {
 void UIPopup_StageSelect::SetMarkers() {
   const int current = CurrentSelectStage();
   size_t before = 0, behind = 0;
-  for (int stage = 1; stage <= GameConfigManager::Instance()->StageCount; ++stage)
+  for (int stage = 1; stage <= Function::StageCount(); ++stage)
     for (size_t i = 0; i < chestKinds.size(); ++i)
       if (stage != current && HasChest(chapter_, stage, chestKinds[i])) {
         size_t& side = stage < current ? before : behind;
@@ -173,8 +173,7 @@ void UIPopup_StageSelect::OnClick_Prev() { MoveToChest(-1); }
 void UIPopup_StageSelect::OnClick_Next() { MoveToChest(1); }
 
 void UIPopup_StageSelect::MoveToChest(int way) {
-  for (int stage = CurrentSelectStage() + way; stage >= 1 && stage <= GameConfigManager::Instance()->StageCount;
-       stage += way)
+  for (int stage = CurrentSelectStage() + way; stage >= 1 && stage <= Function::StageCount(); stage += way)
     for (const UserEventType kind : chestKinds)
       if (HasChest(chapter_, stage, kind)) return MoveToStage(stage);
 }
