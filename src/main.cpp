@@ -1,6 +1,7 @@
 // The program: the game, or with "--sample NAME" one of the small scenes that show a feature.
 #include <cstdio>
 #include <cstring>
+#include <memory>
 
 #include "engine/base/heap.h"
 #include "engine/files/folders.h"
@@ -11,30 +12,45 @@
 #include "engine/world/template.h"
 #include "engine/world/world.h"
 #include "flow/game_manager.h"
+#include "foundation/runtime/localize_manager.h"
 #include "samples/sample.h"
 
 namespace {
+constexpr const char *title = "Hearth & Horde", *icon = "ui/program";
+
 int Fail(const std::string& reason) {
   std::fprintf(stderr, "%s\n", reason.c_str());
   return 1;
 }
 
+// Also for players who clicked an icon and have no terminal. These texts stand here, as the assets may be what is
+// missing.
+int FailInSight(const std::string& reason, const std::string& korean) {
+  Fail(reason);
+  ShowMessage(title, icon, LocalizeManager::GetSystemLanguage() == LanguageType::KOR ? korean : reason);
+  return 1;
+}
+
 int Play(void (*start)(World& world)) {
-  Window window("Hearth & Horde");
-  if (!window.Error().empty())
-    return Fail("No window can be opened: " + window.Error() +
-                ".\nWithout a display, build/shot draws pictures: build/shot Game");
+  auto window = std::make_unique<Window>(title, icon);
+  if (!window->Error().empty()) {
+    FailInSight("No window can be opened: " + window->Error(), "창을 열 수 없어요: " + window->Error());
+    return Fail("Without a display, build/shot draws pictures: build/shot Game");
+  }
   OpenSpeakers();
   {
     World world;
     start(world);
-    while (window.NextFrame()) {
-      world.Frame(window.Seconds());
-      window.Draw(world);
+    while (window->NextFrame()) {
+      world.Frame(window->Seconds());
+      window->Draw(world);
     }
   }
+  window = nullptr;
   CloseSpeakers();
-  if (!Store::Get().Path().empty() && !Store::Get().FlushAndWait()) return Fail("The last steps could not be saved.");
+  if (!Store::Get().Path().empty() && !Store::Get().FlushAndWait())
+    return FailInSight("The last steps could not be saved. Is the disk full?",
+                       "마지막 진행 상황을 저장하지 못했어요. 디스크가 가득 찼나요?");
   return 0;
 }
 }  // namespace
@@ -49,10 +65,12 @@ int main(int count, char** arguments) {
   }
   if (count > 1) return Fail("Usage: hearth [--sample NAME]");
 
-  if (!Store::Get().Open(DataFolder("store"))) return Fail("The game is running already.");
+  if (!Store::Get().Open(DataFolder("store")))
+    return FailInSight("The game is running already.", "게임이 이미 실행 중이에요.");
   Settings::Get().Open(DataFolder("settings.json"));
   for (const std::string scene : {"DontDestroyScene", "Common", "OutGame", "InGame"})
     if (!Template::Load("templates/scenes/" + scene))
-      return Fail("Parts of the game are missing. Please install it again.");
+      return FailInSight("Parts of the game are missing. Please install it again.",
+                         "게임 파일이 일부 없어요. 다시 설치해 주세요.");
   return Play([](World& world) { GameManager::OnGameStart(world); });
 }

@@ -2,9 +2,10 @@
 
 #include <filesystem>
 
+#include "engine/files/assets.h"
+
 int main(int count, char** arguments) {
   testing::InitGoogleTest(&count, arguments);
-  // Assets are read from the project's folder, wherever the program was started.
-  std::filesystem::current_path(SOURCE_FOLDER);
+  std::filesystem::current_path(AssetPath(".."));  // tests name the project's files from there
   return RUN_ALL_TESTS();
 }

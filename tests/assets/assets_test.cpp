@@ -31,6 +31,7 @@ class Workshop {
     files::copy(AssetPath(""), folder_ / "assets", files::copy_options::recursive);
     files::copy(AssetPath("../src"), folder_ / "src", files::copy_options::recursive);
     files::copy(AssetPath("../tools/balance/curves.json"), folder_ / "tools/balance");
+    files::copy(files::read_symlink("/proc/self/exe").parent_path() / "check", folder_);
   }
   ~Workshop() { files::remove_all(folder_); }
 
@@ -46,8 +47,7 @@ class Workshop {
 
   // What `check` prints there.
   std::vector<std::string> Check() const {
-    const files::path program = files::read_symlink("/proc/self/exe").parent_path() / "check";
-    FILE* output = popen(("cd " + folder_.string() + " && " + program.string()).c_str(), "r");
+    FILE* output = popen(("cd '" + folder_.string() + "' && ./check").c_str(), "r");
     std::vector<std::string> lines;
     for (char line[4096]; std::fgets(line, sizeof line, output);) lines.emplace_back(line, std::strcspn(line, "\n"));
     pclose(output);

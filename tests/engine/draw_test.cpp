@@ -344,7 +344,7 @@ TEST(Window, BringsWhatThePlayerDoesToTheWorld) {
   const Vec2 before = Screen::Get().size;
   World world;
   Witness& witness = world.Root().Add<Witness>();
-  Window window("Test");
+  Window window("Test", "");
   ASSERT_EQ(window.Error(), "");
   const Vec2 size = Screen::Get().size;
   EXPECT_NEAR(size.x / size.y, 9 / 16.f, 0.01f);
@@ -391,7 +391,7 @@ TEST(Window, NeverShowsHalfAPage) {
   const Vec2 before = Screen::Get().size;
   World world;
   world.Root().AddChild("Camera").Add<Camera>();
-  Window window("Test");
+  Window window("Test", "");
   ASSERT_EQ(window.Error(), "");
   SDL_Window* shown = nullptr;
   for (uint32_t id = 1; !shown && id < 100; ++id) shown = SDL_GetWindowFromID(id);

@@ -5,8 +5,18 @@
 
 namespace files = std::filesystem;
 
+namespace {
+std::string FindAssets() {
+  std::error_code error;
+  const files::path program = files::read_symlink("/proc/self/exe", error).parent_path();
+  for (const files::path& folder : {program / "assets", program.parent_path() / "assets"})
+    if (files::is_directory(folder, error) && !files::equivalent(folder, "assets", error)) return folder.string() + '/';
+  return "assets/";  // short in reports, and still right when the whole folder is moved
+}
+}  // namespace
+
 std::string AssetPath(std::string_view relative) {
-  static const std::string folder = files::is_directory("assets") ? "assets/" : SOURCE_FOLDER "/assets/";
+  static const std::string folder = FindAssets();
   return folder + std::string(relative);
 }
 

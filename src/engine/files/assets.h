@@ -5,7 +5,8 @@
 #include <string_view>
 #include <vector>
 
-// assets/<relative>; the folder is looked for where the program runs, then beside its source.
+// assets/<relative>. The folder stands beside the program, or beside the folder where it was built, so that both can be
+// moved together; only without any does the present folder count.
 std::string AssetPath(std::string_view relative);
 
 // The names below assets/<folder>, without the ending, sorted: "units/slime" for assets/templates/units/slime.json.

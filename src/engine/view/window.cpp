@@ -2,11 +2,13 @@
 
 #include <SDL2/SDL.h>
 #include <SDL2/SDL_image.h>
+#include <dlfcn.h>
 
 #include <algorithm>
 #include <array>
 #include <chrono>
 #include <cmath>
+#include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
@@ -33,7 +35,9 @@ void SpareFullDisk() {
 }
 
 // One of the display libraries complains on the console when it isn't told this folder, whichever display there is.
-bool StartVideo() {
+bool StartVideo(const std::string& title) {
+  for (const char* className : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
+    setenv(className, title.c_str(), 0);  // by which desktops name and group windows
   constexpr const char* name = "XDG_RUNTIME_DIR";
   const char* folder = getenv(name);
   const bool isMissing = !folder || *folder != '/';
@@ -63,14 +67,52 @@ bool IsEmulated(SDL_Renderer* renderer) {
   const char* name = ask ? ask(whoDraws) : nullptr;
   return name && (std::strstr(name, "llvmpipe") || std::strstr(name, "softpipe") || std::strstr(name, "swrast"));
 }
+
+// The surface shows the picture's own memory.
+SDL_Surface* AsSurface(const Pixels& pixels) {
+  return SDL_CreateRGBSurfaceWithFormatFrom(const_cast<uint32_t*>(pixels.data.data()), pixels.width, pixels.height, 32,
+                                            pixels.width * 4, SDL_PIXELFORMAT_RGBA32);
+}
+
+void SetIcon(SDL_Window* window, const std::string& name) {
+  const std::optional<ArtSource> art = FindArt(name);
+  if (!art) return;
+  const Pixels pixels = MakePixels(name, *art, 1, false);
+  SDL_Surface* surface = AsSurface(pixels);
+  SDL_SetWindowIcon(window, surface);
+  SDL_FreeSurface(surface);
+}
+
+// ---- the end from outside ----
+
+volatile std::sig_atomic_t isSentAway = 0;
+
+// When the terminal is closed, the player logs out or somebody stops the program, that closes the window, too, and
+// nothing is lost.
+void HeedEndOfSession() {
+  for (const int signal : {SIGHUP, SIGINT, SIGTERM}) {
+    struct sigaction before {};
+    sigaction(signal, nullptr, &before);
+    if (before.sa_handler != SIG_IGN) std::signal(signal, [](int) { isSentAway = 1; });  // else it was told to stay
+  }
+  std::signal(SIGPIPE, SIG_IGN);  // whoever read our messages may be gone first
+
+  // Where the display goes first, its library ends the program as soon as this returns.
+  using Handler = int (*)(void* display);
+  if (void* set = dlsym(RTLD_DEFAULT, "XSetIOErrorHandler"))
+    reinterpret_cast<Handler (*)(Handler)>(set)([](void*) {
+      if (World::Exists() && !World::Current().hasQuit) World::Current().Quit();
+      return 0;
+    });
+}
 }  // namespace
 
-Window::Window(const std::string& title) {
+Window::Window(const std::string& title, const std::string& icon) {
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
   SpareFullDisk();
-  if (!StartVideo()) {
+  if (!StartVideo(title)) {
     error_ = SDL_GetError();
     return;
   }
@@ -91,6 +133,8 @@ Window::Window(const std::string& title) {
     error_ = SDL_GetError();
     return;
   }
+  HeedEndOfSession();
+  SetIcon(window_, icon);
   SDL_SetWindowMinimumSize(window_, 270, 360);
   SDL_StopTextInput();
   // Making the renderer may hide the window and show it again: that is no pause.
@@ -248,6 +292,7 @@ bool Window::NextFrame() {
   do {
     if (isMinimised_ && !closes_ && SDL_WaitEventTimeout(&event, 500)) Handle(event);
     while (SDL_PollEvent(&event)) Handle(event);
+    closes_ |= isSentAway != 0;
     if (closes_ && !World::Current().hasQuit) World::Current().Quit();
     if (World::Current().hasQuit) return false;
   } while (isMinimised_);
@@ -287,6 +332,49 @@ void Window::Draw(World& world) {
     const std::vector<SDL_Rect>& changed = static_cast<MemoryTarget&>(*target_).Changed();
     SDL_UpdateWindowSurfaceRects(window_, changed.data(), int(changed.size()));
   }
+}
+
+// ---- messages ----
+
+void ShowMessage(const std::string& title, const std::string& icon, std::string_view text) {
+  if (!StartVideo(title) || IsInMemory(SDL_GetCurrentVideoDriver())) return;
+  SDL_Rect desktop{0, 0, 1920, 1080};
+  SDL_GetDisplayUsableBounds(0, &desktop);
+  const float unit = std::max(1.f, float(std::min(desktop.w, desktop.h)) / 1080);  // in pixels
+  constexpr float width = 560, edge = 36;
+  constexpr Vec2 buttonSize{150, 60};
+  constexpr Color paper{0xff, 0xf4, 0xdc, 255}, green{0x6c, 0xc5, 0x44, 255};
+  const TextStyle style{.size = 28}, onButton{.size = 30, .color = {}, .outline = 3};
+  const TextLayout lines = LayOutText(text, style, width - 2 * edge), close = LayOutText("OK", onButton);
+  const Vec2 size{width, lines.size.y + buttonSize.y + 3 * edge};
+  const Rect button{{(width - buttonSize.x) / 2, edge}, {(width + buttonSize.x) / 2, edge + buttonSize.y}};
+  const auto at = [](float x, float y) { return Matrix::Place({x, y}, 0, {1, 1}); };
+  const Pixels picture =
+      MemoryScreen(size * unit)
+          .Draw(
+              [&](Painter& painter) {
+                painter.SetView(Matrix::Place({}, 0, {unit, unit}));
+                painter.DrawText(lines, style, at(edge, size.y - edge), width - 2 * edge);
+                painter.FillRect(button, {}, green);
+                painter.DrawText(close, onButton, at(button.min.x, button.Center().y + close.size.y / 2), buttonSize.x);
+              },
+              paper);
+
+  SDL_Window* window =
+      SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, picture.width, picture.height, 0);
+  SDL_Surface* surface = AsSurface(picture);
+  if (window) SetIcon(window, icon);
+  for (bool isOpen = window != nullptr; isOpen && !isSentAway;) {
+    SDL_BlitSurface(surface, nullptr, SDL_GetWindowSurface(window), nullptr);
+    SDL_UpdateWindowSurface(window);
+    SDL_Event event;
+    if (SDL_WaitEventTimeout(&event, 500))
+      isOpen =
+          event.type != SDL_QUIT && event.type != SDL_MOUSEBUTTONUP && (event.type != SDL_KEYDOWN || event.key.repeat);
+  }
+  SDL_FreeSurface(surface);
+  if (window) SDL_DestroyWindow(window);
+  SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
 // ---- without a display ----
@@ -343,9 +431,7 @@ Pixels MemoryScreen::Draw(const std::function<void(Painter&)>& draw, Color backg
 }
 
 std::string SavePicture(const Pixels& pixels, const std::string& path) {
-  SDL_Surface* surface =
-      SDL_CreateRGBSurfaceWithFormatFrom(const_cast<uint32_t*>(pixels.data.data()), pixels.width, pixels.height, 32,
-                                         pixels.width * 4, SDL_PIXELFORMAT_RGBA32);
+  SDL_Surface* surface = AsSurface(pixels);
   const bool isSaved = surface && IMG_SavePNG(surface, path.c_str()) == 0;
   SDL_FreeSurface(surface);
   return isSaved ? "" : SDL_GetError();

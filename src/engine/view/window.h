@@ -1,8 +1,8 @@
 // The program's window: portrait, resizable, sharp on any display. It brings taps, keys and typed text to Input, keeps
-// the time of frames, and tells the world when it is minimised or closed. A graphics card draws it, or, where there is
-// none, the processor.
+// the time of frames, and tells the world when it is minimised or closed, be it by its button or by the end of the
+// player's session. A graphics card draws it, or, where there is none, the processor.
 //
-//   Window window("Title");
+//   Window window("Title", "icon/star");
 //   while (window.NextFrame()) {
 //     World::Current().Frame(window.Seconds());
 //     window.Draw(World::Current());
@@ -24,7 +24,7 @@ union SDL_Event;
 
 class Window {
  public:
-  explicit Window(const std::string& title);
+  Window(const std::string& title, const std::string& icon);  // a picture's name, for the desktop's bars
   ~Window();
   Window(const Window&) = delete;
 
@@ -56,6 +56,10 @@ class Window {
   bool isPaced_ = false;   // the display itself waits until it is time for the next frame
   bool isMinimised_ = false, isTyping_ = false, closes_ = false;
 };
+
+// Tells the player why there is no game, in a small window, and waits until he closes it. Needs no assets. The window
+// library has boxes of its own, but without Hangul, and on many desktops none at all. Nothing without a display.
+void ShowMessage(const std::string& title, const std::string& icon, std::string_view text);
 
 // Draws into memory. For comparing, also as a window with a graphics card does, if the graphics library is there.
 class MemoryScreen {
