@@ -100,8 +100,10 @@ double BattleBot::Gain(const LevelUpDataInfo& offer) {
     case PassiveSkillType::Passive_ExpGainUp: return more * 1.2 * left;
     case PassiveSkillType::Passive_BossBonusDamageUp: return more * 0.2;
     case PassiveSkillType::Passive_HPRecovery: return all * (Wall() < 0.3f ? 1 : 0.15);
-    default: return all * 0.03;
+    case PassiveSkillType::Passive_HPRegenerationUp: return all * 0.03;
+    case PassiveSkillType::None: break;
   }
+  return 0;
 }
 
 // ---- what the player does beside them ----

@@ -51,10 +51,10 @@ void ShareBoards() {
                                  {"<size=90>Lena", "Default_0001", "Frame_2", "Name_6", 38, 81},
                                  {"Bo", "Hero_10003", "Frame_5", "Name_1", 39, 79},
                                  {"Hugo", "nonsense", "nonsense", "nonsense", 36, 77}};
-  RankDataManager::Instance()->server = [](const std::string& question, const RankForm& form,
+  RankDataManager::Instance()->server = [](const std::string& question, const Http::Form& form,
                                            const RankDataManager::Answered& answered) {
     if (question.find("List") == std::string::npos) return answered(Reply(OwnBoards::Answer(question, form)));
-    std::string list = form.contains("page") ? "1&0" : "1";
+    std::string list = question.ends_with("Page") ? "1&0" : "1";
     list += fmt::format("&{}", std::size(others));
     for (size_t i = 0; i < std::size(others); ++i) {
       const Other& other = others[i];
@@ -64,7 +64,7 @@ void ShareBoards() {
                                 .nameEffect = other.effect,
                                 .level = other.level,
                                 .riftLv = 24 - int(i)};
-      const int score = form.contains("rankBoard") ? other.floors : 48200 - 2100 * int(i);
+      const int score = question.starts_with("rift") ? 48200 - 2100 * int(i) : other.floors;
       list += fmt::format("&player{}&{}&{}&{}", i, i + 1, score, ToBase64(Gzip(WriteText(profile))));
     }
     answered(Reply(list));

@@ -6,8 +6,8 @@
 COMPONENT(GameSceneManager)
 
 namespace {
-std::array<std::function<void(Object&)>, 4>& Builders() {
-  static std::array<std::function<void(Object&)>, 4> builders;
+PerMember<SceneType, std::function<void(Object&)>>& Builders() {
+  static PerMember<SceneType, std::function<void(Object&)>> builders;
   return builders;
 }
 void Tell(const std::function<void(float)>& progress, float value) {
@@ -26,7 +26,7 @@ const char* GameSceneManager::GetSceneName(SceneType sceneType) {
 }
 
 bool GameSceneManager::Register(SceneType sceneType, std::function<void(Object&)> build) {
-  Builders()[size_t(sceneType)] = std::move(build);
+  Builders()[sceneType] = std::move(build);
   return true;
 }
 
@@ -36,7 +36,7 @@ bool GameSceneManager::Register(SceneType sceneType, std::string templateName) {
 
 bool GameSceneManager::IsSceneLoaded(SceneType sceneType) const {
   if (sceneType == SceneType::DonDestroy) return true;  // this manager lives in it
-  const Scene& scene = scenes_[size_t(sceneType)];
+  const Scene& scene = scenes_[sceneType];
   return scene.isReady && scene.object;
 }
 
@@ -54,12 +54,12 @@ Routine GameSceneManager::Build(SceneType sceneType, Progress progress, std::fun
   Tell(progress, 0);
   co_await NextFrame();  // the loading screen is drawn first
   Object& object = GetWorld().Root().AddChild(GetSceneName(sceneType));
-  scenes_[size_t(sceneType)] = {object, false};
-  if (const auto& build = Builders()[size_t(sceneType)])
+  scenes_[sceneType] = {object, false};
+  if (const auto& build = Builders()[sceneType])
     build(object);
   else
     LogError("nobody has registered the scene {}", GetSceneName(sceneType));
-  scenes_[size_t(sceneType)].isReady = true;
+  scenes_[sceneType].isReady = true;
   co_await Settle(std::move(progress), "Scene Load End", std::move(complete));
 }
 
@@ -70,7 +70,7 @@ void GameSceneManager::UnloadGameScene(SceneType sceneType, Progress progress, s
     return;
   }
   Log("Scene Unload Start : {}", GetSceneName(sceneType));
-  std::exchange(scenes_[size_t(sceneType)], {}).object->Destroy();
+  std::exchange(scenes_[sceneType], {}).object->Destroy();
   Start(Settle(std::move(progress), "Scene Unload End", std::move(complete)));
 }
 

@@ -7,7 +7,6 @@
 // Loading one that is there, or unloading one that isn't, ends at once.
 #pragma once
 
-#include <array>
 #include <functional>
 #include <string>
 
@@ -26,7 +25,7 @@ class GameSceneManager : public SceneSingleton<GameSceneManager> {
   static bool Register(SceneType sceneType, std::string templateName);
 
   bool IsSceneLoaded(SceneType sceneType) const;  // false until it is ready
-  Object* GetScene(SceneType sceneType) const { return scenes_[size_t(sceneType)].object.Get(); }
+  Object* GetScene(SceneType sceneType) const { return scenes_[sceneType].object.Get(); }
 
   // `progress` hears of 0 to 1, at least once of 1; `complete` comes once the change has settled.
   void LoadGameScene(SceneType sceneType, std::function<void(float)> progress, std::function<void()> complete);
@@ -43,5 +42,5 @@ class GameSceneManager : public SceneSingleton<GameSceneManager> {
   using Progress = std::function<void(float)>;
   Routine Build(SceneType sceneType, Progress progress, std::function<void()> complete);
   Routine Settle(Progress progress, std::string done, std::function<void()> complete);
-  std::array<Scene, 4> scenes_;
+  PerMember<SceneType, Scene> scenes_;
 };

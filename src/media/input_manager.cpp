@@ -16,10 +16,10 @@ void InputManager::Initialize() {
 }
 
 Subscription InputManager::AddListener(Touch touchType, std::function<void(Vec2)> callback) {
-  return signals_[size_t(touchType)].Listen(std::move(callback));
+  return signals_[touchType].Listen(std::move(callback));
 }
 
-void InputManager::Callback(Touch touchType, Vec2 pos) { signals_[size_t(touchType)](pos); }
+void InputManager::Callback(Touch touchType, Vec2 pos) { signals_[touchType](pos); }
 
 void InputManager::OnPointer(const PointerEvent& event) {
   if (event.finger != 0) return;

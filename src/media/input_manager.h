@@ -6,8 +6,8 @@
 // Places are pixels of the screen, from the lower left: Camera::ScreenToWorld leads on.
 #pragma once
 
-#include <array>
 #include <functional>
+#include <map>
 
 #include "engine/base/geometry.h"
 #include "engine/base/signal.h"
@@ -31,7 +31,7 @@ class InputManager : public SceneSingleton<InputManager> {
 
  private:
   void OnPointer(const PointerEvent& event);
-  std::array<Signal<Vec2>, 3> signals_;
+  std::map<Touch, Signal<Vec2>> signals_;
   bool isDown_ = false, isNew_ = false;
   Vec2 position_;
 };

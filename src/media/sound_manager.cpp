@@ -180,7 +180,8 @@ SoundType SoundManager::Music() const {
     case StageType::Dungeon_Ingredient: return SoundType::InGame_Dungeon_BGM;
     case StageType::Dungeon_Rift:
     case StageType::Dungeon_InfinityTower: return SoundType::InGame_Rift_BGM;
-    default: break;
+    case StageType::All:
+    case StageType::Normal: break;
   }
   if (IsPopupOpen("UIPopup_BoxReward_LuckyBox") || IsPopupOpen("UIPopup_BoxReward_LuckyBox_Reward"))
     return SoundType::None;  // the lucky box has a tune of its own

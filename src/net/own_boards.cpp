@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "engine/base/log.h"
 #include "foundation/runtime/time_manager.h"
 #include "net/norvane_service.h"
 #include "playerdata/owned/dungeon_data.h"
@@ -30,8 +31,8 @@ int TowerPlace(const BigInteger& floors) {
 
 BigInteger ClearedFloors() { return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1; }
 
-BigInteger Number(const RankForm& form, const char* field) {
-  const auto found = form.find(field);
+BigInteger Number(const Http::Form& form, std::string_view field) {
+  const auto found = std::ranges::find(form, field, &Http::Form::value_type::first);
   return found == form.end() ? 0 : BigInteger::Parse(found->second).value_or(0);
 }
 
@@ -85,7 +86,7 @@ int OwnBoards::FloorsFor(int place) {
   return floors;
 }
 
-std::string OwnBoards::Answer(const std::string& question, const RankForm& form) {
+std::string OwnBoards::Answer(std::string_view question, const Http::Form& form) {
   const BigInteger points = Rift().RiftPoint, page = Number(form, "page");
   const std::string entries = page == 0 ? Entries(RiftPlace(points), points) : "0";
   const std::string floors = page == 0 ? Entries(TowerPlace(ClearedFloors()), ClearedFloors()) : "0";
@@ -99,5 +100,6 @@ std::string OwnBoards::Answer(const std::string& question, const RankForm& form)
   if (question == "updateRankScore" || question == "getMyRank") return Score(TowerPlace(cleared), cleared);
   if (question == "getRankListPage") return fmt::format("1&{}&{}", page.ToInt(), floors);
   if (question == "getRankListCount") return "1&" + floors;
+  LogError("The player's own boards don't know the question {}", question);
   return "0";
 }

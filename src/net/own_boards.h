@@ -5,15 +5,13 @@
 // has ended with points is over, even if the clock is set back: the next one then runs until its end.
 #pragma once
 
-#include <map>
-#include <string>
+#include <string_view>
 
+#include "engine/files/http.h"
 #include "foundation/values/big_integer.h"
 
-using RankForm = std::map<std::string, std::string>;  // what a question says, by field
-
 struct OwnBoards {
-  static std::string Answer(const std::string& question, const RankForm& form);
+  static std::string Answer(std::string_view question, const Http::Form& form);
 
   // The least that earns a place, from 1 on.
   static BigInteger RiftPointsFor(int place);

@@ -25,9 +25,7 @@ constexpr StageType tower = StageType::Dungeon_InfinityTower;
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
 
 const bool hooked = [] {
-  homeBoards = [](std::string_view question, const Http::Form& form) {
-    return OwnBoards::Answer(std::string(question), RankForm(form.begin(), form.end()));
-  };
+  homeBoards = OwnBoards::Answer;
   Hooks::Get().RequestRiftGetWeekState = [](int weekNo) {
     if (RankDataManager::IsInstance()) RankDataManager::Instance()->RequestRiftGetWeekState(weekNo);
   };
@@ -117,6 +115,11 @@ std::string WonInRift() {
 
 int ClearedFloors() { return UserDataManager::GetDungeonLv(tower) - 1; }
 
+bool Has(const Http::Form& form, std::string_view field) {
+  return std::ranges::find(form, field, &Http::Form::value_type::first) != form.end();
+}
+bool IsOfTower(const Http::Form& form) { return Has(form, "rankBoard"); }
+
 // A board may know of floors that were cleared elsewhere.
 void TakeFloors(const BigInteger& floors) {
   const int last = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
@@ -129,29 +132,20 @@ int RiftRankState::GetRemainTime() const { return endTime - TimeManager::GetCurr
 
 // ---- questions ----
 
-// Servers hear the fields in this order.
-void RankDataManager::AskServer(const std::string& question, const RankForm& form, const Answered& answered) {
-  Http::Form ordered;
-  for (const char* field : {"userID", "userInfo", "weekNo", "rankBoard", "page", "count", "score", "Won:"})
-    if (const auto said = form.find(field); said != form.end()) ordered.push_back(*said);
-  ::Ask(question, std::move(ordered), answered);
-}
-
-Routine RankDataManager::Exchange(std::string question, RankForm form, float window, std::function<void(Reply)> heard) {
+Routine RankDataManager::Exchange(std::string question, Http::Form form, float window, Heard heard) {
   std::string key = question;
   for (const auto& [field, value] : form) key += "&" + value;
   const auto known = known_.find(key);
   if (known != known_.end() && GetWorld().time.real - known->second.at < window) {
     const Reply reply = known->second.reply;
     co_await NextFrame();
-    isNews_ = false;
-    heard(reply);
+    heard(reply, false);
     co_return;
   }
 
   Answer<Reply> answer;
   server(question, form, answer);
-  const Server asked = form.contains("rankBoard") ? Server::Board : Server::Rift;
+  const Server asked = IsOfTower(form) ? Server::Board : Server::Rift;
   const double start = GetWorld().time.real;
   co_await NextFrame();
   while (!answer.IsHere() && GetWorld().time.real < start + Patience(asked, patience)) co_await NextFrame();
@@ -163,19 +157,18 @@ Routine RankDataManager::Exchange(std::string question, RankForm form, float win
     last.at = GetWorld().time.real;
     if (reply.Code() == 1 || last.reply.Code() != 1) last.reply = reply;
   }
-  isNews_ = true;
-  heard(reply);
+  heard(reply, true);
 }
 
-void RankDataManager::Ask(const std::string& question, RankForm form, std::function<void(Reply)> heard, float window) {
-  form["userID"] = ToBase64(NorvaneService::GetUserIndex());
+void RankDataManager::Ask(const std::string& question, Http::Form form, Heard heard, float window) {
+  form.insert(form.begin(), {"userID", ToBase64(NorvaneService::GetUserIndex())});
   Start(Exchange(question, std::move(form), window, std::move(heard)));
 }
 
-void RankDataManager::AskScore(const std::string& question, RankForm form, std::function<void(RankScore)> answered,
+void RankDataManager::AskScore(const std::string& question, Http::Form form, std::function<void(RankScore)> answered,
                                float window) {
-  const auto heard = [answered = std::move(answered)](Reply reply) {
-    RankScore score{reply.Code()};
+  const auto heard = [answered = std::move(answered)](Reply reply, bool isNews) {
+    RankScore score{.code = reply.Code(), .isNews = isNews};
     if (score.code == 1) score.rank = reply.Int(), score.score = reply.Big();
     answered(score.code == 1 && !reply.IsWhole() ? RankScore() : score);
   };
@@ -190,7 +183,7 @@ void RankDataManager::RequestRiftGetWeekState(int weekNo, std::function<void(int
 }
 
 void RankDataManager::AskWeek(int weekNo, std::function<void(int)> answered) {
-  const auto heard = [this, weekNo, claims = claims_, answered = std::move(answered)](Reply reply) {
+  const auto heard = [this, weekNo, claims = claims_, answered = std::move(answered)](Reply reply, bool) {
     if (claims != claims_) return AskWeek(weekNo, answered);  // it still offers what was taken meanwhile
     const std::optional<RiftRankState> week = reply.Code() == 1 ? ReadWeek(reply) : std::nullopt;
     if (week) {
@@ -234,7 +227,7 @@ Routine RankDataManager::Claim(int weekNo, std::function<void(int)> answered) {
     Rift().AddClaim({weekNo, currentState.prevWeekRank, currentState.prevWeekScore});
     co_await OnDisk();
   }
-  const auto heard = [this, weekNo, answered](Reply reply) {
+  const auto heard = [this, weekNo, answered](const Reply& reply, bool) {
     const bool isTaken = reply.Code() == 1 && currentState.prevWeekNo == weekNo;
     if (isTaken) {
       currentState.prevWeekNo = currentState.prevWeekRank = currentState.prevWeekGrade = 0;
@@ -307,7 +300,7 @@ void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> answer
 
 void RankDataManager::RefreshRiftRank() {
   RequestRiftGetMyRank([this, weekNo = Rift().WeekNo](RankScore score) {
-    if (isNews_ && score.code == 1) TakeRiftScore(weekNo, score);
+    if (score.isNews && score.code == 1) TakeRiftScore(weekNo, score);
   });
 }
 
@@ -355,7 +348,7 @@ void RankDataManager::RequestUpdateUserInfo() {
 Routine RankDataManager::Upload() {
   co_await RealSeconds(float(std::max(0.0, uploadedAt_ + uploadWindow - GetWorld().time.real)));
   uploadedAt_ = GetWorld().time.real;
-  Ask("updateuserinfo", {{"userInfo", ToBase64(Gzip(WriteText(OwnProfile())))}}, [](const Reply&) {});
+  Ask("updateuserinfo", {{"userInfo", ToBase64(Gzip(WriteText(OwnProfile())))}}, [](const Reply&, bool) {});
 }
 
 // ---- lists ----
@@ -381,10 +374,10 @@ std::vector<UserRankInfo> RankDataManager::ReadEntries(Reply& reply, bool isTowe
   return entries;
 }
 
-void RankDataManager::AskList(const std::string& question, RankForm form, std::function<void(RankList)> answered) {
-  const bool isTower = form.contains("rankBoard"), hasPage = form.contains("page");
-  const auto heard = [isTower, hasPage, answered = std::move(answered)](Reply reply) {
-    RankList list{reply.Code()};
+void RankDataManager::AskList(const std::string& question, Http::Form form, std::function<void(RankList)> answered) {
+  const bool isTower = IsOfTower(form), hasPage = Has(form, "page");
+  const auto heard = [isTower, hasPage, answered = std::move(answered)](Reply reply, bool isNews) {
+    RankList list{.code = reply.Code(), .isNews = isNews};
     if (hasPage) reply.Int();
     if (list.code == 1) list.entries = ReadEntries(reply, isTower);
     answered(std::move(list));
@@ -394,7 +387,7 @@ void RankDataManager::AskList(const std::string& question, RankForm form, std::f
 
 void RankDataManager::RequestRiftGetRankListPage(int page, std::function<void(RankList)> answered) {
   const auto heard = [this, weekNo = Rift().WeekNo, answered = std::move(answered)](RankList list) {
-    if (isNews_) TakeRiftPlace(weekNo, list.entries);
+    if (list.isNews) TakeRiftPlace(weekNo, list.entries);
     answered(std::move(list));
   };
   AskList("riftGetRankListPage", {{"page", std::to_string(page)}}, heard);

@@ -49,13 +49,15 @@ ENUM(RiftNotice, int, RIFT_NOTICES)
 struct RankScore {
   int code = 0;  // -1 for a rift week that is over
   int rank = 0;
-  BigInteger score;  // in all, as the board has it now
+  BigInteger score;     // in all, as the board has it now
+  bool isNews = false;  // else it was heard some time ago
 };
 
 // Places on a board, the best first. Names in it are those that other players gave themselves.
 struct RankList {
   int code = 0;
   std::vector<UserRankInfo> entries;
+  bool isNews = false;  // else it was heard some time ago
 };
 
 class RankDataManager : public SceneSingleton<RankDataManager> {
@@ -98,7 +100,10 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
 
   // Who answers: the servers, or the player's own boards. He may take his time, answer twice or not at all.
   using Answered = std::function<void(Reply)>;
-  std::function<void(const std::string& question, const RankForm& form, Answered answered)> server = AskServer;
+  std::function<void(const std::string& question, const Http::Form& form, Answered answered)> server =
+      [](const std::string& question, const Http::Form& form, Answered answered) {
+        ::Ask(question, form, std::move(answered));
+      };
   float patience = 10;  // real seconds, then nobody has answered
   FIELDS(patience)
 
@@ -107,13 +112,14 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
     double at = 0;  // real seconds
     Reply reply;
   };
-  static void AskServer(const std::string& question, const RankForm& form, const Answered& answered);
+  using Heard = std::function<void(Reply reply, bool isNews)>;
   // An answer of this question that came within the `window`, in seconds, still holds. One without a window may change
   // what all others say.
-  Routine Exchange(std::string question, RankForm form, float window, std::function<void(Reply)> heard);
-  void Ask(const std::string& question, RankForm form, std::function<void(Reply)> heard, float window = 0);
-  void AskScore(const std::string& question, RankForm form, std::function<void(RankScore)> answered, float window = 0);
-  void AskList(const std::string& question, RankForm form, std::function<void(RankList)> answered);
+  Routine Exchange(std::string question, Http::Form form, float window, Heard heard);
+  void Ask(const std::string& question, Http::Form form, Heard heard, float window = 0);
+  void AskScore(const std::string& question, Http::Form form, std::function<void(RankScore)> answered,
+                float window = 0);
+  void AskList(const std::string& question, Http::Form form, std::function<void(RankList)> answered);
   void AskWeek(int weekNo, std::function<void(int)> answered);
   void SetWeek(const RiftRankState& week);
   Routine Claim(int weekNo, std::function<void(int)> answered);
@@ -125,7 +131,6 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   static std::vector<UserRankInfo> ReadEntries(Reply& reply, bool isTower);
 
   std::map<std::string, Known> known_;                     // by question and form
-  bool isNews_ = false;                                    // what is just being heard: not only known from before
   std::vector<std::function<void(RankScore)>> unsentAsk_;  // who waits for the unsent points
   std::vector<std::function<void(RankScore)>> floorsAsk_;  // who waits for the tower's board
   int claims_ = 0;                                         // results that were taken

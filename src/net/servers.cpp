@@ -63,15 +63,15 @@ struct Place {
   const char* setting;
   const char* onThisComputer;
 };
-constexpr Place places[] = {{"address", "http://127.0.0.1:9999/"},
-                            {"addressData", "http://127.0.0.1:9999/"},
-                            {"serverAddress", "http://127.0.0.1:9999/"},
-                            {"serverAddressRank", "http://127.0.0.1:9998/"},
-                            {"warehouseAddress", "http://127.0.0.1:9999/"}};
+constexpr PerMember<Server, Place> places({{"address", "http://127.0.0.1:9999/"},
+                                           {"addressData", "http://127.0.0.1:9999/"},
+                                           {"serverAddress", "http://127.0.0.1:9999/"},
+                                           {"serverAddressRank", "http://127.0.0.1:9998/"},
+                                           {"warehouseAddress", "http://127.0.0.1:9999/"}});
 
 // "" if there is none that may be used.
 std::string AddressOf(Server server) {
-  const Place& place = places[size_t(server)];
+  const Place& place = places[server];
   const Settings& settings = Settings::Get();
   if (settings.Value<bool>("testMode")) return place.onThisComputer;
   std::string address = settings.Value<std::string>(place.setting);

@@ -28,10 +28,12 @@
 #include <string>
 #include <string_view>
 
+#include "engine/base/fields.h"
 #include "engine/files/http.h"
 #include "net/reply.h"
 
-enum class Server : uint8_t { Game, Save, Rift, Board, Warehouse };
+#define SERVERS(X) X(Game, 0) X(Save, 1) X(Rift, 2) X(Board, 3) X(Warehouse, 4)
+ENUM(Server, uint8_t, SERVERS)
 
 struct Question {
   std::string_view name;

@@ -83,8 +83,10 @@ std::optional<int> SecondsUntil(const NotificationData& data) {
         return {};
       return UserDataManager::HeroStoneChangeTime() + config.StoneChangeTime * (steps - 1) - now;
     }
-    default: return {};
+    case NotificationType::EnergyMail:  // comes at times of the day
+    case NotificationType::None: break;
   }
+  return {};
 }
 }  // namespace
 

@@ -1,7 +1,6 @@
 #include "platform/sign_in.h"
 
 #include <algorithm>
-#include <array>
 #include <memory>
 #include <utility>
 
@@ -30,22 +29,22 @@ SignIn::Person OwnerOfThisComputer() {
   return {};
 }
 
-std::array<SignIn, 4> all;
+PerMember<LoginType, SignIn> all;
 // What the support log calls it if somebody can't sign in.
-constexpr const char* failures[] = {"GPG Login Fail", "GoogleLogin Login Fail", "Sign in with Apple failed",
-                                    "Facebook Login Fail"};
+constexpr PerMember<LoginType, const char*> failures({"GPG Login Fail", "GoogleLogin Login Fail",
+                                                      "Sign in with Apple failed", "Facebook Login Fail"});
 }  // namespace
 
 void SignIn::Reset() {
-  all = {SignIn{LoginType::platform, "googleplayg", "PlatformConnect"},
-         SignIn{LoginType::google, "google", "GoogleConnectUserID"},
-         SignIn{LoginType::apple, "apple", "AppleConnectUserID"},
-         SignIn{LoginType::facebook, "facebook", "FacebookConnectUserID"}};
-  all[0].service = [](bool, const auto& answer) { answer(OwnerOfThisComputer()); };
+  all = {{SignIn{LoginType::platform, "googleplayg", "PlatformConnect"},
+          SignIn{LoginType::google, "google", "GoogleConnectUserID"},
+          SignIn{LoginType::apple, "apple", "AppleConnectUserID"},
+          SignIn{LoginType::facebook, "facebook", "FacebookConnectUserID"}}};
+  all[LoginType::platform].service = [](bool, const auto& answer) { answer(OwnerOfThisComputer()); };
 }
 
 std::span<SignIn> SignIn::All() { return all; }
-SignIn& SignIn::Of(LoginType type) { return all[size_t(type)]; }
+SignIn& SignIn::Of(LoginType type) { return all[type]; }
 
 SignIn* SignIn::Of(std::string_view type) {
   const auto found = std::ranges::find(all, type, &SignIn::type);
@@ -59,7 +58,7 @@ void SignIn::Login(bool isSilent, LaterAnswer::Callback callback) {
     if (!found.id.empty())
       person = std::move(found);
     else if (NorvaneService::IsInstance())
-      NorvaneService::Instance()->SendLog(failures[size_t(loginType)], 0);
+      NorvaneService::Instance()->SendLog(failures[loginType], 0);
     const int result = IsLogin();
     TimeManager::Instance()->DelayAction(0.01f, [callback, result] { callback(result); });
   };

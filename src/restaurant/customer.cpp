@@ -152,8 +152,8 @@ std::string CustomerController::SpeechKey(SpeechType type) const {
     case SpeechType::Wait02: return key("Speech_Wait02_Customer_{:03}", 20);
     case SpeechType::Wait03: return key("Speech_Wait03_Customer_{:03}", 20);
     case SpeechType::SoldOutFood: return key("Speech_SoldOut_Customer_{:03}", 20);
-    default:
-      return fmt::format("Speech_Chpater_{:03}_Customer_{:03}", UserDataManager::SelectedChapterNo(),
-                         Chance().Int(1, 21));
+    case SpeechType::None:
+    case SpeechType::Normal: break;
   }
+  return fmt::format("Speech_Chpater_{:03}_Customer_{:03}", UserDataManager::SelectedChapterNo(), Chance().Int(1, 21));
 }

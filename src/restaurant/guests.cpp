@@ -12,6 +12,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "restaurant/customer.h"
 #include "restaurant/out_game_stage.h"
+#include "tables/game_config_manager.h"
 #include "tables/restaurant.h"
 
 namespace {
@@ -20,7 +21,6 @@ int64_t RoundByChance(double value) {
   const double whole = std::floor(value);
   return int64_t(whole) + (Chance().Float() < value - whole);
 }
-constexpr int secondsPerDish = 40;  // at one fire, while nobody looks
 }  // namespace
 
 void OutGameCustomerController::Initialize(OutGameStage& stage) {
@@ -127,6 +127,7 @@ void OutGameCustomerController::SellOffline(int pits) {
   if (total < 1 || last < 1 || tables.empty()) return;
 
   const double away = std::max(0, TimeManager::GetCurrentTime(false) - last);
+  const float secondsPerDish = std::max(1.f, GameConfigManager::Instance()->OfflineSecondsPerDish);
   int64_t dishes = std::clamp<int64_t>(RoundByChance(away / secondsPerDish * pits), 0, total);
   const float freeChance = std::min(0.9f, RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100);
   std::vector<Stock*> candidates;

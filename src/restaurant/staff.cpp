@@ -77,7 +77,8 @@ void StaffController::SetStaffState(StaffState state) {
     case MoveToWait:
       stage.Staff.RegistWaitStaff(*this);  // he can be called on his way
       return SetTarget(stage.Interact.GetBlankInteractObject(FacilityType::StaffWait, true), true);
-    default: return;
+    case None:
+    case MoveToOrder: return;
   }
 }
 
@@ -93,7 +94,10 @@ void StaffController::ArriveTarget() {
       OrderSeat = nullptr;
       return SetStaffState(MoveToWait);
     case MoveToWait: return SetStaffState(Wait);
-    default: return;
+    case None:
+    case Wait:
+    case Order:
+    case Cook: return;
   }
 }
 

@@ -25,7 +25,7 @@ void Change(bool byAdvert) {
 bool BuyDailyOffer(int no) {
   const DailyShopData* found = Shop().GetDailyShopInfo(no);
   const TableDailyShopData* row = found ? Table_Shop::Instance()->GetTableDailyShopData(no, found->ItemNo) : nullptr;
-  if (!row || found->SoldOut) return false;
+  if (!row || found->SoldOut || !UserResourceManager::CanGrant(row->RewardType)) return false;
   const DailyShopData offer = *found;
   const std::string tag = fmt::format("S_Day_{}_{}", offer.No, offer.ItemNo);
   if (!UserDataManager::UserResourceData.UseCurrency(row->PriceType, offer.PriceValue, tag) ||

@@ -13,6 +13,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/stat_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/player_changes.h"
 #include "shop/purchases.h"
@@ -68,9 +69,10 @@ bool HandOutOne(InAppProduct product) {
   if (package && Session::Current().GameStep != GameStep::OutGame) return false;
 
   Shop().UseInAppPurchaseCount(product, 1);
+  const bool isFromStore = (package ? package->PriceType : price->PriceType) == InApp;
+  if (isFromStore) UserDataManager::UserStatData.SetBuyInApp();
   if (package && RestoreLasting(product, shopID)) return Changed(PlayerTopic::Packages)(), true;
   const bool isJar = product == InAppProduct::Shop_CrystalJar_01 || product == InAppProduct::Shop_CrystalJar_02;
-  const bool isFromStore = (package ? package->PriceType : price->PriceType) == InApp;
   if (package)
     GrantPackage(*package);
   else
@@ -131,6 +133,7 @@ int CountPackageLeft(const std::string& shopID) {
 bool BuyPackage(const std::string& shopID) {
   if (CountPackageLeft(shopID) < 1 || !Network::Require()) return false;
   const TableShopPackageData& package = *Catalogue().GetTableShopPackageData(shopID);
+  if (!std::ranges::all_of(GetPackageRewards(package).Keys(), UserResourceManager::CanGrant)) return false;
   const bool isPaid = package.PriceType == InApp || package.PriceType == Free ||
                       Owned().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
   if (isPaid) BuyInStore(Catalogue().GetInAppProduct_ShopID(shopID));

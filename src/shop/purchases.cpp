@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
@@ -109,28 +110,13 @@ void GrantHeroes(const TableShopPriceData& product, Purchase& won) {
 }
 
 void GrantCurrency(const TableShopPriceData& product, Purchase& won) {
+  const bool hasBonus = product.Discount > 0 && Function::IsAmount(product.RewardType);
   const BigInteger bonus =
-      product.Discount > 0 ? Function::MoneyFormatter::ScaleToBigInteger(product.Reward, float(product.Discount) / 100)
-                           : BigInteger();
+      hasBonus ? Function::MoneyFormatter::ScaleToBigInteger(product.Reward, float(product.Discount) / 100)
+               : BigInteger();
   won.rewards[product.RewardType] = {product.Reward - bonus};
-  if (product.Discount > 0) won.rewards[product.RewardType].push_back(bonus);
+  if (hasBonus) won.rewards[product.RewardType].push_back(bonus);
   UserResourceManager::SetRewardReceivedPopup(won.rewards, "S_Item_" + product.ShopID, {}, true);
-}
-
-bool IsSold(CurrencyType type) {
-  switch (type) {
-    case Gold:
-    case Gem:
-    case Energy:
-    case Crystal:
-    case HeroTicket_Silver:
-    case HeroTicket_Gold:
-    case HeroTicket_Crystal:
-    case InGameItem_Revive:
-    case InGameItem_Heal:
-    case InGameItem_Berserk: return true;
-    default: return false;
-  }
 }
 
 // ---- adverts ----
@@ -147,13 +133,18 @@ void CloseAfterAdvert(const TableShopPriceData& product) {
 }
 }  // namespace
 
+bool IsSold(const TableShopPriceData& product) {
+  const CurrencyType goods = product.RewardType;
+  return product.Reward > 0 && (IsRelics(goods) || IsHeroes(goods) || UserResourceManager::CanGrant(goods));
+}
+
 Purchase GrantProduct(const TableShopPriceData& product) {
   Purchase won;
   if (IsRelics(product.RewardType))
     GrantRelics(product, won);
   else if (IsHeroes(product.RewardType))
     GrantHeroes(product, won);
-  else if (IsSold(product.RewardType))
+  else
     GrantCurrency(product, won);
   if (product.PriceType != InApp) Hooks::Get().LogDesignEvent("Shop:" + product.ShopID, 0);
   return won;
@@ -171,6 +162,10 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> 
   };
   const TableShopPriceData* product = Table_Shop::Instance()->GetTableShopPriceData(shopID);
   if (!product || SecondsUntilOffer(shopID) > 0) return finish(false);
+  if (!IsSold(*product)) {
+    LogManager::DebugLogError("Table Shop Error : " + shopID + " sells nothing");
+    return finish(false);
+  }
   if (product->PriceType == InApp) {
     if (const InAppProduct sold = Table_Shop::Instance()->GetInAppProduct_ShopID(shopID); sold != InAppProduct::None) {
       if (product->Cooltime > 0)

@@ -18,6 +18,9 @@ struct Purchase {
   std::vector<int> soulStones;           // places in `heroes` whose card became a soul stone
 };
 
+// Whether it gives anything that a player can own, or draws it. The rest is refused before anybody pays.
+bool IsSold(const TableShopPriceData& product);
+
 // An offer that costs no money pauses after it was used. 0: it can be had.
 int SecondsUntilOffer(const std::string& shopID);
 

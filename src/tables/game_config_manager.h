@@ -65,7 +65,8 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   float CustomerWait01Sec = 120;    // what is left of it when the customer complains
   float CustomerWait02Sec = 60;
   float CustomerWait03Sec = 30;
-  std::array<int, 2> OfflineEarning_EarnTime{600, 10800};
+  std::array<int, 2> OfflineEarning_EarnTime{600, 10800};  // nothing reads it
+  float OfflineSecondsPerDish = 40;                        // one dish at each fire, while the player is away
 
   // ---- shop ----
   int LevelUpPass_OpenLevel = 3;
@@ -112,8 +113,8 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
          InstallMailReward, DailyEnergyMailRewards, HeroStoneInfo, DefaultStaffSpeed, DefaultCustomerSpeed,
          DefaultCustomerEntranceWaitTime, DefaultOrderTime, DefaultCookTime, DefaultEatTime, RestaurantSpeedUpTime,
          RestaurantSpeedUp, AngrySpeechCount, SpeechOnTime, SpeechResetTime, CustomerWaitTime, CustomerWait01Sec,
-         CustomerWait02Sec, CustomerWait03Sec, OfflineEarning_EarnTime, LevelUpPass_OpenLevel, SpecialRecruit_Time,
-         HeroGrowthPackageShowCondition, DailyShopResetCount_Ads, DailyShopResetCount_Currency,
+         CustomerWait02Sec, CustomerWait03Sec, OfflineEarning_EarnTime, OfflineSecondsPerDish, LevelUpPass_OpenLevel,
+         SpecialRecruit_Time, HeroGrowthPackageShowCondition, DailyShopResetCount_Ads, DailyShopResetCount_Currency,
          DailyShopResetCount_CurrenyType, DailyShopResetCount_Currency_Value, CrystalJarOpenLevel, CrystalJarActiveTime,
          CrystalJarResetTime, MaxGenerateMonsterCount, MaxSpawnAreaMonsterCount, MoveCharacter_OpenUserLevel,
          MoveCharacter_OpenStageLevel, MoveCharacterOpenStageTypeList, SpeedUp_OpenStageLevel, SpeedUpOpenStageTypeList,

@@ -12,11 +12,12 @@ struct TableEarningGoldData {
   BigInteger RewardValue;
 };
 
-// Gold by the running number of a stage; a number outside of the table counts as the nearest one.
+// Gold by the running number of a stage; a number outside of the table counts as the nearest one. The list for the time
+// away is empty: what the diner earns then follows from its stock and GameConfigManager::OfflineSecondsPerDish.
 class Table_EarningGold : public Table<Table_EarningGold> {
  public:
-  std::vector<TableEarningGoldData> OfflineEarning_Gold, InGameBattle_Gold;
-  FIELDS(OfflineEarning_Gold, InGameBattle_Gold)
+  std::vector<TableEarningGoldData> InGameBattle_Gold, OfflineEarning_Gold;
+  FIELDS(InGameBattle_Gold, OfflineEarning_Gold)
   void Initialize() override;
 
   const TableEarningGoldData* GetOfflineEarningGoldData(int level) const;

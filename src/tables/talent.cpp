@@ -31,11 +31,10 @@ void Table_Talent::Initialize() {
     TalentMaxLv = std::max(TalentMaxLv, row.Step);
     row.Currency = ReadAmount(row.CurrencyValue);
   }
-  std::array<int, 3> total{};
+  PerMember<TalentUpgradeType, int> total;
   for (int level = 0, last = GetTalentMaxLevel(TalentMaxLv); level <= last; ++level) {
     if (const TableTalentData* row = GetTalentData(level))
-      for (size_t talent = 0; talent < total.size(); ++talent)
-        total[talent] += row->GetValue(TalentUpgradeType(talent));
+      for (const TalentUpgradeType talent : members<TalentUpgradeType>) total[talent] += row->GetValue(talent);
     totals_[level] = total;
   }
 
@@ -53,7 +52,7 @@ void Table_Talent::Initialize() {
 
 int Table_Talent::GetTalentValue(TalentUpgradeType type, int level) const {
   const auto* total = totals_.Find(level);
-  return total && size_t(type) < total->size() ? (*total)[size_t(type)] : 0;
+  return total ? (*total)[type] : 0;
 }
 
 int Table_Talent::GetTalentMaxLevel(int accountLevel) const {

@@ -44,6 +44,6 @@ class Table_Talent : public Table<Table_Talent> {
  private:
   RowMap<int, TableTalentData> talents_;
   OrderedMap<int, int> lastLevels_;  // by step
-  OrderedMap<int, std::array<int, 3>> totals_;
+  OrderedMap<int, PerMember<TalentUpgradeType, int>> totals_;
   RowMap<int, TableTalentRewardData> rewards_;
 };

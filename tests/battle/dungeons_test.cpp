@@ -12,6 +12,7 @@
 #include "battle/field.h"
 #include "engine/view/visual.h"
 #include "foundation/runtime/popups.h"
+#include "platform/analytics.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
@@ -82,6 +83,22 @@ TEST_F(Dungeons, ALostMinuteOfTheVaultPaysByDamageAndNeverAll) {
   Target().HP->TakeDamage(knight, 1e9f);
   EXPECT_EQ(UserDataManager::GetDungeonLv(Dungeon_Gold), 2);  // a level that was won before
   EXPECT_TRUE(stage.IsOver);
+}
+
+// Whoever has won leaves early, and whoever has lost stays until the end.
+TEST_F(Dungeons, ReportsTellWhoHasWon) {
+  Analytics& analytics = world.Root().Add<Analytics>();
+  for (const StageType dungeon : {Dungeon_Stone, Dungeon_Gold, Dungeon_Ingredient})
+    for (const bool isWon : {true, false}) {
+      InGameStage& stage = Enter(dungeon, 1);
+      if (isWon)
+        for (const auto& target : std::vector(stage.Spawner->GetMonsters())) target->HP->TakeDamage(knight, 1e9f);
+      else
+        stage.Time->CurrentTime = 59.9f;
+      world.Step(0.2);
+      const std::string end = fmt::format("progress {} 0{} 0001", isWon ? "Complete" : "Fail", int(dungeon));
+      EXPECT_THAT(analytics.Events(), testing::Contains(end).Times(1));
+    }
 }
 
 TEST_F(Dungeons, MinersStrikeTheStoneForWhatTheyTake) {

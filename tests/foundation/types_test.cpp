@@ -31,6 +31,24 @@ TEST(Types, EveryIdHasAValueOfItsOwn) {
                        UpgradeAbilityType>();
 }
 
+#define SEASONS(X) X(Spring, 0) X(Summer, 1) X(Winter, 2)
+ENUM(Season, uint8_t, SEASONS)
+
+TEST(Types, EnumerationsKnowTheirMembers) {
+  static_assert(members<Season>.size() == 3 && members<Season>[2] == Season::Winter);
+  static_assert(members<StageType>[0] == StageType::All);  // numbers with gaps, too
+  constexpr PerMember<Season, const char*> names({"blossom", "sun", "snow"});
+  PerMember<Season, int> days(90);
+  days[Season::Summer] += 3;
+  int sum = 0;
+  for (const Season season : members<Season>) {
+    sum += days[season];
+    EXPECT_NE(std::string_view(names[season]), "");
+  }
+  EXPECT_EQ(sum, 273);
+  EXPECT_EQ((PerMember<Season, int>()[Season::Winter]), 0);
+}
+
 TEST(Types, DishesAreFormedByRule) {
   EXPECT_EQ(Name(CurrencyType(10005008)), "Ingd_5008");
   EXPECT_EQ(int(CurrencyType::Food_2003), 20002003);

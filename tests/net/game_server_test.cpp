@@ -10,6 +10,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <set>
 #include <thread>
 
 #include "engine/base/encoding.h"
@@ -111,14 +112,31 @@ TEST_F(Serving, NothingOfADeletedPlayerStays) {
         found += int(std::ranges::count(row, Key(1)));
     return found;
   };
-  EXPECT_EQ(find(), 6);
+  server.database.Run(
+      "CREATE TABLE letters (text TEXT, player TEXT);"  // of a later version
+      "INSERT INTO letters VALUES ('Dear cook', '" +
+      Key(1) + "')");
+  Ask("getGameEnv", 3);
+  server.database.Query("UPDATE players SET switchTo = ? WHERE key = ?", Key(1), Key(3));
+  EXPECT_EQ(find(), 8);
   EXPECT_EQ(Ask("deletePlatformUserID", 1), "1");
   EXPECT_EQ(find(), 0);
+  EXPECT_THAT(Ask("initGameCheck", 3), StartsWith("1&"));
   EXPECT_EQ(Ask("initGameCheck", 1), "410");  // his other device
   Connect(1, "a"), Save(1, "save"), Climb(1, "5");
   Ask("sendLog", 1, {{"data", ToBase64(Key(1) + "_aos\thello")}, {"type", "0"}});
   EXPECT_EQ(find(), 0);
   EXPECT_THAT(Connect(2, "a"), StartsWith("1&1&"));
+}
+
+// What belongs to a player names him in a column that is known, or it would stay when he is deleted.
+TEST_F(Serving, EveryTableSaysWhoseItsRowsAre) {
+  const std::set<std::string> ofNobody{"players", "switches", "versions", "sqlite_sequence"};
+  for (const auto& table : server.database.Run("SELECT name FROM sqlite_schema WHERE type = 'table'")) {
+    const auto columns =
+        server.database.Query("SELECT name FROM pragma_table_info(?) WHERE name IN ('player', 'UserKey')", table[0]);
+    EXPECT_EQ(columns.empty(), ofNobody.contains(table[0])) << table[0];
+  }
 }
 
 TEST_F(Serving, BoardsRankByScoreThenByTime) {

@@ -169,11 +169,17 @@ TEST_F(Once, RowsAreWrittenAsTheSwitchSays) {
     EXPECT_GE(rows, least);
     EXPECT_LE(rows, most);
   }
+  NorvaneService::Instance()->SetCountryInfo("KR");
   NorvaneBigQ::SendResLog(Gem, "M_Remove", 200, 0);
   EXPECT_EQ(Value("SELECT ResType || PrevAmount || EventName FROM Log_ResEvent"), "Gem200M_Remove");
   NorvaneBigQ::SendLoginLog(), NorvaneBigQ::SendLvUpLog(), NorvaneBigQ::SendStageLog("3_7", "Normal", "start");
   for (const char* table : {"Log_LoginInfo", "Log_LevelInfo", "Log_StageInfo"})
     EXPECT_EQ(Value("SELECT Lv || ABType FROM " + std::string(table)), std::to_string(Manager::Level()) + "A") << table;
+  for (const std::string table : {"Log_LoginInfo", "Log_LevelInfo", "Log_StageInfo", "Log_ResEvent"})
+    for (const auto& column : servers.server.database.Query("SELECT name FROM pragma_table_info(?)", table))
+      if (column[0] != "ShopABType") {  // of a trial that is over
+        EXPECT_NE(Value("SELECT " + column[0] + " FROM " + table), "") << table << " " << column[0];
+      }
 }
 
 TEST_F(Once, OrdersTakeNoMoreThanThereIs) {

@@ -174,7 +174,7 @@ TEST_F(Ranks, BadAnswersTakeNothingAway) {
       say("1&0&1&" + me + "&7&5&"),
       say(std::string(3 << 20, '&'))};
   for (size_t i = 0; i < std::size(answers); ++i) {
-    ranks().server = [&](const std::string&, const RankForm&, const Answered& answered) { answers[i](answered); };
+    ranks().server = [&](const std::string&, const Http::Form&, const Answered& answered) { answers[i](answered); };
     int heard = 0;
     const auto score = [&](RankScore) { ++heard; };
     const auto list = [&](const RankList& answer) {
@@ -247,6 +247,20 @@ TEST_F(Ranks, CountOnServers) {
   EXPECT_EQ(Rift().WeekNo, 11);
 }
 
+// Other servers want the fields in this order.
+TEST_F(Ranks, QuestionsLeaveAsTheyAreAsked) {
+  const ServersInMemory servers;
+  std::vector<std::string> fields;
+  wire = [&](const Letter& letter, const auto&) {
+    fields.emplace_back(letter.question.name);
+    for (const auto& [field, value] : letter.form) fields.push_back(field);
+  };
+  ranks().RequestRiftSendScore(10, 5, [](const RankScore&) {});
+  ranks().RequestGetRankListCount(RankType::infinityTower, 5, [](const RankList&) {});
+  EXPECT_THAT(fields, ElementsAre("riftUpdateScore", "userID", "weekNo", "score", "Won:",  //
+                                  "getRankListCount", "userID", "rankBoard", "count"));
+}
+
 TEST_F(Ranks, OthersComeWithTheirProfiles) {
   const auto blob = [](const std::string& json) { return ToBase64(Gzip(json)); };
   const std::string me = NorvaneService::GetUserIndex();
@@ -254,8 +268,8 @@ TEST_F(Ranks, OthersComeWithTheirProfiles) {
   Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, 5);
   const std::string list = "4&a&1&90&" + blob(R"({"name": "Juno", "level": 46})") + "&b&2&80&rubbish&c&3&70&" +
                            blob("{\"name\": \"" + std::string(5000, 'x') + "\", \"level\": 9}") + "&" + me + "&4&12&";
-  ranks().server = [&](const std::string&, const RankForm& form, const RankDataManager::Answered& answered) {
-    answered(Reply("1&" + form.at("page") + "&" + list));
+  ranks().server = [&](const std::string&, const Http::Form& form, const RankDataManager::Answered& answered) {
+    answered(Reply("1&" + form.back().second + "&" + list));
   };
   std::vector<std::string> names;
   ranks().RequestGetRankListPage(RankType::infinityTower, 0, [&](const RankList& answer) {

@@ -12,6 +12,7 @@
 #include "restaurant/diner.h"
 #include "restaurant/overlays.h"
 #include "restaurant/room_effects.h"
+#include "tables/game_config_manager.h"
 #include "tables/language.h"
 #include "tables/relic.h"
 
@@ -48,14 +49,12 @@ TEST_F(RoomTest, SellsOnceWhatWasCookedMeanwhile) {
   const struct {
     double away;
     int pits, tables, stock, sold;
+    float secondsPerDish = 40;
   } cases[] = {
-      {80, 2, 2, 100, 4},
-      {10000, 2, 2, 2, 2},
-      {0, 5, 6, 100, 0},
-      {-100000, 5, 6, 100, 0},
-      {365 * 86400., 5, 6, 5000, 5000},
+      {80, 2, 2, 100, 4}, {80, 2, 2, 100, 8, 20},  {10000, 2, 2, 2, 2},
+      {0, 5, 6, 100, 0},  {-100000, 5, 6, 100, 0}, {365 * 86400., 5, 6, 5000, 5000},
   };
-  for (const auto& [seconds, pits, tables, stock, sold] : cases) {
+  for (const auto& [seconds, pits, tables, stock, sold, secondsPerDish] : cases) {
     SCOPED_TRACE(seconds);
     if (OutGameStage::IsInstance()) {
       Stage().Clear();
@@ -65,6 +64,7 @@ TEST_F(RoomTest, SellsOnceWhatWasCookedMeanwhile) {
     } else {
       Open({1, 10, pits, tables, stock});
     }
+    GameConfigManager::Instance()->OfflineSecondsPerDish = secondsPerDish;
     const BigInteger before = Wealth();
     const BigInteger counted =
         UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::SellDish);

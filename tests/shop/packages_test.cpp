@@ -177,7 +177,12 @@ TEST_F(Packages, OffersEnd) {
 
 TEST_F(Packages, WhatLastsIsSoldOnce) {
   const std::string noAds = Package + "removeads_01";
+  const UserStatData& stats = UserDataManager::UserStatData;
+  SetAmount(Gem, 300);
+  EXPECT_TRUE(BuyPackage(Package + "recruit_01"));
+  EXPECT_FALSE(stats.buyInApp);  // for gems
   EXPECT_TRUE(BuyPackage(noAds));
+  EXPECT_TRUE(stats.buyInApp);
   EXPECT_TRUE(Owned().IsObtainCurrency(RemoveAds));
   EXPECT_EQ(Amount(Crystal), 20);
   EXPECT_FALSE(BuyPackage(noAds));

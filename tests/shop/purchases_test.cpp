@@ -15,6 +15,7 @@
 #include "playerdata/owned/shop_data.h"
 #include "shop/audition.h"
 #include "shop/exchange.h"
+#include "shop/packages.h"
 #include "tables/character.h"
 #include "tables/relic.h"
 #include "tables/table_data_manager.h"
@@ -82,7 +83,7 @@ TEST_F(Purchases, DrawsMatchTheShownChances) {
       if (i % 100 == 0) UserDataManager::UserRelicData = {};
     }
     EXPECT_EQ(Amount(ticket), 0);
-    for (const Tier tier : {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend}) {
+    for (const Tier tier : members<Tier>) {
       const double promised = Table().GetTableGotchaRatio(recruit)->GetRatio(tier);
       EXPECT_NEAR(100. * drawn[tier] / many, promised, Tolerance(promised)) << id << " " << Name(tier);
     }
@@ -209,6 +210,42 @@ TEST_F(Purchases, NothingIsPaidInVain) {
   EXPECT_EQ(SecondsUntilOffer("Video"), 598);
 }
 
+// A row is all that a product needs. What nobody could own costs nothing, and gives nothing.
+TEST_F(Purchases, WhateverCanBeGrantedCanBeSold) {
+  struct Product {
+    CurrencyType goods;
+    const char* amount;
+    bool isSold = true;
+    const char* price = "Crystal";
+  };
+  game.world->Root().Add<InAppManager>();
+  for (const auto& [goods, amount, isSold, price] : {Product{DungeonTicket_Gold, "3"},
+                                                     {DungeonTicket_Rift, "3", true, "InApp"},
+                                                     {RelicTicket_Gold, "2"},
+                                                     {HeroStone_Fire, "40"},
+                                                     {HeroSoulStone_Epic, "1"},
+                                                     {Ingd_2001, "100"},
+                                                     {GoldPouch, "1", false},
+                                                     {ProfileFrame, "3", false},
+                                                     {Recipe_End, "1", false},
+                                                     {Free, "1", false},
+                                                     {Hero_Card_Count, "5", false},
+                                                     {Gold, "", false},
+                                                     {Ad, "1", false, "InApp"}}) {
+    SCOPED_TRACE(Name(goods));
+    game.Fill<Table_Shop>(fmt::format(
+        R"({{"ShopKeyData": [{{"Key": "test", "ShopID": "New"}}], "ShopPriceData": [{{"ShopID": "New", "PriceType": "{}",
+             "PriceValue": "15", "RewardType": "{}", "RewardValue": "{}"}}]}})",
+        price, Name(goods), amount));
+    SetAmount(Crystal, 15);
+    const BigInteger before = Amount(goods);
+    BuyProduct("New");
+    EXPECT_EQ(Amount(goods) - before, isSold ? std::atoi(amount) : 0);
+    EXPECT_EQ(Amount(Crystal), isSold && price == std::string_view("Crystal") ? 0 : 15);
+    EXPECT_FALSE(shop.IsInAppPurchase(InAppProduct::test));
+  }
+}
+
 TEST_F(Purchases, NoTripOfTheClockBringsAnAdvertBack) {
   game.LoadComplete();
   SetAmount(Gem, 0);
@@ -240,7 +277,7 @@ TEST_F(Purchases, AuditionsDrawByTheShownChances) {
       if (i % 3 == 0) shop.RerollSpecialRecruit(), game.hooks.calls.clear();
       ++came[TierOf(shop.GetHeroSpecialRecruitData(i % 3 + 1)->CharacterType)];
     }
-    for (const Tier tier : {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend}) {
+    for (const Tier tier : members<Tier>) {
       const double promised = Table().GetTableGotchaRatio_Special(level)->GetTierRatio(tier);
       EXPECT_NEAR(100. * came[tier] / many, promised, Tolerance(promised)) << level << " " << Name(tier);
     }

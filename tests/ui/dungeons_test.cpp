@@ -289,7 +289,7 @@ TEST_F(Dungeons, LastWeekIsServedBeforeTheNextOne) {
 TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
   Player::SetDungeonLv(Dungeon_InfinityTower, 15);
   const std::string me = NorvaneService::GetUserIndex();
-  Ranks().server = [&](const std::string&, const RankForm&, const RankDataManager::Answered& answered) {
+  Ranks().server = [&](const std::string&, const Http::Form&, const RankDataManager::Answered& answered) {
     answered(Reply("1&0&5&a&1&1200&&b&2&20&&c&3&14&&" + me + "&4&9&&d&5&3&"));
   };
   OpenPopup("UIPopup_InfinityTowerWorldRank");
@@ -301,7 +301,7 @@ TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
 
   UIPopup_InfinityTowerWorldRank::CloseIfOpen();
   world.Step(60);  // until the board is asked anew
-  Ranks().server = [](const std::string&, const RankForm&, const RankDataManager::Answered& answered) {
+  Ranks().server = [](const std::string&, const Http::Form&, const RankDataManager::Answered& answered) {
     answered(Reply("1&0&3&a&1&40&&b&2&30&&c&3&20&"));
   };
   OpenPopup("UIPopup_InfinityTowerWorldRank");
@@ -309,7 +309,7 @@ TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
   EXPECT_EQ(Player::UserInfinityData.Rank, 4);  // he was third
 
   UIPopup_InfinityTowerWorldRank::CloseIfOpen();
-  Ranks().server = [](const std::string&, const RankForm&, const RankDataManager::Answered&) {};
+  Ranks().server = [](const std::string&, const Http::Form&, const RankDataManager::Answered&) {};
   OpenPopup("UIPopup_RiftWorldRank");
   world.Step(1);
   EXPECT_TRUE(IsShown("m_go_Loading"));

@@ -104,7 +104,7 @@ struct Curves {
   int battleLevelCount = 60;
 
   // money and growth
-  Growth battleGold, offlineGold;
+  Growth battleGold;
   std::map<Tier, HeroPrice> heroes;
   int heroLevels = 50;
   Growth talentGold;
@@ -123,9 +123,9 @@ struct Curves {
 
   FIELDS(health, newcomers, damage, crowd, ingredients, stones, exp, crystalJar, goblinGems, speed, midBoss, lastBoss,
          midBossGold, lastBossGold, riftStonesFrom, tempers, monsters, ranks, courses, stages, opening, secondsAChapter,
-         levelUpsAChapter, battleStart, battleLevels, battleLevelCount, battleGold, offlineGold, heroes, heroLevels,
-         talentGold, talentDamage, talentHp, talentFood, accountLevels, accountExp, dungeons, tower, towerFloors,
-         towerFrom, towerHp, towerDamage, towerRewards, habits)
+         levelUpsAChapter, battleStart, battleLevels, battleLevelCount, battleGold, heroes, heroLevels, talentGold,
+         talentDamage, talentHp, talentFood, accountLevels, accountExp, dungeons, tower, towerFloors, towerFrom,
+         towerHp, towerDamage, towerRewards, habits)
 
   static Curves Load(const std::string& path);
 };

@@ -83,7 +83,7 @@ class Figures {
   std::map<int, Share> grownTower_;                                              // after chapter 3
   std::vector<Range> floors_ = std::vector<Range>(kChapters), rifts_ = floors_;  // won when a chapter begins
   std::vector<Range> heroes_ = floors_, talents_ = floors_;                      // levels at that time
-  std::vector<Income> income_ = Day().from;                                      // shares of a day, summed
+  PerMember<Source, Income> income_;                                             // shares of a day, summed
   Income incomeDays_;                                                            // that had any
   Share withoutStones_;
   Range firstChapter_, lastChapter_;
@@ -113,7 +113,7 @@ void Figures::Add(const Life& life) {
       for (const Income& income : day.from) sum += income.*kind;
       if (sum <= 0) continue;
       incomeDays_.*kind += 1;
-      for (size_t i = 0; i < income_.size(); ++i) income_[i].*kind += day.from[i].*kind / sum;
+      for (const Source source : members<Source>) income_[source].*kind += day.from[source].*kind / sum;
     }
 }
 

@@ -26,9 +26,9 @@ namespace {
 constexpr double kFrame = 1 / 60.;
 constexpr int kTop = 3;  // stars
 
-enum class Foes { Boss, Row, Crowd };
-constexpr Foes kFoes[] = {Foes::Boss, Foes::Row, Foes::Crowd};
-using ByFoes = std::array<float, std::size(kFoes)>;
+#define FOES(X) X(Boss, 0) X(Row, 1) X(Crowd, 2)
+ENUM(Foes, uint8_t, FOES)
+using ByFoes = PerMember<Foes, float>;
 
 // ---- alone on the field ----
 
@@ -164,7 +164,7 @@ std::vector<CharacterType> HeroesOf(Tier tier) {
 std::map<CharacterType, Worth> TryAll() {
   std::vector<Trial> trials;
   for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList())
-    for (const Foes foes : kFoes) {
+    for (const Foes foes : members<Foes>) {
       for (int step = 1; step <= kTop; ++step) trials.push_back({hero, step, 1, foes});
       trials.push_back({hero, 2, 3, foes});
     }
@@ -174,7 +174,7 @@ std::map<CharacterType, Worth> TryAll() {
       [&](size_t no, const Answer& answer) {
         const Trial& trial = trials[no];
         Worth& hero = worth[trial.hero];
-        (trial.count > 1 ? hero.three : hero.alone[size_t(trial.step - 1)])[size_t(trial.foes)] = answer.value;
+        (trial.count > 1 ? hero.three : hero.alone[size_t(trial.step - 1)])[trial.foes] = answer.value;
       });
   return worth;
 }
@@ -245,7 +245,7 @@ std::string CompareInTeams(int lives, const Habits& habits) {
       [&](size_t no) { return Join(heroes[no % heroes.size()], arrivals[no / heroes.size()], no / heroes.size()); },
       [&](size_t no, const Fight& fight) { won[heroes[no % heroes.size()]] += fight.isWon; });
   std::string text = fmt::format("\nwon in a team, % of {} battles", arrivals.size());
-  for (const Tier tier : {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend}) {
+  for (const Tier tier : members<Tier>) {
     text += fmt::format("\n  {:<8}", Name(tier));
     for (const CharacterType hero : HeroesOf(tier))
       text += fmt::format("{} {:.0f}  ", Name(hero), 100. * won[hero] / double(std::max<size_t>(1, arrivals.size())));
@@ -269,10 +269,10 @@ std::string CompareHeroes(int lives, const Habits& habits) {
                                  "second", "third", "third : three seconds", "third : tier's median", "");
   for (int i = 0; i < 5; ++i) text += i < 3 ? "    boss     row   crowd" : "   boss    row  crowd";
   const std::map<CharacterType, Worth> worth = TryAll();
-  for (const Tier tier : {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend}) {
+  for (const Tier tier : members<Tier>) {
     const std::vector<CharacterType> heroes = HeroesOf(tier);
     ByFoes median;
-    for (size_t foes = 0; foes < median.size(); ++foes) {
+    for (const Foes foes : members<Foes>) {
       std::vector<float> values;
       for (const CharacterType hero : heroes) values.push_back(worth.at(hero).alone[kTop - 1][foes]);
       median[foes] = Median(values);
@@ -285,8 +285,8 @@ std::string CompareHeroes(int lives, const Habits& habits) {
         for (const float value : damage) text += fmt::format("{:>8.0f}", value);
       float mean = 1;
       const ByFoes& third = his.alone[kTop - 1];
-      for (size_t foes = 0; foes < third.size(); ++foes) text += fmt::format("{:>7.2f}", third[foes] / his.three[foes]);
-      for (size_t foes = 0; foes < third.size(); ++foes) {
+      for (const Foes foes : members<Foes>) text += fmt::format("{:>7.2f}", third[foes] / his.three[foes]);
+      for (const Foes foes : members<Foes>) {
         text += fmt::format("{:>7.2f}", third[foes] / median[foes]);
         mean *= third[foes] / median[foes];
       }

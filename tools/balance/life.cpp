@@ -115,7 +115,7 @@ class Living {
     const Income before = Owned();
     action();
     const Income now = Owned();
-    Income& sum = life_.days.back().from[size_t(source)];
+    Income& sum = life_.days.back().from[source];
     sum.gold += std::max(0.f, now.gold - before.gold);
     sum.stones += std::max(0.f, now.stones - before.stones);
     sum.groceries += std::max(0.f, now.groceries - before.groceries);
@@ -128,8 +128,12 @@ class Living {
       case StageType::Dungeon_Gold: return Source::Vault;
       case StageType::Dungeon_Stone: return Source::Mine;
       case StageType::Dungeon_Ingredient: return Source::Kitchen;
-      default: return dungeon == kTower ? Source::Tower : Source::Rift;
+      case StageType::Dungeon_InfinityTower: return Source::Tower;
+      case StageType::Dungeon_Rift: return Source::Rift;
+      case StageType::All:
+      case StageType::Normal: break;
     }
+    return Source::Battles;
   }
 
   // He has won what comes before, and has grown since he lost there.

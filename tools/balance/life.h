@@ -19,7 +19,7 @@ struct Income {
 };
 
 struct Day {
-  std::vector<Income> from = std::vector<Income>(9);  // by source
+  PerMember<Source, Income> from;
   FIELDS(from)
 };
 

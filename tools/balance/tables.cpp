@@ -88,7 +88,7 @@ class Maker {
   std::vector<InGameStageExpInfoData> battleLevels;
   std::vector<InGameStageSpawnInfoData> waves, towerWaves;
   std::vector<MonsterData> monsters;
-  std::vector<TableEarningGoldData> battleGold, offlineGold;
+  std::vector<TableEarningGoldData> battleGold;
   std::vector<CharacterUpgradeData> heroLevels;
   std::vector<TableTalentData> talents;
   std::vector<TableLevelData> levels;
@@ -288,14 +288,10 @@ void Maker::Stages() {
     stone.Level_04 = stone.Level_01 + 3;
     stone.Ratio_01 = 60, stone.Ratio_02 = 25, stone.Ratio_03 = 12, stone.Ratio_04 = 3;
 
-    const auto addGold = [&](std::vector<TableEarningGoldData>& rows, const Growth& curve) {
-      TableEarningGoldData& row = rows.emplace_back();
-      row.Level = level, row.ChapterNo = chapter, row.StageNo = stage;
-      row.RewardType01 = CurrencyType::Gold;
-      row.RewardCount01 = Amount(curve.At(level));
-    };
-    addGold(battleGold, curves_.battleGold);
-    addGold(offlineGold, curves_.offlineGold);
+    TableEarningGoldData& unit = battleGold.emplace_back();
+    unit.Level = level, unit.ChapterNo = chapter, unit.StageNo = stage;
+    unit.RewardType01 = CurrencyType::Gold;
+    unit.RewardCount01 = Amount(curves_.battleGold.At(level));
   }
   battleLevels.push_back({0, curves_.battleStart});
   for (int level = 1; level <= curves_.battleLevelCount; ++level)
@@ -453,7 +449,6 @@ std::map<std::string, std::string> MakeTables(const Curves& curves, const std::s
       {"Table_InGameStage_Wave", "StageSpawnInfo_InfinityTower", WriteRows(made.towerWaves)},
       {"Table_Monster", "MonsterData", WriteRows(made.monsters)},
       {"Table_EarningGold", "InGameBattle_Gold", WriteRows(made.battleGold)},
-      {"Table_EarningGold", "OfflineEarning_Gold", WriteRows(made.offlineGold)},
       {"Table_Character", "CharacterUpgradeData", WriteRows(made.heroLevels)},
       {"Table_Talent", "TalentData", WriteRows(made.talents)},
       {"Table_Level", "Level", WriteRows(made.levels)},

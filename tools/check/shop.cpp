@@ -7,9 +7,12 @@
 
 #include "engine/files/assets.h"
 #include "foundation/ids/currency_kinds.h"
+#include "playerdata/owned/resource_manager.h"
+#include "shop/purchases.h"
 #include "tools/check/places.h"
 #include "tools/check/sources.h"
 #include "tools/check/tables.h"
+#include "ui/kit/rewards/reward_grid.h"
 
 void TableCheck::Shop() {
   const Table_Shop& shop = *Table_Shop::Instance();
@@ -30,6 +33,28 @@ void TableCheck::Shop() {
       Complain("Table_Shop", "ShopKeyData", "{} is missing", entry.name);
     else if (!shop.IsPackage(id) && !shop.GetTableShopPriceData(id))
       Complain("Table_Shop", "ShopPackageData", "{} is sold nowhere", id);
+  }
+
+  // A draw is made by whoever sells it. As a plain amount nobody could do anything with it.
+  const auto isOfAudition = [](CurrencyType type) {
+    return type == CurrencyType::Hero_Special || type == CurrencyType::Hero_Special2;
+  };
+  int sold = 0;
+  for (const TableShopPriceData& offer : shop.ShopPriceData) {
+    if (!IsSold(offer) && !isOfAudition(offer.RewardType))
+      Complain("Table_Shop", "ShopPriceData", sold, "{} would be paid for and give nothing: {} {}", offer.ShopID,
+               offer.RewardValue, Name(offer.RewardType));
+    else if (UserResourceManager::CanGrant(offer.RewardType) && !UIItem_RewardGrid::HasCell(offer.RewardType))
+      Complain("Table_Shop", "ShopPriceData", sold, "{} has no cell in UIItem_RewardGrid: its buyer would see nothing",
+               Name(offer.RewardType));
+    ++sold;
+  }
+  int drawn = 0;
+  for (const TableGotchaRatio& recruit : shop.GotchaRatio) {
+    if (UserResourceManager::CanGrant(recruit.RewardType))
+      Complain("Table_Shop", "GotchaRatio", drawn, "{} is drawn, but UserResourceManager::CanGrant takes it for goods",
+               Name(recruit.RewardType));
+    ++drawn;
   }
 
   // What is bought is remembered by its product, and the store knows it by its key.
@@ -60,6 +85,8 @@ void TableCheck::Shop() {
                                                             : offer.RewardValue_Max;
     if (offer.RewardValue_Max > most)
       Complain("Table_Shop", "DailyShopData", row, "more than {} would be cheaper than fewer", most);
+    if (!UserResourceManager::CanGrant(offer.RewardType))
+      Complain("Table_Shop", "DailyShopData", row, "{} is nothing that a player can own", Name(offer.RewardType));
     if (offer.RewardValue_Min < 1 || offer.RewardValue_Max < offer.RewardValue_Min)
       Complain("Table_Shop", "DailyShopData", row, "the amounts should go from one upwards");
     const bool isRift =
@@ -160,25 +187,27 @@ void TableCheck::Prices() {
 namespace {
 // How often, very nearly, each tier is picked from the board of the special recruit. Three tiers are drawn; where none
 // is Normal, one may be lowered; the pick then takes a tier that is there, by the weights of the pick.
-std::array<double, 4> PickOdds(const TableGotchaRatio_Special& board, const TableGotchaRatio& pick) {
-  std::array<double, 4> odds{};
-  const auto add = [&](const std::array<int, 3>& tiers, double chance) {
-    const std::set<int> there(tiers.begin(), tiers.end());
+PerMember<Tier, double> PickOdds(const TableGotchaRatio_Special& board, const TableGotchaRatio& pick) {
+  PerMember<Tier, double> odds;
+  const auto add = [&](const std::array<Tier, 3>& tiers, double chance) {
+    const std::set<Tier> there(tiers.begin(), tiers.end());
     double sum = 0;
-    for (const int tier : there) sum += pick.GetRatio(Tier(tier));
-    for (const int tier : there) odds[size_t(tier)] += chance * pick.GetRatio(Tier(tier)) / sum;
+    for (const Tier tier : there) sum += pick.GetRatio(tier);
+    for (const Tier tier : there) odds[tier] += chance * pick.GetRatio(tier) / sum;
   };
-  const double lowered[] = {0, board.Rare2, board.Epic2, board.Legend2};
-  for (int draw = 0; draw < 64; ++draw) {
-    std::array<int, 3> tiers{draw / 16, draw / 4 % 4, draw % 4};
-    double chance = 1;
-    for (const int tier : tiers) chance *= board.GetTierRatio(Tier(tier)) / 100;
-    const auto lowest = std::min_element(tiers.begin(), tiers.end());
-    const double share = lowered[*lowest];
-    add(tiers, chance * (1 - share));
-    if (*lowest > 0) --*lowest;
-    add(tiers, chance * share);
-  }
+  const PerMember<Tier, double> lowered({0, board.Rare2, board.Epic2, board.Legend2});
+  for (const Tier first : members<Tier>)
+    for (const Tier second : members<Tier>)
+      for (const Tier third : members<Tier>) {
+        std::array tiers{first, second, third};
+        double chance = 1;
+        for (const Tier tier : tiers) chance *= board.GetTierRatio(tier) / 100;
+        Tier& lowest = *std::min_element(tiers.begin(), tiers.end());
+        const double share = lowered[lowest];
+        add(tiers, chance * (1 - share));
+        if (lowest > Tier::Normal) lowest = Tier(int(lowest) - 1);
+        add(tiers, chance * share);
+      }
   return odds;
 }
 }  // namespace
@@ -198,15 +227,15 @@ void TableCheck::Odds() {
   for (const TableGotchaRatio_Special& level : shop.GotchaRatio_Special) {
     const int row = index++;
     if (sum(level) != 100) Complain("Table_Shop", "GotchaRatio_Special", row, "the odds don't make 100 percent");
-    const std::array<double, 4> picked = pick ? PickOdds(level, *pick) : std::array<double, 4>{1, 1, 1, 1};
-    for (const Tier tier : {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend}) {
+    const auto picked = pick ? PickOdds(level, *pick) : PerMember<Tier, double>(1);
+    for (const Tier tier : members<Tier>) {
       const float promised = level.GetTierRatio(tier);
       if (promised != std::floor(promised))
         Complain("Table_Shop", "GotchaRatio_Special", row, "the roll is a whole number: {} percent can't be drawn",
                  promised);
-      if (picked[size_t(tier)] * 100 < promised * 2 / 3)
+      if (picked[tier] * 100 < promised * 2 / 3)
         Complain("Table_Shop", "GotchaRatio_Special", row, "{} is promised with {} percent, and picked with {:.1f}",
-                 Name(tier), promised, picked[size_t(tier)] * 100);
+                 Name(tier), promised, picked[tier] * 100);
     }
   }
 }

@@ -12,6 +12,7 @@
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/values/lists.h"
 #include "foundation/values/money.h"
+#include "playerdata/owned/resource_manager.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
@@ -64,7 +65,6 @@ const KeyRule kKeys[] = {
     {"Table_Dungeon", "DungeonData_TowerReward", {"No"}, 1},
     {"Table_Talent", "TalentData", {"Level"}, 0},
     {"Table_Talent", "TalentRewardData", {"Step"}, 1},
-    {"Table_EarningGold", "OfflineEarning_Gold", {"ChapterNo", "StageNo"}, 1},
     {"Table_EarningGold", "InGameBattle_Gold", {"ChapterNo", "StageNo"}, 1},
     {"Table_Food", "FoodData", {"FoodID"}},
     {"Table_Food", "IngredientData", {"IngredientID"}},
@@ -187,6 +187,10 @@ void TableCheck::Amounts(const DataNode& row) const {
       if (amount->IsText() && !IsAmount(amount->text))
         row.Complain(fmt::format("{}{} \"{}\" is no whole amount", count, slot, amount->text));
       if (!given.emplace(type, member.text).second) row.Complain(fmt::format("{} is given twice", member.text));
+      const auto goods = Parse<CurrencyType>(member.text);
+      const bool isOffer = slot.empty();  // of the shop, which looks at them itself
+      if (!isOffer && goods && *goods != CurrencyType::Hero_Card_Count && !UserResourceManager::CanGrant(*goods))
+        row.Complain(fmt::format("{} is nothing that a player can own", member.text));
     }
   }
 }
@@ -339,7 +343,7 @@ void TableCheck::Heroes() {
   for (const auto& hero : NamesOf(CharacterType{}).Entries())
     if (hero.value > 0 && !heroes.GetCharacterData(CharacterType(hero.value)))
       Complain("Table_Character", "CharacterData", "the hero {} has no row", hero.name);
-  for (const Tier tier : {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend}) {
+  for (const Tier tier : members<Tier>) {
     if (heroes.GetCharacterList(tier).size() < 3)
       Complain("Table_Character", "CharacterData", "a board of three recruits needs three heroes of tier {}",
                Name(tier));
@@ -589,6 +593,7 @@ void CheckConfig() {
       {config.DefaultStaffSpeed <= 0, "DefaultStaffSpeed: the staff stands still"},
       {config.DefaultCustomerSpeed <= 0, "DefaultCustomerSpeed: customers stand still"},
       {config.DefaultCustomerEntranceWaitTime.y <= 0, "DefaultCustomerEntranceWaitTime: is missing"},
+      {config.OfflineSecondsPerDish < 1, "OfflineSecondsPerDish: a night would sell all there is"},
       {config.HeroStoneInfo.currenyValue <= 0, "HeroStoneInfo: changing the stone has no price"},
       {config.SpeedUpOpenStageTypeList.empty(), "SpeedUpOpenStageTypeList: the button for speed never shows"},
       {config.AutoCollectStageTypeList.empty(), "AutoCollectStageTypeList: the button for collecting never shows"},

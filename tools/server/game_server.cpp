@@ -23,12 +23,15 @@ namespace {
 //   switches  BigQLog (percent of the rows that are kept), SaveData, SaveDataAuto (0: no copies)
 //   versions  needUpdate: 1 the player must update this version, 2 may
 //   players   switchTo: the key of another player whose save this one is offered
+//
+// A column with players' keys is called player, or UserKey: then their rows go when they are deleted.
 constexpr const char* tables = R"(
 CREATE TABLE IF NOT EXISTS players (
   key TEXT PRIMARY KEY, platform TEXT NOT NULL DEFAULT '', version TEXT NOT NULL DEFAULT '',
   device TEXT NOT NULL DEFAULT '', save BLOB NOT NULL DEFAULT '', supportSave BLOB NOT NULL DEFAULT '',
   profile TEXT NOT NULL DEFAULT '', switchTo TEXT NOT NULL DEFAULT '', came REAL NOT NULL);
 CREATE INDEX IF NOT EXISTS newcomers ON players (came);
+CREATE INDEX IF NOT EXISTS offeredSaves ON players (switchTo) WHERE switchTo <> '';
 CREATE TABLE IF NOT EXISTS accounts (
   type TEXT, id TEXT, player TEXT NOT NULL, email TEXT NOT NULL DEFAULT '', PRIMARY KEY (type, id));
 CREATE INDEX IF NOT EXISTS accountsOf ON accounts (player);
@@ -299,10 +302,11 @@ std::string GameServer::deletePlatformUserID(const Call& call) {
   const std::string player = call.Decoded("userID");
   if (!LooksLikeKey(player)) return refused;
   database.Query("INSERT OR IGNORE INTO deleted SELECT ? FROM players WHERE key = ?", Sha256(player), player);
-  for (const char* table : {"accounts", "mails", "taken", "orders", "scores", "gains", "claims", "logs"})
-    database.Query(fmt::format("DELETE FROM {} WHERE player = ?", table), player);
-  for (const auto& [table, columns] : rowTables)
-    database.Query(fmt::format("DELETE FROM {} WHERE UserKey = ?", table), player);
+  for (const auto& column : database.Run("SELECT tables.name, columns.name FROM sqlite_schema AS tables "
+                                         "JOIN pragma_table_info(tables.name) AS columns "
+                                         "WHERE tables.type = 'table' AND columns.name IN ('player', 'UserKey')"))
+    database.Query(fmt::format("DELETE FROM \"{}\" WHERE \"{}\" = ?", column[0], column[1]), player);
+  database.Query("UPDATE players SET switchTo = '' WHERE switchTo = ? AND switchTo <> ''", player);
   database.Query("DELETE FROM players WHERE key = ?", player);
   return good;
 }

@@ -36,6 +36,7 @@ constexpr DebuffKind kinds[] = {
     {DebuffType::AbsoluteZero, Stops | HoldsPose, EffectType::HitEffect_Debuff_Freeze, middle},
     {DebuffType::Vine, stop, EffectType::HitEffect_Debuff_Vine, feet},
     {DebuffType::Wisp, 0}};
+static_assert(std::size(kinds) + 1 == members<DebuffType>.size(), "what does the new debuff do?");  // None has no row
 
 const DebuffKind& KindOf(DebuffType type) {
   const auto found = std::find_if(std::begin(kinds), std::end(kinds), [&](auto& kind) { return kind.type == type; });

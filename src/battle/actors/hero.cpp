@@ -82,8 +82,10 @@ DamageType CharacterStatusController::GetDamageType() const {
     case AttributeType::Water: return DamageType::Ice;
     case AttributeType::Fire: return DamageType::Fire;
     case AttributeType::Grass: return DamageType::Grass;
-    default: return DamageType::Normal;
+    case AttributeType::None:
+    case AttributeType::Normal: break;
   }
+  return DamageType::Normal;
 }
 
 // ---- bonuses of the battle ----

@@ -174,7 +174,10 @@ BigInteger LevelUpOffers::GoldBase(const InGameStage& stage) {
     case StageType::Dungeon_Rift:
       base = EndlessGold("Rift", stage.Call.stageNo), relic = IG_Gold_Extra_Dungeon_Rift;
       break;
-    default: return Chance().Int(100, 500);
+    case StageType::Dungeon_Stone:
+    case StageType::Dungeon_Gold:
+    case StageType::Dungeon_Ingredient:
+    case StageType::All: return Chance().Int(100, 500);
   }
   return Function::MoneyFormatter::ScaleToBigInteger(base, (RelicManager::GetRelicAbility(relic) + 100) / 100);
 }

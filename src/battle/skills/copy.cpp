@@ -112,6 +112,7 @@ void SkillFunction_Copy::Hear(const SkillFunction& part, SkillNews news, Collide
 void SkillFunction_Copy::Act(const CopyRule& rule, Collider* other) {
   MonsterController* monster = other ? other->Owner().Get<MonsterController>() : nullptr;
   SkillFunction_OnHit* hit = rule.to ? rule.to->Get<SkillFunction_OnHit>() : nullptr;
+  const auto fail = [this] { Skill->Fail("hits with something that can't"); };
   switch (rule.act) {
     case CopyAct::Return: return CopyReturn();
     case CopyAct::Stage: return BeginStage(rule.to.Get());
@@ -120,15 +121,11 @@ void SkillFunction_Copy::Act(const CopyRule& rule, Collider* other) {
       if (now_ && rule.to.Get() != now_) rule.to->SetWorldPosition(now_->WorldPosition());
       return ShowStage(*rule.to);
     case CopyAct::Hide: return rule.to ? rule.to->SetActive(false) : void();
-    default: break;
-  }
-  if (!hit) return Skill->Fail("hits with something that can't");
-  switch (rule.act) {
-    case CopyAct::Collide: return OnCollision(monster, *hit);
-    case CopyAct::Join: return monster ? hit->AddHitList(*monster) : void();
-    case CopyAct::Leave: return monster ? hit->RemoveHitList(*monster) : void();
-    case CopyAct::HitTarget: monster = Skill->TargetUnit.Get(); [[fallthrough]];
-    default: hit->OnHit(monster);
+    case CopyAct::Hit: return hit ? void(hit->OnHit(monster)) : fail();
+    case CopyAct::HitTarget: return hit ? void(hit->OnHit(Skill->TargetUnit.Get())) : fail();
+    case CopyAct::Collide: return hit ? OnCollision(monster, *hit) : fail();
+    case CopyAct::Join: return !hit ? fail() : monster ? hit->AddHitList(*monster) : void();
+    case CopyAct::Leave: return !hit ? fail() : monster ? hit->RemoveHitList(*monster) : void();
   }
 }
 

@@ -80,7 +80,8 @@ void SkillFunction_CopyExecute::Place() {
       }
       return;
     }
-    default: return;
+    case SpawnKind::ContinuosShoot:
+    case SpawnKind::SequentialCopy: return;  // from where it stands
   }
 }
 

@@ -108,7 +108,6 @@ void InGameStage::Tell(InGameState command) {
   State = plays ? InGameState::Play : InGameState::Stop;
   if (command == InGameState::GameStart && Analytics::IsInstance())
     Analytics::Instance()->LogProgressEvent(ProgressionStatus::Start, Call.chapterNo, Call.stageNo);
-  if (command == InGameState::GameEnd) ReportEnd();
 }
 
 void InGameStage::SetGamePause() {
@@ -136,7 +135,7 @@ bool InGameStage::EnableUserAct() const {
 
 // ---- the end ----
 
-void InGameStage::ReportEnd() {
+void InGameStage::ReportEnd(bool isClear) const {
   if (!Analytics::IsInstance()) return;
   Analytics& analytics = *Analytics::Instance();
   if (IsNormal())
@@ -144,8 +143,7 @@ void InGameStage::ReportEnd() {
       for (int step = 1; step <= topStep; ++step)
         if (const float dps = Board->GetCharacterDPS(hero, step); dps > 0)
           analytics.LogDesignEvent(fmt::format("DPS:{}:{}:{}", (StageLevel() - 1) / 2 + 1, Name(hero), step), dps);
-  const bool isComplete = Info && Time->CurrentTime >= float(Info->Time);
-  analytics.LogProgressEvent(isComplete ? ProgressionStatus::Complete : ProgressionStatus::Fail, Call.chapterNo,
+  analytics.LogProgressEvent(isClear ? ProgressionStatus::Complete : ProgressionStatus::Fail, Call.chapterNo,
                              Call.stageNo);
 }
 
@@ -171,6 +169,7 @@ void InGameStage::End(bool isClear) {
     ReportFirstTry("Fail");
   Ending(isClear);
   SetGameState(InGameState::GameEnd);
+  ReportEnd(isClear);
   BookEnd(isClear);
 }
 
@@ -185,6 +184,7 @@ void InGameStage::Abandon() {
   ReportFirstTry("Exit");
   Ending(false);
   SetGameState(InGameState::GameEnd);
+  ReportEnd(false);
   BookLeaving();
 }
 

@@ -120,7 +120,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
  private:
   void Tell(InGameState command);
   void End(bool isClear);
-  void ReportEnd();
+  void ReportEnd(bool isClear) const;
   void ReportFirstTry(std::string_view how) const;
   bool IsNextStage() const;  // the one that is to be cleared next
   void BookClear();          // of a normal stage

@@ -11,6 +11,11 @@
 //
 //   #define TIERS(X) X(Normal, 0) X(Rare, 1)
 //   ENUM(Tier, int, TIERS)                      // Name(Tier::Rare) is "Rare", Parse<Tier>("Rare") is Tier::Rare
+//   for (const Tier tier : members<Tier>) ...   // all of them; members<Tier>.size() says how many
+//   PerMember<Tier, int> cards{};               // one value for each: ++cards[Tier::Rare]
+//
+// A switch over an enumeration names all its members and leaves `default` out: then the build stops at each one that a
+// new member needs.
 //
 // A type with a written form of its own specialises Codec (data.h shows how).
 #pragma once
@@ -89,11 +94,16 @@ class EnumNames {
 
 #define ENGINE_ENUM_MEMBER(name, value) name = value,
 #define ENGINE_ENUM_ENTRY(name, value) {#name, value},
+#define ENGINE_ENUM_NAME(name, value) name,
 #define ENUM(Type, Underlying, LIST)                         \
   enum class Type : Underlying { LIST(ENGINE_ENUM_MEMBER) }; \
   inline const EnumNames& NamesOf(Type) {                    \
     static const EnumNames names({LIST(ENGINE_ENUM_ENTRY)}); \
     return names;                                            \
+  }                                                          \
+  constexpr auto MembersOf(Type) {                           \
+    using enum Type;                                         \
+    return std::to_array({LIST(ENGINE_ENUM_NAME)});          \
   }
 
 template <class T>
@@ -112,6 +122,35 @@ std::optional<E> Parse(std::string_view name) {
   const int64_t* value = NamesOf(E{}).ValueOf(name);
   return value ? std::optional(E(*value)) : std::nullopt;
 }
+
+// All members, in declared order.
+template <NamedEnum E>
+inline constexpr auto members = MembersOf(E{});
+
+// A value for each member of an enumeration that counts from 0. It is made with all of them, with one for all, or with
+// none:
+//   constexpr PerMember<Tier, float> shares({0.5f, 0.3f, 0.2f, 0});
+template <NamedEnum E, class T>
+class PerMember : public std::array<T, members<E>.size()> {
+  using Values = std::array<T, members<E>.size()>;
+  static_assert(
+      [] {
+        for (size_t i = 0; i < members<E>.size(); ++i)
+          if (size_t(members<E>[i]) != i) return false;
+        return true;
+      }(),
+      "this enumeration has gaps: use a map");
+
+ public:
+  constexpr PerMember() : Values{} {}
+  explicit constexpr PerMember(const T& all) { this->fill(all); }
+  template <size_t count>
+  constexpr PerMember(const T (&values)[count]) : Values(std::to_array(values)) {
+    static_assert(count == members<E>.size(), "a member has no value, or there are too many");
+  }
+  constexpr T& operator[](E member) { return Values::operator[](size_t(member)); }
+  constexpr const T& operator[](E member) const { return Values::operator[](size_t(member)); }
+};
 
 class DataNode;
 class DataWriter;

@@ -29,6 +29,6 @@ void WriteLog(LogLevel level, std::string_view text) {
   const std::vector<LogListener*> listeners = Listeners();
   for (auto it = listeners.rbegin(); it != listeners.rend(); ++it) silent |= (*it)->callback_(level, text);
   if (silent) return;
-  static constexpr const char* marks[] = {"", "warning: ", "error: "};
-  std::fprintf(level == LogLevel::Log ? stdout : stderr, "%s%.*s\n", marks[int(level)], int(text.size()), text.data());
+  static constexpr PerMember<LogLevel, const char*> marks({"", "warning: ", "error: "});
+  std::fprintf(level == LogLevel::Log ? stdout : stderr, "%s%.*s\n", marks[level], int(text.size()), text.data());
 }

@@ -7,7 +7,10 @@
 #include <string>
 #include <string_view>
 
-enum class LogLevel { Log, Warning, Error };
+#include "engine/base/fields.h"
+
+#define LOG_LEVELS(X) X(Log, 0) X(Warning, 1) X(Error, 2)
+ENUM(LogLevel, int, LOG_LEVELS)
 
 void WriteLog(LogLevel level, std::string_view text);
 

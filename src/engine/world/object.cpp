@@ -235,15 +235,15 @@ void Component::SetEnabled(bool enabled) {
 void Component::UpdateWalks() {
   const bool running = IsRunning();
   World& world = object_->world_;
-  for (int walk = 0; walk < walkCount; ++walk) {
-    if (running && places_[walk] < 0 && type_->walks >> walk & 1) world.Enter(Walk(walk), *this);
-    if (!running && places_[walk] >= 0) world.Leave(Walk(walk), *this);
+  for (const Walk walk : members<Walk>) {
+    if (running && places_[walk] < 0 && type_->walks >> int(walk) & 1) world.Enter(walk, *this);
+    if (!running && places_[walk] >= 0) world.Leave(walk, *this);
   }
 }
 
 void Component::Skip(Walk walk) {
   type_->walks &= ~(1 << int(walk));
-  if (places_[int(walk)] >= 0) object_->world_.Leave(walk, *this);
+  if (places_[walk] >= 0) object_->world_.Leave(walk, *this);
 }
 
 RoutineHandle Component::Start(Routine routine) { return object_->world_.routines_.Start(*this, std::move(routine)); }

@@ -13,6 +13,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/base/fields.h"
 #include "engine/base/geometry.h"
 #include "engine/base/handle.h"
 #include "engine/base/signal.h"
@@ -26,8 +27,8 @@ template <class T>
 const ComponentType& ComponentTypeOf();
 
 // The walks of a frame, in their order.
-enum class Walk : uint8_t { FixedStep, Frame, ClipFrame, TweenFrame, LateFrame };
-inline constexpr int walkCount = 5;
+#define WALKS(X) X(FixedStep, 0) X(Frame, 1) X(ClipFrame, 2) X(TweenFrame, 3) X(LateFrame, 4)
+ENUM(Walk, uint8_t, WALKS)
 
 class Object final : public Mortal {
  public:
@@ -181,9 +182,9 @@ class Component : public Mortal {
   Object* object_ = nullptr;
   const ComponentType* type_ = nullptr;
   bool enabled_ = true;
-  bool isCreated_ = false, isTold_ = false;                // its Created hook has run; the last it heard was Shown
-  RoutinePromise* routines_ = nullptr;                     // the latest of its own
-  std::array<int, walkCount> places_{-1, -1, -1, -1, -1};  // in the world's walks
+  bool isCreated_ = false, isTold_ = false;  // its Created hook has run; the last it heard was Shown
+  RoutinePromise* routines_ = nullptr;       // the latest of its own
+  PerMember<Walk, int> places_{-1};          // in the world's walks
   std::vector<Subscription> subscriptions_;
 };
 

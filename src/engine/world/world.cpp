@@ -31,14 +31,14 @@ World::~World() {
 }
 
 void World::Enter(Walk walk, Component& component) {
-  WalkList& list = walks_[int(walk)];
-  component.places_[int(walk)] = int(list.components.size());
+  WalkList& list = walks_[walk];
+  component.places_[walk] = int(list.components.size());
   list.components.push_back(&component);
 }
 
 void World::Leave(Walk walk, Component& component) {
-  WalkList& list = walks_[int(walk)];
-  int& place = component.places_[int(walk)];
+  WalkList& list = walks_[walk];
+  int& place = component.places_[walk];
   list.components[place] = nullptr;
   place = -1;
   ++list.holes;
@@ -46,7 +46,7 @@ void World::Leave(Walk walk, Component& component) {
 
 template <class Call>
 void World::Each(Walk walk, Call call) {
-  WalkList& list = walks_[int(walk)];
+  WalkList& list = walks_[walk];
   // Those that come during the walk wait for the next one.
   for (size_t i = 0, count = list.components.size(); i < count; ++i)
     if (Component* component = list.components[i]) call(*component);
@@ -100,7 +100,7 @@ void World::EndFrame() {
   dead_.clear();
   routines_.Run(*this, true);
 
-  for (int walk = 0; walk < walkCount; ++walk) {
+  for (const Walk walk : members<Walk>) {
     WalkList& list = walks_[walk];
     if (list.holes * 4 < int(list.components.size())) continue;
     size_t kept = 0;

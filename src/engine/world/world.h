@@ -83,7 +83,7 @@ class World {
   void EndFrame();
 
   std::unique_ptr<Overlaps> overlaps_;
-  std::array<WalkList, walkCount> walks_;
+  PerMember<Walk, WalkList> walks_;
   RoutineList routines_;
   std::vector<Object*> dead_;
   double stepsDue_ = 0;

@@ -10,7 +10,7 @@ void LogManager::Load(std::function<void()> complete) {
   listener_ =
       std::make_unique<LogListener>([this, main = std::this_thread::get_id()](LogLevel level, std::string_view text) {
         if (std::this_thread::get_id() != main) return false;  // other threads only reach the console
-        std::deque<std::string>& messages = messages_[size_t(level)];
+        std::deque<std::string>& messages = messages_[level];
         messages.push_back(std::string(text) + "\n[]");  // a stack trace would stand in the brackets
         if (messages.size() > logCount) messages.pop_front();
         return false;

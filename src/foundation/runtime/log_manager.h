@@ -1,7 +1,6 @@
 // Keeps the latest messages of each level in memory, for whoever looks into what went wrong.
 #pragma once
 
-#include <array>
 #include <deque>
 #include <string>
 
@@ -11,7 +10,7 @@
 class LogManager : public SceneSingleton<LogManager> {
  public:
   void Load(std::function<void()> complete) override;  // messages are kept from here on
-  const std::deque<std::string>& Messages(LogLevel level) const { return messages_[size_t(level)]; }  // oldest first
+  const std::deque<std::string>& Messages(LogLevel level) const { return messages_[level]; }  // oldest first
 
   static void DebugLog(std::string_view message) { WriteLog(LogLevel::Log, message); }
   static void DebugLogWarning(std::string_view message) { WriteLog(LogLevel::Warning, message); }
@@ -19,6 +18,6 @@ class LogManager : public SceneSingleton<LogManager> {
 
  private:
   static constexpr size_t logCount = 300;  // of each level
-  std::array<std::deque<std::string>, 3> messages_;
+  PerMember<LogLevel, std::deque<std::string>> messages_;
   std::unique_ptr<LogListener> listener_;
 };

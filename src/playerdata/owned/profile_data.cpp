@@ -22,27 +22,33 @@ bool HasAllHeroes(const std::string& tierName) {
 bool IsFulfilled(ProfileConditionType type, const std::string& condition) {
   using enum ProfileConditionType;
   const UserResourceData& resources = UserDataManager::UserResourceData;
-  if (type == None) return false;
-  if (type == Hero) return HasAllHeroes(condition);
-  if (type == Pass)
-    return (condition == "LevelUp" && resources.IsObtainCurrency(CurrencyType::LevelUpPass01)) ||
-           (condition == "InfinityTower" && resources.IsObtainCurrency(CurrencyType::InfinityTowerPass01));
-
-  BigInteger goal;
-  if (!Function::MoneyFormatter::TryParse(condition, goal)) return false;
-  const auto count = [](UserEventType event) {
-    return UserDataManager::UserAchievementData.GetTotalCount(QuestType::Common, 0, event);
+  const auto meets = [&](auto test) {
+    BigInteger goal;
+    return Function::MoneyFormatter::TryParse(condition, goal) && test(goal);
+  };
+  const auto hasCounted = [&](UserEventType event) {
+    return meets([event](const BigInteger& goal) {
+      return UserDataManager::UserAchievementData.GetTotalCount(QuestType::Common, 0, event) >= goal;
+    });
   };
   switch (type) {
-    case Food: return count(UserEventType::SellDish) >= goal;
-    case Monster: return count(UserEventType::MonsterKill) >= goal;
-    case Rift: {
-      const int rank = UserDataManager::UserRiftData.TopRiftRank;
-      return rank >= 1 && rank <= goal;
-    }
-    case InfinityTower: return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) > goal;
-    default: return false;
+    case None: break;
+    case Hero: return HasAllHeroes(condition);
+    case Pass:
+      return (condition == "LevelUp" && resources.IsObtainCurrency(CurrencyType::LevelUpPass01)) ||
+             (condition == "InfinityTower" && resources.IsObtainCurrency(CurrencyType::InfinityTowerPass01));
+    case Food: return hasCounted(UserEventType::SellDish);
+    case Monster: return hasCounted(UserEventType::MonsterKill);
+    case Rift:
+      return meets([rank = int(UserDataManager::UserRiftData.TopRiftRank)](const BigInteger& goal) {
+        return rank >= 1 && rank <= goal;
+      });
+    case InfinityTower:
+      return meets([](const BigInteger& goal) {
+        return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) > goal;
+      });
   }
+  return false;
 }
 }  // namespace
 
@@ -75,8 +81,7 @@ RewardLists UserProfileData::CheckProfileReward(ProfileConditionType type) {
 }
 
 void UserProfileData::CheckProfileReward() {
-  using enum ProfileConditionType;
-  for (const ProfileConditionType type : {Pass, Food, Monster, Hero, Rift, InfinityTower}) CheckProfileReward(type);
+  for (const ProfileConditionType type : members<ProfileConditionType>) CheckProfileReward(type);
 }
 
 void UserProfileData::AddAvatar(CharacterType characterType) {

@@ -66,8 +66,8 @@ void QuestManager::SendUserEventAction(UserEventType type, const BigInteger& cou
 }
 
 Signal<>& QuestManager::OnQuestRefresh(QuestType achievementType) {
-  static std::array<Signal<>, size_t(QuestType::Stage) + 1> signals;
-  return signals[size_t(achievementType)];
+  static PerMember<QuestType, Signal<>> signals;
+  return signals[achievementType];
 }
 void QuestManager::SendQuestRefresh(QuestType achievementType) { OnQuestRefresh(achievementType)(); }
 

@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "foundation/ids/currency_kinds.h"
+#include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/session.h"
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
@@ -83,9 +84,53 @@ RewardShares UserResourceManager::Grant(const RewardLists& rewards) {
         for (const BigInteger& level : entries) AddShares(shares, type, level);
         break;
       case Hero_Card_Count: break;
-      default: AddShares(shares, type, Sum(entries));
+      case RiftPoint: AddShares(shares, type, Sum(entries)); break;
+      default:
+        if (CanGrant(type))
+          AddShares(shares, type, Sum(entries));
+        else
+          LogManager::DebugLogError("Nobody can own a reward of " + Name(type));
     }
   return shares;
+}
+
+// What isn't named here is an amount, as most of what is new will be.
+bool UserResourceManager::CanGrant(CurrencyType type) {
+  switch (type) {
+    case None:
+    // ways to pay
+    case Free:
+    case Ad:
+    case InApp:
+    case AdsCooltime:
+    // names and pictures for a whole kind
+    case Ingredient:
+    case HeroStone_Unknown:
+    case Recipe:
+    case ETC:
+    case Box:
+    case GoldPouch:
+    case GemPouch:
+    case Ingd_Start:
+    case Ingd_End:
+    case Food_Start:
+    case Food_End:
+    case Recipe_Start:
+    case Recipe_End:
+    // draws, and how many cards belong to a package's hero
+    case Hero_Silver:
+    case Hero_Gold:
+    case Hero_Special:
+    case Hero_Special2:
+    case Relic_Silver:
+    case Relic_Gold:
+    case Hero_Card_Count:
+    // kept by the profile and by the rift's board, which are told nothing here
+    case ProfileFrame:
+    case ProfileNameEffect:
+    case RiftPoint: return false;
+    default: return !NamesOf(type).NameOf(int(type)).empty();
+  }
 }
 
 RewardShares UserResourceManager::OnReward(const RewardLists& rewards, const std::string& eventName) {
@@ -182,6 +227,8 @@ CurrencyType UserResourceManager::GetDungeonCurrencyType(StageType dungeonType) 
     case StageType::Dungeon_Ingredient: return DungeonTicket_Ingredient;
     case StageType::Dungeon_Rift: return DungeonTicket_Rift;
     case StageType::Dungeon_InfinityTower: return DungeonTicket_InfinityTower;
-    default: return None;
+    case StageType::All:
+    case StageType::Normal: break;
   }
+  return None;
 }

@@ -64,6 +64,8 @@ class UserResourceManager : public SceneSingleton<UserResourceManager> {
   // The one place that knows what each kind of reward becomes. An entry is an amount, but for heroes, relics, profile
   // decorations and rift stones, where each is one thing: its id or its level. Writes no log: see OnReward.
   static RewardShares Grant(const RewardLists& rewards);
+  // Whether a reward of this kind becomes the player's. Whoever sells asks before he takes the price.
+  static bool CanGrant(CurrencyType type);
 
   static CurrencyType GetDungeonCurrencyType(StageType dungeonType);  // the ticket; None for other stages
 };

@@ -45,8 +45,8 @@ int LongestShopTime(const std::string& shopID) {
 }  // namespace
 
 Scheduler& UserScheduleManager::Get(SchedulerType type) {
-  static std::array<Scheduler, clockCount> schedulers;
-  return schedulers[size_t(type)];
+  static PerMember<SchedulerType, Scheduler> schedulers;
+  return schedulers[type];
 }
 
 // ---- starting and stopping ----
@@ -64,13 +64,13 @@ void UserScheduleManager::LoadComplete(std::function<void()> complete) {
 }
 
 bool UserScheduleManager::IsActiveRoutine(SchedulerType type) {
-  return IsInstance() && Instance()->clocks_[size_t(type)].isRunning;
+  return IsInstance() && Instance()->clocks_[type].isRunning;
 }
 
 void UserScheduleManager::Run(SchedulerType type, bool isNeeded) {
   if (!IsInstance()) return;
   UserScheduleManager& manager = *Instance();
-  Clock& clock = manager.clocks_[size_t(type)];
+  Clock& clock = manager.clocks_[type];
   clock.isRunning = false;
   Get(type).TimerActivator(false);
   if (!isNeeded) return;
@@ -103,12 +103,12 @@ void UserScheduleManager::ActiveCrystalJar() {
 }
 
 void UserScheduleManager::Frame(float seconds) {
-  for (size_t i = 0; i < clocks_.size(); ++i) {
-    Clock& clock = clocks_[i];
+  for (const SchedulerType type : members<SchedulerType>) {
+    Clock& clock = clocks_[type];
     clock.time += seconds;
     if (!clock.isRunning || clock.time < 1) continue;
     clock.time = std::fmod(clock.time, 1.f);
-    Tick(SchedulerType(i));
+    Tick(type);
   }
 }
 

@@ -4,8 +4,6 @@
 //   Listen(UserScheduleManager::Get(SchedulerType::EnergyRefill).TimerInt, [this](int seconds) { ... });
 #pragma once
 
-#include <array>
-
 #include "engine/base/signal.h"
 #include "foundation/runtime/singleton.h"
 
@@ -46,7 +44,6 @@ class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
   void Frame(float seconds) override;
 
  private:
-  static constexpr size_t clockCount = 9;
   struct Clock {
     bool isRunning = false;
     float time = 0;  // since the last tick
@@ -61,5 +58,5 @@ class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
   void TickHeroStone();
   void TickRiftRankReset();
   void TickCrystalJar();
-  std::array<Clock, clockCount> clocks_;
+  PerMember<SchedulerType, Clock> clocks_;
 };

@@ -136,7 +136,7 @@ bool IsKnown(const MailRewardItemInfo& item) {
         return Table_Profile::Instance()->GetTableProfileFrameData(item.RewardAmount) != nullptr;
       if (item.RewardNo == int(CurrencyType::ProfileNameEffect))
         return Table_Profile::Instance()->GetTableProfileNameData(item.RewardAmount) != nullptr;
-      return item.RewardNo > 0 && isIn(NamesOf(CurrencyType()));
+      return UserResourceManager::CanGrant(CurrencyType(item.RewardNo));
     case MailItemType::Hero:
       return Table_Character::Instance()->GetCharacterData(CharacterType(item.RewardNo)) != nullptr;
     case MailItemType::Relic: return Table_Relic::Instance()->GetRelicData(item.RewardNo) != nullptr;

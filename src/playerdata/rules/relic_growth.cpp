@@ -55,7 +55,7 @@ void RelicFeeding::Check() {
 }
 
 void RelicFeeding::Switch(Tier tier) {
-  isOn_[size_t(tier)] = !isOn_[size_t(tier)];
+  isOn_[tier] = !isOn_[tier];
   Check();
 }
 

@@ -28,7 +28,7 @@ class RelicFeeding {
 
   // Relics of a tier that is switched off are neither offered nor chosen. High ones give no more than others, so they
   // begin switched off.
-  bool IsOn(Tier tier) const { return isOn_[size_t(tier)]; }
+  bool IsOn(Tier tier) const { return isOn_[tier]; }
   void Switch(Tier tier);
 
   bool Feed();  // uses them up
@@ -38,7 +38,7 @@ class RelicFeeding {
   bool IsEnough() const;
   int key_;
   std::vector<int> chosen_;
-  std::array<bool, 4> isOn_{true, true, false, false};
+  PerMember<Tier, bool> isOn_{{true, true, false, false}};
 };
 
 // It rises by a tier. Two places are to be filled, each with a relic of its kind and tier or with lower ones that are

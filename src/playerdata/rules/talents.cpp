@@ -8,8 +8,7 @@
 
 namespace {
 constexpr int levelsOfMilestone = 10;
-constexpr TalentUpgradeType talents[] = {TalentUpgradeType::Damage, TalentUpgradeType::HP,
-                                         TalentUpgradeType::FoodPrice};
+constexpr auto talents = members<TalentUpgradeType>;
 
 bool Pay(const TableTalentData& row, TalentUpgradeType type) {
   return UserDataManager::UserResourceData.UseCurrency(row.CurrencyType, row.GetCurrencyValue(type), "U_Talent");

@@ -1,8 +1,8 @@
 #include "playerdata/saving/player_changes.h"
 
-#include <array>
+#include <map>
 
 Signal<>& Changed(PlayerTopic topic) {
-  static std::array<Signal<>, size_t(PlayerTopic::Count)> signals;
-  return signals[size_t(topic)];
+  static std::map<PlayerTopic, Signal<>> signals;
+  return signals[topic];
 }

@@ -27,7 +27,6 @@ enum class PlayerTopic {
   Attendance,
   Tower,  // the rank in it
   Rift,   // rank, level and points of the week
-  Count
 };
 
 Signal<>& Changed(PlayerTopic topic);

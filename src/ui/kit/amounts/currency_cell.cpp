@@ -26,8 +26,10 @@ std::string HowToGet(const TableProfileDecorateData* row) {
     case ProfileConditionType::Rift:
     case ProfileConditionType::InfinityTower: return FormatText(text, row->Condition02);
     case ProfileConditionType::Hero: return FormatText(text, Text("Tier_" + row->Condition02));
-    default: return text;
+    case ProfileConditionType::None:
+    case ProfileConditionType::Pass: break;
   }
+  return text;
 }
 
 void UICurrency::UpdateData(std::optional<UICurrencyItemData> data) {

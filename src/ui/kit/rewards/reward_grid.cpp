@@ -36,7 +36,7 @@ namespace {
 struct Kinds {
   using enum CurrencyType;
 
-  // What is rare comes first; ingredients follow, by their numbers. What is missing here is granted without a cell.
+  // What is rare comes first; ingredients follow, by their numbers.
   // clang-format off
   static constexpr CurrencyType displayOrder[] = {
       Box, RemoveAds, LevelUpPass01, InGameSpeedX3, InfinityTowerPass01, ProfileFrame, ProfileNameEffect,
@@ -62,6 +62,11 @@ OrderedMap<int, int> Count(const std::vector<BigInteger>& entries) {
   return counts;
 }
 }  // namespace
+
+bool UIItem_RewardGrid::HasCell(CurrencyType type) {
+  const auto& order = Kinds::displayOrder;
+  return Function::IsIngredient(type) || std::ranges::find(order, type) != std::end(order);
+}
 
 float UIItem_RewardGrid::Show() {
   std::vector<CurrencyType> order(std::begin(Kinds::displayOrder), std::end(Kinds::displayOrder));

@@ -24,7 +24,8 @@ class UIItem_RewardGrid : public UIPart {
   void AddCurrency(CurrencyType type, BigInteger value) { rewards_[type].push_back(std::move(value)); }
   void AddCurrency(CurrencyType type, const std::vector<BigInteger>& values);
   void AddDictionary(const RewardLists& rewards);
-  float Show();  // makes the cells; answers when the last one has come, in seconds from now
+  static bool HasCell(CurrencyType type);  // the rest is granted without being seen
+  float Show();                            // makes the cells; answers when the last one has come, in seconds from now
 
   void OnReward();
   void OnRewardEffect();

@@ -56,7 +56,8 @@ void UIOutGame_MenuButton::OnEnter() {
       break;
     case ::MenuType::Shop: hear(Changed(PlayerTopic::SpecialRecruit)); [[fallthrough]];
     case ::MenuType::Talent: hear(UserResourceManager::OnRefreshResource(CurrencyType::None)); break;
-    default: break;
+    case ::MenuType::Main:
+    case ::MenuType::Rift: break;
   }
 }
 

@@ -87,6 +87,8 @@ bool HasMenuNotice(MenuType menuType) {
     case MenuType::Shop:
       return HasShopNotice(ShopPage::Package) || HasShopNotice(ShopPage::Hero) || HasShopNotice(ShopPage::Asset);
     case MenuType::Talent: return Talent();
-    default: return false;
+    case MenuType::Main:
+    case MenuType::Rift: break;
   }
+  return false;
 }

@@ -49,14 +49,14 @@ struct Part {
   void (UserProfileData::*setSeen)();
 };
 const Part& DataOf(ProfilePart part) {
-  static const Part parts[] = {
-      {Pictures, Player::ProfileImageID, Player::SetProfileImageID, &UserProfileData::NewProfileAvatarList,
-       &UserProfileData::ClearNewProfileAvatar},
-      {[] { return Sorted(Player::UserProfileData.ProfileFrameList); }, Player::ProfileFrameID,
-       Player::SetProfileFrameID, &UserProfileData::NewProfileFrameList, &UserProfileData::ClearNewProfileFrame},
-      {[] { return Sorted(Player::UserProfileData.ProfileNameList); }, Player::ProfileNameID, Player::SetProfileNameID,
-       &UserProfileData::NewProfileNameList, &UserProfileData::ClearNewProfileName}};
-  return parts[size_t(part)];
+  static const PerMember<ProfilePart, Part> parts(
+      {{Pictures, Player::ProfileImageID, Player::SetProfileImageID, &UserProfileData::NewProfileAvatarList,
+        &UserProfileData::ClearNewProfileAvatar},
+       {[] { return Sorted(Player::UserProfileData.ProfileFrameList); }, Player::ProfileFrameID,
+        Player::SetProfileFrameID, &UserProfileData::NewProfileFrameList, &UserProfileData::ClearNewProfileFrame},
+       {[] { return Sorted(Player::UserProfileData.ProfileNameList); }, Player::ProfileNameID, Player::SetProfileNameID,
+        &UserProfileData::NewProfileNameList, &UserProfileData::ClearNewProfileName}});
+  return parts[part];
 }
 }  // namespace
 

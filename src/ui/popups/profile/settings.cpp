@@ -21,13 +21,13 @@ struct Option {
   void (UserOptionData::*set)(bool);
 };
 const Option& OptionOf(SettingType type) {
-  static const Option options[] = {
-      {"Desc_BGM", [](const UserOptionData& data) { return data.BGM; }, &UserOptionData::SetBGM},
-      {"Desc_SFX", [](const UserOptionData& data) { return data.SFX; }, &UserOptionData::SetSFX},
-      {"Desc_Haptic", [](const UserOptionData& data) { return data.Haptic; }, &UserOptionData::SetHaptic},
-      {"Desc_Noti", [](const UserOptionData& data) { return data.Noti && data.NotiPermission; },
-       &UserOptionData::SetNoti}};
-  return options[size_t(type)];
+  static const PerMember<SettingType, Option> options(
+      {{"Desc_BGM", [](const UserOptionData& data) { return data.BGM; }, &UserOptionData::SetBGM},
+       {"Desc_SFX", [](const UserOptionData& data) { return data.SFX; }, &UserOptionData::SetSFX},
+       {"Desc_Haptic", [](const UserOptionData& data) { return data.Haptic; }, &UserOptionData::SetHaptic},
+       {"Desc_Noti", [](const UserOptionData& data) { return data.Noti && data.NotiPermission; },
+        &UserOptionData::SetNoti}});
+  return options[type];
 }
 }  // namespace
 

@@ -43,7 +43,7 @@ CurrencyType SignOf(CurrencyType recruit) {
 std::vector<std::vector<GotchaTableData>> GetRecruitChances(CurrencyType recruit) {
   std::vector<std::vector<GotchaTableData>> tiers;
   const bool isBell = recruit == Hero_Silver || recruit == Hero_Gold;
-  for (const Tier tier : {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend}) {
+  for (const Tier tier : members<Tier>) {
     std::vector<GotchaTableData>& rows = tiers.emplace_back();
     const float ratio = RatioOf(recruit, tier);
     if (isBell && tier == Tier::Legend) {
