@@ -271,7 +271,10 @@ TEST(ServerProgram, KilledAtAnyMomentHasCountedEachThingOnce) {
     waitpid(process, nullptr, 0);
   };
   for (int i = 0; i < kills; ++i) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(150 + 17 * i));
+    const int before = heard;
+    for (int tries = 0; heard == before && tries < 1000; ++tries)
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    std::this_thread::sleep_for(std::chrono::milliseconds(17 * i));
     end();
     process = start();
   }
@@ -282,7 +285,7 @@ TEST(ServerProgram, KilledAtAnyMomentHasCountedEachThingOnce) {
   EXPECT_GT(unheard, 0);
   Database database(folder + "/database");
   for (int player = 0; player < players; ++player)
-    EXPECT_EQ(database.Query("SELECT score FROM scores WHERE player = ?", Key(player))[0][0],
+    EXPECT_EQ(database.Query("SELECT COALESCE(SUM(score), 0) FROM scores WHERE player = ?", Key(player))[0][0],
               std::to_string(scores[player]));
 }
 }  // namespace
