@@ -155,6 +155,20 @@ SAMPLE(Mailbox) {
   UIPopup_Mailbox::Open();
 }
 
+// As long as the game's makers may write, with as much as they may give.
+SAMPLE(MailLetter) {
+  BuildSamplePlayer(world);
+  UserMailData& box = UserDataManager::UserMailData = {};
+  LocalMailRewardInfo mail{.Title = "The diner of the year"};
+  for (int i = 0; i < 7; ++i)
+    mail.Desc += "Dear chef, all the town talks of your soup, and the horde does so too, wherever it comes from. ";
+  for (const CurrencyType type : {CurrencyType::Gem, CurrencyType::Gold, CurrencyType::HeroTicket_Silver,
+                                  CurrencyType::HeroTicket_Gold, CurrencyType::RelicTicket_Gold})
+    mail.RewardList.push_back({MailItemType::Currency, int(type), 30});
+  box.AddLocalRewardInfo(mail, TimeManager::GetCurrentTime(false) + 3 * TimeManager::Day);
+  UIPopup_Mailbox_Letter::Open(box.LocalRewardInfoList.back());
+}
+
 SAMPLE(MailboxEmpty) {
   BuildSamplePlayer(world);
   UserDataManager::UserMailData = {};

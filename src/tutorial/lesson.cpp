@@ -39,6 +39,7 @@ Routine Lesson::Run(Routine (*steps)(Lesson& lesson)) {
 void Lesson::End() {
   if (IsGone()) return;
   Session::Current().CurrentTutorial = TutorialType::None;
+  Session::Current().IsLessonAside = false;
   UIPopup_Tutorial::CloseIfOpen();
   UITutorial::Instance()->ActiveTutorial(false);
   for (const std::function<void()>& undo : std::exchange(undo_, {})) undo();
@@ -168,6 +169,7 @@ void Lesson::LateFrame(float) {
 
 void Lesson::StepAside(bool aside) {
   if (std::exchange(isAside_, aside) == aside) return;
+  Session::Current().IsLessonAside = aside;
   UITutorial::Instance()->SetAside(aside);
   if (UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance()) guide->Owner().SetActive(!aside);
 }

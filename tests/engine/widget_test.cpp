@@ -435,6 +435,37 @@ TEST_F(InputTest, Buttons) {
   EXPECT_FALSE(Tap("close"));
 }
 
+// Two fingers press two buttons and are lifted one after the other.
+TEST_F(InputTest, APressOnWhatIsCoveredMeanwhileIsNoTap) {
+  Object& page = Make(R"({"name": "one", "Box": {"position": [0, 300], "size": [200, 100]}, "Button": {}},
+                         {"name": "two", "Box": {"size": [200, 100]}, "Button": {"click": "Two"}, "children": [
+                           {"name": "icon", "Box": {"size": [50, 50]}, "Image": {}}]},
+                         {"name": "bubble", "active": false, "Box": {"anchor": [0, 0, 1, 1]}, "PassThrough": {}},
+                         {"name": "beside", "active": false, "Box": {"position": [0, 300], "size": [400, 200]}, "Touch": {}},
+                         {"name": "popup", "active": false, "Box": {"anchor": [0, 0, 1, 1]}, "Touch": {}})",
+                      R"("Canvas": {}, "Screen1": {})");
+  Button& one = *page.Find<Button>("one");
+  struct Case {
+    std::string_view opens;
+    bool isHeard;
+  };
+  for (const Case& c : {Case{"bubble", true}, {"beside", true}, {"popup", false}}) {
+    Object& opened = *page.Find(c.opens);
+    const Subscription opening = one.clicked.Listen([&] { opened.SetActive(true); });
+    Ear::Heard();
+    Send(down, {0, 300});
+    Send(down, {10, 10}, 1);
+    page.Find<Box>("two")->SetPosition({0, -200});  // it slides away under the finger
+    Input::Get().Post(PointerEvent{up, Canvas::ToScreen({0, 300})});
+    Send(up, {10, 10}, 1);
+    page.Find<Box>("two")->SetPosition({0, 0});
+    EXPECT_TRUE(opened.IsShown());
+    EXPECT_EQ(Ear::Heard().empty(), !c.isHeard) << c.opens;
+    opened.SetActive(false);
+    world.Step(1);
+  }
+}
+
 // What the first tap opens or uncovers at its place doesn't hear the second.
 TEST_F(InputTest, ADoubleTapCountsOnlyForWhatTookItsFirst) {
   Object& page = Make(R"({"name": "under", "Box": {"size": [400, 400]}, "Ear": {}},
@@ -626,6 +657,24 @@ TEST_F(InputTest, AListOfTenThousandMakesOnlyTheRowsInView) {
   EXPECT_EQ(list.RowOf(3), nullptr);
 }
 
+TEST_F(InputTest, ARowThatComesIntoViewShowsWhatHoldsNow) {
+  Object& page = Make(R"({"name": "list", "Box": {"size": [400, 1000]}, "List": {"columns": 2}, "children": [
+      {"name": "content", "Box": {}, "children": [{"name": "row", "Box": {"size": [0, 90]}, "Label": {}}]}]})");
+  List& list = *page.Find<List>("list");
+  int now = 0;
+  list.Show(200, [&](Object& row, int index) { row.Get<Label>()->SetText(fmt::format("{} {}", now, index)); });
+  const auto scrollTo = [&](float offset) { list.SetPosition({0, 1 - offset / (100 * 90 - 1000)}); };
+  for (const float away : {95.f, 190.f, 1000.f, 8000.f}) {
+    scrollTo(85);  // parts of thirteen lines are in view, and further on only of twelve: two rows stand by
+    scrollTo(away);
+    ++now;
+    list.Refresh();
+    scrollTo(0);
+    list.EachRow(
+        [&](Object& row, int index) { EXPECT_EQ(row.Get<Label>()->text, fmt::format("{} {}", now, index)) << away; });
+  }
+}
+
 TEST_F(InputTest, ListsWithColumnsOwnHeightsAndPages) {
   Object& page = Make(R"(
     {"name": "tiles", "Box": {"size": [320, 400]}, "List": {"spacing": [10, 10], "columns": 3}, "children": [
@@ -642,6 +691,16 @@ TEST_F(InputTest, ListsWithColumnsOwnHeightsAndPages) {
   List& tiles = *page.Find<List>("tiles");
   tiles.Show(20, {});
   EXPECT_EQ(area(tiles, 4), "-50 -10 50 90");
+
+  const auto showFor = [&](int subject) {
+    tiles.Show(20, {});
+    tiles.ShowsFor(subject);
+    return area(tiles, 4);
+  };
+  showFor(1);
+  tiles.ScrollTo(3);
+  EXPECT_EQ(showFor(1), "-50 100 50 200");  // they came or went: it stays
+  EXPECT_EQ(showFor(2), "-50 -10 50 90");   // others begin at their start
 
   List& mixed = *page.Find<List>("mixed");
   mixed.Show(1000, {}, [](int index) { return index % 2 ? 300.f : 50.f; });

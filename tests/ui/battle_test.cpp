@@ -243,6 +243,28 @@ TEST_F(BattlePopups, AlarmsAndBoxesAreHeard) {
   EXPECT_EQ(sounds.Playing(SoundType::InGame_DropBox), 1);
 }
 
+TEST_F(BattlePopups, ABossFallsInSilenceButForWhatAsksMeanwhile) {
+  SoundManager& sounds = world.Root().Add<SoundManager>();
+  sounds.LoadAudio(GameStep::InGame, {});
+  const auto isHeard = [&] {
+    world.Step(0.1);  // the least time between two touches
+    sounds.StopSound(SoundType::UI_Touch);
+    SoundManager::ActiveSound(SoundType::UI_Touch);
+    return sounds.Playing(SoundType::UI_Touch) == 1;
+  };
+  EXPECT_TRUE(isHeard());
+  Stage().Time->SetBossEffect(true);
+  EXPECT_FALSE(isHeard());
+  OpenPopup("UIPopup_StagePause");
+  EXPECT_TRUE(isHeard());
+  world.Step(5);  // the boss waits
+  EXPECT_TRUE(isHeard());
+  ClosePopup("UIPopup_StagePause");
+  EXPECT_FALSE(isHeard());
+  world.Step(Stage().Time->bossDieTimeScaleAnimationTime);
+  EXPECT_TRUE(isHeard());
+}
+
 TEST_F(BattlePopups, HeroesAtTheTopComeOneAfterAnother) {
   Stage().News.heroUpgraded(CharacterType::IceMage);
   Stage().News.heroUpgraded(CharacterType::Archer);
@@ -327,6 +349,38 @@ TEST_F(BattlePopups, ABoxIsTakenOnceAndItsGoldDoubledOnce) {
   Tap("UIPopup_BoxReward/Confirm");
   EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), gold * 2);
   EXPECT_TRUE(Plays());
+}
+
+// Two fingers press two buttons and are lifted together: the first one counts.
+TEST_F(BattlePopups, ABoxIsNotClosedUnderTheFilmThatDoublesIt) {
+  AdsManager::Instance()->seconds = 3;
+  Owned().ResetInGameCurrency(CurrencyType::Gold);
+  Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
+  BigInteger gold = 0;
+  for (const LevelUpDataInfo& entry : Stage().Exp->Box().entries) gold += entry.Gold;
+  world.Step(3);
+  int finger = 0;
+  for (const PointerPhase phase : {PointerPhase::Down, PointerPhase::Up})
+    for (const char* button : {"go_GoldX2Button", "UIPopup_BoxReward/Confirm"}) {
+      const Box& box = *world.Root().Find<Box>(button);
+      Input::Get().Post(PointerEvent{phase, box.ToScreen(box.Area().Center()), finger++ % 2});
+    }
+  world.Step(4);
+  EXPECT_FALSE(IsPopupOpen("UIPopup_Advert"));
+  EXPECT_TRUE(IsPopupOpen("UIPopup_BoxReward"));
+  ClosePopup("UIPopup_BoxReward");
+  EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), gold * 2);
+}
+
+TEST_F(BattlePopups, AnItemHasItsOwnPicture) {
+  using enum CurrencyType;
+  for (const auto& [first, second] :
+       {std::pair{InGameItem_Heal, InGameItem_Berserk}, {InGameItem_Berserk, InGameItem_Heal}}) {
+    OpenPopup("UIPopup_UseItem_Default", first);
+    OpenPopup("UIPopup_UseItem_Default", second);  // while the other is still open
+    EXPECT_FALSE(IsShown("Scene/" + Name(first)));
+    EXPECT_TRUE(IsShown("Scene/" + Name(second)));
+  }
 }
 
 // The light may be watched or skipped: all that was in the box is granted.

@@ -89,6 +89,14 @@ void InGameTimeController::SetTimeScale() {
                : isSlow ? bossDieTimeScaleAnimationCurve.At(slowMotion_ / bossDieTimeScaleAnimationTime)
                         : timeScale_;
   if (time.scale > 0) time.step = (isSlow ? 0.02f : 0.015f) / time.scale;
+  SetSilence();
+}
+
+// A boss falls in silence. In a pause the slow motion stands still, and what is heard belongs to a popup.
+void InGameTimeController::SetSilence() {
+  const bool isSilent = slowMotion_ >= 0 && !IsPaused;
+  if (std::exchange(isSilent_, isSilent) != isSilent && SoundManager::IsInstance())
+    SoundManager::Instance()->StopSFX(isSilent);
 }
 
 void InGameTimeController::ChangeTimeScale() {
@@ -105,7 +113,6 @@ void InGameTimeController::ChangeTimeScale() {
 void InGameTimeController::SetBossEffect(bool active) {
   slowMotion_ = active ? 0 : -1;
   SetTimeScale();
-  if (SoundManager::IsInstance()) SoundManager::Instance()->StopSFX(active);
 }
 
 // ---- seconds ----

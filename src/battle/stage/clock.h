@@ -36,6 +36,7 @@ class InGameTimeController : public InGameStageObject {
   void Frame(float seconds) override;
 
  private:
+  void SetSilence();
   void TellAlarms();
   void TellSeconds(int from, int to);
   void CheckEnd();
@@ -44,4 +45,5 @@ class InGameTimeController : public InGameStageObject {
   bool wasRushHour_ = false;
   float timeScale_ = 1;
   float slowMotion_ = -1;  // real seconds of it that have passed
+  bool isSilent_ = false;
 };

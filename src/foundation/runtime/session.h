@@ -20,4 +20,5 @@ struct Session {
   bool IsLastClearStage = false;
 
   TutorialType CurrentTutorial = TutorialType::None;
+  bool IsLessonAside = false;  // it waits until the player has closed a popup
 };

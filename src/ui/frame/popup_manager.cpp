@@ -9,6 +9,7 @@
 #include "media/sound_manager.h"
 #include "playerdata/owned/option_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "ui/frame/open_panel.h"
 
 COMPONENT(UIPopupManager)
 
@@ -66,13 +67,17 @@ void UIPopupManager::Pulse() {
   if (UserDataManager::UserOptionData.Haptic) haptic();
 }
 
+// One at a time, from the front. A lesson can't be left, but for the popups before which it steps aside.
 void UIPopupManager::Back() {
   const Session& session = Session::Current();
-  if (session.IsLoading || session.CurrentTutorial != TutorialType::None) return;
-  if (!open_.empty()) {
+  if (session.IsLoading || (session.CurrentTutorial != TutorialType::None && !session.IsLessonAside)) return;
+  IUIPopup* top = open_.empty() ? nullptr : open_.back().Get();
+  UIOpenPanel* panel = UIOpenPanel::Latest(GetWorld());
+  if (panel && (!top || panel->OpenedAt() > top->openedAt_)) {
+    panel->back();
+  } else if (top) {
     constexpr double untilSeen = 0.25;  // seconds; what opened since then wasn't meant
-    IUIPopup* top = open_.back().Get();
-    if (top && top->EnableBackButton() && GetWorld().time.real - top->openedAt_ >= untilSeen) top->Close();
+    if (top->EnableBackButton() && GetWorld().time.real - top->openedAt_ >= untilSeen) top->Close();
   } else if (session.GameStep == GameStep::OutGame) {
     OpenPopup("UIPopup_Quit");
   } else if (session.GameStep == GameStep::InGame &&

@@ -1,4 +1,5 @@
-// The layers of popups and the list of open ones, and what the back key does.
+// The layers of popups and the list of open ones, and what the back key does: it closes what opened last, popup or
+// panel (open_panel.h). Where nothing is open, it asks whether to leave.
 #pragma once
 
 #include "ui/frame/popup.h"

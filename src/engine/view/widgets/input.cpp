@@ -66,8 +66,13 @@ void Input::CancelAll() {
 
 // ---- fingers ----
 
+void Input::Finger::Hold(Touch& touch) {
+  taker = touch;
+  hold = touch.GetBox().FromScreen(down.position);
+}
+
 void Input::Dispatch() {
-  CancelHidden();
+  CancelLost();
   current_.swap(pending_);  // what is posted meanwhile waits for the next frame
   for (size_t i = 0; i < current_.size(); ++i) {
     const Pending& next = current_[i];
@@ -81,18 +86,30 @@ void Input::Dispatch() {
       composition_ = next.kind == Kind::Composition ? next.text : std::string();
       focus->OnText(next.text, next.kind == Kind::Composition);
     }
-    CancelHidden();
+    CancelLost();
   }
   current_.clear();
 }
 
-// A press ends when its widget is hidden, or when its canvas no longer takes taps.
-void Input::CancelHidden() {
+// Whether something came in front of what the finger pressed, wherever that has moved meanwhile.
+bool Input::IsCovered(const Finger& finger, const Touch& taker) {
+  for (const Touch* touch : Touch::Under(taker.GetBox().ToScreen(finger.hold))) {
+    if (touch->Owner().IsBelow(taker.Owner())) return false;
+    const auto& through = finger.letThrough;
+    if (dynamic_cast<const PassThrough*>(touch) || std::find(through.begin(), through.end(), touch) != through.end())
+      continue;
+    return touch->GetBox().IsInFrontOf(taker.GetBox());
+  }
+  return false;
+}
+
+// A press ends when its widget is hidden or covered, or when its canvas no longer takes taps.
+void Input::CancelLost() {
   for (size_t i = 0; i < fingers_.size(); ++i) {
     Touch* taker = fingers_[i].taker.Get();
     if (!taker) continue;
     const Canvas* canvas = taker->GetBox().GetCanvas();
-    if (taker->Owner().IsShown() && canvas && canvas->takesInput) continue;
+    if (taker->Owner().IsShown() && canvas && canvas->takesInput && !IsCovered(fingers_[i], *taker)) continue;
     PointerEvent event = fingers_[i].last;
     event.phase = PointerPhase::Cancel;
     fingers_[i].taker = nullptr;
@@ -123,9 +140,12 @@ void Input::Offer(Finger& finger) const {
       finger.isTaken = finger.isIgnored = true;
       return;
     }
-    if (!touch->OnPointer(finger.down)) continue;
+    if (!touch->OnPointer(finger.down)) {
+      finger.letThrough.push_back(touch);
+      continue;
+    }
     finger.isTaken = true;
-    finger.taker = touch;
+    if (touch) finger.Hold(*touch);
     return;
   }
   finger.isIgnored = IsMeantForAnother(position, nullptr);
@@ -142,7 +162,7 @@ void Input::Hand(const PointerEvent& event) {
   if (event.phase == PointerPhase::Down) {
     if (finger != fingers_.end()) return;
     down(event);
-    Finger added{event, event, {}, focus_};
+    Finger added{.down = event, .last = event, .focus = focus_};
     Offer(added);
     fingers_.push_back(added);
     if (added.isOfWorld) worldPointer(event);
@@ -183,7 +203,7 @@ void Input::Drag(Finger& finger, Vec2 way) {
     for (Touch* touch : box->GetParts().touches) {
       if (!touch->WantsDrag(way)) continue;
       if (touch == taker) return;
-      finger.taker = touch;
+      finger.Hold(*touch);
       PointerEvent event = finger.down;
       event.phase = PointerPhase::Cancel;
       const Handle<Touch> next = touch;

@@ -1,6 +1,9 @@
 // Taps, drags and keys, from a mouse or from touch. The window (or a test) posts them; they are handed out at their
 // place in the frame: first to the widgets under the pointer, from the front, then to whoever listens for the world.
 //
+// A press on what is hidden or covered before the finger is lifted is no tap: of two fingers that are lifted together,
+// the second doesn't press what lies behind the popup that the first has opened.
+//
 // The second tap of a double tap counts only for what took the first: what that one opened or uncovered at the same
 // place doesn't hear it. So nobody needs to defend a popup against the tap that opened it.
 #pragma once
@@ -76,9 +79,12 @@ class Input {
     WheelEvent wheel;
   };
   struct Finger {
+    void Hold(Touch& touch);
     PointerEvent down, last;
     Handle<Touch> taker;
-    Handle<Touch> focus;  // who had it when the finger went down
+    Vec2 hold;                              // which point of the taker it pressed
+    std::vector<Handle<Touch>> letThrough;  // stood in front of it, and didn't want the finger
+    Handle<Touch> focus;                    // who had it when the finger went down
     bool isTaken = false;
     bool isOfWorld = false;
     bool isDragging = false;
@@ -99,7 +105,8 @@ class Input {
   void Turn(const WheelEvent& event);
   void Press(const KeyEvent& event);
   void FinishComposition();
-  void CancelHidden();
+  static bool IsCovered(const Finger& finger, const Touch& taker);
+  void CancelLost();
 
   std::vector<Pending> pending_, current_;
   std::vector<Finger> fingers_;

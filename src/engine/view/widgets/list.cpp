@@ -83,20 +83,22 @@ void List::Put(Row& row, int index) {
   if (fill_) fill_(*row.object, index);
 }
 
-// Gives every entry in view a row. One that went out of view keeps its row until another entry needs it.
+// Gives every entry in view a row. One that went out of view stands by; whatever enters is filled, so that it shows
+// what holds now.
 void List::Arrange() {
   const float offset = Along(Offset());
   const int first = count_ ? LineAt(offset) * columns : 0;
   const int end = count_ ? std::min(count_, (LineAt(offset + ViewLength()) + 1) * columns) : 0;
-  if (first == first_ && end == end_) return;
-  first_ = first, end_ = end;
-  const auto isInView = [&](const Row& row) { return row.index >= first && row.index < end; };
+  const int firstBefore = std::exchange(first_, first), endBefore = std::exchange(end_, end);
+  if (first == firstBefore && end == endBefore) return;
   for (int index = first; index < end; ++index) {
-    if (std::any_of(rows_.begin(), rows_.end(), [&](const Row& row) { return row.index == index; })) continue;
-    const auto free = std::find_if_not(rows_.begin(), rows_.end(), isInView);
-    Row* taken = free == rows_.end() ? NewRow() : &*free;
-    if (!taken) return;
-    Put(*taken, index);
+    if (index >= firstBefore && index < endBefore) continue;
+    auto taken = std::ranges::find(rows_, index, &Row::index);
+    if (taken == rows_.end())
+      taken = std::ranges::find_if(rows_, [&](const Row& row) { return row.index < first || row.index >= end; });
+    Row* entering = taken == rows_.end() ? NewRow() : &*taken;
+    if (!entering) return;
+    Put(*entering, index);
   }
   for (const Row& row : rows_)
     if (row.index < 0) row.object->SetActive(false);
@@ -130,6 +132,10 @@ void List::Refresh() {
   if (!fill_) return;
   for (size_t i = 0; i < rows_.size(); ++i)
     if (const Row row = rows_[i]; row.index >= first_ && row.index < end_) fill_(*row.object, row.index);
+}
+
+void List::ShowsFor(int subject) {
+  if (std::exchange(subject_, subject) != subject) ScrollTo(0);
 }
 
 Object* List::RowOf(int index) const {

@@ -19,6 +19,9 @@ class List : public Scroll {
   // go. With `heightOf` each row has its own height; in several columns the first of a line decides.
   void Show(int count, Fill fill, const std::function<float(int index)>& heightOf = {});
   void Refresh();  // fills the rows in view again
+  // What the entries belong to, for a list that shows those of several things in turn, after each Show: those of
+  // another one are seen from their beginning.
+  void ShowsFor(int subject);
   int Count() const { return count_; }
 
   Object* RowOf(int index) const;   // null while it isn't in view
@@ -67,7 +70,7 @@ class List : public Scroll {
   void Arrange();
 
   Fill fill_;
-  int count_ = 0, current_ = 0, first_ = 0, end_ = 0;
+  int count_ = 0, current_ = 0, first_ = 0, end_ = 0, subject_ = 0;
   float rowLength_ = 0, before_ = 0;
   std::vector<float> starts_;  // of each line and of the end, where the heights differ
   std::vector<Row> rows_;

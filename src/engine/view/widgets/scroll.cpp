@@ -71,7 +71,12 @@ void Scroll::SetOffset(Vec2 offset) {
   moved();
 }
 
-void Scroll::Resized() { SetOffset(isDragging_ || motion_ != Motion::None ? offset_ : Clamp(offset_)); }
+void Scroll::Resized() {
+  Box& box = GetBox();
+  if (const Box* content = maxHeight > 0 ? Content() : nullptr)
+    box.SetSize({box.size.x, std::min(content->Area().Size().y, maxHeight)});
+  SetOffset(isDragging_ || motion_ != Motion::None ? offset_ : Clamp(offset_));
+}
 
 void Scroll::ShowBars() {
   const Vec2 range = Range(), room = GetBox().Area().Size();

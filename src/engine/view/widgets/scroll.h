@@ -27,8 +27,9 @@ class Scroll : public Touch {
 
   // settings; switched off with SetEnabled(false) it stands still
   bool horizontal = false, vertical = true;
+  float maxHeight = 0;          // where it is set, the view is as high as its content, but not higher
   Ref<Box> bar, horizontalBar;  // show along their parents which part is seen; hidden while all of it is
-  FIELDS(horizontal, vertical, bar, horizontalBar)
+  FIELDS(horizontal, vertical, maxHeight, bar, horizontalBar)
 
   bool OnPointer(const PointerEvent& event) override;
   bool WantsDrag(Vec2 direction) const override;

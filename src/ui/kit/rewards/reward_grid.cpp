@@ -19,6 +19,13 @@ void UIItem_RewardGrid::Initialize(std::string eventName, bool heroActiveCount, 
   eventName_ = std::move(eventName);
   heroActiveCount_ = heroActiveCount;
   relicActiveCount_ = relicActiveCount;
+  doubleReward_ = false;
+  rewards_.clear();
+  shares_.clear();
+  cells_.clear();
+  places_.clear();
+  cellCount_ = 0;
+  for (Object* row : std::vector(content->Owner().Children())) row->Destroy();
 }
 
 void UIItem_RewardGrid::AddCurrency(CurrencyType type, const std::vector<BigInteger>& values) {
@@ -103,8 +110,12 @@ float UIItem_RewardGrid::Show() {
 
   Box& box = *Box::Of(Owner());
   const float height = content->Area().Size().y;
-  box.SetSize({box.size.x > 0 ? box.size.x : Width(), std::min(height, maxHeight)});
-  if (height > maxHeight) Owner().Add<Scroll>();  // only then: it takes the taps beside the cells
+  if (width_ < 0) width_ = box.size.x;
+  box.SetSize({width_ > 0 ? width_ : Width(), std::min(height, maxHeight)});
+  if (Scroll* scroll = Owner().Get<Scroll>())
+    scroll->SetPosition({0, 1});
+  else if (height > maxHeight)
+    Owner().Add<Scroll>();  // only then: it takes the taps beside the cells
   return startDelay + tweenDelay * float(cellCount_);
 }
 
@@ -124,7 +135,8 @@ void UIItem_RewardGrid::MakeRows(int count) {
 float UIItem_RewardGrid::Width() const {
   const Rect& padding = content->Owner().Get<Column>()->padding;
   float width = 0;
-  for (const Object* row : content->Owner().Children()) width = std::max(width, Box::Of(*row)->Area().Size().x);
+  for (const Object* row : content->Owner().Children())
+    if (!row->IsGone()) width = std::max(width, Box::Of(*row)->Area().Size().x);
   return width + padding.min.x + padding.max.x;
 }
 

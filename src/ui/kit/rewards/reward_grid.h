@@ -19,7 +19,8 @@ class UIItem_Currency_RewardReceive;
 
 class UIItem_RewardGrid : public UIPart {
  public:
-  // `eventName` tells in the logs where it came from. With a count, equal heroes or relics share one cell: "x3".
+  // Begins anew, also where it showed something already. `eventName` tells in the logs where it came from. With a
+  // count, equal heroes or relics share one cell: "x3".
   void Initialize(std::string eventName, bool heroActiveCount, bool relicActiveCount);
   void AddCurrency(CurrencyType type, BigInteger value) { rewards_[type].push_back(std::move(value)); }
   void AddCurrency(CurrencyType type, const std::vector<BigInteger>& values);
@@ -59,7 +60,8 @@ class UIItem_RewardGrid : public UIPart {
   OrderedMap<CurrencyType, std::vector<Handle<UIItem_Currency_RewardReceive>>> cells_;
   std::vector<Object*> places_;  // the row of each cell
   int cellCount_ = 0;
-  float size_ = 1;  // of each cell
+  float size_ = 1;    // of each cell
+  float width_ = -1;  // as the layout has it
 };
 
 // For a player who can't wait: tweens below that wait for their turn begin now. False: everything has come to rest.

@@ -13,6 +13,7 @@
 #include "tables/language.h"
 #include "tables/palette.h"
 #include "tables/restaurant.h"
+#include "ui/frame/open_panel.h"
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/bubbles.h"
 
@@ -37,6 +38,7 @@ void UIItem_Main_IngredientList_BubbleItem::OnClick_Icon() {
 
 void UIItem_Main_IngredientList::Initialize() {
   go_IngredientBubble->SetActive(false);
+  Listen(PartOf<UIOpenPanel>(*go_IngredientBubble).back, [this] { go_IngredientBubble->SetActive(false); });
   // The tap that closes the bubble also presses the button beneath, which must not open it again.
   Listen(Outside->touched, [this] {
     go_IngredientBubble->SetActive(false);

@@ -6,6 +6,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/language.h"
 #include "tables/restaurant.h"
+#include "ui/frame/open_panel.h"
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/bubbles.h"
 
@@ -14,6 +15,7 @@ COMPONENT(UIOutGame_MenuPage_Main)
 void UIOutGame_MenuPage_Main::Initialize() {
   UIOutGame_MenuPage::Initialize();
   ingredientList->Initialize();
+  Listen(PartOf<UIOpenPanel>(*go_RestaurantViewBack).back, [this] { SetHideUI(false); });
   buttons_ = Owner().All<UIOutGame_MainButton>(true);
   for (UIOutGame_MainButton* button : buttons_) button->Initialize();
 }

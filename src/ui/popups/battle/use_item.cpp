@@ -24,7 +24,8 @@ using enum CurrencyType;
 void UIPopup_UseItem::OnEnter(CurrencyType item) {
   itemType_ = item;
   for (Image* icon : img_Icons) icon->SetPicture(SpriteManager::GetSprite(item));
-  if (Object* scene = Owner().Find("Scene/" + Name(item))) scene->SetActive(true);
+  for (const CurrencyType other : {InGameItem_Heal, InGameItem_Berserk})
+    if (Object* scene = Owner().Find("Scene/" + Name(other))) scene->SetActive(other == item);
   const Table_Language& texts = *Table_Language::Instance();
   const GameConfigManager& config = *GameConfigManager::Instance();
   txt_Title->SetText(texts.GetLanguage("CurrencyName_" + Name(item)));

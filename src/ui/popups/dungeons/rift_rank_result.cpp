@@ -16,6 +16,7 @@ void UIPopup_RiftWorldRankResult::OnEnter(RiftResult result) {
   m_txt_Rank->SetText(std::to_string(result.rank));
   m_txt_Score->SetText(Function::MoneyFormatter::GetMoneyString(result.score, CurrencyType::RiftPoint));
   for (Image* trophy : m_trophyIcon) trophy->SetPicture(SpriteManager::GetRankTrophyIcon(result.rank));
+  m_rewardGrid->Initialize("", false, false);
   m_rewardGrid->AddDictionary(result.rewards);
   m_tween_Button->onPlayStartDelay = result.rewards.empty() ? 0 : m_rewardGrid->Show() + 0.2f;
   m_tween_Button->Play();

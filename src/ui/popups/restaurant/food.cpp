@@ -69,6 +69,7 @@ void UIPopup_FoodList::Refresh() {
   recycleList->Show(int(foods.size()), [&foods](Object& row, int index) {
     row.Get<UIPopup_FoodList_InfiniteItem>()->UpdateData(foods[size_t(index)]);
   });
+  recycleList->ShowsFor(chapter_);
   txt_Title->SetText(Signature(chapter_));
   go_Prev->SetActive(chapter_ > 1);
   go_Next->SetActive(chapter_ < Table_InGameStage::Instance()->MaxChapter);

@@ -143,6 +143,7 @@ void UIPopup_StageSelect::SetStageReward() {
     const StageGains::Find& find = drops_[size_t(index)];
     cell.Get<UICurrency>()->SetCurrency({find.type, find.amount, find.text});
   });
+  dropItemIngdInfiniteScroll->ShowsFor(stage);
 }
 
 // All that wait in this chapter.
