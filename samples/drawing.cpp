@@ -71,14 +71,13 @@ SAMPLE(Drawing) {
         .SetRotation(y > -4 ? 6 : 0);
 }
 
-// Every recipe for particles, again and again.
+// Recipes for particles, again and again.
 SAMPLE(Particles) {
   float x = -3.3f, y = 7;
-  for (const char* recipe : {"hit", "smoke", "merge", "aura", "gain", "confetti"}) {
+  for (const char* recipe : {"hit", "gift", "merge", "effect/aura-red", "gain", "confetti"}) {
     Particles& made = Put<Particles>(world.Root(), {x, y}, [&](Particles& particles) {
       particles.recipe = recipe;
       particles.seed = 5;
-      if (particles.recipe == "aura") particles.tint = {0xff, 0x9a, 0x4a, 255};
     });
     Name(world.Root(), {x, y - 2}, recipe);
     struct Again : Component {

@@ -74,7 +74,7 @@ class KitPage : public UIPart {
     UIPopup_CurrencyBubbleList::Open(
         &Owner(), Owner().Find("Box")->WorldPosition() + Vec2{0, 70},
         Rewards{{CurrencyType::Gold, 1500}, {CurrencyType::Gem, 20}, {CurrencyType::Ingd_1002, 8}},
-        Table_Language::Instance()->GetLanguage("Title_LuckyBox"));
+        Table_Language::Instance()->GetLanguage("Menu_Shop"));
   }
   WIDGET(UITextLerp, Energy)
   WIDGET(UITextLerp, Gold)

@@ -49,8 +49,7 @@ TEST(FigureClips, EachStrikeOfAHeroHits) {
   std::vector<std::string> reports;
   LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
   for (const std::string& hero : Ids<CharacterType>(""))
-    for (const std::string& map : {GestureOf(hero), std::string("figure/hero-swing"), std::string("figure/hero-shot"),
-                                   std::string("figure/hero-cast")}) {
+    for (const std::string& map : {GestureOf(hero), std::string("figure/hero-swing")}) {
       SCOPED_TRACE(hero + " " + map);
       Actor actor("figure/" + hero, map);
       for (int strikes = 1; strikes <= 4; ++strikes) {

@@ -144,6 +144,16 @@ TEST(Assets, SlipsAreFound) {
       {"layouts/popups/UIPopup_PurchaseFail.json", "\"key\": \"Button_OK\"", "\"key\": \"Buton_OK\"",
        "the text Buton_OK is missing"},
       {"layouts/popups/UIPopup_PurchaseFail.json", "ui/hero#sorry", "ui/hero#sory", "no clip \"sory\""},
+      // what nothing uses; other names begin like these, and go on with an id
+      {"tables/Table_Language.json", "{\"Key\": \"Title_GameData\"",
+       "{\"Key\": \"Title_Nobody\", \"KOR\": \"아무도\", \"ENG\": \"Nobody\"}, {\"Key\": \"Title_GameData\"",
+       "nothing uses the text \"Title_Nobody\""},
+      {"art/ui/growth.json", "\"grow-Rare\":", "\"grow-Nobody\": {\"use\": \"back\"}, \"grow-Rare\":",
+       "nothing uses the picture \"ui/grow-Nobody\""},
+      {"sounds/effects/battle.json", "\"InGame_Hit_02\":", "\"InGame_Hit_Nobody\": {}, \"InGame_Hit_02\":",
+       "nothing uses the sound \"InGame_Hit_Nobody\""},
+      {"clips/ui/box.json", "\"Box_Gold\":", "\"Box_Nobody\": {\"length\": 1}, \"Box_Gold\":",
+       "nothing uses the clip \"ui/box#Box_Nobody\""},
       // what the program opens
       {"../src/platform/ads_manager.cpp", "OpenPopup(\"UIPopup_Norm", "OpenPopup(\"UIPopup_Nrm",
        "no popup \"UIPopup_Nrm"},

@@ -499,7 +499,7 @@ TEST(Particles, ComeFlyAndEndInTheirTime) {
     return world.Root().AddChild("Sparks").Add<Particles>(
         [&](Particles& particles) { particles.recipe = recipe, particles.seed = 3, particles.speed = speed; });
   };
-  Particles &hit = add("hit"), &same = add("hit"), &aura = add("aura"), &still = add("hit", 0);
+  Particles &hit = add("hit"), &same = add("hit"), &aura = add("effect/aura-red"), &still = add("hit", 0);
   EXPECT_FLOAT_EQ(hit.Duration(), 0.4f);
   world.Step(0.1);
   Notebook one, two;
@@ -521,7 +521,7 @@ TEST(Particles, ComeFlyAndEndInTheirTime) {
 
   // One that goes on: unseen for long it looks as ever, and what flies outlives the emission.
   world.Step(60);
-  EXPECT_NEAR(double(Count(aura)), 14 * 0.8, 4);
+  EXPECT_NEAR(double(Count(aura)), 9 * 0.7, 3);
   aura.SetEmission(false);
   world.Step(0.3);
   EXPECT_GT(Count(aura), 0u);
@@ -533,7 +533,7 @@ TEST(Particles, ComeFlyAndEndInTheirTime) {
   aura.Stop();
   aura.Clear();
   EXPECT_EQ(Count(aura), 0u);
-  hit.SetDuration(3);
+  hit.duration = 3;
   hit.Play();
   world.Step(0.1);
   EXPECT_EQ(Count(hit), 11u);

@@ -205,11 +205,10 @@ TEST_F(OverlapTest, QueriesSeeThePlacementAtTheTimeOfTheCall) {
   Collider& monster = Add("monster", "Enemy", {});
   Collider& slot = Add("slot", "Slot", {3, 0}, Box({2, 1}));
   std::vector<Collider*> found;
-  overlaps.AtPoint({2.2f, 0}, enemies | slots, found);
+  overlaps.InCircle({2.2f, 0}, 0, enemies | slots, found);
   EXPECT_THAT(found, ElementsAre(&slot));
-  EXPECT_EQ(slot.LayerMask(), slots);
   monster.Owner().SetPosition({2, 0});
-  overlaps.AtPoint({2.2f, 0}, enemies | slots, found);
+  overlaps.InCircle({2.2f, 0}, 0, enemies | slots, found);
   EXPECT_THAT(found, UnorderedElementsAre(&slot, &monster));
   overlaps.InCircle({0, 0}, 1.4f, enemies | slots, found);
   EXPECT_THAT(found, IsEmpty());

@@ -119,7 +119,7 @@ TEST_F(ClaimsTest, GiveEachRewardOnce) {
   EXPECT_THAT(Player::UserMailData.LocalRewardInfoList, IsEmpty());
   EXPECT_FALSE(Claims::HasChapterReward(1));
   EXPECT_FALSE(QuestManager::IsExistDailyQuestPendingReward());
-  EXPECT_FALSE(RewardTrack::Level().HasClaim());
+  EXPECT_FALSE(Player::UserShopData.HasLevelPassReceivedReward());
   EXPECT_FALSE(RewardTrack::Tower().HasClaim());
 }
 

@@ -91,6 +91,9 @@ TEST_F(DungeonTest, TheBestOfAllWeeksStays) {
   EXPECT_EQ(rift.RiftPoint, 0);
   rift.ResetWeekInfo(12);
   rift.SetRiftPoint(30);
+  rift.AddRiftPoint(5);
+  EXPECT_EQ(rift.RiftPoint, 30);
+  EXPECT_EQ(rift.UnsentPoint, 5);  // what is won counts once the board has it
   EXPECT_EQ(rift.RiftRank, -1);
   EXPECT_EQ(rift.TopRiftPoint, 500);
   EXPECT_EQ(rift.TopRiftLevel, 4);

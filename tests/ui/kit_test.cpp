@@ -126,16 +126,16 @@ TEST_F(Kit, APopupAnswersOnceAndMayOpenTheNextFromItsOwnClick) {
 }
 
 TEST_F(Kit, PopupsOpenByNameWithWhatTheyTake) {
-  OpenPopup("UIPopup_Unwritten");  // only a line in the log
   OpenPopup("UIPopup_NormalLoading");
   EXPECT_TRUE(IsPopupOpen("UIPopup_NormalLoading"));
   ClosePopup("UIPopup_NormalLoading");
   ShowNotice("Copied");
   EXPECT_TRUE(Notify::GetActive());
   EXPECT_THAT(reports, IsEmpty());
+  OpenPopup("UIPopup_Nobody");
   OpenPopup("UIPopup_NormalLoading", "soon");
   OpenPopup("UIPopup_NormalLoading", 60, 1);
-  EXPECT_EQ(reports.size(), 2u);
+  EXPECT_EQ(reports.size(), 3u);
   EXPECT_FALSE(Waiting::GetActive());
 }
 
@@ -360,7 +360,7 @@ TEST_F(Kit, TabsChooseAPage) {
 
 TEST_F(Kit, GaugesRiseInTimeAndFallAtOnce) {
   Object& page = Page(R"({"children": [{"use": "layouts/kit/gauge", "name": "Gauge"},
-    {"use": "ui/slider", "name": "Slider", "SliderFillAnimation": {"slider": "."}}]})");
+    {"use": "samples/slider", "name": "Slider", "SliderFillAnimation": {"slider": "."}}]})");
   const struct {
     const char* name;
     float from, to, seconds;
@@ -385,7 +385,7 @@ TEST_F(Kit, GaugesRiseInTimeAndFallAtOnce) {
 }
 
 TEST_F(Kit, CountersCount) {
-  Object& page = Page(R"({"children": [{"use": "layouts/kit/counter", "name": "Counter"}]})");
+  Object& page = Page(R"({"children": [{"use": "ui/counter", "UITextLerp": {}, "name": "Counter"}]})");
   UITextLerp& counter = *page.Find<UITextLerp>("Counter");
   const std::string& text = page.Find<Label>("Counter")->text;
   counter.Initialize(CurrencyType::Gem, "{0}!");

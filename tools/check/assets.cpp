@@ -21,5 +21,6 @@ std::vector<std::string> CheckAssets() {
   CheckTemplates();
   CheckLayouts();
   CheckEvents();
+  CheckLeftovers();
   return faults;
 }

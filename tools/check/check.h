@@ -36,3 +36,4 @@ void CheckClips();                   // and that figures strike with them
 void CheckTemplates();               // layouts and particles, too
 void CheckLayouts();                 // and the classes that they carry
 void CheckEvents();                  // of clips and quests: somebody hears or sends them
+void CheckLeftovers();               // nothing is kept that nobody uses

@@ -60,10 +60,9 @@ void CheckClips() {
     const Place place(AssetPath("clips/" + name + ".json"), 1);
     Clip::Load(name);
   }
-  for (const char* map : {"figure/hero-swing", "figure/hero-shot", "figure/hero-cast"}) {
-    const Place place(AssetPath(fmt::format("clips/{}.json", map)), 1);
-    for (const auto& hero : NamesOf(CharacterType{}).Entries())
-      if (hero.value > 0) CheckHero(hero.name, map);
+  for (const auto& hero : NamesOf(CharacterType{}).Entries()) {
+    const Place place(AssetPath("clips/figure/hero-swing.json"), 1);
+    if (hero.value > 0) CheckHero(hero.name, "figure/hero-swing");
   }
   for (const auto& monster : NamesOf(MonsterType{}).Entries()) {
     const char* map = monster.name.find("MineWorker") != std::string_view::npos ? "figure/miner" : "figure/monster";

@@ -121,7 +121,7 @@ void CheckPopups() {
     const bool isThere = std::ranges::any_of(
         popups, [&](std::string_view popup) { return isBeginning ? popup.starts_with(name) : popup == name; });
     const Place place(path, line);
-    if (!isThere && !PopupKind::Promised().contains(name)) LogError("there is no popup \"{}\"", name);
+    if (!isThere) LogError("there is no popup \"{}\"", name);
   }
 }
 }  // namespace

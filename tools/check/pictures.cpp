@@ -63,10 +63,6 @@ std::vector<std::string> WantedPictures() {
 
   std::vector<std::string> grounds{"meadow", "cave", "desert", "lava", "snow"};
   for (const std::string& ground : grounds) {
-    for (const char* part : {"wall", "floor", "entrance", "seat", "storage", "planter", "signboard", "rug", "lamp"})
-      names.push_back(fmt::format("room/{}-{}", part, ground));
-    for (const char* part : {"table", "pit"})
-      for (const char* level : {"", "-2", "-3"}) names.push_back(fmt::format("room/{}-{}{}", part, ground, level));
     for (const char* part : {"gate", "mouth", "lamp", "stores"})
       names.push_back(fmt::format("battle/{}-{}", part, ground));
     for (int state : {2, 3}) names.push_back(fmt::format("battle/wall-{}-{}", ground, state));

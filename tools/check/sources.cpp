@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <regex>
 
 #include "engine/files/assets.h"
 #include "engine/files/folders.h"
@@ -26,6 +27,15 @@ const std::vector<Source>& Sources() {
   return all;
 }
 
+// What the groups of this expression find.
+std::vector<std::string> Matches(const std::regex& wanted) {
+  std::vector<std::string> all;
+  for (const auto& [path, text] : Sources())
+    for (std::sregex_iterator found(text.begin(), text.end(), wanted), end; found != end; ++found)
+      for (size_t i = 1; i < found->size(); ++i)
+        if ((*found)[i].length()) all.push_back((*found)[i]);
+  return all;
+}
 bool IsInName(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
 }  // namespace
 
@@ -44,4 +54,19 @@ std::vector<SourceName> NamesInSource(std::string_view behind, std::string_view 
                        1 + int(std::ranges::count(earlier, '\n'))});
     }
   return names;
+}
+
+std::vector<std::string> TextsInSource() {
+  static const std::regex texts(R"rx(//.*|#include.*|'"'|"((?:[^"\\\n]|\\.)*)")rx");
+  return Matches(texts);
+}
+
+std::vector<std::string> IdsInSource() {
+  static const std::regex declared(R"rx(\bX\((\w+),)rx"), opened(R"rx(//.*|(\w+)::Open\(|<(UI\w+)>\()rx"),
+      said(R"rx(//.*|::(\w+))rx");
+  std::vector<std::string> ids = Matches(opened), all = Matches(declared);
+  std::ranges::sort(all);
+  for (std::string& id : Matches(said))
+    if (std::ranges::binary_search(all, id)) ids.push_back(std::move(id));
+  return ids;
 }

@@ -14,3 +14,6 @@ struct SourceName {
 // statement. None at all where the assets stand alone.
 std::vector<SourceName> NamesInSource(std::string_view behind, std::string_view before = "");
 bool HasSource();
+
+std::vector<std::string> TextsInSource();  // "..."
+std::vector<std::string> IdsInSource();  // members of enumerations that somebody names, and popups that somebody opens

@@ -50,8 +50,6 @@ float Curve::Along(float time) const {
          t * t * ((3 - 2 * t) * to.y - rest * length * slopes_[i]);
 }
 
-float Curve::Length() const { return points_.empty() ? 1 : points_.back().x; }
-
 bool Codec<Curve>::Read(Curve& curve, const DataNode& node, DataStyle style) {
   if (node.IsText()) {
     const Curve* named = Curve::Named(node.text);

@@ -17,7 +17,6 @@ class Curve {
 
   // Beyond its ends: the value there; a linear curve goes on.
   float At(float time) const { return points_.empty() ? time : Along(time); }
-  float Length() const;  // the time of its last point
 
  private:
   friend struct Codec<Curve>;

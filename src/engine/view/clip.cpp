@@ -496,11 +496,6 @@ void Animator::SetNumber(std::string_view name, int value) {
   if (state && state != state_ && !IsBusy()) Enter(*state);
 }
 
-int Animator::Number(std::string_view name) const {
-  Map();
-  return name == "State" ? value_ : 0;
-}
-
 void Animator::SetTrigger(std::string_view name) {
   for (const AnimatorState& state : Map().states) {
     if (state.trigger != name) continue;

@@ -166,7 +166,6 @@ struct AnimatorMap {
 class Animator : public ClipPlayer {
  public:
   void SetNumber(std::string_view name, int value);  // there is one: "State"
-  int Number(std::string_view name) const;
   void SetTrigger(std::string_view name);
   void ResetTrigger(std::string_view name);  // one that still waits for a state to finish
   void PlayState(std::string_view name);     // from its start, at once

@@ -61,7 +61,6 @@ class Particles : public Visual {
   void SetEmission(bool on);  // new ones or none, while the time goes on
   bool IsPlaying() const;     // new ones may still come
   float Duration() const;
-  void SetDuration(float seconds) { duration = seconds; }
   // From now on they fly straight to an object and vanish there; null ends it.
   void PullTo(Object* target, float unitsPerSecond);
 

@@ -405,10 +405,6 @@ uint32_t Overlaps::Mask(std::string_view layer) {
   return 0;
 }
 
-void Overlaps::AtPoint(Vec2 point, uint32_t layers, std::vector<Collider*>& found) {
-  InCircle(point, 0, layers, found);
-}
-
 void Overlaps::InCircle(Vec2 center, float radius, uint32_t layers, std::vector<Collider*>& found) {
   Shape circle;
   circle.radius = radius;

@@ -47,7 +47,6 @@ class Collider : public Component {
   void SetShape(const Shape& changed) { EditShape() = changed; }  // keeps what it overlaps
   Shape& EditShape();                    // the same without a copy: change it now, don't keep the reference
   void SetLayer(std::string_view name);  // ends what it overlaps
-  uint32_t LayerMask() const { return layerIndex_ < 0 ? 0 : 1u << layerIndex_; }  // as Overlaps::Mask gives it
 
   // Where it is now, also while it is hidden.
   const Rect& Bounds() const { return Placed().bounds; }
@@ -108,7 +107,6 @@ class Overlaps {
   uint32_t Mask(std::string_view layer);
 
   // What is there at the time of the call, also in a pause; `found` is emptied first. In no particular order.
-  void AtPoint(Vec2 point, uint32_t layers, std::vector<Collider*>& found);
   void InCircle(Vec2 center, float radius, uint32_t layers, std::vector<Collider*>& found);
   void InShape(const Shape& shape, const Matrix& place, uint32_t layers, std::vector<Collider*>& found);
 

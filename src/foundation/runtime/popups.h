@@ -1,5 +1,5 @@
-// Popups by name, for those who can't include them, or while nobody wrote them yet. They live in ui/, and the kit there
-// answers; without screens nothing opens.
+// Popups by name, for those who can't include them. They live in ui/, and the kit there answers; without screens
+// nothing opens.
 //
 //   OpenPopup("UIPopup_Greeting", "Ann", 3);
 //

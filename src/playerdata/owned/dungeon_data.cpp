@@ -170,10 +170,6 @@ void UserRiftData::Refresh() {
   Changed(PlayerTopic::Rift)();
 }
 
-void UserRiftData::SetRiftRank(int rank) {
-  RiftRank = rank;
-  Refresh();
-}
 void UserRiftData::SetRiftRankRecordFromServer(int rank, const BigInteger& score) {
   RiftRank = rank;
   SetRiftPoint(score);
@@ -184,7 +180,6 @@ void UserRiftData::SetRiftPoint(const BigInteger& point) {
   if (point > TopRiftPoint) TopRiftPoint = point;
   Refresh();
 }
-void UserRiftData::AddRiftPoint(const BigInteger& point) { SetRiftPoint(RiftPoint + point); }
 void UserRiftData::RemoveRiftPoint(const BigInteger& point) {
   RiftPoint = std::max<BigInteger>(RiftPoint - point, 0);
   Refresh();

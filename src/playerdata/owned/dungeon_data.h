@@ -85,10 +85,10 @@ struct UserRiftData : SaveData {
   void ResetWeekInfo(int no);
   void EndWeek();         // its result can be taken; nothing more counts for it
   void MoveWeek(int no);  // all that was won belongs to another week
-  void SetRiftRank(int rank);
+  void SetRiftRank(int rank) { SetRiftRankRecordFromServer(rank, RiftPoint); }
   void SetRiftRankRecordFromServer(int rank, const BigInteger& score);
   void SetRiftPoint(const BigInteger& point);
-  void AddRiftPoint(const BigInteger& point);
+  void AddRiftPoint(const BigInteger& point) { AddUnsentPoint(point); }  // they count once the board has them
   void RemoveRiftPoint(const BigInteger& point);
   void SetTopRiftRank(int rank);
   void SetRiftLevel(int level);

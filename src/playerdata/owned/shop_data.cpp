@@ -29,7 +29,6 @@
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
-#include "tables/progress.h"
 #include "tables/relic.h"
 #include "tables/restaurant.h"
 
@@ -438,11 +437,6 @@ bool UserShopData::AddLevelPassReceivedReward(int level, int no) {
 }
 bool UserShopData::IsLevelPassReceivedReward(int level, int no) const {
   return Contains(LevelPassReceivedRewardDictionary[level], no);
-}
-bool UserShopData::HasLevelPassReceivedReward() const {
-  for (int level = Table_Level::Instance()->MinimumLevel; level <= UserDataManager::Level(); ++level)
-    if (!IsLevelPassReceivedReward(level, 1) || !IsLevelPassReceivedReward(level, 2)) return true;
-  return false;
 }
 void UserShopData::ResetLevelPassReceivedReward() {
   LevelPassReceivedRewardDictionary.clear();

@@ -91,6 +91,8 @@ bool RewardTrack::HasClaim() const {
   return false;
 }
 
+bool UserShopData::HasLevelPassReceivedReward() const { return RewardTrack::Level().HasClaim(); }
+
 bool RewardTrack::Claim(int step, int no, Vec2 place) const {
   if (!CanClaim(step, no) || !Record(step, no)) return false;
   const Gift gift = GiftOf(step, no, true);

@@ -23,7 +23,7 @@ void OpenWith(std::string_view popup, PopupArguments arguments) {
   if (!UIPopupManager::Instance()) return;
   const auto kind = Kinds().find(popup);
   if (kind == Kinds().end())
-    Log("there is no popup \"{}\"", popup);
+    LogError("there is no popup \"{}\"", popup);
   else if (!kind->second.open(arguments))
     LogError("{} can't be opened with these {} arguments", popup, arguments.size());
 }
@@ -44,11 +44,6 @@ const bool answers = [] {
 }  // namespace
 
 bool PopupKind::Register(const PopupKind& kind) { return Kinds().emplace(kind.name, kind).second; }
-
-std::set<std::string_view>& PopupKind::Promised() {
-  static std::set<std::string_view> promised;
-  return promised;
-}
 
 std::vector<std::string_view> PopupKind::Names() {
   std::vector<std::string_view> names;

@@ -30,7 +30,6 @@
 // object is only freed at the end of the frame.
 #pragma once
 
-#include <set>
 #include <string>
 #include <tuple>
 
@@ -108,7 +107,6 @@ struct PopupKind {
   IUIPopup* (*instance)();
   static bool Register(const PopupKind& kind);
   static std::vector<std::string_view> Names();
-  static std::set<std::string_view>& Promised();
 };
 
 namespace popups {
@@ -141,6 +139,3 @@ bool OpenByName(PopupArguments& arguments) {
   COMPONENT(Class)                           \
   static const bool registeredPopup##Class = \
       PopupKind::Register({#Class, &popups::OpenByName<Class>, []() -> IUIPopup* { return Class::Instance(); }});
-
-// One that is written later, though something opens it already: nothing happens then.
-#define LATER_POPUP(Class) static const bool laterPopup##Class = PopupKind::Promised().insert(#Class).second;

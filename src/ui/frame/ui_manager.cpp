@@ -23,7 +23,7 @@ void ConnectTexts() {
 void UIManager::Initialize() {
   ConnectTexts();
   for (const std::string name : {"UIInGame", "UIOutGame", "UIPopupManager", "UITutorial"})
-    if (ComponentType::Find(name)) Make("layouts/" + name, Owner()).SetName(name);
+    Make("layouts/" + name, Owner()).SetName(name);
   for (IUIRoot* root : Owner().All<IUIRoot>(true)) {
     roots_.push_back(root);
     root->Initialize();

@@ -111,7 +111,7 @@ void UIOutGame_MenuButton::RefreshLock() {
   for (const auto& [menu, lesson] : lessons)
     isOpen |=
         menu == menuType && (UserDataManager::IsClearTutorial(lesson) || Session::Current().CurrentTutorial == lesson);
-  go_Lock->SetActive(!isOpen || !UIOutGame_NavigatorController::Instance()->HasPage(menuType));
+  go_Lock->SetActive(!isOpen);
 }
 
 // ---- navigator ----
@@ -121,7 +121,6 @@ void UIOutGame_NavigatorController::Initialize() {
   Object& pages = *Owner().Find("Pages");
   for (const char* page : {"Shop", "Collection", "Main", "Talent", "Dungeon"}) {
     const std::string name = std::string("UIOutGame_MenuPage_") + page;
-    if (!ComponentType::Find(name)) continue;
     Object& made = Make("layouts/pages/" + name, pages);
     made.SetName(name);
     if (IUIOutGame_MenuPage* found = made.Get<IUIOutGame_MenuPage>()) pages_.push_back(found);
@@ -149,7 +148,7 @@ void UIOutGame_NavigatorController::OnExit() {
 void UIOutGame_NavigatorController::FocusFirst() {
   const Session& session = Session::Current();
   const bool fromDungeon = session.PrevGameStep == GameStep::InGame && session.LastStageType != StageType::Normal;
-  if (!fromDungeon || !HasPage(MenuType::Dungeon)) return OnFocusMenu(MenuType::Main, true);
+  if (!fromDungeon) return OnFocusMenu(MenuType::Main, true);
   OnFocusMenu(MenuType::Dungeon, true);
   switch (session.LastStageType) {
     case StageType::Dungeon_InfinityTower: return OpenPopup("UIPopup_InfinityTower");
@@ -159,7 +158,6 @@ void UIOutGame_NavigatorController::FocusFirst() {
 }
 
 void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool direct) {
-  if (!HasPage(menuType)) return;
   current_ = menuType;
   UIOutGame_Status::Instance()->SetStatus();
   for (IUIOutGame_MenuPage* page : pages_) page->SetPage(menuType);
@@ -173,12 +171,6 @@ UIOutGame_MenuButton* UIOutGame_NavigatorController::GetMenuButton(MenuType menu
   for (UIOutGame_MenuButton* button : buttons_)
     if (button->menuType == menuType) return button;
   return nullptr;
-}
-
-bool UIOutGame_NavigatorController::HasPage(MenuType menuType) const {
-  for (const IUIOutGame_MenuPage* page : pages_)
-    if (page->menuType == menuType) return true;
-  return false;
 }
 
 // ---- the root ----

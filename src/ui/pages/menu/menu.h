@@ -59,7 +59,6 @@ class UIOutGame_NavigatorController : public UIController<UIOutGame_NavigatorCon
   void OnFocusMenu(MenuType menuType, bool direct = false);
   MenuType CurrentMenuType() const { return current_; }
   UIOutGame_MenuButton* GetMenuButton(MenuType menuType) const;  // null for Rift
-  bool HasPage(MenuType menuType) const;
 
  private:
   void FocusFirst();
