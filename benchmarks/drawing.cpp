@@ -1,5 +1,5 @@
 // What frames cost. The fullest moment of a battle with all its pixels, which the processor fills where there is no
-// graphics card, on eight cores and on two; screens on which little moves; and our own work alone, before any pixel:
+// graphics card, on eight cores and on two; a second of every screen; and our own work alone, before any pixel:
 // 5,000 sprites that move, of ten pictures, at all depths.
 #include <benchmark/benchmark.h>
 #include <sched.h>
@@ -129,22 +129,25 @@ void FullestMoment(benchmark::State& state) {
   state.counters["fastest"] = fastest * 1000;  // others may share the machine
 }
 
-// A whole frame of a screen on which little or nothing moves. Sixty of them make a second.
-void Quiet(benchmark::State& state, const char* name) {
-  const Vec2 before = std::exchange(Screen::Get().size, phone);
-  World world;
-  Sample::Find(name)->build(world);
-  world.Step(5);
-  MemoryScreen screen(phone);
-  const auto show = [&] { screen.Show([&](Painter& painter) { DrawWorld(world, painter); }); };
-  show();
-  double drawn = 0;  // pixels
-  for (auto _ : state) {
-    world.Frame(1 / 60.0);
+// A second of any screen that can be seen, at its widths of 1080 and 2160 pixels: what it takes of all cores together.
+void Screens(benchmark::State& state, const Sample& sample) {
+  const Vec2 size = phone * (float(state.range(0)) / phone.x);
+  const Vec2 before = std::exchange(Screen::Get().size, size);
+  {
+    World world;
+    sample.build(world);
+    world.Step(5);
+    MemoryScreen screen(size);
+    const auto show = [&] { screen.Show([&](Painter& painter) { DrawWorld(world, painter); }); };
     show();
-    for (const SDL_Rect& area : static_cast<const MemoryTarget&>(screen.Target()).Changed()) drawn += area.w * area.h;
+    double drawn = 0;  // pixels
+    for (auto _ : state) {
+      world.Frame(1 / 60.0);
+      show();
+      for (const SDL_Rect& area : static_cast<const MemoryTarget&>(screen.Target()).Changed()) drawn += area.w * area.h;
+    }
+    state.counters["drawn%"] = benchmark::Counter(drawn / (size.x * size.y) * 100, benchmark::Counter::kAvgIterations);
   }
-  state.counters["drawn%"] = benchmark::Counter(drawn / (phone.x * phone.y) * 100, benchmark::Counter::kAvgIterations);
   Screen::Get().size = before;
 }
 }  // namespace
@@ -156,9 +159,17 @@ BENCHMARK(FullestMoment)
     ->Unit(benchmark::kMillisecond)
     ->MeasureProcessCPUTime()
     ->UseManualTime();
-BENCHMARK_CAPTURE(Quiet, Settings, "Settings")->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
-BENCHMARK_CAPTURE(Quiet, Heroes, "Heroes")->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
-BENCHMARK_CAPTURE(Quiet, Diner, "DinerPage")->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 BENCHMARK(Sprites)->Arg(5000)->Arg(1000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Figures)->Arg(235)->Unit(benchmark::kMicrosecond);
-BENCHMARK_MAIN();
+
+int main(int count, char** arguments) {
+  for (const Sample& sample : Sample::All())
+    benchmark::RegisterBenchmark(("Screens/" + std::string(sample.name)).c_str(), Screens, sample)
+        ->Arg(1080)
+        ->Arg(2160)
+        ->Iterations(60)
+        ->Unit(benchmark::kMillisecond)
+        ->MeasureProcessCPUTime();
+  benchmark::Initialize(&count, arguments);
+  benchmark::RunSpecifiedBenchmarks();
+}

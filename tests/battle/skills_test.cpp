@@ -98,6 +98,35 @@ TEST_F(Skills, AChoiceWaitsForAShowAndNotForWhoLeaves) {
   }
 }
 
+// A shot ends where the player no longer sees it, and frost grows in from there: also after the window has grown.
+TEST_F(Skills, ReachTheEdgesOfAWindowThatGrew) {
+  const Vec2 before = std::exchange(Screen::Get().size, {1920, 1016});
+  world.Step(0.1);
+  const Rect seen = stage->Camera->stageCamera->Seen();
+  MonsterController& far = Put({seen.max.x - 2, 2});
+  const auto& rows = Table_Skill::Instance()->SkillData;
+  const auto arrow = std::ranges::find_if(
+      rows, [](const SkillData& row) { return row.CharacterType == CharacterType::Archer && row.Step == 1; });
+  ASSERT_NE(arrow, rows.end());
+  Cast("Archer_1", &*arrow, &far, {}, CharacterType::Archer);
+  world.Step(5);
+  EXPECT_GT(Lost(far), 0);
+
+  Cast("Yukionna_Active", Table_Skill::Instance()->GetFinisher(CharacterType::Yukionna), nullptr, {},
+       CharacterType::Yukionna);
+  world.Step(0.5);
+  const std::function<const Object*(const Object&)> find = [&](const Object& below) -> const Object* {
+    if (below.Name() == "Frost1") return &below;
+    for (const Object* child : below.Children())
+      if (const Object* found = child->IsShown() ? find(*child) : nullptr) return found;
+    return nullptr;
+  };
+  const Object* frost = find(world.Root());
+  ASSERT_TRUE(frost);
+  EXPECT_NEAR(frost->WorldPosition().x, seen.min.x, 0.01f);
+  Screen::Get().size = before;
+}
+
 // ---- hits ----
 
 TEST_F(Skills, DamageFollowsTheRowTheBossAndTheUpgrades) {

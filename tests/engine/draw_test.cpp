@@ -173,12 +173,55 @@ TEST(Grounds, AreSharpWhereverTheyStand) {
   }
 }
 
+// In every window a ground fills it from side to side, and nobody sees where the next one begins.
+TEST(Grounds, GoOnWithoutASeam) {
+  const TemporaryFolders folders;
+  AddArt(
+      R"({"wide": {"size": [1200, 1600], "shapes": ["flat #4080c0 box 0 0 1200 1600", "flat #ffffff box 300 0 600 1600", "flat #000000 box 200 0 10 1600"]}})",
+      "joined");
+  const Vec2 before = Screen::Get().size;
+  World world;
+  world.Root().AddChild("Camera").Add<Camera>([](Camera& camera) { camera.halfHeight = 9.6f; });
+  world.Root().AddChild("Ground").Add<Sprite>([](Sprite& sprite) {
+    sprite.picture = "joined/wide";
+    sprite.goesOn = true;
+  });
+  for (const Vec2 size : {Vec2{800, 1000},
+                          {1920, 1016},
+                          {1366, 728},
+                          {1280, 944},
+                          {1280, 683},
+                          {1024, 700},
+                          {1919, 1007},
+                          {2560, 1377},
+                          {3440, 1373},
+                          {601, 802},
+                          {999, 555},
+                          {540, 960}}) {
+    Screen::Get().size = size;
+    MemoryScreen screen(size);
+    const Pixels pixels = screen.Draw([&](Painter& painter) { DrawWorld(world, painter); }, red);
+    const size_t row = size_t(size.y / 2) * size_t(size.x);
+    const float unit = Camera::All(world)[0]->WorldToScreen({1, 0}).x - size.x / 2;
+    int wrong = 0;
+    for (int x = 0; x < int(size.x); ++x) {  // 3 units of white after 3 of blue, and black lines at 2
+      const float place = std::abs((float(x) + 0.5f - size.x / 2) / unit),
+                  inside = std::abs(std::remainder(place, 12.f));
+      const bool isLine = inside > 3.85f && inside < 4.05f, isEdge = std::abs(inside - 3) < 0.07f;
+      const uint32_t pixel = pixels.data[row + size_t(x)], part = pixel & 255;  // of red, as is what lies behind
+      wrong += !isLine && !isEdge && (pixel >> 24 != 255 || std::abs(int(part) - (inside < 3 ? 255 : 0x40)) > 1);
+    }
+    EXPECT_EQ(wrong, 0) << size.x << " x " << size.y;
+  }
+  Screen::Get().size = before;
+}
+
 // Only what has changed is drawn again, and nobody can tell. Things move, turn, fade, flash, come and go.
 TEST(Frames, LookAsIfEachWereDrawnAnew) {
   const TemporaryFolders folders;
   constexpr Vec2 size{300, 200};
   const char* const pictures[] = {"ui/panel", "ui/rays", "battle/coin", "figure/Knight", "ui/white"};
-  MemoryScreen screen(size);
+  MemoryScreen screen(size), fresh(size);
   Random random(7);
   struct Thing {
     int picture;
@@ -191,8 +234,10 @@ TEST(Frames, LookAsIfEachWereDrawnAnew) {
     for (const Thing& thing : things) painter.Draw(Picture::Load(pictures[thing.picture]), thing.place, thing.style);
     painter.DrawLine(std::vector<Vec2>{{10, 10}, {90, 60 + float(things.size())}}, 5, {}, red);
   };
-  for (int frame = 0; frame < 60; ++frame) {
-    if (frame % 3 != 2) {  // else all stays
+  for (int frame = 0; frame < 150; ++frame) {
+    if (frame > 90 && frame % 3 != 2) {  // now only the last one
+      things.back().place = Matrix::Place({150, 100}, float(frame), {4, 4});
+    } else if (frame % 3 != 2) {  // else all stays
       const Thing thing{
           random.Int(0, 4),
           Matrix::Place({random.Float(-50, 350), random.Float(-50, 250)}, frame % 2 ? random.Float(0, 360) : 0,
@@ -204,9 +249,8 @@ TEST(Frames, LookAsIfEachWereDrawnAnew) {
         things[size_t(random.Int(0, 7))] = thing;
     }
     EXPECT_EQ(screen.Show(draw), frame % 3 != 2) << frame;
-    const Pixels partly = screen.Draw(draw);
-    screen.Target().Renew();
-    EXPECT_TRUE(partly.data == screen.Draw(draw).data) << frame;
+    fresh.Target().Renew();
+    EXPECT_TRUE(screen.Draw(draw).data == fresh.Draw(draw).data) << frame;
   }
 }
 

@@ -3,9 +3,11 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
@@ -189,6 +191,42 @@ TEST(Sound, WorksInSilence) {
   EXPECT_EQ(reports, 1);
   EXPECT_EQ(none.Length(), 0);
   EXPECT_FALSE(none.Play().IsPlaying());
+}
+
+// A device may come late, or go for a while. Here it is a file.
+TEST(Sound, BeginsWheneverADeviceComes) {
+  const TemporaryFolders folders;
+  const std::string folder = DataFolder("devices"), heard = folder + "/heard", device = folder + "/device";
+  std::filesystem::create_directories(folder);
+  const auto connect = [&](const std::string& to) {
+    std::filesystem::create_symlink(to, device + "-next");
+    std::filesystem::rename(device + "-next", device);
+  };
+  const auto isHeard = [&] {
+    std::ifstream file(heard, std::ios::binary);
+    return std::any_of(std::istreambuf_iterator(file), {}, [](char byte) { return byte != 0; });
+  };
+  std::atomic<int> losses = 0;
+  LogListener listener([&](LogLevel, std::string_view) { return ++losses; });
+  connect(folder + "/none/yet");
+  setenv("SDL_AUDIODRIVER", "disk", true);
+  setenv("SDL_DISKAUDIOFILE", device.c_str(), true);
+  setenv("SDL_DISKAUDIODELAY", "1", true);
+  OpenSpeakers(0.001);
+  const auto until = [](auto isSo) {
+    for (int i = 0; i < 4000 && !isSo(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return isSo();
+  };
+  EXPECT_TRUE(until([&] { return losses == 1; }));
+  const PlayingSound playing = Sound("UI_Touch").Play({.loop = true});
+  const PlayingSound once = Sound("UI_Touch").Play();
+  connect("/dev/full");                                   // can be opened, and is lost at once
+  EXPECT_TRUE(until([&] { return !once.IsPlaying(); }));  // its moment was over
+  connect(heard);
+  EXPECT_TRUE(until(isHeard));
+  EXPECT_TRUE(playing.IsPlaying());
+  CloseSpeakers();
+  for (const char* name : {"SDL_AUDIODRIVER", "SDL_DISKAUDIOFILE", "SDL_DISKAUDIODELAY"}) unsetenv(name);
 }
 
 // Everything that the game may ask for: there, of the promised length, neither cut off nor clicking, and as loud as its

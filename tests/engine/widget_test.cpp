@@ -814,6 +814,48 @@ TEST_F(InputTest, ATextFieldTakesWholeLetters) {
   EXPECT_EQ(ends, 1);
   EXPECT_FALSE(field.IsTyping());
 
+  // An input method sends what it was composing by itself, too, now or when the player types again.
+  const std::string orders[] = {"-+그-", "+그", "-+그",
+                                "+그-",  "",    "-"};  // -: nothing is being composed, +: this was typed
+  for (const std::string& order : orders)
+    for (const bool isLate : {false, true}) {
+      const auto sends = [&] {
+        for (size_t i = 0; i < order.size(); ++i)
+          if (order[i] == '-')
+            input.PostComposition("");
+          else if (order[i] == '+')
+            input.PostText("그");
+      };
+      field.SetText("");
+      Tap("name");
+      type("한");
+      compose("ㄱ");
+      compose("그");
+      Tap("ok");
+      EXPECT_EQ(field.Text(), "한그");
+      if (!isLate) sends();
+      world.Step(1);
+      Tap("name");
+      if (isLate) sends();
+      compose("ㄱ");
+      compose("가");
+      Tap("ok");
+      world.Step(1);
+      EXPECT_EQ(field.Text(), "한그가") << order << isLate;
+      Tap("name");
+      compose("그");
+      compose("");
+      type("그");  // this time he means it
+      EXPECT_EQ(field.Text(), "한그가그") << order << isLate;
+      compose("나");
+      field.SetText("");  // as for the next name
+      type("나");
+      EXPECT_EQ(field.Text(), "");
+      Tap("ok");
+      world.Step(1);
+    }
+  ends = 1;
+
   field.SetText("김");
   Tap("name");
   compose("치");

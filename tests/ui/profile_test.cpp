@@ -198,6 +198,22 @@ TEST_F(Profile, NamesAreChecked) {
     Tap("go_Change");
     return TakeNotice();
   };
+  // What no name may hold isn't even seen while one types.
+  UIPopup_ProfileNameChange::Open();
+  world.Step(0.5);
+  TextField& field = *world.Root().Find<TextField>("txt_InputField");
+  field.StartTyping();
+  for (const auto& [typed, seen, isRefused] :
+       {std::tuple("Zo", "Zo", false), {"é", "Zo", true}, {"🍲ü e", "Zoe", true}, {"ㅋ", "Zoeㅋ", false}}) {
+    Input::Get().PostText(typed);
+    world.Step(0.1);
+    EXPECT_EQ(field.Text(), seen);
+    EXPECT_EQ(TakeNotice() != "", isRefused) << typed;
+  }
+  Input::Get().PostComposition("´");
+  world.Step(0.1);
+  EXPECT_EQ(field.Owner().Get<Label>()->text, "Zoeㅋ");
+
   const std::string tooLong = type("abcdefgh*"), forbidden = type("ab*.");
   EXPECT_NE(tooLong, "");
   EXPECT_NE(forbidden, "");

@@ -5,6 +5,7 @@
 
 COMPONENT(InGameCameraController)
 COMPONENT(InGameColliderController)
+COMPONENT(AtScreenEdge)
 
 Vec2 InGameCameraController::GetCollectTargetPosition() const { return collectTarget ? collectTarget() : Vec2{3, -7}; }
 
@@ -13,8 +14,12 @@ void InGameCameraController::SetActiveTutorialCover(bool active) {
   if (cover_) cover_->SetActive(active);
 }
 
-void InGameColliderController::Initialize() {
+void InGameColliderController::Initialize() { Frame(0); }
+
+void InGameColliderController::Frame(float) {
   const Rect seen = Stage().Camera->stageCamera->Seen();
+  if (seen == seen_) return;
+  seen_ = seen;
   const Vec2 middle = (seen.min + seen.max) * 0.5f;
   const std::pair<const char*, Vec2> borders[] = {{"Top", {middle.x, seen.max.y}},
                                                   {"Bottom", {middle.x, seen.min.y}},
@@ -22,4 +27,14 @@ void InGameColliderController::Initialize() {
                                                   {"Right", {seen.max.x, middle.y}}};
   for (const auto& [name, place] : borders)
     if (Object* border = Owner().Find(name)) border->SetWorldPosition(place);
+}
+
+void AtScreenEdge::Created() { x_ = Owner().Position().x; }
+
+void AtScreenEdge::Frame(float) {
+  const InGameStage* stage = InGameStage::Instance();
+  if (!stage || !stage->Camera) return;
+  const ::Camera& camera = *stage->Camera->stageCamera;
+  const float wider = camera.Seen().Size().x / 2 - camera.halfHeight * 9 / 16;
+  Owner().SetPosition({x_ + (x_ < 0 ? -wider : wider), Owner().Position().y});
 }

@@ -23,8 +23,26 @@ class InGameCameraController : public InGameStageObject {
   Handle<Object> cover_;
 };
 
-// The edges of what is seen end the flight of shots.
+// The edges of what is seen end the flight of shots. They follow the window.
 class InGameColliderController : public InGameStageObject {
  public:
   void Initialize() override;
+
+ protected:
+  void Frame(float seconds) override;
+
+ private:
+  Rect seen_;
+};
+
+// Stands at the left or right edge of what is seen: its place is written for the narrowest screen, and moves out on
+// wider ones.
+class AtScreenEdge : public Component {
+ protected:
+  void Created() override;
+  void Shown() override { Frame(0); }
+  void Frame(float seconds) override;
+
+ private:
+  float x_ = 0;
 };

@@ -245,6 +245,20 @@ class Slopes {
   Vec2 x_, y_, origin_;
 };
 
+// Whether it holds the whole area; one that has shrunk to a point holds nothing.
+bool Covers(std::span<const SDL_Vertex> corners, const FillArea& area) {
+  bool isLeft = true, isRight = true;
+  for (size_t i = 0; i < corners.size(); ++i) {
+    const SDL_FPoint a = corners[i].position, b = corners[i + 1 < corners.size() ? i + 1 : 0].position;
+    for (const float x : {float(area.left), float(area.right)})
+      for (const float y : {float(area.top), float(area.bottom)}) {
+        const float side = (b.x - a.x) * (y - a.y) - (b.y - a.y) * (x - a.x);
+        isLeft &= side <= 0, isRight &= side >= 0;
+      }
+  }
+  return isLeft != isRight;
+}
+
 // Leaves only those pixels of a row for which a value lies between 0 and an end.
 void Narrow(int& from, int& to, const Slope& slope, int row, float end) {
   const float start = slope.At(0, row);
@@ -326,15 +340,86 @@ class SizedRows {
   Kept rows_[2];
 };
 
+// Where a shape's picture lies on the screen, from the middle of its upper left pixel. Two pixels and two rows are
+// looked at.
+struct Sight {
+  Slope x{}, y{};
+  float endX = 0, endY = 0;
+  bool isSeen = false;
+
+  Sight(std::span<const SDL_Vertex> corners, const FillPicture& picture) {
+    const Slopes slopes(corners);
+    isSeen = bool(slopes);
+    if (!isSeen) return;
+    x = slopes.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.x - picture.corner.x - 0.5f; });
+    y = slopes.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.y - picture.corner.y - 0.5f; });
+    endX = float(picture.width - 1) - 0.01f, endY = float(picture.height - 1) - 0.01f;
+  }
+
+  // What of the picture the pixels of an area show, and some beyond its right and lower edge.
+  Rect Part(const FillArea& area, int beyond = 0) const {
+    const float columns = float(area.right - 1 + beyond - area.left), rows = float(area.bottom - 1 + beyond - area.top);
+    const Vec2 start{x.At(area.left, area.top), y.At(area.left, area.top)};
+    const Vec2 right = Vec2{x.x, y.x} * columns, down = Vec2{x.y, y.y} * rows;
+    const auto low = [](float a, float b) { return std::min(a, 0.f) + std::min(b, 0.f); };
+    return {start + Vec2{low(right.x, down.x), low(right.y, down.y)},
+            start - Vec2{low(-right.x, -down.x), low(-right.y, -down.y)}};
+  }
+  bool Holds(const Rect& part) const {
+    constexpr float rounding = 0.1f;
+    return part.min.x >= rounding && part.min.y >= rounding && part.max.x < endX - rounding &&
+           part.max.y < endY - rounding;
+  }
+};
+
+Eight Middle(Eight one, Eight two) { return (one & two) + ((one ^ two) >> 1 & 0x7f7f7f7f); }
+
+// A picture that is turned and drawn far larger than it is has only soft edges: every second pixel of every second row
+// is looked up, and those between are their middles.
+void FillSoft(const FillArea& area, const FillPicture& picture, const Sight& sight, const Brush& brush) {
+  const int width = area.right - area.left, count = width / 2 + 1;
+  const int stepX = ToFixed(2 * sight.x.x), stepY = ToFixed(2 * sight.y.x);
+  alignas(32) uint32_t rows[2][FillArea::pitch + 8], middle[FillArea::pitch];
+  const auto make = [&](int line, uint32_t* to) {
+    alignas(32) uint32_t found[FillArea::side / 2 + 16];
+    Turned from{picture.pixels.data(),
+                picture.width,
+                ToFixed(sight.x.At(area.left, line)),
+                ToFixed(sight.y.At(area.left, line)),
+                stepX,
+                stepY};
+    for (int i = 0; i < count; i += 8) Store(found + i, from.Next(std::min(8, count - i)));
+    for (int i = 0; i < count; i += 4) {
+      const Eight one = Load(found + i);
+      Store(to + 2 * i, __builtin_shuffle(one, Middle(one, Load(found + i + 1)), Eight{0, 8, 1, 9, 2, 10, 3, 11}));
+    }
+  };
+  make(area.top, rows[0]);
+  for (int line = area.top; line < area.bottom; line += 2) {
+    const uint32_t* now = rows[(line - area.top) / 2 % 2];
+    uint32_t* next = rows[1 - (line - area.top) / 2 % 2];
+    Row(area.At(area.left, line), width, Copied{now}, brush);
+    if (line + 1 == area.bottom) return;
+    make(line + 2, next);
+    for (int i = 0; i < width; i += 8) Store(middle + i, Middle(Load(now + i), Load(next + i)));
+    Row(area.At(area.left, line + 1), width, Copied{middle}, brush);
+  }
+}
+
 void FillPictured(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture& picture,
                   const Brush& brush) {
-  const Slopes slopes(corners);
-  if (!slopes) return;
+  const Sight sight(corners, picture);
+  if (!sight.isSeen) return;
+  const auto& [x, y, endX, endY, isSeen] = sight;
+  if (const auto color = EvenColor(area, corners, picture)) {
+    for (int line = area.top; line < area.bottom && *color; ++line)
+      Row(area.At(area.left, line), area.right - area.left, Plain{Eight{} + *color}, brush);
+    return;
+  }
+  const float step = std::max({std::abs(x.x), std::abs(x.y), std::abs(y.x), std::abs(y.y)});
+  if (step < 0.25f && std::abs(y.x) > 1e-4f && sight.Holds(sight.Part(area, 2)) && Covers(corners, area))
+    return FillSoft(area, picture, sight, brush);
   const Rows rows(area, corners);
-  // From the middle of the upper left pixel. Two pixels and two rows are looked at.
-  const Slope x = slopes.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.x - picture.corner.x - 0.5f; });
-  const Slope y = slopes.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.y - picture.corner.y - 0.5f; });
-  const float endX = float(picture.width - 1) - 0.01f, endY = float(picture.height - 1) - 0.01f;
 
   if (std::abs(y.x) + std::abs(x.y) < 1e-4f && std::abs(x.x) < SizedRows::largestStep) {
     int first = area.right, last = area.left;
@@ -409,17 +494,37 @@ FillPicture::FillPicture(const Pixels& from) {
   }
   isOpaque = all == 0xff000000;
   if (left >= right) left = top = 0, right = bottom = 1;
-  corner = {float(left - 1), float(top - 1)};
-  width = right - left + 2;
-  height = bottom - top + 2;
+  constexpr int beyond = 2;
+  corner = {float(left - beyond), float(top - beyond)};
+  width = right - left + 2 * beyond;
+  height = bottom - top + 2 * beyond;
   pixels.resize(size_t(width) * size_t(height) + 16);  // so many are read at once
   uint32_t* to = pixels.data();
-  for (int y = top - 1; y <= bottom; ++y)
-    for (int x = left - 1; x <= right; ++x) {  // what lies beyond the picture looks like its edge
+  for (int y = top - beyond; y < bottom + beyond; ++y)
+    for (int x = left - beyond; x < right + beyond; ++x) {  // what lies beyond the picture looks like its edge
       const uint32_t pixel = row(y)[std::clamp(x, 0, from.width - 1)], alpha = pixel >> 24;
       const SDL_Color color{uint8_t(pixel), uint8_t(pixel >> 8), uint8_t(pixel >> 16), uint8_t(alpha)};
       *to++ = alpha == 0 ? 0 : ToFillColor(color);
     }
+  if (std::min(width, height) >= 200) FindEvenParts();
+}
+
+// A part is even if also the next pixels to the right and below, which smoothing looks at, have its colour.
+void FillPicture::FindEvenParts() {
+  partColumns = (width + partSide - 1) / partSide;
+  const int partRows = (height + partSide - 1) / partSide;
+  evenParts.resize(size_t(partColumns * partRows));
+  const auto isEven = [&](int left, int top) {
+    const uint32_t* first = &pixels[size_t(top * width + left)];
+    const int columns = std::min(partSide + 1, width - left), rows = std::min(partSide + 1, height - top);
+    for (int y = 0; y < rows; ++y)
+      if (!std::all_of(first + y * width, first + y * width + columns, [&](uint32_t pixel) { return pixel == *first; }))
+        return false;
+    return true;
+  };
+  for (int i = 0; i < int(evenParts.size()); ++i)
+    evenParts[size_t(i)] = isEven(i % partColumns * partSide, i / partColumns * partSide);
+  if (std::ranges::find(evenParts, true) == evenParts.end()) evenParts.clear();
 }
 
 // ---- the two entrances ----
@@ -443,16 +548,24 @@ FOR_EACH_PROCESSOR void Fill(const FillArea& area, std::span<const SDL_Vertex> c
 
 bool Hides(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend) {
   if (blend == SDL_BLENDMODE_ADD || (picture && !picture->isOpaque)) return false;
-  bool isLeft = true, isRight = true;
-  for (size_t i = 0; i < corners.size(); ++i) {
-    if (corners[i].color.a != 255) return false;
-    if (picture && !picture->Holds(corners[i].tex_coord)) return false;
-    const SDL_FPoint a = corners[i].position, b = corners[(i + 1) % corners.size()].position;
-    for (const float x : {float(area.left), float(area.right)})
-      for (const float y : {float(area.top), float(area.bottom)}) {
-        const float side = (b.x - a.x) * (y - a.y) - (b.y - a.y) * (x - a.x);
-        isLeft &= side <= 0, isRight &= side >= 0;
-      }
-  }
-  return isLeft != isRight;  // both: it has shrunk to a point, and hides nothing
+  for (const SDL_Vertex& corner : corners)
+    if (corner.color.a != 255 || (picture && !picture->Holds(corner.tex_coord))) return false;
+  return Covers(corners, area);
+}
+
+std::optional<uint32_t> EvenColor(const FillArea& area, std::span<const SDL_Vertex> corners,
+                                  const FillPicture& picture) {
+  if (picture.evenParts.empty() || corners[0].position.y == corners[1].position.y) return {};  // others are fast
+  const Sight sight(corners, picture);
+  if (!sight.isSeen) return 0;
+  const Rect seen = sight.Part(area);
+  const auto part = [](float place, float end) { return int(std::clamp(place, 0.f, end)) / FillPicture::partSide; };
+  std::optional<uint32_t> color;
+  for (int row = part(seen.min.y - 0.1f, sight.endY); row <= part(seen.max.y + 0.1f, sight.endY); ++row)
+    for (int column = part(seen.min.x - 0.1f, sight.endX); column <= part(seen.max.x + 0.1f, sight.endX); ++column) {
+      const uint32_t own = picture.pixels[size_t((row * picture.width + column) * FillPicture::partSide)];
+      if (!picture.evenParts[size_t(row * picture.partColumns + column)] || own != color.value_or(own)) return {};
+      color = own;
+    }
+  return *color == 0 || (sight.Holds(seen) && Covers(corners, area)) ? color : std::nullopt;
 }

@@ -4,12 +4,13 @@
 
 #include <SDL2/SDL_render.h>
 
+#include <optional>
 #include <span>
 
 #include "engine/draw/picture_pixels.h"
 
-// A picture as it is drawn from: blue first, colours multiplied by alpha, without its empty edges but with one more
-// pixel on each side.
+// A picture as it is drawn from: blue first, colours multiplied by alpha, without its empty edges but with two more
+// pixels on each side, as smoothing looks beyond its edge, and so do grounds that stand pixel on pixel.
 struct FillPicture {
   FillPicture() = default;
   explicit FillPicture(const Pixels& from);
@@ -24,6 +25,14 @@ struct FillPicture {
   Vec2 corner;  // where they begin in the whole picture
   bool isOpaque = false;
   uint32_t number = 0;  // that no other picture has had
+
+  // Large pictures know where they have one colour: those parts are filled fast, and stay as they are while it turns.
+  static constexpr int partSide = 4;
+  int partColumns = 0;
+  std::vector<bool> evenParts;
+
+ private:
+  void FindEvenParts();
 };
 
 // A small part of the screen. It is drawn by itself, so that it stays near to the processor.
@@ -38,6 +47,11 @@ struct FillArea {
 void Fill(const FillArea& area, uint32_t color);
 // A null picture: the corners' colours alone.
 void Fill(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend);
+
+// The one colour of its picture that a turned shape shows all over the area, if it is only one: 0 where it shows
+// nothing.
+std::optional<uint32_t> EvenColor(const FillArea& area, std::span<const SDL_Vertex> corners,
+                                  const FillPicture& picture);
 
 // Whether nothing behind the shape can be seen in the area.
 bool Hides(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend);

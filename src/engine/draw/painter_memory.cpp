@@ -43,25 +43,38 @@ void MemoryTarget::SetScreen(uint32_t* pixels, int width, int height, int pitch)
 }
 
 void MemoryTarget::Renew() {
-  for (Tile& tile : tiles_) tile.shown = 0;
+  for (Tile& tile : tiles_) tile.shown = 0, tile.keptCount = 0;
+}
+
+FillArea MemoryTarget::AreaOf(int tile) const {
+  const int x = tile % columns_ * FillArea::side, y = tile / columns_ * FillArea::side;
+  return {x, y, std::min(x + FillArea::side, width_), std::min(y + FillArea::side, height_), nullptr};
 }
 
 // Tells each tile what lies on it.
 void MemoryTarget::Sort(const PaintedFrame& frame) {
-  for (Tile& tile : tiles_) tile.looks = 1 + uint64_t(std::bit_cast<uint32_t>(frame.background)), tile.shapes.clear();
+  for (Tile& tile : tiles_) tile.looks = 1 + uint64_t(std::bit_cast<uint32_t>(frame.background)), tile.layers.clear();
   const int rows = int(tiles_.size()) / std::max(columns_, 1);
   for (size_t i = 0; i < frame.shapes.size(); ++i) {
     const PaintedShape& shape = frame.shapes[i];
+    const FillPicture* picture = shape.picture < 0 ? nullptr : &pictures_[size_t(shape.picture)];
+    const auto corners = std::span(frame.corners).subspan(size_t(shape.first), size_t(shape.count));
     uint64_t looks = LooksOf(shape, frame);
-    if (shape.picture >= 0) looks += pictures_[size_t(shape.picture)].number * 0x9e3779b97f4a7c15;
+    if (picture) looks += picture->number * 0x9e3779b97f4a7c15;
     const auto tile = [](float place, int count) {
       return int(std::clamp(place / FillArea::side, 0.f, float(count - 1)));
     };
     for (int row = tile(shape.box.min.y, rows); row <= tile(shape.box.max.y, rows); ++row)
       for (int column = tile(shape.box.min.x, columns_); column <= tile(shape.box.max.x, columns_); ++column) {
         Tile& touched = tiles_[size_t(row * columns_ + column)];
-        touched.looks = (std::rotl(touched.looks, 7) ^ looks) * 0x2545f4914f6cdd1d;
-        touched.shapes.push_back(int(i));
+        uint64_t seen = looks;
+        if (picture && !picture->evenParts.empty())
+          if (const auto color = EvenColor(AreaOf(row * columns_ + column), corners, *picture)) {
+            if (*color == 0) continue;
+            seen = (uint64_t(*color) << 32 | std::bit_cast<uint32_t>(corners[0].color)) * 31 + uint64_t(shape.blend);
+          }
+        touched.looks = (std::rotl(touched.looks, 7) ^ seen) * 0x2545f4914f6cdd1d;
+        touched.layers.push_back({int(i), touched.looks});
       }
   }
 }
@@ -72,8 +85,8 @@ bool MemoryTarget::Show(const PaintedFrame& frame) {
   changedTiles_.clear();
   for (size_t i = 0; i < tiles_.size(); ++i) {
     if (std::exchange(tiles_[i].shown, tiles_[i].looks) == tiles_[i].looks) continue;
-    const int x = int(i) % columns_ * FillArea::side, y = int(i) / columns_ * FillArea::side;
-    changed_.push_back({x, y, std::min(FillArea::side, width_ - x), std::min(FillArea::side, height_ - y)});
+    const FillArea area = AreaOf(int(i));
+    changed_.push_back({area.left, area.top, area.right - area.left, area.bottom - area.top});
     changedTiles_.push_back(int(i));
   }
   crew_.Run(int(changed_.size()),
@@ -81,28 +94,47 @@ bool MemoryTarget::Show(const PaintedFrame& frame) {
   return !changed_.empty();
 }
 
-void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& place, const Tile& tile) const {
+void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& place, Tile& tile) const {
   alignas(64) uint32_t pixels[FillArea::side * FillArea::pitch + 8];
   const FillArea area{place.x, place.y, place.x + place.w, place.y + place.h, pixels};
+  const std::vector<Layer>& layers = tile.layers;
   const auto corners = [&](const PaintedShape& shape) {
     return std::span(frame.corners).subspan(size_t(shape.first), size_t(shape.count));
   };
   const auto picture = [&](const PaintedShape& shape) {
     return shape.picture < 0 ? nullptr : &pictures_[size_t(shape.picture)];
   };
-  // Begins with the last shape that hides all behind it.
-  size_t first = tile.shapes.size();
+
+  // Every few times it finds out how much lies still.
+  const auto isSame = [](const Layer& a, const Layer& b) { return a.looks == b.looks; };
+  const size_t same = size_t(std::ranges::mismatch(layers, tile.before, isSame).in1 - layers.begin());
+  tile.still = std::min(tile.still, same);
+  constexpr int often = 6;
+  const size_t keeps = ++tile.drawn % often == 0 ? std::exchange(tile.still, SIZE_MAX) : 0;
+  if (tile.keptCount > layers.size() || (tile.keptCount && layers[tile.keptCount - 1].looks != tile.keptLooks))
+    tile.keptCount = 0;
+
+  // Begins with the last shape that hides all behind it, or with what is kept.
+  size_t first = layers.size();
   bool isHidden = false;
-  while (first > 0 && !isHidden) {
-    const PaintedShape& shape = frame.shapes[size_t(tile.shapes[--first])];
+  while (first > tile.keptCount && !isHidden) {
+    const PaintedShape& shape = frame.shapes[size_t(layers[--first].shape)];
     isHidden = Hides(area, corners(shape), picture(shape), shape.blend);
   }
   const Color& back = frame.background;
-  if (!isHidden) Fill(area, ToFillColor({back.r, back.g, back.b, back.a}));
-  for (size_t i = first; i < tile.shapes.size(); ++i) {
-    const PaintedShape& shape = frame.shapes[size_t(tile.shapes[i])];
+  if (!isHidden && tile.keptCount)
+    std::ranges::copy(tile.kept, pixels);
+  else if (!isHidden)
+    Fill(area, ToFillColor({back.r, back.g, back.b, back.a}));
+  for (size_t i = first; i < layers.size(); ++i) {
+    const PaintedShape& shape = frame.shapes[size_t(layers[i].shape)];
     Fill(area, corners(shape), picture(shape), shape.blend);
+    if (i + 1 != keeps) continue;
+    tile.kept.assign(pixels, area.At(area.left, area.bottom));
+    tile.keptCount = keeps;
+    tile.keptLooks = layers[i].looks;
   }
+  tile.before = layers;
   for (int y = 0; y < place.h; ++y)
     std::copy_n(area.At(place.x, place.y + y), place.w, pixels_ + (place.y + y) * pitch_ + place.x);
 }

@@ -1,5 +1,6 @@
 // Frames drawn by the processor into plain memory, where there is no graphics card, and for tools and tests. The screen
 // is cut into tiles. All cores share in those that don't look as in the last frame, and the others stay as they are.
+// Where something moves again and again, what lies still below it is kept and not drawn anew.
 #pragma once
 
 #include <memory>
@@ -26,12 +27,22 @@ class MemoryTarget final : public PaintTarget {
   const std::vector<SDL_Rect>& Changed() const { return changed_; }  // by the last frame
 
  private:
+  struct Layer {
+    int shape;
+    uint64_t looks;  // of the tile up to this shape
+  };
   struct Tile {
     uint64_t looks = 0, shown = 0;
-    std::vector<int> shapes;  // that may touch it
+    std::vector<Layer> layers, before;  // that may touch it, now and when it was last drawn
+    std::vector<uint32_t> kept;         // its pixels when so many layers were drawn
+    size_t keptCount = 0;
+    uint64_t keptLooks = 0;
+    size_t still = SIZE_MAX;  // so many layers stayed the same the last times
+    int drawn = 0;
   };
+  FillArea AreaOf(int tile) const;
   void Sort(const PaintedFrame& frame);
-  void Draw(const PaintedFrame& frame, const SDL_Rect& area, const Tile& tile) const;
+  void Draw(const PaintedFrame& frame, const SDL_Rect& area, Tile& tile) const;
 
   uint32_t* pixels_ = nullptr;
   int width_ = 0, height_ = 0, pitch_ = 0, columns_ = 0;

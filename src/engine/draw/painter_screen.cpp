@@ -250,16 +250,30 @@ void ScreenPainter::AddWhole(const Brush& brush, const Matrix& toScreen, const R
   const Image& image = brush.image;
   Vec2 corner = toScreen.Point({area.min.x, area.max.y});
   Vec2 right = toScreen.Vector({area.Size().x, 0}), down = toScreen.Vector({0, -area.Size().y});
-  // Pixel on pixel, grounds need no smoothing, which costs half of their time.
-  const bool isSharp = image.isLarge && std::max(std::abs(right.x - image.size.x), std::abs(right.y)) < 0.5f &&
-                       std::max(std::abs(down.y - image.size.y), std::abs(down.x)) < 0.5f;
+  Vec2 low, high = image.size;
+  // Pixel on pixel, grounds need no smoothing, which costs half of their time. Only the picture moves on to whole
+  // pixels, its edges stay: those of neighbours must meet, also where sums of many numbers differ a little.
+  const bool isUpright = image.isLarge && std::max(std::abs(right.y), std::abs(down.x)) < 0.5f;
+  const auto isNear = [](float length, float wanted) { return std::abs(std::abs(length) - wanted) < 0.5f; };
+  const bool isSharp = isUpright && isNear(right.x, image.size.x) && isNear(down.y, image.size.y);
+  if (isUpright) {
+    const auto edge = [](float place) { return std::round(place * 64) / 64; };
+    const Vec2 end{edge(corner.x + right.x), edge(corner.y + down.y)};
+    corner = {edge(corner.x), edge(corner.y)};
+    right = {end.x - corner.x, 0}, down = {0, end.y - corner.y};
+  }
   if (isSharp) {
-    corner = {std::round(corner.x), std::round(corner.y)};
-    right = {image.size.x, 0}, down = {0, image.size.y};
+    const auto align = [](float from, float length, float size, float& low, float& high) {
+      const float way = length < 0 ? -1 : 1;
+      low = (from - std::round(from + (length - way * size) / 2)) * way;
+      high = low + length * way;
+    };
+    align(corner.x, right.x, image.size.x, low.x, high.x);
+    align(corner.y, down.y, image.size.y, low.y, high.y);
   }
   Use(image.place.picture, brush.blend, isSharp);
   const Vec2 texel = image.place.texel;
-  const Vec2 low = image.place.corner.Times(texel), high = (image.place.corner + image.size).Times(texel);
+  low = (image.place.corner + low).Times(texel), high = (image.place.corner + high).Times(texel);
   const SDL_Vertex corners[] = {{ToSdl(corner), brush.color, {low.x, low.y}},
                                 {ToSdl(corner + right), brush.color, {high.x, low.y}},
                                 {ToSdl(corner + right + down), brush.color, {high.x, high.y}},

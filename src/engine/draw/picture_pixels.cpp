@@ -15,7 +15,7 @@
 #include "engine/files/folders.h"
 
 namespace {
-constexpr int version = 2;  // of how pixels are made: a new one leaves what was kept before
+constexpr int version = 3;  // of how pixels are made: a new one leaves what was kept before
 
 // ---- the cache ----
 
@@ -197,6 +197,23 @@ void Stamp(Pixels& onto, const Pixels& glyph, const Matrix& place, float outline
     }
 }
 
+// Where art fills a picture, its outermost pixels often come out thin, as the size is rounded to whole pixels. One
+// would see through them where grounds meet, and nothing that lies behind could be left out.
+void CloseEdges(Pixels& pixels) {
+  const int width = pixels.width, height = pixels.height;
+  if (width < 3 || height < 3) return;
+  const auto close = [&](int edge, int inner, int step, int count) {
+    for (int i = 1; i < count - 1; ++i)
+      if (pixels.data[size_t(inner + i * step)] >> 24 != 255 || pixels.data[size_t(edge + i * step)] >> 24 == 0) return;
+    for (int i = 0; i < count; ++i)
+      if (uint32_t& pixel = pixels.data[size_t(edge + i * step)]; pixel >> 24) pixel |= 0xff000000;
+  };
+  close(0, width, 1, width);
+  close((height - 1) * width, (height - 2) * width, 1, width);
+  close(0, 1, width, height);
+  close(width - 1, width - 2, width, height);
+}
+
 // The library for vector art draws no images: emoji, which art writes as <image>, are put between its shapes here.
 Pixels Rasterise(const std::string& name, const ArtSource& art, float scale) {
   const int width = std::max(1, int(std::lround(art.size.x * scale)));
@@ -242,6 +259,7 @@ Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bo
                       std::max(1, int(std::lround(float(pixels.height) * scale))));
   } else {
     pixels = Rasterise(name, art, scale);
+    CloseEdges(pixels);
   }
   if (white)
     for (uint32_t& pixel : pixels.data) pixel |= 0xffffff;

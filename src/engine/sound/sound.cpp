@@ -3,12 +3,15 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <atomic>
+#include <chrono>
 #include <cmath>
 #include <condition_variable>
 #include <deque>
 #include <map>
 #include <optional>
 #include <thread>
+#include <utility>
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
@@ -111,36 +114,20 @@ void HushLibrary() {
 
 class Speakers {
  public:
-  Speakers() {
+  explicit Speakers(double patience) : patience_(patience) {
     MakeFolder(folder_);
     HushLibrary();
-    SDL_InitSubSystem(SDL_INIT_AUDIO);
-    SDL_AudioSpec wanted{}, got{};
-    wanted.freq = 48000;
-    wanted.format = AUDIO_F32SYS;
-    wanted.channels = 2;
-    wanted.samples = 1024;
-    wanted.callback = [](void* self, Uint8* out, int bytes) {
-      Mixer().Mix(reinterpret_cast<float*>(out), bytes / int(2 * sizeof(float)), static_cast<Speakers*>(self)->rate_);
-    };
-    wanted.userdata = this;
-    device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, SDL_AUDIO_ALLOW_FREQUENCY_CHANGE);
-    if (!device_) {
-      LogWarning("there is no sound: {}", SDL_GetError());
-      return;
-    }
-    rate_ = got.freq;
     for (const auto& [name, entry] : Catalogue::Get().Entries())
       if (entry.IsMusic()) wanted_.push_back({&entry, nullptr});
-    SDL_PauseAudioDevice(device_, 0);
+    keeper_ = std::jthread([this](std::stop_token stop) { KeepOpen(stop); });
     worker_ = std::jthread([this](std::stop_token stop) { Work(stop); });
   }
-  ~Speakers() {
-    if (device_) SDL_CloseAudioDevice(device_);
-    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  bool IsSilent() const { return state_ == State::Silent; }
+  void Pause(bool paused) {
+    std::scoped_lock lock(mutex_);
+    isPaused_ = paused;
+    if (device_) SDL_PauseAudioDevice(device_, paused);
   }
-  bool IsOpen() const { return device_ != 0; }
-  void Pause(bool paused) { SDL_PauseAudioDevice(device_, paused); }
 
   // Effects are there when this returns; music follows, since the first time it takes a moment to make.
   std::shared_ptr<const SoundClip> Load(const SoundEntry& entry) {
@@ -150,7 +137,7 @@ class Speakers {
     if (entry.IsMusic()) {
       std::scoped_lock lock(mutex_);
       wanted_.push_front({&entry, clip});
-      wake_.notify_one();
+      wake_.notify_all();
     } else {
       Fill(entry, clip.get(), {});
     }
@@ -158,6 +145,51 @@ class Speakers {
   }
 
  private:
+  enum class State : uint8_t { Unknown, Silent, Open };
+
+  // Opening a device may take long, so nobody waits for it.
+  void KeepOpen(std::stop_token stop) {
+    std::unique_lock lock(mutex_);
+    do {
+      if (device_ && SDL_GetAudioDeviceStatus(device_) != SDL_AUDIO_STOPPED) continue;
+      const SDL_AudioDeviceID lost = std::exchange(device_, 0);
+      lock.unlock();
+      if (lost) SDL_CloseAudioDevice(lost);
+      const SDL_AudioDeviceID opened = Open();
+      lock.lock();
+      device_ = opened;
+      if (device_) {
+        if (state_ != State::Unknown) Mixer().StopSingle();  // whatever it was, it is over
+        SDL_PauseAudioDevice(device_, isPaused_);
+      } else if (state_ != State::Silent) {
+        LogWarning("there is no sound: {}", SDL_GetError());
+      }
+      state_ = device_ ? State::Open : State::Silent;
+      wake_.notify_all();
+    } while (!wake_.wait_for(lock, stop, patience_, [] { return false; }) && !stop.stop_requested());
+    lock.unlock();
+    if (device_) SDL_CloseAudioDevice(device_);
+    SDL_AudioQuit();
+  }
+
+  // The sound server may have ended meanwhile, so the library begins anew, but only asks who served before: another one
+  // would take the device away from him.
+  SDL_AudioDeviceID Open() {
+    if (SDL_AudioInit(server_.empty() ? nullptr : server_.c_str()) != 0) return 0;
+    SDL_AudioSpec wanted{}, got{};
+    wanted.freq = 48000;
+    wanted.format = AUDIO_F32SYS;
+    wanted.channels = 2;
+    wanted.samples = 1024;
+    wanted.callback = [](void* self, Uint8* out, int bytes) {
+      Mixer().Mix(reinterpret_cast<float*>(out), bytes / int(2 * sizeof(float)), static_cast<Speakers*>(self)->rate_);
+    };
+    wanted.userdata = this;
+    const SDL_AudioDeviceID device = SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, SDL_AUDIO_ALLOW_FREQUENCY_CHANGE);
+    if (device) rate_ = got.freq, server_ = SDL_GetCurrentAudioDriver();
+    return device;
+  }
+
   // Without a clip it only sees to it that the cache has the sound.
   void Fill(const SoundEntry& entry, SoundClip* clip, std::stop_token stop) {
     const Catalogue& catalogue = Catalogue::Get();
@@ -181,7 +213,7 @@ class Speakers {
       Wanted next;
       {
         std::unique_lock lock(mutex_);
-        if (!wake_.wait(lock, stop, [this] { return !wanted_.empty(); })) return;
+        if (!wake_.wait(lock, stop, [this] { return state_ == State::Open && !wanted_.empty(); })) return;
         next = std::move(wanted_.front());
         wanted_.pop_front();
       }
@@ -194,12 +226,16 @@ class Speakers {
     std::shared_ptr<SoundClip> clip;  // null: only for the cache
   };
   const std::string folder_ = CacheFolder("sounds");
-  SDL_AudioDeviceID device_ = 0;
-  int rate_ = 48000;
+  const std::chrono::duration<double> patience_;
+  std::string server_;
+  std::atomic<int> rate_ = 48000;
+  std::atomic<State> state_ = State::Unknown;
   std::mutex mutex_;
   std::condition_variable_any wake_;
+  SDL_AudioDeviceID device_ = 0;
+  bool isPaused_ = false;
   std::deque<Wanted> wanted_;
-  std::jthread worker_;  // last: it ends before the rest goes
+  std::jthread keeper_, worker_;  // last: they end before the rest goes
 };
 
 // Null while there is nothing to hear with. Made after all that its threads use, so that it ends before them.
@@ -209,6 +245,8 @@ std::unique_ptr<Speakers>& OpenedSpeakers() {
   static std::unique_ptr<Speakers> speakers;
   return speakers;
 }
+
+bool IsHeard() { return OpenedSpeakers() && !OpenedSpeakers()->IsSilent(); }
 }  // namespace
 
 bool PlayingSound::IsPlaying() const { return Mixer().IsPlaying(id_); }
@@ -220,7 +258,7 @@ void PlayingSound::SetMuted(bool muted) const { Mixer().SetMuted(id_, muted); }
 Sound::Sound(std::string_view name) : entry_(Catalogue::Get().Find(name)) {
   if (!entry_)
     LogError("there is no sound \"{}\"", name);
-  else if (OpenedSpeakers() && !entry_->IsMusic())
+  else if (IsHeard() && !entry_->IsMusic())
     clip_ = OpenedSpeakers()->Load(*entry_);
 }
 
@@ -229,7 +267,9 @@ float Sound::Length() const { return entry_ ? entry_->length : 0; }
 PlayingSound Sound::Play(const SoundSettings& settings) const {
   if (!entry_) return {};
   auto clip = clip_;
-  if (!clip) clip = OpenedSpeakers() ? OpenedSpeakers()->Load(*entry_) : std::make_shared<const SoundClip>();
+  if (!clip)
+    clip = IsHeard() || (OpenedSpeakers() && settings.loop) ? OpenedSpeakers()->Load(*entry_)
+                                                            : std::make_shared<const SoundClip>();
   SoundSettings changed = settings;
   if (entry_->recipe.vary > 0) {
     static uint32_t chance = 1;  // of its own, so that what is heard never changes what happens
@@ -247,13 +287,11 @@ std::vector<std::string> Sound::Names() {
   return names;
 }
 
-bool OpenSpeakers() {
+void OpenSpeakers(double patience) {
   Mixer().StopAll();
   std::unique_ptr<Speakers>& speakers = OpenedSpeakers();
   speakers.reset();
-  speakers = std::make_unique<Speakers>();
-  if (!speakers->IsOpen()) speakers.reset();
-  return speakers != nullptr;
+  speakers = std::make_unique<Speakers>(patience);
 }
 
 void CloseSpeakers() { OpenedSpeakers().reset(); }

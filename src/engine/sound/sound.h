@@ -5,8 +5,8 @@
 //   music = Sound("OutGame_BGM").Play({.loop = true, .fadeIn = 1});   // and old.Stop(1) makes a cross-fade
 //
 // A sound is a recipe below assets/sounds/. The synthesiser makes it into samples once; later starts take them from a
-// cache on disk. Nothing here needs a device: lengths are known from the recipes alone, and until OpenSpeakers()
-// nothing is made or kept and time stands still for what plays: it counts as playing until somebody stops it.
+// cache on disk. Nothing here needs a device: lengths are known from the recipes alone, and until OpenSpeakers() has
+// found one nothing is made or kept and time stands still for what plays: it counts as playing until somebody stops it.
 #pragma once
 
 #include <memory>
@@ -50,8 +50,9 @@ class Sound {
   std::shared_ptr<const SoundClip> clip_;
 };
 
-// False where there is no device: the game goes on in silence.
-bool OpenSpeakers();
+// Looks for a device, beside the game, and again every so many seconds while there is none or after it was lost. Until
+// then the game goes on in silence; then its music is heard.
+void OpenSpeakers(double patience = 1);
 void CloseSpeakers();
 void PauseSpeakers(bool paused);  // for a minimised program: everything stands still
 size_t SoundBytes();              // of the sounds that are in memory

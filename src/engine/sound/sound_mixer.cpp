@@ -66,6 +66,12 @@ void SoundMixer::StopAll() {
   for (Voice& voice : voices_) voice = {};
 }
 
+void SoundMixer::StopSingle() {
+  std::scoped_lock lock(mutex_);
+  for (Voice& voice : voices_)
+    if (!voice.settings.loop) voice = {};
+}
+
 void SoundMixer::SetVolume(Id id, float volume) {
   std::scoped_lock lock(mutex_);
   if (Voice* voice = Find(id)) voice->settings.volume = volume;

@@ -46,6 +46,7 @@ class SoundMixer {
   bool IsPlaying(Id id) const;
   void Stop(Id id, float fadeOut = 0.02f);
   void StopAll();
+  void StopSingle();  // all but what plays again and again
   void SetVolume(Id id, float volume);
   void SetPitch(Id id, float pitch);
   void SetMuted(Id id, bool muted);

@@ -7,6 +7,7 @@
 // A tween runs while its component is enabled: Play enables it, Stop and the end of a single run switch it off.
 #pragma once
 
+#include <cmath>
 #include <functional>
 #include <memory>
 
@@ -109,9 +110,12 @@ class TweenPosition_UI : public TweenPosition {
   void Process(float ratio) override;
 };
 
+// In steps of a fifth of a degree: nobody sees them, but a page of rays that turn for a minute is drawn half as often.
 class TweenRotation : public Tween {
  public:
-  void Process(float ratio) override { Owner().SetRotation(Lerp(startEulerAngle, endEulerAngle, ratio)); }
+  void Process(float ratio) override {
+    Owner().SetRotation(std::round(Lerp(startEulerAngle, endEulerAngle, ratio) * 5) / 5);
+  }
 
   float startEulerAngle = 0, endEulerAngle = 0;
   FIELDS_AFTER(Tween, startEulerAngle, endEulerAngle)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
@@ -28,9 +29,28 @@ void Sprite::Draw(Painter& painter) const {
   if (shown.empty()) return;
   if (!loaded_) loaded_ = &Picture::Load(shown);
   const Matrix place = Owner().WorldMatrix() * Matrix{mirrored ? -artUnit : artUnit, 0, 0, artUnit, {}};
+  if (goesOn) return DrawOn(painter, place);
   if (size == Vec2()) return painter.Draw(*loaded_, place, Style());
   const Vec2 room = size / artUnit, corner = -room.Times(loaded_->Pivot());
   painter.DrawStretched(*loaded_, {corner, corner + room}, place, Style());
+}
+
+void Sprite::DrawOn(Painter& painter, const Matrix& place) const {
+  const float width = loaded_->Size().x, left = -width * loaded_->Pivot().x;
+  const Matrix fromScreen = (painter.View() * place).Inverse();
+  const Vec2 screen = painter.ScreenSize();
+  float first = fromScreen.shift.x, last = first;
+  for (const Vec2 corner : {Vec2{screen.x, 0}, screen, Vec2{0, screen.y}}) {
+    const float x = fromScreen.Point(corner).x;
+    first = std::min(first, x), last = std::max(last, x);
+  }
+  const Picture& others = beside.empty() ? *loaded_ : Picture::Load(beside);
+  for (int i = int(std::floor((first - left) / width)); float(i) * width + left < last; ++i) {
+    const bool isTurned = i % 2 != 0;
+    const float middle = isTurned ? width + 2 * left : 0;  // mirrored around it, it stands where it stood
+    painter.Draw(i == 0 ? *loaded_ : others,
+                 place * Matrix{isTurned ? -1.f : 1.f, 0, 0, 1, {float(i) * width + middle, 0}}, Style());
+  }
 }
 
 void LineVisual::Draw(Painter& painter) const { painter.DrawLine(points, width, Owner().WorldMatrix(), tint); }

@@ -48,9 +48,13 @@ class Sprite : public Visual {
   std::string picture;
   Vec2 size;  // 0: the picture's own; otherwise stretched, borders kept
   bool mirrored = false;
-  FIELDS_AFTER(Visual, picture, size, mirrored)
+  bool goesOn = false;  // more of it stands at both sides, every second one mirrored, as far as one sees
+  std::string beside;   // what stands there, if it is another picture
+  FIELDS_AFTER(Visual, picture, size, mirrored, goesOn, beside)
 
  private:
+  void DrawOn(Painter& painter, const Matrix& place) const;
+
   std::string replacement_;
   mutable const Picture* loaded_ = nullptr;
 };

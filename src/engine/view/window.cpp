@@ -281,9 +281,9 @@ void Window::FollowFocus() {
                         int((high.y - low.y) * unit)};
     SDL_SetTextInputRect(&area);
   }
-  if (isTyping_ == (focus != nullptr)) return;
-  isTyping_ = focus != nullptr;
-  isTyping_ ? SDL_StartTextInput() : SDL_StopTextInput();
+  const bool hasTaken = Input::Get().HasTakenComposition();
+  if (isTyping_ && (!focus || hasTaken)) SDL_StopTextInput(), isTyping_ = false;
+  if (focus && !std::exchange(isTyping_, true)) SDL_StartTextInput();
 }
 
 bool Window::NextFrame() {

@@ -17,9 +17,8 @@ bool MayStand(char32_t letter) {
   if (letter >= 0xac00 && letter <= 0xd7a3) return true;
   return std::ranges::any_of(zeros, [letter](char32_t zero) { return letter >= zero && letter < zero + 10; });
 }
-}  // namespace
 
-std::string CleanPlayerName(std::string_view text) {
+std::string Clean(std::string_view text, bool isTyping) {
   std::string clean;
   for (size_t begin = 0, end; begin < text.size(); begin = end) {
     end = begin + 1;
@@ -28,10 +27,16 @@ std::string CleanPlayerName(std::string_view text) {
     const uint8_t first = uint8_t(text[begin]);
     char32_t letter = length == 1 ? first : first & (0x7f >> length);
     for (size_t i = begin + 1; i < end; ++i) letter = letter << 6 | (uint8_t(text[i]) & 0x3f);
-    if (length <= 3 && (length > 1) == (first >= 0xc2) && MayStand(letter)) clean += text.substr(begin, length);
+    const bool isPart = letter >= 0x3131 && letter <= 0x318e;
+    if (length <= 3 && (length > 1) == (first >= 0xc2) && (MayStand(letter) || (isTyping && isPart)))
+      clean += text.substr(begin, length);
   }
   return clean;
 }
+}  // namespace
+
+std::string CleanPlayerName(std::string_view text) { return Clean(text, false); }
+std::string CleanTypedPlayerName(std::string_view text) { return Clean(text, true); }
 
 bool IsPlayerName(std::string_view text) {
   const auto letters = std::ranges::count_if(text, [](char c) { return (c & 0xc0) != 0x80; });  // each is one unit

@@ -9,6 +9,8 @@ constexpr int longestPlayerName = 8;  // in UTF-16 units
 // The text without what no name may hold: all but Latin letters, the digits of any script and Hangul syllables.
 std::string CleanPlayerName(std::string_view text);
 bool IsPlayerName(std::string_view text);  // clean, not too long, and not empty
+// The same while he types: also parts of syllables, from which an input method makes whole ones.
+std::string CleanTypedPlayerName(std::string_view text);
 
 namespace Function {
 std::string GetRandomUserName();  // "Chef" and eight digits

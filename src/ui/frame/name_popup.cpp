@@ -6,6 +6,9 @@
 #include "tables/language.h"
 
 void NamePopup::Initialize() {
+  txt_InputField->filter = CleanTypedPlayerName;
+  Listen(txt_InputField->refused,
+         [] { ShowNotice(Table_Language::Instance()->GetLanguage("Desc_ChangeName_Caution_02")); });
   Listen(txt_InputField->ended, [this] { isTyped_ = true; });
 }
 

@@ -1,5 +1,5 @@
-// A popup in which the player thinks of a name. The field is cleaned of what no name may hold once the player has left
-// it; who leaves it for the button is told first.
+// A popup in which the player thinks of a name. What no name may hold can't be typed, and once the player has left the
+// field it is cleaned of unfinished syllables; who leaves it for the button is told first.
 #pragma once
 
 #include "engine/view/widgets/text_field.h"

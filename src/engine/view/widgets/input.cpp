@@ -14,6 +14,7 @@ Input& Input::Get() {
     input.fingers_.clear();
     input.lastTap_ = {};
     input.focus_ = nullptr;
+    input.DropComposition();
     input.frames_ = world.input.Listen([] { Get().Dispatch(); });
   }
   return input;
@@ -82,10 +83,8 @@ void Input::Dispatch() {
       Press(next.key);
     else if (next.kind == Kind::Wheel)
       Turn(next.wheel);
-    else if (Touch* focus = Focus()) {
-      composition_ = next.kind == Kind::Composition ? next.text : std::string();
-      focus->OnText(next.text, next.kind == Kind::Composition);
-    }
+    else
+      Write(next.text, next.kind == Kind::Composition);
     CancelLost();
   }
   current_.clear();
@@ -245,16 +244,35 @@ void Input::Press(const KeyEvent& event) {
 Touch* Input::Focus() const { return focus_.Get(); }
 
 void Input::SetFocus(Touch* target) {
-  Touch* old = Focus();
-  focus_ = target;
-  if (old != target) composition_.clear();
-  if (old && old != target) old->FocusLost();
+  if (Focus() == target) return;
+  FinishComposition();
+  const Handle<Touch> old = std::exchange(focus_, target);
+  if (old) old->FocusLost();
 }
 
-// Whoever taps a button has typed what he sees, also the syllable that could still have grown.
-void Input::FinishComposition() {
+// ---- text ----
+
+// An input method that has to stop sends what it was composing, too, often only when the player types again: it is the
+// first that comes then, before anything new is composed.
+void Input::Write(const std::string& text, bool isComposing) {
+  if (isComposing && text.empty() && composition_.empty()) return;
+  if (const std::string taken = std::exchange(taken_, {}); !isComposing && !taken.empty() && text == taken) return;
   Touch* focus = Focus();
-  if (const std::string typed = std::exchange(composition_, {}); focus && !typed.empty()) focus->OnText(typed, false);
+  if (!focus) return;
+  composition_ = isComposing ? text : std::string();
+  focus->OnText(text, isComposing);
+}
+
+void Input::DropComposition() {
+  if (composition_.empty()) return;
+  taken_ = std::exchange(composition_, {});
+  hasTaken_ = true;
+}
+
+void Input::FinishComposition() {
+  const std::string typed = composition_;
+  DropComposition();
+  if (Touch* focus = Focus(); focus && !typed.empty()) focus->OnText(typed, false);
 }
 
 namespace {

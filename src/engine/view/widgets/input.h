@@ -12,6 +12,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/base/geometry.h"
@@ -64,6 +65,11 @@ class Input {
   // Who hears keys and text, or null. While there is one, the window lets the player type, beside its box.
   void SetFocus(Touch* target);
   Touch* Focus() const;
+  // What an input method still composes becomes part of the text, or is forgotten. It happens whenever the player goes
+  // elsewhere, so that a button finds the text as it is seen.
+  void FinishComposition();
+  void DropComposition();
+  bool HasTakenComposition() { return std::exchange(hasTaken_, false); }  // the window then tells the input method
 
   // Shared with other programs where there is a window.
   static std::string Clipboard();
@@ -104,7 +110,7 @@ class Input {
   void Drag(Finger& finger, Vec2 way);
   void Turn(const WheelEvent& event);
   void Press(const KeyEvent& event);
-  void FinishComposition();
+  void Write(const std::string& text, bool isComposing);
   static bool IsCovered(const Finger& finger, const Touch& taker);
   void CancelLost();
 
@@ -112,6 +118,8 @@ class Input {
   std::vector<Finger> fingers_;
   LastTap lastTap_;
   std::string composition_;  // what an input method has not finished yet
+  std::string taken_;        // what was taken from it, and what it may still send by itself
+  bool hasTaken_ = false;
   Handle<Touch> focus_;
   int world_ = 0;  // the id of its root
   Subscription frames_;

@@ -100,6 +100,7 @@ void TextField::ShowText() {
 // ---- the text ----
 
 void TextField::SetText(std::string_view text) {
+  if (IsTyping()) Input::Get().DropComposition();
   text_ = text;
   composing_.clear();
   caret_ = fixed_ = text_.size();
@@ -127,10 +128,14 @@ void TextField::Move(size_t place, bool selects) {
   ShowText();
 }
 
+std::string TextField::Allowed(std::string_view typed) const { return filter ? filter(typed) : std::string(typed); }
+
 void TextField::Replace(std::string_view typed) {
   const size_t begin = std::min(fixed_, caret_), end = std::max(fixed_, caret_);
   std::string text = text_.substr(0, begin) + text_.substr(end);
-  std::string added = Clean(typed);
+  const std::string clean = Clean(typed);
+  std::string added = Allowed(clean);
+  const bool isRefused = added != clean;
   if (maxLength > 0) {
     const int room = maxLength - Length(text);
     while (!added.empty() && Length(added) > room) added.resize(Previous(added, added.size()));
@@ -140,7 +145,9 @@ void TextField::Replace(std::string_view typed) {
   text_ = std::move(text);
   caret_ = fixed_ = begin + added.size();
   ShowText();
+  const Handle<TextField> self = *this;
   if (isOther) changed();
+  if (isRefused && self) refused();
 }
 
 // ---- typing ----
@@ -149,10 +156,6 @@ void TextField::StartTyping() { Input::Get().SetFocus(this); }
 bool TextField::IsTyping() const { return Input::Get().Focus() == this; }
 
 void TextField::FocusLost() {
-  if (!composing_.empty()) {  // what was typed is not lost
-    const std::string typed = std::exchange(composing_, {});
-    Replace(typed);
-  }
   fixed_ = caret_;
   ended();
 }
@@ -163,7 +166,7 @@ void TextField::Hidden() {
 
 void TextField::OnText(std::string_view typed, bool isComposing) {
   if (isComposing && fixed_ != caret_ && !typed.empty()) Replace({});  // it takes the place of what was selected
-  composing_ = isComposing ? typed : std::string_view();
+  composing_ = isComposing ? Allowed(typed) : std::string();
   if (isComposing) return ShowText();
   Replace(typed);
 }
@@ -224,8 +227,8 @@ bool TextField::OnPointer(const PointerEvent& event) {
   if (event.phase == PointerPhase::Down) isDown_ = IsEnabled();
   if (event.phase == PointerPhase::Cancel) isDown_ = false;
   if (event.phase != PointerPhase::Up || !std::exchange(isDown_, false)) return true;
-  if (!composing_.empty()) return true;
   StartTyping();
+  Input::Get().FinishComposition();
   const size_t place = PlaceAt(event.position);
   const double now = GetWorld().time.real;
   const bool isDouble = lastTap_ >= 0 && now - lastTap_ < 0.4;

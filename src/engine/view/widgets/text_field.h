@@ -4,12 +4,15 @@
 // Places and lengths count UTF-16 units, as the rules for names do, but a letter is never split.
 #pragma once
 
+#include <functional>
+
 #include "engine/view/widgets/widget.h"
 #include "engine/world/template.h"
 
 class TextField : public Touch {
  public:
   Signal<> changed;  // by the player
+  Signal<> refused;  // he typed something that the filter doesn't let in
   Signal<> ended;    // Enter was pressed, or the player went elsewhere
 
   const std::string& Text() const { return text_; }
@@ -29,6 +32,8 @@ class TextField : public Touch {
   Color selection{0x4a, 0xa8, 0xe0, 110};
   FIELDS(maxLength, hint, selection)
 
+  std::function<std::string(std::string_view)> filter;  // leaves of a text what may stand here; none: all may
+
   static int Length(std::string_view text);  // in UTF-16 units
 
   bool OnPointer(const PointerEvent& event) override;
@@ -44,6 +49,7 @@ class TextField : public Touch {
   friend class TextFieldMarks;
   size_t PlaceAt(int units) const;
   size_t PlaceAt(Vec2 pixel) const;
+  std::string Allowed(std::string_view typed) const;
   void Replace(std::string_view typed);  // what is selected
   void Move(size_t place, bool selects);
   void ShowText();

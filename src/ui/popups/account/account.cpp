@@ -5,6 +5,7 @@
 
 #include "engine/files/settings.h"
 #include "foundation/runtime/travel.h"
+#include "foundation/values/player_names.h"
 #include "foundation/values/text_format.h"
 #include "net/network.h"
 #include "net/norvane_service.h"
@@ -137,6 +138,7 @@ void UIPopup_GameAccountDelete::OnClick_Continue() { UIPopup_GameAccountDeleteCo
 void UIPopup_GameAccountDeleteConfirm::OnEnter() {
   m_txt_Number->SetText(std::to_string(GetWorld().random.Int(100000, 999999)));
   m_txt_Input->SetText("");
+  m_txt_Input->filter = CleanPlayerName;
 }
 
 void UIPopup_GameAccountDeleteConfirm::OnClick_Delete() {
