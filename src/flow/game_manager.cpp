@@ -222,10 +222,9 @@ void GameManager::LeaveBattle() {
   InGameManager::Instance()->Clear();
 }
 
-void GameManager::LeaveRestaurant(bool toBattle) {
+void GameManager::LeaveRestaurant() {
   UserDataManager::UserResourceData.SyncDelayedCurrency();  // what still flies has arrived
   UserDataManager::SetLastOfflineTime(TimeManager::GetCurrentTime(false));
-  if (toBattle) UserDataManager::UserRestaurantData.SetLastManageTime();
   OutGameManager::Instance()->Clear();
 }
 
@@ -254,7 +253,7 @@ Routine GameManager::SwitchTo(GameStep step, BattleCall call, float initProgress
     if (left == SceneType::InGame)
       LeaveBattle();
     else
-      LeaveRestaurant(toBattle);
+      LeaveRestaurant();
     EffectManager::Instance()->Clear();
     co_await UnloadScene(left, initProgress, 0.5f);
     initProgress = 0.5f;
@@ -359,12 +358,10 @@ Routine GameManager::Reload() {
   co_await LoadCommon(true);
 }
 
-void GameManager::Paused(bool paused) {
-  constexpr int longAway = 600;  // seconds
-  if (paused) {
-    leftAt_ = TimeManager::GetCurrentTime(false);
-  } else if (Session::Current().GameStep == GameStep::OutGame && !Session::Current().IsLoading &&
-             TimeManager::GetCurrentTime(false) - leftAt_ > longAway) {
-    ReloadInGame();
-  }
+void GameManager::Frame(float) {
+  constexpr double longAway = 601;  // seconds
+  const double now = TimeManager::Instance()->clock.running();
+  const bool wasAway = now - std::exchange(lastFrame_, now) > longAway;
+  const Session& session = Session::Current();
+  if (wasAway && session.GameStep == GameStep::OutGame && !session.IsLoading) ReloadInGame();
 }

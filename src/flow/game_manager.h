@@ -28,7 +28,9 @@ class GameManager : public SceneSingleton<GameManager> {
 
  protected:
   void Created() override;
-  void Paused(bool paused) override;  // after a long absence the restaurant is loaded anew
+  // After a long absence the restaurant is loaded anew. No frames come while the window is minimised or the computer
+  // sleeps, which nothing else tells.
+  void Frame(float seconds) override;
 
  private:
   Routine StartUp();
@@ -42,12 +44,12 @@ class GameManager : public SceneSingleton<GameManager> {
   void ClearGameManager();
   void InitializeComplete();
   void LeaveBattle();
-  void LeaveRestaurant(bool toBattle);
+  void LeaveRestaurant();
 
   RoutineHandle way_;  // the one that is being taken
   Answer<int> signedIn_;
   int versionUpdateState_ = 0;
   bool isServerSilent_ = false;  // it has just been asked in vain
-  int leftAt_ = 0;
+  double lastFrame_ = 0;         // on the clock that goes on whatever happens
   bool isReloading_ = false;
 };

@@ -10,6 +10,7 @@
 #include "net/norvane_service.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
 
 namespace {
 constexpr int firstWeekStart = 221'270'400;  // 5 January 2026, on the game clock
@@ -17,6 +18,12 @@ constexpr int firstWeekStart = 221'270'400;  // 5 January 2026, on the game cloc
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
 int StartOf(int week) {
   return int(std::min<int64_t>(firstWeekStart + int64_t(week - 1) * TimeManager::Week, INT32_MAX));
+}
+int WeekAt(int time) { return time < firstWeekStart ? 0 : (time - firstWeekStart) / TimeManager::Week + 1; }
+// The latest that the clock has shown, unless it came back from far and that is forgotten.
+int LatestWeek() {
+  const int ahead = TimeManager::GetCurrentTime(false) - TimeManager::GetCurrentTime(true);
+  return WeekAt((UserDataManager::LatestDay() + 1) * TimeManager::Day - 1 - ahead);
 }
 double SecondsSince1970(int time) {
   return double(TimeManager::GetTimeToDateTime(time - TimeManager::Instance()->AddTime()).milliseconds) / 1000;
@@ -52,7 +59,9 @@ std::string Week() {
   if (now == 0) return "0";  // the clock isn't set
   UserRiftData& rift = Rift();
   const bool hasPoints = rift.RiftPoint > 0;
-  const int calendar = now < firstWeekStart ? 0 : (now - firstWeekStart) / TimeManager::Week + 1;
+  const int calendar = WeekAt(now);
+  UserScheduleManager::ActiveDailyReset();  // a new day comes first: it tells whether the clock is right again
+  rift.ReopenWeeks(std::max({calendar, LatestWeek(), 1}));
   if (hasPoints && rift.WeekNo > 0 && rift.WeekNo < calendar) rift.EndWeek();
   RiftWeekRecord record{.weekNo = std::max(calendar, rift.EndedWeekNo + 1), .weekState = 1};
   const bool isFirstAwaited = calendar == 0 && record.weekNo == 1;

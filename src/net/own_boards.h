@@ -2,7 +2,8 @@
 // depends on the score alone. They remember nothing but what the player's data holds.
 //
 // The rift's weeks are those of the calendar, from Monday to Monday in UTC; the first began on 5 January 2026. One that
-// has ended with points is over, even if the clock is set back: the next one then runs until its end.
+// has ended with points is over, even if the clock is set back: the next one then runs until its end. Only if the clock
+// ran far ahead, it is that of the calendar again from the next day on, and what was won counts there.
 #pragma once
 
 #include <string_view>

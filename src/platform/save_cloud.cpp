@@ -218,8 +218,8 @@ bool UserDataSaveCloud::MayCopy() {
 }
 
 void UserDataSaveCloud::CheckSaveInterval(bool isLvUp, bool force) {
-  const int64_t last = Store::Get().GetInt("LastAutoSaveTime");
-  const bool isDue = isLvUp || TimeManager::GetCurrentTime(false) - last >= TimeManager::Day;
+  const int64_t last = Store::Get().GetInt("LastAutoSaveTime"), now = TimeManager::GetCurrentTime(false);
+  const bool isDue = isLvUp || now - last >= TimeManager::Day || last > now;  // the clock ran ahead then
   if (force || (NorvaneServiceInfo::Instance()->GameDataSaveAuto && isDue)) SaveToServer(0);
 }
 

@@ -10,6 +10,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
 #include "restaurant/customer.h"
 #include "restaurant/out_game_stage.h"
 #include "tables/game_config_manager.h"
@@ -75,7 +76,7 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
   const auto share = [](float most, int of) { return Function::RoundToInt(Chance().Float(0, most) * float(of)); };
   int toTable = share(0.3f, blank), leaving = share(0.3f, blank);
   const int rest = blank - toTable;
-  SellOffline(pits);
+  SellOffline();
   int eating = share(0.5f, rest);
   const int diff = rest - eating;
   int ordering = std::max(0, std::min(share(1, diff), diff - 1));       // somebody always cooks
@@ -106,8 +107,16 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
   return waitCustomerList;
 }
 
+void OutGameCustomerController::Update() {
+  UserRestaurantData& saved = UserDataManager::UserRestaurantData;
+  constexpr int longestHitch = 30;  // seconds; a slow computer was not away
+  if (saved.TimeAway() > longestHitch && CustomerCount() > 0) SellOffline();
+  saved.SetLastManageTime();
+}
+
 // One dish in so many seconds at each fire, as long as there are ingredients. The money lies on the tables.
-void OutGameCustomerController::SellOffline(int pits) {
+void OutGameCustomerController::SellOffline() {
+  UserScheduleManager::ActiveDailyReset();  // a new day comes first: the sales count for its quests
   UserRestaurantData& saved = UserDataManager::UserRestaurantData;
   UserResourceData& owned = UserDataManager::UserResourceData;
   struct Stock {
@@ -118,17 +127,19 @@ void OutGameCustomerController::SellOffline(int pits) {
   int64_t total = 0;
   for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList()) {
     const CurrencyType ingredient = Function::GetIngredient(food);
-    if (ingredient == CurrencyType::None || owned.GetCurrency(food) < 1 || owned.GetCurrency(ingredient) < 1) continue;
-    stock.push_back({ingredient, owned.GetCurrency(ingredient).ToInt()});
+    if (ingredient == CurrencyType::None || owned.GetCurrency(food) < 1) continue;
+    const int left = stage_->Ingredient.GetStock(ingredient).ToInt();
+    if (left < 1) continue;
+    stock.push_back({ingredient, left});
     total += stock.back().left;
   }
-  const int last = saved.LastManageTime ? int(*saved.LastManageTime) : 0;
+  const int away = saved.TimeAway();
   const std::vector<FacilityObject*> tables = stage_->Facility.GetOpenFacilityObject(FacilityType::Table);
-  if (total < 1 || last < 1 || tables.empty()) return;
+  if (total < 1 || away < 1 || tables.empty()) return;
 
-  const double away = std::max(0, TimeManager::GetCurrentTime(false) - last);
+  const int pits = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit);
   const float secondsPerDish = std::max(1.f, GameConfigManager::Instance()->OfflineSecondsPerDish);
-  int64_t dishes = std::clamp<int64_t>(RoundByChance(away / secondsPerDish * pits), 0, total);
+  int64_t dishes = std::clamp<int64_t>(RoundByChance(double(away) / secondsPerDish * pits), 0, total);
   const float freeChance = std::min(0.9f, RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100);
   std::vector<Stock*> candidates;
   for (Stock& entry : stock) candidates.push_back(&entry);
@@ -161,4 +172,5 @@ void OutGameCustomerController::SellOffline(int pits) {
       stage_->SoldAway += int(count);
     }
   }
+  saved.SetLastManageTime();
 }

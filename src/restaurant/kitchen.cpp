@@ -28,12 +28,14 @@ CurrencyType PickFood(Condition will) {
 }
 }  // namespace
 
+BigInteger OutGameIngredientController::GetStock(CurrencyType ingredient) const {
+  const auto reserved = reserved_.find(ingredient);
+  const int taken = reserved == reserved_.end() ? 0 : reserved->second;
+  return std::max<BigInteger>(UserDataManager::UserResourceData.GetCurrency(ingredient) - taken, 0);
+}
+
 CurrencyType OutGameIngredientController::GetCraftableRandomFoods() const {
-  return PickFood([this](CurrencyType ingredient) {
-    const auto reserved = reserved_.find(ingredient);
-    const int taken = reserved == reserved_.end() ? 0 : reserved->second;
-    return UserDataManager::UserResourceData.GetCurrency(ingredient) > taken;
-  });
+  return PickFood([this](CurrencyType ingredient) { return GetStock(ingredient) > 0; });
 }
 
 CurrencyType OutGameIngredientController::GetKnownRandomFoods() const {

@@ -78,6 +78,7 @@ void OutGameStage::SendSales(CurrencyType food, int count, const BigInteger& gol
 void OutGameStage::Frame(float seconds) {
   const bool isFast = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
   speedUp_ = isFast ? GameConfigManager::Instance()->RestaurantSpeedUp : 1;
+  Customer.Update();
   Staff.Update();
   if ((speechTime_ -= seconds) < 0) {
     speechTime_ = Chance().Float(speechTimeRange.x, speechTimeRange.y);

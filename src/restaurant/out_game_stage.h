@@ -51,6 +51,7 @@ class OutGameIngredientController {
  public:
   CurrencyType GetCraftableRandomFoods() const;  // None if there is nothing
   CurrencyType GetKnownRandomFoods() const;      // in stock or not
+  BigInteger GetStock(CurrencyType ingredient) const;
   void AddPreoccupation(CurrencyType ingredient) { ++reserved_[ingredient]; }
   void RemovePreoccupation(CurrencyType ingredient);
   void Clear() { reserved_.clear(); }
@@ -75,10 +76,13 @@ class OutGameCustomerController {
   // Fills the room. Unless it opens for the first time, it has been busy all the time: those who wait for a dish are
   // returned. Even if all was sold meanwhile, whoever sits there still gets his dish: it is paid.
   std::vector<CustomerController*> OpenRestaurant(bool newOpen);
+  // Each frame. What was sold is paid until now; time in which no frames came is made up for. So it doesn't matter how
+  // the player leaves, or whether anybody hears of it.
+  void Update();
 
  private:
   int NewCustomerNo() const;
-  void SellOffline(int pits);
+  void SellOffline();
   OutGameStage* stage_ = nullptr;
   PoolList<CustomerController> pool_;
   std::vector<CustomerController*> customers_;

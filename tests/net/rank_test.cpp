@@ -113,6 +113,32 @@ TEST_F(Ranks, AWeekEndsOnceWhateverTheClockSays) {
   EXPECT_EQ(Rift().RiftPoint, 300);
 }
 
+// It ran eight weeks ahead. From the next day on the week is that of the calendar, with all that was won and not paid.
+TEST_F(Ranks, AFarTripOfTheClockIsForgotten) {
+  const RiftRankState& week = ranks().currentState;
+  int now = 10;
+  for (const bool isPaid : {false, true})
+    for (const int trip : {8, 9}) {  // it ended in the week of the last battle, or later
+      SCOPED_TRACE(testing::Message() << isPaid << trip);
+      SetWeek(now), AskWeek(), Fight(500);
+      SetWeek(now + 8), AskWeek();
+      EXPECT_EQ(week.prevWeekNo, now);
+      if (isPaid && TakeResult()) Fight(300);
+      SetWeek(now + trip), AskWeek();
+      SetWeek(now), AskWeek();
+      SetWeek(now + 1. / 7), AskWeek();
+      EXPECT_EQ(week.weekNo, now);
+      EXPECT_TRUE(week.IsOpen());
+      EXPECT_LE(week.GetRemainTime(), TimeManager::Week);
+      Fight(100);
+      SetWeek(++now), AskWeek();
+      EXPECT_EQ(week.prevWeekNo, now - 1);
+      EXPECT_EQ(week.prevWeekScore, isPaid ? 400 : 600);
+      EXPECT_TRUE(TakeResult());
+      EXPECT_TRUE(week.IsOpen());
+    }
+}
+
 TEST_F(Ranks, NothingIsLostOrPaidTwiceByAKilledProgram) {
   std::mt19937 chance(7);
   const auto roll = [&](int sides) { return int(chance() % unsigned(sides)); };

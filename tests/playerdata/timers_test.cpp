@@ -110,6 +110,32 @@ TEST_F(TimersTest, BeginNewDaysOnce) {
   }
 }
 
+// Once the clock is right again, each day brings what it should, from the next one on.
+TEST_F(TimersTest, FarTripsOfTheClockCostNoDay) {
+  Set(CurrencyType::InfinityTowerPass01, 1);
+  game.LoadComplete();
+  const auto pays = [&](int days) {
+    Set(CurrencyType::DungeonTicket_InfinityTower, 0);
+    game.now += double(days) * TimeManager::Day;
+    game.world->Step(1.1);
+    return Get(CurrencyType::DungeonTicket_InfinityTower) > 0;
+  };
+  struct Trip {
+    int days, played;  // how far, and for how long
+  };
+  for (const auto& [days, played] : {Trip{60, 0}, {60, 3}, {60, 90}, {9, 20}, {365, 1}, {-60, 0}, {-60, 2}}) {
+    SCOPED_TRACE(testing::Message() << days << " days for " << played);
+    EXPECT_EQ(pays(days), days > 0);
+    for (int day = 0; day < played; ++day) EXPECT_TRUE(pays(1));
+    pays(-days);
+    for (int i = 0; i < 2; ++i) {  // there and back
+      EXPECT_FALSE(pays(days));
+      EXPECT_FALSE(pays(-days));
+    }
+    for (int day = 1; day <= 100; ++day) EXPECT_TRUE(pays(1)) << day;
+  }
+}
+
 // By an hour, when summer time ends, or by years, if it ran ahead. What runs begins anew.
 TEST_F(TimersTest, GoOnWhenTheClockIsSetBack) {
   const std::string package = "Growth";

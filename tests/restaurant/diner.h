@@ -48,8 +48,8 @@ struct Diner : testing::Test {
   }
 
   void SetClock(TimeManager& time) {
-    const auto now = [this] { return 1800000000 + away + world.time.game; };
-    time.clock = {now, [] { return 0.0; }, now};
+    time.clock.utc = [this] { return 1800000000 + away + world.time.game; };
+    time.clock.zone = [] { return 0.0; };
   }
   void Start() {
     Store::Get().Open(DataFolder("store"));

@@ -170,8 +170,8 @@ TEST(DoubleTap, IsAsGoodAsOne) {
       UserDataManager::UserResourceData.AddCurrency(price, 9000);
     for (int i = 0; i < 20; ++i) world.Frame(frame);
     if (TimeManager::IsInstance()) {
-      const auto now = [&] { return 1800000000 + world.time.real; };
-      TimeManager::Instance()->clock = {now, [] { return 0.0; }, now};
+      TimeManager::Instance()->clock.utc = [&] { return 1800000000 + world.time.real; };
+      TimeManager::Instance()->clock.zone = [] { return 0.0; };
     }
     for (Button* button : world.Root().All<Button>()) {
       const std::string path = PathOf(*button);

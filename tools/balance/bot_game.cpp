@@ -165,7 +165,6 @@ void BotGame::EnterDiner() {
 
 void BotGame::LeaveDiner() {
   UserDataManager::UserResourceData.SyncDelayedCurrency();
-  UserDataManager::UserRestaurantData.SetLastManageTime();
   OutGameStage::Instance()->Clear();
   OutGameStage::Instance()->Owner().Destroy();
   EffectManager::Instance()->Clear();

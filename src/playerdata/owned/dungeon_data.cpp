@@ -159,6 +159,11 @@ void UserRiftData::EndWeek() {
   EndedWeekNo = std::max(EndedWeekNo, WeekNo);
   Save(true);
 }
+void UserRiftData::ReopenWeeks(int no) {
+  if (EndedWeekNo < no) return;
+  EndedWeekNo = no - 1;
+  Save(false);
+}
 void UserRiftData::MoveWeek(int no) {
   if (UnsentWeekNo == WeekNo) UnsentWeekNo = no;
   WeekNo = no;

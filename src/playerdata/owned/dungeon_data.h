@@ -83,8 +83,9 @@ struct UserRiftData : SaveData {
 
   // ---- the week ----
   void ResetWeekInfo(int no);
-  void EndWeek();         // its result can be taken; nothing more counts for it
-  void MoveWeek(int no);  // all that was won belongs to another week
+  void EndWeek();            // its result can be taken; nothing more counts for it
+  void ReopenWeeks(int no);  // from this one on none has ended
+  void MoveWeek(int no);     // all that was won belongs to another week
   void SetRiftRank(int rank) { SetRiftRankRecordFromServer(rank, RiftPoint); }
   void SetRiftRankRecordFromServer(int rank, const BigInteger& score);
   void SetRiftPoint(const BigInteger& point);

@@ -72,6 +72,11 @@ void UserMailData::TakeBackDailyMails() {
   Changed(PlayerTopic::Mail)();
 }
 
+void UserMailData::ForgetDailyMailsAfter(int lastDay) {
+  for (const int due : DailyMails.Keys())
+    if (due / day > lastDay) DailyMails.erase(due);
+}
+
 void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int time) {
   if (Now() == 0) time = std::numeric_limits<int>::max() - day;  // nobody knows how long it has to stay
   LocalRewardInfoList.push_back({MailRewardType::Local, LocalRewardIndex++, rewardInfo.Title, rewardInfo.Desc,

@@ -37,7 +37,8 @@ struct UserMailData : SaveData {
   void RemoveLocalRewardInfo(const MailRewardInfoData& info);
   void RefreshReceivedRewardMailInfoList();  // takes out what has run out
   void SetLastRewardMailTime(int time);
-  void AddDailyEnergyMails();  // those that have fallen due, at most two weeks of them
+  void AddDailyEnergyMails();               // those that have fallen due, at most two weeks of them
+  void ForgetDailyMailsAfter(int lastDay);  // they come in time, whatever has come before
 
   void AddReceivedRewardMailInfo(const MailRewardInfoData& info);
   const ReceivedServerRewardInfo* GetReceivedRewardMailInfo(MailRewardType type, int index) const;

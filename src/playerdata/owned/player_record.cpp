@@ -1,6 +1,7 @@
 #include "playerdata/owned/player_record.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/runtime/app_version.h"
 #include "foundation/runtime/popups.h"
@@ -8,6 +9,7 @@
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/lists.h"
 #include "foundation/values/player_names.h"
+#include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -85,10 +87,28 @@ void UserTimeData::AfterLoad() {
   });
 }
 
+int UserTimeData::LatestDay() const {
+  int latest = CurrentDay;
+  for (const auto& [first, last] : BegunDays) latest = std::max(latest, last);
+  return latest;
+}
+
+void UserTimeData::ForgetDaysAfter(int day) {
+  for (const int first : BegunDays.Keys())
+    if (first > day)
+      BegunDays.erase(first);
+    else
+      BegunDays[first] = std::min(BegunDays[first], day);
+}
+
 bool UserTimeData::BeginDay(int day) {
+  constexpr int far = 7;
   if (BegunDays.empty() && CurrentDay > 0) BegunDays[CurrentDay] = CurrentDay;  // an old save
-  CurrentDay = day;
+  if (day == CurrentDay || day + 1 == CurrentDay) return false;  // set back by some hours, it waits for the new day
+  const int before = std::exchange(CurrentDay, day);
   Save(false);
+  if (day < before && before <= day + far) return false;  // nor do some days bring anything at once
+  if (day > before && day <= before + far && LatestDay() > before + far) ForgetDaysAfter(before);
   for (const auto& [first, last] : BegunDays)
     if (day >= first && day <= last) return false;
   for (auto& [first, last] : BegunDays)
@@ -366,8 +386,11 @@ int UserDataManager::GetTalentMaxLv() {
 
 // ---- the daily reset, and offers that come back or end ----
 
+int UserDataManager::LatestDay() { return UserTimeData.LatestDay(); }
+
 bool UserDataManager::DailyReset() {
   if (!UserTimeData.BeginDay(TimeManager::GetCurrentDay(false))) return false;
+  UserMailData.ForgetDailyMailsAfter(LatestDay());
   const GameConfigManager& config = *GameConfigManager::Instance();
   for (const CurrencyType ticket : {CurrencyType::DungeonTicket_Gold, CurrencyType::DungeonTicket_Stone,
                                     CurrencyType::DungeonTicket_Ingredient, CurrencyType::DungeonTicket_Rift}) {

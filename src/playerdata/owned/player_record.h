@@ -37,7 +37,7 @@ struct UserData : SaveData {
 struct UserTimeData : SaveData {
   int FirstLoginDay = 0;
   int CurrentDay = 0;              // of the last daily reset
-  OrderedMap<int, int> BegunDays;  // all that had one, in rows: the first and the last of each
+  OrderedMap<int, int> BegunDays;  // those that had one, in rows: the first and the last of each
   int EnergyRefillTime = 0;        // when the last point came
   int LastOfflineTime = 0;
   int RestaurantSpeedUpEndTime = 0;
@@ -51,7 +51,13 @@ struct UserTimeData : SaveData {
          DungeonRefillTime, SpecialRecruitTime, HeroStoneChangeTime, CrystalJarTime, ShopRefillTime, ShopRefillDays)
   void Initialize();
   void AfterLoad();
-  bool BeginDay(int day);  // false: it had begun before, and the clock was set back since
+  // A day begins once, however often the clock goes there and back: false if it has begun before. But days that a clock
+  // has shown which ran far ahead are forgotten when it is right again and a new day comes.
+  bool BeginDay(int day);
+  int LatestDay() const;  // that has begun
+
+ private:
+  void ForgetDaysAfter(int day);
 };
 
 struct UserTutorialData : SaveData {

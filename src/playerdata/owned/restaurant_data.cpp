@@ -75,7 +75,7 @@ int UserRestaurantData::GetOpenFacilityLevel(FacilityType facilityType, int faci
 
 void UserRestaurantData::AddTableGold(int facilityNo, const BigInteger& gold) {
   TableTipDictionary[UserDataManager::SelectedChapterNo()][facilityNo] += gold;
-  SetLastManageTime();
+  Save(false);
 }
 BigInteger UserRestaurantData::GetTableGold(int facilityNo) const {
   return TableTipDictionary[UserDataManager::SelectedChapterNo()][facilityNo];
@@ -95,8 +95,14 @@ void UserRestaurantData::CollectTableGold(int facilityNo, Vec2 start) {
 // ---- time ----
 
 void UserRestaurantData::SetLastManageTime() {
-  LastManageTime = TimeManager::GetCurrentTime(false);
+  const int now = TimeManager::GetCurrentTime(false);
+  if (LastManageTime && *LastManageTime == now) return;
+  LastManageTime = now;
   Save(false);
+}
+int UserRestaurantData::TimeAway() const {
+  const int last = LastManageTime ? int(*LastManageTime) : 0;
+  return last > 0 ? std::max(0, TimeManager::GetCurrentTime(false) - last) : 0;
 }
 bool UserRestaurantData::IsRestaurantSpeedUp() const {
   return UserDataManager::RestaurantSpeedUpEndTime() >= TimeManager::GetCurrentTime(false);

@@ -194,10 +194,7 @@ void UserDataManager::Paused(bool paused) {
 }
 
 void UserDataManager::Quitting() {
-  if (!isPaused_ && !Session::Current().IsLoading) {
-    SetLastOfflineTime(TimeManager::GetCurrentTime(false));
-    UserRestaurantData.SetLastManageTime();
-  }
+  if (!isPaused_ && !Session::Current().IsLoading) SetLastOfflineTime(TimeManager::GetCurrentTime(false));
   if (enableSave_ || std::exchange(saveNow_, false)) Write(false);
   Store::Get().FlushAndWait();
   if (!isPaused_) Hooks::Get().GameLeft();

@@ -171,6 +171,7 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   static void SetHeroStoneChangeTime(int time);
   static int CrystalJarTime();
   static void SetCrystalJarTime(int time);
+  static int LatestDay();    // that the clock has shown, but for far trips that it came back from
   static bool DailyReset();  // what each day brings; false, and nothing, if this one has brought it before
 
   // When a shop's offer can be bought again, or ends; 0: no time runs.

@@ -132,9 +132,11 @@ void UserScheduleManager::Tick(SchedulerType type) {
 void UserScheduleManager::TickDailyReset() {
   Scheduler& scheduler = Get(DailyReset);
   scheduler.TimerInt(TimeManager::GetTimeUntilNextDay(false));
-  const int today = TimeManager::GetCurrentDay(false), last = UserDataManager::CurrentDay();
-  if (last > today + 1) UserDataManager::SetCurrentDay(today);  // the clock ran ahead; a day too many is waited for
-  if (last < today && UserDataManager::DailyReset()) scheduler.TimerEnd();
+  if (!UserDataManager::DailyReset()) return;
+  scheduler.TimerEnd();
+  // No week lasts as long as one that began while the clock ran ahead.
+  if (Hooks::Get().GetRiftRemainTime() > TimeManager::Week)
+    Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
 }
 
 void UserScheduleManager::TickRestaurantSpeedUp() {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
@@ -25,7 +24,6 @@ int Chapters::NextStage(int chapter) {
 
 bool Chapters::Select(int chapter) {
   if (chapter == UserDataManager::SelectedChapterNo() || StateOf(chapter) != State::Open) return false;
-  UserDataManager::UserRestaurantData.SetLastManageTime();
   UserDataManager::SetSelectedStageNo(NextStage(chapter));
   UserDataManager::SetSelectedChapterNo(chapter);
   return true;

@@ -63,8 +63,8 @@ void UIPopup_QuestList_DailyQuest::Initialize(int no, std::function<void(int)> c
     maxPointCount_ = std::max(maxPointCount_, row.PointCount);
   dailyQuestGauge->Initialize(0, 1);
   // Of a day that is over already, no time is left.
-  const bool isToday = Daily().Day == TimeManager::GetCurrentDay(false);
-  txt_ResetTime->Until(TimeManager::GetCurrentTime(false) + (isToday ? TimeManager::GetTimeUntilNextDay(false) : 0));
+  txt_ResetTime->Until(TimeManager::GetCurrentTime(false) +
+                       (Daily().Active ? TimeManager::GetTimeUntilNextDay(false) : 0));
   Quests->Show(QuestsInOrder(), DailyGoal, [](int questID, Vec2 place, const std::function<void()>& confirmed) {
     if (!Claims::DailyQuest(questID, place)) return false;
     for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest) Claims::DailyQuest(row.QuestID, place);
