@@ -86,6 +86,7 @@ SAMPLE(Particles) {
         if (!particles->IsPlaying()) particles->Play();
       }
     };
+    COMPONENT(Again)
     made.Owner().Add<Again>([&](Again& again) { again.particles = &made; });
     x += 3.3f;
     if (x > 4) x = -3.3f, y -= 5;
@@ -96,5 +97,6 @@ SAMPLE(Particles) {
       Owner().SetPosition(Vec2{std::cos(time * 3) * 3, -6 + std::sin(time * 6)});
     }
   };
+  COMPONENT(Flight)
   Put<Particles>(world.Root(), {}, [](Particles& particles) { particles.recipe = "trail"; }).Owner().Add<Flight>();
 }

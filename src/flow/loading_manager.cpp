@@ -7,6 +7,7 @@
 #include "tables/language.h"
 #include "tables/profile.h"
 
+COMPONENT(UILoading)
 COMPONENT(UILoading_Title)
 COMPONENT(UILoading_InGame)
 COMPONENT(LoadingManager)

@@ -8,6 +8,8 @@
 // Places are those of the world; for effects of the interface, of the canvas, whose middle is (0, 0).
 #pragma once
 
+#include <unordered_map>
+
 #include "foundation/runtime/singleton.h"
 #include "media/effect.h"
 

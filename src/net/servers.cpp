@@ -182,6 +182,7 @@ class Postman : public Component {
   int last_ = 0;
   std::map<Server, double> owing_;  // since when a server owes an answer, in real seconds
 };
+COMPONENT(Postman)
 }  // namespace
 
 bool HasServer(Server server) { return !AddressOf(server).empty(); }

@@ -100,6 +100,7 @@ TEST_F(ClipTest, AShotForEachTriggerAtAnySpeed) {
       Owner().Get<Animator>()->SetTrigger("Attack");
     }
   };
+  COMPONENT(Shooter)
   Shooter& shooter = thing.Add<Shooter>();
   Add<Animator>([](Animator& animator) { animator.map = "test/guard"; });
   for (const float scale : {1.f, 2.f, 3.f})

@@ -380,14 +380,15 @@ TEST(Camera, AlwaysShowsWhatAScreenOfNineToSixteenDoes) {
 
 TEST(Window, BringsWhatThePlayerDoesToTheWorld) {
   SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-  struct Witness : Component {
+  struct Hearer : Component {
     std::string heard;
     void Paused(bool paused) override { heard += paused ? "pause " : "back "; }
     void Quitting() override { heard += "quit "; }
   };
+  COMPONENT(Hearer)
   const Vec2 before = Screen::Get().size;
   World world;
-  Witness& witness = world.Root().Add<Witness>();
+  Hearer& hearer = world.Root().Add<Hearer>();
   Window window("Test", "");
   ASSERT_EQ(window.Error(), "");
   const Vec2 size = Screen::Get().size;
@@ -420,11 +421,11 @@ TEST(Window, BringsWhatThePlayerDoesToTheWorld) {
   EXPECT_EQ(taps[2].position, size.Times({0.5f, 0.75f}));
   EXPECT_EQ(taps[4].finger, 0);  // the first number is free again
   EXPECT_EQ(keys, std::vector<int>{SDLK_a});
-  EXPECT_EQ(witness.heard, "pause back ");
+  EXPECT_EQ(hearer.heard, "pause back ");
 
   push(SDL_QUIT, [](SDL_Event&) {});
   EXPECT_FALSE(window.NextFrame());
-  EXPECT_EQ(witness.heard, "pause back quit ");
+  EXPECT_EQ(hearer.heard, "pause back quit ");
   Screen::Get().size = before;
 }
 

@@ -3,6 +3,8 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <thread>
+#include <vector>
 
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
@@ -48,6 +50,19 @@ TEST(Folders, FollowTheSystemAndAreTheirOwnersAlone) {
   for (const char* name : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) unsetenv(name);
   setenv("HOME", homeBefore.c_str(), 1);
   std::filesystem::remove_all(home);
+}
+
+TEST(Folders, SeveralMayReplaceAFileAtOnce) {
+  const TemporaryFolders folders;
+  std::vector<std::thread> writers;
+  for (const char letter : {'a', 'b', 'c', 'd'})
+    writers.emplace_back([text = std::string(100'000, letter), path = DataFolder("file")] {
+      for (int i = 0; i < 20; ++i) EXPECT_EQ(ReplaceFile(path, text), "");
+    });
+  for (std::thread& writer : writers) writer.join();
+  const std::string text = ReadFile(DataFolder("file")).value_or("");
+  EXPECT_TRUE(text.size() == 100'000 && text.find_first_not_of(text[0]) == std::string::npos);
+  for (const auto& file : std::filesystem::directory_iterator(DataFolder())) EXPECT_EQ(file.path().filename(), "file");
 }
 
 class SettingsTest : public testing::Test {

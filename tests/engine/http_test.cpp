@@ -74,6 +74,7 @@ struct Asker : Component {
     heard = (co_await answer).text;
   }
 };
+COMPONENT(Asker)
 
 class HttpTest : public testing::Test {
  protected:

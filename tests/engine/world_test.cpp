@@ -49,6 +49,7 @@ struct Waiter : Component {
     events.push_back(text);
   }
 };
+COMPONENT(Waiter)
 
 struct WorldTest : testing::Test {
   WorldTest() { events.clear(); }
@@ -86,6 +87,7 @@ TEST_F(WorldTest, WhatComesDuringAWalkWaitsForTheNext) {
       Owner().AddChild("child").Add<Witness>([](Witness& w) { w.mark = "child"; });
     }
   };
+  COMPONENT(Parent)
   world.Root().AddChild("parent").Add<Parent>();
   world.Frame(0.1);
   EXPECT_THAT(Events(), ElementsAre("child created", "child shown"));
@@ -152,6 +154,7 @@ TEST_F(WorldTest, TimeStandsStillInAPauseAndStepsKeepTheirShareOfTheGame) {
     void FixedStep(float seconds) override { ++steps, game += seconds; }
     void Frame(float) override { ++frames; }
   };
+  COMPONENT(Counter)
   Counter& counter = world.Root().Add<Counter>();
   world.time.scale = 3;
   world.time.step = 0.005f;  // 0.015 game seconds
@@ -215,6 +218,7 @@ TEST_F(WorldTest, ADeathMayBringMoreDeaths) {
       if (next) next->Destroy();
     }
   };
+  COMPONENT(Chain)
   Handle<Object> next;
   for (const char* name : {"c", "b", "a"}) {
     Object& object = world.Root().AddChild(name);
@@ -304,8 +308,7 @@ TEST_F(WorldTest, HooksMayChangeWhatATemplateIsStillWaking) {
       Owner().Add<Witness>([](Witness& w) { w.mark = "newer"; });
     }
   };
-  static const bool isKnown = ComponentType::Register(ComponentTypeOf<Meddler>());
-  EXPECT_TRUE(isKnown);
+  COMPONENT(Meddler)
   Template::Parse(R"({"Meddler": {}, "children": [
     {"name": "a", "active": false, "Witness": {"mark": "a"}}, {"name": "b", "Witness": {"mark": "b"}},
     {"name": "c", "active": false, "Witness": {"mark": "c"}}, {"name": "d", "Witness": {"mark": "d"}}]})",

@@ -26,6 +26,15 @@ class Plate : public PoolItem {
 };
 COMPONENT(Plate)
 
+struct Twin {
+  int number;
+  bool operator==(const Twin&) const = default;
+};
+template <>
+struct std::hash<Twin> {
+  size_t operator()(Twin) const { return 1; }
+};
+
 namespace {
 
 class Pools : public testing::Test {
@@ -153,6 +162,21 @@ TEST(OrderedMap, KeepsTheOrderAndFindsQuickly) {
   const auto file = DataFile::Parse(text, "test", DataStyle::Save);
   ASSERT_TRUE(Read(levels, *file->Root(), DataStyle::Save));
   EXPECT_EQ(levels, copy);
+}
+
+TEST(OrderedMap, TellsKeysApartThatHashAlike) {
+  OrderedMap<Twin, std::string> twins;
+  for (int i = 0; i < 30; ++i) twins[{i}] = std::to_string(i);
+  OrderedMap<Twin, std::string> moved = std::move(twins);
+  EXPECT_TRUE(twins.empty());
+  for (auto entry = moved.begin(); entry != moved.end();)
+    entry = entry->first.number % 7 ? moved.erase(entry) : ++entry;
+  twins[{7}] = "later";
+  twins.swap(moved);
+  EXPECT_EQ(twins.Keys(), (std::vector<Twin>{{0}, {7}, {14}, {21}, {28}}));
+  for (const Twin& twin : twins.Keys()) EXPECT_EQ(*twins.Find(twin), std::to_string(twin.number));
+  EXPECT_EQ(twins.Find({8}), nullptr);
+  EXPECT_EQ(*moved.Find({7}), "later");
 }
 
 TEST(Records, StoredForm) {

@@ -76,6 +76,8 @@ struct Screen : UIRoot<T> {
 };
 struct UIInGame : Screen<UIInGame> {};
 struct UIOutGame : Screen<UIOutGame> {};
+// Templates still find the real ones by these names.
+const ComponentType *battle = &DescribeComponent<UIInGame>(), *diner = &DescribeComponent<UIOutGame>();
 }  // namespace stand_ins
 
 TEST(Screens, TheOldOneIsLeftBeforeTheNewOneIsEntered) {
@@ -203,6 +205,7 @@ namespace {
 struct OpensTheNext : Component {  // what was won is shown when this is gone
   void Hidden() override { Waiting::Open(); }
 };
+COMPONENT(OpensTheNext)
 }  // namespace
 
 TEST_F(Kit, ClosingAllKeepsCountOfWhatOpensMeanwhile) {

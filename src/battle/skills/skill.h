@@ -6,6 +6,7 @@
 #pragma once
 
 #include <set>
+#include <unordered_map>
 
 #include "battle/actors/unit.h"
 #include "battle/stage/battle_records.h"

@@ -13,21 +13,19 @@
 
 #include "engine/base/log.h"
 
-EnumNames::EnumNames(std::vector<Entry> entries) : entries_(std::move(entries)) {
-  for (const Entry& entry : entries_) {
-    names_.emplace(entry.value, entry.name);
-    values_.emplace(entry.name, entry.value);
-  }
+EnumNames::EnumNames(std::vector<Entry> entries) : entries_(std::move(entries)), byValue_(entries_), byName_(entries_) {
+  std::ranges::stable_sort(byValue_, {}, &Entry::value);
+  std::ranges::stable_sort(byName_, {}, &Entry::name);
 }
 
 std::string_view EnumNames::NameOf(int64_t value) const {
-  const auto found = names_.find(value);
-  return found == names_.end() ? std::string_view() : found->second;
+  const auto found = std::ranges::lower_bound(byValue_, value, {}, &Entry::value);
+  return found != byValue_.end() && found->value == value ? found->name : std::string_view();
 }
 
 const int64_t* EnumNames::ValueOf(std::string_view name) const {
-  const auto found = values_.find(name);
-  return found == values_.end() ? nullptr : &found->second;
+  const auto found = std::ranges::lower_bound(byName_, name, {}, &Entry::name);
+  return found != byName_.end() && found->name == name ? &found->value : nullptr;
 }
 
 // ---- nodes ----

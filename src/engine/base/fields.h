@@ -28,7 +28,6 @@
 #include <string>
 #include <string_view>
 #include <type_traits>
-#include <unordered_map>
 #include <vector>
 
 #define ENGINE_PARENS ()
@@ -87,9 +86,7 @@ class EnumNames {
   const int64_t* ValueOf(std::string_view name) const;            // null for an unknown name
 
  private:
-  std::vector<Entry> entries_;
-  std::unordered_map<int64_t, std::string_view> names_;
-  std::unordered_map<std::string_view, int64_t> values_;
+  std::vector<Entry> entries_, byValue_, byName_;
 };
 
 #define ENGINE_ENUM_MEMBER(name, value) name = value,

@@ -57,10 +57,7 @@ void WriteCached(const std::string& path, const Pixels& pixels) {
     return;
   const Head head{uint32_t(pixels.width), uint32_t(pixels.height), uint32_t(packedSize),
                   uint32_t(adler32(1, packed.data(), uInt(packedSize)))};
-  // Several programs may write the same picture at once.
-  const std::string unfinished = fmt::format("{}.{}", path,
-                                             std::hash<std::thread::id>()(std::this_thread::get_id()) ^
-                                                 uint64_t(std::chrono::steady_clock::now().time_since_epoch().count()));
+  const std::string unfinished = UnfinishedName(path);
   std::ofstream file(unfinished, std::ios::binary);
   file.write(reinterpret_cast<const char*>(&head), sizeof head);
   file.write(reinterpret_cast<const char*>(packed.data()), std::streamsize(packedSize));

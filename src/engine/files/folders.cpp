@@ -129,9 +129,13 @@ std::string MoveFile(const std::string& from, const std::string& to) {
 }
 
 std::string ReplaceFile(const std::string& path, std::string_view bytes) {
-  const std::string fresh = path + ".new";
+  const std::string fresh = UnfinishedName(path);
   const std::string error = WriteFile(fresh, bytes);
   return error.empty() ? MoveFile(fresh, path) : error;
+}
+
+std::string UnfinishedName(const std::string& path) {
+  return path + ".new-" + std::to_string(gettid());  // no two threads on this computer share their number
 }
 
 std::string KeptName(const std::string& path) {

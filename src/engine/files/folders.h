@@ -35,8 +35,12 @@ std::string WriteFile(const std::string& path, std::string_view bytes);
 // Gives a file another name, in place of what has that name, and comes back when that is on the disk.
 std::string MoveFile(const std::string& from, const std::string& to);
 
-// Whoever reads the path, also after a crash, finds the old file or the new one, never a part.
+// Whoever reads the path, also after a crash, finds the old file or the new one, never a part. Several programs may
+// replace the same file at once: the last one counts.
 std::string ReplaceFile(const std::string& path, std::string_view bytes);
+
+// Where to write what is to become this file: nobody else writes there at the same time.
+std::string UnfinishedName(const std::string& path);
 
 // A name for a file that is put aside, which no other has yet: "<path>.kept", "<path>.kept-2", ...
 std::string KeptName(const std::string& path);

@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "engine/files/folders.h"
+
 namespace {
 struct Head {
   uint64_t key, channels, count, sum;
@@ -45,7 +47,7 @@ bool HasSamples(const std::string& path, uint64_t key) {
 }
 
 void WriteSamples(const std::string& path, uint64_t key, const Samples& samples) {
-  const std::string unfinished = path + ".new";
+  const std::string unfinished = UnfinishedName(path);
   const Head head{key, uint64_t(samples.channels), samples.data.size(), SumOf(samples.data)};
   std::ofstream file(unfinished, std::ios::binary);
   file.write(reinterpret_cast<const char*>(&head), sizeof head);

@@ -1,6 +1,7 @@
 #include "engine/world/object.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <map>
 #include <utility>
 
@@ -260,6 +261,11 @@ std::map<std::string_view, const ComponentType*>& AllTypes() {
 bool ComponentType::Register(const ComponentType& type) {
   if (!AllTypes().emplace(type.name, &type).second) LogError("two components are called {}", type.name);
   return true;
+}
+
+const ComponentType& ComponentType::Missing(std::string_view name) {
+  LogError("{} can't be added: its .cpp lacks the line COMPONENT({})", name, name);
+  std::abort();
 }
 
 const ComponentType* ComponentType::Find(std::string_view name) {

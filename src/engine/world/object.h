@@ -11,6 +11,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <vector>
 
 #include "engine/base/fields.h"
@@ -125,7 +126,7 @@ class Object final : public Mortal {
 };
 
 // A part of an object. Derive from it, list the settings in FIELDS, override the hooks you need, and register it in the
-// .cpp with COMPONENT(YourClass): templates then make it by that name.
+// .cpp with COMPONENT(YourClass): only then can it be added, and templates make it by that name.
 class Component : public Mortal {
  public:
   virtual ~Component() = default;
@@ -200,16 +201,28 @@ struct ComponentType {
   static const ComponentType* Find(std::string_view name);
   static std::vector<const ComponentType*> All();  // sorted by name
   static bool Register(const ComponentType& type);
+  [[noreturn]] static const ComponentType& Missing(std::string_view name);  // ends the program: it lacks its COMPONENT
 };
+
+// To describe a class takes long to compile, so only the file with its COMPONENT does.
+template <class T>
+inline const ComponentType* describedType = nullptr;
+
+template <class T>
+const ComponentType& DescribeComponent() {
+  static const ComponentType type{TypeName<T>(), [] { return static_cast<Component*>(new T); }, &DataTypeOf<T>,
+                                  [](Component& component) -> void* { return static_cast<T*>(&component); }};
+  return *(describedType<T> = &type);
+}
 
 template <class T>
 const ComponentType& ComponentTypeOf() {
-  static const ComponentType type{TypeName<T>(), [] { return static_cast<Component*>(new T); }, &DataTypeOf<T>,
-                                  [](Component& component) -> void* { return static_cast<T*>(&component); }};
-  return type;
+  static_assert(!std::is_abstract_v<T>);
+  return describedType<T> ? *describedType<T> : ComponentType::Missing(TypeName<T>());
 }
 
-#define COMPONENT(Class) static const bool registered##Class = ComponentType::Register(ComponentTypeOf<Class>());
+#define COMPONENT(Class) \
+  [[maybe_unused]] static const bool registered##Class = ComponentType::Register(DescribeComponent<Class>());
 
 // ---- look-ups ----
 

@@ -23,7 +23,8 @@ class SceneSingleton : public Component {
   static T* Instance() {
     if (T* registered = instance_.Get()) return registered;
     if (World::Exists())
-      for (T* found : World::Current().Root().template All<T>()) return found->SetUp(), found;
+      for (Component* component : World::Current().Root().All<Component>())
+        if (T* found = dynamic_cast<T*>(component)) return found->SetUp(), found;
     ReportMissingManager(TypeName<T>());
     return nullptr;
   }

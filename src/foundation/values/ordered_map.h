@@ -3,51 +3,88 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <initializer_list>
 #include <iterator>
-#include <list>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
+// Which entry follows which, and where a key's entry is. It knows only the keys' hashes, so that the maps of all keys
+// and values share it: nearly every file sees dozens of them.
+class EntryIndex {
+ public:
+  struct Entry {
+    Entry *before = nullptr, *next = nullptr;  // in order
+    Entry* neighbour = nullptr;                // in the same bucket
+    size_t hash = 0;
+  };
+
+  Entry* First() const { return first_; }
+  size_t Size() const { return size_; }
+  Entry* Find(size_t hash) const;              // null where there is none
+  static Entry* FindNext(const Entry& entry);  // another one with the same hash
+  void Append(Entry& entry, size_t hash);
+  void Remove(Entry& entry);
+  Entry* Clear();  // what was the first; the others still follow it
+  void Swap(EntryIndex& other) noexcept;
+
+ private:
+  size_t BucketOf(size_t hash) const;
+  void Grow();
+
+  Entry *first_ = nullptr, *last_ = nullptr;
+  size_t size_ = 0;
+  std::vector<Entry*> buckets_;
+  int bits_ = 0;  // there are 2^bits_ buckets
+};
+
 template <class Key, class Value>
 class OrderedMap {
+  struct Node;
+  template <class Entry>
+  class Iterator;
+
  public:
   using key_type = Key;
   using mapped_type = Value;
   using value_type = std::pair<const Key, Value>;
-  using iterator = typename std::list<value_type>::iterator;
-  using const_iterator = typename std::list<value_type>::const_iterator;
+  using iterator = Iterator<value_type>;
+  using const_iterator = Iterator<const value_type>;
 
   OrderedMap() = default;
   OrderedMap(std::initializer_list<value_type> entries) {
     for (const value_type& entry : entries) TryAdd(entry.first, entry.second);
   }
-  OrderedMap(const OrderedMap& other) : entries_(other.entries_) { IndexAll(); }
-  OrderedMap(OrderedMap&& other) noexcept : OrderedMap() { swap(other); }
+  OrderedMap(const OrderedMap& other) {
+    for (const value_type& entry : other) Append(entry.first, entry.second);
+  }
+  OrderedMap(OrderedMap&& other) noexcept { swap(other); }
   OrderedMap& operator=(OrderedMap other) noexcept { return swap(other), *this; }
-  void swap(OrderedMap& other) noexcept {
-    entries_.swap(other.entries_);  // list iterators stay good
-    index_.swap(other.index_);
+  ~OrderedMap() { clear(); }
+  void swap(OrderedMap& other) noexcept { index_.Swap(other.index_); }
+
+  iterator begin() { return iterator(index_.First()); }
+  iterator end() { return iterator(); }
+  const_iterator begin() const { return const_iterator(index_.First()); }
+  const_iterator end() const { return const_iterator(); }
+  size_t size() const { return index_.Size(); }
+  bool empty() const { return size() == 0; }
+  bool contains(const Key& key) const { return FindNode(key); }
+  bool operator==(const OrderedMap& other) const {
+    if (size() != other.size()) return false;
+    for (const_iterator a = begin(), b = other.begin(); a != end(); ++a, ++b)
+      if (!(*a == *b)) return false;
+    return true;
   }
 
-  iterator begin() { return entries_.begin(); }
-  iterator end() { return entries_.end(); }
-  const_iterator begin() const { return entries_.begin(); }
-  const_iterator end() const { return entries_.end(); }
-  size_t size() const { return index_.size(); }
-  bool empty() const { return index_.empty(); }
-  bool contains(const Key& key) const { return index_.contains(key); }
-  bool operator==(const OrderedMap& other) const { return entries_ == other.entries_; }
-
   Value* Find(const Key& key) {  // null where there is none
-    const auto found = index_.find(key);
-    return found == index_.end() ? nullptr : &found->second->second;
+    Node* node = FindNode(key);
+    return node ? &node->entry.second : nullptr;
   }
   const Value* Find(const Key& key) const { return const_cast<OrderedMap*>(this)->Find(key); }
   std::vector<Key> Keys() const {
     std::vector<Key> keys;
-    for (const auto& [key, value] : entries_) keys.push_back(key);
+    for (const auto& [key, value] : *this) keys.push_back(key);
     return keys;
   }
 
@@ -66,31 +103,65 @@ class OrderedMap {
   }
 
   bool erase(const Key& key) {
-    const auto found = index_.find(key);
-    if (found == index_.end()) return false;
-    entries_.erase(found->second);
-    index_.erase(found);
-    return true;
+    Node* node = FindNode(key);
+    if (node) Erase(node);
+    return node;
   }
   iterator erase(iterator entry) {
-    index_.erase(entry->first);
-    return entries_.erase(entry);
+    Node* node = static_cast<Node*>(entry++.entry_);
+    Erase(node);
+    return entry;
   }
   void clear() {
-    index_.clear();
-    entries_.clear();
+    for (EntryIndex::Entry* entry = index_.Clear(); entry;)
+      delete static_cast<Node*>(std::exchange(entry, entry->next));
   }
 
  private:
-  Value& Append(const Key& key, Value value) {
-    entries_.emplace_back(key, std::move(value));
-    index_.emplace(key, std::prev(entries_.end()));
-    return entries_.back().second;
+  struct Node : EntryIndex::Entry {
+    template <class V>
+    Node(const Key& key, V&& value) : entry(key, std::forward<V>(value)) {}
+    value_type entry;
+  };
+
+  template <class Entry>
+  class Iterator {
+   public:
+    using iterator_category = std::forward_iterator_tag;
+    using value_type = OrderedMap::value_type;
+    using difference_type = ptrdiff_t;
+    using pointer = Entry*;
+    using reference = Entry&;
+
+    Iterator() = default;
+    operator Iterator<const Entry>() const { return Iterator<const Entry>(entry_); }
+    Entry& operator*() const { return static_cast<Node*>(entry_)->entry; }
+    Entry* operator->() const { return &**this; }
+    Iterator& operator++() { return entry_ = entry_->next, *this; }
+    Iterator operator++(int) { return std::exchange(*this, Iterator(entry_->next)); }
+    bool operator==(const Iterator& other) const = default;
+
+   private:
+    friend OrderedMap;
+    explicit Iterator(EntryIndex::Entry* entry) : entry_(entry) {}
+    EntryIndex::Entry* entry_ = nullptr;
+  };
+
+  Node* FindNode(const Key& key) const {
+    EntryIndex::Entry* found = index_.Find(std::hash<Key>()(key));
+    while (found && !(static_cast<Node*>(found)->entry.first == key)) found = EntryIndex::FindNext(*found);
+    return static_cast<Node*>(found);
   }
-  void IndexAll() {
-    for (iterator entry = entries_.begin(); entry != entries_.end(); ++entry) index_.emplace(entry->first, entry);
+  template <class V>
+  Value& Append(const Key& key, V&& value) {
+    Node* node = new Node(key, std::forward<V>(value));
+    index_.Append(*node, std::hash<Key>()(key));
+    return node->entry.second;
+  }
+  void Erase(Node* node) {
+    index_.Remove(*node);
+    delete node;
   }
 
-  std::list<value_type> entries_;
-  std::unordered_map<Key, iterator> index_;
+  EntryIndex index_;
 };

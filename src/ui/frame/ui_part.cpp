@@ -11,6 +11,7 @@ class MissingWidgets : public Component {
  public:
   std::set<std::string> reported;
 };
+COMPONENT(MissingWidgets)
 }  // namespace
 
 Object& MissingWidget(const Component& owner, std::string_view name) {

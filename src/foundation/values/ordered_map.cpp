@@ -1,0 +1,54 @@
+#include "foundation/values/ordered_map.h"
+
+#include <algorithm>
+#include <cstdint>
+
+// Numbers are their own hashes, and rows often count in tens or thousands. The product spreads them over its high bits.
+size_t EntryIndex::BucketOf(size_t hash) const { return uint64_t(hash) * 0x9E3779B97F4A7C15u >> (64 - bits_); }
+
+EntryIndex::Entry* EntryIndex::Find(size_t hash) const {
+  if (size_ == 0) return nullptr;
+  Entry* entry = buckets_[BucketOf(hash)];
+  while (entry && entry->hash != hash) entry = entry->neighbour;
+  return entry;
+}
+
+EntryIndex::Entry* EntryIndex::FindNext(const Entry& entry) {
+  Entry* next = entry.neighbour;
+  while (next && next->hash != entry.hash) next = next->neighbour;
+  return next;
+}
+
+void EntryIndex::Append(Entry& entry, size_t hash) {
+  if (size_ == buckets_.size()) Grow();
+  entry.hash = hash;
+  entry.neighbour = std::exchange(buckets_[BucketOf(hash)], &entry);
+  entry.before = std::exchange(last_, &entry);
+  (entry.before ? entry.before->next : first_) = &entry;
+  ++size_;
+}
+
+void EntryIndex::Remove(Entry& entry) {
+  Entry** link = &buckets_[BucketOf(entry.hash)];
+  while (*link != &entry) link = &(*link)->neighbour;
+  *link = entry.neighbour;
+  (entry.before ? entry.before->next : first_) = entry.next;
+  (entry.next ? entry.next->before : last_) = entry.before;
+  --size_;
+}
+
+EntryIndex::Entry* EntryIndex::Clear() {
+  if (size_ > 0) std::ranges::fill(buckets_, nullptr);
+  size_ = 0;
+  last_ = nullptr;
+  return std::exchange(first_, nullptr);
+}
+
+void EntryIndex::Swap(EntryIndex& other) noexcept { std::swap(*this, other); }
+
+void EntryIndex::Grow() {
+  bits_ = std::max(3, bits_ + 1);
+  buckets_.assign(size_t(1) << bits_, nullptr);
+  for (Entry* entry = first_; entry; entry = entry->next)
+    entry->neighbour = std::exchange(buckets_[BucketOf(entry->hash)], entry);
+}
