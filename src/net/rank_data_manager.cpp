@@ -7,7 +7,10 @@
 
 #include "engine/base/encoding.h"
 #include "engine/base/log.h"
+#include "foundation/runtime/popups.h"
 #include "foundation/runtime/time_manager.h"
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
 #include "net/norvane_service.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/user_data_manager.h"
@@ -16,6 +19,7 @@
 #include "playerdata/rules/rift_result.h"
 #include "playerdata/saving/hooks.h"
 #include "tables/dungeon.h"
+#include "tables/language.h"
 
 COMPONENT(RankDataManager)
 
@@ -276,12 +280,18 @@ Routine RankDataManager::PostUnsent() {
   const auto heard = [this, weekNo, sent](RankScore score) {
     if (score.code == 1) TakeRiftScore(weekNo, score);
     if (score.code == 1 || score.code == -1) {
-      if (weekNo == Rift().UnsentWeekNo) Rift().ForgetUnsentPoint(sent);
+      if (weekNo == Rift().UnsentWeekNo) score.code == 1 ? Rift().ForgetUnsentPoint(sent) : LoseRiftPoints(sent);
       if (Rift().UnsentPoint > 0) return SendUnsent();  // a battle has ended meanwhile
     }
     EndUnsent(score);
   };
   RequestRiftSendScore(weekNo, sent, heard);
+}
+
+void RankDataManager::LoseRiftPoints(const BigInteger& points) {
+  Rift().ForgetUnsentPoint(points);
+  ShowNotice(FormatText(Table_Language::Instance()->GetLanguage("Desc_Rift_TimeOverPointReset"),
+                        Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint)));
 }
 
 void RankDataManager::EndUnsent(const RankScore& score) {
@@ -299,6 +309,7 @@ void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> answer
 }
 
 void RankDataManager::RefreshRiftRank() {
+  if (Rift().UnsentPoint > 0) return SendRiftPoints([](const RankScore&) {});
   RequestRiftGetMyRank([this, weekNo = Rift().WeekNo](RankScore score) {
     if (score.isNews && score.code == 1) TakeRiftScore(weekNo, score);
   });
@@ -308,6 +319,7 @@ void RankDataManager::SendTowerFloors(std::function<void(RankScore)> answered) {
   floorsAsk_.push_back(std::move(answered));
   if (floorsAsk_.size() > 1) return;  // they are on their way
   const auto tell = [this](RankScore score) {
+    areFloorsKnown_ = score.code == 1;
     for (const auto& ask : std::exchange(floorsAsk_, {})) ask(score);
   };
   const auto heard = [this, tell](RankScore board) {
@@ -318,11 +330,15 @@ void RankDataManager::SendTowerFloors(std::function<void(RankScore)> answered) {
   AskScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, heard);
 }
 
+void RankDataManager::SendMissedFloors() {
+  if (areFloorsKnown_ || !HasServer(Server::Board) || ClearedFloors() < 1 || UserDataManager::IsCheater() == 1) return;
+  SendTowerFloors([](const RankScore& board) {
+    if (board.code == 1) UserDataManager::UserInfinityData.SetInfinityTowerRank(board.rank);
+  });
+}
+
 void RankDataManager::LoadComplete(std::function<void()> complete) {
-  if (HasServer(Server::Board) && ClearedFloors() > 0 && UserDataManager::IsCheater() != 1)
-    SendTowerFloors([](const RankScore& board) {
-      if (board.code == 1) UserDataManager::UserInfinityData.SetInfinityTowerRank(board.rank);
-    });
+  SendMissedFloors();
   SceneSingleton::LoadComplete(std::move(complete));
 }
 

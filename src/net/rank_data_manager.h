@@ -74,11 +74,13 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   // What the last battles brought and no board has heard of (UserRiftData::UnsentPoint). It is kept until it was heard
   // or its week is over, so whoever leaves, or is cut off, loses nothing.
   void SendRiftPoints(std::function<void(RankScore)> answered);
+  void LoseRiftPoints(const BigInteger& points);  // unsent ones that will never count, which the player hears
   void RequestRiftGetMyRank(std::function<void(RankScore)> answered);
-  void RefreshRiftRank();  // asks for it, and keeps it as the player's
+  void RefreshRiftRank();  // asks for it, and keeps it as the player's; what is unsent goes out first
   // Brings the tower's board to the floors that the player has cleared: it is asked first and sent only what it lacks,
   // so a floor whose answer was lost counts once, and one that it never heard of comes with the next.
   void SendTowerFloors(std::function<void(RankScore)> answered);
+  void SendMissedFloors();  // the same for a server that was silent, and after a start
   // `score`: floors that the board doesn't hold yet.
   void RequestRankSendScore(RankType rankBoard, const BigInteger& score, std::function<void(RankScore)> answered);
   void RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> answered);
@@ -91,7 +93,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
 
   // The player as others see him, at most once a minute: what changes meanwhile goes out with the next one.
   void RequestUpdateUserInfo();
-  void LoadComplete(std::function<void()> complete) override;  // makes up for floors that no server has heard of
+  void LoadComplete(std::function<void()> complete) override;
 
   // ---- what is known ----
   RiftRankState currentState;
@@ -133,6 +135,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   std::map<std::string, Known> known_;                     // by question and form
   std::vector<std::function<void(RankScore)>> unsentAsk_;  // who waits for the unsent points
   std::vector<std::function<void(RankScore)>> floorsAsk_;  // who waits for the tower's board
+  bool areFloorsKnown_ = false;                            // to that board
   int claims_ = 0;                                         // results that were taken
   RoutineHandle upload_;                                   // of the profile: it waits for its time
   double uploadedAt_ = -uploadWindow;                      // real seconds

@@ -39,15 +39,18 @@ void OutGameManager::LoadProcessComplete() {
   AskForWeek();
 }
 
-// The rift's season, for those who have come that far. Nothing waits for the answer.
+// The rift's season, for those who have come that far, when it isn't known or has ended meanwhile; and what no board
+// has taken goes out again. Nothing waits for the answers.
 void OutGameManager::AskForWeek() const {
   if (!RankDataManager::IsInstance()) return;
   RankDataManager& ranks = *RankDataManager::Instance();
   const bool isReached = UserDataManager::GetDungeonLv(StageType::Dungeon_Rift) > 1 ||
                          Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
   const bool isOtherSave = !Session::Current().IsInitialize;  // it may be
+  const bool isKnown = ranks.currentState.weekNo > 0 && ranks.currentState.GetRemainTime() >= 0;
+  if (!isOtherSave) ranks.SendMissedFloors();
   const int weekNo = UserDataManager::UserRiftData.WeekNo;
-  if (isReached && (ranks.currentState.weekNo == 0 || isOtherSave))
+  if (isReached && (!isKnown || isOtherSave || UserDataManager::UserRiftData.UnsentPoint > 0))
     ranks.RequestRiftGetWeekState(weekNo, [weekNo](int code) {
       if (code == 1 && weekNo == 0) Hooks::Get().RequestUpdateUserInfo();  // now others can meet him
     });

@@ -170,8 +170,7 @@ void CheckTutorial_RecipeGet() {
 }
 
 void CheckTutorial_AutoCollect() {
-  if (!IsTaught(Tutorial_AutoCollect) && IsTaught(Tutorial_FirstStage_Direct) && Stage().IsNormal() &&
-      Stage().EnableUserAct())
+  if (!IsTaught(Tutorial_AutoCollect) && IsTaught(Tutorial_FirstStage_Direct) && Stage().IsNormal())
     Teach(Tutorial_AutoCollect, AutoCollect);
 }
 
@@ -182,6 +181,6 @@ void CheckTutorial_FocusLevelUp() {
 }
 
 void CheckTutorial_Evolution() {
-  if (!IsTaught(Tutorial_Evolution) && Stage().IsNormal() && Stage().EnableUserAct() && !EqualHeroes().empty())
+  if (!IsTaught(Tutorial_Evolution) && Stage().IsNormal() && !EqualHeroes().empty())
     Teach(Tutorial_Evolution, MergeHeroes);
 }

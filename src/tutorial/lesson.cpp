@@ -7,6 +7,7 @@
 #include "foundation/runtime/session.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "tutorial/tutorial_manager.h"
 #include "tutorial/ui_popup_tutorial.h"
 #include "ui/pages/menu/main_page.h"
 
@@ -40,6 +41,8 @@ void Lesson::End() {
   if (IsGone()) return;
   Session::Current().CurrentTutorial = TutorialType::None;
   Session::Current().IsLessonAside = false;
+  if (!UserDataManager::IsClearTutorial(type) && TutorialManager::IsInstance())
+    TutorialManager::Instance()->LookAgain();
   UIPopup_Tutorial::CloseIfOpen();
   UITutorial::Instance()->ActiveTutorial(false);
   for (const std::function<void()>& undo : std::exchange(undo_, {})) undo();

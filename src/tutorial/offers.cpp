@@ -79,7 +79,13 @@ bool Help(InAppProduct package) {
   if (CountPackageLeft(IdOf(package)) > 0) Show(IdOf(package));
   return UIPopup_PackageRecommend::GetActive();
 }
-bool Recommend(InAppProduct package) { return IsOver(rest) && IsOver(SeenToday(IdOf(package))) && Help(package); }
+bool IsGift(InAppProduct package) {
+  const TableShopPackageData* row = Table_Shop::Instance()->GetTableShopPackageData(IdOf(package));
+  return row && row->PriceType == CurrencyType::Free;
+}
+bool Recommend(InAppProduct package) {
+  return (IsOver(rest) || IsGift(package)) && IsOver(SeenToday(IdOf(package))) && Help(package);
+}
 
 void RecommendAfterFirstBattle(StageType dungeon) {
   const DungeonOffer& offer = *std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);

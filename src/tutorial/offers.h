@@ -1,8 +1,8 @@
 // Packages that are recommended at their moment. Each check decides by itself whether it applies, and then opens
 // UIPopup_PackageRecommend. None interrupts a lesson.
 //
-// Those that nobody asked for are shy: after any offer they rest for a while, and none of them comes twice a day. What
-// helps a player who lacks something comes whenever he needs it.
+// Those that nobody asked for are shy: after any offer they rest for a while, but for gifts, and none of them comes
+// twice a day. What helps a player who lacks something comes whenever he needs it.
 //
 // Some packages are only on sale from such a moment on, also if something keeps the popup away.
 #pragma once

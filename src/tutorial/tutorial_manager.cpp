@@ -12,6 +12,7 @@
 #include "tutorial/lesson.h"
 #include "tutorial/lessons.h"
 #include "tutorial/offers.h"
+#include "ui/pages/menu/menu.h"
 
 COMPONENT(TutorialManager)
 
@@ -48,15 +49,22 @@ constexpr Check shortList[] = {
     CheckTutorial_OpenInfinityTower, CheckTutorial_Tip,    CheckTutorial_OutGameSpeedUp, CheckTutorial_IngredientRunOut,
 };
 
-// All the time in a battle.
+// All the time in a battle, while nothing is open or asked there: a lesson would cover it, and both would wait.
 constexpr Check battleList[] = {
-    CheckTutorial_TouchToGetExp, CheckTutorial_Evolution,   CheckTutorial_FocusLevelUp,
-    CheckTutorial_RecipeGet,     CheckTutorial_AutoCollect,
+    CheckTutorial_TouchToGetExp,
+    CheckTutorial_Evolution,
+    CheckTutorial_RecipeGet,
+    CheckTutorial_AutoCollect,
 };
 
 bool IsInRestaurant() {
   return Session::Current().GameStep == GameStep::OutGame && !Session::Current().IsLoading &&
          OutGameManager::IsInstance() && !OutGameManager::Instance()->OpenSequence();
+}
+
+bool IsOnMainPage() {
+  const UIOutGame_NavigatorController* menu = UIOutGame_NavigatorController::Instance();
+  return menu && menu->CurrentMenuType() == MenuType::Main;
 }
 }  // namespace
 
@@ -90,6 +98,7 @@ void TutorialManager::Initialize() {
 // ---- the lists ----
 
 void TutorialManager::CheckOnEnterOutGamePage(bool onStart) {
+  onStart |= isFullListDue_ && IsOnMainPage();
   if (!sequence_.IsRunning())
     sequence_ = Start(SequenceOnEnterOutGamePage(onStart));
   else
@@ -102,13 +111,17 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
     co_await Until(IsInRestaurant);
     const std::span<const Check> checks = onStart ? std::span<const Check>(fullList) : shortList;
     size_t next = 0;
+    if (onStart) isFullListDue_ = false;
     const auto isThrough = [&] {
       return restartSequence_ || (next == checks.size() && (!onStart || nextOffer_ == std::size(offerList)));
     };
     while (!isThrough()) {
       co_await Until([] { return !IsBusy(); });
       co_await EndOfFrame();
-      while (!isThrough() && !IsBusy()) next < checks.size() ? checks[next++]() : offerList[nextOffer_++]();
+      while (!isThrough() && !IsBusy()) {
+        isFullListDue_ |= onStart && !IsOnMainPage();
+        next < checks.size() ? checks[next++]() : offerList[nextOffer_++]();
+      }
       // Who was asked for stars has seen enough after his victory: the diner is his, and the rest comes later.
       if (CurrentType() == TutorialType::Review) next = checks.size(), nextOffer_ = std::size(offerList);
     }
@@ -150,6 +163,7 @@ void TutorialManager::LateFrame(float) {
   if (session.GameStep != GameStep::InGame || session.IsLoading || !InGameStage::IsInstance() ||
       InGameStage::Instance()->IsOver)
     return;
+  if (CurrentType() == TutorialType::None) CheckTutorial_FocusLevelUp();  // about the cards that are open
   for (const Check check : battleList)
-    if (CurrentType() == TutorialType::None) check();
+    if (CurrentType() == TutorialType::None && InGameStage::Instance()->EnableUserAct()) check();
 }

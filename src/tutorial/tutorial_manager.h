@@ -4,6 +4,9 @@
 // restaurant or has risen a level, the short one when he looks at another page or something new lies there; the third
 // is looked at all the time while he fights. A check decides by itself whether it applies, and then begins one lesson,
 // makes one offer, or only notes something. The next one waits until no lesson runs and no popup is open.
+//
+// Many lessons can only begin on the main page. If he looked elsewhere when their turn came, or broke one off, the full
+// list runs again as soon as he is there.
 #pragma once
 
 #include "foundation/ids/tutorial_type.h"
@@ -23,8 +26,9 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
 
   // For checks: begins a lesson. Its steps end with it.
   void Teach(TutorialType type, Routine (*steps)(Lesson& lesson));
-  void ClearTutorial();  // breaks it off; it comes again unless it is marked already
-  void Clear();          // the same, and ends the lists: a half is left, or a battle is over
+  void ClearTutorial();                        // breaks it off; it comes again unless it is marked already
+  void Clear();                                // the same, and ends the lists: a half is left, or a battle is over
+  void LookAgain() { isFullListDue_ = true; }  // one was broken off
 
   void FollowBattle(InGameStage& stage);  // one begins
 
@@ -36,6 +40,7 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   Handle<Lesson> lesson_;
   RoutineHandle sequence_;
   bool restartSequence_ = false;  // with the full list
+  bool isFullListDue_ = false;    // on the main page
   size_t nextOffer_ = 0;          // of this visit
   Subscription battle_[2];
 };

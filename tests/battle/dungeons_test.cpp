@@ -66,6 +66,10 @@ TEST_F(Dungeons, ALostMinuteOfTheVaultPaysByDamageAndNeverAll) {
     InGameStage& stage = Enter(Dungeon_Gold, 1);
     Target().HP->TakeDamage(knight, Target().HP->MaxHP * (1 - c.left));
     EXPECT_NEAR(stage.EarnedSoFar().second.ToInt(), c.paid, 1);
+    world.Pause(true);  // he may never come back, or go on
+    EXPECT_NEAR(Earned(CurrencyType::Gold).ToInt(), c.paid, 1);
+    world.Pause(false);
+    EXPECT_NEAR(stage.EarnedSoFar().second.ToInt(), c.paid, 1);
     stage.Time->CurrentTime = 59.9f;
     world.Step(0.2);
     EXPECT_THAT(ended, ElementsAre(std::pair(false, 0.f)));
@@ -231,9 +235,9 @@ TEST_F(Dungeons, PointsAreKeptForTheBoardHoweverTheRiftEnds) {
   world.Step(3);
   EXPECT_EQ(rift.UnsentPoint, 7);  // whoever is cut off now loses nothing
   stage.Drops->GenerateCurrency(CurrencyType::RiftPoint, 5, {0, 0});
-  stage.Abandon();
-  EXPECT_EQ(rift.UnsentPoint, 12);
   InGameManager::Instance()->Clear();  // he is on his way home
+  EXPECT_EQ(rift.UnsentPoint, 12);
+  RankDataManager::Instance()->RefreshRiftRank();
   world.Step(0.1);
   EXPECT_EQ(rift.UnsentPoint, 0);
   EXPECT_EQ(rift.RiftPoint, 12);

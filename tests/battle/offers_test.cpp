@@ -182,4 +182,20 @@ TEST_F(Choices, ABoxIsTakenOnceAndDoubledOnce) {
   EXPECT_EQ(gold(), before + held + held);
   EXPECT_EQ(stage.State, InGameState::Play);
 }
+
+TEST_F(Choices, NoBoxIsLostWithTheBattle) {
+  const auto gold = [] { return UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold); };
+  for (const bool isOpen : {true, false}) {
+    InGameStage& stage = Begin({.stageNo = 3});
+    const Subscription heard = stage.News.box.Listen([] {});
+    const BigInteger before = gold();
+    if (isOpen)
+      stage.Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
+    else
+      stage.Spawner->SpawnHiddenBoxReward("Box_102", {0, 0});
+    EXPECT_EQ(gold(), before);
+    stage.SetStageFail();
+    EXPECT_GT(gold(), before) << isOpen;
+  }
+}
 }  // namespace

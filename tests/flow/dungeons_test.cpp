@@ -1,8 +1,10 @@
 // Each dungeon, from its door to the diner.
 #include "battle/board/drops.h"
 #include "battle/stage/managers.h"
+#include "battle/stage/wall.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/travel.h"
+#include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "program.h"
 #include "tables/dungeon.h"
@@ -10,8 +12,18 @@
 namespace {
 using enum StageType;
 
-#define ENDS(X) X(Won, 0) X(Lost, 1) X(Left, 2) X(CutOff, 3)
-ENUM(End, int, ENDS)  // the last one: the program dies with the last blow
+// "Closed" is the window, "dead" a program that nobody could tell; asked is whether to rebuild the wall.
+#define ENDS(X)          \
+  X(Won, 0)              \
+  X(Lost, 1)             \
+  X(Left, 2)             \
+  X(Reloaded, 3)         \
+  X(Closed, 4)           \
+  X(AskedThenClosed, 5)  \
+  X(ResultThenClosed, 6) \
+  X(PausedThenDead, 7)   \
+  X(WonThenDead, 8)
+ENUM(End, int, ENDS)
 
 struct DungeonWays : Program {
   // What counts as its gain; the rift's is its board's score.
@@ -42,56 +54,150 @@ struct DungeonWays : Program {
       if (monster && (stage.IsResourceDungeon())) monster->HP->TakeDamage({}, 1e9f);
     if (!stage.IsResourceDungeon()) stage.SetStageClear();
   }
-  void Hurt() {
-    if (const auto& bosses = InGameStage::Instance()->Spawner->GetBosses(); !bosses.empty())
-      bosses[0]->HP->TakeDamage({}, bosses[0]->HP->MaxHP * 0.5f);
+  // Tells what the screen promises from then on.
+  BigInteger Earn(StageType type) {
+    InGameStage& stage = *InGameStage::Instance();
+    if (type == Dungeon_Ingredient) {
+      stage.Spawner->GetMonsters()[0]->HP->TakeDamage({}, 1e9f);
+    } else if (stage.IsResourceDungeon()) {
+      HPController& target = *stage.Spawner->GetBosses()[0]->HP;
+      target.TakeDamage({}, target.MaxHP * 0.5f);
+    } else {
+      constexpr int lying = 3;
+      stage.Drops->GenerateCurrency(type == Dungeon_Rift ? CurrencyType::RiftPoint : CurrencyType::Gold, lying, {0, 0});
+      return lying;
+    }
+    return stage.EarnedSoFar().second;
+  }
+  void Die() {
+    now += world->time.real;
+    world = nullptr;
+    Store::Get().Close();
+    Start();
   }
 };
 
-TEST_F(DungeonWays, LeadHomeWithTheGainHoweverTheyEnd) {
+TEST_F(DungeonWays, PayWhatWasShownHoweverTheyEnd) {
   Start();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
-  for (const StageType type : {Dungeon_Stone, Dungeon_Gold, Dungeon_Ingredient, Dungeon_InfinityTower, Dungeon_Rift})
-    for (const End end : {End::Won, End::Lost, End::Left, End::CutOff}) {
+  for (const StageType type :
+       {Normal, Dungeon_Stone, Dungeon_Gold, Dungeon_Ingredient, Dungeon_InfinityTower, Dungeon_Rift})
+    for (const End end : members<End>) {
       SCOPED_TRACE(Name(type) + " " + Name(end));
-      UserDataManager::SetDungeonLv(type, 1);
+      const bool isWon = end == End::Won || end == End::WonThenDead, isDungeon = type != Normal;
+      if (isDungeon) UserDataManager::SetDungeonLv(type, 1);
       UserDataManager::UserInfinityData.ReceivedNormalRewardList.clear();
+      const bool isResource = type == Dungeon_Stone || type == Dungeon_Gold || type == Dungeon_Ingredient;
+      if (end == End::AskedThenClosed && isResource) continue;  // nobody attacks the wall there
       const BigInteger before = Owned(type);
       Play(type);
       InGameStage& stage = *InGameStage::Instance();
-      if (type == Dungeon_Rift) stage.Drops->AddCurrency(CurrencyType::RiftPoint, 3);
-      if (end == End::Won || end == End::CutOff) FellAll();
-      if (end == End::Lost) Hurt(), stage.SetStageFail();
-      if (end == End::Left) {
-        Hurt();
-        Back();
-        world->Step(0.5);
-        Tap("Buttons/Leave");
-      }
-      const BigInteger shown = stage.EarnedSoFar().second;
-      world->Frame(1 / 60.0);
-      if (end == End::CutOff) {
-        world = nullptr;
-        Store::Get().Close();
-        Start();
-      } else if (end != End::Left) {
-        world->Step(5);
-        Tap("Confirm/In");
+      BigInteger shown = Earn(type);
+      if (isWon) FellAll(), shown = stage.EarnedSoFar().second;
+      const auto fall = [&] { isResource ? stage.SetStageFail() : stage.Wall->HP().TakeDamage({}, 1e9f); };
+      const auto confirm = [&] { world->Step(5), Tap("Confirm/In"); };
+      switch (end) {
+        case End::Won: confirm(); break;
+        case End::Lost:
+          fall();
+          ClosePopup("UIPopup_UseItem_Revive");
+          confirm();
+          break;
+        case End::Left:
+          Back();
+          world->Step(0.5);
+          Tap("Buttons/Leave");
+          break;
+        case End::Reloaded: Travel::Get().Reload(); break;
+        case End::Closed: Close(), Start(); break;
+        case End::AskedThenClosed:
+          fall();
+          EXPECT_TRUE(IsPopupOpen("UIPopup_UseItem_Revive"));
+          Close(), Start();
+          break;
+        case End::ResultThenClosed:
+          stage.SetStageFail();
+          world->Step(5);
+          Close(), Start();
+          break;
+        case End::PausedThenDead:
+          world->Pause(true);
+          Die();
+          break;
+        case End::WonThenDead:
+          world->Frame(1 / 60.0);
+          Die();
+          break;
       }
       ASSERT_TRUE(Arrive(GameStep::OutGame));
-      EXPECT_EQ(UserDataManager::GetDungeonLv(type),
-                type != Dungeon_Rift && (end == End::Won || end == End::CutOff) ? 2 : 1);
+      if (isDungeon) {
+        EXPECT_EQ(UserDataManager::GetDungeonLv(type), type != Dungeon_Rift && isWon ? 2 : 1);
+      }
       const BigInteger gained = Owned(type) - before;
-      if (type == Dungeon_InfinityTower) {
-        EXPECT_EQ(gained > 0, end == End::Won || end == End::CutOff);
-      } else {
+      EXPECT_GT(gained, 0);
+      if (type != Dungeon_InfinityTower || !isWon) {
         EXPECT_EQ(gained, shown);
-        EXPECT_EQ(gained > 0, type != Dungeon_Ingredient || end == End::Won || end == End::CutOff);
       }
       world->Step(3);
-      EXPECT_EQ(Owned(type) - before, gained) << "paid twice";
+      Close(), Start();
+      ASSERT_TRUE(Arrive(GameStep::OutGame));
+      EXPECT_EQ(Owned(type) - before, gained) << "lost, or paid twice";
     }
   EXPECT_THAT(errors, testing::IsEmpty());
   EXPECT_THAT(warnings, testing::IsEmpty());
+}
+
+// Who fights as the week ends, or while no board answers, hears what becomes of his points.
+TEST_F(DungeonWays, RiftPointsCountOrTheScreenSaysWhyNot) {
+  Start();
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  for (int level = 1; level <= 20; ++level) UserDataManager::AddClearStage((level - 1) / 10 + 1, (level - 1) % 10 + 1);
+  RankDataManager& ranks = *RankDataManager::Instance();
+  UserRiftData& rift = UserDataManager::UserRiftData;
+  ranks.RequestRiftGetWeekState(0);
+  world->Step(0.1);
+  const int week = rift.WeekNo;
+  Play(Dungeon_Rift);
+  const auto win = [](int points) { InGameStage::Instance()->Drops->AddCurrency(CurrencyType::RiftPoint, points); };
+  const auto notice = [&] {
+    const Object* shown = world->Root().Find("UIPopup_GeneralNotify");
+    std::string text;
+    for (const Label* label : shown ? shown->All<Label>() : std::vector<Label*>()) text += label->text;
+    return text;
+  };
+  win(83);
+  now += ranks.currentState.GetRemainTime() + 5;
+  world->Step(2);
+  win(89);
+  InGameStage::Instance()->SetStageFail();
+  world->Step(0.2);
+  EXPECT_THAT(notice(), testing::HasSubstr("172"));
+  EXPECT_EQ(InGameStage::Instance()->EarnedSoFar().second, 0);
+  world->Step(5);
+  Tap("Confirm/In");
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  world->Step(0.1);
+  EXPECT_EQ(rift.WeekNo, week + 1);
+  EXPECT_EQ(rift.RiftPoint + rift.UnsentPoint, 0);
+
+  // A board that was silent has them as soon as he comes home, or looks at the rift.
+  const auto board = std::exchange(ranks.server, [](auto&&, auto&&, auto&& answered) { answered(Reply("0")); });
+  Play(Dungeon_Rift);
+  win(40);
+  InGameStage::Instance()->Abandon();
+  Travel::Get().ToRestaurant();
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  world->Step(0.1);
+  EXPECT_EQ(rift.UnsentPoint, 40);
+  ranks.server = board;
+  ranks.RefreshRiftRank();
+  world->Step(0.1);
+  EXPECT_EQ(rift.RiftPoint, 40);
+  Play(Dungeon_Rift);
+  win(2);
+  Travel::Get().ToRestaurant();
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  world->Step(0.1);
+  EXPECT_EQ(rift.RiftPoint, 42);
 }
 }  // namespace

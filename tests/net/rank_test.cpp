@@ -251,6 +251,19 @@ TEST_F(Ranks, CountOnServers) {
     game.world->Step(0.1);
   }
   EXPECT_THAT(told, ElementsAre(0, 4, 6));
+  const auto missed = [&](bool isSilent) {  // as he comes home
+    servers.fault = [=](const std::string&) { return isSilent ? ServersInMemory::Trouble : ServersInMemory::None; };
+    ranks().SendMissedFloors();
+    game.world->Step(0.1);
+    const std::string me = ToBase64(NorvaneService::GetUserIndex());
+    return servers.server.Answer("getMyRank", {{"userID", me}, {"rankBoard", "infinityTower"}}).value_or("");
+  };
+  Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, 8);
+  servers.fault = [](const std::string&) { return ServersInMemory::Trouble; };
+  ranks().SendTowerFloors([](const RankScore&) {});
+  game.world->Step(0.1);
+  EXPECT_THAT(missed(true), testing::EndsWith("&6"));
+  EXPECT_THAT(missed(false), testing::EndsWith("&7"));
   ranks().RefreshRiftRank();
   game.world->Step(0.1);
   servers.server.Answer("riftUpdateScore", {{"userID", other}, {"weekNo", "0"}, {"score", "300"}});

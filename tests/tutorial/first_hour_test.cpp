@@ -1,7 +1,10 @@
 // Somebody who has never played, from his first tap on: he follows the hand, and otherwise goes home and starts the
 // next stage.
+#include "battle/board/drops.h"
+#include "battle/board/experience.h"
 #include "engine/view/visual.h"
 #include "newcomer_test.h"
+#include "tutorial/tutorial_manager.h"
 
 using enum TutorialType;
 
@@ -21,6 +24,26 @@ TEST_P(FirstHour, NeverStandsStill) {
     EXPECT_TRUE(Knows(lesson)) << Name(lesson);
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, FirstHour, testing::Range(1, 6));
+
+// The first recipe may fall in the frame in which a level opens its cards: those come first.
+struct FirstBattle : NewcomerTest {};
+TEST_F(FirstBattle, LessonsWaitForOpenCards) {
+  StartNew(1);
+  EXPECT_TRUE(Arrive(GameStep::InGame));
+  UserDataManager::AddClearTutorial(Tutorial_TouchToGetExp);
+  TutorialManager::Instance()->ClearTutorial();
+  InGameStage& stage = *InGameStage::Instance();
+  for (int i = 0; i < 20 && !stage.EnableUserAct(); ++i) ClosePopup("UIPopup_SkillSelect"), world->Step(0.5);
+  stage.Exp->CurrentExp = stage.Exp->MaxExp;
+  stage.Exp->CheckLevelUp();
+  ASSERT_TRUE(IsPopupOpen("UIPopup_SkillSelect"));
+  stage.Drops->GenerateRecipe(CurrencyType::Food_1001, {0, 0});
+  world->Step(2);
+  EXPECT_NE(Lesson(), Tutorial_RecipeGet);
+  ClosePopup("UIPopup_SkillSelect");
+  Newcomer player(*world, 1);
+  EXPECT_EQ(Play(player, 60, [] { return Knows(Tutorial_RecipeGet); }), "");
+}
 
 // He taps anywhere for some minutes. Whoever follows the hand from there on still gets into a battle.
 struct AnyTap : FirstHour {};

@@ -52,6 +52,28 @@ TEST_P(Later, LessonsLeadThrough) {
   EXPECT_EQ(Lesson(), None);
   EXPECT_EQ(Steps(lesson), steps);
 }
+
+// Whatever he looks at as he comes home, the lesson comes once he is where it can begin.
+TEST_P(Later, LessonsWaitForWhoLooksElsewhere) {
+  const TutorialType lesson = GetParam().lesson;
+  if (lesson == Tutorial_StageSweep) return;  // it begins in the list of stages
+  Come(GetParam());
+  for (const double moment : {0.0, 0.4, 0.8, 1.2, 1.6, 2.4}) {
+    SCOPED_TRACE(moment);
+    Return(GetParam());
+    world->Step(moment);
+    for (const char* page : {"Menu/Talent", "Menu/Collection", "Menu/Shop"}) {
+      Input::Get().Tap(*world, page);
+      world->Step(0.3);
+    }
+    for (int tries = 0; tries < 20 && Lesson() != lesson; ++tries) {
+      Input::Get().Tap(*world, "Menu/Main");
+      world->Step(0.5);
+    }
+    EXPECT_EQ(Lesson(), lesson);
+    if (Knows(lesson)) break;
+  }
+}
 INSTANTIATE_TEST_SUITE_P(All, Later, testing::ValuesIn(LessonMoment::All()),
                          [](const auto& moment) { return std::string(Name(moment.param.lesson)); });
 

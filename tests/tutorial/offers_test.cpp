@@ -102,6 +102,7 @@ TEST_F(Offers, AfterALostBattle) {
     EXPECT_EQ(Seen(), c.offered);
   }
   now += TimeManager::Day + 1;
+  UserDataManager::SetShopRefillTime("Offer", TimeManager::GetCurrentTime(false) + 3600);  // gifts don't wait for it
   ComeBack(StageType::Normal, 3, 90);
   EXPECT_THAT(Seen(), ElementsAre(free));
 }
@@ -140,6 +141,8 @@ TEST_F(Offers, WhenSomethingIsMissing) {
   EXPECT_THAT(Seen(1), IsEmpty());  // there are adverts left
   while (UserDataManager::GetDungeonAdsCount(vault) > 0) UserDataManager::UseDungeonAdsCount(vault);
   open();
+  EXPECT_THAT(Seen(1), ElementsAre("package_dungeon_gold_01"));
+  open();
   EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());  // he was asked today
   for (const bool isSoldOut : {false, true}) {
     Tap("go_EnableEnter");
@@ -152,6 +155,10 @@ TEST_F(Offers, WhenSomethingIsMissing) {
   }
   Shop().ResetDungeonPackagePopup();
   Shop().RefillPackageCount("zimo_aos_shop_package_dungeon_gold_01");
+  UserDataManager::AddClearTutorial(Package_DungeonOpen_Gold);
+  ComeBack(vault, 1, 5);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_Dungeon"));
+  EXPECT_THAT(Seen(), IsEmpty());  // he didn't open it himself
   open();
   EXPECT_THAT(Seen(1), ElementsAre("package_dungeon_gold_01"));
 }

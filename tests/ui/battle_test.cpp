@@ -464,9 +464,11 @@ TEST_F(BattleEnd, ShowsGainsAndDoublesIngredientsOnce) {
 }
 
 // The wall may fall in the same moment in which something asks.
-TEST_F(BattleEnd, EndsAllQuestionsAndGrantsNothingUnseen) {
+TEST_F(BattleEnd, EndsAllQuestionsAndKeepsOnlyTheGoldOfABox) {
   LevelUpNow();
   Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
+  BigInteger gold = Stage().Exp->Box().gold;
+  for (const LevelUpDataInfo& prize : Stage().Exp->Box().entries) gold += prize.Gold;
   EXPECT_EQ(OpenPopupCount(), 2);
   const int heroes = Stage().Board->GetCharacterCount();
   Stage().Wall->HP().TakeDamage({}, 1000);
@@ -476,7 +478,7 @@ TEST_F(BattleEnd, EndsAllQuestionsAndGrantsNothingUnseen) {
   EXPECT_EQ(OpenPopupCount(), 1);
   EXPECT_EQ(Stage().Board->GetCharacterCount(), heroes);
   EXPECT_TRUE(Stage().Skill->GetPassiveSkillTypeDictionary().empty());
-  EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), 0);
+  EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), gold);
 }
 
 TEST_F(BattleEnd, ATapBringsEverythingAtOnce) {

@@ -29,9 +29,11 @@ void InGameDropItemController::Clear() {
   budgets_.clear();
 }
 
-// At the end all that lies about is the player's at once; the pictures fly on.
 void InGameDropItemController::SetGameState(InGameState command) {
-  if (command != InGameState::GameEnd) return;
+  if (command == InGameState::GameEnd) BookAll();
+}
+
+void InGameDropItemController::BookAll() {
   CollectIngredient();
   while (!lying_.empty()) lying_.back()->Book();
   UserDataManager::UserResourceData.Save(true);  // before anybody hears that it is over

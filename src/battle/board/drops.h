@@ -23,6 +23,7 @@ class InGameDropItemController : public InGameStageObject {
   void GenerateRecipe(CurrencyType recipe, Vec2 pos);
   void GenerateCurrency(CurrencyType type, const BigInteger& value, Vec2 pos);
   void CollectIngredient();
+  void BookAll();  // that lies about or flies: it is the player's at once, while the pictures fly on
 
   void ArriveIngredient(IngredientObject& pickup);
   void ArriveRecipe(RecipeObject& pickup);

@@ -42,9 +42,9 @@ void InGameExpController::Clear() {
 }
 
 void InGameExpController::SetGameState(InGameState command) {
-  if (command == InGameState::GameEnd) {  // nobody picks any more, and nothing is granted unseen
-    offers_.clear();
-    box_ = {};
+  if (command == InGameState::GameEnd) {
+    offers_.clear();  // nobody picks any more
+    BookBoxes();
   }
   if (command != InGameState::GameStart) return;
   Stage().Delegate->TimeInfoChange.AddDelegate(
@@ -168,10 +168,22 @@ void InGameExpController::OpenPopup_Box(const HiddenBoxData& box) {
 
 bool InGameExpController::DoubleBoxGold() {
   if (box_.entries.empty() || std::exchange(isBoxDoubled_, true)) return false;
-  for (const LevelUpDataInfo& gain : box_.entries)
-    if (gain.Type == LevelUpDataInfoType::Gold) Grant(gain);
-  Stage().Drops->AddCurrency(CurrencyType::Gold, box_.gold);
+  GrantGold(box_);
   return true;
+}
+
+void InGameExpController::GrantGold(const BoxReward& box) {
+  for (const LevelUpDataInfo& gain : box.entries)
+    if (gain.Type == LevelUpDataInfoType::Gold) Grant(gain);
+  if (box.gold > 0) Stage().Drops->AddCurrency(CurrencyType::Gold, box.gold);
+}
+
+// At the end, the open one and those that wait: heroes and skills come too late, but the gold is the player's.
+void InGameExpController::BookBoxes() {
+  GrantGold(std::exchange(box_, {}));
+  for (const BoxObject* box : Stage().Spawner->Boxes())
+    if (const HiddenBoxData* row = Table_Skill::Instance()->GetHiddenBoxData(box->BoxID))
+      GrantGold(LevelUpOffers::FillBox(Stage(), *row));
 }
 
 void InGameExpController::TakeBox() {

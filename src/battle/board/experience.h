@@ -48,6 +48,8 @@ class InGameExpController : public InGameStageObject {
   bool IsWon() const;
   void CollectOutGameExp(float time);
   void Grant(const LevelUpDataInfo& gain);
+  void GrantGold(const BoxReward& box);
+  void BookBoxes();
   std::vector<ExprienceObject*> orbs_;
   std::vector<LevelUpDataInfo> offers_;
   BoxReward box_;

@@ -67,6 +67,11 @@ void InGameStage_Dungeon::Ending(bool isClear) {
   drops->DropItem(*spawner->Target(), Broken(*this));
 }
 
+void InGameStage_Dungeon::BookSoFar() {
+  if (auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops)) drops->Advance(Broken(*this));
+  InGameStage::BookSoFar();
+}
+
 void InGameStage_Dungeon::BookEnd(bool isClear) {
   if (isClear && Call.stageNo == UserDataManager::GetDungeonLv(Call.stageType)) {
     UserDataManager::AddDungeonLv(Call.stageType, 1);

@@ -25,6 +25,7 @@ class InGameStage_Dungeon : public InGameStage {
   void Prepare() override;
   void Ending(bool isClear) override;
   void BookEnd(bool isClear) override;
+  void BookSoFar() override;
 
  private:
   CurrencyType gain_ = CurrencyType::Gold;  // the first of what it pays

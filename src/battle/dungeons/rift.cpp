@@ -113,18 +113,9 @@ void InGameStage_Dungeon_Rift::BookClear() {
   if (veil) veil->Play();
 }
 
-void InGameStage_Dungeon_Rift::BookLeaving() {
-  if (RankDataManager::IsInstance() && UserDataManager::UserRiftData.UnsentPoint > 0)
-    RankDataManager::Instance()->SendRiftPoints([](const RankScore&) {});
-}
-
 void InGameStage_Dungeon_Rift::UpdateRiftPoint(bool isClear) {
   const auto tell = [this, isClear] { TellResult(isClear, isClear ? closingTime : 0); };
   if (!RankDataManager::IsInstance() || UserDataManager::UserRiftData.UnsentPoint <= 0) return tell();
-  const auto forget = [] {
-    UserDataManager::UserResourceData.ResetInGameCurrency(CurrencyType::RiftPoint);
-    ShowNotice(Table_Language::Instance()->GetLanguage("Desc_Rift_TimeOverPointReset"));
-  };
   Start(PostScore(
       [](std::function<void(RankScore)> answered) {
         const std::string amount = BigInteger(UserDataManager::UserRiftData.UnsentPoint).ToString();
@@ -135,8 +126,10 @@ void InGameStage_Dungeon_Rift::UpdateRiftPoint(bool isClear) {
         });
       },
       [=](ScorePost end, const RankScore& board) {
-        if (end == ScorePost::GivenUp) UserDataManager::UserRiftData.ForgetUnsentPoint();
-        if (end == ScorePost::GivenUp || board.code == -1) forget();
+        if (end == ScorePost::GivenUp)
+          RankDataManager::Instance()->LoseRiftPoints(UserDataManager::UserRiftData.UnsentPoint);
+        if (end == ScorePost::GivenUp || board.code == -1)
+          UserDataManager::UserResourceData.ResetInGameCurrency(CurrencyType::RiftPoint);
         tell();
       }));
 }

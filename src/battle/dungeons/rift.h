@@ -23,7 +23,6 @@ class InGameStage_Dungeon_Rift : public InGameStage {
  protected:
   void Prepare() override;
   void BookEnd(bool isClear) override;
-  void BookLeaving() override;
 
  private:
   void BookClear();

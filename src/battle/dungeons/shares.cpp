@@ -18,6 +18,7 @@ void InGameDropItemController_Dungeon::SetDropItem() {
   const Share all = DungeonGains::Of(call.stageType, call.stageNo, call.stone);
   next_ = 0;
   paid_.clear();
+  advanced_.clear();
   shares_ = call.stageType == StageType::Dungeon_Ingredient ? Split(all) : std::vector{all};
 }
 
@@ -50,11 +51,21 @@ InGameDropItemController_Dungeon::Share InGameDropItemController_Dungeon::Part(f
   return part;
 }
 
+void InGameDropItemController_Dungeon::Advance(float ratio) {
+  for (const auto& [type, amount] : Part(ratio)) {
+    if (amount <= advanced_[type]) continue;
+    AddCurrency(type, amount - advanced_[type]);
+    advanced_[type] = amount;
+  }
+}
+
 void InGameDropItemController_Dungeon::DropItem(MonsterController& monster, float ratio) {
   const Vec2 place = monster.Middle();
-  for (const auto& [type, amount] : Part(ratio)) {
+  const Share had = std::exchange(advanced_, {});
+  for (const auto& [type, all] : Part(ratio)) {
+    paid_[type] += all;
+    const BigInteger amount = all - had[type];
     if (amount <= 0) continue;
-    paid_[type] += amount;
     if (Function::IsIngredient(type))
       GenerateIngredient(type, amount.ToInt(), place + Chance().InCircle(0.5f));
     else

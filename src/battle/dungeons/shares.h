@@ -13,6 +13,7 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
   void SetDropItem() override;
   void DropItem(MonsterController& monster) override { DropItem(monster, 1); }
   void DropItem(MonsterController& monster, float ratio);
+  void Advance(float ratio);  // of what is paid next: the player has it before anything drops
   const Share& Paid() const { return paid_; }
   Share Part(float ratio) const;  // of what is paid next
 
@@ -21,6 +22,6 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
 
  private:
   std::vector<Share> shares_;
-  Share paid_;
+  Share paid_, advanced_;
   size_t next_ = 0;
 };

@@ -185,8 +185,14 @@ void InGameStage::Abandon() {
   Ending(false);
   SetGameState(InGameState::GameEnd);
   ReportEnd(false);
-  BookLeaving();
 }
+
+// A program that is minimised may never come back.
+void InGameStage::Paused(bool paused) {
+  if (paused && !IsOver) BookSoFar();
+}
+
+void InGameStage::BookSoFar() { Drops->BookAll(); }
 
 void InGameStage::BookClear() {
   const int wall = int(Wall->HP().HPRatio() * 100);

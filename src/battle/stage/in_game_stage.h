@@ -63,7 +63,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
   void SetGameContinue();  // unless a question still holds the battle; after all popups have closed
   void SetStageClear();
   void SetStageFail();
-  void Abandon();  // the player leaves; what was earned stays his
+  void Abandon();  // the player leaves, in whatever way; what was earned stays his
 
   // A question begins and is answered. Answering goes on with the battle.
   void Ask();
@@ -110,7 +110,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
   virtual void Prepare() {}                 // before any controller is set up
   virtual void Ending(bool /*isClear*/) {}  // everybody still stands
   virtual void BookEnd(bool isClear);       // all is collected; it ends with TellResult, maybe later
-  virtual void BookLeaving() {}             // as BookEnd, but there is no result
+  virtual void BookSoFar();                 // what it would bring home if it ended now; it may go on
   void TellResult(bool isClear, float delay = 0) { News.ended(isClear, delay); }
 
   // What the tower's floors are proof against.
@@ -118,6 +118,8 @@ class InGameStage : public SceneSingleton<InGameStage> {
   OrderedMap<AttributeType, float> resist_;  // percent
 
  private:
+  void Paused(bool paused) override;
+  void Quitting() override { Abandon(); }
   void Tell(InGameState command);
   void End(bool isClear);
   void ReportEnd(bool isClear) const;

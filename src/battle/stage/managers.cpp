@@ -46,6 +46,7 @@ void InGameManager::LoadProcessComplete() {
 
 // Units leave first: they say goodbye to the stage.
 void InGameManager::Clear() {
+  if (InGameStage::IsInstance()) InGameStage::Instance()->Abandon();
   InGameExpManager::Instance()->Clear();
   InGameSkillManager::Instance()->Clear();
   InGameMonsterManager::Instance()->Clear();

@@ -34,6 +34,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void SetAllMonseterKnockback();  // everybody up the field, until nobody touches the wall
 
   void SpawnHiddenBoxReward(const std::string& id, Vec2 pos, Monsters clear = {});
+  const std::vector<BoxObject*>& Boxes() const { return boxes_; }  // that nobody has opened
   void CollectBox();
   void ArriveBox(BoxObject& box);
 

@@ -114,11 +114,16 @@ void World::EndFrame() {
   }
 }
 
+// On leaving, those who came last hear it first: what they still change is then saved by those below them.
 void World::Pause(bool paused) {
-  for (Component* component : root_->All<Component>()) component->Paused(paused);
+  std::vector<Component*> told = root_->All<Component>();
+  if (paused) std::ranges::reverse(told);
+  for (Component* component : told) component->Paused(paused);
 }
 
 void World::Quit() {
-  for (Component* component : root_->All<Component>()) component->Quitting();
+  std::vector<Component*> told = root_->All<Component>();
+  std::ranges::reverse(told);
+  for (Component* component : told) component->Quitting();
   hasQuit = true;
 }

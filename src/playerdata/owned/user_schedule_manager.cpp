@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/mail_data.h"
@@ -209,7 +210,9 @@ void UserScheduleManager::TickRiftRankReset() {
   if (remaining >= 0) return;
   Get(RiftRankReset).TimerEnd();
   Run(RiftRankReset, false);
-  Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
+  // A battle belongs to the week in which it began: whoever comes home from it asks for the next one.
+  if (Session::Current().GameStep != GameStep::InGame)
+    Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
 }
 
 void UserScheduleManager::TickCrystalJar() {

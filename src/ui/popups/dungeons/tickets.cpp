@@ -1,6 +1,7 @@
 #include "ui/popups/dungeons/tickets.h"
 
 #include "foundation/runtime/popups.h"
+#include "foundation/runtime/session.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/entry.h"
@@ -15,8 +16,9 @@ bool HasTicket(StageType dungeon) {
 }
 
 void OfferTickets(StageType dungeon) {
+  if (Session::Current().IsLoading) return;  // who comes back from a battle sees first what it brought
   UserShopData& shop = UserDataManager::UserShopData;
-  if (shop.IsOpenDungeonPackagePopup(dungeon)) return;
+  if (CanPayEntry(dungeon) || shop.IsOpenDungeonPackagePopup(dungeon)) return;
   shop.SetOpenDungeonPackagePopup(dungeon);
   Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon);
 }
