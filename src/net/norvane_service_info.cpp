@@ -1,5 +1,6 @@
 #include "net/norvane_service_info.h"
 
+#include <set>
 #include <utility>
 
 #include "net/norvane_service.h"
@@ -76,10 +77,10 @@ std::vector<MailRewardInfoData> NorvaneServiceInfo::UnclaimedMails() {
 
 bool NorvaneServiceInfo::ReceiveRewardMail(const std::vector<MailRewardInfoData>& mails,
                                            std::function<void()> confirmed) {
-  std::vector<std::pair<MailRewardType, int>> received;
+  std::set<std::pair<MailRewardType, int>> received;  // each once, however often it is in the list
   for (const MailRewardInfoData& mail : mails)
     if (mail.RewardType != MailRewardType::Local && !IsReceived(mail.RewardType, mail.RewardIndex))
-      received.emplace_back(mail.RewardType, mail.RewardIndex);
+      received.emplace(mail.RewardType, mail.RewardIndex);
   if (!Claims::Mails(mails, std::move(confirmed))) return false;
   if (received.empty() || !IsInstance()) return true;
   const auto tell = [received] {

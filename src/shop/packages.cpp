@@ -48,16 +48,26 @@ bool RestoreLasting(InAppProduct product, const std::string& shopID) {
   return Owned().IsObtainCurrency(lasting.front());
 }
 
-void GrantPackage(const TableShopPackageData& package) {
-  UserResourceManager::SetRewardReceivedPopup(GetPackageRewards(package), "S_Pkg_" + package.ShopID, {}, true);
-  Shop().BuyPackage(package.ShopID);
+// Several of a kind come as one large package: their cards and coins are handled once.
+void GrantPackage(const TableShopPackageData& package, int count) {
+  RewardLists rewards = GetPackageRewards(package);
+  for (auto& [type, entries] : rewards) {
+    const std::vector<BigInteger> one = entries;
+    if (Function::IsAmount(type))
+      for (BigInteger& amount : entries) amount *= count;
+    else
+      for (int i = 1; i < count; ++i) entries.insert(entries.end(), one.begin(), one.end());
+  }
+  UserResourceManager::SetRewardReceivedPopup(rewards, "S_Pkg_" + package.ShopID, {}, true);
+  for (int i = 0; i < count; ++i) Shop().BuyPackage(package.ShopID);
   if (package.RewardDictionary.contains(Hero)) UserDataManager::RemoveShopRefillTime(package.ShopID);  // it is over
 }
 
-// One of them. False if there is none, or if it can't be had now.
-bool HandOutOne(InAppProduct product) {
+// All packages of a kind, or one of what else is sold. False if there is none, or if it can't be had now.
+bool HandOutNext(InAppProduct product) {
   const std::string& shopID = Catalogue().GetShopID(product);
-  if (Shop().GetInAppPurchaseCount(product) < 1 || shopID.empty()) return false;
+  const int owed = Shop().GetInAppPurchaseCount(product);
+  if (owed < 1 || shopID.empty()) return false;
   const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
   const TableShopPriceData* price = package ? nullptr : Catalogue().GetTableShopPriceData(shopID);
   if (!package && !price) {
@@ -68,21 +78,34 @@ bool HandOutOne(InAppProduct product) {
   }
   if (package && Session::Current().GameStep != GameStep::OutGame) return false;
 
-  Shop().UseInAppPurchaseCount(product, 1);
+  const int count = package && LastingOf(product).empty() ? owed : 1;
+  Shop().UseInAppPurchaseCount(product, count);
   const bool isFromStore = (package ? package->PriceType : price->PriceType) == InApp;
   if (isFromStore) UserDataManager::UserStatData.SetBuyInApp();
   if (package && RestoreLasting(product, shopID)) return Changed(PlayerTopic::Packages)(), true;
   const bool isJar = product == InAppProduct::Shop_CrystalJar_01 || product == InAppProduct::Shop_CrystalJar_02;
   if (package)
-    GrantPackage(*package);
+    GrantPackage(*package, count);
   else
     GrantProduct(*price);
-  if (isFromStore && !isJar) QuestManager::SendUserEventAction(UserEventType::Purchase_InApp, 1);
+  if (isFromStore && !isJar) QuestManager::SendUserEventAction(UserEventType::Purchase_InApp, count);
   if (package || isFromStore) Hooks::Get().LogDesignEvent("Shop:" + shopID, 0);
   Hooks::Get().CheckSaveInterval(false, true);
   return true;
 }
 }  // namespace
+
+void InAppManager::Initialize() {
+  Listen(Changed(PlayerTopic::Packages), [this] { isDue_ = true; });
+}
+
+// What came by mail, say. Elsewhere it waits for the restaurant, which asks for it when it opens.
+void InAppManager::Frame(float) {
+  if (!isDue_ || handingOut_.IsRunning()) return;
+  isDue_ = false;
+  const Session& session = Session::Current();
+  if (session.GameStep == GameStep::OutGame && !session.IsLoading) PurchaseEndProcess();
+}
 
 RoutineHandle InAppManager::PurchaseEndProcess() {
   if (!IsInstance()) {
@@ -101,7 +124,7 @@ Routine InAppManager::HandOut() {
   };
   for (const InAppProduct product : Shop().GetInAppPurchaseKeyList()) do {
       if (!isFree()) co_await Until(isFree);
-    } while (HandOutOne(product));
+    } while (HandOutNext(product));
 }
 
 RewardLists GetPackageRewards(const TableShopPackageData& package) {

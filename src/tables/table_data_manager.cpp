@@ -1,11 +1,22 @@
 #include "tables/table_data_manager.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <set>
 
 #include "engine/base/data.h"
 #include "engine/files/assets.h"
+#include "tables/character.h"
+#include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 #include "tables/limits.h"
+#include "tables/profile.h"
+#include "tables/progress.h"
+#include "tables/relic.h"
+#include "tables/restaurant.h"
+#include "tables/shop.h"
+#include "tables/stage.h"
+#include "tables/talent.h"
 
 COMPONENT(TableDataManager)
 
@@ -17,10 +28,76 @@ bool HasRows(const TableKind& kind, ITable& table) {
   const DataType::Field& list = kind.data().fields.front();
   return list.type().count(static_cast<char*>(kind.rows(table)) + list.offset) > 0;
 }
+
+// Looks for rows of ours that they lack, by the fields that a save or another row names them by.
+class Lost {
+ public:
+  Lost(const TableDataManager::Tables& ours, const TableDataManager::Tables& theirs) : ours_(ours), theirs_(theirs) {}
+
+  template <class Table, class Row, class... Fields>
+  Lost& In(std::vector<Row> Table::*rows, Fields Row::*... key) {
+    const auto keyOf = [&](const Row& row) { return ((" " + Describe(row.*key)) + ...); };
+    std::set<std::string> known;
+    for (const Row& row : Of<Table>(theirs_).*rows) known.insert(keyOf(row));
+    for (const Row& row : Of<Table>(ours_).*rows)
+      if (first.empty() && !known.contains(keyOf(row)))
+        first = std::string(TypeName<Table>()) + " lacks" + keyOf(row) + ", which players may have";
+    return *this;
+  }
+  std::string first;
+
+ private:
+  template <class T>
+  static std::string Describe(const T& value) {
+    if constexpr (NamedEnum<T>)
+      return Name(value);
+    else
+      return WriteText(value);
+  }
+  template <class Table>
+  static const Table& Of(const TableDataManager::Tables& tables) {
+    const auto isIt = [](const auto& table) { return dynamic_cast<const Table*>(table.get()) != nullptr; };
+    return static_cast<const Table&>(**std::ranges::find_if(tables, isIt));
+  }
+  const TableDataManager::Tables &ours_, &theirs_;
+};
 }  // namespace
 
-std::vector<std::unique_ptr<ITable>> TableDataManager::ReadFolder(const std::string& folder, bool* isWhole) {
-  std::vector<std::unique_ptr<ITable>> tables;
+std::string TableDataManager::FindLost(const Tables& ours, const Tables& theirs) {
+  using Facility = TableRestaurantFacilityData;
+  using Dungeon = TableDungeonData;
+  return Lost(ours, theirs)
+      // what is owned
+      .In(&Table_Character::CharacterData, &CharacterData::CharacterType)
+      .In(&Table_Relic::RelicInfo, &TableRelicItemData::ID)
+      .In(&Table_Food::FoodData, &TableFoodData::FoodID)  // dishes, and the recipes with their numbers
+      .In(&Table_Food::IngredientData, &TableIngredientData::IngredientID)
+      .In(&Table_Restaurant::Restaurant_FirePit, &Facility::Chapter, &Facility::FacilityNo, &Facility::Lv)
+      .In(&Table_Restaurant::Restaurant_Table, &Facility::Chapter, &Facility::FacilityNo, &Facility::Lv)
+      .In(&Table_Profile::ProfileData, &TableProfileData::ProfileID)
+      .In(&Table_Profile::Frame, &TableProfileDecorateData::ProfileID, &TableProfileDecorateData::Index)
+      .In(&Table_Profile::Name, &TableProfileDecorateData::ProfileID, &TableProfileDecorateData::Index)
+      // what was bought, and waits to be handed out
+      .In(&Table_Shop::ShopKeyData, &TableShopKeyData::Key, &TableShopKeyData::ShopID)
+      .In(&Table_Shop::ShopPackageData, &TableShopPackageData::ShopID)
+      .In(&Table_Shop::ShopPriceData, &TableShopPriceData::ShopID)
+      // how far somebody has come
+      .In(&Table_Level::Level, &TableLevelData::Level)
+      .In(&Table_Talent::TalentData, &TableTalentData::Level)
+      .In(&Table_Character::CharacterUpgradeData, &CharacterUpgradeData::Tier, &CharacterUpgradeData::Level)
+      .In(&Table_Character::CharacterAwakeData, &CharacterAwakeData::Tier, &CharacterAwakeData::Level)
+      .In(&Table_Relic::RelicUpgrade, &TableRelicUpgradeData::Tier, &TableRelicUpgradeData::Lv)
+      .In(&Table_InGameStage::StageInfo, &InGameStageInfoData::Chapter, &InGameStageInfoData::StageNo)
+      .In(&Table_Dungeon::DungeonData_Gold, &Dungeon::Level)
+      .In(&Table_Dungeon::DungeonData_Ingredient, &Dungeon::Level)
+      .In(&Table_Dungeon::DungeonData_Stone, &Dungeon::Level)
+      .In(&Table_Dungeon::DungeonData_Rift, &Dungeon::Level)
+      .In(&Table_Dungeon::DungeonData_InfinityTower, &Dungeon::Level)
+      .first;
+}
+
+TableDataManager::Tables TableDataManager::ReadFolder(const std::string& folder, bool* isWhole) {
+  Tables tables;
   if (isWhole) *isWhole = true;
   for (const TableKind& kind : TableKind::All()) {
     const auto file = DataFile::Load(folder + "/" + std::string(kind.name) + ".json");
@@ -57,7 +134,7 @@ std::string TableDataManager::FindFault(const std::string& folder) {
     const std::string fault = check(kind.name, kind.data(), kind.rows(*ours[i]), kind.rows(*theirs[i]));
     if (!fault.empty()) return fault;
   }
-  return "";
+  return FindLost(ours, theirs);
 }
 
 void TableDataManager::Load(std::function<void()> complete) {

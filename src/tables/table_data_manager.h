@@ -15,15 +15,18 @@ class TableDataManager : public SceneSingleton<TableDataManager> {
   void Load(std::function<void()> complete) override;
   bool IsInitialize = false;  // from the moment the tables can be read
 
+  using Tables = std::vector<std::unique_ptr<ITable>>;  // in the order of TableKind::All
   // All tables, from a folder. They answer after Initialize; one whose file can't be read has no rows.
-  static std::vector<std::unique_ptr<ITable>> ReadFolder(const std::string& folder, bool* isWhole = nullptr);
+  static Tables ReadFolder(const std::string& folder, bool* isWhole = nullptr);
   // Why the tables of a folder that came from outside can't be used, or "": all have rows, the tuning record can be
-  // read if there is one, and no number in them is out of all proportion.
+  // read if there is one, no number in them is out of all proportion, and nothing is lost.
   static std::string FindFault(const std::string& folder);
+  // The first row of ours that they lack although players may own it or have come so far, or "". They may have more.
+  static std::string FindLost(const Tables& ours, const Tables& theirs);
 
   // The folder of the loaded pack, which is whole, or "": set by whoever loads packs.
   static std::function<std::string()> packFolder;
 
  private:
-  std::vector<std::unique_ptr<ITable>> tables_;
+  Tables tables_;
 };

@@ -58,6 +58,13 @@ struct Packs : testing::Test {
     return AssetBundleManager::MakePack(files);
   }
 
+  // The table without the row that holds this text.
+  static std::string PackWithout(const std::string& name, const std::string& row) {
+    std::string text = Tables()[name];
+    const size_t from = text.rfind('\n', text.find(row));
+    return PackWith(name, text.erase(from, text.find('\n', from + 1) - from));
+  }
+
   TemporaryFolders folders;
   LogListener quiet{[](LogLevel, std::string_view) { return true; }};
   const std::string pack = PackWith("../../escaped", "{}");
@@ -108,6 +115,9 @@ TEST_F(Packs, ThatAreNotWholeChangeNothing) {
        PackWith("Table_InGameStage_Wave", "{\"StageSpawnInfo_Common\": [{\"Index\": 1, \"SpawnRepeat\": 1000000}]}"),
        false},
       {"an absurd number", PackWith("Table_Tips", "{\"Tips\": [{\"ID\": 1, \"ImgIndex\": 1e9}]}"), false},
+      {"a hero less", PackWithout("Table_Character", "{\"CharacterType\": \"Chef\", \"Tier\""), false},
+      {"a product less", PackWithout("Table_Shop", "{\"Key\": \"Shop_Crystal_02\""), false},
+      {"a tip less", PackWithout("Table_Tips", "{\"ID\": 2,"), true},
       {"nothing but brackets", PackWith("Table_Tips", std::string(1 << 20, '[')), false},
       {"more than tables can need", PackWith("Table_Tips", std::string(9 << 20, ' ')), false},
       {"no record", AssetBundleManager::MakePack(withoutRecord), true},

@@ -158,6 +158,18 @@ TEST_F(Once, AWeeksResultComesAlthoughItsAnswerIsLost) {
   }
 }
 
+TEST_F(Once, AMailThatIsNamedTwiceIsAcknowledgedOnce) {
+  Sql("INSERT INTO mails (title, items) VALUES ('Hi', '1 2 100')");
+  game.Kill(), Start();
+  std::vector<MailRewardInfoData> mails = NorvaneServiceInfo::UnclaimedMails();
+  ASSERT_EQ(mails.size(), 1u);
+  mails.push_back(mails[0]);
+  servers.asked.clear();
+  EXPECT_TRUE(NorvaneServiceInfo::ReceiveRewardMail(mails));
+  Play(8);
+  EXPECT_EQ(std::ranges::count(servers.asked, "recvCompleteReward"), 1);
+}
+
 TEST_F(Once, RowsAreWrittenAsTheSwitchSays) {
   NorvaneServiceInfo& info = *NorvaneServiceInfo::Instance();
   Sql("INSERT INTO switches VALUES ('BigQLog', 100)");

@@ -6,6 +6,7 @@
 #include "foundation/ids/currency_kinds.h"
 #include "playerdata/game.h"
 #include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/quest_manager.h"
@@ -14,6 +15,8 @@
 #include "playerdata/rules/chapters.h"
 #include "playerdata/rules/reward_track.h"
 #include "playerdata/rules/stage_gains.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/monster.h"
 #include "tables/progress.h"
@@ -121,6 +124,34 @@ TEST_F(ClaimsTest, GiveEachRewardOnce) {
   EXPECT_FALSE(QuestManager::IsExistDailyQuestPendingReward());
   EXPECT_FALSE(Player::UserShopData.HasLevelPassReceivedReward());
   EXPECT_FALSE(RewardTrack::Tower().HasClaim());
+}
+
+// The work for a card, a mail or a notice is done once for all that are claimed together.
+TEST_F(ClaimsTest, ManyMailsAreHandledAtOnce) {
+  game.Fill<Table_Character>(R"({"CharacterData": [{"CharacterType": "Knight"}, {"CharacterType": "Chef"}]})");
+  const int knight = int(CharacterType::Knight), chef = int(CharacterType::Chef);
+  std::vector<MailRewardInfoData> mails;
+  for (int index = 1; index <= 300; ++index)
+    mails.push_back(
+        {.RewardType = MailRewardType::User,
+         .RewardIndex = index,
+         .RewardList = {{MailItemType::Hero, knight, 100}, {MailItemType::Hero, chef, 1}, {MailItemType::Rift, 2, 5}}});
+  game.Fill<Table_Dungeon>(R"({"DungeonData_RiftRankReward": [
+    {"RankMin": 1, "RankMax": 10, "RewardType01": "Crystal", "RewardCount01": "2"}]})");
+  const int before = Player::UserHeroData.GetHeroCardCount(CharacterType::Knight);
+  const BigInteger crystals = Owned(Crystal);
+  int heroNews = 0, mailNews = 0;
+  const Subscription heroes = Changed(PlayerTopic::Heroes).Listen([&] { ++heroNews; }),
+                     box = Changed(PlayerTopic::Mail).Listen([&] { ++mailNews; });
+  game.hooks.calls.clear();
+  EXPECT_TRUE(Claims::Mails(mails));
+  EXPECT_FALSE(Claims::Mails(mails));
+  EXPECT_EQ(Player::UserHeroData.GetHeroCardCount(CharacterType::Knight) - before, 30000);
+  EXPECT_EQ(Owned(Crystal) - crystals, 600);
+  EXPECT_EQ(heroNews, 2);
+  EXPECT_EQ(mailNews, 1);
+  const auto isNotice = [](const std::string& call) { return call.starts_with("ShowRewards("); };
+  EXPECT_EQ(std::ranges::count_if(game.hooks.calls, isNotice), 1);
 }
 
 TEST_F(ClaimsTest, AWallIsRememberedAfterItsChestsAreOpened) {

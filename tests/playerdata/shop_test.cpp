@@ -172,7 +172,7 @@ TEST_F(ShopTest, PackagesComeBackAndProductsWait) {
 
   using enum InAppProduct;
   shop.AddInAppPurchase(Shop_Package_Item_01, 2, true);
-  EXPECT_EQ(shop.GetRemainPackageCount("items"), 4);
+  EXPECT_EQ(shop.GetRemainPackageCount("items"), 5);
   EXPECT_THAT(shop.GetInAppPurchaseKeyList(), ElementsAre(Shop_Package_Item_01));
   EXPECT_TRUE(shop.UseInAppPurchaseCount(Shop_Package_Item_01, 1));
   EXPECT_TRUE(shop.UseInAppPurchaseCount(Shop_Package_Item_01, 1));

@@ -12,6 +12,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/stat_data.h"
+#include "playerdata/rules/claims.h"
 #include "shop/daily_shop.h"
 #include "shop/purchases.h"
 #include "tables/table_data_manager.h"
@@ -123,6 +124,38 @@ TEST_F(Packages, AKilledGameStillOwesWhatWasPaid) {
   InAppManager::PurchaseEndProcess();
   EXPECT_TRUE(Shop().IsInAppPurchase(InAppProduct::test));
   EXPECT_THAT(analytics.Events(), ElementsAre("error Purchase Process OnReward Shop Error :Lost"));
+}
+
+TEST_F(Packages, ComeByMailAtOnce) {
+  constexpr int count = 50;
+  const std::string bells = Package + "recruit_01";
+  SetAmount(HeroTicket_Silver, 0);
+  const auto claim = [](int index) {
+    return Claims::Mails(
+        {{.RewardType = MailRewardType::User,
+          .RewardIndex = index,
+          .RewardList = {{MailItemType::ShopProduct, int(InAppProduct::Shop_Package_Recruit_01), count},
+                         {MailItemType::ShopProduct, int(InAppProduct::Shop_Crystal_01), 1}}}});
+  };
+  game.world->Step(1);
+  game.hooks.calls.clear();
+  EXPECT_TRUE(claim(1));
+  game.world->Step(0.1);
+  EXPECT_EQ(Amount(HeroTicket_Silver), 20 * count);
+  EXPECT_EQ(Shop().GetBuyPackageCount(bells), count);
+  EXPECT_EQ(CountPackageLeft(bells), 2);  // as before
+  EXPECT_THAT(Shop().GetInAppPurchaseKeyList(), IsEmpty());
+  const auto isNotice = [](const std::string& call) { return call.starts_with("ShowRewards("); };
+  EXPECT_EQ(std::ranges::count_if(game.hooks.calls, isNotice), 2);  // one for each product
+
+  // Also if another notice is open, and not before that one is closed.
+  isNoticeOpen = true;
+  EXPECT_TRUE(claim(2));
+  game.world->Step(1);
+  EXPECT_EQ(Amount(HeroTicket_Silver), 20 * count);
+  isNoticeOpen = false;
+  game.world->Step(0.1);
+  EXPECT_EQ(Amount(HeroTicket_Silver), 40 * count);
 }
 
 TEST_F(Packages, WhatCostsNothingIsNoWell) {

@@ -103,6 +103,36 @@ TEST(Tables, EachColumnHasLimits) {
     EXPECT_EQ(amounts.FindFault(DataTypeOf<std::string>(), &amount).empty(), isPossible) << amount;
 }
 
+// What a player owns, has bought or has reached is still there with the next tables.
+TEST(Tables, OthersMayHaveMoreButNotLess) {
+  const auto ours = TableDataManager::ReadFolder(AssetPath("tables")),
+             theirs = TableDataManager::ReadFolder(AssetPath("tables"));
+  const auto without = [&]<class Table, class Row>(std::vector<Row> Table::*rows) {
+    for (const auto& table : theirs)
+      if (auto* found = dynamic_cast<Table*>(table.get())) {
+        const Row last = (found->*rows).back();
+        (found->*rows).pop_back();
+        const std::string lost = TableDataManager::FindLost(ours, theirs);
+        (found->*rows).push_back(last);
+        return lost;
+      }
+    return std::string("no such table");
+  };
+  EXPECT_THAT(without(&Table_Character::CharacterData), HasSubstr("Table_Character lacks "));
+  EXPECT_THAT(without(&Table_Relic::RelicInfo), HasSubstr("Table_Relic lacks "));
+  EXPECT_THAT(without(&Table_Food::FoodData), HasSubstr("Table_Food lacks Food_"));
+  EXPECT_THAT(without(&Table_Restaurant::Restaurant_Table), HasSubstr("Table_Restaurant lacks "));
+  EXPECT_THAT(without(&Table_Profile::Frame), HasSubstr("Table_Profile lacks \"Frame_"));
+  EXPECT_THAT(without(&Table_Profile::Name), HasSubstr("Table_Profile lacks \"Name_"));
+  EXPECT_THAT(without(&Table_Shop::ShopPackageData), HasSubstr("Table_Shop lacks "));
+  EXPECT_THAT(without(&Table_Talent::TalentData), HasSubstr("Table_Talent lacks "));
+  EXPECT_THAT(without(&Table_InGameStage::StageInfo), HasSubstr("Table_InGameStage lacks "));
+  EXPECT_EQ(without(&Table_Tips::Tips), "");
+  for (const auto& table : theirs)
+    if (auto* relics = dynamic_cast<Table_Relic*>(table.get())) relics->RelicInfo.push_back({.ID = 9999999});
+  EXPECT_EQ(TableDataManager::FindLost(ours, theirs), "");
+}
+
 TEST(Tables, Achievements) {
   const auto table = Load<Table_Achievement>(R"({"Common": [
     {"AchieveCategory": "MonsterKill", "Step": 1, "GoalCount": "100", "RewardType01": "Gem", "RewardCount01": "5"},

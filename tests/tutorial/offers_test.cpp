@@ -25,9 +25,12 @@ struct Offers : NewcomerTest {
     ASSERT_TRUE(Arrive(GameStep::OutGame));
     UserDataManager::SetLevel(level);
   }
-  void Rest() { now += 16 * 60; }  // so long an offer keeps others away
+  // So long an offer keeps others away. He stays where he is: a single jump would mean that the computer has slept.
+  void Rest() {
+    for (int i = 0; i < 2; ++i) now += 8 * 60, world->Frame(0.01);
+  }
   void ComeBack(StageType battle, int stage, int seconds, bool isWon = false) {
-    Rest();
+    now += 16 * 60;
     Travel::Get().ToBattle(
         {.stageType = battle, .chapterNo = battle == StageType::Normal ? 1 : int(battle), .stageNo = stage});
     ASSERT_TRUE(Arrive(GameStep::InGame));

@@ -328,6 +328,22 @@ TEST_F(RewardsTest, NoticesWaitForTheirTurn) {
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
+TEST_F(RewardsTest, EqualThingsShareACellIfThereAreMany) {
+  const auto texts = [this](CurrencyType type, std::vector<BigInteger> things, std::string_view label) {
+    UserResourceManager::SetRewardReceivedPopup(RewardLists{{type, std::move(things)}}, "Test", {}, false);
+    std::vector<std::string> shown = Texts(label);
+    Back();
+    return shown;
+  };
+  std::vector<BigInteger> cards(30000, int(Knight));
+  cards[3] = int(Rose);
+  EXPECT_THAT(texts(CurrencyType::Hero, cards, "txt_Count"), ElementsAre("x29999", "x1"));
+  EXPECT_THAT(texts(CurrencyType::Relic, std::vector<BigInteger>(5, 1210001), "txt_Count"), ElementsAre("x5"));
+  EXPECT_THAT(texts(CurrencyType::RiftStone, {7, 8, 7, 7, 7}, "txt_Label"), ElementsAre("7 x4", "8"));
+  EXPECT_THAT(texts(CurrencyType::RiftStone, {7, 8, 7}, "txt_Label"), ElementsAre("7", "8", "7"));
+  EXPECT_THAT(texts(CurrencyType::Hero, {int(Knight), int(Knight)}, "txt_Count"), IsEmpty());
+}
+
 TEST_F(RewardsTest, TapsHurryAndThenConfirm) {
   UserResourceManager::SetRewardReceivedPopup(CurrencyType::Gold, 5, "Test", {}, true);
   const auto tapBeside = [this] {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <limits>
+#include <set>
 #include <utility>
 
 #include "foundation/runtime/time_manager.h"
@@ -116,6 +117,25 @@ void UserMailData::SetLastRewardMailTime(int time) {
 
 // ---- claims ----
 
+std::vector<MailRewardInfoData> UserMailData::ReceiveMails(const std::vector<MailRewardInfoData>& mails) {
+  std::set<std::pair<MailRewardType, int>> known;
+  for (const auto& [type, indexes] : ReceiveMailDictionary)
+    for (const int index : indexes) known.emplace(type, index);
+  std::vector<MailRewardInfoData> received;
+  for (const MailRewardInfoData& mail : mails) {
+    if (!known.emplace(mail.RewardType, mail.RewardIndex).second) continue;
+    ReceiveMailDictionary[mail.RewardType].push_back(mail.RewardIndex);
+    AddReceivedRewardMailInfo(mail);
+    received.push_back(mail);
+  }
+  if (received.empty()) return received;
+  const auto isClaimed = [&](const auto& mail) { return known.contains({MailRewardType::Local, mail.RewardIndex}); };
+  std::erase_if(LocalRewardInfoList, isClaimed);
+  std::erase_if(ExpiredRewardInfoList, isClaimed);  // while it was read
+  Save(false);
+  Changed(PlayerTopic::Mail)();
+  return received;
+}
 void UserMailData::AddReceivedRewardMailInfo(const MailRewardInfoData& info) {
   ReceivedRewardInfoList.push_back({info.RewardType, info.RewardIndex, info.Title, info.Desc, ToUtc(Now() + day)});
   Save(false);

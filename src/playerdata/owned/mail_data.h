@@ -40,6 +40,8 @@ struct UserMailData : SaveData {
   void AddDailyEnergyMails();               // those that have fallen due, at most two weeks of them
   void ForgetDailyMailsAfter(int lastDay);  // they come in time, whatever has come before
 
+  // Claims those that weren't claimed before, and answers them. However many they are, everybody hears of it once.
+  std::vector<MailRewardInfoData> ReceiveMails(const std::vector<MailRewardInfoData>& mails);
   void AddReceivedRewardMailInfo(const MailRewardInfoData& info);
   const ReceivedServerRewardInfo* GetReceivedRewardMailInfo(MailRewardType type, int index) const;
   bool AddReceivedRewardMail(MailRewardType type, int index);  // claims it; false if it was claimed before

@@ -7,6 +7,7 @@
 #include "foundation/runtime/session.h"
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
+#include "foundation/values/things.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -65,15 +66,16 @@ RewardShares UserResourceManager::Grant(const RewardLists& rewards) {
       case Hero_Card_Rare:
       case Hero_Card_Epic:
       case Hero_Card_Legend:
-        for (const BigInteger& hero : entries)
-          UserDataManager::UserHeroData.AddHeroCard(CharacterType(hero.ToInt()), 1);
+        for (const auto& [hero, count] : CountThings(entries))
+          UserDataManager::UserHeroData.AddHeroCard(CharacterType(hero), count);
         break;
       case Relic:
       case Relic_Card_Normal:
       case Relic_Card_Rare:
       case Relic_Card_Epic:
       case Relic_Card_Legend:
-        for (const BigInteger& relic : entries) UserDataManager::UserRelicData.AddRelicCount(relic.ToInt(), 1);
+        for (const auto& [relic, count] : CountThings(entries))
+          UserDataManager::UserRelicData.AddRelicCount(relic, count);
         break;
       case HeroStone: AddShares(shares, UserDataManager::UserResourceData.CurrentStoneType, Sum(entries)); break;
       case ProfileFrame:

@@ -256,10 +256,12 @@ void UserShopData::ResetRemainPackageCount(const std::string& shopID) {
 
 void UserShopData::AddInAppPurchase(InAppProduct inAppProduct, int count, bool addRefillCount) {
   const std::string shopID = Shop().GetShopID(inAppProduct);
-  if (addRefillCount && !shopID.empty()) ++PackageRemainCountDictionary[shopID];
+  if (addRefillCount && !shopID.empty())  // a gift takes nothing from what can be bought
+    PackageRemainCountDictionary[shopID] = GetRemainPackageCount(shopID) + count;
   InAppPurchaseDictionary[inAppProduct] += count;
   LogManager::DebugLog("Add InAppPurchase : " + Name(inAppProduct) + "_" + std::to_string(count));
   Save(true);
+  Changed(PlayerTopic::Packages)();
 }
 int UserShopData::GetInAppPurchaseCount(InAppProduct inAppProduct) const {
   return InAppPurchaseDictionary[inAppProduct];

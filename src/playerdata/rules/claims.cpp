@@ -188,17 +188,12 @@ RewardLists Claims::GiftsOf(const std::vector<MailRewardItemInfo>& items) {
 }
 
 bool Claims::Mails(const std::vector<MailRewardInfoData>& mails, Confirmed confirmed) {
-  UserMailData& box = UserDataManager::UserMailData;
+  const std::vector<MailRewardInfoData> received = UserDataManager::UserMailData.ReceiveMails(mails);
+  if (received.empty()) return false;
   std::vector<MailRewardItemInfo> items;
-  int count = 0;
-  for (const MailRewardInfoData& mail : mails) {
-    if (!box.AddReceivedRewardMail(mail.RewardType, mail.RewardIndex)) continue;
-    ++count;
+  for (const MailRewardInfoData& mail : received)
     items.insert(items.end(), mail.RewardList.begin(), mail.RewardList.end());
-    box.AddReceivedRewardMailInfo(mail);
-    if (mail.RewardType == MailRewardType::Local) box.RemoveLocalRewardInfo(mail);
-  }
-  if (count == 0) return false;
+  const OneNotice notice;  // for what a rift's rank brings, too
   const RewardLists gifts = GiftsOf(items);
   const std::string tag =
       mails.size() == 1 ? fmt::format("Mail_{}_{}", int(mails[0].RewardType), mails[0].RewardIndex) : "Mail_All";

@@ -1,5 +1,5 @@
-// A part of a screen that lies open as a popup does, but is none: what unfolds, a page beside the main one. It is open
-// while it is shown. The back key closes whatever opened last, and asks a panel to do so itself:
+// A part of a screen that lies open as a popup does, but is none, such as what unfolds. It is open while it is shown.
+// The back key closes whatever opened last, and asks a panel to do so itself:
 //
 //   Listen(Pantry->back, [this] { Pantry->Owner().SetActive(false); });
 //   WIDGET(UIOpenPanel, Pantry)

@@ -7,6 +7,7 @@
 #include "engine/view/widgets/scroll.h"
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/values/numbers.h"
+#include "foundation/values/things.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "ui/frame/popup.h"
@@ -61,18 +62,15 @@ struct Kinds {
   static bool IsHero(CurrencyType type) { return type == Hero || Function::IsHeroCard(type); }
   static bool IsRelic(CurrencyType type) { return type == Relic || Function::IsRelicCard(type); }
 };
-
-// Each thing with how often it is there, in the order of their first coming.
-OrderedMap<int, int> Count(const std::vector<BigInteger>& entries) {
-  OrderedMap<int, int> counts;
-  for (const BigInteger& entry : entries) ++counts[entry.ToInt()];
-  return counts;
-}
 }  // namespace
 
 bool UIItem_RewardGrid::HasCell(CurrencyType type) {
   const auto& order = Kinds::displayOrder;
   return Function::IsIngredient(type) || std::ranges::find(order, type) != std::end(order);
+}
+
+bool UIItem_RewardGrid::IsCounted(CurrencyType type) const {
+  return Kinds::IsHero(type) ? heroActiveCount_ : !Function::IsAmount(type) && relicActiveCount_;
 }
 
 float UIItem_RewardGrid::Show() {
@@ -85,8 +83,7 @@ float UIItem_RewardGrid::Show() {
   int count = 0;
   for (const CurrencyType type : order) {
     const std::vector<BigInteger>& entries = rewards_[type];
-    const bool isCounted = Kinds::IsHero(type) ? heroActiveCount_ : Kinds::IsRelic(type) && relicActiveCount_;
-    count += int(isCounted ? Count(entries).size() : entries.size());
+    count += int(IsCounted(type) ? CountThings(entries).size() : entries.size());
   }
   MakeRows(count);
 
@@ -144,7 +141,7 @@ float UIItem_RewardGrid::Width() const {
 template <class Slot, class Fill>
 void UIItem_RewardGrid::SetThings(const std::vector<BigInteger>& entries, bool isCounted, const std::string& layout,
                                   Fill fill) {
-  for (const auto& [thing, count] : Count(entries))
+  for (const auto& [thing, count] : CountThings(entries))
     for (int i = 0; i < (isCounted ? 1 : count); ++i) {
       Slot& slot = PartOf<Slot>(NewCell(layout));
       fill(slot, thing);
@@ -153,14 +150,18 @@ void UIItem_RewardGrid::SetThings(const std::vector<BigInteger>& entries, bool i
 }
 
 void UIItem_RewardGrid::SetCurrency(CurrencyType shown, const std::vector<BigInteger>& entries) {
-  for (const BigInteger& entry : entries) {
+  const auto add = [&](const BigInteger& entry, int count) {
     auto& cell = PartOf<UIItem_Currency_RewardReceive>(NewCell(template_Currency));
     if (shown == CurrencyType::RiftStone)
-      cell.SetCurrency(shown, 1, entry.ToString());  // its level
+      cell.SetCurrency(shown, 1, entry.ToString() + (count > 1 ? " x" + std::to_string(count) : ""));  // its level
     else
       cell.SetCurrency(shown, entry, "");
     cells_[shown].emplace_back(cell);
-  }
+  };
+  if (IsCounted(shown))
+    for (const auto& [thing, count] : CountThings(entries)) add(thing, count);
+  else
+    for (const BigInteger& entry : entries) add(entry, 1);
 }
 
 Object& UIItem_RewardGrid::NewCell(const std::string& layout) {

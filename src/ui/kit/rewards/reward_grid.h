@@ -44,6 +44,7 @@ class UIItem_RewardGrid : public UIPart {
          template_Currency)
 
  private:
+  bool IsCounted(CurrencyType type) const;  // rift stones and what decorates a profile go with the relics
   template <class Slot, class Fill>
   void SetThings(const std::vector<BigInteger>& entries, bool isCounted, const std::string& layout, Fill fill);
   void SetCurrency(CurrencyType shown, const std::vector<BigInteger>& entries);

@@ -14,7 +14,6 @@
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
-#include "ui/frame/open_panel.h"
 #include "ui/frame/popup.h"
 #include "ui/frame/refusal.h"
 #include "ui/pages/menu/status.h"
@@ -126,11 +125,7 @@ void UIOutGame_NavigatorController::Initialize() {
     if (IUIOutGame_MenuPage* found = made.Get<IUIOutGame_MenuPage>()) pages_.push_back(found);
   }
   buttons_ = Owner().All<UIOutGame_MenuButton>(true);
-  for (IUIOutGame_MenuPage* page : pages_) {
-    page->Initialize();
-    if (page->menuType != MenuType::Main)
-      Listen(PartOf<UIOpenPanel>(page->Owner()).back, [this] { OnFocusMenu(MenuType::Main); });
-  }
+  for (IUIOutGame_MenuPage* page : pages_) page->Initialize();
 }
 
 void UIOutGame_NavigatorController::OnEnter() {

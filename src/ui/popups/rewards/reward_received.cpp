@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <optional>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/session.h"
+#include "foundation/values/things.h"
 #include "platform/ads_manager.h"
 #include "tables/language.h"
 #include "tables/profile.h"
@@ -62,10 +64,10 @@ void UIPopup_RewardReceived::OnEnter(RewardLists rewards, std::string eventName,
 
 void UIPopup_RewardReceived::Show() {
   const Notice& notice = notices_.front();
-  // Each card and relic has a cell of its own, but not if there are many of the very same.
+  // Each card and relic has a cell of its own, as long as they are few. Of more than four, equal ones share one.
   const bool isCounted = std::ranges::any_of(notice.rewards, [](const auto& reward) {
-    const std::vector<BigInteger>& entries = reward.second;
-    return entries.size() > 4 && std::ranges::count(entries, entries.front()) == int(entries.size());
+    const auto& [type, entries] = reward;
+    return !Function::IsAmount(type) && entries.size() > 4 && CountThings(entries).size() < entries.size();
   });
   rewardGrid->Initialize(notice.eventName, isCounted, isCounted);
   rewardGrid->AddDictionary(notice.rewards);
