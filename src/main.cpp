@@ -5,13 +5,13 @@
 
 #include "engine/base/heap.h"
 #include "engine/files/folders.h"
-#include "engine/files/settings.h"
 #include "engine/files/store.h"
 #include "engine/sound/sound.h"
 #include "engine/view/window.h"
 #include "engine/world/template.h"
 #include "engine/world/world.h"
 #include "flow/game_manager.h"
+#include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/localize_manager.h"
 #include "samples/sample.h"
 
@@ -67,7 +67,7 @@ int main(int count, char** arguments) {
 
   if (!Store::Get().Open(DataFolder("store")))
     return FailInSight("The game is running already.", "게임이 이미 실행 중이에요.");
-  Settings::Get().Open(DataFolder("settings.json"));
+  GameSettings::Open();
   for (const std::string scene : {"DontDestroyScene", "Common", "OutGame", "InGame"})
     if (!Template::Load("templates/scenes/" + scene))
       return FailInSight("Parts of the game are missing. Please install it again.",

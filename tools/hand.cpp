@@ -9,11 +9,11 @@
 
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
-#include "engine/files/settings.h"
 #include "engine/files/store.h"
 #include "engine/view/visual.h"
 #include "engine/view/widgets/input.h"
 #include "flow/game_manager.h"
+#include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/time_manager.h"
 #include "players/newcomer.h"
 #include "tools/balance/bot_game.h"
@@ -132,7 +132,7 @@ int main(int count, char** arguments) {
 
   setenv("XDG_DATA_HOME", std::filesystem::absolute(arguments[1]).c_str(), 1);
   if (!Store::Get().Open(DataFolder("store"))) return fmt::print("Somebody plays there already.\n"), 1;
-  Settings::Get().Open(DataFolder("settings.json"));
+  GameSettings::Open();
   Screen::Get().size = size;
   const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
   {

@@ -13,7 +13,7 @@
 #include "engine/base/encoding.h"
 #include "engine/files/cipher.h"
 #include "engine/files/folders.h"
-#include "engine/files/settings.h"
+#include "foundation/runtime/game_settings.h"
 #include "tools/server/door.h"
 #include "tools/server/game_server.h"
 
@@ -23,6 +23,7 @@ constexpr const char* help =
 server --play COPIES   does so, and starts copies of the game, each with a player of its own
 server --sql "..."     reads or changes what the server knows, also while it runs; a mail with 100 gems to everybody:
                          server --sql "INSERT INTO mails (title, items) VALUES ('Hello', '1 2 100')"
+                       one player is (SELECT key FROM players WHERE id = '...'), with the ID that his game shows
 --folder FOLDER        where it keeps everything, instead of "servers" beside the player's own data
 --port PORT            answers all questions there, instead of at 9998 and 9999
 )HELP";
@@ -32,8 +33,9 @@ std::string MakeSettings(const std::string& folder) {
   const std::string path = folder + "/settings.json";
   Settings settings;
   settings.Open(path);
-  for (const char* name : {"encryptKey", "saveServerKey", "gamesServiceAccount", "warehouseKey"})
-    if (!settings.Has(name)) settings.Add(name, ToBase64(RandomBytes(24)));  // 32 letters
+  using namespace GameSettings;
+  for (const auto* secret : {&encryptKey, &saveServerKey, &gamesServiceAccount, &warehouseKey})
+    if (!settings.Has(secret->name)) settings.Add(secret->name, ToBase64(RandomBytes(24)));  // 32 letters
   return path;
 }
 
@@ -89,7 +91,7 @@ int Run(int count, char** arguments) {
   }
   Settings settings;
   settings.Open(MakeSettings(folder));
-  server.warehouseKey = settings.Value<std::string>("warehouseKey");
+  server.warehouseKey = settings.Value(GameSettings::warehouseKey);
   const Door door(server, port < 0 ? 9999 : port);
   if (!door.IsOpen()) return Fail("The port is taken. Do the servers run already?");
   const auto second = port < 0 ? std::make_unique<Door>(server, 9998) : nullptr;

@@ -10,8 +10,8 @@
 #include "engine/files/cipher.h"
 #include "engine/files/folders.h"
 #include "engine/files/http.h"
-#include "engine/files/settings.h"
 #include "foundation/runtime/app_version.h"
+#include "foundation/runtime/game_settings.h"
 #include "net/norvane_service.h"
 #include "playerdata/saving/hooks.h"
 #include "tables/table_data_manager.h"
@@ -110,9 +110,9 @@ void AssetBundleManager::Initialize() {
 void AssetBundleManager::LoadAssetBundle(std::function<void()> finish) {
   finish_ = std::move(finish);
   timeOut_ = false;
-  if (!Settings::Get().Has("bundleInfoURL")) return Finish();
+  if (!Settings::Get().Has(GameSettings::bundleInfoURL.name)) return Finish();
   Start(Watch());
-  Fetch("bundleInfoURL", "bundleinfo", indexSeconds, [this](const auto& text) { HandleIndex(text); });
+  Fetch(GameSettings::bundleInfoURL, "bundleinfo", indexSeconds, [this](const auto& text) { HandleIndex(text); });
 }
 
 // Web answers of every kind are handed out here, since this manager is there from the first frame to the last.
@@ -132,15 +132,16 @@ Routine AssetBundleManager::Watch() {
   Finish();
 }
 
-void AssetBundleManager::Fetch(const std::string& setting, const std::string& path, float seconds, Answered answered) {
+void AssetBundleManager::Fetch(const Setting<const char*>& setting, const std::string& path, float seconds,
+                               Answered answered) {
   const Settings& settings = Settings::Get();
-  std::string address = settings.Value<std::string>(setting, settings.Value<std::string>("bundleInfoURL"));
+  std::string address = settings.Value(settings.Has(setting.name) ? setting : GameSettings::bundleInfoURL);
   if (address.ends_with('/')) address.pop_back();
   address += std::string(testMode_ ? "/test" : "") + "/aos/" + std::string(appVersion) + "/" + path;
   const bool isOpen = address.starts_with("http://");
   if (!isOpen && !address.starts_with("https://")) return answered(ReadFile(address));
   if (isOpen && !Http::IsThisComputer(address)) {
-    LogWarning("{}: packs only come by https", setting);
+    LogWarning("{}: packs only come by https", setting.name);
     return answered(std::nullopt);
   }
   Http::Get().Fetch(address, seconds, [self = Handle(*this), answered, path](HttpAnswer answer) {
@@ -191,7 +192,7 @@ void AssetBundleManager::LoadPack(const Pack& pack) {
   };
   if (const auto bytes = kept.empty() ? std::nullopt : ReadFile(kept); bytes && Agrees(pack, *bytes))
     return arrived(bytes, false);
-  Fetch("downloadURL", fmt::format("{}/{}/{}", pack.name, pack.version, pack.name), packSeconds,
+  Fetch(GameSettings::downloadURL, fmt::format("{}/{}/{}", pack.name, pack.version, pack.name), packSeconds,
         [arrived](const auto& bytes) { arrived(bytes, true); });
 }
 

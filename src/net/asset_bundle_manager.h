@@ -23,6 +23,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/files/settings.h"
 #include "foundation/runtime/singleton.h"
 
 class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
@@ -55,7 +56,7 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
  private:
   using Answered = std::function<void(std::optional<std::string> bytes)>;
   Routine Watch();
-  void Fetch(const std::string& setting, const std::string& path, float seconds, Answered answered);
+  void Fetch(const Setting<const char*>& setting, const std::string& path, float seconds, Answered answered);
   void HandleIndex(const std::optional<std::string>& text);
   void LoadNext();
   void LoadPack(const Pack& pack);

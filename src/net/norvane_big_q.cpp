@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "engine/files/settings.h"
 #include "foundation/runtime/app_version.h"
+#include "foundation/runtime/game_settings.h"
 #include "foundation/values/chance.h"
 #include "net/network.h"
 #include "net/norvane_service.h"
@@ -29,15 +29,15 @@ bool IsWritten() {
   if (!NorvaneServiceInfo::IsInstance() || !Network::isThere || !HasServer(Server::Warehouse)) return false;
   const int percent = NorvaneServiceInfo::Instance()->UseBigQueryLog;
   if (percent <= 0 || (percent < 100 && Chance().Int(0, 100) >= percent)) return false;
-  return !Settings::Get().Value<std::string>("warehouseKey").empty();
+  return !Settings::Get().Value(GameSettings::warehouseKey).empty();
 }
 
 // The server knows the order of the columns.
 void Write(const char* table, Http::Form columns) {
   const UserStatData& stats = UserDataManager::UserStatData;
-  columns.insert(columns.end(), {{"credential", Settings::Get().Value<std::string>("warehouseKey")},
+  columns.insert(columns.end(), {{"credential", Settings::Get().Value(GameSettings::warehouseKey)},
                                  {"table", table},
-                                 {"UserKey", NorvaneService::GetUserIndex()},
+                                 {"UserKey", NorvaneService::PlayerID()},
                                  {"Platform", "and"},
                                  {"Version", std::string(appVersion)},
                                  {"Country", NorvaneService::GetCountryInfo()},

@@ -10,12 +10,13 @@
 
 #include "engine/base/encoding.h"
 #include "engine/files/cipher.h"
-#include "engine/files/settings.h"
 #include "engine/files/store.h"
 #include "foundation/runtime/app_version.h"
+#include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/time_manager.h"
 #include "net/network.h"
 #include "net/norvane_service_info.h"
+#include "net/player_id.h"
 #include "net/servers.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/aes256_cipher.h"
@@ -158,8 +159,11 @@ void NorvaneService::RequestRemoveItemComplete(int removeIndex, const std::strin
 }
 
 void NorvaneService::SendLog(const std::string& log, int type) {
-  const std::string line = fmt::format("{}_aos\t{}\t{}", GetUserIndex(), log, appVersion);
-  Ask("sendLog", {{"gameName", ToBase64("Hearth & Horde")}, {"data", ToBase64(line)}, {"type", std::to_string(type)}});
+  const std::string line = fmt::format("{}_aos\t{}\t{}", PlayerID(), log, appVersion);
+  Ask("sendLog", {{"userID", SentKey()},
+                  {"gameName", ToBase64("Hearth & Horde")},
+                  {"data", ToBase64(line)},
+                  {"type", std::to_string(type)}});
 }
 
 // ---- the player ----
@@ -169,6 +173,8 @@ std::string NorvaneService::GetUserIndex() {
   if (key.empty()) SetUserIndex(key = GenUserKey());
   return key;
 }
+
+std::string NorvaneService::PlayerID() { return PlayerIDOf(GetUserIndex()); }
 
 void NorvaneService::SetUserIndex(const std::string& key) {
   if (key.empty()) return;
@@ -192,7 +198,7 @@ void NorvaneService::ClearUserIndex() {
 std::string NorvaneService::SentKey() { return ToBase64(GetUserIndex()); }
 
 std::optional<std::string> NorvaneService::SentAccount(const std::string& id) {
-  const auto sent = AES256Cipher::AES_encrypt(id, Settings::Get().Value<std::string>("encryptKey"));
+  const auto sent = AES256Cipher::AES_encrypt(id, Settings::Get().Value(GameSettings::encryptKey));
   return sent ? std::optional(ToBase64(*sent)) : std::nullopt;
 }
 

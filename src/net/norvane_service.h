@@ -41,6 +41,7 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
 
   // ---- the player ----
   static std::string GetUserIndex();  // his key; made when it is first asked for
+  static std::string PlayerID();      // what others may know of him (player_id.h)
   static void SetUserIndex(const std::string& key);
   static void ClearUserIndex();  // the next question makes a new one
   static Signal<>& UserIndexChanged();

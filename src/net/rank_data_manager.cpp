@@ -117,6 +117,8 @@ std::string WonInRift() {
   return won;
 }
 
+std::string ProfileText() { return ToBase64(Gzip(WriteText(OwnProfile()))); }
+
 int ClearedFloors() { return UserDataManager::GetDungeonLv(tower) - 1; }
 
 bool Has(const Http::Form& form, std::string_view field) {
@@ -339,6 +341,7 @@ void RankDataManager::SendMissedFloors() {
 
 void RankDataManager::LoadComplete(std::function<void()> complete) {
   SendMissedFloors();
+  RequestUpdateUserInfo();  // he may have played alone until now, or left before the last change went out
   SceneSingleton::LoadComplete(std::move(complete));
 }
 
@@ -361,10 +364,16 @@ void RankDataManager::RequestUpdateUserInfo() {
   if (isSeen && HasServer(Server::Rift) && !upload_.IsRunning()) upload_ = Start(Upload());
 }
 
+void RankDataManager::Quitting() {
+  constexpr float patience = 1;  // seconds
+  if (upload_.IsRunning())
+    AskAndWait("updateuserinfo", {{"userID", NorvaneService::SentKey()}, {"userInfo", ProfileText()}}, patience);
+}
+
 Routine RankDataManager::Upload() {
   co_await RealSeconds(float(std::max(0.0, uploadedAt_ + uploadWindow - GetWorld().time.real)));
   uploadedAt_ = GetWorld().time.real;
-  Ask("updateuserinfo", {{"userInfo", ToBase64(Gzip(WriteText(OwnProfile())))}}, [](const Reply&, bool) {});
+  Ask("updateuserinfo", {{"userInfo", ProfileText()}}, [](const Reply&, bool) {});
 }
 
 // ---- lists ----

@@ -91,8 +91,10 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void RequestGetRankListPage(RankType rankBoard, int page, std::function<void(RankList)> answered);
   void RequestGetRankListCount(RankType rankBoard, int count, std::function<void(RankList)> answered);
 
-  // The player as others see him, at most once a minute: what changes meanwhile goes out with the next one.
+  // The player as others see him, at most once a minute: what changes meanwhile goes out with the next one, or when the
+  // game is left.
   void RequestUpdateUserInfo();
+  void Quitting() override;
   void LoadComplete(std::function<void()> complete) override;
 
   // ---- what is known ----

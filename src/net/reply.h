@@ -22,6 +22,7 @@ class Reply {
   bool IsWhole() const { return isWhole_; }  // false also if nobody has answered
   bool IsGood() const { return isWhole_ && code_ == 1; }
 
+  bool HasMore() const { return next_ <= text_.size(); }
   std::string Text();
   int Int() { return Big().ToInt(); }
   BigInteger Big();

@@ -8,8 +8,8 @@
 #include <utility>
 
 #include "engine/base/log.h"
-#include "engine/files/settings.h"
 #include "engine/world/world.h"
+#include "foundation/runtime/game_settings.h"
 #include "net/network.h"
 
 namespace {
@@ -60,27 +60,27 @@ void ReportSilence(const Question& question, std::string_view error) {
 }
 
 struct Place {
-  const char* setting;
+  const Setting<const char*>& setting;
   const char* onThisComputer;
 };
-constexpr PerMember<Server, Place> places({{"address", "http://127.0.0.1:9999/"},
-                                           {"addressData", "http://127.0.0.1:9999/"},
-                                           {"serverAddress", "http://127.0.0.1:9999/"},
-                                           {"serverAddressRank", "http://127.0.0.1:9998/"},
-                                           {"warehouseAddress", "http://127.0.0.1:9999/"}});
+constexpr PerMember<Server, Place> places({{GameSettings::address, "http://127.0.0.1:9999/"},
+                                           {GameSettings::addressData, "http://127.0.0.1:9999/"},
+                                           {GameSettings::serverAddress, "http://127.0.0.1:9999/"},
+                                           {GameSettings::serverAddressRank, "http://127.0.0.1:9998/"},
+                                           {GameSettings::warehouseAddress, "http://127.0.0.1:9999/"}});
 
 // "" if there is none that may be used.
 std::string AddressOf(Server server) {
   const Place& place = places[server];
   const Settings& settings = Settings::Get();
-  if (settings.Value<bool>("testMode")) return place.onThisComputer;
-  std::string address = settings.Value<std::string>(place.setting);
+  if (settings.Value(GameSettings::testMode)) return place.onThisComputer;
+  std::string address = settings.Value(place.setting);
   if (address.empty()) return "";
   if (!address.ends_with('/')) address += '/';
   if (address.starts_with("https://") || Http::IsThisComputer(address)) return address;
-  static std::string reported;
-  if (std::exchange(reported, place.setting) != place.setting)
-    LogError("The setting \"{}\" is not used: an address elsewhere must begin with https", place.setting);
+  static std::string_view reported;
+  if (std::exchange(reported, place.setting.name) != place.setting.name)
+    LogError("The setting \"{}\" is not used: an address elsewhere must begin with https", place.setting.name);
   return "";
 }
 

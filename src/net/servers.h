@@ -12,15 +12,13 @@
 //   Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, answer);
 //   Reply reply = co_await answer;
 //
-// Settings say where the servers are. None are built in; without an address nothing is sent. The boards' questions then
-// go to `homeBoards`.
-//   address             the game's own: start check, accounts, mails
-//   addressData         saves
-//   serverAddress       the rift's board, and players' profiles
-//   serverAddressRank   the tower's board
-//   warehouseAddress    rows about how the game is played
-//   testMode            true: all of them are on this computer, as build/server starts them
-// An address begins with https, except on this computer. Neither addresses nor what is sent are ever logged.
+// Settings say where the servers are (game_settings.h). None are built in; without an address nothing is sent. The
+// boards' questions then go to `homeBoards`. Neither addresses nor what is sent are ever logged.
+//
+// An answer may be too late, and so may a question: a server may handle it after the game has given it up and asked for
+// something else. So whoever changes a save, a device or an account asks first how it stands, is told a number with
+// that, and says it in the header "Turn". Our own server refuses what has an older number than what is there; others
+// tell no number, and ignore the header.
 #pragma once
 
 #include <functional>

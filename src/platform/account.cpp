@@ -5,9 +5,9 @@
 #include "engine/base/encoding.h"
 #include "engine/base/log.h"
 #include "engine/files/cipher.h"
-#include "engine/files/settings.h"
 #include "engine/files/store.h"
 #include "foundation/runtime/app_version.h"
+#include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/travel.h"
 #include "net/network.h"
@@ -44,8 +44,8 @@ void Remember(const SignIn& account) {
 }  // namespace
 
 bool PlatformLoginManager::HasAccounts() {
-  const auto isKey = [](const char* name) { return Settings::Get().Value<std::string>(name).size() == 32; };
-  return HasServer(Server::Game) && HasServer(Server::Save) && isKey("encryptKey") && isKey("saveServerKey");
+  using namespace GameSettings;
+  return HasServer(Server::Game) && HasServer(Server::Save) && HasKey(encryptKey) && HasKey(saveServerKey);
 }
 
 bool PlatformLoginManager::GetAccountLink() { return Store::Get().GetInt(linkEntry) == 1; }
@@ -115,9 +115,18 @@ Routine PlatformLoginManager::AskForLogin(Callback result) {
   result(0);
 }
 
-// A server that has sent the player to another key: he may follow.
+// A server that has sent the player to another key: he may follow, and so do the accounts that lead to him. Another
+// diner's account stays where it is.
 Routine PlatformLoginManager::FollowOrder(std::string player, Callback result) {
   const std::string before = NorvaneService::SentKey();
+  std::vector<std::pair<LoginType, std::string>> accounts;  // with their turns
+  for (const SignIn& account : SignIn::All()) {
+    if (!account.IsLogin() || Store::Get().GetText(account.entry) != NorvaneService::GetUserIndex()) continue;
+    Answer<Owner> asked;
+    co_await AskOwner(account.loginType, asked);
+    const Owner owner = asked.Get();
+    if (owner.player == NorvaneService::GetUserIndex()) accounts.emplace_back(account.loginType, owner.turn);
+  }
   Answer<SaveFound> loaded;
   UserDataSaveCloud::Instance()->LoadDataNorvane(player, loaded);
   SaveFound other = co_await loaded;
@@ -127,12 +136,9 @@ Routine PlatformLoginManager::FollowOrder(std::string player, Callback result) {
   else
     settled(-1);
   const int code = settled.Get();
-  if (code >= 0) {
-    Ask("recoverComplete", {{"userID", before}, {"state", std::to_string(code)}});
-    for (const SignIn& account : SignIn::All())
-      if (account.IsLogin() && Store::Get().GetText(account.entry) != NorvaneService::GetUserIndex())
-        co_await UpdateUserIndex(account.loginType);
-  }
+  if (code >= 0) Ask("recoverComplete", {{"userID", before}, {"state", std::to_string(code)}});
+  if (code == 1)
+    for (const auto& [type, turn] : accounts) co_await UpdateUserIndex(type, turn);
   result(code == 1);
 }
 
@@ -141,9 +147,9 @@ Routine PlatformLoginManager::CompareDevice(Callback result) {
   Answer<Reply> named;
   Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
   Reply reply = co_await named;
-  const bool isAnswered = reply.IsWhole();  // if not, that says nothing about other devices
-  if (!isAnswered || (reply.IsGood() && Device::IsThis(reply))) {
-    result(isAnswered ? 0 : -1);
+  const Device device(reply);
+  if (!device.isHeard || device.isThis) {
+    result(device.isHeard ? 0 : -1);
     co_return;
   }
   Answer<SaveFound> loaded;
@@ -153,7 +159,7 @@ Routine PlatformLoginManager::CompareDevice(Callback result) {
     co_await Settle("UIPopup_DeviceChange", other, false, result);
     co_return;
   }
-  if (reply.IsGood() && !other.isGood) {
+  if (device.isAny && !other.isGood) {
     LogWarning("GameDataGetFail");
     Tell("Desc_DataSelectLater");  // he may miss what he played elsewhere
   }
@@ -163,12 +169,20 @@ Routine PlatformLoginManager::CompareDevice(Callback result) {
 }
 
 Routine PlatformLoginManager::NameDevice(Callback result) {
-  Answer<Reply> answer;
+  Answer<Reply> named, answer;
+  Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
+  Reply told = co_await named;
+  const Device before(told);
+  if (!before.isHeard) {
+    result(0);
+    co_return;
+  }
   Ask("updateGameEnv",
       {{"userID", NorvaneService::SentKey()},
        {"platform", Device::Platform()},
        {"version", appVersion},
-       {"saveinfo", Device::Key()}},
+       {"saveinfo", Device::Key()},
+       {"Turn:", before.turn}},
       answer);
   Reply reply = co_await answer;
   result(reply.IsGood());
@@ -177,18 +191,19 @@ Routine PlatformLoginManager::NameDevice(Callback result) {
 // ---- two saves ----
 
 // Asks until the choice could be carried out. 1: the other one is here; 0: the server has mine; -1: nothing has
-// changed.
+// changed. Where the other one could not be taken, the player may leave the question for later, and doesn't give it up.
 Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool mayClose, Callback result) {
   std::optional<UserDataServer> mine;
   if (!UserDataManager::IsFirstUser()) mine = UserDataServer::OfThisDevice();
   int code = -1;
+  bool hasFailed = false;
   while (true) {
     ClosePopup("UIPopup_NormalLoading");
     Answer<int> choice;
-    OpenPopup(popup, SaveChoice{mine, *other.save, mayClose, choice});
+    OpenPopup(popup, SaveChoice{mine, *other.save, mayClose || hasFailed, choice});
     const auto isOver = [&choice, &popup] { return choice.IsHere() || !IsPopupOpen(popup); };
     co_await Until(isOver);
-    if (!choice.IsHere()) break;
+    if (!choice.IsHere() || (hasFailed && choice.Get() != 1)) break;
     if (choice.Get() == 1) {
       Log("LoadSaveData Select Data Server");
       if (UserDataSaveCloud::Take(other)) {
@@ -197,6 +212,7 @@ Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool ma
         break;
       }
       Tell("Desc_Error");
+      hasFailed = true;
       continue;
     }
     Log("LoadSaveData Select Data Local");
@@ -228,11 +244,11 @@ Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool ma
 
 // ---- accounts ----
 
-Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string ownerBefore) {
+Routine PlatformLoginManager::AskOwner(LoginType type, std::function<void(Owner)> result) {
   const SignIn& account = SignIn::Of(type);
   const std::optional<std::string> id = Sent(account);
   if (!id) {
-    result(-1);
+    result({});
     co_return;
   }
   Answer<Reply> connected;
@@ -241,17 +257,29 @@ Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string 
       connected);
   Reply reply = co_await connected;
   const int state = reply.Int();
-  const std::string ofType = reply.Text(), owner = reply.Text();
-  reply.Int();  // nobody needs it, but without it the answer was cut off
-  const bool isOurs = owner == NorvaneService::GetUserIndex();
+  const std::string ofType = reply.Text();
+  Owner owner{reply.Text()};
+  owner.turn = reply.Big().ToString();
+  const bool isOurs = owner.player == NorvaneService::GetUserIndex();
   if (!reply.IsGood() || ofType != account.type || state != (isOurs ? 1 : 2)) {
     Log("LoadSaveData Account Error " + std::to_string(reply.Code()));
+    owner = {};
+  }
+  result(owner);
+}
+
+Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string ownerBefore) {
+  const SignIn& account = SignIn::Of(type);
+  Answer<Owner> asked;
+  co_await AskOwner(type, asked);
+  const auto [owner, turn] = asked.Get();
+  if (owner.empty()) {
     result(-1);
     co_return;
   }
-  if (isOurs) {
+  if (owner == NorvaneService::GetUserIndex()) {
     if (!account.person.email.empty())
-      Ask("updatePlatformUserInfo2", {{"platformUserID", *id}, {"email", ToBase64(account.person.email)}});
+      Ask("updatePlatformUserInfo2", {{"platformUserID", *Sent(account)}, {"email", ToBase64(account.person.email)}});
     const bool isNew = !GetAccountLink();
     Remember(account);
     Answer<int> compared, sent;
@@ -297,12 +325,12 @@ Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string 
     settled(sent.Get() == 1 ? 0 : -1);
   }
   if (settled.Get() >= 0) Remember(account);
-  if (settled.Get() == 0) co_await UpdateUserIndex(type);
+  if (settled.Get() == 0) co_await UpdateUserIndex(type, turn);
   result(settled.Get() == 1);
 }
 
 // Leads an account to the player here. If it fails, the next start finds the account elsewhere, and does it again.
-Routine PlatformLoginManager::UpdateUserIndex(LoginType type) {
+Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string turn) {
   const SignIn& account = SignIn::Of(type);
   const std::string player = NorvaneService::GetUserIndex();
   const std::optional<std::string> id = Sent(account);
@@ -313,7 +341,8 @@ Routine PlatformLoginManager::UpdateUserIndex(LoginType type) {
         {{"platformUserID", *id},
          {"platformType", std::string(account.type)},
          {"userID", ToBase64(player)},
-         {"userIDNew", ToBase64(player)}},
+         {"userIDNew", ToBase64(player)},
+         {"Turn:", turn}},
         answer);
     Reply reply = co_await answer;
     isLed = reply.IsGood();

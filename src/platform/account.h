@@ -56,9 +56,14 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   Routine AskForLogin(Callback result);
   Routine CompareDevice(Callback result);
   Routine NameDevice(Callback result);
+  struct Owner {
+    std::string player;  // his key; "" if the server has not said it
+    std::string turn;    // for leading the account elsewhere (servers.h)
+  };
+  Routine AskOwner(LoginType type, std::function<void(Owner)> result);  // an account without one is this player's then
   Routine Link(LoginType type, Callback result, std::string ownerBefore);
   Routine Settle(std::string popup, SaveFound other, bool mayClose, Callback result);
   Routine FollowOrder(std::string player, Callback result);
-  Routine UpdateUserIndex(LoginType type);
+  Routine UpdateUserIndex(LoginType type, std::string turn);
   Routine Delete(Callback result);
 };

@@ -55,7 +55,7 @@ Routine Analytics::StartUp(std::function<void()> complete) {
   const Measuring& attribution = Measuring::attribution;
   if (attribution.start) attribution.start();
   const auto setPlayer = [] {
-    if (Measuring::attribution.setPlayer) Measuring::attribution.setPlayer(NorvaneService::GetUserIndex());
+    if (Measuring::attribution.setPlayer) Measuring::attribution.setPlayer(NorvaneService::PlayerID());
   };
   setPlayer();
   Listen(NorvaneService::UserIndexChanged(), setPlayer);

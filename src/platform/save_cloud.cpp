@@ -10,8 +10,8 @@
 #include "engine/base/log.h"
 #include "engine/files/cipher.h"
 #include "engine/files/folders.h"
-#include "engine/files/settings.h"
 #include "engine/files/store.h"
+#include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
 #include "net/network.h"
@@ -36,11 +36,12 @@ std::string TimeText(int time) {
   return text.substr(0, 19);
 }
 
-Http::Form FormOf(const std::string& bytes, int option) {
+Http::Form FormOf(const std::string& bytes, int option, const std::string& turn) {
   return {{"userKey", NorvaneService::SentKey()},
           {"saveOption", std::to_string(option)},
           {"fileLength", std::to_string(bytes.size())},
-          {"crc", std::to_string(Crc16(bytes))}};
+          {"crc", std::to_string(Crc16(bytes))},
+          {"Turn:", turn}};
 }
 
 // The rift's points that no board has heard of may still be sent from here. Whoever plays on with the copy has to ask
@@ -65,12 +66,16 @@ std::string Device::Key() {
   return key;
 }
 std::string Device::Platform() { return SDL_GetPlatform(); }
-bool Device::IsThis(Reply& reply) {
-  if (!reply.IsGood()) return false;  // the server knows none yet
-  const std::string platform = reply.Text();
-  reply.Text();  // the version
-  const std::string device = reply.Text();
-  return reply.IsGood() && platform == Platform() && device == Key();
+Device::Device(Reply reply) {
+  isAny = reply.IsGood();
+  const bool isTold = isAny || reply.HasMore();  // else the server knows none, and says no more
+  const std::string platform = isTold ? reply.Text() : "";
+  if (isTold) reply.Text();  // the version
+  const std::string device = isTold ? reply.Text() : "";
+  if (isTold && reply.HasMore()) turn = reply.Big().ToString();
+  isHeard = reply.IsWhole();
+  isAny &= isHeard;
+  isThis = isAny && platform == Platform() && device == Key();
 }
 
 UserDataServer UserDataServer::OfThisDevice() {
@@ -114,11 +119,11 @@ void UserDataSaveCloud::Initialize() {
 
 // ---- making and reading copies ----
 
-// Nothing without the key of the saves: a copy that nobody can read is none.
+// Nothing without a key: a copy that nobody can read is none.
 std::optional<UserDataSaveCloud::Copy> UserDataSaveCloud::Make() {
-  constexpr const char* key = "saveServerKey";
-  Settings& settings = Settings::Get();
-  if (!settings.Has(key) && (HasServer(Server::Save) || !settings.Add(key, ToBase64(RandomBytes(24))))) return {};
+  using namespace GameSettings;
+  const bool hasKey = HasKey(saveServerKey) || HasKey(copyKey);
+  if (!hasKey && !Settings::Get().Add(copyKey.name, ToBase64(RandomBytes(24)))) return {};
   Copy copy{.data = UserDataServer::OfThisDevice()};
   UserDataServer& data = copy.data;
   data.dataList = PartsOfCopy();
@@ -196,24 +201,34 @@ int UserDataSaveCloud::ResetDataPlatform() {
 
 // ---- the server's copy ----
 
-void UserDataSaveCloud::LoadDataNorvane(const std::string& userIndex, std::function<void(SaveFound)> result) {
-  Ask("loadUserData", {{"userKey", ToBase64(userIndex)}},
-      [self = Handle(*this), userIndex, result = std::move(result)](Reply reply) {
-        if (!self) return;
-        if (!reply.IsGood()) return result({reply.IsWhole()});
-        const std::optional<std::string> bytes = FromBase64(reply.Text());
-        SaveFound found = bytes ? self->Read(*bytes) : SaveFound();
-        if (found.save && !found.save->userkey.empty() && found.save->userkey != userIndex) {
-          LogError("The save server has answered with somebody else's save");
-          found = {};
-        }
-        if (found.save) found.mark = Sha256(*bytes).substr(0, markLength);
-        result(std::move(found));
-      });
+// What was damaged on its way comes whole the next time. If it comes alike twice, the server has nothing else: that is
+// no save, and the next one may take its place.
+void UserDataSaveCloud::Fetch(const std::string& userIndex, std::function<void(SaveFound)> result,
+                              const std::string& damaged) {
+  const auto take = [self = Handle(*this), userIndex, result = std::move(result), damaged](Reply reply) {
+    if (!self) return;
+    if (!reply.IsGood()) return result({reply.IsWhole()});
+    const std::optional<std::string> bytes = FromBase64(reply.Text());
+    if (!bytes) return result({});
+    const std::string mark = Sha256(*bytes).substr(0, markLength);
+    SaveFound found = self->Read(*bytes);
+    if (!found.save) return damaged == mark ? result({true}) : self->Fetch(userIndex, result, mark);
+    found.mark = mark;
+    if (!found.save->userkey.empty() && found.save->userkey != userIndex) {
+      LogError("The save server has answered with somebody else's save");
+      found = {};
+    } else if (!UserDataManager::CanOpen(found.save->dataList)) {
+      LogError("The server's copy can't be opened. Is the setting \"saveServerKey\" the same on all devices?");
+      found = {};
+    }
+    result(std::move(found));
+  };
+  Ask("loadUserData", {{"userKey", ToBase64(userIndex)}}, take);
 }
 
 bool UserDataSaveCloud::MayCopy() {
-  return Network::isThere && HasServer(Server::Game) && HasServer(Server::Save) && UserDataManager::IsInstance() &&
+  return Network::isThere && HasServer(Server::Game) && HasServer(Server::Save) &&
+         GameSettings::HasKey(GameSettings::saveServerKey) && UserDataManager::IsInstance() &&
          UserDataManager::Instance()->EnableSave();
 }
 
@@ -232,28 +247,24 @@ void UserDataSaveCloud::SaveToServer(int option) {
 // One after the other, so that the latest arrives last.
 Routine UserDataSaveCloud::Send(int option, bool isChosen, std::function<void(int)> result, RoutineHandle before) {
   co_await EndOf(before);
-  const bool isForDevices = option == 0;
-  if (!isChosen) {
-    bool isOurs = MayCopy();
-    if (isOurs && isForDevices) {
-      Answer<Reply> named;
-      Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
-      Reply reply = co_await named;
-      isOurs = Device::IsThis(reply) && MayCopy();
-    }
-    if (!isOurs) {
-      result(0);
-      co_return;
-    }
+  if (!isChosen && !MayCopy()) {
+    result(0);
+    co_return;
   }
-  const std::optional<Copy> copy = Make();
+  const bool isForDevices = option == 0;
+  Answer<Reply> named;
+  Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
+  Reply told = co_await named;
+  const Device device(told);
+  const bool isOurs = isChosen ? device.isHeard : MayCopy() && (device.isThis || !isForDevices);
+  const std::optional<Copy> copy = isOurs ? Make() : std::nullopt;
   if (!copy) {
     result(0);
     co_return;
   }
   if (isForDevices) Know(Sha256(copy->bytes).substr(0, markLength));
   Answer<Reply> answer;
-  Ask("saveUserData", FormOf(copy->bytes, option), answer, FileOf(copy->bytes));
+  Ask("saveUserData", FormOf(copy->bytes, option, device.turn), answer, FileOf(copy->bytes));
   Reply reply = co_await answer;
   if (isForDevices) Sent(reply.IsGood(), *copy);
   result(reply.IsGood());
@@ -275,11 +286,11 @@ void UserDataSaveCloud::GameLeft() {
   const auto start = Clock::now();
   const std::optional<Copy> copy = Make();
   if (!copy || copy->content == sentContent_) return;
-  Reply named = AskAndWait("getGameEnv", {{"userID", NorvaneService::SentKey()}}, patience);
-  if (!Device::IsThis(named)) return;
+  const Device device(AskAndWait("getGameEnv", {{"userID", NorvaneService::SentKey()}}, patience));
+  if (!device.isThis) return;
   Know(Sha256(copy->bytes).substr(0, markLength));
   const float left = patience - std::chrono::duration<float>(Clock::now() - start).count();
-  Sent(AskAndWait("saveUserData", FormOf(copy->bytes, 0), left, FileOf(copy->bytes)).IsGood(), *copy);
+  Sent(AskAndWait("saveUserData", FormOf(copy->bytes, 0, device.turn), left, FileOf(copy->bytes)).IsGood(), *copy);
 }
 
 // Somebody may go on in another window, or on the phone beside him, while this one stays open.

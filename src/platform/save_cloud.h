@@ -13,6 +13,7 @@
 
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/big_integer.h"
+#include "net/reply.h"
 #include "playerdata/owned/user_data_manager.h"
 
 // One copy. What comes before the data tells two saves apart.
@@ -31,20 +32,22 @@ struct UserDataServer {
   static UserDataServer OfThisDevice();  // without the data; its time is that of the last play
 };
 
-class Reply;
-
 struct SaveFound {
   bool isGood = false;  // false: it could not be read, or nobody has answered
   std::optional<UserDataServer> save;
   std::string mark;  // tells copies on the server apart; "" for one from a file
 };
 
-// The device that the server names for a player.
-namespace Device {
-std::string Key();  // made when it is first asked for
-std::string Platform();
-bool IsThis(Reply& reply);  // what the server says to "getGameEnv"
-}  // namespace Device
+// The device that the server names for a player, as it says to "getGameEnv".
+struct Device {
+  explicit Device(Reply reply);
+  bool isHeard = false;  // false: nobody has answered, which says nothing about devices
+  bool isAny = false, isThis = false;
+  std::string turn;  // for whatever changes the player's save or device next (servers.h)
+
+  static std::string Key();  // made when it is first asked for
+  static std::string Platform();
+};
 
 class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
  public:
@@ -57,7 +60,9 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   static int ResetDataPlatform();  // deletes that file; 1: there is none any more
 
   // ---- the server's copy ----
-  void LoadDataNorvane(const std::string& userIndex, std::function<void(SaveFound)> result);
+  void LoadDataNorvane(const std::string& userIndex, std::function<void(SaveFound)> result) {
+    Fetch(userIndex, std::move(result), "");
+  }
   void CheckSaveInterval(bool isLvUp, bool force);  // sends one if it is time
   void SaveToServer(int option);                    // 0: for his other devices; 1: for whoever helps the player
   void Replace(std::function<void(int)> result) {   // whichever device is named: the player has chosen this save
@@ -82,6 +87,7 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   static std::optional<Copy> Make();
   static void Stamp(const UserDataServer& data);
   SaveFound Read(const std::string& bytes) const;
+  void Fetch(const std::string& userIndex, std::function<void(SaveFound)> result, const std::string& damaged);
   Routine Send(int option, bool isChosen, std::function<void(int)> result, RoutineHandle before);
   Routine Save(std::function<void(int)> result);
   void GameLeft();

@@ -7,7 +7,7 @@
 #include "engine/base/encoding.h"
 #include "engine/base/log.h"
 #include "engine/files/cipher.h"
-#include "engine/files/settings.h"
+#include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/time_manager.h"
 #include "net/norvane_service.h"
 #include "platform/account.h"
@@ -17,15 +17,15 @@ COMPONENT(GooglePlayGame)
 namespace {
 // The name is drawn from the account, so that the player sees whether two computers have the same.
 SignIn::Person OwnerOfThisComputer() {
-  constexpr const char* entry = "gamesServiceAccount";
+  constexpr const auto& account = GameSettings::gamesServiceAccount;
   constexpr size_t shortest = 32;
   if (!PlatformLoginManager::HasAccounts()) return {};
   Settings& settings = Settings::Get();
-  if (!settings.Has(entry) && !settings.Add(entry, ToBase64(RandomBytes(24)))) return {};
-  const std::string id = settings.Value<std::string>(entry);
+  if (!settings.Has(account.name) && !settings.Add(account.name, ToBase64(RandomBytes(24)))) return {};
+  const std::string id = settings.Value(account);
   if (id.size() >= shortest) return {id, "#" + Sha256(Sha256(id)).substr(0, 6)};
-  LogError("The setting \"{}\" is not used: whoever guesses it is its owner, so it needs {} random letters", entry,
-           shortest);
+  LogError("The setting \"{}\" is not used: whoever guesses it is its owner, so it needs {} random letters",
+           account.name, shortest);
   return {};
 }
 

@@ -171,6 +171,20 @@ TEST_F(HttpTest, FailuresAreAnsweredToo) {
   }
 }
 
+TEST_F(HttpTest, LongAnswersTakeManyUpdates) {
+  const std::string text(size_t(6) << 20, 'x');
+  const RawServer server("HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(text.size()) + "\r\n\r\n" + text);
+  HttpAnswer answer;
+  http.Fetch(server.Address(), 60, Into(answer));
+  size_t updates = 0;
+  for (; answers < 1; ++updates) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    http.Update();
+  }
+  EXPECT_TRUE(answer.text == text) << answer.error;
+  EXPECT_GE(updates, text.size() / http.mostAnUpdate);
+}
+
 TEST_F(HttpTest, ChecksWhomItTalksTo) {
   // A certificate that nobody vouches for.
   EVP_PKEY* key = EVP_RSA_gen(2048);

@@ -16,6 +16,7 @@
 #include "engine/base/encoding.h"
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
+#include "net/player_id.h"
 #include "tools/server/door.h"
 
 using testing::HasSubstr;
@@ -34,11 +35,24 @@ struct Serving : testing::Test {
     for (const char* field : {"userID", "userKey"}) form.emplace(field, ToBase64(Key(player)));
     return server.Answer(question, form, file).value_or("trouble");
   }
-  std::string Save(int player, const std::string& save, const char* option = "0") {
-    return Ask(
-        "saveUserData", player,
-        {{"saveOption", option}, {"fileLength", std::to_string(save.size())}, {"crc", std::to_string(Crc16(save))}},
-        save);
+  std::string Save(int player, const std::string& save, const char* option = "0", const std::string& turn = "") {
+    return Ask("saveUserData", player,
+               {{"saveOption", option},
+                {"fileLength", std::to_string(save.size())},
+                {"crc", std::to_string(Crc16(save))},
+                {"Turn:", turn}},
+               save);
+  }
+  std::string Name(int player, const std::string& device, const std::string& turn = "") {
+    return Ask("updateGameEnv", player,
+               {{"platform", "Linux"}, {"version", "1"}, {"saveinfo", device}, {"Turn:", turn}});
+  }
+  std::string Lead(const std::string& account, int player, const std::string& turn = "") {
+    return Ask("updatePlatformUserInfo", player,
+               {{"platformUserID", account},
+                {"platformType", "googleplayg"},
+                {"userIDNew", ToBase64(Key(player))},
+                {"Turn:", turn}});
   }
   std::string Score(int player, int64_t score, int week = 0) {
     return Ask("riftUpdateScore", player, {{"weekNo", std::to_string(week)}, {"score", std::to_string(score)}});
@@ -78,16 +92,43 @@ TEST_F(Serving, MailsAndOrdersEndWhenTheyAreHeard) {
 }
 
 TEST_F(Serving, AnAccountBelongsToWhoeverNamesItFirst) {
-  EXPECT_EQ(Connect(1, "a"), "1&1&googleplayg&" + Key(1) + "&0");
+  EXPECT_EQ(Connect(1, "a"), "1&1&googleplayg&" + Key(1) + "&1");
   EXPECT_THAT(Connect(1, "a"), StartsWith("1&1&"));
-  EXPECT_EQ(Connect(2, "a"), "1&2&googleplayg&" + Key(1) + "&0");
-  EXPECT_EQ(Ask("updatePlatformUserInfo", 2,
-                {{"platformUserID", "a"}, {"platformType", "googleplayg"}, {"userIDNew", ToBase64(Key(2))}}),
-            "1");
+  EXPECT_EQ(Connect(2, "a"), "1&2&googleplayg&" + Key(1) + "&3");
+  EXPECT_EQ(Lead("a", 2), "1");
   EXPECT_THAT(Connect(2, "a"), StartsWith("1&1&"));
-  EXPECT_EQ(Ask("getGameEnv", 1), "0");
-  EXPECT_EQ(Ask("updateGameEnv", 1, {{"platform", "Linux"}, {"version", "1"}, {"saveinfo", "DEVICE"}}), "1");
-  EXPECT_EQ(Ask("getGameEnv", 1), "1&Linux&1&DEVICE");
+  EXPECT_EQ(Ask("getGameEnv", 1), "0&&&&1");
+  EXPECT_EQ(Name(1, "DEVICE"), "1");
+  EXPECT_EQ(Ask("getGameEnv", 1), "1&Linux&1&DEVICE&2");
+}
+
+// Each is asked about, given up, and handled after somebody has asked again and changed it.
+TEST_F(Serving, WhatComesLateReplacesNothingNewer) {
+  const auto turn = [](const std::string& answer) { return answer.substr(answer.rfind('&') + 1); };
+  const struct {
+    const char* what;
+    std::function<std::string()> ask;
+    std::function<std::string(const std::string& value, const std::string& turn)> change;
+    const char* kept;
+  } cases[] = {
+      {"save", [&] { return Ask("getGameEnv", 1); },
+       [&](const auto& value, const auto& turn) { return Save(1, value, "0", turn); }, "SELECT save FROM players"},
+      {"device", [&] { return Ask("getGameEnv", 1); },
+       [&](const auto& value, const auto& turn) { return Name(1, value, turn); }, "SELECT device FROM players"},
+      {"account", [&] { return Connect(2, "a"); },
+       [&](const auto& value, const auto& turn) { return Lead("a", std::stoi(value), turn); },
+       "SELECT ltrim(player, '0') FROM accounts"}};
+  Connect(1, "a");
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const std::string first = turn(c.ask()), second = turn(c.ask());
+    EXPECT_EQ(c.change("7", second), "1");
+    EXPECT_EQ(c.change("6", first), "0");
+    EXPECT_EQ(server.database.Run(c.kept)[0][0], "7");
+    EXPECT_EQ(c.change("8", second), "1");  // again
+    EXPECT_EQ(c.change("9", ""), "1");      // another game says no number
+    EXPECT_EQ(server.database.Run(c.kept)[0][0], "9");
+  }
 }
 
 TEST_F(Serving, SavesAreWholeOrRefused) {
@@ -103,13 +144,14 @@ TEST_F(Serving, SavesAreWholeOrRefused) {
 TEST_F(Serving, NothingOfADeletedPlayerStays) {
   server.database.Run("INSERT INTO switches VALUES ('BigQLog', 100)");
   Connect(1, "a"), Save(1, "save"), Score(1, 5), Climb(1, "5");
-  EXPECT_EQ(Ask("sendLog", 1, {{"data", ToBase64(Key(1) + "_aos\thello")}, {"type", "0"}}), "1");
-  EXPECT_EQ(Ask("insertRow", 1, {{"credential", "secret"}, {"table", "Log_GameEvent"}, {"UserKey", Key(1)}}), "1");
-  const auto find = [this] {
+  const std::string id = PlayerIDOf(Key(1));
+  EXPECT_EQ(Ask("sendLog", 1, {{"data", ToBase64(id + "_aos\thello")}, {"type", "0"}}), "1");
+  EXPECT_EQ(Ask("insertRow", 1, {{"credential", "secret"}, {"table", "Log_GameEvent"}, {"UserKey", id}}), "1");
+  const auto find = [this, id] {
     int found = 0;
     for (const auto& table : server.database.Run("SELECT name FROM sqlite_master WHERE type = 'table'"))
       for (const auto& row : server.database.Run("SELECT * FROM " + table[0]))
-        found += int(std::ranges::count(row, Key(1)));
+        found += int(std::ranges::count(row, Key(1)) + std::ranges::count(row, id));
     return found;
   };
   server.database.Run(
@@ -118,13 +160,13 @@ TEST_F(Serving, NothingOfADeletedPlayerStays) {
       Key(1) + "')");
   Ask("getGameEnv", 3);
   server.database.Query("UPDATE players SET switchTo = ? WHERE key = ?", Key(1), Key(3));
-  EXPECT_EQ(find(), 8);
+  EXPECT_EQ(find(), 9);
   EXPECT_EQ(Ask("deletePlatformUserID", 1), "1");
   EXPECT_EQ(find(), 0);
   EXPECT_THAT(Ask("initGameCheck", 3), StartsWith("1&"));
   EXPECT_EQ(Ask("initGameCheck", 1), "410");  // his other device
   Connect(1, "a"), Save(1, "save"), Climb(1, "5");
-  Ask("sendLog", 1, {{"data", ToBase64(Key(1) + "_aos\thello")}, {"type", "0"}});
+  Ask("sendLog", 1, {{"data", ToBase64(id + "_aos\thello")}, {"type", "0"}});
   EXPECT_EQ(find(), 0);
   EXPECT_THAT(Connect(2, "a"), StartsWith("1&1&"));
 }
@@ -137,6 +179,53 @@ TEST_F(Serving, EveryTableSaysWhoseItsRowsAre) {
         server.database.Query("SELECT name FROM pragma_table_info(?) WHERE name IN ('player', 'UserKey')", table[0]);
     EXPECT_EQ(columns.empty(), ofNobody.contains(table[0])) << table[0];
   }
+}
+
+TEST_F(Serving, DinersThatWereGivenUpGoWithTheOneThatStayed) {
+  const auto save = [this](int player) { return Ask("loadUserData", player) != "0"; };
+  for (int player = 1; player <= 5; ++player) Save(player, "save");
+  Connect(1, "a"), Lead("a", 2);       // 2 was kept
+  Name(3, "HERE"), Name(2, "HERE");    // and taken where 3 had been
+  Connect(4, "b"), Name(4, "THERE");   // 4 has a visitor's device, but an account leads to him
+  Name(2, "THERE"), Name(5, "OTHER");  // 5 is a stranger
+  EXPECT_EQ(Ask("deletePlatformUserID", 2), "1");
+  for (int player = 1; player <= 5; ++player) EXPECT_EQ(save(player), player > 3) << player;
+  Connect(5, "c"), Lead("c", 4), Lead("c", 5);  // he has come back to 5
+  EXPECT_EQ(Ask("deletePlatformUserID", 4), "1");
+  EXPECT_TRUE(save(5));
+}
+
+// The ID is what players tell to others, so it must find them, and do nothing else.
+TEST_F(Serving, AnIDFindsAPlayerAndOpensNothing) {
+  const std::string id = PlayerIDOf(Key(1));
+  Save(1, "save"), Save(2, "other");
+  for (const char* question : {"loadUserData", "deletePlatformUserID", "initGameCheck"})
+    EXPECT_THAT(server.Answer(question, {{"userID", ToBase64(id)}, {"userKey", ToBase64(id)}}).value_or("0"), "0");
+  EXPECT_THAT(Ask("loadUserData", 1), StartsWith("1&"));
+  const auto send = [this](const std::string& to) {
+    server.database.Run("INSERT INTO mails (player, title) VALUES ((SELECT key FROM players WHERE id = '" + to +
+                        "'), 'Hello')");
+  };
+  send(id);
+  EXPECT_THAT(Ask("initGameCheck", 1), HasSubstr("Hello"));
+  EXPECT_THAT(Ask("initGameCheck", 2), Not(HasSubstr("Hello")));
+  EXPECT_THROW(send("nobody"), std::runtime_error);
+}
+
+TEST(ServerDatabase, OfAnOlderServerIsBroughtUpToDate) {
+  const TemporaryFolders folders;
+  const std::string path = DataFolder("database");
+  {
+    GameServer server(path);
+    server.Answer("getGameEnv", {{"userID", ToBase64(Key(1))}});
+    server.database.Run(
+        "DROP INDEX called; ALTER TABLE players DROP COLUMN id; ALTER TABLE accounts DROP COLUMN turn;"
+        "INSERT INTO logs (player) VALUES ('" +
+        Key(1) + "')");
+  }
+  GameServer server(path);
+  EXPECT_EQ(server.database.Run("SELECT players.id FROM players JOIN logs ON players.id = player")[0][0],
+            PlayerIDOf(Key(1)));
 }
 
 TEST_F(Serving, BoardsRankByScoreThenByTime) {
@@ -181,7 +270,8 @@ TEST_F(Serving, ARiftsWeekEndsAndItsResultIsTakenOnce) {
 }
 
 TEST_F(Serving, StrangersCantHarmIt) {
-  const GameServer::Form row{{"credential", "secret"}, {"table", "Log_GameEvent"}, {"UserKey", Key(1)}};
+  Ask("getGameEnv", 1);
+  const GameServer::Form row{{"credential", "secret"}, {"table", "Log_GameEvent"}, {"UserKey", PlayerIDOf(Key(1))}};
   EXPECT_EQ(Ask("insertRow", 1, row), "0");  // the switch is off
   server.database.Run("INSERT INTO switches VALUES ('BigQLog', 100)");
   EXPECT_EQ(Ask("insertRow", 1, row), "1");
@@ -192,7 +282,7 @@ TEST_F(Serving, StrangersCantHarmIt) {
   }
   const std::string nasty = "'; DROP TABLE players; --";
   EXPECT_EQ(Ask("updateGameEnv", 1, {{"platform", "a&b"}, {"version", nasty}, {"saveinfo", nasty}}), "1");
-  EXPECT_EQ(Ask("getGameEnv", 1), "1&a＆b&" + nasty + "&" + nasty);
+  EXPECT_EQ(Ask("getGameEnv", 1), "1&a＆b&" + nasty + "&" + nasty + "&2");
   const std::string bomb = Gzip(std::string(5 << 20, 'x'));
   for (const std::string& profile : {ToBase64(bomb), ToBase64("none"), std::string("&&&")})
     EXPECT_EQ(Ask("updateuserinfo", 1, {{"userInfo", profile}}), "0");
@@ -220,6 +310,30 @@ TEST(ServerProgram, LeavesATakenPortAlone) {
   const Door first(server, port), second(server, port);
   EXPECT_TRUE(first.IsOpen());
   EXPECT_FALSE(second.IsOpen());
+}
+
+// Whoever speaks slowly is heard for a while, and meanwhile others are, too.
+TEST(ServerProgram, HearsOthersWhileSomeDripLetters) {
+  GameServer server;
+  const Door door(server, 0, 0.3);
+  std::vector<std::jthread> threads;
+  std::atomic<int> speaking = 0;
+  for (int i = 0; i < 20; ++i)
+    threads.emplace_back([&] {
+      const int line = socket(AF_INET, SOCK_STREAM, 0);
+      const sockaddr_in address{.sin_family = AF_INET,
+                                .sin_port = htons(uint16_t(std::stoi(door.Address().substr(17)))),
+                                .sin_addr = {htonl(INADDR_LOOPBACK)}};
+      connect(line, reinterpret_cast<const sockaddr*>(&address), sizeof address);
+      ++speaking;
+      while (send(line, "P", 1, MSG_NOSIGNAL) == 1) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+      close(line);
+    });
+  while (speaking < 20) std::this_thread::yield();
+  httplib::Client client(door.Address().substr(0, door.Address().size() - 1));
+  const auto answer = client.Post("/getGameEnv", httplib::Params{{"userID", ToBase64(Key(1))}});
+  EXPECT_TRUE(answer && answer->status == 200);
+  threads.clear();  // they are hung up on
 }
 
 // Four players score while the server is killed again and again. Whoever isn't answered asks what was counted: nothing

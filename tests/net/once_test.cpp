@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "engine/base/encoding.h"
 #include "net/norvane_big_q.h"
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
@@ -168,6 +169,28 @@ TEST_F(Once, AMailThatIsNamedTwiceIsAcknowledgedOnce) {
   EXPECT_TRUE(NorvaneServiceInfo::ReceiveRewardMail(mails));
   Play(8);
   EXPECT_EQ(std::ranges::count(servers.asked, "recvCompleteReward"), 1);
+}
+
+TEST_F(Once, OthersSeeWhoHeIsAtOnce) {
+  const auto isSeen = [this](const std::string& name) {
+    const auto zipped = FromBase64(Value("SELECT profile FROM players"));
+    return Ungzip(zipped.value_or("")).value_or("").starts_with("{\"name\":\"" + name + "\"");
+  };
+  game.Kill();  // he has played alone until now
+  game.Fill<Table_Dungeon>(R"({"DungeonData_InfinityTower": [{"Level": 1}]})");
+  Start(), Play(2);
+  EXPECT_TRUE(isSeen(Manager::Name()));
+  const auto rename = [this](const std::string& name) {
+    Manager::SetName(name);
+    RankDataManager::Instance()->RequestUpdateUserInfo();
+    Play(2);
+  };
+  rename("Sooyoung"), game.Stop();
+  EXPECT_TRUE(isSeen("Sooyoung"));
+  Start(), Play(2);
+  rename("Minji"), game.Kill();
+  Start(), Play(2);
+  EXPECT_TRUE(isSeen("Minji"));
 }
 
 TEST_F(Once, RowsAreWrittenAsTheSwitchSays) {

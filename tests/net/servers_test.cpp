@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/base/encoding.h"
+#include "foundation/runtime/game_settings.h"
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "net/servers_in_memory.h"
@@ -141,6 +142,28 @@ TEST_F(Servers, AreAskedOnlyWhereSettingsSaySo) {
   for (const std::string& report : reports) EXPECT_THAT(report, testing::Not(HasSubstr("example")));
 }
 
+// Nobody signs in then, and who wonders why finds the reason in the log.
+TEST_F(Servers, AreAnnouncedWithWhatTheirSettingsLack) {
+  const struct {
+    const char* settings;
+    std::vector<const char*> warnings;
+  } cases[] = {{R"({"developmentBuild": true})", {}},
+               {R"({"adress": "https://secret.example"})", {"nobody reads \"adress\""}},
+               {R"({"supportMail": "secret", "supportMail": "secret"})", {"\"supportMail\" stands twice"}},
+               {R"({"testMode": true, "encryptKey": "secret"})", {"\"encryptKey\"", "\"saveServerKey\""}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.settings);
+    WriteFile(DataFolder("settings.json"), c.settings);
+    reports.clear();
+    GameSettings::Open();
+    ASSERT_EQ(reports.size(), c.warnings.size());
+    for (size_t i = 0; i < reports.size(); ++i) {
+      EXPECT_THAT(reports[i], HasSubstr(c.warnings[i]));
+      EXPECT_THAT(reports[i], testing::Not(HasSubstr("secret")));
+    }
+  }
+}
+
 TEST_F(Servers, AreReachedThroughTheWeb) {
   const Door door(servers.server, 0);
   wire = {};
@@ -160,6 +183,15 @@ TEST_F(Servers, AreReachedThroughTheWeb) {
   Ask("saveUserData", form, load, HttpFile{"saveFile2", key, save});
   for (int i = 0; i < 100'000 && loaded.empty(); ++i) world->Frame(0.0001);
   EXPECT_EQ(FromBase64(loaded), save);
+
+  servers.server.database.Run("UPDATE players SET changed = 2");
+  int code = -1;  // the header also goes with a file, and tells that it comes late
+  Http::Form late = form;
+  late.emplace_back("Turn:", "1");
+  Ask(
+      "saveUserData", late, [&](Reply reply) { code = reply.Code(); }, HttpFile{"saveFile2", key, save});
+  for (int i = 0; i < 100'000 && code < 0; ++i) world->Frame(0.0001);
+  EXPECT_EQ(code, 0);
 
   servers.server.clock = [now = 1.8e9]() mutable { return now += 10; };
   std::string scores;  // the header tells the server what it has counted before

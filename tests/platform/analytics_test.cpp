@@ -48,7 +48,7 @@ TEST_F(Measured, GroupsOfPlayersComeFromTheService) {
     game.world->Step(7);
     EXPECT_NEAR(end - start, tried.seconds, 0.1);
     EXPECT_EQ(UserDataManager::Mode(), tried.mode);
-    EXPECT_THAT(players, ElementsAre(NorvaneService::GetUserIndex()));
+    EXPECT_THAT(players, ElementsAre(NorvaneService::PlayerID()));
     scene.Destroy();
     game.world->Step(0.1);
   }
@@ -64,7 +64,7 @@ TEST_F(Measured, HearsOfPlayersAndNotOfMakers) {
   NorvaneService::SetUserIndex("OTHER");
   NorvaneService::SetUserIndex("OTHER");
   EXPECT_EQ(players.size(), 2u);
-  EXPECT_EQ(players.back(), "OTHER");
+  EXPECT_EQ(players.back(), NorvaneService::PlayerID());  // his key is nobody's business
 
   ReplaceFile(DataFolder("settings.json"), R"({"developmentBuild": true})");
   Settings::Get().Open(DataFolder("settings.json"));

@@ -39,6 +39,7 @@ struct Devices : testing::Test {
       popup = name;
       asked.push_back(popup);
       const auto* choice = std::any_cast<SaveChoice>(&arguments[0]);
+      mayClose = choice && choice->mayClose;
       const Answer answer = answers(popup);
       if (answer == Never) {
         popup.clear();
@@ -118,6 +119,12 @@ struct Devices : testing::Test {
   }
   void Leave() { game.Stop(); }
   void Visit(int number) { Use(number), Start(); }
+  // Another line in the settings of the device that is used now.
+  void Change(const std::string& from, const std::string& to) {
+    std::string text = settings;
+    WriteFile(DataFolder("settings.json"), text.replace(text.find(from), from.size(), to));
+    Settings::Get().Open(DataFolder("settings.json"));
+  }
 
   // What the server has for its players, by their keys.
   std::map<std::string, std::string> Saves() {
@@ -138,10 +145,12 @@ struct Devices : testing::Test {
   } quickFolders;
   Game game;
   ServersInMemory servers;
+  const std::string settings = ReadFile(DataFolder("settings.json")).value_or("");
   // For whoever changes the rules.
   const int orders = std::atoi(std::getenv("ORDERS") ? std::getenv("ORDERS") : "60");
   int device = 0, last = 0;
   std::string popup;
+  bool mayClose = false;  // the last choice
   std::vector<std::string> asked;
   std::function<Answer(const std::string& popup)> answers = [](const std::string&) { return Take; };
   std::map<std::string, Played> history;  // what a save holds, by its name
@@ -172,12 +181,7 @@ TEST_F(Devices, AnAccountLeadsToTheSameDiner) {
 TEST_F(Devices, WhatWasPlayedLastStillGoesOut) {
   wire = {};
   const Door door(servers.server, 0);
-  const std::string path = DataFolder("settings.json");
-  std::string text = ReadFile(path).value_or("");
-  text.replace(text.find("\"testMode\": true"), 16,
-               "\"address\": \"" + door.Address() + "\", \"addressData\": \"" + door.Address() + "\"");
-  WriteFile(path, text);
-  Settings::Get().Open(path);
+  Change("\"testMode\": true", "\"address\": \"" + door.Address() + "\", \"addressData\": \"" + door.Address() + "\"");
   Start();
   for (const bool isClosed : {false, true}) {
     Play();
@@ -188,15 +192,105 @@ TEST_F(Devices, WhatWasPlayedLastStillGoesOut) {
 }
 
 TEST_F(Devices, ACopyInAFileIsEnoughWithoutAccounts) {
-  const std::string path = DataFolder("settings.json");
-  std::string text = ReadFile(path).value_or("");
-  text.replace(text.find("encryptKey"), 10, "forgotten");
-  WriteFile(path, text);
-  Settings::Get().Open(path);
-  Start();
-  EXPECT_EQ(Wait([](auto answer) { Cloud().SaveData(answer); }), 1);
-  EXPECT_TRUE(Cloud().LoadData().save);
+  for (const char* key : {"encryptKey", "saveServerKey"}) {
+    Change(key, "forgotten");
+    Start();
+    EXPECT_EQ(Wait([](auto answer) { Cloud().SaveData(answer); }), 1) << key;
+    const SaveFound found = Cloud().LoadData();
+    EXPECT_TRUE(found.save && Player::CanOpen(found.save->dataList)) << key;
+    Settings::Get().Add(key, std::string(32, 'l'));
+    EXPECT_TRUE(Player::CanOpen(found.save->dataList)) << key;  // also when he gets it later
+    Leave();
+  }
   EXPECT_THAT(game.reports, IsEmpty());
+}
+
+// The other device's saves are closed with another key. He can't take them, so he can't give them up either.
+TEST_F(Devices, WhatCantBeTakenIsNotGivenAway) {
+  Start();
+  Play();
+  Leave();
+  const std::string offered = Offered();
+  const auto spoil = [this] { Change("\"saveServerKey\": \"k", "\"saveServerKey\": \"x"); };
+  Use(1);
+  spoil();
+  Start();
+  EXPECT_THAT(asked, ElementsAre("UIPopup_GameLogin", "UIPopup_GameLogin"));  // there is nothing to choose
+  EXPECT_FALSE(PlatformLoginManager::GetAccountLink());
+  EXPECT_EQ(Offered(), offered);
+  Leave();
+
+  Change("", "");
+  asked.clear();
+  answers = [&](const std::string& name) {  // it fails when he has been asked already
+    if (name != "UIPopup_GameDataSelect") return Keep;
+    const bool isFirst = std::ranges::count(asked, name) == 1;
+    EXPECT_EQ(mayClose, !isFirst);
+    if (isFirst) spoil();
+    return isFirst ? Take : Keep;
+  };
+  Start();
+  EXPECT_THAT(asked, ElementsAre("UIPopup_GameLogin", "UIPopup_GameDataSelect", "UIPopup_GameDataSelect"));
+  EXPECT_FALSE(PlatformLoginManager::GetAccountLink());
+  EXPECT_EQ(Offered(), offered);
+}
+
+// Whoever helps players sends one to another diner. The account of this computer follows only if it was his.
+TEST_F(Devices, AnOrderMovesNobodyElsesAccount) {
+  std::string players[3], names[3];
+  for (const int number : {0, 1, 2}) {
+    answers = [number](const std::string&) { return number == 0 ? Keep : Guest; };
+    Visit(number);
+    players[number] = NorvaneService::GetUserIndex();
+    names[number] = Player::Name();
+    Wait([](auto answer) { Cloud().Replace(answer); });
+    Leave();
+  }
+  answers = [](const std::string&) { return Take; };
+  for (const int number : {1, 0}) {
+    servers.server.database.Query("UPDATE players SET switchTo = ? WHERE key = ?", players[2], players[number]);
+    Visit(number);
+    EXPECT_EQ(NorvaneService::GetUserIndex(), players[2]);
+    EXPECT_EQ(Offered(), number == 1 ? names[0] : names[2]);
+    Leave();
+  }
+}
+
+TEST_F(Devices, ADamagedSaveGivesWayToTheNextOne) {
+  Start();
+  Leave();
+  servers.server.database.Run("UPDATE players SET device = 'another', save = 'damaged'");
+  Start();
+  Play();
+  Leave();
+  EXPECT_EQ(Offered(), std::to_string(last));
+}
+
+// A server hears of a save or a device when nobody waits for it any more.
+TEST_F(Devices, WhatWasGivenUpReplacesNothingNewer) {
+  Start();
+  for (const char* question : {"saveUserData", "updateGameEnv"}) {
+    servers.fault = [question](const std::string& asked) {
+      return asked == question ? ServersInMemory::HeardLate : ServersInMemory::None;
+    };
+    Play();
+    Account().UpdateDevice([](int) {});
+    Cloud().SaveToServer(0);
+    game.world->Step(40);
+    EXPECT_EQ(servers.late.size(), 1u);
+    servers.fault = {};
+    Leave();
+    Visit(1 - device);  // he goes on elsewhere
+    Play();
+    const std::string latest = Player::Name();
+    Leave();
+    for (const auto& arrive : std::exchange(servers.late, {})) arrive();
+    EXPECT_EQ(Offered(), latest) << question;
+    Start();
+    asked.clear();
+    EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), 0);
+    EXPECT_THAT(asked, IsEmpty()) << question;  // it is still this device's
+  }
 }
 
 // Each step of signing in, broken off or answered for somebody else, changes nothing; the next start asks again.
@@ -239,11 +333,13 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
     std::string story = "order " + std::to_string(order) + ":";
     bool hasFaults = false;
     servers.server.database.Run("DELETE FROM players; DELETE FROM accounts; DELETE FROM logs");
+    servers.late.clear();
     for (const int number : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), Use(number);
     Played damaged;  // no two answers are damaged alike
     servers.fault = [&](const std::string& question) {
       if (!hasFaults || !random.Chance(0.3f)) return None;
-      const auto fault = ServersInMemory::Fault(random.Int(1, Twice + 1));
+      auto fault = ServersInMemory::Fault(random.Int(1, Twice + 2));
+      if (fault > Twice) fault = question == "deletePlatformUserID" ? Twice : HeardLate;
       story += fmt::format(" {}!{}", question, int(fault));
       return fault == Damaged && !damaged.insert(question).second ? Cut : fault;
     };
@@ -260,6 +356,8 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
       bool isDeleted = false;
       hasFaults = random.Chance(0.4f);
       damaged.clear();
+      if (random.Chance(0.3f))
+        for (const auto& arrive : std::exchange(servers.late, {})) arrive();
       const int deed = random.Int(0, 12);
       story += fmt::format("\n  {}{} {} has {}, server {}, offered {};", hasFaults ? "faulty " : "", deed, device, here,
                            fmt::join(before | std::views::values, ","), offered);

@@ -295,6 +295,7 @@ TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
   OpenPopup("UIPopup_InfinityTowerWorldRank");
   world.Step(0.5);
   EXPECT_EQ(Text("top3List/txt_UserScore"), "999");
+  const std::string nameless = Text("top3List/txt_UserName");
   EXPECT_EQ(Player::UserInfinityData.Rank, 3);  // before the other one with 14
   EXPECT_EQ(Text("m_myRank/txt_Rank"), "3");
   EXPECT_EQ(world.Root().Find<List>("infiniteScroll")->Count(), 47);
@@ -307,6 +308,7 @@ TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
   OpenPopup("UIPopup_InfinityTowerWorldRank");
   world.Step(0.5);
   EXPECT_EQ(Player::UserInfinityData.Rank, 4);  // he was third
+  EXPECT_EQ(Text("top3List/txt_UserName"), nameless);
 
   UIPopup_InfinityTowerWorldRank::CloseIfOpen();
   Ranks().server = [](const std::string&, const Http::Form&, const RankDataManager::Answered&) {};

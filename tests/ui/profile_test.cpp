@@ -102,7 +102,7 @@ TEST_F(Profile, HelpIsAMailAway) {
   EXPECT_THAT(LastLink(), HasSubstr("privacy"));
   AdNetwork::Get() = {};
   Tap("Help");
-  const std::string id = NorvaneService::GetUserIndex();
+  const std::string id = NorvaneService::PlayerID();
   EXPECT_THAT(LastLink(), testing::StartsWith("mailto:"));
   EXPECT_THAT(LastLink(), HasSubstr("%0D%0AUser%20ID%20%3A%20" + id));
   EXPECT_THAT(LastLink(), Not(HasSubstr("+")));

@@ -11,8 +11,8 @@
 #include "battle/stage/wall.h"
 #include "battle/stage/waves.h"
 #include "engine/files/assets.h"
-#include "engine/files/settings.h"
 #include "engine/files/store.h"
+#include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
 #include "media/effect_manager.h"
@@ -61,7 +61,7 @@ BotHouse::BotHouse()
       tables_(TableDataManager::ReadFolder(AssetPath("tables"))) {
   for (const auto& table : tables_) table->Initialize();
   Settings::Get().Open(DataFolder("settings.json"));
-  Settings::Get().Add("saveServerKey", std::string(32, 'b'));  // snapshots are closed with it
+  Settings::Get().Add(GameSettings::saveServerKey.name, std::string(32, 'b'));  // snapshots are closed with it
 }
 
 BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : away_(snapshot.day * TimeManager::Day) {

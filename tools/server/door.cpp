@@ -1,19 +1,80 @@
 #include "tools/server/door.h"
 
-Door::Door(GameServer& server, int port) {
-  constexpr size_t longestQuestion = 1 << 20;
-  http_.new_task_queue = [] { return new httplib::ThreadPool(8); };
-  http_.set_payload_max_length(longestQuestion);
-  http_.set_keep_alive_max_count(1);  // idle connections would hold up the end, and others
-  http_.set_read_timeout(5);
+#include <poll.h>
+
+#include <algorithm>
+#include <chrono>
+
+namespace {
+using Clock = std::chrono::steady_clock;
+
+// What one caller says and hears, until his time is up.
+class Line : public httplib::Stream {
+ public:
+  Line(socket_t socket, Clock::duration patience) : socket_(socket), until_(Clock::now() + patience) {}
+
+  bool is_readable() const override { return next_ < end_ || Wait(POLLIN); }
+  bool is_writable() const override { return Wait(POLLOUT); }
+  ssize_t read(char* bytes, size_t size) override {
+    if (next_ == end_) {
+      const ssize_t heard = Wait(POLLIN) ? recv(socket_, buffer_, sizeof buffer_, 0) : -1;
+      if (heard <= 0) return heard;
+      next_ = 0, end_ = size_t(heard);
+    }
+    const size_t count = std::min(size, end_ - next_);
+    std::copy_n(buffer_ + next_, count, bytes);
+    next_ += count;
+    return ssize_t(count);
+  }
+  ssize_t write(const char* bytes, size_t size) override {
+    return Wait(POLLOUT) ? send(socket_, bytes, size, MSG_NOSIGNAL) : -1;
+  }
+  void get_remote_ip_and_port(std::string&, int&) const override {}  // everybody is on this computer
+  void get_local_ip_and_port(std::string&, int&) const override {}
+  socket_t socket() const override { return socket_; }
+
+ private:
+  bool Wait(short event) const {
+    const auto left = std::chrono::ceil<std::chrono::milliseconds>(until_ - Clock::now()).count();
+    pollfd asked{socket_, event, 0};
+    return left > 0 && poll(&asked, 1, int(left)) > 0;
+  }
+  socket_t socket_;
+  Clock::time_point until_;
+  char buffer_[4096];
+  size_t next_ = 0, end_ = 0;
+};
+
+// The library gives up whoever is silent for some seconds, but not one who drips letters.
+class Server : public httplib::Server {
+ public:
+  explicit Server(double patience) : patience_(int64_t(patience * 1e3)) {}
+
+ private:
+  bool process_and_close_socket(socket_t socket) override {
+    Line line(socket, patience_);
+    bool isClosed = false;
+    const bool isGood = process_request(line, true, isClosed, nullptr);
+    shutdown(socket, SHUT_RDWR);
+    close(socket);
+    return isGood;
+  }
+  std::chrono::milliseconds patience_;
+};
+}  // namespace
+
+Door::Door(GameServer& server, int port, double patience) : http_(std::make_unique<Server>(patience)) {
+  constexpr size_t longestQuestion = 1 << 20, callersAtOnce = 64;
+  http_->new_task_queue = [] { return new httplib::ThreadPool(callersAtOnce); };
+  http_->set_payload_max_length(longestQuestion);
   // The library's own choice would let two programs share a port.
-  http_.set_socket_options([](socket_t socket) {
+  http_->set_socket_options([](socket_t socket) {
     const int yes = 1;
     setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
   });
-  http_.Post("/(\\w+)", [&server](const httplib::Request& request, httplib::Response& response) {
+  http_->Post("/(\\w+)", [&server](const httplib::Request& request, httplib::Response& response) {
     GameServer::Form form(request.params.begin(), request.params.end());
-    form["Won:"] = request.get_header_value("Won");
+    for (const char* header : {"Won", "Turn"}) form[std::string(header) + ":"] = request.get_header_value(header);
     std::string file;
     for (const auto& [name, part] : request.files) (part.filename.empty() ? form[name] : file) = part.content;
     const auto answer = server.Answer(request.matches[1], form, file);
@@ -21,14 +82,14 @@ Door::Door(GameServer& server, int port) {
     response.set_content(answer.value_or(""), "text/plain; charset=utf-8");
   });
   const char* host = "127.0.0.1";
-  port_ = port == 0 ? http_.bind_to_any_port(host) : http_.bind_to_port(host, port) ? port : -1;
+  port_ = port == 0 ? http_->bind_to_any_port(host) : http_->bind_to_port(host, port) ? port : -1;
   if (!IsOpen()) return;
-  thread_ = std::thread([this] { http_.listen_after_bind(); });
-  while (!http_.is_running()) std::this_thread::yield();
+  thread_ = std::thread([this] { http_->listen_after_bind(); });
+  while (!http_->is_running()) std::this_thread::yield();
 }
 
 Door::~Door() {
   if (!IsOpen()) return;
-  http_.stop();
+  http_->stop();
   thread_.join();
 }

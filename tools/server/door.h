@@ -3,6 +3,7 @@
 
 #include <httplib.h>
 
+#include <memory>
 #include <string>
 #include <thread>
 
@@ -10,8 +11,9 @@
 
 class Door {
  public:
-  // Port 0 takes a free one. Where the port is taken, IsOpen() stays false.
-  Door(GameServer& server, int port);
+  // Port 0 takes a free one. Where the port is taken, IsOpen() stays false. A question has so many seconds, however
+  // slowly it is spoken.
+  Door(GameServer& server, int port, double patience = 10);
   ~Door();
   Door(const Door&) = delete;
 
@@ -19,7 +21,7 @@ class Door {
   std::string Address() const { return "http://127.0.0.1:" + std::to_string(port_) + "/"; }
 
  private:
-  httplib::Server http_;
+  std::unique_ptr<httplib::Server> http_;
   int port_ = -1;
   std::thread thread_;
 };

@@ -13,9 +13,11 @@
 #include "engine/base/log.h"
 #include "engine/files/assets.h"
 #include "engine/files/cipher.h"
+#include "net/player_id.h"
 
 namespace {
-// What whoever runs the server may want to write into it:
+// What whoever runs the server may want to write into it. Players are found by the ID that their games show:
+//   (SELECT key FROM players WHERE id = '...')
 //   mails     player: one player's key, or nothing for everybody. items: "1 2 100, 2 10001 3" are 100 gems and three
 //             cards of a hero, each with the numbers of MailItemType, of the thing, and how many. A gift (1) with one
 //             item comes without a mail.
@@ -24,7 +26,7 @@ namespace {
 //   versions  needUpdate: 1 the player must update this version, 2 may
 //   players   switchTo: the key of another player whose save this one is offered
 //
-// A column with players' keys is called player, or UserKey: then their rows go when they are deleted.
+// A column that names players, by key or ID, is called player, or UserKey: then their rows go when they are deleted.
 constexpr const char* tables = R"(
 CREATE TABLE IF NOT EXISTS players (
   key TEXT PRIMARY KEY, platform TEXT NOT NULL DEFAULT '', version TEXT NOT NULL DEFAULT '',
@@ -58,6 +60,14 @@ CREATE TABLE IF NOT EXISTS logs (
   id INTEGER PRIMARY KEY AUTOINCREMENT, player TEXT, type INTEGER, text TEXT, time INTEGER DEFAULT (unixepoch()));
 CREATE INDEX IF NOT EXISTS logsOf ON logs (player);
 )";
+
+// Columns that older databases lack.
+//   players   id: what people call him. heir: for whom he was given up, by the same person
+//   both      turn: the number that was told last to somebody who asked; changed: that of the latest change
+constexpr std::pair<const char*, const char*> laterColumns[] = {
+    {"players", "id TEXT NOT NULL DEFAULT ''"},      {"players", "heir TEXT NOT NULL DEFAULT ''"},
+    {"players", "turn INTEGER NOT NULL DEFAULT 0"},  {"players", "changed INTEGER NOT NULL DEFAULT 0"},
+    {"accounts", "turn INTEGER NOT NULL DEFAULT 0"}, {"accounts", "changed INTEGER NOT NULL DEFAULT 0"}};
 
 // Rows about how the game is played: their tables, with their columns in order.
 const std::string totals =
@@ -102,9 +112,6 @@ bool LooksLikeKey(const std::string& key) {
   return key.size() == 22 &&
          std::ranges::all_of(key, [](unsigned char letter) { return std::isalnum(letter) || letter == '_'; });
 }
-
-// How others see a player.
-std::string PublicName(const std::string& key) { return Sha256(key).substr(0, 22); }
 
 // "1 2 100, 2 10001 3" as three fields an item. What can't be read is left out.
 std::vector<std::string> Items(const std::string& text) {
@@ -166,9 +173,29 @@ GameServer::GameServer(const std::string& path)
     database.Run(fmt::format("CREATE TABLE IF NOT EXISTS {} ({})", table, columns));
     database.Run(fmt::format("CREATE INDEX IF NOT EXISTS {0}Of ON {0} (UserKey)", table));
   }
+  BringUpToDate();
   const auto file = DataFile::Load(AssetPath("tables/Table_Dungeon.json"));
   const DataNode* floors = file && file->Root() ? file->Root()->Find("DungeonData_InfinityTower") : nullptr;
   lastFloor_ = floors ? int(floors->Count()) : 0;
+}
+
+void GameServer::BringUpToDate() {
+  Transaction transaction(database);
+  for (const auto& [table, column] : laterColumns) {
+    const std::string name = column;
+    if (database.Query("SELECT 1 FROM pragma_table_info(?) WHERE name = ?", table, name.substr(0, name.find(' ')))
+            .empty())
+      database.Run(fmt::format("ALTER TABLE {} ADD COLUMN {}", table, column));
+  }
+  database.Run("CREATE INDEX IF NOT EXISTS called ON players (id)");
+  for (const auto& player : database.Run("SELECT key FROM players WHERE id = ''")) {
+    const std::string id = PlayerIDOf(player[0]);
+    database.Query("UPDATE players SET id = ? WHERE key = ?", id, player[0]);
+    database.Query("UPDATE logs SET player = ? WHERE player = ?", id, player[0]);
+    for (const auto& [table, columns] : rowTables)
+      database.Query(fmt::format("UPDATE {} SET UserKey = ? WHERE UserKey = ?", table), id, player[0]);
+  }
+  transaction.Commit();
 }
 
 std::optional<std::string> GameServer::Answer(const std::string& question, const Form& form, const std::string& file) {
@@ -197,6 +224,9 @@ std::string GameServer::Call::Decoded(const char* field, size_t longest) const {
   return text.size() <= longest ? text : "";
 }
 int64_t GameServer::Call::Number(const char* field) const { return ToNumber(Text(field)); }
+bool GameServer::Call::IsOlderThan(const std::string& changed) const {
+  return !Text("Turn:").empty() && Number("Turn:") < ToNumber(changed);  // some games say none
+}
 
 std::string GameServer::Player(const Call& call, const char* field) { return TakeIn(call.Decoded(field)); }
 
@@ -211,7 +241,7 @@ std::string GameServer::TakeIn(const std::string& key) {
   if (!database.Query("SELECT 1 FROM players WHERE key = ?", key).empty()) return key;
   const auto newcomers = database.Query("SELECT COUNT(*) FROM players WHERE came > ?", int64_t(clock()) - 60);
   if (ToNumber(newcomers[0][0]) >= newPlayersAMinute) throw std::runtime_error("there are too many new players");
-  database.Query("INSERT INTO players (key, came) VALUES (?, ?)", key, int64_t(clock()));
+  database.Query("INSERT INTO players (key, id, came) VALUES (?, ?, ?)", key, PlayerIDOf(key), int64_t(clock()));
   return key;
 }
 
@@ -263,32 +293,49 @@ std::string GameServer::recvCompleteRemove(const Call& call) {
 // ---- devices and accounts ----
 
 std::string GameServer::getGameEnv(const Call& call) {
-  const auto row = database.Query("SELECT platform, version, device FROM players WHERE key = ?", Player(call))[0];
-  return row[2].empty() ? refused : fmt::format("1&{}&{}&{}", Field(row[0]), Field(row[1]), Field(row[2]));
+  const auto row = database.Query(
+      "UPDATE players SET turn = turn + 1 WHERE key = ? RETURNING platform, version, device, turn", Player(call))[0];
+  return fmt::format("{}&{}&{}&{}&{}", row[2].empty() ? refused : good, Field(row[0]), Field(row[1]), Field(row[2]),
+                     row[3]);
 }
 
 std::string GameServer::updateGameEnv(const Call& call) {
-  database.Query("UPDATE players SET platform = ?, version = ?, device = ? WHERE key = ?", call.Text("platform"),
-                 call.Text("version"), call.Text("saveinfo"), Player(call));
+  const std::string player = Player(call), device = call.Text("saveinfo");
+  if (call.IsOlderThan(database.Query("SELECT changed FROM players WHERE key = ?", player)[0][0])) return refused;
+  // A device has one diner: the one that it had before was given up for this one.
+  if (!device.empty()) database.Query("UPDATE players SET heir = ? WHERE device = ?", player, device);
+  database.Query(
+      "UPDATE players SET platform = ?, version = ?, device = ?, heir = '', changed = MAX(changed, MIN(?, turn)) WHERE "
+      "key = ?",
+      call.Text("platform"), call.Text("version"), device, call.Number("Turn:"), player);
   return good;
 }
 
 // An account belongs to the player who names it first. Others are told who that is, since only his devices know its id.
+// When he names it again, nobody who asked before him leads it elsewhere.
 std::string GameServer::connectPlatformUser(const Call& call) {
   const std::string player = Player(call), id = call.Text("platformUserID", 200), type = call.Text("platformType");
   if (id.empty() || type.empty()) return refused;
   database.Query("INSERT OR IGNORE INTO accounts (type, id, player) VALUES (?, ?, ?)", type, id, player);
-  const std::string owner = database.Query("SELECT player FROM accounts WHERE type = ? AND id = ?", type, id)[0][0];
-  return fmt::format("1&{}&{}&{}&0", owner == player ? 1 : 2, Field(type), owner);
+  const auto row = database.Query(
+      "UPDATE accounts SET turn = turn + 1, changed = CASE player WHEN ? THEN turn + 1 ELSE changed END "
+      "WHERE type = ? AND id = ? RETURNING player, turn",
+      player, type, id)[0];
+  return fmt::format("1&{}&{}&{}&{}", row[0] == player ? 1 : 2, Field(type), row[0], row[1]);
 }
 
 std::string GameServer::updatePlatformUserInfo(const Call& call) {
   const std::string id = call.Text("platformUserID", 200), type = call.Text("platformType");
   if (id.empty() || type.empty()) return refused;
+  const std::string player = Player(call, "userIDNew");
+  const auto before = database.Query("SELECT player, changed FROM accounts WHERE type = ? AND id = ?", type, id);
+  if (!before.empty() && call.IsOlderThan(before[0][1])) return refused;
   database.Query(
       "INSERT INTO accounts (type, id, player) VALUES (?, ?, ?) "
-      "ON CONFLICT DO UPDATE SET player = excluded.player",
-      type, id, Player(call, "userIDNew"));
+      "ON CONFLICT DO UPDATE SET player = excluded.player, changed = MAX(changed, MIN(?, turn))",
+      type, id, player, call.Number("Turn:"));
+  if (!before.empty()) database.Query("UPDATE players SET heir = ? WHERE key = ?", player, before[0][0]);
+  database.Query("UPDATE players SET heir = '' WHERE key = ?", player);
   return good;
 }
 
@@ -297,17 +344,22 @@ std::string GameServer::updatePlatformUserInfo2(const Call& call) {
   return database.Changes() ? good : refused;
 }
 
-// Nothing of a player stays behind but the mark that he is gone, which doesn't tell who he was.
+// Nothing of a player stays behind but the mark that he is gone, which doesn't tell who he was. With him go the diners
+// that he gave up for this one, unless an account still leads there.
 std::string GameServer::deletePlatformUserID(const Call& call) {
-  const std::string player = call.Decoded("userID");
+  const std::string player = call.Decoded("userID"), id = PlayerIDOf(player);
   if (!LooksLikeKey(player)) return refused;
   database.Query("INSERT OR IGNORE INTO deleted SELECT ? FROM players WHERE key = ?", Sha256(player), player);
   for (const auto& column : database.Run("SELECT tables.name, columns.name FROM sqlite_schema AS tables "
                                          "JOIN pragma_table_info(tables.name) AS columns "
                                          "WHERE tables.type = 'table' AND columns.name IN ('player', 'UserKey')"))
-    database.Query(fmt::format("DELETE FROM \"{}\" WHERE \"{}\" = ?", column[0], column[1]), player);
+    database.Query(fmt::format("DELETE FROM \"{}\" WHERE \"{}\" IN (?, ?)", column[0], column[1]), player, id);
   database.Query("UPDATE players SET switchTo = '' WHERE switchTo = ? AND switchTo <> ''", player);
   database.Query("DELETE FROM players WHERE key = ?", player);
+  for (const auto& row :
+       database.Query("SELECT key FROM players WHERE heir = ? AND key NOT IN (SELECT player FROM accounts)", player))
+    deletePlatformUserID({{{"userID", ToBase64(row[0])}}, ""});
+  database.Query("UPDATE players SET heir = '' WHERE heir = ?", player);
   return good;
 }
 
@@ -322,9 +374,11 @@ std::string GameServer::saveUserData(const Call& call) {
   const std::string player = Player(call, "userKey");
   const bool isWhole = int64_t(call.file.size()) == call.Number("fileLength") && Crc16(call.file) == call.Number("crc");
   if (!isWhole || call.file.empty() || call.file.size() > longestSave) return refused;
+  if (call.IsOlderThan(database.Query("SELECT changed FROM players WHERE key = ?", player)[0][0])) return refused;
   // What somebody sends along with a question for help isn't the save that his other devices are offered.
   const char* column = call.Number("saveOption") == 1 ? "supportSave" : "save";
-  database.Query(fmt::format("UPDATE players SET {} = ? WHERE key = ?", column), call.file, player);
+  database.Query(fmt::format("UPDATE players SET {} = ?, changed = MAX(changed, MIN(?, turn)) WHERE key = ?", column),
+                 call.file, call.Number("Turn:"), player);
   return good;
 }
 
@@ -336,10 +390,10 @@ std::string GameServer::loadUserData(const Call& call) {
 // ---- what people want to know of the game ----
 
 std::string GameServer::sendLog(const Call& call) {
-  const std::string text = call.Decoded("data", longestLog), player = text.substr(0, 22);
+  const std::string text = call.Decoded("data", longestLog), player = call.Decoded("userID");
   if (!IsKey(player)) return refused;
-  database.Query("INSERT INTO logs (player, type, text) VALUES (?, ?, ?)", player, call.Number("type"),
-                 text.substr(player.size()));
+  database.Query("INSERT INTO logs (player, type, text) VALUES (?, ?, ?)", PlayerIDOf(player), call.Number("type"),
+                 text.substr(std::min(text.find('_'), text.size())));  // his ID stands before
   database.Query("DELETE FROM logs WHERE id <= (SELECT MAX(id) FROM logs) - ?", keptLogs);
   return good;
 }
@@ -352,7 +406,7 @@ std::string GameServer::insertRow(const Call& call) {
   Database::Row values;
   for (const auto& column : database.Query("SELECT name FROM pragma_table_info(?)", table->first))
     values.push_back(call.Text(column[0].c_str()));
-  if (!IsKey(values[0])) return refused;
+  if (database.Query("SELECT 1 FROM players WHERE id = ?", values[0]).empty()) return refused;
   std::string places(values.size() * 2 - 1, '?');
   for (size_t i = 1; i < places.size(); i += 2) places[i] = ',';
   database.Query(fmt::format("INSERT INTO {} VALUES ({})", table->first, places), values);
@@ -400,7 +454,7 @@ std::string GameServer::List(const std::string& board, int week, const std::stri
                                         "WHERE board = ? AND week = ? AND score > 0 "
                                         "ORDER BY score DESC, time, player LIMIT ? OFFSET ?",
                                         board, week, std::clamp<int64_t>(count, 0, placesOnAPage), first))
-    entries.push_back(fmt::format("{}&{}&{}&{}", row[0] == player ? player : PublicName(row[0]),
+    entries.push_back(fmt::format("{}&{}&{}&{}", row[0] == player ? player : PlayerIDOf(row[0]),
                                   first + int64_t(entries.size()) + 1, row[1], row[2]));
   return Counted(entries);
 }

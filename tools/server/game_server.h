@@ -1,9 +1,9 @@
 // The game's servers: who plays, his saves, mails and scores. It answers the questions of src/net/servers.h, each in a
 // transaction of its own, so that whatever was counted was counted once, also if the program is killed.
 //
-// A player's key is all that one needs to be him: it comes from his device, is told to nobody else, and names him on no
-// list. The same holds for the id of an account. Whoever runs the server changes its tables as he likes
-// (game_server.cpp describes them), while it runs as well.
+// A player's key is all that one needs to be him: it comes from his device, and is told to nobody else. Lists, logs and
+// rows name him by his ID, which follows from it. The id of an account is as secret as a key. Whoever runs the server
+// changes its tables as he likes (game_server.cpp describes them), while it runs as well.
 #pragma once
 
 #include <cstdint>
@@ -36,7 +36,8 @@ class GameServer {
     const std::string& file;
     std::string Text(const char* field, size_t longest = 100) const;  // "" for one that is longer
     std::string Decoded(const char* field, size_t longest = 100) const;
-    int64_t Number(const char* field) const;  // 0 for what is none
+    int64_t Number(const char* field) const;             // 0 for what is none
+    bool IsOlderThan(const std::string& changed) const;  // it comes late: somebody has asked since, and changed that
   };
   using Function = std::string (GameServer::*)(const Call&);
   static const std::map<std::string, Function> functions;
@@ -88,6 +89,8 @@ class GameServer {
   Place Find(const std::string& board, int week, const std::string& player);
   std::string AddScore(const std::string& board, int week, const std::string& player, int64_t gain);
   std::string List(const std::string& board, int week, const std::string& player, int64_t first, int64_t count);
+
+  void BringUpToDate();
 
   std::mutex mutex_;
   int lastFloor_ = 0;

@@ -6,14 +6,16 @@
 
 #include <algorithm>
 #include <chrono>
+#include <utility>
 
 #include "engine/base/log.h"
 
 using Clock = std::chrono::steady_clock;
 
 struct Http::Request {
-  explicit Request(const std::string& address, float seconds, Callback answered)
-      : address(address),
+  Request(Http& http, const std::string& address, float seconds, Callback answered)
+      : http(http),
+        address(address),
         until(Clock::now() + std::chrono::microseconds(int64_t(seconds * 1e6))),
         answered(std::move(answered)) {}
   ~Request() {
@@ -25,9 +27,15 @@ struct Http::Request {
 
   static size_t Take(char* bytes, size_t, size_t count, void* context) {
     Request& request = *static_cast<Request*>(context);
+    request.isPaused = request.http.taken_ >= request.http.mostAnUpdate;
+    if (request.isPaused) return CURL_WRITEFUNC_PAUSE;  // the same bytes come again
+    request.http.taken_ += count;
     request.isTooLong = request.answer.text.size() + count > request.longest;
     if (request.isTooLong) return 0;  // ends the transfer
-    request.answer.text.append(bytes, count);
+    constexpr size_t isLong = 64 << 10;
+    std::string& text = request.answer.text;
+    if (text.size() > isLong) text.reserve(request.longest);  // so that it is never copied to grow
+    text.append(bytes, count);
     return count;
   }
 
@@ -38,6 +46,13 @@ struct Http::Request {
     return count;
   }
 
+  bool AddHeader(const std::string& name, const std::string& value) {
+    if (!name.ends_with(':')) return false;
+    headers = curl_slist_append(headers, (name + " " + value).c_str());
+    return true;
+  }
+
+  Http& http;
   CURL* curl = curl_easy_init();
   curl_mime* parts = nullptr;
   curl_slist* headers = nullptr;
@@ -48,7 +63,7 @@ struct Http::Request {
   size_t longest = 0;
   int hops = 0;
   bool hasHead = false;  // the empty line that ends the headers has come; the library doesn't mind if it never does
-  bool isTooLong = false, isOver = false;
+  bool isTooLong = false, isPaused = false, isOver = false;
 };
 
 bool Http::IsThisComputer(const std::string& address) {
@@ -85,17 +100,14 @@ Http::~Http() {
 }
 
 void Http::Fetch(const std::string& address, float seconds, Callback answered) {
-  Start(std::make_unique<Request>(address, seconds, std::move(answered)));
+  Start(std::make_unique<Request>(*this, address, seconds, std::move(answered)));
 }
 
 void Http::Post(const std::string& address, const Form& form, float seconds, Callback answered) {
-  auto request = std::make_unique<Request>(address, seconds, std::move(answered));
+  auto request = std::make_unique<Request>(*this, address, seconds, std::move(answered));
   std::string text;
   for (const auto& [name, value] : form) {
-    if (name.ends_with(':')) {
-      request->headers = curl_slist_append(request->headers, (name + " " + value).c_str());
-      continue;
-    }
+    if (request->AddHeader(name, value)) continue;
     for (const auto& [mark, part] : {std::pair(text.empty() ? "" : "&", &name), std::pair("=", &value)}) {
       char* escaped = curl_easy_escape(request->curl, part->data(), int(part->size()));
       text += mark;
@@ -105,14 +117,14 @@ void Http::Post(const std::string& address, const Form& form, float seconds, Cal
   }
   curl_easy_setopt(request->curl, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(text.size()));
   curl_easy_setopt(request->curl, CURLOPT_COPYPOSTFIELDS, text.data());
-  curl_easy_setopt(request->curl, CURLOPT_HTTPHEADER, request->headers);
   Start(std::move(request));
 }
 
 void Http::Post(const std::string& address, const Form& form, const HttpFile& file, float seconds, Callback answered) {
-  auto request = std::make_unique<Request>(address, seconds, std::move(answered));
+  auto request = std::make_unique<Request>(*this, address, seconds, std::move(answered));
   request->parts = curl_mime_init(request->curl);
   for (const auto& [name, value] : form) {
+    if (request->AddHeader(name, value)) continue;
     curl_mimepart* part = curl_mime_addpart(request->parts);
     curl_mime_name(part, name.c_str());
     curl_mime_data(part, value.data(), value.size());
@@ -130,6 +142,7 @@ void Http::Start(std::unique_ptr<Request> request) {
   request->longest = longestAnswer;
   CURL* curl = request->curl;
   curl_easy_setopt(curl, CURLOPT_PRIVATE, request.get());
+  curl_easy_setopt(curl, CURLOPT_HTTPHEADER, request->headers);
   curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION, &Request::Take);
   curl_easy_setopt(curl, CURLOPT_WRITEDATA, request.get());
   curl_easy_setopt(curl, CURLOPT_HEADERFUNCTION, &Request::TakeHeader);
@@ -172,6 +185,9 @@ bool Http::Follow(Request& request) {
 void Http::Update() {
   if (requests_.empty()) return;
   int count = 0;
+  taken_ = 0;
+  for (const auto& request : requests_)
+    if (std::exchange(request->isPaused, false)) curl_easy_pause(request->curl, CURLPAUSE_CONT);
   curl_multi_perform(multi_, &count);
   while (const CURLMsg* news = curl_multi_info_read(multi_, &count)) {
     const CURLcode result = news->data.result;

@@ -10,6 +10,8 @@
 // lead on to another address, but from https only to https.
 //
 // What a form holds under a name that ends with ":" goes as a header, which servers ignore if they don't know it.
+//
+// However fast an answer comes, an update reads only a part of it, so that no frame waits for a long one.
 #pragma once
 
 #include <functional>
@@ -47,7 +49,7 @@ class Http {
 
   void Update();  // once a frame
 
-  size_t longestAnswer = 64 << 20;  // in bytes
+  size_t longestAnswer = 12 << 20, mostAnUpdate = 256 << 10;  // in bytes
 
  private:
   struct Request;
@@ -56,4 +58,5 @@ class Http {
   bool Follow(Request& request);
   void* multi_;
   std::vector<std::unique_ptr<Request>> requests_;
+  size_t taken_ = 0;  // bytes in this update
 };

@@ -1,5 +1,8 @@
 #include "engine/files/settings.h"
 
+#include <algorithm>
+#include <set>
+
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
 
@@ -25,6 +28,17 @@ void Settings::Open(const std::string& path) {
 
 const DataNode* Settings::Find(std::string_view name) const {
   return file_ && IsMap(*file_) ? file_->Root()->Find(name) : nullptr;
+}
+
+void Settings::ReportStray(std::span<const std::string_view> known) const {
+  if (!file_ || !IsMap(*file_)) return;
+  std::set<std::string_view> seen;
+  for (const DataNode& member : *file_->Root()) {
+    if (std::ranges::find(known, member.key) == known.end())
+      LogWarning("{}:{}: nobody reads \"{}\"", path_, member.line, member.key);
+    else if (!seen.insert(member.key).second)
+      LogWarning("{}:{}: \"{}\" stands twice, and only the first one counts", path_, member.line, member.key);
+  }
 }
 
 bool Settings::Add(std::string_view name, std::string_view value) {

@@ -7,10 +7,22 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
+#include <type_traits>
 
 #include "engine/base/data.h"
+
+// One of them, as a game lists its own.
+template <class T>
+struct Setting {
+  std::string_view name;
+  T otherwise;  // what counts where the file lacks it
+  std::string_view meaning;
+};
+template <class T>
+Setting(std::string_view, T, std::string_view) -> Setting<T>;
 
 class Settings {
  public:
@@ -31,10 +43,17 @@ class Settings {
     if (node) node->Complain("\"" + std::string(name) + "\" has the wrong kind of value");
     return otherwise;
   }
+  template <class T>
+  auto Value(const Setting<T>& setting) const {
+    return Value<std::conditional_t<std::is_same_v<T, const char*>, std::string, T>>(setting.name, setting.otherwise);
+  }
 
   // Writes down a value that the file lacks, such as a key made at the first start. What people wrote stays as it is.
   // False, with a report, if that was not possible.
   bool Add(std::string_view name, std::string_view value);
+
+  // Warns of whatever has none of these names, which nobody reads, and of what stands twice.
+  void ReportStray(std::span<const std::string_view> known) const;
 
  private:
   const DataNode* Find(std::string_view name) const;

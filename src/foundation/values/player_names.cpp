@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "engine/base/encoding.h"
 #include "foundation/values/chance.h"
 #include "foundation/values/text_format.h"
 
@@ -43,4 +44,10 @@ bool IsPlayerName(std::string_view text) {
   return !text.empty() && letters <= longestPlayerName && CleanPlayerName(text) == text;
 }
 
-std::string Function::GetRandomUserName() { return FormatText("Chef{0:D8}", Chance().Int(0, 99999999)); }
+namespace {
+constexpr int numbers = 100'000'000;
+std::string NumberedName(int number) { return FormatText("Chef{0:D8}", number); }
+}  // namespace
+
+std::string Function::GetRandomUserName() { return NumberedName(Chance().Int(0, numbers - 1)); }
+std::string Function::GetUserNameOf(std::string_view userID) { return NumberedName(int(Crc32(userID) % numbers)); }

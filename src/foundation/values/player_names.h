@@ -13,5 +13,6 @@ bool IsPlayerName(std::string_view text);  // clean, not too long, and not empty
 std::string CleanTypedPlayerName(std::string_view text);
 
 namespace Function {
-std::string GetRandomUserName();  // "Chef" and eight digits
-}
+std::string GetRandomUserName();                     // "Chef" and eight digits
+std::string GetUserNameOf(std::string_view userID);  // the same, but always the same one for a player
+}  // namespace Function

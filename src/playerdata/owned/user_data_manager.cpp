@@ -1,11 +1,12 @@
 #include "playerdata/owned/user_data_manager.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "engine/base/log.h"
-#include "engine/files/settings.h"
 #include "engine/files/store.h"
+#include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
@@ -62,12 +63,33 @@ SaveInfo InfoOf(Part& part, bool important) {
           [](SaveData& part) { static_cast<Part&>(part).AfterLoad(); }};
 }
 
-// The save server's key is a setting that all of its devices share.
-std::string ServerKey() {
-  std::string key = Settings::Get().Value<std::string>("saveServerKey");
-  if (key.size() == 32) return key;
-  LogError("The setting \"saveServerKey\" has to be the save server's key, a text of 32 letters");
-  return "";
+// What closes copies of the player's data, the one for new copies first.
+std::vector<std::string> CopyKeys() {
+  std::vector<std::string> keys;
+  for (const auto* key : {&GameSettings::saveServerKey, &GameSettings::copyKey})
+    if (GameSettings::HasKey(*key)) keys.push_back(Settings::Get().Value(*key));
+  if (keys.empty()) LogError("The setting \"saveServerKey\" has to be the save server's key, a text of 32 letters");
+  return keys;
+}
+
+// The parts of a copy, by name; none, with a report, unless all of them can be read.
+std::map<std::string_view, std::string> OpenCopy(const std::vector<UserDataServerInfo>& items,
+                                                 std::span<const SaveInfo> parts) {
+  std::string failed = "nothing that this game knows";
+  for (const std::string& key : CopyKeys()) {
+    std::map<std::string_view, std::string> opened;
+    const auto open = [&](const UserDataServerInfo& item) {
+      const auto part = std::ranges::find(parts, item.type, &SaveInfo::name);
+      if (part == parts.end()) return true;  // of a newer build
+      std::optional<std::string> json = AES256Cipher::AES_decrypt(item.data, key);
+      if (!json || !ReadPart(*part, nullptr, *json)) return failed = item.type, false;
+      opened.try_emplace(part->name, std::move(*json));
+      return true;
+    };
+    if (std::ranges::all_of(items, open) && !opened.empty()) return opened;
+  }
+  LogError("Failed Load Data : {}", failed);
+  return {};
 }
 }  // namespace
 
@@ -218,29 +240,19 @@ void UserDataManager::SetMode(::Mode mode) {
 
 std::vector<UserDataServerInfo> UserDataManager::GetAllData() {
   std::vector<UserDataServerInfo> items;
-  const std::string key = ServerKey();
-  if (key.empty()) return items;
+  const std::vector<std::string> keys = CopyKeys();
+  if (keys.empty()) return items;
   for (const SaveInfo& part : Parts())
-    items.push_back({std::string(part.name), *AES256Cipher::AES_encrypt(part.write(part.UserSaveData), key)});
+    items.push_back({std::string(part.name), *AES256Cipher::AES_encrypt(part.write(part.UserSaveData), keys.front())});
   return items;
 }
 
+bool UserDataManager::CanOpen(const std::vector<UserDataServerInfo>& items) {
+  return !OpenCopy(items, Parts()).empty();
+}
+
 bool UserDataManager::SetAllData(const std::vector<UserDataServerInfo>& items) {
-  const std::string key = ServerKey();
-  if (key.empty()) return false;
-  std::vector<std::pair<std::string_view, std::string>> found;
-  for (const UserDataServerInfo& item : items) {
-    const auto part = std::ranges::find(Parts(), item.type, &SaveInfo::name);
-    if (part == Parts().end()) continue;  // of a newer build
-    std::optional<std::string> json = AES256Cipher::AES_decrypt(item.data, key);
-    if (!json || !ReadPart(*part, nullptr, *json)) {
-      LogError("Failed Load Data : {}", item.type);
-      return false;
-    }
-    if (std::ranges::find(found, part->name, [](const auto& entry) { return entry.first; }) == found.end())
-      found.emplace_back(part->name, std::move(*json));
-  }
-  if (found.empty()) LogError("Failed Load Data : nothing that this game knows");
+  const std::map<std::string_view, std::string> found = OpenCopy(items, Parts());
   for (const auto& [name, json] : found)
     for (const bool isBackup : {false, true})
       if (!saveLoad_.SaveData(name, json, isBackup)) return false;  // then the first one fails already

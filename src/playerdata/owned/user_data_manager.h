@@ -88,8 +88,9 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   //   co_await Until(UserDataManager::OnDisk());
   static std::function<bool()> OnDisk();
 
-  // All parts as the save server keeps them. Empty, with a report, if the server's key is not set.
+  // All parts as the save server keeps them. Empty, with a report, if no key is set.
   static std::vector<UserDataServerInfo> GetAllData();
+  static bool CanOpen(const std::vector<UserDataServerInfo>& items);  // with the keys of this computer
   // Replaces what is saved here, all or nothing. The caller then reloads the game; this manager writes no more.
   bool SetAllData(const std::vector<UserDataServerInfo>& items);
 

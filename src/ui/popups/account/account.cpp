@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/files/settings.h"
+#include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/travel.h"
 #include "foundation/values/player_names.h"
 #include "foundation/values/text_format.h"
@@ -25,8 +25,8 @@ namespace {
 const std::string& TextOf(const char* key) { return Table_Language::Instance()->GetLanguage(key); }
 void Tell(const char* key) { ShowNotice(TextOf(key)); }
 
-void OpenPage(const char* setting, const char* usual) {
-  const auto page = Settings::Get().Value<std::string>(setting, usual);
+void OpenPage(const Setting<const char*>& setting) {
+  const std::string page = Settings::Get().Value(setting);
   if (!OpenLink(page)) ShowNotice(page);
 }
 
@@ -39,8 +39,7 @@ void LogLogin(int way, int type) {
 }  // namespace
 
 void OpenPrivacy() {
-  if (!AdsManager::IsInstance() || !AdsManager::Instance()->AskConsent())
-    OpenPage("privacyPage", "https://hearth-and-horde.example/privacy");
+  if (!AdsManager::IsInstance() || !AdsManager::Instance()->AskConsent()) OpenPage(GameSettings::privacyPage);
 }
 
 std::string AccountName(const SignIn& account) {
@@ -108,14 +107,14 @@ void UIPopup_GameLogin::Choose(int choice) {
 }
 
 void UIPopup_GameLogin::OnClick_Privacy() { OpenPrivacy(); }
-void UIPopup_GameLogin::OnClick_Terms() { OpenPage("termsPage", "https://hearth-and-horde.example/terms"); }
+void UIPopup_GameLogin::OnClick_Terms() { OpenPage(GameSettings::termsPage); }
 
 // ---- the account ----
 
 void UIPopup_GameAccount::OnEnter() {
   const bool hasAccounts = PlatformLoginManager::HasAccounts();
   const SignIn* account = PlatformLoginManager::LinkedAccount();
-  text_UserID->SetText(NorvaneService::GetUserIndex());
+  text_UserID->SetText(NorvaneService::PlayerID());
   State->SetActive(hasAccounts);
   go_LoggedIn->SetActive(account);
   text_UserName->SetText(account ? AccountName(*account) : TextOf("Label_SignedOut"));
@@ -124,13 +123,13 @@ void UIPopup_GameAccount::OnEnter() {
   Delete->SetKey(hasAccounts ? "Title_GameAccountDelete" : "Title_GameDelete");
 }
 
-void UIPopup_GameAccount::OnCopyUserID() { CopyText(NorvaneService::GetUserIndex()); }
+void UIPopup_GameAccount::OnCopyUserID() { CopyText(NorvaneService::PlayerID()); }
 void UIPopup_GameAccount::OnClick_DeleteAccount() { UIPopup_GameAccountDelete::Open(); }
 
 // ---- its end ----
 
 void UIPopup_GameAccountDelete::OnEnter() {
-  text_UserID->SetText(NorvaneService::GetUserIndex());
+  text_UserID->SetText(NorvaneService::PlayerID());
   m_userDataInfo->Set(UserDataServer::OfThisDevice());
 }
 void UIPopup_GameAccountDelete::OnClick_Continue() { UIPopup_GameAccountDeleteConfirm::Open(); }

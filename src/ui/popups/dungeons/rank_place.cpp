@@ -91,7 +91,7 @@ void UIRankPlace::ShowUser(const UserRankInfo& info) {
   txt_UserScore->SetText(ScoreText(board, info));
   if (txt_RiftLv) txt_RiftLv->SetText(isKnown ? OrNone(profile.riftLv) : "?");
   if (!txt_UserName) return;
-  const std::string name = profile.name.empty() ? Function::GetRandomUserName()
+  const std::string name = profile.name.empty() ? Function::GetUserNameOf(info.userID)
                            : IsMe(info)         ? profile.name
                                                 : LocalizeManager::Instance()->GetFilterString(profile.name);
   txt_UserName->SetText(name);
@@ -101,6 +101,7 @@ void UIRankPlace::ShowUser(const UserRankInfo& info) {
 void UIRankPlace::OnClick_ShowUserInfo() {
   if (!info_ || !info_->userInfo) return;
   std::optional<UserProfile> profile = IsMe(*info_) ? OwnProfile() : info_->userInfo;
+  if (profile->name.empty()) profile->name = Function::GetUserNameOf(info_->userID);
   profile->riftLvMax = std::max(profile->riftLvMax, profile->riftLv);
   if (board == RankBoard::Rift) profile->riftScoreMax = std::max(profile->riftScoreMax, info_->score);
   OpenPopup("UIPopup_Profile_Other", std::move(profile));

@@ -63,7 +63,7 @@ void UIPopup_Profile_Mine::OnEnter() {
   RefreshExp();
   RefreshName();
   RefreshNoti();
-  txt_UserID->SetText(NorvaneService::GetUserIndex());
+  txt_UserID->SetText(NorvaneService::PlayerID());
   txt_ChapterName->SetText(
       Table_Language::Instance()->GetLanguage(fmt::format("ChapterName_Normal_{:02}", myProfile.chapter)));
   ShowRift(myProfile.riftLvMax, myProfile.riftScoreMax, myProfile.riftRankMax);
@@ -90,7 +90,7 @@ void UIPopup_Profile_Mine::RefreshNoti() {
 
 void UIPopup_Profile_Mine::OnClick_EditName() { UIPopup_ProfileNameChange::Open(); }
 void UIPopup_Profile_Mine::OnClick_ChangeProfile() { UIPopup_ProfileSelect::Open(); }
-void UIPopup_Profile_Mine::OnClick_CopyID() { CopyText(NorvaneService::GetUserIndex()); }
+void UIPopup_Profile_Mine::OnClick_CopyID() { CopyText(NorvaneService::PlayerID()); }
 
 // ---- that of others ----
 

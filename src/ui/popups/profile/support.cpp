@@ -2,9 +2,9 @@
 
 #include <sys/utsname.h>
 
-#include "engine/files/settings.h"
 #include "engine/view/widgets/input.h"
 #include "foundation/runtime/app_version.h"
+#include "foundation/runtime/game_settings.h"
 #include "foundation/values/text_format.h"
 #include "net/norvane_service.h"
 #include "platform/links.h"
@@ -15,9 +15,7 @@
 POPUP(UIPopup_ContactUs)
 POPUP(UIPopup_CheaterLock)
 
-std::string SupportAddress() {
-  return Settings::Get().Value<std::string>("supportMail", "help@hearth-and-horde.example");
-}
+std::string SupportAddress() { return Settings::Get().Value(GameSettings::supportMail); }
 
 std::string SupportMail() {
   const Table_Language& texts = *Table_Language::Instance();
@@ -29,7 +27,7 @@ std::string SupportMail() {
   const std::string body = FormatText(
       "{0}\r\n\r\n----------\r\n\r\nDevice Model : {1}\r\nDevice OS : {2}\r\nApp Version : {3}\r\nUser ID : {4}\r\n"
       "Platform ID : {5}\r\n\r\n----------",
-      texts.GetLanguage("Desc_SupportMail"), device.machine, system, version, NorvaneService::GetUserIndex(), account);
+      texts.GetLanguage("Desc_SupportMail"), device.machine, system, version, NorvaneService::PlayerID(), account);
   return "mailto:" + SupportAddress() + "?subject=" + EscapeLink(texts.GetLanguage("Title_SupportMail")) +
          "&body=" + EscapeLink(body);
 }
@@ -40,8 +38,8 @@ void CopyText(const std::string& text) {
 }
 
 void UIPopup_Support::Initialize() {
-  txt_UserID->SetText(NorvaneService::GetUserIndex());
+  txt_UserID->SetText(NorvaneService::PlayerID());
   txt_Email->SetText(SupportAddress());
 }
-void UIPopup_Support::OnClick_CopyUserIDToClipboard() { CopyText(NorvaneService::GetUserIndex()); }
+void UIPopup_Support::OnClick_CopyUserIDToClipboard() { CopyText(NorvaneService::PlayerID()); }
 void UIPopup_Support::OnClick_CopyEmailToClipboard() { CopyText(SupportAddress()); }

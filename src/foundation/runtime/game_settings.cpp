@@ -1,0 +1,20 @@
+#include "foundation/runtime/game_settings.h"
+
+#include "engine/base/log.h"
+#include "engine/files/folders.h"
+
+namespace GameSettings {
+void Open() {
+#define NAME(name, otherwise, meaning) #name,
+  static constexpr std::string_view names[] = {GAME_SETTINGS(NAME)};
+#undef NAME
+  Settings& settings = Settings::Get();
+  settings.Open(DataFolder("settings.json"));
+  settings.ReportStray(names);
+  if (!settings.Value(testMode) && settings.Value(address).empty() && settings.Value(addressData).empty()) return;
+  for (const auto* key : {&encryptKey, &saveServerKey})
+    if (!HasKey(*key)) LogWarning("The setting \"{}\" has to be a text of 32 letters: it {}", key->name, key->meaning);
+}
+
+bool HasKey(const Setting<const char*>& key) { return Settings::Get().Value(key).size() == 32; }
+}  // namespace GameSettings
