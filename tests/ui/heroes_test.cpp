@@ -8,6 +8,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/hero_upgrade.h"
 #include "players/player.h"
@@ -122,6 +123,21 @@ TEST_F(Heroes, TheBestComeFirst) {
   Owned().AddHeroCard(Lucifer, 1);
   world.Step(0.05);
   EXPECT_THAT(first(3), testing::UnorderedElementsAre(Rose, Lucifer, Pirate));
+}
+
+TEST_F(Heroes, TheDotOfTheTabFollowsTheMoney) {
+  Open(MenuType::Collection);
+  const UIPageController& pages = UIOutGame_MenuPage_Collection::Instance()->PageController();
+  const Object& dot = *pages.GetPage<UIOutGame_Collection_Page_Hero>()->tab->Find("go_Noties");
+  for (int i = int(CurrencyType::HeroStone_Normal); i <= int(CurrencyType::HeroStone_Electric); ++i)
+    Give(CurrencyType(i), 1000);
+  Owned().ClearNewHero();
+  for (const int gold : {0, 1000000, 0}) {
+    Manager::UserResourceData.ResetCurrency(CurrencyType::Gold);
+    Give(CurrencyType::Gold, gold);
+    UserResourceManager::RefreshResource(CurrencyType::Gold);
+    EXPECT_EQ(dot.IsActive(), gold > 0);
+  }
 }
 
 TEST_F(Heroes, ItsCardOffersWhatIsPossible) {

@@ -116,6 +116,19 @@ TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
   world.Step(2);
   EXPECT_FALSE(cell.Owner().IsShown());
 
+  // They stand as they came, and so they do after a new start.
+  const auto end = [](int left) { return TimeManager::GetCurrentTime(false) + left; };
+  const std::vector<std::string> offers = {"zimo_aos_shop_growth_12003", "zimo_aos_shop_growth_12002",
+                                           "zimo_aos_shop_growth_12004"};
+  for (const int came : {1, 0, 2}) {
+    UserDataManager::SetShopRefillTime(offers[size_t(came)], end(100 + came));
+    UserDataManager::UserShopData.RefillPackageCount(offers[size_t(came)]);
+  }
+  std::vector<std::string> stand;
+  for (const UIItem_Shop_Package* each : world.Root().Find("Offers")->All<UIItem_Shop_Package>())
+    stand.push_back(each->shopID);
+  EXPECT_EQ(stand, offers);
+
   // One for a level comes with it.
   auto& stones = Find<UIItem_Shop_Package>("zimo_aos_shop_package_stone_02");
   for (const int level : {9, 10}) {
@@ -135,6 +148,7 @@ TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
   for (const auto& [tickets, title] : {std::pair(0, "Recruit x1"), {9, "Recruit x1"}, {10, "Recruit x10"}}) {
     SetAmount(HeroTicket_Silver, tickets);
     EXPECT_EQ(bell.Owner().Find<Label>("txt_Titles")->text, title);
+    EXPECT_EQ(bell.Owner().Find("go_Noti")->IsActive(), tickets > 0);
   }
   UserShopData& shop = UserDataManager::UserShopData;
   bell.Owner().Find<Button>("go_Price")->Click();
@@ -235,6 +249,42 @@ TEST_F(ShopPageTest, NewHeroesIntroduceThemselvesOnce) {
   EXPECT_TRUE(Result::GetActive());
 }
 
+TEST_F(ShopPageTest, WhoIsOfferedIsNewOrKnown) {
+  using enum CharacterType;
+  UserHeroData& heroes = UserDataManager::UserHeroData;
+  heroes = {};
+  heroes.AddHeroCard(Knight, 1);
+  Choose(ShopPage::Hero);
+  UserDataManager::UserShopData.HeroSpecialRecruitDataDictionary = {{1, {Knight, 4}}, {2, {Rose, 3}}, {3, {Pirate, 2}}};
+  Choose(ShopPage::Hero);
+  const std::vector<UIShopPerformer*> stage = world.Root().Find("Audition")->All<UIShopPerformer>();
+  const auto isNew = [](const UIPart& cell) { return cell.Owner().Find("go_LevelNew")->IsActive(); };
+  EXPECT_FALSE(isNew(*stage[0]));
+  EXPECT_FALSE(isNew(*stage[1]));  // a legend's pieces
+  EXPECT_TRUE(isNew(*stage[2]));
+  for (UIShopPerformer* performer : stage) {
+    performer->Owner().Get<Button>()->Click();
+    EXPECT_EQ(IsPopupOpen("UIPopup_HeroInfo"), performer != stage[1]);
+    ClosePopup("UIPopup_HeroInfo");
+  }
+  UIItem_Shop_Reward& goods = *world.Root().Find("Offers")->Parent()->All<UIItem_Shop_Reward>(true)[0];
+  goods.Show(Hero, {int(Pirate)});
+  EXPECT_TRUE(isNew(goods));
+  heroes.AddHeroCard(Pirate, 1);
+  EXPECT_FALSE(isNew(goods));
+  EXPECT_FALSE(isNew(*stage[2]));
+}
+
+TEST_F(ShopPageTest, ASmallShopClosesOverItsBundle) {
+  SetAmount(Gem, 600);
+  UserDataManager::UserShopData.RefillPackageCount("zimo_aos_shop_package_recruit_01");
+  UIPopup_PurchaseSmallShop_Bell::Open();
+  world.Step(0.6);
+  Buy(*UIPopup_PurchaseSmallShop_Bell::Instance()->Owner().All<UIItem_Shop_Package>()[0]);
+  EXPECT_FALSE(UIPopup_PurchaseSmallShop_Bell::GetActive());
+  EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
+}
+
 TEST_F(ShopPageTest, TheAuditionShowsWhatWasDrawn) {
   using Popup = UIPopup_HeroRecruit_Special;
   SetAmount(HeroTicket_Crystal, 10);
@@ -271,6 +321,9 @@ TEST_F(ShopPageTest, TheAuditionShowsWhatWasDrawn) {
   popup.Find<Button>("go_BlockTouch")->Click();
   world.Step(0.1);
   EXPECT_FALSE(Popup::Instance()->ButtonRecruit().IsShown());
+  popup.Find<Button>("Odds")->Click();
+  EXPECT_TRUE(UIPopup_HeroRecruit_GotchaTable::GetActive());
+  UIPopup_HeroRecruit_GotchaTable::CloseIfOpen();
   const BigInteger gems = Owned().GetRealCurrency(Gem);
   popup.Find<Button>("go_ButtonRetry")->Click();
   world.Step(2);
@@ -299,7 +352,11 @@ TEST_F(ShopPageTest, TheListedChancesAreThoseOfTheDraw) {
       for (const GotchaTableData& row : tier) sum += row.ratio;
     EXPECT_NEAR(sum, 100, 0.01) << Name(recruit);
   }
-  EXPECT_EQ(GetRecruitChances(Hero_Silver)[3].size(), 1);  // pieces, though none come
+  for (const CurrencyType recruit : {Hero_Silver, Hero_Gold, Hero_Special}) {  // there may be none from silver bells
+    const std::vector<GotchaTableData> legends = GetRecruitChances(recruit)[3];
+    ASSERT_EQ(legends.size(), 1) << Name(recruit);
+    EXPECT_EQ(legends[0].currency, HeroPiece_Legend);
+  }
   EXPECT_THAT(GetRecruitChances(Gold), testing::Each(IsEmpty()));
   UIPopup_HeroRecruit_GotchaTable::Open("", Hero_Gold);
   world.Step(0.1);

@@ -185,15 +185,22 @@ void TableCheck::Prices() {
 }
 
 namespace {
-// How often, very nearly, each tier is picked from the board of the special recruit. Three tiers are drawn; where none
-// is Normal, one may be lowered; the pick then takes a tier that is there, by the weights of the pick.
-PerMember<Tier, double> PickOdds(const TableGotchaRatio_Special& board, const TableGotchaRatio& pick) {
-  PerMember<Tier, double> odds;
-  const auto add = [&](const std::array<Tier, 3>& tiers, double chance) {
-    const std::set<Tier> there(tiers.begin(), tiers.end());
+// How often, very nearly, each tier is picked from the board of the special recruit, first and second. Three tiers are
+// drawn; where none is Normal, one may be lowered; a pick then takes a tier that is there, by the weights of the pick.
+using PickOdds = std::array<PerMember<Tier, double>, 2>;
+PickOdds GetPickOdds(const TableGotchaRatio_Special& board, const std::array<const TableGotchaRatio*, 2>& picks) {
+  PickOdds odds;
+  const auto add = [&](const auto& self, std::multiset<Tier> there, double chance, size_t no) -> void {
     double sum = 0;
-    for (const Tier tier : there) sum += pick.GetRatio(tier);
-    for (const Tier tier : there) odds[tier] += chance * pick.GetRatio(tier) / sum;
+    const std::set<Tier> tiers(there.begin(), there.end());
+    for (const Tier tier : tiers) sum += picks[no]->GetRatio(tier);
+    for (const Tier tier : tiers) {
+      const double share = chance * picks[no]->GetRatio(tier) / sum;
+      odds[no][tier] += share;
+      std::multiset<Tier> others = there;
+      others.erase(others.find(tier));
+      if (no + 1 < picks.size()) self(self, others, share, no + 1);
+    }
   };
   const PerMember<Tier, double> lowered({0, board.Rare2, board.Epic2, board.Legend2});
   for (const Tier first : members<Tier>)
@@ -204,9 +211,9 @@ PerMember<Tier, double> PickOdds(const TableGotchaRatio_Special& board, const Ta
         for (const Tier tier : tiers) chance *= board.GetTierRatio(tier) / 100;
         Tier& lowest = *std::min_element(tiers.begin(), tiers.end());
         const double share = lowered[lowest];
-        add(tiers, chance * (1 - share));
+        add(add, {tiers.begin(), tiers.end()}, chance * (1 - share), 0);
         if (lowest > Tier::Normal) lowest = Tier(int(lowest) - 1);
-        add(tiers, chance * share);
+        add(add, {tiers.begin(), tiers.end()}, chance * share, 0);
       }
   return odds;
 }
@@ -222,20 +229,23 @@ void TableCheck::Odds() {
       Complain("Table_Shop", "GotchaRatio", index, "the odds don't make 100 percent");
     ++index;
   }
-  const TableGotchaRatio* pick = shop.GetTableGotchaRatio(CurrencyType::Hero_Special);
+  const std::array picks{shop.GetTableGotchaRatio(CurrencyType::Hero_Special),
+                         shop.GetTableGotchaRatio(CurrencyType::Hero_Special2)};
+  if (!picks[0] || !picks[1]) return;
   index = 0;
   for (const TableGotchaRatio_Special& level : shop.GotchaRatio_Special) {
     const int row = index++;
     if (sum(level) != 100) Complain("Table_Shop", "GotchaRatio_Special", row, "the odds don't make 100 percent");
-    const auto picked = pick ? PickOdds(level, *pick) : PerMember<Tier, double>(1);
+    const PickOdds odds = GetPickOdds(level, picks);
     for (const Tier tier : members<Tier>) {
       const float promised = level.GetTierRatio(tier);
       if (promised != std::floor(promised))
         Complain("Table_Shop", "GotchaRatio_Special", row, "the roll is a whole number: {} percent can't be drawn",
                  promised);
-      if (picked[tier] * 100 < promised * 2 / 3)
-        Complain("Table_Shop", "GotchaRatio_Special", row, "{} is promised with {} percent, and picked with {:.1f}",
-                 Name(tier), promised, picked[tier] * 100);
+      for (const PerMember<Tier, double>& picked : odds)
+        if (std::abs(picked[tier] * 100 - promised) > promised / 10)
+          Complain("Table_Shop", "GotchaRatio_Special", row, "{} is promised with {} percent, and picked with {:.1f}",
+                   Name(tier), promised, picked[tier] * 100);
     }
   }
 }

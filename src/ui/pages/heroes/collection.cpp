@@ -4,6 +4,7 @@
 #include "foundation/values/text_format.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/ratings.h"
 #include "playerdata/saving/player_changes.h"
@@ -20,6 +21,9 @@ void UIOutGame_MenuPage_Collection::Initialize() {
   for (const PlayerTopic topic :
        {PlayerTopic::Heroes, PlayerTopic::Relics, PlayerTopic::Deck, PlayerTopic::DeckName, PlayerTopic::Level})
     Listen(Changed(topic), [this] { isStale_ = true; });
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] {  // they pay for a hero's next level
+    if (Owner().IsShown()) pageController->RefreshNoti();
+  });
 }
 
 void UIOutGame_MenuPage_Collection::SetPage(::MenuType focused) {

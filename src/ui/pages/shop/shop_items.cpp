@@ -13,6 +13,7 @@
 #include "foundation/values/numbers.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
@@ -54,9 +55,19 @@ void EnterShopItems(const Object& screen) {
 
 // ---- a reward ----
 
+void UIItem_Shop_Reward::Created() {
+  Listen(Changed(PlayerTopic::Heroes), [this] { SetNew(); });
+}
+
+void UIItem_Shop_Reward::SetNew() {
+  if (go_LevelNew)
+    go_LevelNew->SetActive(kind_ == Hero && UserDataManager::UserHeroData.GetHeroCardLevel(CharacterType(id_)) < 1);
+}
+
 void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& entries) {
   kind_ = IsHero(type) ? Hero : IsRelic(type) ? Relic : type;
   id_ = entries.empty() ? 0 : entries.front().ToInt();
+  SetNew();
   const CharacterData* hero =
       kind_ == Hero ? Table_Character::Instance()->GetCharacterData(CharacterType(id_)) : nullptr;
   if (img_Ground)
@@ -180,13 +191,20 @@ void UIItem_Shop_Package::OnClick_Buy() { BuyPackage(shopID); }
 // ---- offers of the moment ----
 
 void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
+  std::vector<UIItem_Shop_Package*> offers = Owner().All<UIItem_Shop_Package>(true);
   for (const TableShopPackageData& package : Catalogue().ShopPackageData)
-    if (package.Period > 0 && CountPackageLeft(package.ShopID) > 0 && !Contains(shown_, package.ShopID)) {
-      shown_.push_back(package.ShopID);
-      UIItem_Shop_Package& made = *Make(cell, Owner()).Get<UIItem_Shop_Package>();
-      made.shopID = package.ShopID;
-      made.Refresh();
+    if (package.Period > 0 && CountPackageLeft(package.ShopID) > 0 &&
+        std::ranges::find(offers, package.ShopID, &UIItem_Shop_Package::shopID) == offers.end()) {
+      offers.push_back(Make(cell, Owner()).Get<UIItem_Shop_Package>());
+      offers.back()->shopID = package.ShopID;
+      offers.back()->Refresh();
     }
+  // All last equally long: so they stand as they came, also after a new start.
+  std::ranges::stable_sort(offers, {}, [](const UIItem_Shop_Package* offer) {
+    return std::pair(UserDataManager::GetShopRefillTime(offer->shopID), offer->shopID);
+  });
+  for (size_t i = 0; i < offers.size(); ++i)
+    if (Owner().Children()[i] != &offers[i]->Owner()) offers[i]->Owner().SetIndex(int(i));
 }
 
 // ---- the daily market ----

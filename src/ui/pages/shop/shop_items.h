@@ -25,8 +25,13 @@ class UIItem_Shop_Reward : public UICurrency {
   void Show(CurrencyType type, const std::vector<BigInteger>& entries);  // as in RewardLists
   void OnClick_Currency() override;
 
+ protected:
+  void Created() override;
+
  private:
-  OPTIONAL_WIDGET(Image, img_Ground)  // takes the tier of a hero or relic
+  void SetNew();
+  OPTIONAL_WIDGET(Image, img_Ground)    // takes the tier of a hero or relic
+  OPTIONAL_WIDGET(Object, go_LevelNew)  // a hero whom the player hasn't met
   WIDGET(Image, img_Currency)
   OPTIONAL_WIDGET(Label, txt_Currency)
   CurrencyType kind_ = CurrencyType::None;
@@ -81,15 +86,12 @@ class UIItem_Shop_Package : public ShopItem {
   CLICKS(OnClick_Buy)
 };
 
-// The offers of the moment: a package for each that runs only for a while.
+// The offers of the moment: a package for each that runs only for a while, the newest last.
 class UIOutGame_Shop_Content_HeroAllinone : public ShopItem {
  public:
   void Refresh() override;
   std::string cell = "layouts/cells/shop-offer";
   FIELDS(cell)
-
- private:
-  std::vector<std::string> shown_;
 };
 
 // One of the six offers of the daily market.

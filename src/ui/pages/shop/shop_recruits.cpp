@@ -3,6 +3,7 @@
 #include "foundation/runtime/session.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
@@ -59,6 +60,7 @@ void UIItem_Shop_Gotcha::Refresh() {
   // The first one is taught, and free.
   const bool isFree = product->PriceType == HeroTicket_Silver && IsLesson(TutorialType::Tutorial_RecruitHero);
   buy->ShowPrice(isFree ? Free : product->PriceType, product->Price);
+  if (go_Noti) go_Noti->SetActive(!isFree && UserDataManager::UserResourceData.GetCurrency(product->PriceType) > 0);
   if (go_Advert) go_Advert->SetActive(!isFree);
 }
 
@@ -120,6 +122,7 @@ void UIShopPerformer::Show(CharacterType hero, bool isGone) {
   ClipPlayer& lid = *Owner().Get<ClipPlayer>();
   lid.Sample(lid.Current()->length);
   Cover->SetActive(isGone);
+  go_LevelNew->SetActive(!isGone && !isLegend && UserDataManager::UserHeroData.GetHeroCardLevel(hero) < 1);
 }
 
 void UIShopPerformer::ShowCurrency(CurrencyType type) {
@@ -142,6 +145,9 @@ void UIShopPerformer::Cheer() {
 
 void UIItem_Shop_HeroRecruitList_Special::Created() {
   Listen(Changed(PlayerTopic::SpecialRecruit), [this] { Refresh(false); });
+  Listen(Changed(PlayerTopic::Heroes), [this] {  // one of them may have come by a bell
+    if (Owner().IsShown() && UserDataManager::UserShopData.IsSpecialRecruitState) Refresh(false);
+  });
   Listen(UserResourceManager::OnRefreshResource(HeroTicket_Crystal), [this] { SetNoti(); });
   Listen(ani_Transition->event, [this](const ClipEvent& event) {
     if (event.name != "Reroll") return;
@@ -174,6 +180,11 @@ void UIItem_Shop_HeroRecruitList_Special::SetNoti() {
 
 void UIItem_Shop_HeroRecruitList_Special::OnClick_OpenPopup() {
   if (UserDataManager::UserShopData.IsSpecialRecruitState) OpenPopup("UIPopup_HeroRecruit_Special");
+}
+
+void UIItem_Shop_HeroRecruitList_Special::OnClick_Slot(int no) {
+  const HeroRecruitSpecialData* offer = UserDataManager::UserShopData.GetHeroSpecialRecruitData(no);
+  if (offer && TierOf(offer->CharacterType) != Tier::Legend) OpenPopup("UIPopup_HeroInfo", offer->CharacterType, false);
 }
 
 // ---- the exchange ----

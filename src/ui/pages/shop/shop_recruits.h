@@ -36,6 +36,7 @@ class UIItem_Shop_Gotcha : public ShopItem {
   OPTIONAL_WIDGETS(Object, go_Tiers)  // one each, from Normal on
   OPTIONAL_WIDGETS(Label, txt_Ratios)
   WIDGET(UIBuyButton, buy)
+  OPTIONAL_WIDGET(Object, go_Noti)    // there are tickets
   OPTIONAL_WIDGET(Object, go_Advert)  // the draw that an advert pays
   CLICKS(OnClick_Buy, OnClick_Info)
 };
@@ -53,6 +54,7 @@ class UIShopPerformer : public UIPart {
   WIDGET(Object, Beam)
   WIDGET(FigureImage, Figure)
   WIDGET(Image, Piece)
+  WIDGET(Object, go_LevelNew)  // whom the player hasn't met
   WIDGET(Object, Sparks)
   WIDGET(Object, Cover)
 };
@@ -71,12 +73,13 @@ class UIItem_Shop_HeroRecruitList_Special : public ShopItem {
  private:
   void SetNoti();
   void OnClick_OpenPopup();
+  void OnClick_Slot(int no);
   WIDGETS(UIShopPerformer, characterSlots)
   WIDGET(UITimeLeft, txt_Time)
   WIDGET(Object, go_RecruitButton)
   WIDGET(Object, go_Noti)
   WIDGET(ClipPlayer, ani_Transition)
-  CLICKS(OnClick_OpenPopup)
+  CLICKS(OnClick_OpenPopup, OnClick_Slot)
 };
 
 class UIItem_Shop_Exchange : public ShopItem {

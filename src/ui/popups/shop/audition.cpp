@@ -154,10 +154,8 @@ void UIPopup_HeroRecruit_Special::OnClick_Slot(int no) {
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_LevelInfo() {
-  const TableShopPriceData* row = GetSpecialRecruitRow(cardCountMultiply_);
-  if (row)
-    UIPopup_HeroRecruit_GotchaTable::Open(FormatText(Text("Desc_AppearanceRate"), Text("Title_RecruitHero_Special")),
-                                          row->RewardType);
+  UIPopup_HeroRecruit_GotchaTable::Open(FormatText(Text("Desc_AppearanceRate"), Text("Title_RecruitHero_Special")),
+                                        CurrencyType::Hero_Special);  // the board's, whoever is still on it
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_Pity() {

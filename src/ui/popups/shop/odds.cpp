@@ -42,16 +42,17 @@ CurrencyType SignOf(CurrencyType recruit) {
 
 std::vector<std::vector<GotchaTableData>> GetRecruitChances(CurrencyType recruit) {
   std::vector<std::vector<GotchaTableData>> tiers;
-  const bool isBell = recruit == Hero_Silver || recruit == Hero_Gold;
+  const bool isHeroes =
+      recruit == Hero_Silver || recruit == Hero_Gold || recruit == Hero_Special || recruit == Hero_Special2;
   for (const Tier tier : members<Tier>) {
     std::vector<GotchaTableData>& rows = tiers.emplace_back();
     const float ratio = RatioOf(recruit, tier);
-    if (isBell && tier == Tier::Legend) {
+    if (isHeroes && tier == Tier::Legend) {
       rows.push_back({.currency = HeroPiece_Legend, .ratio = ratio});
     } else if (ratio > 0 && (recruit == Relic_Silver || recruit == Relic_Gold)) {
       for (const int kind : Table_Relic::Instance()->GetRelicRealKeyList())
         rows.push_back({.relic = Table_Relic::ConvertID(kind, tier)});
-    } else if (ratio > 0 && (isBell || recruit == Hero_Special || recruit == Hero_Special2)) {
+    } else if (ratio > 0 && isHeroes) {
       for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(tier)) rows.push_back({hero});
     }
     for (GotchaTableData& row : rows) row.ratio = ratio / float(rows.size());

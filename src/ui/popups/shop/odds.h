@@ -14,7 +14,7 @@ struct GotchaTableData {
   float ratio = 0;                             // in percent
 };
 
-// By tier, from Normal up; a tier that can't come is empty. Of legends come pieces from the bells.
+// By tier, from Normal up; a tier that can't come is empty. Of legends come pieces.
 std::vector<std::vector<GotchaTableData>> GetRecruitChances(CurrencyType recruit);
 
 class UIPopup_HeroRecruit_GotchaTable_Item : public UIPart {

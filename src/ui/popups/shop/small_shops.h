@@ -6,6 +6,7 @@
 
 class SmallShopPopup : public IUIPopup {
  public:
+  void Initialize() override;  // an override calls it
   void OnEnter();
 };
 
