@@ -30,7 +30,6 @@ void CustomerController::Generate(Vec2 position, int customerNo) {
 void CustomerController::Clear() {
   NPCController::Clear();
   OrderSeat = nullptr;
-  HasPaid = false;
 }
 
 void CustomerController::SetCustomerState(CustomerState state) {
@@ -99,7 +98,7 @@ void CustomerController::LosePatience(float seconds) {
   OutGameStage& stage = *OutGameStage::Instance();
   const float before = time_;
   if (before <= config.CustomerWait03Sec) return;
-  time_ -= stage.Ingredient.IsSoldOut() && !HasPaid ? seconds : seconds * 0.1f;
+  time_ -= stage.Ingredient.IsSoldOut() ? seconds : seconds * 0.1f;
   const auto falls = [&](float limit) { return before > limit && time_ <= limit; };
   if (falls(config.CustomerWait01Sec)) SetSpeech(false, SpeechType::Wait01);
   if (falls(config.CustomerWait02Sec)) SetSpeech(false, SpeechType::Wait02);
@@ -114,7 +113,6 @@ void CustomerController::Pay() {
   InteractObject_Seat& seat = *OrderSeat;
   const CurrencyType ingredient = Function::GetIngredient(SelectedFoodID);
   SetCustomerState(MoveToEntrance);
-  if (HasPaid) return seat.SetTableFood(CurrencyType::None);
   BigInteger price = Table_Food::Instance()->GetFoodPriceData(SelectedFoodID);
   UserResourceData& owned = UserDataManager::UserResourceData;
   const bool isFree = Chance().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100;

@@ -19,7 +19,6 @@ class CustomerController : public NPCController {
   CustomerState State = CustomerState::Entrance;
   int CustomerNo = 0;  // his look
   CurrencyType SelectedFoodID = CurrencyType::None;
-  bool HasPaid = false;  // for a dish that was sold while the player was away
   InteractObject_Seat* OrderSeat = nullptr;
 
  protected:

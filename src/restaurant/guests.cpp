@@ -79,30 +79,29 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
   SellOffline();
   int eating = share(0.5f, rest);
   const int diff = rest - eating;
-  int ordering = std::max(0, std::min(share(1, diff), diff - 1));       // somebody always cooks
+  int ordering = std::max(0, std::min(share(1, diff), diff - 1));       // a cook has work if anything is left
   int waiting = std::min(stage_->Staff.StaffCount(), diff - ordering);  // a cook for each
 
-  // What is in stock is kept for him; if nothing is left, his dish was among those that were sold meanwhile.
-  const auto seat = [&](CustomerController& guest, CustomerState state) {
+  // What he eats is kept for him; if nothing is left, he still stands at the door.
+  const auto serve = [&](CustomerController& guest, CustomerState state) {
     const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
-    guest.HasPaid = food == CurrencyType::None;
-    guest.SelectedFoodID = guest.HasPaid ? stage_->Ingredient.GetKnownRandomFoods() : food;
-    if (!guest.HasPaid && state != CustomerState::Order)
-      stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
+    if (food == CurrencyType::None) return;
+    guest.SelectedFoodID = food;
+    stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
     guest.SetPlace(state);
     if (guest.State == CustomerState::WaitFood) waitCustomerList.push_back(&guest);
   };
   for (CustomerController* guest : std::vector(customers_)) {
     if (waiting-- > 0)
-      seat(*guest, CustomerState::WaitFood);
+      serve(*guest, CustomerState::WaitFood);
     else if (toTable-- > 0)
       guest->SetPlace(CustomerState::MoveToTable);
     else if (leaving-- > 0)
       guest->SetPlace(CustomerState::MoveToEntrance);
     else if (eating-- > 0)
-      seat(*guest, CustomerState::EatFood);
+      serve(*guest, CustomerState::EatFood);
     else if (ordering-- > 0)
-      seat(*guest, CustomerState::Order);
+      guest->SetPlace(CustomerState::Order);
   }
   return waitCustomerList;
 }

@@ -14,20 +14,6 @@
 
 // ---- ingredients ----
 
-namespace {
-// Any of those whose recipe is known and whose ingredient will do; None if there is none.
-template <class Condition>
-CurrencyType PickFood(Condition will) {
-  std::vector<CurrencyType> foods;
-  for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList()) {
-    const CurrencyType ingredient = Function::GetIngredient(food);
-    if (ingredient != CurrencyType::None && UserDataManager::UserResourceData.GetCurrency(food) > 0 && will(ingredient))
-      foods.push_back(food);
-  }
-  return foods.empty() ? CurrencyType::None : Chance().Pick(foods);
-}
-}  // namespace
-
 BigInteger OutGameIngredientController::GetStock(CurrencyType ingredient) const {
   const auto reserved = reserved_.find(ingredient);
   const int taken = reserved == reserved_.end() ? 0 : reserved->second;
@@ -35,11 +21,14 @@ BigInteger OutGameIngredientController::GetStock(CurrencyType ingredient) const 
 }
 
 CurrencyType OutGameIngredientController::GetCraftableRandomFoods() const {
-  return PickFood([this](CurrencyType ingredient) { return GetStock(ingredient) > 0; });
-}
-
-CurrencyType OutGameIngredientController::GetKnownRandomFoods() const {
-  return PickFood([](CurrencyType) { return true; });
+  std::vector<CurrencyType> foods;
+  for (const CurrencyType food : Table_Food::Instance()->GetCookableFoodIDList()) {
+    const CurrencyType ingredient = Function::GetIngredient(food);
+    if (ingredient != CurrencyType::None && UserDataManager::UserResourceData.GetCurrency(food) > 0 &&
+        GetStock(ingredient) > 0)
+      foods.push_back(food);
+  }
+  return foods.empty() ? CurrencyType::None : Chance().Pick(foods);
 }
 
 void OutGameIngredientController::RemovePreoccupation(CurrencyType ingredient) {
@@ -103,14 +92,12 @@ void OutGameStaffController::OpenRestaurant(std::vector<CustomerController*> wai
 
 void OutGameStaffController::Update() {
   if (orders_.empty() || idle_.empty()) return;
-  const auto paid = std::ranges::find_if(orders_, [](auto* seat) { return seat->Customer->HasPaid; });
-  const bool isPaid = paid != orders_.end();
-  const CurrencyType food = isPaid ? (*paid)->Customer->SelectedFoodID : stage_->Ingredient.GetCraftableRandomFoods();
+  const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
   if (food == CurrencyType::None) return;
-  if (!isPaid) stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
+  stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
   StaffController& staff = *Chance().Pick(idle_);
   std::erase(idle_, &staff);
-  InteractObject_Seat& seat = isPaid ? **paid : *Chance().Pick(orders_);
+  InteractObject_Seat& seat = *Chance().Pick(orders_);
   DeregistOrder(seat);
   staff.TakeOrder(seat, food);
 }

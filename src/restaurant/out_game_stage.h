@@ -50,7 +50,6 @@ class OutGameFacilityController {
 class OutGameIngredientController {
  public:
   CurrencyType GetCraftableRandomFoods() const;  // None if there is nothing
-  CurrencyType GetKnownRandomFoods() const;      // in stock or not
   BigInteger GetStock(CurrencyType ingredient) const;
   void AddPreoccupation(CurrencyType ingredient) { ++reserved_[ingredient]; }
   void RemovePreoccupation(CurrencyType ingredient);
@@ -74,7 +73,7 @@ class OutGameCustomerController {
   int CustomerCount() const { return int(customers_.size()); }
   const std::vector<CustomerController*>& Customers() const { return customers_; }
   // Fills the room. Unless it opens for the first time, it has been busy all the time: those who wait for a dish are
-  // returned. Even if all was sold meanwhile, whoever sits there still gets his dish: it is paid.
+  // returned. Who finds nothing in stock has yet to come in.
   std::vector<CustomerController*> OpenRestaurant(bool newOpen);
   // Each frame. What was sold is paid until now; time in which no frames came is made up for. So it doesn't matter how
   // the player leaves, or whether anybody hears of it.

@@ -47,12 +47,15 @@ const std::string& GetTypeLanguage(AttributeType type) {
 
 const std::string& GetDebuffTypeLanguage(DebuffType type) { return Word("Debuff_Name_", Name(type)); }
 
-std::string GetCharacterAwakeLanguage(UpgradeAbilityType type, float value, std::string_view target01,
+std::string GetAbilityValueText(float value) { return WithoutTrailingZeros(FixedText(value, 3)); }
+
+std::string GetCharacterAwakeLanguage(UpgradeAbilityType type, float number, std::string_view target01,
                                       std::string_view target02) {
   using enum UpgradeAbilityType;
   const bool isSkill = IsBetween(type, Skill_Start, Skill_End);
   if (!isSkill && !IsBetween(type, OG_Start, OG_End) && !IsBetween(type, IG_Start, IG_End)) return "";
   const std::string& text = Word("Awake_", Name(type));
+  const std::string value = GetAbilityValueText(number);
   if (isSkill) return FormatText(text, SkillName(target01, target02), value);
   if (type == OG_FoodPrice_Grade)
     return FormatText(text, GetTierLanguage(Parse<Tier>(target01).value_or(Tier::Normal)), value);

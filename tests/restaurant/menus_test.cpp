@@ -10,6 +10,7 @@
 #include "restaurant/room_effects.h"
 #include "ui/frame/dialogs.h"
 #include "ui/frame/popup_manager.h"
+#include "ui/kit/amounts/bubbles.h"
 #include "ui/pages/menu/main_page.h"
 #include "ui/popups/restaurant/food.h"
 #include "ui/popups/restaurant/kitchen.h"
@@ -127,9 +128,34 @@ TEST_F(MenusTest, TheMenuShowsWhatCanBeCooked) {
   // What is in store stays in front of it, and goes back to its place.
   const Object& store = UIOutGame_MenuPage_Main::Instance()->IngredientList().Owner();
   EXPECT_GT(store.Get<Canvas>()->order, UIPopupManager::Instance()->GetCanvas(PopupOrder::PriorityLow).order);
+  const UIItem_Main_IngredientList_BubbleItem& cell = *store.All<UIItem_Main_IngredientList_BubbleItem>(true).front();
+  store.Find("go_IngredientBubble")->SetActive(true);
+  cell.Owner().Get<Button>()->Click();
+  world.Frame(0.02);
+  const UIPopup_CurrencyBubbleDesc* about = UIPopup_CurrencyBubbleDesc::Instance();
+  ASSERT_TRUE(about);
+  EXPECT_TRUE(Box::Of(about->Owner())->IsInFrontOf(*Box::Of(cell.Owner())));
   menu.Close();
   EXPECT_FALSE(store.Get<Canvas>()->IsEnabled());
   EXPECT_FALSE(Saved().IsNewFood());
+}
+
+TEST_F(MenusTest, TheBellTellsWhetherThereIsSomethingToCook) {
+  using enum CurrencyType;
+  BuildDinerGame(world, {1, 4, 1, 2, 0});
+  Owned().ResetCurrency(Food_1002);
+  const UIOutGame_MenuPage_Main& page = *UIOutGame_MenuPage_Main::Instance();
+  UIOutGame::Instance()->SetMenu(MenuType::Shop);
+  EXPECT_FALSE(page.Owner().Find("go_RestaurantEvent")->IsShown());
+  UIOutGame::Instance()->SetMenu(MenuType::Main);
+  ASSERT_TRUE(page.Owner().Find("go_RestaurantEvent")->IsShown());
+  // Nobody knows a dish for the first one.
+  for (const auto& [ingredient, says] : {std::pair(Ingd_1002, "nothing to cook"), {Ingd_1001, "food to cook"}}) {
+    Owned().AddCurrency(ingredient, 42);
+    Click(page, "go_RestaurantEvent");
+    EXPECT_THAT(Text(*UIPopup_CurrencyBubbleDesc::Instance(), "txt_Desc"), testing::HasSubstr(says));
+    UIPopup_CurrencyBubbleDesc::Instance()->Close();
+  }
 }
 
 TEST_F(MenusTest, WhoComesInSeesHisNewDishes) {

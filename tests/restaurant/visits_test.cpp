@@ -1,4 +1,5 @@
 // Two weeks of somebody who looks in three times a day. He fights two battles in the morning and one at noon.
+#include "restaurant/customer.h"
 #include "restaurant/diner.h"
 #include "tables/stage.h"
 
@@ -66,9 +67,10 @@ TEST_F(VisitsTest, TheDinerIsAliveAtEachOfThem) {
       ComeBack(TimeManager::Hour * (visit % 3 == 0 ? 11 : 6));
       EXPECT_EQ(Ingredients(), 0);  // the fires burned all the time
       const BigInteger before = Wealth();
-      EXPECT_LE(Watch(20), longest);
-      EXPECT_GT(cooked, 5);
-      EXPECT_LE(Watch(160), longest);
+      for (const CustomerController* guest : Stage().Customer.Customers())
+        EXPECT_TRUE(guest->State != CustomerState::EatFood && guest->State != CustomerState::WaitFood);
+      EXPECT_LE(Watch(180), longest);
+      EXPECT_EQ(cooked, 0);
       EXPECT_EQ(Wealth(), before);  // what was sold meanwhile was paid once
     }
     for (int battles = 2 - visit % 3; battles > 0; --battles) {

@@ -392,6 +392,9 @@ TEST(Tables, AbilitiesAreDescribedWithTheirTargets) {
                {UpgradeAbilityType::OG_End, "", "", ""}};
   for (const auto& [type, target01, target02, text] : cases)
     EXPECT_EQ(Function::GetCharacterAwakeLanguage(type, 1.5f, target01, target02), text);
+  for (const auto& [rate, level, text] :
+       {std::tuple(0.7f, 13, "9.1"), {1.7f, 58, "98.6"}, {0.015f, 7, "0.105"}, {4.f, 100, "400"}})
+    EXPECT_EQ(Function::GetAbilityValueText(rate * float(level)), text);
 }
 
 TEST(Tables, LookUpsNeedNoMemory) {

@@ -26,7 +26,6 @@ class UIItem_Main_IngredientList : public UIPart {
   void RefreshDetailList();
   void ActivePartice(CurrencyType ingredient);  // one has arrived
   void Lift(int order);                         // above a popup, as a canvas of this order; 0 puts it back
-  bool IsEmpty() const { return go_IngredientRunOut->IsActive(); }
 
  private:
   void RefreshAllIngredient();

@@ -4,6 +4,7 @@
 #include "engine/world/world.h"
 #include "foundation/ids/currency_kinds.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "restaurant/out_game_stage.h"
 #include "tables/language.h"
 #include "tables/restaurant.h"
 #include "ui/frame/open_panel.h"
@@ -33,10 +34,7 @@ void UIOutGame_MenuPage_Main::OnExit() {
 }
 
 void UIOutGame_MenuPage_Main::SetPage(::MenuType focused) {
-  if (Owner().IsActive() && focused != ::MenuType::Main) {
-    ClosePopup("UIPopup_Kitchen");
-    go_RestaurantEvent->SetActive(false);
-  }
+  if (Owner().IsActive() && focused != ::MenuType::Main) ClosePopup("UIPopup_Kitchen");
   // Behind another page nobody sees the restaurant: it needs not be drawn.
   for (Camera* camera : Camera::All(GetWorld())) camera->SetEnabled(focused == ::MenuType::Main);
   UIOutGame_MenuPage::SetPage(focused);
@@ -52,7 +50,8 @@ void UIOutGame_MenuPage_Main::SetHideUI(bool hideUI) {
 }
 
 void UIOutGame_MenuPage_Main::OnClick_Bell() {
-  const bool isEmpty = ingredientList->IsEmpty();
+  const OutGameStage* stage = OutGameStage::Instance();
+  const bool isEmpty = !stage || stage->Ingredient.GetCraftableRandomFoods() == CurrencyType::None;
   UIPopup_CurrencyBubbleDesc::Open(
       &*go_RestaurantEvent, go_RestaurantEvent->WorldPosition(), std::string(),
       Table_Language::Instance()->GetLanguage(isEmpty ? "Desc_RestaurantBell_Empty" : "Desc_RestaurantBell"));

@@ -1,6 +1,5 @@
 #include "ui/popups/relics/relic_parts.h"
 
-#include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
 #include "tables/ability_text.h"
 #include "ui/kit/cards/tier_look.h"
@@ -14,7 +13,7 @@ const TableRelicItemData& RelicRow(const UserRelicInfo& relic) {
 }
 
 std::string RelicValue(const TableRelicItemData& row, int level) {
-  return FormatText("{0}%", row.DefaultRate * float(std::max(1, level)));
+  return Function::GetAbilityValueText(row.DefaultRate * float(std::max(1, level))) + "%";
 }
 
 void ShowRelic(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem_Slot::Callback onclick) {
