@@ -73,6 +73,13 @@ SAMPLE(FightSnow) {
         {.chapterNo = 5, .stageNo = 3});
 }
 
+// All legends: each has a finisher beside the field.
+SAMPLE(BattleFinishers) {
+  InGameStage& stage = BuildScreen(world, {}, {.stageNo = 4});
+  ClosePopup("UIPopup_SkillSelect");
+  for (const CharacterType legend : {Yukionna, Rose, Hades}) stage.Board->GenerateCharacter(legend, 1);
+}
+
 // A level has come: two equal heroes stand there already.
 SAMPLE(BattleLevelUp) {
   InGameStage& stage = BuildScreen(world, {}, {.stageNo = 4});
@@ -98,7 +105,8 @@ static void BuildEnd(World& world, bool isClear) {
   ClosePopup("UIPopup_SkillSelect");
   const std::pair<CurrencyType, int> gains[] = {
       {Exp, 12},      {Gold, 286},    {HeroStone_Fire, 2}, {HeroStone_Grass, 1}, {Ingd_1001, 6},
-      {Ingd_1003, 4}, {Ingd_1004, 6}, {Ingd_1005, 6},      {Food_1004, 1},       {ProfileFrame, 2}};
+      {Ingd_1003, 4}, {Ingd_1004, 6}, {Ingd_1005, 6},      {Food_1004, 1},       {ProfileFrame, 2},
+      {Gem, 12},      {RiftStone, 2}, {Food_1002, 1}};
   for (const auto& [type, count] : gains) stage.Drops->AddCurrency(type, count);
   const std::pair<CharacterType, float> deeds[] = {{CharacterType::Yukionna, 380},
                                                    {CharacterType::IceMage, 240},

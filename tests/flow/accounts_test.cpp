@@ -1,6 +1,7 @@
 // Copies of the save and accounts, through the screens of the whole program.
 #include <filesystem>
 
+#include "engine/view/clip.h"
 #include "engine/view/widgets/text_field.h"
 #include "foundation/runtime/popups.h"
 #include "net/norvane_service.h"
@@ -36,6 +37,7 @@ struct Accounts : Program {
     Tap("UIPopup_GameAccountDeleteConfirm/OK");  // no number yet
     world->Step(0.1);
     EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralConfirm"));
+    EXPECT_TRUE(world->Root().Find("m_txt_Number")->Get<ClipPlayer>()->IsPlaying());  // shakes its head
     world->Root().Find<TextField>("m_txt_Input")->SetText(world->Root().Find<Label>("m_txt_Number")->text);
     Answer("UIPopup_GameAccountDeleteConfirm/OK");
     Answer("UIPopup_GeneralConfirm/Yes");

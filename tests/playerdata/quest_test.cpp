@@ -152,12 +152,17 @@ TEST_F(QuestTest, DailyQuestsBeginWithTheDay) {
   EXPECT_TRUE(daily.IsClearDailyQuest(13));
   EXPECT_EQ(achievements.GetAchievementCount(QuestType::Common, 0, UserEventType::Login), 3);  // one a day
 
-  // Quests that no longer exist are left out.
-  daily.IDList = {99, 12};
+  // Newer tables change the quests of a day that has begun.
+  EXPECT_TRUE(daily.AddClaimedDailyQuestPoint(13));
   game.Stop();
+  game.Fill<Table_Quest>(R"({
+    "DailyQuest": [{"QuestID": 12, "QuestType": "UseGold", "GoalCount": "5", "RewardCount": 20},
+                   {"QuestID": 14, "QuestType": "UseGold", "GoalCount": "9", "RewardCount": 20},
+                   {"QuestID": 15, "QuestType": "Login", "GoalCount": "1", "RewardCount": 10}]})");
   Start();
+  EXPECT_THAT(daily.QuestClearList, ElementsAre(13, 12, 15));  // 11 was reached, too, but is gone
   QuestManager::SendUserEventAction(UseGold, 7);
-  EXPECT_EQ(daily.GetDailyQuestProgress(12), 14);
+  EXPECT_EQ(daily.GetDailyQuestProgress(14), 7);
 }
 
 TEST_F(QuestTest, AttendanceWaitsForTheWeeksClaims) {

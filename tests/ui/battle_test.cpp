@@ -133,6 +133,12 @@ TEST_F(BattleScreen, ALegendHasOneFinisher) {
   Tap("Enable_Skill");
   EXPECT_FALSE(IsShown("Enable_Skill"));
   EXPECT_TRUE(IsShown("Disable_Skill"));
+
+  for (const CharacterType legend : {CharacterType::Yukionna, CharacterType::Hades})
+    Stage().Board->GenerateCharacter(legend, 1);
+  world.Step(0.1);
+  const Object& last = *world.Root().Find("ActiveSkills")->Children().at(2);
+  EXPECT_GT(Box::Of(last)->CanvasArea().min.y, Box::Of(*world.Root().Find("Wall/Icon"))->CanvasArea().max.y);
 }
 
 // ---- a level ----
@@ -490,6 +496,18 @@ TEST_F(BattleEnd, ATapBringsEverythingAtOnce) {
   EXPECT_TRUE(IsShown("Ribbon"));
   EXPECT_EQ(world.Root().Find("itemParent")->Children().front()->Scale(), Vec2(1, 1));
   EXPECT_FALSE(IsShown("go_DoubleReward"));  // the first stage only shows
+}
+
+TEST_F(BattleEnd, ManyGainsAreSeenWithoutScrolling) {
+  for (int frame = 1; frame <= 16; ++frame) Stage().Drops->AddCurrency(CurrencyType::ProfileFrame, frame);
+  Stage().SetStageFail();
+  Tap("Sky");
+  world.Step(1);
+  const Rect seen = world.Root().Find<Box>("itemLayout")->CanvasArea();
+  for (const Object* gain : world.Root().Find("itemParent")->Children()) {
+    const Rect place = Box::Of(*gain)->CanvasArea();
+    EXPECT_TRUE(seen.Contains(place.min) && seen.Contains(place.max)) << place.min.x << " " << place.min.y;
+  }
 }
 
 TEST_F(BattleEnd, SharesOfTheDamage) {

@@ -73,6 +73,12 @@ TEST_F(Dungeons, OpenOnesComeFirstAndLeadToTheirLevel) {
   Open(MenuType::Dungeon);
   EXPECT_EQ(Text("Vault/txt_Step"), "Level 8");
   EXPECT_TRUE(IsShown("Vault/go_Noti"));
+  const Object& rift = *world.Root().Find("Rift/go_Button");
+  EXPECT_EQ(rift.Get<Image>()->picture, "ui/button");  // there are tickets, but no stone
+  EXPECT_FALSE(rift.Find("go_Noti")->IsShown());
+  Give(RiftStone, 1);
+  EXPECT_EQ(rift.Get<Image>()->picture, "ui/button-go");
+  EXPECT_TRUE(rift.Find("go_Noti")->IsShown());
   const auto told = [&](std::string_view price) {
     Tap(price);
     return UIPopup_CurrencyBubbleDesc::Instance()->Owner().Find<Label>("txt_Title")->text;

@@ -228,7 +228,11 @@ TEST_F(Heroes, ADoubleTapIsOneStep) {
   UIPopup_HeroUpgrade_Level::Open(Knight);
   world.Step(0.5);
   const BigInteger purse = Amount(CurrencyType::Gold);
+  const Button& button = *UIPopup_HeroUpgrade_Level::Instance()->UpgradeButton().Get<Button>();
+  EXPECT_EQ(button.pressedPicture, "ui/button-main-pressed");
   UserDataManager::UserResourceData.RemoveCurrency(CurrencyType::Gold, purse);
+  world.Step(0.1);
+  EXPECT_EQ(button.pressedPicture, "ui/button-off");
   tap();
   const auto shakes = [&](const char* cost) {
     const ClipPlayer* player = UIPopup_HeroUpgrade_Level::Instance()->Owner().Find(cost)->Get<ClipPlayer>();

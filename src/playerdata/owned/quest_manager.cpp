@@ -28,6 +28,29 @@ void GrantProfileReward(ProfileConditionType type, const std::string& eventName)
     for (const BigInteger& entry : entries) UserDataManager::UserResourceData.AddInGameRewardCurrency(currency, entry);
 }
 
+std::vector<int> DailyQuestIDs() {
+  std::vector<int> ids;
+  for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest) ids.push_back(row.QuestID);
+  return ids;
+}
+
+// Newer tables may have other quests or goals for the same day. What was claimed stays so, also if its quest comes
+// back.
+void FollowTables() {
+  UserDailyQuestData& quests = UserDataManager::UserDailyQuestData;
+  if (!quests.Active) return;
+  const std::vector<int> before = std::exchange(quests.IDList, DailyQuestIDs());
+  std::erase_if(quests.QuestClearList, [&](int id) {  // nobody could claim those that are gone
+    return !Contains(quests.IDList, id) && !quests.IsClaimedDailyQuestPoint(id);
+  });
+  for (const int id : quests.IDList) {
+    const bool hasCome =  // the player did that before the quest was there
+        !Contains(before, id) && Table_Quest::Instance()->GetTableDailyQuestData(id)->QuestType == UserEventType::Login;
+    if (hasCome || quests.GetDailyQuestProgress(id) > 0) quests.AddDailyQuestProgress(id, hasCome);
+  }
+  quests.Save(false);
+}
+
 // Dishes are learnt without an event.
 void CheckRecipes() {
   for (const int chapter : Table_Achievement::Instance()->GetAchievementNoList(QuestType::Chapter))
@@ -38,6 +61,7 @@ void CheckRecipes() {
 }  // namespace
 
 void QuestManager::Load(std::function<void()> complete) {
+  FollowTables();
   SetDailyQuestIDList();
   const bool isDayUnbegun = !UserDataManager::UserDailyQuestData.Active && UserDataManager::CurrentDay() > 0;
   if (isDayUnbegun) ResetDailyQuest();  // the game ended while the list was open
@@ -93,9 +117,7 @@ void QuestManager::ResetDailyQuest() {
   quests.Active = false;
   quests.Save(false);
   if (IsPopupOpen("UIPopup_QuestList")) return;
-  std::vector<int> ids;
-  for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest) ids.push_back(row.QuestID);
-  quests.ResetDailyQuest(ids);
+  quests.ResetDailyQuest(DailyQuestIDs());
   SetDailyQuestIDList();
   SendUserEventAction(UserEventType::Login, 1);  // counts for the new quests
 }

@@ -7,6 +7,7 @@
 #include "media/sprite_manager.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/rift_result.h"
 #include "playerdata/saving/player_changes.h"
@@ -35,6 +36,7 @@ void TakeResult(const RiftRankState& week, bool isSeen) {
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::Initialize() {
   UIOutGame_MenuPage_Dungeon_Item::Initialize();
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::RiftStone), [this] { RefrestNoti(); });
   if (!RankDataManager::IsInstance()) return;
   Listen(Ranks().riftStateUpdateNotification, [this] { Refresh(); });
   Listen(Changed(PlayerTopic::Rift), [this] { SetMyRank(); });
@@ -44,6 +46,10 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::Refresh() {
   UIOutGame_MenuPage_Dungeon_Item::Refresh();
   go_Disable->SetActive(false);
   if (IsOpen() && RankDataManager::IsInstance()) SetRiftState();
+}
+
+bool UIOutGame_MenuPage_Dungeon_Item_Rift::CanEnterNow() const {
+  return UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() && !Rift().RiftStoneDataDictionary.empty();
 }
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {

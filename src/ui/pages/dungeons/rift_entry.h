@@ -14,6 +14,7 @@ class UIOutGame_MenuPage_Dungeon_Item_Rift : public UIOutGame_MenuPage_Dungeon_I
   void Shown() override;
 
  private:
+  bool CanEnterNow() const override;
   void SetRiftState();
   void SetMyRank();
   Routine Patience();

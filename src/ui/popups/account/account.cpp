@@ -14,6 +14,7 @@
 #include "platform/links.h"
 #include "tables/language.h"
 #include "ui/frame/dialogs.h"
+#include "ui/frame/refusal.h"
 #include "ui/popups/profile/support.h"
 
 POPUP(UIPopup_GameLogin)
@@ -141,7 +142,7 @@ void UIPopup_GameAccountDeleteConfirm::OnEnter() {
 }
 
 void UIPopup_GameAccountDeleteConfirm::OnClick_Delete() {
-  if (m_txt_Input->Text() != m_txt_Number->text) return;
+  if (m_txt_Input->Text() != m_txt_Number->text) return Refuse(m_txt_Number->Owner());
   UIPopup_GeneralConfirm::Open(TextOf("Desc_AccountDelete3"), [self = Handle(*this)](bool yes) {
     if (yes && self) self->Start(self->Delete());
   });

@@ -111,11 +111,17 @@ bool UIPopup_StageResult::ShowItems() {
     items_.emplace_back(item);
     isDoublable |= Function::IsIngredient(gain.CurrencyType) || Function::IsStone(gain.CurrencyType);
   }
-  constexpr int columns = 5, rowsInSight = 2;
-  constexpr float row = 186, edges = 22;
-  const int rows = std::min((int(items_.size()) + columns - 1) / columns, rowsInSight);
+  // Many gains are drawn smaller: three rows of them leave room for the heroes' damage.
+  constexpr int usualColumns = 5, mostColumns = 7, rowsInSight = 3;
+  constexpr float row = 186, edges = 22, width = 920;
+  const int count = int(items_.size()), columns = count > 2 * usualColumns ? mostColumns : usualColumns;
+  const float scale = float(usualColumns) / float(columns);
+  itemParent->Get<Grid>()->columns = columns;
+  itemParent->SetScale(scale);
+  Box::Of(*itemParent)->SetSize({width / scale - width, 0});
+  const int rows = std::min((count + columns - 1) / columns, rowsInSight);
   itemLayout->Owner().SetActive(rows > 0);
-  itemLayout->SetSize({itemLayout->size.x, float(rows) * row + edges});
+  itemLayout->SetSize({itemLayout->size.x, float(rows) * row * scale + edges});
   return isDoublable;
 }
 

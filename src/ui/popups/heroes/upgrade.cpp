@@ -1,5 +1,6 @@
 #include "ui/popups/heroes/upgrade.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/world/world.h"
@@ -47,6 +48,18 @@ void HeroUpgradePopup::OnEnter(::CharacterType hero) {
 
 void HeroUpgradePopup::LateFrame(float) {
   if (isStale_) Refresh();
+  ShowIfPaid();
+}
+
+// Who can't pay may still tap: then the price answers, and an offer may come.
+void HeroUpgradePopup::ShowIfPaid() {
+  const bool isPaid = std::ranges::none_of(
+      Owner().All<UICost>(), [](const UICost* cost) { return cost->Owner().IsActive() && !cost->IsEnough(); });
+  const std::string look = isPaid ? "ui/button-main" : "ui/button-off";
+  Button& button = *go_EnableButton->Get<Button>();
+  if (button.pressedPicture.starts_with(look)) return;
+  go_EnableButton->Get<Image>()->SetPicture(look);
+  button.pressedPicture = isPaid ? look + "-pressed" : look;
 }
 
 void HeroUpgradePopup::Refresh() {

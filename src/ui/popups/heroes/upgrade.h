@@ -47,6 +47,7 @@ class HeroUpgradePopup : public IUIPopup {
 
  private:
   void Refresh();
+  void ShowIfPaid();
   void ShowLevel(const CharacterData& row, const HeroLevels& levels);
   void ShowAwakening(const CharacterData& row, const HeroLevels& levels);
   void ShowInfusion(const CharacterData& row, const HeroLevels& levels);
