@@ -1,6 +1,8 @@
 #include <fmt/format.h>
 
+#include "engine/base/data.h"
 #include "engine/base/log.h"
+#include "engine/draw/art.h"
 #include "engine/files/assets.h"
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"
@@ -18,7 +20,7 @@ struct Actor {
   Animator* animator;
   int hits = 0;
   Subscription heard;
-  Actor(std::string_view who, const char* map) : name(who) {
+  Actor(std::string_view who, const std::string& map) : name(who) {
     world.Root().Add<Figure>([&](Figure& f) { f.figure = "figure/" + name; });
     animator = &world.Root().Add<Animator>([&](Animator& a) { a.map = map; });
     heard = animator->event.Listen([this](const ClipEvent& event) { hits += event.name == "Hit"; });
@@ -43,7 +45,7 @@ void CheckHero(std::string_view name, const char* map) {
 }
 
 // A battle takes a monster back when its death has been played to the end.
-void CheckMonster(std::string_view name, const char* map) {
+void CheckMonster(std::string_view name, const std::string& map) {
   Actor actor(name, map);
   actor.animator->SetTrigger("Attack");
   actor.world.Step(0.6);
@@ -64,9 +66,18 @@ void CheckClips() {
     const Place place(AssetPath("clips/figure/hero-swing.json"), 1);
     if (hero.value > 0) CheckHero(hero.name, "figure/hero-swing");
   }
+  const std::string miner = "figure/miner";
   for (const auto& monster : NamesOf(MonsterType{}).Entries()) {
-    const char* map = monster.name.find("MineWorker") != std::string_view::npos ? "figure/miner" : "figure/monster";
+    if (monster.value <= 0) continue;
+    const bool isMiner = monster.name.find("MineWorker") != std::string_view::npos;
+    const std::string& map = isMiner ? miner : FindFigureClips(fmt::format("figure/{}", monster.name));
     const Place place(AssetPath(fmt::format("clips/{}.json", map)), 1);
-    if (monster.value > 0) CheckMonster(monster.name, map);
+    CheckMonster(monster.name, map);
   }
+  // Whoever uses a way to move that has no clips would silently move like any other monster.
+  EachNode(AssetPath("art/figure/monsters.json"), [](const DataNode& node) {
+    const std::string clips = fmt::format("figure/{}", node.key);
+    if (node.key.starts_with("monster-") && FindFigureClips(clips) != clips)
+      node.Complain(fmt::format("its clips are missing: clips/{}.json", clips));
+  });
 }

@@ -129,13 +129,15 @@ void TableCheck::Offers() {
   std::set<std::string, std::less<>> offered;
   for (const std::string& layout : AssetNames("layouts"))
     EachNode(AssetPath("layouts/" + layout + ".json"), [&](const DataNode& node) {
-      if (node.key != "shopID" || node.text.empty()) return;
+      if ((node.key != "shopID" && node.key != "ShopID") || node.text.empty()) return;
       offered.emplace(node.text);
       if (!shop.IsPackage(node.text) && !shop.GetTableShopPriceData(node.text))
         node.Complain(fmt::format("there is no offer \"{}\"", node.text));
     });
+  if (!HasSource()) return;
   for (const SourceName& product : NamesInSource("InAppProduct::"))
     if (const auto named = Parse<InAppProduct>(product.name)) offered.insert(shop.GetShopID(*named));
+  for (std::string& text : TextsInSource()) offered.insert(std::move(text));
   int index = 0;
   for (const TableShopPackageData& offer : shop.ShopPackageData) {
     if (offer.Period <= 0 && !offered.contains(offer.ShopID))
@@ -144,7 +146,7 @@ void TableCheck::Offers() {
   }
   index = 0;
   for (const TableShopPriceData& offer : shop.ShopPriceData) {
-    if (offer.PriceType == CurrencyType::InApp && !offered.contains(offer.ShopID))
+    if (!offered.contains(offer.ShopID))
       Complain("Table_Shop", "ShopPriceData", index, "{} has no place in any layout", offer.ShopID);
     ++index;
   }

@@ -133,33 +133,8 @@ std::string Counted(const std::vector<std::string>& entries) {
 }
 }  // namespace
 
-#define FUNCTION(name) \
-  { #name, &GameServer::name }
-const std::map<std::string, GameServer::Function> GameServer::functions = {FUNCTION(initGameCheck),
-                                                                           FUNCTION(recvCompleteReward),
-                                                                           FUNCTION(recvCompleteRemove),
-                                                                           FUNCTION(getGameEnv),
-                                                                           FUNCTION(updateGameEnv),
-                                                                           FUNCTION(connectPlatformUser),
-                                                                           FUNCTION(updatePlatformUserInfo),
-                                                                           FUNCTION(deletePlatformUserID),
-                                                                           FUNCTION(recoverComplete),
-                                                                           FUNCTION(updatePlatformUserInfo2),
-                                                                           FUNCTION(sendLog),
-                                                                           FUNCTION(insertRow),
-                                                                           FUNCTION(saveUserData),
-                                                                           FUNCTION(loadUserData),
-                                                                           FUNCTION(updateuserinfo),
-                                                                           FUNCTION(riftGetRankState),
-                                                                           FUNCTION(riftUpdateScore),
-                                                                           FUNCTION(riftCompleteRankReward),
-                                                                           FUNCTION(riftGetMyRank),
-                                                                           FUNCTION(riftGetRankListPage),
-                                                                           FUNCTION(riftGetRankListCount),
-                                                                           FUNCTION(updateRankScore),
-                                                                           FUNCTION(getMyRank),
-                                                                           FUNCTION(getRankListPage),
-                                                                           FUNCTION(getRankListCount)};
+#define FUNCTION(name) {#name, &GameServer::name},
+const std::map<std::string, GameServer::Function> GameServer::functions = {SERVER_QUESTIONS(FUNCTION)};
 #undef FUNCTION
 
 GameServer::GameServer(const std::string& path)

@@ -15,6 +15,19 @@
 
 #include "tools/server/database.h"
 
+// What it is asked: the game's own questions, those about saves, and those of the boards. game_server.cpp has a
+// function of that name for each.
+// clang-format off
+#define SERVER_QUESTIONS(X) \
+  X(initGameCheck) X(recvCompleteReward) X(recvCompleteRemove) X(getGameEnv) X(updateGameEnv) X(connectPlatformUser) \
+  X(updatePlatformUserInfo) X(updatePlatformUserInfo2) X(deletePlatformUserID) X(recoverComplete) X(sendLog) \
+  X(insertRow) \
+  X(saveUserData) X(loadUserData) \
+  X(updateuserinfo) X(riftGetRankState) X(riftCompleteRankReward) X(riftUpdateScore) X(riftGetMyRank) \
+  X(riftGetRankListPage) X(riftGetRankListCount) X(updateRankScore) X(getMyRank) X(getRankListPage) \
+  X(getRankListCount)
+// clang-format on
+
 class GameServer {
  public:
   using Form = std::map<std::string, std::string>;  // what a question says, by field
@@ -42,34 +55,9 @@ class GameServer {
   using Function = std::string (GameServer::*)(const Call&);
   static const std::map<std::string, Function> functions;
 
-  // The game's own server.
-  std::string initGameCheck(const Call& call);
-  std::string recvCompleteReward(const Call& call);
-  std::string recvCompleteRemove(const Call& call);
-  std::string getGameEnv(const Call& call);
-  std::string updateGameEnv(const Call& call);
-  std::string connectPlatformUser(const Call& call);
-  std::string updatePlatformUserInfo(const Call& call);
-  std::string updatePlatformUserInfo2(const Call& call);
-  std::string deletePlatformUserID(const Call& call);
-  std::string recoverComplete(const Call& call);
-  std::string sendLog(const Call& call);
-  std::string insertRow(const Call& call);
-  // Saves.
-  std::string saveUserData(const Call& call);
-  std::string loadUserData(const Call& call);
-  // Boards.
-  std::string updateuserinfo(const Call& call);
-  std::string riftGetRankState(const Call& call);
-  std::string riftCompleteRankReward(const Call& call);
-  std::string riftUpdateScore(const Call& call);
-  std::string riftGetMyRank(const Call& call);
-  std::string riftGetRankListPage(const Call& call);
-  std::string riftGetRankListCount(const Call& call);
-  std::string updateRankScore(const Call& call);
-  std::string getMyRank(const Call& call);
-  std::string getRankListPage(const Call& call);
-  std::string getRankListCount(const Call& call);
+#define DECLARE(question) std::string question(const Call& call);
+  SERVER_QUESTIONS(DECLARE)
+#undef DECLARE
 
   struct Week {
     int number = 0, state = 0;  // as the game's RiftRankState has them
