@@ -112,7 +112,8 @@ TEST(Art, FiguresHaveLayersThatMoveTogether) {
     return ArtFigure::Layer();
   };
   EXPECT_EQ(knight.layers[layer(knight, "tool").parent].name, "armR");
-  EXPECT_EQ(layer(knight, "tool").picture, layer(oni, "tool").picture);  // the same sword, kept once
+  const auto toolOf = [&](const char* hero) { return layer(*FindFigure(hero), "tool").picture; };
+  EXPECT_EQ(toolOf("figure/Gladiator"), toolOf("figure/DragonKnight"));  // the same spear, kept once
   EXPECT_NE(layer(knight, "head").picture, layer(oni, "head").picture);
   EXPECT_EQ(layer(knight, "back").picture, "");
   EXPECT_TRUE(layer(knight, "lids").hidden);
