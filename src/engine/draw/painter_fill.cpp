@@ -439,7 +439,7 @@ void FillPictured(const FillArea& area, std::span<const SDL_Vertex> corners, con
       if (isWhole && share <= 2) {
         const uint32_t* copied =
             &picture.pixels[size_t(row) * size_t(picture.width) + size_t(std::lround(column)) + size_t(from - first)];
-        if (picture.isOpaque && !brush.isTinted && !brush.isLight)
+        if (picture.IsOpaque() && !brush.isTinted && !brush.isLight)
           std::copy_n(copied, to - from, pixels);
         else
           Row(pixels, to - from, Copied{copied}, brush);
@@ -481,18 +481,15 @@ uint32_t ToFillColor(SDL_Color color) {
 FillPicture::FillPicture(const Pixels& from) {
   const auto row = [&](int y) { return &from.data[size_t(std::clamp(y, 0, from.height - 1)) * size_t(from.width)]; };
   int left = from.width, right = 0, top = from.height, bottom = 0;
-  uint32_t all = 0xff000000;
   for (int y = 0; y < from.height; ++y) {
     const uint32_t* pixel = row(y);
     int first = 0, last = from.width;
     while (first < last && pixel[first] >> 24 == 0) ++first;
     while (first < last && pixel[last - 1] >> 24 == 0) --last;
-    for (int x = 0; x < from.width; ++x) all &= pixel[x];
     if (first == last) continue;
     left = std::min(left, first), right = std::max(right, last);
     top = std::min(top, y), bottom = y + 1;
   }
-  isOpaque = all == 0xff000000;
   if (left >= right) left = top = 0, right = bottom = 1;
   constexpr int beyond = 2;
   corner = {float(left - beyond), float(top - beyond)};
@@ -506,6 +503,10 @@ FillPicture::FillPicture(const Pixels& from) {
       const SDL_Color color{uint8_t(pixel), uint8_t(pixel >> 8), uint8_t(pixel >> 16), uint8_t(alpha)};
       *to++ = alpha == 0 ? 0 : ToFillColor(color);
     }
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x)
+      if (pixels[size_t(y * width + x)] >> 24 != 255)
+        margin = std::max(margin, 1 + std::min({x, y, width - 1 - x, height - 1 - y}));
   if (std::min(width, height) >= 200) FindEvenParts();
 }
 
@@ -546,11 +547,27 @@ FOR_EACH_PROCESSOR void Fill(const FillArea& area, std::span<const SDL_Vertex> c
     FillFading(area, std::array{corners[0], corners[i - 1], corners[i]}, brush);
 }
 
-bool Hides(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend) {
-  if (blend == SDL_BLENDMODE_ADD || (picture && !picture->isOpaque)) return false;
-  for (const SDL_Vertex& corner : corners)
-    if (corner.color.a != 255 || (picture && !picture->Holds(corner.tex_coord))) return false;
-  return Covers(corners, area);
+Rect HiddenBy(std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend) {
+  if (blend == SDL_BLENDMODE_ADD) return {};
+  Rect box{{1e9f, 1e9f}, {-1e9f, -1e9f}};
+  for (size_t i = 0; i < corners.size(); ++i) {
+    const SDL_FPoint a = corners[i].position, b = corners[i + 1 < corners.size() ? i + 1 : 0].position;
+    if (corners[i].color.a != 255 || (a.x != b.x && a.y != b.y)) return {};
+    box = {{std::min(box.min.x, a.x), std::min(box.min.y, a.y)}, {std::max(box.max.x, a.x), std::max(box.max.y, a.y)}};
+  }
+  if (!picture) return box;
+  const Sight sight(corners, *picture);
+  if (!sight.isSeen || std::abs(sight.x.x) < 1e-5f || std::abs(sight.y.y) < 1e-5f) return {};
+  const auto inside = [&](float start, float step, int size) {
+    const float one = (float(picture->margin) - start) / step;
+    const float other = (float(size - 1 - picture->margin) - 0.01f - start) / step;
+    return std::pair(std::min(one, other), std::max(one, other));
+  };
+  if (2 * picture->margin + 1 >= std::min(picture->width, picture->height)) return {};
+  const auto [left, right] = inside(sight.x.start, sight.x.x, picture->width);
+  const auto [top, bottom] = inside(sight.y.start, sight.y.y, picture->height);
+  return {{std::max(box.min.x, left), std::max(box.min.y, top)},
+          {std::min(box.max.x, right), std::min(box.max.y, bottom)}};
 }
 
 std::optional<uint32_t> EvenColor(const FillArea& area, std::span<const SDL_Vertex> corners,

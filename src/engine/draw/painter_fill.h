@@ -15,15 +15,12 @@ struct FillPicture {
   FillPicture() = default;
   explicit FillPicture(const Pixels& from);
   size_t Bytes() const { return pixels.size() * 4; }
-  bool Holds(SDL_FPoint point) const {  // of the whole picture
-    const Vec2 inside = Vec2{point.x, point.y} - corner;
-    return inside.x > 0.9f && inside.y > 0.9f && inside.x < float(width) - 0.9f && inside.y < float(height) - 0.9f;
-  }
+  bool IsOpaque() const { return margin == 0; }
 
   std::vector<uint32_t> pixels;
   int width = 0, height = 0;
-  Vec2 corner;  // where they begin in the whole picture
-  bool isOpaque = false;
+  Vec2 corner;          // where they begin in the whole picture
+  int margin = 0;       // so far from its edges one may see through it; further inside all is opaque
   uint32_t number = 0;  // that no other picture has had
 
   // Large pictures know where they have one colour: those parts are filled fast, and stay as they are while it turns.
@@ -53,7 +50,7 @@ void Fill(const FillArea& area, std::span<const SDL_Vertex> corners, const FillP
 std::optional<uint32_t> EvenColor(const FillArea& area, std::span<const SDL_Vertex> corners,
                                   const FillPicture& picture);
 
-// Whether nothing behind the shape can be seen in the area.
-bool Hides(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend);
+// The part of the screen where nothing behind the shape can be seen. Only upright ones have it.
+Rect HiddenBy(std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend);
 
 uint32_t ToFillColor(SDL_Color color);

@@ -53,7 +53,12 @@ FillArea MemoryTarget::AreaOf(int tile) const {
 
 // Tells each tile what lies on it.
 void MemoryTarget::Sort(const PaintedFrame& frame) {
-  for (Tile& tile : tiles_) tile.looks = 1 + uint64_t(std::bit_cast<uint32_t>(frame.background)), tile.layers.clear();
+  const auto clear = [](Tile& tile, uint64_t looks) {
+    tile.looks = looks;
+    tile.isCovered = looks == 0;
+    tile.layers.clear();
+  };
+  for (Tile& tile : tiles_) clear(tile, 1 + uint64_t(std::bit_cast<uint32_t>(frame.background)));
   const int rows = int(tiles_.size()) / std::max(columns_, 1);
   for (size_t i = 0; i < frame.shapes.size(); ++i) {
     const PaintedShape& shape = frame.shapes[i];
@@ -61,6 +66,13 @@ void MemoryTarget::Sort(const PaintedFrame& frame) {
     const auto corners = std::span(frame.corners).subspan(size_t(shape.first), size_t(shape.count));
     uint64_t looks = LooksOf(shape, frame);
     if (picture) looks += picture->number * 0x9e3779b97f4a7c15;
+    const Vec2 size = shape.box.Size();
+    const bool isSmall = std::min(size.x, size.y) < FillArea::side / 2;
+    const Rect hidden = isSmall ? Rect() : HiddenBy(corners, picture, shape.blend);
+    const auto covers = [&](const FillArea& area) {  // the middles of all pixels
+      return hidden.min.x < float(area.left) + 0.4f && hidden.max.x > float(area.right) - 0.4f &&
+             hidden.min.y < float(area.top) + 0.4f && hidden.max.y > float(area.bottom) - 0.4f;
+    };
     const auto tile = [](float place, int count) {
       return int(std::clamp(place / FillArea::side, 0.f, float(count - 1)));
     };
@@ -68,6 +80,7 @@ void MemoryTarget::Sort(const PaintedFrame& frame) {
       for (int column = tile(shape.box.min.x, columns_); column <= tile(shape.box.max.x, columns_); ++column) {
         Tile& touched = tiles_[size_t(row * columns_ + column)];
         uint64_t seen = looks;
+        if (covers(AreaOf(row * columns_ + column))) clear(touched, 0);
         if (picture && !picture->evenParts.empty())
           if (const auto color = EvenColor(AreaOf(row * columns_ + column), corners, *picture)) {
             if (*color == 0) continue;
@@ -114,19 +127,12 @@ void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& place, Tile& 
   if (tile.keptCount > layers.size() || (tile.keptCount && layers[tile.keptCount - 1].looks != tile.keptLooks))
     tile.keptCount = 0;
 
-  // Begins with the last shape that hides all behind it, or with what is kept.
-  size_t first = layers.size();
-  bool isHidden = false;
-  while (first > tile.keptCount && !isHidden) {
-    const PaintedShape& shape = frame.shapes[size_t(layers[--first].shape)];
-    isHidden = Hides(area, corners(shape), picture(shape), shape.blend);
-  }
   const Color& back = frame.background;
-  if (!isHidden && tile.keptCount)
+  if (tile.keptCount)
     std::ranges::copy(tile.kept, pixels);
-  else if (!isHidden)
+  else if (!tile.isCovered)
     Fill(area, ToFillColor({back.r, back.g, back.b, back.a}));
-  for (size_t i = first; i < layers.size(); ++i) {
+  for (size_t i = tile.keptCount; i < layers.size(); ++i) {
     const PaintedShape& shape = frame.shapes[size_t(layers[i].shape)];
     Fill(area, corners(shape), picture(shape), shape.blend);
     if (i + 1 != keeps) continue;

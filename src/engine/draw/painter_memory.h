@@ -1,5 +1,6 @@
 // Frames drawn by the processor into plain memory, where there is no graphics card, and for tools and tests. The screen
 // is cut into tiles. All cores share in those that don't look as in the last frame, and the others stay as they are.
+// What nobody sees, as something covers the whole tile, counts for neither.
 // Where something moves again and again, what lies still below it is kept and not drawn anew.
 #pragma once
 
@@ -33,6 +34,7 @@ class MemoryTarget final : public PaintTarget {
   };
   struct Tile {
     uint64_t looks = 0, shown = 0;
+    bool isCovered = false;             // by the first of its layers
     std::vector<Layer> layers, before;  // that may touch it, now and when it was last drawn
     std::vector<uint32_t> kept;         // its pixels when so many layers were drawn
     size_t keptCount = 0;
