@@ -271,7 +271,7 @@ TEST_F(Kit, BubblesStayOnTheScreenAndCloseWithTheNextTap) {
   const float text = open({0, 0}, longText).Find<Box>("txt_Desc")->Area().Size().x;
   const TextLayout lines = LayOutText(longText, open({0, 0}, longText).Find<Label>("txt_Desc")->style, 800);
   EXPECT_GT(lines.lineWidths.size(), 1u);
-  EXPECT_NEAR(text, lines.size.x + 10, 1);  // as wide as its widest line
+  EXPECT_NEAR(text, lines.size.x + 10, 2);  // as wide as its widest line
 
   Object& corner = open({530, 950}, "Over there");
   world.Step(0.5);

@@ -76,8 +76,8 @@ class Fonts {
       LogError("no texts: {}", SDL_GetError());
       return;
     }
-    file_ = FindFont({"NanumSquareRoundB.ttf", "NanumSquareB.ttf", "NanumBarunGothicBold.ttf", "NanumGothicBold.ttf",
-                      "NotoSansCJK-Bold.ttc", "DejaVuSans-Bold.ttf", "DejaVuSans.ttf"});
+    file_ = FindFont({"NanumSquareRoundEB.ttf", "NanumSquareRoundB.ttf", "NanumSquareB.ttf", "NanumBarunGothicBold.ttf",
+                      "NanumGothicBold.ttf", "NotoSansCJK-Bold.ttc", "DejaVuSans-Bold.ttf", "DejaVuSans.ttf"});
   }
 
   std::string file_;
