@@ -122,7 +122,7 @@ TEST_F(MenusTest, TheMenuShowsWhatCanBeCooked) {
   std::vector<std::string> pages;
   for (int turn = 0; turn < 5; ++turn) Click(menu, "go_Prev");
   for (; IsShown(menu, "go_Next"); Click(menu, "go_Next")) pages.push_back(Text(menu, "txt_Title"));
-  EXPECT_THAT(pages, ElementsAre("Branch 1 special", "Branch 2 special", "Branch 3 special", "Branch 4 special"));
+  EXPECT_THAT(pages, ElementsAre("Branch 1 menu", "Branch 2 menu", "Branch 3 menu", "Branch 4 menu"));
   EXPECT_TRUE(IsShown(menu, "go_Prev"));
 
   // What is in store stays in front of it, and goes back to its place.

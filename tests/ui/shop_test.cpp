@@ -82,7 +82,7 @@ TEST_F(ShopPageTest, ACellFollowsItsOffer) {
   SetAmount(Gem, 600);
   Buy(package);
   EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
-  EXPECT_EQ(package.Owner().Find<Label>("txt_Count")->text, "1/2 this week");
+  EXPECT_EQ(package.Owner().Find<Label>("txt_Count")->text, "1/2 left this week");
   UIPopup_RewardReceived::CloseIfOpen();
   world.Step(0.1);
   Buy(package);

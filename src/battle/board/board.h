@@ -1,6 +1,6 @@
 // The heroes' places, merges, and the drag of a finger.
 //
-// Three equal heroes of one step merge into the next: the first two leave at once, the last one stays until their
+// Three matching heroes of one step merge into the next: the first two leave at once, the last one stays until their
 // sparks have arrived. Meanwhile its place counts for the next step already, and can neither be dragged nor dropped on.
 #pragma once
 
