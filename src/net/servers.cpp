@@ -185,6 +185,8 @@ class Postman : public Component {
 COMPONENT(Postman)
 }  // namespace
 
+std::span<const Question> Questions() { return questions; }
+
 bool HasServer(Server server) { return !AddressOf(server).empty(); }
 
 float Patience(Server server, float seconds) {

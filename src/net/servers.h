@@ -23,6 +23,7 @@
 
 #include <functional>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -52,6 +53,8 @@ void Ask(std::string_view name, Http::Form form, std::function<void(Reply)> answ
 Reply AskAndWait(std::string_view name, Http::Form form, float seconds, std::optional<HttpFile> file = {});
 
 // ---- for tests, and for a game that is alone ----
+
+std::span<const Question> Questions();  // all that the game may ask
 
 // Answers for the boards if they have no address: the text that a server would send.
 inline std::function<std::string(std::string_view question, const Http::Form& form)> homeBoards;

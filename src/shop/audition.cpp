@@ -97,7 +97,7 @@ std::optional<SpecialRecruitPick> RecruitSpecial(int mul) {
   SpecialRecruitPick pick{no, offer.CharacterType, offer.Count * mul};
   if (Table_Character::Instance()->GetCharacterData(pick.hero)->Tier != Tier::Legend) {
     pick.isNew = !heroes.HeroCardLevelDictionary.contains(pick.hero);
-    pick.isSoulStone = heroes.GetHeroCardAwakeLevel(pick.hero) > 3;
+    pick.isSoulStone = heroes.NeedsNoCards(pick.hero);
   }
   Shop().SetHeroSpecialRecruitSelected(no, mul, price->amount);
   if (isFirst) Shop().AddSpecialRecruitGoldCount();

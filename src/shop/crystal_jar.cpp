@@ -22,6 +22,11 @@ float GetCrystalJarFill() {
   return amount < half ? amount / half * 0.5f : 0.5f + (amount - half) / (full - half) * 0.5f;
 }
 
+size_t GetCrystalJarLook() {
+  const float fill = GetCrystalJarFill();
+  return fill <= 0 ? 0 : fill < 0.5f ? 1 : fill < 1 ? 2 : 3;
+}
+
 namespace {
 InAppProduct ProductOf(int step) {
   return step == 1 ? InAppProduct::Shop_CrystalJar_01 : InAppProduct::Shop_CrystalJar_02;

@@ -43,7 +43,7 @@ Reward RewardFor(const TableExchangeData& row, CharacterType& hero) {
   for (const Reward& reward : RewardsOf(row)) {
     if (reward.value < 1) continue;
     if (hero == CharacterType::None ? !reward.IsHeroes()
-                                    : Contains(reward.Heroes(), hero) && Heroes().GetHeroCardAwakeLevel(hero) <= 3)
+                                    : Contains(reward.Heroes(), hero) && !Heroes().NeedsNoCards(hero))
       return reward;
   }
   return {};
@@ -62,7 +62,7 @@ std::vector<CharacterType> GetExchangeHeroes(int page, int no) {
   if (const TableExchangeData* row = RowOf(page, no))
     for (const Reward& reward : RewardsOf(*row))
       for (const CharacterType hero : reward.Heroes())
-        if (Heroes().GetHeroCardAwakeLevel(hero) <= 3) heroes.push_back(hero);
+        if (!Heroes().NeedsNoCards(hero)) heroes.push_back(hero);
   return heroes;
 }
 
@@ -83,7 +83,7 @@ std::optional<Exchanged> Exchange(int page, int no, int count, CharacterType cho
   }
   got.currency = CurrencyType::None;
   got.isNew = !Heroes().HeroCardLevelDictionary.contains(chosen);
-  got.isSoulStone = Heroes().GetHeroCardAwakeLevel(chosen) > 3;
+  got.isSoulStone = Heroes().NeedsNoCards(chosen);
   UserDataManager::UserHeroData.AddHeroCard(chosen, got.amount.ToInt());
   return got;
 }

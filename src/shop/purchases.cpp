@@ -96,7 +96,7 @@ void GrantHeroes(const TableShopPriceData& product, Purchase& won) {
     } else {
       if (!heroes.HeroCardLevelDictionary.contains(hero))
         won.newHeroes.push_back(hero);
-      else if (heroes.GetHeroCardAwakeLevel(hero) > 3)
+      else if (heroes.NeedsNoCards(hero))
         won.soulStones.push_back(int(i));
       heroes.AddHeroCard(hero, 1);
     }
@@ -110,12 +110,9 @@ void GrantHeroes(const TableShopPriceData& product, Purchase& won) {
 }
 
 void GrantCurrency(const TableShopPriceData& product, Purchase& won) {
-  const bool hasBonus = product.Discount > 0 && Function::IsAmount(product.RewardType);
-  const BigInteger bonus =
-      hasBonus ? Function::MoneyFormatter::ScaleToBigInteger(product.Reward, float(product.Discount) / 100)
-               : BigInteger();
+  const BigInteger bonus = BonusOf(product);
   won.rewards[product.RewardType] = {product.Reward - bonus};
-  if (hasBonus) won.rewards[product.RewardType].push_back(bonus);
+  if (bonus > 0) won.rewards[product.RewardType].push_back(bonus);
   UserResourceManager::SetRewardReceivedPopup(won.rewards, "S_Item_" + product.ShopID, {}, true);
 }
 
@@ -136,6 +133,11 @@ void CloseAfterAdvert(const TableShopPriceData& product) {
 bool IsSold(const TableShopPriceData& product) {
   const CurrencyType goods = product.RewardType;
   return product.Reward > 0 && (IsRelics(goods) || IsHeroes(goods) || UserResourceManager::CanGrant(goods));
+}
+
+BigInteger BonusOf(const TableShopPriceData& product) {
+  if (product.Discount <= 0 || !Function::IsAmount(product.RewardType)) return 0;
+  return Function::MoneyFormatter::ScaleToBigInteger(product.Reward, float(product.Discount) / 100);
 }
 
 Purchase GrantProduct(const TableShopPriceData& product) {

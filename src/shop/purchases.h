@@ -21,6 +21,8 @@ struct Purchase {
 // Whether it gives anything that a player can own, or draws it. The rest is refused before anybody pays.
 bool IsSold(const TableShopPriceData& product);
 
+BigInteger BonusOf(const TableShopPriceData& product);  // the part of its reward that is shown as a present
+
 // An offer that costs no money pauses after it was used. 0: it can be had.
 int SecondsUntilOffer(const std::string& shopID);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/log.h"
 #include "engine/world/world.h"
 #include "media/positions.h"
 #include "restaurant/out_game_stage.h"
@@ -124,6 +125,7 @@ void UIPopup_Tutorial::SetTutorial(TutorialType type, int step) {
       StartTyping(Table_Language::Instance()->GetLanguage(line.key));
       return Stand();
     }
+  LogError("Nobody has words for step {} of {}", step, Name(type));
   StartTyping("");
 }
 

@@ -94,7 +94,7 @@ TEST(Assets, SlipsAreFound) {
       {"tables/Table_Shop.json", "\"HeroTicket_Crystal\", \"RewardValue\": \"1\"",
        "\"GoldPouch\", \"RewardValue\": \"1\"", "would be paid for and give nothing: 1 GoldPouch"},
       {"tables/Table_Shop.json", "\"Gem\", \"RewardValue\": \"150\"", "\"CrystalJar\", \"RewardValue\": \"150\"",
-       "its buyer would see nothing"},
+       "who gets it would see nothing"},
       {"tables/Table_Quest.json", "\"RewardType01\": \"Gem\"", "\"RewardType01\": \"Free\"",
        "Free is nothing that a player can own"},
       {"tables/GameConfigManager.json", "\"OfflineSecondsPerDish\": ", "\"OfflineSecondsPerDish\": 0.0",

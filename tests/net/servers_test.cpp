@@ -3,6 +3,8 @@
 
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "engine/base/encoding.h"
 #include "foundation/runtime/game_settings.h"
 #include "net/norvane_service.h"
@@ -140,6 +142,21 @@ TEST_F(Servers, AreAskedOnlyWhereSettingsSaySo) {
     EXPECT_FALSE(HasServer(Server::Save));
   }
   for (const std::string& report : reports) EXPECT_THAT(report, testing::Not(HasSubstr("example")));
+}
+
+// Else a new question would be missed only when the game asks it.
+TEST_F(Servers, KnowAllThatTheGameMayAsk) {
+#define NAME(question) #question,
+  const std::set<std::string_view> known{SERVER_QUESTIONS(NAME)};
+#undef NAME
+  for (const Question& question : Questions()) {
+    EXPECT_TRUE(known.contains(question.name)) << question.name;
+    const bool isOfBoards = question.server == Server::Rift || question.server == Server::Board;
+    // Whoever plays alone answers himself, and needn't be told who he is.
+    if (isOfBoards && question.name != "updateuserinfo") homeBoards(question.name, {});
+  }
+  EXPECT_EQ(known.size(), Questions().size());
+  EXPECT_THAT(reports, IsEmpty());
 }
 
 // Nobody signs in then, and who wonders why finds the reason in the log.

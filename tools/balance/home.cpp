@@ -85,9 +85,8 @@ void Audition() {
 void Shop() {
   if (Player::Level() < GameConfigManager::Instance()->Shop_OpenLevel) return;
   BuyDailyOffers();
-  for (const char* advert :
-       {"Hero_Silver_01", "Hero_Gold_01", "Relic_Silver_01", "Relic_Gold_01", "Gem_01", "Energy_01"})
-    if (SecondsUntilOffer(advert) == 0) BuyProduct(advert);
+  for (const TableShopPriceData& offer : Table_Shop::Instance()->ShopPriceData)
+    if (offer.PriceType == Ad && SecondsUntilOffer(offer.ShopID) == 0) BuyProduct(offer.ShopID);
   const std::string& bells = Table_Shop::Instance()->GetShopID(InAppProduct::Shop_Package_Recruit_01);
   if (Owned(Gem) >= 400 && CountPackageLeft(bells) > 0) BuyPackage(bells);
   if (Owned(Gem) >= 600) BuyProduct("Bell_Silver_02");

@@ -35,5 +35,5 @@ void CheckSounds();                  // and how they play
 void CheckClips();                   // and that figures strike with them
 void CheckTemplates();               // layouts and particles, too
 void CheckLayouts();                 // and the classes that they carry
-void CheckEvents();                  // of clips and quests: somebody hears or sends them
+void CheckEvents();                  // of clips, quests and lessons: somebody hears, sends or awaits them
 void CheckLeftovers();               // nothing is kept that nobody uses

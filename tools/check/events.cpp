@@ -1,6 +1,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "engine/base/data.h"
@@ -59,10 +60,21 @@ void CheckQuestEvents() {
         row.Complain(fmt::format("nobody sends {}, so it never counts", event->text));
   }
 }
+// A lesson or an offer never comes if its moment is declared and described, and nobody looks for it.
+void CheckMoments() {
+  for (const std::string kind : {"CheckTutorial_", "CheckPackage_"}) {
+    std::map<std::string, std::vector<SourceName>> said;
+    for (const SourceName& found : NamesInSource(kind)) said[found.name].push_back(found);
+    for (const auto& [name, places] : said)
+      if (places.size() < 3)
+        LogError("{}:{}: nobody looks for the moment {}", places[0].path, places[0].line, kind + name);
+  }
+}
 }  // namespace
 
 void CheckEvents() {
   if (!HasSource()) return;
   CheckClipEvents();
   CheckQuestEvents();
+  CheckMoments();
 }

@@ -12,7 +12,6 @@
 #include "tools/check/places.h"
 #include "tools/check/sources.h"
 #include "tools/check/tables.h"
-#include "ui/kit/rewards/reward_grid.h"
 
 void TableCheck::Shop() {
   const Table_Shop& shop = *Table_Shop::Instance();
@@ -44,9 +43,6 @@ void TableCheck::Shop() {
     if (!IsSold(offer) && !isOfAudition(offer.RewardType))
       Complain("Table_Shop", "ShopPriceData", sold, "{} would be paid for and give nothing: {} {}", offer.ShopID,
                offer.RewardValue, Name(offer.RewardType));
-    else if (UserResourceManager::CanGrant(offer.RewardType) && !UIItem_RewardGrid::HasCell(offer.RewardType))
-      Complain("Table_Shop", "ShopPriceData", sold, "{} has no cell in UIItem_RewardGrid: its buyer would see nothing",
-               Name(offer.RewardType));
     ++sold;
   }
   int drawn = 0;

@@ -31,8 +31,10 @@
 #include "tools/check/check.h"
 #include "tools/check/places.h"
 #include "tools/check/sources.h"
+#include "ui/kit/rewards/reward_grid.h"
 
-// What tells the rows of a list apart. Where `first` is set, the last of the keys counts on from there without gaps.
+// What tells the rows of a list apart: nothing, where the same may stand there twice. Where `first` is set, the last of
+// the keys counts on from there without gaps.
 struct KeyRule {
   std::string_view table, list;
   std::vector<std::string_view> keys;
@@ -99,6 +101,13 @@ const KeyRule kKeys[] = {
     {"Table_Profile", "Name", {"ProfileID"}},
     {"Table_Profile", "Name", {"Index"}},
     {"Table_Tips", "Tips", {"ID"}},
+    {"Table_Dungeon", "DungeonData_RiftRankReward", {"RankMin"}},
+    {"Table_Dungeon", "DungeonData_TowerIngredient", {"Stage_Min"}},
+    {"Table_Relic", "RelicConvert", {"ID"}},
+    {"Table_InGameStage_Wave", "StageSpawnInfo_Common", {}},
+    {"Table_InGameStage_Wave", "StageSpawnInfo_v1", {}},
+    {"Table_InGameStage_Wave", "StageSpawnInfo_v2", {}},
+    {"Table_InGameStage_Wave", "StageSpawnInfo_InfinityTower", {}},
 };
 
 // Slots of a row come in pairs: what, and how much.
@@ -149,6 +158,7 @@ void TableCheck::Report(std::string_view table, std::string_view list, int index
 void TableCheck::Keys(const KeyRule& rule) const {
   const DataNode* list = List(rule.table, rule.list);
   if (!list) return LogError("{}:1: lacks the list \"{}\"", TablePath(rule.table), rule.list);
+  if (rule.keys.empty()) return;
   std::map<std::string, std::set<int>> groups;
   std::set<std::string> taken;
   for (const DataNode& row : *list) {
@@ -181,13 +191,15 @@ void TableCheck::Amounts(const DataNode& row) const {
       row.Complain(fmt::format("{} \"{}\" is no whole amount", member.key, member.text));
     for (const auto& [type, count] : kSlots) {
       if (!member.key.starts_with(type) || member.text == "None" || member.key.size() > type.size() + 2) continue;
+      const auto goods = Parse<CurrencyType>(member.text);
+      if (goods && UserResourceManager::CanGrant(*goods) && !UIItem_RewardGrid::HasCell(*goods))
+        row.Complain(fmt::format("{} has no cell in UIItem_RewardGrid: who gets it would see nothing", member.text));
       const std::string slot(member.key.substr(type.size()));
       const DataNode* amount = row.Find(std::string(count) + slot);
       if (!amount) continue;
       if (amount->IsText() && !IsAmount(amount->text))
         row.Complain(fmt::format("{}{} \"{}\" is no whole amount", count, slot, amount->text));
       if (!given.emplace(type, member.text).second) row.Complain(fmt::format("{} is given twice", member.text));
-      const auto goods = Parse<CurrencyType>(member.text);
       const bool isOffer = slot.empty();  // of the shop, which looks at them itself
       if (!isOffer && goods && *goods != CurrencyType::Hero_Card_Count && !UserResourceManager::CanGrant(*goods))
         row.Complain(fmt::format("{} is nothing that a player can own", member.text));
@@ -199,8 +211,13 @@ void TableCheck::Rows() {
   for (const KeyRule& rule : kKeys) Keys(rule);
   for (const auto& [name, file] : files_)
     if (file && file->Root())
-      for (const DataNode& list : *file->Root())
+      for (const DataNode& list : *file->Root()) {
+        const auto isIt = [&](const KeyRule& rule) { return rule.table == name && rule.list == list.key; };
+        const bool isOther = !name.starts_with("Table_") || name == "Table_Language";  // texts.cpp knows its keys
+        if (!isOther && std::ranges::none_of(kKeys, isIt))
+          list.Complain("tools/check/tables.cpp doesn't say what tells the rows apart");
         for (const DataNode& row : list) Amounts(row);
+      }
 }
 
 void TableCheck::Battles() {

@@ -46,7 +46,6 @@ const struct {
     {"clip", [](const std::string& name) { Clip::Load(name); }},
     {"criticalClip", [](const std::string& name) { Clip::Load(name); }},
     {"map", [](const std::string& name) { AnimatorMap::Load(name); }},
-    {"use", [](const std::string& name) { File("template", name); }},
     {"recipe", [](const std::string& name) { File("recipe of particles", "particles/" + name); }},
     {"sound",
      [](const std::string& name) {
@@ -54,7 +53,15 @@ const struct {
      }},
 };
 
+bool IsTemplate(const DataNode& node) {  // whoever makes something of it says where it stands
+  return node.key == "use" || node.text.starts_with("layouts/") || node.text.starts_with("templates/");
+}
+
 void CheckNames(const DataNode& node, const std::string& path) {
+  if (node.IsText() && IsTemplate(node)) {
+    const Place place(path, node.line);
+    File("template", std::string(node.text));
+  }
   for (const auto& [key, check] : kNames)
     if (node.key == key && node.IsText() && !node.text.empty()) {
       const Place place(path, node.line);

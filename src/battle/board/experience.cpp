@@ -12,9 +12,7 @@
 #include "battle/stage/waves.h"
 #include "foundation/values/chance.h"
 #include "playerdata/owned/relic_manager.h"
-#include "playerdata/owned/shop_data.h"
-#include "playerdata/owned/user_data_manager.h"
-#include "tables/game_config_manager.h"
+#include "playerdata/rules/stage_gains.h"
 #include "tables/stage.h"
 
 COMPONENT(InGameExpController)
@@ -210,7 +208,6 @@ void InGameExpController::CollectOutGameExp(float time) {
   seconds_.End();
   const InGameStageInfoData& row = *Stage().Info;
   if (row.Exp > 0) Stage().Drops->AddCurrency(CurrencyType::Exp, row.Exp);
-  if (UserDataManager::UserShopData.ActiveCrystalJarState == 1 && row.CrystalJar > 0 &&
-      UserDataManager::Level() >= GameConfigManager::Instance()->CrystalJarOpenLevel)
-    Stage().Drops->AddCurrency(CurrencyType::CrystalJar, row.CrystalJar);
+  if (const BigInteger crystals = StageGains::JarCrystals(row); crystals > 0)
+    Stage().Drops->AddCurrency(CurrencyType::CrystalJar, crystals);
 }

@@ -24,8 +24,7 @@ using enum CurrencyType;
 
 void InGameSkillController::Initialize() {
   passives_.clear();
-  for (const TalentUpgradeType talent :
-       {TalentUpgradeType::Damage, TalentUpgradeType::HP, TalentUpgradeType::FoodPrice})
+  for (const TalentUpgradeType talent : members<TalentUpgradeType>)
     talents_[talent] = Table_Talent::Instance()->GetTalentValue(talent, UserDataManager::GetTalentLv(talent));
   if (Stage().IsResourceDungeon()) return;
 

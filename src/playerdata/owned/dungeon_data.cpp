@@ -93,6 +93,7 @@ void UserInfinityData::ReceivePassRewardAll(std::function<void()> callback) {
         AddReward(rewards, row.GetRewardType(no, true), row.GetRewardAmount(no, true));
     }
   UserResourceManager::SetRewardReceivedPopup(rewards, "R_InfinityTowerPass_All", std::move(callback), true);
+  Changed(PlayerTopic::Tower)();
 }
 
 void UserInfinityData::ResetReceivedPassReward() {

@@ -18,7 +18,6 @@ namespace {
 constexpr int deckCount = 5;
 constexpr CharacterType starters[] = {CharacterType::Knight, CharacterType::Chef, CharacterType::IceMage,
                                       CharacterType::Thief, CharacterType::Archer};
-constexpr int soulStoneAwakeLevel = 4;  // from here on a hero needs no more cards
 
 const CharacterData* RowOf(CharacterType type) { return Table_Character::Instance()->GetCharacterData(type); }
 
@@ -69,7 +68,7 @@ void UserHeroData::AfterLoad() {
   if (StageClearHeroList.size() < std::size(starters)) AddStageClearHeroInfo();
   if (ConvertHero <= 0) {
     const bool hasSurplus = std::ranges::any_of(HeroCardAwakeDictionary, [this](const auto& hero) {
-      return hero.second >= soulStoneAwakeLevel && GetHeroCardCount(hero.first) >= 1;
+      return NeedsNoCards(hero.first) && GetHeroCardCount(hero.first) >= 1;
     });
     ConvertHero = hasSurplus ? 2 : 1;
     Save(false);
@@ -82,6 +81,7 @@ int UserHeroData::GetHeroCardLevel(CharacterType type) const { return HeroCardLe
 int UserHeroData::GetHeroCardAwakeLevel(CharacterType type) const { return HeroCardAwakeDictionary[type]; }
 int UserHeroData::GetHeroInfusionLevel(CharacterType type) const { return HeroCardInfusionDictionary[type]; }
 int UserHeroData::GetHeroCardCount(CharacterType type) const { return HeroCardCountDictionary[type]; }
+bool UserHeroData::NeedsNoCards(CharacterType type) const { return GetHeroCardAwakeLevel(type) >= 4; }
 
 // ---- cards ----
 
@@ -89,7 +89,7 @@ void UserHeroData::AddHero(CharacterType type, int amount) {
   if (HeroCardCountDictionary.TryAdd(type, amount)) {
     HeroCardLevelDictionary[type] = 1;
     HeroCardAwakeDictionary[type] = 0;
-  } else if (GetHeroCardAwakeLevel(type) < soulStoneAwakeLevel) {
+  } else if (!NeedsNoCards(type)) {
     HeroCardCountDictionary[type] += amount;
   } else if (const CurrencyType soulStone = SoulStoneOf(type); soulStone != CurrencyType::None) {
     UserDataManager::UserResourceData.AddCurrency(soulStone, amount);
@@ -130,7 +130,7 @@ void UserHeroData::UpgradeAwakeHeroCard(CharacterType type) {
   ObscuredInteger &count = HeroCardCountDictionary[type], &awake = HeroCardAwakeDictionary[type];
   count -= Table_Character::Instance()->GetAwakeNeedCardCount(RowOf(type)->Tier, awake);
   awake += 1;
-  const int surplus = awake >= soulStoneAwakeLevel ? count.Value() : 0;
+  const int surplus = NeedsNoCards(type) ? count.Value() : 0;
   count -= surplus;
   Save(false);
   Changed(PlayerTopic::Heroes)();

@@ -392,17 +392,16 @@ bool UserDataManager::DailyReset() {
   if (!UserTimeData.BeginDay(TimeManager::GetCurrentDay(false))) return false;
   UserMailData.ForgetDailyMailsAfter(LatestDay());
   const GameConfigManager& config = *GameConfigManager::Instance();
-  for (const CurrencyType ticket : {CurrencyType::DungeonTicket_Gold, CurrencyType::DungeonTicket_Stone,
-                                    CurrencyType::DungeonTicket_Ingredient, CurrencyType::DungeonTicket_Rift}) {
+  for (const StageType dungeon : dailyDungeons) {
+    UserData.DungeonAdsCountDictionary[dungeon] = config.DungeonAdsRefillMaxCount;
+    const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
     const BigInteger missing = config.DungeonTicketRefillMaxCount - UserResourceData.GetCurrency(ticket);
     if (missing > 0) UserResourceData.AddCurrency(ticket, missing);
   }
+  UserData.Save(false);
   if (UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01))
     UserResourceData.AddCurrency(CurrencyType::DungeonTicket_InfinityTower,
                                  config.DungeonInfinityTowerPass_DailyTicket);
-  for (const StageType dungeon : dailyDungeons)
-    UserData.DungeonAdsCountDictionary[dungeon] = config.DungeonAdsRefillMaxCount;
-  UserData.Save(false);
   for (const std::string& shopID : UserTimeData.ShopRefillDays.Keys())
     if (--UserTimeData.ShopRefillDays[shopID] <= 0) RemoveShopRefillTime(shopID);
   UserShopData.ResetDailyShopInfo();

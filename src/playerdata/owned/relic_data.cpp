@@ -15,7 +15,7 @@
 #include "tables/relic.h"
 
 namespace {
-constexpr int deckCount = 5, slotCount = 5, emptySlot = -1;
+constexpr int slotCount = 5, emptySlot = -1;
 
 const Table_Relic& Relics() { return *Table_Relic::Instance(); }
 
@@ -44,7 +44,7 @@ int RelicWorth(Tier tier) {
 int UserRelicInfo::ID() const { return Table_Relic::ConvertID(RealID, Tier); }
 
 void UserRelicData::Initialize() {
-  for (int deck = 1; deck <= deckCount; ++deck)
+  for (const int deck : UserDataManager::UserHeroData.HeroDeckDictionary.Keys())
     for (int slot = 1; slot <= slotCount; ++slot) RelicDeckDictionary[deck].TryAdd(slot, emptySlot);
 }
 

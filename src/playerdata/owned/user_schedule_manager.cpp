@@ -43,6 +43,21 @@ int LongestShopTime(const std::string& shopID) {
     longest = std::max({longest, price->Cooltime, price->PriceType == CurrencyType::Ad ? price->Price.ToInt() : 0});
   return longest;
 }
+
+void StartWithGame(SchedulerType type) {
+  using Manager = UserScheduleManager;
+  switch (type) {
+    case DailyReset: return Manager::ActiveDailyReset();
+    case RestaurantSpeedUp: return Manager::ActiveRestaurantSpeedUp();
+    case EnergyRefill: return Manager::ActiveEnergyRefillTimer();
+    case ShopRefill: return Manager::ActiveShopRefillTimer();
+    case SpecialRecruit: return Manager::ActiveSpecialRecruit();
+    case HeroStone: return Manager::ActiveHeroStoneChange();
+    case DailyEnergyMail: return Manager::ActiveDailyEnergyMail();
+    case RiftRankReset: return;  // when the boards have told which week runs
+    case CrystalJar: return Manager::ActiveCrystalJar();
+  }
+}
 }  // namespace
 
 Scheduler& UserScheduleManager::Get(SchedulerType type) {
@@ -53,14 +68,7 @@ Scheduler& UserScheduleManager::Get(SchedulerType type) {
 // ---- starting and stopping ----
 
 void UserScheduleManager::LoadComplete(std::function<void()> complete) {
-  ActiveDailyReset();
-  ActiveRestaurantSpeedUp();
-  ActiveEnergyRefillTimer();
-  ActiveShopRefillTimer();
-  ActiveSpecialRecruit();
-  ActiveHeroStoneChange();
-  ActiveDailyEnergyMail();
-  ActiveCrystalJar();
+  for (const SchedulerType type : members<SchedulerType>) StartWithGame(type);
   SceneSingleton::LoadComplete(std::move(complete));
 }
 

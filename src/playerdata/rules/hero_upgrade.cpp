@@ -47,7 +47,7 @@ bool CanUpgradeHero(CharacterType hero) {
            resources.CheckCurrencyBalance(price->CurrencyType, price->Currency_Money);
   }
   const CharacterInfusionData* price = table.GetCharacterInfusionData(row->Tier);
-  return levels.awakening >= 4 && price &&
+  return UserDataManager::UserHeroData.NeedsNoCards(hero) && price &&
          resources.CheckCurrencyBalance(Function::GetHeroPice(row->Tier), price->GetNeedStoneCount(levels.infusion));
 }
 

@@ -9,11 +9,11 @@
 Rewards ConvertSpareCards() {
   Rewards stones;
   UserHeroData& heroes = UserDataManager::UserHeroData;
-  for (const auto& [hero, awakeLevel] : heroes.HeroCardAwakeDictionary) {
+  for (const CharacterType hero : heroes.HeroCardAwakeDictionary.Keys()) {
     const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
     const int cards = heroes.GetHeroCardCount(hero);
     const CurrencyType stone = row ? Function::GetHeroPice(row->Tier) : CurrencyType::None;
-    if (awakeLevel <= 3 || cards < 1 || stone == CurrencyType::None) continue;
+    if (!heroes.NeedsNoCards(hero) || cards < 1 || stone == CurrencyType::None) continue;
     heroes.RemoveHeroCard(hero, cards);
     stones[stone] += cards;
   }

@@ -64,6 +64,12 @@ BigInteger StageGains::TreasureGold(const BigInteger& battleGold) {
   return ScaleToBigInteger(battleGold, GameConfigManager::Instance()->GoldRatioRange.x);
 }
 
+BigInteger StageGains::JarCrystals(const InGameStageInfoData& row) {
+  const bool isFilling = UserDataManager::UserShopData.ActiveCrystalJarState == 1 &&
+                         UserDataManager::Level() >= GameConfigManager::Instance()->CrystalJarOpenLevel;
+  return isFilling ? row.CrystalJar : 0;
+}
+
 int StageGains::ClearProgress(int chapter, int stage) {
   const int level = Function::GetStageLevel(chapter, stage);
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
@@ -114,9 +120,7 @@ RewardLists StageGains::DrawSweep(int chapter, int stage) {
   const UserResourceData& owned = UserDataManager::UserResourceData;
 
   add(Exp, row->Exp);
-  if (UserDataManager::UserShopData.ActiveCrystalJarState == 1 &&
-      UserDataManager::Level() >= GameConfigManager::Instance()->CrystalJarOpenLevel)
-    add(CrystalJar, row->CrystalJar);
+  add(CrystalJar, JarCrystals(*row));
 
   const float bonus = RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Monster_Ingd) / 100 + 1;
   for (const auto& [ingredient, count] : IngredientsOf(chapter, stage)) {

@@ -8,6 +8,8 @@
 #include "foundation/values/big_integer.h"
 #include "playerdata/saving/hooks.h"
 
+struct InGameStageInfoData;
+
 struct StageGains {
   // How much of the wall was left after the best clear, in percent. With 100 the stage can be swept.
   static int ClearProgress(int chapter, int stage);
@@ -19,7 +21,8 @@ struct StageGains {
     std::string text;
   };
   static std::vector<Find> Preview(int chapter, int stage);
-  static BigInteger TreasureGold(const BigInteger& battleGold);  // the least that a battle's treasure holds
+  static BigInteger TreasureGold(const BigInteger& battleGold);   // the least that a battle's treasure holds
+  static BigInteger JarCrystals(const InGameStageInfoData& row);  // for the crystal jar; 0 while none is filling
 
   // What a clear gives without a battle. Drawn anew each time; nothing is granted yet.
   static RewardLists DrawSweep(int chapter, int stage);

@@ -152,6 +152,7 @@ const MainButtonRule rules[] = {
     {Kind::Setting, Always, Never, "UIPopup_Setting"},
     {Kind::SpeedUp, After<TutorialType::Tutorial_SpeedUp_OutGame>, Never, ""},
 };
+static_assert(std::size(rules) + 1 == members<Kind>.size(), "what does the new button open?");  // None has no rule
 }  // namespace
 
 const MainButtonRule& UIOutGame_MainButton::Rule() const {
@@ -333,8 +334,6 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::OnClick_Button() {
 void UIOutGame_MenuPage_Main_Button_CrystalJar::Refresh() {
   UIOutGame_MainButton::Refresh();
   if (UserDataManager::UserShopData.ActiveCrystalJarState < 1) return;
-  const float fill = GetCrystalJarFill();
-  const size_t step = fill <= 0 ? 0 : fill < 0.5f ? 1 : fill < 1 ? 2 : 3;
-  for (size_t i = 0; i < go_Steps.size(); ++i) go_Steps[i].SetActive(i == step);
+  for (size_t i = 0; i < go_Steps.size(); ++i) go_Steps[i].SetActive(i == GetCrystalJarLook());
   go_Noti->SetActive(CanBuyCrystalJar(1) || CanBuyCrystalJar(2));
 }

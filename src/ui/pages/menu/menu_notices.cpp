@@ -6,6 +6,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/entry.h"
@@ -43,8 +44,7 @@ bool Dungeon() {
 
 bool Talent() {
   const Table_Talent& table = *Table_Talent::Instance();
-  for (const TalentUpgradeType type :
-       {TalentUpgradeType::Damage, TalentUpgradeType::HP, TalentUpgradeType::FoodPrice}) {
+  for (const TalentUpgradeType type : members<TalentUpgradeType>) {
     const int level = UserDataManager::GetTalentLv(type);
     const TableTalentData* row = table.GetTalentData(level);
     if (row && level < table.GetTalentMaxLevel() &&
@@ -52,6 +52,14 @@ bool Talent() {
       return true;
   }
   return false;
+}
+
+// Something that costs no money can be had: a draw, or other goods.
+bool HasGift(bool isDraw) {
+  return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [isDraw](const TableShopPriceData& offer) {
+    const bool isFree = offer.PriceType == CurrencyType::Ad || (offer.Cooltime > 0 && offer.PriceValue.empty());
+    return isFree && UserResourceManager::CanGrant(offer.RewardType) != isDraw && SecondsUntilOffer(offer.ShopID) == 0;
+  });
 }
 }  // namespace
 
@@ -64,18 +72,13 @@ bool CanExchange() {
 bool HasShopNotice(ShopPage page) {
   UserShopData& shop = UserDataManager::UserShopData;
   if (page == ShopPage::Hero) {
-    for (const char* offer : {"Hero_Silver_01", "Hero_Gold_01", "Relic_Silver_01", "Relic_Gold_01"})
-      if (SecondsUntilOffer(offer) == 0) return true;
+    if (HasGift(true)) return true;
     for (const CurrencyType ticket : {CurrencyType::HeroTicket_Silver, CurrencyType::HeroTicket_Gold,
                                       CurrencyType::RelicTicket_Silver, CurrencyType::RelicTicket_Gold})
       if (Owns(ticket)) return true;
     return !shop.IsSpecialRecruitState || shop.EnableSpecialRecruit() || CanExchange();
   }
-  if (page == ShopPage::Asset)
-    return SecondsUntilOffer("Gem_01") == 0 || SecondsUntilOffer("Energy_01") == 0 ||
-           std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [](const TableShopPriceData& offer) {
-             return offer.Cooltime > 0 && offer.PriceValue.empty() && SecondsUntilOffer(offer.ShopID) == 0;
-           });
+  if (page == ShopPage::Asset) return HasGift(false);
   const DailyShopData* gift = shop.GetDailyShopInfo(1);
   return gift && !gift->SoldOut;
 }

@@ -108,7 +108,7 @@ void UIItem_Shop_SlotItem::Refresh() {
     buy->ShowPrice(product->PriceType, product->Price);
 
   if (!txt_Reward) return;
-  const BigInteger bonus = Function::MoneyFormatter::ScaleToBigInteger(product->Reward, float(product->Discount) / 100);
+  const BigInteger bonus = BonusOf(*product);
   txt_Reward->SetText("x" + GetMoneyString(product->Reward - bonus, product->RewardType));
   go_Discount->SetActive(product->Discount > 0);
   txt_Discount->SetText(FormatText(Text("Desc_ShopBonus"), GetMoneyString(bonus, product->RewardType)));

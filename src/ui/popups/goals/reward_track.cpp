@@ -107,5 +107,4 @@ void UIPopup_InfinityTowerPass::RefreshHead() { go_BMRewardClaimAllButton->SetAc
 
 void UIPopup_InfinityTowerPass::OnClick_BMRewardClaimAll() {
   UserDataManager::UserInfinityData.ReceivePassRewardAll([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
-  Changed(PlayerTopic::Tower)();
 }

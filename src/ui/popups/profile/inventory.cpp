@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/values/lists.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -15,28 +16,21 @@ POPUP(UIPopup_Inventory)
 using enum CurrencyType;
 
 namespace {
+// What isn't named here lies in the bag, as most of what is new will.
 bool IsWorthALook(CurrencyType type) {
   const auto isOpen = [](StageType dungeon) { return Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1); };
   switch (type) {
-    case Gold:
-    case Gem:
-    case Energy:
-    case Crystal:
-    case HeroStone_Normal:
-    case HeroStone_Electric:
-    case HeroStone_Water:
-    case HeroStone_Fire:
-    case HeroStone_Grass:
-    case HeroSoulStone_Normal:
-    case HeroSoulStone_Rare:
-    case HeroSoulStone_Epic:
-    case HeroSoulStone_Legend:
-    case HeroPiece_Legend:
-    case HeroTicket_Silver:
-    case HeroTicket_Gold:
-    case HeroTicket_Crystal:
-    case RelicTicket_Silver:
-    case RelicTicket_Gold: return true;
+    // seen elsewhere, or no things at all
+    case EnergyMax:
+    case Exp:
+    case HeroStone:
+    case RemoveAds:
+    case LevelUpPass01:
+    case InfinityTowerPass01:
+    case InGameSpeedX3:
+    case CrystalJar:
+    case DailyQuestPoint:
+    case ChapterPoint: return false;
     case DungeonTicket_Gold: return isOpen(StageType::Dungeon_Gold);
     case DungeonTicket_Ingredient: return isOpen(StageType::Dungeon_Ingredient);
     case DungeonTicket_Stone: return isOpen(StageType::Dungeon_Stone);
@@ -45,7 +39,7 @@ bool IsWorthALook(CurrencyType type) {
     case InGameItem_Revive:
     case InGameItem_Heal:
     case InGameItem_Berserk: return UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem);
-    default: return false;
+    default: return type < Ingd_Start && Function::IsAmount(type) && UserResourceManager::CanGrant(type);
   }
 }
 
