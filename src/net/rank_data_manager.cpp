@@ -8,6 +8,7 @@
 #include "engine/base/encoding.h"
 #include "engine/base/log.h"
 #include "foundation/runtime/popups.h"
+#include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/money.h"
 #include "foundation/values/text_format.h"
@@ -191,7 +192,9 @@ void RankDataManager::RequestRiftGetWeekState(int weekNo, std::function<void(int
 void RankDataManager::AskWeek(int weekNo, std::function<void(int)> answered) {
   const auto heard = [this, weekNo, claims = claims_, answered = std::move(answered)](Reply reply, bool) {
     if (claims != claims_) return AskWeek(weekNo, answered);  // it still offers what was taken meanwhile
-    const std::optional<RiftRankState> week = reply.Code() == 1 ? ReadWeek(reply) : std::nullopt;
+    std::optional<RiftRankState> week = reply.Code() == 1 ? ReadWeek(reply) : std::nullopt;
+    // A battle belongs to the week in which it began: whoever comes home from it asks for the next one.
+    if (week && week->weekNo != Rift().WeekNo && Session::Current().GameStep == GameStep::InGame) week.reset();
     if (week) {
       SetWeek(*week);
     } else {

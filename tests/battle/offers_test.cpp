@@ -193,7 +193,7 @@ TEST_F(Choices, NoBoxIsLostWithTheBattle) {
       stage.Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
     else
       stage.Spawner->SpawnHiddenBoxReward("Box_102", {0, 0});
-    EXPECT_EQ(gold(), before);
+    EXPECT_EQ(gold() > before, isOpen);  // who sees it has it
     stage.SetStageFail();
     EXPECT_GT(gold(), before) << isOpen;
   }

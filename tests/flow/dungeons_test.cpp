@@ -1,5 +1,6 @@
 // Each dungeon, from its door to the diner.
 #include "battle/board/drops.h"
+#include "battle/board/experience.h"
 #include "battle/stage/managers.h"
 #include "battle/stage/wall.h"
 #include "foundation/runtime/popups.h"
@@ -8,6 +9,7 @@
 #include "playerdata/owned/dungeon_data.h"
 #include "program.h"
 #include "tables/dungeon.h"
+#include "tables/skill.h"
 
 namespace {
 using enum StageType;
@@ -22,7 +24,9 @@ using enum StageType;
   X(AskedThenClosed, 5)  \
   X(ResultThenClosed, 6) \
   X(PausedThenDead, 7)   \
-  X(WonThenDead, 8)
+  X(WonThenDead, 8)      \
+  X(PonderedThenDead, 9) \
+  X(BoxThenDead, 10)
 ENUM(End, int, ENDS)
 
 struct DungeonWays : Program {
@@ -88,7 +92,8 @@ TEST_F(DungeonWays, PayWhatWasShownHoweverTheyEnd) {
       if (isDungeon) UserDataManager::SetDungeonLv(type, 1);
       UserDataManager::UserInfinityData.ReceivedNormalRewardList.clear();
       const bool isResource = type == Dungeon_Stone || type == Dungeon_Gold || type == Dungeon_Ingredient;
-      if (end == End::AskedThenClosed && isResource) continue;  // nobody attacks the wall there
+      // There nobody attacks the wall, and there are no boxes.
+      if (isResource && (end == End::AskedThenClosed || end == End::BoxThenDead)) continue;
       const BigInteger before = Owned(type);
       Play(type);
       InGameStage& stage = *InGameStage::Instance();
@@ -126,6 +131,21 @@ TEST_F(DungeonWays, PayWhatWasShownHoweverTheyEnd) {
           break;
         case End::WonThenDead:
           world->Frame(1 / 60.0);
+          Die();
+          break;
+        case End::PonderedThenDead:  // whether to leave
+          if (!isResource) stage.Drops->CollectIngredient();
+          world->Step(2);
+          Back();
+          shown = stage.EarnedSoFar().second;
+          Die();
+          break;
+        case End::BoxThenDead:
+          stage.Drops->CollectIngredient();
+          world->Step(2);
+          stage.Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
+          shown = stage.EarnedSoFar().second;
+          world->Step(1);
           Die();
           break;
       }

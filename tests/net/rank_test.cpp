@@ -139,6 +139,26 @@ TEST_F(Ranks, AFarTripOfTheClockIsForgotten) {
     }
 }
 
+// He asked at home which week runs, and is told while he fights.
+TEST_F(Ranks, ABattleBelongsToTheWeekInWhichItBegan) {
+  std::function<void()> answer;
+  const auto board = std::exchange(ranks().server, [&](const auto& question, const auto& form, const auto& answered) {
+    answer = [=] { answered(Reply(OwnBoards::Answer(question, form))); };
+  });
+  SetWeek(11), AskWeek();
+  Session::Current().GameStep = GameStep::InGame;
+  Rift().AddUnsentPoint(83);
+  answer();
+  game.world->Step(0.1);
+  Rift().AddUnsentPoint(89);
+  EXPECT_EQ(Rift().UnsentPoint, 172);
+  Session::Current().GameStep = GameStep::OutGame;
+  ranks().server = board;
+  AskWeek();  // says that they come too late
+  EXPECT_EQ(Rift().UnsentPoint, 0);
+  EXPECT_EQ(Rift().WeekNo, 11);
+}
+
 TEST_F(Ranks, NothingIsLostOrPaidTwiceByAKilledProgram) {
   std::mt19937 chance(7);
   const auto roll = [&](int sides) { return int(chance() % unsigned(sides)); };

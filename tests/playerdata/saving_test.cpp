@@ -216,16 +216,24 @@ TEST_F(SavingTest, WritesOnItsClocks) {
   Store::Get().Clear();
   Manager::SetName("B");
   Manager::UserOptionData.SetSFX(true);
-  game.world->time.scale = 0;
-  game.world->Step(20);
-  EXPECT_FALSE(isSaved("UserData"));
-  game.world->time.scale = 1;
   game.world->Step(0.2);
   EXPECT_TRUE(isSaved("UserData"));
   EXPECT_FALSE(isSaved("UserOptionData"));
   game.world->Step(10);
   EXPECT_TRUE(isSaved("UserOptionData"));
   EXPECT_FALSE(isSaved("UserTalentData"));  // never changed
+
+  // A battle waits for as long as the player ponders, and its popups pay, too.
+  for (const bool isMeanwhile : {false, true}) {
+    Manager::SetName("Before");
+    game.world->time.scale = 0;
+    game.world->Step(0.1);
+    if (isMeanwhile) Manager::SetName("Meanwhile"), game.world->Step(11);
+    game.Kill();
+    game.Start();
+    game.LoadComplete();
+    EXPECT_EQ(Manager::Name(), isMeanwhile ? "Meanwhile" : "Before");
+  }
 
   Manager::SetName("C");
   game.world->Pause(true);

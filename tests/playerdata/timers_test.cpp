@@ -103,7 +103,7 @@ TEST_F(TimersTest, BeginNewDaysOnce) {
     int days, towerTickets;
   };
   for (const auto& [days, towerTickets] :
-       {Move{1, 14}, {2, 14}, {3, 19}, {-2, 19}, {2, 19}, {-3, 19}, {1, 24}, {3, 29}}) {
+       {Move{1, 14}, {2, 14}, {3, 19}, {-2, 24}, {2, 24}, {-3, 24}, {1, 24}, {3, 29}}) {
     game.now += double(days) * TimeManager::Day;
     game.world->Step(2.1);
     EXPECT_THAT(tickets(), ElementsAre(5, 3, towerTickets, 2)) << days;

@@ -159,6 +159,7 @@ void InGameExpController::Grant(const LevelUpDataInfo& gain) {
 void InGameExpController::OpenPopup_Box(const HiddenBoxData& box) {
   box_ = LevelUpOffers::FillBox(Stage(), box);
   isBoxDoubled_ = false;
+  GrantGold(box_);  // however long he looks at it, and however the game ends meanwhile
   Stage().Ask();
   if (Stage().News.box.HasListeners()) return Stage().News.box();
   TakeBox();
@@ -176,9 +177,9 @@ void InGameExpController::GrantGold(const BoxReward& box) {
   if (box.gold > 0) Stage().Drops->AddCurrency(CurrencyType::Gold, box.gold);
 }
 
-// At the end, the open one and those that wait: heroes and skills come too late, but the gold is the player's.
+// Those that wait at the end: heroes and skills come too late, but the gold is the player's.
 void InGameExpController::BookBoxes() {
-  GrantGold(std::exchange(box_, {}));
+  box_ = {};
   for (const BoxObject* box : Stage().Spawner->Boxes())
     if (const HiddenBoxData* row = Table_Skill::Instance()->GetHiddenBoxData(box->BoxID))
       GrantGold(LevelUpOffers::FillBox(Stage(), *row));
@@ -189,10 +190,9 @@ void InGameExpController::TakeBox() {
   if (taken.entries.empty()) return;
   bool hasSkill = false;
   for (const LevelUpDataInfo& gain : taken.entries) {
-    Grant(gain);
+    if (gain.Type != LevelUpDataInfoType::Gold) Grant(gain);
     hasSkill |= gain.Type == LevelUpDataInfoType::Skill;
   }
-  Stage().Drops->AddCurrency(CurrencyType::Gold, taken.gold);
   Watch(betweenChoices);
   if (hasSkill) Stage().Board->ActiveCharacterPassiveEffect();
   Stage().Answered();

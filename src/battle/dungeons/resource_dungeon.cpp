@@ -67,8 +67,18 @@ void InGameStage_Dungeon::Ending(bool isClear) {
   drops->DropItem(*spawner->Target(), Broken(*this));
 }
 
-void InGameStage_Dungeon::BookSoFar() {
+void InGameStage_Dungeon::Advance() {
   if (auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops)) drops->Advance(Broken(*this));
+}
+
+// A program that dies can't book what its counter shows: it is done each second, and when a pause begins.
+void InGameStage_Dungeon::Frame(float seconds) {
+  const int second = seconds > 0 ? int(Time->CurrentTime) : -1;
+  if (!IsOver && std::exchange(advancedAt_, second) != second) Advance();
+}
+
+void InGameStage_Dungeon::BookSoFar() {
+  Advance();
   InGameStage::BookSoFar();
 }
 

@@ -26,7 +26,10 @@ class InGameStage_Dungeon : public InGameStage {
   void Ending(bool isClear) override;
   void BookEnd(bool isClear) override;
   void BookSoFar() override;
+  void Frame(float seconds) override;
 
  private:
+  void Advance();
+  int advancedAt_ = 0;                      // a second of the battle
   CurrencyType gain_ = CurrencyType::Gold;  // the first of what it pays
 };

@@ -13,7 +13,9 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
   void SetDropItem() override;
   void DropItem(MonsterController& monster) override { DropItem(monster, 1); }
   void DropItem(MonsterController& monster, float ratio);
-  void Advance(float ratio);  // of what is paid next: the player has it before anything drops
+  // What lies about, and this part of what is paid next, is the player's already. It drops and arrives as ever.
+  void Advance(float ratio);
+  void AddCurrency(CurrencyType type, const BigInteger& value) override;
   const Share& Paid() const { return paid_; }
   Share Part(float ratio) const;  // of what is paid next
 
@@ -21,7 +23,8 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
   static std::vector<Share> Split(Share all);
 
  private:
+  void TakeBackAdvance();
   std::vector<Share> shares_;
-  Share paid_, advanced_;
+  Share paid_, arrived_, advanced_;
   size_t next_ = 0;
 };

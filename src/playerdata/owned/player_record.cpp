@@ -107,7 +107,9 @@ bool UserTimeData::BeginDay(int day) {
   if (day == CurrentDay || day + 1 == CurrentDay) return false;  // set back by some hours, it waits for the new day
   const int before = std::exchange(CurrentDay, day);
   Save(false);
-  if (day < before && before <= day + far) return false;  // nor do some days bring anything at once
+  // Nor does one that is set back by some days bring anything at once, unless it had only run ahead.
+  const bool ranAhead = std::ranges::any_of(BegunDays, [day](const auto& row) { return row.second < day; });
+  if (day < before && before <= day + far && !ranAhead) return false;
   if (day > before && day <= before + far && LatestDay() > before + far) ForgetDaysAfter(before);
   for (const auto& [first, last] : BegunDays)
     if (day >= first && day <= last) return false;

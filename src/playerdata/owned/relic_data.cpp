@@ -64,6 +64,7 @@ void UserRelicData::AfterLoad() {
 }
 
 void UserRelicData::Refresh() {
+  std::erase_if(NewRelicList, [this](int key) { return !GetUserRelicInfo(key); });  // many may have gone at once
   Save(false);
   RelicManager::RefreshRelicAbility();
   Changed(PlayerTopic::Relics)();
@@ -145,7 +146,6 @@ void UserRelicData::RemoveRelicCount(int id, int amount) {
 
 void UserRelicData::Remove(int key) {
   UserRelicInfoDictionary.erase(key);
-  std::erase(NewRelicList, key);
   for (const int deck : RelicDeckDictionary.Keys()) Unequip(deck, key);
 }
 

@@ -196,6 +196,9 @@ void UserDataManager::TellWhetherSavesWork() {
 
 void UserDataManager::LateFrame(float seconds) {
   TellWhetherSavesWork();
+  const bool stoodStill = std::exchange(standsStill_, seconds <= 0);
+  saveNow_ |= enableSave_ && standsStill_ && !stoodStill;  // nobody knows for how long
+  if (standsStill_) seconds = GetWorld().time.realFrame;
   if (std::exchange(saveNow_, false) && Write(false)) Store::Get().Flush();
   importantTime_ += seconds;
   allTime_ += seconds;

@@ -6,9 +6,10 @@
 //   UserDataManager::Level()
 //
 // A changed part is written to the store within 0.1 game seconds, the options within 10, its copy within 15; every 10
-// seconds, at every direct save, in a pause and at the end all goes to the disk. All parts that changed are always
-// written together, so that what is found later belongs together. Nothing is written before LoadComplete but direct
-// saves. If the disk takes nothing, or gives nothing back, the player is told.
+// seconds, at every direct save, in a pause and at the end all goes to the disk, and whenever the game's time stops:
+// then real seconds count. All parts that changed are always written together, so that what is found later belongs
+// together. Nothing is written before LoadComplete but direct saves. If the disk takes nothing, or gives nothing back,
+// the player is told.
 #pragma once
 
 #include <span>
@@ -219,6 +220,7 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   bool enableSave_ = false;
   bool isClosed_ = true;  // nothing was loaded that could be saved, or nothing may be saved any more
   bool isPaused_ = false;
+  bool standsStill_ = false;  // the game's time, by which the schedules go
   bool hasLost_ = false;      // the player's old saves can't be read, which he has to hear
   bool isToldStuck_ = false;  // the player knows that nothing reaches the disk
   float importantTime_ = 0, allTime_ = 0, backupTime_ = 0;
