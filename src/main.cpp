@@ -35,7 +35,7 @@ int Play(void (*start)(World& world)) {
   auto window = std::make_unique<Window>(title, icon);
   if (!window->Error().empty()) {
     FailInSight("No window can be opened: " + window->Error(), "창을 열 수 없어요: " + window->Error());
-    return Fail("Without a display, build/shot draws pictures: build/shot Game");
+    return Fail("Without a display, build/shot draws pictures: ninja -C build shot && build/shot Game");
   }
   OpenSpeakers();
   {

@@ -1,16 +1,19 @@
 // The numbers of the game. Turns the curves of tools/balance/curves.json into tables, or lets bots live with them.
-#include <cstdio>
-#include <cstdlib>
-#include <fstream>
+#include <fmt/format.h>
+
 #include <string_view>
 
 #include "engine/files/assets.h"
+#include "engine/files/folders.h"
 #include "tables/stage_number.h"
 #include "tools/balance/bot_game.h"
 #include "tools/balance/figures.h"
 #include "tools/balance/heroes.h"
 #include "tools/balance/life.h"
 #include "tools/balance/tables.h"
+#include "tools/shared/arguments.h"
+#include "tools/shared/faults.h"
+#include "tools/shared/writing.h"
 
 static constexpr const char* help =
     "balance                        writes the lists of the tables that follow from tools/balance/curves.json\n"
@@ -19,39 +22,72 @@ static constexpr const char* help =
     "balance --heroes [LIVES]       compares heroes: damage by star, and with LIVES also battles won in a team\n"
     "The environment variable BALANCE_JOBS says how many play at once; else all cores are used.\n";
 
-int main(int count, char** arguments) {
+namespace {
+// Says what it changes, so that nobody's own numbers vanish unseen.
+void WriteTables(const Curves& curves, const Faults& faults) {
   const std::string folder = AssetPath("tables");
-  const Curves curves = Curves::Load(AssetPath("../tools/balance/curves.json"));
-  if (count == 1) {
-    for (const auto& [name, text] : MakeTables(curves, folder)) {
-      std::ofstream(folder + "/" + name + ".json", std::ios::binary) << text;
-      std::printf("%s\n", name.c_str());
-    }
-    return 0;
+  const std::map<std::string, std::string> tables = MakeTables(curves, folder);
+  faults.EndIfAny();
+  std::map<std::string, std::string> files;
+  std::string changes;
+  for (const auto& [name, text] : tables) {
+    const std::string path = folder + "/" + name + ".json", present = ReadFile(path).value_or("");
+    if (present == text) continue;
+    files[path] = text;
+    constexpr size_t most = 20;
+    const std::vector<RowChange> rows = CompareTables(name, present, text);
+    for (size_t i = 0; i < std::min(rows.size(), most); ++i)
+      changes +=
+          fmt::format("{}:{}: {} was {} and is {} now\n", path, rows[i].line, rows[i].column, rows[i].was, rows[i].is);
+    if (rows.size() > most) changes += fmt::format("{}: and so on in {} rows\n", path, rows.size());
   }
-  const auto number = [&](int place, int otherwise) { return count > place ? std::atoi(arguments[place]) : otherwise; };
-  if (std::string_view(arguments[1]) == "--heroes" && count <= 3) {
+  WriteAll(files);
+  if (files.empty()) return fmt::print("Nothing to write: all tables are as the knobs make them.\n");
+  fmt::print("{}{} of {} tables written\n", changes, files.size(), tables.size());
+}
+
+int TakeStage(std::string_view text) {
+  const size_t dash = std::min(text.find('-'), text.size());
+  if (dash == text.size()) Fail(fmt::format("--reach needs a stage such as 3-1, not \"{}\"", text));
+  const double chapter = TakeNumber("the chapter of --reach", text.substr(0, dash), 1, Curves::chapters);
+  const double stage = TakeNumber("the stage of --reach", text.substr(dash + 1), 1, Function::StageCount());
+  return Function::GetStageLevel(int(chapter), int(stage));
+}
+}  // namespace
+
+int main(int count, char** arguments) {
+  const std::string_view order = count > 1 ? arguments[1] : "";
+  const auto number = [&](const char* what, int place, int otherwise, int least, int most) {
+    return count > place ? int(TakeNumber(what, arguments[place], least, most)) : otherwise;
+  };
+  if (order == "--help") return fmt::print("{}", help), 0;
+  const int most = order == "--reach" ? 5 : order == "--play" ? 4 : order == "--heroes" ? 3 : 1;
+  if (count > most || (order == "--reach" && count < 4)) return fmt::print(stderr, "{}", help), 1;
+
+  Curves curves;
+  {
+    const Faults faults;
+    curves = Curves::Load();
+    faults.EndIfAny();
+    if (count == 1) return WriteTables(curves, faults), 0;
+  }
+  if (order == "--heroes") {
+    const int lives = number("LIVES", 2, 0, 0, 1000);
     const BotHouse house;
-    std::fputs(CompareHeroes(number(2, 0), curves.habits).c_str(), stdout);
-    return 0;
-  }
-  if (std::string_view(arguments[1]) == "--reach" && count >= 4 && count <= 5) {
+    fmt::print("{}", CompareHeroes(lives, curves.habits));
+  } else if (order == "--play") {
+    const int lives = number("LIVES", 2, 14, 1, 1000), seed = number("SEED", 3, 1, 1, 1 << 30);
     const BotHouse house;
-    int chapter = 0, stage = 0;
-    std::sscanf(arguments[2], "%d-%d", &chapter, &stage);
-    const auto seed = uint64_t(number(4, 1));
-    const Life life = Live(seed, BotSkill::Sensible, curves.habits);
-    const Arrival* there = life.At(Function::GetStageLevel(chapter, stage));
-    if (there && BotGame(seed, there->player).Leave(arguments[3])) return 0;
-    std::fputs(there ? "The folder can't be used.\n" : "He never came there.\n", stderr);
-    return 1;
+    fmt::print("{}", PlayLives(lives, uint64_t(seed), curves.habits));
+  } else {
+    const int level = TakeStage(arguments[2]), seed = number("SEED", 4, 1, 1, 1 << 30);
+    const std::string folder = arguments[3];
+    if (const std::string error = MakeFolder(folder); !error.empty())
+      Fail(fmt::format("{} can't be made: {}", folder, error));
+    const BotHouse house;
+    const Life life = Live(uint64_t(seed), BotSkill::Sensible, curves.habits);
+    const Arrival* there = life.At(level);
+    if (!there) Fail(fmt::format("he never came to {}: try another SEED", arguments[2]));
+    if (!BotGame(uint64_t(seed), there->player).Leave(folder)) Fail(fmt::format("{} can't be used", folder));
   }
-  const int lives = number(2, 14), seed = number(3, 1);
-  if (std::string_view(arguments[1]) != "--play" || count > 4 || lives < 1 || seed < 1) {
-    std::fputs(help, std::string_view(arguments[1]) == "--help" ? stdout : stderr);
-    return std::string_view(arguments[1]) == "--help" ? 0 : 1;
-  }
-  const BotHouse house;
-  std::fputs(PlayLives(lives, uint64_t(seed), curves.habits).c_str(), stdout);
-  return 0;
 }

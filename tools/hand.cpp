@@ -17,6 +17,7 @@
 #include "foundation/runtime/time_manager.h"
 #include "players/newcomer.h"
 #include "tools/balance/bot_game.h"
+#include "tools/shared/arguments.h"
 #include "tools/shot/film.h"
 
 namespace {
@@ -65,11 +66,13 @@ class Hand {
     words >> what;
     if (what == "tap" && words >> first) return Touch({.from = first, .time = film_.Now()});
     if (what == "drag" && words >> first >> second) return Touch({.from = first, .to = second, .time = film_.Now()});
+    constexpr double day = 86400, mostPictures = 200;
     if (what == "back") return Input::Get().Post(KeyEvent{SDLK_ESCAPE}), Wait(0.1);
     if (what == "write" && std::getline(words >> std::ws, first)) return Input::Get().PostText(first), Wait(0.1);
-    if (what == "wait" && words >> seconds) return Wait(seconds);
+    if (what == "wait" && words >> seconds) return seconds >= 0 && seconds <= day ? Wait(seconds) : "that is no time";
     if (what == "look" && words >> first) return SavePicture(film_.Draw(), first);
     if (what == "film" && words >> first >> seconds >> every && every > 0) {
+      if (seconds / every > mostPictures) return "that would be too many pictures";
       std::vector<Pixels> pictures;
       for (double played = 0; played < seconds - 0.01; played += every) {
         if (const std::string error = Wait(every); !error.empty()) return error;
@@ -79,6 +82,7 @@ class Hand {
     }
     if (what == "quit") return world_.Quit(), "";
     if (what == "newcomer" && words >> seconds) {
+      if (seconds > day) return "that is no time";
       for (; seconds > 0; seconds -= 1.2) {
         newcomer_.Tap();
         if (const std::string error = Wait(1.2); !error.empty()) return error;
@@ -120,13 +124,12 @@ int main(int count, char** arguments) {
   Vec2 size{540, 960};
   bool isSlow = false, isClear = count > 1 && arguments[1][0] != '-';
   for (int i = 2; i < count; ++i) {
-    int width = 0, height = 0;
     if (std::string_view(arguments[i]) == "--slow")
       isSlow = true;
-    else if (std::sscanf(arguments[i], "%dx%d", &width, &height) == 2 && width > 0 && height > 0)
-      size = {float(width), float(height)};
-    else
+    else if (arguments[i][0] == '-')
       isClear = false;
+    else
+      size = TakeSize("the second word", arguments[i]);
   }
   if (!isClear) return fmt::print("{}", help), 1;
 

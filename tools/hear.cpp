@@ -1,31 +1,38 @@
-// Shows what the game's sounds are like without playing them.
-//
-//   hear                         a line for each sound: length, loudness, peak, offset, how it starts and ends
-//   hear NAME ... [--to FOLDER]  the same for some; writes each to FOLDER/NAME.wav and draws FOLDER/NAME.png
-//   hear --sheet FILE NAME ...   draws many into one picture, in rows of six
-//   --at SECOND                  takes only the eight seconds from there, to look closely at music
-//   hear --battle HITS [--to FOLDER]   half a minute of battle with so many hits a second: its music, its effects, both
-//
-// A picture has the wave on top and the pitches below, from 40 Hz at the bottom to 16000 Hz, each octave equally high.
+// Shows what the game's sounds are like without playing them. Run it with --help to learn how.
 #include <SDL_image.h>
+#include <fmt/format.h>
 
 #include <algorithm>
 #include <cmath>
 #include <complex>
 #include <cstdio>
 #include <filesystem>
-#include <fstream>
 #include <map>
 #include <numbers>
 
 #include "engine/base/data.h"
 #include "engine/base/random.h"
+#include "engine/base/spelling.h"
 #include "engine/files/assets.h"
+#include "engine/files/folders.h"
 #include "engine/sound/sound.h"
 #include "engine/sound/synth.h"
 #include "media/sound_manager.h"
+#include "tools/shared/arguments.h"
+#include "tools/shared/faults.h"
+#include "tools/shared/writing.h"
 
 namespace {
+constexpr const char* help =
+    R"(hear                      a line for each sound: length, loudness, peak, offset, how it starts and ends
+hear NAME ...             the same for some of them
+  --to FOLDER             writes each to FOLDER/NAME.wav, and a picture of it to FOLDER/NAME.png
+  --sheet FILE.png        draws them into one picture, in rows of six
+  --at SECOND             takes only the eight seconds from there, to look closely at music
+hear --battle HITS        half a minute of battle with so many hits a second: its music, its effects, both
+A picture has the wave on top and the pitches below, from 40 Hz at the bottom to 16000 Hz, each octave equally high.
+)";
+
 using Spectrum = std::vector<std::complex<float>>;
 
 void Transform(Spectrum& values) {  // in place; the count is a power of two
@@ -136,13 +143,19 @@ void Draw(SDL_Surface* surface, SDL_Rect area, const Samples& samples) {
   }
 }
 
+void Write(const std::string& path, SDL_Surface* picture) {
+  if (IMG_SavePNG(picture, path.c_str()) != 0) Fail(fmt::format("{} can't be written: {}", path, SDL_GetError()));
+  SDL_FreeSurface(picture);
+}
+
 void WriteWav(const std::string& path, const Samples& samples) {
   const uint32_t bytes = uint32_t(samples.data.size() * 2), rate = soundRate, channels = uint32_t(samples.channels);
-  std::ofstream file(path, std::ios::binary);
-  const auto number = [&](uint32_t value, int size) { file.write(reinterpret_cast<const char*>(&value), size); };
-  file << "RIFF", number(36 + bytes, 4), file << "WAVEfmt ", number(16, 4), number(1, 2), number(channels, 2);
-  number(rate, 4), number(rate * channels * 2, 4), number(channels * 2, 2), number(16, 2), file << "data";
-  number(bytes, 4), file.write(reinterpret_cast<const char*>(samples.data.data()), bytes);
+  std::string file;
+  const auto number = [&](uint32_t value, size_t size) { file.append(reinterpret_cast<const char*>(&value), size); };
+  file += "RIFF", number(36 + bytes, 4), file += "WAVEfmt ", number(16, 4), number(1, 2), number(channels, 2);
+  number(rate, 4), number(rate * channels * 2, 4), number(channels * 2, 2), number(16, 2), file += "data";
+  number(bytes, 4), file.append(reinterpret_cast<const char*>(samples.data.data()), bytes);
+  WriteAll({{path, file}});
 }
 
 // What the game's settings make of a battle's sounds: whether its music is still heard, and whether all together is too
@@ -200,26 +213,38 @@ void HearBattle(float hits, const std::string& folder) {
 }  // namespace
 
 int main(int count, char** arguments) {
+  const Faults faults;
   std::vector<std::string> names;
-  std::string folder, sheet, start, battle;
+  std::string folder, sheet;
+  int start = -1, hits = 0;
   for (int i = 1; i < count; ++i) {
-    const std::string word = arguments[i];
-    const std::pair<const char*, std::string*> options[] = {
-        {"--to", &folder}, {"--sheet", &sheet}, {"--at", &start}, {"--battle", &battle}};
-    const auto option = std::find_if(std::begin(options), std::end(options), [&](auto& o) { return word == o.first; });
-    if (option != std::end(options) && i + 1 < count)
-      *option->second = arguments[++i];
+    const std::string_view word = arguments[i];
+    if (word == "--help") return fmt::print("{}", help), 0;
+    if (!word.starts_with("--")) {
+      names.emplace_back(word);
+      continue;
+    }
+    if (++i == count) Fail(fmt::format("{} needs a value", word));
+    if (word == "--to")
+      folder = arguments[i];
+    else if (word == "--sheet")
+      sheet = arguments[i];
+    else if (word == "--at")
+      start = int(TakeNumber(word, arguments[i], 0, 600));
+    else if (word == "--battle")
+      hits = int(TakeNumber(word, arguments[i], 1, 1000));
     else
-      names.push_back(word);
+      Fail(fmt::format("there is no option {}\n{}", word, help));
   }
-  if (!battle.empty()) {
-    if (!folder.empty()) std::filesystem::create_directories(folder);
-    return HearBattle(float(std::atof(battle.c_str())), folder), 0;
-  }
-  const bool all = names.empty();
-  if (all) names = Sound::Names();
-  if (!all && folder.empty() && sheet.empty()) folder = ".";
-  if (!folder.empty()) std::filesystem::create_directories(folder);
+  const std::vector<std::string> known = Sound::Names();
+  for (const std::string& name : names)
+    if (!std::ranges::binary_search(known, name))
+      Fail(fmt::format("there is no sound \"{}\"{}", name, DidYouMean(name, {known.begin(), known.end()})));
+  if (names.empty()) names = known;
+  faults.EndIfAny();
+  if (const std::string error = folder.empty() ? "" : MakeFolder(folder); !error.empty())
+    Fail(fmt::format("{} can't be made: {}", folder, error));
+  if (hits > 0) return HearBattle(float(hits), folder), faults.EndIfAny(), 0;
 
   constexpr int columns = 6, width = 250, height = 200;
   SDL_Surface* many = nullptr;
@@ -227,12 +252,10 @@ int main(int count, char** arguments) {
     many = SDL_CreateRGBSurfaceWithFormat(0, columns * width, height * ((int(names.size()) + columns - 1) / columns),
                                           32, SDL_PIXELFORMAT_RGBA32);
   for (size_t i = 0; i < names.size(); ++i) {
-    const Sound sound(names[i]);
-    if (!sound) continue;
-    Samples samples = sound.Make();
-    if (!start.empty()) {
+    Samples samples = Sound(names[i]).Make();
+    if (start >= 0) {
       const size_t second = size_t(soundRate * samples.channels), size = samples.data.size();
-      const size_t from = std::min(size, size_t(std::atoi(start.c_str())) * second);
+      const size_t from = std::min(size, size_t(start) * second);
       samples.data = {samples.data.begin() + ptrdiff_t(from),
                       samples.data.begin() + ptrdiff_t(std::min(size, from + 8 * second))};
     }
@@ -243,8 +266,8 @@ int main(int count, char** arguments) {
     SDL_Surface* one =
         SDL_CreateRGBSurfaceWithFormat(0, samples.channels == 2 ? 1600 : 800, 500, 32, SDL_PIXELFORMAT_RGBA32);
     Draw(one, {0, 0, one->w, one->h}, samples);
-    IMG_SavePNG(one, (folder + "/" + names[i] + ".png").c_str());
-    SDL_FreeSurface(one);
+    Write(folder + "/" + names[i] + ".png", one);
   }
-  if (many) IMG_SavePNG(many, sheet.c_str());
+  if (many) Write(sheet, many);
+  faults.EndIfAny();
 }

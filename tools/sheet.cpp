@@ -1,19 +1,27 @@
-// Draws pictures side by side into a PNG, without a display; with a clip, figures in its poses, one row each.
-//
-//   sheet OUT.png [--scale 1] [--width 1200] [--back #8fbf6a] [--clip figure/monster#Move [--poses 8]] NAME...
-//
-// A name that ends in * means all that begin so.
-#include <cmath>
-#include <cstdio>
-#include <cstdlib>
+// Draws pictures side by side into a PNG, without a display. Run it without a name to learn its options.
+#include <fmt/format.h>
 
+#include <cmath>
+
+#include "engine/base/spelling.h"
 #include "engine/draw/art.h"
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"
 #include "engine/view/window.h"
 #include "engine/world/world.h"
+#include "tools/shared/arguments.h"
+#include "tools/shared/faults.h"
 
 namespace {
+constexpr const char* help = R"(sheet OUT.png [options] NAME ...    draws pictures side by side
+A NAME is that of a picture (icon/Gold, figure/Knight); one that ends in * means all that begin so: 'ui/button*'.
+  --clip NAME      draws figures in the poses of a clip, one row each (figure/monster#Move)
+  --poses 8        so many of them
+  --scale 1        how large; at 1 as in a layout of 1080 x 1920
+  --width 1200     of a row, in pixels
+  --back #8fbf6a   the ground behind
+)";
+
 struct Options {
   std::string out, clip;
   float scale = 1, width = 1200;
@@ -22,32 +30,44 @@ struct Options {
   std::vector<std::string> names;
 };
 
-bool ReadOptions(int count, char** arguments, Options& options) {
+Options ReadOptions(int count, char** arguments) {
+  Options options;
   for (int i = 1; i < count; ++i) {
-    const std::string word = arguments[i];
+    const std::string_view word = arguments[i];
+    if (word == "--help") fmt::print("{}", help), std::exit(0);
     if (word.starts_with("--")) {
-      if (++i == count) return false;
-      const std::string value = arguments[i];
+      if (++i == count) Fail(fmt::format("{} needs a value", word));
+      const std::string_view value = arguments[i];
       if (word == "--scale")
-        options.scale = float(std::atof(value.c_str()));
+        options.scale = float(TakeNumber(word, value, 0.01, 100));
       else if (word == "--width")
-        options.width = float(std::atof(value.c_str()));
+        options.width = float(TakeNumber(word, value, 1, 10000));
       else if (word == "--poses")
-        options.poses = std::max(1, std::atoi(value.c_str()));
+        options.poses = int(TakeNumber(word, value, 1, 1000));
       else if (word == "--clip")
         options.clip = value;
-      else if (word != "--back" || !Color::Parse(value, options.back))
-        return false;
+      else if (word != "--back")
+        Fail(fmt::format("there is no option {}\n{}", word, help));
+      else if (!Color::Parse(value, options.back))
+        Fail(fmt::format("{} is no colour", value));
     } else if (options.out.empty()) {
       options.out = word;
     } else if (word.ends_with('*')) {
+      const size_t before = options.names.size();
       for (const std::string& name : ArtNames())
         if (name.starts_with(word.substr(0, word.size() - 1))) options.names.push_back(name);
+      if (options.names.size() == before) Fail(fmt::format("no picture's name begins so: {}", word));
     } else {
-      options.names.push_back(word);
+      const std::vector<std::string> known = ArtNames();
+      if (!word.starts_with("emoji/") && !FindArt(word))
+        Fail(fmt::format("there is no picture \"{}\"{}", word, DidYouMean(word, {known.begin(), known.end()})));
+      options.names.emplace_back(word);
     }
   }
-  return !options.names.empty() && options.scale > 0;
+  if (options.names.empty()) Fail(fmt::format("what should it draw?\n{}", help));
+  if (!options.out.ends_with(".png"))
+    Fail(fmt::format("first comes the file to write, as OUT.png, not {}", options.out));
+  return options;
 }
 
 // What is drawn where, in units of art from the upper left.
@@ -80,15 +100,14 @@ std::vector<Place> Arrange(const Options& options, const Clip* clip, Vec2& size)
 }  // namespace
 
 int main(int count, char** arguments) {
-  Options options;
-  if (!ReadOptions(count, arguments, options)) {
-    std::puts("sheet OUT.png [--scale 1] [--width 1200] [--back #8fbf6a] [--clip CLIP [--poses 8]] NAME...");
-    return 2;
-  }
+  const Faults faults(LogLevel::Error);
+  const Options options = ReadOptions(count, arguments);
   const Clip* clip = options.clip.empty() ? nullptr : &Clip::Load(options.clip);
   Vec2 size;
   const std::vector<Place> places = Arrange(options, clip, size);
   size = {std::ceil(size.x * options.scale), std::ceil(size.y * options.scale)};
+  faults.EndIfAny();
+  CheckPictureSize(double(size.x), double(size.y));
 
   World world;
   std::vector<Figure*> figures;
@@ -116,7 +135,7 @@ int main(int count, char** arguments) {
         }
       },
       options.back);
-  const std::string error = SavePicture(pixels, options.out);
-  if (!error.empty()) std::puts(error.c_str());
-  return !error.empty();
+  faults.EndIfAny();
+  if (const std::string error = SavePicture(pixels, options.out); !error.empty())
+    Fail(fmt::format("{} can't be written: {}", options.out, error));
 }

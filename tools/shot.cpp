@@ -1,8 +1,9 @@
 // Draws what a player would see into a PNG, without a display. Run it without a name to learn its options.
 #include <fmt/format.h>
+#include <unistd.h>
 
 #include <algorithm>
-#include <charconv>
+#include <csignal>
 #include <filesystem>
 #include <sstream>
 
@@ -20,6 +21,8 @@
 #include "samples/sample.h"
 #include "tables/language.h"
 #include "tables/table_data_manager.h"
+#include "tools/shared/arguments.h"
+#include "tools/shared/faults.h"
 #include "tools/shot/film.h"
 #include "ui/frame/popup.h"
 #include "ui/pages/menu/menu.h"
@@ -43,6 +46,8 @@ art (figure/Knight, battle/coin), or an emoji (emoji/🍔). `shot --list [WORD]`
   --back #8fbf6a   the ground behind art and templates
 )";
 
+constexpr double longest = 3600;  // seconds
+
 struct Order {
   std::string name, out = "shot.png", clip;
   Vec2 size{540, 960};
@@ -52,19 +57,6 @@ struct Order {
   Color back{0x9b, 0xcc, 0x68, 255};
   LanguageType language = LanguageType::NONE;
 };
-
-[[noreturn]] void Fail(std::string_view reason) {
-  fmt::print(stderr, "shot: {}\n", reason);
-  std::exit(1);
-}
-
-double Number(std::string_view text, std::string_view option) {
-  double number = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  if (error != std::errc() || end != text.data() + text.size() || number < 0)
-    Fail(fmt::format("{} needs a number, not \"{}\"", option, text));
-  return number;
-}
 
 std::vector<std::string> Names() {
   std::vector<std::string> names;
@@ -97,13 +89,11 @@ Order Read(int count, char** arguments) {
     if (word == "-o") {
       order.out = value;
     } else if (word == "--size") {
-      const size_t x = std::min(value.find('x'), value.size() - 1);
-      order.size = {float(Number(value.substr(0, x), word)), float(Number(value.substr(x + 1), word))};
-      if (order.size.x < 1 || order.size.y < 1 || order.size.x > 8192 || order.size.y > 8192) Fail("that is no size");
+      order.size = TakeSize(word, value);
     } else if (word == "--after" || word == "--at") {
       for (size_t at = 0; at <= value.size();) {
         const size_t comma = std::min(value.find(',', at), value.size());
-        order.moments.push_back(Number(value.substr(at, comma - at), word));
+        order.moments.push_back(TakeNumber(word, value.substr(at, comma - at), 0, longest));
         at = comma + 1;
       }
       std::sort(order.moments.begin(), order.moments.end());
@@ -113,13 +103,13 @@ Order Read(int count, char** arguments) {
       if (word == "--drag" && middle == mark) Fail("--drag needs two places: FROM:TO");
       order.touches.push_back({std::string(value.substr(0, middle))});
       if (middle < mark) order.touches.back().to = value.substr(middle + 1, mark - middle - 1);
-      if (mark < value.size()) order.touches.back().time = Number(value.substr(mark + 1), word);
+      if (mark < value.size()) order.touches.back().time = TakeNumber(word, value.substr(mark + 1), 0, longest);
     } else if (word == "--language") {
       const auto language = Parse<LanguageType>(value);
       if (!language) Fail(fmt::format("there is no language {}", value));
       order.language = *language;
     } else if (word == "--zoom") {
-      order.zoom = std::max(0.01f, float(Number(value, word)));
+      order.zoom = float(TakeNumber(word, value, 0.01, 100));
     } else if (word == "--clip") {
       order.clip = value;
     } else if (word == "--back") {
@@ -215,6 +205,14 @@ class OwnData {
   std::string folder_ = (std::filesystem::temp_directory_path() / "shot-XXXXXX").string();
 };
 
+// Some pieces ask for what only a running game has.
+void ExplainCrash(int) {
+  constexpr std::string_view words =
+      "shot: this can't be drawn alone, as it needs a running game. Try a sample that shows it: shot --list\n";
+  [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, words.data(), words.size());
+  _exit(1);
+}
+
 // Whether a page, a popup or a piece of one still comes so many seconds after the scene was finished. Popups that leave
 // by themselves never rest.
 bool IsComing(World& world, const std::string& name, double seconds) {
@@ -234,6 +232,7 @@ bool IsComing(World& world, const std::string& name, double seconds) {
 }  // namespace
 
 int main(int count, char** arguments) {
+  std::signal(SIGSEGV, ExplainCrash);
   Order order = Read(count, arguments);
   std::vector<Touching>& touches = order.touches;
   std::stable_sort(touches.begin(), touches.end(), [](const auto& a, const auto& b) { return a.time < b.time; });
@@ -241,9 +240,11 @@ int main(int count, char** arguments) {
   if (order.moments.empty()) order.moments = {touches.empty() ? 0 : touches.back().End() + 0.5};
   if (!touches.empty() && touches.back().time > order.moments.back())
     Fail(fmt::format("the touch of {} comes after the last picture", touches.back().from));
+  CheckPictureSize(double(order.size.x) * double(order.moments.size()), double(order.size.y));
   Screen::Get().size = order.size;
 
   static const OwnData data;
+  const Faults faults = Faults::OfFiles();
   World world;
   if (order.language != LanguageType::NONE) {
     setenv("LC_ALL", order.language == LanguageType::KOR ? "ko" : "en", 1);  // the game follows the device
@@ -259,6 +260,7 @@ int main(int count, char** arguments) {
     if (const std::string error = film.PlayUntil(moment); !error.empty()) Fail(error);
     pictures.push_back(film.Draw());
   }
+  faults.EndIfAny();
   if (const std::string error = SavePicture(pictures.size() == 1 ? pictures[0] : Film::Join(pictures), order.out);
       !error.empty())
     Fail(fmt::format("{} can't be written: {}", order.out, error));

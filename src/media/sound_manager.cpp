@@ -4,6 +4,7 @@
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
+#include "engine/base/ranges.h"
 #include "engine/files/assets.h"
 #include "engine/view/clip.h"
 #include "engine/view/tween.h"
@@ -18,6 +19,8 @@
 COMPONENT(SoundManager)
 COMPONENT(ActiveSound)
 COMPONENT(ActiveSound_Auto)
+RANGES(SoundData, {"DelayTime", 0, 60}, {"Priority", 0, 256}, {"Volume", 0, 2}, {"Pitch", 0.1, 4},
+       {"RepeatCount", 1, 100})
 
 std::function<bool()> SoundManager::isMainPage, SoundManager::isBossHour;
 

@@ -140,18 +140,15 @@ std::string CustomerController::SpeechKey(SpeechType type) const {
       type = State == Order && OutGameStage::Instance()->Ingredient.IsSoldOut() ? SpeechType::SoldOutFood
                                                                                 : SpeechType::Normal;
   }
-  const auto key = [](fmt::string_view pattern, int lines) {
-    return fmt::format(fmt::runtime(pattern), Chance().Int(1, lines + 1));
-  };
   switch (type) {
-    case SpeechType::Eat: return key("Speech_Eat_Customer_{:03}", 50);
-    case SpeechType::Angry: return key("Speech_Angry_{:03}", 50);
-    case SpeechType::Wait01: return key("Speech_Wait01_Customer_{:03}", 20);
-    case SpeechType::Wait02: return key("Speech_Wait02_Customer_{:03}", 20);
-    case SpeechType::Wait03: return key("Speech_Wait03_Customer_{:03}", 20);
-    case SpeechType::SoldOutFood: return key("Speech_SoldOut_Customer_{:03}", 20);
+    case SpeechType::Eat: return PickLine("Speech_Eat_Customer_");
+    case SpeechType::Angry: return PickLine("Speech_Angry_");
+    case SpeechType::Wait01: return PickLine("Speech_Wait01_Customer_");
+    case SpeechType::Wait02: return PickLine("Speech_Wait02_Customer_");
+    case SpeechType::Wait03: return PickLine("Speech_Wait03_Customer_");
+    case SpeechType::SoldOutFood: return PickLine("Speech_SoldOut_Customer_");
     case SpeechType::None:
     case SpeechType::Normal: break;
   }
-  return fmt::format("Speech_Chpater_{:03}_Customer_{:03}", UserDataManager::SelectedChapterNo(), Chance().Int(1, 21));
+  return PickLine(fmt::format("Speech_Chpater_{:03}_Customer_", UserDataManager::SelectedChapterNo()));
 }

@@ -1,5 +1,7 @@
 #include "restaurant/people.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -168,6 +170,13 @@ float NPCController::SpeechAge() const { return speechLength_ - speechOnTimer_; 
 void NPCController::Say(std::string text) {
   speechOnTimer_ = speechLength_ = 2 * GameConfigManager::Instance()->SpeechOnTime;  // news take longer than a joke
   speech_ = std::move(text);
+}
+
+std::string PickLine(const std::string& talk) {
+  const auto key = [&](int line) { return fmt::format("{}{:03}", talk, line); };
+  int lines = 1;
+  while (Table_Language::Instance()->HasLanguage(key(lines + 1))) ++lines;
+  return key(Chance().Int(1, lines + 1));
 }
 
 bool NPCController::SetSpeech(bool isTouch, SpeechType type) {

@@ -20,6 +20,9 @@ ENUM(NPCState, int, NPC_STATES)
   X(None, -1) X(Normal, 0) X(Eat, 1) X(Angry, 2) X(Wait01, 3) X(Wait02, 4) X(Wait03, 5) X(SoldOutFood, 6)
 ENUM(SpeechType, int, SPEECH_TYPES)  // None: whatever fits
 
+// The key of any of the lines that the texts hold for a talk: "Speech_Angry_" and 001, 002, 003 ...
+std::string PickLine(const std::string& talk);
+
 class NPCController : public PoolItem {
  public:
   void Initialize() override;

@@ -114,8 +114,6 @@ void StaffController::Frame(float seconds) {
 }
 
 std::string StaffController::SpeechKey(SpeechType type) const {
-  if (type == SpeechType::Angry) return fmt::format("Speech_Angry_{:03}", Chance().Int(1, 51));
-  if (OutGameStage::Instance()->Ingredient.IsSoldOut())
-    return fmt::format("Speech_SoldOut_Staff_{:03}", Chance().Int(1, 21));
-  return fmt::format("Speech_Normal_Staff_{:03}", Chance().Int(1, 51));
+  if (type == SpeechType::Angry) return PickLine("Speech_Angry_");
+  return PickLine(OutGameStage::Instance()->Ingredient.IsSoldOut() ? "Speech_SoldOut_Staff_" : "Speech_Normal_Staff_");
 }

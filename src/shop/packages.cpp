@@ -157,6 +157,9 @@ bool BuyPackage(const std::string& shopID) {
   if (CountPackageLeft(shopID) < 1 || !Network::Require()) return false;
   const TableShopPackageData& package = *Catalogue().GetTableShopPackageData(shopID);
   if (!std::ranges::all_of(GetPackageRewards(package).Keys(), UserResourceManager::CanGrant)) return false;
+  if (const BigInteger* hero = package.RewardDictionary.Find(Hero);
+      hero && !Table_Character::Instance()->GetCharacterData(CharacterType(hero->ToInt())))
+    return false;  // nobody would come
   const bool isPaid = package.PriceType == InApp || package.PriceType == Free ||
                       Owned().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
   if (isPaid) BuyInStore(Catalogue().GetInAppProduct_ShopID(shopID));

@@ -1,5 +1,7 @@
 #include "tables/palette.h"
 
+#include <fmt/format.h>
+
 #include <map>
 
 #include "engine/base/data.h"
@@ -15,7 +17,14 @@ struct Palette {
 const Palette& ThePalette() {
   static const Palette palette = [] {
     Palette read;
-    if (const auto file = DataFile::Load(AssetPath("palette.json")); file && file->Root()) Read(read, *file->Root());
+    const auto file = DataFile::Load(AssetPath("palette.json"));
+    if (!file || !file->Root()) return read;
+    Read(read, *file->Root());
+    for (const Tier tier : members<Tier>)
+      if (!read.tiers.contains(tier)) file->Root()->Complain(fmt::format("\"tiers\" has no colour for {}", Name(tier)));
+    for (const AttributeType element : members<AttributeType>)
+      if (element != AttributeType::None && !read.elements.contains(element))
+        file->Root()->Complain(fmt::format("\"elements\" has no colour for {}", Name(element)));
     return read;
   }();
   return palette;

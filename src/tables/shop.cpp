@@ -20,9 +20,7 @@ void TableShopPackageData::Initialize() {
 }
 
 bool TableShopPackageData::CheckCondition(InAppProduct inAppProduct, int conditions) const {
-  if (inAppProduct < InAppProduct::Shop_Package_HeroGrowth_Free ||
-      inAppProduct > InAppProduct::Shop_Package_HeroGrowth_09 || Condition.empty())
-    return false;
+  if (!Name(inAppProduct).starts_with("Shop_Package_HeroGrowth_") || Condition.empty()) return false;
   for (size_t from = 0; from <= Condition.size();) {
     const size_t comma = std::min(Condition.find(',', from), Condition.size());
     std::string_view piece = std::string_view(Condition).substr(from, comma - from);

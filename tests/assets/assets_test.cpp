@@ -2,6 +2,7 @@
 #include "engine/files/assets.h"
 
 #include <gmock/gmock.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -9,6 +10,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <map>
 
 #include "engine/files/folders.h"
 #include "tools/check/check.h"
@@ -31,7 +33,8 @@ class Workshop {
     files::copy(AssetPath(""), folder_ / "assets", files::copy_options::recursive);
     files::copy(AssetPath("../src"), folder_ / "src", files::copy_options::recursive);
     files::copy(AssetPath("../tools/balance/curves.json"), folder_ / "tools/balance");
-    files::copy(files::read_symlink("/proc/self/exe").parent_path() / "check", folder_);
+    for (const char* program : {"check", "balance", "pack"})
+      files::copy(files::read_symlink("/proc/self/exe").parent_path() / program, folder_);
   }
   ~Workshop() { files::remove_all(folder_); }
 
@@ -41,41 +44,105 @@ class Workshop {
     std::string whole = ReadFile(path).value_or("");
     const size_t at = whole.find(text);
     if (at == std::string::npos) return 0;
+    before_.emplace(path, whole);
     WriteFile(path, whole.replace(at, text.size(), instead));
     return 1 + int(std::count(whole.begin(), whole.begin() + long(at), '\n'));
   }
 
-  // What `check` prints there.
-  std::vector<std::string> Check() const {
-    FILE* output = popen(("cd '" + folder_.string() + "' && ./check").c_str(), "r");
+  void Mend() {
+    for (const auto& [path, whole] : before_) WriteFile(path, whole);
+    before_.clear();
+  }
+
+  // What a program says there, and its exit code.
+  std::vector<std::string> Run(const std::string& command, int& code) const {
+    FILE* output = popen(("cd '" + folder_.string() + "' && ./" + command + " 2>&1").c_str(), "r");
     std::vector<std::string> lines;
     for (char line[4096]; std::fgets(line, sizeof line, output);) lines.emplace_back(line, std::strcspn(line, "\n"));
-    pclose(output);
+    code = WEXITSTATUS(pclose(output));
     return lines;
   }
 
+  // All but the programs, for seeing whether anything was written.
+  std::string Written() const {
+    std::string all;
+    for (const auto& entry : files::recursive_directory_iterator(folder_))
+      if (entry.is_regular_file() && entry.path().parent_path() != folder_)
+        all += entry.path().string() + ReadFile(entry.path()).value_or("");
+    return all;
+  }
+
  private:
+  std::map<std::string, std::string> before_;
   const files::path folder_ = files::temp_directory_path() / ("workshop" + std::to_string(getpid()));
 };
 }  // namespace
 
-// One slip of a designer each, all at once: none hides another, and all are reported with their file and line.
+// One slip of a designer each. Those of a kind come all at once: none hides another, and all are reported with their
+// file and line. What can't be read comes alone, and so does what makes no sense by itself.
 TEST(Assets, SlipsAreFound) {
-  const struct {
+  struct Slip {
     const char *file, *text, *instead, *report;
     bool isThere = true;  // the report is for the line of the slip
-  } slips[] = {
-      // tables
+  };
+  const std::vector<Slip> unreadable{
+      {"tables/Table_Shop.json", "\"Gem_01\", ", "\"Gem_01\" ", "a comma is missing"},
+      {"tables/Table_Food.json", "\"Food_1002\"", "\"Food_1002", "no quotation mark"},
+      {"art/icon/signs.json", "{\"use\"", "{\"use", "no quotation mark"},
+      {"art/figure/steps.json", "\"Knight_3\":", "\"Knight_3\"", "a colon is missing"},
+      {"art/goal/goals.json", "\"scale\": 0.", "\"scale\": -0.", "\"scale\" is -0."},
+      {"clips/ui/box.json", "\"Box_Gold\":", "\"Box_Silver\": {\"length\": 1}, \"Box_Gold\":", "stands there already",
+       false},
+      {"layouts/cells/rate.json", "\"size\": [", "\"size\": [1e9, ", "out of all proportion"},
+      {"particles/hit.json", "\"life\": [0.12, 0.12],", "\"life\": [0.12, 0.12]", "a comma is missing"},
+      {"sounds/effects/battle.json", "\"decay\": ", "\"decay\": x", "neither a number nor a text"},
+      {"sound-settings.json", "\"Volume\": 0.8", "\"Volume\": 0,8", "a name in quotation marks"},
+      {"templates/effects/CharacterMerge.json", "\"layer\":", "\"layer:", "no quotation mark"},
+      {"ui/button-neutral.json", "\"ui/button\"", "\"ui/buton\"", "did you mean \"ui/button\"?"},
+      {"layouts/kit/gauge.json", "\"ui/gauge\"", "\"layouts/kit/gauge\"", "would use itself"},
+      {"words/rude.json", "\"asshole\", ", "\"asshole\" ", "a comma is missing"},
+      {"palette.json", "\"Normal\": ", "\"Normal\" ", "a colon is missing"},
+      {"layers.json", "\"Background\",", "\"Background\"", "a comma is missing"},
+      {"meeting.json", "\"Enemy\": [],", "\"Enemy\": []", "a comma is missing"},
+      {"name-effects.json", "\"},", "\"}", "a comma is missing"},
+      {"../tools/balance/curves.json", "\"midBoss\": 0.024,", "\"midBoss\": 0.024", "a comma is missing"},
+  };
+  const std::vector<Slip> misread{
+      {"tables/Table_Monster.json", "\"Normal_Slime_Blue\"", "\"Normal_Slime_Blu\"",
+       "did you mean \"Normal_Slime_Blue\"?"},
+      {"tables/Table_Shop.json", "\"BuyCount\": 2", "\"BuyCuont\": 2", "did you mean \"BuyCount\"?"},
+      {"tables/Table_Relic.json", "\"DefaultRate\": 2.2", "\"DefaultRate\": \"much\"",
+       "should be a number, not \"much\""},
+      {"tables/Table_Tips.json", "\"ID\": 8", "\"ID\": 8.5", "should be a whole number"},
+      {"../tools/balance/curves.json", "\"newcomers\"", "\"newcomer\"", "did you mean \"newcomers\"?"},
+      {"../tools/balance/curves.json", "\"heroLevels\": 50", "\"heroLevels\": 0", "it goes from 1 to 50"},
+      {"../tools/balance/curves.json", "\"course\": \"siege\"", "\"course\": \"seige\"", "did you mean \"siege\"?"},
+      {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-13\": 0.8", "there is no stage \"2-13\""},
+  };
+  const std::vector<Slip> senseless{
       {"tables/Table_Level.json", "{\"Level\": 7, \"RewardType01\"", "{\"Level\": 77, \"RewardType01\"",
        "Level has gaps", false},
       {"tables/Table_Food.json", "\"FoodID\": \"Food_1002\"", "\"FoodID\": \"Food_1001\"", "stands there already"},
       {"tables/Table_Achievement.json", "\"GoalCount\": \"500\"", "\"GoalCount\": \"0.5k\"", "no whole amount"},
       {"tables/Table_Quest.json", "\"RewardType02\": \"Crystal\"", "\"RewardType02\": \"Hero\"", "Hero is given twice"},
+      {"tables/Table_Quest.json", "\"RewardType01\": \"Gem\"", "\"RewardType01\": \"Free\"",
+       "Free is nothing that a player can own"},
+      {"tables/Table_Shop.json", "\"Cooltime\": 2592000", "\"Cooltime\": 259200000", "it is given in seconds"},
+      {"tables/Table_Character.json", "\"DamageUp\": ", "\"DamageUp\": 0.0", "it is given in percent"},
+      {"tables/Table_Skill.json", "\"Step\": 2, \"CoolTime\": ", "\"Step\": 2, \"CoolTime\": 40",
+       "it is given in seconds"},
+      {"tables/Table_Shop.json", "\"Gem_02\", \"PriceType\": \"Crystal\", \"PriceValue\": \"50\"",
+       "\"Gem_02\", \"PriceType\": \"Crystal\", \"PriceValue\": \"cheap\"", "\"cheap\" is no whole amount"},
+      {"tables/Table_Shop.json", "\"RewardValue01\": \"10006\"", "\"RewardValue01\": \"99999\"",
+       "there is no hero 99999"},
+      {"tables/Table_Skill.json", "\"Value02\": 8", "\"Value02\": 80000000", "while the others go up to"},
+  };
+  const std::vector<Slip> wrong{
       {"tables/Table_InGameStage.json", "\"Exp\": 3}", "\"Exp\": 0.5}", "the first lesson"},
       {"tables/Table_InGameStage.json", "\"LastBoss_Type\": \"Gold\", ", "", "a sweep"},
       {"tables/Table_InGameStage_Wave.json", "\"No\": 103", "\"No\": 153", "no monster 153"},
       {"tables/Table_InGameStage_Wave.json", "\"Box_102\"", "\"Box_999\"", "no box Box_999"},
-      {"tables/Table_Monster.json", "\"Scale\": 0.9", "\"Scale\": 0.8", "run `balance` again"},
+      {"tables/Table_Monster.json", "\"Scale\": 0.9", "\"Scale\": 0.8", "build/balance makes it 0.9"},
       {"tables/Table_Character.json", "\"CharacterType\": \"Rose\", \"Tier\": \"Legend\"",
        "\"CharacterType\": \"Rose\", \"Tier\": \"Epic\"", "needs three heroes of tier Legend", false},
       {"tables/Table_Character.json", "{\"CharacterType\": \"Chef\", \"Lv\": 4",
@@ -105,14 +172,10 @@ TEST(Assets, SlipsAreFound) {
       {"tables/Table_Shop.json", "\"Tier_Normal\": 62, \"Tier_Rare\": 28, ",
        "\"Tier_Normal\": 61.5, \"Tier_Rare\": 28.5, ", "28.5 percent can't be drawn"},
       {"tables/Table_Shop.json", "\"Tier_Epic\": 14.5", "\"Tier_Epic\": 15", "don't make 100 percent"},
-      {"tables/Table_Shop.json", "\"Cooltime\": 2592000", "\"Cooltime\": 2592000000", "it is given in seconds"},
       {"tables/Table_Shop.json", "{\"ShopID\": \"zimo_aos_shop_crystal_06\", \"PriceType\"",
        "{\"ShopID\": \"zimo_aos_shop_crystal_07\", \"PriceType\"", "crystal_07 has no place in any layout"},
       {"tables/Table_Shop.json", "{\"ShopID\": \"Energy_02\"", "{\"ShopID\": \"Energy_09\"",
        "Energy_09 has no place in any layout"},
-      {"tables/Table_Character.json", "\"DamageUp\": ", "\"DamageUp\": 0.0", "it is given in percent"},
-      {"tables/Table_Skill.json", "\"Step\": 2, \"CoolTime\": ", "\"Step\": 2, \"CoolTime\": 40",
-       "it is given in seconds"},
       {"tables/Table_Skill.json", "\"Chef\", \"Step\": 1,", "\"Chef\", \"Step\": 1, \"Value07\": 20,",
        "Chef_1: Value07 is read by nothing"},
       {"tables/Table_Skill.json", "\"IceMage\", \"Step\": 1, \"Value01\": ",
@@ -150,32 +213,91 @@ TEST(Assets, SlipsAreFound) {
       {"layouts/popups/UIPopup_PurchaseFail.json", "\"key\": \"Button_OK\"", "\"key\": \"Buton_OK\"",
        "the text Buton_OK is missing"},
       {"layouts/popups/UIPopup_PurchaseFail.json", "ui/hero#sorry", "ui/hero#sory", "no clip \"sory\""},
+      // what the program opens
+      {"../src/platform/ads_manager.cpp", "OpenPopup(\"UIPopup_Norm", "OpenPopup(\"UIPopup_Nrm",
+       "no popup \"UIPopup_Nrm"},
+      {"layouts/popups/UIPopup_Advert.json", "\"films\": [", "\"films\": []}, //", "at least one film is needed"},
+      {"tables/Table_Shop.json", "\"PriceValue\": \"300\", \"BuyCount\": 2,",
+       "\"PriceValue\": \"300\", \"BuyCount\": 2, \"Period\": 86400,", "\"Period\" hides it for good"},
+      {"tables/Table_Restaurant.json", "\"FacilityNo\": 3, \"Lv\": 1, \"UnlockStage\": 4, \"ConditionNo\": 2",
+       "\"FacilityNo\": 3, \"Lv\": 1, \"UnlockStage\": 4, \"ConditionNo\": 3", "can never be built"},
+      {"tables/Table_Language.json", "\"Speech_Angry_050\"", "\"Speech_Angry_051\"", "Speech_Angry_050 is missing",
+       false},
+      {"sounds/music/OutGame_BGM.json", "C5 - C5 D5", "C5 - C5 H5", "\"H5\": there is no such note"},
+      {"sounds/effects/battle.json", "\"decay\": ", "\"times\": 400, \"gap\": 9, \"decay\": ", "30 are the most",
+       false},
+      {"particles/hit.json", "\"count\": 9", "\"count\": -9", "it goes from 0 to 1000"},
+      {"templates/effects/CharacterMerge.json", "\"layer\": \"Effect\"", "\"layer\": \"Efect\"",
+       "did you mean \"Effect\"?"},
+      {"palette.json", "\"Epic\"", "\"Epik\"", "did you mean \"Epic\"?"},
+      {"name-effects.json", "\"Name_3\"", "\"Name_33\"", "Name_3 is missing"},
+      {"words/rude.json", "\"asshole\"", "\"a\"", "would hide letters"},
+  };
+  const std::vector<Slip> leftOver{
       // what nothing uses; other names begin like these, and go on with an id
       {"tables/Table_Language.json", "{\"Key\": \"Title_GameData\"",
        "{\"Key\": \"Title_Nobody\", \"KOR\": \"아무도\", \"ENG\": \"Nobody\"}, {\"Key\": \"Title_GameData\"",
        "nothing uses the text \"Title_Nobody\""},
       {"art/ui/growth.json", "\"grow-Rare\":", "\"grow-Nobody\": {\"use\": \"back\"}, \"grow-Rare\":",
        "nothing uses the picture \"ui/grow-Nobody\""},
-      {"sounds/effects/battle.json", "\"InGame_Hit_02\":", "\"InGame_Hit_Nobody\": {}, \"InGame_Hit_02\":",
+      {"sounds/effects/battle.json",
+       "\"InGame_Hit_02\":", "\"InGame_Hit_Nobody\": {\"use\": \"InGame_Hit_02\"}, \"InGame_Hit_02\":",
        "nothing uses the sound \"InGame_Hit_Nobody\""},
       {"clips/ui/box.json", "\"Box_Gold\":", "\"Box_Nobody\": {\"length\": 1}, \"Box_Gold\":",
        "nothing uses the clip \"ui/box#Box_Nobody\""},
-      // what the program opens
-      {"../src/platform/ads_manager.cpp", "OpenPopup(\"UIPopup_Norm", "OpenPopup(\"UIPopup_Nrm",
-       "no popup \"UIPopup_Nrm"},
+  };
+  for (const std::vector<Slip>* kind : {&unreadable, &misread, &senseless, &wrong, &leftOver}) {
+    Workshop workshop;
+    std::vector<std::pair<std::string, std::string>> wanted;
+    for (const auto& [file, text, instead, report, isThere] : *kind) {
+      const int line = workshop.Slip(file, text, instead);
+      ASSERT_GT(line, 0) << file << ": " << text;
+      const std::string path = ("assets" / files::path(file)).lexically_normal();
+      wanted.emplace_back(isThere ? path + ":" + std::to_string(line) + ":" : "", report);
+    }
+    int code = 0;
+    std::vector<std::string> reports = workshop.Run("check", code);
+    EXPECT_EQ(code, 1);
+    ASSERT_FALSE(reports.empty());
+    reports.pop_back();  // their number
+    for (const std::string& report : reports) EXPECT_THAT(report, MatchesRegex("(assets|src|tools)/[^ ]+:[0-9]+: .+"));
+    for (const auto& [place, report] : wanted)
+      EXPECT_THAT(reports, Contains(testing::AllOf(testing::StartsWith(place), HasSubstr(report))));
+    if (kind == &unreadable) {  // nothing comes that only follows from it
+      EXPECT_EQ(reports.size(), kind->size());
+    }
+  }
+}
+
+// Nothing is written before all is sound, and what balance overwrites is told.
+TEST(Assets, ToolsWriteAllOrNothing) {
+  const struct {
+    const char *file, *text, *instead, *command, *report;
+    bool isWritten = false;
+  } cases[] = {
+      {"../tools/balance/curves.json", "\"midBoss\": 0.024,", "\"midBoss\": 0.024", "balance", "a comma is missing"},
+      {"../tools/balance/curves.json", "\"times\": 1.0305", "\"times\": 1000", "balance", "it goes from 0.5 to 5"},
+      {"../tools/balance/curves.json", "\"times\": 1.0305", "\"times\": 5, \"chapter\": 20", "balance",
+       "with these knobs a monster"},
+      {"tables/Table_Level.json", "\"Level\": [", "\"Levels\": [", "balance", "has no list \"Level\""},
+      {"tables/Table_Monster.json", "\"Hp\": 351", "\"Hp\": 300", "balance", "Hp was 300 and is 351 now", true},
+      {"tables/Table_Shop.json", "\"PriceValue\": \"300\"", "\"PriceValue\": \"cheap\"", "pack host 2",
+       "no whole amount"},
+      {"tables/Table_Monster.json", "\"Hp\": 351", "\"Hp\": 300", "pack host 2", "turn its knob"},
+      {"tables/Table_Tips.json", "\"ID\"", "\"ID\"", "balance --reach foo folder", "needs a stage such as 3-1"},
+      {"tables/Table_Tips.json", "\"ID\"", "\"ID\"", "pack host 2", "19 tables", true},
+      {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-3\": 0.8", "balance", "1 of 8 tables written",
+       true},
   };
   Workshop workshop;
-  std::vector<std::pair<std::string, std::string>> wanted;
-  for (const auto& [file, text, instead, report, isThere] : slips) {
-    const int line = workshop.Slip(file, text, instead);
-    ASSERT_GT(line, 0) << file << ": " << text;
-    const std::string path = ("assets" / files::path(file)).lexically_normal();
-    wanted.emplace_back(isThere ? path + ":" + std::to_string(line) + ":" : "", report);
+  for (const auto& [file, text, instead, command, report, isWritten] : cases) {
+    SCOPED_TRACE(std::string(command) + ": " + instead);
+    ASSERT_GT(workshop.Slip(file, text, instead), 0);
+    const std::string before = workshop.Written();
+    int code = 0;
+    EXPECT_THAT(workshop.Run(command, code), Contains(HasSubstr(report)));
+    EXPECT_EQ(code, isWritten ? 0 : 1);
+    EXPECT_EQ(workshop.Written() != before, isWritten);
+    workshop.Mend();
   }
-  std::vector<std::string> reports = workshop.Check();
-  ASSERT_FALSE(reports.empty());
-  reports.pop_back();  // their number
-  for (const std::string& report : reports) EXPECT_THAT(report, MatchesRegex("(assets|src)/[^ ]+:[0-9]+: .+"));
-  for (const auto& [place, report] : wanted)
-    EXPECT_THAT(reports, Contains(testing::AllOf(testing::StartsWith(place), HasSubstr(report))));
 }

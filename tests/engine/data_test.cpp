@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/base/log.h"
+#include "engine/base/ranges.h"
 
 using testing::Each;
 using testing::ElementsAre;
@@ -24,6 +25,8 @@ struct Basket {
   FIELDS(name, fruit, weight, count, inner, prices, room)
   PROPERTIES(Twice)
 };
+
+RANGES(Basket, {"weight", 0.1, 20})
 
 struct Reports {
   std::vector<std::string> lines;
@@ -78,19 +81,48 @@ TEST(Data, AssetsReportEachFaultWithItsPlaceAndKeepTheRest) {
 {"name": "a", "fruit": "Pear"},
 {"name": "b", "fruit": "Plum"},
 {"name": "c" "fruit": "Pear"},
-{"name": "d", "colour": 1},
+{"name": "d", "wieght": 1},
 {"name": "e", "count": 300},
 {"name": "f", "weight": 2},
+{"name": "g", "weight": 70},
 ])",
                                     "fruit.json");
   std::vector<Basket> rows;
   ASSERT_TRUE(Read(rows, *file->Root()));
   std::string names;
   for (const Basket& row : rows) names += row.name;
-  EXPECT_EQ(names, "adf");
+  EXPECT_EQ(names, "acdfg");
+  EXPECT_EQ(rows.back().weight, 1.5f);
   EXPECT_THAT(reports.lines,
-              ElementsAre(HasSubstr("fruit.json:4: "), HasSubstr("fruit.json:3: \"fruit\""),
-                          HasSubstr("fruit.json:5: unknown field \"colour\""), HasSubstr("fruit.json:6: \"count\"")));
+              ElementsAre(HasSubstr("fruit.json:4: a comma is missing"),
+                          HasSubstr("fruit.json:3: \"fruit\": there is no \"Plum\""),
+                          HasSubstr("fruit.json:5: nothing here is called \"wieght\": did you mean \"weight\"?"),
+                          HasSubstr("fruit.json:6: \"count\": should be a whole number from 0 to 255"),
+                          HasSubstr("fruit.json:8: \"weight\" is 70: it goes from 0.1 to 20")));
+}
+
+// The first fault of a file is told, where it is, and no row that can be read is lost with it.
+TEST(Data, OfABrokenTextTheFirstFaultIsTold) {
+  const struct {
+    const char *text, *report;
+    size_t rows;
+  } cases[] = {
+      {"[\n1, // one\n2 // two\n\n3,\n4 5]", "x.json:3: a comma is missing", 5},
+      {"[\n{\"a\": 1\n{\"a\": 2},\n{\"a\": 3}]", "x.json:2: a comma is missing", 3},
+      {"[\n{\"a\": \"b},\n{\"a\": 2}]", "x.json:2: a text has no quotation mark at its end", 1},
+      {"[\n{\"a\": \"b, \"c\": \"d\"},  // it's\n{\"a\": 2}]", "x.json:2: a text has no quotation mark at its end", 1},
+      {"[\n{\"a\" 1},\n{\"a\": 2}]", "x.json:2: a colon is missing", 1},
+      {"[\n{\"a\": Gold},\n{\"a\": 2}]", "x.json:2: this is neither a number nor a text", 1},
+      {"[\n{\"a\": 1},,\n{\"a\": 2}]", "x.json:2: this is neither", 1},
+      {"[\n{\"a\": 1},\n{\"a\": [2,\n", "x.json:3: the bracket that opens here is never closed", 1},
+      {"", "x.json:1: the file is empty", 0},
+  };
+  for (const auto& [text, report, rows] : cases) {
+    Reports reports;
+    const auto file = DataFile::Parse(text, "x.json");
+    EXPECT_THAT(reports.lines, ElementsAre(HasSubstr(report))) << text;
+    EXPECT_EQ(file->Root() ? file->Root()->Count() : 0, rows) << text;
+  }
 }
 
 TEST(Data, OfATextThatIsCutOffTheWholeRowsCount) {

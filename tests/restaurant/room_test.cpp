@@ -312,6 +312,17 @@ TEST_F(RoomTest, GuestsLoseTheirTemperWhenPoked) {
   EXPECT_TRUE(IsLine(poke(), "Speech_SoldOut_Customer"));
 }
 
+TEST_F(RoomTest, PeopleSayAnyLineThatTheTextsHold) {
+  Table_Language* const texts = Table_Language::Instance();
+  Table_Language few;
+  few.Speech = {{"Hm_001"}, {"Hm_002"}, {"Hm_003"}, {"Hm_005"}};
+  few.Initialize();
+  std::set<std::string> said;
+  for (int i = 0; i < 200; ++i) said.insert(PickLine("Hm_"));
+  EXPECT_EQ(said, (std::set<std::string>{"Hm_001", "Hm_002", "Hm_003"}));
+  if (texts) texts->Initialize();
+}
+
 // ---- rooms and data with faults ----
 
 struct FaultyRoomTest : RoomTest, testing::WithParamInterface<const char*> {};

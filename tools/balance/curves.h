@@ -1,5 +1,5 @@
 // The knobs of the game's numbers, from curves.json beside this file. Everything that grows from stage to stage, or
-// from level to level, follows one of these curves.
+// from level to level, follows one of these curves. How far each may be turned stands in curves.cpp.
 #pragma once
 
 #include <map>
@@ -86,7 +86,9 @@ struct Curves {
   // battles
   Growth health;        // of all monsters that come within a minute
   float newcomers = 1;  // share of it in the very first stage; it grows in a straight line to the second chapter
-  double Health(int level) const;  // of a stage, counted over all chapters
+  double Health(int level) const;            // of a stage, counted over all chapters
+  std::map<std::string, float> eased;        // single stages by themselves, as "2-3": so much of their health
+  float Ease(int chapter, int stage) const;  // 1 for all others
   Growth damage, crowd, ingredients, stones, exp, crystalJar, goblinGems;
   float speed = 1;                          // units a second
   float midBoss = 0.1f, lastBoss = 0.2f;    // their shares of a stage's health
@@ -121,11 +123,13 @@ struct Curves {
 
   Habits habits;
 
-  FIELDS(health, newcomers, damage, crowd, ingredients, stones, exp, crystalJar, goblinGems, speed, midBoss, lastBoss,
-         midBossGold, lastBossGold, riftStonesFrom, tempers, monsters, ranks, courses, stages, opening, secondsAChapter,
-         levelUpsAChapter, battleStart, battleLevels, battleLevelCount, battleGold, heroes, heroLevels, talentGold,
-         talentDamage, talentHp, talentFood, accountLevels, accountExp, dungeons, tower, towerFloors, towerFrom,
-         towerHp, towerDamage, towerRewards, habits)
+  FIELDS(health, newcomers, eased, damage, crowd, ingredients, stones, exp, crystalJar, goblinGems, speed, midBoss,
+         lastBoss, midBossGold, lastBossGold, riftStonesFrom, tempers, monsters, ranks, courses, stages, opening,
+         secondsAChapter, levelUpsAChapter, battleStart, battleLevels, battleLevelCount, battleGold, heroes, heroLevels,
+         talentGold, talentDamage, talentHp, talentFood, accountLevels, accountExp, dungeons, tower, towerFloors,
+         towerFrom, towerHp, towerDamage, towerRewards, habits)
 
-  static Curves Load(const std::string& path);
+  static constexpr int chapters = 5;
+  static const std::string& Path();
+  static Curves Load();  // complains about each knob that can't be meant
 };

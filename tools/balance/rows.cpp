@@ -45,13 +45,24 @@ std::string WriteRow(const void* row, const void* defaults, const DataType& type
   return "{" + text + "}";
 }
 
-bool ReplaceList(std::string& file, std::string_view list, const std::string& rows) {
+bool ReplaceList(std::string& file, std::string_view list, const std::string& head, const std::string& rows) {
   const std::string opening = fmt::format("\n  \"{}\": [\n", list);
-  size_t from = file.find(opening);
-  if (from == std::string::npos) return false;
-  from += opening.size();
+  const size_t above = file.find(opening), from = above + opening.size();
+  if (above == std::string::npos) return false;
   const size_t to = file.compare(from, 3, "  ]") == 0 ? from : file.find("\n  ]", from) + 1;
   if (to == 0) return false;
   file.replace(from, to - from, rows);
+
+  // Its own comment is the line that names the curves, with those below it that are indented further.
+  const auto lineBefore = [&](size_t at) { return at < 2 ? 0 : file.rfind('\n', at - 2) + 1; };
+  size_t begin = above + 1, end = begin;
+  for (size_t line = lineBefore(begin); file.compare(line, 4, "  //") == 0; line = lineBefore(line)) {
+    begin = end = line;
+    const size_t next = file.find('\n', line) + 1;
+    if (std::string_view(file).substr(line, next - line).find("curves.json") == std::string_view::npos) continue;
+    for (end = next; file.compare(end, 7, "  //   ") == 0;) end = file.find('\n', end) + 1;
+    break;
+  }
+  file.replace(begin, end - begin, head);
   return true;
 }

@@ -17,6 +17,6 @@ std::string WriteRows(const std::vector<Row>& rows) {
   return text;
 }
 
-// The text of a table file with the rows of one of its lists exchanged. The lists and comments around it stay.
-// False if the file has no such list.
-bool ReplaceList(std::string& file, std::string_view list, const std::string& rows);
+// The text of a table file with the rows of one of its lists exchanged, and the comment above it that names the curves.
+// The lists and other comments around it stay. False if the file has no such list.
+bool ReplaceList(std::string& file, std::string_view list, const std::string& head, const std::string& rows);

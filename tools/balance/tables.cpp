@@ -1,5 +1,7 @@
 #include "tools/balance/tables.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
 #include <fstream>
@@ -17,33 +19,12 @@
 #include "tables/talent.h"
 #include "tools/balance/rows.h"
 
-Curves Curves::Load(const std::string& path) {
-  Curves curves;
-  if (const auto file = DataFile::Load(path); file && file->Root()) Read(curves, *file->Root());
-  return curves;
-}
-
-double Growth::At(int number) const {
-  const int steps = number - 1;
-  return (first + add * steps) * std::pow(double(times), steps) * std::pow(double(chapter), steps / 10);
-}
-
-double DungeonPlan::Reward(int level) const {
-  return reward.At(std::min(level, steep)) * std::pow(double(later), std::max(0, level - steep));
-}
-
-double Curves::Health(int level) const {
-  const float grown = std::min(1.f, float(level - 1) / Function::StageCount());
-  return health.At(level) * (newcomers + (1 - newcomers) * grown);
-}
-
 namespace {
-constexpr int kChapters = 5;
 constexpr int kFirst = MonsterNumber::First, kGoblin = MonsterNumber::Goblin, kMidBoss = MonsterNumber::MidBoss,
               kLastBoss = MonsterNumber::LastBoss;
 constexpr int kTower = int(StageType::Dungeon_InfinityTower), kRift = int(StageType::Dungeon_Rift);
 
-int StageTotal() { return kChapters * Function::StageCount(); }
+int StageTotal() { return Curves::chapters * Function::StageCount(); }
 
 // Numbers that people remember: two digits and zeros.
 double Handy(double value) {
@@ -123,21 +104,13 @@ const Temper& Maker::TemperOf(MonsterType monster) const {
 std::map<int, int> Maker::Waves(const StagePlan& plan, int index, int seconds, int crowd,
                                 std::vector<InGameStageSpawnInfoData>& rows) const {
   std::map<int, int> counts;  // by number in the stage's set
-  const auto course = curves_.courses.find(plan.course);
-  if (course == curves_.courses.end()) {
-    LogError("No course is called \"{}\"", plan.course);
-    return counts;
-  }
+  const std::vector<Wave>& course = curves_.courses.at(plan.course);
   float shares = 0;
-  for (const Wave& wave : course->second) shares += wave.crowd;
+  for (const Wave& wave : course) shares += wave.crowd;
   std::vector<InGameStageSpawnInfoData> own;
-  for (const Wave& wave : course->second) {
+  for (const Wave& wave : course) {
     const int cast = int(wave.who) - 1;
     const bool isOrdinary = wave.who >= WaveMember::First && wave.who <= WaveMember::Fourth;
-    if (isOrdinary && size_t(cast) >= plan.cast.size()) {
-      LogError("The course \"{}\" has more monsters than the cast of a stage", plan.course);
-      continue;
-    }
     InGameStageSpawnInfoData row;
     const int second = std::min(int(std::lround(wave.at * float(seconds))), seconds - 1);
     row.Index = index;
@@ -229,7 +202,8 @@ void Maker::Stages() {
     const int seconds = plan.seconds + curves_.secondsAChapter * (chapter - 1);
     const int levelUps = plan.levelUps + curves_.levelUpsAChapter * (chapter - 1);
     const std::map<int, int> counts = Waves(plan, level, seconds, int(curves_.crowd.At(level) * seconds / 60), waves);
-    Monsters({chapter, stage, chapter, level, seconds, levelUps, plan.health}, plan.cast, counts);
+    Monsters({chapter, stage, chapter, level, seconds, levelUps, plan.health * curves_.Ease(chapter, stage)}, plan.cast,
+             counts);
 
     InGameStageInfoData& row = stages.emplace_back();
     row.Chapter = chapter;
@@ -430,11 +404,127 @@ void Maker::Levels() {
 }
 }  // namespace
 
+namespace {
+// Which knobs make which columns of a list; "" are those that aren't named.
+struct Knobs {
+  std::string_view table, list;
+  std::vector<std::pair<std::string_view, std::string_view>> columns;
+};
+const Knobs kKnobs[] = {
+    {"Table_InGameStage",
+     "StageInfo",
+     {{"Time", "\"seconds\" in \"stages\", \"secondsAChapter\""},
+      {"Exp", "\"exp\""},
+      {"CrystalJar", "\"crystalJar\""},
+      {"Goblin_Min, Goblin_Max", "\"goblinGems\""},
+      {"MidBoss_Min, MidBoss_Max", "\"midBossGold\", \"battleGold\""},
+      {"LastBoss_Min, LastBoss_Max", "\"lastBossGold\", \"battleGold\""},
+      {"Stone_Min, Stone_Max", "\"stones\""},
+      {"MidBoss_RSMin, MidBoss_RSMax, LastBoss_RSMin, LastBoss_RSMax", "\"riftStonesFrom\""}}},
+    {"Table_InGameStage", "StageDropInfo", {{"", "\"ingredients\", \"cast\" in \"stages\""}}},
+    {"Table_InGameStage", "StageRiftStoneDropInfo", {{"", "\"riftStonesFrom\""}}},
+    {"Table_InGameStage", "StageExpInfo", {{"", "\"battleLevels\", \"battleStart\", \"battleLevelCount\""}}},
+    {"Table_InGameStage_Wave", "StageSpawnInfo_Common", {{"", "\"courses\", \"crowd\", \"stages\""}}},
+    {"Table_InGameStage_Wave", "StageSpawnInfo_InfinityTower", {{"", "\"courses\", \"crowd\", \"tower\""}}},
+    {"Table_Monster",
+     "MonsterData",
+     {{"Hp", "\"health\", \"tempers\", \"ranks\", \"midBoss\", \"lastBoss\", or \"eased\" for a single stage"},
+      {"Damage", "\"damage\", \"tempers\""},
+      {"MoveSpeed", "\"speed\", \"tempers\""},
+      {"Exp", "\"battleLevels\", \"levelUps\" in \"stages\""},
+      {"AttackDelay, Scale, Defense", "\"tempers\""}}},
+    {"Table_EarningGold", "InGameBattle_Gold", {{"", "\"battleGold\""}}},
+    {"Table_Character", "CharacterUpgradeData", {{"", "\"heroes\", \"heroLevels\""}}},
+    {"Table_Talent",
+     "TalentData",
+     {{"DamageValue", "\"talentDamage\""},
+      {"HPValue", "\"talentHp\""},
+      {"FoodValue", "\"talentFood\""},
+      {"CurrencyValue", "\"talentGold\""},
+      {"", "\"accountLevels\""}}},
+    {"Table_Level", "Level", {{"", "\"accountExp\", \"accountLevels\""}}},
+    {"Table_Dungeon", "DungeonData_Gold", {{"", "\"Dungeon_Gold\" in \"dungeons\""}}},
+    {"Table_Dungeon", "DungeonData_Ingredient", {{"", "\"Dungeon_Ingredient\" in \"dungeons\""}}},
+    {"Table_Dungeon", "DungeonData_Stone", {{"", "\"Dungeon_Stone\" in \"dungeons\""}}},
+    {"Table_Dungeon", "DungeonData_Rift", {{"", "\"Dungeon_Rift\" in \"dungeons\""}}},
+    {"Table_Dungeon", "DungeonData_InfinityTower", {{"", "\"Dungeon_InfinityTower\" in \"dungeons\""}}},
+    {"Table_Dungeon", "DungeonData_Tower", {{"HPRatio", "\"towerHp\""}, {"DamageRatio", "\"towerDamage\""}}},
+    {"Table_Dungeon", "DungeonData_TowerReward", {{"", "\"towerRewards\""}}},
+};
+
+std::string HeadOf(std::string_view table, std::string_view list) {
+  std::string head =
+      "  // Written by build/balance, so what is changed here is lost. Turn these knobs of "
+      "tools/balance/curves.json:\n";
+  for (const Knobs& knobs : kKnobs)
+    for (const auto& [columns, names] : knobs.columns)
+      if (knobs.table == table && knobs.list == list)
+        head += fmt::format("  //   {}{}{}\n", columns, columns.empty() ? "" : ": ", names);
+  return head;
+}
+
+std::string KnobsOf(std::string_view table, std::string_view list, std::string_view column) {
+  for (const Knobs& knobs : kKnobs) {
+    if (knobs.table != table || knobs.list != list) continue;
+    for (const auto& [columns, names] : knobs.columns)
+      if (columns.empty() || (", " + std::string(columns) + ",").find(fmt::format(" {},", column)) != std::string::npos)
+        return std::string(names);
+  }
+  return "";
+}
+
+// Fills in what differs between two rows. False if nothing does.
+bool CompareRows(const DataNode* present, const DataNode* made, RowChange& change) {
+  const auto say = [](const DataNode* node) {
+    return !node ? "missing" : node->IsMap() ? "there" : std::string(node->text);
+  };
+  const auto differ = [&](std::string_view column, const DataNode* was, const DataNode* is) {
+    change.column = column, change.was = say(was), change.is = say(is);
+    return true;
+  };
+  if (!present || !made) return differ("a row", present, made);
+  for (const DataNode& value : *made)
+    if (const DataNode* now = present->Find(value.key); !now || now->text != value.text || now->kind != value.kind)
+      return differ(value.key, now, &value);
+  for (const DataNode& value : *present)
+    if (!made->Find(value.key)) return differ(value.key, &value, nullptr);
+  return false;
+}
+}  // namespace
+
+std::vector<RowChange> CompareTables(const std::string& name, const std::string& present, const std::string& made) {
+  const auto before = DataFile::Parse(present, name), after = DataFile::Parse(made, name);
+  std::vector<RowChange> changes;
+  for (const Knobs& knobs : kKnobs) {
+    const DataNode* from = before->Root() ? before->Root()->Find(knobs.list) : nullptr;
+    const DataNode* to = after->Root() ? after->Root()->Find(knobs.list) : nullptr;
+    if (knobs.table != name || !from || !to) continue;
+    int line = from->line;
+    for (auto old = from->begin(), row = to->begin(); old != from->end() || row != to->end();) {
+      const DataNode* oldRow = old != from->end() ? &*old : nullptr;
+      const DataNode* newRow = row != to->end() ? &*row : nullptr;
+      if (oldRow) line = oldRow->line, ++old;
+      if (newRow) ++row;
+      RowChange change{std::string(knobs.list), line};
+      if (!CompareRows(oldRow, newRow, change)) continue;
+      change.knobs = KnobsOf(name, knobs.list, change.column);
+      changes.push_back(std::move(change));
+    }
+  }
+  return changes;
+}
+
 std::map<std::string, std::string> MakeTables(const Curves& curves, const std::string& folder) {
   Maker made(curves);
   made.Stages();
   made.Dungeons();
   made.Levels();
+  for (const MonsterData& monster : made.monsters)
+    if (const bool isUsable = monster.Hp > 0 && monster.Hp < 1e30f && monster.Damage < 1e30f; !isUsable) {
+      LogError("{}:1: with these knobs a monster of stage {}-{} has {} health and does {} damage", Curves::Path(),
+               monster.Chapter, monster.Stage, monster.Hp, monster.Damage);
+      break;
+    }
 
   const struct {
     const char* table;
@@ -466,14 +556,14 @@ std::map<std::string, std::string> MakeTables(const Curves& curves, const std::s
     if (!files.contains(table)) {
       std::ifstream file(path, std::ios::binary);
       if (!file) {
-        LogError("{} is missing", path);
+        LogError("{}:1: the file is missing", path);
         continue;
       }
       std::stringstream text;
       text << file.rdbuf();
       files[table] = text.str();
     }
-    if (!ReplaceList(files[table], list, rows)) LogError("{} has no list \"{}\"", path, list);
+    if (!ReplaceList(files[table], list, HeadOf(table, list), rows)) LogError("{}:1: has no list \"{}\"", path, list);
   }
   return files;
 }

@@ -1,19 +1,24 @@
-#include <algorithm>
+#include "engine/files/assets.h"
 
-#include "engine/base/log.h"
+#include "tools/balance/curves.h"
 #include "tools/check/check.h"
 #include "tools/check/places.h"
+#include "tools/shared/faults.h"
 
-std::vector<std::string> CheckAssets() {
-  std::vector<std::string> faults;
-  LogListener listener([&](LogLevel level, std::string_view text) {
-    if (level == LogLevel::Log) return true;
-    std::string fault = Place::Complete(text);
-    if (std::find(faults.begin(), faults.end(), fault) == faults.end()) faults.push_back(std::move(fault));
-    return true;
-  });
-  const Tables tables = CheckTables();
-  CheckCurves();
+std::vector<std::string> CheckAssets(const std::string& folder) {
+  TableFolder() = folder.empty() ? AssetPath("tables") : folder;
+  const Faults faults;
+  CheckFiles();
+  if (!faults.All().empty()) return faults.All();
+  const Curves curves = Curves::Load();
+  const Tables tables = ReadTables();
+  if (!faults.All().empty()) return faults.All();
+  CheckRows();
+  if (!faults.All().empty()) return faults.All();
+
+  CheckTables(tables);
+  CheckCurves(curves);
+  CheckSingleFiles();
   CheckTexts();
   CheckPictures();
   CheckSounds();
@@ -21,6 +26,6 @@ std::vector<std::string> CheckAssets() {
   CheckTemplates();
   CheckLayouts();
   CheckEvents();
-  CheckLeftovers();
-  return faults;
+  if (faults.All().empty()) CheckLeftovers();  // a misspelt name leaves its thing over, too
+  return faults.All();
 }

@@ -11,8 +11,10 @@
 #include "engine/base/fields.h"
 #include "tables/table.h"
 
-// What the loaders say, and what would lock or crash the game or mislead a player although it can be read.
-std::vector<std::string> CheckAssets();
+// What the loaders say, and what would lock or crash the game or mislead a player although it can be read. Files that
+// can't be read come alone, and so do rows that make no sense by themselves: all else might only follow from them. A
+// pack is made of other tables.
+std::vector<std::string> CheckAssets(const std::string& tables = "");
 
 // Everything of a kind that assets are made for, behind a common beginning: "icon/Gold", "icon/Gem".
 template <NamedEnum Kind>
@@ -27,13 +29,17 @@ std::vector<std::string> Ids(const std::string& prefix) {
 using Tables = std::vector<std::unique_ptr<ITable>>;
 
 // The parts of it, which report through the log (places.h).
-[[nodiscard]] Tables CheckTables();  // and the tuning record; later parts ask the tables that this answers
-void CheckCurves();                  // the tables stand as `balance` writes them
-void CheckTexts();                   // in both languages
-void CheckPictures();                // of everything that has an id
-void CheckSounds();                  // and how they play
-void CheckClips();                   // and that figures strike with them
-void CheckTemplates();               // layouts and particles, too
-void CheckLayouts();                 // and the classes that they carry
-void CheckEvents();                  // of clips, quests and lessons: somebody hears, sends or awaits them
-void CheckLeftovers();               // nothing is kept that nobody uses
+void CheckFiles();                              // each can be read, and says everything once
+[[nodiscard]] Tables ReadTables();              // and the tuning record; later parts ask the tables that this answers
+void CheckRows();                               // each by itself
+void CheckTables(const Tables& tables);         // and what it has to do with others
+void CheckCurves(const struct Curves& curves);  // the tables stand as `balance` writes them
+void CheckSingleFiles();                        // colours, names, words
+void CheckTexts();                              // in both languages
+void CheckPictures();                           // of everything that has an id
+void CheckSounds();                             // and how they play
+void CheckClips();                              // and that figures strike with them
+void CheckTemplates();                          // layouts and particles, too
+void CheckLayouts();                            // and the classes that they carry
+void CheckEvents();                             // of clips, quests and lessons: somebody hears, sends or awaits them
+void CheckLeftovers();                          // nothing is kept that nobody uses

@@ -61,6 +61,12 @@ void CheckClips() {
   for (const std::string& name : AssetNames("clips")) {
     const Place place(AssetPath("clips/" + name + ".json"), 1);
     Clip::Load(name);
+    EachNode(AssetPath("clips/" + name + ".json"), [](const DataNode& node) {
+      if (node.key == "names")
+        for (const DataNode& picture : node)
+          if (!picture.text.empty() && !picture.text.starts_with("emoji/") && !FindArt(picture.text))
+            picture.Complain(fmt::format("there is no picture \"{}\"", picture.text));
+    });
   }
   for (const auto& hero : NamesOf(CharacterType{}).Entries()) {
     const Place place(AssetPath("clips/figure/hero-swing.json"), 1);

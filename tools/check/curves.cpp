@@ -1,19 +1,24 @@
-#include <algorithm>
+#include <utility>
 
 #include "engine/base/log.h"
-#include "engine/files/assets.h"
 #include "engine/files/folders.h"
 #include "tools/balance/tables.h"
 #include "tools/check/check.h"
-#include "tools/check/tables.h"
+#include "tools/check/places.h"
 
-void CheckCurves() {
-  const Curves curves = Curves::Load(AssetPath("../tools/balance/curves.json"));
-  for (const auto& [table, text] : MakeTables(curves, AssetPath("tables"))) {
-    const std::string path = TablePath(table), present = ReadFile(path).value_or("");
-    const auto differs = std::mismatch(text.begin(), text.end(), present.begin(), present.end()).first;
-    if (text != present)
-      LogError("{}:{}: isn't what the curves make: run `balance` again", path,
-               1 + std::count(text.begin(), differs, '\n'));
+void CheckCurves(const Curves& curves) {
+  for (const auto& [table, text] : MakeTables(curves, TableFolder())) {
+    const std::string path = PathOf("tables/" + table), present = ReadFile(path).value_or("");
+    if (text == present) continue;
+    const std::vector<RowChange> changes = CompareTables(table, present, text);
+    std::string list;  // of which the first row is enough
+    for (const RowChange& change : changes)
+      if (std::exchange(list, change.list) != change.list)
+        LogError(
+            "{}:{}: {} is {}, and build/balance makes it {}. Run it if you turned a knob. A change by hand would be "
+            "lost: "
+            "turn its knob in {} instead: {}",
+            path, change.line, change.column, change.was, change.is, Curves::Path(), change.knobs);
+    if (changes.empty()) LogError("{}:1: isn't as build/balance writes it: run it again", path);
   }
 }

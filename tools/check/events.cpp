@@ -52,7 +52,7 @@ void CheckQuestEvents() {
                {"Table_Achievement", "Chapter", "AchieveCategory", inChapters},
                {"Table_Achievement", "Stage", "AchieveCategory", inStages}};
   for (const auto& [table, list, column, counted] : lists) {
-    const auto file = DataFile::Load(AssetPath(fmt::format("tables/{}.json", table)));
+    const auto file = DataFile::Load(PathOf(fmt::format("tables/{}", table)));
     const DataNode* rows = file && file->Root() ? file->Root()->Find(list) : nullptr;
     if (!rows) continue;
     for (const DataNode& row : *rows)

@@ -71,7 +71,9 @@ class Speech {
   }
   bool Fits(std::string_view name, std::string_view pattern) const {
     const size_t hole = pattern.find_first_of("{*");
-    if (hole == std::string_view::npos) return name == pattern;
+    if (hole == std::string_view::npos)
+      return name == pattern || (pattern.ends_with('_') && name.starts_with(pattern) &&
+                                 name.find_first_not_of("0123456789", pattern.size()) == std::string_view::npos);
     if (!name.starts_with(pattern.substr(0, hole))) return false;
     const size_t end = pattern[hole] == '*' ? hole : pattern.find('}', hole);
     if (end == std::string_view::npos) return false;
@@ -130,7 +132,7 @@ Leftovers::Leftovers() {
 
   for (const std::string& name : AssetNames("")) {
     if (name.starts_with("samples/") || name.starts_with("clips/test/")) continue;  // no part of the game
-    path_ = AssetPath(name + ".json");
+    path_ = PathOf(name);
     if (const auto file = DataFile::Load(path_); file && file->Root()) File(name, *file->Root());
   }
 }

@@ -23,7 +23,7 @@ namespace {
 // The texts that members of this name have anywhere in a table.
 std::set<std::string> TextsOf(const std::string& table, std::string_view member) {
   std::set<std::string> texts;
-  EachNode(AssetPath("tables/" + table + ".json"), [&](const DataNode& node) {
+  EachNode(PathOf("tables/" + table), [&](const DataNode& node) {
     if (node.key == member) texts.emplace(node.text);
   });
   return texts;

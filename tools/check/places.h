@@ -16,11 +16,16 @@ class Place {
   ~Place() { now_ = before_; }
   Place(const Place&) = delete;
   static std::string Complete(std::string_view report);
+  static bool IsNamedIn(std::string_view report);  // "assets/art/colors.json:12: ..."
 
  private:
   static inline std::string now_;
   std::string before_ = now_;
 };
+
+// The file of an asset by its name, as "tables/Table_Shop". Tables may stand elsewhere while a pack is made of them.
+std::string PathOf(std::string_view name);
+std::string& TableFolder();
 
 // Visits every value of a file, outer ones first.
 void EachNode(const std::string& path, const std::function<void(const DataNode&)>& visit);

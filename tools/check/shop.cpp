@@ -9,9 +9,15 @@
 #include "foundation/ids/currency_kinds.h"
 #include "playerdata/owned/resource_manager.h"
 #include "shop/purchases.h"
+#include "tables/stage.h"
+#include "tables/stage_number.h"
 #include "tools/check/places.h"
 #include "tools/check/sources.h"
 #include "tools/check/tables.h"
+
+namespace {
+bool IsOfStages(InAppProduct product) { return Name(product).starts_with("Shop_Package_HeroGrowth_"); }
+}  // namespace
 
 void TableCheck::Shop() {
   const Table_Shop& shop = *Table_Shop::Instance();
@@ -40,6 +46,10 @@ void TableCheck::Shop() {
   };
   int sold = 0;
   for (const TableShopPriceData& offer : shop.ShopPriceData) {
+    const bool hasPrice =
+        offer.PriceType == CurrencyType::InApp || offer.PriceType == CurrencyType::Free || offer.Price > 0;
+    if (offer.PriceType == CurrencyType::None || !hasPrice)
+      Complain("Table_Shop", "ShopPriceData", sold, "{} has no price", offer.ShopID);
     if (!IsSold(offer) && !isOfAudition(offer.RewardType))
       Complain("Table_Shop", "ShopPriceData", sold, "{} would be paid for and give nothing: {} {}", offer.ShopID,
                offer.RewardValue, Name(offer.RewardType));
@@ -101,6 +111,7 @@ void TableCheck::Shop() {
     if (!shop.GetTableExchangeData(page, no)) Complain("Table_Shop", "ExchangeShopData", "{} {} is missing", page, no);
   index = 0;
   for (const TableExchangeData& offer : shop.ExchangeShopData) {
+    if (offer.PriceValue < 1) Complain("Table_Shop", "ExchangeShopData", index, "has no price");
     if (Function::IsHeroCard(offer.RewardType01) != (offer.Page == 1) ||
         Function::IsHeroCard(offer.RewardType02) != (offer.Page == 2))
       Complain("Table_Shop", "ExchangeShopData", index, "page {} has its heroes in the other place", offer.Page);
@@ -116,6 +127,47 @@ void TableCheck::Shop() {
     if (std::min({cards.Normal_Min, cards.Rare_Min, cards.Epic_Min, cards.Legend_Min}) < 1)
       Complain("Table_Shop", "GotchaCardCount_Special", index, "an offer without cards");
     ++index;
+  }
+}
+
+// Packages: what somebody pays for comes, and as often as its row means.
+void TableCheck::Bundles() {
+  using enum InAppProduct;
+  const Table_Shop& shop = *Table_Shop::Instance();
+  int index = 0;
+  for (const TableShopPackageData& offer : shop.ShopPackageData) {
+    const int row = index++;
+    const auto complain = [&](std::string_view fault) { Complain("Table_Shop", "ShopPackageData", row, "{}", fault); };
+    const InAppProduct product = shop.GetInAppProduct_ShopID(offer.ShopID);
+    if (offer.RewardDictionary.empty()) complain("gives nothing");
+    if (offer.BuyCount < 1) complain("\"BuyCount\" is missing, so there is none to buy");
+    if (offer.PriceType == CurrencyType::None)
+      complain("\"PriceType\" is missing: Gem, Crystal, Free ...");
+    else if (offer.PriceType != CurrencyType::InApp && offer.PriceType != CurrencyType::Free && offer.Price < 1)
+      complain(fmt::format("\"PriceValue\" is missing: so many {}", Name(offer.PriceType)));
+
+    // The game begins the time of some: after a battle that was lost, or when a hero comes.
+    const BigInteger* hero = offer.RewardDictionary.Find(CurrencyType::Hero);
+    const bool isOfHero = hero && offer.ShopID == fmt::format("zimo_aos_shop_growth_{}", hero->ToInt());
+    if (offer.Period > 0) {
+      if (!isOfHero && !IsOfStages(product))
+        complain(
+            "\"Period\" hides it for good: only products called Shop_Package_HeroGrowth_..., and those of a new hero, "
+            "are "
+            "offered for a time");
+      bool hasStage = isOfHero;
+      for (int level = 1; level <= Table_InGameStage::Instance()->MaxChapter * Function::StageCount(); ++level)
+        hasStage |= offer.CheckCondition(product, level);
+      if (IsOfStages(product) && !hasStage)
+        complain("\"Condition\" names no stage after which it is offered, as in \"6,7,8\"");
+      continue;
+    }
+    if (hero) complain("a hero can only be sold for a time: \"Period\" is missing, without which there is no limit");
+    const bool isOnce = product == Shop_Package_Starter_01 || product == Shop_Package_RemoveAds_01 ||
+                        product == Shop_Pass_LevelUpPass_01 || product == Shop_Pass_InfinityTower_01;
+    if (!isOnce && !offer.Refill) complain("\"Refill\": true is missing: without it there never is one to buy");
+    if (offer.Refill && offer.Cooltime < 1)
+      complain("\"Cooltime\" is missing: the seconds until it can be bought again");
   }
 }
 

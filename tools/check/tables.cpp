@@ -8,7 +8,7 @@
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
-#include "engine/files/assets.h"
+#include "foundation/ids/character_type.h"
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/values/lists.h"
 #include "foundation/values/money.h"
@@ -128,7 +128,7 @@ bool IsAmount(std::string_view text) {
 
 }  // namespace
 
-std::string TablePath(std::string_view table) { return AssetPath(fmt::format("tables/{}.json", table)); }
+std::string TablePath(std::string_view table) { return PathOf(fmt::format("tables/{}", table)); }
 
 TableCheck::TableCheck() {
   for (const TableKind& kind : TableKind::All()) files_[std::string(kind.name)] = DataFile::Load(TablePath(kind.name));
@@ -158,8 +158,9 @@ void TableCheck::Report(std::string_view table, std::string_view list, int index
 void TableCheck::Keys(const KeyRule& rule) const {
   const DataNode* list = List(rule.table, rule.list);
   if (!list) return LogError("{}:1: lacks the list \"{}\"", TablePath(rule.table), rule.list);
+  if (list->Count() == 0) return list->Complain(fmt::format("\"{}\" has no rows", rule.list));
   if (rule.keys.empty()) return;
-  std::map<std::string, std::set<int>> groups;
+  std::map<std::string, std::map<int, const DataNode*>> groups;
   std::set<std::string> taken;
   for (const DataNode& row : *list) {
     std::string group, last;
@@ -170,12 +171,17 @@ void TableCheck::Keys(const KeyRule& rule) const {
     }
     if (!taken.insert(group + last).second)
       row.Complain(fmt::format("{} {} stands there already", rule.keys.back(), group + last));
-    if (rule.first >= 0) groups[group].insert(std::atoi(last.c_str()));
+    if (rule.first >= 0) groups[group].emplace(std::atoi(last.c_str()), &row);
   }
-  for (const auto& [group, numbers] : groups)
-    if (*numbers.begin() != rule.first || *numbers.rbegin() - rule.first + 1 != int(numbers.size()))
-      list->Complain(fmt::format("{} {}has gaps: it should count from {} to {}", rule.keys.back(),
-                                 group.empty() ? "" : "of " + group, rule.first, *numbers.rbegin()));
+  for (const auto& [group, rows] : groups) {
+    int next = rule.first;
+    for (const auto& [number, row] : rows)
+      if (number != next++) {
+        row->Complain(fmt::format("{} {}has gaps: {} is missing before {}", rule.keys.back(),
+                                  group.empty() ? "" : "of " + group, next - 1, number));
+        break;
+      }
+  }
 }
 
 void TableCheck::Amounts(const DataNode& row) const {
@@ -189,6 +195,18 @@ void TableCheck::Amounts(const DataNode& row) const {
                           !(isSold && member.key == "PriceValue");
     if (isAmount && !IsAmount(member.text))
       row.Complain(fmt::format("{} \"{}\" is no whole amount", member.key, member.text));
+    if (member.kind == DataNode::Kind::Number) {
+      const int number = std::atoi(std::string(member.text).c_str());
+      const bool isReward = member.key.starts_with("RewardCount") || member.key.starts_with("RewardValue") ||
+                            member.key == "RewardAmount";
+      const bool isGood =
+          !NamesOf(CurrencyType{}).NameOf(number).empty() && UserResourceManager::CanGrant(CurrencyType(number));
+      if (isReward && number <= 0)
+        member.Complain(fmt::format("\"{}\" is {}: it gives nothing", member.key, member.text));
+      if (member.key == "RewardNo" && !isGood)
+        member.Complain(fmt::format("no currency that a player can own has the number {}", member.text));
+    }
+    bool isSlot = false, hasAmount = false;
     for (const auto& [type, count] : kSlots) {
       if (!member.key.starts_with(type) || member.text == "None" || member.key.size() > type.size() + 2) continue;
       const auto goods = Parse<CurrencyType>(member.text);
@@ -196,19 +214,30 @@ void TableCheck::Amounts(const DataNode& row) const {
         row.Complain(fmt::format("{} has no cell in UIItem_RewardGrid: who gets it would see nothing", member.text));
       const std::string slot(member.key.substr(type.size()));
       const DataNode* amount = row.Find(std::string(count) + slot);
+      isSlot |= !slot.empty();
       if (!amount) continue;
+      hasAmount = true;
       if (amount->IsText() && !IsAmount(amount->text))
         row.Complain(fmt::format("{}{} \"{}\" is no whole amount", count, slot, amount->text));
       if (!given.emplace(type, member.text).second) row.Complain(fmt::format("{} is given twice", member.text));
+      if (goods == CurrencyType::Hero &&
+          NamesOf(CharacterType{}).NameOf(std::atoi(std::string(amount->text).c_str())).empty())
+        row.Complain(fmt::format("there is no hero {}: their numbers stand in src/foundation/ids/character_type.h",
+                                 amount->text));
       const bool isOffer = slot.empty();  // of the shop, which looks at them itself
       if (!isOffer && goods && *goods != CurrencyType::Hero_Card_Count && !UserResourceManager::CanGrant(*goods))
         row.Complain(fmt::format("{} is nothing that a player can own", member.text));
     }
+    if (isSlot && !hasAmount) row.Complain(fmt::format("{} has no amount: how many {}?", member.key, member.text));
   }
 }
 
 void TableCheck::Rows() {
   for (const KeyRule& rule : kKeys) Keys(rule);
+  const auto walk = [this](const auto& on, const DataNode& node) -> void {
+    if (node.IsMap()) Amounts(node);
+    for (const DataNode& inner : node) on(on, inner);
+  };
   for (const auto& [name, file] : files_)
     if (file && file->Root())
       for (const DataNode& list : *file->Root()) {
@@ -216,7 +245,7 @@ void TableCheck::Rows() {
         const bool isOther = !name.starts_with("Table_") || name == "Table_Language";  // texts.cpp knows its keys
         if (!isOther && std::ranges::none_of(kKeys, isIt))
           list.Complain("tools/check/tables.cpp doesn't say what tells the rows apart");
-        for (const DataNode& row : list) Amounts(row);
+        walk(walk, list);
       }
 }
 
@@ -433,12 +462,58 @@ void TableCheck::Progress() {
         Complain("Table_Restaurant", facility == FacilityType::Table ? "Restaurant_Table" : "Restaurant_FirePit",
                  "the first one of chapter {} should be open from the start", chapter);
     }
+  const auto chapterOf = [](CurrencyType type) {  // "Food_1002" is the second of chapter 1
+    const std::string name = Name(type);
+    return std::atoi(name.c_str() + name.find('_') + 1) / 1000;
+  };
   index = 0;
   for (const TableFoodData& food : Table_Food::Instance()->FoodData) {
     if (Function::GetIngredient(food.FoodID) != food.ReqType ||
         !Table_Food::Instance()->GetIngredientData(food.ReqType))
       Complain("Table_Food", "FoodData", index, "should need the ingredient of its own number");
+    if (food.Chapter != chapterOf(food.FoodID))
+      Complain("Table_Food", "FoodData", index, "{} belongs to chapter {}", Name(food.FoodID), chapterOf(food.FoodID));
     ++index;
+  }
+  index = 0;
+  for (const TableIngredientData& ingredient : Table_Food::Instance()->IngredientData) {
+    if (ingredient.Chapter != chapterOf(ingredient.IngredientID))
+      Complain("Table_Food", "IngredientData", index, "{} belongs to chapter {}", Name(ingredient.IngredientID),
+               chapterOf(ingredient.IngredientID));
+    ++index;
+  }
+}
+
+// Each place of a restaurant can be opened, one after the other.
+void TableCheck::Places() {
+  const Table_Restaurant& restaurant = *Table_Restaurant::Instance();
+  for (const auto& [list, type, rows] :
+       {std::tuple{"Restaurant_FirePit", FacilityType::FirePit, &restaurant.Restaurant_FirePit},
+        std::tuple{"Restaurant_Table", FacilityType::Table, &restaurant.Restaurant_Table}}) {
+    int index = 0;
+    for (const TableRestaurantFacilityData& place : *rows) {
+      const int row = index++;
+      if (place.UnlockStage > Function::StageCount())
+        Complain("Table_Restaurant", list, row, "a chapter has no stage {}", place.UnlockStage);
+      if ((place.ConditionNo > 0) != (place.ConditionLv > 0))
+        Complain("Table_Restaurant", list, row,
+                 "ConditionNo and ConditionLv need each other: the place, and its level");
+      std::set<int> before{place.FacilityNo};
+      const TableRestaurantFacilityData* next = &place;
+      while (next && next->Lv == 1 && next->ConditionNo > 0 && next->ConditionLv > 0) {
+        const int needed = next->ConditionNo;
+        if (!restaurant.GetFacilityData(place.Chapter, type, needed, next->ConditionLv)) {
+          Complain("Table_Restaurant", list, row, "waits for number {} with level {}, which isn't there", needed,
+                   next->ConditionLv);
+          break;
+        }
+        if (needed == place.FacilityNo)
+          Complain("Table_Restaurant", list, row, "can never be built: it waits for number {}, and that for this one",
+                   place.ConditionNo);
+        if (!before.insert(needed).second) break;
+        next = restaurant.GetFacilityData(place.Chapter, type, needed, 1);
+      }
+    }
   }
 }
 
@@ -516,7 +591,7 @@ void TableCheck::Relics() {
     for (int tier = 0; tier < int(relic.Tier()); ++tier)
       if (!relics.GetRelicData(Table_Relic::ConvertID(relic.RealID, Tier(tier))))
         Complain("Table_Relic", "RelicInfo", row, "the tier {} is missing below it", Name(Tier(tier)));
-    for (const std::string& target : {relic.Target01, relic.DefaultTarget01, relic.DefaultTarget02})
+    for (const std::string& target : {relic.Target01, relic.Target02, relic.DefaultTarget01, relic.DefaultTarget02})
       if (!target.empty() && !Parse<CharacterType>(target) && !Parse<AttributeType>(target) && !Parse<Tier>(target) &&
           target.find_first_not_of("0123456789") != std::string::npos)
         Complain("Table_Relic", "RelicInfo", row, "who is {}?", target);
@@ -572,11 +647,8 @@ void TableCheck::Texts() {
   });
   ask("Table_InGameStage", "StageInfo", Table_InGameStage::Instance()->StageInfo, [](const InGameStageInfoData& stage) {
     if (stage.Type != StageType::Normal) return Keys{"Title_" + Name(stage.Type)};
-    Keys keys{fmt::format("StageName_Normal_{:02}_{:02}", stage.Chapter, stage.StageNo),
-              fmt::format("ChapterName_Normal_{:02}", stage.Chapter)};
-    for (int i = 1; i <= 20 && stage.StageNo == 1; ++i)  // what guests say there
-      keys.push_back(fmt::format("Speech_Chpater_{:03}_Customer_{:03}", stage.Chapter, i));
-    return keys;
+    return Keys{fmt::format("StageName_Normal_{:02}_{:02}", stage.Chapter, stage.StageNo),
+                fmt::format("ChapterName_Normal_{:02}", stage.Chapter)};
   });
   const Table_Achievement& achievements = *Table_Achievement::Instance();
   for (const auto& [list, rows] :
@@ -589,7 +661,9 @@ void TableCheck::Texts() {
   ask("Table_Tips", "Tips", Table_Tips::Instance()->Tips, [](const TableTipData& tip) { return Keys{tip.Text}; });
   ask("Table_Shop", "ShopPackageData", Table_Shop::Instance()->ShopPackageData, [](const TableShopPackageData& offer) {
     if (offer.RewardDictionary.Find(CurrencyType::Hero)) return Keys{"Title_Package_AllInOne"};
-    return Keys{"Title_" + Name(Table_Shop::Instance()->GetInAppProduct_ShopID(offer.ShopID))};
+    const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(offer.ShopID);
+    if (product == InAppProduct::None) return Keys{};
+    return Keys{"Title_" + Name(product)};
   });
   const Table_Profile& profile = *Table_Profile::Instance();
   for (const auto& [list, rows] : {std::pair{"Frame", &profile.Frame}, std::pair{"Name", &profile.Name}})
@@ -620,25 +694,42 @@ void CheckConfig() {
 }
 }  // namespace
 
-Tables CheckTables() {
+Tables ReadTables() {
+  Tables tables = TableDataManager::ReadFolder(TableFolder());
+  for (size_t i = 0; i < tables.size(); ++i) {  // each needs its first list: the others hang on it
+    const TableKind& kind = TableKind::All()[i];
+    const DataType::Field& list = kind.data().fields.front();
+    if (list.type().count(static_cast<char*>(kind.rows(*tables[i])) + list.offset) > 0) continue;
+    const auto file = DataFile::Load(TablePath(kind.name));
+    const DataNode* root = file ? file->Root() : nullptr;
+    const DataNode* place = root ? root->Find(list.name) : nullptr;
+    if (root) (place ? place : root)->Complain(fmt::format("the list \"{}\" has no rows", list.name));
+  }
+  GameConfigManager config;
+  if (const auto file = DataFile::Load(TablePath("GameConfigManager")); file && file->Root())
+    Read(config, *file->Root());
+  return tables;
+}
+
+void CheckRows() {
   TableCheck check;
   check.Rows();
   check.Units();
-  bool isWhole;
-  Tables tables = TableDataManager::ReadFolder(AssetPath("tables"), &isWhole);
+}
+
+void CheckTables(const Tables& tables) {
+  TableCheck check;
   for (size_t i = 0; i < tables.size(); ++i) {
     const Place place(TablePath(TableKind::All()[i].name), 1);
     tables[i]->Initialize();
-  }
-  if (!isWhole) {
-    LogError("{}:1: a table is missing or empty, so the rest was not checked", AssetPath("tables"));
-    return tables;
   }
   check.Battles();
   check.Heroes();
   check.Progress();
   check.Skills();
+  check.Places();
   check.Shop();
+  check.Bundles();
   check.Offers();
   check.Prices();
   check.Odds();
@@ -646,5 +737,4 @@ Tables CheckTables() {
   check.Relics();
   check.Texts();
   CheckConfig();
-  return tables;
 }

@@ -20,7 +20,9 @@ class TableCheck {
   void Heroes();
   void Skills();
   void Progress();
+  void Places();
   void Shop();
+  void Bundles();
   void Offers();
   void Prices();
   void Odds();

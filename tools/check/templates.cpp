@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <set>
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
+#include "engine/base/spelling.h"
 #include "engine/draw/art.h"
 #include "engine/draw/picture.h"
 #include "engine/files/assets.h"
@@ -25,6 +27,8 @@ constexpr std::string_view kOthers[] = {"art/", "clips/", "sounds/", "tables/", 
 
 void Picture(const std::string& name) {
   const bool isDrawn = !name.starts_with("emoji/");  // those come from a font
+  if (!isDrawn && std::ranges::any_of(name.substr(6), [](unsigned char c) { return std::isalnum(c); }))
+    LogError("there is no emoji \"{}\"", name.substr(6));
   if (isDrawn && !FindArt(name)) LogError("there is no picture \"{}\"", name);
 }
 void File(const char* kind, const std::string& name) {
@@ -57,11 +61,35 @@ bool IsTemplate(const DataNode& node) {  // whoever makes something of it says w
   return node.key == "use" || node.text.starts_with("layouts/") || node.text.starts_with("templates/");
 }
 
+// What is drawn stands in a layer of layers.json, and what meets others in one of meeting.json.
+void CheckLayer(const DataNode& layer, bool meets) {
+  static const auto names = [](const std::string& name, const char* list) {
+    std::vector<std::string> layers;
+    EachNode(PathOf(name), [&](const DataNode& node) {
+      if (node.key == list || (!*list && node.IsMap()))
+        for (const DataNode& inner : node) layers.emplace_back(*list ? inner.text : inner.key);
+    });
+    if (layers.empty())
+      LogError("{}:1: names no layers{}", PathOf(name), *list ? fmt::format(": the list \"{}\" is missing", list) : "");
+    return layers;
+  };
+  static const std::vector<std::string> drawing = names("layers", "drawing"), meeting = names("meeting", "");
+  const std::vector<std::string>& known = meets ? meeting : drawing;
+  static std::set<std::string, std::less<>> told;
+  if (!known.empty() && !layer.text.empty() && std::ranges::find(known, layer.text) == known.end() &&
+      told.emplace(layer.text).second)
+    layer.Complain(
+        fmt::format("there is no layer \"{}\"{}", layer.text, DidYouMean(layer.text, {known.begin(), known.end()})));
+}
+
 void CheckNames(const DataNode& node, const std::string& path) {
   if (node.IsText() && IsTemplate(node)) {
     const Place place(path, node.line);
     File("template", std::string(node.text));
   }
+  if (node.key == "films" && node.Count() == 0)
+    node.Complain("at least one film is needed: the next advert has nothing to show");
+  if (const DataNode* layer = node.Find("layer")) CheckLayer(*layer, node.key.ends_with("Collider"));
   for (const auto& [key, check] : kNames)
     if (node.key == key && node.IsText() && !node.text.empty()) {
       const Place place(path, node.line);

@@ -73,7 +73,7 @@ class TextCheck {
     for (const std::string& key : Ids<E>(prefix)) Ask(key);
   }
 
-  const std::string path_ = AssetPath("tables/Table_Language.json");
+  const std::string path_ = PathOf("tables/Table_Language");
   Entries texts_;
 };
 
@@ -122,14 +122,17 @@ void TextCheck::OfNumbers() const {
   AskForEach<TalentUpgradeType>("Talent_");
   AskForEach<UpgradeAbilityType>("Awake_");
   AskForEach<UpgradeAbilityType>("RelicAbility_");
-  const auto askForSpeech = [this](const std::string& who, int count) {
-    for (int i = 1; i <= count; ++i) Ask(fmt::format("Speech_{}_{:03}", who, i));
-  };
-  for (const char* who : {"Eat_Customer", "Angry", "Normal_Staff"}) askForSpeech(who, 50);
-  for (const char* who : {"Wait01_Customer", "Wait02_Customer", "Wait03_Customer", "SoldOut_Customer", "SoldOut_Staff"})
-    askForSpeech(who, 20);
+  // Whoever talks says any of his lines, which are counted from 1 without gaps.
+  std::vector<std::string> talks{"Eat_Customer_",    "Angry_",           "Normal_Staff_",     "Wait01_Customer_",
+                                 "Wait02_Customer_", "Wait03_Customer_", "SoldOut_Customer_", "SoldOut_Staff_"};
   for (int chapter = 1; texts_.Has(fmt::format("ChapterName_Normal_{:02}", chapter)); ++chapter)
-    askForSpeech(fmt::format("Chpater_{:03}_Customer", chapter), 20);
+    talks.push_back(fmt::format("Chpater_{:03}_Customer_", chapter));
+  for (const std::string& talk : talks) {
+    int last = 1;
+    for (int line = 1; line < 1000; ++line)
+      if (texts_.Has(fmt::format("Speech_{}{:03}", talk, line))) last = line;
+    for (int line = 1; line <= last; ++line) Ask(fmt::format("Speech_{}{:03}", talk, line));
+  }
 }
 
 // Keys that stand in the program and in layouts. Beginnings that are completed by the program end with "_" or a brace.

@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "tools/check/tables.h"
@@ -51,9 +53,43 @@ void CheckRow(const DataNode& row, std::string_view column, const Unit& unit,
   if (value > 0 && (value < unit.least || value > unit.most))
     number->Complain(fmt::format("{} is {}, but it is given in {}", column, number->text, unit.name));
 }
+
+// A number far beyond all others of its column is a slip of the finger: what grows does so from row to row.
+void CheckProportions(const DataNode& rows) {
+  constexpr double far = 1000, large = 1000;
+  struct Column {
+    double most = 0, next = 0;
+    const DataNode* largest = nullptr;
+    const DataNode* below = nullptr;  // 0
+    int count = 0, countBelow = 0;
+  };
+  std::map<std::string_view, Column> columns;
+  for (const DataNode& row : rows)
+    for (const DataNode& value : row) {
+      if (value.kind != DataNode::Kind::Number) continue;
+      Column& column = columns[value.key];
+      if (value.text.starts_with('-')) column.below = &value, ++column.countBelow;
+      const double number = std::abs(std::atof(std::string(value.text).c_str()));
+      ++column.count;
+      if (number <= column.most)
+        column.next = std::max(column.next, number);
+      else
+        column.next = std::exchange(column.most, number), column.largest = &value;
+    }
+  for (const auto& [name, column] : columns) {
+    if (column.count > 2 && column.countBelow == 1)
+      column.below->Complain(fmt::format("{} is {}, while no other is below 0", name, column.below->text));
+    if (column.count > 2 && column.most > large && column.most > column.next * far)
+      column.largest->Complain(
+          fmt::format("{} is {}, while the others go up to {}", name, column.largest->text, column.next));
+  }
+}
 }  // namespace
 
 void TableCheck::Units() {
+  for (const auto& [name, file] : files_)
+    if (file && file->Root())
+      for (const DataNode& list : *file->Root()) CheckProportions(list);
   for (const auto& [table, list, columns, unit, but] : kUnits)
     for (const std::string_view column : columns) {
       if (list.empty()) {

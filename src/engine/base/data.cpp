@@ -1,6 +1,5 @@
 #include "engine/base/data.h"
 
-#include <rapidjson/error/en.h>
 #include <rapidjson/reader.h>
 
 #include <algorithm>
@@ -12,6 +11,8 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/base/ranges.h"
+#include "engine/base/spelling.h"
 
 EnumNames::EnumNames(std::vector<Entry> entries) : entries_(std::move(entries)), byValue_(entries_), byName_(entries_) {
   std::ranges::stable_sort(byValue_, {}, &Entry::value);
@@ -42,7 +43,14 @@ const DataNode* DataNode::Find(std::string_view wanted) const {
   return nullptr;
 }
 
-void DataNode::Complain(std::string_view message) const { LogError("{}:{}: {}", file_ ? *file_ : "?", line, message); }
+namespace {
+thread_local int complaints = 0;
+}  // namespace
+
+void DataNode::Complain(std::string_view message) const {
+  ++complaints;
+  LogError("{}:{}: {}", file_ ? *file_ : "?", line, message);
+}
 
 // Takes the reader's events and links the nodes.
 struct DataBuilder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, DataBuilder> {
@@ -99,6 +107,64 @@ struct DataBuilder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, DataBuilder
   std::vector<Level> open;
 };
 
+namespace {
+constexpr std::string_view commaMissing = "a comma is missing at the end, or a bracket",
+                           quoteMissing = "a text has no quotation mark at its end";
+
+// Where the last word before a place ends: blanks and comments are none.
+size_t EndOfWords(std::string_view text, size_t before) {
+  size_t end = 0;
+  for (size_t at = 0; at < before;) {
+    if (text.substr(at, 2) == "//") {
+      at = text.find('\n', at);
+    } else if (text.substr(at, 2) == "/*") {
+      at = std::min(text.find("*/", at + 2), before) + 2;
+    } else if (text[at] == '"') {
+      for (++at; at < before && text[at] != '"'; ++at) at += text[at] == '\\';
+      end = ++at;
+    } else {
+      end = std::isspace(static_cast<unsigned char>(text[at++])) ? end : at;
+    }
+  }
+  return std::min(end, before);
+}
+
+// Whether a text is still open at the end of its line: then whatever follows it is read wrongly.
+bool HasOpenText(std::string_view line) {
+  bool isOpen = false;
+  for (size_t at = 0; at < line.size() && (isOpen || line.substr(at, 2) != "//"); ++at)
+    if (line[at] == '"')
+      isOpen = !isOpen;
+    else if (isOpen && line[at] == '\\')
+      ++at;
+  return isOpen;
+}
+
+std::string_view Explain(rapidjson::ParseErrorCode fault, std::string_view there) {
+  const bool isOpen = there.substr(0, 2).find('\n') != std::string_view::npos;  // a text ends with its line
+  switch (fault) {
+    case rapidjson::kParseErrorDocumentEmpty: return "the file is empty";
+    case rapidjson::kParseErrorDocumentRootNotSingular:
+      return "the file should end before this: is there a bracket too many above?";
+    case rapidjson::kParseErrorObjectMissName:
+      return "a name in quotation marks should stand here, as in \"name\": is there a comma or a bracket too many?";
+    case rapidjson::kParseErrorObjectMissColon: return "a colon is missing between a name and its value";
+    case rapidjson::kParseErrorObjectMissCommaOrCurlyBracket:
+    case rapidjson::kParseErrorArrayMissCommaOrSquareBracket: return commaMissing;
+    case rapidjson::kParseErrorStringMissQuotationMark: return quoteMissing;
+    case rapidjson::kParseErrorStringInvalidEncoding:
+      return isOpen ? quoteMissing : "a text has a letter that isn't UTF-8";
+    case rapidjson::kParseErrorStringUnicodeEscapeInvalidHex:
+    case rapidjson::kParseErrorStringUnicodeSurrogateInvalid:
+    case rapidjson::kParseErrorStringEscapeInvalid:
+      if (isOpen) return quoteMissing;
+      return "a \\ in a text begins something special, as \\n for a new line: for the sign itself write \\\\";
+    case rapidjson::kParseErrorTermination: return "too many brackets stand in each other";
+    default: return "this is neither a number nor a text in quotation marks";
+  }
+}
+}  // namespace
+
 bool DataFile::Read(std::string text, Fault& fault) {
   text_ = std::move(text);
   nodes_.clear();
@@ -113,9 +179,9 @@ bool DataFile::Read(std::string text, Fault& fault) {
                              rapidjson::kParseValidateEncodingFlag | rapidjson::kParseIterativeFlag;
   const rapidjson::ParseResult result = reader.Parse<flags>(stream, builder);
   if (result) return true;
-  const bool isTooDeep = result.Code() == rapidjson::kParseErrorTermination;
-  fault = {
-      result.Offset(), isTooDeep ? "too many brackets in each other" : rapidjson::GetParseError_En(result.Code()), {}};
+  fault = {result.Offset(),
+           std::string(Explain(result.Code(), std::string_view(text_).substr(std::min(result.Offset(), text_.size())))),
+           {}};
   for (const auto& level : builder.open) {
     fault.closing.insert(0, level.parent->IsMap() ? "}" : "]");
     fault.openLine = level.parent->line;
@@ -132,15 +198,27 @@ std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, Da
     Fault fault;
     if (file->Read(text, fault) || style == DataStyle::Save) break;
     const size_t at = std::min(fault.at, text.size());
-    const auto lineOf = [&](size_t place) { return 1 + std::count(text.begin(), text.begin() + place, '\n'); };
-    LogError("{}:{}: {}", file->name_, lineOf(at), fault.message);
+    const auto lineOf = [&](size_t place) { return 1 + std::count(text.begin(), text.begin() + long(place), '\n'); };
+    const size_t begin = at == 0 ? 0 : text.rfind('\n', at - 1) + 1;
+    if (HasOpenText(std::string_view(text).substr(begin, text.find('\n', at) - begin))) fault.message = quoteMissing;
+    const bool lacksComma = fault.message == commaMissing;
+    const size_t end = text.find_last_not_of(" \n\r\t") + 1, last = lacksComma ? EndOfWords(text, at) : at;
+    if (errors == 0) {  // the others may only follow from it
+      const bool isCut = at >= end && fault.openLine > 0;
+      LogError("{}:{}: {}", file->name_, isCut ? fault.openLine : lineOf(last),
+               isCut ? "the bracket that opens here is never closed" : fault.message);
+    }
     // Where only the end is missing, the last row is whole.
-    const size_t end = text.find_last_not_of(" \n\r\t") + 1;
     if (at >= end && fault.openLine < lineOf(end) && file->Read(text + fault.closing, fault)) break;
+    if (lacksComma && at < end) {
+      text.insert(last, fault.closing[0] == '}' && text[at] == '{' ? "}," : ",");
+      continue;
+    }
     // Blank the line and try again: with a row a line, only that row is lost.
-    size_t from = at == 0 ? 0 : text.rfind('\n', at - 1);
+    const size_t there = std::min(at, end);
+    size_t from = there == 0 ? 0 : text.rfind('\n', there - 1);
     from = from == std::string::npos ? 0 : from;
-    const size_t to = std::min(text.find('\n', at), text.size());
+    const size_t to = std::min(text.find('\n', there), text.size());
     bool blanked = false;
     for (size_t i = from; i < to; ++i)
       if (text[i] != '\n' && text[i] != ' ') text[i] = ' ', blanked = true;
@@ -153,7 +231,7 @@ std::unique_ptr<DataFile> DataFile::Load(const std::string& path) {
   std::ifstream stream(path, std::ios::binary);
   std::ostringstream text;
   if (!stream || !(text << stream.rdbuf())) {
-    LogError("{}: can't be opened", path);
+    LogError("{}: the file can't be opened", path);
     return nullptr;
   }
   return Parse(text.str(), path);
@@ -202,17 +280,25 @@ bool ReadInt(void* value, const DataType& type, std::string_view digits) {
   return StoreInt(value, type, int64_t(real));
 }
 
-bool ReadEnum(void* value, const DataType& type, std::string_view text) {
-  const int64_t* number = type.names->ValueOf(text);
-  return number ? StoreInt(value, type, *number) : ReadInt(value, type, text);
+bool ReadEnum(void* value, const DataType& type, std::string_view text, DataStyle style) {
+  if (const int64_t* number = type.names->ValueOf(text)) return StoreInt(value, type, *number);
+  if (!ReadInt(value, type, text)) return false;
+  return style == DataStyle::Save || !type.names->NameOf(LoadInt(value, type)).empty();
+}
+
+std::string NoSuchName(std::string_view name, const DataType& type) {
+  std::vector<std::string_view> names;
+  if (type.names)
+    for (const EnumNames::Entry& entry : type.names->Entries()) names.push_back(entry.name);
+  return fmt::format("there is no \"{}\"{}", name, DidYouMean(name, names));
 }
 
 // Takes a map's key from the name of a member.
-bool ReadKey(void* key, const DataType& type, const DataNode& node) {
+bool ReadKey(void* key, const DataType& type, const DataNode& node, DataStyle style) {
   switch (type.kind) {
     case Kind::Text: return *static_cast<std::string*>(key) = node.key, true;
     case Kind::Int: return ReadInt(key, type, node.key);
-    case Kind::Enum: return ReadEnum(key, type, node.key);
+    case Kind::Enum: return ReadEnum(key, type, node.key, style);
     default: return false;
   }
 }
@@ -241,11 +327,11 @@ bool ReadMap(void* map, const DataType& type, const DataNode& node, DataStyle st
     } entry{map, type, member, style, true};
     type.withNewKey(&entry, [](void* context, void* key) {
       Entry& e = *static_cast<Entry*>(context);
-      e.good = ReadKey(key, e.type.key(), e.member);
+      e.good = ReadKey(key, e.type.key(), e.member, e.style);
       if (e.good) {
         e.good = ReadData(e.type.insert(e.map, key), e.type.element(), e.member, e.style);
       } else if (e.style == DataStyle::Asset) {
-        e.member.Complain("unknown name \"" + std::string(e.member.key) + "\"");
+        e.member.Complain(NoSuchName(e.member.key, e.type.key()));
       } else {
         e.good = true;  // a newer build knows more names
       }
@@ -270,6 +356,19 @@ bool ReadList(void* list, const DataType& type, const DataNode& node, DataStyle 
   return true;
 }
 
+// Whether all numbers here lie in the range; reports the first that doesn't.
+bool IsWithin(const DataRange& range, const DataNode& node) {
+  double number = 0;
+  if (node.kind == DataNode::Kind::Number && FromDigits(node.text, number) &&
+      (number < range.least || number > range.most)) {
+    node.Complain(fmt::format("\"{}\" is {}: it goes from {} to {}", range.field, node.text, range.least, range.most));
+    return false;
+  }
+  for (const DataNode& inner : node)
+    if (!IsWithin(range, inner)) return false;
+  return true;
+}
+
 bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataStyle style) {
   if (!node.IsMap()) return false;
   const std::vector<DataType::Field>& fields = type.fields;
@@ -281,27 +380,46 @@ bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataSt
     if (at == fields.size() && style == DataStyle::Save)
       for (at = 0; at < fields.size() && !SameIgnoringCase(fields[at].name, member.key);) ++at;
     if (at == fields.size()) {
-      if (style == DataStyle::Asset) member.Complain("unknown field \"" + std::string(member.key) + "\"");
+      if (style == DataStyle::Asset) {
+        std::vector<std::string_view> names;
+        for (const DataType::Field& field : fields) names.push_back(field.name);
+        member.Complain(fmt::format("nothing here is called \"{}\"{}", member.key, DidYouMean(member.key, names)));
+      }
       continue;
     }
-    good &= ReadData(static_cast<char*>(record) + fields[at].offset, fields[at].type(), member, style);
     expected = at + 1;
+    if (const DataRange* range = style == DataStyle::Asset ? FindRange(type, fields[at].name) : nullptr;
+        range && !IsWithin(*range, member))
+      continue;
+    good &= ReadData(static_cast<char*>(record) + fields[at].offset, fields[at].type(), member, style);
   }
   return good;
 }
 
-std::string Expected(const DataType& type) {
+// What is wrong with a value that can't be taken, in the words of whoever wrote it.
+std::string Explain(const void* value, const DataType& type, const DataNode& node) {
+  if (type.kind == Kind::Enum && !node.text.empty()) return NoSuchName(node.text, type);
+  std::string wanted;
   switch (type.kind) {
-    case Kind::Bool: return "true or false";
-    case Kind::Int: return "a whole number in range";
-    case Kind::Float: return "a number";
-    case Kind::Text: return "a text";
-    case Kind::Enum: return "one of the known names";
-    case Kind::List: return "a list";
+    case Kind::Bool: wanted = "true or false"; break;
+    case Kind::Int: {
+      const double most = std::exp2(int(type.size) * 8 - type.isSigned) - 1;
+      wanted = fmt::format("a whole number {} {:.0f}", type.isSigned ? "up to" : "from 0 to", most);
+      break;
+    }
+    case Kind::Float: wanted = "a number"; break;
+    case Kind::Text: wanted = "a text in quotation marks"; break;
+    case Kind::Enum: wanted = "one of its names"; break;
+    case Kind::List: wanted = "a list: [...]"; break;
     case Kind::Map:
-    case Kind::Record: return "a {...}";
-    default: return "something else";
+    case Kind::Record: wanted = "something in braces: {...}"; break;
+    case Kind::Custom: {
+      DataWriter example;
+      type.write(value, example);
+      wanted = "something like " + example.Take();
+    }
   }
+  return "should be " + wanted + (node.text.empty() ? "" : fmt::format(", not \"{}\"", node.text));
 }
 }  // namespace
 
@@ -331,21 +449,22 @@ bool ReadData(void* value, const DataType& type, const DataNode& node, DataStyle
       good = node.IsText();
       if (good) *static_cast<std::string*>(value) = node.text;
       break;
-    case Kind::Enum: good = (isNumber || node.IsText()) && ReadEnum(value, type, node.text); break;
+    case Kind::Enum: good = (isNumber || node.IsText()) && ReadEnum(value, type, node.text, style); break;
     case Kind::List: good = ReadList(value, type, node, style); break;
     case Kind::Map: good = ReadMap(value, type, node, style); break;
     case Kind::Record:
       good = ReadRecord(value, type, node, style);
       if (node.IsMap()) return good;  // the member that is wrong has been reported
       break;
-    case Kind::Custom: good = type.read(value, node, style); break;
+    case Kind::Custom: {
+      const int before = complaints;
+      good = type.read(value, node, style);
+      if (!good && style == DataStyle::Asset && complaints != before) return false;  // it said so itself
+      break;
+    }
   }
   if (!good && style == DataStyle::Save) return node.kind == DataNode::Kind::Null;  // as if it were missing
-  if (!good) {
-    const std::string what = node.text.empty() ? "" : " instead of \"" + std::string(node.text) + "\"";
-    const std::string name = node.key.empty() ? "" : "\"" + std::string(node.key) + "\": ";
-    node.Complain(name + "expected " + Expected(type) + what);
-  }
+  if (!good) node.Complain((node.key.empty() ? "" : fmt::format("\"{}\": ", node.key)) + Explain(value, type, node));
   return good;
 }
 

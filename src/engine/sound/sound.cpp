@@ -1,6 +1,7 @@
 #include "engine/sound/sound.h"
 
 #include <SDL.h>
+#include <fmt/format.h>
 
 #include <algorithm>
 #include <atomic>
@@ -15,6 +16,7 @@
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
+#include "engine/base/ranges.h"
 #include "engine/files/assets.h"
 #include "engine/files/folders.h"
 #include "engine/sound/sound_cache.h"
@@ -30,8 +32,22 @@ struct SoundEntry {
   mutable std::weak_ptr<const SoundClip> clip;  // while somebody holds it
 };
 
+namespace synth {
+RANGES(Tone, {"volume", 0, 10}, {"at", 0, 30}, {"pitch", 1, 20000}, {"bend", -60, 60}, {"bendTime", 0, 30},
+       {"vibrato", 0, 24}, {"vibratoRate", 0, 100}, {"detune", -1200, 1200}, {"attack", 0, 30}, {"decay", 0.001, 30},
+       {"sustain", 0, 1}, {"hold", 0, 30}, {"release", 0, 30}, {"fm", 0, 100}, {"fmRatio", 0.01, 100},
+       {"fmDecay", 0, 30}, {"cutoff", 20, 20000}, {"resonance", 0, 1}, {"sweep", -10, 10}, {"sweepTime", 0, 30},
+       {"times", 1, 500}, {"gap", 0.001, 10}, {"loose", 0, 1}, {"growth", 0, 2}, {"steps", -60, 60})
+RANGES(SoundRecipe, {"level", -60, 0}, {"pitch", 0.1, 10}, {"vary", 0, 24}, {"drive", 0, 20}, {"room", 0, 2},
+       {"roomSize", 0.01, 10})
+RANGES(TunePlayer, {"level", -60, 20}, {"pan", -1, 1}, {"room", 0, 2}, {"hold", 0.01, 2})
+RANGES(Tune, {"level", -60, 0}, {"tempo", 20, 400}, {"beats", 1, 16}, {"swing", 0.1, 0.9}, {"ending", 0, 30},
+       {"roomSize", 0.01, 10})
+}  // namespace synth
+
 namespace {
 constexpr int synthVersion = 1;  // a change makes every sound anew
+constexpr float longest = 30;    // seconds of an effect
 
 class Catalogue {
  public:
@@ -71,6 +87,10 @@ class Catalogue {
       SoundEntry& entry = entries_[std::string(name)];
       ReadRecipe(entry.recipe, *node, nodes, 0);
       entry.length = Length(entry.recipe);
+      if (entry.length <= 0) node->Complain(fmt::format("\"{}\" has no \"tones\": nothing can be heard of it", name));
+      if (entry.length > longest)
+        node->Complain(fmt::format("\"{}\" lasts {:.0f} seconds: {:.0f} are the most", name, entry.length, longest)),
+            entry.recipe.tones.clear(), entry.length = 0;
     }
     for (const std::string folder : {"sounds/jingles", "sounds/music"})
       for (const std::string& name : AssetNames(folder))
@@ -78,8 +98,28 @@ class Catalogue {
           SoundEntry& entry = entries_[name];
           Read(entry.tune.emplace(), *file->Root());
           entry.length = Length(*entry.tune);
+          synth::Proofread(*entry.tune, instruments_, [&](std::string_view word, std::string_view fault) {
+            FindWord(*file->Root(), word)->Complain(fmt::format("\"{}\": {}", word, fault));
+          });
+          if (entry.tune->players.empty() || entry.length <= 0) file->Root()->Complain("nothing can be heard of it");
         }
     for (auto& [name, entry] : entries_) entry.name = name;
+  }
+
+  // The first value, or else the whole, where it is said.
+  static const DataNode* FindWord(const DataNode& node, std::string_view word) {
+    for (const DataNode& inner : node) {
+      for (size_t at = inner.text.find(word); at != std::string_view::npos; at = inner.text.find(word, at + 1)) {
+        const size_t end = at + word.size();
+        constexpr std::string_view between = " |/+,";
+        if ((at == 0 || between.find(inner.text[at - 1]) != std::string_view::npos) &&
+            (end == inner.text.size() || between.find(inner.text[end]) != std::string_view::npos))
+          return &inner;
+      }
+      if (inner.key == word) return &inner;
+      if (const DataNode* found = FindWord(inner, word); found != &inner) return found;
+    }
+    return &node;
   }
 
   // What a recipe says stands over what the one that it uses says.

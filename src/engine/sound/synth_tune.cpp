@@ -116,24 +116,26 @@ std::string_view PartOf(const Tune& tune, std::string_view section, const std::s
 // One tune on its way to samples.
 class Band {
  public:
-  Band(const Tune& tune, const Instruments& instruments, std::string_view name)
-      : tune_(tune), instruments_(instruments), name_(name) {
-    frames_ = size_t(double(Length(tune)) * soundRate);
+  Band(const Tune& tune, const Instruments& instruments, TuneFault tell, bool isHeard = true)
+      : tune_(tune), instruments_(instruments), tell_(std::move(tell)) {
+    frames_ = isHeard ? size_t(double(Length(tune)) * soundRate) : 0;
     dry_.resize(2 * frames_);
     wet_.resize(frames_);
   }
 
   void Play(const std::string& playerName, const TunePlayer& player) {
     const auto instrument = instruments_.find(player.instrument);
-    if (instrument == instruments_.end()) return Complain(playerName, "no instrument", player.instrument);
+    if (instrument == instruments_.end()) return tell_(player.instrument, "there is no such instrument");
     tones_ = &instrument->second;
     player_ = &player;
     notes_.clear();
     from_ = NoteOf(player.from).value_or(60);
 
     // A quiet note in the middle shows how loud the instrument is by itself.
-    const std::vector<float>& sample = NoteFor(std::clamp(from_ + 7, 40, 81), 0.4f);
-    volume_ = std::pow(10.0f, (player.level - 20 - Loudness(sample, 1, 0.2f)) / 20);
+    if (frames_ > 0) {
+      const std::vector<float>& sample = NoteFor(std::clamp(from_ + 7, 40, 81), 0.4f);
+      volume_ = std::pow(10.0f, (player.level - 20 - Loudness(sample, 1, 0.2f)) / 20);
+    }
 
     double bar = 0;
     for (const std::string& section : tune_.order) {
@@ -171,10 +173,6 @@ class Band {
   }
 
  private:
-  void Complain(std::string_view player, std::string_view what, std::string_view word) {
-    LogError("sound {}, {}: {} \"{}\"", name_, player, what, word);
-  }
-
   const Chord& ChordAt(double bar) const {
     const Chord* chord = &chords_.front().second;
     for (const auto& [start, next] : chords_)
@@ -186,7 +184,7 @@ class Band {
     chords_.clear();
     for (const Step& step : StepsOf(chords, false)) {
       const std::optional<Chord> chord = ChordOf(step.word);
-      if (!chord) Complain("chords", "no chord", step.word);
+      if (!chord) tell_(step.word, "there is no such chord");
       chords_.push_back({step.start, chord.value_or(Chord{})});
     }
     if (chords_.empty()) return;
@@ -237,7 +235,7 @@ class Band {
         if (note)
           notes.push_back(*note);
         else
-          Complain("parts", "no note", name);
+          tell_(name, "there is no such note");
       }
     }
     return notes;
@@ -255,6 +253,7 @@ class Band {
   }
 
   void AddAt(double bar, double length, int note, float softness) {
+    if (frames_ == 0) return;
     const double barSeconds = tune_.beats * 60.0 / tune_.tempo;
     const double beat = bar * tune_.beats, part = beat - std::floor(beat + 1e-6);
     const double swung = part < 0.5 ? part * 2 * tune_.swing : tune_.swing + (part - 0.5) * 2 * (1 - tune_.swing);
@@ -283,8 +282,8 @@ class Band {
 
   const Tune& tune_;
   const Instruments& instruments_;
-  std::string_view name_;
-  size_t frames_;
+  const TuneFault tell_;
+  size_t frames_;  // 0: nobody listens
   std::vector<float> dry_, wet_;
 
   const TunePlayer* player_ = nullptr;
@@ -303,10 +302,27 @@ float Length(const Tune& tune) {
   return float(bars * tune.beats) * 60 / tune.tempo + (tune.loop ? 0 : tune.ending);
 }
 
-Samples Render(const Tune& tune, const Instruments& instruments, std::string_view name, std::stop_token stop) {
+void Proofread(const Tune& tune, const Instruments& instruments, const TuneFault& tell) {
+  for (const auto& [name, section] : tune.sections)
+    if (!section.use.empty() && (section.use == name || !tune.sections.contains(section.use)))
+      return tell(section.use, "there is no other section of that name to use");
   for (const std::string& section : tune.order)
-    if (ChordsOf(tune, section).empty()) LogError("sound {}: no section \"{}\" with chords", name, section);
-  Band band(tune, instruments, name);
+    if (ChordsOf(tune, section).empty()) tell(section, "there is no such section, or it has no chords");
+  for (const auto& [name, section] : tune.sections) {
+    for (const auto& [player, part] : section.parts)
+      if (!tune.players.contains(player)) tell(player, "there is no such player");
+  }
+  Band band(tune, instruments, tell, false);
+  for (const auto& [name, player] : tune.players) band.Play(name, player);
+}
+
+Samples Render(const Tune& tune, const Instruments& instruments, std::string_view name, std::stop_token stop) {
+  const auto tell = [name](std::string_view word, std::string_view fault) {
+    LogError("sound {}: \"{}\": {}", name, word, fault);
+  };
+  for (const std::string& section : tune.order)
+    if (ChordsOf(tune, section).empty()) tell(section, "there is no such section, or it has no chords");
+  Band band(tune, instruments, tell);
   for (const auto& [playerName, player] : tune.players) {
     if (stop.stop_requested()) break;
     band.Play(playerName, player);

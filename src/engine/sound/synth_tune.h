@@ -13,6 +13,7 @@
 // Loops have no seam: what still rings at the end is heard at the beginning.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <stop_token>
 #include <string>
@@ -56,6 +57,10 @@ struct Tune {
 using Instruments = std::map<std::string, std::vector<Tone>>;
 
 float Length(const Tune& tune);
+// What it can't be played with: hears of a word that nobody can play, and what it lacks.
+using TuneFault = std::function<void(std::string_view word, std::string_view fault)>;
+void Proofread(const Tune& tune, const Instruments& instruments, const TuneFault& tell);
+
 // Faults in the texts are reported under the name. Gives up early, with what it has, when asked to stop.
 Samples Render(const Tune& tune, const Instruments& instruments, std::string_view name, std::stop_token stop = {});
 

@@ -22,6 +22,10 @@ void TellOnce(std::string text) {  // not at every shot
 // ---- clips ----
 
 namespace {
+std::string FileOf(std::string_view clip) {  // as reports begin
+  return AssetPath("clips/" + std::string(clip.substr(0, clip.find('#'))) + ".json:1");
+}
+
 // A colour without its alpha fits into a float.
 float ToNumber(Color color) { return float(color.r << 16 | color.g << 8 | color.b); }
 Color ToColor(float number) {
@@ -38,6 +42,7 @@ bool Codec<ClipKey>::Read(ClipKey& key, const DataNode& node, DataStyle style) {
   if (!node.IsList() || count < 2 || count > 3) return false;
   auto part = node.begin();
   if (!::Read(key.time, *part, style)) return false;
+  if (key.time < 0) return part->Complain("a key can't come before 0 seconds"), false;
   ++part;
   if (Color color; part->IsText() && Color::Parse(part->text, color))
     key.value = ToNumber(color);
@@ -122,7 +127,7 @@ Clip& FindClip(std::string_view name);
 // Takes over the tracks and events of the clips that this one plays: a player then needs to know only one.
 void TakeOverClips(Clip& clip) {
   static std::vector<const Clip*> open;
-  if (std::count(open.begin(), open.end(), &clip)) return LogError("clips/{} plays itself", clip.name);
+  if (std::count(open.begin(), open.end(), &clip)) return LogError("{}: the clip plays itself", FileOf(clip.name));
   const auto plays = [](const ClipTrack& track) { return !track.clip.empty(); };
   if (std::none_of(clip.tracks.begin(), clip.tracks.end(), plays)) return;
   open.push_back(&clip);
@@ -185,7 +190,7 @@ ClipFile& LoadFile(std::string_view name) {
   for (AnimatorState& state : file.map.states) {
     state.loaded = &Clip::Load(state.clip.starts_with('#') ? file.clip.name + state.clip : state.clip);
     if (!state.next.empty() && !file.map.Find(state.next))
-      LogError("clips/{}: \"{}\" goes on to \"{}\", which is no state", name, state.name, state.next);
+      LogError("{}: \"{}\" goes on to \"{}\", which is no state", FileOf(name), state.name, state.next);
   }
   return file;
 }

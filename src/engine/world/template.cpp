@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/base/log.h"
+#include "engine/base/spelling.h"
 #include "engine/files/assets.h"
 
 // One node, read once: everything that the file says, in typed form. Each component has a prototype that holds its
@@ -56,8 +57,15 @@ class TemplateBuilder {
       else if (const ComponentType* type = ComponentType::Find(key))
         ReadComponent(node, *type, member);
       else
-        member.Complain("unknown component or key \"" + std::string(key) + "\"");
+        member.Complain("unknown component or key \"" + std::string(key) + "\"" + DidYouMean(key, Known()));
     }
+  }
+
+  static std::vector<std::string_view> Known() {
+    std::vector<std::string_view> names{"use",      "name",  "active",   "position", "depth",
+                                        "rotation", "scale", "children", "parts"};
+    for (const ComponentType* type : ComponentType::All()) names.push_back(type->name);
+    return names;
   }
 
   // Builds a whole tree hidden from time, then wakes it: references first, Created in the order of the tree, Shown

@@ -18,9 +18,11 @@ void UIPopup_Advert::OnEnter(float seconds, std::function<void(bool)> callback) 
   length_ = seconds;
   scale_ = std::exchange(GetWorld().time.scale, 0.f);
   const size_t seen = size_t(std::max(0, UserDataManager::UserStatData.showRVCount));
-  Object& film = Make(films[seen % films.size()], *Film);
-  ServeDish(film);
-  player_ = film.Get<ClipPlayer>();
+  if (!films.empty()) {  // else the time passes without one
+    Object& film = Make(films[seen % films.size()], *Film);
+    ServeDish(film);
+    player_ = film.Get<ClipPlayer>();
+  }
   Ask(false);
 }
 

@@ -1,0 +1,131 @@
+#include "tools/balance/curves.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <filesystem>
+
+#include "engine/base/data.h"
+#include "engine/base/ranges.h"
+#include "engine/base/spelling.h"
+#include "engine/files/assets.h"
+#include "tables/stage_number.h"
+
+RANGES(Growth, {"first", 1e-6, 1e9}, {"add", 0, 1e9}, {"times", 0.5, 5}, {"chapter", 0.1, 20})
+RANGES(Temper, {"hp", 0.05, 20}, {"speed", 0.1, 5}, {"damage", 0, 200}, {"delay", 0.2, 20}, {"scale", 0.2, 5},
+       {"defense", 0, 90})
+RANGES(Wave, {"at", -0.05, 1}, {"over", 0, 1}, {"crowd", 0, 1000}, {"group", 1, 50})
+RANGES(StagePlan, {"seconds", 60, 900}, {"levelUps", 2, 60}, {"health", 0.01, 20}, {"cast", 1, 8})
+RANGES(DungeonPlan, {"opens", 1, 50}, {"every", 0, 50}, {"levels", 1, 500}, {"seconds", 10, 600}, {"steep", 1, 1000},
+       {"later", 0.5, 5})
+RANGES(FloorReward, {"every", 1, 100})
+RANGES(Habits, {"visits", 0, 24}, {"minutes", 1, 600}, {"days", 1, 365}, {"patience", 1, 5})
+RANGES(Curves, {"newcomers", 0.001, 1}, {"speed", 0.1, 5}, {"midBoss", 0.001, 0.4}, {"lastBoss", 0.001, 0.4},
+       {"midBossGold", 0, 1000}, {"lastBossGold", 0, 1000}, {"riftStonesFrom", 1, 50}, {"ranks", 0.05, 20},
+       {"eased", 0.01, 20}, {"secondsAChapter", 0, 120}, {"levelUpsAChapter", 0, 20}, {"battleStart", 0.1, 100},
+       {"battleLevelCount", 20, 200}, {"heroLevels", 1, 50}, {"talentDamage", 1, 100}, {"talentHp", 1, 100},
+       {"talentFood", 1, 100}, {"accountLevels", 1, 200}, {"towerFloors", 1, 1000}, {"towerFrom", 1, 50})
+
+double Growth::At(int number) const {
+  const int steps = number - 1;
+  return (first + add * steps) * std::pow(double(times), steps) * std::pow(double(chapter), steps / 10);
+}
+
+double DungeonPlan::Reward(int level) const {
+  return reward.At(std::min(level, steep)) * std::pow(double(later), std::max(0, level - steep));
+}
+
+double Curves::Health(int level) const {
+  const float grown = std::min(1.f, float(level - 1) / Function::StageCount());
+  return health.At(level) * (newcomers + (1 - newcomers) * grown);
+}
+
+float Curves::Ease(int chapter, int stage) const {
+  const auto own = eased.find(fmt::format("{}-{}", chapter, stage));
+  return own == eased.end() ? 1 : own->second;
+}
+
+namespace {
+template <class Map>
+std::vector<std::string_view> Names(const Map& map) {
+  std::vector<std::string_view> names;
+  for (const auto& [name, value] : map) names.push_back(name);
+  return names;
+}
+
+void CheckPlan(const Curves& curves, const DataNode& node) {
+  StagePlan plan;
+  Read(plan, node);
+  const auto course = curves.courses.find(plan.course);
+  if (course == curves.courses.end())
+    return node.Complain(
+        fmt::format("there is no course \"{}\"{}", plan.course, DidYouMean(plan.course, Names(curves.courses))));
+  int last = 1;
+  for (const Wave& wave : course->second)
+    if (wave.who <= WaveMember::Fourth) last = std::max(last, int(wave.who));
+  if (int(plan.cast.size()) < last || plan.cast.size() > 4)
+    node.Complain(fmt::format("the course \"{}\" needs a \"cast\" of {} to 4 monsters", plan.course, last));
+}
+
+// What can be read, and still asks for what isn't there.
+void CheckNames(const Curves& curves, const DataNode& root) {
+  const std::vector<DataType::Field>& fields = DataTypeOf<Curves>().fields;
+  bool areKnown = true;
+  for (const DataNode& knob : root)
+    areKnown &= std::ranges::find(fields, knob.key, &DataType::Field::name) != fields.end();
+  for (const DataType::Field& field : fields)  // a misspelt one was told already
+    if (areKnown && !root.Find(field.name)) root.Complain(fmt::format("the knob \"{}\" is missing", field.name));
+  for (const char* list : {"stages", "tower"})
+    if (const DataNode* plans = root.Find(list))
+      for (const DataNode& plan : *plans) CheckPlan(curves, plan);
+  if (const DataNode* plan = root.Find("opening")) CheckPlan(curves, *plan);
+  if (const DataNode* stages = root.Find("stages"); stages && int(stages->Count()) != Function::StageCount())
+    stages->Complain(fmt::format("a chapter has {} stages, not {}", Function::StageCount(), stages->Count()));
+  if (const DataNode* courses = root.Find("courses"))
+    for (const DataNode& course : *courses)
+      if (const auto waves = curves.courses.find(std::string(course.key));
+          waves != curves.courses.end() &&
+          std::ranges::none_of(waves->second, [](const Wave& wave) { return wave.crowd > 0; }))
+        course.Complain("nobody comes: \"crowd\" is missing in its waves");
+  if (const DataNode* monsters = root.Find("monsters"))
+    for (const DataNode& monster : *monsters)
+      if (!curves.tempers.contains(std::string(monster.text)))
+        monster.Complain(
+            fmt::format("there is no temper \"{}\"{}", monster.text, DidYouMean(monster.text, Names(curves.tempers))));
+  if (const DataNode* eased = root.Find("eased"))
+    for (const DataNode& stage : *eased) {
+      int chapter = 0, number = 0, length = 0;
+      std::sscanf(std::string(stage.key).c_str(), "%d-%d%n", &chapter, &number, &length);
+      if (size_t(length) != stage.key.size() || chapter < 1 || chapter > Curves::chapters || number < 1 ||
+          number > Function::StageCount())
+        stage.Complain(fmt::format("there is no stage \"{}\": they go from 1-1 to {}-{}", stage.key, Curves::chapters,
+                                   Function::StageCount()));
+    }
+  const auto needsAll = [&]<class Key, class Value>(std::string_view knob, const std::map<Key, Value>& values,
+                                                    const std::vector<Key>& keys) {
+    const DataNode* node = root.Find(knob);
+    for (const Key key : keys)
+      if (node && !values.contains(key)) node->Complain(fmt::format("{} is missing", Name(key)));
+  };
+  using enum StageType;
+  needsAll("heroes", curves.heroes, {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend});
+  needsAll("dungeons", curves.dungeons,
+           {Dungeon_Gold, Dungeon_Stone, Dungeon_Ingredient, Dungeon_Rift, Dungeon_InfinityTower});
+}
+}  // namespace
+
+const std::string& Curves::Path() {
+  static const std::string path = std::filesystem::path(AssetPath("../tools/balance/curves.json")).lexically_normal();
+  return path;
+}
+
+Curves Curves::Load() {
+  Curves curves;
+  const auto file = DataFile::Load(Path());
+  if (!file || !file->Root()) return curves;
+  Read(curves, *file->Root());
+  if (file->Root()->IsMap()) CheckNames(curves, *file->Root());
+  return curves;
+}

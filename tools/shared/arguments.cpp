@@ -1,0 +1,35 @@
+#include "tools/shared/arguments.h"
+
+#include <errno.h>
+
+#include <charconv>
+#include <cstdlib>
+
+void Fail(std::string_view reason) {
+  std::fflush(stdout);
+  fmt::print(stderr, "{}: {}\n", program_invocation_short_name, reason);
+  std::exit(1);
+}
+
+double TakeNumber(std::string_view option, std::string_view text, double least, double most) {
+  double number = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error != std::errc() || end != text.data() + text.size() || !(number >= least && number <= most))
+    Fail(fmt::format("{} needs a number from {} to {}, not \"{}\"", option, least, most, text));
+  return number;
+}
+
+Vec2 TakeSize(std::string_view option, std::string_view text) {
+  constexpr double most = 8192;
+  const size_t x = text.find('x');
+  if (x == std::string_view::npos) Fail(fmt::format("{} needs a size such as 540x960, not \"{}\"", option, text));
+  return {float(TakeNumber(option, text.substr(0, x), 1, most)),
+          float(TakeNumber(option, text.substr(x + 1), 1, most))};
+}
+
+void CheckPictureSize(double width, double height) {
+  constexpr double most = 100e6;  // pixels
+  if (width * height > most)
+    Fail(
+        fmt::format("{:.0f} x {:.0f} pixels are too many for one picture: take fewer, or smaller ones", width, height));
+}
