@@ -6,6 +6,7 @@
 #include "media/sprite_manager.h"
 #include "tables/language.h"
 #include "tables/profile.h"
+#include "ui/frame/farewell.h"
 
 COMPONENT(UILoading)
 COMPONENT(UILoading_Title)
@@ -53,6 +54,7 @@ void LoadingManager::SetLoading(bool isTitle) {
 }
 
 void LoadingManager::SetActiveUILoading(bool active) {
+  if (!active) Farewell(*canvas);
   Current().Owner().SetActive(active);
   Current().LoadingStart(0);
   canvas->SetActive(active);

@@ -68,6 +68,11 @@ TEST_F(WidgetTest, Layouts) {
        R"({"name": "row", "Box": {"size": [500, 100]}, "Row": {"align": [1, 0.5]}, "children": [
             {"name": "a", "Box": {"size": [80, 40]}}, {"name": "b", "Box": {"anchor": [0, 0, 0, 1], "size": [20, 0]}}]})",
        {{"a", "150 -20 230 20"}, {"b", "230 -50 250 50"}}},
+      {"a text gives way where its row is too long",
+       R"({"name": "row", "Box": {"size": [200, 100]}, "Row": {}, "children": [
+            {"name": "a", "Box": {"size": [80, 40]}},
+            {"name": "b", "Label": {"text": "2 hours 49 minutes", "style": {"size": 40, "lineSpacing": 1}, "wrap": false}}]})",
+       {{"a", "-100 -20 -20 20"}, {"b", "-20 -50 100 50"}}},
       {"a grid with a last row that isn't full, inside a fitting column",
        R"({"name": "column", "Box": {"size": [320, 0]}, "Column": {}, "children": [
             {"name": "grid", "Box": {"anchor": [0, 0, 1, 1]}, "Grid": {"cell": [100, 60], "spacing": [10, 10]}, "children": [
@@ -148,6 +153,21 @@ TEST_F(WidgetTest, LabelsFollowTheLanguage) {
   EXPECT_EQ(a.text, "koNo");
   EXPECT_EQ(b.text, "Mina");
   Label::translate = nullptr;
+}
+
+TEST_F(WidgetTest, ALabelIsSetSmallerBeforeAWordBreaks) {
+  const struct {
+    std::string_view text;
+    size_t lines;
+    bool breaks;
+  } cases[] = {{"Bone-warming soup", 2, false}, {"Bonebonebonebonebonebonebone", 4, true}};
+  Label& label =
+      *Make(R"({"name": "a", "Box": {"size": [240, 200]}, "Label": {"style": {"size": 40}}})").Find<Label>("a");
+  for (const auto& c : cases) {
+    label.SetText(c.text);
+    EXPECT_EQ(label.Layout().lineWidths.size(), c.lines) << c.text;
+    EXPECT_EQ(label.Layout().breaksWord, c.breaks) << c.text;
+  }
 }
 
 TEST_F(WidgetTest, LabelsCountTheirNumbersUp) {

@@ -56,13 +56,15 @@ TEST_F(Program, ANewPlayerBeginsInTheBattle) {
   EXPECT_EQ(Session::Current().LastStageNo, 0);
 }
 
-// A new level's energy flies to its counter before the new dish covers the page.
+// Gold is there before the new level covers its counter, and the level's energy before the new dish does.
 TEST_F(Halves, PopupsWaitForWhatFlies) {
   ToBattle();
   Owned().AddInGameRewardCurrency(CurrencyType::Exp, 12);
+  Owned().AddInGameRewardCurrency(CurrencyType::Gold, 5000);
   UserDataManager::UserRestaurantData.NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
   ToRestaurant();
   for (int tenth = 0; tenth < 60 && !IsPopupOpen("UIPopup_LevelUp"); ++tenth) world->Step(0.1);
+  EXPECT_EQ(Owned().GetDelayedCurrency(CurrencyType::Gold), 0);
   world->Step(1.5);
   ClosePopup("UIPopup_LevelUp");
   world->Step(0.1);

@@ -232,7 +232,7 @@ TEST_F(Heroes, ADoubleTapIsOneStep) {
   EXPECT_EQ(button.pressedPicture, "ui/button-main-pressed");
   UserDataManager::UserResourceData.RemoveCurrency(CurrencyType::Gold, purse);
   world.Step(0.1);
-  EXPECT_EQ(button.pressedPicture, "ui/button-off");
+  EXPECT_EQ(button.pressedPicture, "ui/button-pressed");
   tap();
   const auto shakes = [&](const char* cost) {
     const ClipPlayer* player = UIPopup_HeroUpgrade_Level::Instance()->Owner().Find(cost)->Get<ClipPlayer>();

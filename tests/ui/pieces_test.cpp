@@ -47,6 +47,26 @@ struct Pieces : testing::Test {
   std::vector<int> battles;
 };
 
+TEST_F(Pieces, AButtonIsCreamWhileItsPriceIsMissing) {
+  const Object& page = Page(R"({"use": "layouts/kit/price-button", "Image": {"picture": "ui/button-neutral"}})");
+  UICost& price = *page.Find<UICost>("Price");
+  const Label& title = *page.Find<Label>("txt_Title");
+  const auto look = [&] { return page.Get<Image>()->picture + (title.style.outline > 0 ? " outlined" : " plain"); };
+  const BigInteger gems = Amount(Gem);
+  price.Show(Gem, gems + 5);
+  EXPECT_EQ(look(), "ui/button plain");
+  price.Show(Gem, gems + 4);  // still
+  Owned().AddCurrency(Gem, 5);
+  EXPECT_EQ(look(), "ui/button-neutral outlined");
+  price.Show(Gem, gems + 9);
+  EXPECT_EQ(look(), "ui/button plain");
+  price.ShowFree();
+  EXPECT_EQ(look(), "ui/button-neutral outlined");
+  price.Show(Gem, gems + 9);
+  price.Hide();
+  EXPECT_EQ(look(), "ui/button-neutral outlined");
+}
+
 TEST_F(Pieces, CostsFollowWhatThePlayerHas) {
   UICost& cost = *Page(R"({"use": "layouts/kit/cost"})").Get<UICost>();
   const std::string& text = cost.Owner().Find<Label>("txt_Currency")->text;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <limits>
 
 #include "engine/draw/text_font.h"
 
@@ -39,15 +40,28 @@ class TextSetter {
       if (text[at] == '<' && !style_.plain && ReadMark(text, at)) continue;
       const char32_t letter = NextLetter(text, at);
       if (letter == '\n')
-        EndLine(layout_.glyphs.size());
+        EndParagraph();
       else if (letter >= ' ' || letter == '\t')
         Add({letter == '\t' ? U' ' : letter, nullptr, {}, sizes_.back(), colors_.back(), 0});
     }
-    EndLine(layout_.glyphs.size());
+    EndParagraph();
     return std::move(layout_);
   }
 
  private:
+  // A word, or a letter of one that is too long for any line.
+  struct Piece {
+    size_t begin;       // its first glyph
+    float left, right;  // without the blanks behind it
+    size_t word;        // the piece that its word begins with
+    bool isSentence;    // whether a new one begins here
+    // It and all behind it, set as well as they can be: in as few lines as possible, and these about equal, which have
+    // the smallest sum of squares. Where one is nearly as good, a line ends with its sentence.
+    int lines = 0;
+    float squares = 0;
+    size_t nextLine = 0;  // the piece that it begins with
+  };
+
   // <name=value> and </name>; false if it is something else, which then stands in the text as it is.
   bool ReadMark(std::string_view text, size_t& at) {
     const size_t end = text.find('>', at);
@@ -83,41 +97,79 @@ class TextSetter {
 
   void Add(TextLayout::Glyph glyph) {
     std::vector<TextLayout::Glyph>& glyphs = layout_.glyphs;
-    const bool isBlank = glyph.letter == ' ';
-    const float advance = Advance(glyph);
     if (glyphs.size() > lineStart_ && glyph.letter && glyphs.back().letter)
       x_ += LetterKerning(glyphs.back().letter, glyph.letter) * glyph.size;
-    if (maxWidth_ > 0 && !isBlank && x_ + advance > maxWidth_ && glyphs.size() > lineStart_)
-      EndLine(wordStart_ > lineStart_ ? wordStart_ : glyphs.size());
     glyph.position.x = x_;
     glyphs.push_back(glyph);
-    x_ += advance;
-    if (isBlank) wordStart_ = glyphs.size();
+    x_ += Advance(glyph);
+  }
+
+  void EndParagraph() {
+    if (maxWidth_ > 0 && x_ > maxWidth_) {
+      FindPieces();
+      SetPieces();
+      for (size_t at = 0; (at = pieces_[at].nextLine) + 1 < pieces_.size();) EndLine(pieces_[at].begin);
+    }
+    EndLine(layout_.glyphs.size());
+  }
+
+  void FindPieces() {
+    const std::vector<TextLayout::Glyph>& glyphs = layout_.glyphs;
+    const auto left = [&](size_t i) { return i < glyphs.size() ? glyphs[i].position.x : x_; };
+    pieces_.clear();
+    char32_t before = 0;  // the last letter of the word before
+    for (size_t begin = lineStart_, end = begin; begin < glyphs.size(); begin = end) {
+      while (end < glyphs.size() && glyphs[end].letter == ' ') ++end;  // only those that the text begins with
+      while (end < glyphs.size() && glyphs[end].letter != ' ') ++end;
+      const bool isTooLong = left(end) - left(begin) > maxWidth_;
+      const size_t word = pieces_.size();
+      pieces_.push_back({begin, left(begin), left(isTooLong ? begin + 1 : end), word,
+                         before == '.' || before == '!' || before == '?'});
+      for (size_t i = begin + 1; isTooLong && i < end; ++i) pieces_.push_back({i, left(i), left(i + 1), word, false});
+      layout_.breaksWord |= isTooLong;
+      before = glyphs[end - 1].letter;
+      while (end < glyphs.size() && glyphs[end].letter == ' ') ++end;
+    }
+    pieces_.push_back({glyphs.size(), x_, x_, pieces_.size(), false});  // the text's end
+  }
+
+  void SetPieces() {
+    for (size_t begin = pieces_.size() - 1; begin-- > 0;) {
+      Piece& piece = pieces_[begin];
+      piece.lines = std::numeric_limits<int>::max();
+      for (size_t end = begin + 1; end < pieces_.size(); ++end) {
+        const float width = pieces_[end - 1].right - piece.left;
+        if (width > maxWidth_ && end > begin + 1) break;
+        const Piece& next = pieces_[end];
+        if (next.word < end && next.word > begin) continue;  // a line that ends inside a word began there, too
+        const float squares = next.squares + width * width - (next.isSentence ? 0.08f * maxWidth_ * maxWidth_ : 0);
+        if (std::pair(next.lines + 1, squares) < std::pair(piece.lines, piece.squares))
+          piece.lines = next.lines + 1, piece.squares = squares, piece.nextLine = end;
+      }
+    }
   }
 
   // What stands behind `end` goes on to the next line.
   void EndLine(size_t end) {
     std::vector<TextLayout::Glyph>& glyphs = layout_.glyphs;
-    float size = end > lineStart_ ? 0 : sizes_.back(), width = 0;
-    for (size_t i = lineStart_; i < end; ++i) {
-      size = std::max(size, glyphs[i].size);
-      if (glyphs[i].letter != ' ') width = glyphs[i].position.x + Advance(glyphs[i]);
-    }
+    float size = end > lineStart_ ? 0 : sizes_.back();
+    for (size_t i = lineStart_; i < end; ++i) size = std::max(size, glyphs[i].size);
+    size_t last = end;
+    while (last > lineStart_ && glyphs[last - 1].letter == ' ') --last;
+    const float start = lineStart_ < end ? glyphs[lineStart_].position.x : 0;
+    const float width = last > lineStart_ ? glyphs[last - 1].position.x + Advance(glyphs[last - 1]) - start : 0;
     const float height = size * style_.lineSpacing;
     const float low = -layout_.size.y - (height + size) / 2;
     const int line = int(layout_.lineWidths.size());
     for (size_t i = lineStart_; i < end; ++i) {
       // Smaller letters stand on the same line as the largest.
-      glyphs[i].position.y = low + (size - glyphs[i].size) * (1 - letterHeight) / 2;
+      glyphs[i].position = {glyphs[i].position.x - start, low + (size - glyphs[i].size) * (1 - letterHeight) / 2};
       glyphs[i].line = line;
     }
     layout_.lineWidths.push_back(width);
     layout_.size = {std::max(layout_.size.x, width), layout_.size.y + height};
-
-    const float moved = end < glyphs.size() ? glyphs[end].position.x : x_;
-    for (size_t i = end; i < glyphs.size(); ++i) glyphs[i].position.x -= moved;
-    x_ -= moved;
-    lineStart_ = wordStart_ = end;
+    lineStart_ = end;
+    if (end == glyphs.size()) x_ = 0;
   }
 
   const TextStyle& style_;
@@ -125,7 +177,8 @@ class TextSetter {
   TextLayout layout_;
   std::vector<Color> colors_;
   std::vector<float> sizes_;
-  size_t lineStart_ = 0, wordStart_ = 0;
+  std::vector<Piece> pieces_;
+  size_t lineStart_ = 0;
   float x_ = 0;
 };
 }  // namespace

@@ -35,9 +35,10 @@ struct TextLayout {
   };
   std::vector<Glyph> glyphs;
   std::vector<float> lineWidths;
-  Vec2 size;  // the widest line and the height of all
+  Vec2 size;                // the widest line and the height of all
+  bool breaksWord = false;  // one is wider than the room
 };
 
-// Breaks at blanks, between Hangul syllables only where a word alone is too long, and at line ends in the text.
-// maxWidth 0 does not break.
+// Breaks at blanks and at line ends in the text, inside a word only where it alone is too long. The lines are as few as
+// possible, and about equal. maxWidth 0 does not break.
 TextLayout LayOutText(std::string_view text, const TextStyle& style, float maxWidth = 0);

@@ -311,14 +311,17 @@ void Label::Fit() const {
   fitFor_ = room;
   const std::string counted = counted_ == 1 ? "" : CountNumbers(text, counted_);
   const std::string_view shown = counted_ == 1 ? text : counted;
+  bool mayBreakWords = false;
   const auto set = [&](float scale) {
     shrunk_ = scale;
     layout_ = LayOutText(shown, style, wrap ? std::max(1.f, room.x / scale) : 0);
     const float height =
         layout_.size.y - style.size * (style.lineSpacing - 1);  // the gap below the last line may stick out
-    return layout_.size.x * scale <= room.x + 1 && height * scale <= room.y + 1;
+    return layout_.size.x * scale <= room.x + 1 && height * scale <= room.y + 1 &&
+           (mayBreakWords || !layout_.breaksWord);
   };
   if (set(1) || !shrink || room.x <= 0 || room.y <= 0) return;
+  mayBreakWords = !set(0.8f);  // rather than in tiny letters
   float fits = 0.3f, tooLarge = 1;
   for (int i = 0; i < 6; ++i) {
     const float middle = (fits + tooLarge) / 2;

@@ -166,13 +166,22 @@ void PlaceLine(const Flow& flow, const Box& box, int along, int axis) {
     Layouter::Each(box, [&](Box& child) { PlaceAcross(child, axis, room, At(flow.align, axis)); });
     return;
   }
-  // A flexible child begins with its own size, or nothing: equal shares are to look equal whatever they hold.
+  // A flexible child begins with its own size, or nothing: equal shares are to look equal whatever they hold. Texts as
+  // wide as their content give way where a row is too long, and are set smaller.
+  float smaller = 1;
+  const auto isText = [](const Box& child) { return child.size.x == 0 && child.Owner().Get<Label>(); };
   const auto base = [&](Box& child) {
-    return child.flexible > 0 ? At(child.size, axis) : Layouter::Wanted(child, axis);
+    if (child.flexible > 0) return At(child.size, axis);
+    return Layouter::Wanted(child, axis) * (smaller < 1 && isText(child) ? smaller : 1);
   };
   const float spacing = At(flow.spacing, axis);
   float left = room.Length() + spacing, shares = 0;
   Layouter::Each(box, [&](Box& child) { left -= base(child) + spacing, shares += child.flexible; });
+  if (along == 0 && shares == 0 && left < -1) {
+    float texts = 0;
+    Layouter::Each(box, [&](Box& child) { texts += isText(child) ? base(child) : 0; });
+    if (texts > 0) smaller = std::max(0.f, 1 + left / texts), left = std::min(0.f, left + texts);
+  }
   float at = shares > 0 ? 0 : left * (along == 0 ? At(flow.align, axis) : 1 - At(flow.align, axis));
   Layouter::Each(box, [&](Box& child) {
     const float length = std::max(0.f, base(child) + (shares > 0 ? left * child.flexible / shares : 0));

@@ -14,6 +14,50 @@ COMPONENT(UICost)
 
 using Function::MoneyFormatter::GetMoneyString;
 
+namespace {
+// Remembers what a button looked like while it could be paid.
+class PayableLook : public Component {
+ public:
+  void Show(bool canPay) {
+    if (std::exchange(canPay_, canPay) == canPay) return;
+    Image& face = *Owner().Get<Image>();
+    Button& button = *Owner().Get<Button>();
+    if (canPay) {
+      face.SetPicture(picture_);
+      button.pressedPicture = pressedPicture_;
+      for (const auto& [label, style] : styles_)
+        if (label) label->SetStyle(style);
+      return;
+    }
+    picture_ = face.picture;
+    pressedPicture_ = button.pressedPicture;
+    face.SetPicture("ui/button");
+    button.pressedPicture = "ui/button-pressed";
+    styles_.clear();
+    for (Label* label : Owner().All<Label>(true)) {
+      if (label->style.outline == 0) continue;
+      styles_.emplace_back(*label, label->style);
+      TextStyle plain = label->style;
+      plain.outline = 0;
+      if (label->tint == Color()) plain.color = SpriteManager::GetCurrencyColor(true);  // else it is the missing price
+      label->SetStyle(plain);
+    }
+  }
+
+ private:
+  bool canPay_ = true;
+  std::string picture_, pressedPicture_;
+  std::vector<std::pair<Handle<Label>, TextStyle>> styles_;
+};
+COMPONENT(PayableLook)
+}  // namespace
+
+void ShowCanPay(Object& button, bool canPay) {
+  PayableLook* look = button.Get<PayableLook>();
+  if (!look && !canPay) look = &button.Add<PayableLook>();
+  if (look) look->Show(canPay);
+}
+
 void UICost::Show(CurrencyType type, const BigInteger& needed) {
   if (type == CurrencyType::Free) return ShowFree();
   if (needed <= 0) return Hide();
@@ -52,6 +96,8 @@ void UICost::ShowFree() {
 
 void UICost::Hide() {
   changed_.End();
+  isEnough_ = true;
+  ShowOnButton();
   Owner().SetActive(false);
 }
 
@@ -70,6 +116,15 @@ void UICost::Draw(CurrencyType picture, std::string_view text, bool isEnough) {
   if (picture != CurrencyType::None) img_Currency->SetPicture(SpriteManager::GetSprite(picture));
   txt_Currency->SetText(text);
   txt_Currency->tint = isEnough ? enough : missing;
+  ShowOnButton();
+}
+
+void UICost::ShowOnButton() {
+  Button* button = Owner().GetInParents<Button>();
+  const Image* face = button ? button->Owner().Get<Image>() : nullptr;
+  if (!face || !face->picture.starts_with("ui/button")) return;
+  if (!isEnough_) txt_Currency->tint = SpriteManager::GetCurrencyColor(false);  // that for cream grounds
+  ShowCanPay(button->Owner(), isEnough_);
 }
 
 void UICost::RefuseIfMissing() {

@@ -1,5 +1,6 @@
 // What something costs: its picture and "owned/needed", in the colour of whether the player can pay. It follows what he
-// has by itself, and a tap tells what the currency is.
+// has by itself, and a tap tells what the currency is. A button with a price that he can't pay is cream; it may still
+// be tapped, since that tells him how to get what is missing.
 //
 //   {"use": "layouts/kit/cost", "name": "Stones"}             on cream grounds
 //   {"use": "layouts/kit/price-button", "name": "Start",      inside of a button, which gets the tap; the price alone
@@ -13,6 +14,8 @@
 #include "foundation/values/big_integer.h"
 #include "media/sprite_manager.h"
 #include "ui/frame/ui_part.h"
+
+void ShowCanPay(Object& button, bool canPay);  // for one whose price stands elsewhere
 
 class UICost : public UIPart {
  public:
@@ -33,6 +36,7 @@ class UICost : public UIPart {
  private:
   void Follow(CurrencyType type, std::function<void()> draw);
   void Draw(CurrencyType picture, std::string_view text, bool isEnough);
+  void ShowOnButton();
   void OnClick_Currency();
   WIDGET(Image, img_Currency)
   WIDGET(Label, txt_Currency)

@@ -15,6 +15,13 @@ std::string Text(const std::string& key) {
   const Table_Language* table = Table_Language::Instance();
   return table ? table->GetLanguage(key) : "";
 }
+
+// "100k" is "100,000".
+std::string WholeNumber(const std::string& amount) {
+  std::string number = ReadAmount(amount).ToString();
+  for (size_t at = number.size(); at > 3;) number.insert(at -= 3, ",");
+  return number;
+}
 }  // namespace
 
 std::string HowToGet(const TableProfileDecorateData* row) {
@@ -22,7 +29,7 @@ std::string HowToGet(const TableProfileDecorateData* row) {
   const std::string text = Text("Desc_" + row->ProfileID);
   switch (row->Condition01) {
     case ProfileConditionType::Food:
-    case ProfileConditionType::Monster:
+    case ProfileConditionType::Monster: return FormatText(text, WholeNumber(row->Condition02));
     case ProfileConditionType::Rift:
     case ProfileConditionType::InfinityTower: return FormatText(text, row->Condition02);
     case ProfileConditionType::Hero: return FormatText(text, Text("Tier_" + row->Condition02));

@@ -69,10 +69,8 @@ bool UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() const { return CanPayEntry(D
 // Without a way in the button still leads to the popup, but doesn't call.
 void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
   const bool canEnter = IsOpen() && CanEnterNow();
-  const std::string look = canEnter ? "ui/button-go" : "ui/button";
   go_Noti->SetActive(canEnter);
-  go_Button->Get<Image>()->SetPicture(look);
-  go_Button->Get<::Button>()->pressedPicture = look + "-pressed";
+  ShowCanPay(*go_Button, canEnter);
 }
 
 void UIOutGame_MenuPage_Dungeon_Item::OnClick_Enter() {

@@ -55,11 +55,7 @@ void HeroUpgradePopup::LateFrame(float) {
 void HeroUpgradePopup::ShowIfPaid() {
   const bool isPaid = std::ranges::none_of(
       Owner().All<UICost>(), [](const UICost* cost) { return cost->Owner().IsActive() && !cost->IsEnough(); });
-  const std::string look = isPaid ? "ui/button-main" : "ui/button-off";
-  Button& button = *go_EnableButton->Get<Button>();
-  if (button.pressedPicture.starts_with(look)) return;
-  go_EnableButton->Get<Image>()->SetPicture(look);
-  button.pressedPicture = isPaid ? look + "-pressed" : look;
+  ShowCanPay(*go_EnableButton, isPaid);
 }
 
 void HeroUpgradePopup::Refresh() {

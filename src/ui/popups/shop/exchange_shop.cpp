@@ -30,11 +30,8 @@ void UIExchangeRow::Refresh(bool isLocked, int count) {
   Rewards[0].SetCurrency(row->RewardType01, BigInteger(row->RewardValue01) * count);
   if (Rewards.size() > 1) Rewards[1].SetCurrency(row->RewardType02, BigInteger(row->RewardValue02) * count);
 
-  // A grey one can be tapped, too: it leads to where one gets what is missing.
-  const std::string look = CanPay() ? "ui/button-main" : "ui/button-off";
   go_Button->Owner().SetActive(!isLocked);
-  go_Button->Owner().Get<Image>()->SetPicture(look);
-  go_Button->pressedPicture = look + "-pressed";
+  ShowCanPay(go_Button->Owner(), CanPay());
   go_ButtonNoti->SetActive(CanPay());
 }
 
