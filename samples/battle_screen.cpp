@@ -73,6 +73,12 @@ SAMPLE(FightSnow) {
         {.chapterNo = 5, .stageNo = 3});
 }
 
+// A night of weak heroes: the wall is in danger from the second minute on, and the boss stands before it.
+SAMPLE(FightNight) {
+  Watch(world, {.deck = {Chef, Knight, Archer, IceMage, PlagueDoctor}, .level = 18, .talents = 30},
+        {.chapterNo = 3, .stageNo = 5});
+}
+
 // All legends: each has a finisher beside the field.
 SAMPLE(BattleFinishers) {
   InGameStage& stage = BuildScreen(world, {}, {.stageNo = 4});
@@ -113,7 +119,10 @@ static void BuildEnd(World& world, bool isClear) {
                                                    {CharacterType::Rose, 190},
                                                    {CharacterType::Archer, 120},
                                                    {CharacterType::Chef, 70}};
-  for (const auto& [hero, damage] : deeds) stage.Board->AddCharacterDamageMeter(hero, 1, damage);
+  for (const auto& [hero, damage] : deeds) {
+    stage.Board->AddCharacterDamageMeter(hero, 1, damage);
+    for (const int step : {1, 2}) stage.Board->GenerateCharacter(hero, step);
+  }
   isClear ? stage.SetStageClear() : stage.SetStageFail();
 }
 SAMPLE(BattleVictory) { BuildEnd(world, true); }

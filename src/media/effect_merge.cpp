@@ -10,10 +10,6 @@ COMPONENT(Effect_BezierFly)
 COMPONENT(Effect_Merge)
 COMPONENT(Effect_MergeTarget)
 
-namespace {
-constexpr Color lightColor{255, 255, 255}, darkColor{70, 48, 40};
-}
-
 // ---- flights ----
 
 void Effect_BezierFly::Generate(Vec2 start, Vec2 target) {
@@ -105,7 +101,11 @@ void Effect_MergeTarget::Generate(MergePlace place, int step) {
   mergeCount_ = place_.merge ? 2 : 0;
   const int lit = place_.merge ? step + 1 : step;
   for (int i = 0; i < int(stars.size()); ++i)
-    if (Sprite* star = stars[size_t(i)].Get()) star->tint = i < lit ? lightColor : darkColor;
+    if (Object* star = stars[size_t(i)].Get()) {
+      const float aside = float(i) - float(lit - 1) / 2;
+      star->SetActive(i < lit);
+      star->SetPosition({0.5f * aside, -0.14f * aside * aside});
+    }
   for (Object* part : {starObject.Get(), effectObject.Get()})
     if (part) part->SetActive(false);
   if (effectObject) effectObject->SetScale(0.4f + 0.3f * float(lit));  // to come is less than to reach the top

@@ -51,7 +51,7 @@ struct MergePlace {
 class Effect_MergeTarget : public Effect {
  public:
   Ref<Object> starObject, effectObject;  // seen from the burst on
-  std::vector<Ref<Sprite>> stars;        // lit: as many as his step, or the one that comes
+  std::vector<Ref<Object>> stars;        // as many as his step, or the one that comes, in the middle
   FIELDS_AFTER(Effect, starObject, effectObject, stars)
 
   void Initialize() override;

@@ -211,12 +211,12 @@ TEST_F(Dungeons, AFloorCountsAtOnceAndPaysOnce) {
   EXPECT_GE(Earned(reward.NormalType1), reward.NormalReward1);
   EXPECT_THAT(ended, ElementsAre());  // the board is asked first
   world.Step(0.1);
-  EXPECT_THAT(ended, ElementsAre(std::pair(true, 0.f)));
+  EXPECT_THAT(ended, ElementsAre(std::pair(true, 1.4f)));  // the heroes cheer
   EXPECT_EQ(UserDataManager::GetDungeonLv(Dungeon_InfinityTower), 16);
   EXPECT_GT(UserDataManager::UserInfinityData.Rank, 0);
 
   Enter(Dungeon_InfinityTower, 15).SetStageClear();
-  EXPECT_THAT(ended, ElementsAre(std::pair(true, 0.f)));  // nothing new to tell
+  EXPECT_THAT(ended, ElementsAre(std::pair(true, 1.4f)));  // nothing new to tell
   EXPECT_EQ(Earned(reward.NormalType1), 0);
   EXPECT_EQ(UserDataManager::GetDungeonLv(Dungeon_InfinityTower), 16);
 }

@@ -209,6 +209,20 @@ TEST_F(Skills, AShotGoesThroughSomeAndIsWeakerEachTime) {
   for (int i = 0; i < 4; ++i) EXPECT_NEAR(Lost(*column[size_t(i)]), i < 3 ? 100 * std::pow(0.8f, i) : 0, 0.01f);
 }
 
+// So that one sees the heroes below it.
+TEST_F(Skills, AShotLooksSmallOverTheBoardAndHitsAsEver) {
+  const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 10};
+  const SkillController* skill = Cast("Archer_1", &row, &Put({0, 4}), {}, CharacterType::Archer, {0, -10});
+  const Collider& shot = *skill->Owner().All<Collider>().at(0);
+  const auto look = [&] { return shot.Owner().Find("Picture")->WorldMatrix().Vector({1, 0}).Length(); };
+  const auto reach = [&] { return shot.Bounds().Size().x; };
+  world.Step(0.1);
+  const float small = look(), reachThere = reach();
+  world.Step(0.8);
+  EXPECT_LT(small, look() / 2);
+  EXPECT_NEAR(reachThere, reach(), 1e-4f);
+}
+
 TEST_F(Skills, TicksAreTheSameAtEachSpeed) {
   for (const float speed : {1.f, 3.f}) {
     BeginEmpty();

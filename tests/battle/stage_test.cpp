@@ -168,6 +168,16 @@ TEST_F(Field, WhoHearsOfTheEndMayLeaveAtOnce) {
   EXPECT_FALSE(InGameStage::IsInstance());
 }
 
+TEST_F(Field, OnlyAVictoryIsCheered) {
+  for (const bool isClear : {true, false}) {
+    InGameStage& stage = Begin();
+    stage.Board->GenerateCharacter(CharacterType::Knight, 1);
+    const Object& knight = stage.Board->GetCharacterController(CharacterType::Knight)->Owner();
+    isClear ? stage.SetStageClear() : stage.SetStageFail();
+    EXPECT_EQ(knight.Get<Animator>()->Current()->name == "figure/hero#Cheer", isClear);
+  }
+}
+
 TEST_F(Field, AnItemIsUsedUpWhereItHelps) {
   using enum CurrencyType;
   InGameStage& stage = Begin();

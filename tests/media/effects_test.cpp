@@ -155,13 +155,18 @@ TEST_F(Merges, AreGivenUpWhenTheHeroLeaves) {
 }
 
 TEST_F(Merges, ShowTheStepThatComes) {
-  const auto lit = [](const Effect_MergeTarget& marker) {
-    const Color light = marker.stars[0]->tint;
-    return std::count_if(marker.stars.begin(), marker.stars.end(), [&](auto& star) { return star->tint == light; });
+  // Only stars that he has, around the middle.
+  const auto shown = [](const Effect_MergeTarget& marker) {
+    int count = 0;
+    float sum = 0;
+    for (const auto& star : marker.stars)
+      if (star->IsActive()) ++count, sum += star->Position().x;
+    EXPECT_NEAR(sum, 0, 1e-5f);
+    return count;
   };
   for (const int step : {1, 2}) {
-    EXPECT_EQ(lit(Mark(step, {})), step);
-    EXPECT_EQ(lit(Merge(step)), step + 1);
+    EXPECT_EQ(shown(Mark(step, {})), step);
+    EXPECT_EQ(shown(Merge(step)), step + 1);
   }
 }
 

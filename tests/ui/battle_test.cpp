@@ -5,6 +5,7 @@
 #include "battle/board/drops.h"
 #include "battle/board/experience.h"
 #include "battle/board/passives.h"
+#include "battle/stage/camera.h"
 #include "battle/stage/channels.h"
 #include "battle/stage/clock.h"
 #include "battle/stage/managers.h"
@@ -54,14 +55,19 @@ TEST_F(BattleScreen, TheWallTellsWhatIsLeft) {
     float now, most, shield;
     const char* text;
     float filled;
-  } cases[] = {{80, 100, 0, "80/100", 0.8f},
-               {0.4f, 100, 0, "1/100", 0.004f},  // it still stands
-               {0.4f, 100, 50, "0<color=#0898E2>(+50)</color>/100", 0.4f / 150},
-               {100, 100, 100, "100<color=#0898E2>(+100)</color>/100", 0.5f}};
+    bool isInDanger;
+  } cases[] = {{80, 100, 0, "80/100", 0.8f, false},
+               {29, 100, 0, "29/100", 0.29f, true},
+               {0.4f, 100, 0, "1/100", 0.004f, true},  // it still stands
+               {31, 100, 0, "31/100", 0.31f, false},   // and is patched up
+               {0.4f, 100, 50, "0<color=#0898E2>(+50)</color>/100", 0.4f / 150, true},
+               {100, 100, 100, "100<color=#0898E2>(+100)</color>/100", 0.5f, false}};
   for (const auto& wall : cases) {
     news.HpInfoChange.Initialize([&](auto& tell) { tell(wall.now, wall.most, wall.shield); });
     EXPECT_EQ(Text("gaugeText"), wall.text);
     EXPECT_FLOAT_EQ(gauge.TargetFillAmount, wall.filled);
+    EXPECT_EQ(IsShown("go_Danger"), wall.isInDanger) << wall.text;
+    EXPECT_EQ(gauge.gauge->picture == "ui/gauge-danger", wall.isInDanger) << wall.text;
   }
 }
 
@@ -138,7 +144,7 @@ TEST_F(BattleScreen, ALegendHasOneFinisher) {
     Stage().Board->GenerateCharacter(legend, 1);
   world.Step(0.1);
   const Object& last = *world.Root().Find("ActiveSkills")->Children().at(2);
-  EXPECT_GT(Box::Of(last)->CanvasArea().min.y, Box::Of(*world.Root().Find("Wall/Icon"))->CanvasArea().max.y);
+  EXPECT_GT(Box::Of(last)->CanvasArea().min.y, Box::Of(*world.Root().Find("Wall/ani_Heart"))->CanvasArea().max.y);
 }
 
 // ---- a level ----
@@ -159,6 +165,22 @@ TEST_F(LevelUp, ACardIsTakenOnceItLiesThere) {
   EXPECT_FALSE(IsPopupOpen("UIPopup_SkillSelect"));
   EXPECT_EQ(Heroes(), before + 1);
   EXPECT_EQ(world.time.scale, 1);
+}
+
+TEST_F(LevelUp, TheTakenCardLandsWhereItsHeroStands) {
+  for (InGameSlot* slot : Stage().Board->Slots()) slot->EnableMerge = false;  // who comes now stays where he is
+  world.Step(1);
+  const Object& layer = *world.Root().Find("PriorityHigh");
+  Tap("Cards/Card1/items");
+  world.Step(0.13);
+  const InGameSlot* newest = nullptr;
+  for (const InGameSlot* slot : Stage().Board->Slots())
+    if (!slot->IsBlank() && (!newest || slot->since > newest->since)) newest = slot;
+  ASSERT_TRUE(newest && !layer.Children().empty());
+  const Vec2 card = Canvas::ToScreen(Box::Of(*layer.Children().back())->CanvasArea().Center());
+  EXPECT_LT((Stage().Camera->ToWorld(card) - newest->Place()).Length(), 1);
+  world.Step(0.2);
+  EXPECT_TRUE(layer.Children().empty());
 }
 
 TEST_F(LevelUp, HoweverItClosesTheBattleGoesOn) {

@@ -54,6 +54,10 @@ void CharacterStateController::Generate() {
   figure.SetFigure("figure/" + Name(hero.CharacterType));
   figure.size = hero.Step == 1 ? 0.75f : hero.Step == 2 ? 0.88f : 1;
 }
+void CharacterStateController::Cheer(float speed) {
+  animator_->speed = speed;
+  animator_->Play("figure/hero#Cheer");
+}
 void CharacterStateController::SendNormalAttack() { HeroOf(unit_).Attack->SendAttack(); }
 
 // ---- numbers ----
@@ -295,12 +299,13 @@ bool CharacterAttackController::Cast(int step) {
 }
 
 void CharacterAttackController::SendAttack() {
+  constexpr Vec2 besideHisFace{0.3f, -0.1f};
   InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
   for (; dueShots_ > 0; --dueShots_) {
     targets_.assign(1, detect.GetNormalTargetMonster(previousTarget_.Get()));
     previousTarget_ = targets_[0];
     while (int(targets_.size()) < CastCount(1)) targets_.push_back(detect.GetRandomTargetMonster(0.2f, 1));
-    if (Cast(1)) EffectManager::Generate(EffectType::FireEffect_Normal, Hero().Center());
+    if (Cast(1)) EffectManager::Generate(EffectType::FireEffect_Normal, Hero().Center() + besideHisFace);
   }
 }
 

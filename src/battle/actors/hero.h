@@ -34,6 +34,7 @@ class CharacterController : public UnitController {
 class CharacterStateController : public UnitStateController {
  public:
   void Generate() override;
+  void Cheer(float speed);
 
  protected:
   void SendNormalAttack() override;

@@ -139,6 +139,7 @@ void MonsterStateController::Initialize(UnitController& unit) {
 void MonsterStateController::Generate() {
   isReturned_ = false;
   SetLook(MonsterOf(unit_).MonsterType);
+  if (figure_) figure_->order = MonsterOf(unit_).IsBoss ? 1 : 0;  // in front of his escort
   SetFlashEffectAmount(0);
   animator_->PlayState("Idle");
   SetState(UnitState::Move);

@@ -1,5 +1,7 @@
 #include "battle/actors/pickups.h"
 
+#include <algorithm>
+
 #include "battle/board/drops.h"
 #include "battle/board/experience.h"
 #include "battle/stage/managers.h"
@@ -27,6 +29,7 @@ void InGameDropObject::Generate(Vec2 position) {
 void InGameDropObject::Clear() {
   State = DropState::None;
   time_ = 0;
+  Owner().SetScale(1);
   if (look_) look_->layer = "Object";
 }
 
@@ -42,6 +45,7 @@ void InGameDropObject::Frame(float seconds) {
   const Vec2 at = Owner().WorldPosition(), way = target_ - at;
   const float step = speedCurve.At(time_) * seconds * 2;
   Owner().SetWorldPosition(way.Length() <= step ? target_ : at + way.Normalized() * step);
+  Owner().SetScale(std::max(0.6f, 1 - time_));  // it crosses the board, and shall cover nobody there
   if ((target_ - Owner().WorldPosition()).Length() < 0.1f) Arrive();
 }
 

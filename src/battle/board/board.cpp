@@ -110,6 +110,13 @@ void InGameCharacterController::ActiveCharacterPassiveEffect() {
     EffectManager::Generate(EffectType::CharacterPassiveGet, hero->Owner().WorldPosition());
   SoundManager::ActiveSound(SoundType::InGame_LevelUp);
 }
+void InGameCharacterController::Cheer() {
+  float speed = 1;
+  for (::CharacterController* hero : GetCharacters()) {
+    hero->State->Cheer(speed);
+    speed = speed > 1.1f ? 0.85f : speed + 0.07f;  // a crowd doesn't hop in step
+  }
+}
 void InGameCharacterController::RefreshItemBuff(bool active) {
   for (::CharacterController* hero : GetCharacters()) hero->Buff->SetActiveBerserk(active);
 }

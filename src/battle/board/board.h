@@ -53,6 +53,7 @@ class InGameCharacterController : public InGameStageObject {
 
   bool UseActiveSkill(CharacterType characterType);  // false: it was used in this battle
   void ActiveCharacterPassiveEffect();
+  void Cheer();  // all of them: the battle is won
   void RefreshItemBuff(bool active);
 
   // ---- dragging ----

@@ -102,7 +102,7 @@ void InGameStage_Dungeon_InfinityTower::BookEnd(bool isClear) {
   BookWinners();
   PayFloor();
   if (Call.stageNo == UserDataManager::GetDungeonLv(tower)) return UpdateInfinityTower();
-  TellResult(true);
+  TellResult(true, cheering);
 }
 
 void InGameStage_Dungeon_InfinityTower::PayFloor() const {
@@ -124,7 +124,7 @@ void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
   for (const auto& [type, amounts] :
        UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::InfinityTower))
     for (const BigInteger& amount : amounts) UserDataManager::UserResourceData.AddInGameRewardCurrency(type, amount);
-  if (!RankDataManager::IsInstance() || UserDataManager::IsCheater() == 1) return TellResult(true);
+  if (!RankDataManager::IsInstance() || UserDataManager::IsCheater() == 1) return TellResult(true, cheering);
   Hooks::Get().RequestUpdateUserInfo();
   Start(PostScore(
       [](std::function<void(RankScore)> answered) {
@@ -143,6 +143,6 @@ void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
           if (board.rank != UserDataManager::UserInfinityData.Rank)
             UserDataManager::UserInfinityData.SetInfinityTowerRank(board.rank);
         }
-        TellResult(true);
+        TellResult(true, cheering);
       }));
 }

@@ -1,11 +1,14 @@
 #include "battle/stage/camera.h"
 
+#include <algorithm>
+
 #include "engine/world/overlap.h"
 #include "engine/world/template.h"
 
 COMPONENT(InGameCameraController)
 COMPONENT(InGameColliderController)
 COMPONENT(AtScreenEdge)
+COMPONENT(SmallOverBoard)
 
 Vec2 InGameCameraController::GetCollectTargetPosition() const { return collectTarget ? collectTarget() : Vec2{3, -7}; }
 
@@ -37,4 +40,17 @@ void AtScreenEdge::Frame(float) {
   const ::Camera& camera = *stage->Camera->stageCamera;
   const float wider = camera.Seen().Size().x / 2 - camera.halfHeight * 9 / 16;
   Owner().SetPosition({x_ + (x_ < 0 ? -wider : wider), Owner().Position().y});
+}
+
+void SmallOverBoard::Shown() {
+  SetEnabled(true);
+  Frame(0);
+}
+
+void SmallOverBoard::Frame(float) {
+  // It stands where its parent does, whose place is known already.
+  const float way = (Owner().Parent()->WorldPosition().y - heights.x) / (heights.y - heights.x);
+  const float now = size + (1 - size) * std::clamp(way, 0.f, 1.f);
+  if (Owner().Scale().x != now) Owner().SetScale(now);
+  SetEnabled(now < 1);
 }

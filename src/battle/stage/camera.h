@@ -46,3 +46,16 @@ class AtScreenEdge : public Component {
  private:
   float x_ = 0;
 };
+
+// What the heroes send off is small as long as it is above the board, so that one sees who stands there, and has its
+// full size once it is over the field. Only what is below its object: the shot itself hits as ever.
+class SmallOverBoard : public Component {
+ public:
+  float size = 0.42f;          // over the board
+  Vec2 heights{-5.2f, -3.6f};  // where it begins to grow, and is whole
+  FIELDS(size, heights)
+
+ protected:
+  void Shown() override;
+  void Frame(float seconds) override;
+};

@@ -169,13 +169,13 @@ void InGameStage::End(bool isClear) {
     ReportFirstTry("Fail");
   Ending(isClear);
   SetGameState(InGameState::GameEnd);
+  if (isClear) Board->Cheer();
   ReportEnd(isClear);
   BookEnd(isClear);
 }
 
 void InGameStage::BookEnd(bool isClear) {
   if (isClear && IsNormal()) BookClear();
-  constexpr float cheering = 1.4f;  // seconds in which one sees who still stood there fall
   TellResult(isClear, isClear ? cheering : 0);
 }
 

@@ -112,6 +112,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
   virtual void BookEnd(bool isClear);       // all is collected; it ends with TellResult, maybe later
   virtual void BookSoFar();                 // what it would bring home if it ended now; it may go on
   void TellResult(bool isClear, float delay = 0) { News.ended(isClear, delay); }
+  static constexpr float cheering = 1.4f;  // seconds in which one sees who still stood there fall, and the heroes hop
 
   // What the tower's floors are proof against.
   std::vector<DebuffType> immune_;

@@ -511,7 +511,7 @@ std::string Svg(const std::vector<const Layer*>& layers, const Rect& box) {
   const auto color = [&](std::string_view kind, const std::string& value) {
     if (value.empty()) return fmt::format(R"( {}="none")", kind);
     if (value.find('>') != std::string::npos) return fmt::format(R"svg( {}="url(#g{})")svg", kind, gradients);
-    std::string text = fmt::format(R"( {}="{}")", kind, value.substr(0, 7));
+    std::string text = fmt::format(R"( {}{}="{}")", kind, kind == "stop" ? "-color" : "", value.substr(0, 7));
     const int alpha = std::stoi(value.substr(7, 2), nullptr, 16);
     if (alpha < 255) text += fmt::format(R"( {}-opacity="{:.3g}")", kind, float(alpha) / 255);
     return text;
@@ -526,10 +526,9 @@ std::string Svg(const std::vector<const Layer*>& layers, const Rect& box) {
         continue;
       }
       if (paint.fill.find('>') != std::string::npos)
-        svg += fmt::format(
-            R"(<linearGradient id="g{}" x1="0%" y1="0%" x2="0%" y2="100%"><stop offset="0" stop-color="{}"/>)"
-            R"(<stop offset="1" stop-color="{}"/></linearGradient>)",
-            ++gradients, paint.fill.substr(0, 7), paint.fill.substr(10, 7));
+        svg += fmt::format(R"(<linearGradient id="g{}" x1="0%" y1="0%" x2="0%" y2="100%"><stop offset="0"{}/>)"
+                           R"(<stop offset="1"{}/></linearGradient>)",
+                           ++gradients, color("stop", paint.fill.substr(0, 9)), color("stop", paint.fill.substr(10)));
       svg += "<path" + color("fill", paint.fill);
       if (!paint.stroke.empty())
         svg += color("stroke", paint.stroke) + fmt::format(R"( stroke-width="{:.4g}")", paint.width);

@@ -63,3 +63,19 @@ void Farewell(const Object& closing) {
   picture.Add<FarewellPicture>();
   picture.SetActive(true);
 }
+
+Object& LeaveBehind(const Object& widget, Object& layer, std::string_view clip) {
+  const Rect area = Box::Of(widget)->CanvasArea();
+  Object& picture = layer.AddChild("");
+  picture.SetActive(false);
+  CopyLooks(widget, picture);
+  Box& box = Box::For(picture);
+  box.anchor = {};
+  box.position = area.Center();
+  box.size = area.Size();
+  box.Changed();
+  Play(picture, clip);
+  picture.Add<FarewellPicture>();
+  picture.SetActive(true);
+  return picture;
+}

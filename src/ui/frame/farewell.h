@@ -2,6 +2,12 @@
 // fades and shrinks. Nothing in it can be tapped or found by name.
 #pragma once
 
+#include <string_view>
+
 #include "engine/world/object.h"
 
 void Farewell(const Object& closing);  // before it is hidden
+
+// The same for a widget that goes its own way: its picture plays a clip in front of a layer of popups, and is gone with
+// that.
+Object& LeaveBehind(const Object& widget, Object& layer, std::string_view clip);

@@ -39,14 +39,17 @@ void UIInGame_HpController::Initialize() {
 }
 
 void UIInGame_HpController::OnEnter() {
+  SetDanger(false);
   gaugeAnimation->SetTarget(1, true);
   Follow(Stage().Delegate->HpInfoChange,
          [this](float now, float most, float shield) { OnChangeHp(now, most, shield); });
 }
 
 void UIInGame_HpController::OnChangeHp(float now, float most, float shield) {
+  constexpr float danger = 0.3f;  // of its health: the player shall see it coming
   const float whole = most + shield;
   if (whole <= 0) return;
+  SetDanger(now < danger * most);
   gaugeAnimation->SetTarget(now / whole, GetWorld().time.scale <= 0);
   if (shield > 0) {
     gaugeAnimation_Shield->SetTarget((now + shield) / whole, false);
@@ -55,6 +58,14 @@ void UIInGame_HpController::OnChangeHp(float now, float most, float shield) {
     gaugeAnimation_Shield->SetTarget(0, true);
     gaugeText->SetText(FormatText("{0}/{1}", now > 0 && now < 1 ? 1 : int(now), int(most)));  // it still stands
   }
+}
+
+void UIInGame_HpController::SetDanger(bool isInDanger) {
+  if (go_Danger->IsActive() == isInDanger) return;
+  go_Danger->SetActive(isInDanger);
+  gaugeAnimation->gauge->SetPicture(isInDanger ? "ui/gauge-danger" : "ui/gauge-health");
+  ani_Heart->Sample(0);
+  isInDanger ? ani_Heart->Play() : ani_Heart->Stop();
 }
 
 // ---- experience ----
@@ -219,7 +230,7 @@ void UIInGame::Refresh() {
   go_Boss->SetActive(isBoss);
   go_Clock->SetActive(!isClockStopped_);
   go_Head->SetActive(!isClockStopped_ || !isBoss);
-  go_leftTab->SetActive(!isTarget);
+  go_leftTab->SetActive(!isTarget && !InGameStage::Instance()->IsOver);  // the cheers need the room
   UIInGame_HpController::Instance()->Owner().SetActive(!InGameStage::Instance()->IsResourceDungeon());
 }
 
@@ -243,6 +254,7 @@ void UIInGame::HearNews() {
   });
   hear(news.revive, [&, this] { Ask("UIPopup_UseItem_Revive", [&] { stage.Wall->GiveUp(); }); });
   hear(news.ended, [this](bool isClear, float delay) {
+    Refresh();
     for (const char* question :
          {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox", "UIPopup_BoxReward_LuckyBox_Reward",
           "UIPopup_UseItem_Revive", "UIPopup_UseItem_Default"})

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "battle/stage/channels.h"
+#include "engine/view/clip.h"
 #include "ui/frame/ui_manager.h"
 #include "ui/kit/amounts/gauges.h"
 
@@ -30,6 +31,9 @@ class UIInGame_HpController : public UIBattleController<UIInGame_HpController> {
 
  private:
   void OnChangeHp(float now, float most, float shield);
+  void SetDanger(bool isInDanger);
+  WIDGET(Object, go_Danger)
+  WIDGET(ClipPlayer, ani_Heart)
   WIDGET(GaugeFillAnimation, gaugeAnimation)
   WIDGET(GaugeFillAnimation, gaugeAnimation_Shield)
   WIDGET(Label, gaugeText)

@@ -48,21 +48,24 @@ void UIInGame_LeftTabController::OnExit() {
   activeSkillButtons_.clear();
 }
 
-// The numbers tell what the player owns; the looks, whether this battle still allows one.
+// The numbers tell what the player owns, and who has none sees it by the picture; the button, whether this battle still
+// allows one.
 void UIInGame_LeftTabController::RefreshButton() {
   const InGameSkillController& skill = *Stage().Skill;
   const auto show = [](CurrencyType item, bool isLeft, const Widgets<Object>& looks, const Widgets<Label>& counts) {
     looks[0].SetActive(isLeft);
     looks[1].SetActive(!isLeft);
     const BigInteger owned = UserDataManager::UserResourceData.GetCurrency(item);
+    if (Image* picture = looks[0].Find<Image>("Icon")) picture->tint.a = owned > 0 ? 255 : 115;
     for (Label* count : counts) count->SetText(owned >= 10 ? "9+" : owned.ToString());
   };
   show(InGameItem_Revive, skill.RemainReviveCount > 0, go_Item_Revive, txt_Item_Revive);
   show(InGameItem_Heal, skill.RemainHealCount > 0, go_Item_Recovery, txt_Item_Recovery);
   show(InGameItem_Berserk, skill.RemainDamageBuffCount > 0 || berserkSeconds_ >= 0, go_Item_DamageBuff,
        txt_Item_DamageBuff);
-  if (berserkSeconds_ >= 0)
-    for (Label* count : txt_Item_DamageBuff) count->SetText(FormatText("{0}s", berserkSeconds_));
+  if (berserkSeconds_ < 0) return;  // one that burns is no longer owned, but at work
+  if (Image* picture = go_Item_DamageBuff[0].Find<Image>("Icon")) picture->tint.a = 255;
+  for (Label* count : txt_Item_DamageBuff) count->SetText(FormatText("{0}s", berserkSeconds_));
 }
 
 void UIInGame_LeftTabController::Frame(float seconds) {

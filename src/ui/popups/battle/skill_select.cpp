@@ -3,7 +3,9 @@
 #include "battle/board/board.h"
 #include "battle/board/experience.h"
 #include "battle/board/passives.h"
+#include "battle/stage/camera.h"
 #include "engine/view/clip.h"
+#include "engine/view/tween.h"
 #include "foundation/runtime/log_manager.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
@@ -11,6 +13,8 @@
 #include "platform/analytics.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
+#include "ui/frame/farewell.h"
+#include "ui/frame/popup_manager.h"
 
 COMPONENT(UIPopup_SkillSelect_Item)
 POPUP(UIPopup_SkillSelect)
@@ -116,11 +120,39 @@ void UIPopup_SkillSelect::OnClick_Select(int card) {
   picked_ = card;
   const LevelUpDataInfo& offer = items[size_t(card)].LevelUpDataInfo;
   LogManager::DebugLog("LevelUp Select : " + Name(offer.Type) + "_" + NameOf(offer));
+  isHero_ = offer.Type == LevelUpDataInfoType::Character;
+  // In front of the next choice, which may come at once.
+  Object& layer = UIPopupManager::Instance()->GetPopupTransform(PopupOrder::PriorityHigh);
+  dropping_ = LeaveBehind(items[size_t(card)].Owner(), layer, "battle/choice#Taken");
   Close();
 }
 
+// All others vanish at once: only the dark fades.
+void UIPopup_SkillSelect::OnExit() {
+  if (dropping_) go_Choice->SetActive(false);
+}
+
 void UIPopup_SkillSelect::Destroy() {
-  if (InGameStage::IsInstance()) InGameStage::Instance()->Exp->Pick(picked_);
+  if (!InGameStage::IsInstance()) return;
+  InGameStage::Instance()->Exp->Pick(picked_);
+  if (dropping_) Drop();
+}
+
+// It costs no time: the hero stands there already.
+void UIPopup_SkillSelect::Drop() {
+  const InGameStage& stage = *InGameStage::Instance();
+  const InGameSlot* place = nullptr;
+  for (const InGameSlot* slot : stage.Board->Slots())
+    if (!slot->IsBlank() && (!place || slot->since > place->since)) place = slot;
+  const Vec2 goal = isHero_ && place ? place->Place() + Vec2{0, 0.7f} : Vec2{0, -7.6f};  // for all who stand there
+  dropping_->Add<TweenPosition_Local>([&](TweenPosition_Local& way) {
+    way.endPosition =
+        Canvas::FromScreen(stage.Camera->stageCamera->WorldToScreen(goal)) - Box::Of(*dropping_)->CanvasArea().Center();
+    way.onPlayStart = way.unTimeScale = true;
+    way.onPlayStartDelay = 0.06f;
+    way.onPlayTime = 0.14f;
+    way.onPlayAnimation = *Curve::Named("easeIn");
+  });
 }
 
 // ---- rerolls: free ones first, then for an advert ----

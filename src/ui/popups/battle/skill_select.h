@@ -32,6 +32,7 @@ class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
  public:
   void Initialize() override;
   void OnEnter();
+  void OnExit() override;
   void Destroy() override;
 
  private:
@@ -41,8 +42,10 @@ class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
   void SetData();
   void SetRetryButton();
   void Reroll();
+  void Drop();  // the taken card, onto what it is for
   void OnClick_Select(int card);
   void OnClick_Retry();
+  WIDGET(Object, go_Choice)  // all but the dark
   WIDGET(Label, Sub)
   WIDGETS(UIPopup_SkillSelect_Item, items)
   WIDGET(Object, go_RetryButton)
@@ -50,5 +53,7 @@ class UIPopup_SkillSelect : public UIPopup<UIPopup_SkillSelect> {
   WIDGET(Label, txt_RetryCount)
   CLICKS(OnClick_Select, OnClick_Retry)
   bool enableTouch_ = false;
-  int picked_ = 0;  // also when something else than a tap closes it
+  int picked_ = 0;           // also when something else than a tap closes it
+  Handle<Object> dropping_;  // the picture of a card that was tapped
+  bool isHero_ = false;      // what that one brings
 };

@@ -56,7 +56,7 @@ class UIPopup_StageFail : public UIPopup<UIPopup_StageFail, UIPopup_StageResult>
 
  private:
   bool IsClear() const override { return false; }
-  WIDGET(Image, Wall)
+  WIDGET(Sprite, Wall)
   WIDGET(Image, Soup)  // or whoever laughs at a lost minute
   WIDGET(Label, Words)
 };
