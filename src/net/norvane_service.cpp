@@ -142,20 +142,24 @@ void NorvaneService::SetConfig(const std::string& configType, const std::string&
   if (configType == "UseGoogleLogin2") info.UseGoogleLogin = value == 1;
 }
 
-void NorvaneService::RequestRewardRecvComplete(int rewardType, int rewardIndex) {
-  Ask("recvCompleteReward", {{"userID", SentKey()},
-                             {"version", appVersion},
-                             {"platform", "and"},
-                             {"rewardType", std::to_string(rewardType)},
-                             {"rewardIndex", std::to_string(rewardIndex)}});
+void NorvaneService::RequestRewardRecvComplete(int rewardType, int rewardIndex, Heard heard) {
+  Ask("recvCompleteReward",
+      {{"userID", SentKey()},
+       {"version", appVersion},
+       {"platform", "and"},
+       {"rewardType", std::to_string(rewardType)},
+       {"rewardIndex", std::to_string(rewardIndex)}},
+      std::move(heard));
 }
 
-void NorvaneService::RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo) {
-  Ask("recvCompleteRemove", {{"userID", SentKey()},
-                             {"version", appVersion},
-                             {"platform", "and"},
-                             {"Idx", std::to_string(removeIndex)},
-                             {"removeInfo", removeInfo}});
+void NorvaneService::RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo, Heard heard) {
+  Ask("recvCompleteRemove",
+      {{"userID", SentKey()},
+       {"version", appVersion},
+       {"platform", "and"},
+       {"Idx", std::to_string(removeIndex)},
+       {"removeInfo", removeInfo}},
+      std::move(heard));
 }
 
 void NorvaneService::SendLog(const std::string& log, int type) {

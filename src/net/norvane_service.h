@@ -33,8 +33,9 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
   static void SetConfig(const std::string& configType, const std::string& configValue);  // a switch of the server
 
   // Tells that a mail or a gift was received, or that an order was carried out ("Hero:3"). Whoever calls has saved it.
-  static void RequestRewardRecvComplete(int rewardType, int rewardIndex);
-  static void RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo);
+  using Heard = std::function<void(Reply)>;
+  static void RequestRewardRecvComplete(int rewardType, int rewardIndex, Heard heard);
+  static void RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo, Heard heard);
 
   // A line for whoever supports players; type 1 is a failure. Never put a save or a key into it.
   void SendLog(const std::string& log, int type);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "net/norvane_service.h"
+#include "net/reply.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
@@ -29,39 +30,50 @@ void NorvaneServiceInfo::LoadComplete(std::function<void()> complete) {
   SceneSingleton::LoadComplete(std::move(complete));
 }
 
-Routine NorvaneServiceInfo::Acknowledge(std::function<void()> tell) {
+// One after the other, however many they are.
+Routine NorvaneServiceInfo::Acknowledge(News news) {
   co_await Until(UserDataManager::OnDisk());
-  tell();
+  for (const auto& tell : news) {
+    Answer<Reply> heard;
+    tell(heard);
+    co_await heard;
+  }
+}
+
+NorvaneServiceInfo::News NorvaneServiceInfo::NewsOf(const std::set<std::pair<MailRewardType, int>>& received) {
+  News news;
+  for (const auto& [type, index] : received)
+    news.push_back([type = int(type), index = index](auto heard) {
+      NorvaneService::RequestRewardRecvComplete(type, index, std::move(heard));
+    });
+  return news;
 }
 
 // What the server still offers although it was received, it hears of once more: the last word may have been lost.
 void NorvaneServiceInfo::CheckReceivedMail() {
-  std::vector<std::pair<MailRewardType, int>> received;
+  std::set<std::pair<MailRewardType, int>> received;
   for (const auto& [index, item] : std::exchange(DirectRewardDictionary, {})) {
     Claims::Gift(index, item);
-    received.emplace_back(MailRewardType::User, index);
+    received.emplace(MailRewardType::User, index);
   }
   for (auto& [type, mails] : MailDictionary)
     std::erase_if(mails, [&, type = type](const auto& mail) {
       if (!IsReceived(type, mail.first)) return false;
-      received.emplace_back(type, mail.first);
+      received.emplace(type, mail.first);
       return true;
     });
-  if (received.empty()) return;
-  Start(Acknowledge([received] {
-    for (const auto& [type, index] : received) NorvaneService::RequestRewardRecvComplete(int(type), index);
-  }));
+  if (!received.empty()) Start(Acknowledge(NewsOf(received)));
 }
 
 void NorvaneServiceInfo::CheckRemoveData() {
-  std::vector<MailRemoveInfo> done;
+  News done;
   for (const auto& [index, order] : std::exchange(RemoveDataDictionary, {}))
-    if (Removal::Execute(order)) done.push_back(order);
-  if (done.empty()) return;
-  Start(Acknowledge([done] {
-    for (const MailRemoveInfo& order : done)
-      NorvaneService::RequestRemoveItemComplete(order.Index, Name(order.ItemType) + ":" + std::to_string(order.Amount));
-  }));
+    if (Removal::Execute(order))
+      done.push_back([order = order](auto heard) {
+        const std::string what = Name(order.ItemType) + ":" + std::to_string(order.Amount);
+        NorvaneService::RequestRemoveItemComplete(order.Index, what, std::move(heard));
+      });
+  if (!done.empty()) Start(Acknowledge(std::move(done)));
 }
 
 // ---- mails ----
@@ -83,9 +95,6 @@ bool NorvaneServiceInfo::ReceiveRewardMail(const std::vector<MailRewardInfoData>
       received.emplace(mail.RewardType, mail.RewardIndex);
   if (!Claims::Mails(mails, std::move(confirmed))) return false;
   if (received.empty() || !IsInstance()) return true;
-  const auto tell = [received] {
-    for (const auto& [type, index] : received) NorvaneService::RequestRewardRecvComplete(int(type), index);
-  };
-  Instance()->Start(Instance()->Acknowledge(tell));
+  Instance()->Start(Instance()->Acknowledge(NewsOf(received)));
   return true;
 }

@@ -5,11 +5,15 @@
 
 #include <functional>
 #include <map>
+#include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/mail_records.h"
+
+class Reply;
 
 class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
  public:
@@ -45,5 +49,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
  private:
   void CheckReceivedMail();
   void CheckRemoveData();
-  Routine Acknowledge(std::function<void()> tell);
+  using News = std::vector<std::function<void(std::function<void(Reply)> heard)>>;
+  static News NewsOf(const std::set<std::pair<MailRewardType, int>>& received);
+  Routine Acknowledge(News news);
 };

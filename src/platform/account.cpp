@@ -363,10 +363,15 @@ Routine PlatformLoginManager::Delete(Callback result) {
   const auto report = [](const char* failure) { NorvaneBigQ::SendEventLog("DeleteAccount", failure); };
   bool isDeleted = true;
   if (HasServer(Server::Game)) {
-    Answer<Reply> answer;
-    Ask("deletePlatformUserID", {{"userID", NorvaneService::SentKey()}}, answer);
-    Reply reply = co_await answer;
-    isDeleted = reply.IsGood();
+    Answer<Reply> named, answer;
+    Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
+    Reply told = co_await named;
+    const Device device(told);
+    if (device.isHeard) {
+      Ask("deletePlatformUserID", {{"userID", NorvaneService::SentKey()}, {"Turn:", device.turn}}, answer);
+      co_await answer;
+    }
+    isDeleted = device.isHeard && answer.Get().IsGood();
     if (!isDeleted) report("Fail_01");
   }
   if (isDeleted && !UserDataSaveCloud::ResetDataPlatform()) {

@@ -27,7 +27,8 @@ COMPONENT(UserDataSaveCloud)
 
 namespace {
 constexpr const char* saveFileName = "kelvaro_save";
-constexpr const char *deviceEntry = "UniqueDeviceKey", *marksEntry = "UserDataServerMarks";
+constexpr const char *deviceEntry = "UniqueDeviceKey", *placeEntry = "UniqueDevicePlace",
+                     *marksEntry = "UserDataServerMarks";
 constexpr size_t markLength = 16, keptMarks = 8, longestSave = 8 << 20;
 
 std::string TimeText(int time) {
@@ -58,10 +59,15 @@ std::vector<UserDataServerInfo> PartsOfCopy() {
 HttpFile FileOf(const std::string& bytes) { return {"saveFile2", NorvaneService::SentKey(), bytes}; }
 }  // namespace
 
+// Whoever copies his folder to another computer has two devices from then on.
 std::string Device::Key() {
   std::string key = Store::Get().GetText(deviceEntry);
-  if (!key.empty()) return key;
-  Store::Get().SetText(deviceEntry, key = NorvaneService::GenUniqueCode(20));
+  const std::string computer = ReadFile("/etc/machine-id").value_or(""), place = Sha256(computer + DataFolder());
+  const std::string known = Store::Get().GetText(placeEntry);
+  if (!key.empty() && known == place) return key;
+  if (key.empty() || !known.empty()) key = NorvaneService::GenUniqueCode(20);
+  Store::Get().SetText(deviceEntry, key);
+  Store::Get().SetText(placeEntry, place);
   Store::Get().Flush();
   return key;
 }

@@ -15,6 +15,7 @@
 #include "tables/relic.h"
 #include "tables/restaurant.h"
 #include "tables/shop.h"
+#include "tables/skill.h"
 #include "tables/stage.h"
 #include "tables/talent.h"
 
@@ -27,6 +28,17 @@ namespace {
 bool HasRows(const TableKind& kind, ITable& table) {
   const DataType::Field& list = kind.data().fields.front();
   return list.type().count(static_cast<char*>(kind.rows(table)) + list.offset) > 0;
+}
+
+// The first list that has rows in ours and none in theirs, or "".
+std::string FindEmpty(const TableKind& kind, ITable& ours, ITable& theirs) {
+  const auto count = [&](const DataType::Field& list, ITable& table) {
+    return list.type().count(static_cast<char*>(kind.rows(table)) + list.offset);
+  };
+  for (const DataType::Field& list : kind.data().fields)
+    if (count(list, ours) > 0 && count(list, theirs) == 0)
+      return std::string(kind.name) + " " + std::string(list.name) + " is empty";
+  return "";
 }
 
 // Looks for rows of ours that they lack, by the fields that a save or another row names them by.
@@ -69,7 +81,9 @@ std::string TableDataManager::FindLost(const Tables& ours, const Tables& theirs)
   return Lost(ours, theirs)
       // what is owned
       .In(&Table_Character::CharacterData, &CharacterData::CharacterType)
+      .In(&Table_Skill::SkillData, &SkillData::CharacterType, &SkillData::Step)
       .In(&Table_Relic::RelicInfo, &TableRelicItemData::ID)
+      .In(&Table_Relic::RelicSlot, &TableRelicSlotData::SlotNo)
       .In(&Table_Food::FoodData, &TableFoodData::FoodID)  // dishes, and the recipes with their numbers
       .In(&Table_Food::IngredientData, &TableIngredientData::IngredientID)
       .In(&Table_Restaurant::Restaurant_FirePit, &Facility::Chapter, &Facility::FacilityNo, &Facility::Lv)
@@ -81,11 +95,18 @@ std::string TableDataManager::FindLost(const Tables& ours, const Tables& theirs)
       .In(&Table_Shop::ShopKeyData, &TableShopKeyData::Key, &TableShopKeyData::ShopID)
       .In(&Table_Shop::ShopPackageData, &TableShopPackageData::ShopID)
       .In(&Table_Shop::ShopPriceData, &TableShopPriceData::ShopID)
-      // how far somebody has come
+      .In(&Table_Shop::GotchaRatio, &TableGotchaRatio::RewardType)
+      // how far somebody has come, and what he gets for that
       .In(&Table_Level::Level, &TableLevelData::Level)
+      .In(&Table_Level::LevelReward, &TableLevelRewardData::Level)
       .In(&Table_Talent::TalentData, &TableTalentData::Level)
+      .In(&Table_Talent::TalentRewardData, &TableTalentRewardData::Step)
       .In(&Table_Character::CharacterUpgradeData, &CharacterUpgradeData::Tier, &CharacterUpgradeData::Level)
       .In(&Table_Character::CharacterAwakeData, &CharacterAwakeData::Tier, &CharacterAwakeData::Level)
+      .In(&Table_Character::CharacterUpgradeDamageData, &CharacterUpgradeDamageData::Tier)
+      .In(&Table_Character::CharacterInfusionData, &CharacterInfusionData::Tier)
+      .In(&Table_Character::CharacterAwakeAbilityData, &CharacterAwakeAbilityData::CharacterType,
+          &CharacterAwakeAbilityData::Lv)
       .In(&Table_Relic::RelicUpgrade, &TableRelicUpgradeData::Tier, &TableRelicUpgradeData::Lv)
       .In(&Table_InGameStage::StageInfo, &InGameStageInfoData::Chapter, &InGameStageInfoData::StageNo)
       .In(&Table_Dungeon::DungeonData_Gold, &Dungeon::Level)
@@ -93,6 +114,7 @@ std::string TableDataManager::FindLost(const Tables& ours, const Tables& theirs)
       .In(&Table_Dungeon::DungeonData_Stone, &Dungeon::Level)
       .In(&Table_Dungeon::DungeonData_Rift, &Dungeon::Level)
       .In(&Table_Dungeon::DungeonData_InfinityTower, &Dungeon::Level)
+      .In(&Table_Dungeon::DungeonData_TowerReward, &TableDungeonData_TowerReward::No)
       .first;
 }
 
@@ -131,7 +153,8 @@ std::string TableDataManager::FindFault(const std::string& folder) {
   const auto ours = ReadFolder(AssetPath("tables"));
   for (size_t i = 0; i < ours.size(); ++i) {
     const TableKind& kind = TableKind::All()[i];
-    const std::string fault = check(kind.name, kind.data(), kind.rows(*ours[i]), kind.rows(*theirs[i]));
+    std::string fault = check(kind.name, kind.data(), kind.rows(*ours[i]), kind.rows(*theirs[i]));
+    if (fault.empty()) fault = FindEmpty(kind, *ours[i], *theirs[i]);
     if (!fault.empty()) return fault;
   }
   return FindLost(ours, theirs);

@@ -99,7 +99,7 @@ TEST_F(SettingsTest, ReportsWhatIsWrongWithoutTellingSecrets) {
   settings.Open(path);
   EXPECT_FALSE(settings.IsWhole());
   EXPECT_EQ(settings.Value<std::string>("server"), "here");
-  EXPECT_EQ(settings.Value<std::string>("pin", "none"), "none");
+  for (int frame = 0; frame < 2; ++frame) EXPECT_EQ(settings.Value<std::string>("pin", "none"), "none");
   EXPECT_FALSE(settings.Add("key", "another"));
   EXPECT_THAT(reports, ElementsAre(HasSubstr(path + ":2: "), HasSubstr(path + ":4: \"pin\""), HasSubstr("broken")));
   for (const std::string& report : reports) EXPECT_THAT(report, Not(testing::ContainsRegex("secret|4711|another")));

@@ -99,6 +99,8 @@ TEST_F(Packs, ThatAreNotWholeChangeNothing) {
   AssetBundleManager::Files withoutTips = Tables(), withoutRecord = Tables();
   withoutTips.erase("Table_Tips");
   withoutRecord.erase("GameConfigManager");
+  std::string withoutQuests = Tables()["Table_Quest"];
+  withoutQuests.replace(withoutQuests.find("\"DailyQuest\""), 12, "\"Other\"");
   const struct {
     const char* what;
     std::string pack;
@@ -108,6 +110,7 @@ TEST_F(Packs, ThatAreNotWholeChangeNothing) {
       {"a missing table", AssetBundleManager::MakePack(withoutTips), false},
       {"an empty table", PackWith("Table_Tips", "{\"Tips\": []}"), false},
       {"a table without its first list", PackWith("Table_InGameStage", "{\"StageExpInfo\": [{\"Level\": 1}]}"), false},
+      {"a table without one of its lists", PackWith("Table_Quest", withoutQuests), false},
       {"a table without a good row", PackWith("Table_Tips", "{\"Tips\": [{\"ID\": \"one\"}]}"), false},
       {"a broken record", PackWith("GameConfigManager", "Please log in"), false},
       {"a record that would stop the clocks", PackWith("GameConfigManager", "{\"EnergyRefillTime\": -1}"), false},

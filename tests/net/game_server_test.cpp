@@ -135,7 +135,10 @@ TEST_F(Serving, SavesAreWholeOrRefused) {
   const std::string save("\0one&\xff", 6);
   EXPECT_EQ(Ask("loadUserData", 1), "0");
   EXPECT_EQ(Save(1, save), "1");
-  EXPECT_EQ(Save(1, "for the support", "1"), "1");
+  Ask("getGameEnv", 1), Ask("getGameEnv", 1);
+  EXPECT_EQ(Save(1, save, "0", "2"), "1");
+  EXPECT_EQ(Save(1, "for the support", "1", "1"), "1");  // asked before, and still wanted
+  EXPECT_EQ(Save(1, "late", "1", "0"), "0");
   EXPECT_EQ(Save(1, std::string(1 << 20, 'x')), "0");
   EXPECT_EQ(Ask("saveUserData", 1, {{"fileLength", "3"}, {"crc", "1"}}, "bad"), "0");
   EXPECT_EQ(Ask("loadUserData", 1), "1&" + ToBase64(save));
@@ -312,6 +315,15 @@ TEST(ServerProgram, LeavesATakenPortAlone) {
   EXPECT_FALSE(second.IsOpen());
 }
 
+int CallDoor(const Door& door) {
+  const int line = socket(AF_INET, SOCK_STREAM, 0);
+  const sockaddr_in address{.sin_family = AF_INET,
+                            .sin_port = htons(uint16_t(std::stoi(door.Address().substr(17)))),
+                            .sin_addr = {htonl(INADDR_LOOPBACK)}};
+  connect(line, reinterpret_cast<const sockaddr*>(&address), sizeof address);
+  return line;
+}
+
 // Whoever speaks slowly is heard for a while, and meanwhile others are, too.
 TEST(ServerProgram, HearsOthersWhileSomeDripLetters) {
   GameServer server;
@@ -320,11 +332,7 @@ TEST(ServerProgram, HearsOthersWhileSomeDripLetters) {
   std::atomic<int> speaking = 0;
   for (int i = 0; i < 20; ++i)
     threads.emplace_back([&] {
-      const int line = socket(AF_INET, SOCK_STREAM, 0);
-      const sockaddr_in address{.sin_family = AF_INET,
-                                .sin_port = htons(uint16_t(std::stoi(door.Address().substr(17)))),
-                                .sin_addr = {htonl(INADDR_LOOPBACK)}};
-      connect(line, reinterpret_cast<const sockaddr*>(&address), sizeof address);
+      const int line = CallDoor(door);
       ++speaking;
       while (send(line, "P", 1, MSG_NOSIGNAL) == 1) std::this_thread::sleep_for(std::chrono::milliseconds(10));
       close(line);
@@ -334,6 +342,29 @@ TEST(ServerProgram, HearsOthersWhileSomeDripLetters) {
   const auto answer = client.Post("/getGameEnv", httplib::Params{{"userID", ToBase64(Key(1))}});
   EXPECT_TRUE(answer && answer->status == 200);
   threads.clear();  // they are hung up on
+}
+
+// It would keep all that they say.
+TEST(ServerProgram, HangsUpOnWhoeverNeverEnds) {
+  constexpr ssize_t tooMuch = 32 << 20;
+  GameServer server;
+  const Door door(server, 0);
+  const std::string form = "Content-Type: application/x-www-form-urlencoded\r\n", part(4096, 'x');
+  for (const auto& [begin, again] :
+       {std::pair("", "X: " + part + "\r\n"), {"Transfer-Encoding: chunked\r\n\r\n", "1000\r\n" + part + "\r\n"}}) {
+    const int line = CallDoor(door);
+    std::string text = "POST /getGameEnv HTTP/1.1\r\n" + form + begin;
+    ssize_t said = 0;
+    for (ssize_t now = 0; said < tooMuch && (now = send(line, text.data(), text.size(), MSG_NOSIGNAL)) > 0;
+         text = again)
+      said += now;
+    close(line);
+    EXPECT_LT(said, tooMuch) << again.substr(0, 4);
+  }
+  httplib::Client client(door.Address().substr(0, door.Address().size() - 1));
+  const auto packed = client.Post("/getGameEnv", {{"Content-Encoding", "gzip"}}, Gzip("userID=" + ToBase64(Key(1))),
+                                  "application/x-www-form-urlencoded");
+  EXPECT_TRUE(packed && packed->status == 415);
 }
 
 // Four players score while the server is killed again and again. Whoever isn't answered asks what was counted: nothing

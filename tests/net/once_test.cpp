@@ -171,6 +171,21 @@ TEST_F(Once, AMailThatIsNamedTwiceIsAcknowledgedOnce) {
   EXPECT_EQ(std::ranges::count(servers.asked, "recvCompleteReward"), 1);
 }
 
+// A server takes only so many calls at a time.
+TEST_F(Once, ManyMailsAreAcknowledgedOneAfterTheOther) {
+  for (int i = 0; i < 30; ++i) Sql("INSERT INTO mails (title, items) VALUES ('Hi', '1 2 1')");
+  game.Kill(), Start(), Play(8);
+  servers.asked.clear();
+  servers.fault = [](const std::string&) { return ServersInMemory::Late; };
+  EXPECT_TRUE(NorvaneServiceInfo::ReceiveRewardMail(NorvaneServiceInfo::UnclaimedMails()));
+  Play(8);
+  EXPECT_EQ(std::ranges::count(servers.asked, "recvCompleteReward"), 1);
+  servers.fault = {};
+  for (const auto& arrive : std::exchange(servers.late, {})) arrive();
+  Play(80);
+  EXPECT_EQ(Value("SELECT COUNT(*) FROM taken"), "30");
+}
+
 TEST_F(Once, OthersSeeWhoHeIsAtOnce) {
   const auto isSeen = [this](const std::string& name) {
     const auto zipped = FromBase64(Value("SELECT profile FROM players"));

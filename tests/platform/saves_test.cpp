@@ -177,6 +177,23 @@ TEST_F(Devices, AnAccountLeadsToTheSameDiner) {
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
+TEST_F(Devices, ACopiedFolderIsAnotherDevice) {
+  Start();
+  Leave();
+  const std::string here = DataFolder();
+  {
+    const TemporaryFolders elsewhere;
+    std::filesystem::copy(here, DataFolder(), std::filesystem::copy_options::recursive);
+    Start();
+    Play();
+    Leave();
+  }
+  asked.clear();
+  Start();
+  EXPECT_THAT(asked, ElementsAre("UIPopup_DeviceChange"));
+  EXPECT_EQ(Player::Name(), std::to_string(last));
+}
+
 // No frame follows the last one, so the program itself has to wait for the web.
 TEST_F(Devices, WhatWasPlayedLastStillGoesOut) {
   wire = {};
@@ -291,6 +308,25 @@ TEST_F(Devices, WhatWasGivenUpReplacesNothingNewer) {
     EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), 0);
     EXPECT_THAT(asked, IsEmpty()) << question;  // it is still this device's
   }
+}
+
+// He was told that it didn't work, and plays on.
+TEST_F(Devices, ADeletionThatWasGivenUpComesTooLate) {
+  Start();
+  servers.fault = [](const std::string& asked) {
+    return asked == "deletePlatformUserID" ? ServersInMemory::HeardLate : ServersInMemory::None;
+  };
+  const auto erase = [](auto answer) { Account().DeleteAccount(answer); };
+  EXPECT_EQ(Wait(erase), 0);
+  servers.fault = {};
+  Play();
+  Leave();
+  for (const auto& arrive : std::exchange(servers.late, {})) arrive();
+  EXPECT_EQ(Offered(), std::to_string(last));
+  Start();
+  servers.server.Answer("deletePlatformUserID", {{"userID", NorvaneService::SentKey()}});  // another device was first
+  EXPECT_EQ(Wait(erase), 1);
+  EXPECT_EQ(Offered(), "");
 }
 
 // Each step of signing in, broken off or answered for somebody else, changes nothing; the next start asks again.

@@ -119,6 +119,9 @@ TEST(Tables, OthersMayHaveMoreButNotLess) {
     return std::string("no such table");
   };
   EXPECT_THAT(without(&Table_Character::CharacterData), HasSubstr("Table_Character lacks "));
+  EXPECT_THAT(without(&Table_Character::CharacterAwakeAbilityData), HasSubstr("Table_Character lacks "));
+  EXPECT_THAT(without(&Table_Skill::SkillData), HasSubstr("Table_Skill lacks "));
+  EXPECT_THAT(without(&Table_Shop::GotchaRatio), HasSubstr("Table_Shop lacks "));
   EXPECT_THAT(without(&Table_Relic::RelicInfo), HasSubstr("Table_Relic lacks "));
   EXPECT_THAT(without(&Table_Food::FoodData), HasSubstr("Table_Food lacks Food_"));
   EXPECT_THAT(without(&Table_Restaurant::Restaurant_Table), HasSubstr("Table_Restaurant lacks "));

@@ -8,7 +8,9 @@
 namespace {
 using Clock = std::chrono::steady_clock;
 
-// What one caller says and hears, until his time is up.
+constexpr size_t longestQuestion = 1 << 20, longestHead = 64 << 10;  // bytes
+
+// What one caller says and hears, until his time is up or he has said more than anybody needs.
 class Line : public httplib::Stream {
  public:
   Line(socket_t socket, Clock::duration patience) : socket_(socket), until_(Clock::now() + patience) {}
@@ -17,9 +19,9 @@ class Line : public httplib::Stream {
   bool is_writable() const override { return Wait(POLLOUT); }
   ssize_t read(char* bytes, size_t size) override {
     if (next_ == end_) {
-      const ssize_t heard = Wait(POLLIN) ? recv(socket_, buffer_, sizeof buffer_, 0) : -1;
+      const ssize_t heard = left_ > 0 && Wait(POLLIN) ? recv(socket_, buffer_, std::min(left_, sizeof buffer_), 0) : -1;
       if (heard <= 0) return heard;
-      next_ = 0, end_ = size_t(heard);
+      next_ = 0, end_ = size_t(heard), left_ -= end_;
     }
     const size_t count = std::min(size, end_ - next_);
     std::copy_n(buffer_ + next_, count, bytes);
@@ -42,7 +44,7 @@ class Line : public httplib::Stream {
   socket_t socket_;
   Clock::time_point until_;
   char buffer_[4096];
-  size_t next_ = 0, end_ = 0;
+  size_t next_ = 0, end_ = 0, left_ = longestHead + longestQuestion;
 };
 
 // The library gives up whoever is silent for some seconds, but not one who drips letters.
@@ -64,9 +66,15 @@ class Server : public httplib::Server {
 }  // namespace
 
 Door::Door(GameServer& server, int port, double patience) : http_(std::make_unique<Server>(patience)) {
-  constexpr size_t longestQuestion = 1 << 20, callersAtOnce = 64;
+  constexpr size_t callersAtOnce = 64;
   http_->new_task_queue = [] { return new httplib::ThreadPool(callersAtOnce); };
   http_->set_payload_max_length(longestQuestion);
+  // No game packs its questions, and the library would unpack a small one into gigabytes.
+  http_->set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
+    if (!request.has_header("Content-Encoding")) return httplib::Server::HandlerResponse::Unhandled;
+    response.status = 415;
+    return httplib::Server::HandlerResponse::Handled;
+  });
   // The library's own choice would let two programs share a port.
   http_->set_socket_options([](socket_t socket) {
     const int yes = 1;

@@ -63,11 +63,15 @@ CREATE INDEX IF NOT EXISTS logsOf ON logs (player);
 
 // Columns that older databases lack.
 //   players   id: what people call him. heir: for whom he was given up, by the same person
+//             supportTurn: with which the copy for the support came
 //   both      turn: the number that was told last to somebody who asked; changed: that of the latest change
-constexpr std::pair<const char*, const char*> laterColumns[] = {
-    {"players", "id TEXT NOT NULL DEFAULT ''"},      {"players", "heir TEXT NOT NULL DEFAULT ''"},
-    {"players", "turn INTEGER NOT NULL DEFAULT 0"},  {"players", "changed INTEGER NOT NULL DEFAULT 0"},
-    {"accounts", "turn INTEGER NOT NULL DEFAULT 0"}, {"accounts", "changed INTEGER NOT NULL DEFAULT 0"}};
+constexpr std::pair<const char*, const char*> laterColumns[] = {{"players", "id TEXT NOT NULL DEFAULT ''"},
+                                                                {"players", "heir TEXT NOT NULL DEFAULT ''"},
+                                                                {"players", "turn INTEGER NOT NULL DEFAULT 0"},
+                                                                {"players", "changed INTEGER NOT NULL DEFAULT 0"},
+                                                                {"players", "supportTurn INTEGER NOT NULL DEFAULT 0"},
+                                                                {"accounts", "turn INTEGER NOT NULL DEFAULT 0"},
+                                                                {"accounts", "changed INTEGER NOT NULL DEFAULT 0"}};
 
 // Rows about how the game is played: their tables, with their columns in order.
 const std::string totals =
@@ -92,7 +96,7 @@ const std::map<std::string, std::string> rowTables = {
 };
 
 constexpr const char *good = "1", *refused = "0";
-constexpr size_t longestSave = 200'000, longestProfile = 4'000, longestLog = 2'000, longestHeader = 8'000;  // bytes
+constexpr size_t longestSave = 500'000, longestProfile = 4'000, longestLog = 2'000, longestHeader = 8'000;  // bytes
 constexpr int placesOnAPage = 50, mostItems = 20, keptLogs = 100'000;
 constexpr double weekLength = 7 * 86400;
 
@@ -268,6 +272,7 @@ std::string GameServer::recvCompleteRemove(const Call& call) {
 // ---- devices and accounts ----
 
 std::string GameServer::getGameEnv(const Call& call) {
+  if (IsDeleted(call.Decoded("userID"))) return refused;
   const auto row = database.Query(
       "UPDATE players SET turn = turn + 1 WHERE key = ? RETURNING platform, version, device, turn", Player(call))[0];
   return fmt::format("{}&{}&{}&{}&{}", row[2].empty() ? refused : good, Field(row[0]), Field(row[1]), Field(row[2]),
@@ -324,6 +329,8 @@ std::string GameServer::updatePlatformUserInfo2(const Call& call) {
 std::string GameServer::deletePlatformUserID(const Call& call) {
   const std::string player = call.Decoded("userID"), id = PlayerIDOf(player);
   if (!LooksLikeKey(player)) return refused;
+  const auto changed = database.Query("SELECT changed FROM players WHERE key = ?", player);
+  if (!changed.empty() && call.IsOlderThan(changed[0][0])) return refused;
   database.Query("INSERT OR IGNORE INTO deleted SELECT ? FROM players WHERE key = ?", Sha256(player), player);
   for (const auto& column : database.Run("SELECT tables.name, columns.name FROM sqlite_schema AS tables "
                                          "JOIN pragma_table_info(tables.name) AS columns "
@@ -349,10 +356,13 @@ std::string GameServer::saveUserData(const Call& call) {
   const std::string player = Player(call, "userKey");
   const bool isWhole = int64_t(call.file.size()) == call.Number("fileLength") && Crc16(call.file) == call.Number("crc");
   if (!isWhole || call.file.empty() || call.file.size() > longestSave) return refused;
-  if (call.IsOlderThan(database.Query("SELECT changed FROM players WHERE key = ?", player)[0][0])) return refused;
-  // What somebody sends along with a question for help isn't the save that his other devices are offered.
-  const char* column = call.Number("saveOption") == 1 ? "supportSave" : "save";
-  database.Query(fmt::format("UPDATE players SET {} = ?, changed = MAX(changed, MIN(?, turn)) WHERE key = ?", column),
+  // What somebody sends along with a question for help isn't the save that his other devices are offered, so neither
+  // keeps the other out.
+  const bool isForSupport = call.Number("saveOption") == 1;
+  const char *column = isForSupport ? "supportSave" : "save", *changed = isForSupport ? "supportTurn" : "changed";
+  const auto last = database.Query(fmt::format("SELECT {} FROM players WHERE key = ?", changed), player);
+  if (call.IsOlderThan(last[0][0])) return refused;
+  database.Query(fmt::format("UPDATE players SET {0} = ?, {1} = MAX({1}, MIN(?, turn)) WHERE key = ?", column, changed),
                  call.file, call.Number("Turn:"), player);
   return good;
 }

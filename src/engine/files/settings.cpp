@@ -17,6 +17,7 @@ Settings& Settings::Get() {
 
 void Settings::Open(const std::string& path) {
   path_ = path;
+  complained_.clear();
   std::string error;
   const std::optional<std::string> text = ReadFile(path, &error);
   text_ = text.value_or("{\n}\n");

@@ -6,7 +6,9 @@
 // What is wrong in it is reported with file and line, but never with the value, which may be secret; the rest counts.
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -40,7 +42,8 @@ class Settings {
     const DataNode* node = Find(name);
     T value{};
     if (node && Read(value, *node, DataStyle::Save)) return value;
-    if (node) node->Complain("\"" + std::string(name) + "\" has the wrong kind of value");
+    if (node && complained_.emplace(name).second)
+      node->Complain("\"" + std::string(name) + "\" has the wrong kind of value");
     return otherwise;
   }
   template <class T>
@@ -60,4 +63,5 @@ class Settings {
   std::string path_, text_;
   std::unique_ptr<DataFile> file_;
   bool isWhole_ = true;
+  mutable std::set<std::string, std::less<>> complained_;  // about these values, once
 };
