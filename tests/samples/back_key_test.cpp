@@ -50,17 +50,20 @@ TEST(BackKey, ClosesOneAfterTheOther) {
       // Another one may follow it, but those behind it stay.
       const bool areLeft = after.size() >= open.size() && std::equal(open.begin(), open.end(), after.begin());
       EXPECT_TRUE(areLeft) << sample.name << ": " << top;
-      if (after.size() > open.size()) ASSERT_NE(after.back(), top) << sample.name;
+      if (after.size() > open.size()) {
+        ASSERT_NE(after.back(), top) << sample.name;
+      }
       open = after;
       closed.insert(top);
     }
     const bool isLeft = !isLesson();
     const Names last = back();
-    if (!isLeft || !open.empty())
+    if (!isLeft || !open.empty()) {
       EXPECT_EQ(last, open) << sample.name;
-    else if (session.GameStep != GameStep::None)
+    } else if (session.GameStep != GameStep::None) {
       EXPECT_EQ(last, Names{session.GameStep == GameStep::OutGame ? "UIPopup_Quit" : "UIPopup_WarningExit"})
           << sample.name;
+    }
   }
   EXPECT_GT(closed.size(), 70u);
 }

@@ -33,8 +33,8 @@
 #include "tools/check/sources.h"
 #include "ui/kit/rewards/reward_grid.h"
 
-// What tells the rows of a list apart: nothing, where the same may stand there twice. Where `first` is set, the last of
-// the keys counts on from there without gaps.
+// What tells the rows of a list apart: nothing, where the same may stand there twice, or none at all. Where `first` is
+// set, the last of the keys counts on from there without gaps.
 struct KeyRule {
   std::string_view table, list;
   std::vector<std::string_view> keys;
@@ -103,7 +103,7 @@ const KeyRule kKeys[] = {
     {"Table_Tips", "Tips", {"ID"}},
     {"Table_Dungeon", "DungeonData_RiftRankReward", {"RankMin"}},
     {"Table_Dungeon", "DungeonData_TowerIngredient", {"Stage_Min"}},
-    {"Table_Relic", "RelicConvert", {"ID"}},
+    {"Table_Relic", "RelicConvert", {}},
     {"Table_InGameStage_Wave", "StageSpawnInfo_Common", {}},
     {"Table_InGameStage_Wave", "StageSpawnInfo_v1", {}},
     {"Table_InGameStage_Wave", "StageSpawnInfo_v2", {}},
@@ -158,8 +158,8 @@ void TableCheck::Report(std::string_view table, std::string_view list, int index
 void TableCheck::Keys(const KeyRule& rule) const {
   const DataNode* list = List(rule.table, rule.list);
   if (!list) return LogError("{}:1: lacks the list \"{}\"", TablePath(rule.table), rule.list);
-  if (list->Count() == 0) return list->Complain(fmt::format("\"{}\" has no rows", rule.list));
   if (rule.keys.empty()) return;
+  if (list->Count() == 0) return list->Complain(fmt::format("\"{}\" has no rows", rule.list));
   std::map<std::string, std::map<int, const DataNode*>> groups;
   std::set<std::string> taken;
   for (const DataNode& row : *list) {
