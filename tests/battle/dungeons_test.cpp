@@ -320,33 +320,36 @@ TEST_F(Dungeons, AScoreThatFailsIsSentAgainAsOftenAsThePlayerWants) {
 
 // ---- played ----
 
+// Lessons lead everybody into the first three, also who has never let a hero grow and takes any card.
 TEST(Bots, WinTheFirstLevelOfEachDungeonWithABeginnersTeam) {
   const LogListener quiet([](LogLevel, std::string_view) { return true; });
   using enum CharacterType;
+  const std::vector<CharacterType> first{Knight, Chef, ElectricalScientist, Thief, Archer},
+      later{Gladiator, Shinobi, Chef, Sweetie, Blacksmith};
   struct Case {
     StageType type;
-    int hero, talents;  // levels; some of them stand for relics
+    BattlePlayer player;
+    int wins;  // of five
   };
-  for (const Case& c : {Case{Dungeon_Gold, 6, 12},
-                        {Dungeon_Stone, 6, 18},
-                        {Dungeon_Ingredient, 7, 28},
-                        {Dungeon_InfinityTower, 4, 37},
-                        {Dungeon_Rift, 8, 130}}) {
+  for (const Case& c :
+       {Case{Dungeon_Gold, {.deck = first, .bot = BotSkill::Careless}, 5},
+        {Dungeon_Stone, {.deck = first, .bot = BotSkill::Careless}, 5},
+        {Dungeon_Ingredient, {.deck = first, .bot = BotSkill::Careless}, 5},
+        {Dungeon_InfinityTower, {.deck = later, .level = 4, .talents = 37}, 3},  // some stand for relics
+        {Dungeon_Rift, {.deck = later, .level = 8, .talents = 130}, 3}}) {
     int won = 0;
     for (uint64_t seed = 1; seed <= 5; ++seed) {
       World world;
       world.random.Seed(seed);
       world.Root().Add<TableDataManager>().Load({});
       for (int level = 1; level <= 8; ++level) UserDataManager::AddClearStage(1, level);
-      BuildBattle(world,
-                  {.deck = {Gladiator, Shinobi, Chef, Sweetie, Blacksmith}, .level = c.hero, .talents = c.talents},
-                  {.stageType = c.type, .stageNo = 1});
+      BuildBattle(world, c.player, {.stageType = c.type, .stageNo = 1});
       InGameStage& stage = *InGameStage::Instance();
       const Subscription heard = stage.News.ended.Listen([&](bool isClear, float) { won += isClear; });
       while (!stage.IsOver && world.time.game < 400) world.Frame(1 / 60.);
       world.Step(0.1);
     }
-    EXPECT_GE(won, 3) << Name(c.type);
+    EXPECT_GE(won, c.wins) << Name(c.type);
   }
 }
 }  // namespace

@@ -81,6 +81,26 @@ TEST_F(Skills, EachHurtsACrowdAndABossAndComesBack) {
   EXPECT_THAT(reports, testing::IsEmpty());
 }
 
+// In the vault and the mine nobody comes by: what lies in wait there has to lie under somebody.
+TEST_F(Skills, EachHurtsWhoNeverWalks) {
+  for (const StageType dungeon : {StageType::Dungeon_Gold, StageType::Dungeon_Stone}) {
+    stage = &Begin({.stageType = dungeon, .stageNo = 1});
+    stage->Time->SetEnabled(false);
+    world.Step(0.1);
+    const auto& all = stage->Spawner->GetMonsters();
+    for (const SkillData& row : Table_Skill::Instance()->SkillData) {
+      const std::string name = Name(row.CharacterType) + (row.Step == 4 ? "_Active" : "_" + std::to_string(row.Step));
+      SCOPED_TRACE(name + ", " + Name(dungeon));
+      for (int cast = 0; cast < 3; ++cast) {
+        for (const auto& monster : all) monster->HP->CurHP = monster->HP->MaxHP = 1e6f;
+        Cast(name, &row, stage->Detect->GetNormalTargetMonster(nullptr), {}, row.CharacterType);
+        world.Step(4);
+        EXPECT_TRUE(std::any_of(all.begin(), all.end(), [](const auto& monster) { return Lost(*monster) > 0; }));
+      }
+    }
+  }
+}
+
 TEST_F(Skills, AChoiceWaitsForAShowAndNotForWhoLeaves) {
   for (const bool leaves : {false, true}) {
     BeginEmpty();

@@ -184,12 +184,13 @@ TEST_F(Field, AnItemIsUsedUpWhereItHelps) {
   InGameSkillController& skill = *stage.Skill;
   HPController_Wall& wall = stage.Wall->HP();
   UserResourceData& owned = UserDataManager::UserResourceData;
+  const GameConfigManager& config = *GameConfigManager::Instance();
   wall.CurHP = 10;
   EXPECT_FALSE(skill.UseItem(InGameItem_Heal));  // the player has none
   for (const CurrencyType item : {InGameItem_Heal, InGameItem_Berserk, InGameItem_Revive}) owned.AddCurrency(item, 2);
   EXPECT_FALSE(skill.UseItem(InGameItem_Revive));  // it stands
   EXPECT_TRUE(skill.UseItem(InGameItem_Heal));
-  EXPECT_FLOAT_EQ(wall.CurHP, 10 + wall.MaxHP * 0.3f);
+  EXPECT_FLOAT_EQ(wall.CurHP, 10 + wall.MaxHP * config.Effect_InGameItem_Heal / 100);
   wall.CurHP = wall.MaxHP;
   EXPECT_FALSE(skill.UseItem(InGameItem_Heal));
   EXPECT_EQ(skill.RemainHealCount, 2);
@@ -199,7 +200,7 @@ TEST_F(Field, AnItemIsUsedUpWhereItHelps) {
   for (int time = 0; time < 2; ++time) {
     EXPECT_TRUE(skill.UseItem(InGameItem_Berserk));
     EXPECT_FALSE(skill.UseItem(InGameItem_Berserk));  // one burns already
-    EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1.5f);
+    EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1 + config.Effect_InGameItem_Berserk_Damage / 100);
     EXPECT_NE(EffectManager::GetUseEffect(EffectType::InGameEffect_DamageBuff), nullptr);
     world.Step(10.5);
     EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1);

@@ -17,7 +17,7 @@ RANGES(Growth, {"first", 1e-6, 1e9}, {"add", 0, 1e9}, {"times", 0.5, 5}, {"chapt
 RANGES(Temper, {"hp", 0.05, 20}, {"speed", 0.1, 5}, {"damage", 0, 200}, {"delay", 0.2, 20}, {"scale", 0.2, 5},
        {"defense", 0, 90})
 RANGES(Wave, {"at", -0.05, 1}, {"over", 0, 1}, {"crowd", 0, 1000}, {"group", 1, 50})
-RANGES(StagePlan, {"seconds", 60, 900}, {"levelUps", 2, 60}, {"health", 0.01, 20}, {"cast", 1, 8})
+RANGES(StagePlan, {"seconds", 60, 900}, {"levelUps", 2, 60}, {"health", 0.01, 20}, {"softens", 0.05, 1}, {"cast", 1, 8})
 RANGES(DungeonPlan, {"opens", 1, 50}, {"every", 0, 50}, {"levels", 1, 500}, {"seconds", 10, 600}, {"steep", 1, 1000},
        {"later", 0.5, 5})
 RANGES(FloorReward, {"every", 1, 100})

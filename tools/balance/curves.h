@@ -42,9 +42,10 @@ struct Wave {
 struct StagePlan {
   int seconds = 120, levelUps = 10;
   float health = 1;       // of its monsters, against the others of the chapter
+  float softens = 1;      // the share of its health that the first of its cast keeps; the others stay as they are
   std::string course;     // the name of its list of waves
   std::vector<int> cast;  // up to four of the chapter's eight monsters
-  FIELDS(seconds, levelUps, health, course, cast)
+  FIELDS(seconds, levelUps, health, softens, course, cast)
 };
 
 struct DungeonPlan {

@@ -86,7 +86,7 @@ class Maker {
     int series;  // whose monsters come
     int level;   // how strong they are: a stage counted over all chapters
     int seconds, levelUps;
-    float health;
+    float health, softens = 1;
   };
   // The whole set of a stage. Its health and experience are spread over those that come.
   void Monsters(const StageOf& stage, const std::vector<int>& cast, const std::map<int, int>& counts);
@@ -190,6 +190,8 @@ void Maker::Monsters(const StageOf& stage, const std::vector<int>& cast, const s
   for (int level = 1; level < stage.levelUps; ++level) exp += curves_.battleLevels.At(level);
   for (const MonsterData& monster : set) weight += std::sqrt(monster.Hp) * countOf(monster);
   for (MonsterData& monster : set) monster.Exp = weight > 0 ? Hundredths(exp * std::sqrt(monster.Hp) / weight) : 0;
+  MonsterData& first = set[size_t(cast.front() - 1)];
+  first.Hp = ThreeDigits(first.Hp * stage.softens);
   monsters.insert(monsters.end(), set.begin(), set.end());
 }
 
@@ -202,8 +204,8 @@ void Maker::Stages() {
     const int seconds = plan.seconds + curves_.secondsAChapter * (chapter - 1);
     const int levelUps = plan.levelUps + curves_.levelUpsAChapter * (chapter - 1);
     const std::map<int, int> counts = Waves(plan, level, seconds, int(curves_.crowd.At(level) * seconds / 60), waves);
-    Monsters({chapter, stage, chapter, level, seconds, levelUps, plan.health * curves_.Ease(chapter, stage)}, plan.cast,
-             counts);
+    const float health = plan.health * curves_.Ease(chapter, stage);
+    Monsters({chapter, stage, chapter, level, seconds, levelUps, health, plan.softens}, plan.cast, counts);
 
     InGameStageInfoData& row = stages.emplace_back();
     row.Chapter = chapter;

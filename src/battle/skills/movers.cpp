@@ -211,14 +211,20 @@ void SkillFunction_Move_Parabola::Execute() {
   time_ = 0;
 }
 
-// Monsters walk straight down. The copies of a cast lie apart, also below a lone one.
+// Monsters walk straight down. The copies of a cast lie apart, also below a lone one. Who has no way to go gets his
+// part of them right under him; the others are strewn before him.
 Vec2 SkillFunction_Move_Parabola::OnTheWay() const {
   constexpr float wall = -3.1f, goldenRatio = 0.618034f;
   const InGameStage& stage = *InGameStage::Instance();
   const MonsterController* monster = stage.Detect->GetRandomTargetMonster(0, 1);
   if (!monster) return stage.Exp->GetRandomMapPosition();
-  const float top = std::max(wall, monster->Feet().y - 0.7f), share = float(copy ? copy->No : 0) * goldenRatio;
-  return {monster->Feet().x + Chance().Float(-0.3f, 0.3f), Lerp(top, wall, share - std::floor(share))};
+  const Vec2 feet = monster->Feet();
+  const float no = float(copy ? copy->No : 0), share = no * goldenRatio;
+  const bool stands = monster->State->State == UnitState::Idle;
+  if (stands && std::ceil((no + 1) * under) > std::ceil(no * under))
+    return monster->GetClosetPosition({monster->RandomPoint().x, feet.y});
+  const float x = stands ? stage.Exp->GetRandomMapPosition().x : feet.x + Chance().Float(-0.3f, 0.3f);
+  return {x, Lerp(std::max(wall, feet.y - 0.7f), wall, share - std::floor(share))};
 }
 
 void SkillFunction_Move_Parabola::Advance(float seconds) {

@@ -135,7 +135,8 @@ class SkillFunction_Move_Parabola : public SkillFunction_Move {
  public:
   float height = 2.5f;
   bool onTheWay = false;
-  FIELDS_AFTER(SkillFunction_Move, height, onTheWay)
+  float under = 1;  // which part of a cast's copies goes under somebody who stands still
+  FIELDS_AFTER(SkillFunction_Move, height, onTheWay, under)
   void Execute() override;
   void SetVelocity(Vec2) override {}
 
