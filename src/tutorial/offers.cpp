@@ -83,13 +83,13 @@ bool IsGift(InAppProduct package) {
   const TableShopPackageData* row = Table_Shop::Instance()->GetTableShopPackageData(IdOf(package));
   return row && row->PriceType == CurrencyType::Free;
 }
-bool Recommend(InAppProduct package) {
-  return (IsOver(rest) || IsGift(package)) && IsOver(SeenToday(IdOf(package))) && Help(package);
-}
+bool IsRested(InAppProduct package) { return IsOver(rest) || IsGift(package); }
+bool Recommend(InAppProduct package) { return IsRested(package) && IsOver(SeenToday(IdOf(package))) && Help(package); }
 
 void RecommendAfterFirstBattle(StageType dungeon) {
   const DungeonOffer& offer = *std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);
   if (!ComesFrom(dungeon) || IsTaught(offer.afterFirstBattle)) return;
+  if (!IsRested(offer.package)) return;  // after his next battle there
   UserDataManager::AddClearTutorial(offer.afterFirstBattle);
   PutOnSale(offer.package);
   Recommend(offer.package);
@@ -142,6 +142,7 @@ void CheckPackage_HeroGrowth() {
   if (fitting.empty()) return;
   std::ranges::sort(fitting);
   const InAppProduct chosen = Shop().GetCurrentShowHeroGrowthPackage(fitting);
+  if (!IsRested(chosen)) return;  // after the next lost battle
   PutOnSale(*Table_Shop::Instance()->GetTableShopPackageData(IdOf(chosen)));
   Shop().AddHeroGrowthPackage(chosen);
   Recommend(chosen);

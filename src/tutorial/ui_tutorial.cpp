@@ -142,10 +142,11 @@ void UITutorial::Place() {
   // It comes from the lower right; where there is no room, from the left or from above.
   const Vec2 edge = Canvas::Size() * 0.5f;
   const bool isCard = size.y > 400 && size.y > size.x;
-  const float down = isCard ? size.y / 2 - 30 : std::min(size.y * 0.16f, 40.f);
-  const Vec2 side{middle.x + 200 > edge.x ? -1.f : 1.f, middle.y - down - 160 < -edge.y ? -1.f : 1.f};
+  const Vec2 tip{std::min(size.x * 0.2f, 90.f), isCard ? size.y / 2 - 30 : std::min(size.y * 0.16f, 40.f)};
+  constexpr Vec2 hand{130, 210};  // but for the cuff
+  const Vec2 side{middle.x + tip.x + hand.x > edge.x ? -1.f : 1.f, middle.y - tip.y - hand.y < -edge.y ? -1.f : 1.f};
   go_TutorialHand->Owner().SetScale(side);
-  go_TutorialHand->SetPosition(middle + Vec2{std::min(size.x * 0.2f, 90.f), -down}.Times(side));
+  go_TutorialHand->SetPosition(middle + Vec2{tip.x, -tip.y}.Times(side));
 }
 
 void UITutorial::LateFrame(float) {

@@ -29,6 +29,14 @@ struct NewcomerTest : Program {
                        session.LastStageNo,
                        session.GameStep == GameStep::InGame ? int(world->time.game) : OpenPopupCount());
   }
+  // A finger that points without a hand can't be made out.
+  bool IsHandCut() const {
+    const Object* hand = world->Root().Find("go_TutorialHand/Hand");
+    if (!hand || !hand->IsShown()) return false;
+    const Rect area = Box::Of(*hand)->CanvasArea();
+    const Vec2 edge = Canvas::Size() * 0.5f, whole = area.Size(), seen = area.Intersection({edge * -1, edge}).Size();
+    return seen.x * seen.y < whole.x * whole.y * 0.7f;
+  }
   // Plays on until `done`. Tells where he stands if he gets nowhere, or isn't done in time.
   std::string Play(Newcomer& player, double seconds, const std::function<bool()>& done) {
     std::string place, tapped;
@@ -36,6 +44,7 @@ struct NewcomerTest : Program {
     for (const double end = world->time.real + seconds; world->time.real < end;) {
       if (done()) return "";
       world->Step(1.2);
+      if (IsHandCut()) return "the hand is cut: " + Place();
       tapped = player.Tap();
       taps = std::exchange(place, Place()) == place ? taps + 1 : 0;
       if (taps > 15) break;

@@ -29,8 +29,8 @@ struct Offers : NewcomerTest {
   void Rest() {
     for (int i = 0; i < 2; ++i) now += 8 * 60, world->Frame(0.01);
   }
-  void ComeBack(StageType battle, int stage, int seconds, bool isWon = false) {
-    now += 16 * 60;
+  void ComeBack(StageType battle, int stage, int seconds, bool isWon = false, int minutes = 16) {
+    now += minutes * 60;
     Travel::Get().ToBattle(
         {.stageType = battle, .chapterNo = battle == StageType::Normal ? 1 : int(battle), .stageNo = stage});
     ASSERT_TRUE(Arrive(GameStep::InGame));
@@ -120,6 +120,21 @@ TEST_F(Offers, AfterADungeonsFirstBattle) {
       ComeBack(dungeon, 1, 5, battle == 0);
       EXPECT_EQ(Seen(), battle == 0 ? std::vector<std::string>{offer} : std::vector<std::string>());
     }
+}
+
+// What comes too soon after another offer isn't lost: it comes the next time.
+TEST_F(Offers, RestAndComeBack) {
+  Come();
+  const auto forbid = [] { UserDataManager::SetShopRefillTime("Offer", TimeManager::GetCurrentTime(false) + 600); };
+  Seen();
+  for (const auto& [battle, stage, offer] : {std::tuple(StageType::Dungeon_Gold, 1, "package_dungeon_gold_01"),
+                                             {StageType::Normal, 7, "package_herogrowth_01"}}) {
+    forbid();
+    ComeBack(battle, stage, 90, false, 0);
+    EXPECT_THAT(Seen(), IsEmpty());
+    ComeBack(battle, stage, 90);
+    EXPECT_THAT(Seen(), ElementsAre(offer));
+  }
 }
 
 TEST_F(Offers, WhenSomethingIsMissing) {

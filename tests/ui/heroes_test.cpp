@@ -181,6 +181,24 @@ TEST_F(Heroes, ItsCardOffersWhatIsPossible) {
   EXPECT_TRUE(UIPopup_HeroUpgrade_Awake::GetActive());
 }
 
+// Two prices stand above the one button.
+TEST_F(Heroes, TrainingShinesOnceAllOfItCanBePaid) {
+  Grow(Knight, 5, 0);
+  UIPopup_HeroInfo::Open(Knight);
+  const auto face = [&](int stones, int gold) {
+    for (const auto& [type, amount] : {std::pair(CurrencyType::HeroStone_Normal, stones), {CurrencyType::Gold, gold}}) {
+      Manager::UserResourceData.ResetCurrency(type);
+      if (amount > 0) Give(type, amount);
+    }
+    world.Step(0.1);
+    return world.Root().Find("UIPopup_HeroInfo/go_Upgrade")->Get<Image>()->picture;
+  };
+  EXPECT_EQ(face(1000, 1'000'000), "ui/button-main");
+  EXPECT_EQ(face(0, 1'000'000), "ui/button");
+  EXPECT_EQ(face(1000, 0), "ui/button");
+  EXPECT_EQ(face(1000, 1'000'000), "ui/button-main");
+}
+
 TEST_F(Heroes, AHeroWithoutWordsOrPicturesIsShown) {
   auto& table = *Table_Skill::Instance();
   table.SkillData.clear();

@@ -1,5 +1,7 @@
 #include "ui/kit/amounts/cost.h"
 
+#include <algorithm>
+
 #include "foundation/values/money.h"
 #include "foundation/values/text_format.h"
 #include "playerdata/owned/resource_data.h"
@@ -124,7 +126,8 @@ void UICost::ShowOnButton() {
   const Image* face = button ? button->Owner().Get<Image>() : nullptr;
   if (!face || !face->picture.starts_with("ui/button")) return;
   if (!isEnough_) txt_Currency->tint = SpriteManager::GetCurrencyColor(false);  // that for cream grounds
-  ShowCanPay(button->Owner(), isEnough_);
+  const auto isPaid = [](const UICost* cost) { return cost->isEnough_ || !cost->Owner().IsActive(); };
+  ShowCanPay(button->Owner(), std::ranges::all_of(button->Owner().All<UICost>(true), isPaid));  // it may have several
 }
 
 void UICost::RefuseIfMissing() {
