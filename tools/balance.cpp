@@ -11,6 +11,7 @@
 #include "tools/balance/heroes.h"
 #include "tools/balance/life.h"
 #include "tools/balance/tables.h"
+#include "tools/check/check.h"
 #include "tools/shared/arguments.h"
 #include "tools/shared/faults.h"
 #include "tools/shared/writing.h"
@@ -67,6 +68,8 @@ int main(int count, char** arguments) {
   Curves curves;
   {
     const Faults faults;
+    CheckKnobs();
+    faults.EndIfAny();  // the rest may only follow from it
     curves = Curves::Load();
     faults.EndIfAny();
     if (count == 1) return WriteTables(curves, faults), 0;
@@ -85,9 +88,10 @@ int main(int count, char** arguments) {
     if (const std::string error = MakeFolder(folder); !error.empty())
       Fail(fmt::format("{} can't be made: {}", folder, error));
     const BotHouse house;
-    const Life life = Live(uint64_t(seed), BotSkill::Sensible, curves.habits);
+    const Life life = Live(uint64_t(seed), BotSkill::Sensible, curves.habits, level);
     const Arrival* there = life.At(level);
     if (!there) Fail(fmt::format("he never came to {}: try another SEED", arguments[2]));
     if (!BotGame(uint64_t(seed), there->player).Leave(folder)) Fail(fmt::format("{} can't be used", folder));
+    fmt::print("He stands before stage {}. Play on: build/hand {}\n", arguments[2], folder);
   }
 }

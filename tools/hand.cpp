@@ -90,12 +90,13 @@ class Hand {
       return "";
     }
     if (what == "away" && words >> seconds) {
+      if (seconds < 0) return "that is no time";
       world_.Pause(true);
       calendar_.Jump(seconds * 3600);
       world_.Pause(false);
       return Wait(0.5);
     }
-    return "there is no such order";
+    return "there is no such order, or something is missing in it: see hand --help";
   }
 
  private:
@@ -131,7 +132,7 @@ int main(int count, char** arguments) {
     else
       size = TakeSize("the second word", arguments[i]);
   }
-  if (!isClear) return fmt::print("{}", help), 1;
+  if (!isClear) return fmt::print("{}", help), count != 2 || std::string_view(arguments[1]) != "--help";
 
   setenv("XDG_DATA_HOME", std::filesystem::absolute(arguments[1]).c_str(), 1);
   if (!Store::Get().Open(DataFolder("store"))) return fmt::print("Somebody plays there already.\n"), 1;

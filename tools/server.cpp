@@ -76,7 +76,7 @@ int Run(int count, char** arguments) {
       sql = value;
     else if (option == "--port")
       port = std::atoi(value);
-    else if (option == "--play" && std::atoi(value) > 0)
+    else if (option == "--play" && std::atoi(value) > 0 && std::atoi(value) <= 20)  // this computer has to bear them
       copies = std::atoi(value);
     else
       return Fail(help);

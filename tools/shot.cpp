@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cctype>
 #include <csignal>
 #include <filesystem>
 #include <sstream>
@@ -68,9 +69,13 @@ std::vector<std::string> Names() {
   return names;
 }
 
-void List(std::string_view word) {
-  for (const std::string& name : Names())
-    if (name.find(word) != std::string::npos) fmt::print("{}\n", name);
+// Large and small letters are the same.
+std::vector<std::string> NamesWith(std::string_view word) {
+  const auto isSame = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
+  std::vector<std::string> names = Names();
+  std::erase_if(
+      names, [&](const std::string& name) { return !word.empty() && std::ranges::search(name, word, isSame).empty(); });
+  return names;
 }
 
 Order Read(int count, char** arguments) {
@@ -78,7 +83,8 @@ Order Read(int count, char** arguments) {
   for (int i = 1; i < count; ++i) {
     const std::string_view word = arguments[i];
     if (word == "--help") fmt::print("{}", help), std::exit(0);
-    if (word == "--list") List(i + 1 < count ? arguments[i + 1] : ""), std::exit(0);
+    if (word == "--list")
+      fmt::print("{}\n", fmt::join(NamesWith(i + 1 < count ? arguments[i + 1] : ""), "\n")), std::exit(0);
     if (!word.starts_with('-')) {
       if (!order.name.empty()) Fail(fmt::format("one name at a time: {} or {}?", order.name, word));
       order.name = word;
@@ -185,8 +191,7 @@ void Build(World& world, const Order& order) {
   if (order.name.starts_with("emoji/") || FindArt(order.name)) return BuildArt(world, order);
   const std::string word = order.name.substr(order.name.rfind('/') + 1);
   std::string similar;
-  for (const std::string& name : Names())
-    if (name.find(word) != std::string::npos) similar += "\n  " + name;
+  for (const std::string& name : NamesWith(word)) similar += "\n  " + name;
   Fail(fmt::format("there is no \"{}\"{}", order.name, similar.empty() ? "; see shot --list" : ", but:" + similar));
 }
 
@@ -244,11 +249,17 @@ int main(int count, char** arguments) {
   Screen::Get().size = order.size;
 
   static const OwnData data;
+  const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
   const Faults faults = Faults::OfFiles();
   World world;
   if (order.language != LanguageType::NONE) {
     setenv("LC_ALL", order.language == LanguageType::KOR ? "ko" : "en", 1);  // the game follows the device
     world.Root().AddChild("Language").Add<LocalizeManager>().ChangeLanguage(order.language);
+  }
+  if (!order.clip.empty()) {
+    const Faults ofClip;
+    Clip::Load(order.clip);
+    ofClip.EndIfAny();
   }
   Build(world, order);
 

@@ -6,6 +6,7 @@
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
+#include "engine/base/ranges.h"
 #include "engine/draw/picture.h"
 #include "engine/files/assets.h"
 #include "engine/view/clip.h"
@@ -134,6 +135,7 @@ struct NameStyle {
   float outline = 6;
   FIELDS(color, outlineColor, outline)
 };
+RANGES(NameStyle, {"outline", 0, 30})
 
 // Remembers how the label was before.
 class NameEffect : public Component {

@@ -4,10 +4,16 @@
 #include <filesystem>
 
 #include "engine/base/data.h"
+#include "engine/base/ranges.h"
 #include "engine/files/assets.h"
 #include "tables/table_data_manager.h"
 
 COMPONENT(GameConfigManager)
+
+RANGES(GameConfigManager, {"DefaultStaffSpeed", 0.1, 50}, {"DefaultCustomerSpeed", 0.1, 50},
+       {"DefaultOrderTime", 0.1, 60}, {"DefaultCookTime", 0.1, 60}, {"DefaultEatTime", 0.1, 60},
+       {"CustomerWaitTime", 1, 3600}, {"OfflineSecondsPerDish", 1, 86400}, {"DefaultCriticalChance", 1, 100},
+       {"DefaultCriticalDamage", 100, 1000})
 
 void GameConfigManager::Load(std::function<void()> complete) {
   const std::string pack = TableDataManager::packFolder ? TableDataManager::packFolder() : "";

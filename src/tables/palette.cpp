@@ -2,40 +2,33 @@
 
 #include <fmt/format.h>
 
-#include <map>
-
 #include "engine/base/data.h"
 #include "engine/files/assets.h"
 
 namespace {
-struct Palette {
-  std::map<Tier, Color> tiers;
-  std::map<AttributeType, Color> elements;
-  FIELDS(tiers, elements)
-};
-
-const Palette& ThePalette() {
-  static const Palette palette = [] {
-    Palette read;
-    const auto file = DataFile::Load(AssetPath("palette.json"));
-    if (!file || !file->Root()) return read;
-    Read(read, *file->Root());
-    for (const Tier tier : members<Tier>)
-      if (!read.tiers.contains(tier)) file->Root()->Complain(fmt::format("\"tiers\" has no colour for {}", Name(tier)));
-    for (const AttributeType element : members<AttributeType>)
-      if (element != AttributeType::None && !read.elements.contains(element))
-        file->Root()->Complain(fmt::format("\"elements\" has no colour for {}", Name(element)));
-    return read;
-  }();
-  return palette;
-}
-
-template <class Key>
-Color Look(const std::map<Key, Color>& colors, Key key) {
-  const auto found = colors.find(key);
-  return found == colors.end() ? Color() : found->second;
+// "tier-Rare", "type-Fire"
+template <NamedEnum Kind>
+PerMember<Kind, Color> ReadColors(std::string_view beginning) {
+  PerMember<Kind, Color> colors;
+  const auto file = DataFile::Load(AssetPath("art/colors.json"));
+  if (!file || !file->Root()) return colors;
+  for (const Kind kind : members<Kind>) {
+    const std::string name = fmt::format("{}-{}", beginning, Name(kind));
+    if (const DataNode* color = file->Root()->Find(name))
+      Read(colors[kind], *color);
+    else if (Name(kind) != "None")
+      file->Root()->Complain(fmt::format("the colour \"{}\" is missing", name));
+  }
+  return colors;
 }
 }  // namespace
 
-Color TierColor(Tier tier) { return Look(ThePalette().tiers, tier); }
-Color ElementColor(AttributeType element) { return Look(ThePalette().elements, element); }
+Color TierColor(Tier tier) {
+  static const PerMember<Tier, Color> colors = ReadColors<Tier>("tier");
+  return colors[tier];
+}
+
+Color ElementColor(AttributeType element) {
+  static const PerMember<AttributeType, Color> colors = ReadColors<AttributeType>("type");
+  return colors[element];
+}

@@ -10,6 +10,14 @@
 
 TABLE(Table_Shop)
 
+static_assert(
+    [] {
+      auto numbers = members<InAppProduct>;
+      std::ranges::sort(numbers);
+      return std::ranges::adjacent_find(numbers) == numbers.end();
+    }(),
+    "two products have the same number: take one that is free");
+
 void TableShopPackageData::Initialize() {
   if (PriceType != CurrencyType::InApp) Price = ReadAmount(PriceValue);
   RewardDictionary = ReadRewards({{RewardType01, RewardValue01},

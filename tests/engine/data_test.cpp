@@ -115,6 +115,11 @@ TEST(Data, OfABrokenTextTheFirstFaultIsTold) {
       {"[\n{\"a\": Gold},\n{\"a\": 2}]", "x.json:2: this is neither a number nor a text", 1},
       {"[\n{\"a\": 1},,\n{\"a\": 2}]", "x.json:2: this is neither", 1},
       {"[\n{\"a\": 1},\n{\"a\": [2,\n", "x.json:3: the bracket that opens here is never closed", 1},
+      {"[\n{\u201ca\u201d: 1},\n{'a': 2}]", "x.json:2: only straight double quotation marks count", 0},
+      {"[\n{\"a\": 0,8},\n{\"a\": 2}]", "x.json:2: a number has a point, and no comma", 1},
+      {"[\n{\"a\": \"a \"b\" c\"},\n{\"a\": 2}]", "x.json:2: a text ends too early", 1},
+      {"[\n{\"a\": \"a\tb\"},\n{\"a\": 2}]", "x.json:2: a text has a tab in it", 1},
+      {"\xef\xbb\xbf[\n{\"a\" 1},\n{\"a\": 2}]", "x.json:2: a colon is missing", 1},
       {"", "x.json:1: the file is empty", 0},
   };
   for (const auto& [text, report, rows] : cases) {

@@ -329,6 +329,6 @@ TEST_F(WorldTest, FaultsOfATemplateAreReportedWithTheirPlace) {
       ->Make(world.Root());
   EXPECT_THAT(reports,
               testing::UnorderedElementsAre(HasSubstr("a.json:1: unknown component"), HasSubstr("a.json:2: "),
-                                            HasSubstr("no/such.json: the file can't be opened"),
+                                            HasSubstr("no/such.json:1: the file can't be opened"),
                                             HasSubstr("a.json:3: can't use"), HasSubstr("a.json:4: there is no part")));
 }

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdio>
 #include <filesystem>
+#include <set>
 
 #include "engine/base/data.h"
 #include "engine/base/ranges.h"
@@ -22,11 +23,12 @@ RANGES(DungeonPlan, {"opens", 1, 50}, {"every", 0, 50}, {"levels", 1, 500}, {"se
        {"later", 0.5, 5})
 RANGES(FloorReward, {"every", 1, 100})
 RANGES(Habits, {"visits", 0, 24}, {"minutes", 1, 600}, {"days", 1, 365}, {"patience", 1, 5})
-RANGES(Curves, {"newcomers", 0.001, 1}, {"speed", 0.1, 5}, {"midBoss", 0.001, 0.4}, {"lastBoss", 0.001, 0.4},
-       {"midBossGold", 0, 1000}, {"lastBossGold", 0, 1000}, {"riftStonesFrom", 1, 50}, {"ranks", 0.05, 20},
-       {"eased", 0.01, 20}, {"secondsAChapter", 0, 120}, {"levelUpsAChapter", 0, 20}, {"battleStart", 0.1, 100},
-       {"battleLevelCount", 20, 200}, {"heroLevels", 1, 50}, {"talentDamage", 1, 100}, {"talentHp", 1, 100},
-       {"talentFood", 1, 100}, {"accountLevels", 1, 200}, {"towerFloors", 1, 1000}, {"towerFrom", 1, 50})
+RANGES(Curves, {"newcomers", 0.001, 1}, {"crowd", 0, 500}, {"speed", 0.1, 5}, {"midBoss", 0.001, 0.4},
+       {"lastBoss", 0.001, 0.4}, {"midBossGold", 0, 1000}, {"lastBossGold", 0, 1000}, {"riftStonesFrom", 1, 50},
+       {"ranks", 0.05, 20}, {"eased", 0.01, 20}, {"secondsAChapter", 0, 120}, {"levelUpsAChapter", 0, 20},
+       {"battleStart", 0.1, 100}, {"battleLevelCount", 20, 200}, {"heroLevels", 1, 50}, {"talentDamage", 1, 100},
+       {"talentHp", 1, 100}, {"talentFood", 1, 100}, {"accountLevels", 1, 200}, {"towerFloors", 1, 1000},
+       {"towerFrom", 1, 50})
 
 double Growth::At(int number) const {
   const int steps = number - 1;
@@ -67,6 +69,44 @@ void CheckPlan(const Curves& curves, const DataNode& node) {
     if (wave.who <= WaveMember::Fourth) last = std::max(last, int(wave.who));
   if (int(plan.cast.size()) < last || plan.cast.size() > 4)
     node.Complain(fmt::format("the course \"{}\" needs a \"cast\" of {} to 4 monsters", plan.course, last));
+  if (std::set(plan.cast.begin(), plan.cast.end()).size() < plan.cast.size())
+    node.Complain("the \"cast\" has a monster twice");
+}
+
+void CheckWave(const DataNode& node) {
+  Wave wave;
+  Read(wave, node);
+  if (wave.who == WaveMember::Nobody && wave.box.empty()) node.Complain("neither somebody nor a \"box\" comes");
+  if (!wave.box.empty() && !std::filesystem::exists(AssetPath("templates/pickups/" + wave.box + ".json")))
+    node.Complain(fmt::format("there is no box \"{}\": they stand in assets/templates/pickups", wave.box));
+}
+
+void CheckCourses(const Curves& curves, const DataNode& courses) {
+  for (const DataNode& course : courses) {
+    for (const DataNode& wave : course) CheckWave(wave);
+    const auto waves = curves.courses.find(std::string(course.key));
+    if (waves != curves.courses.end() &&
+        std::ranges::none_of(waves->second, [](const Wave& wave) { return wave.crowd > 0; }))
+      course.Complain("nobody comes: \"crowd\" is missing in its waves");
+  }
+}
+
+void CheckStageNames(const DataNode& eased) {
+  for (const DataNode& stage : eased) {
+    int chapter = 0, number = 0, length = 0;
+    std::sscanf(std::string(stage.key).c_str(), "%d-%d%n", &chapter, &number, &length);
+    if (size_t(length) != stage.key.size() || chapter < 1 || chapter > Curves::chapters || number < 1 ||
+        number > Function::StageCount())
+      stage.Complain(fmt::format("there is no stage \"{}\": they go from 1-1 to {}-{}", stage.key, Curves::chapters,
+                                 Function::StageCount()));
+  }
+}
+
+void CheckFloorRewards(const DataNode& rewards) {
+  for (const DataNode& reward : rewards)
+    for (const char* gift : {"type", "pass"})
+      if (const DataNode* type = reward.Find(gift); type && type->text == "Hero")
+        type->Complain("the amount of a Hero is his number, so he can't grow with the floors");
 }
 
 // What can be read, and still asks for what isn't there.
@@ -83,26 +123,17 @@ void CheckNames(const Curves& curves, const DataNode& root) {
   if (const DataNode* plan = root.Find("opening")) CheckPlan(curves, *plan);
   if (const DataNode* stages = root.Find("stages"); stages && int(stages->Count()) != Function::StageCount())
     stages->Complain(fmt::format("a chapter has {} stages, not {}", Function::StageCount(), stages->Count()));
-  if (const DataNode* courses = root.Find("courses"))
-    for (const DataNode& course : *courses)
-      if (const auto waves = curves.courses.find(std::string(course.key));
-          waves != curves.courses.end() &&
-          std::ranges::none_of(waves->second, [](const Wave& wave) { return wave.crowd > 0; }))
-        course.Complain("nobody comes: \"crowd\" is missing in its waves");
+  if (const DataNode* courses = root.Find("courses")) CheckCourses(curves, *courses);
+  if (const DataNode* eased = root.Find("eased")) CheckStageNames(*eased);
+  if (const DataNode* rewards = root.Find("towerRewards")) CheckFloorRewards(*rewards);
   if (const DataNode* monsters = root.Find("monsters"))
     for (const DataNode& monster : *monsters)
       if (!curves.tempers.contains(std::string(monster.text)))
         monster.Complain(
             fmt::format("there is no temper \"{}\"{}", monster.text, DidYouMean(monster.text, Names(curves.tempers))));
-  if (const DataNode* eased = root.Find("eased"))
-    for (const DataNode& stage : *eased) {
-      int chapter = 0, number = 0, length = 0;
-      std::sscanf(std::string(stage.key).c_str(), "%d-%d%n", &chapter, &number, &length);
-      if (size_t(length) != stage.key.size() || chapter < 1 || chapter > Curves::chapters || number < 1 ||
-          number > Function::StageCount())
-        stage.Complain(fmt::format("there is no stage \"{}\": they go from 1-1 to {}-{}", stage.key, Curves::chapters,
-                                   Function::StageCount()));
-    }
+  if (const DataNode* habits = root.Find("habits"); habits && curves.habits.visits.empty())
+    habits->Complain("the bots never come: \"visits\" is empty");
+
   const auto needsAll = [&]<class Key, class Value>(std::string_view knob, const std::map<Key, Value>& values,
                                                     const std::vector<Key>& keys) {
     const DataNode* node = root.Find(knob);
@@ -113,6 +144,11 @@ void CheckNames(const Curves& curves, const DataNode& root) {
   needsAll("heroes", curves.heroes, {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend});
   needsAll("dungeons", curves.dungeons,
            {Dungeon_Gold, Dungeon_Stone, Dungeon_Ingredient, Dungeon_Rift, Dungeon_InfinityTower});
+  const DataNode* floors = root.Find("towerFloors");
+  const auto tower = curves.dungeons.find(Dungeon_InfinityTower);
+  if (floors && tower != curves.dungeons.end() && tower->second.levels != curves.towerFloors)
+    floors->Complain(fmt::format("\"towerFloors\" is {}, but Dungeon_InfinityTower has {} levels", curves.towerFloors,
+                                 tower->second.levels));
 }
 }  // namespace
 

@@ -40,13 +40,13 @@ class Living {
  public:
   Living(uint64_t seed, BotSkill skill, const Habits& habits) : game_(seed), skill_(skill), habits_(habits) {}
 
-  Life Live() {
+  Life Live(int until) {
     for (int day = 0; day < habits_.days; ++day)
       for (const float hour : habits_.visits) {
         game_.WaitUntil(day + hour / 24);
         life_.days.resize(size_t(day) + 1);
         Visit();
-        if (IsThrough()) return std::move(life_);
+        if (IsThrough() || life_.At(until)) return std::move(life_);
       }
     return std::move(life_);
   }
@@ -287,4 +287,6 @@ const Arrival* Life::At(int level) const {
   return found == arrivals.end() ? nullptr : &*found;
 }
 
-Life Live(uint64_t seed, BotSkill skill, const Habits& habits) { return Living(seed, skill, habits).Live(); }
+Life Live(uint64_t seed, BotSkill skill, const Habits& habits, int until) {
+  return Living(seed, skill, habits).Live(until);
+}

@@ -44,4 +44,5 @@ struct Life {
   const Arrival* At(int level) const;  // null: he never came there
 };
 
-Life Live(uint64_t seed, BotSkill skill, const Habits& habits);
+// Until the end of its days or of the game, or until it has come to this stage.
+Life Live(uint64_t seed, BotSkill skill, const Habits& habits, int until = 0);

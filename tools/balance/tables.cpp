@@ -521,12 +521,16 @@ std::map<std::string, std::string> MakeTables(const Curves& curves, const std::s
   made.Stages();
   made.Dungeons();
   made.Levels();
-  for (const MonsterData& monster : made.monsters)
-    if (const bool isUsable = monster.Hp > 0 && monster.Hp < 1e30f && monster.Damage < 1e30f; !isUsable) {
-      LogError("{}:1: with these knobs a monster of stage {}-{} has {} health and does {} damage", Curves::Path(),
-               monster.Chapter, monster.Stage, monster.Hp, monster.Damage);
+  for (const MonsterData& monster : made.monsters) {
+    const float most = monster.MoveSpeed > 0 ? 100 : 1e30f;  // whoever comes to the wall leaves it standing for a blow
+    if (const bool isUsable = monster.Hp >= 1 && monster.Hp < 1e30f && monster.Damage < most; !isUsable) {
+      LogError(
+          "{}:1: with these knobs a monster of stage {}-{} has {} health and does {} damage: it needs 1, and a wall "
+          "bears 100",
+          Curves::Path(), monster.Chapter, monster.Stage, monster.Hp, monster.Damage);
       break;
     }
+  }
 
   const struct {
     const char* table;

@@ -9,6 +9,7 @@ std::vector<std::string> CheckAssets(const std::string& folder) {
   TableFolder() = folder.empty() ? AssetPath("tables") : folder;
   const Faults faults;
   CheckFiles();
+  CheckClipNames();
   if (!faults.All().empty()) return faults.All();
   const Curves curves = Curves::Load();
   const Tables tables = ReadTables();

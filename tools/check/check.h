@@ -30,6 +30,8 @@ using Tables = std::vector<std::unique_ptr<ITable>>;
 
 // The parts of it, which report through the log (places.h).
 void CheckFiles();                              // each can be read, and says everything once
+void CheckClipNames();                          // that clips play
+void CheckKnobs();                              // the same of tools/balance/curves.json alone
 [[nodiscard]] Tables ReadTables();              // and the tuning record; later parts ask the tables that this answers
 void CheckRows();                               // each by itself
 void CheckTables(const Tables& tables);         // and what it has to do with others

@@ -1,7 +1,11 @@
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <set>
+
 #include "engine/base/data.h"
 #include "engine/base/log.h"
+#include "engine/base/spelling.h"
 #include "engine/draw/art.h"
 #include "engine/files/assets.h"
 #include "engine/view/clip.h"
@@ -31,7 +35,7 @@ struct Actor {
 };
 
 // A hero of step 3 strikes every 0.2 seconds. A strike that is cut short before its hit would do no damage.
-void CheckHero(std::string_view name, const char* map) {
+void CheckHero(std::string_view name, const std::string& map) {
   Actor actor(name, map);
   for (int strikes = 1; strikes <= 4; ++strikes) {
     actor.animator->SetTrigger("Attack");
@@ -55,22 +59,64 @@ void CheckMonster(std::string_view name, const std::string& map) {
   actor.Expect(actor.animator->State() == "Dead" && actor.animator->StateProgress() >= 1,
                "doesn't die within a second");
 }
+
+// Layers of figures are no objects: one that no figure has would stand still.
+void CheckLayers() {
+  std::set<std::string, std::less<>> layers;
+  for (const std::string& name : ArtNames())
+    if (const auto figure = name.starts_with("figure/") ? FindFigure(name) : std::nullopt)
+      for (const ArtFigure::Layer& layer : figure->layers) layers.insert(layer.name);
+  for (const std::string& name : AssetNames("clips/figure"))
+    EachNode(AssetPath("clips/figure/" + name + ".json"), [&](const DataNode& node) {
+      if (node.key == "part" && !layers.contains(node.text))
+        node.Complain(fmt::format("no figure has the layer \"{}\"{}", node.text,
+                                  DidYouMean(node.text, {layers.begin(), layers.end()})));
+    });
+}
 }  // namespace
 
+void CheckClipNames() {
+  std::vector<std::string> clips;
+  for (const std::string& name : AssetNames("clips")) {
+    clips.push_back(name);
+    const auto file = DataFile::Load(AssetPath("clips/" + name + ".json"));
+    const DataNode* set = file && file->Root() ? file->Root()->Find("clips") : nullptr;
+    if (!set) continue;
+    for (const DataNode& clip : *set) clips.push_back(fmt::format("{}#{}", name, clip.key));
+  }
+  for (const std::string& name : AssetNames("clips"))
+    EachNode(AssetPath("clips/" + name + ".json"), [&](const DataNode& node) {
+      if (node.key != "clip" || node.text.empty()) return;
+      const std::string clip = (node.text[0] == '#' ? name : "") + std::string(node.text);
+      if (std::ranges::find(clips, clip) == clips.end())
+        node.Complain(fmt::format("there is no clip \"{}\"{}", clip, DidYouMean(clip, {clips.begin(), clips.end()})));
+    });
+}
+
 void CheckClips() {
+  CheckLayers();
   for (const std::string& name : AssetNames("clips")) {
     const Place place(AssetPath("clips/" + name + ".json"), 1);
     Clip::Load(name);
     EachNode(AssetPath("clips/" + name + ".json"), [](const DataNode& node) {
+      if (node.key == "tracks")
+        for (const DataNode& track : node)
+          if (!track.Find("property") && !track.Find("clip"))
+            track.Complain("\"property\" is missing: what does it move?");
       if (node.key == "names")
         for (const DataNode& picture : node)
           if (!picture.text.empty() && !picture.text.starts_with("emoji/") && !FindArt(picture.text))
             picture.Complain(fmt::format("there is no picture \"{}\"", picture.text));
     });
   }
-  for (const auto& hero : NamesOf(CharacterType{}).Entries()) {
-    const Place place(AssetPath("clips/figure/hero-swing.json"), 1);
-    if (hero.value > 0) CheckHero(hero.name, "figure/hero-swing");
+  std::set<std::string> gestures;
+  for (const std::string& hero : AssetNames("templates/heroes"))
+    EachNode(AssetPath("templates/heroes/" + hero + ".json"), [&](const DataNode& node) {
+      if (node.key == "map") gestures.emplace(node.text);
+    });
+  for (const std::string& gesture : gestures) {
+    const Place place(AssetPath("clips/" + gesture + ".json"), 1);
+    CheckHero("Knight", gesture);
   }
   const std::string miner = "figure/miner";
   for (const auto& monster : NamesOf(MonsterType{}).Entries()) {

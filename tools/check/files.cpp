@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <set>
+#include <span>
 #include <sstream>
 
 #include "engine/base/data.h"
@@ -47,18 +49,29 @@ void CheckEmpty(const DataNode& node) {
   for (const DataNode& inner : node) CheckEmpty(inner);
 }
 
-// Recipes of pictures are read by their shapes, and take any number.
-void CheckRecipe(const DataNode& node) {
-  constexpr struct {
-    std::string_view key;
-    double least, most;
-  } ranges[] = {{"scale", 0.01, 100}, {"outline", 0, 100}, {"size", 1, 10000}, {"repeat", 1, 500}, {"jitter", 0, 1000}};
-  for (const auto& [key, least, most] : ranges)
-    if (node.key == key)
+// Where members have many readers, their names tell what makes sense.
+struct NamedRange {
+  std::string_view ending;
+  double least, most;
+};
+constexpr NamedRange kOfPictures[] = {
+    {"scale", 0.01, 100}, {"outline", 0, 100}, {"size", 1, 10000}, {"repeat", 1, 500}, {"jitter", 0, 1000}};
+constexpr NamedRange kOfObjects[] = {
+    {"time", 0, 60},  {"Time", 0, 60},  {"delay", 0, 60},         {"Delay", 0, 60},        {"anchor", -1, 2},
+    {"pivot", -1, 2}, {"size", 0, 1e5}, {"halfHeight", 0.1, 100}, {"maxSpeed", 0.1, 1000},
+};
+
+void CheckNumbers(const DataNode& node, std::span<const NamedRange> ranges) {
+  for (const auto& [ending, least, most] : ranges)
+    if (node.key.ends_with(ending))
       EachNumber(node, [&](const DataNode& number, double amount) {
         if (amount < least || amount > most)
-          number.Complain(fmt::format("\"{}\" is {}: it goes from {} to {}", key, number.text, least, most));
+          number.Complain(fmt::format("\"{}\" is {}: it goes from {} to {}", node.key, number.text, least, most));
       });
+  for (const DataNode& inner : node) CheckNumbers(inner, ranges);
+}
+
+void CheckRecipe(const DataNode& node) {
   // In "circle 0 0 5x8" the last word is no number. Between numbers of a path its letters may stand.
   std::istringstream words(node.key.empty() ? std::string(node.text) : "");
   for (std::string word; words >> word;)
@@ -104,13 +117,29 @@ class Uses {
   std::set<std::string> done_;
 };
 
+// What somebody puts here in the hope that the game takes it.
+void CheckStrays(const std::vector<std::string>& names) {
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(AssetPath(""))) {
+    const std::string file = entry.path().filename().string();
+    const bool isOurs = entry.path().extension() == ".json" || file == "README.md";
+    if (entry.is_regular_file() && !isOurs && file[0] != '.' && file.back() != '~')
+      LogError("{}:1: nothing reads this: whatever the game takes from here is a .json", entry.path().string());
+  }
+  for (const std::string& name : names)
+    if (const std::string_view folder = "tables/";
+        name.starts_with(folder) && name != "tables/GameConfigManager" &&
+        std::ranges::find(TableKind::All(), name.substr(folder.size()), &TableKind::name) == TableKind::All().end())
+      LogError("{}:1: the game has no table of this name", PathOf(name));
+}
+
 void CheckRudeWords() {
   std::vector<std::string> words;
-  EachNode(PathOf("words/rude"), [&](const DataNode& node) {
-    if (node.IsList()) return void(Read(words, node));
+  const auto file = DataFile::Load(PathOf("words/rude"));
+  if (!file || !file->Root() || !Read(words, *file->Root())) return;
+  for (const DataNode& node : *file->Root()) {
     const size_t letters = node.text.size() - size_t(std::count(node.text.begin(), node.text.end(), ' '));
     if (letters < 2) node.Complain(fmt::format("\"{}\" would hide letters in nearly every name", node.text));
-  });
+  }
 }
 }  // namespace
 
@@ -122,20 +151,25 @@ void CheckFiles() {
     const bool isTable = name.starts_with("tables/");  // whose numbers may grow, and have limits of their own
     if (!file || !file->Root()) continue;
     CheckValues(*file->Root(), isTable ? 1e15 : 1e5);
-    if (name.starts_with("art/")) CheckRecipe(*file->Root());
+    if (name.starts_with("art/")) CheckRecipe(*file->Root()), CheckNumbers(*file->Root(), kOfPictures);
     for (const char* folder : {"layouts/", "samples/", "templates/", "ui/"})
-      if (name.starts_with(folder)) uses.Read(name, *file->Root());
+      if (name.starts_with(folder)) uses.Read(name, *file->Root()), CheckNumbers(*file->Root(), kOfObjects);
     for (const char* folder : {"art/", "clips/", "particles/", "sounds/"})
       if (name.starts_with(folder)) CheckEmpty(*file->Root());
   }
   uses.Check(names);
+  CheckStrays(names);
+  CheckKnobs();
+}
+
+void CheckKnobs() {
   if (const auto curves = DataFile::Load(Curves::Path()); curves && curves->Root()) CheckValues(*curves->Root(), 1e9);
 }
 
 // Those that only one part of the game reads.
 void CheckSingleFiles() {
   CheckRudeWords();
-  TierColor(Tier::Normal);  // which reads the palette
+  TierColor({}), ElementColor({});  // which read their colours
   SoundManager sounds;
   if (const auto file = DataFile::Load(PathOf("sound-settings")); file && file->Root()) Read(sounds, *file->Root());
   World world;

@@ -8,6 +8,9 @@
 #include "engine/base/data.h"
 #include "engine/base/log.h"
 #include "engine/files/assets.h"
+#include "engine/view/clip.h"
+#include "engine/view/figure.h"
+#include "engine/view/widgets/figure_image.h"
 #include "engine/world/template.h"
 #include "engine/world/world.h"
 #include "tools/check/check.h"
@@ -93,6 +96,36 @@ void CheckWidgets(const std::string& layout, const Object& made) {
     }
 }
 
+// ---- buttons ----
+
+// A button that stands outside of the screen can't be tapped.
+void CheckButtons(const std::string& layout, const Object& made) {
+  const Vec2 edge = Canvas::Size() / 2;
+  for (const Button* button : made.All<Button>(true)) {
+    const Rect area = button->GetBox().CanvasArea();
+    const bool isSeen = area.min.x < edge.x && area.max.x > -edge.x && area.min.y < edge.y && area.max.y > -edge.y;
+    if (isSeen || area.min == area.max) continue;  // some get their size from the game
+    const std::string& name = button->Owner().Name();
+    const Place place = FindPlace(layout, [&](auto& node) { return node.key == "name" && node.text == name; });
+    LogError("the button \"{}\" stands outside of the screen", name);
+  }
+}
+
+// ---- clips ----
+
+// A part that a clip moves and nobody has would stand still.
+void CheckMoves(const std::string& layout, const Object& made) {
+  for (const ClipPlayer* player : made.All<ClipPlayer>(true)) {
+    if (player->clip.empty() || player->Owner().Get<Figure>() || player->Owner().Get<FigureImage>()) continue;
+    for (const ClipTrack& track : Clip::Load(player->clip).tracks)
+      if (!track.part.empty() && !player->Owner().Find(track.part)) {
+        const Place place =
+            FindPlace(layout, [&](auto& node) { return node.key == "clip" && node.text == player->clip; });
+        LogError("{} moves \"{}\", which is not in \"{}\"", player->clip, track.part, player->Owner().Name());
+      }
+  }
+}
+
 // ---- popups ----
 
 // Each has a layout that carries it, and whoever opens one means one of them.
@@ -129,12 +162,21 @@ void CheckPopups() {
 void CheckLayouts() {
   World world;
   Object& hidden = world.Root().AddChild("Layouts");
+  hidden.Add<Canvas>();
   hidden.SetActive(false);
+  const auto make = [&](const std::string& name) -> const Object& {
+    const Place place(AssetPath(name + ".json"), 1);
+    return Make(name, hidden);
+  };
   for (const std::string& name : AssetNames("layouts")) {
     const std::string layout = "layouts/" + name;
-    const Object& made = Make(layout, hidden);
+    const Object& made = make(layout);
     CheckClicks(layout, made);
     CheckWidgets(layout, made);
+    CheckMoves(layout, made);
+    if (layout.find("/UI") != std::string::npos) CheckButtons(layout, made);
   }
+  for (const std::string& name : AssetNames("templates"))
+    if (!name.starts_with("scenes/")) CheckMoves("templates/" + name, make("templates/" + name));
   CheckPopups();
 }

@@ -57,6 +57,7 @@ std::vector<std::string> WantedPictures() {
   goals.merge(TextsOf("Table_Quest", "QuestType"));
   for (const std::string& goal : goals) names.push_back("goal/" + goal);
   for (const std::string& relic : TextsOf("Table_Relic", "RealID")) names.push_back("relic/Relic_" + relic);
+  for (const std::string& picture : TextsOf("Table_Profile", "Value")) names.push_back("icon/" + picture);
   for (const std::string& id : TextsOf("Table_Profile", "ProfileID"))
     if (id.starts_with("Frame") || id.starts_with("Name")) names.push_back("icon/" + id);
   for (const std::string& box : RewardBoxes()) add({"icon/" + box, "icon/" + box + "_Open"});

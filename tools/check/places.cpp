@@ -26,6 +26,9 @@ std::string Place::Complete(std::string_view report) {
   if (report.starts_with("Table Error!!!!!!"))  // the game's word for a row that it leaves out
     return fmt::format("{}: a row is there twice, or lacks another one: {}", now_,
                        report.substr(report.rfind(" : ") + 3));
+  if (report.starts_with("Localize Table Error"))  // and for a text that it couldn't fill in
+    return fmt::format("{}: marks such as <b> and {{0}} need both ends, no blanks, and each number once:{}", now_,
+                       report.substr(report.find(" : ") + 2));
   return now_.empty() || IsNamedIn(report) ? std::string(report) : fmt::format("{}: {}", now_, report);
 }
 

@@ -146,6 +146,9 @@ void TableCheck::Bundles() {
     else if (offer.PriceType != CurrencyType::InApp && offer.PriceType != CurrencyType::Free && offer.Price < 1)
       complain(fmt::format("\"PriceValue\" is missing: so many {}", Name(offer.PriceType)));
 
+    if (offer.PriceType == CurrencyType::Free && offer.Price > 0)
+      complain(fmt::format("is free, and has the price {}", offer.PriceValue));
+
     // The game begins the time of some: after a battle that was lost, or when a hero comes.
     const BigInteger* hero = offer.RewardDictionary.Find(CurrencyType::Hero);
     const bool isOfHero = hero && offer.ShopID == fmt::format("zimo_aos_shop_growth_{}", hero->ToInt());

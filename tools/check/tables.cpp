@@ -69,6 +69,7 @@ const KeyRule kKeys[] = {
     {"Table_Talent", "TalentRewardData", {"Step"}, 1},
     {"Table_EarningGold", "InGameBattle_Gold", {"ChapterNo", "StageNo"}, 1},
     {"Table_Food", "FoodData", {"FoodID"}},
+    {"Table_Food", "FoodData", {"ReqType"}},
     {"Table_Food", "IngredientData", {"IngredientID"}},
     {"Table_Restaurant", "Restaurant_FirePit", {"Chapter", "FacilityNo", "Lv"}, 1},
     {"Table_Restaurant", "Restaurant_Table", {"Chapter", "FacilityNo", "Lv"}, 1},
@@ -219,6 +220,8 @@ void TableCheck::Amounts(const DataNode& row) const {
       hasAmount = true;
       if (amount->IsText() && !IsAmount(amount->text))
         row.Complain(fmt::format("{}{} \"{}\" is no whole amount", count, slot, amount->text));
+      if (goods && *goods != CurrencyType::None && amount->text.find_first_not_of('0') == std::string_view::npos)
+        row.Complain(fmt::format("{}{} is {}: it gives nothing", count, slot, amount->text));
       if (!given.emplace(type, member.text).second) row.Complain(fmt::format("{} is given twice", member.text));
       if (goods == CurrencyType::Hero &&
           NamesOf(CharacterType{}).NameOf(std::atoi(std::string(amount->text).c_str())).empty())
@@ -320,12 +323,20 @@ void TableCheck::Battles() {
   }
 
   index = 0;
+  for (const HiddenBoxData& box : Table_Skill::Instance()->HiddenBox) {
+    if (box.Skill_Ratio_01 + box.Skill_Ratio_02 + box.Skill_Ratio_03 + box.Skill_Ratio_04 + box.Skill_Ratio_05 <= 0)
+      Complain("Table_Skill", "HiddenBox", index, "{} is empty: each Skill_Ratio is 0", box.ID);
+    ++index;
+  }
+
+  index = 0;
+  std::set<CurrencyType> dropped{CurrencyType::None};
   for (const MonsterData& monster : monsters.MonsterData) {
     const int row = index++;
     if (monster.Hp <= 0) Complain("Table_Monster", "MonsterData", row, "has no health");
-    if (monster.DropItemID01 != CurrencyType::None &&
+    if (dropped.insert(monster.DropItemID01).second &&
         !Table_Food::Instance()->GetFoodData_Ingredient(monster.DropItemID01))
-      Complain("Table_Monster", "MonsterData", row, "no food needs {}", Name(monster.DropItemID01));
+      Complain("Table_Food", "FoodData", "no food needs {}, which monsters drop", Name(monster.DropItemID01));
   }
 
   std::set<MonsterType> met;
@@ -359,6 +370,7 @@ void TableCheck::Heroes() {
   for (const CharacterData& hero : heroes.CharacterData) {
     const int row = index++;
     if (hero.AttackDelay <= 0) Complain("Table_Character", "CharacterData", row, "never attacks");
+    if (hero.Damage <= 0) Complain("Table_Character", "CharacterData", row, "does no damage");
     if (hero.Type == AttributeType::None) Complain("Table_Character", "CharacterData", row, "has no element");
     const auto* awakenings = heroes.GetCharacterAwakeAbilityData(hero.CharacterType);
     if (const int count = awakenings ? int(awakenings->size()) : 0; count != heroes.GetMaxAwakeLevel(hero.Tier))
@@ -408,7 +420,8 @@ void TableCheck::Heroes() {
 void TableCheck::Progress() {
   const Table_Level& levels = *Table_Level::Instance();
   if (levels.Level.size() != levels.LevelReward.size())
-    Complain("Table_Level", "LevelReward", "every level needs a row");
+    Complain("Table_Level", "LevelReward", "has {} rows, but there are {} levels", levels.LevelReward.size(),
+             levels.Level.size());
 
   const Table_Talent& talents = *Table_Talent::Instance();
   for (const TalentUpgradeType talent :
@@ -447,6 +460,14 @@ void TableCheck::Progress() {
       }
   }
   int index = 0;
+  const TableAchievementData* before = nullptr;
+  for (const TableAchievementData& row : achievements.Common) {
+    if (before && before->AchieveCategory == row.AchieveCategory && row.Step > before->Step && row.Goal <= before->Goal)
+      Complain("Table_Achievement", "Common", index, "is reached before the step above it");
+    before = &row;
+    ++index;
+  }
+  index = 0;
   for (const TableAchievementData& row : achievements.Chapter) {
     if (row.AchieveCategory == UserEventType::FoodRecipe && !Parse<CurrencyType>("Food_" + row.GoalCount))
       Complain("Table_Achievement", "Chapter", index, "there is no food {}", row.GoalCount);
@@ -471,6 +492,8 @@ void TableCheck::Progress() {
     if (Function::GetIngredient(food.FoodID) != food.ReqType ||
         !Table_Food::Instance()->GetIngredientData(food.ReqType))
       Complain("Table_Food", "FoodData", index, "should need the ingredient of its own number");
+    if (food.PriceType != CurrencyType::Gold || food.Price < 1)
+      Complain("Table_Food", "FoodData", index, "{} should be sold for some Gold", Name(food.FoodID));
     if (food.Chapter != chapterOf(food.FoodID))
       Complain("Table_Food", "FoodData", index, "{} belongs to chapter {}", Name(food.FoodID), chapterOf(food.FoodID));
     ++index;
@@ -599,7 +622,8 @@ void TableCheck::Relics() {
   index = 0;
   for (const TableRelicItemData& relic : relics.RelicInfo) {
     if (const int level = WeakerEvolved(relic))
-      Complain("Table_Relic", "RelicInfo", index, "gets weaker by evolving at level {}", level);
+      Complain("Table_Relic", "RelicInfo", index,
+               "is stronger at level {} than after evolving: raise the next tier, too", level);
     ++index;
   }
   for (const UpgradeAbilityType ability :
@@ -681,10 +705,9 @@ void CheckConfig() {
   const std::pair<bool, const char*> needs[] = {
       {config.InstallMailReward.RewardList.empty(), "InstallMailReward: a new mailbox needs one"},
       {config.DailyEnergyMailRewards.empty(), "DailyEnergyMailRewards: there are none"},
-      {config.DefaultStaffSpeed <= 0, "DefaultStaffSpeed: the staff stands still"},
-      {config.DefaultCustomerSpeed <= 0, "DefaultCustomerSpeed: customers stand still"},
+      {config.DefaultStaffSpeed <= 0, "DefaultStaffSpeed: is missing"},
+      {config.DefaultCustomerSpeed <= 0, "DefaultCustomerSpeed: is missing"},
       {config.DefaultCustomerEntranceWaitTime.y <= 0, "DefaultCustomerEntranceWaitTime: is missing"},
-      {config.OfflineSecondsPerDish < 1, "OfflineSecondsPerDish: a night would sell all there is"},
       {config.HeroStoneInfo.currenyValue <= 0, "HeroStoneInfo: changing the stone has no price"},
       {config.SpeedUpOpenStageTypeList.empty(), "SpeedUpOpenStageTypeList: the button for speed never shows"},
       {config.AutoCollectStageTypeList.empty(), "AutoCollectStageTypeList: the button for collecting never shows"},

@@ -89,6 +89,12 @@ void CheckNames(const DataNode& node, const std::string& path) {
   }
   if (node.key == "films" && node.Count() == 0)
     node.Complain("at least one film is needed: the next advert has nothing to show");
+  for (const DataNode& inner : node) {
+    const Place place(path, inner.line);
+    if (node.key == "films") File("film", std::string(inner.text));
+    if (node.key == "customerNoList" && !FindFigure(fmt::format("figure/Visitor_{}", inner.text)))
+      LogError("there is no guest {}: they are the pictures \"figure/Visitor_...\"", inner.text);
+  }
   if (const DataNode* layer = node.Find("layer")) CheckLayer(*layer, node.key.ends_with("Collider"));
   for (const auto& [key, check] : kNames)
     if (node.key == key && node.IsText() && !node.text.empty()) {
@@ -100,7 +106,7 @@ void CheckNames(const DataNode& node, const std::string& path) {
 
 // The program makes these names out of ids.
 std::vector<std::string> WantedTemplates() {
-  std::vector<std::string> names;
+  std::vector<std::string> names{"scenes/DontDestroyScene", "scenes/Common", "scenes/InGame", "scenes/OutGame"};
   for (const auto& effect : NamesOf(EffectType{}).Entries())  // nothing spreads currency or lets items fly
     if (effect.name != "None" && effect.name != "Resource_Spread" && effect.name != "Resource_ItemFly")
       names.push_back(fmt::format("effects/{}", effect.name));

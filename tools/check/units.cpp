@@ -20,7 +20,7 @@ const std::vector<std::string_view> kOtherAbilities{"Skill_CoolTime", "Skill_Dur
 
 // What designers mistake. Numbers of skills are judged by what reads them (skills.cpp).
 const struct {
-  std::string_view table, list;  // "": the table itself is the row
+  std::string_view table, list;
   std::vector<std::string_view> columns;
   Unit unit;
   std::vector<std::string_view> but = {};  // rows with a name that begins so have a unit of their own
@@ -28,6 +28,7 @@ const struct {
     {"Table_Skill", "SkillData", {"CoolTime"}, moment},
     {"Table_Skill", "PassiveSkillData", {"Lv01", "Lv02", "Lv03", "Lv04"}, percent, {"Passive_HPRegenerationUp"}},
     {"Table_Character", "CharacterData", {"AttackDelay"}, moment},
+    {"Table_Character", "CharacterData", {"Damage"}, {"health, from 1 to 200 a blow", 1, 200}},
     {"Table_Character", "CharacterData", {"Support"}, percent},
     {"Table_Character", "CharacterUpgradeDamageData", {"DamageUp"}, percent},
     {"Table_Character", "CharacterInfusionData", {"DamageUp"}, percent},
@@ -35,12 +36,11 @@ const struct {
     {"Table_Monster", "MonsterData", {"AttackDelay"}, moment},
     {"Table_Monster", "MonsterData", {"Defense"}, percent},
     {"Table_Relic", "RelicInfo", {"Rate"}, percent, kOtherAbilities},
+    {"Table_Relic", "RelicInfo", {"DefaultRate"}, {"percent a level, 20 at most", 0.001, 20}},
     {"Table_Talent", "TalentData", {"DamageValue", "HPValue", "FoodValue"}, percent},
     {"Table_Dungeon", "DungeonData_Tower", {"ResistValue1", "ResistValue2", "ResistValue3", "ResistValue4"}, percent},
     {"Table_Shop", "ShopPackageData", {"Period", "Cooltime"}, span},
     {"Table_Shop", "ShopPriceData", {"Discount"}, percent},
-    {"GameConfigManager", "", {"DefaultOrderTime", "DefaultCookTime", "DefaultEatTime"}, moment},
-    {"GameConfigManager", "", {"DefaultCriticalChance", "DefaultCriticalDamage"}, percent},
 };
 
 void CheckRow(const DataNode& row, std::string_view column, const Unit& unit,
@@ -91,12 +91,7 @@ void TableCheck::Units() {
     if (file && file->Root())
       for (const DataNode& list : *file->Root()) CheckProportions(list);
   for (const auto& [table, list, columns, unit, but] : kUnits)
-    for (const std::string_view column : columns) {
-      if (list.empty()) {
-        if (const auto& file = files_[std::string(table)]; file && file->Root())
-          CheckRow(*file->Root(), column, unit, but);
-      } else if (const DataNode* rows = List(table, list)) {
-        for (const DataNode& row : *rows) CheckRow(row, column, unit, but);
-      }
-    }
+    if (const DataNode* rows = List(table, list))
+      for (const DataNode& row : *rows)
+        for (const std::string_view column : columns) CheckRow(row, column, unit, but);
 }

@@ -19,7 +19,11 @@ std::optional<Vec2> Film::PixelOf(const std::string& place) {
   Vec2 pixel;
   char comma = 0;
   std::istringstream numbers(place);
-  if (numbers >> pixel.x >> comma >> pixel.y && comma == ',') return Vec2{pixel.x, Screen::Get().size.y - pixel.y};
+  if (numbers >> pixel.x >> comma >> pixel.y && comma == ',') {
+    const Vec2 size = Screen::Get().size;
+    const bool isSeen = pixel.x >= 0 && pixel.y >= 0 && pixel.x <= size.x && pixel.y <= size.y;
+    return isSeen ? std::optional(Vec2{pixel.x, size.y - pixel.y}) : std::nullopt;
+  }
   const std::vector<Canvas*>& canvases = Canvas::All();
   for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas)
     if (const Box* box = (*canvas)->Owner().Find<Box>(place); box && box->Owner().IsShown())

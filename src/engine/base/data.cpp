@@ -109,7 +109,8 @@ struct DataBuilder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, DataBuilder
 
 namespace {
 constexpr std::string_view commaMissing = "a comma is missing at the end, or a bracket",
-                           quoteMissing = "a text has no quotation mark at its end";
+                           quoteMissing = "a text has no quotation mark at its end",
+                           byteOrderMark = "\xef\xbb\xbf";  // some editors begin with it
 
 // Where the last word before a place ends: blanks and comments are none.
 size_t EndOfWords(std::string_view text, size_t before) {
@@ -142,11 +143,15 @@ bool HasOpenText(std::string_view line) {
 
 std::string_view Explain(rapidjson::ParseErrorCode fault, std::string_view there) {
   const bool isOpen = there.substr(0, 2).find('\n') != std::string_view::npos;  // a text ends with its line
+  const char sign = there.empty() ? '\0' : there[0];
+  if (sign == '\'' || there.starts_with("\u201c") || there.starts_with("\u201d"))
+    return "only straight double quotation marks count, as in \"name\"";
   switch (fault) {
     case rapidjson::kParseErrorDocumentEmpty: return "the file is empty";
     case rapidjson::kParseErrorDocumentRootNotSingular:
       return "the file should end before this: is there a bracket too many above?";
     case rapidjson::kParseErrorObjectMissName:
+      if (std::isdigit(static_cast<unsigned char>(sign))) return "a number has a point, and no comma: 0.5";
       return "a name in quotation marks should stand here, as in \"name\": is there a comma or a bracket too many?";
     case rapidjson::kParseErrorObjectMissColon: return "a colon is missing between a name and its value";
     case rapidjson::kParseErrorObjectMissCommaOrCurlyBracket:
@@ -158,10 +163,20 @@ std::string_view Explain(rapidjson::ParseErrorCode fault, std::string_view there
     case rapidjson::kParseErrorStringUnicodeSurrogateInvalid:
     case rapidjson::kParseErrorStringEscapeInvalid:
       if (isOpen) return quoteMissing;
+      if (sign == '\t') return "a text has a tab in it: take a blank, or write \\t";
       return "a \\ in a text begins something special, as \\n for a new line: for the sign itself write \\\\";
     case rapidjson::kParseErrorTermination: return "too many brackets stand in each other";
     default: return "this is neither a number nor a text in quotation marks";
   }
+}
+
+// The reader stumbles behind a quotation mark that is missing, or one too many.
+std::string_view LookBack(std::string_view text, size_t at, std::string_view message) {
+  const size_t begin = at == 0 ? 0 : text.rfind('\n', at - 1) + 1;
+  if (HasOpenText(text.substr(begin, text.find('\n', at) - begin))) return quoteMissing;
+  const bool isInText = message == commaMissing && at > 0 && at < text.size() && text[at - 1] == '"' &&
+                        !std::isspace(static_cast<unsigned char>(text[at]));
+  return isInText ? "a text ends too early: a quotation mark in it is written \\\"" : message;
 }
 }  // namespace
 
@@ -193,14 +208,14 @@ bool DataFile::Read(std::string text, Fault& fault) {
 std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, DataStyle style) {
   auto file = std::make_unique<DataFile>();
   file->name_ = std::move(name);
+  if (text.starts_with(byteOrderMark)) text.replace(0, byteOrderMark.size(), byteOrderMark.size(), ' ');
   constexpr int mostErrors = 20;
   for (int errors = 0; errors < mostErrors; ++errors) {
     Fault fault;
     if (file->Read(text, fault) || style == DataStyle::Save) break;
     const size_t at = std::min(fault.at, text.size());
     const auto lineOf = [&](size_t place) { return 1 + std::count(text.begin(), text.begin() + long(place), '\n'); };
-    const size_t begin = at == 0 ? 0 : text.rfind('\n', at - 1) + 1;
-    if (HasOpenText(std::string_view(text).substr(begin, text.find('\n', at) - begin))) fault.message = quoteMissing;
+    fault.message = std::string(LookBack(text, at, fault.message));
     const bool lacksComma = fault.message == commaMissing;
     const size_t end = text.find_last_not_of(" \n\r\t") + 1, last = lacksComma ? EndOfWords(text, at) : at;
     if (errors == 0) {  // the others may only follow from it
@@ -229,11 +244,12 @@ std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, Da
 
 std::unique_ptr<DataFile> DataFile::Load(const std::string& path) {
   std::ifstream stream(path, std::ios::binary);
-  std::ostringstream text;
-  if (!stream || !(text << stream.rdbuf())) {
-    LogError("{}: the file can't be opened", path);
+  if (!stream) {
+    LogError("{}:1: the file can't be opened", path);
     return nullptr;
   }
+  std::ostringstream text;
+  text << stream.rdbuf();  // which counts an empty file as a failure: Parse says what is wrong with it
   return Parse(text.str(), path);
 }
 

@@ -468,7 +468,10 @@ class Composer {
     for (std::string_view rest = text.substr(end); !rest.empty();) {
       const char sign = rest[0];
       const size_t stop = std::min(rest.find_first_of("*+@", 1), rest.size());
-      const float amount = float(std::atof(std::string(rest.substr(1, stop - 1)).c_str()));
+      const std::string digits(rest.substr(1, stop - 1));
+      char* after = nullptr;
+      const float amount = std::strtof(digits.c_str(), &after);
+      if (digits.empty() || *after) node.Complain(fmt::format("\"{}\" is no number", digits));
       rest.remove_prefix(stop);
       const uint8_t alpha = color.a;
       if (sign == '*')

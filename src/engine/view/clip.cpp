@@ -127,7 +127,8 @@ Clip& FindClip(std::string_view name);
 // Takes over the tracks and events of the clips that this one plays: a player then needs to know only one.
 void TakeOverClips(Clip& clip) {
   static std::vector<const Clip*> open;
-  if (std::count(open.begin(), open.end(), &clip)) return LogError("{}: the clip plays itself", FileOf(clip.name));
+  if (std::count(open.begin(), open.end(), &clip))
+    return LogError("{}: \"{}\" plays itself", FileOf(clip.name), clip.name);
   const auto plays = [](const ClipTrack& track) { return !track.clip.empty(); };
   if (std::none_of(clip.tracks.begin(), clip.tracks.end(), plays)) return;
   open.push_back(&clip);

@@ -1,4 +1,4 @@
-// Which numbers make sense in clips, particles, texts and widgets.
+// Which numbers make sense in clips, particles, texts, widgets and ways.
 #include "engine/base/ranges.h"
 
 #include "engine/view/clip.h"
@@ -6,10 +6,13 @@
 #include "engine/view/visual.h"
 #include "engine/view/widgets/list.h"
 #include "engine/view/widgets/widget.h"
+#include "engine/world/path.h"
 
 namespace {
 constexpr double minute = 60;  // in seconds, as all times
 }
+
+RANGES(PathGrid, {"cell", 0.05, 10})
 
 RANGES(ClipEvent, {"time", 0, minute})
 RANGES(ClipTrack, {"delay", 0, minute})

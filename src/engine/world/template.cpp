@@ -28,7 +28,7 @@ class TemplateBuilder {
 
   // Lays what a data node says over a template node: an empty one, or one taken in by `use`.
   static void Read(Node& node, const DataNode& data) {
-    if (!data.IsMap()) return data.Complain("expected a node: {...}");
+    if (!data.IsMap()) return data.Complain("something in braces should stand here: {...}");
     if (const DataNode* use = data.Find("use")) {
       const Template* base = use->IsText() ? Template::Load(use->text) : nullptr;
       if (base && !base->root_) base = nullptr;  // it is being read: it uses itself
