@@ -81,9 +81,10 @@ SAMPLE(FightNight) {
 
 // All legends: each has a finisher beside the field.
 SAMPLE(BattleFinishers) {
-  InGameStage& stage = BuildScreen(world, {}, {.stageNo = 4});
+  const std::vector<CharacterType> legends = {Yukionna, Rose, Hades};
+  InGameStage& stage = BuildScreen(world, {.deck = legends}, {.stageNo = 4});
   ClosePopup("UIPopup_SkillSelect");
-  for (const CharacterType legend : {Yukionna, Rose, Hades}) stage.Board->GenerateCharacter(legend, 1);
+  for (const CharacterType legend : legends) stage.Board->GenerateCharacter(legend, 1);
 }
 
 // A level has come: two equal heroes stand there already.

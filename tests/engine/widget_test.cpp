@@ -2,8 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include <sstream>
+
 #include "allocations.h"
 #include "engine/base/log.h"
+#include "engine/view/kept_keys.h"
 #include "engine/view/visual.h"
 #include "engine/view/widgets/list.h"
 #include "engine/view/widgets/slider.h"
@@ -889,4 +892,45 @@ TEST_F(InputTest, ATextFieldTakesWholeLetters) {
   EXPECT_EQ(ends, 2);
   field.SetText("");
   EXPECT_TRUE(page.Find("hint")->IsShown());
+}
+
+TEST(KeptKeys, WhatAnInputMethodHasNoUseForIsFound) {
+  // Each key in the order of its events. ^: the display tells of it, v: it is heard, =: what is composed now, +: this
+  // is finished text.
+  struct Case {
+    std::string_view what;
+    std::vector<std::string_view> keys;
+    std::string found;  // < is the key that deletes
+  };
+  const Case cases[] = {
+      {"without an input method", {"^1 v +1", "^< v", "^? v +a"}, ""},
+      {"a digit after a syllable, which it finishes", {"^? =ㄱ", "^? =가", "^1 = +가 =", "^2 ="}, "12"},
+      {"a syllable is taken apart, and then the one before it goes",
+       {"^? =ㄱ", "^? =가", "^< =ㄱ", "^< =", "^< ="},
+       "<"},
+      {"letters and what switches the method", {"^? =", "^? =ㅁ", "^? =ㅁ"}, ""},
+      {"a digit that chooses one of several words", {"^? =ni", "^1 = +你"}, ""},
+  };
+  for (const Case& c : cases) {
+    KeptKeys kept;
+    std::string found;
+    for (const std::string_view events : c.keys) {
+      std::istringstream words{std::string(events)};
+      for (std::string word; words >> word;) {
+        SDL_Event event{};
+        const std::string text = word.substr(1);
+        if (word[0] == '^') {
+          kept.Pressed(text == "<" ? int(SDLK_BACKSPACE) : text == "?" ? 0 : int(text[0]));
+          continue;
+        }
+        event.type = word[0] == 'v' ? SDL_KEYDOWN : word[0] == '=' ? SDL_TEXTEDITING : SDL_TEXTINPUT;
+        if (event.type == SDL_TEXTEDITING) text.copy(event.edit.text, text.size());
+        if (event.type == SDL_TEXTINPUT) text.copy(event.text.text, text.size());
+        kept.Hear(event);
+      }
+      for (const SDL_Event& lost : kept.Take())
+        found += lost.type == SDL_TEXTINPUT ? lost.text.text : lost.key.keysym.sym == SDLK_BACKSPACE ? "<" : "?";
+    }
+    EXPECT_EQ(found, c.found) << c.what;
+  }
 }

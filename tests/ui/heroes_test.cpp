@@ -253,7 +253,7 @@ TEST_F(Heroes, ADoubleTapIsOneStep) {
   EXPECT_EQ(button.pressedPicture, "ui/button-pressed");
   tap();
   const auto shakes = [&](const char* cost) {
-    const ClipPlayer* player = UIPopup_HeroUpgrade_Level::Instance()->Owner().Find(cost)->Get<ClipPlayer>();
+    const ClipPlayer* player = world.Root().Find(cost)->Get<ClipPlayer>();
     return player && player->IsPlaying();
   };
   EXPECT_TRUE(shakes("money"));
@@ -263,6 +263,13 @@ TEST_F(Heroes, ADoubleTapIsOneStep) {
   tap();
   EXPECT_FALSE(IsShown("go_EnableButton"));
   EXPECT_FALSE(IsShown("power/go_Next"));
+
+  ClosePopup("UIPopup_HeroUpgrade_Level");
+  Grow(Archer, 5, 0, 0, 0);
+  UIPopup_HeroUpgrade_Awake::Open(Archer);
+  world.Step(0.5);
+  tap();
+  EXPECT_TRUE(shakes("stones"));  // his cards
 }
 
 TEST_F(Heroes, ATapSkipsTheCelebration) {

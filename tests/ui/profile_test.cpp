@@ -208,6 +208,9 @@ TEST_F(Profile, NamesAreChecked) {
     Input::Get().PostText(typed);
     world.Step(0.1);
     EXPECT_EQ(field.Text(), seen);
+    if (const Box* notice = world.Root().Find<Box>("UIPopup_GeneralNotify/BG")) {
+      EXPECT_GT(notice->CanvasArea().min.y, Box::Of(field.Owner())->CanvasArea().max.y) << typed;  // he sees it all
+    }
     EXPECT_EQ(TakeNotice() != "", isRefused) << typed;
   }
   Input::Get().PostComposition("´");

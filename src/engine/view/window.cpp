@@ -282,8 +282,15 @@ void Window::FollowFocus() {
     SDL_SetTextInputRect(&area);
   }
   const bool hasTaken = Input::Get().HasTakenComposition();
-  if (isTyping_ && (!focus || hasTaken)) SDL_StopTextInput(), isTyping_ = false;
-  if (focus && !std::exchange(isTyping_, true)) SDL_StartTextInput();
+  if (isTyping_ && (!focus || hasTaken)) {
+    SDL_StopTextInput();
+    keptKeys_.Stop();
+    isTyping_ = false;
+  }
+  if (focus && !std::exchange(isTyping_, true)) {
+    SDL_StartTextInput();
+    keptKeys_.Start();
+  }
 }
 
 bool Window::NextFrame() {
@@ -291,7 +298,11 @@ bool Window::NextFrame() {
   SDL_Event event;
   do {
     if (isMinimised_ && !closes_ && SDL_WaitEventTimeout(&event, 500)) Handle(event);
-    while (SDL_PollEvent(&event)) Handle(event);
+    while (SDL_PollEvent(&event)) {
+      keptKeys_.Hear(event);
+      Handle(event);
+    }
+    for (const SDL_Event& lost : keptKeys_.Take()) Handle(lost);
     closes_ |= isSentAway != 0;
     if (closes_ && !World::Current().hasQuit) World::Current().Quit();
     if (World::Current().hasQuit) return false;

@@ -17,6 +17,7 @@
 
 #include "engine/draw/painter_memory.h"
 #include "engine/draw/painter_screen.h"
+#include "engine/view/kept_keys.h"
 
 class World;
 struct SDL_Window;
@@ -50,6 +51,7 @@ class Window {
   std::unique_ptr<PaintTarget> target_;
   std::unique_ptr<ScreenPainter> painter_;
   std::vector<int64_t> fingers_;  // by the number that the game knows
+  KeptKeys keptKeys_;
   uint64_t lastFrame_ = 0;
   double seconds_ = 0, frameLength_ = 0, late_ = 0;
   double patience_ = 1e9;  // seconds that pictures which are missing may hold up the screen

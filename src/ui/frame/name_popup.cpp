@@ -4,11 +4,11 @@
 
 #include "foundation/values/player_names.h"
 #include "tables/language.h"
+#include "ui/frame/dialogs.h"
 
 void NamePopup::Initialize() {
   txt_InputField->filter = CleanTypedPlayerName;
-  Listen(txt_InputField->refused,
-         [] { ShowNotice(Table_Language::Instance()->GetLanguage("Desc_ChangeName_Caution_02")); });
+  Listen(txt_InputField->refused, [this] { Tell("Desc_ChangeName_Caution_02"); });
   Listen(txt_InputField->ended, [this] { isTyped_ = true; });
 }
 
@@ -29,7 +29,13 @@ void NamePopup::Clean() {
 bool NamePopup::IsValidName(const std::string& name) {
   if (name.empty() || IsPlayerName(name)) return !name.empty();
   const bool isTooLong = TextField::Length(name) > longestPlayerName;
-  ShowNotice(
-      Table_Language::Instance()->GetLanguage(isTooLong ? "Desc_ChangeName_Caution_01" : "Desc_ChangeName_Caution_02"));
+  Tell(isTooLong ? "Desc_ChangeName_Caution_01" : "Desc_ChangeName_Caution_02");
   return false;
+}
+
+// Above the field: what he types is to be seen.
+void NamePopup::Tell(std::string_view reason) const {
+  constexpr float halfANotice = 67;
+  const float height = Box::Of(txt_InputField->Owner())->CanvasArea().max.y + halfANotice;
+  UIPopup_GeneralNotify::Open(Table_Language::Instance()->GetLanguage(reason), 0.5f + height / Canvas::Size().y);
 }

@@ -16,6 +16,7 @@ class NamePopup : public IUIPopup {
 
  private:
   void Clean();
+  void Tell(std::string_view reason) const;
   WIDGET(Button, go_Change)
   bool isTyped_ = false;
 };

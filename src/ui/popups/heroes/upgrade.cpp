@@ -104,7 +104,6 @@ void HeroUpgradePopup::ShowAwakening(const CharacterData& row, const HeroLevels&
   if (!canGrow) return;
   stones->ShowCards(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType),
                     Table_Character::Instance()->GetAwakeNeedCardCount(row.Tier, levels.awakening));
-  go_EnableButton->Get<Button>()->SetEnabled(stones->IsEnough());
 }
 
 void HeroUpgradePopup::ShowInfusion(const CharacterData& row, const HeroLevels& levels) {

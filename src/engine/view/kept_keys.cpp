@@ -1,0 +1,75 @@
+#include "engine/view/kept_keys.h"
+
+#include <SDL2/SDL.h>
+#include <SDL2/SDL_syswm.h>
+#include <dlfcn.h>
+
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+#ifdef SDL_VIDEO_DRIVER_X11
+#include <X11/Xutil.h>
+#include <X11/keysym.h>
+
+namespace {
+// The keys that a text field needs; 0 for all others.
+SDL_Keycode KeyOf(XKeyEvent event) {
+  static const auto look = reinterpret_cast<decltype(&XLookupString)>(dlsym(RTLD_DEFAULT, "XLookupString"));
+  char text[8] = {};
+  KeySym symbol = 0;
+  if (!look || event.state & (ControlMask | Mod1Mask)) return 0;
+  if (look(&event, text, sizeof text, &symbol, nullptr) == 1 && *text >= '0' && *text <= '9') return *text;
+  switch (symbol) {
+    case XK_BackSpace: return SDLK_BACKSPACE;
+    case XK_Delete: return SDLK_DELETE;
+    case XK_Left: return SDLK_LEFT;
+    case XK_Right: return SDLK_RIGHT;
+    case XK_Home: return SDLK_HOME;
+    case XK_End: return SDLK_END;
+    case XK_Return: return SDLK_RETURN;
+    case XK_KP_Enter: return SDLK_KP_ENTER;
+    case XK_Escape: return SDLK_ESCAPE;
+    default: return 0;
+  }
+}
+}  // namespace
+#endif
+
+void KeptKeys::Start() {
+  *this = {};
+  const char* method = std::getenv("XMODIFIERS");
+  if (method && std::strstr(method, "@im=ibus")) SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+}
+
+void KeptKeys::Stop() { SDL_EventState(SDL_SYSWMEVENT, SDL_DISABLE); }
+
+void KeptKeys::Hear(const SDL_Event& event) {
+  if (event.type == SDL_KEYDOWN && !pressed_.empty()) pressed_.pop_back();
+  if (event.type == SDL_TEXTEDITING) composing_ = event.edit.text;
+  if (event.type == SDL_TEXTINPUT) finished_ += event.text.text;
+#ifdef SDL_VIDEO_DRIVER_X11
+  if (event.type != SDL_SYSWMEVENT || event.syswm.msg->subsystem != SDL_SYSWM_X11) return;
+  if (const XEvent& told = event.syswm.msg->msg.x11.event; told.type == KeyPress) Pressed(KeyOf(told.xkey));
+#endif
+}
+
+void KeptKeys::Pressed(SDL_Keycode key) { pressed_.push_back(key); }
+
+// It had a use for a key that changed what it composes. Else it finishes that as it stands, and sends the key back.
+std::vector<SDL_Event> KeptKeys::Take() {
+  const std::string before = std::exchange(before_, composing_), finished = std::exchange(finished_, {});
+  std::vector<SDL_Event> lost;
+  for (const SDL_Keycode key : std::exchange(pressed_, {})) {
+    if (key == 0 || !composing_.empty() || finished != before) continue;
+    SDL_Event event{};
+    const bool isDigit = key >= '0' && key <= '9';
+    event.type = isDigit ? SDL_TEXTINPUT : SDL_KEYDOWN;
+    if (isDigit)
+      event.text.text[0] = char(key);
+    else
+      event.key.keysym.sym = key;
+    lost.push_back(event);
+  }
+  return lost;
+}
