@@ -10,6 +10,7 @@
 #include "tutorial/conditions.h"
 #include "tutorial/ui_tutorial.h"
 #include "ui/pages/heroes/collection.h"
+#include "ui/popups/heroes/hero_change.h"
 #include "ui/popups/heroes/hero_info.h"
 
 POPUP(UIPopup_Tutorial)
@@ -82,7 +83,8 @@ bool Meet(const Rect& a, const Rect& b) {
   return a.min.x < b.max.x && b.min.x < a.max.x && a.min.y < b.max.y && b.min.y < a.max.y;
 }
 
-// What one wants to watch or look up meanwhile: the guests at their tables, the team, and the hero whose card is open.
+// What one wants to watch or look up meanwhile: the guests at their tables, the team, and the hero whose card
+// is open or who wants a place.
 std::vector<Rect> WorthSeeing() {
   std::vector<Rect> seen;
   const auto add = [&seen](const Object* widget) {  // she may cover its lower third
@@ -91,6 +93,12 @@ std::vector<Rect> WorthSeeing() {
     area.min.y += area.Size().y * 0.36f;
     seen.push_back(area);
   };
+  if (const UIPopup_HeroChange* page = UIPopup_HeroChange::Instance()) {
+    Rect hero = Box::Of(*page->Owner().Find("Screen/Stage"))->CanvasArea();
+    hero.max.y = std::min(hero.max.y, hero.min.y + 880);  // as tall as he gets; above him she has room in tall windows
+    hero.min.y += hero.Size().y * 0.45f;
+    return {hero};
+  }
   if (const UIPopup_HeroInfo* card = UIPopup_HeroInfo::Instance()) {
     add(card->Owner().Find("item/Top"));
     return seen;

@@ -130,7 +130,7 @@ TEST(Assets, SlipsAreFound) {
       {"../tools/balance/curves.json", "\"newcomers\"", "\"newcomer\"", "did you mean \"newcomers\"?"},
       {"../tools/balance/curves.json", "\"heroLevels\": ", "\"heroLevels\": 9", "it goes from 1 to 50"},
       {"../tools/balance/curves.json", "\"course\": \"siege\"", "\"course\": \"seige\"", "did you mean \"siege\"?"},
-      {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-13\": 0.8", "there is no stage \"2-13\""},
+      {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-13\": 0.8, ", "there is no stage \"2-13\""},
   };
   const std::vector<Slip> senseless{
       {"tables/Table_Level.json", "{\"Level\": 7, \"RewardType01\"", "{\"Level\": 77, \"RewardType01\"",
@@ -307,7 +307,7 @@ TEST(Assets, ToolsWriteAllOrNothing) {
       {"../tools/balance/curves.json", "\"heroLevels\": ", "\"heroLevels\": 9", "balance", "it goes from 1 to 50"},
       {"../tools/balance/curves.json", "\"health\": {\"first\": ", "\"health\": {\"first\": 0.0000", "balance",
        "with these knobs a monster"},
-      {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-3\": 0.8, \"2-3\": 0.9", "balance",
+      {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-3\": 0.8, \"2-3\": 0.9, ", "balance",
        "\"2-3\" stands there already"},
       {"tables/Table_Level.json", "\"Level\": [", "\"Levels\": [", "balance", "has no list \"Level\""},
       {"tables/Table_Monster.json", "\"Hp\": ", "\"Hp\": 9", "balance", "Hp was 9", true},
@@ -316,7 +316,7 @@ TEST(Assets, ToolsWriteAllOrNothing) {
       {"tables/Table_Monster.json", "\"Hp\": ", "\"Hp\": 9", "pack host 2", "turn its knob"},
       {"tables/Table_Tips.json", "\"ID\"", "\"ID\"", "balance --reach foo folder", "needs a stage such as 3-1"},
       {"tables/Table_Tips.json", "\"ID\"", "\"ID\"", "pack host 2", "19 tables", true},
-      {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-3\": 0.8", "balance", "1 of 8 tables written",
+      {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-3\": 0.8, ", "balance", "1 of 8 tables written",
        true},
   };
   Workshop workshop;

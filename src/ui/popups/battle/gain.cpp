@@ -14,13 +14,14 @@ std::string GoldText(const BigInteger& gold) {
                     Table_Language::Instance()->GetLanguage("CurrencyName_Gold"));
 }
 
-// A higher level takes the place of the one before: "15 → 30".
+// A higher level takes the place of the one before: "15 → 30", on one line.
 static std::string ValueText(const LevelUpDataInfo& skill) {
   const PassiveSkillData* row = Table_Skill::Instance()->GetPassiveSkillData(skill.Skill);
   if (!row) return "0";
   const std::string value = FormatText("{0}", row->GetValue(skill.Level));
   const bool worksOnce = skill.Skill == PassiveSkillType::Passive_HPRecovery;
-  return skill.Level > 1 && !worksOnce ? FormatText("{0} → {1}", row->GetValue(skill.Level - 1), value) : value;
+  return skill.Level > 1 && !worksOnce ? FormatText("{0}\u00a0→\u00a0{1}", row->GetValue(skill.Level - 1), value)
+                                       : value;
 }
 
 void UIBattleGain::SetItem(const ::LevelUpDataInfo& info) {
