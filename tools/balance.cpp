@@ -9,6 +9,7 @@
 #include "tools/balance/bot_game.h"
 #include "tools/balance/figures.h"
 #include "tools/balance/heroes.h"
+#include "tools/balance/knobs.h"
 #include "tools/balance/life.h"
 #include "tools/balance/tables.h"
 #include "tools/check/check.h"

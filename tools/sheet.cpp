@@ -71,14 +71,14 @@ Options ReadOptions(int count, char** arguments) {
 }
 
 // What is drawn where, in units of art from the upper left.
-struct Place {
+struct Placed {
   const Picture* picture;
   Vec2 corner;
   float time = 0;
 };
 
-std::vector<Place> Arrange(const Options& options, const Clip* clip, Vec2& size) {
-  std::vector<Place> places;
+std::vector<Placed> Arrange(const Options& options, const Clip* clip, Vec2& size) {
+  std::vector<Placed> places;
   const float gap = 4;
   Vec2 at{gap, gap};
   float row = 0;
@@ -104,14 +104,14 @@ int main(int count, char** arguments) {
   const Options options = ReadOptions(count, arguments);
   const Clip* clip = options.clip.empty() ? nullptr : &Clip::Load(options.clip);
   Vec2 size;
-  const std::vector<Place> places = Arrange(options, clip, size);
+  const std::vector<Placed> places = Arrange(options, clip, size);
   size = {std::ceil(size.x * options.scale), std::ceil(size.y * options.scale)};
   faults.EndIfAny();
   CheckPictureSize(double(size.x), double(size.y));
 
   World world;
   std::vector<Figure*> figures;
-  for (const Place& place : places) {
+  for (const Placed& place : places) {
     if (!clip) break;
     const Vec2 feet =
         place.corner + place.picture->Size().Times({place.picture->Pivot().x, 1 - place.picture->Pivot().y});
@@ -128,7 +128,7 @@ int main(int count, char** arguments) {
         const float scale = options.scale * (clip ? 100 : 1);
         painter.SetView({scale, 0, 0, scale, {0, size.y}});
         for (const Figure* figure : figures) figure->Draw(painter);
-        for (const Place& place : places) {
+        for (const Placed& place : places) {
           if (clip) break;
           const Vec2 pivot = place.picture->Size().Times({place.picture->Pivot().x, 1 - place.picture->Pivot().y});
           painter.Draw(*place.picture, Matrix::Place({place.corner.x + pivot.x, -place.corner.y - pivot.y}, 0, {1, 1}));

@@ -123,15 +123,15 @@ TEST_F(Waves, ARushHourComesBeforeItsWave) {
 }
 
 TEST_F(Waves, AtTheEndNobodyChoosesInVainNorLosesABox) {
+  const int end = BeginEmpty().Info->Time;
   for (const bool isBossToCome : {true, false}) {
     std::vector<InGameStageSpawnInfoData> rows;
-    if (isBossToCome) rows.push_back({.Min = 1, .Sec = 59, .No = 501, .SpawnCount = 1, .SpawnRepeat = 1, .Boss = true});
+    if (isBossToCome) rows.push_back({.Sec = end - 1, .No = 501, .SpawnCount = 1, .SpawnRepeat = 1, .Boss = true});
     InGameStage& stage = BeginWith(rows);
-    ASSERT_EQ(stage.Info->Time, 120);
     int choices = 0, boxes = 0;
     const Subscription choice = stage.News.levelUp.Listen([&] { ++choices; });
     const Subscription box = stage.News.box.Listen([&] { ++boxes; });
-    stage.Time->CurrentTime = 118.2f;
+    stage.Time->CurrentTime = float(end) - 1.8f;
     stage.Exp->CurrentExp = stage.Exp->MaxExp;
     world.Step(0.1);
     EXPECT_EQ(choices, isBossToCome);

@@ -7,6 +7,7 @@
 #include "playerdata/owned/restaurant_data.h"
 #include "program.h"
 #include "restaurant/out_game_manager.h"
+#include "tables/progress.h"
 
 using testing::Contains;
 using testing::IsEmpty;
@@ -59,7 +60,7 @@ TEST_F(Program, ANewPlayerBeginsInTheBattle) {
 // Gold is there before the new level covers its counter, and the level's energy before the new dish does.
 TEST_F(Halves, PopupsWaitForWhatFlies) {
   ToBattle();
-  Owned().AddInGameRewardCurrency(CurrencyType::Exp, 12);
+  Owned().AddInGameRewardCurrency(CurrencyType::Exp, Table_Level::Instance()->Level[0].Exp);
   Owned().AddInGameRewardCurrency(CurrencyType::Gold, 5000);
   UserDataManager::UserRestaurantData.NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
   ToRestaurant();

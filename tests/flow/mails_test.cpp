@@ -3,6 +3,7 @@
 #include "foundation/runtime/popups.h"
 #include "net/norvane_service_info.h"
 #include "net/servers_in_memory.h"
+#include "tables/game_config_manager.h"
 
 namespace {
 TEST_F(Program, AServersMailIsClaimedInTheMailbox) {
@@ -23,7 +24,10 @@ TEST_F(Program, AServersMailIsClaimedInTheMailbox) {
     world->Frame(0.05);
     Store::Get().FlushAndWait();
   }
-  EXPECT_EQ(Owned().GetRealCurrency(CurrencyType::Gem) - before, 7200);  // 100 are of the game's own first mail
+  int gems = 7100;
+  for (const auto& gift : GameConfigManager::Instance()->InstallMailReward.RewardList)  // the game's own first mail
+    if (gift.RewardNo == int(CurrencyType::Gem)) gems += gift.RewardAmount;
+  EXPECT_EQ(Owned().GetRealCurrency(CurrencyType::Gem) - before, gems);
   EXPECT_FALSE(NorvaneServiceInfo::IsExistReceiveRewardMail());
   EXPECT_EQ(servers.server.database.Run("SELECT COUNT(*) FROM taken")[0][0], "2");
   Close();

@@ -8,6 +8,7 @@
 #include "restaurant/diner.h"
 #include "restaurant/out_game_manager.h"
 #include "restaurant/room_effects.h"
+#include "tables/progress.h"
 #include "ui/frame/dialogs.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/kit/amounts/bubbles.h"
@@ -200,7 +201,7 @@ TEST_F(MenusTest, ALockedPageSaysWhenItOpens) {
 TEST_F(MenusTest, TheExchangeCallsWhoCanPay) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
   const Object& dot = *UIOutGame_MenuPage_Main::Instance()->Owner().Find("Exchange/go_Noti");
-  for (const int stones : {0, 10}) {
+  for (const int stones : {0, 1000}) {
     for (const CurrencyType type : {CurrencyType::Gem, CurrencyType::HeroSoulStone_Normal}) Owned().ResetCurrency(type);
     Owned().AddCurrency(CurrencyType::HeroSoulStone_Normal, stones);
     EXPECT_EQ(dot.IsActive(), stones > 0);
@@ -210,7 +211,7 @@ TEST_F(MenusTest, TheExchangeCallsWhoCanPay) {
 TEST_F(MenusTest, LevelsComeBeforeDishes) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
   Session::Current().PrevGameStep = GameStep::InGame;
-  Owned().AddInGameRewardCurrency(CurrencyType::Exp, 10);
+  Owned().AddInGameRewardCurrency(CurrencyType::Exp, Table_Level::Instance()->Level[0].Exp);
   Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
   OutGameManager::Instance()->LoadProcessComplete();
   ASSERT_TRUE(StepUntil([] { return UIPopup_LevelUp::GetActive(); }, 10));
@@ -224,7 +225,7 @@ TEST_F(MenusTest, LevelsComeBeforeDishes) {
 TEST_F(MenusTest, LevelsThatWaitedComeBeforeDishes) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
   Session::Current().GameStep = GameStep::None;
-  UserDataManager::SetExp(10);
+  UserDataManager::SetExp(Table_Level::Instance()->Level[0].Exp);
   world.Step(0.1);
   Session::Current().GameStep = GameStep::OutGame;
   Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};

@@ -191,7 +191,7 @@ TEST_F(RoomTest, RelicsHelp) {
                                                                     UserEventType::RestaurantRevenue);
   };
   equip(UpgradeAbilityType::OG_Customer_DoublePay, 100);
-  ComeBack(400);  // 20 dishes
+  ComeBack(10 * GameConfigManager::Instance()->OfflineSecondsPerDish);  // at two fires
   EXPECT_EQ(Ingredients(), 80);
   EXPECT_EQ(sold(), 20);
   EXPECT_EQ(Wealth(), before + OnTables() / 2);

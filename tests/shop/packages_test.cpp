@@ -15,6 +15,7 @@
 #include "playerdata/rules/claims.h"
 #include "shop/daily_shop.h"
 #include "shop/purchases.h"
+#include "tables/shop.h"
 #include "tables/table_data_manager.h"
 
 using testing::Contains;
@@ -40,6 +41,11 @@ class Packages : public testing::Test {
     game.Start();
     Object& managers = game.world->Root();
     managers.Add<TableDataManager>().Load({});
+    for (TableShopPackageData& row : Table_Shop::Instance()->ShopPackageData) {
+      if (row.ShopID != Package + "recruit_01") continue;  // which these tests buy, whatever it costs today
+      row.Price = 300, row.BuyCount = 2, row.Cooltime = int(7 * TimeManager::Day);
+      row.RewardDictionary = {{HeroTicket_Silver, 20}, {HeroTicket_Gold, 2}};
+    }
     managers.Add<AdsManager>();
     managers.Add<InAppManager>();
   }
@@ -217,7 +223,7 @@ TEST_F(Packages, WhatLastsIsSoldOnce) {
   EXPECT_TRUE(BuyPackage(noAds));
   EXPECT_TRUE(stats.buyInApp);
   EXPECT_TRUE(Owned().IsObtainCurrency(RemoveAds));
-  EXPECT_EQ(Amount(Crystal), 20);
+  EXPECT_EQ(Amount(Crystal), *Table_Shop::Instance()->GetTableShopPackageData(noAds)->RewardDictionary.Find(Crystal));
   EXPECT_FALSE(BuyPackage(noAds));
 
   // A pass that got lost comes back, and a second one isn't granted again.

@@ -18,6 +18,7 @@
 #include "shop/packages.h"
 #include "tables/character.h"
 #include "tables/relic.h"
+#include "tables/shop.h"
 #include "tables/table_data_manager.h"
 
 using testing::Contains;
@@ -250,18 +251,19 @@ TEST_F(Purchases, NoTripOfTheClockBringsAnAdvertBack) {
   game.LoadComplete();
   SetAmount(Gem, 0);
   struct Move {
-    int days, daily, bells;  // gems of each day, and recruits that wait for two days
+    int days, gifts, bells;  // gems of each day, and recruits that wait for two days
   };
+  const BigInteger gems = Table().GetTableShopPriceData("Gem_01")->Reward;
   int bells = 0;
-  for (const auto& [days, daily, recruits] :
-       {Move{0, 20, 1}, {2, 40, 2}, {-2, 40, 2}, {2, 40, 2}, {-2, 40, 2}, {1, 60, 2}, {2, 80, 3}}) {
+  for (const auto& [days, gifts, recruits] :
+       {Move{0, 1, 1}, {2, 2, 2}, {-2, 2, 2}, {2, 2, 2}, {-2, 2, 2}, {1, 3, 2}, {2, 4, 3}}) {
     game.now += double(days) * TimeManager::Day;
     game.world->Step(2.1);
     BuyProduct("Gem_01", {});
     game.world->Step(2.1);
     BuyProduct("Hero_Gold_01", [&](const Purchase* won) { bells += won != nullptr; });
     game.world->Step(2.1);
-    EXPECT_EQ(Amount(Gem), daily) << days;
+    EXPECT_EQ(Amount(Gem), gems * gifts) << days;
     EXPECT_EQ(bells, recruits) << days;
     game.hooks.calls.clear();
   }
@@ -302,7 +304,7 @@ TEST_F(Purchases, AuditionsDrawByTheShownChances) {
 
 TEST_F(Purchases, AnAuditionTakesTwoOfThree) {
   SetAmount(HeroTicket_Crystal, 9);
-  SetAmount(Gem, 50);
+  SetAmount(Gem, Table().GetTableShopPriceData("Hero_Special_Retry")->Price.ToInt());
   ASSERT_TRUE(RerollSpecialRecruit());  // the first board is free
   auto& board = shop.HeroSpecialRecruitDataDictionary;
   const std::optional<SpecialRecruitPick> first = RecruitSpecial(3);

@@ -1,6 +1,8 @@
 // The screen of a battle and its popups, in a real battle that stands still until the player has chosen.
 #include "players/battle.h"
 
+#include <algorithm>
+
 #include "battle/board/board.h"
 #include "battle/board/drops.h"
 #include "battle/board/experience.h"
@@ -22,6 +24,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "samples/sample.h"
+#include "tables/shop.h"
 #include "tables/skill.h"
 #include "tests/ui/screen.h"
 #include "ui/kit/amounts/currency_cell.h"
@@ -322,7 +325,10 @@ TEST_F(BattlePopups, AnItemIsUsedIfThereIsOne) {
   HPController_Wall& wall = Stage().Wall->HP();
   wall.TakeDamage({}, wall.MaxHP * 0.1f);
   Tap("Heal/go_Item_Recovery");
-  const auto tellsPrice = [&] { return Text("UIPopup_UseItem_Default/txt_Desc2").ends_with("icon/Crystal> 15"); };
+  const std::string price = std::ranges::find(Table_Shop::Instance()->ShopPriceData, CurrencyType::InGameItem_Heal,
+                                              &TableShopPriceData::RewardType)
+                                ->PriceValue;
+  const auto tellsPrice = [&] { return Text("UIPopup_UseItem_Default/txt_Desc2").ends_with("icon/Crystal> " + price); };
   EXPECT_TRUE(tellsPrice());
   Tap("UIPopup_UseItem_Default/Right");
   EXPECT_TRUE(IsPopupOpen("UIPopup_UseItem_Default"));

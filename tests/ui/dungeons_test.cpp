@@ -12,6 +12,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/dungeon_gains.h"
 #include "players/player.h"
+#include "tables/game_config_manager.h"
 #include "tests/ui/screen.h"
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/pages/dungeons/dungeon_page.h"
@@ -160,7 +161,7 @@ TEST_F(Dungeons, AnotherStoneCostsOncePerTap) {
   Input::Get().Tap(world, "Change");
   world.Step(0.5);
   EXPECT_EQ(Player::UserResourceData.CurrentStoneType, HeroStone_Normal);
-  EXPECT_EQ(gems - Owned(Gem), 10);
+  EXPECT_EQ(gems - Owned(Gem), GameConfigManager::Instance()->HeroStoneInfo.currenyValue);
   EXPECT_NEAR(Player::HeroStoneChangeTime() - TimeManager::GetCurrentTime(false), TimeManager::Hour, 2);
   Tap("m_noties");  // the last one
   EXPECT_TRUE(Player::UserOptionData.GetAttributeNoti(AttributeType::Grass));

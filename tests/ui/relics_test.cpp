@@ -5,6 +5,7 @@
 #include "playerdata/game.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_manager.h"
+#include "tables/relic.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/popups/relics/relic_box.h"
@@ -73,6 +74,9 @@ class RelicPopups : public testing::Test {
 TEST_F(RelicPopups, InfoOffersWhatIsPossible) {
   const std::vector<std::string> parts = {"go_Equip",      "go_Unequip", "go_Upgrade", "go_Evolve",
                                           "go_RelicLevel", "gauge",      "heroes"};
+  const float rates[] = {1, 1.5f, 2.2f, 3};
+  for (TableRelicItemData& row : Table_Relic::Instance()->RelicInfo)
+    if (row.RealID == Whetstone) row.DefaultRate = rates[int(row.Tier())];
   const int relic = Add(Whetstone, Rare), legend = Add(Whetstone, Legend, 25, 1e6f);
   struct Case {
     int id;

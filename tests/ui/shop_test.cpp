@@ -14,6 +14,7 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "players/player.h"
+#include "tables/shop.h"
 #include "ui/pages/shop/shop_recruits.h"
 #include "ui/popups/rewards/reward_received.h"
 #include "ui/popups/shop/audition.h"
@@ -79,7 +80,7 @@ struct ShopPageTest : testing::Test {
 TEST_F(ShopPageTest, ACellFollowsItsOffer) {
   const std::string bells = "zimo_aos_shop_package_recruit_01";
   auto& package = Find<UIItem_Shop_Package>(bells);
-  SetAmount(Gem, 600);
+  SetAmount(Gem, 2 * Table_Shop::Instance()->GetTableShopPackageData(bells)->Price.ToInt());
   Buy(package);
   EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
   EXPECT_EQ(package.Owner().Find<Label>("txt_Count")->text, "1/2 left this week");
@@ -98,7 +99,7 @@ TEST_F(ShopPageTest, ACellFollowsItsOffer) {
   for (UIItem_Shop_SlotItem* cell : world.Root().All<UIItem_Shop_SlotItem>(true))
     if (cell->shopID == "Gem_01") Buy(*cell);  // the second tap comes while the advert runs
   world.Step(3);
-  EXPECT_EQ(Owned().GetRealCurrency(Gem) - gems, 20);
+  EXPECT_EQ(Owned().GetRealCurrency(Gem) - gems, Table_Shop::Instance()->GetTableShopPriceData("Gem_01")->Reward);
   EXPECT_EQ(Face(onPage), "go_Wait");
   later = TimeManager::Day;
   world.Step(2);

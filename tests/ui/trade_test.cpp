@@ -9,6 +9,7 @@
 #include "playerdata/owned/shop_data.h"
 #include "shop/packages.h"
 #include "tables/character.h"
+#include "tables/shop.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/popups/rewards/announce.h"
@@ -30,6 +31,13 @@ class Trade : public testing::Test {
     Hooks::Get().CheckPackage_HeroGrowth_NewHero = [this](CharacterType hero) { offered.push_back(hero); };
     game.Start();
     game.world->Root().Add<TableDataManager>().Load({});
+    game.Fill<Table_Shop>(R"({"ExchangeShopData": [
+        {"Page": 1, "No": 1, "PriceType": "Gem", "PriceValue": 300,
+         "RewardType01": "Hero_Card_Epic", "RewardValue01": 1},
+        {"Page": 2, "No": 2, "PriceType": "HeroSoulStone_Epic", "PriceValue": 12,
+         "RewardType01": "HeroPiece_Legend", "RewardValue01": 1, "RewardType02": "Hero_Card_Epic", "RewardValue02": 2},
+        {"Page": 3, "No": 1, "PriceType": "HeroSoulStone_Normal", "PriceValue": 10,
+         "RewardType01": "HeroSoulStone_Rare", "RewardValue01": 3}]})");
     game.world->Root().Add<InAppManager>();
     game.world->Root().AddChild("UI").Add<UIManager>();
     UserDataManager::SetLevel(6);
@@ -260,15 +268,17 @@ TEST_F(Trade, ARecommendedPackageEndsWithItsOffer) {
   EXPECT_EQ(OpenPopupCount(), 0);
 
   EXPECT_TRUE(open(100));
-  SetAmount(Crystal, 450);
+  const TableShopPackageData& row = *Table_Shop::Instance()->GetTableShopPackageData(offer);
+  const int price = row.Price.ToInt();
+  SetAmount(Crystal, price + 250);
   Step(0.5);
   Tap("go_Price");  // he may have meant what was there before
-  EXPECT_EQ(Amount(Crystal), 450);
+  EXPECT_EQ(Amount(Crystal), price + 250);
   Step(0.5);
   Tap("go_Price");
   Step();
   EXPECT_EQ(Amount(Crystal), 250);
-  EXPECT_EQ(heroes().GetHeroCardCount(CharacterType::Pirate), 12);
+  EXPECT_EQ(heroes().GetHeroCardCount(CharacterType::Pirate), row.RewardDictionary.Find(Hero_Card_Count)->ToInt());
   EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
   EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
 }

@@ -35,8 +35,9 @@ struct Actor {
 };
 
 // A hero of step 3 strikes every 0.2 seconds. A strike that is cut short before its hit would do no damage.
-void CheckHero(std::string_view name, const std::string& map) {
-  Actor actor(name, map);
+// When it hits is the same for every figure, so one hero tries all gestures.
+void CheckGesture(const std::string& map) {
+  Actor actor("Knight", map);
   for (int strikes = 1; strikes <= 4; ++strikes) {
     actor.animator->SetTrigger("Attack");
     actor.world.Step(0.1);
@@ -67,7 +68,7 @@ void CheckLayers() {
     if (const auto figure = name.starts_with("figure/") ? FindFigure(name) : std::nullopt)
       for (const ArtFigure::Layer& layer : figure->layers) layers.insert(layer.name);
   for (const std::string& name : AssetNames("clips/figure"))
-    EachNode(AssetPath("clips/figure/" + name + ".json"), [&](const DataNode& node) {
+    EachNode("clips/figure/" + name, [&](const DataNode& node) {
       if (node.key == "part" && !layers.contains(node.text))
         node.Complain(fmt::format("no figure has the layer \"{}\"{}", node.text,
                                   DidYouMean(node.text, {layers.begin(), layers.end()})));
@@ -79,13 +80,13 @@ void CheckClipNames() {
   std::vector<std::string> clips;
   for (const std::string& name : AssetNames("clips")) {
     clips.push_back(name);
-    const auto file = DataFile::Load(AssetPath("clips/" + name + ".json"));
+    const auto file = DataFile::Load(PathOf("clips/" + name));
     const DataNode* set = file && file->Root() ? file->Root()->Find("clips") : nullptr;
     if (!set) continue;
     for (const DataNode& clip : *set) clips.push_back(fmt::format("{}#{}", name, clip.key));
   }
   for (const std::string& name : AssetNames("clips"))
-    EachNode(AssetPath("clips/" + name + ".json"), [&](const DataNode& node) {
+    EachNode("clips/" + name, [&](const DataNode& node) {
       if (node.key != "clip" || node.text.empty()) return;
       const std::string clip = (node.text[0] == '#' ? name : "") + std::string(node.text);
       if (std::ranges::find(clips, clip) == clips.end())
@@ -96,9 +97,9 @@ void CheckClipNames() {
 void CheckClips() {
   CheckLayers();
   for (const std::string& name : AssetNames("clips")) {
-    const Place place(AssetPath("clips/" + name + ".json"), 1);
+    const Place place(PathOf("clips/" + name), 1);
     Clip::Load(name);
-    EachNode(AssetPath("clips/" + name + ".json"), [](const DataNode& node) {
+    EachNode("clips/" + name, [](const DataNode& node) {
       if (node.key == "tracks")
         for (const DataNode& track : node)
           if (!track.Find("property") && !track.Find("clip"))
@@ -111,23 +112,23 @@ void CheckClips() {
   }
   std::set<std::string> gestures;
   for (const std::string& hero : AssetNames("templates/heroes"))
-    EachNode(AssetPath("templates/heroes/" + hero + ".json"), [&](const DataNode& node) {
+    EachNode("templates/heroes/" + hero, [&](const DataNode& node) {
       if (node.key == "map") gestures.emplace(node.text);
     });
   for (const std::string& gesture : gestures) {
-    const Place place(AssetPath("clips/" + gesture + ".json"), 1);
-    CheckHero("Knight", gesture);
+    const Place place(PathOf("clips/" + gesture), 1);
+    CheckGesture(gesture);
   }
   const std::string miner = "figure/miner";
   for (const auto& monster : NamesOf(MonsterType{}).Entries()) {
     if (monster.value <= 0) continue;
     const bool isMiner = monster.name.find("MineWorker") != std::string_view::npos;
     const std::string& map = isMiner ? miner : FindFigureClips(fmt::format("figure/{}", monster.name));
-    const Place place(AssetPath(fmt::format("clips/{}.json", map)), 1);
+    const Place place(PathOf(fmt::format("clips/{}", map)), 1);
     CheckMonster(monster.name, map);
   }
   // Whoever uses a way to move that has no clips would silently move like any other monster.
-  EachNode(AssetPath("art/figure/monsters.json"), [](const DataNode& node) {
+  EachNode("art/figure/monsters", [](const DataNode& node) {
     const std::string clips = fmt::format("figure/{}", node.key);
     if (node.key.starts_with("monster-") && FindFigureClips(clips) != clips)
       node.Complain(fmt::format("its clips are missing: clips/{}.json", clips));

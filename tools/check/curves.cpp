@@ -2,6 +2,7 @@
 
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
+#include "tools/balance/knobs.h"
 #include "tools/balance/tables.h"
 #include "tools/check/check.h"
 #include "tools/check/places.h"
@@ -16,8 +17,7 @@ void CheckCurves(const Curves& curves) {
       if (std::exchange(list, change.list) != change.list)
         LogError(
             "{}:{}: {} is {}, and build/balance makes it {}. Run it if you turned a knob. A change by hand would be "
-            "lost: "
-            "turn its knob in {} instead: {}",
+            "lost: turn its knob in {} instead: {}",
             path, change.line, change.column, change.was, change.is, Curves::Path(), change.knobs);
     if (changes.empty()) LogError("{}:1: isn't as build/balance writes it: run it again", path);
   }

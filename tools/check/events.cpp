@@ -26,11 +26,11 @@ void CheckClipEvents() {
   heard.merge(Names("RegistReceiveEvent(\""));
   heard.merge(Names("\"", "->events, "));  // looked for ahead
   for (const std::string& name : AssetNames("templates"))
-    EachNode(AssetPath("templates/" + name + ".json"), [&](const DataNode& node) {
+    EachNode("templates/" + name, [&](const DataNode& node) {
       if (node.key == "event") heard.emplace(node.text);
     });
   for (const std::string& name : AssetNames("clips"))
-    EachNode(AssetPath("clips/" + name + ".json"), [&](const DataNode& node) {
+    EachNode("clips/" + name, [&](const DataNode& node) {
       if (node.key != "events" || name.starts_with("test/")) return;
       for (const DataNode& event : node)
         if (const DataNode* called = event.Find("name"); called && !heard.contains(std::string(called->text)))

@@ -177,7 +177,7 @@ void CheckSingleFiles() {
   canvas.Add<Canvas>();
   Label& name = canvas.AddChild("Name").Add<Label>();
   Entries effects;
-  EachNode(PathOf("name-effects"), [&](const DataNode& node) {
+  EachNode("name-effects", [&](const DataNode& node) {
     if (node.IsMap() && !node.key.empty()) effects.Add(std::string(node.key), PathOf("name-effects"), node.line);
   });
   for (const TableProfileDecorateData& effect : Table_Profile::Instance()->Name) {

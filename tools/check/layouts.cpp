@@ -22,7 +22,7 @@ namespace {
 // The line of a layout, or of one that it takes in, where this stands; its first if nowhere.
 Place FindPlace(const std::string& layout, const std::function<bool(const DataNode&)>& isIt) {
   const auto find = [&](auto& self, const std::string& name) -> std::pair<std::string, int> {
-    const std::string path = AssetPath(name + ".json");
+    const std::string path = PathOf(name);
     const auto file = DataFile::Load(path);
     std::vector<std::string> used;
     int line = 0;
@@ -134,7 +134,7 @@ void CheckPopups() {
   const std::vector<std::string> layouts = AssetNames("layouts/popups");
   const std::vector<SourceName> classes = NamesInSource("POPUP(");
   for (const std::string_view popup : popups) {
-    const std::string path = AssetPath(fmt::format("layouts/popups/{}.json", popup));
+    const std::string path = PathOf(fmt::format("layouts/popups/{}", popup));
     if (std::ranges::binary_search(layouts, popup)) {
       if (const auto file = DataFile::Load(path); file && file->Root() && !file->Root()->Find(popup))
         file->Root()->Complain(fmt::format("doesn't carry the component {}", popup));
@@ -165,7 +165,7 @@ void CheckLayouts() {
   hidden.Add<Canvas>();
   hidden.SetActive(false);
   const auto make = [&](const std::string& name) -> const Object& {
-    const Place place(AssetPath(name + ".json"), 1);
+    const Place place(PathOf(name), 1);
     return Make(name, hidden);
   };
   for (const std::string& name : AssetNames("layouts")) {

@@ -164,7 +164,7 @@ void Leftovers::File(const std::string& name, const DataNode& root) {
     Thing& thing =
         Add(folder == "particles" ? "recipe of particles" : "template", folder == "particles" ? inner : name, root);
     Texts(root, [&](std::string_view text) { thing.says.emplace_back(text); });
-    EachNode(path_, [&](const DataNode& node) {  // lists in it may hold ids: "lights": ["morning", "night"]
+    EachNode(name, [&](const DataNode& node) {  // lists in it may hold ids: "lights": ["morning", "night"]
       if (node.IsText() && node.key.empty()) speech_.SayId(node.text);
     });
   }

@@ -23,7 +23,7 @@ namespace {
 // The texts that members of this name have anywhere in a table.
 std::set<std::string> TextsOf(const std::string& table, std::string_view member) {
   std::set<std::string> texts;
-  EachNode(PathOf("tables/" + table), [&](const DataNode& node) {
+  EachNode("tables/" + table, [&](const DataNode& node) {
     if (node.key == member) texts.emplace(node.text);
   });
   return texts;
@@ -81,7 +81,7 @@ std::vector<std::string> WantedPictures() {
 Entries Recipes() {
   Entries recipes;
   for (const std::string& name : AssetNames("art")) {
-    const std::string path = AssetPath("art/" + name + ".json");
+    const std::string path = PathOf("art/" + name);
     if (const auto file = DataFile::Load(path); file && file->Root())
       for (const DataNode& recipe : *file->Root())
         recipes.Add(name.substr(0, name.find('/') + 1) + std::string(recipe.key), path, recipe.line);
@@ -109,7 +109,7 @@ void CheckPictures() {
     FindArt(name) ? CheckIcon(name, recipes, icons) : recipes.Miss(name, name + " can't be drawn");
   for (const std::string& name : WantedPictures())
     if (!FindArt(name)) recipes.Miss(name, fmt::format("there is no picture \"{}\"", name));
-  const Place boxes(AssetPath("clips/ui/box.json"), 1);
+  const Place boxes(PathOf("clips/ui/box"), 1);
   for (const std::string& box : RewardBoxes())
     if (Clip::Load("ui/box#" + box).events.empty()) LogError("the clip of {} has no events", box);
 }

@@ -156,8 +156,7 @@ void TableCheck::Bundles() {
       if (!isOfHero && !IsOfStages(product))
         complain(
             "\"Period\" hides it for good: only products called Shop_Package_HeroGrowth_..., and those of a new hero, "
-            "are "
-            "offered for a time");
+            "are offered for a time");
       bool hasStage = isOfHero;
       for (int level = 1; level <= Table_InGameStage::Instance()->MaxChapter * Function::StageCount(); ++level)
         hasStage |= offer.CheckCondition(product, level);
@@ -179,7 +178,7 @@ void TableCheck::Offers() {
   const Table_Shop& shop = *Table_Shop::Instance();
   std::set<std::string, std::less<>> offered;
   for (const std::string& layout : AssetNames("layouts"))
-    EachNode(AssetPath("layouts/" + layout + ".json"), [&](const DataNode& node) {
+    EachNode("layouts/" + layout, [&](const DataNode& node) {
       if ((node.key != "shopID" && node.key != "ShopID") || node.text.empty()) return;
       offered.emplace(node.text);
       if (!shop.IsPackage(node.text) && !shop.GetTableShopPriceData(node.text))

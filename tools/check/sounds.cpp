@@ -22,7 +22,7 @@ void CheckSettings(const DataNode& half, const std::string& path, std::string_vi
 Entries RecordedSounds() {
   Entries sounds;
   for (const std::string& name : AssetNames("sounds")) {
-    const std::string path = AssetPath("sounds/" + name + ".json");
+    const std::string path = PathOf("sounds/" + name);
     const auto file = name.starts_with("effects/") ? DataFile::Load(path) : nullptr;
     if (!file) sounds.Add(name.substr(name.find('/') + 1), path, 1);
     if (file && file->Root())
@@ -39,7 +39,7 @@ void CheckSounds() {
       sounds.Has(sound.name) ? void(Sound(sound.name))  // which opens all files, and complains by itself
                              : sounds.Miss(sound.name, fmt::format("there is no sound \"{}\"", sound.name));
 
-  const std::string path = AssetPath("sound-settings.json");
+  const std::string path = PathOf("sound-settings");
   const auto file = DataFile::Load(path);
   if (!file || !file->Root()) return;
   for (const auto& [half, other] : {std::pair{"OutGame", "InGame_"}, std::pair{"InGame", "OutGame_"}})

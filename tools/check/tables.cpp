@@ -127,9 +127,8 @@ bool IsAmount(std::string_view text) {
   return !text.empty() && std::all_of(text.begin(), text.end(), [](char c) { return c >= '0' && c <= '9'; });
 }
 
-}  // namespace
-
 std::string TablePath(std::string_view table) { return PathOf(fmt::format("tables/{}", table)); }
+}  // namespace
 
 TableCheck::TableCheck() {
   for (const TableKind& kind : TableKind::All()) files_[std::string(kind.name)] = DataFile::Load(TablePath(kind.name));

@@ -9,8 +9,6 @@
 
 #include "engine/base/data.h"
 
-std::string TablePath(std::string_view table);  // of its file
-
 class TableCheck {
  public:
   TableCheck();

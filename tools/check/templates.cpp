@@ -32,7 +32,7 @@ void Picture(const std::string& name) {
   if (isDrawn && !FindArt(name)) LogError("there is no picture \"{}\"", name);
 }
 void File(const char* kind, const std::string& name) {
-  if (!std::filesystem::exists(AssetPath(name + ".json"))) LogError("there is no {} \"{}\"", kind, name);
+  if (!std::filesystem::exists(PathOf(name))) LogError("there is no {} \"{}\"", kind, name);
 }
 
 // Names that components keep until something is shown: a file can be read, and still ask for what isn't there.
@@ -65,7 +65,7 @@ bool IsTemplate(const DataNode& node) {  // whoever makes something of it says w
 void CheckLayer(const DataNode& layer, bool meets) {
   static const auto names = [](const std::string& name, const char* list) {
     std::vector<std::string> layers;
-    EachNode(PathOf(name), [&](const DataNode& node) {
+    EachNode(name, [&](const DataNode& node) {
       if (node.key == list || (!*list && node.IsMap()))
         for (const DataNode& inner : node) layers.emplace_back(*list ? inner.text : inner.key);
     });
@@ -123,8 +123,7 @@ std::vector<std::string> WantedTemplates() {
 
 void CheckTemplates() {
   Entries templates;
-  for (const std::string& name : AssetNames("templates"))
-    templates.Add(name, AssetPath("templates/" + name + ".json"), 1);
+  for (const std::string& name : AssetNames("templates")) templates.Add(name, PathOf("templates/" + name), 1);
   for (const std::string& name : WantedTemplates())
     if (!templates.Has(name)) templates.Miss(name, fmt::format("there is no template \"{}\"", name));
 
@@ -133,7 +132,7 @@ void CheckTemplates() {
         name.find('/') == std::string::npos ||
         std::any_of(std::begin(kOthers), std::end(kOthers), [&](auto folder) { return name.starts_with(folder); });
     if (isOther) continue;
-    const std::string path = AssetPath(name + ".json");
+    const std::string path = PathOf(name);
     const Place place(path, 1);
     if (name.starts_with("particles/"))
       ParticleRecipe::Load(name.substr(name.find('/') + 1));

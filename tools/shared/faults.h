@@ -1,16 +1,33 @@
-// What is wrong with the game's files, so that a tool can say so and write nothing.
+// What is wrong with the game's files, so that a tool can say so and write nothing. Every fault names a file and a
+// line: who knows the node complains there (DataNode::Complain), and a loader's own words get the place that is looked
+// at.
 //
 //   Faults faults;
-//   const Curves curves = Curves::Load(path);   // complains by the log
+//   const Curves curves = Curves::Load();   // complains by the log
 //   faults.EndIfAny();
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/base/log.h"
 
-// Hears the log while it lives, in place of the console. Each fault counts once, with its place (tools/check/places.h).
+// While it lives, reports that name no place get this one.
+class Place {
+ public:
+  Place(std::string_view file, int line);
+  ~Place() { now_ = before_; }
+  Place(const Place&) = delete;
+  static std::string Complete(std::string_view report);
+  static bool IsNamedIn(std::string_view report);  // "assets/art/colors.json:12: ..."
+
+ private:
+  static inline std::string now_;
+  std::string before_ = now_;
+};
+
+// Hears the log while it lives, in place of the console. Each fault counts once, with its place.
 class Faults {
  public:
   explicit Faults(LogLevel least = LogLevel::Warning) : Faults(least, false) {}
