@@ -99,6 +99,9 @@ TEST(Data, AssetsReportEachFaultWithItsPlaceAndKeepTheRest) {
                           HasSubstr("fruit.json:5: nothing here is called \"wieght\": did you mean \"weight\"?"),
                           HasSubstr("fruit.json:6: \"count\": should be a whole number from 0 to 255"),
                           HasSubstr("fruit.json:8: \"weight\" is 70: it goes from 0.1 to 20")));
+  Basket basket;
+  Read(basket, *DataFile::Parse(R"({"fruit": 7})", "fruit.json")->Root());
+  EXPECT_EQ(basket.fruit, Fruit::Apple);
 }
 
 // The first fault of a file is told, where it is, and no row that can be read is lost with it.

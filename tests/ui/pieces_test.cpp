@@ -65,6 +65,10 @@ TEST_F(Pieces, AButtonIsCreamWhileItsPriceIsMissing) {
   price.Show(Gem, gems + 9);
   price.Hide();
   EXPECT_EQ(look(), "ui/button-neutral outlined");
+
+  const Object& off = Page(R"({"use": "layouts/kit/price-button", "Image": {"picture": "ui/button-off"}})");
+  off.Find<UICost>("Price")->Show(Gem, gems + 9);
+  EXPECT_EQ(off.Get<Image>()->picture, "ui/button-off");
 }
 
 TEST_F(Pieces, CostsFollowWhatThePlayerHas) {

@@ -298,8 +298,11 @@ bool ReadInt(void* value, const DataType& type, std::string_view digits) {
 
 bool ReadEnum(void* value, const DataType& type, std::string_view text, DataStyle style) {
   if (const int64_t* number = type.names->ValueOf(text)) return StoreInt(value, type, *number);
+  const int64_t before = LoadInt(value, type);
   if (!ReadInt(value, type, text)) return false;
-  return style == DataStyle::Save || !type.names->NameOf(LoadInt(value, type)).empty();
+  if (style == DataStyle::Save || !type.names->NameOf(LoadInt(value, type)).empty()) return true;
+  StoreInt(value, type, before);
+  return false;
 }
 
 std::string NoSuchName(std::string_view name, const DataType& type) {

@@ -57,8 +57,8 @@ class DataNode {
   const std::string* file_ = nullptr;
 };
 
-// A whole text. Of the lines that break it the first is reported, and all are left out, so that the rows around it
-// still load. So do the rows of a text whose end is missing.
+// A whole text. The first fault that breaks it is reported, and lines that can't be mended are left out, so that all
+// others still load, also those of a text whose end is missing.
 class DataFile {
  public:
   // In the save style nothing is reported or left out: a broken text has no Root.

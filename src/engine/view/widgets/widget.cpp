@@ -322,6 +322,7 @@ void Label::Fit() const {
   };
   if (set(1) || !shrink || room.x <= 0 || room.y <= 0) return;
   mayBreakWords = !set(0.8f);  // rather than in tiny letters
+  if (mayBreakWords && set(1)) return;
   float fits = 0.3f, tooLarge = 1;
   for (int i = 0; i < 6; ++i) {
     const float middle = (fits + tooLarge) / 2;

@@ -124,7 +124,8 @@ void UICost::Draw(CurrencyType picture, std::string_view text, bool isEnough) {
 void UICost::ShowOnButton() {
   Button* button = Owner().GetInParents<Button>();
   const Image* face = button ? button->Owner().Get<Image>() : nullptr;
-  if (!face || !face->picture.starts_with("ui/button")) return;
+  const bool isOff = face && face->picture == "ui/button-off";  // something else than money is missing
+  if (!face || isOff || !face->picture.starts_with("ui/button")) return;
   if (!isEnough_) txt_Currency->tint = SpriteManager::GetCurrencyColor(false);  // that for cream grounds
   const auto isPaid = [](const UICost* cost) { return cost->isEnough_ || !cost->Owner().IsActive(); };
   ShowCanPay(button->Owner(), std::ranges::all_of(button->Owner().All<UICost>(true), isPaid));  // it may have several

@@ -110,7 +110,7 @@ void UIItem_Shop_SlotItem::Refresh() {
   if (!txt_Reward) return;
   const BigInteger bonus = BonusOf(*product);
   txt_Reward->SetText("x" + GetMoneyString(product->Reward - bonus, product->RewardType));
-  go_Discount->SetActive(product->Discount > 0);
+  go_Discount->SetActive(bonus > 0);
   txt_Discount->SetText(FormatText(Text("Desc_ShopBonus"), GetMoneyString(bonus, product->RewardType)));
 }
 
