@@ -30,12 +30,13 @@ static void BuildLesson(World& world, TutorialType lesson, int line) {
     Travel::Get().ToRestaurant();
   }
   Newcomer player(world, 1);
-  const auto isThere = [&] {
+  const auto isSaid = [&] {
     const UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance();
-    return Session::Current().CurrentTutorial == lesson && guide && guide->Step() == line && !guide->IsTyping();
+    return Session::Current().CurrentTutorial == lesson && guide && guide->Step() == line;
   };
+  const auto isThere = [&] { return isSaid() && !UIPopup_Tutorial::Instance()->IsTyping(); };
   for (int tap = 0; tap < 1000 && !isThere(); ++tap) {
-    player.Tap();
+    if (!isSaid()) player.Tap();
     for (int frame = 0; frame < 200 && !isThere(); ++frame) world.Frame(1 / 60.0);
   }
 }
