@@ -393,6 +393,22 @@ TEST_F(Skills, AFlowerIsForWhoeverStepsOnIt) {
   EXPECT_FLOAT_EQ(Lost(first) + Lost(behind), 100);
 }
 
+TEST_F(Skills, WhatLiesInWaitIsAlsoForWhoStandsInACrowd) {
+  const SkillData row{.Value01 = 100, .Value02 = 20, .Value04 = 0.05f};
+  for (int cast = 0; cast < 5; ++cast) {
+    BeginEmpty();
+    MonsterController &striker = Put({1.5f, -2}, true, 1), &stands = Put({-1, 3.4f});
+    stands.State->SetState(UnitState::Idle);
+    for (int i = 0; i < 10; ++i) Put({float(i % 5 - 2) * 1.2f, float(i / 5) * 1.2f}, false, 0.1f);
+    world.Step(4);
+    ASSERT_TRUE(striker.Attack->ActiveAttack);
+    Cast("Rose_Active", &row, &stands);
+    world.Step(4);
+    EXPECT_GT(Lost(striker), 0);
+    EXPECT_GT(Lost(stands), 0);
+  }
+}
+
 TEST_F(Skills, MeteorsFallOneByOneAndHurtTogether) {
   const SkillData row{.Value01 = 100, .Value02 = 5, .Value04 = 1};
   std::vector<MonsterController*> crowd;

@@ -66,15 +66,14 @@ class Horde {
     Vec2 place{0, kBegin};
     if (foes_ == Foes::Row) place.x = float(i) * 1.1f - 3.3f;
     if (foes_ == Foes::Crowd) place = {Chance().Float(-3.6f, 3.6f), Chance().Float(lowest, kBegin + 2)};
-    const int no = MonsterNumber::First + int(i) % 8;
+    const int no = foes_ == Foes::Boss && health_ <= 0 ? MonsterNumber::LastBoss : MonsterNumber::First + int(i) % 8;
     MonsterController* monster =
         spawner.GenerateMonster({spawner.GetGenerateMonsterType(no), no, place, foes_ == Foes::Boss});
     monsters_[i] = monster;
     if (monster) SetHealth(*monster);
   }
   void SetHealth(MonsterController& monster) const {
-    if (foes_ != Foes::Crowd) monster.HP->CurHP = monster.HP->MaxHP = 1e6f;
-    if (foes_ == Foes::Crowd && health_ > 0) monster.HP->CurHP = monster.HP->MaxHP = health_;
+    if (health_ > 0) monster.HP->CurHP = monster.HP->MaxHP = foes_ == Foes::Crowd ? health_ : 1e6f;
   }
   Foes foes_;
   float health_;  // 0: what the stage gives them
@@ -212,13 +211,13 @@ Fight Join(CharacterType hero, const Arrival& arrival, uint64_t seed) {
   return game.Battle(CallOf(arrival), BotSkill::Sensible);
 }
 
-// Which part of a crowd's health a legend's finisher takes.
-float Finish(CharacterType hero, const Arrival& arrival, int awakening) {
+// Which part of the health of a stage's monsters a legend's finisher takes.
+float Finish(CharacterType hero, const Arrival& arrival, int awakening, Foes foes) {
   constexpr double length = 14;
   BotGame game(1, arrival.player);
   SetDeck({hero}, MeasureTeam().level, awakening);
   const InGameStage& stage = Clear(game, CallOf(arrival));
-  const Horde horde(Foes::Crowd, 0);
+  const Horde horde(foes, 0);
   CharacterController* legend = InGameCharacterManager::Instance()->Generate(hero, 1, {0, -6});
   legend->Attack->GenerateActiveSkill();
   legend->Attack->SetEnabled(false);
@@ -250,15 +249,17 @@ std::string CompareInTeams(int lives, const Habits& habits) {
     for (const CharacterType hero : HeroesOf(tier))
       text += fmt::format("{} {:.0f}  ", Name(hero), 100. * won[hero] / double(std::max<size_t>(1, arrivals.size())));
   }
-  text += "\n\na finisher takes, % of a crowd's health, without and with all awakenings";
+  text += "\n\na finisher takes, % of the health of a crowd and of a last boss, each without and with all awakenings";
   for (const CharacterType hero : HeroesOf(Tier::Legend)) {
-    std::map<int, std::array<std::vector<float>, 2>> shares;  // by chapter
+    std::map<int, std::array<std::vector<float>, 4>> shares;  // by chapter
     for (const Arrival& arrival : finals)
-      for (const bool isAwake : {false, true})
-        shares[CallOf(arrival).chapterNo][isAwake].push_back(Finish(hero, arrival, isAwake ? 4 : 0));
+      for (size_t i = 0; i < 4; ++i)
+        shares[CallOf(arrival).chapterNo][i].push_back(
+            Finish(hero, arrival, i % 2 ? 4 : 0, i < 2 ? Foes::Crowd : Foes::Boss));
     text += fmt::format("\n  {:<10}", Name(hero));
     for (const auto& [chapter, share] : shares)
-      text += fmt::format("chapter {}: {:.0f}, {:.0f}   ", chapter, 100 * Median(share[0]), 100 * Median(share[1]));
+      text += fmt::format("chapter {}: {:.0f}, {:.0f}; {:.0f}, {:.0f}   ", chapter, 100 * Median(share[0]),
+                          100 * Median(share[1]), 100 * Median(share[2]), 100 * Median(share[3]));
   }
   return text + "\n";
 }

@@ -135,8 +135,8 @@ class SkillFunction_Move_Parabola : public SkillFunction_Move {
  public:
   float height = 2.5f;
   bool onTheWay = false;
-  float under = 1;  // which part of a cast's copies goes under somebody who stands still
-  FIELDS_AFTER(SkillFunction_Move, height, onTheWay, under)
+  int each = 1;  // how many of a cast's copies wait for one and the same monster
+  FIELDS_AFTER(SkillFunction_Move, height, onTheWay, each)
   void Execute() override;
   void SetVelocity(Vec2) override {}
 
