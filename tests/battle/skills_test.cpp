@@ -1,5 +1,6 @@
 // Skills: every one hurts somebody and comes back to its pool, whatever happens meanwhile.
 #include "battle/actors/debuffs.h"
+#include "battle/dungeons/resource_dungeon.h"
 #include "battle/field.h"
 #include "battle/skills/spawner.h"
 #include "engine/world/template.h"
@@ -407,6 +408,37 @@ TEST_F(Skills, WhatLiesInWaitIsAlsoForWhoStandsInACrowd) {
     EXPECT_GT(Lost(striker), 0);
     EXPECT_GT(Lost(stands), 0);
   }
+}
+
+// Copies keep their numbers when a cast needs fewer than the one before.
+TEST_F(Skills, ASmallerGardenHasAFlowerForWhoStandsToo) {
+  const SkillData row{.Value01 = 100, .Value02 = 1, .Value04 = 0.1f};
+  MonsterController& stands = Put({0, 1});
+  world.Step(0.05);
+  for (const float more : {2.f, 0.f}) {
+    stands.HP->CurHP = stands.HP->MaxHP;
+    Cast("Rose_Active", &row, &stands, {{Skill_ProjectileCount, more}});
+    world.Step(15);
+    EXPECT_FLOAT_EQ(Lost(stands), 100) << more;
+  }
+}
+
+// Cooks never walk down to the counter.
+TEST_F(Skills, WhatLiesInWaitInTheKitchenLiesWhereCooksWalk) {
+  stage = &Begin({.stageType = StageType::Dungeon_Ingredient, .stageNo = 1});
+  world.Step(0.1);
+  const Rect floor = dynamic_cast<InGameStage_Dungeon&>(*stage).gridGraph->area;
+  const SkillController* skill =
+      Cast("Rose_Active", Table_Skill::Instance()->GetFinisher(CharacterType::Rose), nullptr, {}, CharacterType::Rose);
+  world.Step(2);
+  int lying = 0;
+  for (const Object* copy : skill->Owner().Children()) {
+    const Object* flower = copy->Find("Lie");
+    if (!flower || !flower->IsShown()) continue;
+    ++lying;
+    EXPECT_TRUE(floor.Contains(flower->WorldPosition())) << flower->WorldPosition().y;
+  }
+  EXPECT_GT(lying, 0);
 }
 
 TEST_F(Skills, MeteorsFallOneByOneAndHurtTogether) {

@@ -128,6 +128,15 @@ void MonsterMoveController::UpdateMovement() {
   if (body_) body_->velocity = {0, -monster.Status->MoveSpeed() * std::max(0.f, 100 - slow) / 100};
 }
 
+// Straight down to the wall. Who has got there has no way left, but what is strewn needs some room.
+Vec2 MonsterMoveController::Ahead(float share, bool beside) const {
+  constexpr float wall = -3.1f, room = 1.5f;
+  const Vec2 feet = MonsterOf(unit_).Feet();
+  const float x =
+      beside ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + Chance().Float(-0.3f, 0.3f);
+  return {x, Lerp(std::max(feet.y - 0.7f, beside ? wall + room : wall), wall, share)};
+}
+
 // ---- state ----
 
 void MonsterStateController::Initialize(UnitController& unit) {

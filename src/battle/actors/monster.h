@@ -81,6 +81,8 @@ class MonsterMoveController : public UnitSubController {
   void SetGameState(InGameState command) override;
   virtual void SetEnableMove(bool enable);
   void PushBack();  // also who is stopped
+  // Where something may lie that he is to step on, at this share of his way; or beside it, for whoever comes by.
+  virtual Vec2 Ahead(float share, bool beside) const;
   bool EnableMove = false;
 
   float pushSpeed = 16, pushTime = 0.4f;  // it slows down all the way

@@ -33,6 +33,9 @@ void MonsterMoveController_Astar::SetEnableMove(bool enable) {
   ai_->canMove = enable;
 }
 
+// Cooks come by everywhere, but not on the tables and not on the counter.
+Vec2 MonsterMoveController_Astar::Ahead(float, bool) const { return SomePlace(); }
+
 void MonsterMoveController_Astar::SetIdle() {
   MonsterOf(unit_).State->SetState(UnitState::Idle);
   time_ = Chance().Float(waitTimeRange.x, waitTimeRange.y);

@@ -12,6 +12,7 @@ class MonsterMoveController_Astar : public MonsterMoveController {
   void Initialize(UnitController& unit) override;
   void Generate() override;
   void SetEnableMove(bool enable) override;
+  Vec2 Ahead(float share, bool beside) const override;
 
   Vec2 waitTimeRange{0.4f, 1.6f};  // seconds of rest between two walks
   FIELDS_AFTER(MonsterMoveController, waitTimeRange)

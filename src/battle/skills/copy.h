@@ -59,7 +59,8 @@ class SkillFunction_Copy : public SkillFunction {
   void SetDirection(Vec2 direction) override;  // of the stage that it is in
   void SetCopy(int no, SkillFunction_CopyExecute& spawner) { No = no, spawner_ = &spawner; }
   virtual void CopyReturn();
-  int No = 0;  // within its spawner
+  int No = 0;    // within its spawner; casts of fewer leave gaps
+  int Turn = 0;  // within its cast
 
   void Hear(const SkillFunction& part, SkillNews news, Collider* other, std::string_view event);
 

@@ -211,23 +211,21 @@ void SkillFunction_Move_Parabola::Execute() {
   time_ = 0;
 }
 
-// A cast's copies are dealt out among the monsters. These walk straight down, so that theirs lie before them, or right
-// under who stays where he is: in the vault, or at the wall. What is left over is strewn about.
+// A cast's copies are dealt out among the monsters. Theirs lie before them, or right under who stays where he is: in
+// the vault, or at the wall. What is left over is strewn about.
 Vec2 SkillFunction_Move_Parabola::OnTheWay() const {
-  constexpr float wall = -3.1f, goldenRatio = 0.618034f;
+  constexpr float goldenRatio = 0.618034f;
   constexpr size_t prime = 7919;
   const InGameStage& stage = *InGameStage::Instance();
   const std::vector<MonsterController*>& monsters = stage.Detect->GetAllMonsters();
   if (monsters.empty()) return stage.Exp->GetRandomMapPosition();
-  const size_t no = size_t(copy ? copy->No : 0);
+  const size_t no = size_t(copy ? copy->Turn : 0);
   const MonsterController& monster = *monsters[no * prime % monsters.size()];  // far apart, and nobody twice in a round
-  const Vec2 feet = monster.Feet();
   const bool isHis = no / monsters.size() < size_t(each);
   if (isHis && (monster.Status->MoveSpeed() <= 0 || monster.Attack->ActiveAttack))
-    return monster.GetClosetPosition({monster.RandomPoint().x, feet.y});
-  const float x = isHis ? feet.x + Chance().Float(-0.3f, 0.3f) : stage.Exp->GetRandomMapPosition().x;
+    return monster.GetClosetPosition({monster.RandomPoint().x, monster.Feet().y});
   const float share = float(no) * goldenRatio;
-  return {x, Lerp(std::max(wall, feet.y - 0.7f), wall, share - std::floor(share))};
+  return monster.Move->Ahead(share - std::floor(share), !isHis);
 }
 
 void SkillFunction_Move_Parabola::Advance(float seconds) {

@@ -124,6 +124,7 @@ void SkillFunction_CopyExecute::Launch() {
     next.Owner().SetWorldPosition(middle + way);
     if (kind == SpawnKind::SideShoot) next.Owner().SetScale({way.x > 0 ? -1.f : 1.f, 1});
     next.Owner().SetActive(true);
+    next.Turn = int(no);
     next.Execute();
     if (kind == SpawnKind::AngleShoot || kind == SpawnKind::AllAreaShoot) next.SetDirection(way);
   }
