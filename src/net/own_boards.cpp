@@ -11,6 +11,7 @@
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
+#include "tables/dungeon.h"
 
 namespace {
 constexpr int firstWeekStart = 221'270'400;  // 5 January 2026, on the game clock
@@ -33,6 +34,7 @@ double SecondsSince1970(int time) {
 constexpr int riftScale = 2'000'000, towerScale = 30'000;
 int RiftPlace(const BigInteger& points) { return points > 0 ? (BigInteger(riftScale) / points).ToInt() + 1 : 0; }
 int TowerPlace(const BigInteger& floors) {
+  if (floors > 0 && floors >= Table_Dungeon::Instance()->DungeonTowerMaxLevel) return 1;  // nobody can have more
   return floors > 0 ? (BigInteger(towerScale) / (floors * floors)).ToInt() + 1 : 0;
 }
 

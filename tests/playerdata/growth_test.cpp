@@ -36,7 +36,7 @@ struct Growth : testing::Test {
         {"Step": 1, "Level": 9, "CurrencyType": "Gold", "CurrencyValue": "90"},
         {"Step": 1, "Level": 10, "CurrencyType": "Gold", "CurrencyValue": "100"},
         {"Step": 1, "Level": 15, "CurrencyType": "Gold", "CurrencyValue": "150"}],
-      "TalentRewardData": [{"Step": 1, "RewardType01": "Gem", "RewardValue01": "35"}]})");
+      "TalentRewardData": [{"Step": 1, "RewardType01": "Gem", "RewardValue01": "35"}, {"Step": 2}]})");
     game.reports.clear();
     game.Start();
     game.LoadComplete();
@@ -160,4 +160,8 @@ TEST_F(Growth, ThreeTalentsOpenAChestTogether) {
   Manager::AddTalentLv(HP, 1);
   EXPECT_FALSE(RaiseTalent(HP).isRaised);
   EXPECT_EQ(Amount(CurrencyType::Gem), 35);
+
+  for (const TalentUpgradeType type : {Damage, HP, FoodPrice})
+    Manager::AddTalentLv(type, 20 - Manager::GetTalentLv(type));
+  EXPECT_EQ(TalentMilestoneProgress(), 1);  // no chest is left
 }

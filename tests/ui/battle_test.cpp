@@ -304,6 +304,10 @@ TEST_F(BattlePopups, HeroesAtTheTopComeOneAfterAnother) {
   EXPECT_EQ(Text("txt_Name_01") + "/" + Text("txt_Name_02"), "/Archer");
   world.Step(2.1);
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_HeroUpgrade"));
+
+  Stage().News.heroUpgraded(CharacterType::Archer);
+  Stage().News.ended(true, 1);  // its words would stand in his picture
+  EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_HeroUpgrade"));
 }
 
 TEST_F(BattlePopups, ThePauseShowsEachHeroAndSkill) {

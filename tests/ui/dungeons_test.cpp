@@ -12,6 +12,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/dungeon_gains.h"
 #include "players/player.h"
+#include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 #include "tests/ui/screen.h"
 #include "ui/kit/amounts/bubbles.h"
@@ -340,6 +341,16 @@ TEST_F(Dungeons, WhoIsAloneSeesWhatItTakesToComeUp) {
   });
   rows.resize(5);
   EXPECT_EQ(rows, (std::vector<std::string>{"55", "25", "18", "154", "13"}));
+
+  // Whoever has climbed it all is first, and no longer in the list below.
+  UIPopup_InfinityTowerWorldRank::CloseIfOpen();
+  world.Step(60);  // until the board is asked anew
+  Player::SetDungeonLv(Dungeon_InfinityTower, Table_Dungeon::Instance()->DungeonTowerMaxLevel + 1);
+  OpenPopup("UIPopup_InfinityTowerWorldRank");
+  world.Step(0.5);
+  EXPECT_EQ(Text("m_myRank/txt_Rank"), "1");
+  EXPECT_TRUE(IsShown("top3List/go_User"));
+  EXPECT_EQ(world.Root().Find<List>("infiniteScroll")->Count(), 6);
 }
 
 TEST_F(Dungeons, WhoComesBackFindsThePopupOpen) {

@@ -239,7 +239,8 @@ TEST_F(Heroes, ADoubleTapIsOneStep) {
   EXPECT_EQ(Owned().GetHeroCardLevel(Knight), 7);
   UIPopup_HeroUpgrade_Level::Instance()->Close();  // in the middle of it
   world.Step(1);
-  EXPECT_EQ(Text("UIPopup_HeroInfo/txt_Level"), "7/" + std::to_string(HeroLevels::Of(Knight).Cap()));
+  EXPECT_THAT(Text("UIPopup_HeroInfo/txt_Level"),
+              testing::EndsWith(" 7/" + std::to_string(HeroLevels::Of(Knight).Cap())));
 
   // The last step before the cap. Who can't pay it is shown why.
   Grow(Knight, HeroLevels::Of(Knight).Cap() - 1, 0);

@@ -155,6 +155,18 @@ TEST_F(RewardsTest, CountsEqualHeroesWhereAsked) {
   }
 }
 
+TEST_F(RewardsTest, ShowsWhatSpareCardsBecome) {
+  Manager::UserHeroData.HeroCardCountDictionary[Chef] = 0;
+  Manager::UserHeroData.HeroCardAwakeDictionary[Chef] = 4;
+  UIItem_RewardGrid& grid = MakeGrid(true);
+  grid.AddCurrency(CurrencyType::Hero, {int(Chef), int(Knight), int(Chef)});
+  grid.OnReward();
+  grid.Show();
+  EXPECT_THAT(Texts("txt_Count"), ElementsAre("x1"));
+  EXPECT_THAT(Texts("txt_Currency"), ElementsAre("2"));
+  EXPECT_EQ(Real(CurrencyType::HeroSoulStone_Normal), 2);
+}
+
 // ---- slots ----
 
 TEST_F(RewardsTest, HeroSlotsShowWhatTheyMay) {

@@ -39,6 +39,8 @@ TalentRaise RaiseTalent(TalentUpgradeType type) {
 int ReachedTalentMilestones() { return UserDataManager::GetTalentMaxLv_OnlyTalent() / levelsOfMilestone - 1; }
 
 float TalentMilestoneProgress() {
+  if (!Table_Talent::Instance()->GetTalentRewardData(ReachedTalentMilestones() + 1))
+    return 1;  // the last is behind him
   int levels = -int(std::size(talents)) * levelsOfMilestone * ReachedTalentMilestones();
   for (const TalentUpgradeType type : talents) levels += UserDataManager::GetTalentLv(type);
   return float(levels) / float(std::size(talents) * levelsOfMilestone);

@@ -8,8 +8,10 @@
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/values/numbers.h"
 #include "foundation/values/things.h"
+#include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "tables/character.h"
 #include "ui/frame/popup.h"
 #include "ui/kit/cards/hero_figure.h"
 
@@ -62,6 +64,24 @@ struct Kinds {
   static bool IsHero(CurrencyType type) { return type == Hero || Function::IsHeroCard(type); }
   static bool IsRelic(CurrencyType type) { return type == Relic || Function::IsRelicCard(type); }
 };
+
+// Who needs no more cards gets soul stones for them.
+RewardLists AsReceived(const RewardLists& rewards) {
+  RewardLists received;
+  const auto add = [&](CurrencyType type, const BigInteger& entry) { received[type].push_back(entry); };
+  for (const auto& [type, entries] : rewards)
+    if (!Kinds::IsHero(type))
+      for (const BigInteger& entry : entries) add(type, entry);
+    else
+      for (const auto& [id, count] : CountThings(entries)) {
+        const CharacterData* hero = Table_Character::Instance()->GetCharacterData(CharacterType(id));
+        if (hero && UserDataManager::UserHeroData.NeedsNoCards(hero->CharacterType))
+          add(Function::GetHeroPice(hero->Tier), count);
+        else
+          for (int i = 0; i < count; ++i) add(type, id);
+      }
+  return received;
+}
 }  // namespace
 
 bool UIItem_RewardGrid::HasCell(CurrencyType type) {
@@ -74,22 +94,23 @@ bool UIItem_RewardGrid::IsCounted(CurrencyType type) const {
 }
 
 float UIItem_RewardGrid::Show() {
+  const RewardLists rewards = AsReceived(rewards_);
   std::vector<CurrencyType> order(std::begin(Kinds::displayOrder), std::end(Kinds::displayOrder));
-  for (const auto& [type, entries] : rewards_)
+  for (const auto& [type, entries] : rewards)
     if (Function::IsIngredient(type)) order.push_back(type);
   std::sort(order.begin() + std::size(Kinds::displayOrder), order.end());
-  std::erase_if(order, [this](CurrencyType type) { return !rewards_.contains(type); });
+  std::erase_if(order, [&](CurrencyType type) { return !rewards.contains(type); });
 
   int count = 0;
   for (const CurrencyType type : order) {
-    const std::vector<BigInteger>& entries = rewards_[type];
+    const std::vector<BigInteger>& entries = rewards[type];
     count += int(IsCounted(type) ? CountThings(entries).size() : entries.size());
   }
   MakeRows(count);
 
   const auto onClick = [this](UIItem_Slot& slot) { OnClick_Slot(slot); };
   for (const CurrencyType type : order) {
-    const std::vector<BigInteger>& entries = rewards_[type];
+    const std::vector<BigInteger>& entries = rewards[type];
     if (Kinds::IsHero(type))
       SetThings<UIItem_Slot_Hero>(entries, heroActiveCount_, template_Hero, [&](UIItem_Slot_Hero& slot, int hero) {
         const SlotParts parts = {

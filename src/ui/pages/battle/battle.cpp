@@ -30,6 +30,12 @@ COMPONENT(UIController_Status)
 
 static std::string Text(std::string_view key) { return Table_Language::Instance()->GetLanguage(key); }
 
+static void CloseAlarms() {
+  for (const char* alarm :
+       {"UIPopup_StageAlarm_BossHour", "UIPopup_StageAlarm_RushHour", "UIPopup_StageAlarm_HeroUpgrade"})
+    ClosePopup(alarm);
+}
+
 // ---- the wall ----
 
 void UIInGame_HpController::Initialize() {
@@ -214,9 +220,7 @@ void UIInGame::OnEnter() {
 void UIInGame::OnExit() {
   UIRoot::OnExit();
   heard_.clear();
-  for (const char* alarm :
-       {"UIPopup_StageAlarm_BossHour", "UIPopup_StageAlarm_RushHour", "UIPopup_StageAlarm_HeroUpgrade"})
-    ClosePopup(alarm);
+  CloseAlarms();
   for (IUIController* controller : controllers_) controller->OnExit();
 }
 
@@ -255,6 +259,7 @@ void UIInGame::HearNews() {
   hear(news.revive, [&, this] { Ask("UIPopup_UseItem_Revive", [&] { stage.Wall->GiveUp(); }); });
   hear(news.ended, [this](bool isClear, float delay) {
     Refresh();
+    CloseAlarms();  // the last word is the result's
     for (const char* question :
          {"UIPopup_SkillSelect", "UIPopup_BoxReward", "UIPopup_BoxReward_LuckyBox", "UIPopup_BoxReward_LuckyBox_Reward",
           "UIPopup_UseItem_Revive", "UIPopup_UseItem_Default"})

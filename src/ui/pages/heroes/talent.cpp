@@ -68,12 +68,13 @@ void UIItem_Talent_Reward::Initialize(std::function<void()> full) {
   SetLevel();
 }
 
-// The last two that were opened, and those to come.
+// The last two that were opened, and those to come. If none is left, the way ends with the last one.
 void UIItem_Talent_Reward::SetLevel() {
   const int opened = ReachedTalentMilestones();
-  for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(opened - 1 + int(i), opened + 1);
+  const TableTalentRewardData* row = Table_Talent::Instance()->GetTalentRewardData(opened + 1);
+  for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(opened - (row ? 1 : 2) + int(i), opened + 1);
   std::string rewards;
-  if (const TableTalentRewardData* row = Table_Talent::Instance()->GetTalentRewardData(opened + 1))
+  if (row)
     for (const auto& [type, amount] : row->RewardDictionary)
       rewards += fmt::format("{}<sprite={}> {}", rewards.empty() ? "" : "    ", SpriteManager::GetSprite(type),
                              Function::MoneyFormatter::GetMoneyString(amount, type));

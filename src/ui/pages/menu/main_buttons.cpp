@@ -265,13 +265,14 @@ void UIOutGame_MenuPage_Main_Button_Rift::SetRiftInfo() {
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::ShowNotification(RiftNotice notice) {
+  // A result that can be taken already isn't awaited any more, and the clock is that of the next week.
+  const bool isCounted = notice == RiftNotice::Finish && RankDataManager::Instance()->currentState.prevWeekNo >= 1;
   const bool isNews = notice >= RiftNotice::ChangeRank && notice <= RiftNotice::Finish;
   if (isNews) {
     go_NotificationAlarm->SetActive(true);
-    txt_NotificationAlarm->SetText(Table_Language::Instance()->GetLanguage("Desc_Rift_Noti_" + Name(notice)));
+    txt_NotificationAlarm->SetText(Table_Language::Instance()->GetLanguage(
+        isCounted ? "Desc_Rift_Noti_Counted" : "Desc_Rift_Noti_" + Name(notice)));
   }
-  // A result that can be taken already isn't awaited any more.
-  const bool isCounted = notice == RiftNotice::Finish && RankDataManager::Instance()->currentState.prevWeekNo >= 1;
   const bool hasTitle = notice >= RiftNotice::Finish && !isCounted;
   txt_Title->Owner().SetActive(hasTitle);
   const RiftNotice title = notice == RiftNotice::Finish ? RiftNotice::RankWait : notice;

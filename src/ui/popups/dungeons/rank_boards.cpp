@@ -59,10 +59,11 @@ void UIRankBoard::Show(const std::vector<UserRankInfo>& entries, const UserRankI
 
   const int me = own.rank < 1 ? int(goals_.size())  // below all steps that are still ahead
                               : int(std::ranges::count_if(goals_, [&](const Goal& g) { return g.place < own.rank; }));
-  infiniteScroll->Show(int(goals_.size()) + 1, [this, me](Object& row, int index) {
+  const int rows = own.rank >= 1 && own.rank <= int(top) ? 0 : 1;  // of his own: among the first he has a card
+  infiniteScroll->Show(int(goals_.size()) + rows, [this, me, rows](Object& row, int index) {
     UIRankPlace& cell = *row.Get<UIRankPlace>();
-    if (index == me) return cell.Show(own_.rank, own_);
-    const Goal& goal = goals_[size_t(index - (index > me))];
+    if (rows > 0 && index == me) return cell.Show(own_.rank, own_);
+    const Goal& goal = goals_[size_t(index - (rows > 0 && index > me))];
     cell.ShowGoal(goal.place, goal.score);
   });
 }

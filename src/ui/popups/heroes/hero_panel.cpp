@@ -63,7 +63,8 @@ void UIPopup_HeroInfo_Item::SetTop(const HeroLevels& levels) {
   img_Type->SetPicture(SpriteManager::GetTypeSprite(row->Type));
   txt_Type->SetText(Function::GetTypeLanguage(row->Type));
   txt_Type->tint = Lerp(SpriteManager::GetTypeColor(row->Type), Color(), 0.4f);  // on a dark ground
-  txt_Level->SetText(fmt::format("{}/{}", levels.level, levels.Cap()));
+  txt_Level->SetText(fmt::format("<size=36>{}</size> {}/{}", Table_Language::Instance()->GetLanguage("Label_Level"),
+                                 levels.level, levels.Cap()));
   for (size_t i = 0; i < go_AwakeStarObjects.size(); ++i)
     go_AwakeStarObjects[i].SetPicture(int(i) < levels.awakening ? "ui/star" : "ui/star-off");
 

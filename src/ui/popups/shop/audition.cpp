@@ -214,7 +214,11 @@ Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitPick pick) {
     OpenPopup(popup, pick.hero, row ? row->PriceType : CurrencyType::HeroTicket_Crystal, std::function<void()>());
     co_await Until([&popup] { return !IsPopupOpen(popup); });
   }
-  if (pick.isSoulStone) drawn.ShowCurrency(Function::GetHeroPice(tier));  // what his cards became
+  if (pick.isSoulStone) {  // what his cards became
+    const CurrencyType stone = Function::GetHeroPice(tier);
+    drawn.ShowCurrency(stone);
+    txt_CharacterName->SetText(Text("CurrencyName_" + Name(stone)));
+  }
   isTapped_ = false;
   co_await Until([this] { return isTapped_; });
   if (pick.isLevelUp) UIPopup_HeroRecruit_Special_LevelUp::Open();
