@@ -48,11 +48,6 @@
 COMPONENT(GameManager)
 
 namespace {
-template <class Manager>
-LoadOperation Loading() {
-  return [](std::function<void()> done) { Manager::Instance()->Load(std::move(done)); };
-}
-
 // Runs a step of the loading and waits until it says that it is done.
 Routine Done(LoadOperation step) {
   Answer<bool> done;
@@ -61,11 +56,12 @@ Routine Done(LoadOperation step) {
 }
 
 // Loads these managers, one after the other.
+Routine LoadAll(const std::vector<AnyManager*>& managers, std::function<void(float)> progress) {
+  return Done([=](std::function<void()> done) { Function::LoadManagers(managers, std::move(done), progress); });
+}
 template <class... Managers>
 Routine LoadAll(std::function<void(float)> progress) {
-  return Done([progress = std::move(progress)](std::function<void()> done) {
-    Function::ExecuteLoadList({Loading<Managers>()...}, std::move(done), progress);
-  });
+  return LoadAll({Managers::Instance()...}, std::move(progress));
 }
 
 // Moves the gauge from one place to another while a step goes on.
@@ -134,8 +130,7 @@ Answer<int> GameManager::CheckIn() {
 
 Routine GameManager::StartUp() {
   LoadingManager& screen = *LoadingManager::Instance();
-  co_await Done(Loading<LocalizeManager>());
-  co_await Done(Loading<LoadingManager>());
+  co_await LoadAll<LocalizeManager, LoadingManager>({});
   screen.SetLoading(true);
   screen.SetActiveUILoading(true);
   co_await NextFrame();  // the title can be drawn before the work begins
@@ -158,9 +153,7 @@ Routine GameManager::StartUp() {
 Routine GameManager::LoadCommon(bool isReload) {
   LogManager::DebugLog(isReload ? "OnReload Scene Start" : "OnLoad Scene Start");
   co_await LoadScene(SceneType::Common, 0.5f, 0.55f, 0.1f);
-  co_await LoadAll<UserDataManager, EffectManager, InputManager, ShakeManager, SoundManager, SpriteManager, UIManager,
-                   UserResourceManager, UserScheduleManager, TutorialManager, QuestManager, RelicManager>(
-      Gauge(0.55f, 0.75f));
+  co_await LoadAll(GameSceneManager::Instance()->GetScene(SceneType::Common)->All<AnyManager>(), Gauge(0.55f, 0.75f));
 
   co_await signedIn_;
   if (versionUpdateState_ >= 1) {
@@ -314,17 +307,10 @@ void GameManager::InitializeComplete() {
     Store::Get().Flush();
     Analytics::Instance()->SendEvent("sng_custom_firstuser");
   }
-  AssetBundleManager::Instance()->LoadComplete({});
-  AdsManager::Instance()->LoadComplete({});
-  Analytics::Instance()->LoadComplete({});
-  NotificationManager::Instance()->LoadComplete({});
-  GameSceneManager::Instance()->LoadComplete({});
-  UserDataManager::Instance()->LoadComplete({});
-  UserScheduleManager::Instance()->LoadComplete({});
-  UserResourceManager::Instance()->LoadComplete({});
-  NorvaneServiceInfo::Instance()->LoadComplete({});
+  // What the player owns comes first: then the first scene hands out what servers have sent him.
+  for (const Object* scene : {GameSceneManager::Instance()->GetScene(SceneType::Common), Owner().Parent()})
+    for (AnyManager* manager : scene->All<AnyManager>()) manager->LoadComplete({});
   NorvaneBigQ::SendLoginLog();
-  RankDataManager::Instance()->LoadComplete({});
   Hooks::Get().CheckSaveInterval(false, false);
 }
 

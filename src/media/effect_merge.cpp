@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/ranges.h"
 #include "engine/world/world.h"
 #include "foundation/values/paths.h"
 
 COMPONENT(Effect_BezierFly)
 COMPONENT(Effect_Merge)
 COMPONENT(Effect_MergeTarget)
+RANGES(Effect_BezierFly, {"maxSpeed", 0.1, 1000})
 
 // ---- flights ----
 

@@ -21,7 +21,7 @@
 COMPONENT(OutGameManager)
 
 void OutGameManager::OnLoad(std::function<void(float)> progress, std::function<void()> complete) {
-  Function::ExecuteLoadList({[this](auto done) { Load(std::move(done)); }}, std::move(complete), std::move(progress));
+  Function::LoadManagers({this}, std::move(complete), std::move(progress));
 }
 
 void OutGameManager::LoadProcessComplete() {

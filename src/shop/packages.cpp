@@ -29,20 +29,17 @@ UserShopData& Shop() { return UserDataManager::UserShopData; }
 UserResourceData& Owned() { return UserDataManager::UserResourceData; }
 
 // What lasts is sold once. The first of its currencies tells whether the player has it.
-std::vector<CurrencyType> LastingOf(InAppProduct product) {
-  switch (product) {
-    case InAppProduct::Shop_Pass_InfinityTower_01: return {InfinityTowerPass01};
-    case InAppProduct::Shop_Pass_LevelUpPass_01: return {LevelUpPass01, InGameSpeedX3};
-    case InAppProduct::Shop_Package_RemoveAds_01: return {RemoveAds};
-    default: return {};
-  }
+std::vector<CurrencyType> LastingOf(const TableShopPackageData& package) {
+  std::vector<CurrencyType> lasting = package.RewardDictionary.Keys();
+  std::erase_if(lasting, [](CurrencyType type) { return !Function::IsLasting(type); });
+  return lasting;
 }
 
 // A pass that was bought before but got lost comes back without a notice. True if the player has it now.
-bool RestoreLasting(InAppProduct product, const std::string& shopID) {
-  const std::vector<CurrencyType> lasting = LastingOf(product);
+bool RestoreLasting(const TableShopPackageData& package) {
+  const std::vector<CurrencyType> lasting = LastingOf(package);
   if (lasting.empty()) return false;
-  if (Shop().GetBuyPackageCount(shopID) > 0)
+  if (Shop().GetBuyPackageCount(package.ShopID) > 0)
     for (const CurrencyType type : lasting)
       if (!Owned().IsObtainCurrency(type)) Owned().AddCurrency(type, 1);
   return Owned().IsObtainCurrency(lasting.front());
@@ -78,11 +75,11 @@ bool HandOutNext(InAppProduct product) {
   }
   if (package && Session::Current().GameStep != GameStep::OutGame) return false;
 
-  const int count = package && LastingOf(product).empty() ? owed : 1;
+  const int count = package && LastingOf(*package).empty() ? owed : 1;
   Shop().UseInAppPurchaseCount(product, count);
   const bool isFromStore = (package ? package->PriceType : price->PriceType) == InApp;
   if (isFromStore) UserDataManager::UserStatData.SetBuyInApp();
-  if (package && RestoreLasting(product, shopID)) return Changed(PlayerTopic::Packages)(), true;
+  if (package && RestoreLasting(*package)) return Changed(PlayerTopic::Packages)(), true;
   const bool isJar = product == InAppProduct::Shop_CrystalJar_01 || product == InAppProduct::Shop_CrystalJar_02;
   if (package)
     GrantPackage(*package, count);
@@ -148,7 +145,7 @@ int CountPackageLeft(const std::string& shopID) {
   const InAppProduct product = Catalogue().GetInAppProduct_ShopID(shopID);
   if (!package || product == InAppProduct::None) return 0;
   if (package->Period > 0 && UserDataManager::GetShopRefillTime(shopID) <= TimeManager::GetCurrentTime(false)) return 0;
-  const std::vector<CurrencyType> lasting = LastingOf(product);
+  const std::vector<CurrencyType> lasting = LastingOf(*package);
   const int count = lasting.empty() ? Shop().GetRemainPackageCount(shopID) : !Owned().IsObtainCurrency(lasting.front());
   return std::max(0, count - Shop().GetInAppPurchaseCount(product));  // these are paid and on their way
 }

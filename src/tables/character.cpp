@@ -121,6 +121,6 @@ int Table_Character::GetMaxLevel(CharacterType, Tier heroTier, int awakeLv, int 
     awakeLv = step;
   }
   // Infusion only counts for a hero that is fully awake.
-  if (infusionLv >= 1 && awakeLv >= 4) cap += GetInfusionAddLevel(heroTier, infusionLv);
+  if (infusionLv >= 1 && IsCharacterMaxAwakeLevel(heroTier, awakeLv)) cap += GetInfusionAddLevel(heroTier, infusionLv);
   return cap;
 }

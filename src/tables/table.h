@@ -1,8 +1,11 @@
 // Design data: everything a designer may change about heroes, monsters, stages, prices and texts.
 //
-// A table class lists its rows in FIELDS; they come from assets/tables/<class name>.json. Initialize builds the
-// look-ups from them. Where a key is repeated, the first row counts and the others are reported; a missing key answers
-// null, 0 or an empty list. Nobody writes a row after loading.
+//   class Table_Tips : public Table<Table_Tips> { std::vector<TableTipsData> Tips; FIELDS(Tips) ... };
+//   TABLE(Table_Tips)  // in the .cpp
+//
+// The lists come from assets/tables/<class name>.json. Initialize builds the look-ups from them. Where a key is
+// repeated, the first row counts and the others are reported; a missing key answers null, 0 or an empty list. Nobody
+// writes a row after loading.
 #pragma once
 
 #include <functional>

@@ -161,6 +161,7 @@ TEST(Assets, SlipsAreFound) {
       {"tables/Table_Shop.json", "\"RewardValue01\": \"10006\"", "\"RewardValue01\": \"99999\"",
        "there is no hero 99999"},
       {"tables/Table_Skill.json", "\"Value02\": ", "\"Value02\": 80000000", "while the others go up to"},
+      {"tables/Table_Food.json", "\"PriceValue\": \"", "\"PriceValue\": \"90000000", "while the others go up to"},
   };
   const std::vector<Slip> wrong{
       {"tables/Table_InGameStage.json", "{\"Exp\": ...}", "{\"Exp\": 0.5}", "the first lesson"},
@@ -226,6 +227,7 @@ TEST(Assets, SlipsAreFound) {
        "InGame lacks the settings of InGame_Hit_05", false},
       {"art/icon/signs.json", "\"13001_Active\"", "\"13001_Activ\"", "no picture \"icon/13001_Active\""},
       {"clips/shows/audition.json", "\"Reroll\"", "\"Rerol\"", "nobody hears the event \"Rerol\""},
+      {"clips/effect/merge.json", ", \"name\": \"Callback\"", "", "no clip has the event \"Callback\"", false},
       {"clips/figure/monster-waddle.json", "\"name\": \"Hit\"}", "\"name\": \"Hits\"}",
        "Normal_Plant doesn't strike once", false},
       {"art/figure/monsters.json", "\"monster-march\": {",
@@ -241,6 +243,8 @@ TEST(Assets, SlipsAreFound) {
       {"layouts/popups/UIPopup_Quit.json", "\"Buttons\", \"Box\": {...}",
        "\"Buttons\", \"Box\": {\"position\": [0, 2150], \"size\": [900, 210]}", "\"Yes\" stands outside of the screen",
        false},
+      {"layouts/cells/new-hero.json", "\"Bubble\", \"Box\": {...}", "\"Bubble\", \"Box\": {}",
+       "the panel \"Bubble\" has no size"},
       {"templates/restaurants/diner1.json", "\"customerNoList\": [", "\"customerNoList\": [921, ",
        "there is no guest 921"},
       {"layouts/cells/hero-figure.json", "\"FigureImage\"", "\"FigureImagee\"", "unknown component or key"},
@@ -271,6 +275,7 @@ TEST(Assets, SlipsAreFound) {
       {"sounds/effects/battle.json", "\"decay\": ", "\"times\": 400, \"gap\": 9, \"decay\": ", "30 are the most",
        false},
       {"particles/hit.json", "\"count\": ", "\"count\": -", "it goes from 0 to 1000"},
+      {"templates/effects/CharacterMerge.json", "\"maxSpeed\": ", "\"maxSpeed\": 900", "it goes from 0.1 to 1000"},
       {"templates/effects/CharacterMerge.json", "\"layer\": \"Effect\"", "\"layer\": \"Efect\"",
        "did you mean \"Effect\"?"},
       {"art/colors.json", "\"type-Fire\"", "\"type-Fier\"", "\"type-Fire\" is missing", false},

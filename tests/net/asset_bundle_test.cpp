@@ -47,6 +47,21 @@ struct Packs : testing::Test {
     return manager.IsReady();
   }
 
+  void LoadFrom(httplib::Server& server, const std::string& path) {
+    server.set_keep_alive_max_count(1);  // it would wait for idle connections at the end
+    const int port = server.bind_to_any_port("127.0.0.1");
+    std::thread serving([&] { server.listen_after_bind(); });
+    UseAddress("http://127.0.0.1:" + std::to_string(port) + path);
+    World world;
+    AssetBundleManager& manager = world.Root().Add<AssetBundleManager>();
+    bool isFinished = false;
+    manager.LoadAssetBundle([&] { isFinished = true; });
+    while (!isFinished) world.Frame(0.0001);
+    EXPECT_TRUE(manager.IsReady());
+    server.stop();
+    serving.join();
+  }
+
   static AssetBundleManager::Files Tables() {
     AssetBundleManager::Files files;
     for (const std::string& name : AssetNames("tables")) files[name] = *ReadFile(AssetPath("tables/" + name + ".json"));
@@ -177,18 +192,7 @@ TEST_F(Packs, ComeFromAServer) {
   Put("bundleinfo", line);
   httplib::Server server;
   server.set_mount_point("/game", CacheFolder("host"));
-  server.set_keep_alive_max_count(1);  // it would wait for idle connections at the end
-  const int port = server.bind_to_any_port("127.0.0.1");
-  std::thread serving([&] { server.listen_after_bind(); });
-  UseAddress("http://127.0.0.1:" + std::to_string(port) + "/game/");
-  World world;
-  AssetBundleManager& manager = world.Root().Add<AssetBundleManager>();
-  bool isFinished = false;
-  manager.LoadAssetBundle([&] { isFinished = true; });
-  while (!isFinished) world.Frame(0.0001);
-  EXPECT_TRUE(manager.IsReady());
-  server.stop();
-  serving.join();
+  LoadFrom(server, "/game/");
 }
 
 TEST_F(Packs, OfALongIndexComeAFewAtATime) {
@@ -205,19 +209,8 @@ TEST_F(Packs, OfALongIndexComeAFewAtATime) {
     --running;
   });
   server.new_task_queue = [] { return new httplib::ThreadPool(32); };
-  server.set_keep_alive_max_count(1);
-  const int port = server.bind_to_any_port("127.0.0.1");
-  std::thread serving([&] { server.listen_after_bind(); });
-  UseAddress("http://127.0.0.1:" + std::to_string(port));
-  World world;
-  AssetBundleManager& manager = world.Root().Add<AssetBundleManager>();
-  bool isFinished = false;
-  manager.LoadAssetBundle([&] { isFinished = true; });
-  while (!isFinished) world.Frame(0.0001);
-  EXPECT_TRUE(manager.IsReady());
+  LoadFrom(server, "");
   EXPECT_LE(most, 4);
-  server.stop();
-  serving.join();
 }
 
 TEST_F(Packs, DontHoldTheStartForever) {

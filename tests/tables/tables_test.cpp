@@ -219,7 +219,7 @@ TEST(Tables, HeroCapsAndPower) {
       {"Tier": "Rare", "Level": 20, "NeedAwakeLevel": 2, "CurrencyValue": "1", "NeedStoneCount": "1"},
       {"Tier": "Rare", "Level": 40, "NeedAwakeLevel": 4, "CurrencyValue": "1", "NeedStoneCount": "1"}],
     "CharacterUpgradeDamageData": [{"Tier": "Rare", "DamageUp": 10}],
-    "CharacterAwakeData": [{"Tier": "Rare", "Level": 0, "NeedCardCount": 4}],
+    "CharacterAwakeData": [{"Tier": "Rare", "Level": 3, "NeedCardCount": 4}],
     "CharacterInfusionData": [{"Tier": "Rare", "AddLevel": 5, "DamageUp": 20, "NeedStoneCount": 30, "IncreaseStoneCount": 10}]})");
   const auto cap = [&](int awake, int infusion) {
     return table->GetMaxLevel(CharacterType::Knight, Tier::Rare, awake, infusion);

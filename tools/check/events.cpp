@@ -21,7 +21,7 @@ std::set<std::string> Names(std::string_view behind, std::string_view before = "
 
 // Parts of the program hear a clip's events, and rules of skills.
 void CheckClipEvents() {
-  std::set<std::string> heard = Names(".name == \"");
+  std::set<std::string> sent, heard = Names(".name == \"");
   heard.merge(Names(".name != \""));
   heard.merge(Names("RegistReceiveEvent(\""));
   heard.merge(Names("\"", "->events, "));  // looked for ahead
@@ -32,10 +32,15 @@ void CheckClipEvents() {
   for (const std::string& name : AssetNames("clips"))
     EachNode("clips/" + name, [&](const DataNode& node) {
       if (node.key != "events" || name.starts_with("test/")) return;
-      for (const DataNode& event : node)
-        if (const DataNode* called = event.Find("name"); called && !heard.contains(std::string(called->text)))
+      for (const DataNode& event : node) {
+        const DataNode* called = event.Find("name");
+        if (called && !heard.contains(*sent.emplace(called->text).first))
           event.Complain(fmt::format("nobody hears the event \"{}\"", called->text));
+      }
     });
+  for (const char* awaited : {"event.name == \"", "event.name != \""})
+    for (const auto& [name, path, line] : NamesInSource(awaited))
+      if (!sent.contains(name)) LogError("{}:{}: no clip has the event \"{}\"", path, line, name);
 }
 
 // Quests and achievements count what the program sends.

@@ -49,7 +49,7 @@ void CheckEmpty(const DataNode& node) {
   for (const DataNode& inner : node) CheckEmpty(inner);
 }
 
-// Where members have many readers, their names tell what makes sense.
+// What makes sense stands beside the reader (RANGES). Where members have many readers, their names tell.
 struct NamedRange {
   std::string_view ending;
   double least, most;
@@ -57,9 +57,7 @@ struct NamedRange {
 constexpr NamedRange kOfPictures[] = {
     {"scale", 0.01, 100}, {"outline", 0, 100}, {"size", 1, 10000}, {"repeat", 1, 500}, {"jitter", 0, 1000}};
 constexpr NamedRange kOfObjects[] = {
-    {"time", 0, 60},  {"Time", 0, 60},  {"delay", 0, 60},         {"Delay", 0, 60},        {"anchor", -1, 2},
-    {"pivot", -1, 2}, {"size", 0, 1e5}, {"halfHeight", 0.1, 100}, {"maxSpeed", 0.1, 1000},
-};
+    {"time", 0, 60}, {"Time", 0, 60}, {"delay", 0, 60}, {"Delay", 0, 60}, {"size", 0, 1e5}};
 
 void CheckNumbers(const DataNode& node, std::span<const NamedRange> ranges) {
   for (const auto& [ending, least, most] : ranges)

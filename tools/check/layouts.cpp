@@ -7,6 +7,7 @@
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
+#include "engine/draw/picture.h"
 #include "engine/files/assets.h"
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"
@@ -111,6 +112,19 @@ void CheckButtons(const std::string& layout, const Object& made) {
   }
 }
 
+// One without a size is as small as its picture was drawn, whatever lies on it.
+void CheckPanels(const std::string& layout, const Object& made) {
+  for (const Image* image : made.All<Image>(true)) {
+    const Box& box = image->GetBox();
+    const bool hasSize = box.size != Vec2{} || !(box.anchor.min == box.anchor.max) || box.flexible > 0 ||
+                         box.Owner().Get<Flow>() || box.Owner().Get<Label>();
+    if (hasSize || image->picture.empty() || Picture::Load(image->picture).Border() == Rect{}) continue;
+    const std::string& name = box.Owner().Name();
+    const Place place = FindPlace(layout, [&](auto& node) { return node.key == "name" && node.text == name; });
+    LogError("the panel \"{}\" has no size", name);
+  }
+}
+
 // ---- clips ----
 
 // A part that a clip moves and nobody has would stand still.
@@ -174,6 +188,7 @@ void CheckLayouts() {
     CheckClicks(layout, made);
     CheckWidgets(layout, made);
     CheckMoves(layout, made);
+    CheckPanels(layout, made);
     if (layout.find("/UI") != std::string::npos) CheckButtons(layout, made);
   }
   for (const std::string& name : AssetNames("templates"))

@@ -165,8 +165,8 @@ void TableCheck::Bundles() {
       continue;
     }
     if (hero) complain("a hero can only be sold for a time: \"Period\" is missing, without which there is no limit");
-    const bool isOnce = product == Shop_Package_Starter_01 || product == Shop_Package_RemoveAds_01 ||
-                        product == Shop_Pass_LevelUpPass_01 || product == Shop_Pass_InfinityTower_01;
+    const bool isOnce =
+        product == Shop_Package_Starter_01 || std::ranges::any_of(offer.RewardDictionary.Keys(), Function::IsLasting);
     if (!isOnce && !offer.Refill) complain("\"Refill\": true is missing: without it there never is one to buy");
     if (offer.Refill && offer.Cooltime < 1)
       complain("\"Cooltime\" is missing: the seconds until it can be bought again");

@@ -121,14 +121,13 @@ std::string_view TextOf(const DataNode& row, std::string_view key) {
   return value ? value->text : "";
 }
 
-// Whole, with one unit letter at most: of "1.5k" only the 1 would count.
+std::string TablePath(std::string_view table) { return PathOf(fmt::format("tables/{}", table)); }
+}  // namespace
+
 bool IsAmount(std::string_view text) {
   if (!text.empty() && text.back() >= 'a' && text.back() <= 'z') text.remove_suffix(1);
   return !text.empty() && std::all_of(text.begin(), text.end(), [](char c) { return c >= '0' && c <= '9'; });
 }
-
-std::string TablePath(std::string_view table) { return PathOf(fmt::format("tables/{}", table)); }
-}  // namespace
 
 TableCheck::TableCheck() {
   for (const TableKind& kind : TableKind::All()) files_[std::string(kind.name)] = DataFile::Load(TablePath(kind.name));

@@ -9,6 +9,8 @@
 
 #include "engine/base/data.h"
 
+bool IsAmount(std::string_view text);  // whole, with one unit letter at most: of "1.5k" only the 1 would count
+
 class TableCheck {
  public:
   TableCheck();

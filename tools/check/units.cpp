@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "tables/table.h"
 #include "tools/check/tables.h"
 
 namespace {
@@ -54,6 +55,11 @@ void CheckRow(const DataNode& row, std::string_view column, const Unit& unit,
     number->Complain(fmt::format("{} is {}, but it is given in {}", column, number->text, unit.name));
 }
 
+double NumberIn(const DataNode& value) {  // 0 where there is none
+  if (value.kind == DataNode::Kind::Number) return std::atof(std::string(value.text).c_str());
+  return value.IsText() && IsAmount(value.text) ? ReadAmount(std::string(value.text)).ToDouble() : 0;
+}
+
 // A number far beyond all others of its column is a slip of the finger: what grows does so from row to row.
 void CheckProportions(const DataNode& rows) {
   constexpr double far = 1000, large = 1000;
@@ -66,10 +72,10 @@ void CheckProportions(const DataNode& rows) {
   std::map<std::string_view, Column> columns;
   for (const DataNode& row : rows)
     for (const DataNode& value : row) {
-      if (value.kind != DataNode::Kind::Number) continue;
+      const double number = std::abs(NumberIn(value));
+      if (value.kind != DataNode::Kind::Number && number == 0) continue;
       Column& column = columns[value.key];
       if (value.text.starts_with('-')) column.below = &value, ++column.countBelow;
-      const double number = std::abs(std::atof(std::string(value.text).c_str()));
       ++column.count;
       if (number <= column.most)
         column.next = std::max(column.next, number);

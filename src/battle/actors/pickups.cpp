@@ -49,6 +49,11 @@ void InGameDropObject::Frame(float seconds) {
   if ((target_ - Owner().WorldPosition()).Length() < 0.1f) Arrive();
 }
 
+void InGameDropObject::Arrive() {
+  Book();
+  InGameDropItemManager::Instance()->Return(*this);
+}
+
 void ExprienceObject::Generate(Vec2 position, float exp) {
   InGameDropObject::Generate(position);
   Exp = exp;
@@ -62,10 +67,6 @@ void CurrencyObject::Generate(Vec2 position, ::CurrencyType type, const BigInteg
   SetPicture("icon/" + Name(type));
 }
 void CurrencyObject::Book() { InGameStage::Instance()->Drops->ArriveCurrency(*this); }
-void CurrencyObject::Arrive() {
-  Book();
-  InGameDropItemManager::Instance()->Return(*this);
-}
 
 void IngredientObject::Generate(Vec2 position, CurrencyType ingredient, int count) {
   InGameDropObject::Generate(position);
@@ -74,10 +75,6 @@ void IngredientObject::Generate(Vec2 position, CurrencyType ingredient, int coun
   SetPicture("icon/" + Name(ingredient));
 }
 void IngredientObject::Book() { InGameStage::Instance()->Drops->ArriveIngredient(*this); }
-void IngredientObject::Arrive() {
-  Book();
-  InGameDropItemManager::Instance()->Return(*this);
-}
 
 void RecipeObject::Generate(Vec2 position, CurrencyType recipe) {
   InGameDropObject::Generate(position);
@@ -85,10 +82,6 @@ void RecipeObject::Generate(Vec2 position, CurrencyType recipe) {
   SetPicture(SpriteManager::GetSprite(recipe));
 }
 void RecipeObject::Book() { InGameStage::Instance()->Drops->ArriveRecipe(*this); }
-void RecipeObject::Arrive() {
-  Book();
-  InGameDropItemManager::Instance()->Return(*this);
-}
 
 void BoxObject::Initialize() {
   InGameDropObject::Initialize();

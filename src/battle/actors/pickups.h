@@ -27,7 +27,7 @@ class InGameDropObject : public PoolItem {
  protected:
   void Generate(Vec2 position);
   void SetPicture(std::string_view picture);
-  virtual void Arrive() = 0;  // asked again each frame until it is accepted
+  virtual void Arrive();  // asked again each frame until it is accepted
   void Frame(float seconds) override;
 
  private:
@@ -51,9 +51,6 @@ class CurrencyObject : public InGameDropObject {
   ::CurrencyType CurrencyType = ::CurrencyType::None;
   BigInteger Value;
   void Book() override;
-
- protected:
-  void Arrive() override;
 };
 
 class IngredientObject : public InGameDropObject {
@@ -62,9 +59,6 @@ class IngredientObject : public InGameDropObject {
   CurrencyType IngredientID = CurrencyType::None;
   int IngredientCount = 0;
   void Book() override;
-
- protected:
-  void Arrive() override;
 };
 
 class RecipeObject : public InGameDropObject {
@@ -72,9 +66,6 @@ class RecipeObject : public InGameDropObject {
   void Generate(Vec2 position, CurrencyType recipe);
   CurrencyType RecipeID = CurrencyType::None;
   void Book() override;
-
- protected:
-  void Arrive() override;
 };
 
 class BoxObject : public InGameDropObject {

@@ -5,8 +5,6 @@
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/values/chance.h"
 #include "foundation/values/money.h"
-#include "playerdata/owned/resource_data.h"
-#include "playerdata/owned/user_data_manager.h"
 
 COMPONENT(InGameDropItemController_Dungeon)
 
@@ -21,7 +19,7 @@ void InGameDropItemController_Dungeon::SetDropItem() {
   next_ = 0;
   paid_.clear();
   arrived_.clear();
-  advanced_.clear();
+  booked_.clear();
   shares_ = call.stageType == StageType::Dungeon_Ingredient ? Split(all) : std::vector{all};
 }
 
@@ -55,36 +53,25 @@ InGameDropItemController_Dungeon::Share InGameDropItemController_Dungeon::Part(f
 }
 
 void InGameDropItemController_Dungeon::Advance(float ratio) {
-  Share advance = Part(ratio);
-  for (const auto& [type, amount] : paid_) advance[type] += amount - arrived_[type];
-  for (const CurrencyType type : advance.Keys()) advance[type] = std::max(advance[type], advanced_[type]);
-  if (advance == advanced_) return;
-  TakeBackAdvance();
-  for (const auto& [type, amount] : advanced_ = std::move(advance))
-    if (amount > 0) InGameDropItemController::AddCurrency(type, amount);
+  Share earned = Part(ratio);
+  for (const auto& [type, amount] : paid_) earned[type] += amount;
+  for (const auto& [type, amount] : earned) BookUpTo(type, amount);
 }
 
-// What arrives had been advanced.
 void InGameDropItemController_Dungeon::AddCurrency(CurrencyType type, const BigInteger& value) {
-  if (paid_.contains(type)) arrived_[type] += value;
-  const BigInteger had = std::min(advanced_[type], value);
-  advanced_[type] -= had;
-  if (value > had) InGameDropItemController::AddCurrency(type, value - had);
+  if (!paid_.contains(type)) return InGameDropItemController::AddCurrency(type, value);
+  BookUpTo(type, arrived_[type] += value);
 }
 
-void InGameDropItemController_Dungeon::TakeBackAdvance() {
-  UserResourceData& owned = UserDataManager::UserResourceData;
-  for (const auto& [type, amount] : std::exchange(advanced_, {})) {
-    if (amount <= 0) continue;
-    const BigInteger others = owned.GetInGameRewardCurrency(type) - amount;
-    owned.ResetInGameCurrency(type);
-    if (others > 0) InGameDropItemController::AddCurrency(type, others);
-  }
+void InGameDropItemController_Dungeon::BookUpTo(CurrencyType type, const BigInteger& sum) {
+  const BigInteger missing = sum - booked_[type];
+  if (missing <= 0) return;
+  booked_[type] = sum;
+  InGameDropItemController::AddCurrency(type, missing);
 }
 
 void InGameDropItemController_Dungeon::DropItem(MonsterController& monster, float ratio) {
   const Vec2 place = monster.Middle();
-  TakeBackAdvance();
   for (const auto& [type, amount] : Part(ratio)) {
     paid_[type] += amount;
     if (amount <= 0) continue;

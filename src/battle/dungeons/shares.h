@@ -23,8 +23,8 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
   static std::vector<Share> Split(Share all);
 
  private:
-  void TakeBackAdvance();
+  void BookUpTo(CurrencyType type, const BigInteger& sum);  // what of it the player has not been given yet
   std::vector<Share> shares_;
-  Share paid_, arrived_, advanced_;
+  Share paid_, arrived_, booked_;
   size_t next_ = 0;
 };

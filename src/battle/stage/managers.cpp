@@ -19,19 +19,12 @@ COMPONENT(InGameExpManager)
 COMPONENT(InGameSkillManager)
 COMPONENT(InGameDropItemManager)
 
-namespace {
-template <class Manager>
-LoadOperation Loading() {
-  return [](std::function<void()> done) { Manager::Instance()->Load(std::move(done)); };
-}
-}  // namespace
-
 // ---- the battle ----
 
 void InGameManager::OnLoad(std::function<void(float)> progress, std::function<void()> complete) {
-  Function::ExecuteLoadList(
-      {Loading<InGameCharacterManager>(), Loading<InGameMonsterManager>(), Loading<InGameExpManager>(),
-       Loading<InGameStageManager>(), Loading<InGameSkillManager>(), Loading<InGameDropItemManager>()},
+  Function::LoadManagers(
+      {InGameCharacterManager::Instance(), InGameMonsterManager::Instance(), InGameExpManager::Instance(),
+       InGameStageManager::Instance(), InGameSkillManager::Instance(), InGameDropItemManager::Instance()},
       std::move(complete), std::move(progress));
 }
 

@@ -91,9 +91,9 @@ class InGameDropItemManager : public SceneSingleton<InGameDropItemManager> {
   IngredientObject* GenerateIngredient(Vec2 position, CurrencyType ingredient, int count);
   RecipeObject* GenerateRecipe(Vec2 position, CurrencyType recipe);
   CurrencyObject* GenerateCurrency(Vec2 position, CurrencyType type, const BigInteger& value);
-  void Return(IngredientObject& pickup) { ingredients_.Return(pickup); }
-  void Return(RecipeObject& pickup) { recipes_.Return(pickup); }
-  void Return(CurrencyObject& pickup) { currencies_.Return(pickup); }
+  void Return(InGameDropObject& pickup) {  // only the pool that it comes from takes it
+    ingredients_.Return(pickup), recipes_.Return(pickup), currencies_.Return(pickup);
+  }
   void Clear() { ingredients_.Clear(), recipes_.Clear(), currencies_.Clear(); }
 
  private:

@@ -51,6 +51,7 @@
     ENGINE_FOR_EACH(ENGINE_VISIT_FIELD, __VA_ARGS__) \
   }
 #define FIELDS_AFTER(Base, ...)                      \
+  using FieldsBefore = Base;                         \
   template <class Visitor>                           \
   void EachField(Visitor&& visit) {                  \
     Base::EachField(visit);                          \
@@ -173,9 +174,10 @@ struct DataType {
   Kind kind;
   void (*addTarget)(Object& object) = nullptr;  // of a Ref (template.h): adds what it leads to
   size_t size = 0;
-  bool isSigned = false;             // Int, Enum
-  const EnumNames* names = nullptr;  // Enum
-  std::vector<Field> fields;         // Record
+  bool isSigned = false;                // Int, Enum
+  const EnumNames* names = nullptr;     // Enum
+  std::vector<Field> fields;            // Record
+  const DataType& (*base)() = nullptr;  // Record: whose fields come first
   void (*writeProperties)(const void*, DataWriter&) = nullptr;
 
   const DataType& (*element)() = nullptr;  // List, Map: the values
@@ -281,6 +283,8 @@ DataType Describe() {
   } else {
     static_assert(HasFields<T>, "this type needs a list of FIELDS, or a Codec");
     type.kind = DataType::Kind::Record;
+    if constexpr (requires { requires std::is_default_constructible_v<typename T::FieldsBefore>; })
+      type.base = &DataTypeOf<typename T::FieldsBefore>;
     T probe{};
     probe.EachField([&]<class F>(std::string_view name, F& field) {
       const size_t offset = reinterpret_cast<const char*>(&field) - reinterpret_cast<const char*>(&probe);

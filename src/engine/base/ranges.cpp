@@ -15,8 +15,8 @@ bool AddRanges(const DataType& type, std::vector<DataRange> ranges) {
 }
 
 const DataRange* FindRange(const DataType& type, std::string_view field) {
-  const auto of = Ranges().find(&type);
-  if (of == Ranges().end()) return nullptr;
-  const auto range = std::ranges::find(of->second, field, &DataRange::field);
-  return range == of->second.end() ? nullptr : &*range;
+  if (const auto of = Ranges().find(&type); of != Ranges().end())
+    if (const auto range = std::ranges::find(of->second, field, &DataRange::field); range != of->second.end())
+      return &*range;
+  return type.base ? FindRange(type.base(), field) : nullptr;
 }

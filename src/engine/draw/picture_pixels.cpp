@@ -14,6 +14,15 @@
 #include "engine/draw/text_font.h"
 #include "engine/files/folders.h"
 
+Pixels TakePixels(SDL_Surface* surface) {
+  if (!surface) return {1, 1, {0}};
+  Pixels pixels{surface->w, surface->h, std::vector<uint32_t>(size_t(surface->w) * size_t(surface->h))};
+  SDL_ConvertPixels(surface->w, surface->h, surface->format->format, surface->pixels, surface->pitch,
+                    SDL_PIXELFORMAT_RGBA32, pixels.data.data(), surface->w * 4);
+  SDL_FreeSurface(surface);
+  return pixels;
+}
+
 namespace {
 constexpr int version = 3;  // of how pixels are made: a new one leaves what was kept before
 
@@ -71,15 +80,8 @@ void WriteCached(const std::string& path, const Pixels& pixels) {
 
 Pixels RasteriseShapes(const std::string& name, const std::string& svg, int width) {
   SDL_Surface* surface = IMG_LoadSizedSVG_RW(SDL_RWFromConstMem(svg.data(), int(svg.size())), width, 0);
-  if (!surface) {
-    LogError("{} can't be drawn: {}", name, SDL_GetError());
-    return {1, 1, {0}};
-  }
-  Pixels pixels{surface->w, surface->h, std::vector<uint32_t>(size_t(surface->w) * size_t(surface->h))};
-  SDL_ConvertPixels(surface->w, surface->h, surface->format->format, surface->pixels, surface->pitch,
-                    SDL_PIXELFORMAT_RGBA32, pixels.data.data(), surface->w * 4);
-  SDL_FreeSurface(surface);
-  return pixels;
+  if (!surface) LogError("{} can't be drawn: {}", name, SDL_GetError());
+  return TakePixels(surface);
 }
 
 uint32_t Over(uint32_t front, uint32_t behind) {

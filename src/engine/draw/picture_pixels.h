@@ -22,6 +22,8 @@ struct Pixels {
   }
 };
 
+Pixels TakePixels(struct SDL_Surface* surface);  // and frees it; one clear pixel where there is none
+
 // An emoji with the ink outline around it, at the size of its font; `size` is that of the largest ones.
 namespace emoji {
 inline constexpr int outline = 5;

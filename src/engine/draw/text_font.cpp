@@ -85,14 +85,6 @@ class Fonts {
   TTF_Font* emoji_ = nullptr;
   bool emojiTried_ = false;
 };
-
-Pixels Copy(SDL_Surface* surface) {
-  Pixels pixels{surface->w, surface->h, std::vector<uint32_t>(size_t(surface->w) * size_t(surface->h))};
-  SDL_ConvertPixels(surface->w, surface->h, surface->format->format, surface->pixels, surface->pitch,
-                    SDL_PIXELFORMAT_RGBA32, pixels.data.data(), surface->w * 4);
-  SDL_FreeSurface(surface);
-  return pixels;
-}
 }  // namespace
 
 float LetterAdvance(char32_t letter) {
@@ -129,12 +121,13 @@ LetterPixels RenderLetter(char32_t letter, int size, int outline) {
   if (!surface) return {};
   // The library moves a letter that begins before its pen, or reaches above the font's height, into the picture.
   const int ascent = TTF_FontAscent(font);
-  return {Copy(surface), {float(outline + std::max(0, -left)), float(ascent - outline + std::max(0, top - ascent))}};
+  return {TakePixels(surface),
+          {float(outline + std::max(0, -left)), float(ascent - outline + std::max(0, top - ascent))}};
 }
 
 Pixels RenderEmoji(const std::string& glyph) {
   const std::lock_guard lock(Mutex());
   TTF_Font* font = Fonts::Get().Emoji();
   SDL_Surface* surface = font ? TTF_RenderUTF8_Blended(font, glyph.c_str(), {255, 255, 255, 255}) : nullptr;
-  return surface ? Copy(surface) : Pixels{1, 1, {0}};
+  return TakePixels(surface);
 }

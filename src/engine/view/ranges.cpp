@@ -1,4 +1,4 @@
-// Which numbers make sense in clips, particles, texts, widgets and ways.
+// Which numbers make sense in clips, particles, cameras, texts, widgets and ways.
 #include "engine/base/ranges.h"
 
 #include "engine/view/clip.h"
@@ -25,6 +25,8 @@ RANGES(ParticleEmitter, {"start", 0, minute}, {"count", 0, 1000}, {"every", 0, m
 RANGES(ParticleRecipe, {"duration", 0.01, 10 * minute})
 RANGES(Particles, {"duration", 0, 10 * minute}, {"speed", 0, 100})
 
+RANGES(Camera, {"halfHeight", 0.1, 100})
+RANGES(Box, {"anchor", -1, 2}, {"pivot", -1, 2})
 RANGES(TextStyle, {"size", 1, 1000}, {"outline", 0, 100})
 RANGES(Label, {"maxWidth", 0, 10000})
 RANGES(List, {"columns", 1, 50})

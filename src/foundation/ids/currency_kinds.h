@@ -26,6 +26,11 @@ constexpr bool IsRelicCard(CurrencyType type) {
 constexpr Tier GetCardTier(CurrencyType card) {
   return Tier(int(card) - int(IsRelicCard(card) ? CurrencyType::Relic_Card_Normal : CurrencyType::Hero_Card_Normal));
 }
+// Passes and the like, which the player has or has not.
+constexpr bool IsLasting(CurrencyType type) {
+  using enum CurrencyType;
+  return type == RemoveAds || type == LevelUpPass01 || type == InGameSpeedX3 || type == InfinityTowerPass01;
+}
 // Else an entry says which thing it is, or how large.
 constexpr bool IsAmount(CurrencyType type) {
   using enum CurrencyType;

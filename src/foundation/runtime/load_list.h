@@ -6,6 +6,7 @@
 
 // Starts its work and calls the continuation once when it is done, at once or frames later.
 using LoadOperation = std::function<void(std::function<void()> complete)>;
+class AnyManager;
 
 namespace Function {
 
@@ -13,5 +14,7 @@ namespace Function {
 // the list fills the gauge.
 void ExecuteLoadList(std::vector<LoadOperation> loadList, std::function<void()> complete,
                      std::function<void(float)> progress = {});
+void LoadManagers(const std::vector<AnyManager*>& managers, std::function<void()> complete,
+                  std::function<void(float)> progress);
 
 }  // namespace Function

@@ -1,6 +1,7 @@
 // Managers: components of which the world has one, reached from everywhere by Class::Instance().
 //
 //   class SoundManager : public SceneSingleton<SoundManager> { void Initialize() override; ... };
+//   COMPONENT(SoundManager)  // in the .cpp
 //
 // Instance() is null while there is none; whoever may run earlier asks IsInstance() first. A manager that is asked for
 // before its own Created hook ran is set up then and there: Initialize runs exactly once. A second one is reported and
@@ -12,12 +13,24 @@
 
 #include "engine/world/world.h"
 
-void LogManagerStep(std::string_view manager, std::string_view step);  // "TimeManager Load"
 void ReportMissingManager(std::string_view manager);
 void ReportSecondManager(std::string_view manager);
 
+class AnyManager : public Component {
+ public:
+  virtual void Initialize() {}
+
+  // Managers in assets/templates/scenes/Common.json load in their order there, others when whoever leads their scene
+  // says so. LoadComplete comes to all that outlive the two halves, once everything of the start-up has loaded.
+  virtual void Load(std::function<void()> complete);
+  virtual void LoadComplete(std::function<void()> complete);
+
+ protected:
+  void LogStep(std::string_view step) const;  // "TimeManager Load"
+};
+
 template <class T>
-class SceneSingleton : public Component {
+class SceneSingleton : public AnyManager {
  public:
   static bool IsInstance() { return bool(instance_); }
   static T* Instance() {
@@ -29,18 +42,6 @@ class SceneSingleton : public Component {
     return nullptr;
   }
 
-  virtual void Initialize() {}
-
-  // Both fit a load list. LoadComplete comes once, when everything of the start-up has loaded.
-  virtual void Load(std::function<void()> complete) {
-    LogManagerStep(TypeName<T>(), "Load");
-    if (complete) complete();
-  }
-  virtual void LoadComplete(std::function<void()> complete) {
-    LogManagerStep(TypeName<T>(), "LoadComplete");
-    if (complete) complete();
-  }
-
  protected:
   void Created() override { SetUp(); }
 
@@ -48,7 +49,7 @@ class SceneSingleton : public Component {
   void SetUp() {
     if (!instance_) {
       instance_ = static_cast<T*>(this);
-      LogManagerStep(TypeName<T>(), "Initialize");
+      LogStep("Initialize");
     } else if (instance_ != static_cast<T*>(this)) {
       ReportSecondManager(TypeName<T>());
     }

@@ -81,7 +81,11 @@ int UserHeroData::GetHeroCardLevel(CharacterType type) const { return HeroCardLe
 int UserHeroData::GetHeroCardAwakeLevel(CharacterType type) const { return HeroCardAwakeDictionary[type]; }
 int UserHeroData::GetHeroInfusionLevel(CharacterType type) const { return HeroCardInfusionDictionary[type]; }
 int UserHeroData::GetHeroCardCount(CharacterType type) const { return HeroCardCountDictionary[type]; }
-bool UserHeroData::NeedsNoCards(CharacterType type) const { return GetHeroCardAwakeLevel(type) >= 4; }
+bool UserHeroData::NeedsNoCards(CharacterType type) const {
+  const CharacterData* row = RowOf(type);
+  const int awakening = GetHeroCardAwakeLevel(type);
+  return row && awakening > 0 && Table_Character::Instance()->IsCharacterMaxAwakeLevel(row->Tier, awakening);
+}
 
 // ---- cards ----
 

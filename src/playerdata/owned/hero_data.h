@@ -31,7 +31,7 @@ struct UserHeroData : SaveData {
   int GetHeroCardAwakeLevel(CharacterType type) const;
   int GetHeroInfusionLevel(CharacterType characterType) const;
   int GetHeroCardCount(CharacterType type) const;
-  bool NeedsNoCards(CharacterType type) const;  // it has awakened four times: each more becomes a soul stone
+  bool NeedsNoCards(CharacterType type) const;  // it is fully awake: each more becomes a soul stone
 
   // ---- cards ----
   void AddHero(CharacterType type, int amount);  // without saving or telling: see AddHeroCard

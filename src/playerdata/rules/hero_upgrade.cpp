@@ -28,10 +28,7 @@ int HeroLevels::Cap() const {
   return row ? Table_Character::Instance()->GetMaxLevel(hero, row->Tier, awakening, infusion) : 0;
 }
 
-bool HeroLevels::IsFullyAwake() const {
-  const CharacterData* row = RowOf(hero);
-  return !row || Table_Character::Instance()->IsCharacterMaxAwakeLevel(row->Tier, awakening);
-}
+bool HeroLevels::IsFullyAwake() const { return UserDataManager::UserHeroData.NeedsNoCards(hero); }
 
 bool CanUpgradeHero(CharacterType hero) {
   const Table_Character& table = *Table_Character::Instance();
@@ -47,7 +44,7 @@ bool CanUpgradeHero(CharacterType hero) {
            resources.CheckCurrencyBalance(price->CurrencyType, price->Currency_Money);
   }
   const CharacterInfusionData* price = table.GetCharacterInfusionData(row->Tier);
-  return UserDataManager::UserHeroData.NeedsNoCards(hero) && price &&
+  return levels.IsFullyAwake() && price &&
          resources.CheckCurrencyBalance(Function::GetHeroPice(row->Tier), price->GetNeedStoneCount(levels.infusion));
 }
 

@@ -16,7 +16,7 @@ struct HeroLevels {
 };
 
 // An owned hero has the cards for its next awakening; else it can pay the next level; else, at its highest level and
-// awakened four times, it can pay the next infusion.
+// fully awake, it can pay the next infusion.
 bool CanUpgradeHero(CharacterType hero);
 
 // ---- purchases: each checks, pays and grants in one step, and answers whether it did ----

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/values/lists.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/hero_data.h"
@@ -21,15 +22,9 @@ using enum CurrencyType;
 UserResourceData& Resources() { return UserDataManager::UserResourceData; }
 
 void RemoveAmount(CurrencyType type, int amount) {
-  switch (type) {
-    case RemoveAds:
-    case LevelUpPass01:
-    case InGameSpeedX3:
-    case InfinityTowerPass01: return Resources().ResetCurrency(type);
-    case RiftStone: return UserDataManager::UserRiftData.RemoveRiftStone(amount);
-    case RiftPoint: return UserDataManager::UserRiftData.RemoveRiftPoint(amount);
-    default: break;
-  }
+  if (Function::IsLasting(type)) return Resources().ResetCurrency(type);
+  if (type == RiftStone) return UserDataManager::UserRiftData.RemoveRiftStone(amount);
+  if (type == RiftPoint) return UserDataManager::UserRiftData.RemoveRiftPoint(amount);
   const BigInteger before = Resources().GetRealCurrency(type);
   Resources().RemoveCurrency(type, amount);
   Hooks::Get().SendResLog(type, "M_Remove", before, Resources().GetRealCurrency(type));

@@ -1,7 +1,8 @@
 // Popups: dialogs above the present screen. Each is a class and a layout, assets/layouts/popups/<class name>.json,
 // whose root carries the class with its settings:
 //
-//   {"use": "ui/popup", "UIPopup_Greeting": {"order": "PriorityHigh"}, "parts": {"Content": {"children": [...]}}}
+//   {"use": "ui/popup", "UIPopup_Greeting": {"order": "PriorityHigh"},
+//    "parts": {"Title": {"Label": {...}}, "Content": {"children": [...]}}}
 //
 //   class UIPopup_Greeting : public UIPopup<UIPopup_Greeting> {
 //    public:

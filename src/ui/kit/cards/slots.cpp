@@ -135,7 +135,7 @@ void UIItem_Slot_Hero::Refresh() {
   SetGauge(level > 0);
   SetAwake(level > 0);
   SetAwake(awakening);
-  if (table.IsCharacterMaxAwakeLevel(row->Tier, awakening)) {
+  if (heroes.NeedsNoCards(CharacterType)) {
     SetGauge(Table_Language::Instance()->GetLanguage("Label_Max"), 1);
     SetLevelUp(false);
   } else {

@@ -76,13 +76,17 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
   SetMyRank();
 }
 
-void UIOutGame_MenuPage_Dungeon_Item_Rift::SetMyRank() {
+void ShowOwnRiftRank(Label& rank, Label& level, Label& score, Image& trophy) {
   const UserRiftData& rift = Rift();
   const BigInteger points = rift.RiftPoint;
-  txt_MyRank->SetText(RankText(rift.RiftRank));
-  txt_Step->SetText(rift.RiftLevel < 1 ? "-" : std::to_string(rift.RiftLevel));
-  txt_Score->SetText(points > 0 ? Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint) : "-");
-  img_TrophyIcon->SetPicture(SpriteManager::GetRankTrophyIcon(rift.RiftRank));
+  rank.SetText(RankText(rift.RiftRank));
+  level.SetText(rift.RiftLevel < 1 ? "-" : std::to_string(rift.RiftLevel));
+  score.SetText(points > 0 ? Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint) : "-");
+  trophy.SetPicture(SpriteManager::GetRankTrophyIcon(rift.RiftRank));
+}
+
+void UIOutGame_MenuPage_Dungeon_Item_Rift::SetMyRank() {
+  ShowOwnRiftRank(*txt_MyRank, *txt_Step, *txt_Score, *img_TrophyIcon);
 }
 
 // ---- while nobody says which week it is ----

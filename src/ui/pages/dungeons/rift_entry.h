@@ -5,6 +5,8 @@
 
 #include "ui/pages/dungeons/dungeon_page.h"
 
+void ShowOwnRiftRank(Label& rank, Label& level, Label& score, Image& trophy);
+
 class UIOutGame_MenuPage_Dungeon_Item_Rift : public UIOutGame_MenuPage_Dungeon_Item {
  public:
   void Initialize() override;

@@ -105,8 +105,8 @@ void UIPopup_BoxReward::OnEnter() {
     return LetCome();
   }
   shown->SetActive(true);
-  Listen(shown->Get<ClipPlayer>()->event, [this](const ClipEvent& reached) {
-    if (reached.name == "Open" && !std::exchange(isOpened_, true)) LetCome();
+  Listen(shown->Get<ClipPlayer>()->event, [this](const ClipEvent& event) {
+    if (event.name == "Open" && !std::exchange(isOpened_, true)) LetCome();
   });
 }
 

@@ -29,8 +29,8 @@ void GoHome(bool isClear) {
 }
 
 void UIPopup_StageResult::Initialize() {
-  Listen(Owner().Get<ClipPlayer>()->event, [this](const ClipEvent& reached) {
-    if (reached.name == "StartGetItemTween") StartGetItemTween();
+  Listen(Owner().Get<ClipPlayer>()->event, [this](const ClipEvent& event) {
+    if (event.name == "StartGetItemTween") StartGetItemTween();
   });
 }
 

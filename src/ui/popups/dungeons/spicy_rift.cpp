@@ -5,10 +5,8 @@
 #include "engine/view/particles.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/lists.h"
-#include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
 #include "foundation/values/text_format.h"
-#include "media/sprite_manager.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_manager.h"
@@ -19,7 +17,7 @@
 #include "tables/language.h"
 #include "tables/stage.h"
 #include "ui/kit/amounts/entry.h"
-#include "ui/pages/dungeons/dungeon_page.h"
+#include "ui/pages/dungeons/rift_entry.h"
 #include "ui/pages/menu/main_buttons.h"
 #include "ui/popups/dungeons/tickets.h"
 
@@ -89,12 +87,7 @@ void UIPopup_SpicyRift::OnEnter() {
 void UIPopup_SpicyRift::OnExit() { HideAlarm(); }
 
 void UIPopup_SpicyRift::RefreshMyInfos() {
-  const UserRiftData& rift = Rift();
-  const BigInteger points = rift.RiftPoint;
-  m_txt_MyRank->SetText(RankText(rift.RiftRank));
-  m_txt_MyStage->SetText(rift.RiftLevel < 1 ? "-" : std::to_string(rift.RiftLevel));
-  m_txt_MyRecord->SetText(points > 0 ? Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint) : "-");
-  m_TrophyIcon->SetPicture(SpriteManager::GetRankTrophyIcon(rift.RiftRank));
+  ShowOwnRiftRank(*m_txt_MyRank, *m_txt_MyStage, *m_txt_MyRecord, *m_TrophyIcon);
 }
 
 void UIPopup_SpicyRift::RefreshRankerInfo() {

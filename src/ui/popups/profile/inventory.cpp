@@ -24,10 +24,6 @@ bool IsWorthALook(CurrencyType type) {
     case EnergyMax:
     case Exp:
     case HeroStone:
-    case RemoveAds:
-    case LevelUpPass01:
-    case InfinityTowerPass01:
-    case InGameSpeedX3:
     case CrystalJar:
     case DailyQuestPoint:
     case ChapterPoint: return false;
@@ -39,7 +35,9 @@ bool IsWorthALook(CurrencyType type) {
     case InGameItem_Revive:
     case InGameItem_Heal:
     case InGameItem_Berserk: return UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem);
-    default: return type < Ingd_Start && Function::IsAmount(type) && UserResourceManager::CanGrant(type);
+    default:
+      return type < Ingd_Start && Function::IsAmount(type) && !Function::IsLasting(type) &&
+             UserResourceManager::CanGrant(type);
   }
 }
 

@@ -10,8 +10,8 @@
 POPUP(UIPopup_Relicinfo_Evolve_Result)
 
 void UIPopup_Relicinfo_Evolve_Result::Initialize() {
-  Listen(Owner().Get<ClipPlayer>()->event, [this](const ClipEvent& reached) {
-    if (reached.name == "EffectNewAbility") EffectNewAbility();
+  Listen(Owner().Get<ClipPlayer>()->event, [this](const ClipEvent& event) {
+    if (event.name == "EffectNewAbility") EffectNewAbility();
   });
 }
 
