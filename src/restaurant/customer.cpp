@@ -15,7 +15,6 @@
 #include "restaurant/facility.h"
 #include "restaurant/out_game_stage.h"
 #include "tables/game_config_manager.h"
-#include "tables/restaurant.h"
 
 COMPONENT(CustomerController)
 
@@ -113,14 +112,15 @@ void CustomerController::Pay() {
   InteractObject_Seat& seat = *OrderSeat;
   const CurrencyType ingredient = Function::GetIngredient(SelectedFoodID);
   SetCustomerState(MoveToEntrance);
-  BigInteger price = Table_Food::Instance()->GetFoodPriceData(SelectedFoodID);
   UserResourceData& owned = UserDataManager::UserResourceData;
   const bool isFree = Chance().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100;
   if (!isFree && owned.GetCurrency(ingredient) > 0)
     owned.UseCurrency(ingredient, 1, "Og_Eat");
   else if (!isFree)
     Log("{} was gone before its dish was eaten", Name(ingredient));
-  if (Chance().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100) price += price;
+  const bool paysTwice =
+      Chance().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100;
+  const BigInteger price = OutGameCustomerController::DrawPay(SelectedFoodID, paysTwice ? 2 : 1);
   UserDataManager::UserRestaurantData.AddTableGold(seat.Facility->facilityNo, price);
   seat.Facility->AddTip();
   stage.Ingredient.RemovePreoccupation(ingredient);

@@ -160,8 +160,7 @@ void OutGameCustomerController::SellOffline() {
     for (size_t i = 0; i < tables.size(); ++i) {
       const int64_t count = each + (i == lucky ? rest : 0);
       if (count == 0) continue;
-      const BigInteger gold =
-          Table_Food::Instance()->GetFoodPriceData(food) * (count + RoundByChance(doublePay * double(count)));
+      const BigInteger gold = DrawPay(food, count + RoundByChance(doublePay * double(count)));
       const int64_t free = std::min(count, entry.free);
       entry.free -= free;
       if (count > free) owned.UseCurrency(entry.ingredient, count - free, "Og_Food");
@@ -172,4 +171,11 @@ void OutGameCustomerController::SellOffline() {
     }
   }
   saved.SetLastManageTime();
+}
+
+BigInteger OutGameCustomerController::DrawPay(CurrencyType food, int64_t dishes) {
+  constexpr int parts = 1000;
+  const BigInteger pay = Table_Food::Instance()->GetFoodPriceData(food, dishes * parts);
+  const int rest = (pay % parts).ToInt();
+  return pay / parts + (rest > 0 && Chance().Int(0, parts) < rest ? 1 : 0);
 }

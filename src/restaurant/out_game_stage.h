@@ -78,6 +78,9 @@ class OutGameCustomerController {
   // Each frame. What was sold is paid until now; time in which no frames came is made up for. So it doesn't matter how
   // the player leaves, or whether anybody hears of it.
   void Update();
+  // What guests pay for so many of a dish. Where a price has parts of a coin, some of them leave one more, so that a
+  // few percent count for cheap dishes, too.
+  static BigInteger DrawPay(CurrencyType food, int64_t dishes);
 
  private:
   int NewCustomerNo() const;

@@ -72,7 +72,7 @@ class Table_Food : public Table<Table_Food> {
   const std::vector<CurrencyType>& GetCookableFoodIDList() const;
   const std::vector<CurrencyType>& GetIngredientIDList() const;
   bool IsOpenRestaurantFood() const;
-  BigInteger GetFoodPriceData(CurrencyType foodID) const;
+  BigInteger GetFoodPriceData(CurrencyType foodID, int64_t portions = 1) const;  // in whole coins
 
  private:
   RowMap<CurrencyType, TableFoodData> foods_, byIngredient_;

@@ -15,6 +15,7 @@
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
 #include "tables/relic.h"
+#include "tables/talent.h"
 
 using testing::Contains;
 using testing::HasSubstr;
@@ -354,6 +355,19 @@ TEST_F(RoomTest, GivesAwayWhatHasNoPrice) {
   EXPECT_THAT(std::exchange(reports, {}), Contains("Food_1001 has no price: guests eat it for nothing"));
   EXPECT_TRUE(StepUntil([&] { return Ingredients() < 20; }, 300));
   EXPECT_EQ(TableNo(1).Tip(), nullptr);
+}
+
+TEST_F(RoomTest, AFewPercentMoreCountForCheapDishes) {
+  Open({1, 10, 3, 3, 0});
+  for (TableFoodData& food : Table_Food::Instance()->FoodData) food.Price = 3;
+  EXPECT_EQ(OutGameCustomerController::DrawPay(CurrencyType::Food_1001, 5), 15);
+  UserDataManager::AddTalentLv(TalentUpgradeType::FoodPrice, 10);
+  BigInteger paid;
+  for (int i = 0; i < 1000; ++i) paid += OutGameCustomerController::DrawPay(CurrencyType::Food_1001, 1);
+  const float more = paid.ToFloat() / 3000,
+              promised = float(Table_Talent::Instance()->GetTalentValue(TalentUpgradeType::FoodPrice, 10)) / 100;
+  EXPECT_GT(promised, 1);
+  EXPECT_NEAR(more, promised, 0.02);
 }
 
 // ---- what is seen ----

@@ -86,7 +86,7 @@ bool Table_Food::IsOpenRestaurantFood() const {
                              [](CurrencyType food) { return UserDataManager::UserResourceData.GetCurrency(food) > 0; });
 }
 
-BigInteger Table_Food::GetFoodPriceData(CurrencyType foodID) const {
+BigInteger Table_Food::GetFoodPriceData(CurrencyType foodID, int64_t portions) const {
   const TableFoodData* food = GetFoodData(foodID);
   if (!food) return 0;
   constexpr TalentUpgradeType talent = TalentUpgradeType::FoodPrice;
@@ -95,7 +95,7 @@ BigInteger Table_Food::GetFoodPriceData(CurrencyType foodID) const {
   if (const TableIngredientData* ingredient = GetIngredientData(food->ReqType))
     for (int tier = 0; tier <= int(ingredient->Tier); ++tier)
       percent += RelicManager::GetRelicAbility(UpgradeAbilityType::OG_FoodPrice_Grade, Name(Tier(tier)));
-  return Function::MoneyFormatter::ScaleToBigInteger(food->Price, percent / 100);
+  return Function::MoneyFormatter::ScaleToBigInteger(food->Price * portions, percent / 100);
 }
 
 // ---- relics ----

@@ -76,8 +76,9 @@ void UIOutGame_Collection_Page_Relic::Refresh() {
   for (const auto& [key, relic] : UserDataManager::UserRelicData.UserRelicInfoDictionary)
     relics.emplace_back(relic.ID(), key);
   std::ranges::stable_sort(relics, std::greater(), &std::pair<int, int>::first);
-  go_Few->SetActive(relics.size() <= 10);  // two lines: the rest of the page would be blank
-  const int count = int(relics.size());
+  const int count = int(relics.size()), lines = (count + recycleList->columns - 1) / recycleList->columns;
+  go_Few->SetActive(lines <= 2);  // the rest of the page would be blank
+  Box::For(*go_Few).SetOffsets({16, 18}, {-16, -32 - recycleList->lineHeight * float(lines)});
   recycleList->Show({{"", count}}, [this, relics = std::move(relics)](Object& cell, int, int index) {
     cell.Get<UIItem_Slot_Relic>()->Initialize(relics[size_t(index)].second, false, OwnedParts(true),
                                               [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });

@@ -6,8 +6,6 @@
 #include "platform/store_review.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
-#include "tables/language.h"
-#include "ui/frame/dialogs.h"
 
 POPUP(UIPopup_RateReview)
 
@@ -34,10 +32,7 @@ void UIPopup_RateReview::OnClick_Rate() {
 
 void UIPopup_RateReview::RequestReview() {
   const StoreReview& store = StoreReview::Get();
-  if (!store.request) {
-    UIPopup_GeneralNotify::Open(Table_Language::Instance()->GetLanguage("Desc_Later_Review"), 0.41f);  // below the chef
-    return;
-  }
+  if (!store.request) return;
   store.request([](const std::string& error) {
     if (!error.empty()) return Log("requestFlowOperation{}", error);
     StoreReview::Get().launch([](const std::string& failure) {

@@ -139,10 +139,17 @@ void UIPopup_StageSelect::SetStageReward() {
   }
 
   drops_ = StageGains::Preview(chapter_, stage);
-  dropItemIngdInfiniteScroll->Show(int(drops_.size()), [this](Object& cell, int index) {
-    const StageGains::Find& find = drops_[size_t(index)];
-    cell.Get<UICurrency>()->SetCurrency({find.type, find.amount, find.text});
-  });
+  // Seven have room; where there are more, they stand closer, so that the last one is seen, too.
+  const float gap = dropItemIngdInfiniteScroll->spacing.x;
+  const float width =
+      (dropItemIngdInfiniteScroll->GetBox().Area().Size().x + gap) / float(std::max<size_t>(drops_.size(), 7)) - gap;
+  dropItemIngdInfiniteScroll->Show(
+      int(drops_.size()),
+      [this](Object& cell, int index) {
+        const StageGains::Find& find = drops_[size_t(index)];
+        cell.Get<UICurrency>()->SetCurrency({find.type, find.amount, find.text});
+      },
+      [=](int) { return width; });
   dropItemIngdInfiniteScroll->ShowsFor(stage);
 }
 
