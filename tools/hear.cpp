@@ -196,7 +196,7 @@ void HearBattle(float hits, const std::string& folder) {
     for (int i = 0; i < seconds * 60; ++i) {
       for (const auto& [priority, often] : perSecond)
         for (float due = take.effects ? often / 60 : 0; due > 0; --due) {
-          if (!random.Chance(due)) continue;
+          if (byPriority[priority].empty() || !random.Chance(due)) continue;
           const SoundData* data = random.Pick(byPriority[priority]);
           const auto [start, isFirst] = starts.try_emplace(data->SoundType, i / 60.);
           if (!isFirst && i / 60. - start->second < data->DelayTime) continue;

@@ -4,6 +4,7 @@
 #include "engine/base/log.h"
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/values/chance.h"
+#include "foundation/values/lists.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
@@ -102,13 +103,9 @@ void OutGameStaffController::Update() {
   staff.TakeOrder(seat, food);
 }
 
-void OutGameStaffController::RegistWaitStaff(StaffController& staff) {
-  if (std::find(idle_.begin(), idle_.end(), &staff) == idle_.end()) idle_.push_back(&staff);
-}
+void OutGameStaffController::RegistWaitStaff(StaffController& staff) { AddNew(idle_, &staff); }
 
-void OutGameStaffController::RegistOrder(InteractObject_Seat& seat) {
-  if (std::find(orders_.begin(), orders_.end(), &seat) == orders_.end()) orders_.push_back(&seat);
-}
+void OutGameStaffController::RegistOrder(InteractObject_Seat& seat) { AddNew(orders_, &seat); }
 
 StaffController* OutGameStaffController::GetRandomStaff() const {
   if (staff_.empty()) return nullptr;

@@ -48,6 +48,7 @@ void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
   Matrix place = Place(Who().SpeechAge());
   const Vec2 text = layout_.size, half{text.x / 2 + 36, 0};
   Rect body{{-half.x, 32}, {half.x, 32 + text.y + 64}};
+  constexpr float highest = 4.95f;  // of the room: above it are buttons
   place.shift.y = std::min(place.shift.y, highest - body.max.y * artUnit);
   const Rect seen = Camera::All(GetWorld()).front()->Seen();
   const float left = (seen.min.x - place.shift.x) / artUnit + 12, right = (seen.max.x - place.shift.x) / artUnit - 12;

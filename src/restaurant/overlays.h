@@ -42,9 +42,8 @@ class UIItem_Main_SpeechBubble : public NPCOverlay {
  public:
   void Draw(Painter& painter) const override;
   TextStyle style{.size = 38};
-  float maxWidth = 500;   // of a line, in units of art
-  float highest = 4.95f;  // of the room: above it are buttons
-  FIELDS_AFTER(Visual, style, maxWidth, highest)
+  float maxWidth = 500;  // of a line, in units of art
+  FIELDS_AFTER(Visual, style, maxWidth)
 
  protected:
   void Frame(float seconds) override;

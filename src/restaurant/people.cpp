@@ -182,7 +182,7 @@ std::string PickLine(const std::string& talk) {
 bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
   const GameConfigManager& config = *GameConfigManager::Instance();
   if (speechOnTimer_ > 0 && !isTouch) return false;
-  speechOnTimer_ = speechLength_ = config.SpeechOnTime;
+  speechOnTimer_ = speechLength_ = config.SpeechOnTime;  // a sulk lasts as long as a line
   if (isTouch) {
     speechResetTimer_ = config.SpeechResetTime;
     if (++speechCount_ >= config.AngrySpeechCount) type = SpeechType::Angry;

@@ -5,6 +5,7 @@
 
 #include "engine/base/log.h"
 #include "foundation/values/chance.h"
+#include "foundation/values/lists.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/restaurant_data.h"
@@ -14,8 +15,7 @@
 
 void OutGameInteractController::AddInteractObjects(const FacilityObject& facility) {
   std::vector<InteractObject*>& spots = spots_[facility.facilityType];
-  for (InteractObject* spot : facility.Spots())
-    if (std::find(spots.begin(), spots.end(), spot) == spots.end()) spots.push_back(spot);
+  for (InteractObject* spot : facility.Spots()) AddNew(spots, spot);
 }
 
 int OutGameInteractController::GetInteractObjectCount(FacilityType type) const {

@@ -1,5 +1,4 @@
-// A hero of the deck at work: takes an order, cooks it at a free fire, brings it, and strolls about
-// until the next one.
+// A hero of the deck at work: takes an order, cooks it at a free fire, brings it, and strolls about until the next one.
 #pragma once
 
 #include "foundation/ids/character_type.h"

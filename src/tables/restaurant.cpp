@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "foundation/values/lists.h"
 #include "tables/language.h"
 #include "tables/stage_number.h"
 
@@ -19,9 +20,6 @@ const std::vector<CurrencyType>& Listed(const OrderedMap<int, std::vector<Curren
   static const std::vector<CurrencyType> none;
   const auto* found = lists.Find(chapter);
   return found ? *found : none;
-}
-void AppendNew(std::vector<CurrencyType>& list, CurrencyType item) {
-  if (std::find(list.begin(), list.end(), item) == list.end()) list.push_back(item);
 }
 }  // namespace
 
@@ -70,8 +68,8 @@ void Table_Food::Initialize() {
   lastChapter_ = 0;
   for (TableFoodData& row : FoodData) {
     lastChapter_ = std::max(lastChapter_, row.Chapter);
-    AppendNew(cookable_, row.FoodID);
-    AppendNew(foodsByChapter_[row.Chapter], row.FoodID);
+    AddNew(cookable_, row.FoodID);
+    AddNew(foodsByChapter_[row.Chapter], row.FoodID);
     row.Price = ReadAmount(row.PriceValue);
   }
   IndexRows(
@@ -82,7 +80,7 @@ void Table_Food::Initialize() {
         DebugErrorLog(fmt::format("Table Food Error : Food - Ingredient Link Error - {}", ::Name(row.FoodID)));
       });
   ingredientsByChapter_.clear();
-  for (const TableIngredientData& row : IngredientData) AppendNew(ingredientsByChapter_[row.Chapter], row.IngredientID);
+  for (const TableIngredientData& row : IngredientData) AddNew(ingredientsByChapter_[row.Chapter], row.IngredientID);
   IndexRows(
       ingredients_, IngredientData, [](auto& row) { return row.IngredientID; },
       [&](auto& row) { DebugErrorLog(fmt::format("Table Food Error : IngredientData_{}", ::Name(row.IngredientID))); });

@@ -51,7 +51,7 @@ struct TableShopPackageData {
   int BuyCount = 0;  // between two refills
   std::string Condition;
   bool Refill = false;
-  int TotalBuyCount = 0;  // ever; below 1: any number
+  int TotalBuyCount = 0;  // ever; below 1: any number, but a new hero's is never offered
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{}, RewardType05{};
   std::string RewardValue01, RewardValue02, RewardValue03, RewardValue04, RewardValue05;
   FIELDS(ShopID, PriceType, PriceValue, Period, Cooltime, BuyCount, Condition, Refill, TotalBuyCount, RewardType01,

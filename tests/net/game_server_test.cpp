@@ -268,7 +268,8 @@ TEST_F(Serving, ARiftsWeekEndsAndItsResultIsTakenOnce) {
   EXPECT_THAT(state(1), HasSubstr("\"weekNo\":10,\"weekState\":1"));
   EXPECT_THAT(state(1), HasSubstr("\"prevWeekNo\":1,\"prevWeekRank\":2,\"prevWeekGrade\":0,\"prevWeekScore\":501"));
   EXPECT_EQ(Ask("riftCompleteRankReward", 1, {{"weekNo", "1"}}), "1");
-  EXPECT_EQ(Ask("riftCompleteRankReward", 1, {{"weekNo", "1"}}), "0");
+  for (const char* again : {"1", "-4294967295"})  // the same week in 32 bits
+    EXPECT_EQ(Ask("riftCompleteRankReward", 1, {{"weekNo", again}}), "0");
   EXPECT_THAT(state(1), HasSubstr("\"prevWeekNo\":0"));
 }
 

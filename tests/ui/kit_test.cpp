@@ -20,6 +20,7 @@
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/kit/amounts/currency_cell.h"
 #include "ui/kit/amounts/gauges.h"
+#include "ui/popups/rewards/reward_received.h"
 #include "ui/popups/shop/purchase.h"
 
 using testing::ElementsAre;
@@ -218,6 +219,21 @@ TEST_F(Kit, ClosingAllKeepsCountOfWhatOpensMeanwhile) {
   open();
   Popups().Clear();  // a half of the game is left
   EXPECT_FALSE(Waiting::GetActive());
+  EXPECT_EQ(Popups().OpenPopupCount(), 0);
+}
+
+TEST_F(Kit, WhoeverOpensAgainWhileItClosesCountsOnce) {
+  const auto show = [](std::function<void()> then) {
+    UIPopup_RewardReceived::Open(RewardLists{{CurrencyType::Gem, {5}}}, "", std::move(then));
+  };
+  show([&] { show({}); });
+  UIPopup_RewardReceived::CloseIfOpen();
+  EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
+  EXPECT_EQ(Popups().OpenPopupCount(), 1);
+  UIPopup_RewardReceived::CloseIfOpen();
+  show([&] { show({}); });
+  Session::Current().GameStep = GameStep::InGame;
+  Popups().Clear();
   EXPECT_EQ(Popups().OpenPopupCount(), 0);
 }
 

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/base/log.h"
+#include "tools/shared/arguments.h"
 
 namespace {
 struct Worker {
@@ -34,17 +35,20 @@ size_t Most() {
   _exit(0);  // what the parent had begun is the parent's to end
 }
 
-Worker Begin(size_t no, const std::function<std::string(size_t)>& job) {
+// False if the system has no room for another one.
+bool Begin(size_t no, const std::function<std::string(size_t)>& job, std::vector<Worker>& workers) {
   int ends[2];
   std::fflush(nullptr);
-  if (pipe(ends) != 0) return {no, -1, -1, ""};
+  if (pipe(ends) != 0) return false;
   const pid_t process = fork();
   if (process == 0) {
     close(ends[0]);
     Work(job(no), ends[1]);
   }
   close(ends[1]);
-  return {no, process, ends[0], ""};
+  if (process < 0) return close(ends[0]), false;
+  workers.push_back({no, process, ends[0], ""});
+  return true;
 }
 
 // False when its answer has ended.
@@ -60,7 +64,8 @@ void RunApart(size_t count, const std::function<std::string(size_t)>& job,
               const std::function<void(size_t, std::string)>& done) {
   std::vector<Worker> workers;
   for (size_t next = 0; next < count || !workers.empty();) {
-    while (next < count && workers.size() < Most()) workers.push_back(Begin(next++, job));
+    while (next < count && workers.size() < Most() && Begin(next, job, workers)) ++next;
+    if (workers.empty()) Fail("no process can be started");
     std::vector<pollfd> pipes;
     for (const Worker& worker : workers) pipes.push_back({worker.pipe, POLLIN, 0});
     poll(pipes.data(), pipes.size(), -1);

@@ -15,7 +15,7 @@
 #include "tools/balance/life.h"
 
 namespace {
-constexpr int kChapters = 5;
+constexpr int kChapters = Curves::chapters;
 
 constexpr StageType kTower = StageType::Dungeon_InfinityTower;
 constexpr std::pair<StageType, const char*> kDaily[] = {
@@ -56,10 +56,8 @@ struct Range {
   }
   std::string Text() const {
     if (values.empty()) return "never";
-    double sum = 0;
-    for (const float value : values) sum += value;
     const auto [least, most] = std::ranges::minmax(values);
-    return fmt::format("{:.0f} ({:.0f} to {:.0f})", sum / double(values.size()), least, most);
+    return fmt::format("{} ({:.0f} to {:.0f})", Mean(), least, most);
   }
 };
 

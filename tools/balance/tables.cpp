@@ -4,10 +4,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <fstream>
-#include <sstream>
 
 #include "engine/base/log.h"
+#include "engine/files/folders.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/monster.h"
@@ -450,14 +449,12 @@ std::map<std::string, std::string> MakeTables(const Curves& curves, const std::s
   for (const auto& [table, list, rows] : lists) {
     const std::string path = folder + "/" + table + ".json";
     if (!files.contains(table)) {
-      std::ifstream file(path, std::ios::binary);
-      if (!file) {
+      std::optional<std::string> text = ReadFile(path);
+      if (!text) {
         LogError("{}:1: the file is missing", path);
         continue;
       }
-      std::stringstream text;
-      text << file.rdbuf();
-      files[table] = text.str();
+      files[table] = std::move(*text);
     }
     if (!ReplaceList(files[table], list, DescribeKnobs(table, list), rows))
       LogError("{}:1: has no list \"{}\"", path, list);

@@ -25,8 +25,6 @@
 using Player = UserDataManager;
 
 namespace {
-constexpr TalentUpgradeType kTalents[] = {TalentUpgradeType::Damage, TalentUpgradeType::HP,
-                                          TalentUpgradeType::FoodPrice};
 constexpr int kPlaces = 5;  // of a team, and of its relics
 
 const CharacterData& RowOf(CharacterType hero) { return *Table_Character::Instance()->GetCharacterData(hero); }
@@ -76,7 +74,7 @@ void Train() {
             [hero] { return TrainHero(hero); });
     }
     if (Player::Level() >= GameConfigManager::Instance()->Talent_OpenLevel)
-      for (const TalentUpgradeType talent : kTalents)
+      for (const TalentUpgradeType talent : members<TalentUpgradeType>)
         if (const int level = Player::GetTalentLv(talent); level < Player::GetTalentMaxLv())
           offer(Table_Talent::Instance()->GetTalentData(level)->Currency.ToDouble(), 1, [talent] {
             const TalentRaise raise = RaiseTalent(talent);

@@ -65,6 +65,7 @@ void CheckQuestEvents() {
         row.Complain(fmt::format("nobody sends {}, so it never counts", event->text));
   }
 }
+
 // A lesson or an offer never comes if its moment is declared and described, and nobody looks for it.
 void CheckMoments() {
   for (const std::string kind : {"CheckTutorial_", "CheckPackage_"}) {

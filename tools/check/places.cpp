@@ -36,9 +36,9 @@ bool Entries::Add(std::string name, std::string_view file, int line) {
 
 void Entries::Miss(std::string_view name, std::string_view message) const {
   auto nearest = places_.lower_bound(name);
+  if (places_.empty()) return LogError("{}", message);
   if (nearest == places_.end() || (nearest != places_.begin() && SameBeginning(std::prev(nearest)->first, name) >=
                                                                      SameBeginning(nearest->first, name)))
-    if (nearest != places_.begin()) --nearest;
-  if (nearest == places_.end()) return LogError("{}", message);
+    --nearest;
   LogError("{}:{}: {}", nearest->second.first, nearest->second.second, message);
 }

@@ -422,8 +422,7 @@ void TableCheck::Progress() {
              levels.Level.size());
 
   const Table_Talent& talents = *Table_Talent::Instance();
-  for (const TalentUpgradeType talent :
-       {TalentUpgradeType::Damage, TalentUpgradeType::HP, TalentUpgradeType::FoodPrice})
+  for (const TalentUpgradeType talent : members<TalentUpgradeType>)
     if (talents.GetTalentValue(talent, 0) != 100)
       Complain("Table_Talent", "TalentData", 0, "{} should begin with 100 percent", Name(talent));
   for (int step = 1; step <= talents.TalentMaxLv; ++step) {

@@ -473,8 +473,8 @@ std::string GameServer::riftGetRankState(const Call& call) {
 
 std::string GameServer::riftCompleteRankReward(const Call& call) {
   const std::string player = Player(call);
-  const int64_t week = call.Number("weekNo");
-  if (week >= PresentWeek().number || Find("rift", int(week), player).rank == 0) return refused;
+  const int week = int(call.Number("weekNo"));
+  if (week >= PresentWeek().number || Find("rift", week, player).rank == 0) return refused;
   database.Query("INSERT OR IGNORE INTO claims VALUES (?, ?)", player, week);
   return database.Changes() ? good : refused;
 }

@@ -16,10 +16,6 @@ constexpr double baseTime = 1546300800;  // 2019-01-01, in seconds since 1970
 constexpr int baseWeekday = 2;           // a Tuesday
 constexpr int lastTime = std::numeric_limits<int>::max() - 365 * TimeManager::Day;
 constexpr const char* addTimeKey = "AddTime";
-
-int Whole(double seconds) {
-  return int(std::clamp<double>(seconds, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
-}
 }  // namespace
 
 WallClock WallClock::OfDevice() {
@@ -55,7 +51,7 @@ int TimeManager::GetNextDayofWeek(int dayOfWeek, bool utc) {
 }
 
 int TimeManager::GetTimeFromDateTime(const DateTime& date) {
-  return Whole(double(date.milliseconds) / 1000 - baseTime);
+  return int(std::clamp<double>(double(date.milliseconds) / 1000 - baseTime, -lastTime, lastTime));
 }
 
 DateTime TimeManager::GetTimeToDateTime(int time) { return {(int64_t(baseTime) + time) * 1000, false}; }

@@ -85,6 +85,7 @@ void IUIPopup::Dismiss() {
   if (addOpenPopupList && manager) manager->RemoveOpenPopup(*this);
   if (playCloseHaptic && manager) manager->Pulse();
   OnExit();
+  if (std::exchange(isOpen_, false) && addOpenPopupList) manager->RemoveOpenPopup(*this);  // it was opened once more
   Farewell(Owner());
   Owner().SetActive(false);
   if (destroy) Owner().Destroy();

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/base/log.h"
 #include "engine/view/widgets/input.h"
 #include "engine/world/world.h"
 #include "foundation/runtime/session.h"

@@ -29,7 +29,7 @@ std::string TimeText(int seconds, std::string_view family) {
 }
 
 void UITimeLeft::Until(int time) {
-  until_ = time;
+  until_ = std::max(time, 0);
   isRunning_ = true;
   Draw();
 }

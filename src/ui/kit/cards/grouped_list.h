@@ -25,10 +25,9 @@ class UIGroupedList : public UIPart {
 
   // settings
   std::string cell;
-  int columns = 0;        // in a line; 0: as many as fit
-  float cellWidth = 200;  // for that
+  int columns = 0;  // in a line; 0: as many as fit
   float titleHeight = 76, lineHeight = 232;
-  FIELDS(cell, columns, cellWidth, titleHeight, lineHeight)
+  FIELDS(cell, columns, titleHeight, lineHeight)
 
  private:
   struct Line {

@@ -21,12 +21,12 @@ struct UserRelicInfo;
 struct SlotParts {
   bool ActiveEquiped = false;      // a mark if it is in the present deck
   bool ActiveNoti = false;         // a mark until it was looked at
-  bool ActiveLevel = false;        //
+  bool ActiveLevel = false;        // how far it has come
   bool ActiveLevelUp = false;      // a mark if it has all it needs to awaken, or for its next level
   bool ActiveGauge = false;        // how far it is from there
   bool ActiveAwake = false;        // stars; heroes only
   bool ActiveUpgradeNoti = false;  // a notice while the player can make it stronger; heroes only
-  bool ActiveRating = false;       //
+  bool ActiveRating = false;       // how strong it is
   bool ActiveNewLevel = false;     // says if it isn't owned; heroes only
 };
 

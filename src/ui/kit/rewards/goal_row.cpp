@@ -29,7 +29,7 @@ void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool isN
   go_Claim->SetActive(goal.IsReached());
   go_Available->SetActive(!goal.isDone && !goal.IsReached());
   gauge->Owner().SetActive(!goal.isDone);
-  gauge->gauge->SetPicture(goal.IsReached() ? full : filling);
+  gauge->gauge->SetPicture(goal.IsReached() ? "ui/gauge-gold" : "ui/gauge-experience");
   if (isNext) gauge->SetTarget(0, true);
   const float share = NormalizeBigInteger(goal.count, goal.needed);
   gauge->SetTarget(share, !isNext);

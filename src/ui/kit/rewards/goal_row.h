@@ -30,9 +30,6 @@ class UIGoalRow : public UIPart {
   // rises from the start.
   void Show(const Goal& goal, std::function<void(Vec2 place)> claim, bool isNext = false);
 
-  std::string filling = "ui/gauge-experience", full = "ui/gauge-gold";  // pictures of the gauge
-  FIELDS(filling, full)
-
  protected:
   void Created() override;
 

@@ -114,9 +114,10 @@ void UIInGame_TimeController::OnChangeTime(float seconds) {
 
 void UIInGame_TimeController::SetLate(bool isLate) {
   if (std::exchange(isLate_, isLate) == isLate) return;
+  constexpr Color red{216, 58, 40};
   for (Label* text : Owner().All<Label>(true)) {
     TextStyle style = text->style;
-    style.color = isLate ? lateColor : TextStyle().color;
+    style.color = isLate ? red : TextStyle().color;
     text->SetStyle(style);
   }
 }

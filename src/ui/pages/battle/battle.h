@@ -55,9 +55,6 @@ class UIInGame_TimeController : public UIBattleController<UIInGame_TimeControlle
  public:
   void OnEnter() override;
 
-  Color lateColor{216, 58, 40};
-  FIELDS(lateColor)
-
  private:
   void OnChangeTime(float seconds);
   void SetLate(bool isLate);

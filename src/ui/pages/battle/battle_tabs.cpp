@@ -9,6 +9,7 @@
 #include "battle/stage/clock.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
+#include "foundation/values/lists.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/resource_data.h"
@@ -130,18 +131,16 @@ void UIInGame_RightTabController::OnEnter() {
 
 void UIInGame_RightTabController::Refresh() {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  const auto has = [](const std::vector<StageType>& types) {
-    return std::find(types.begin(), types.end(), Stage().Call.stageType) != types.end();
-  };
+  const StageType battle = Stage().Call.stageType;
   using enum TutorialType;
-  go_SpeedButton->SetActive(has(config.SpeedUpOpenStageTypeList));
+  go_SpeedButton->SetActive(Contains(config.SpeedUpOpenStageTypeList, battle));
   const bool isOn = UserDataManager::AutoCollect();
   go_AutoCollectButton_Enable->SetActive(isOn);
   go_AutoCollectButton_Disable->SetActive(!isOn);
   Stage().Collect->AutoCollect = isOn && Stage().State == InGameState::Play;
   go_AutoCollectButton->SetActive(
       Session::Current().CurrentTutorial == Tutorial_AutoCollect ||
-      (UserDataManager::IsClearTutorial(Tutorial_AutoCollect) && has(config.AutoCollectStageTypeList)));
+      (UserDataManager::IsClearTutorial(Tutorial_AutoCollect) && Contains(config.AutoCollectStageTypeList, battle)));
   go_PauseButton->SetActive(UserDataManager::IsClearTutorial(Tutorial_Restaurant_Welcome));
 }
 

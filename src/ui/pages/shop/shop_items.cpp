@@ -195,7 +195,7 @@ void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
   for (const TableShopPackageData& package : Catalogue().ShopPackageData)
     if (package.Period > 0 && CountPackageLeft(package.ShopID) > 0 &&
         std::ranges::find(offers, package.ShopID, &UIItem_Shop_Package::shopID) == offers.end()) {
-      offers.push_back(Make(cell, Owner()).Get<UIItem_Shop_Package>());
+      offers.push_back(Make("layouts/cells/shop-offer", Owner()).Get<UIItem_Shop_Package>());
       offers.back()->shopID = package.ShopID;
       offers.back()->Refresh();
     }
@@ -227,7 +227,8 @@ void UIItem_Shop_SlotItem_DailyShop::Refresh() {
 
   // More of a kind costs less for each. Who buys that sees it, from a tenth on.
   const BigInteger full = BigInteger(row->PriceValue) * amount;
-  const float share = full > 0 && row->RewardType != RiftStone ? float(price.ToInt()) / float(full.ToInt()) * 100 : 100;
+  const bool isByPiece = Function::IsHeroCard(row->RewardType) || Function::IsStone(row->RewardType);
+  const float share = full > 0 && isByPiece ? float(price.ToInt()) / float(full.ToInt()) * 100 : 100;
   const bool isCheaper = !offer->SoldOut && share < 90;
   go_Discount->SetActive(isCheaper);
   txt_Discount->SetText(FormatText(Text("Desc_Sale"), int(std::nearbyint(100 - share))));

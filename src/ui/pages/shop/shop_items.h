@@ -90,8 +90,6 @@ class UIItem_Shop_Package : public ShopItem {
 class UIOutGame_Shop_Content_HeroAllinone : public ShopItem {
  public:
   void Refresh() override;
-  std::string cell = "layouts/cells/shop-offer";
-  FIELDS(cell)
 };
 
 // One of the six offers of the daily market.

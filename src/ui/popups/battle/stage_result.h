@@ -13,6 +13,9 @@ class UIPopup_StageResult : public IUIPopup {
   void Initialize() override;
   void OnEnter(float delay = 0);  // real seconds before it is seen
 
+  float tweenDelayTime = 0.05f;  // seconds from one thing to the next
+  FIELDS_AFTER(IUIPopup, tweenDelayTime)
+
  protected:
   virtual bool IsClear() const = 0;
 
@@ -41,10 +44,6 @@ class UIPopup_StageResult : public IUIPopup {
   bool haveItemsCome_ = false;
   bool isWatching_ = false;  // the end on the field
   int coming_ = 0;           // of them
-
- public:
-  float tweenDelayTime = 0.05f;  // seconds from one thing to the next
-  FIELDS_AFTER(IUIPopup, tweenDelayTime)
 };
 
 class UIPopup_StageClear : public UIPopup<UIPopup_StageClear, UIPopup_StageResult> {

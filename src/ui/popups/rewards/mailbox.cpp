@@ -27,7 +27,7 @@ std::string TextOf(const std::string& text) {  // of a mail: a key, or what was 
 int LocalEnd(const MailRewardInfoData& mail) {
   const ReceivedServerRewardInfo* received = Saved().GetReceivedRewardMailInfo(mail.RewardType, mail.RewardIndex);
   const int end = TimeManager::GetTimeFromDateTime(received ? received->EndTime : mail.EndTime);
-  return end - TimeManager::GetCurrentTime(true) + TimeManager::GetCurrentTime(false);
+  return end + (TimeManager::GetCurrentTime(false) - TimeManager::GetCurrentTime(true));
 }
 }  // namespace
 

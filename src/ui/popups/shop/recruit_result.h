@@ -12,9 +12,9 @@
 class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
  public:
   void Initialize() override;
+  void Destroy() override;
   // `price` is the ticket. Of the drawn heroes those are new that come in `newHeroes`; `soulStones` are the places of
   // those whose cards became stones.
-  void Destroy() override;
   void OnEnter(CurrencyType price, CurrencyType recruit, std::vector<CharacterType> heroes,
                std::vector<CharacterType> newHeroes, std::vector<int> soulStones);
 

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "engine/view/clip.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/travel.h"
 #include "foundation/values/text_format.h"
@@ -14,6 +13,7 @@
 #include "tables/language.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
+#include "ui/kit/rewards/show.h"
 #include "ui/popups/goals/chapter_achievement.h"
 #include "ui/popups/stages/stage_card.h"
 
@@ -156,10 +156,4 @@ void UIPopup_ChapterSelect_New::OnEnter(int chapter) {
   info->Show(chapter);
 }
 
-// For who can't wait: everything has come.
-void UIPopup_ChapterSelect_New::OnClick_Hurry() {
-  for (int round = 0; round < 2; ++round)  // what a clip switches on begins its own
-    for (ClipPlayer* player : Owner().All<ClipPlayer>())
-      if (const Clip* clip = player->Current(); clip && !clip->loop && player->Position() < clip->length)
-        player->Sample(clip->length);
-}
+void UIPopup_ChapterSelect_New::OnClick_Hurry() { SkipShow(Owner()); }

@@ -1,7 +1,6 @@
 #include "ui/popups/stages/stage_card.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "engine/view/clip.h"
 #include "foundation/values/lists.h"
@@ -53,5 +52,5 @@ void UIPopup_StageList_ListItem::Show(int chapter, int stage) {
 }
 
 void UIPopup_StageList_ListItem::SetDistance(float distance) {
-  tr_Content->SetScale(std::lerp(1.f, smallest, std::min(distance, 1.f)));
+  tr_Content->SetScale(1 - 0.2f * std::min(distance, 1.f));
 }

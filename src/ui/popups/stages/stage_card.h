@@ -22,9 +22,6 @@ class UIPopup_StageList_ListItem : public UIPart {
 
   std::function<void(int stage)> onTap;
 
-  float smallest = 0.8f;
-  FIELDS(smallest)
-
  private:
   void OnClick_Card() {
     if (onTap) onTap(stage_);
