@@ -157,4 +157,5 @@ void AdsManager::Answer(const std::shared_ptr<Video>& video, bool isEarned) {
   QuestManager::SendUserEventAction(UserEventType::Ads, 1);
   UserDataManager::UserShopData.AddAdsCount();
   UserDataManager::UserStatData.AddShowRVCount();
+  UserDataManager::UserStatData.Save(true);  // with what it has paid for
 }

@@ -198,4 +198,28 @@ TEST_F(Choices, NoBoxIsLostWithTheBattle) {
     EXPECT_GT(gold(), before) << isOpen;
   }
 }
+
+// A minimised program may be killed. If it comes back instead, the box pays no second time.
+TEST_F(Choices, AnUnopenedBoxIsPaidOnceWhateverFollowsAPause) {
+  const auto gold = [] { return UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold); };
+  for (const bool isOpened : {true, false}) {
+    InGameStage& stage = Begin({.stageNo = 3});
+    const Subscription heard = stage.News.box.Listen([] {});
+    const BigInteger before = gold();
+    stage.Spawner->SpawnHiddenBoxReward("Box_102", {0, 0});
+    for (const bool isPaused : {true, false, true, false}) world.Pause(isPaused);
+    const BigInteger paid = gold() - before;
+    EXPECT_GT(paid, 0);
+    BigInteger held = 0;
+    if (isOpened) {
+      stage.Spawner->CollectBox();
+      for (int i = 0; i < 100 && stage.Exp->Box().entries.empty(); ++i) world.Step(0.1);
+      for (const LevelUpDataInfo& gain : stage.Exp->Box().entries) held += gain.Gold;
+      EXPECT_GT(held, 0);
+    } else {
+      stage.SetStageFail();
+    }
+    EXPECT_EQ(gold() - before, std::max(paid, held)) << isOpened;
+  }
+}
 }  // namespace

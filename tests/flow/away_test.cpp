@@ -94,6 +94,16 @@ TEST_F(TimeAway, PaysTheSameHoweverThePlayerLeft) {
       }
 }
 
+TEST_F(TimeAway, AJourneyChangesNoSales) {
+  const double away = 8 * hour;
+  for (const double flight : {-9. * hour, 9. * hour}) {
+    const int stock = Amount(Ingd_1001);
+    Close(), now += away, zone += flight, Start();
+    EXPECT_TRUE(Arrive(GameStep::OutGame));
+    EXPECT_NEAR(stock - Amount(Ingd_1001), away / GameConfigManager::Instance()->OfflineSecondsPerDish, 3) << flight;
+  }
+}
+
 TEST_F(TimeAway, AWrongClockCostsNoDay) {
   using Data = UserDataManager;
   for (const double trip : {5. * hour, 60. * day, 365. * day}) {

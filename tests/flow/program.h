@@ -36,7 +36,7 @@ struct Program : testing::Test {
     if (isTaught) MarkLessonsOfNewPlayer(left);
     world = std::make_unique<World>();
     GameManager::OnGameStart(*world);
-    TimeManager::Instance()->clock = {[this] { return now + world->time.real; }, [] { return 0.0; },
+    TimeManager::Instance()->clock = {[this] { return now + world->time.real; }, [this] { return zone; },
                                       [this] { return now + world->time.real; }};
   }
   // As the window does it.
@@ -86,5 +86,6 @@ struct Program : testing::Test {
   }};
   TemporaryFolders folders;
   double now = 1800000000;  // seconds since 1970, when the program started
+  double zone = 0;          // so many are the clocks ahead of UTC
   std::unique_ptr<World> world;
 };

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "playerdata/game.h"
+#include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/rules/hero_upgrade.h"
@@ -90,6 +91,25 @@ TEST_F(Growth, AKillLeavesPriceAndGoodsTogether) {
   game.Start();
   EXPECT_EQ(Heroes().GetHeroCardLevel(Knight), 10);
   EXPECT_EQ(Amount(CurrencyType::Gem), 0);
+}
+
+TEST_F(Growth, AKillTakesNothingBackThatCostNoMoney) {
+  UserRiftData& rift = Manager::UserRiftData;
+  const std::pair<std::function<void()>, std::function<int()>> deeds[] = {
+      {[] { AwakenHero(Knight); }, [] { return Heroes().GetHeroCardAwakeLevel(Knight); }},
+      {[&] { rift.CombineRiftStone({1}); }, [&] { return rift.GetRiftStoneCount(2); }}};
+  Heroes().HeroCardLevelDictionary[Knight] = 1;
+  Heroes().HeroCardCountDictionary[Knight] = 2;
+  Heroes().Save(true);
+  for (int i = 0; i < 2; ++i) rift.AddRiftStone(1);
+  for (const auto& [act, done] : deeds) {
+    game.world->Frame(1 / 60.0);
+    act();
+    game.world->Frame(1 / 60.0);
+    game.Kill();
+    game.Start();
+    EXPECT_EQ(done(), 1);
+  }
 }
 
 TEST_F(Growth, TheFirstTrainingIsTheLessons) {

@@ -93,6 +93,7 @@ void BoxObject::Initialize() {
 void BoxObject::Generate(Vec2 position, std::string box, InGameMonsterSpawnController::Monsters clear) {
   InGameDropObject::Generate(position);
   BoxID = std::move(box);
+  PaidGold = 0;
   clear_ = std::move(clear);
   IsClearMonster = clear_.empty();
 }

@@ -73,6 +73,7 @@ class BoxObject : public InGameDropObject {
   void Initialize() override;
   void Generate(Vec2 position, std::string box, InGameMonsterSpawnController::Monsters clear);
   std::string BoxID;
+  BigInteger PaidGold;          // that the player has of it already
   bool IsClearMonster = false;  // it can be collected: what was in its way has fallen
 
  protected:

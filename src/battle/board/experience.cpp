@@ -42,6 +42,7 @@ void InGameExpController::Clear() {
 void InGameExpController::SetGameState(InGameState command) {
   if (command == InGameState::GameEnd) {
     offers_.clear();  // nobody picks any more
+    box_ = {};
     BookBoxes();
   }
   if (command != InGameState::GameStart) return;
@@ -156,10 +157,10 @@ void InGameExpController::Grant(const LevelUpDataInfo& gain) {
 
 // ---- boxes ----
 
-void InGameExpController::OpenPopup_Box(const HiddenBoxData& box) {
+void InGameExpController::OpenPopup_Box(const HiddenBoxData& box, const BigInteger& paidGold) {
   box_ = LevelUpOffers::FillBox(Stage(), box);
   isBoxDoubled_ = false;
-  GrantGold(box_);  // however long he looks at it, and however the game ends meanwhile
+  GrantGold(box_, paidGold);  // however long he looks at it, and however the game ends meanwhile
   Stage().Ask();
   if (Stage().News.box.HasListeners()) return Stage().News.box();
   TakeBox();
@@ -171,18 +172,20 @@ bool InGameExpController::DoubleBoxGold() {
   return true;
 }
 
-void InGameExpController::GrantGold(const BoxReward& box) {
+// Answers all that it holds; what was paid of it isn't granted again.
+BigInteger InGameExpController::GrantGold(const BoxReward& box, const BigInteger& paid) {
+  BigInteger gold = box.gold;
   for (const LevelUpDataInfo& gain : box.entries)
-    if (gain.Type == LevelUpDataInfoType::Gold) Grant(gain);
-  if (box.gold > 0) Stage().Drops->AddCurrency(CurrencyType::Gold, box.gold);
+    if (gain.Type == LevelUpDataInfoType::Gold) gold += gain.Gold;
+  if (gold > paid) Stage().Drops->AddCurrency(CurrencyType::Gold, gold - paid);
+  return gold;
 }
 
-// Those that wait at the end: heroes and skills come too late, but the gold is the player's.
+// Heroes and skills would come too late for a battle that ends, but the gold is the player's.
 void InGameExpController::BookBoxes() {
-  box_ = {};
-  for (const BoxObject* box : Stage().Spawner->Boxes())
-    if (const HiddenBoxData* row = Table_Skill::Instance()->GetHiddenBoxData(box->BoxID))
-      GrantGold(LevelUpOffers::FillBox(Stage(), *row));
+  for (BoxObject* box : Stage().Spawner->Boxes())
+    if (const HiddenBoxData* row = Table_Skill::Instance()->GetHiddenBoxData(box->BoxID); row && box->PaidGold == 0)
+      box->PaidGold = GrantGold(LevelUpOffers::FillBox(Stage(), *row));
 }
 
 void InGameExpController::TakeBox() {

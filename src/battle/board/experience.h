@@ -28,10 +28,11 @@ class InGameExpController : public InGameStageObject {
   void Pick(int index);
 
   // ---- the open box ----
-  void OpenPopup_Box(const HiddenBoxData& box);
+  void OpenPopup_Box(const HiddenBoxData& box, const BigInteger& paidGold = 0);
   const BoxReward& Box() const { return box_; }  // without entries: none is open
   bool DoubleBoxGold();                          // grants its gold once more; false: that was done
   void TakeBox();
+  void BookBoxes();  // the gold of those that nobody has opened
 
   Vec2 GetRandomMapPosition() const;
 
@@ -48,8 +49,7 @@ class InGameExpController : public InGameStageObject {
   bool IsWon() const;
   void CollectOutGameExp(float time);
   void Grant(const LevelUpDataInfo& gain);
-  void GrantGold(const BoxReward& box);
-  void BookBoxes();
+  BigInteger GrantGold(const BoxReward& box, const BigInteger& paid = 0);
   std::vector<ExprienceObject*> orbs_;
   std::vector<LevelUpDataInfo> offers_;
   BoxReward box_;

@@ -192,7 +192,10 @@ void InGameStage::Paused(bool paused) {
   if (paused && !IsOver) BookSoFar();
 }
 
-void InGameStage::BookSoFar() { Drops->BookAll(); }
+void InGameStage::BookSoFar() {
+  Exp->BookBoxes();
+  Drops->BookAll();
+}
 
 void InGameStage::BookClear() {
   const int wall = int(Wall->HP().HPRatio() * 100);

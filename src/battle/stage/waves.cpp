@@ -267,6 +267,7 @@ void InGameMonsterSpawnController::ArriveBox(BoxObject& box) {
   if (Stage().State != InGameState::Play || Stage().Exp->IsWatching()) return;  // it waits there
   std::erase(boxes_, &box);
   const HiddenBoxData* row = Table_Skill::Instance()->GetHiddenBoxData(box.BoxID);
+  const BigInteger paidGold = box.PaidGold;
   InGameExpManager::Instance()->Return(box);
-  if (row) Stage().Exp->OpenPopup_Box(*row);
+  if (row) Stage().Exp->OpenPopup_Box(*row, paidGold);
 }

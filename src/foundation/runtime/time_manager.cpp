@@ -43,6 +43,8 @@ int TimeManager::GetCurrentTime(bool utc) {
   return int(std::clamp<double>(now - baseTime + manager->addTime_ + manager->timeDiffServer_, 0, lastTime));
 }
 
+int TimeManager::GetZone() { return Instance() ? int(Instance()->clock.zone()) : 0; }
+
 int TimeManager::GetNextDayofWeek(int dayOfWeek, bool utc) {
   const int now = GetCurrentTime(utc), today = now / Day;
   const int daysUntil = (dayOfWeek + 7 - (baseWeekday + today) % 7) % 7;

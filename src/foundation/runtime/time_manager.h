@@ -23,6 +23,7 @@ class TimeManager : public SceneSingleton<TimeManager> {
   WallClock clock = WallClock::OfDevice();
 
   static int GetCurrentTime(bool utc);
+  static int GetZone();  // how many seconds the local time is ahead of UTC
   static int GetCurrentDay(bool utc) { return GetCurrentTime(utc) / Day; }
   static int GetTimeUntilNextDay(bool utc) { return Day - GetCurrentTime(utc) % Day; }
   static int GetNextDayofWeek(int dayOfWeek, bool utc);  // when it begins next; Sunday is 0

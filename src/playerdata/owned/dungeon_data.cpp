@@ -128,6 +128,7 @@ RiftStoneData UserRiftData::CombineRiftStone(const RiftStoneData& data) {
   if (GetRiftStoneCount(level) < 2) return data;
   RemoveRiftStone(level);
   RemoveRiftStone(level);
+  Save(true);
   return AddRiftStone(level + 1);
 }
 

@@ -136,7 +136,7 @@ void UserHeroData::UpgradeAwakeHeroCard(CharacterType type) {
   awake += 1;
   const int surplus = NeedsNoCards(type) ? count.Value() : 0;
   count -= surplus;
-  Save(false);
+  Save(true);
   Changed(PlayerTopic::Heroes)();
   QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
   if (surplus > 0) UserResourceManager::SetRewardReceivedPopup(SoulStoneOf(type), surplus, "ChangeSoulStone", {}, true);
@@ -146,7 +146,7 @@ void UserHeroData::UpgradeLevelHeroCard(CharacterType type) {
   ObscuredInteger* level = HeroCardLevelDictionary.Find(type);
   if (!level) return;
   *level += 1;
-  Save(false);
+  Save(true);
   Changed(PlayerTopic::Heroes)();
   QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
 }

@@ -213,6 +213,7 @@ void UserRelicData::Replace(const UserRelicInfo& grown, const std::vector<int>& 
   UserRelicInfoDictionary[grown.Key] = grown;
   QuestManager::SendUserEventAction(UserEventType::RelicUpgrade, questCount);
   Refresh();
+  Save(true);
 }
 
 // ---- new marks ----

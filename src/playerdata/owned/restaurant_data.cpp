@@ -13,7 +13,10 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
 
-void UserRestaurantData::Initialize() { LastManageTime = TimeManager::GetCurrentTime(false); }
+void UserRestaurantData::Initialize() {
+  LastManageTime = TimeManager::GetCurrentTime(false);
+  LastManageZone = TimeManager::GetZone();
+}
 
 // Older builds kept dishes and ingredients here; now they are amounts like all others.
 void UserRestaurantData::AfterLoad() {
@@ -46,7 +49,7 @@ void UserRestaurantData::AfterLoad() {
     LastManageTime = first == LastManageTimeDictionary.end() ? 0 : first->second;
     Save(false);
   }
-  if (*LastManageTime > TimeManager::GetCurrentTime(false)) SetLastManageTime();  // the clock was set back
+  if (LastManaged() > TimeManager::GetCurrentTime(false)) SetLastManageTime();  // the clock was set back
 }
 
 // ---- facilities ----
@@ -95,14 +98,19 @@ void UserRestaurantData::CollectTableGold(int facilityNo, Vec2 start) {
 // ---- time ----
 
 void UserRestaurantData::SetLastManageTime() {
-  const int now = TimeManager::GetCurrentTime(false);
-  if (LastManageTime && *LastManageTime == now) return;
+  const int now = TimeManager::GetCurrentTime(false), zone = TimeManager::GetZone();
+  if (LastManageTime && *LastManageTime == now && LastManageZone == zone) return;
   LastManageTime = now;
+  LastManageZone = zone;
   Save(false);
 }
+int64_t UserRestaurantData::LastManaged() const {
+  const int zone = TimeManager::GetZone();
+  return int64_t(*LastManageTime) + zone - LastManageZone.value_or(zone);
+}
 int UserRestaurantData::TimeAway() const {
-  const int last = LastManageTime ? int(*LastManageTime) : 0;
-  return last > 0 ? std::max(0, TimeManager::GetCurrentTime(false) - last) : 0;
+  if (!LastManageTime || *LastManageTime < 1) return 0;
+  return int(std::clamp<int64_t>(TimeManager::GetCurrentTime(false) - LastManaged(), 0, INT32_MAX));
 }
 bool UserRestaurantData::IsRestaurantSpeedUp() const {
   return UserDataManager::RestaurantSpeedUpEndTime() >= TimeManager::GetCurrentTime(false);

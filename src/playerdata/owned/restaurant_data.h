@@ -23,10 +23,11 @@ struct UserRestaurantData : SaveData {
   OrderedMap<int, OrderedMap<int, BigInteger>> TableTipDictionary;
   OrderedMap<int, int> LastManageTimeDictionary;  // of old saves, as are the last two
   std::optional<ObscuredInteger> LastManageTime;
+  std::optional<int> LastManageZone;  // of the local time then: a journey is no time away. Old saves lack it
   OrderedMap<std::string, ObscuredInteger> IngredientDictionary;
   OrderedMap<int, OrderedMap<std::string, ObscuredInteger>> FoodLevelDictionary;
   FIELDS(RestaurantTime, NewOpenFoodRecipeList, NewOpenFoodRecipePopupList, OpenFacilityDictionary, TableTipDictionary,
-         LastManageTimeDictionary, LastManageTime, IngredientDictionary, FoodLevelDictionary)
+         LastManageTimeDictionary, LastManageTime, LastManageZone, IngredientDictionary, FoodLevelDictionary)
   void Initialize();
   void AfterLoad();
 
@@ -57,4 +58,7 @@ struct UserRestaurantData : SaveData {
   bool IsNewFoodPopup() const { return !NewOpenFoodRecipePopupList.empty(); }
   const std::vector<CurrencyType>& GetNewFoodListPopup() const { return NewOpenFoodRecipePopupList; }
   void ClearNewFoodListPopup();
+
+ private:
+  int64_t LastManaged() const;  // as the present zone's clock shows it
 };

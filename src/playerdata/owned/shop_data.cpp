@@ -96,7 +96,7 @@ void UserShopData::RerollSpecialRecruit() {
     picked.push_back(Chance().Pick(heroes));
     HeroSpecialRecruitDataDictionary[int(picked.size())] = {picked.back(), std::max(1, cards->GetCardCount(tier))};
   }
-  Save(false);
+  Save(true);  // also one that was free is drawn once
   SetSpecialRecruitState(true);
   Hooks::Get().CheckSaveInterval(false, true);
 }
@@ -135,7 +135,7 @@ void UserShopData::SetHeroSpecialRecruitSelected(int no, int mul, const BigInteg
   else
     UserDataManager::UserHeroData.AddHeroCard(offer->CharacterType, amount);
   QuestManager::SendUserEventAction(UserEventType::HeroRecruit, 1);
-  Save(false);
+  Save(true);
   Hooks::Get().CheckSaveInterval(false, true);
 }
 

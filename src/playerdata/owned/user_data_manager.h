@@ -5,11 +5,11 @@
 //   UserDataManager::UserResourceData.GetCurrency(CurrencyType::Gold)     // with playerdata/owned/resource_data.h
 //   UserDataManager::Level()
 //
-// A changed part is written to the store within 0.1 game seconds, the options within 10, its copy within 15; every 10
-// seconds, at every direct save, in a pause and at the end all goes to the disk, and whenever the game's time stops:
-// then real seconds count. All parts that changed are always written together, so that what is found later belongs
-// together. Nothing is written before LoadComplete but direct saves. If the disk takes nothing, or gives nothing back,
-// the player is told.
+// A changed part is written to the store within 0.1 game seconds, its copy within 15; every 10 seconds, at every direct
+// save, in a pause and at the end all goes to the disk, and whenever the game's time stops: then real seconds count. So a
+// program that is killed loses those few seconds, but nothing that was paid for, won or claimed. All parts that changed
+// are always written together, so that what is found later belongs together. Nothing is written before LoadComplete but
+// direct saves. If the disk takes nothing, or gives nothing back, the player is told.
 #pragma once
 
 #include <span>
