@@ -10,7 +10,6 @@
 
 #include "engine/base/curve.h"
 #include "engine/view/clip.h"
-#include "engine/view/visual.h"
 #include "engine/world/template.h"
 #include "media/effect.h"
 

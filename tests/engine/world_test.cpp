@@ -210,6 +210,34 @@ TEST_F(WorldTest, RoutinesWaitAndEndWithTheirObject) {
   EXPECT_THAT(Events(), ElementsAre("here"));
 }
 
+TEST_F(WorldTest, AStoppedRoutineEndsWhatItWaitsFor) {
+  Waiter& waiter = world.Root().AddChild("waiter").Add<Waiter>();
+  RoutineHandle both = waiter.Start(waiter.Both({}));
+  both.Stop();
+  world.Step(1);
+  EXPECT_THAT(Events(), ElementsAre("begin"));
+}
+
+TEST_F(WorldTest, WhoGoesInAHookLeavesTheOthersTheirs) {
+  struct Leaver : Component {
+    void Hidden() override { Owner().Destroy(); }
+  };
+  COMPONENT(Leaver)
+  Object& parent = world.Root().AddChild("parent");
+  parent.AddChild("leaver").Add<Leaver>();
+  parent.AddChild("other").Add<Witness>([](Witness& w) { w.mark = "other"; });
+  Events();
+  parent.SetActive(false);
+  EXPECT_THAT(Events(), ElementsAre("other hidden"));
+}
+
+TEST_F(WorldTest, ADestroyedObjectCantBePutAnywhere) {
+  Object& thing = Thing("thing");
+  thing.Destroy();
+  thing.SetParent(world.Root());
+  EXPECT_THAT(world.Root().Children(), ElementsAre());
+}
+
 TEST_F(WorldTest, ADeathMayBringMoreDeaths) {
   struct Chain : Component {
     Handle<Object> next;

@@ -43,8 +43,6 @@ const DebuffKind& KindOf(DebuffType type) {
   return found == std::end(kinds) ? std::end(kinds)[-1] : *found;
 }
 bool Has(DebuffType type, Rule rule) { return KindOf(type).rules & rule; }
-
-MonsterController& MonsterOf(UnitController* unit) { return static_cast<MonsterController&>(*unit); }
 }  // namespace
 
 void MonsterBuffController::Generate() {

@@ -23,8 +23,6 @@ COMPONENT(MonsterMoveController)
 COMPONENT(MonsterStateController)
 COMPONENT(MonsterAttackController)
 
-static MonsterController& MonsterOf(UnitController* unit) { return static_cast<MonsterController&>(*unit); }
-
 void MonsterController::Initialize() {
   Status = Need<MonsterStatusController>(Owner());
   Move = Need<MonsterMoveController>(Owner());

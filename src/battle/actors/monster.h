@@ -66,6 +66,9 @@ class MonsterController : public UnitController {
   Collider* collider_ = nullptr;
 };
 
+// A part knows its monster only as a unit.
+inline MonsterController& MonsterOf(UnitController* unit) { return static_cast<MonsterController&>(*unit); }
+
 class MonsterStatusController : public UnitStatusController {
  public:
   void Generate() override;

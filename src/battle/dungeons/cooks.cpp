@@ -12,8 +12,6 @@
 COMPONENT(MonsterMoveController_Astar)
 COMPONENT(HPController_Monster_GoblinChef)
 
-static MonsterController& MonsterOf(UnitController* unit) { return static_cast<MonsterController&>(*unit); }
-
 static Vec2 SomePlace() {
   auto* kitchen = dynamic_cast<InGameStage_Dungeon*>(InGameStage::Instance());
   return kitchen ? kitchen->GetRandomWalkablePosition() : Vec2();

@@ -39,7 +39,7 @@ void MonsterStateController_GoblinMineWorker::Clear() {
 void MonsterStateController_GoblinMineWorker::SendNormalAttack() {
   const auto* spawner = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(InGameStage::Instance()->Spawner);
   MonsterController* stone = spawner ? spawner->Target() : nullptr;
-  const float damage = static_cast<MonsterController*>(unit_)->Status->AttackDamage * float(addAttackCount_);
+  const float damage = MonsterOf(unit_).Status->AttackDamage * float(addAttackCount_);
   addAttackCount_ = 0;
   if (stone && damage > 0) stone->HP->TakeDamage({}, damage);
 }

@@ -6,6 +6,11 @@
 
 #include "engine/base/data.h"
 
+Rect Matrix::Around(const Rect& r) const {
+  const Vec2 first = Point(r.min);
+  return Rect{first, first}.With(Point({r.max.x, r.min.y})).With(Point(r.max)).With(Point({r.min.x, r.max.y}));
+}
+
 Matrix Matrix::Inverse() const {
   const float determinant = Determinant();
   if (determinant == 0) return {0, 0, 0, 0, {}};

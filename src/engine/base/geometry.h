@@ -50,6 +50,9 @@ struct Rect {
   bool Overlaps(const Rect& r) const {
     return min.x < r.max.x && r.min.x < max.x && min.y < r.max.y && r.min.y < max.y;
   }
+  Rect With(Vec2 p) const {  // grown to hold it
+    return {{std::min(min.x, p.x), std::min(min.y, p.y)}, {std::max(max.x, p.x), std::max(max.y, p.y)}};
+  }
   Rect Intersection(const Rect& r) const {
     const Vec2 low{std::max(min.x, r.min.x), std::max(min.y, r.min.y)};
     return {low, {std::max(low.x, std::min(max.x, r.max.x)), std::max(low.y, std::min(max.y, r.max.y))}};
@@ -81,6 +84,7 @@ struct Matrix {
   }
   Vec2 Point(Vec2 p) const { return {a * p.x + c * p.y + shift.x, b * p.x + d * p.y + shift.y}; }
   Vec2 Vector(Vec2 v) const { return {a * v.x + c * v.y, b * v.x + d * v.y}; }
+  Rect Around(const Rect& r) const;          // what holds its corners
   Matrix operator*(const Matrix& m) const {  // m first, then this
     const Vec2 x = Vector({m.a, m.b}), y = Vector({m.c, m.d});
     return {x.x, x.y, y.x, y.y, Point(m.shift)};

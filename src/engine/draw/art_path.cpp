@@ -209,10 +209,6 @@ void ArtPath::Place(const Matrix& matrix) {
 
 Rect ArtPath::Bounds() const {
   Rect box{{1e9f, 1e9f}, {-1e9f, -1e9f}};
-  const auto include = [&](Vec2 p) {
-    box.min = {std::min(box.min.x, p.x), std::min(box.min.y, p.y)};
-    box.max = {std::max(box.max.x, p.x), std::max(box.max.y, p.y)};
-  };
   Vec2 here;
   for (const Step& step : steps_) {
     if (step.command == 'Z') continue;
@@ -220,13 +216,13 @@ Rect ArtPath::Bounds() const {
     if (step.command == 'C') {
       for (float t = 0.125f; t < 1; t += 0.125f) {
         const float u = 1 - t;
-        include(here * (u * u * u) + p[0] * (3 * u * u * t) + p[1] * (3 * u * t * t) + p[2] * (t * t * t));
+        box = box.With(here * (u * u * u) + p[0] * (3 * u * u * t) + p[1] * (3 * u * t * t) + p[2] * (t * t * t));
       }
       here = p[2];
     } else {
       here = p[0];
     }
-    include(here);
+    box = box.With(here);
   }
   return box;
 }

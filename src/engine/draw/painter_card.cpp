@@ -70,7 +70,7 @@ PaintTarget::Place CardTarget::Add(const Pixels& pixels) {
       best = &shelf;
   if (!best) {
     int page = -1;
-    const int room = std::min(height + height / 8, pageSide);
+    const int room = std::max(height, std::min(height + height / 8, pageSide - white));
     if (width <= pageSide)
       for (size_t i = 0; i < pages_.size() && page < 0; ++i)
         if (pages_[i].taken + room <= pageSide) page = int(i);

@@ -261,6 +261,7 @@ bool Covers(std::span<const SDL_Vertex> corners, const FillArea& area) {
 
 // Leaves only those pixels of a row for which a value lies between 0 and an end.
 void Narrow(int& from, int& to, const Slope& slope, int row, float end) {
+  if (from >= to) return;
   const float start = slope.At(0, row);
   if (std::abs(slope.x) < 1e-5f) {
     const float value = slope.At(from, row);
@@ -457,8 +458,8 @@ void FillPictured(const FillArea& area, std::span<const SDL_Vertex> corners, con
   };
   for (int line = rows.top; line < rows.bottom; ++line) {
     int from = rows.from[line - area.top], to = rows.to[line - area.top];
-    if (from < to) Narrow(from, to, x, line, endX);
-    if (from < to) Narrow(from, to, y, line, endY);
+    Narrow(from, to, x, line, endX);
+    Narrow(from, to, y, line, endY);
     // Where a picture shrinks to a few pixels, rounding goes far.
     while (from < to && !isInside(from, line)) ++from;
     while (from < to && !isInside(to - 1, line)) --to;
@@ -553,7 +554,7 @@ Rect HiddenBy(std::span<const SDL_Vertex> corners, const FillPicture* picture, S
   for (size_t i = 0; i < corners.size(); ++i) {
     const SDL_FPoint a = corners[i].position, b = corners[i + 1 < corners.size() ? i + 1 : 0].position;
     if (corners[i].color.a != 255 || (a.x != b.x && a.y != b.y)) return {};
-    box = {{std::min(box.min.x, a.x), std::min(box.min.y, a.y)}, {std::max(box.max.x, a.x), std::max(box.max.y, a.y)}};
+    box = box.With({a.x, a.y});
   }
   if (!picture) return box;
   const Sight sight(corners, *picture);

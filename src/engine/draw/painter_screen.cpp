@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <chrono>
 
-#include "engine/base/log.h"
 #include "engine/draw/picture_store.h"
 #include "engine/draw/text_font.h"
 
@@ -156,15 +155,13 @@ void ScreenPainter::Use(int picture, SDL_BlendMode blend, bool isSharp) {
 // Cuts away what lies outside of the clip area, so that no target has to know it.
 void ScreenPainter::AddConvex(std::span<const SDL_Vertex> corners) {
   const Rect& clip = clips_.back();
-  Vec2 low{corners[0].position.x, corners[0].position.y}, high = low;
-  for (const SDL_Vertex& corner : corners) {
-    low = {std::min(low.x, corner.position.x), std::min(low.y, corner.position.y)};
-    high = {std::max(high.x, corner.position.x), std::max(high.y, corner.position.y)};
-  }
-  if (!(low.x < clip.max.x && low.y < clip.max.y && high.x > clip.min.x && high.y > clip.min.y)) return;
+  const auto at = [](const SDL_Vertex& corner) { return Vec2{corner.position.x, corner.position.y}; };
+  Rect box{at(corners[0]), at(corners[0])};
+  for (const SDL_Vertex& corner : corners) box = box.With(at(corner));
+  if (!box.Overlaps(clip)) return;
 
-  const bool isWhole = clips_.size() == 1 ||
-                       (low.x >= clip.min.x && low.y >= clip.min.y && high.x <= clip.max.x && high.y <= clip.max.y);
+  const Rect seen = clip.Intersection(box);
+  const bool isWhole = clips_.size() == 1 || seen == box;
   if (!isWhole) {
     cut_[0].assign(corners.begin(), corners.end());
     for (int side = 0; side < 4; ++side) {
@@ -195,8 +192,7 @@ void ScreenPainter::AddConvex(std::span<const SDL_Vertex> corners) {
   if (corners.size() < 3) return;
   next_.first = int(frame_.corners.size());
   next_.count = int(corners.size());
-  next_.box = {{std::max(low.x, clip.min.x), std::max(low.y, clip.min.y)},
-               {std::min(high.x, clip.max.x), std::min(high.y, clip.max.y)}};
+  next_.box = seen;
   frame_.corners.insert(frame_.corners.end(), corners.begin(), corners.end());
   frame_.shapes.push_back(next_);
 }
@@ -207,13 +203,7 @@ void ScreenPainter::PushClip(const Rect& area, const Matrix& place) {
 
 // What holds the corners of an area, as far as it may be drawn on.
 Rect ScreenPainter::SeenBox(const Matrix& toScreen, const Rect& area) const {
-  Rect box{toScreen.Point(area.min), toScreen.Point(area.min)};
-  for (const Vec2 end : {Vec2{area.max.x, area.min.y}, area.max, Vec2{area.min.x, area.max.y}}) {
-    const Vec2 corner = toScreen.Point(end);
-    box.min = {std::min(box.min.x, corner.x), std::min(box.min.y, corner.y)};
-    box.max = {std::max(box.max.x, corner.x), std::max(box.max.y, corner.y)};
-  }
-  return clips_.back().Intersection(box);
+  return clips_.back().Intersection(toScreen.Around(area));
 }
 
 void ScreenPainter::PopClip() {

@@ -79,7 +79,9 @@ void WriteCached(const std::string& path, const Pixels& pixels) {
 // ---- from art to pixels ----
 
 Pixels RasteriseShapes(const std::string& name, const std::string& svg, int width) {
-  SDL_Surface* surface = IMG_LoadSizedSVG_RW(SDL_RWFromConstMem(svg.data(), int(svg.size())), width, 0);
+  SDL_RWops* source = SDL_RWFromConstMem(svg.data(), int(svg.size()));
+  SDL_Surface* surface = IMG_LoadSizedSVG_RW(source, width, 0);
+  SDL_RWclose(source);
   if (!surface) LogError("{} can't be drawn: {}", name, SDL_GetError());
   return TakePixels(surface);
 }
@@ -150,15 +152,12 @@ Pixels Shrunk(const Pixels& from, int width, int height) {
     }
   return made;
 }
+
 // Puts a glyph, with its outline, on pixels; `place` brings a square of side 1 around (0, 0) there.
 void Stamp(Pixels& onto, const Pixels& glyph, const Matrix& place, float outline) {
   const float side = emoji::size.y - 2 * emoji::outline;
   const Vec2 half{float(glyph.width) / side / 2, float(glyph.height) / side / 2};
-  Rect box{place.shift, place.shift};
-  for (const Vec2 corner : {half, -half, Vec2{half.x, -half.y}, Vec2{-half.x, half.y}}) {
-    const Vec2 p = place.Point(corner);
-    box = {{std::min(box.min.x, p.x), std::min(box.min.y, p.y)}, {std::max(box.max.x, p.x), std::max(box.max.y, p.y)}};
-  }
+  const Rect box = place.Around({-half, half});
   const int left = int(std::floor(box.min.x)), top = int(std::floor(box.min.y));
   Pixels placed{int(std::ceil(box.max.x)) - left, int(std::ceil(box.max.y)) - top, {}};
   placed.data.reserve(size_t(placed.width) * size_t(placed.height));

@@ -158,7 +158,7 @@ class Speakers {
     MakeFolder(folder_);
     HushLibrary();
     for (const auto& [name, entry] : Catalogue::Get().Entries())
-      if (entry.IsMusic()) wanted_.push_back({&entry, nullptr});
+      if (entry.IsMusic()) wanted_.push_back({&entry, {}});
     keeper_ = std::jthread([this](std::stop_token stop) { KeepOpen(stop); });
     worker_ = std::jthread([this](std::stop_token stop) { Work(stop); });
   }
@@ -257,13 +257,13 @@ class Speakers {
         next = std::move(wanted_.front());
         wanted_.pop_front();
       }
-      if (next.clip.use_count() != 1) Fill(*next.entry, next.clip.get(), stop);  // 1: nobody waits for it any more
+      Fill(*next.entry, next.clip.lock().get(), stop);
     }
   }
 
   struct Wanted {
     const SoundEntry* entry;
-    std::shared_ptr<SoundClip> clip;  // null: only for the cache
+    std::weak_ptr<SoundClip> clip;  // gone: only for the cache
   };
   const std::string folder_ = CacheFolder("sounds");
   const std::chrono::duration<double> patience_;

@@ -4,7 +4,6 @@
 #include <map>
 
 #include "engine/base/data.h"
-#include "engine/base/log.h"
 #include "engine/files/assets.h"
 #include "engine/world/world.h"
 

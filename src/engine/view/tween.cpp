@@ -24,13 +24,11 @@ void Tween::Created() {
 }
 
 void Tween::Initialize() {
-  if (std::exchange(initialize_, true)) return;
-  if (onPlayStart) Play();
+  if (!std::exchange(initialize_, true) && onPlayStart) Play();
 }
 
 void Tween::Play(bool reverse) {
   initialize_ = true;  // this is its start, if it comes before its own
-  Initialize();
   activeSound_ = false;
   reverse_ = reverse;
   const bool restarts = !IsEnabled();

@@ -22,7 +22,7 @@ class Tween : public Component {
  public:
   Tween() { SetEnabled(false); }
 
-  virtual void Initialize();                // at its creation and at each Play; plays by itself once if it is set to
+  void Initialize();                        // at its creation: plays by itself if it is set to, unless it did before
   virtual void Process(float /*ratio*/) {}  // applies a ratio at once: 0 is the start, 1 the end
   void Play(bool reverse = false);          // one that is running only takes the new direction
   void PlayContinue(bool reverse = false);  // from where it stopped; true turns it round

@@ -37,15 +37,9 @@ void Sprite::Draw(Painter& painter) const {
 
 void Sprite::DrawOn(Painter& painter, const Matrix& place) const {
   const float width = loaded_->Size().x, left = -width * loaded_->Pivot().x;
-  const Matrix fromScreen = (painter.View() * place).Inverse();
-  const Vec2 screen = painter.ScreenSize();
-  float first = fromScreen.shift.x, last = first;
-  for (const Vec2 corner : {Vec2{screen.x, 0}, screen, Vec2{0, screen.y}}) {
-    const float x = fromScreen.Point(corner).x;
-    first = std::min(first, x), last = std::max(last, x);
-  }
+  const Rect seen = (painter.View() * place).Inverse().Around({{}, painter.ScreenSize()});
   const Picture& others = beside.empty() ? *loaded_ : Picture::Load(beside);
-  for (int i = int(std::floor((first - left) / width)); float(i) * width + left < last; ++i) {
+  for (int i = int(std::floor((seen.min.x - left) / width)); float(i) * width + left < seen.max.x; ++i) {
     const bool isTurned = i % 2 != 0;
     const float middle = isTurned ? width + 2 * left : 0;  // mirrored around it, it stands where it stood
     painter.Draw(i == 0 ? *loaded_ : others,
@@ -205,14 +199,7 @@ Vec2 Camera::WorldToScreen(Vec2 point) const { return View(Screen::Get().size).P
 
 Rect Camera::Seen() const {
   const Vec2 size = Screen::Get().size;
-  const Matrix toWorld = View(size).Inverse();
-  Rect seen{toWorld.Point({}), toWorld.Point({})};
-  for (const Vec2 corner : {Vec2{size.x, 0}, size, Vec2{0, size.y}}) {
-    const Vec2 point = toWorld.Point(corner);
-    seen.min = {std::min(seen.min.x, point.x), std::min(seen.min.y, point.y)};
-    seen.max = {std::max(seen.max.x, point.x), std::max(seen.max.y, point.y)};
-  }
-  return seen;
+  return View(size).Inverse().Around({{}, size});
 }
 
 void Camera::Draw(Painter& painter) const {

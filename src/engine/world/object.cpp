@@ -82,6 +82,7 @@ bool Object::IsBelow(const Object& other) const {
 }
 
 void Object::SetParent(Object& parent, bool keepWorldPlace) {
+  if (IsGone()) return;
   if (parent.IsBelow(*this)) return LogError("{} can't be put below itself", name_);
   const Matrix place = WorldMatrix();
   const float depth = WorldDepth();
@@ -163,7 +164,11 @@ void Object::UpdateShown() {
     if (!shown) world_.routines_.End(component);
     component.TellShown(shown);
   }
-  for (size_t i = 0; i < children_.size() && shown_ == shown; ++i) children_[i]->UpdateShown();
+  for (size_t i = 0; i < children_.size() && shown_ == shown;) {
+    Object* child = children_[i];
+    child->UpdateShown();
+    if (i < children_.size() && children_[i] == child) ++i;  // else its hook has let others move up
+  }
 }
 
 // ---- placement ----

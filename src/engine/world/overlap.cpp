@@ -161,10 +161,7 @@ void PlacedShape::Place(const Shape& shape, const Matrix& place) {
   }
 
   bounds.min = bounds.max = points.empty() ? matrix.shift : points[0];
-  for (const Vec2 point : points) {
-    bounds.min = {std::min(bounds.min.x, point.x), std::min(bounds.min.y, point.y)};
-    bounds.max = {std::max(bounds.max.x, point.x), std::max(bounds.max.y, point.y)};
-  }
+  for (const Vec2 point : points) bounds = bounds.With(point);
   bounds.min -= {rim, rim};
   bounds.max += {rim, rim};
 }
@@ -395,7 +392,7 @@ void Overlaps::State::Query(uint32_t layers, std::vector<Collider*>& result) {
       if (query.Touches(collider->Placed())) result.push_back(collider);
 }
 
-Overlaps::Overlaps(World&) : state_(std::make_unique<State>()) {}
+Overlaps::Overlaps() : state_(std::make_unique<State>()) {}
 Overlaps::~Overlaps() = default;
 
 uint32_t Overlaps::Mask(std::string_view layer) {

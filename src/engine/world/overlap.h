@@ -100,7 +100,7 @@ class Body : public Component {
 
 class Overlaps {
  public:
-  explicit Overlaps(World& world);
+  Overlaps();
   ~Overlaps();
 
   // A layer by its name; join several with | for queries. An unknown name gives 0 and a report.

@@ -48,14 +48,17 @@ void RealSeconds::Begin(RoutinePromise& routine) { until_ = routine.owner->GetWo
 bool RealSeconds::IsOver(const World& world) { return world.time.real >= until_ - 1e-6; }
 
 bool RoutineAwaiter::await_suspend(RoutinePromise::Self waiting) {
-  waiting.promise().wait = this;
   handle_ = waiting.promise().owner->Start(std::move(routine_));
-  return handle_.IsRunning();  // one that ended at once is not waited for
+  if (handle_.IsRunning()) waiting.promise().wait = this;  // one that ended at once is not waited for
+  return handle_.IsRunning();
 }
 
 void RoutineHandle::Stop() {
   // The list frees it in its next walk; the routine itself may be the caller.
-  if (RoutinePromise* promise = promise_.Get()) promise->isStopped = true;
+  RoutinePromise* promise = promise_.Get();
+  if (!promise) return;
+  promise->isStopped = true;
+  if (promise->wait) promise->wait->Stopped();
 }
 
 // ---- the world's routines ----

@@ -29,6 +29,7 @@ class Wait {
  public:
   virtual bool IsOver(const World& world) = 0;
   virtual bool AtEndOfFrame() const { return false; }  // asked there instead
+  virtual void Stopped() {}                            // nobody waits any more
 
   bool await_ready() { return false; }
   template <class Promise>
@@ -62,7 +63,7 @@ struct RoutinePromise : Mortal {
 };
 
 // The result of calling a routine function: nothing has run yet. Hand it to Component::Start, or co_await it inside
-// another routine, which starts it for the same component and waits for its end.
+// another routine, which starts it for the same component and waits for its end. Stopped, that one stops it as well.
 class [[nodiscard]] Routine {
  public:
   using promise_type = RoutinePromise;
@@ -181,6 +182,7 @@ class RoutineAwaiter final : public Wait {
  public:
   explicit RoutineAwaiter(Routine routine) : routine_(std::move(routine)) {}
   bool IsOver(const World&) override { return !handle_.IsRunning(); }
+  void Stopped() override { handle_.Stop(); }
   bool await_suspend(RoutinePromise::Self waiting);
 
  private:

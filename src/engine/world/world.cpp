@@ -15,7 +15,7 @@ bool World::Exists() { return current != nullptr; }
 World::World() {
   if (current) LogError("there are two worlds");
   current = this;
-  overlaps_ = std::make_unique<Overlaps>(*this);
+  overlaps_ = std::make_unique<Overlaps>();
   root_ = new Object(*this, "World");
   root_->started_ = true;
   root_->UpdateShown();

@@ -383,14 +383,7 @@ const Rect& Box::Area() const {
 
 Rect Box::CanvasArea() const {
   LayOut();
-  const Matrix& place = Owner().WorldMatrix();
-  Rect area{place.Point(area_.min), place.Point(area_.min)};
-  for (const Vec2 corner : {Vec2{area_.max.x, area_.min.y}, area_.max, Vec2{area_.min.x, area_.max.y}}) {
-    const Vec2 point = place.Point(corner);
-    area.min = {std::min(area.min.x, point.x), std::min(area.min.y, point.y)};
-    area.max = {std::max(area.max.x, point.x), std::max(area.max.y, point.y)};
-  }
-  return area;
+  return Owner().WorldMatrix().Around(area_);
 }
 
 Vec2 Box::FromScreen(Vec2 pixel) const {
