@@ -36,12 +36,13 @@ class UIItem_Main_SpeechFood : public NPCOverlay {
   FIELDS_AFTER(Visual, bubble, size, food)
 };
 
-// What he says. It keeps inside the screen and below its buttons, and its tail stays over him. The latest words lie
-// above the others.
+// What he says. It keeps inside the screen, and its tail stays over him. It lies between the rows, over the clothes of
+// whoever sits behind him, as faces are to be seen; who has buttons above him speaks from below his chin. The latest
+// words lie above the others.
 class UIItem_Main_SpeechBubble : public NPCOverlay {
  public:
   void Draw(Painter& painter) const override;
-  TextStyle style{.size = 38};
+  TextStyle style{.size = 34};
   float maxWidth = 500;  // of a line, in units of art
   FIELDS_AFTER(Visual, style, maxWidth)
 

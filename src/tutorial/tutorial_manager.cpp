@@ -88,9 +88,9 @@ void TutorialManager::Initialize() {
     return IsInstance() && ::CheckPackage_DungeonPackage_Ticket(dungeon);
   };
   Listen(StonesMissing(), CheckPackage_Stone);
-  // Beginners must not hurry past what they would be taught; the last of it opens in the second chapter.
+  // Beginners must not hurry past what they would be taught; the last of it opens in the third chapter.
   Hooks::Get().MayTeachSoon = [] {
-    return IsInstance() && UserDataManager::SelectedChapterNo() <= 2 && !IsBusy() &&
+    return IsInstance() && UserDataManager::SelectedChapterNo() <= 3 && !IsBusy() &&
            (!IsInRestaurant() || Instance()->TutorialSequnce());
   };
 }

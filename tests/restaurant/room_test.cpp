@@ -415,7 +415,7 @@ TEST_F(RoomTest, NobodyJumps) {
   EXPECT_LT(farthest, 0.2);
 }
 
-TEST_F(RoomTest, SpeechStaysOnTheScreen) {
+TEST_F(RoomTest, SpeechStaysOnTheScreenAndOffFaces) {
   Open({1, 10, 1, 6, 0});
   ASSERT_TRUE(StepUntil([&] { return Guest(CustomerState::Order); }, 60));
   struct Bodies : Notebook {
@@ -426,6 +426,7 @@ TEST_F(RoomTest, SpeechStaysOnTheScreen) {
   };
   CustomerController& guest = *Guest(CustomerState::Order);
   const Rect seen = Camera::All(world).front()->Seen();
+  constexpr float row = 2.35f, chin = 1, hair = 1.9f;  // above somebody's feet
   for (const Vec2 place : {Vec2{seen.min.x + 0.3f, 0}, {0, 4}, {seen.max.x - 0.3f, 0}}) {
     guest.Owner().SetWorldPosition(place);
     guest.SetSpeech(true, SpeechType::Normal);
@@ -436,7 +437,9 @@ TEST_F(RoomTest, SpeechStaysOnTheScreen) {
     EXPECT_GT(painter.drawn[0].min.x, seen.min.x);
     EXPECT_LT(painter.drawn[0].max.x, seen.max.x);
     EXPECT_NEAR(painter.drawn[1].Center().x, place.x, 0.01);
-    EXPECT_LT(painter.drawn[0].max.y, 5);  // where buttons begin
+    const bool isAtTheWall = place.y == 4;  // above him are buttons
+    EXPECT_LT(painter.drawn[0].max.y, place.y + chin + (isAtTheWall ? 0 : row));
+    EXPECT_GT(painter.drawn[0].min.y, place.y + hair - (isAtTheWall ? row : 0));
   }
 }
 

@@ -74,23 +74,46 @@ TEST_P(Later, LessonsWaitForWhoLooksElsewhere) {
     if (Knows(lesson)) break;
   }
 }
+// However fast he hurries on to the next battle, and by whichever way.
+TEST_P(Later, WhoHurriesOnIsTaughtAllTheSame) {
+  struct Way {
+    std::vector<const char*> taps;
+    double pace;
+  };
+  std::vector<Way> ways = {{{"GameStart", "UIPopup_StageSelect/go_Start", "UIPopup_StageSelect/go_Start"}, 0.2},
+                           {{"GameStart", "GameStart", "UIPopup_StageSelect/go_Start"}, 0.7}};
+  const TutorialType lesson = GetParam().lesson;
+  if (lesson != Tutorial_StageSweep) {  // which begins in the list of stages
+    ways.push_back({{"InfinityTower", "InfinityTower", "m_go_Enter_Currency"}, 0.7});
+    ways.push_back({{"Menu/Dungeon", "go_Button", "go_EnableEnter"}, 0.2});
+  }
+  Come(GetParam());
+  for (const int chapter : {1, lesson == Tutorial_StageSweep ? 1 : 3})  // where he has swept nothing
+    for (const double moment : {0.0, 0.7, 1.4})
+      for (const Way& way : ways) {
+        SCOPED_TRACE(fmt::format("chapter {}, {} seconds, {}", chapter, moment, way.taps.front()));
+        UserDataManager::SetSelectedChapterNo(chapter);
+        LessonMoment before = GetParam();
+        if (chapter == 3) before.stages = 20;
+        Return(before);
+        if (chapter == 3) UserDataManager::SetSelectedStageNo(1);
+        world->Step(moment);
+        for (const char* widget : way.taps) {
+          Input::Get().Tap(*world, widget);
+          world->Step(way.pace);
+        }
+        for (int tries = 0; tries < 20 && Lesson() != lesson; ++tries) {  // he comes back from wherever he looks
+          UIPopupManager::Instance()->AllPopupClose();
+          Input::Get().Tap(*world, "Menu/Main");
+          world->Step(0.5);
+        }
+        ASSERT_EQ(Session::Current().GameStep, GameStep::OutGame);
+        ASSERT_EQ(Lesson(), lesson);
+        if (Knows(lesson)) return;
+      }
+}
 INSTANTIATE_TEST_SUITE_P(All, Later, testing::ValuesIn(LessonMoment::All()),
                          [](const auto& moment) { return std::string(Name(moment.param.lesson)); });
-
-TEST_F(Later, WhoHurriesOnIsTaughtAllTheSame) {
-  const auto hurry = [&](TutorialType lesson) {
-    Tap("GameStart");
-    world->Step(4);
-    EXPECT_FALSE(IsShown("UIPopup_StageSelect"));
-    EXPECT_EQ(Lesson(), lesson);
-    UserDataManager::AddClearTutorial(lesson);
-  };
-  left = {Tutorial_InfinityTower};
-  Come({Tutorial_RecruitHero, 2});
-  hurry(Tutorial_RecruitHero);
-  Return({Tutorial_InfinityTower, 7, 11, [] { UserDataManager::SetSelectedChapterNo(2); }});
-  hurry(Tutorial_InfinityTower);
-}
 
 // Nobody gets stuck in a lesson, whatever comes between.
 TEST_F(Later, LessonsMakeRoom) {
@@ -116,6 +139,23 @@ TEST_F(Later, LessonsMakeRoom) {
   UIOutGame_NavigatorController::Instance()->OnFocusMenu(MenuType::Main);
   world->Step(1);
   EXPECT_EQ(Lesson(), Tutorial_Talent);  // it comes again
+}
+
+// The new branch comes unasked, and its button slides to where the menu was.
+TEST_F(Later, ATapOnTheMenuLeadsToNoNewBranch) {
+  const auto tap = [&] {
+    Input::Get().Tap(*world, "UIPopup_ChapterSelect_New/go_ChapterSelect_Enable");
+    world->Frame(1 / 60.0);
+    return Session::Current().IsLoading;
+  };
+  Start();
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  Return({None, 9, 20, [] { UserDataManager::AddNewOpenChapter(3); }});
+  for (int frame = 0; frame < 600 && !IsShown("UIPopup_ChapterSelect_New/info"); ++frame) world->Frame(1 / 60.0);
+  world->Step(0.25);
+  EXPECT_FALSE(tap());
+  world->Step(1.2);
+  EXPECT_TRUE(tap());
 }
 
 // Any fifth stage that was won brings the question for a rating, once, whatever he answers.

@@ -31,6 +31,7 @@
 #include "ui/pages/battle/battle.h"
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
@@ -517,6 +518,13 @@ TEST_F(BattleEnd, EndsAllQuestionsAndKeepsOnlyTheGoldOfABox) {
   EXPECT_EQ(Stage().Board->GetCharacterCount(), heroes);
   EXPECT_TRUE(Stage().Skill->GetPassiveSkillTypeDictionary().empty());
   EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), gold);
+}
+
+TEST_F(BattleEnd, ADefeatTellsWhereToTrain) {
+  Owned().AddCurrency(CurrencyType::Gold, 1000);
+  Owned().AddCurrency(CurrencyType::HeroStone_Normal, 10);
+  Stage().SetStageFail();
+  EXPECT_THAT(Text("UIPopup_StageFail/Words"), HasSubstr("Heroes"));
 }
 
 TEST_F(BattleEnd, ATapBringsEverythingAtOnce) {

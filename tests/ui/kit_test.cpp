@@ -188,6 +188,38 @@ TEST_F(Kit, WhatOpensLastLiesInFront) {
   EXPECT_EQ(Popups().OpenPopupCount(), 0);
 }
 
+TEST_F(Kit, ANoticeCoversNothingThatOpensAfterIt) {
+  const auto isSeen = [] { return Notify::GetActive() && Notify::Instance()->Owner().Find("BG")->IsShown(); };
+  struct Case {
+    double seconds;
+    bool goesOn, comesBack;
+  };
+  for (const Case& c : {Case{0.7, false, true}, {0.7, true, false}, {2.5, false, false}}) {
+    Confirm::Open("Before");
+    Notify::Open("Soup");
+    world.Step(c.seconds);
+    if (c.goesOn) Tap("UIPopup_GeneralConfirm/Panel");
+    EXPECT_TRUE(isSeen());
+    UIPopup_PurchaseCheck::Open(CurrencyType::Gem, 5);
+    world.Step(5);
+    EXPECT_FALSE(isSeen());
+    Tap("UIPopup_PurchaseCheck/Panel");  // nobody has seen the notice by then
+    world.Step(5);
+    UIPopup_PurchaseCheck::CloseIfOpen();
+    world.Step(4);
+    EXPECT_EQ(isSeen(), c.comesBack);
+    world.Step(1);
+    EXPECT_FALSE(Notify::GetActive());
+  }
+  // What is said about the new popup is seen.
+  Notify::Open("Soup");
+  Confirm::Open("After");
+  world.Step(0.5);
+  Notify::Open("Salad");
+  world.Step(0.5);
+  EXPECT_TRUE(isSeen());
+}
+
 TEST_F(Kit, AKeptPopupOpensAgainAsItWas) {
   Confirm* first = Confirm::Open("Once");
   first->destroy = false;

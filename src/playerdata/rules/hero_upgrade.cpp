@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "foundation/ids/currency_kinds.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -46,6 +48,11 @@ bool CanUpgradeHero(CharacterType hero) {
   const CharacterInfusionData* price = table.GetCharacterInfusionData(row->Tier);
   return levels.IsFullyAwake() && price &&
          resources.CheckCurrencyBalance(Function::GetHeroPice(row->Tier), price->GetNeedStoneCount(levels.infusion));
+}
+
+bool CanUpgradeTeam() {
+  const auto& team = UserDataManager::UserHeroData.GetDeck();
+  return std::ranges::any_of(team, [](const auto& place) { return CanUpgradeHero(place.second); });
 }
 
 // ---- purchases ----

@@ -18,6 +18,7 @@ struct HeroLevels {
 // An owned hero has the cards for its next awakening; else it can pay the next level; else, at its highest level and
 // fully awake, it can pay the next infusion.
 bool CanUpgradeHero(CharacterType hero);
+bool CanUpgradeTeam();  // any of it
 
 // ---- purchases: each checks, pays and grants in one step, and answers whether it did ----
 

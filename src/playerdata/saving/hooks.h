@@ -102,7 +102,7 @@ struct Hooks {
   // earlier can be ignored.
   HOOK(CheckOnEnterOutGamePage, void(bool onStart))
   HOOK(CheckTutorial_StageSweep, void())  // the list of stages has opened
-  HOOK(MayTeachSoon, bool())              // a beginner may be about to be taught something: he should wait for it
+  HOOK(MayTeachSoon, bool())              // somebody who came home may be about to be taught something
   HOOK(CheckPackage_HeroGrowth_NewHero, void(CharacterType hero))  // he just came: a package may help him grow
   HOOK(CheckPackage_HeroRecruit_Bell, void())                      // somebody came by a bell: it may have been the last
   HOOK(CheckPackage_DungeonPackage_Ticket, bool(StageType dungeon))  // no entry is left: whether some are offered

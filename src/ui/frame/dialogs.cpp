@@ -2,6 +2,9 @@
 
 #include <SDL2/SDL_misc.h>
 
+#include "engine/view/widgets/input.h"
+#include "ui/frame/popup_manager.h"
+
 POPUP(UIPopup_GeneralConfirm)
 POPUP(UIPopup_GeneralNotify)
 POPUP(UIPopup_NormalLoading)
@@ -18,12 +21,25 @@ void UIPopup_GeneralConfirm::Answer(bool yes) {
   if (callback) callback(yes);
 }
 
+void UIPopup_GeneralNotify::Initialize() {
+  Listen(Input::Get().down,
+         [this](const PointerEvent&) { hasGoneOn_ |= BG->Owner().IsActive() && time_ >= enableCloseTime; });
+}
+
 void UIPopup_GeneralNotify::OnEnter(std::string text, float height) {
   text_Notify->SetText(text);
   BG->SetAnchor({{0.5f, height}, {0.5f, height}});
+  BG->Owner().SetActive(true);
+  since_ = GetWorld().time.real;
+  hasGoneOn_ = false;
 }
 
 void UIPopup_GeneralNotify::Frame(float) {
+  // What opens in the same moment, as a battle's result, is what it speaks of.
+  const bool isCovering = UIPopupManager::Instance()->HasOpenedSince(since_ + double(enableCloseTime));
+  if (isCovering && (time_ >= readTime || hasGoneOn_)) return Dismiss();
+  BG->Owner().SetActive(!isCovering);
+  if (isCovering) return;
   time_ += GetWorld().time.realFrame;
   if (time_ > autoCloseTime) Close();
 }

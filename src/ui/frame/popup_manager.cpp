@@ -51,6 +51,10 @@ void UIPopupManager::RemoveOpenPopup(IUIPopup& popup) {
   MuteSounds();
 }
 
+bool UIPopupManager::HasOpenedSince(double time) const {
+  return std::ranges::any_of(open_, [&](const Handle<IUIPopup>& popup) { return popup && popup->openedAt_ > time; });
+}
+
 void UIPopupManager::AllPopupClose() {
   const std::vector<Handle<IUIPopup>> closing = open_;
   for (const Handle<IUIPopup>& popup : closing)

@@ -15,7 +15,8 @@ class UIPopupManager : public UIRoot<UIPopupManager> {
   int OpenPopupCount() const { return int(open_.size()); }
   void AddOpenPopup(IUIPopup& popup);  // or moves it to the end
   void RemoveOpenPopup(IUIPopup& popup);
-  void AllPopupClose();  // those that are open now, whatever their Close() thinks of it
+  bool HasOpenedSince(double time) const;  // one that is still open; in real seconds
+  void AllPopupClose();                    // those that are open now, whatever their Close() thinks of it
   void BringToFront(IUIPopup& popup);
 
   // A canvas, for those who have to sort their own in between.

@@ -74,11 +74,13 @@ void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
 }
 
 void UIOutGame_MenuPage_Dungeon_Item::OnClick_Enter() {
-  switch (DungeonType) {
-    case StageType::Dungeon_InfinityTower: return OpenPopup("UIPopup_InfinityTower");
-    case StageType::Dungeon_Rift: return OpenPopup("UIPopup_SpicyRift");
-    default: return OpenPopup("UIPopup_Dungeon", DungeonType, level_);
-  }
+  UIOutGame_NavigatorController::Instance()->OpenWayToBattle([dungeon = DungeonType, level = level_] {
+    switch (dungeon) {
+      case StageType::Dungeon_InfinityTower: return OpenPopup("UIPopup_InfinityTower");
+      case StageType::Dungeon_Rift: return OpenPopup("UIPopup_SpicyRift");
+      default: return OpenPopup("UIPopup_Dungeon", dungeon, level);
+    }
+  });
 }
 
 // ---- the mine ----

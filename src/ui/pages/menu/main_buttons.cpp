@@ -179,7 +179,9 @@ void UIOutGame_MainButton::Refresh() {
 void UIOutGame_MainButton::OnClick_Button() {
   if (!Session::Current().IsInitialize || IsPopupOpen(Rule().popup)) return;
   if (kind == Kind::ChapterAchievement) return OpenPopup(Rule().popup, UserDataManager::SelectedChapterNo());
-  OpenPopup(Rule().popup);
+  const bool leadsToBattle = kind == Kind::GameStart || kind == Kind::InfinityTower || kind == Kind::Rift;
+  if (!leadsToBattle) return OpenPopup(Rule().popup);
+  UIOutGame_NavigatorController::Instance()->OpenWayToBattle([popup = Rule().popup] { OpenPopup(popup); });
 }
 
 // ---- start ----
@@ -189,18 +191,6 @@ void UIOutGame_MenuPage_Main_Button_GameStart::Refresh() {
   txt_Stage->SetText(FormatText(Table_Language::Instance()->GetLanguage("Label_Battle"),
                                 UserDataManager::SelectedChapterNo(),
                                 std::clamp(UserDataManager::SelectedStageNo(), 1, Function::StageCount())));
-}
-
-void UIOutGame_MenuPage_Main_Button_GameStart::OnClick_Button() {
-  if (!opening_.IsRunning()) opening_ = Start(Open());
-}
-
-Routine UIOutGame_MenuPage_Main_Button_GameStart::Open() {
-  const TutorialType before = Session::Current().CurrentTutorial;
-  const int popups = OpenPopupCount();
-  co_await Until([] { return !Hooks::Get().MayTeachSoon(); });
-  if (Session::Current().CurrentTutorial == before && OpenPopupCount() == popups)
-    UIOutGame_MainButton::OnClick_Button();
 }
 
 // ---- tower ----

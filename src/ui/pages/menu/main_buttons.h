@@ -4,17 +4,13 @@
 #include "net/rank_data_manager.h"
 #include "ui/pages/menu/main_page.h"
 
-// Leads to the choice of a stage, and names the one that is next. A beginner's tap waits until it is known whether he
-// is taught something first, or he would hurry past everything.
+// Leads to the choice of a stage, and names the one that is next.
 class UIOutGame_MenuPage_Main_Button_GameStart : public UIOutGame_MainButton {
  public:
   void Refresh() override;
 
  private:
-  void OnClick_Button() override;
-  Routine Open();
   WIDGET(Label, txt_Stage)
-  RoutineHandle opening_;
 };
 
 // The endless tower, with the floor that is next.

@@ -14,7 +14,7 @@
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
-#include "ui/frame/popup.h"
+#include "ui/frame/dialogs.h"
 #include "ui/frame/refusal.h"
 #include "ui/pages/menu/status.h"
 
@@ -153,6 +153,8 @@ void UIOutGame_NavigatorController::FocusFirst() {
 }
 
 void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool direct) {
+  UIPopup_GeneralNotify* notice = UIPopup_GeneralNotify::Instance();
+  if (notice && menuType != current_) notice->Close();  // it would cover the new page
   current_ = menuType;
   UIOutGame_Status::Instance()->SetStatus();
   for (IUIOutGame_MenuPage* page : pages_) page->SetPage(menuType);
@@ -160,6 +162,18 @@ void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool direct) 
     button->menuType == menuType ? button->OnFocus(direct) : button->OnRelease();
   if (!Session::Current().IsLoading) Hooks::Get().CheckOnEnterOutGamePage(false);
   SoundManager::Instance()->SetMuteSound();
+}
+
+void UIOutGame_NavigatorController::OpenWayToBattle(std::function<void()> open) {
+  if (!Hooks::Get().MayTeachSoon()) return open();
+  if (!opening_.IsRunning()) opening_ = Start(OpenUnlessTaught(std::move(open)));
+}
+
+Routine UIOutGame_NavigatorController::OpenUnlessTaught(std::function<void()> open) {
+  const TutorialType before = Session::Current().CurrentTutorial;
+  const int popups = OpenPopupCount();
+  co_await Until([] { return !Hooks::Get().MayTeachSoon(); });
+  if (Session::Current().CurrentTutorial == before && OpenPopupCount() == popups) open();
 }
 
 UIOutGame_MenuButton* UIOutGame_NavigatorController::GetMenuButton(MenuType menuType) const {

@@ -60,11 +60,17 @@ class UIOutGame_NavigatorController : public UIController<UIOutGame_NavigatorCon
   MenuType CurrentMenuType() const { return current_; }
   UIOutGame_MenuButton* GetMenuButton(MenuType menuType) const;  // null for Rift
 
+  // Opens what battles begin from. Who has just come home waits until it is known whether he is taught something first,
+  // or he would hurry past everything; then his tap is forgotten.
+  void OpenWayToBattle(std::function<void()> open);
+
  private:
   void FocusFirst();
+  Routine OpenUnlessTaught(std::function<void()> open);
   std::vector<IUIOutGame_MenuPage*> pages_;
   std::vector<UIOutGame_MenuButton*> buttons_;
   MenuType current_ = MenuType::Main;
+  RoutineHandle opening_;
 };
 
 class UIOutGame : public UIRoot<UIOutGame> {

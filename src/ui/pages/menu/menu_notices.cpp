@@ -22,10 +22,8 @@ namespace {
 bool Owns(CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type) > 0; }
 
 bool Collection() {
-  if (UserDataManager::UserHeroData.IsNewHeroCard() || UserDataManager::UserRelicData.IsNewRelic()) return true;
-  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-    if (CanUpgradeHero(hero)) return true;
-  return false;
+  return UserDataManager::UserHeroData.IsNewHeroCard() || UserDataManager::UserRelicData.IsNewRelic() ||
+         CanUpgradeTeam();
 }
 
 bool Dungeon() {

@@ -15,6 +15,7 @@
 #include "platform/analytics.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/hero_upgrade.h"
 #include "tables/stage.h"
 #include "ui/kit/rewards/show.h"
 
@@ -75,7 +76,12 @@ Routine UIPopup_StageResult::Watch(float delay) {
 void UIPopup_StageFail::OnEnter(float delay) {
   UIPopup_StageResult::OnEnter(delay);
   const InGameStage& stage = *InGameStage::Instance();
-  if (!stage.IsResourceDungeon()) return;
+  const bool knowsHeroes = UserDataManager::IsClearTutorial(TutorialType::Tutorial_HeroEquip) ||
+                           UserDataManager::IsClearTutorial(TutorialType::Tutorial_UpgradeHero);
+  if (!stage.IsResourceDungeon()) {
+    if (knowsHeroes && CanUpgradeTeam()) Words->SetKey("Desc_StageFail_Train");  // and where
+    return;
+  }
   Wall->SetPicture("battle/wall");
   Soup->SetPicture("battle/laughs-" + Name(stage.Call.stageType));
   Words->SetKey("Desc_StageFail_" + Name(stage.Call.stageType));
