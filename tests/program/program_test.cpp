@@ -48,6 +48,7 @@ class Started {
     return said_;
   }
 
+  bool HasBegun() const { return process_ > 0; }
   void CloseTerminal() {
     if (terminal_ >= 0) close(std::exchange(terminal_, -1));
   }
@@ -76,6 +77,7 @@ class Started {
 TEST_F(Program, KeepsWhatWasPlayedWhateverEndsIt) {
   for (const auto end : {&Started::CloseTerminal, &Started::PressControlC, &Started::Terminate}) {
     Started program;
+    if (!program.HasBegun()) GTEST_SKIP() << "no terminal can be opened here: is /dev/pts mounted?";
     const std::string begun = "RankDataManager LoadComplete";
     ASSERT_THAT(program.HearUntil(begun), testing::HasSubstr(begun));
     EXPECT_THAT(program.HearUntil(begun), testing::Not(testing::HasSubstr("error")));
