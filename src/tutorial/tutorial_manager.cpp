@@ -88,7 +88,8 @@ void TutorialManager::Initialize() {
     return IsInstance() && ::CheckPackage_DungeonPackage_Ticket(dungeon);
   };
   Listen(StonesMissing(), CheckPackage_Stone);
-  // Beginners must not hurry past what they would be taught; the last of it opens in the third chapter.
+  // Beginners must not hurry past what they would be taught. The last of it opens in the second chapter, but the rift's
+  // waits until a week of it runs.
   Hooks::Get().MayTeachSoon = [] {
     return IsInstance() && UserDataManager::SelectedChapterNo() <= 3 && !IsBusy() &&
            (!IsInRestaurant() || Instance()->TutorialSequnce());

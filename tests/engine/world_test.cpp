@@ -37,6 +37,11 @@ struct Waiter : Component {
     co_await EndOf(other);
     events.push_back("both");
   }
+  Routine StopBoth(const RoutineHandle& self) {
+    co_await NextFrame();
+    RoutineHandle(self).Stop();
+    co_await Both({});
+  }
   Routine HideItself() {
     co_await NextFrame();
     Owner().SetActive(false);
@@ -216,14 +221,21 @@ TEST_F(WorldTest, AStoppedRoutineEndsWhatItWaitsFor) {
   both.Stop();
   world.Step(1);
   EXPECT_THAT(Events(), ElementsAre("begin"));
+  both = waiter.Start(waiter.StopBoth(both));  // what it waits for begins after that
+  world.Step(1);
+  EXPECT_THAT(Events(), ElementsAre("begin"));
 }
 
 TEST_F(WorldTest, WhoGoesInAHookLeavesTheOthersTheirs) {
   struct Leaver : Component {
-    void Hidden() override { Owner().Destroy(); }
+    void Hidden() override {
+      for (Object* gone : std::vector(Owner().Parent()->Children()))
+        if (gone->Name() != "other") gone->Destroy();
+    }
   };
   COMPONENT(Leaver)
   Object& parent = world.Root().AddChild("parent");
+  for (const char* name : {"first", "second"}) parent.AddChild(name);
   parent.AddChild("leaver").Add<Leaver>();
   parent.AddChild("other").Add<Witness>([](Witness& w) { w.mark = "other"; });
   Events();

@@ -1,4 +1,5 @@
 // From saves that stand just before it, the newcomer gets through each lesson.
+#include "battle/board/drops.h"
 #include "battle/stage/in_game_stage.h"
 #include "foundation/runtime/travel.h"
 #include "newcomer_test.h"
@@ -114,6 +115,22 @@ TEST_P(Later, WhoHurriesOnIsTaughtAllTheSame) {
 }
 INSTANTIATE_TEST_SUITE_P(All, Later, testing::ValuesIn(LessonMoment::All()),
                          [](const auto& moment) { return std::string(Name(moment.param.lesson)); });
+
+TEST_F(Later, ATapThatWaitedOpensNothingOnAnotherPage) {
+  Start();
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  Return({None, 4, 6});
+  Travel::Get().ToBattle({.stageNo = 5});
+  EXPECT_TRUE(Arrive(GameStep::InGame));
+  InGameStage::Instance()->Drops->AddCurrency(CurrencyType::Exp, 3);  // which flies first
+  InGameStage::Instance()->SetStageClear();
+  Travel::Get().ToRestaurant();
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  Tap("GameStart");
+  Tap("Menu/Shop");
+  world->Step(4);
+  EXPECT_FALSE(IsPopupOpen("UIPopup_StageSelect"));
+}
 
 // Nobody gets stuck in a lesson, whatever comes between.
 TEST_F(Later, LessonsMakeRoom) {

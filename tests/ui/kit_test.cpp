@@ -211,6 +211,17 @@ TEST_F(Kit, ANoticeCoversNothingThatOpensAfterIt) {
     world.Step(1);
     EXPECT_FALSE(Notify::GetActive());
   }
+  // The second of two was seen for less than both.
+  Notify::Open("Soup");
+  world.Step(1.9);
+  Notify::Open("Salad");
+  world.Step(0.6);
+  UIPopup_PurchaseCheck::Open(CurrencyType::Gem, 5);
+  world.Step(1);
+  UIPopup_PurchaseCheck::CloseIfOpen();
+  world.Step(0.1);
+  EXPECT_TRUE(isSeen());
+  world.Step(3);
   // What is said about the new popup is seen.
   Notify::Open("Soup");
   Confirm::Open("After");

@@ -3,8 +3,8 @@
 //   RANGES(ParticleEmitter, {"count", 0, 1000}, {"life", 0, 60})
 //
 // Whoever then reads such a record from an asset (data.h) hears of any other number with its file and line, and of what
-// doesn't fit only the value is lost. A pair or a list of numbers keeps the range with each of them. What derives from
-// the record keeps it, too.
+// doesn't fit only the value is lost. A pair or a list of numbers keeps the range with each of them. A record that
+// names its fields after those of this one (FIELDS_AFTER) keeps it, too.
 #pragma once
 
 #include <string_view>

@@ -167,7 +167,7 @@ void Object::UpdateShown() {
   for (size_t i = 0; i < children_.size() && shown_ == shown;) {
     Object* child = children_[i];
     child->UpdateShown();
-    if (i < children_.size() && children_[i] == child) ++i;  // else its hook has let others move up
+    i = i < children_.size() && children_[i] == child ? i + 1 : 0;  // a hook has moved some: who was told is passed by
   }
 }
 

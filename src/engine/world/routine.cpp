@@ -48,17 +48,18 @@ void RealSeconds::Begin(RoutinePromise& routine) { until_ = routine.owner->GetWo
 bool RealSeconds::IsOver(const World& world) { return world.time.real >= until_ - 1e-6; }
 
 bool RoutineAwaiter::await_suspend(RoutinePromise::Self waiting) {
-  handle_ = waiting.promise().owner->Start(std::move(routine_));
-  if (handle_.IsRunning()) waiting.promise().wait = this;  // one that ended at once is not waited for
-  return handle_.IsRunning();
+  RoutinePromise& promise = waiting.promise();
+  handle_ = promise.owner->Start(std::move(routine_));
+  const bool isWaiting = handle_.IsRunning();  // one that ended at once is not waited for
+  if (isWaiting) promise.wait = this;
+  if (promise.isStopped) handle_.Stop();  // by what has just begun, say
+  return isWaiting;
 }
 
 void RoutineHandle::Stop() {
   // The list frees it in its next walk; the routine itself may be the caller.
   RoutinePromise* promise = promise_.Get();
-  if (!promise) return;
-  promise->isStopped = true;
-  if (promise->wait) promise->wait->Stopped();
+  if (promise && !std::exchange(promise->isStopped, true) && promise->wait) promise->wait->Stopped();
 }
 
 // ---- the world's routines ----

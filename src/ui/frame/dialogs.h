@@ -40,6 +40,7 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
   WIDGET(Box, BG)
   WIDGET(Label, text_Notify)
   float time_ = 0;    // for which it was seen
+  float before_ = 0;  // of that, with other words
   double since_ = 0;  // when it said this, in real seconds
   bool hasGoneOn_ = false;
 };

@@ -153,8 +153,10 @@ void UIOutGame_NavigatorController::FocusFirst() {
 }
 
 void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool direct) {
-  UIPopup_GeneralNotify* notice = UIPopup_GeneralNotify::Instance();
-  if (notice && menuType != current_) notice->Close();  // it would cover the new page
+  if (menuType != current_) {  // a notice would cover the new page, and so would the popup for which he waited
+    if (UIPopup_GeneralNotify* notice = UIPopup_GeneralNotify::Instance()) notice->Close();
+    opening_.Stop();
+  }
   current_ = menuType;
   UIOutGame_Status::Instance()->SetStatus();
   for (IUIOutGame_MenuPage* page : pages_) page->SetPage(menuType);

@@ -61,7 +61,7 @@ class UIOutGame_NavigatorController : public UIController<UIOutGame_NavigatorCon
   UIOutGame_MenuButton* GetMenuButton(MenuType menuType) const;  // null for Rift
 
   // Opens what battles begin from. Who has just come home waits until it is known whether he is taught something first,
-  // or he would hurry past everything; then his tap is forgotten.
+  // or he would hurry past everything; then his tap is forgotten, as it is if he turns to another page.
   void OpenWayToBattle(std::function<void()> open);
 
  private:
