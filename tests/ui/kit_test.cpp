@@ -192,13 +192,12 @@ TEST_F(Kit, ANoticeCoversNothingThatOpensAfterIt) {
   const auto isSeen = [] { return Notify::GetActive() && Notify::Instance()->Owner().Find("BG")->IsShown(); };
   struct Case {
     double seconds;
-    bool goesOn, comesBack;
+    bool comesBack;
   };
-  for (const Case& c : {Case{0.7, false, true}, {0.7, true, false}, {2.5, false, false}}) {
+  for (const Case& c : {Case{0.7, true}, {2, false}}) {
     Confirm::Open("Before");
     Notify::Open("Soup");
     world.Step(c.seconds);
-    if (c.goesOn) Tap("UIPopup_GeneralConfirm/Panel");
     EXPECT_TRUE(isSeen());
     UIPopup_PurchaseCheck::Open(CurrencyType::Gem, 5);
     world.Step(5);

@@ -2,7 +2,6 @@
 
 #include <SDL2/SDL_misc.h>
 
-#include "engine/view/widgets/input.h"
 #include "ui/frame/popup_manager.h"
 
 POPUP(UIPopup_GeneralConfirm)
@@ -21,24 +20,18 @@ void UIPopup_GeneralConfirm::Answer(bool yes) {
   if (callback) callback(yes);
 }
 
-void UIPopup_GeneralNotify::Initialize() {
-  Listen(Input::Get().down,
-         [this](const PointerEvent&) { hasGoneOn_ |= BG->Owner().IsActive() && time_ - before_ >= enableCloseTime; });
-}
-
 void UIPopup_GeneralNotify::OnEnter(std::string text, float height) {
   text_Notify->SetText(text);
   BG->SetAnchor({{0.5f, height}, {0.5f, height}});
   BG->Owner().SetActive(true);
   since_ = GetWorld().time.real;
   before_ = time_;
-  hasGoneOn_ = false;
 }
 
 void UIPopup_GeneralNotify::Frame(float) {
   // What opens in the same moment, as a battle's result, is what it speaks of.
   const bool isCovering = UIPopupManager::Instance()->HasOpenedSince(since_ + double(enableCloseTime));
-  if (isCovering && (time_ - before_ >= readTime || hasGoneOn_)) return Dismiss();
+  if (isCovering && WasRead()) return Dismiss();
   BG->Owner().SetActive(!isCovering);
   if (isCovering) return;
   time_ += GetWorld().time.realFrame;

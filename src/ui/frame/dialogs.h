@@ -22,15 +22,14 @@ class UIPopup_GeneralConfirm : public UIPopup<UIPopup_GeneralConfirm> {
 // A short message that closes by itself, or by a tap once it could be read. Another one takes its place, but no more
 // time. The game doesn't wait for it: it doesn't count as open.
 //
-// It covers no popup that opens after it. Who had time to read it, or went on with a tap, doesn't see it again; else it
-// waits until that has closed.
+// It covers no popup that opens after it: if nobody had time to read it, it waits until that has closed.
 class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
  public:
-  void Initialize() override;
   void OnEnter(std::string text, float height = 0.68f);  // 0 is the screen's lower edge, 1 the upper one
   void Close() override;
+  bool WasRead() const { return time_ - before_ >= readTime; }
 
-  float enableCloseTime = 0.5f, readTime = 2, autoCloseTime = 5;  // real seconds, as a pause may lie below
+  float enableCloseTime = 0.5f, readTime = 1.5f, autoCloseTime = 5;  // real seconds, as a pause may lie below
   FIELDS_AFTER(IUIPopup, enableCloseTime, readTime, autoCloseTime)
 
  protected:
@@ -42,7 +41,6 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
   float time_ = 0;    // for which it was seen
   float before_ = 0;  // of that, with other words
   double since_ = 0;  // when it said this, in real seconds
-  bool hasGoneOn_ = false;
 };
 
 // Covers the screen while the game waits for somebody's answer, but not forever, also in a pause.

@@ -1,6 +1,7 @@
 #include "ui/kit/rewards/reward_grid.h"
 
 #include <algorithm>
+#include <map>
 
 #include "engine/view/particles.h"
 #include "engine/view/tween.h"
@@ -66,21 +67,19 @@ struct Kinds {
 };
 
 // Who needs no more cards gets soul stones for them.
-RewardLists AsReceived(const RewardLists& rewards) {
-  RewardLists received;
-  const auto add = [&](CurrencyType type, const BigInteger& entry) { received[type].push_back(entry); };
-  for (const auto& [type, entries] : rewards)
-    if (!Kinds::IsHero(type))
-      for (const BigInteger& entry : entries) add(type, entry);
-    else
-      for (const auto& [id, count] : CountThings(entries)) {
-        const CharacterData* hero = Table_Character::Instance()->GetCharacterData(CharacterType(id));
-        if (hero && UserDataManager::UserHeroData.NeedsNoCards(hero->CharacterType))
-          add(Function::GetHeroPice(hero->Tier), count);
-        else
-          for (int i = 0; i < count; ++i) add(type, id);
-      }
-  return received;
+RewardLists AsReceived(RewardLists rewards) {
+  std::map<CurrencyType, int> stones;
+  for (auto& [type, entries] : rewards) {
+    if (!Kinds::IsHero(type)) continue;
+    std::erase_if(entries, [&](const BigInteger& id) {
+      const CharacterData* hero = Table_Character::Instance()->GetCharacterData(CharacterType(id.ToInt()));
+      const bool isSpare = hero && UserDataManager::UserHeroData.NeedsNoCards(hero->CharacterType);
+      if (isSpare) ++stones[Function::GetHeroPice(hero->Tier)];
+      return isSpare;
+    });
+  }
+  for (const auto& [stone, count] : stones) rewards[stone].push_back(count);
+  return rewards;
 }
 }  // namespace
 

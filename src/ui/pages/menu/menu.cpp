@@ -154,7 +154,8 @@ void UIOutGame_NavigatorController::FocusFirst() {
 
 void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool direct) {
   if (menuType != current_) {  // a notice would cover the new page, and so would the popup for which he waited
-    if (UIPopup_GeneralNotify* notice = UIPopup_GeneralNotify::Instance()) notice->Close();
+    UIPopup_GeneralNotify* notice = UIPopup_GeneralNotify::Instance();
+    if (notice && notice->WasRead()) notice->Close();
     opening_.Stop();
   }
   current_ = menuType;
