@@ -159,6 +159,12 @@ TEST_F(MenusTest, TheBellTellsWhetherThereIsSomethingToCook) {
   }
 }
 
+TEST_F(MenusTest, TheBellPromisesNothingWhereNobodyCanCook) {
+  BuildDinerGame(world, {1, 4, 0, 2, 50});
+  Click(*UIOutGame_MenuPage_Main::Instance(), "go_RestaurantEvent");
+  EXPECT_THAT(Text(*UIPopup_CurrencyBubbleDesc::Instance(), "txt_Desc"), testing::HasSubstr("need a fire pit"));
+}
+
 TEST_F(MenusTest, WhoComesInSeesHisNewDishes) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
   Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};

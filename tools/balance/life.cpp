@@ -91,6 +91,7 @@ class Living {
 
   void AtHome() {
     Chapters::Select(std::min(Player::Chapter(), Table_InGameStage::Instance()->MaxChapter));
+    Player::ClearNewOpenChapter();  // he came by the list of branches
     Earn(Source::Diner, [&] {
       game_.EnterDiner();
       TakeTips();

@@ -51,10 +51,14 @@ void UIOutGame_MenuPage_Main::SetHideUI(bool hideUI) {
 
 void UIOutGame_MenuPage_Main::OnClick_Bell() {
   const OutGameStage* stage = OutGameStage::Instance();
-  const bool isEmpty = !stage || stage->Ingredient.GetCraftableRandomFoods() == CurrencyType::None;
-  UIPopup_CurrencyBubbleDesc::Open(
-      &*go_RestaurantEvent, go_RestaurantEvent->WorldPosition(), std::string(),
-      Table_Language::Instance()->GetLanguage(isEmpty ? "Desc_RestaurantBell_Empty" : "Desc_RestaurantBell"));
+  const auto lacks = [&](FacilityType type) { return stage->Interact.GetInteractObjectCount(type) < 1; };
+  const char* news = "Desc_RestaurantBell";
+  if (!stage || stage->Ingredient.GetCraftableRandomFoods() == CurrencyType::None)
+    news = "Desc_RestaurantBell_Empty";
+  else if (lacks(FacilityType::FirePit) || lacks(FacilityType::Table))
+    news = "Desc_RestaurantBell_Unbuilt";
+  UIPopup_CurrencyBubbleDesc::Open(&*go_RestaurantEvent, go_RestaurantEvent->WorldPosition(), std::string(),
+                                   Table_Language::Instance()->GetLanguage(news));
 }
 
 UIOutGame_MainButton* UIOutGame_MenuPage_Main::Button(MainButtonKind kind) const {

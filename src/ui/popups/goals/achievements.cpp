@@ -29,7 +29,9 @@ Goal AchievementGoal(QuestType group, int no, UserEventType type) {
       what = dish ? dish->Name() : "";
       goal.picture = SpriteManager::GetSprite(*food);
     }
-  goal.title = FormatText(Table_Language::Instance()->GetLanguage("Title_Achievement_" + Name(type)), what);
+  // Only dishes of the branch's own menu count there, wherever they are sold.
+  const char* menu = group == QuestType::Chapter && type == UserEventType::SellDish ? "_Branch" : "";
+  goal.title = FormatText(Table_Language::Instance()->GetLanguage("Title_Achievement_" + Name(type) + menu), what);
   return goal;
 }
 
