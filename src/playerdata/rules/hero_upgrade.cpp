@@ -30,7 +30,10 @@ int HeroLevels::Cap() const {
   return row ? Table_Character::Instance()->GetMaxLevel(hero, row->Tier, awakening, infusion) : 0;
 }
 
-bool HeroLevels::IsFullyAwake() const { return UserDataManager::UserHeroData.NeedsNoCards(hero); }
+bool HeroLevels::IsFullyAwake() const {
+  const CharacterData* row = RowOf(hero);
+  return row && Table_Character::Instance()->IsCharacterMaxAwakeLevel(row->Tier, awakening);
+}
 
 bool CanUpgradeHero(CharacterType hero) {
   const Table_Character& table = *Table_Character::Instance();
