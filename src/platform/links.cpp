@@ -2,8 +2,23 @@
 
 #include <SDL2/SDL.h>
 #include <fmt/format.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
 
 namespace {
+// The window library leaves pages to another program, and doesn't notice when that is missing.
+bool HasOpener() {
+  const char* path = std::getenv("PATH");
+  for (std::string_view folders = path ? path : ""; !folders.empty();) {
+    const std::string_view folder = folders.substr(0, folders.find(':'));
+    if (access((std::string(folder) + "/xdg-open").c_str(), X_OK) == 0) return true;
+    folders.remove_prefix(std::min(folders.size(), folder.size() + 1));
+  }
+  return false;
+}
+
 std::string& Last() {
   static std::string last;
   return last;
@@ -12,7 +27,7 @@ std::string& Last() {
 
 bool OpenLink(const std::string& address) {
   Last() = address;
-  return !SDL_WasInit(SDL_INIT_VIDEO) || SDL_OpenURL(address.c_str()) == 0;
+  return !SDL_WasInit(SDL_INIT_VIDEO) || (HasOpener() && SDL_OpenURL(address.c_str()) == 0);
 }
 const std::string& LastLink() { return Last(); }
 

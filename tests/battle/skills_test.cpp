@@ -244,16 +244,22 @@ TEST_F(Skills, AShotLooksSmallOverTheBoardAndHitsAsEver) {
   EXPECT_NEAR(reachThere, reach(), 1e-4f);
 }
 
-TEST_F(Skills, TicksAreTheSameAtEachSpeed) {
-  for (const float speed : {1.f, 3.f}) {
-    BeginEmpty();
-    world.time.scale = speed;
-    MonsterController& monster = Put({0, 1});
-    const SkillData row{.Value01 = 100, .Value02 = 1, .Value08 = 12, .Value09 = 0.07f};
-    Cast("Werewolf_3", &row, &monster);
-    world.Step(2 / speed);
-    EXPECT_FLOAT_EQ(Lost(monster), 1200) << speed;
-  }
+// Also where it begins in a frame without a fixed step, as a fast display has some.
+TEST_F(Skills, TicksAreTheSameAtEachSpeedAndOnEachDisplay) {
+  for (const auto& [speed, rate] : {std::pair(1.f, 60), {3.f, 60}, {1.f, 75}})
+    for (int before = 0; before < 9; ++before) {
+      BeginEmpty();
+      world.time.scale = speed;
+      MonsterController& monster = Put({0, 1});
+      const auto play = [&](int frames) {
+        for (int i = 0; i < frames; ++i) world.Frame(1.0 / rate);
+      };
+      play(before);
+      const SkillData row{.Value01 = 100, .Value02 = 1, .Value08 = 12, .Value09 = 0.07f};
+      Cast("Werewolf_3", &row, &monster);
+      play(2 * rate);
+      EXPECT_FLOAT_EQ(Lost(monster), 1200) << speed << " " << rate << " " << before;
+    }
 }
 
 // ---- copies ----

@@ -56,6 +56,7 @@ class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
   void RemoveHitList(MonsterController& monster) override;
 
  protected:
+  void FixedStep(float) override { isCompared_ = true; }
   void Frame(float seconds) override;
   void OnHitDebuff(MonsterController& monster, int count, float value) override;
 
@@ -70,4 +71,5 @@ class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
   float wait_ = 0, interval_ = 0;
   int left_ = 0;
   bool active_ = false, isEndless_ = false;
+  bool isCompared_ = false;  // who is inside is known from the first step on: a fast display has frames without any
 };

@@ -24,7 +24,8 @@ Pixels TakePixels(SDL_Surface* surface) {
 }
 
 namespace {
-constexpr int version = 3;  // of how pixels are made: a new one leaves what was kept before
+constexpr int version = 3;                        // of how pixels are made: a new one leaves what was kept before
+constexpr std::string_view emojiTag = "<image ";  // by which art names them
 
 // ---- the cache ----
 
@@ -215,8 +216,8 @@ void CloseEdges(Pixels& pixels) {
 // The library for vector art draws no images: emoji, which art writes as <image>, are put between its shapes here.
 Pixels Rasterise(const std::string& name, const ArtSource& art, float scale) {
   const int width = std::max(1, int(std::lround(art.size.x * scale)));
-  constexpr std::string_view tag = "<image ", tail = "</g></svg>";
-  size_t image = art.svg.find(tag);
+  constexpr std::string_view tail = "</g></svg>";
+  size_t image = art.svg.find(emojiTag);
   if (image == std::string::npos) return RasteriseShapes(name, art.svg, width);
 
   const std::string head = art.svg.substr(0, art.svg.find('>', art.svg.find("<g ")) + 1);
@@ -238,7 +239,7 @@ Pixels Rasterise(const std::string& name, const ArtSource& art, float scale) {
                     &m.a, &m.b, &m.c, &m.d, &m.shift.x, &m.shift.y, &outline) == 8)
       Stamp(pixels, RenderEmoji(glyph), Matrix{perUnit, 0, 0, perUnit, {}} * m, outline * perUnit);
     start = art.svg.find('>', image) + 1;
-    image = art.svg.find(tag, start);
+    image = art.svg.find(emojiTag, start);
   }
   return pixels;
 }
@@ -246,8 +247,9 @@ Pixels Rasterise(const std::string& name, const ArtSource& art, float scale) {
 
 Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool white) {
   const bool isEmoji = art.svg.empty();
-  const std::string path =
-      CachePath(fmt::format("{} {} {} {} {}", version, isEmoji ? name : art.svg, art.size.x, scale, white));
+  std::string key = fmt::format("{} {} {} {} {}", version, isEmoji ? name : art.svg, art.size.x, scale, white);
+  if (isEmoji || art.svg.find(emojiTag) != art.svg.npos) key += EmojiFont();  // another font makes other pictures
+  const std::string path = CachePath(key);
   Pixels pixels;
   if (ReadCached(path, pixels)) return pixels;
   if (isEmoji) {

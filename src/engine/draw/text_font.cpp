@@ -1,6 +1,7 @@
 #include "engine/draw/text_font.h"
 
 #include <SDL2/SDL_ttf.h>
+#include <fmt/format.h>
 
 #include <filesystem>
 #include <map>
@@ -65,10 +66,13 @@ class Fonts {
       if (const std::string file = FindFont({"NotoColorEmoji.ttf"}); !file.empty()) {
         emoji_ = TTF_OpenFont(file.c_str(), 109);
         if (!emoji_) LogError("{} can't be read: {}", file, SDL_GetError());
+        std::error_code error;
+        if (emoji_) emojiName_ = fmt::format("{} {}", file, files::file_size(file, error));
       }
     }
     return emoji_;
   }
+  const std::string& EmojiName() { return Emoji(), emojiName_; }
 
  private:
   Fonts() {
@@ -83,6 +87,7 @@ class Fonts {
   std::string file_;
   std::map<std::pair<int, int>, TTF_Font*> text_;
   TTF_Font* emoji_ = nullptr;
+  std::string emojiName_;
   bool emojiTried_ = false;
 };
 }  // namespace
@@ -130,4 +135,9 @@ Pixels RenderEmoji(const std::string& glyph) {
   TTF_Font* font = Fonts::Get().Emoji();
   SDL_Surface* surface = font ? TTF_RenderUTF8_Blended(font, glyph.c_str(), {255, 255, 255, 255}) : nullptr;
   return TakePixels(surface);
+}
+
+std::string EmojiFont() {
+  const std::lock_guard lock(Mutex());
+  return Fonts::Get().EmojiName();
 }

@@ -17,3 +17,4 @@ struct LetterPixels {
 LetterPixels RenderLetter(char32_t letter, int size, int outline);
 
 Pixels RenderEmoji(const std::string& glyph);
+std::string EmojiFont();  // which one it is that draws them; "" without any, and all of them are empty

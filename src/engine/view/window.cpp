@@ -17,6 +17,7 @@
 #include "engine/base/log.h"
 #include "engine/draw/painter_card.h"
 #include "engine/files/folders.h"
+#include "engine/view/screen_saver.h"
 #include "engine/view/visual.h"
 #include "engine/view/widgets/input.h"
 #include "engine/view/widgets/widget.h"
@@ -34,10 +35,16 @@ void SpareFullDisk() {
   if (!error && disk.available < 8 << 20) setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
 }
 
-// One of the display libraries complains on the console when it isn't told this folder, whichever display there is.
+// Says what holds for each of the program's windows, and looks for a display.
 bool StartVideo(const std::string& title) {
+  SpareFullDisk();
   for (const char* className : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
     setenv(className, title.c_str(), 0);  // by which desktops name and group windows
+  SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");            // a click that comes from another window counts
+  SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // the desktop keeps its effects
+  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");             // until there is a game to be seen
+  // One of the display libraries complains on the console when it isn't told this folder, whichever display there is.
   constexpr const char* name = "XDG_RUNTIME_DIR";
   const char* folder = getenv(name);
   const bool isMissing = !folder || *folder != '/';
@@ -97,7 +104,8 @@ void HeedEndOfSession() {
   }
   std::signal(SIGPIPE, SIG_IGN);  // whoever read our messages may be gone first
 
-  // Where the display goes first, its library ends the program as soon as this returns.
+  // When the X server is gone before the game is, as at some log-outs, Xlib calls this handler and then exit(): the
+  // main loop never runs again. So the game is told here that it ends, and saves.
   using Handler = int (*)(void* display);
   if (void* set = dlsym(RTLD_DEFAULT, "XSetIOErrorHandler"))
     reinterpret_cast<Handler (*)(Handler)>(set)([](void*) {
@@ -111,7 +119,6 @@ Window::Window(const std::string& title, const std::string& icon) {
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
-  SpareFullDisk();
   if (!StartVideo(title)) {
     error_ = SDL_GetError();
     return;
@@ -140,6 +147,7 @@ Window::Window(const std::string& title, const std::string& icon) {
   // Making the renderer may hide the window and show it again: that is no pause.
   SDL_PumpEvents();
   SDL_FlushEvent(SDL_WINDOWEVENT);
+  KeepScreenOn(window_, true);
   painter_ = std::make_unique<ScreenPainter>(*target_);
   Resized();
 }
@@ -196,6 +204,13 @@ void Window::Resized() {
   frameLength_ = std::max(1.0, std::floor(rate / 60 + 0.1)) / rate;
 }
 
+// The screen stays on for whoever plays, and only for him.
+void Window::SetMinimised(bool isMinimised) {
+  if (std::exchange(isMinimised_, isMinimised) == isMinimised) return;
+  World::Current().Pause(isMinimised);
+  KeepScreenOn(window_, !isMinimised);
+}
+
 Vec2 Window::ToPixels(float x, float y) const {
   int width = 1, height = 1;
   SDL_GetWindowSize(window_, &width, &height);
@@ -211,15 +226,14 @@ void Window::Handle(const SDL_Event& event) {
   switch (event.type) {
     case SDL_QUIT: closes_ = true; break;
     case SDL_WINDOWEVENT:
-      if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) Resized();
+      if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED || event.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED)
+        Resized();
       if (event.window.event == SDL_WINDOWEVENT_EXPOSED) target_->Renew();
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) input.CancelAll();
-      if (event.window.event == SDL_WINDOWEVENT_MINIMIZED || event.window.event == SDL_WINDOWEVENT_HIDDEN) {
-        if (!std::exchange(isMinimised_, true)) World::Current().Pause(true);
-      }
-      if (event.window.event == SDL_WINDOWEVENT_RESTORED || event.window.event == SDL_WINDOWEVENT_SHOWN) {
-        if (std::exchange(isMinimised_, false)) World::Current().Pause(false);
-      }
+      if (event.window.event == SDL_WINDOWEVENT_MINIMIZED || event.window.event == SDL_WINDOWEVENT_HIDDEN)
+        SetMinimised(true);
+      if (event.window.event == SDL_WINDOWEVENT_RESTORED || event.window.event == SDL_WINDOWEVENT_SHOWN)
+        SetMinimised(false);
       break;
 
     case SDL_MOUSEBUTTONDOWN:
@@ -322,7 +336,7 @@ bool Window::NextFrame() {
 void Window::Draw(World& world) {
   // Whenever much is missing, as on a page that has just opened, the old picture stays for a moment, and so does the
   // world. Single things may come a frame after they are needed.
-  constexpr double usual = 0.1;
+  constexpr double usual = 0.3;
   constexpr float much = 0.005f;
   while (true) {
     painter_->Begin(betweenThings);
@@ -348,6 +362,7 @@ void Window::Draw(World& world) {
 // ---- messages ----
 
 void ShowMessage(const std::string& title, const std::string& icon, std::string_view text) {
+  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, nullptr);  // some displays show a picture only through a card
   if (!StartVideo(title) || IsInMemory(SDL_GetCurrentVideoDriver())) return;
   SDL_Rect desktop{0, 0, 1920, 1080};
   SDL_GetDisplayUsableBounds(0, &desktop);
@@ -376,7 +391,9 @@ void ShowMessage(const std::string& title, const std::string& icon, std::string_
   SDL_Surface* surface = AsSurface(picture);
   if (window) SetIcon(window, icon);
   for (bool isOpen = window != nullptr; isOpen && !isSentAway;) {
-    SDL_BlitSurface(surface, nullptr, SDL_GetWindowSurface(window), nullptr);
+    SDL_Surface* screen = SDL_GetWindowSurface(window);
+    if (!screen) break;  // nobody could see it, nor close it
+    SDL_BlitSurface(surface, nullptr, screen, nullptr);
     SDL_UpdateWindowSurface(window);
     SDL_Event event;
     if (SDL_WaitEventTimeout(&event, 500))

@@ -42,6 +42,7 @@ class Window {
   bool TakeSurface();
   void Handle(const SDL_Event& event);
   void Resized();
+  void SetMinimised(bool isMinimised);
   void FollowFocus();
   Vec2 ToPixels(float x, float y) const;
 

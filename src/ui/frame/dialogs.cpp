@@ -1,7 +1,6 @@
 #include "ui/frame/dialogs.h"
 
-#include <SDL2/SDL_misc.h>
-
+#include "platform/links.h"
 #include "ui/frame/popup_manager.h"
 
 POPUP(UIPopup_GeneralConfirm)
@@ -58,7 +57,9 @@ void UIPopup_UpdateNotify::OnEnter(int updateState) {
   txt_Desc->SetKey(updateState == 1 ? "Desc_Update_Required" : "Desc_Update_Available");
 }
 
-void UIPopup_UpdateNotify::OnClickUpdate() { SDL_OpenURL(storeAddress.c_str()); }
+void UIPopup_UpdateNotify::OnClickUpdate() {
+  if (!OpenLink(storeAddress)) ShowNotice(storeAddress);
+}
 
 void UIPopup_UpdateNotify::OnClickUpdateLater() {
   const auto callback = std::move(resultCallback_);
