@@ -28,6 +28,7 @@ SAMPLE(GameNewBranch) {
 // The ranking of the rift is awaited.
 SAMPLE(GameLaterRift) {
   BuildSampleGame(world);
+  UserDataManager::SetLevel(8);  // brings more to the buttons around it
   RankDataManager& ranks = *RankDataManager::Instance();
   ranks.currentState = {
       .weekNo = 1, .weekState = 2, .endTime = TimeManager::GetCurrentTime(true) + 3 * TimeManager::Hour};

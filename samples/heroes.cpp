@@ -54,6 +54,7 @@ void GiveHeroes() {
     const TableRelicUpgradeData* last = Table_Relic::Instance()->GetRelicUpgradeData(tier, level - 1);
     relics.UserRelicInfoDictionary[++key] = {key, id, tier, level, (last ? last->Exp : 0) + 6};
   }
+  relics.UserRelicInfoDictionary[3] = {3, 210001, Tier::Rare, 14, 1490};  // has come far
   relics.RelicDeckDictionary[1] = {{1, 1}, {2, 2}, {3, -1}, {4, -1}, {5, -1}};
   relics.NewRelicList = {5};
 

@@ -41,11 +41,11 @@ SAMPLE(StageSelect) {
 }
 
 namespace {
-// Two chapters are won; the third has just opened.
-void WinChapters() {
-  for (const int chapter : {1, 2})
+// The next one, if there is any, has just opened.
+void WinChapters(int count = 2) {
+  for (int chapter = 1; chapter <= count; ++chapter)
     for (int stage = 1; stage <= 10; ++stage) UserDataManager::AddClearStage(chapter, stage);
-  UserDataManager::SetSelectedChapterNo(2);
+  UserDataManager::SetSelectedChapterNo(count);
   UserDataManager::SetSelectedStageNo(10);
 }
 }  // namespace
@@ -53,6 +53,12 @@ void WinChapters() {
 SAMPLE(ChapterSelect) {
   BuildSamplePlayer(world);
   WinChapters();
+  UIPopup_ChapterSelect::Open();
+}
+
+SAMPLE(ChapterSelectLast) {
+  BuildSamplePlayer(world);
+  WinChapters(5);
   UIPopup_ChapterSelect::Open();
 }
 

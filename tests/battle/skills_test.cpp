@@ -400,6 +400,19 @@ TEST_F(Skills, AFlowerIsForWhoeverStepsOnIt) {
   EXPECT_FLOAT_EQ(Lost(first) + Lost(behind), 100);
 }
 
+// They only hop straight up the field.
+TEST_F(Skills, EveryDollFindsWhoIsAlone) {
+  const SkillData row{.Value01 = 100, .Value02 = 6, .Value03 = 3, .Value04 = 0.15f};
+  for (const float speed : {0.f, 0.3f}) {
+    BeginEmpty();
+    MonsterController& alone = Put({0, 1}, false, speed);
+    world.Step(0.05);
+    Cast("GothLoli_3", &row, &alone);
+    world.Step(6);
+    EXPECT_FLOAT_EQ(Lost(alone), 600) << speed;
+  }
+}
+
 TEST_F(Skills, WhatLiesInWaitIsAlsoForWhoStandsInACrowd) {
   const SkillData row{.Value01 = 100, .Value02 = 20, .Value04 = 0.05f};
   for (int cast = 0; cast < 5; ++cast) {

@@ -11,6 +11,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/dungeon_gains.h"
+#include "playerdata/saving/player_changes.h"
 #include "players/player.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
@@ -205,8 +206,43 @@ TEST_F(Dungeons, TheTowerIsPaidBehindItsDoor) {
   EXPECT_FALSE(IsShown("m_go_Enter_Currency"));
 }
 
+// Tickets and energy are of no use there any more.
+TEST_F(Dungeons, AClearedTowerCallsNobody) {
+  for (const auto& [ticket, dungeon] : {std::pair{DungeonTicket_Gold, Dungeon_Gold},
+                                        {DungeonTicket_Ingredient, Dungeon_Ingredient},
+                                        {DungeonTicket_Stone, Dungeon_Stone},
+                                        {DungeonTicket_Rift, Dungeon_Rift}}) {
+    while (Player::GetDungeonAdsCount(dungeon) > 0) Player::UseDungeonAdsCount(dungeon);
+    UseUp(ticket);
+  }
+  const int last = Table_Dungeon::Instance()->GetDungeonMaxLevel(Dungeon_InfinityTower);
+  for (const int floor : {last, last + 1}) {
+    Player::SetDungeonLv(Dungeon_InfinityTower, floor);
+    Changed(PlayerTopic::Tower)();
+    Open(MenuType::Main);
+    EXPECT_EQ(IsShown("Menu/Dungeon/go_Noti"), floor == last);
+    EXPECT_EQ(IsShown("InfinityTower/go_Noti"), floor == last);
+  }
+  // Energy opens it as well as a ticket.
+  Player::SetDungeonLv(Dungeon_InfinityTower, last);
+  UseUp(DungeonTicket_InfinityTower);
+  for (const bool hasEnergy : {true, false}) {
+    hasEnergy ? Give(Energy, 100) : UseUp(Energy);
+    world.Step(0.1);
+    EXPECT_EQ(IsShown("Menu/Dungeon/go_Noti"), hasEnergy);
+    EXPECT_EQ(IsShown("InfinityTower/go_Noti"), hasEnergy);
+  }
+}
+
 TEST_F(Dungeons, ARiftTakesAStoneWhileItsWeekRuns) {
   UserRiftData& rift = Player::UserRiftData;
+  UIPopup_SpicyRift::Open();
+  world.Step(0.5);
+  Tap("m_go_ButtonRiftStart_Disbble");  // there is none to pick
+  EXPECT_EQ(Text("text_Notify"), Text("m_go_NoneStone"));
+  EXPECT_FALSE(IsShown("m_go_Stone_Unselected"));
+  UIPopup_SpicyRift::CloseIfOpen();
+  ClosePopup("UIPopup_GeneralNotify");
   for (int i = 0; i < 4; ++i) rift.AddRiftStone(1);
   rift.AddRiftStone(2);
   UIPopup_SpicyRift& popup = *UIPopup_SpicyRift::Open();

@@ -52,6 +52,18 @@ TEST_F(Frame, IngredientsAreCountedAndListed) {
   EXPECT_EQ(Text("Cells/items/txt_Count"), "12");
   Tap("Store");
   EXPECT_FALSE(IsShown("go_IngredientBubble"));
+
+  // Its arrows stay under the finger, however much each branch has.
+  for (const CurrencyType known : Table_Food::Instance()->GetIngredientIDList(2)) Owned().AddCurrency(known, 1);
+  for (int stage = 1; stage <= 10; ++stage) UserDataManager::AddClearStage(1, stage);
+  for (int stage = 1; stage <= 10; ++stage) UserDataManager::AddClearStage(2, stage);
+  Tap("Store");
+  const auto arrow = [&] { return Box::Of(*world.Root().Find("go_IngredientBubble/go_NextButton"))->CanvasArea(); };
+  world.Step(0.5);
+  const Rect before = arrow();
+  Tap("go_NextButton");
+  EXPECT_EQ(Text("txt_Page"), "Branch 2");
+  EXPECT_EQ(arrow(), before);
 }
 
 TEST_F(Frame, TheRestaurantCanBeSeenAlone) {
@@ -89,6 +101,31 @@ TEST_F(Frame, ThePassIsNamedUntilItIsLookedAt) {
   EXPECT_TRUE(IsShown("LevelUpPass/go_Bubble"));
   Tap("LevelUpPass");
   EXPECT_FALSE(IsShown("LevelUpPass/go_Bubble"));
+}
+
+TEST_F(Frame, TheRiftsNewsCoverNoName) {
+  UserDataManager::AddClearStage(1, 10);
+  UserDataManager::AddClearStage(2, 5);
+  UserDataManager::SetLevel(GameConfigManager::Instance()->LevelUpPass_OpenLevel);
+  RankDataManager& ranks = *RankDataManager::Instance();
+  ranks.currentState = {.weekNo = 1, .weekState = 2, .endTime = TimeManager::GetCurrentTime(true) + 90000};
+  Page().SetHideUI(false);
+  for (const LanguageType language : {LanguageType::KOR, LanguageType::ENG}) {
+    LocalizeManager::Instance()->ChangeLanguage(language);
+    for (const int lastWeek : {0, 1})
+      for (const RiftNotice notice : {RiftNotice::ChangeRank, RiftNotice::TimeLeft, RiftNotice::Finish}) {
+        ranks.currentState.prevWeekNo = lastWeek;
+        ranks.riftStateUpdateNotification();
+        ranks.riftNotice(notice);
+        world.Step(0.1);
+        const Rect news = Box::Of(*world.Root().Find("go_NotificationAlarm"))->CanvasArea();
+        for (const char* name : {"LevelUpPass/go_Bubble", "InfinityTower", "Rift/txt_Title", "Rift/txt_RemainTime"}) {
+          const Object& other = *world.Root().Find(name);
+          EXPECT_FALSE(other.IsShown() && Box::Of(other)->CanvasArea().Overlaps(news))
+              << name << ", " << Text("txt_NotificationAlarm");
+        }
+      }
+  }
 }
 
 TEST_F(Frame, TheRiftsNewsOutliveABattle) {

@@ -140,6 +140,20 @@ TEST_F(Heroes, TheDotOfTheTabFollowsTheMoney) {
   }
 }
 
+TEST_F(Heroes, TheDotOfTheTalentsGoesOutWithTheLastLevelThatCanBePaid) {
+  Manager::SetLevel(20);
+  using enum TalentUpgradeType;
+  for (const auto& [talent, level] : {std::pair{Damage, 2}, {HP, 2}, {FoodPrice, 1}})
+    Manager::AddTalentLv(talent, level);
+  Manager::UserResourceData.ResetCurrency(CurrencyType::Gold);  // as much is left as this level costs
+  Manager::UserResourceData.AddCurrency(CurrencyType::Gold, Table_Talent::Instance()->GetTalentData(1)->Currency * 2);
+  Open(MenuType::Talent);
+  EXPECT_TRUE(IsShown("Menu/Talent/go_Noti"));
+  Tap("Talents/Upgrade");  // the last one
+  EXPECT_EQ(Manager::GetTalentLv(FoodPrice), 2);
+  EXPECT_FALSE(IsShown("Menu/Talent/go_Noti"));
+}
+
 TEST_F(Heroes, ItsCardOffersWhatIsPossible) {
   const int cap = HeroLevels{Knight, 1, 4, 0}.Cap();
   struct Case {
@@ -179,6 +193,30 @@ TEST_F(Heroes, ItsCardOffersWhatIsPossible) {
   EXPECT_EQ(UIPopup_HeroInfo::Instance()->CharacterType, *deck.Find(1));
   Tap("UIPopup_HeroInfo/go_Awake");
   EXPECT_TRUE(UIPopup_HeroUpgrade_Awake::GetActive());
+}
+
+TEST_F(Heroes, WhatIsUnderTheFingerStaysThere) {
+  // An arrow, whoever is next: a legend has more to tell.
+  Grow(Rose, 1, 0);
+  Grow(Knight, 1, 0);
+  std::set<float> places;
+  for (const CharacterType hero : {Knight, Rose}) {
+    UIPopup_HeroInfo::Open(hero, true);
+    world.Step(0.5);
+    places.insert(Box::Of(*world.Root().Find("UIPopup_HeroInfo/go_Button_Next"))->CanvasArea().min.y);
+  }
+  EXPECT_EQ(places.size(), 1);
+
+  // A price, while the diner earns money.
+  const Box& price = *Box::Of(*world.Root().Find("UIPopup_HeroInfo/go_Upgrade/go_Currency"));
+  const Vec2 finger = price.ToScreen(price.Area().Center());
+  Input::Get().Post(PointerEvent{PointerPhase::Down, finger});
+  world.Step(0.1);
+  Give(CurrencyType::Gold, 1);
+  world.Step(0.1);
+  Input::Get().Post(PointerEvent{PointerPhase::Up, finger});
+  world.Step(0.1);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_CurrencyBubbleDesc"));
 }
 
 // Two prices stand above the one button.

@@ -228,6 +228,14 @@ TEST_F(Kit, ANoticeCoversNothingThatOpensAfterIt) {
   Notify::Open("Salad");
   world.Step(0.5);
   EXPECT_TRUE(isSeen());
+  // Into the other half of the game follows only what is being read.
+  for (const bool isCovered : {false, true}) {
+    if (isCovered) UIPopup_PurchaseCheck::Open(CurrencyType::Gem, 5);
+    world.Step(0.1);
+    Popups().Clear();
+    world.Step(0.1);
+    EXPECT_EQ(isSeen(), !isCovered);
+  }
 }
 
 TEST_F(Kit, AKeptPopupOpensAgainAsItWas) {

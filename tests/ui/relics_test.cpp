@@ -111,6 +111,21 @@ TEST_F(RelicPopups, InfoOffersWhatIsPossible) {
   EXPECT_EQ(Text<UIPopup_RelicInfo_Default>("txt_RelicLevel"), "9/25");
 }
 
+TEST_F(RelicPopups, WhatHelpsTheDinerIsNotCalledPowerless) {
+  constexpr int runningShoes = 210039;
+  for (const int kind : {runningShoes, Whetstone}) {
+    const int key = Add(kind, Normal);
+    relics.SwapDeck(1, 1, key);
+    UIPopup_RelicChange::Open(Add(kind, Rare));
+    Step();
+    for (const char* power : {"go_ChangePower", "Shelves/go_Power"})
+      EXPECT_EQ(UIPopup_RelicChange::Instance()->Owner().Find(power)->IsShown(), kind == Whetstone) << power;
+    UIItem_Slot_Relic& card = *UIPopup_RelicChange::Instance()->Owner().Find<UIItem_Slot_Relic>("Slot");
+    card.Initialize(key, false, OwnedParts(true));
+    EXPECT_EQ(card.Owner().Find("go_Rating")->IsShown(), kind == Whetstone);
+  }
+}
+
 TEST_F(RelicPopups, ShelvesHoldOneOfAKind) {
   const int first = Add(Whetstone, Normal), better = Add(Whetstone, Rare), globe = Add(SnowGlobe, Normal);
   const auto choose = [&](int relic, int slot) {

@@ -136,6 +136,11 @@ TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
     UserDataManager::SetLevel(level);
     EXPECT_EQ(stones.Owner().IsShown(), level == 10);
   }
+  // One for legends comes with the first piece of them, which a bell may bring.
+  auto& pieces = Find<UIItem_Shop_Package>("zimo_aos_shop_package_legendpiece_01");
+  EXPECT_FALSE(pieces.Owner().IsShown());
+  SetAmount(HeroPiece_Legend, 1);
+  EXPECT_TRUE(pieces.Owner().IsShown());
 
   // The free gift of the day calls from the first page.
   EXPECT_TRUE(HasShopNotice(ShopPage::Package));
@@ -149,6 +154,13 @@ TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
   for (const auto& [tickets, title] : {std::pair(0, "Recruit x1"), {9, "Recruit x1"}, {10, "Recruit x10"}}) {
     SetAmount(HeroTicket_Silver, tickets);
     EXPECT_EQ(bell.Owner().Find<Label>("txt_Titles")->text, title);
+    EXPECT_EQ(bell.Owner().Find("go_Noti")->IsActive(), tickets > 0);
+  }
+  for (const int tickets : {0, 10}) {  // from another page of the shop
+    Choose(ShopPage::Package);
+    SetAmount(HeroTicket_Silver, tickets);
+    Choose(ShopPage::Hero);
+    EXPECT_EQ(bell.Owner().Find<Label>("txt_Titles")->text, tickets ? "Recruit x10" : "Recruit x1");
     EXPECT_EQ(bell.Owner().Find("go_Noti")->IsActive(), tickets > 0);
   }
   UserShopData& shop = UserDataManager::UserShopData;

@@ -281,6 +281,18 @@ TEST_F(Trade, ARecommendedPackageEndsWithItsOffer) {
   EXPECT_EQ(heroes().GetHeroCardCount(CharacterType::Pirate), row.RewardDictionary.Find(Hero_Card_Count)->ToInt());
   EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
   EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
+  UIPopup_RewardReceived::CloseIfOpen();
+
+  // The second of the week would be more than he can pay.
+  const std::string bells = "zimo_aos_shop_package_recruit_01";
+  SetAmount(Gem, Table_Shop::Instance()->GetTableShopPackageData(bells)->Price.ToInt());
+  UserDataManager::UserShopData.RefillPackageCount(bells);
+  UIPopup_PackageRecommend::Open(bells);
+  Step(1);
+  Tap("go_Price");
+  Step();
+  EXPECT_EQ(Amount(Gem), 0);
+  EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
 }
 
 TEST_F(Trade, SpareCardsBecomeSoulStonesOnce) {

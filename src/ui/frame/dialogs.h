@@ -22,12 +22,14 @@ class UIPopup_GeneralConfirm : public UIPopup<UIPopup_GeneralConfirm> {
 // A short message that closes by itself, or by a tap once it could be read. Another one takes its place, but no more
 // time. The game doesn't wait for it: it doesn't count as open.
 //
-// It covers no popup that opens after it: if nobody had time to read it, it waits until that has closed.
+// It covers no popup that opens after it: if nobody had time to read it, it waits until that has closed. But while it
+// waits, it follows nobody into the other half of the game.
 class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
  public:
   void OnEnter(std::string text, float height = 0.68f);  // 0 is the screen's lower edge, 1 the upper one
   void Close() override;
   bool WasRead() const { return time_ - before_ >= readTime; }
+  bool IsWaiting() const { return !BG->Owner().IsActive(); }  // until what covers it has closed
 
   float enableCloseTime = 0.5f, readTime = 1.5f, autoCloseTime = 5;  // real seconds, as a pause may lie below
   FIELDS_AFTER(IUIPopup, enableCloseTime, readTime, autoCloseTime)

@@ -8,6 +8,7 @@
 #include "media/sound_manager.h"
 #include "playerdata/owned/option_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "ui/frame/dialogs.h"
 #include "ui/frame/open_panel.h"
 
 COMPONENT(UIPopupManager)
@@ -24,6 +25,8 @@ void UIPopupManager::Initialize() {
 }
 
 void UIPopupManager::Clear() {
+  UIPopup_GeneralNotify* notice = UIPopup_GeneralNotify::Instance();
+  if (notice && notice->IsWaiting()) notice->Dismiss();
   // What closes may open another one, for what was won by it. Two that open each other would never end.
   for (int round = 0; round < 10 && !open_.empty(); ++round) AllPopupClose();
 }

@@ -292,7 +292,7 @@ void UIItem_Slot_Relic::ShowOwned() {
   SetLevel(relic->Lv);
   SetLevel(true);
   SetGauge(true);
-  SetRating(true);
+  SetRating(txt_Rating->text != "0");  // what helps the diner fights nobody, but isn't worthless
   SetUpgradeNoti(false);
 
   const RelicProgress progress(*relic);

@@ -40,6 +40,11 @@ std::string RankText(int rank) { return rank < 1 ? Text("Label_Rank") + " -" : F
 
 std::string RockFigure(CurrencyType stone) { return "figure/Dungeon_Stone_" + Name(Function::GetStoneType(stone)); }
 
+bool CanClimbTower() {
+  constexpr StageType tower = StageType::Dungeon_InfinityTower;
+  return Table_Dungeon::Instance()->IsOpenDungen(tower, UserDataManager::GetDungeonLv(tower)) && CanPayEntry(tower);
+}
+
 // ---- an entry ----
 
 void UIOutGame_MenuPage_Dungeon_Item::Initialize() {
@@ -115,9 +120,7 @@ void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Refresh() {
 }
 
 bool UIOutGame_MenuPage_Dungeon_Item_InfinityTower::CanEnterNow() const {
-  const bool isCleared =
-      !Table_Dungeon::Instance()->IsOpenDungen(DungeonType, UserDataManager::GetDungeonLv(DungeonType));
-  return (CanPayEntry(DungeonType) && !isCleared) || UserDataManager::UserInfinityData.IsExistReceivedPassReward();
+  return CanClimbTower() || UserDataManager::UserInfinityData.IsExistReceivedPassReward();
 }
 
 // ---- the page ----

@@ -138,6 +138,7 @@ void UIOutGame_MenuPage_Talent::Raise(TalentUpgradeType type) {
       if (ClipPlayer* joy = slot->Owner().Get<ClipPlayer>()) joy->Play();
     }
   Refresh();
+  RefreshNoti();  // the next level costs more than the money that was looked at before this one
   if (raise.milestone == 0) return talentReward->SetGauge(TalentMilestoneProgress());
 
   // First the gauge fills, then the chest opens, then it goes on.

@@ -19,7 +19,6 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/rules/claims.h"
-#include "playerdata/rules/entry.h"
 #include "playerdata/rules/reward_track.h"
 #include "playerdata/rules/speed_up.h"
 #include "playerdata/saving/hooks.h"
@@ -33,6 +32,7 @@
 #include "tables/stage_number.h"
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/time_left.h"
+#include "ui/pages/dungeons/dungeon_page.h"
 #include "ui/pages/shop/shop.h"
 
 COMPONENT(UIOutGame_MainButton)
@@ -89,13 +89,6 @@ bool StageReward() {
   return false;
 }
 
-bool Tower() {
-  constexpr StageType tower = StageType::Dungeon_InfinityTower;
-  return UserDataManager::UserInfinityData.IsExistReceivedPassReward() ||
-         (UserDataManager::GetDungeonLv(tower) <= Table_Dungeon::Instance()->GetDungeonMaxLevel(tower) &&
-          CanPayEntry(tower));
-}
-
 const MainButtonRule rules[] = {
     {Kind::Attendance, AttendanceIsOpen, [] { return UserDataManager::UserAttendanceData.IsRewardAvailable(); },
      "UIPopup_Attendance", [] { return std::vector{&Changed(PlayerTopic::Attendance)}; }},
@@ -114,10 +107,11 @@ const MainButtonRule rules[] = {
      [] { return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::None)}; }},  // any may pay
     {Kind::GameStart, AfterWelcome, StageReward, "UIPopup_StageSelect", Quests<QuestType::Stage>},
     {Kind::InfinityTower, [] { return Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_InfinityTower, 1); },
-     Tower, "UIPopup_InfinityTower",
+     [] { return UserDataManager::UserInfinityData.IsExistReceivedPassReward() || CanClimbTower(); },
+     "UIPopup_InfinityTower",
      [] {
        return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::DungeonTicket_InfinityTower),
-                          &Changed(PlayerTopic::Tower)};
+                          &UserResourceManager::OnRefreshResource(CurrencyType::Energy), &Changed(PlayerTopic::Tower)};
      }},
     {Kind::Inventory, Always, Never, "UIPopup_Inventory"},
     {Kind::LevelUpPass, [] { return UserDataManager::Level() >= GameConfigManager::Instance()->LevelUpPass_OpenLevel; },

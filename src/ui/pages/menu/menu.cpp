@@ -50,7 +50,8 @@ void UIOutGame_MenuButton::OnEnter() {
     case ::MenuType::Dungeon:
       for (const CurrencyType type :
            {CurrencyType::DungeonTicket_Gold, CurrencyType::DungeonTicket_Ingredient, CurrencyType::DungeonTicket_Stone,
-            CurrencyType::DungeonTicket_Rift, CurrencyType::DungeonTicket_InfinityTower, CurrencyType::RiftStone})
+            CurrencyType::DungeonTicket_Rift, CurrencyType::DungeonTicket_InfinityTower, CurrencyType::RiftStone,
+            CurrencyType::Energy})  // opens the tower, too
         hear(UserResourceManager::OnRefreshResource(type));
       if (RankDataManager::IsInstance()) hear(RankDataManager::Instance()->riftStateUpdateNotification);
       break;

@@ -15,6 +15,7 @@
 #include "shop/purchases.h"
 #include "tables/dungeon.h"
 #include "tables/talent.h"
+#include "ui/pages/dungeons/dungeon_page.h"
 #include "ui/pages/menu/menu.h"
 #include "ui/pages/shop/shop.h"
 
@@ -33,7 +34,7 @@ bool Dungeon() {
   for (const StageType type : {StageType::Dungeon_Stone, StageType::Dungeon_Gold, StageType::Dungeon_Ingredient,
                                StageType::Dungeon_Rift, StageType::Dungeon_InfinityTower}) {
     if (!table.IsOpenDungeonCondition(type, 1)) continue;
-    if (!CanPayEntry(type)) continue;
+    if (!(type == StageType::Dungeon_InfinityTower ? CanClimbTower() : CanPayEntry(type))) continue;
     // A rift that could be entered speaks for itself: without a stone there is nothing to do, whatever else is open.
     isLit = type != StageType::Dungeon_Rift || !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty();
   }

@@ -15,6 +15,7 @@
 #include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/player_changes.h"
@@ -121,6 +122,7 @@ void UIItem_Shop_SlotItem::OnClick_Buy() { BuyProduct(shopID); }
 void UIItem_Shop_Package::Created() {
   ShopItem::Created();
   if (needsLevel) Listen(Changed(PlayerTopic::Level), [this] { Refresh(); });
+  if (mainItemType != None) Listen(UserResourceManager::OnRefreshResource(mainItemType), [this] { Refresh(); });
 }
 
 void UIItem_Shop_Package::OnEnter() {

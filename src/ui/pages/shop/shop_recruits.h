@@ -25,6 +25,7 @@ class UIItem_Shop_Gotcha : public ShopItem {
 
  protected:
   void Created() override;
+  void Shown() override { Refresh(); }  // he may have bought tickets elsewhere
 
  private:
   const SetItem& Offered() const;
@@ -88,6 +89,7 @@ class UIItem_Shop_Exchange : public ShopItem {
 
  protected:
   void Created() override;
+  void Shown() override { Refresh(); }
 
  private:
   void OnClick_Button();

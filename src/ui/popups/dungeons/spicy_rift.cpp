@@ -127,6 +127,7 @@ void UIPopup_SpicyRift::RefreshStoneList() {
   });
   MergeButton->SetEnabled(SelectedStone > 0 && Rift().GetRiftStoneCount(SelectedStone) >= 2);
   MergeAllButton->SetEnabled(!levels_.empty());
+  Gains->SetActive(!levels_.empty());  // without a stone there is none to pick
   m_go_Stone_Selected->SetActive(SelectedStone > 0);
   m_go_Stone_Unselected->SetActive(SelectedStone == 0);
   m_go_ButtonRiftStart_Enable->SetActive(SelectedStone > 0);
@@ -185,6 +186,6 @@ void UIPopup_SpicyRift::Sparkle(const std::vector<int>& levels) {
 void UIPopup_SpicyRift::OnClickGoGame() {
   if (!Ranks().currentState.IsOpen() || !Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1))
     return ShowNotice(Text("Desc_Error"));
-  if (SelectedStone < 1) return ShowNotice(Text("Desc_Rift_SelectStone"));
+  if (SelectedStone < 1) return ShowNotice(Text(levels_.empty() ? "Desc_Rift_NoStone" : "Desc_Rift_SelectStone"));
   if (HasTicket(dungeon)) EnterBattle({{dungeon, int(dungeon), SelectedStone}});
 }

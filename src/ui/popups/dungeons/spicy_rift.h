@@ -66,6 +66,7 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
   WIDGET(Object, m_go_NoneStone)
   WIDGET(Button, MergeButton)
   WIDGET(Button, MergeAllButton)
+  WIDGET(Object, Gains)
   WIDGET(Object, m_go_Stone_Unselected)
   WIDGET(Object, m_go_Stone_Selected)
   WIDGET(Label, txt_Rewards)

@@ -48,15 +48,15 @@ void UIPopup_HeroInfo::Refresh() {
   ShowCosts(levels);
 }
 
-// Of the next steps, and the notices of those that the player can pay.
+// Of the next steps, and the notices of those that the player can pay. A price that stays is never hidden meanwhile:
+// money changes all the time, and the finger on it would miss.
 void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
   const Table_Character& table = *Table_Character::Instance();
   const CharacterData* row = levels.level > 0 ? table.GetCharacterData(CharacterType) : nullptr;
-  go_Card->Hide();
-  for (UICost* stones : go_Stone) stones->Hide();
-  go_Currency->Hide();
-  if (!row) return;
-  if (!levels.IsFullyAwake())
+  if (!row) return;  // all of them are hidden with go_Bottom
+  if (levels.IsFullyAwake())
+    go_Card->Hide();
+  else
     go_Card->ShowCards(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType),
                        table.GetAwakeNeedCardCount(row->Tier, levels.awakening));
   go_Noti_Awake->SetActive(!levels.IsFullyAwake() && go_Card->IsEnough());
@@ -67,8 +67,12 @@ void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
   if (!levels.IsAtCap() && training) {
     stones.Show(Function::GetStoneType(row->Type), training->Currency_Stone);
     go_Currency->Show(training->CurrencyType, training->Currency_Money);
-  } else if (levels.IsAtCap() && levels.IsFullyAwake() && infusion) {
-    stones.Show(Function::GetHeroPice(row->Tier), infusion->GetNeedStoneCount(levels.infusion));
+  } else {
+    go_Currency->Hide();
+    if (levels.IsAtCap() && levels.IsFullyAwake() && infusion)
+      stones.Show(Function::GetHeroPice(row->Tier), infusion->GetNeedStoneCount(levels.infusion));
+    else
+      stones.Hide();
   }
   go_IngdList->SetActive(go_Card->Owner().IsActive() || stones.Owner().IsActive() || go_Currency->Owner().IsActive());
   const auto isPaid = [](const UICost& cost) { return !cost.Owner().IsActive() || cost.IsEnough(); };

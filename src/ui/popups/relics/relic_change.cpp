@@ -15,7 +15,11 @@ UserRelicData& Relics() { return UserDataManager::UserRelicData; }
 int DeckNo() { return UserDataManager::UserHeroData.CurrentDeckNo; }
 const UserRelicInfo* RelicIn(int slotNo) { return Relics().GetUserRelicInfo(Relics().GetDeck(DeckNo(), slotNo)); }
 
-std::string Power(const UserRelicInfo& relic) { return Function::FormatNumber(RelicRow(relic).GetRating(relic.Lv)); }
+// Nothing where it would be 0, as with what helps the diner.
+void ShowPower(const UserRelicInfo& relic, Object& whole, Label& text) {
+  text.SetText(Function::FormatNumber(RelicRow(relic).GetRating(relic.Lv)));
+  whole.SetActive(text.text != "0");
+}
 }  // namespace
 
 void UIRelicShelf::Show(int slotNo, const UserRelicInfo* relic, bool isOpen, UIItem_Slot::Callback onclick) {
@@ -29,8 +33,8 @@ void UIRelicShelf::Show(int slotNo, const UserRelicInfo* relic, bool isOpen, UII
                            std::to_string(table.GetUnlockRelicSlotLevel(slotNo)));
   go_Free->SetActive(isUnlocked && !relic);
   go_Arrow->SetActive(isOpen);
-  go_Power->SetActive(isUnlocked && relic);
-  if (relic) txt_Power->SetText(Power(*relic));
+  go_Power->SetActive(false);
+  if (isUnlocked && relic) ShowPower(*relic, *go_Power, *txt_Power);
 }
 
 void UIPopup_RelicChange::Initialize() {
@@ -43,7 +47,7 @@ void UIPopup_RelicChange::OnEnter(int relicKey) {
   if (!relic) return Close();
   Head->Show(RelicRow(*relic));
   txt_ChangeLevel->SetText(std::to_string(relic->Lv));
-  txt_ChangePower->SetText(Power(*relic));
+  ShowPower(*relic, *go_ChangePower, *txt_ChangePower);
   SetDeckSlot(*relic);
 }
 

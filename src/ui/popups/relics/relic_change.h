@@ -31,6 +31,7 @@ class UIPopup_RelicChange : public UIPopup<UIPopup_RelicChange> {
 
   WIDGET(UIRelicHead, Head)
   WIDGET(Label, txt_ChangeLevel)
+  WIDGET(Object, go_ChangePower)
   WIDGET(Label, txt_ChangePower)
   WIDGET(Object, go_DuplicateWarning)
   WIDGET(Object, go_Question)

@@ -17,7 +17,8 @@ void UIPopup_PackageRecommend::Initialize() {
 
 void UIPopup_PackageRecommend::OnEnter(std::string shopID) {
   ShopID = item->shopID = std::move(shopID);
-  if (CountPackageLeft(ShopID) < 1) return Dismiss();
+  left_ = CountPackageLeft(ShopID);
+  if (left_ < 1) return Dismiss();
   ShowPicture();
   const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
   GoToShop->SetActive(shop && !shop->Owner().IsActive());
@@ -26,7 +27,8 @@ void UIPopup_PackageRecommend::OnEnter(std::string shopID) {
 }
 
 void UIPopup_PackageRecommend::CheckOffer() {
-  if (CountPackageLeft(ShopID) < 1) Dismiss();
+  const int left = CountPackageLeft(ShopID);
+  if (left < std::exchange(left_, left)) Dismiss();
 }
 
 // The hero it is about, or what the shop shows there.

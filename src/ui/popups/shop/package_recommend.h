@@ -1,4 +1,5 @@
-// An offer that comes by itself: a package of the shop, at the moment when it helps. It ends with the offer.
+// An offer that comes by itself: a package of the shop, at the moment when it helps. It ends with the offer, or once
+// one is bought: if there are more, the shop has them.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -13,7 +14,7 @@ class UIPopup_PackageRecommend : public UIPopup<UIPopup_PackageRecommend> {
   std::string ShopID;
 
  private:
-  void CheckOffer();  // closes once there is nothing left to buy
+  void CheckOffer();
   void ShowPicture();
   void OnClick_GoToShop();
   WIDGET(UIItem_Shop_Package, item)
@@ -24,4 +25,5 @@ class UIPopup_PackageRecommend : public UIPopup<UIPopup_PackageRecommend> {
   WIDGET(UITimeLeft, txt_Time)
   WIDGET(Object, GoToShop)  // unless he is there
   CLICKS(OnClick_GoToShop)
+  int left_ = 0;  // of the package, when it was last looked at
 };
