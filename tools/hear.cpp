@@ -18,6 +18,7 @@
 #include "engine/sound/sound.h"
 #include "engine/sound/synth.h"
 #include "media/sound_manager.h"
+#include "tools/hear/play.h"
 #include "tools/shared/arguments.h"
 #include "tools/shared/faults.h"
 #include "tools/shared/writing.h"
@@ -30,6 +31,9 @@ hear NAME ...             the same for some of them
   --sheet FILE.png        draws them into one picture, in rows of six
   --at SECOND             takes only the eight seconds from there, to look closely at music
 hear --battle HITS        half a minute of battle with so many hits a second: its music, its effects, both
+hear --play WHO MINUTES   plays the game and tells what was heard: a newcomer, a late battle, a diner, or a scene of
+                          build/shot --list
+  --tap PLACE@2           taps in that scene at that time, as build/shot does
 A picture has the wave on top and the pitches below, from 40 Hz at the bottom to 16000 Hz, each octave equally high.
 )";
 
@@ -216,6 +220,7 @@ int main(int count, char** arguments) {
   const Faults faults;
   std::vector<std::string> names;
   std::string folder, sheet;
+  PlayOrder play;
   int start = -1, hits = 0;
   for (int i = 1; i < count; ++i) {
     const std::string_view word = arguments[i];
@@ -231,6 +236,10 @@ int main(int count, char** arguments) {
       sheet = arguments[i];
     else if (word == "--at")
       start = int(TakeNumber(word, arguments[i], 0, 600));
+    else if (word == "--play" && i + 1 < count)
+      play.who = arguments[i], play.minutes = TakeNumber(word, arguments[++i], 0, 600);
+    else if (word == "--tap")
+      play.touches.push_back(Touching::Read(word, arguments[i]));
     else if (word == "--battle")
       hits = int(TakeNumber(word, arguments[i], 1, 1000));
     else
@@ -244,6 +253,11 @@ int main(int count, char** arguments) {
   faults.EndIfAny();
   if (const std::string error = folder.empty() ? "" : MakeFolder(folder); !error.empty())
     Fail(fmt::format("{} can't be made: {}", folder, error));
+  if (!play.who.empty()) {
+    if (!folder.empty()) play.path = fmt::format("{}/{}.wav", folder, play.who);
+    fmt::print("{}", PlayAndHear(play));
+    return faults.EndIfAny(), 0;
+  }
   if (hits > 0) return HearBattle(float(hits), folder), faults.EndIfAny(), 0;
 
   constexpr int columns = 6, width = 250, height = 200;

@@ -104,12 +104,7 @@ Order Read(int count, char** arguments) {
       }
       std::sort(order.moments.begin(), order.moments.end());
     } else if (word == "--tap" || word == "--drag") {
-      const size_t mark = std::min(value.rfind('@'), value.size());
-      const size_t middle = word == "--drag" ? std::min(value.find(':'), mark) : mark;
-      if (word == "--drag" && middle == mark) Fail("--drag needs two places: FROM:TO");
-      order.touches.push_back({std::string(value.substr(0, middle))});
-      if (middle < mark) order.touches.back().to = value.substr(middle + 1, mark - middle - 1);
-      if (mark < value.size()) order.touches.back().time = TakeNumber(word, value.substr(mark + 1), 0, longest);
+      order.touches.push_back(Touching::Read(word, value));
     } else if (word == "--language") {
       const auto language = Parse<LanguageType>(value);
       if (!language) Fail(fmt::format("there is no language {}", value));

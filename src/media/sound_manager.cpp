@@ -98,7 +98,10 @@ void SoundManager::Clear() {
 void SoundManager::ActiveSound(SoundType soundType, bool clearOnLoadScene, float time, bool ignoreMute) {
   if (soundType == SoundType::None || !IsInstance() || !UserDataManager::UserOptionData.SFX) return;
   SoundManager& manager = *Instance();
-  const SoundData* data = manager.activeSound_ || ignoreMute ? manager.Find(soundType, false) : nullptr;
+  if (!manager.activeSound_ && !ignoreMute) return;
+  const SoundData* data = manager.Find(soundType, false);
+  if (!data && manager.step_ != GameStep::None)
+    LogError("{} lacks the sound {}, which somebody asks for", Name(manager.step_), Name(soundType));
   if (!data || !manager.clips_.contains(soundType)) return;
   if (data->DelayTime > 0) {
     const double now = manager.GetWorld().time.real;
@@ -177,6 +180,8 @@ void SoundManager::SetMuteSound() {
 SoundType SoundManager::Music() const {
   if (step_ == GameStep::OutGame) return SoundType::OutGame_BGM;
   if (step_ != GameStep::InGame) return SoundType::None;
+  if (IsPopupOpen("UIPopup_BoxReward_LuckyBox") || IsPopupOpen("UIPopup_BoxReward_LuckyBox_Reward"))
+    return SoundType::None;  // the lucky box has a tune of its own
   switch (Session::Current().LastStageType) {
     case StageType::Dungeon_Stone:
     case StageType::Dungeon_Gold:
@@ -186,8 +191,6 @@ SoundType SoundManager::Music() const {
     case StageType::All:
     case StageType::Normal: break;
   }
-  if (IsPopupOpen("UIPopup_BoxReward_LuckyBox") || IsPopupOpen("UIPopup_BoxReward_LuckyBox_Reward"))
-    return SoundType::None;  // the lucky box has a tune of its own
   return Ask(isBossHour, false) ? SoundType::InGame_Boss_BGM : SoundType::InGame_BGM;
 }
 
@@ -201,8 +204,9 @@ void SoundManager::ActiveBGM() {
 
 void SoundManager::StopBGM() { music_.Stop(0.4f); }
 
+// By a whole tone: the battle's fanfares still fit.
 void SoundManager::HurryBGM() {
-  if (const SoundData* data = Find(Music(), true)) music_.SetPitch(data->Pitch * 1.2f);
+  if (const SoundData* data = Find(Music(), true)) music_.SetPitch(data->Pitch * 1.1225f);
 }
 
 // ---- sounds of templates ----

@@ -66,7 +66,7 @@ void StaffController::SetStaffState(StaffState state) {
       const float faster = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_CookSpeed);
       const float time = config.DefaultCookTime * (100 - faster) / 100;
       SetState(NPCState::Cook);
-      SoundManager::ActiveSound(SoundType::OutGame_Cooking, true, time);
+      SoundManager::ActiveSound(SoundType::OutGame_Cooking, true, time / stage.SpeedUp());
       return Work(time, [this] {
         CookSeat = nullptr;
         SetFood(OrderSeat->Customer->SelectedFoodID);

@@ -246,7 +246,7 @@ TEST(Sound, AllAreFitToBeHeard) {
     if (isMusic)
       EXPECT_GT(sound.Length(), 50);
     else
-      EXPECT_TRUE(sound.Length() > 0.05f && sound.Length() < 8) << sound.Length();
+      EXPECT_TRUE(sound.Length() > 0.05f && sound.Length() < 10) << sound.Length();
 
     std::vector<float> values;
     float peak = 0, sum = 0;

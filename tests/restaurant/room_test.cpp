@@ -5,6 +5,7 @@
 #include "engine/notebook.h"
 #include "engine/view/visual.h"
 #include "engine/world/path.h"
+#include "media/sound_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/relic_data.h"
@@ -145,6 +146,13 @@ TEST_F(RoomTest, WorksTwiceAsFastWithTheSpeedUp) {
   UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(false) + 60);
   world.Frame(0.01);
   EXPECT_NEAR(progress(), slow * 2, 0.01);
+
+  SoundManager& sounds = world.Root().Add<SoundManager>();
+  sounds.LoadAudio(GameStep::OutGame, {});
+  const auto sizzles = [&] { return sounds.Playing(SoundType::OutGame_Cooking) > 0; };
+  ASSERT_TRUE(StepUntil(sizzles, 60));
+  ASSERT_TRUE(StepUntil([&] { return !Cook(StaffState::Cook); }, 60));
+  EXPECT_FALSE(sizzles());
 }
 
 TEST_F(RoomTest, SurvivesIngredientsThatVanish) {

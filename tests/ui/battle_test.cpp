@@ -426,7 +426,13 @@ TEST_F(BattlePopups, AnItemHasItsOwnPicture) {
 TEST_F(BattlePopups, ALuckyBoxGivesAllItHolds) {
   SoundManager& sounds = world.Root().Add<SoundManager>();
   sounds.LoadAudio(GameStep::InGame, {});
+  std::vector<std::string> music;
+  Sound::begins = [&](std::string_view name, const SoundSettings& settings, PlayingSound) {
+    if (settings.loop) music.emplace_back(name);
+  };
   for (const bool isSkipped : {false, true}) {
+    Session::Current().LastStageType = isSkipped ? StageType::Dungeon_InfinityTower : StageType::Normal;
+    music.clear();
     Owned().ResetInGameCurrency(CurrencyType::Gold);
     Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
     BigInteger gold = Stage().Exp->Box().gold;
@@ -445,8 +451,11 @@ TEST_F(BattlePopups, ALuckyBoxGivesAllItHolds) {
     Tap("UIPopup_BoxReward_LuckyBox_Reward/Confirm");
     EXPECT_EQ(Owned().GetInGameRewardCurrency(CurrencyType::Gold), gold);
     EXPECT_EQ(sounds.Playing(SoundType::InGame_LuckyBoxBGM), 0);
+    EXPECT_THAT(music, ElementsAre(isSkipped ? "InGame_Rift_BGM" : "InGame_BGM"));  // and none under the box's own
     EXPECT_TRUE(Plays());
   }
+  Sound::begins = {};
+  Session::Current().LastStageType = StageType::Normal;
 }
 
 // ---- the end ----
@@ -523,7 +532,10 @@ TEST_F(BattleEnd, EndsAllQuestionsAndKeepsOnlyTheGoldOfABox) {
 TEST_F(BattleEnd, ADefeatTellsWhereToTrain) {
   Owned().AddCurrency(CurrencyType::Gold, 1000);
   Owned().AddCurrency(CurrencyType::HeroStone_Normal, 10);
+  SoundManager& sounds = world.Root().Add<SoundManager>();
+  sounds.LoadAudio(GameStep::InGame, {});
   Stage().SetStageFail();
+  EXPECT_EQ(sounds.Playing(SoundType::InGame_StageFail), 1);
   EXPECT_THAT(Text("UIPopup_StageFail/Words"), HasSubstr("Heroes"));
 }
 

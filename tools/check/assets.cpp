@@ -22,10 +22,10 @@ std::vector<std::string> CheckAssets(const std::string& folder) {
   CheckSingleFiles();
   CheckTexts();
   CheckPictures();
-  CheckSounds();
   CheckClips();
   CheckTemplates();
   CheckLayouts();
+  CheckSounds();
   CheckEvents();
   if (faults.All().empty()) CheckLeftovers();  // a misspelt name leaves its thing over, too
   return faults.All();

@@ -39,9 +39,9 @@ void CheckCurves(const struct Curves& curves);  // the tables stand as `balance`
 void CheckSingleFiles();                        // colours, names, words
 void CheckTexts();                              // in both languages
 void CheckPictures();                           // of everything that has an id
-void CheckSounds();                             // and how they play
 void CheckClips();                              // and that figures strike with them
 void CheckTemplates();                          // layouts and particles, too
 void CheckLayouts();                            // and the classes that they carry
+void CheckSounds();                             // how they play, and that whoever asks for one hears it
 void CheckEvents();                             // of clips, quests and lessons: somebody hears, sends or awaits them
 void CheckLeftovers();                          // nothing is kept that nobody uses

@@ -1,21 +1,126 @@
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <iterator>
+#include <map>
+#include <set>
+#include <tuple>
+
 #include "engine/base/data.h"
+#include "engine/base/log.h"
 #include "engine/files/assets.h"
 #include "engine/sound/sound.h"
+#include "engine/view/clip.h"
+#include "engine/view/tween.h"
+#include "engine/view/widgets/widget.h"
+#include "engine/world/template.h"
+#include "engine/world/world.h"
 #include "foundation/ids/sound_type.h"
+#include "media/sound_manager.h"
 #include "tools/check/check.h"
 #include "tools/check/places.h"
+#include "tools/check/sources.h"
+#include "ui/frame/components.h"
 
 namespace {
-// A sound plays only in the halves of the game where it has settings. Its name says which they are.
-void CheckSettings(const DataNode& half, const std::string& path, std::string_view otherHalf) {
+// What can be heard in each half of the game.
+struct Halves {
+  Entries home, battle;
+};
+
+Entries ReadSettings(const DataNode& half, const std::string& path) {
   Entries sounds;
   for (const DataNode& row : half)
     if (const DataNode* name = row.Find("SoundType")) sounds.Add(std::string(name->text), path, row.line);
+  return sounds;
+}
+
+// A sound's name says where it belongs.
+void CheckSettings(const Entries& sounds, std::string_view half, std::string_view otherHalf) {
   for (const auto& sound : NamesOf(SoundType{}).Entries())
     if (sound.value >= 0 && !sound.name.starts_with(otherHalf) && !sounds.Has(sound.name))
-      sounds.Miss(sound.name, fmt::format("{} lacks the settings of {}", half.key, sound.name));
+      sounds.Miss(sound.name, fmt::format("{} lacks the settings of {}", half, sound.name));
+}
+
+// ---- who plays them ----
+
+// Where a source file is at work; some are in neither, and leave it to who calls them.
+bool IsOfBattle(std::string_view path) { return path.find("/battle/") != std::string_view::npos; }
+bool IsOfHome(std::string_view path) {
+  const bool isRoom =
+      path.find("/restaurant/") != std::string_view::npos || path.find("/ui/") != std::string_view::npos;
+  return isRoom && !IsOfBattle(path);
+}
+
+void Expect(const Halves& halves, bool inBattle, std::string_view sound) {
+  if (sound != Name(SoundType::None) && !(inBattle ? halves.battle : halves.home).Has(sound))
+    LogError("plays {}, which {} doesn't know", sound, inBattle ? "InGame" : "OutGame");
+}
+
+// What each file of clips plays. Its fanfares should not meet, since they are tunes, and a drumroll ends before them.
+std::map<std::string, std::vector<std::string>, std::less<>> CheckClipSounds() {
+  std::map<std::string, std::vector<std::string>, std::less<>> sounds;
+  const std::vector<std::string> fanfares = AssetNames("sounds/jingles");
+  for (const std::string& name : AssetNames("clips"))
+    EachNode("clips/" + name, [&](const DataNode& node) {
+      if (node.key != "events" || name.starts_with("test/")) return;
+      float busyUntil = 0;
+      for (const DataNode& row : node) {
+        ClipEvent event;
+        if (!Read(event, row) || event.name != "PlaySound") continue;
+        const std::string& sound = sounds[name].emplace_back(Name(SoundType(event.number)));
+        const bool isFanfare = std::ranges::binary_search(fanfares, sound), isRoll = sound.ends_with("Drumroll");
+        if (isFanfare && event.time < busyUntil)
+          row.Complain(fmt::format("plays {} before another sound is over", sound));
+        if (isFanfare || isRoll)
+          busyUntil = event.time + Sound(sound).Length() * (isRoll ? 0.8f : 0.5f);  // then it only rings
+      }
+    });
+  return sounds;
+}
+
+// Otherwise its events are told to nobody.
+void CheckIsHeard(const ClipPlayer& player) {
+  if (player.clip.empty() || dynamic_cast<const UnscaledTimeAnimation*>(&player) || player.Owner().Get<ActiveSound>())
+    return;
+  if (std::ranges::count(Clip::Load(player.clip).events, "PlaySound", &ClipEvent::name))
+    LogError("nobody hears the sounds of {}: it needs an UnscaledTimeAnimation", player.clip);
+}
+
+void CheckPlays(const Halves& halves) {
+  for (const auto& [name, path, line] : NamesInSource("SoundType::", "ActiveSound(")) {
+    const Place place(path, line);
+    if (IsOfBattle(path)) Expect(halves, true, name);
+    if (IsOfHome(path)) Expect(halves, false, name);
+  }
+  const auto ofClips = CheckClipSounds();
+  std::set<std::string> ofBattle, ofHome;  // popups, by who names them
+  for (const auto& [name, path, line] : NamesInSource("UIPopup_")) {
+    if (IsOfBattle(path)) ofBattle.insert("popups/UIPopup_" + name);
+    if (IsOfHome(path)) ofHome.insert("popups/UIPopup_" + name);
+  }
+  World world;
+  Object& hidden = world.Root().AddChild("Layouts");
+  hidden.Add<Canvas>();
+  hidden.SetActive(false);
+  for (const std::string& name : AssetNames("layouts")) {
+    const Place place(PathOf("layouts/" + name), 1);
+    const Object& made = Make("layouts/" + name, hidden);
+    const bool isFilm = name.starts_with("adverts/");  // shown wherever a button offers one
+    std::vector<std::string> sounds;
+    for (const ClipPlayer* player : made.All<ClipPlayer>(true)) {
+      CheckIsHeard(*player);
+      const auto played = ofClips.find(std::string_view(player->clip).substr(0, player->clip.find('#')));
+      if (played != ofClips.end()) std::ranges::copy(played->second, std::back_inserter(sounds));
+    }
+    for (const ActiveSound_Auto* shown : made.All<ActiveSound_Auto>(true)) sounds.push_back(Name(shown->soundType));
+    for (const Tween* tween : made.All<Tween>(true))
+      if (tween->startSoundType >= 0) sounds.push_back(Name(SoundType(tween->startSoundType)));
+    for (const std::string& sound : sounds) {
+      if (isFilm || ofBattle.contains(name)) Expect(halves, true, sound);
+      if (isFilm || ofHome.contains(name)) Expect(halves, false, sound);
+    }
+  }
 }
 
 // A file of effects holds many, any other is one sound.
@@ -42,9 +147,12 @@ void CheckSounds() {
   const std::string path = PathOf("sound-settings");
   const auto file = DataFile::Load(path);
   if (!file || !file->Root()) return;
-  for (const auto& [half, other] : {std::pair{"OutGame", "InGame_"}, std::pair{"InGame", "OutGame_"}})
-    if (const DataNode* list = file->Root()->Find(half))
-      CheckSettings(*list, path, other);
-    else
-      file->Root()->Complain(fmt::format("lacks the list \"{}\"", half));
+  Halves halves;
+  for (const auto& [half, other, sounds] :
+       {std::tuple{"OutGame", "InGame_", &halves.home}, std::tuple{"InGame", "OutGame_", &halves.battle}}) {
+    const DataNode* list = file->Root()->Find(half);
+    if (!list) return file->Root()->Complain(fmt::format("lacks the list \"{}\"", half));
+    CheckSettings(*sounds = ReadSettings(*list, path), half, other);
+  }
+  CheckPlays(halves);
 }

@@ -9,6 +9,18 @@
 #include "engine/view/particles.h"
 #include "engine/view/widgets/input.h"
 #include "engine/view/widgets/widget.h"
+#include "tools/shared/arguments.h"
+
+Touching Touching::Read(std::string_view option, std::string_view text) {
+  constexpr double longest = 3600;
+  const size_t mark = std::min(text.rfind('@'), text.size());
+  const size_t middle = option == "--drag" ? std::min(text.find(':'), mark) : mark;
+  if (option == "--drag" && middle == mark) Fail("--drag needs two places: FROM:TO");
+  Touching touching{.from = std::string(text.substr(0, middle))};
+  if (middle < mark) touching.to = text.substr(middle + 1, mark - middle - 1);
+  if (mark < text.size()) touching.time = TakeNumber(option, text.substr(mark + 1), 0, longest);
+  return touching;
+}
 
 Film::Film(World& world, Vec2 size, Color back) : world_(world), screen_(size), back_(back), start_(world.time.real) {}
 

@@ -9,6 +9,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -20,6 +21,7 @@
 struct Touching {
   std::string from, to;  // without an end it is a tap
   double time = 0.2;
+  static Touching Read(std::string_view option, std::string_view text);  // as PLACE@2; FROM:TO@2 for --drag
   double End() const { return time + (to.empty() ? 0 : 0.5); }
 };
 

@@ -13,6 +13,7 @@
 #include "engine/draw/art.h"
 #include "engine/view/figure.h"
 #include "foundation/values/chance.h"
+#include "media/sound_manager.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/relic_manager.h"
 #include "tables/stage.h"
@@ -195,7 +196,11 @@ void MonsterStateController::Die() {
   stage.Drops->DropItem(MonsterOf(unit_));
   stage.Detect->RemoveMonster(MonsterOf(unit_));
   stage.Spawner->SpawnHiddenBoxReward(monster.RewardBoxIndex, monster.Feet() + Vec2{0, 0.2f});
-  if (monster.IsBoss) stage.Time->SetBossEffect(true);
+  if (monster.IsBoss) {
+    stage.Time->SetBossEffect(true);
+    if (!stage.IsResourceDungeon())  // whose targets have sounds of their own
+      SoundManager::ActiveSound(SoundType::InGame_Bomb_03, true, -1, true);  // into the silence
+  }
   DropTreasure(monster);
   stage.Exp->GenerateExp(
       monster.Feet(), monster.Data().Exp * (1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Extra) / 100));

@@ -154,6 +154,8 @@ void HushLibrary() {
 
 class Speakers {
  public:
+  struct Recorder {};
+  explicit Speakers(Recorder) : patience_(0), isRecorder_(true), state_(State::Open) { MakeFolder(folder_); }
   explicit Speakers(double patience) : patience_(patience) {
     MakeFolder(folder_);
     HushLibrary();
@@ -163,6 +165,7 @@ class Speakers {
     worker_ = std::jthread([this](std::stop_token stop) { Work(stop); });
   }
   bool IsSilent() const { return state_ == State::Silent; }
+  bool IsPaused() const { return isPaused_; }
   void Pause(bool paused) {
     std::scoped_lock lock(mutex_);
     isPaused_ = paused;
@@ -173,8 +176,9 @@ class Speakers {
   std::shared_ptr<const SoundClip> Load(const SoundEntry& entry) {
     if (auto clip = entry.clip.lock()) return clip;
     auto clip = std::make_shared<SoundClip>();
+    clip->isMusic = entry.IsMusic();
     entry.clip = clip;
-    if (entry.IsMusic()) {
+    if (entry.IsMusic() && !isRecorder_) {
       std::scoped_lock lock(mutex_);
       wanted_.push_front({&entry, clip});
       wake_.notify_all();
@@ -267,6 +271,7 @@ class Speakers {
   };
   const std::string folder_ = CacheFolder("sounds");
   const std::chrono::duration<double> patience_;
+  const bool isRecorder_ = false;
   std::string server_;
   std::atomic<int> rate_ = 48000;
   std::atomic<State> state_ = State::Unknown;
@@ -316,8 +321,12 @@ PlayingSound Sound::Play(const SoundSettings& settings) const {
     chance = chance * 1664525 + 1013904223;
     changed.pitch *= std::exp2(entry_->recipe.vary * float(int32_t(chance)) / 2147483648.0f / 12);
   }
-  return PlayingSound(Mixer().Play(std::move(clip), changed));
+  const PlayingSound playing(Mixer().Play(std::move(clip), changed));
+  if (begins) begins(entry_->name, changed, playing);
+  return playing;
 }
+
+decltype(Sound::begins) Sound::begins;
 
 Samples Sound::Make() const { return entry_ ? Catalogue::Get().Make(*entry_) : Samples{}; }
 
@@ -335,6 +344,17 @@ void OpenSpeakers(double patience) {
 }
 
 void CloseSpeakers() { OpenedSpeakers().reset(); }
+
+void OpenRecorder() {
+  Mixer().StopAll();
+  OpenedSpeakers() = std::make_unique<Speakers>(Speakers::Recorder{});
+}
+
+void Record(float* all, float* music, int frames) {
+  if (!OpenedSpeakers()->IsPaused()) return Mixer().Mix(all, frames, soundRate, music);
+  std::fill_n(all, 2 * frames, 0.0f);
+  std::fill_n(music, 2 * frames, 0.0f);
+}
 
 void PauseSpeakers(bool paused) {
   if (OpenedSpeakers()) OpenedSpeakers()->Pause(paused);

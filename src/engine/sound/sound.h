@@ -9,6 +9,7 @@
 // found one nothing is made or kept and time stands still for what plays: it counts as playing until somebody stops it.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -45,6 +46,9 @@ class Sound {
 
   static std::vector<std::string> Names();  // sorted
 
+  // For tools: hears of each that begins.
+  static std::function<void(std::string_view name, const SoundSettings& settings, PlayingSound playing)> begins;
+
  private:
   const struct SoundEntry* entry_ = nullptr;
   std::shared_ptr<const SoundClip> clip_;
@@ -54,5 +58,9 @@ class Sound {
 // then the game goes on in silence; then its music is heard.
 void OpenSpeakers(double patience = 1);
 void CloseSpeakers();
+// In their place, for tools: nothing sounds, but Record() gives the next stereo frames of what would, as soon as they
+// are asked for; at `soundRate`, all of it and the music alone.
+void OpenRecorder();
+void Record(float* all, float* music, int frames);
 void PauseSpeakers(bool paused);  // for a minimised program: everything stands still
 size_t SoundBytes();              // of the sounds that are in memory

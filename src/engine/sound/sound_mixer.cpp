@@ -87,7 +87,7 @@ void SoundMixer::SetMuted(Id id, bool muted) {
   if (Voice* voice = Find(id)) voice->settings.muted = muted;
 }
 
-void SoundMixer::Add(Voice& voice, float* out, int frames, int rate) {
+void SoundMixer::Add(Voice& voice, float* out, float* music, int frames, int rate) {
   const Samples& samples = voice.clip->samples;
   const int64_t count = int64_t(samples.Frames());
   const double step = std::max(0.01, double(voice.settings.pitch) * soundRate / rate);
@@ -118,17 +118,19 @@ void SoundMixer::Add(Voice& voice, float* out, int frames, int rate) {
     const float left = value(0), right = samples.channels == 2 ? value(1) : left;
     out[2 * i] += left;
     out[2 * i + 1] += right;
+    if (music) music[2 * i] += left, music[2 * i + 1] += right;
     voice.position += step;
   }
 }
 
-void SoundMixer::Mix(float* out, int frames, int rate) {
+void SoundMixer::Mix(float* out, int frames, int rate, float* music) {
   std::fill(out, out + 2 * frames, 0.0f);
+  if (music) std::fill(music, music + 2 * frames, 0.0f);
   std::scoped_lock lock(mutex_);
   for (Voice& voice : voices_) {
     if (!voice.id) continue;
     if (voice.clip->ready.load(std::memory_order_acquire))
-      Add(voice, out, frames, rate);
+      Add(voice, out, voice.clip->isMusic ? music : nullptr, frames, rate);
     else if (voice.stopping)
       voice = {};
   }
@@ -140,5 +142,6 @@ void SoundMixer::Mix(float* out, int frames, int rate) {
     if (peak * limit_ > ceiling) limit_ = ceiling / peak;
     out[2 * i] *= limit_;
     out[2 * i + 1] *= limit_;
+    if (music) music[2 * i] *= limit_, music[2 * i + 1] *= limit_;
   }
 }

@@ -25,6 +25,7 @@ struct Samples {
 // Samples that may still be in the making. Whoever sets `ready` has filled them and never touches them again.
 struct SoundClip {
   Samples samples;
+  bool isMusic = false;  // of a tune that goes round
   std::atomic<bool> ready = false;
 };
 
@@ -51,8 +52,8 @@ class SoundMixer {
   void SetPitch(Id id, float pitch);
   void SetMuted(Id id, bool muted);
 
-  // Fills interleaved stereo frames at this many per second.
-  void Mix(float* out, int frames, int rate);
+  // Fills interleaved stereo frames at this many per second; if asked, also with the music alone.
+  void Mix(float* out, int frames, int rate, float* music = nullptr);
 
  private:
   struct Voice {
@@ -65,7 +66,7 @@ class SoundMixer {
     bool stopping = false;
   };
   Voice* Find(Id id);
-  void Add(Voice& voice, float* out, int frames, int rate);
+  void Add(Voice& voice, float* out, float* music, int frames, int rate);
 
   mutable std::mutex mutex_;
   static constexpr int most = 32;

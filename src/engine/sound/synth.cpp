@@ -169,25 +169,6 @@ void AddOne(const Tone& tone, float pitch, float held, float volume, uint32_t se
   }
 }
 
-struct Weighing {  // two steps that hear like an ear: more treble, less bass
-  struct Step {
-    float b0, b1, b2, a1, a2, x1 = 0, x2 = 0, y1 = 0, y2 = 0;
-    float Run(float in) {
-      const float out = b0 * in + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
-      x2 = x1, x1 = in, y2 = y1, y1 = out;
-      return out;
-    }
-  };
-  Step shelf, pass;
-  Weighing() {
-    const float high = 1.5849f, middle = 1.2588f, q = 0.7072f, k = std::tan(pi * 1682 / rate), a = 1 + k / q + k * k;
-    shelf = {(high + middle * k / q + k * k) / a, 2 * (k * k - high) / a, (high - middle * k / q + k * k) / a,
-             2 * (k * k - 1) / a, (1 - k / q + k * k) / a};
-    const float l = std::tan(pi * 38.1f / rate), b = 1 + 2 * l + l * l;
-    pass = {1, -2, 1, 2 * (l * l - 1) / b, (1 - 2 * l + l * l) / b};
-  }
-  float Run(float in) { return pass.Run(shelf.Run(in)); }
-};
 }  // namespace
 
 float NoteLength(const Tone& tone, float seconds) {
@@ -280,6 +261,14 @@ void Room::Add(float in, float& left, float& right) {
     if (++delay.at == delay.line.size()) delay.at = 0;
     (i & 1 ? right : left) += i & 2 ? -values[i] : values[i];
   }
+}
+
+Weighing::Weighing() {
+  const float high = 1.5849f, middle = 1.2588f, q = 0.7072f, k = std::tan(pi * 1682 / rate), a = 1 + k / q + k * k;
+  shelf_ = {(high + middle * k / q + k * k) / a, 2 * (k * k - high) / a, (high - middle * k / q + k * k) / a,
+            2 * (k * k - 1) / a, (1 - k / q + k * k) / a};
+  const float l = std::tan(pi * 38.1f / rate), b = 1 + 2 * l + l * l;
+  pass_ = {1, -2, 1, 2 * (l * l - 1) / b, (1 - 2 * l + l * l) / b};
 }
 
 float Loudness(const std::vector<float>& samples, int channels, float seconds) {

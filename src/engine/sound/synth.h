@@ -88,6 +88,24 @@ class Room {
   Delay corners_[2], delays_[8];
 };
 
+// Two steps that hear like an ear: more treble, less bass. What comes out counts by its power.
+class Weighing {
+ public:
+  Weighing();
+  float Run(float in) { return pass_.Run(shelf_.Run(in)); }
+
+ private:
+  struct Step {
+    float b0, b1, b2, a1, a2, x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+    float Run(float in) {
+      const float out = b0 * in + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
+      x2 = x1, x1 = in, y2 = y1, y1 = out;
+      return out;
+    }
+  };
+  Step shelf_, pass_;
+};
+
 // How loud it is to the ear, in dB: the loudest stretch of so many seconds, or the whole for 0.
 float Loudness(const std::vector<float>& samples, int channels, float seconds);
 

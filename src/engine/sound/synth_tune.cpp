@@ -128,6 +128,7 @@ class Band {
     if (instrument == instruments_.end()) return tell_(player.instrument, "there is no such instrument");
     tones_ = &instrument->second;
     player_ = &player;
+    name_ = &playerName;
     notes_.clear();
     from_ = NoteOf(player.from).value_or(60);
 
@@ -144,6 +145,8 @@ class Band {
       bar += BarsOf(chords);
     }
   }
+
+  std::vector<MelodyNote> melodies;
 
   Samples Finish() {
     Room room(tune_.roomSize);
@@ -193,7 +196,12 @@ class Band {
     std::vector<int> notes;
     double start = 0, length = 0;
     float softness = 1;
+    bool isNamed = false;
     const auto flush = [&] {
+      if (isNamed && !notes.empty()) {
+        const float beat = 60 / tune_.tempo, bar = beat * float(tune_.beats);
+        melodies.push_back({*name_, float(sectionStart + start) * bar, float(length) * bar, std::ranges::max(notes)});
+      }
       for (int note : notes) AddAt(sectionStart + start, length, note, softness / std::sqrt(float(notes.size())));
       notes.clear();
     };
@@ -211,6 +219,7 @@ class Band {
         if (isSoft) word.remove_suffix(1);
         start = at, length = step.length, softness = isSoft ? 0.5f : 1;
         if (word != ".") notes = NotesOf(word, ChordAt(at));
+        isNamed = word >= "A" && word < "H";
       }
     flush();
   }
@@ -287,6 +296,7 @@ class Band {
   std::vector<float> dry_, wet_;
 
   const TunePlayer* player_ = nullptr;
+  const std::string* name_ = nullptr;
   const std::vector<Tone>* tones_ = nullptr;
   int from_ = 60;
   float volume_ = 1;
@@ -314,6 +324,14 @@ void Proofread(const Tune& tune, const Instruments& instruments, const TuneFault
   }
   Band band(tune, instruments, tell, false);
   for (const auto& [name, player] : tune.players) band.Play(name, player);
+}
+
+std::vector<MelodyNote> Melodies(const Tune& tune, const Instruments& instruments) {
+  Band band(
+      tune, instruments, [](std::string_view, std::string_view) {}, false);
+  for (const auto& [name, player] : tune.players) band.Play(name, player);
+  std::ranges::stable_sort(band.melodies, {}, &MelodyNote::start);
+  return std::move(band.melodies);
 }
 
 Samples Render(const Tune& tune, const Instruments& instruments, std::string_view name, std::stop_token stop) {

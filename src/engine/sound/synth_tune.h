@@ -61,6 +61,15 @@ float Length(const Tune& tune);
 using TuneFault = std::function<void(std::string_view word, std::string_view fault)>;
 void Proofread(const Tune& tune, const Instruments& instruments, const TuneFault& tell);
 
+// Who plays which notes, in the order in which they begin: only those that are written by name, since the others follow
+// the chords.
+struct MelodyNote {
+  std::string_view player;
+  float start, length;  // seconds
+  int pitch;            // 60 is C4; the highest, where several sound at once
+};
+std::vector<MelodyNote> Melodies(const Tune& tune, const Instruments& instruments);
+
 // Faults in the texts are reported under the name. Gives up early, with what it has, when asked to stop.
 Samples Render(const Tune& tune, const Instruments& instruments, std::string_view name, std::stop_token stop = {});
 

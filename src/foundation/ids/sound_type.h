@@ -8,10 +8,11 @@
   X(None, -1) X(UI_Touch, 2) X(OutGame_GetCurrency, 3) X(OutGame_HeroRecruit_Drumroll, 4) X(OutGame_TADA, 5) \
   X(OutGame_HeroRecruit_Ring, 6) X(OutGame_HeroRecruit_Appear, 7) X(OutGame_DungeonEnter, 8) X(OutGame_EarnGold, 9) \
   X(OutGame_Upgrade, 10) X(OutGame_Achieve, 11) X(OutGame_Build, 12) X(OutGame_EarnTip, 13) X(OutGame_Cooking, 14) \
-  X(UI_Refuse, 15) \
+  X(UI_Refuse, 15) X(OutGame_ShortDrumroll, 16) \
   X(InGame_BGM, 500) X(OutGame_BGM, 501) X(InGame_Dungeon_BGM, 502) X(InGame_Boss_BGM, 503) \
   X(InGame_LuckyBoxBGM, 504) X(InGame_Rift_BGM, 505) X(InGame_LevelUp, 1000) X(InGame_RushAlarm, 1001) \
   X(InGame_StageClear, 1002) X(Common_OpenBox, 1003) X(InGame_Evolution, 1004) X(InGame_Firework, 1005) \
+  X(InGame_StageFail, 1006) \
   X(InGame_LuckyBox_Normal, 1100) X(InGame_LuckyBox_Jackpot, 1101) X(InGame_LuckyBox_SlotPass, 1102) \
   X(InGame_Hit_01, 5000) X(InGame_Hit_02, 5001) X(InGame_Hit_03, 5002) X(InGame_Hit_04, 5003) \
   X(InGame_Hit_05, 5004) X(InGame_Hit_06, 5005) X(InGame_Hit_07, 5006) X(InGame_Hit_08, 5007) \

@@ -52,7 +52,8 @@ Routine UIPopup_StageResult::Show(float delay) {
   if (delay > 0) co_await Watch(delay);
   player.Play();
   if (SoundManager::IsInstance()) SoundManager::Instance()->StopBGM();
-  SoundManager::ActiveSound(SoundType::InGame_StageClear, true, -1, true);  // also while a boss falls in silence
+  const SoundType fanfare = IsClear() ? SoundType::InGame_StageClear : SoundType::InGame_StageFail;
+  SoundManager::ActiveSound(fanfare, true, -1, true);  // also while a boss falls in silence
 }
 
 // What has fallen is seen first. Meanwhile nothing on the field can be tapped.

@@ -8,6 +8,7 @@
 #include "battle/stage/wall.h"
 #include "foundation/values/money.h"
 #include "foundation/values/text_format.h"
+#include "media/sound_manager.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
@@ -72,7 +73,9 @@ void UIPopup_UseItem::ShowWall(float percent) {
 }
 
 void UIPopup_UseItem::OnClick_Use() {
-  if (InGameStage::Instance()->Skill->UseItem(itemType_)) Close();
+  if (!InGameStage::Instance()->Skill->UseItem(itemType_)) return;
+  SoundManager::ActiveSound(itemType_ == InGameItem_Berserk ? SoundType::InGame_Spell_02 : SoundType::OutGame_Build);
+  Close();
 }
 
 void UIPopup_UseItem_Revive::Destroy() {

@@ -1,0 +1,83 @@
+#include "tools/hear/play.h"
+
+#include <fmt/format.h>
+
+#include "battle/stage/managers.h"
+#include "engine/files/folders.h"
+#include "engine/files/store.h"
+#include "engine/view/visual.h"
+#include "flow/game_manager.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/travel.h"
+#include "media/sound_manager.h"
+#include "platform/ads_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "players/diner.h"
+#include "players/newcomer.h"
+#include "samples/sample.h"
+#include "tools/hear/recording.h"
+#include "tools/shared/arguments.h"
+
+namespace {
+// A late stage, which a strong team holds for long.
+void BeginLateBattle() {
+  UserHeroData& heroes = UserDataManager::UserHeroData;
+  UserHeroData::Deck& deck = heroes.HeroDeckDictionary[heroes.CurrentDeckNo];
+  deck.clear();
+  using enum CharacterType;
+  for (const CharacterType hero : {Knight, Archer, IceMage, FireMage, Gunslinger}) {
+    deck[int(deck.size()) + 1] = hero;
+    heroes.HeroCardLevelDictionary[hero] = 60;
+  }
+  Travel::Get().ToBattle({.chapterNo = 4, .stageNo = 8});
+}
+
+// Shows when it stands. None: it brings its own sounds, as the whole game does.
+GameStep HalfOf(const Sample& sample) {
+  World world;
+  sample.build(world);
+  if (SoundManager::IsInstance()) return GameStep::None;
+  return InGameManager::IsInstance() ? GameStep::InGame : GameStep::OutGame;
+}
+}  // namespace
+
+std::string PlayAndHear(const PlayOrder& order) {
+  const std::string& who = order.who;
+  const Sample* sample = Sample::Find(who);
+  if (!sample && who != "newcomer" && who != "battle" && who != "diner")
+    Fail(fmt::format("\"{}\" is neither newcomer, battle, diner nor a sample of build/shot --list", who));
+  const TemporaryFolders folders;
+  if (!Store::Get().Open(DataFolder("store"))) Fail("there is no place for the player's data");
+  Screen::Get().size = {540, 960};
+  const GameStep half = sample ? HalfOf(*sample) : GameStep::OutGame;
+  std::string report;
+  {
+    World world;
+    world.random.Seed(1);
+    Recording& heard = world.Root().Add<Recording>();
+    if (!order.path.empty()) heard.WriteTo(order.path);
+    if (sample) {
+      if (half != GameStep::None) world.Root().Add<SoundManager>().LoadAudio(half, {});
+      sample->build(world);
+    } else if (who == "newcomer") {
+      GameManager::OnGameStart(world);
+    } else {
+      BuildDinerGame(world, {.chapter = 2, .stage = 5, .pits = 3, .tables = 4, .ingredients = 500});
+    }
+    if (who == "battle") BeginLateBattle();
+    if (AdsManager::IsInstance()) AdsManager::Instance()->seconds = 1;
+
+    Film film(world, Screen::Get().size);
+    for (const Touching& touch : order.touches) film.Add(touch);
+    Newcomer player(world, 1);
+    for (const double end = order.minutes * 60; end - film.Now() > 0.01;) {
+      if (const std::string error = film.PlayUntil(std::min(film.Now() + 1.2, end)); !error.empty()) Fail(error);
+      if (who == "newcomer" || who == "battle") player.Tap();
+    }
+    report = heard.Report();
+  }
+  Store::Get().Close();
+  return report;
+}
