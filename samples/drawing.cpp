@@ -48,10 +48,10 @@ SAMPLE(Drawing) {
       line.tint = {0x3b, 0x2a, 0x20, 255};
     });
   Put<Sprite>(root, {1, 2.4f}, [](Sprite& sprite) { sprite.picture = "ui/panel", sprite.size = {2.4f, 3}; });
-  Put<Sprite>(root, {1, 2.4f}, [](Sprite& sprite) { sprite.picture = "emoji/🍔"; });
+  Put<Sprite>(root, {1, 2.4f}, [](Sprite& sprite) { sprite.picture = "icon/Food_1008"; });
   Put<Sprite>(root, {3.6f, 2.4f},
               [](Sprite& sprite) {
-                sprite.picture = "emoji/🍔", sprite.size = {2.2f, 2.2f};
+                sprite.picture = "icon/Food_1008", sprite.size = {2.2f, 2.2f};
               })
       .Owner()
       .SetRotation(20);

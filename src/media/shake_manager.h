@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "engine/base/random.h"
 #include "foundation/runtime/singleton.h"
 
 class ShakeManager : public SceneSingleton<ShakeManager> {
@@ -25,4 +26,5 @@ class ShakeManager : public SceneSingleton<ShakeManager> {
     void Place(Vec2 position) const;
   };
   std::vector<Shake> shakes_;
+  Random random_;  // its own: what is only seen changes nothing that chance decides
 };

@@ -3,6 +3,7 @@
 #include "battle/stage/channels.h"
 #include "engine/view/figure.h"
 #include "media/effect_manager.h"
+#include "media/shake_manager.h"
 
 namespace {
 using enum DebuffType;
@@ -225,6 +226,29 @@ TEST_F(Monsters, OfTowerAndRiftHaveAnAura) {
 }
 
 // ---- what is seen ----
+
+// It comes when he bursts, not when he dies, and whatever reckons with the camera doesn't notice.
+TEST_F(Monsters, OnlyBossesBurstInLightAndShakeThePicture) {
+  world.Root().Add<ShakeManager>();
+  for (const bool isBoss : {false, true}) {
+    const Camera& camera = *BeginEmpty().Camera->stageCamera;
+    const Rect seen = camera.Seen();
+    MonsterController& monster = Target();
+    monster.IsBoss = isBoss;
+    monster.State->SetState(UnitState::Dead);
+    world.Frame(1 / 60.0);
+    EXPECT_EQ(EffectManager::GetUseEffect(EffectType::BossFall), nullptr);
+    bool isLit = false, hasShaken = false;
+    for (int i = 0; i < 120; ++i) {
+      world.Frame(1 / 60.0);
+      isLit |= EffectManager::GetUseEffect(EffectType::BossFall) != nullptr;
+      hasShaken |= camera.eye && camera.eye->Position() != Vec2();
+      EXPECT_EQ(camera.Seen(), seen);
+    }
+    EXPECT_EQ(isLit, isBoss);
+    EXPECT_EQ(hasShaken, isBoss);
+  }
+}
 
 TEST_F(Monsters, NumbersKeepABudget) {
   BeginEmpty();

@@ -106,6 +106,30 @@ TEST_F(DrawTest, NothingIsDrawnOutsideOfAClipArea) {
   for (const auto& test : cases) EXPECT_THAT(At(test.x, test.y), IsNear(test.color)) << test.x << " " << test.y;
 }
 
+TEST_F(DrawTest, WhatFadesTogetherHidesWhatLiesBehindIt) {
+  const auto square = [](Painter& painter, float from, float to, Color color) {
+    painter.DrawStretched(White(), {{from, from}, {to, to}}, {}, {color});
+  };
+  Draw([&](Painter& painter) {
+    painter.FillRect(all, {}, {0, 0, 200, 255});
+    painter.BeginFade(0.5f);
+    square(painter, 4, 40, red);
+    square(painter, 20, 60, green);
+    painter.BeginFade(0.5f);
+    square(painter, 30, 50, red);
+    square(painter, 34, 50, blue);
+    painter.EndFade();
+    painter.EndFade();
+    painter.BeginFade(0.5f);  // nothing lies before anything
+    square(painter, 61, 64, red);
+    painter.EndFade();
+  });
+  const std::pair<int, Color> seen[] = {{2, {0, 0, 200, 255}},    {10, {127, 0, 100, 255}}, {25, {0, 127, 100, 255}},
+                                        {32, {64, 64, 100, 255}}, {45, {0, 64, 164, 255}},  {55, {0, 127, 100, 255}},
+                                        {62, {127, 0, 100, 255}}};
+  for (const auto& [at, color] : seen) EXPECT_THAT(At(at, at), IsNear(color)) << at;
+}
+
 TEST_F(DrawTest, ShapesAndPartsCoverWhatTheyShouldWithSmoothEdges) {
   Draw([&](Painter& painter) {
     painter.FillRect({{4, 4}, {20.5f, 20}}, {}, {255, 255, 255, 255});
@@ -231,7 +255,13 @@ TEST(Frames, LookAsIfEachWereDrawnAnew) {
   std::vector<Thing> things;
   const auto draw = [&](Painter& painter) {
     painter.FillRect({{}, size}, {}, {40, 80, 120, 255});
-    for (const Thing& thing : things) painter.Draw(Picture::Load(pictures[thing.picture]), thing.place, thing.style);
+    int fades = 0;
+    for (size_t i = 0; i < things.size(); ++i) {
+      if (i == 2 || i == 4) painter.BeginFade(things[i].style.flash + 0.5f), ++fades;
+      painter.Draw(Picture::Load(pictures[things[i].picture]), things[i].place, things[i].style);
+      if (i == 5) painter.EndFade(), --fades;
+    }
+    for (; fades > 0; --fades) painter.EndFade();
     painter.DrawLine(std::vector<Vec2>{{10, 10}, {90, 60 + float(things.size())}}, 5, {}, red);
   };
   for (int frame = 0; frame < 150; ++frame) {

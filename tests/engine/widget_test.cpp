@@ -270,11 +270,12 @@ namespace {
 struct Notebook : Painter {
   Matrix view;
   int clips = 0;
+  std::vector<float> fades{1};
   std::vector<std::string> notes;
   void Note(const Rect& area, const Matrix& place, const PaintStyle& style) {
     const Vec2 corner = (view * place).Point(area.min);
     notes.push_back(fmt::format("{} at {} {}{}{}", style.tint.r, std::lround(corner.x), std::lround(corner.y),
-                                style.tint.a < 255 ? fmt::format(" fades {}", style.tint.a) : "",
+                                fades.back() < 1 ? fmt::format(" fades {}", fades.back()) : "",
                                 clips ? " clipped" : ""));
   }
   Vec2 ScreenSize() const override { return Screen::Get().size; }
@@ -292,6 +293,8 @@ struct Notebook : Painter {
   void DrawLine(std::span<const Vec2>, float, const Matrix&, Color, bool) override {}
   void PushClip(const Rect&, const Matrix&) override { ++clips; }
   void PopClip() override { --clips; }
+  void BeginFade(float alpha) override { fades.push_back(fades.back() * alpha); }
+  void EndFade() override { fades.pop_back(); }
 };
 }  // namespace
 
@@ -308,8 +311,8 @@ TEST_F(WidgetTest, DrawsWhatIsShownFromBackToFront) {
       {"name": "hero", "position": [1, 0], "Sprite": {"picture": "ui/white", "tint": "#040000"}}]})");
   Notebook notebook;
   DrawCanvases(world, notebook);
-  EXPECT_THAT(notebook.notes, ElementsAre("1 at 440 860 fades 128", "2 at 490 910 fades 64 clipped", "3 at 490 1210",
-                                          "4 at 640 1260", "8 at 500 920 fades 128", "9 at 490 910"));
+  EXPECT_THAT(notebook.notes, ElementsAre("1 at 440 860 fades 0.5", "2 at 490 910 fades 0.25 clipped", "3 at 490 1210",
+                                          "4 at 640 1260", "8 at 500 920 fades 0.5", "9 at 490 910"));
   // A pressed button sinks with all that stands on it.
   notebook.notes.clear();
   Input::Get().Post(PointerEvent{PointerPhase::Down, {540, 1260}});

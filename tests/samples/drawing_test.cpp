@@ -39,4 +39,21 @@ TEST(Drawing, LooksTheSameWithAndWithoutACard) {
   }
   Screen::Get().size = before;
 }
+
+TEST(Drawing, AFadeGoesOnWithACard) {
+  const TemporaryFolders folders;
+  MemoryScreen card({540, 960}, MemoryScreen::DrawnBy::Card);
+  if (!card.Error().empty()) GTEST_SKIP() << "there is no graphics library: " << card.Error();
+  float alpha = 0.7f;
+  const auto draw = [&](Painter& painter) {
+    painter.BeginFade(alpha);
+    painter.FillRect({{0, 0}, {400, 400}}, {}, {255, 0, 0, 255});
+    painter.FillRect({{200, 200}, {500, 500}}, {}, {0, 0, 255, 255});
+    painter.EndFade();
+  };
+  EXPECT_TRUE(card.Show(draw));
+  EXPECT_FALSE(card.Show(draw));
+  alpha = 0.4f;
+  EXPECT_TRUE(card.Show(draw));
+}
 }  // namespace

@@ -319,12 +319,22 @@ TEST_F(Heroes, ATapSkipsTheCelebration) {
   EXPECT_EQ(Owned().GetHeroCardAwakeLevel(Knight), 1);
   const ClipPlayer& show = *UIPopup_HeroUpgrade_Awake::Instance()->Owner().Get<ClipPlayer>();
   EXPECT_TRUE(show.IsPlaying());
+  EXPECT_EQ(Text("txt_PrevLevel"), "0");  // a secret until the light comes
+  EXPECT_TRUE(IsShown("Zzz"));
+  world.Step(0.45);
+  EXPECT_EQ(Text("txt_PrevLevel"), "1");
   EXPECT_TRUE(IsShown("abilities/go_New"));  // what it has learnt
   EXPECT_FALSE(IsShown("Zzz"));
   Input::Get().Tap(Canvas::ToScreen({-500, 100}));  // on the ground
   world.Step(0.05);
   EXPECT_FALSE(show.IsPlaying());
   EXPECT_TRUE(IsShown("Zzz"));  // it sleeps on
+
+  Tap("go_EnableButton");
+  EXPECT_EQ(Text("txt_PrevLevel"), "1");
+  Input::Get().Tap(Canvas::ToScreen({-500, 100}));
+  world.Step(0.05);
+  EXPECT_EQ(Text("txt_PrevLevel"), "2");  // who can't wait learns it at once
 }
 
 TEST_F(Heroes, TheLastAwakeningTurnsSpareCardsIntoSpirits) {

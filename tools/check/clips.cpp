@@ -17,17 +17,20 @@
 #include "tools/check/places.h"
 
 namespace {
-// A figure that plays a map of clips, and counts its hits.
+// A figure that plays a map of clips, and counts its hits and bursts.
 struct Actor {
   World world;
   std::string name;
   Animator* animator;
-  int hits = 0;
+  int hits = 0, bursts = 0;
   Subscription heard;
   Actor(std::string_view who, const std::string& map) : name(who) {
     world.Root().Add<Figure>([&](Figure& f) { f.figure = "figure/" + name; });
     animator = &world.Root().Add<Animator>([&](Animator& a) { a.map = map; });
-    heard = animator->event.Listen([this](const ClipEvent& event) { hits += event.name == "Hit"; });
+    heard = animator->event.Listen([this](const ClipEvent& event) {
+      hits += event.name == "Hit";
+      bursts += event.name == "Burst";
+    });
   }
   void Expect(bool isSo, std::string_view fault) {
     if (!isSo) LogError("{} {}", name, fault);
@@ -59,6 +62,7 @@ void CheckMonster(std::string_view name, const std::string& map) {
   actor.world.Step(1);
   actor.Expect(actor.animator->State() == "Dead" && actor.animator->StateProgress() >= 1,
                "doesn't die within a second");
+  actor.Expect(actor.bursts == 1, "doesn't burst once when it dies, where light hides a boss who goes");
 }
 
 // Layers of figures are no objects: one that no figure has would stand still.

@@ -313,6 +313,8 @@ void CharacterAttackController::GenerateActiveSkill() {
   InGameStage& stage = *InGameStage::Instance();
   if (!stage.Board->UseActiveSkill(Hero().CharacterType)) return;
   stage.Exp->Watch(2);
+  if (dueShots_ == 0) Hero().State->SetAttackMotion();  // else he strikes already, and would do it later
+  if (Effect* call = EffectManager::Generate(EffectType::FinisherCall)) call->Follow(Hero().Owner(), {0, 0.7f});
   InGameSkillManager::Instance()->Generate(
       Hero().CharacterType, finisherStep, false,
       {&Hero(), stage.Detect->GetRandomTargetMonster(0.2f, 0.5f), Resolve(finisherStep), {}});

@@ -13,6 +13,7 @@
 #include "engine/draw/art.h"
 #include "engine/view/figure.h"
 #include "foundation/values/chance.h"
+#include "media/effect_manager.h"
 #include "media/sound_manager.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/relic_manager.h"
@@ -142,6 +143,10 @@ void MonsterStateController::Initialize(UnitController& unit) {
   UnitStateController::Initialize(unit);
   figure_ = Owner().Get<Figure>();
   looks_ = Owner().All<Visual>(true);
+  Listen(animator_->event, [this](const ClipEvent& event) {
+    const MonsterController& monster = MonsterOf(unit_);
+    if (event.name == "Burst" && monster.IsBoss) EffectManager::Generate(EffectType::BossFall, monster.Middle());
+  });
 }
 
 void MonsterStateController::Generate() {
@@ -186,6 +191,7 @@ void MonsterStateController::SendNormalAttack() {
 }
 
 void MonsterStateController::Die() {
+  constexpr int beforeHisLoot = 3;  // which lies there as soon as he begins to fall
   const MonsterController& monster = MonsterOf(unit_);
   monster.Buff->ClearAllDebuff();
   monster.Buff->SetEnableDebuff(false);
@@ -198,6 +204,7 @@ void MonsterStateController::Die() {
   stage.Spawner->SpawnHiddenBoxReward(monster.RewardBoxIndex, monster.Feet() + Vec2{0, 0.2f});
   if (monster.IsBoss) {
     stage.Time->SetBossEffect(true);
+    if (figure_) figure_->order = beforeHisLoot;
     if (!stage.IsResourceDungeon())  // whose targets have sounds of their own
       SoundManager::ActiveSound(SoundType::InGame_Bomb_03, true, -1, true);  // into the silence
   }

@@ -2,19 +2,42 @@
 
 #include <algorithm>
 
+#include "engine/base/ranges.h"
 #include "engine/world/overlap.h"
 #include "engine/world/template.h"
+#include "media/shake_manager.h"
 
 COMPONENT(InGameCameraController)
 COMPONENT(InGameColliderController)
 COMPONENT(AtScreenEdge)
+COMPONENT(OnTheField)
 COMPONENT(SmallOverBoard)
+COMPONENT(StageShake)
+RANGES(StageShake, {"after", 0, 10}, {"amount", 0, 1}, {"time", 0, 2})
 
 Vec2 InGameCameraController::GetCollectTargetPosition() const { return collectTarget ? collectTarget() : Vec2{3, -7}; }
 
 void InGameCameraController::SetActiveTutorialCover(bool active) {
   if (active && !cover_) cover_ = Make("templates/stages/places/cover", stageCamera->Owner());
   if (cover_) cover_->SetActive(active);
+}
+
+void InGameCameraController::Shake(float amount, float seconds) {
+  if (!ShakeManager::IsInstance()) return;
+  Camera& camera = *stageCamera;
+  if (!camera.eye) camera.eye = camera.Owner().AddChild("Eye");
+  ShakeManager::Instance()->RegistShake(*camera.eye, amount, seconds, true);
+}
+
+void StageShake::Shown() {
+  left_ = after;
+  SetEnabled(true);
+}
+
+void StageShake::Frame(float seconds) {
+  if ((left_ -= seconds) > 0) return;
+  SetEnabled(false);
+  if (InGameStage* stage = InGameStage::Instance()) stage->Camera->Shake(amount, time);
 }
 
 void InGameColliderController::Initialize() { Frame(0); }

@@ -11,6 +11,7 @@ class InGameCameraController : public InGameStageObject {
   Vec2 ToWorld(Vec2 pixel) const { return stageCamera->ScreenToWorld(pixel); }
   const Rect& Field() const { return field; }
   void SetActiveTutorialCover(bool active);  // darkens all but what stands on the layer "Tutorial"
+  void Shake(float amount, float seconds);   // only the picture: everything stays where it is
 
   // Set by the display: where pickups fly to, as a place of the world.
   std::function<Vec2()> collectTarget;
@@ -21,6 +22,22 @@ class InGameCameraController : public InGameStageObject {
 
  private:
   Handle<Object> cover_;
+};
+
+// Shakes the picture so many game seconds after its object was shown: a part of any skill or effect.
+class StageShake : public Component {
+ public:
+  float after = 0;
+  float amount = 0.2f;  // how far, in units
+  float time = 0.3f;
+  FIELDS(after, amount, time)
+
+ protected:
+  void Shown() override;
+  void Frame(float seconds) override;
+
+ private:
+  float left_ = 0;
 };
 
 // The edges of what is seen end the flight of shots. They follow the window.
@@ -45,6 +62,17 @@ class AtScreenEdge : public Component {
 
  private:
   float x_ = 0;
+};
+
+// Stands at a place of the field, wherever the hero is who sent it.
+class OnTheField : public Component {
+ public:
+  Vec2 place;
+  FIELDS(place)
+
+ protected:
+  void Shown() override { Frame(0); }
+  void Frame(float) override { Owner().SetWorldPosition(place); }
 };
 
 // What the heroes send off is small as long as it is above the board, so that one sees who stands there, and has its

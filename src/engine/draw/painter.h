@@ -48,4 +48,9 @@ class Painter {
   // Nothing is drawn outside of an area (in units of the present view) until it is popped. Areas add up.
   virtual void PushClip(const Rect& area, const Matrix& place) = 0;
   virtual void PopClip() = 0;
+
+  // What is drawn until the end of a fade is only seen so much, and as one picture: nobody's head shines through his
+  // hat. Fades may lie in each other.
+  virtual void BeginFade(float alpha) = 0;
+  virtual void EndFade() = 0;
 };

@@ -18,6 +18,11 @@ CardTarget::CardTarget(SDL_Renderer* renderer) : renderer_(renderer) {
   largest_ -= 2 + white;
 }
 
+CardTarget::~CardTarget() {
+  Clear();
+  for (SDL_Texture* sheet : sheets_) SDL_DestroyTexture(sheet);
+}
+
 Vec2 CardTarget::Size() const {
   int width = 0, height = 0;
   SDL_GetRendererOutputSize(renderer_, &width, &height);
@@ -90,13 +95,48 @@ PaintTarget::Place CardTarget::Add(const Pixels& pixels) {
 bool CardTarget::Show(const PaintedFrame& frame) {
   uint64_t looks = 1 + uint64_t(std::bit_cast<uint32_t>(frame.background));
   for (const PaintedShape& shape : frame.shapes) looks = std::rotl(looks, 5) * 31 ^ LooksOf(shape, frame);
+  for (const PaintedFade& fade : frame.fades)
+    looks = std::rotl(looks, 5) * 31 ^ std::bit_cast<uint32_t>(fade.alpha) ^ uint64_t(fade.last - fade.first) << 32;
   if (std::exchange(shown_, looks) == looks) return false;
 
+  const bool hasFades = !frame.fades.empty();
+  if (sheetSize_ != Size()) {
+    for (SDL_Texture* sheet : sheets_) SDL_DestroyTexture(sheet);
+    sheets_.clear();
+    sheetSize_ = Size();
+  }
+  if (hasFades) SDL_SetRenderTarget(renderer_, Sheet(0));
   SDL_SetRenderDrawColor(renderer_, frame.background.r, frame.background.g, frame.background.b, frame.background.a);
   SDL_RenderClear(renderer_);
   PaintedShape look{.picture = 0};
   if (pages_.empty()) AddPage(pageSide, pageSide);
+  FadeWalk fades(frame);
+  const auto copy = [&](SDL_Texture* from, const PaintedFade& fade, SDL_BlendMode blend, float alpha) {
+    const Vec2 low = fade.box.min, high = fade.box.max;
+    const int left = std::max(0, int(low.x)), top = std::max(0, int(low.y));
+    const SDL_Rect area{left, top, std::min(int(high.x) + 1, int(sheetSize_.x)) - left,
+                        std::min(int(high.y) + 1, int(sheetSize_.y)) - top};
+    SDL_SetTextureBlendMode(from, blend);
+    SDL_SetTextureAlphaMod(from, uint8_t(std::lround(alpha * 255)));
+    SDL_RenderCopy(renderer_, from, &area, &area);
+  };
+  const auto reach = [&](int shape) {
+    fades.Reach(
+        shape,
+        [&](const PaintedFade& fade, size_t depth) {
+          Flush(look);
+          SDL_Texture* behind = Sheet(depth + 1);
+          SDL_SetRenderTarget(renderer_, behind);
+          copy(Sheet(0), fade, SDL_BLENDMODE_NONE, 1);
+          SDL_SetRenderTarget(renderer_, Sheet(0));
+        },
+        [&](const PaintedFade& fade, size_t depth) {
+          Flush(look);
+          copy(Sheet(depth + 1), fade, SDL_BLENDMODE_BLEND, 1 - fade.alpha);
+        });
+  };
   for (const PaintedShape& shape : frame.shapes) {
+    if (hasFades) reach(int(&shape - frame.shapes.data()));
     PaintedShape next = shape;
     if (shape.picture < 0) next.picture = look.picture;  // there is white on any page
     if (next.picture != look.picture || next.blend != look.blend || next.isSharp != look.isSharp) Flush(look);
@@ -110,8 +150,21 @@ bool CardTarget::Show(const PaintedFrame& frame) {
         corners_[i].tex_coord = {white / 2.f / float(page.width), white / 2.f / float(page.height)};
     for (int i = 2; i < shape.count; ++i) indices_.insert(indices_.end(), {first, first + i - 1, first + i});
   }
+  reach(int(frame.shapes.size()));
   Flush(look);
+  if (!hasFades) return true;
+  SDL_SetRenderTarget(renderer_, nullptr);
+  copy(Sheet(0), {.box = {{}, sheetSize_}}, SDL_BLENDMODE_NONE, 1);
   return true;
+}
+
+SDL_Texture* CardTarget::Sheet(size_t number) {
+  while (sheets_.size() <= number) {
+    const int width = int(sheetSize_.x), height = int(sheetSize_.y);
+    sheets_.push_back(SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_TARGET, width, height));
+    if (!sheets_.back()) LogError("no sheet of {} x {}: {}", width, height, SDL_GetError());
+  }
+  return sheets_[number];
 }
 
 void CardTarget::Flush(const PaintedShape& look) {

@@ -7,7 +7,7 @@
 class CardTarget final : public PaintTarget {
  public:
   explicit CardTarget(SDL_Renderer* renderer);
-  ~CardTarget() override { Clear(); }
+  ~CardTarget() override;
   CardTarget(const CardTarget&) = delete;
 
   Vec2 Size() const override;
@@ -30,6 +30,7 @@ class CardTarget final : public PaintTarget {
   };
   int AddPage(int width, int height);
   void Flush(const PaintedShape& look);
+  SDL_Texture* Sheet(size_t number);
 
   SDL_Renderer* renderer_;
   int largest_ = 0;
@@ -37,5 +38,7 @@ class CardTarget final : public PaintTarget {
   std::vector<Shelf> shelves_;
   std::vector<SDL_Vertex> corners_;
   std::vector<int> indices_;
+  std::vector<SDL_Texture*> sheets_;  // as large as the screen: where frames with fades are drawn, what lay behind each
+  Vec2 sheetSize_;
   uint64_t shown_ = 0;  // what the last frame looked like
 };

@@ -548,6 +548,12 @@ FOR_EACH_PROCESSOR void Fill(const FillArea& area, std::span<const SDL_Vertex> c
     FillFading(area, std::array{corners[0], corners[i - 1], corners[i]}, brush);
 }
 
+FOR_EACH_PROCESSOR void Return(const FillArea& area, std::span<const uint32_t> before, float share) {
+  const Lanes part = Lanes{} + uint16_t(std::lround(share * 256));
+  for (size_t i = 0; i + 8 <= before.size(); i += 8)
+    Store(area.pixels + i, Between(Load(area.pixels + i), Load(&before[i]), part));
+}
+
 Rect HiddenBy(std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend) {
   if (blend == SDL_BLENDMODE_ADD) return {};
   Rect box{{1e9f, 1e9f}, {-1e9f, -1e9f}};

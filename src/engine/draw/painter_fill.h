@@ -45,6 +45,9 @@ void Fill(const FillArea& area, uint32_t color);
 // A null picture: the corners' colours alone.
 void Fill(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend);
 
+// What the area looked like before comes back over it, so much of 1.
+void Return(const FillArea& area, std::span<const uint32_t> before, float share);
+
 // The one colour of its picture that a turned shape shows all over the area, if it is only one: 0 where it shows
 // nothing.
 std::optional<uint32_t> EvenColor(const FillArea& area, std::span<const SDL_Vertex> corners,

@@ -60,7 +60,16 @@ void MemoryTarget::Sort(const PaintedFrame& frame) {
   };
   for (Tile& tile : tiles_) clear(tile, 1 + uint64_t(std::bit_cast<uint32_t>(frame.background)));
   const int rows = int(tiles_.size()) / std::max(columns_, 1);
+  FadeWalk fades(frame);
+  uint64_t faded = 0;  // how the shape fades
   for (size_t i = 0; i < frame.shapes.size(); ++i) {
+    fades.Reach(
+        int(i),
+        [&](const PaintedFade& fade, size_t) {
+          faded = (faded ^ std::bit_cast<uint32_t>(fade.alpha) ^ uint64_t(fade.last - fade.first) << 32) *
+                  0x9e3779b97f4a7c15;
+        },
+        [&](const PaintedFade&, size_t depth) { faded = depth ? faded + 1 : 0; });
     const PaintedShape& shape = frame.shapes[i];
     const FillPicture* picture = shape.picture < 0 ? nullptr : &pictures_[size_t(shape.picture)];
     const auto corners = std::span(frame.corners).subspan(size_t(shape.first), size_t(shape.count));
@@ -68,7 +77,7 @@ void MemoryTarget::Sort(const PaintedFrame& frame) {
     if (picture) looks += picture->number * 0x9e3779b97f4a7c15;
     const Vec2 size = shape.box.Size();
     const bool isSmall = std::min(size.x, size.y) < FillArea::side / 2;
-    const Rect hidden = isSmall ? Rect() : HiddenBy(corners, picture, shape.blend);
+    const Rect hidden = isSmall || fades.IsOpen() ? Rect() : HiddenBy(corners, picture, shape.blend);
     const auto covers = [&](const FillArea& area) {  // the middles of all pixels
       return hidden.min.x < float(area.left) + 0.4f && hidden.max.x > float(area.right) - 0.4f &&
              hidden.min.y < float(area.top) + 0.4f && hidden.max.y > float(area.bottom) - 0.4f;
@@ -86,7 +95,7 @@ void MemoryTarget::Sort(const PaintedFrame& frame) {
             if (*color == 0) continue;
             seen = (uint64_t(*color) << 32 | std::bit_cast<uint32_t>(corners[0].color)) * 31 + uint64_t(shape.blend);
           }
-        touched.looks = (std::rotl(touched.looks, 7) ^ seen) * 0x2545f4914f6cdd1d;
+        touched.looks = (std::rotl(touched.looks, 7) ^ seen ^ faded) * 0x2545f4914f6cdd1d;
         touched.layers.push_back({int(i), touched.looks});
       }
   }
@@ -132,14 +141,26 @@ void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& place, Tile& 
     std::ranges::copy(tile.kept, pixels);
   else if (!tile.isCovered)
     Fill(area, ToFillColor({back.r, back.g, back.b, back.a}));
+  FadeWalk fades(frame);
+  std::vector<std::vector<uint32_t>> behind;  // each open fade
+  const auto reach = [&](int shape) {
+    fades.Reach(
+        shape, [&](const PaintedFade&, size_t) { behind.emplace_back(pixels, area.At(area.left, area.bottom)); },
+        [&](const PaintedFade& fade, size_t) {
+          Return(area, behind.back(), 1 - fade.alpha);
+          behind.pop_back();
+        });
+  };
   for (size_t i = tile.keptCount; i < layers.size(); ++i) {
     const PaintedShape& shape = frame.shapes[size_t(layers[i].shape)];
+    if (!frame.fades.empty()) reach(layers[i].shape);
     Fill(area, corners(shape), picture(shape), shape.blend);
-    if (i + 1 != keeps) continue;
+    if (i + 1 != keeps || fades.IsOpen()) continue;
     tile.kept.assign(pixels, area.At(area.left, area.bottom));
     tile.keptCount = keeps;
     tile.keptLooks = layers[i].looks;
   }
+  reach(int(frame.shapes.size()));
   tile.before = layers;
   for (int y = 0; y < place.h; ++y)
     std::copy_n(area.At(place.x, place.y + y), place.w, pixels_ + (place.y + y) * pitch_ + place.x);

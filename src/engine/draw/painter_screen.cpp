@@ -40,6 +40,8 @@ void ScreenPainter::Begin(Color background) {
   frame_.background = background;
   frame_.shapes.clear();
   frame_.corners.clear();
+  frame_.fades.clear();
+  openFades_.clear();
 }
 
 bool ScreenPainter::End() { return !isMissing_; }
@@ -208,6 +210,44 @@ Rect ScreenPainter::SeenBox(const Matrix& toScreen, const Rect& area) const {
 
 void ScreenPainter::PopClip() {
   if (clips_.size() > 1) clips_.pop_back();
+}
+
+// ---- fades ----
+
+namespace {
+// Whether nothing lies before anything else. Only asked of few.
+bool AreApart(std::span<const PaintedShape> shapes) {
+  constexpr size_t few = 12;
+  if (shapes.size() > few) return false;
+  for (size_t i = 1; i < shapes.size(); ++i)
+    for (size_t j = 0; j < i; ++j)
+      if (shapes[i].box.Overlaps(shapes[j].box)) return false;
+  return true;
+}
+}  // namespace
+
+void ScreenPainter::BeginFade(float alpha) {
+  openFades_.push_back(frame_.fades.size());
+  frame_.fades.push_back({.first = int(frame_.shapes.size()), .alpha = std::clamp(alpha, 0.f, 1.f)});
+}
+
+void ScreenPainter::EndFade() {
+  const size_t number = openFades_.back();
+  openFades_.pop_back();
+  PaintedFade& fade = frame_.fades[number];
+  const std::span shapes = std::span(frame_.shapes).subspan(size_t(fade.first));
+  const bool isLast = number + 1 == frame_.fades.size();
+  if (isLast && (shapes.empty() || AreApart(shapes))) {  // then each may fade by itself, which costs nothing
+    for (PaintedShape& shape : shapes) {
+      if (shape.blend == SDL_BLENDMODE_NONE) shape.blend = SDL_BLENDMODE_BLEND;
+      for (SDL_Vertex& corner : std::span(frame_.corners).subspan(size_t(shape.first), size_t(shape.count)))
+        corner.color.a = uint8_t(std::lround(float(corner.color.a) * fade.alpha));
+    }
+    return frame_.fades.pop_back();
+  }
+  fade.last = int(frame_.shapes.size());
+  if (!shapes.empty()) fade.box = shapes[0].box;
+  for (const PaintedShape& shape : shapes) fade.box = fade.box.With(shape.box.min).With(shape.box.max);
 }
 
 // ---- pictures ----

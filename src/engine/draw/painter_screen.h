@@ -36,6 +36,8 @@ class ScreenPainter final : public Painter {
   void DrawLine(std::span<const Vec2> points, float width, const Matrix& place, Color color, bool closed) override;
   void PushClip(const Rect& area, const Matrix& place) override;
   void PopClip() override;
+  void BeginFade(float alpha) override;
+  void EndFade() override;
 
  private:
   // A picture on the target: how many pixels it has for a unit of art, and in all.
@@ -96,6 +98,7 @@ class ScreenPainter final : public Painter {
   float natural_ = 1;         // pixels for a unit of layouts
   Matrix view_, screenView_;  // the second with y downwards, as pictures have it
   std::vector<Rect> clips_;   // the last one holds
+  std::vector<size_t> openFades_;
   std::vector<SDL_Vertex> cut_[2];
   std::vector<Vec2> points_;
   bool isMissing_ = false;

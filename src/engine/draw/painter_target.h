@@ -18,10 +18,41 @@ struct PaintedShape {
   Rect box;  // around its corners
 };
 
+// Shapes that fade as one picture: what lay there before them comes back over them, as far as they aren't seen.
+struct PaintedFade {
+  int first = 0, last = 0;  // from one to before another
+  float alpha = 1;
+  Rect box;  // around them
+};
+
 struct PaintedFrame {
   Color background;
   std::vector<PaintedShape> shapes;  // the last one in front
   std::vector<SDL_Vertex> corners;
+  std::vector<PaintedFade> fades;  // in the order in which they begin; one may lie in another
+};
+
+// Finds, shape by shape, which fades begin and end.
+class FadeWalk {
+ public:
+  explicit FadeWalk(const PaintedFrame& frame) : fades_(frame.fades) {}
+
+  // Before a shape is drawn. The innermost ends first, and begins last.
+  template <class Begin, class End>
+  void Reach(int shape, Begin begin, End end) {
+    for (; !open_.empty() && open_.back()->last <= shape; open_.pop_back()) end(*open_.back(), open_.size() - 1);
+    for (; next_ < fades_.size() && fades_[next_].first <= shape; ++next_) {
+      if (fades_[next_].last <= shape) continue;
+      begin(fades_[next_], open_.size());
+      open_.push_back(&fades_[next_]);
+    }
+  }
+  bool IsOpen() const { return !open_.empty(); }
+
+ private:
+  const std::vector<PaintedFade>& fades_;
+  std::vector<const PaintedFade*> open_;
+  size_t next_ = 0;
 };
 
 class PaintTarget {

@@ -152,12 +152,17 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
     places[i] = (layer.parent < 0 ? place : places[layer.parent]) * own;
     if (layer.parent >= 0) poses[i].alpha *= poses[layer.parent].alpha;
   }
+  // One who fades does it as a whole, or his head would shine through his hat. What a clip fades are single layers, and
+  // those who fall: too many and too short for that.
+  const bool fades = style.tint.a < 255;
+  if (fades) painter.BeginFade(float(style.tint.a) / 255);
   for (size_t i = 0; i < art_->layers.size(); ++i) {
     if (!art_->layers[i].picture || poses[i].alpha <= 0) continue;
-    PaintStyle faded = style;
-    if (poses[i].alpha < 1) faded.tint = style.tint.WithAlpha(poses[i].alpha * float(style.tint.a) / 255);
-    painter.Draw(*art_->layers[i].picture, places[i], faded);
+    PaintStyle own = style;
+    own.tint.a = uint8_t(std::lround(std::min(poses[i].alpha, 1.f) * 255));
+    painter.Draw(*art_->layers[i].picture, places[i], own);
   }
+  if (fades) painter.EndFade();
 }
 
 void Figure::Draw(Painter& painter) const {

@@ -186,11 +186,13 @@ const std::vector<Camera*>& Camera::All(World&) {
 void Camera::Shown() { cameras.push_back(this); }
 void Camera::Hidden() { std::erase(cameras, this); }
 
-Matrix Camera::View(Vec2 screenSize) const {
+Matrix Camera::View(Vec2 screenSize) const { return View(screenSize, Owner()); }
+
+Matrix Camera::View(Vec2 screenSize, const Object& from) const {
   const float halfWidth = halfHeight * 9 / 16;
   const float byHeight = screenSize.y / (2 * halfHeight);
   const float scale = keepWidth ? std::min(byHeight, screenSize.x / (2 * halfWidth)) : byHeight;
-  const Matrix& place = Owner().WorldMatrix();
+  const Matrix& place = from.WorldMatrix();
   return Matrix{scale, 0, 0, scale, screenSize / 2} * Matrix::Place(place.shift, place.Rotation(), {1, 1}).Inverse();
 }
 
@@ -203,7 +205,7 @@ Rect Camera::Seen() const {
 }
 
 void Camera::Draw(Painter& painter) const {
-  painter.SetView(View(painter.ScreenSize()));
+  painter.SetView(View(painter.ScreenSize(), eye ? *eye : Owner()));
   DrawVisuals(GetWorld().Root(), layers, painter);
 }
 

@@ -99,9 +99,14 @@ class Camera : public Component {
 
   static const std::vector<Camera*>& All(World& world);  // the shown ones, in the order of drawing
 
+  Handle<Object> eye;  // draws from there, if somebody sets it: the picture can shake, and all else stays where it is
+
  protected:
   void Shown() override;
   void Hidden() override;
+
+ private:
+  Matrix View(Vec2 screenSize, const Object& from) const;
 };
 
 // Size and shape of the screen, known also without a window.

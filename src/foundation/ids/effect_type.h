@@ -7,6 +7,7 @@
 #define EFFECTS(X) \
   X(None, -1) X(Resource_Spread, 0) X(Resource_SpreadFly, 1) X(Resource_ItemFly, 2) X(Resource_Money, 100) \
   X(Resource_Money_Tip, 101) X(InteractObject_Frypan, 200) X(InteractObject_Pot, 201) X(ClearMonster, 500) \
+  X(BossFall, 501) X(FinisherCall, 502) \
   X(CharacterMerge, 1000) X(CharacterMergeTarget, 1001) X(CharacterPassiveGet, 1002) X(DamageText, 1010) \
   X(HitEffect_NormalHit, 100000) X(HitEffect_RainbowHit, 100001) X(HitEffect_StarCandyHit, 100002) \
   X(HitEffect_BloodHit, 100003) X(HitEffect_GoldHit, 100004) X(HitEffect_StoneHit, 100005) \

@@ -51,8 +51,11 @@ class WidgetWalk {
     box->LayOut();
     float fade = 1;  // of what a canvas inside of another one stands in
     for (const Box* parent = box->Parent(); parent; parent = parent->Parent()) fade *= parent->fade;
+    if (!IsSeen(fade)) return;
     painter.SetView(Canvas::View());
-    Draw(*box, painter, fade);
+    if (fade < 1) painter.BeginFade(fade);
+    Draw(*box, painter);
+    if (fade < 1) painter.EndFade();
   }
 
   static void Collect(const Box& box, Vec2 point, std::vector<Touch*>& found) {
@@ -69,44 +72,44 @@ class WidgetWalk {
   }
 
  private:
-  static void Draw(const Box& box, Painter& painter, float fade) {
-    fade *= box.fade;
+  static bool IsSeen(float fade) { return fade >= 1 / 512.f; }
+
+  static void Draw(const Box& box, Painter& painter) {
     const Matrix& place = box.Owner().WorldMatrix();
-    if (fade < 1 / 512.f || place.Determinant() == 0) return;
+    const float fade = box.fade;
+    if (!IsSeen(fade) || place.Determinant() == 0) return;
+    if (fade < 1) painter.BeginFade(fade);
     Matrix view;
     if (box.sunk_ != 0) {
       view = painter.View();
       painter.SetView(view * Matrix{1, 0, 0, 1, {0, -box.sunk_}});
     }
     for (const WidgetVisual* visual : box.GetParts().visuals)
-      if (visual->IsEnabled()) {
-        PaintStyle style{visual->tint};
-        if (fade < 1) style.tint.a = uint8_t(std::lround(style.tint.a * std::min(fade, 1.f)));
-        visual->Draw(painter, style);
-      }
-    for (Visual* figure : box.GetParts().figures) DrawFigure(*figure, box, painter, fade);
+      if (visual->IsEnabled()) visual->Draw(painter, {visual->tint});
+    for (const Visual* figure : box.GetParts().figures) DrawFigure(*figure, box, painter);
     if (box.clips) painter.PushClip(box.area_, place);
     for (const Object* child : box.Owner().Children()) {
       if (!child->IsShown()) continue;
       const Box* inner = Box::Of(*child);
       if (!inner)
-        DrawFigures(*child, box, painter, fade);
+        DrawFigures(*child, box, painter);
       else if (!inner->IsCanvas())
-        Draw(*inner, painter, fade);
+        Draw(*inner, painter);
     }
     if (box.clips) painter.PopClip();
     if (box.sunk_ != 0) painter.SetView(view);
+    if (fade < 1) painter.EndFade();
   }
 
   // A piece of the world in a widget: what belongs together is drawn by order and depth, as a camera does.
-  static void DrawFigures(const Object& object, const Box& box, Painter& painter, float fade) {
+  static void DrawFigures(const Object& object, const Box& box, Painter& painter) {
     static std::vector<Visual*> found;
     found.clear();
     Find(object, found);
     std::stable_sort(found.begin(), found.end(), [](const Visual* a, const Visual* b) {
       return a->order != b->order ? a->order < b->order : a->Owner().WorldDepth() > b->Owner().WorldDepth();
     });
-    for (Visual* figure : found) DrawFigure(*figure, box, painter, fade);
+    for (const Visual* figure : found) DrawFigure(*figure, box, painter);
   }
   static void Find(const Object& object, std::vector<Visual*>& found) {
     if (!object.IsShown()) return;
@@ -114,15 +117,12 @@ class WidgetWalk {
       if (auto* figure = dynamic_cast<Visual*>(component)) found.push_back(figure);
     for (const Object* child : object.Children()) Find(*child, found);
   }
-  static void DrawFigure(Visual& figure, const Box& box, Painter& painter, float fade) {
+  static void DrawFigure(const Visual& figure, const Box& box, Painter& painter) {
     if (!figure.IsEnabled()) return;
     constexpr float unit = 100;
     const Matrix view = painter.View(), place = box.Owner().WorldMatrix();
     painter.SetView(view * place * Matrix{unit, 0, 0, unit, {}} * place.Inverse());
-    const Color own = figure.tint;
-    figure.tint = own.WithAlpha(own.a / 255.f * fade);
     figure.Draw(painter);
-    figure.tint = own;
     painter.SetView(view);
   }
 };

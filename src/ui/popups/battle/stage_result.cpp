@@ -94,10 +94,10 @@ void UIPopup_StageResult::ShowStage() {
   const InGameStage& stage = *InGameStage::Instance();
   txt_StageNo->SetText(BattleNumber());
   txt_StageName->SetText(stage.Info ? stage.Info->Name() : "");
-  go_Wall->SetActive(IsClear() && stage.IsNormal());
+  for (Object* wall : go_Wall) wall->SetActive(IsClear() && stage.IsNormal());
   const float left = stage.Wall->HP().HPRatio();
-  img_Hearts[1].SetPicture(left >= 0.5f ? "ui/heart" : "ui/heart-off");
-  img_Hearts[2].SetPicture(left >= 1 ? "ui/heart" : "ui/heart-off");
+  go_Hearts[1].SetActive(left >= 0.5f);
+  go_Hearts[2].SetActive(left >= 1);
 }
 
 // The deck's first hero stands in the middle.

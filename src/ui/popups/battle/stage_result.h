@@ -32,8 +32,8 @@ class UIPopup_StageResult : public IUIPopup {
   WIDGET(Label, txt_StageNo)
   WIDGET(Label, txt_StageName)
   WIDGET(Label, txt_Held)  // why it is won, while the field is still seen
-  WIDGET(Object, go_Wall)  // how much of it is left: any, half, all
-  WIDGETS(Image, img_Hearts)
+  WIDGETS(Object, go_Wall)
+  WIDGETS(Object, go_Hearts)  // how much of it is left: any, half, all
   WIDGET(Box, itemLayout)
   WIDGET(Object, itemParent)
   WIDGET(Object, go_DoubleReward)

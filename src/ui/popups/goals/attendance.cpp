@@ -1,7 +1,6 @@
 #include "ui/popups/goals/attendance.h"
 
 #include "foundation/values/text_format.h"
-#include "media/sound_manager.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
@@ -73,7 +72,6 @@ void UIPopup_Attendance_NormalItem::ShowCharacter(CharacterType hero) {
 void UIPopup_Attendance_NormalItem::OnClick_Claim() {
   const Handle<UIPopup_Attendance_NormalItem> self = this;
   Claims::Attendance(day_, [self] {
-    SoundManager::ActiveSound(SoundType::OutGame_Achieve);
     if (self) self->Stamp->Play();
   });
 }

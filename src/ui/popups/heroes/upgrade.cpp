@@ -47,6 +47,10 @@ void HeroUpgradePopup::OnEnter(::CharacterType hero) {
 }
 
 void HeroUpgradePopup::LateFrame(float) {
+  if (isSecret_) {
+    if (Owner().Get<ClipPlayer>()->Position() < secret) return;
+    Reveal();
+  }
   if (isStale_) Refresh();
   ShowIfPaid();
 }
@@ -122,11 +126,18 @@ void HeroUpgradePopup::OnClick_Upgrade() {
                       : upgrade == HeroUpgrade::Awake ? AwakenHero(CharacterType)
                                                       : InfuseHero(CharacterType);
   if (!isDone) {
+    Refresh();  // the price may still be that of the step before
     for (UICost* cost : Owner().All<UICost>()) cost->RefuseIfMissing();
     return;
   }
   ShowNotice(false);
   if (ClipPlayer* show = Owner().Get<ClipPlayer>()) show->Play();
+  isSecret_ = secret > 0;
+  if (!isSecret_) Reveal();
+}
+
+void HeroUpgradePopup::Reveal() {
+  isSecret_ = false;
   figure_->Play("ui/hero#cheer");
   if (upgrade != HeroUpgrade::Awake) return;
   Refresh();
@@ -145,6 +156,7 @@ void HeroUpgradePopup::OnClick_Skip() {
 
 // Between two steps: who has something to awaken for still sleeps.
 void HeroUpgradePopup::Rest() {
+  isSecret_ = false;
   Refresh();
   const bool sleeps = upgrade == HeroUpgrade::Awake && !HeroLevels::Of(CharacterType).IsFullyAwake();
   figure_->Play(sleeps ? "ui/hero#sleep" : "ui/hero#idle 1");

@@ -2,7 +2,7 @@
 // awakenings and infusions are one class; what each shows and how it celebrates stands in its layout.
 //
 // The button works all the time. Each step is celebrated by the clip of the popup's root, and a tap on the ground ends
-// that; what the step gives is the player's before it begins.
+// that. What the step gives is the player's before it begins; where a flash belongs to the clip, it is shown with that.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -40,7 +40,8 @@ class HeroUpgradePopup : public IUIPopup {
   Object& UpgradeButton() const { return *go_EnableButton; }
 
   HeroUpgrade upgrade = HeroUpgrade::Level;
-  FIELDS_AFTER(IUIPopup, upgrade)
+  float secret = 0;  // seconds of the clip until one sees what has become of the hero
+  FIELDS_AFTER(IUIPopup, upgrade, secret)
 
  protected:
   void LateFrame(float seconds) override;
@@ -51,6 +52,7 @@ class HeroUpgradePopup : public IUIPopup {
   void ShowLevel(const CharacterData& row, const HeroLevels& levels);
   void ShowAwakening(const CharacterData& row, const HeroLevels& levels);
   void ShowInfusion(const CharacterData& row, const HeroLevels& levels);
+  void Reveal();
   void Rest();
   void ShowNotice(bool isShown);
   void OnClick_Upgrade();
@@ -75,6 +77,7 @@ class HeroUpgradePopup : public IUIPopup {
   CLICKS(OnClick_Upgrade, OnClick_Skip)
   Widget<ClipPlayer> figure_{this, "img_Hero"};
   bool isStale_ = false;
+  bool isSecret_ = false;
 };
 
 class UIPopup_HeroUpgrade_Level : public UIPopup<UIPopup_HeroUpgrade_Level, HeroUpgradePopup> {};

@@ -68,19 +68,22 @@ void UIPopup_HeroRecruitResult::Destroy() {
 // In lines of at most four, as even as they can be; a single one is large.
 void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& heroes,
                                           const std::vector<int>& soulStones) {
-  while (!m_content->Children().empty()) m_content->Children().back()->Destroy();
+  for (const Object* old : {&*m_content, &*go_Lights})
+    while (!old->Children().empty()) old->Children().back()->Destroy();
   const int count = int(heroes.size()), lines = (count + 3) / 4;
   m_content->SetScale(count == 1 ? 1.7f : 1);
   int made = 0;
+  std::vector<std::pair<const Object*, float>> legends;  // and when their turn comes
   for (int line = 0; line < lines; ++line) {
     // What is left over goes to the middle.
     const int size = count / lines + (std::abs(2 * line + 1 - lines) < count % lines ? 1 : 0);
     Object& row = Make("layouts/cells/recruit-line", *m_content);
     for (int i = 0; i < size && made < count; ++i, ++made) {
       const CharacterType hero = heroes[size_t(made)];
-      UIItem_Slot_Hero_Currency& card =
-          MakeCard(row, count == 1 ? 0 : slotDelay * float(made + 1), TierOf(hero) == Tier::Legend);
+      const float delay = count == 1 ? 0 : slotDelay * float(made + 1);
+      UIItem_Slot_Hero_Currency& card = MakeCard(row, delay, TierOf(hero) == Tier::Legend);
       if (TierOf(hero) == Tier::Legend) {
+        if (count > 1) legends.emplace_back(&card.Owner(), delay);
         card.Initialize(HeroPiece_Legend, true);
         card.SetTextCount(1);
         card.SetEffect(true);
@@ -100,10 +103,11 @@ void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& hero
       card.SetChange(Contains(soulStones, made), 0.8f + slotDelay * float(count - 1));
     }
   }
+  for (const auto& [card, delay] : legends) LightUp(*card, delay);
 }
 
 UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::MakeCard(Object& line, float delay, bool isLegend) {
-  Object& holder = Make("layouts/cells/reward-pop", line);
+  Object& holder = Make(isLegend && delay > 0 ? "layouts/cells/legend-pop" : "layouts/cells/reward-pop", line);
   Box::For(holder).SetSize(isLegend ? Vec2{270, 326} : Vec2{238, 288});
   Object& card = Make("layouts/cells/hero-currency-slot", holder);
   card.SetIndex(0);
@@ -114,6 +118,18 @@ UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::MakeCard(Object& line, flo
   pop.onPlayStartDelay = delay;
   pop.Play();
   return *card.Get<UIItem_Slot_Hero_Currency>();
+}
+
+// Where it has struck.
+void UIPopup_HeroRecruitResult::LightUp(const Object& card, float delay) {
+  constexpr float untilItStrikes = 0.27f;
+  Object& light = Make("layouts/cells/legend-light", *go_Lights);
+  auto& box = Box::For(light);
+  box.position = Box::Of(card)->CanvasArea().Center() - Box::Of(*go_Lights)->CanvasArea().Center();
+  box.Changed();
+  TweenScale& grow = PartOf<TweenScale>(light);
+  grow.onPlayStartDelay = delay + untilItStrikes;
+  grow.Play();
 }
 
 // Some of them stand beside the bell, wherever there is a place.

@@ -22,6 +22,7 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
   ClipPlayer& Show() const { return *Owner().Get<ClipPlayer>(); }
   void MakeCards(const std::vector<CharacterType>& heroes, const std::vector<int>& soulStones);
   UIItem_Slot_Hero_Currency& MakeCard(Object& line, float delay, bool isLegend);
+  void LightUp(const Object& card, float delay);
   void PlaceFigures(std::vector<CharacterType> heroes);
   void OpenNewHeroPopup(std::function<void()> end);
   void Skip();
@@ -30,6 +31,7 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
   WIDGET(Label, txt_Title)
   WIDGET(Label, txt_PitySystem)
   WIDGET(Object, m_content)
+  WIDGET(Object, go_Lights)  // behind all cards
   WIDGETS(FigureImage, img_Heroes)
   WIDGET(Object, go_SilverBell)
   WIDGET(Object, go_GoldenBell)
