@@ -29,7 +29,7 @@ void BuildExplorer(World& world) {
   for (const auto& [level, count] :
        {std::pair{14, 1}, {13, 2}, {12, 1}, {11, 1}, {10, 3}, {9, 1}, {8, 2}, {7, 1}, {6, 2}, {5, 1}, {4, 4}, {3, 1}})
     for (int i = 0; i < count; ++i) rift.AddRiftStone(level);
-  UserDataManager::SetHeroStoneChangeTime(TimeManager::GetCurrentTime(false) + 2530);
+  UserDataManager::SetHeroStoneChangeTime(TimeManager::GetCurrentTime(true) + 2530);
   rift.SetRiftLevel(14);
   rift.AddUnsentPoint(8140);
   UserDataManager::UserInfinityData.SetInfinityTowerRank(134);

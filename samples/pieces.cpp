@@ -18,7 +18,7 @@ class SharedPieces : public UIPart {
  protected:
   void Created() override {
     Deck->Show(UserDataManager::UserHeroData.GetDeck());
-    const int now = TimeManager::GetCurrentTime(false);
+    const int now = TimeManager::GetCurrentTime(true);
     Refill->Until(now + 65);
     Week->Until(now + 3 * TimeManager::Day + 4 * TimeManager::Hour);
     Level->Show("12");

@@ -23,7 +23,7 @@ void OpenShop(World& world, ShopPage page) {
   UserDataManager::SetLevel(14);
   UserShopData& shop = UserDataManager::UserShopData;
   for (const char* offer : {"zimo_aos_shop_growth_12001", "zimo_aos_shop_package_herogrowth_03"})
-    UserDataManager::SetShopRefillTime(offer, TimeManager::GetCurrentTime(false) + 80000);
+    UserDataManager::SetShopRefillTime(offer, TimeManager::GetCurrentTime(true) + 80000);
   for (const char* offer :
        {"zimo_aos_shop_package_starter_01", "zimo_aos_shop_growth_12001", "zimo_aos_shop_package_herogrowth_03"})
     shop.RefillPackageCount(offer);

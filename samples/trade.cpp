@@ -29,7 +29,7 @@ void OpenJar(World& world, int amount, int taken, int state) {
   UserDataManager::UserResourceData.CurrencyDictionary[CrystalJar] = BigInteger(amount);
   UserDataManager::UserShopData.CrystalJar = taken;
   UserDataManager::UserShopData.ActiveCrystalJarState = state;
-  UserDataManager::SetCrystalJarTime(TimeManager::GetCurrentTime(false) + 2 * TimeManager::Day + 1000);
+  UserDataManager::SetCrystalJarTime(TimeManager::GetCurrentTime(true) + 2 * TimeManager::Day + 1000);
   UIPopup_CrystalStarJar::Open();
 }
 }  // namespace
@@ -55,7 +55,7 @@ SAMPLE(UpdateNotice) {
 namespace {
 void OpenOffer(World& world, const char* shopID) {
   BuildSampleGame(world);
-  UserDataManager::SetShopRefillTime(shopID, TimeManager::GetCurrentTime(false) + 80000);
+  UserDataManager::SetShopRefillTime(shopID, TimeManager::GetCurrentTime(true) + 80000);
   UserDataManager::UserShopData.RefillPackageCount(shopID);
   UIPopup_PackageRecommend::Open(shopID);
 }

@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <iostream>
+#include <random>
 #include <sstream>
 #include <string>
 #include <thread>
@@ -21,7 +22,8 @@
 #include "tools/shot/film.h"
 
 namespace {
-constexpr const char* help = R"(hand FOLDER [WIDTHxHEIGHT] [--slow]    plays the diner that lies in FOLDER, or a new one
+constexpr const char* help =
+    R"(hand FOLDER [WIDTHxHEIGHT] [--slow] [--luck NUMBER]    plays the diner that lies in FOLDER, or a new one
 It reads orders, a line each, and answers each with a line. Places are pixels of the picture, as 270,600, or widgets.
   tap PLACE          touches something for a moment
   drag FROM TO       drags something
@@ -34,6 +36,7 @@ It reads orders, a line each, and answers each with a line. Places are pixels of
   newcomer SECONDS   lets somebody else play, who taps what the guide or the largest button says
   quit               ends the game; it goes on from there next time
 Whoever ends it without that may lose his last steps. The calendar waits while nobody plays. --slow plays as slowly as a clock, for a game that asks servers.
+Each start has luck of its own; with --luck, the same orders bring the same game again.
 LC_ALL=ko speaks Korean.
 )";
 
@@ -123,10 +126,13 @@ class Hand {
 
 int main(int count, char** arguments) {
   Vec2 size{540, 960};
+  uint64_t luck = std::random_device()();
   bool isSlow = false, isClear = count > 1 && arguments[1][0] != '-';
   for (int i = 2; i < count; ++i) {
     if (std::string_view(arguments[i]) == "--slow")
       isSlow = true;
+    else if (std::string_view(arguments[i]) == "--luck" && i + 1 < count)
+      luck = uint64_t(TakeNumber("--luck", arguments[++i], 0, 1e9));
     else if (arguments[i][0] == '-')
       isClear = false;
     else
@@ -135,12 +141,14 @@ int main(int count, char** arguments) {
   if (!isClear) return fmt::print("{}", help), count != 2 || std::string_view(arguments[1]) != "--help";
 
   setenv("XDG_DATA_HOME", std::filesystem::absolute(arguments[1]).c_str(), 1);
-  if (!Store::Get().Open(DataFolder("store"))) return fmt::print("Somebody plays there already.\n"), 1;
+  if (!Store::Get().Open(DataFolder("store")))
+    return fmt::print("{}\n", Store::Get().IsForbidden() ? "It may not be read." : "Somebody plays there already."), 1;
   GameSettings::Open();
   Screen::Get().size = size;
   const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
   {
     World world;
+    world.random.Seed(luck);
     GameManager::OnGameStart(world);
     Hand hand(world, size, isSlow);
     for (std::string order; !world.hasQuit && std::getline(std::cin, order);) {

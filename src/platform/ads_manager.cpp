@@ -33,6 +33,13 @@ void Report(const char* action, const std::string& network, const std::string& u
     Analytics::Instance()->Log({"ad", action, {{"type", "RewardedVideo"}, {"network", network}, {"placement", unit}}});
 }
 
+// What was drawn for an advert is on the disk when the frame ends, or whoever ends the program would draw again.
+void Reward(const std::function<void(bool)>& callback) {
+  callback(true);
+  QuestManager::SendUserEventAction(UserEventType::Ads, 1);
+  UserDataManager::UserStatData.Save(true);
+}
+
 void ReportRevenue(const AdNews& news) {
   if (!Analytics::IsInstance()) return;
   const std::string& platform = AdNetwork::Get().platform;
@@ -89,10 +96,7 @@ Routine AdsManager::Retry(float seconds) {
 
 void AdsManager::ShowRewardVideo(std::function<void(bool)> callback) {
   if (IsDevelopmentBuild()) return callback(true);
-  if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds)) {
-    callback(true);
-    return QuestManager::SendUserEventAction(UserEventType::Ads, 1);
-  }
+  if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds)) return Reward(callback);
   if (playing_ || !Network::Require()) return callback(false);
   if (!IsRewardedAdReady()) {
     LoadRewardedAd();
@@ -152,10 +156,8 @@ void AdsManager::Answer(const std::shared_ptr<Video>& video, bool isEarned) {
   }
   const auto callback = std::exchange(video->callback, nullptr);
   if (!callback) return;
-  callback(isEarned);
-  if (!isEarned) return;
-  QuestManager::SendUserEventAction(UserEventType::Ads, 1);
+  if (!isEarned) return callback(false);
+  Reward(callback);
   UserDataManager::UserShopData.AddAdsCount();
   UserDataManager::UserStatData.AddShowRVCount();
-  UserDataManager::UserStatData.Save(true);  // with what it has paid for
 }

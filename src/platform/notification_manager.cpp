@@ -61,7 +61,7 @@ double DeviceTime() {  // in its own zone, in seconds since 1970
 std::optional<int> SecondsUntil(const NotificationData& data) {
   const UserResourceData& owned = UserDataManager::UserResourceData;
   const GameConfigManager& config = *GameConfigManager::Instance();
-  const int now = TimeManager::GetCurrentTime(false);
+  const int now = TimeManager::GetCurrentTime(true);
   switch (data.NotificationType) {
     case NotificationType::EnergyRefill: {
       const int missing =

@@ -106,7 +106,7 @@ std::optional<SpecialRecruitPick> RecruitSpecial(int mul) {
 }
 
 bool IsSpecialRerollFree() {
-  return CountSpecialRecruits() > 1 || TimeManager::GetCurrentTime(false) >= UserDataManager::SpecialRecruitTime();
+  return CountSpecialRecruits() > 1 || TimeManager::GetCurrentTime(true) >= UserDataManager::SpecialRecruitTime();
 }
 
 bool RerollSpecialRecruit() {

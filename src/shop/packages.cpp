@@ -144,7 +144,7 @@ int CountPackageLeft(const std::string& shopID) {
   const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
   const InAppProduct product = Catalogue().GetInAppProduct_ShopID(shopID);
   if (!package || product == InAppProduct::None) return 0;
-  if (package->Period > 0 && UserDataManager::GetShopRefillTime(shopID) <= TimeManager::GetCurrentTime(false)) return 0;
+  if (package->Period > 0 && UserDataManager::GetShopRefillTime(shopID) <= TimeManager::GetCurrentTime(true)) return 0;
   const std::vector<CurrencyType> lasting = LastingOf(*package);
   const int count = lasting.empty() ? Shop().GetRemainPackageCount(shopID) : !Owned().IsObtainCurrency(lasting.front());
   return std::max(0, count - Shop().GetInAppPurchaseCount(product));  // these are paid and on their way

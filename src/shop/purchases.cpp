@@ -126,7 +126,7 @@ void CloseAfterAdvert(const TableShopPriceData& product) {
     LogManager::DebugLogError("Table Shop Error : " + product.ShopID + " price value");
     pause = TimeManager::Day;
   }
-  UserDataManager::SetShopRefillTime(product.ShopID, TimeManager::GetCurrentTime(false) + pause);
+  UserDataManager::PauseShop(product.ShopID, pause);
 }
 }  // namespace
 
@@ -153,7 +153,7 @@ Purchase GrantProduct(const TableShopPriceData& product) {
 }
 
 int SecondsUntilOffer(const std::string& shopID) {
-  return std::max(0, UserDataManager::GetShopRefillTime(shopID) - TimeManager::GetCurrentTime(false));
+  return std::max(0, UserDataManager::GetShopRefillTime(shopID) - TimeManager::GetCurrentTime(true));
 }
 
 void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> done) {
@@ -170,8 +170,7 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> 
   }
   if (product->PriceType == InApp) {
     if (const InAppProduct sold = Table_Shop::Instance()->GetInAppProduct_ShopID(shopID); sold != InAppProduct::None) {
-      if (product->Cooltime > 0)
-        UserDataManager::SetShopRefillTime(shopID, TimeManager::GetCurrentTime(false) + product->Cooltime);
+      if (product->Cooltime > 0) UserDataManager::PauseShop(shopID, product->Cooltime);
       BuyInStore(sold);
     }
     return finish(false);

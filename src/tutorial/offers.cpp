@@ -37,7 +37,7 @@ constexpr DungeonOffer dungeonOffers[] = {
 UserShopData& Shop() { return UserDataManager::UserShopData; }
 UserResourceData& Owned() { return UserDataManager::UserResourceData; }
 const std::string& IdOf(InAppProduct package) { return Table_Shop::Instance()->GetShopID(package); }
-int Now() { return TimeManager::GetCurrentTime(false); }
+int Now() { return TimeManager::GetCurrentTime(true); }
 
 // ---- whether it is the moment ----
 

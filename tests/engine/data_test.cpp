@@ -123,6 +123,8 @@ TEST(Data, OfABrokenTextTheFirstFaultIsTold) {
       {"[\n{\"a\": \"a \"b\" c\"},\n{\"a\": 2}]", "x.json:2: a text ends too early", 1},
       {"[\n{\"a\": \"a\tb\"},\n{\"a\": 2}]", "x.json:2: a text has a tab in it", 1},
       {"\xef\xbb\xbf[\n{\"a\" 1},\n{\"a\": 2}]", "x.json:2: a colon is missing", 1},
+      {"[\n{\"a\": \"\xe0\x81\x81\"},\n{\"a\": 2}]", "x.json:2: a text has a letter that isn't UTF-8", 1},
+      {"[\n{\"a\": 1},\n{\"a\": \"\xf0", "x.json:3: the bracket that opens here is never closed", 1},
       {"", "x.json:1: the file is empty", 0},
   };
   for (const auto& [text, report, rows] : cases) {
@@ -131,6 +133,20 @@ TEST(Data, OfABrokenTextTheFirstFaultIsTold) {
     EXPECT_THAT(reports.lines, ElementsAre(HasSubstr(report))) << text;
     EXPECT_EQ(file->Root() ? file->Root()->Count() : 0, rows) << text;
   }
+}
+
+// Whatever somebody pastes, or a server sends.
+TEST(Data, WhatIsWrittenCanBeRead) {
+  Reports reports;
+  for (const char* broken : {"\xff", "a\xe0\x81\x81z", "\xed\xa0\x80", "\xf0\x9f", "\x80\x01\"\\"}) {
+    Basket basket, copy;
+    basket.name = broken;
+    const auto file = DataFile::Parse(WriteText(basket), "basket");
+    ASSERT_TRUE(file->Root()) << broken;
+    Read(copy, *file->Root(), DataStyle::Save);
+    EXPECT_EQ(WriteText(copy), WriteText(basket));
+  }
+  EXPECT_THAT(reports.lines, ElementsAre());
 }
 
 TEST(Data, OfATextThatIsCutOffTheWholeRowsCount) {

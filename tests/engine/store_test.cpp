@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <signal.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -110,6 +111,40 @@ TEST_F(StoreTest, KeepsWhatItCouldNotRead) {
   EXPECT_EQ(ReadFile(path + ".previous.kept"), "rubbish 3");
   store.Open(path);
   EXPECT_EQ(store.GetInt("count"), 2);
+}
+
+// An administrator has copied a backup into the player's folder, and it is his own now.
+TEST_F(StoreTest, TouchesNothingThatMayNotBeRead) {
+  WriteTwice();
+  WriteFile(path + ".key", "key");
+  constexpr uid_t player = 65534;
+  const bool isAdministrator = geteuid() == 0;  // whom nothing is forbidden
+  const std::string home = DataFolder();
+  std::filesystem::path folder = home;
+  for (int i = 0; isAdministrator && i < 3; ++i, folder = folder.parent_path())
+    ASSERT_EQ(chown(folder.c_str(), player, gid_t(-1)), 0);
+  for (const std::string ending : {"", ".key", ".previous"}) {
+    const std::string file = path + ending;
+    if (isAdministrator) {
+      for (const std::string other : {"", ".key", ".previous"})
+        ASSERT_EQ(chown((path + other).c_str(), other == ending ? 0 : player, gid_t(-1)), 0);
+      ASSERT_EQ(seteuid(player), 0);
+    } else {
+      chmod(file.c_str(), 0);
+    }
+    Store store;
+    EXPECT_FALSE(store.Open(path));
+    EXPECT_TRUE(store.IsForbidden()) << ending;
+    store.SetInt("count", 9);
+    EXPECT_FALSE(store.FlushAndWait());
+    store.Close();
+    ASSERT_EQ(isAdministrator ? seteuid(0) : 0, 0);
+    chmod(file.c_str(), S_IRUSR | S_IWUSR);
+  }
+  Store store;
+  EXPECT_TRUE(store.Open(path));  // its rights are mended
+  EXPECT_EQ(store.GetText("name"), "new");
+  EXPECT_FALSE(std::filesystem::exists(path + ".kept"));
 }
 
 TEST_F(StoreTest, GoesOnWithoutADisk) {

@@ -68,8 +68,8 @@ TEST_F(TimeAway, PaysTheSameHoweverThePlayerLeft) {
         EXPECT_TRUE(Arrive(inBattle ? GameStep::InGame : GameStep::OutGame));
         UserShopData& shop = UserDataManager::UserShopData;
         shop.SetSpecialRecruitState(true);
-        UserDataManager::SetSpecialRecruitTime(TimeManager::GetCurrentTime(false) + 500);
-        UserDataManager::SetEnergyRefillTime(TimeManager::GetCurrentTime(false));
+        UserDataManager::SetSpecialRecruitTime(TimeManager::GetCurrentTime(true) + 500);
+        UserDataManager::SetEnergyRefillTime(TimeManager::GetCurrentTime(true));
         for (const CurrencyType type : {Energy, DungeonTicket_Gold}) Owned().ResetCurrency(type);
         UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
         attendance.AttendanceDay = 1;
@@ -102,6 +102,34 @@ TEST_F(TimeAway, AJourneyChangesNoSales) {
     EXPECT_TRUE(Arrive(GameStep::OutGame));
     EXPECT_NEAR(stock - Amount(Ingd_1001), away / GameConfigManager::Instance()->OfflineSecondsPerDish, 3) << flight;
   }
+}
+
+TEST_F(TimeAway, AJourneyBringsNothingButAnotherMidnight) {
+  UserShopData& shop = UserDataManager::UserShopData;
+  SetClock(12 * hour);
+  shop.SetSpecialRecruitState(true);
+  Owned().RemoveCurrency(Energy, Amount(Energy));
+  const int energy = Amount(Energy), end = UserDataManager::SpecialRecruitTime();
+  struct Flight {
+    int hours;
+    const char* left;  // of the day
+  };
+  for (const auto& [hours, left] : {Flight{9, "02:59"}, {-18, "20:59"}, {14, "06:59"}}) {
+    SCOPED_TRACE(hours);
+    Close(), zone += hours * hour, Start();
+    EXPECT_TRUE(Arrive(GameStep::OutGame));
+    world->Step(1.1);
+    EXPECT_LE(Amount(Energy), energy + 1);
+    EXPECT_TRUE(shop.IsSpecialRecruitState);
+    EXPECT_EQ(UserDataManager::SpecialRecruitTime(), end);
+    UIPopup_QuestList& quests = *UIPopup_QuestList::Open();
+    world->Step(0.5);
+    EXPECT_THAT(quests.Owner().Find("txt_ResetTime")->All<Label>().front()->text, testing::StartsWith(left));
+    quests.Close();
+  }
+  Close(), now += 1200, Start();
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_NEAR(Amount(Energy), energy + 10, 1);
 }
 
 TEST_F(TimeAway, AWrongClockCostsNoDay) {

@@ -45,7 +45,7 @@ struct Away : Program {
 
 TEST_F(Away, IsToldWhenItIsWorthComingBack) {
   using enum CurrencyType;
-  const auto time = [] { return TimeManager::GetCurrentTime(false); };
+  const auto time = [] { return TimeManager::GetCurrentTime(true); };
   SetClock(8 * hour);
   GameConfigManager::Instance()->EnergyRefillTime = 300;
   UserDataManager::SetEnergyRefillTime(time() - 100);

@@ -6,6 +6,7 @@
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
 #include "foundation/values/paths.h"
+#include "foundation/values/player_names.h"
 
 namespace {
 
@@ -25,6 +26,16 @@ TEST(Function, ConvertsIds) {
   EXPECT_EQ(GetStoneType(AttributeType::None), CurrencyType::HeroStone_Normal);
   EXPECT_EQ(GetStoneType(CurrencyType::HeroStone_Water), AttributeType::Water);
   EXPECT_EQ(GetStoneType(CurrencyType::HeroStone_Unknown), AttributeType::Normal);
+}
+
+TEST(PlayerNames, HoldOnlyWholeLetters) {
+  const std::pair<const char*, const char*> cases[] = {{"Ann 7!", "Ann7"},
+                                                       {"\uac00\u314f\u0667", "\uac00\u0667"},
+                                                       {"G\xe0\x81\x81\xc1\x81Z", "GZ"},  // long ways to write an A
+                                                       {"G\xea\xb0", "G"},
+                                                       {"\xb0\x80G", "G"}};
+  for (const auto& [typed, clean] : cases) EXPECT_EQ(CleanPlayerName(typed), clean) << typed;
+  EXPECT_FALSE(IsPlayerName("G\xe0\x81\x81"));
 }
 
 TEST(Function, FlyingPickups) {

@@ -95,6 +95,15 @@ TEST_F(Clock, CountsLocalTimeAndUtc) {
   EXPECT_EQ(TimeManager::GetTimeFromDateTime(TimeManager::GetTimeToDateTime(now)), now);
 }
 
+TEST(WallClock, FollowsTheDeviceElsewhere) {
+  const std::string before = getenv("TZ") ? getenv("TZ") : "";
+  for (const auto& [zone, hours] : {std::pair("UTC-9", 9), {"UTC+5", -5}}) {
+    setenv("TZ", zone, 1);
+    EXPECT_EQ(WallClock::OfDevice().zone(), hours * 3600);
+  }
+  before.empty() ? unsetenv("TZ") : setenv("TZ", before.c_str(), 1);
+}
+
 TEST_F(Clock, FindsTheNextStartOfAWeekday) {
   const std::pair<int, const char*> cases[] = {
       {0, "2026-03-08T00:00:00"}, {1, "2026-03-02T00:00:00"}, {6, "2026-03-07T00:00:00"}};

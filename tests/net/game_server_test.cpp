@@ -10,6 +10,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <fstream>
 #include <set>
 #include <thread>
 
@@ -229,6 +230,19 @@ TEST(ServerDatabase, OfAnOlderServerIsBroughtUpToDate) {
   GameServer server(path);
   EXPECT_EQ(server.database.Run("SELECT players.id FROM players JOIN logs ON players.id = player")[0][0],
             PlayerIDOf(Key(1)));
+}
+
+// Its folder may be anywhere, and the file may be one that everybody could read until now.
+TEST(ServerDatabase, IsForItsOwnerAlone) {
+  namespace files = std::filesystem;
+  const TemporaryFolders folders;
+  const std::string path = DataFolder("database");
+  std::ofstream(path).close();
+  files::permissions(path, files::perms(0644));
+  GameServer server(path);
+  server.Answer("getGameEnv", {{"userID", ToBase64(Key(1))}});
+  for (const auto& file : files::directory_iterator(DataFolder()))
+    EXPECT_EQ(file.status().permissions(), files::perms(0600)) << file;
 }
 
 TEST_F(Serving, BoardsRankByScoreThenByTime) {

@@ -64,6 +64,21 @@ TEST_F(Adverts, AreAnsweredOnce) {
   EXPECT_EQ(UserDataManager::UserShopData.ViewAdsCount, 1);
 }
 
+// Or whoever doesn't like what was drawn for one ends the program, and draws again.
+TEST_F(Adverts, WhatTheyPayIsKeptAtOnce) {
+  for (const bool isOwner : {false, true}) {
+    Add();
+    if (isOwner) UserDataManager::UserResourceData.AddCurrency(CurrencyType::RemoveAds, 1);
+    AdsManager::Instance()->ShowRewardVideo([](bool) { UserDataManager::SetLevel(UserDataManager::Level() + 1); });
+    if (!isOwner) videos.back()({AdNews::Rewarded});
+    game.world->Frame(0.01);
+    const int level = UserDataManager::Level();
+    game.Kill();
+    game.Start();
+    EXPECT_EQ(UserDataManager::Level(), level) << isOwner;
+  }
+}
+
 TEST_F(Adverts, AreFetchedAgainEverLater) {
   std::vector<double> times;
   std::function<void(const std::string&)> answer;

@@ -106,7 +106,7 @@ TEST_F(CurrencyTest, RefillsEnergyFromTheMomentItFellBelowItsCap) {
   use(5);
   EXPECT_FALSE(UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill));
   game.world->Step(10);
-  const int fell = TimeManager::GetCurrentTime(false);
+  const int fell = TimeManager::GetCurrentTime(true);
   use(20);
   EXPECT_TRUE(UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill));
   game.world->Step(10);
@@ -280,7 +280,7 @@ TEST_F(CurrencyTest, TakesWhatTheServerOrders) {
 }
 
 TEST_F(CurrencyTest, ChangesTheFeaturedStoneHourByHour) {
-  const int now = TimeManager::GetCurrentTime(false), hour = 3600;
+  const int now = TimeManager::GetCurrentTime(true), hour = 3600;
   for (const auto& [late, steps, stone] : {std::tuple{5 * hour / 2, 3, HeroStone_Fire},
                                            {21 * hour / 5, 5, HeroStone_Normal},
                                            {1, 1, HeroStone_Electric}}) {

@@ -38,7 +38,7 @@ struct Game {
     Store::Get().Open(DataFolder("store"));
     world = std::make_unique<World>();
     world->Root().Add<TimeManager>().clock = {[this] { return 1546300800 + now + world->time.real; },
-                                              [] { return 0.0; }, [] { return 0.0; }};
+                                              [this] { return zone; }, [] { return 0.0; }};
     world->Root().Add<GameConfigManager>();
     world->Root().Add<UserDataManager>().Load({});
     world->Root().Add<UserScheduleManager>();
@@ -80,7 +80,8 @@ struct Game {
   }};
   HookRecorder hooks;
   TemporaryFolders folders;
-  double now = 100 * TimeManager::Day + 0.5;  // the game clock at the start; it then follows the world
+  double now = 100 * TimeManager::Day + 0.5;  // the game clock at the start, by UTC; it then follows the world
+  double zone = 0;                            // so many seconds are the clocks ahead of it
   std::vector<std::unique_ptr<ITable>> tables;
   std::unique_ptr<World> world;
 };

@@ -199,6 +199,20 @@ TEST_F(SavingTest, ReadsWhatOtherBuildsSaved) {
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
+// A name with a broken letter costs nobody his level.
+TEST_F(SavingTest, ReadsPastBrokenLetters) {
+  game.Start();
+  game.Stop();
+  Game::Plant("UserData", "{\"Name\":\"A\xe0\x81\x81\",\"Level\":{\"Value\":7}}");
+  for (int start = 0; start < 2; ++start) {
+    game.Start();
+    EXPECT_EQ(Manager::Level(), 7);
+    EXPECT_TRUE(Manager::Name().starts_with("A"));
+    SaveNow();
+    game.Stop();
+  }
+}
+
 TEST_F(SavingTest, WritesOnItsClocks) {
   game.Start();
   const auto isSaved = [](const char* part) { return Store::Get().Has(part); };

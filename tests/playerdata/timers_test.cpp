@@ -1,4 +1,7 @@
+#include <fmt/format.h>
 #include <gmock/gmock.h>
+
+#include <array>
 
 #include "playerdata/game.h"
 #include "playerdata/owned/resource_data.h"
@@ -23,7 +26,7 @@ class TimersTest : public testing::Test {
     Manager::UserResourceData.AddCurrency(type, amount - Manager::UserResourceData.GetCurrency(type));
   }
   int Get(CurrencyType type) { return Manager::UserResourceData.GetCurrency(type).ToInt(); }
-  static int Now() { return TimeManager::GetCurrentTime(false); }
+  static int Now() { return TimeManager::GetCurrentTime(true); }
 
   Game game;
   int start;
@@ -136,7 +139,34 @@ TEST_F(TimersTest, FarTripsOfTheClockCostNoDay) {
   }
 }
 
-// By an hour, when summer time ends, or by years, if it ran ahead. What runs begins anew.
+// Older builds kept these moments in local time: of the zone in which the game was last played.
+TEST_F(TimersTest, OldMomentsComeWhenTheyWereToCome) {
+  for (const int zone : {-8 * TimeManager::Hour, 0, 9 * TimeManager::Hour})
+    for (const int flight : {0, 5 * TimeManager::Hour}) {
+      SCOPED_TRACE(testing::Message() << zone << " " << flight);
+      game.Stop();
+      const int now = int(game.now), left = 1000, local = now + zone + left;
+      Game::Plant("UserRestaurantData",
+                  fmt::format(R"({{"LastManageTime": {{"Value": {}}}, "LastManageZone": {}}})", local, zone));
+      Game::Plant("UserTimeData",
+                  fmt::format(R"({{"CurrentDay": 100, "EnergyRefillTime": {0}, "RestaurantSpeedUpEndTime": {0},
+                      "SpecialRecruitTime": {0}, "HeroStoneChangeTime": {0}, "CrystalJarTime": {0},
+                      "ShopRefillTime": {{"Bells": {0}}}}})",
+                              local));
+      game.zone = zone + flight;
+      for (const bool isAgain : {false, true}) {
+        game.Start();
+        EXPECT_THAT((std::array{Manager::EnergyRefillTime(), Manager::RestaurantSpeedUpEndTime(),
+                                Manager::SpecialRecruitTime(), Manager::HeroStoneChangeTime(),
+                                Manager::CrystalJarTime(), Manager::GetShopRefillTime("Bells")}),
+                    testing::Each(now + left))
+            << isAgain;
+        if (!isAgain) game.world->Step(0.1), game.Stop();
+      }
+    }
+}
+
+// By an hour, or by years, if it ran ahead. What runs begins anew.
 TEST_F(TimersTest, GoOnWhenTheClockIsSetBack) {
   const std::string package = "Growth";
   game.Fill<Table_Shop>(R"({"ShopPackageData": [{"ShopID": "Growth", "BuyCount": 1, "Period": 172800}]})");

@@ -13,6 +13,8 @@
 #include <filesystem>
 #include <thread>
 
+#include "playerdata/saving/aes256_cipher.h"
+
 namespace files = std::filesystem;
 using namespace std::chrono_literals;
 
@@ -20,10 +22,12 @@ namespace {
 // One start of it in a terminal, from a folder with assets of another program. Whatever happens, it ends with this.
 class Started {
  public:
-  Started() {
-    const std::string program = files::absolute("build/hearth"), home = CacheFolder(), elsewhere = home + "/elsewhere";
+  // With the save of this test, unless a home of its own is given.
+  explicit Started(const std::string& home = CacheFolder()) {
+    const std::string program = files::absolute("build/hearth"), elsewhere = home + "/elsewhere";
     files::create_directories(elsewhere + "/assets");
-    if (!files::exists(home + "/hearth-and-horde")) files::create_symlink(DataFolder(), home + "/hearth-and-horde");
+    if (home == CacheFolder() && !files::exists(home + "/hearth-and-horde"))
+      files::create_symlink(DataFolder(), home + "/hearth-and-horde");
     process_ = forkpty(&terminal_, nullptr, nullptr, nullptr);
     if (process_ != 0) return;
     for (const char* name : {"XDG_DATA_HOME", "XDG_CACHE_HOME"}) setenv(name, home.c_str(), 1);
@@ -72,6 +76,34 @@ class Started {
   std::string said_;
 };
 }  // namespace
+
+// What every other test hands in itself.
+TEST_F(Program, EachPlayerHasWhatNobodyElseHas) {
+  const std::string homes[] = {CacheFolder("one"), CacheFolder("two")};
+  Started programs[] = {Started(homes[0]), Started(homes[1])};
+  std::vector<std::string> names, accounts, keys, markets;
+  for (size_t i = 0; i < std::size(homes); ++i) {
+    if (!programs[i].HasBegun()) GTEST_SKIP() << "no terminal can be opened here: is /dev/pts mounted?";
+    const std::string begun = "RankDataManager LoadComplete", save = homes[i] + "/hearth-and-horde/store";
+    ASSERT_THAT(programs[i].HearUntil(begun), testing::HasSubstr(begun));
+    programs[i].Terminate();
+    ASSERT_EQ(programs[i].Answer(), 0);
+    Store store;
+    ASSERT_TRUE(store.Open(save));
+    keys.push_back(ReadFile(save + ".key").value_or("").substr(0, 32));
+    accounts.push_back(store.GetText("NorvaneUserKey"));
+    const auto read = [&](const char* part) {
+      return AES256Cipher::AES_decrypt(store.GetText(part), keys.back()).value_or("");
+    };
+    const std::string player = read("UserData"), shop = read("UserShopData");
+    names.push_back(player.substr(player.find("Chef"), 12));
+    markets.push_back(shop.substr(shop.find("DailyShopInfoDIctionary")));
+  }
+  for (const auto& found : {names, accounts, keys, markets}) {
+    EXPECT_GE(found[0].size(), 12u);
+    EXPECT_NE(found[0], found[1]);
+  }
+}
 
 // Each time the game knows until when it was played, and the next start goes on from there.
 TEST_F(Program, KeepsWhatWasPlayedWhateverEndsIt) {

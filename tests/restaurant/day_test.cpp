@@ -45,7 +45,7 @@ struct DayTest : Diner, testing::WithParamInterface<int> {
         gift += Wealth() - before;
         return;
       }
-      case 5: return UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(false) + 600);
+      case 5: return UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(true) + 600);
       default: return Stage().Tap({chance.Float(-5, 5), chance.Float(-6, 5)});
     }
   }

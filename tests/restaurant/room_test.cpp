@@ -143,7 +143,7 @@ TEST_F(RoomTest, WorksTwiceAsFastWithTheSpeedUp) {
     return cook.WorkRatio() - before;
   };
   const float slow = progress();
-  UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(false) + 60);
+  UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(true) + 60);
   world.Frame(0.01);
   EXPECT_NEAR(progress(), slow * 2, 0.01);
 

@@ -55,7 +55,7 @@ TEST(Texts, CanBeReadInBothLanguages) {
       };
       check();
       const std::vector<UIBuyButton*> offers = world.Root().All<UIBuyButton>();
-      for (UIBuyButton* offer : offers) offer->ShowWait(TimeManager::GetCurrentTime(false) + 2 * 3600 + 49 * 60);
+      for (UIBuyButton* offer : offers) offer->ShowWait(TimeManager::GetCurrentTime(true) + 2 * 3600 + 49 * 60);
       if (!offers.empty()) check();
     }
   unsetenv("LC_ALL");

@@ -13,6 +13,7 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/rules/claims.h"
+#include "shop/crystal_jar.h"
 #include "shop/daily_shop.h"
 #include "shop/purchases.h"
 #include "tables/shop.h"
@@ -187,13 +188,51 @@ TEST_F(Packages, WhatCostsNothingIsNoWell) {
     }
 }
 
+// Neither what is taken there, nor what has come back there and is taken at home.
+TEST_F(Packages, NoTripOfTheClockPaysAgain) {
+  const std::string bundle = Package + "growth_01";  // once a month
+  int jars = 0;
+  const auto go = [&](int days) {
+    game.now += double(days) * TimeManager::Day;
+    game.world->Step(2.1);
+  };
+  const auto take = [&] {
+    BuyPackage(bundle);
+    if (Shop().ActiveCrystalJarState == 1) Owned().AddCurrency(CurrencyType::CrystalJar, 10000);
+    BuyCrystalJar(1);
+    jars += BuyCrystalJar(2);
+    game.world->Step(0.1);
+    return std::pair(Shop().GetBuyPackageCount(bundle), jars);
+  };
+  UserDataManager::SetLevel(GameConfigManager::Instance()->CrystalJarOpenLevel);
+  game.LoadComplete();
+  auto taken = take();
+  for (const int far : {40, 4000})
+    for (const bool isThere : {true, false}) {
+      SCOPED_TRACE(testing::Message() << far << isThere);
+      for (int trip = 0; trip < 4; ++trip) {
+        go(far + trip);
+        if (isThere) take();
+        go(-far - trip);
+        const auto now = take();
+        EXPECT_TRUE(trip == 0 || now == taken) << trip;  // the first may have been a long absence
+        taken = now;
+      }
+      for (int day = 0; day < 32; ++day) go(1);  // but nothing is withheld for long
+      const auto now = take();
+      EXPECT_GT(now.first, taken.first);
+      EXPECT_GT(now.second, taken.second);
+      taken = now;
+    }
+}
+
 TEST_F(Packages, OffersEnd) {
   const std::string offer = "zimo_aos_shop_growth_12001";
   const TableShopPackageData& row = *Table_Shop::Instance()->GetTableShopPackageData(offer);
   SetAmount(Crystal, 1000);
   const auto begin = [&] {
     Shop().RefillPackageCount(offer);
-    UserDataManager::SetShopRefillTime(offer, TimeManager::GetCurrentTime(false) + row.Period);
+    UserDataManager::SetShopRefillTime(offer, TimeManager::GetCurrentTime(true) + row.Period);
   };
   EXPECT_FALSE(BuyPackage(offer));
   begin();
@@ -236,6 +275,27 @@ TEST_F(Packages, WhatLastsIsSoldOnce) {
   EXPECT_TRUE(Owned().IsObtainCurrency(LevelUpPass01));
   EXPECT_EQ(Shop().GetBuyPackageCount(pass), 1);
   EXPECT_THAT(Shop().GetInAppPurchaseKeyList(), IsEmpty());
+}
+
+// Or whoever doesn't like what was drawn, or how a battle began, ends the program and tries again.
+TEST_F(Packages, WhatIsDrawnOrUsedUpForNothingIsKeptAtOnce) {
+  const auto state = [] {
+    return WriteText(Shop().DailyShopInfoDIctionary) +
+           std::to_string(UserDataManager::GetDungeonAdsCount(StageType::Dungeon_Gold));
+  };
+  std::string before = state();
+  const std::function<void()> deeds[] = {[&] { game.now += TimeManager::Day, game.LoadComplete(); },
+                                         [] { UserDataManager::UseDungeonAdsCount(StageType::Dungeon_Gold); }};
+  for (const auto& deed : deeds) {
+    game.world->random.Seed(7);
+    deed();
+    game.world->Frame(0.01);
+    const std::string after = state();
+    EXPECT_NE(after, before);
+    game.Kill();
+    Begin();
+    EXPECT_EQ(before = state(), after);
+  }
 }
 
 TEST_F(Packages, TheMarketSellsEachOfferOnce) {

@@ -105,7 +105,7 @@ TEST_F(Offers, AfterALostBattle) {
     EXPECT_EQ(Seen(), c.offered);
   }
   now += TimeManager::Day + 1;
-  UserDataManager::SetShopRefillTime("Offer", TimeManager::GetCurrentTime(false) + 3600);  // gifts don't wait for it
+  UserDataManager::SetShopRefillTime("Offer", TimeManager::GetCurrentTime(true) + 3600);  // gifts don't wait for it
   ComeBack(StageType::Normal, 3, 90);
   EXPECT_THAT(Seen(), ElementsAre(free));
 }
@@ -125,7 +125,7 @@ TEST_F(Offers, AfterADungeonsFirstBattle) {
 // What comes too soon after another offer isn't lost: it comes the next time.
 TEST_F(Offers, RestAndComeBack) {
   Come();
-  const auto forbid = [] { UserDataManager::SetShopRefillTime("Offer", TimeManager::GetCurrentTime(false) + 600); };
+  const auto forbid = [] { UserDataManager::SetShopRefillTime("Offer", TimeManager::GetCurrentTime(true) + 600); };
   Seen();
   for (const auto& [battle, stage, offer] : {std::tuple(StageType::Dungeon_Gold, 1, "package_dungeon_gold_01"),
                                              {StageType::Normal, 7, "package_herogrowth_01"}}) {

@@ -164,7 +164,7 @@ TEST_F(Dungeons, AnotherStoneCostsOncePerTap) {
   world.Step(0.5);
   EXPECT_EQ(Player::UserResourceData.CurrentStoneType, HeroStone_Normal);
   EXPECT_EQ(gems - Owned(Gem), GameConfigManager::Instance()->HeroStoneInfo.currenyValue);
-  EXPECT_NEAR(Player::HeroStoneChangeTime() - TimeManager::GetCurrentTime(false), TimeManager::Hour, 2);
+  EXPECT_NEAR(Player::HeroStoneChangeTime() - TimeManager::GetCurrentTime(true), TimeManager::Hour, 2);
   Tap("m_noties");  // the last one
   EXPECT_TRUE(Player::UserOptionData.GetAttributeNoti(AttributeType::Grass));
   Tap("m_noties");

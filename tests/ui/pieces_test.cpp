@@ -119,7 +119,7 @@ TEST_F(Pieces, TimesAreToldInTheirLargestUnits) {
 
 TEST_F(Pieces, ACountdownEndsOnceAndMayBeginAnew) {
   UITimeLeft& time = Page(R"({"Label": {}, "UITimeLeft": {}})").Get<UITimeLeft>()[0];
-  const int now = TimeManager::GetCurrentTime(false);
+  const int now = TimeManager::GetCurrentTime(true);
   int ends = 0;
   const Subscription heard = time.over.Listen([&] {
     if (++ends == 1) time.Until(now + 20);

@@ -109,7 +109,7 @@ TEST_F(ShopPageTest, ACellFollowsItsOffer) {
 TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
   // An offer of the moment has a cell as long as it runs.
   const std::string offer = "zimo_aos_shop_growth_12001";
-  UserDataManager::SetShopRefillTime(offer, TimeManager::GetCurrentTime(false) + 100);
+  UserDataManager::SetShopRefillTime(offer, TimeManager::GetCurrentTime(true) + 100);
   UserDataManager::UserShopData.RefillPackageCount(offer);
   auto& cell = Find<UIItem_Shop_Package>(offer);
   EXPECT_TRUE(cell.Owner().IsShown());
@@ -118,7 +118,7 @@ TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
   EXPECT_FALSE(cell.Owner().IsShown());
 
   // They stand as they came, and so they do after a new start.
-  const auto end = [](int left) { return TimeManager::GetCurrentTime(false) + left; };
+  const auto end = [](int left) { return TimeManager::GetCurrentTime(true) + left; };
   const std::vector<std::string> offers = {"zimo_aos_shop_growth_12003", "zimo_aos_shop_growth_12002",
                                            "zimo_aos_shop_growth_12004"};
   for (const int came : {1, 0, 2}) {
@@ -208,7 +208,7 @@ TEST_F(ShopPageTest, TheCurtainFallsOverAnOldAudition) {
   world.Step(2);
   EXPECT_FALSE(shop.IsSpecialRecruitState);
   SetAmount(Gem, 600);
-  UserDataManager::SetSpecialRecruitTime(TimeManager::GetCurrentTime(false) + 100);  // the clock was set back
+  UserDataManager::SetSpecialRecruitTime(TimeManager::GetCurrentTime(true) + 100);  // the clock was set back
   Choose(ShopPage::Hero);
   EXPECT_TRUE(shop.IsSpecialRecruitState);
   EXPECT_EQ(Owned().GetRealCurrency(Gem), 600);

@@ -251,7 +251,7 @@ TEST_F(Trade, TheJarIsSoldOncePerStep) {
 TEST_F(Trade, ARecommendedPackageEndsWithItsOffer) {
   const std::string offer = "zimo_aos_shop_growth_12001";
   const auto open = [&](int seconds) {
-    UserDataManager::SetShopRefillTime(offer, TimeManager::GetCurrentTime(false) + seconds);
+    UserDataManager::SetShopRefillTime(offer, TimeManager::GetCurrentTime(true) + seconds);
     UserDataManager::UserShopData.RefillPackageCount(offer);
     UIPopup_PackageRecommend::Open(offer);
     return UIPopup_PackageRecommend::GetActive();

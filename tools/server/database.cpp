@@ -1,10 +1,24 @@
 #include "tools/server/database.h"
 
+#include <fcntl.h>
 #include <sqlite3.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <stdexcept>
 
+namespace {
+// Whoever else uses this computer reads nothing of it, whatever folder it lies in. What SQLite adds beside a file gets
+// the rights of that file, but may be left over from before.
+void MakePrivate(const std::string& path) {
+  constexpr mode_t own = S_IRUSR | S_IWUSR;
+  if (const int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, own); file >= 0) close(file);
+  for (const char* ending : {"", "-wal", "-shm"}) chmod((path + ending).c_str(), own);
+}
+}  // namespace
+
 Database::Database(const std::string& path) {
+  if (path != ":memory:") MakePrivate(path);
   if (sqlite3_open(path.c_str(), &handle_) != SQLITE_OK) {
     const std::string error = sqlite3_errmsg(handle_);
     sqlite3_close(handle_);

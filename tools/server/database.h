@@ -1,4 +1,5 @@
-// An SQLite file. What was committed is on the disk, however the program ends. Faults are thrown as std::runtime_error.
+// An SQLite file, for its owner alone. What was committed is on the disk, however the program ends. Faults are thrown as
+// std::runtime_error.
 #pragma once
 
 #include <cstdint>

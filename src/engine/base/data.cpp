@@ -10,6 +10,7 @@
 #include <sstream>
 #include <utility>
 
+#include "engine/base/encoding.h"
 #include "engine/base/log.h"
 #include "engine/base/ranges.h"
 #include "engine/base/spelling.h"
@@ -157,8 +158,6 @@ std::string_view Explain(rapidjson::ParseErrorCode fault, std::string_view there
     case rapidjson::kParseErrorObjectMissCommaOrCurlyBracket:
     case rapidjson::kParseErrorArrayMissCommaOrSquareBracket: return commaMissing;
     case rapidjson::kParseErrorStringMissQuotationMark: return quoteMissing;
-    case rapidjson::kParseErrorStringInvalidEncoding:
-      return isOpen ? quoteMissing : "a text has a letter that isn't UTF-8";
     case rapidjson::kParseErrorStringUnicodeEscapeInvalidHex:
     case rapidjson::kParseErrorStringUnicodeSurrogateInvalid:
     case rapidjson::kParseErrorStringEscapeInvalid:
@@ -191,7 +190,7 @@ bool DataFile::Read(std::string text, Fault& fault) {
   rapidjson::Reader reader;
   constexpr unsigned flags = rapidjson::kParseInsituFlag | rapidjson::kParseNumbersAsStringsFlag |
                              rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag |
-                             rapidjson::kParseValidateEncodingFlag | rapidjson::kParseIterativeFlag;
+                             rapidjson::kParseIterativeFlag;
   const rapidjson::ParseResult result = reader.Parse<flags>(stream, builder);
   if (result) return true;
   fault = {result.Offset(),
@@ -205,6 +204,17 @@ bool DataFile::Read(std::string text, Fault& fault) {
   return false;
 }
 
+bool DataFile::FindBrokenLetter(Fault& fault) const {
+  for (const DataNode& node : nodes_)
+    for (const std::string_view text : {node.key, node.text})
+      for (size_t begin = 0, end = 0; begin < text.size(); begin = end)
+        if (NextLetter(text, end) == notALetter && !text.substr(begin).starts_with("\ufffd")) {
+          fault = {size_t(text.data() - text_.data()) + begin, "a text has a letter that isn't UTF-8", {}};
+          return true;
+        }
+  return false;
+}
+
 std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, DataStyle style) {
   auto file = std::make_unique<DataFile>();
   file->name_ = std::move(name);
@@ -212,7 +222,8 @@ std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, Da
   constexpr int mostErrors = 20;
   for (int errors = 0; errors < mostErrors; ++errors) {
     Fault fault;
-    if (file->Read(text, fault) || style == DataStyle::Save) break;
+    const bool isRead = file->Read(text, fault);
+    if (style == DataStyle::Save || (isRead && !file->FindBrokenLetter(fault))) break;
     const size_t at = std::min(fault.at, text.size());
     const auto lineOf = [&](size_t place) { return 1 + std::count(text.begin(), text.begin() + long(place), '\n'); };
     fault.message = std::string(LookBack(text, at, fault.message));
@@ -515,8 +526,8 @@ void DataWriter::Key(std::string_view key) {
 void DataWriter::Text(std::string_view text) {
   if (needsComma_) text_ += ',';
   text_ += '"';
-  for (const char c : text) {
-    switch (c) {
+  for (size_t begin = 0, end = 0; begin < text.size(); begin = end) {
+    switch (const char32_t letter = NextLetter(text, end)) {
       case '"': text_ += "\\\""; break;
       case '\\': text_ += "\\\\"; break;
       case '\n': text_ += "\\n"; break;
@@ -524,11 +535,12 @@ void DataWriter::Text(std::string_view text) {
       case '\t': text_ += "\\t"; break;
       case '\b': text_ += "\\b"; break;
       case '\f': text_ += "\\f"; break;
+      case notALetter: text_ += "\ufffd"; break;  // or nobody could read the whole
       default:
-        if (static_cast<unsigned char>(c) < 0x20)
-          text_ += fmt::format("\\u{:04x}", int(c));
+        if (letter < 0x20)
+          text_ += fmt::format("\\u{:04x}", int(letter));
         else
-          text_ += c;
+          text_ += text.substr(begin, end - begin);
     }
   }
   text_ += '"';

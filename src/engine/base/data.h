@@ -61,7 +61,8 @@ class DataNode {
 // others still load, also those of a text whose end is missing.
 class DataFile {
  public:
-  // In the save style nothing is reported or left out: a broken text has no Root.
+  // In the save style nothing is reported or left out: a broken text has no Root. But a broken letter breaks only the
+  // word in which it stands, and older builds wrote some.
   static std::unique_ptr<DataFile> Parse(std::string text, std::string name, DataStyle style = DataStyle::Asset);
   static std::unique_ptr<DataFile> Load(const std::string& path);  // null, with a report, if it can't be opened
 
@@ -79,6 +80,7 @@ class DataFile {
     int openLine = 0;     // and the line of the innermost
   };
   bool Read(std::string text, Fault& fault);
+  bool FindBrokenLetter(Fault& fault) const;
   std::string name_, text_;
   std::deque<DataNode> nodes_;
   const DataNode* root_ = nullptr;

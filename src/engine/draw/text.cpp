@@ -4,29 +4,10 @@
 #include <charconv>
 #include <limits>
 
+#include "engine/base/encoding.h"
 #include "engine/draw/text_font.h"
 
 namespace {
-// The next character; bytes that are none are read as U+FFFD.
-char32_t NextLetter(std::string_view text, size_t& at) {
-  const auto byte = [&](size_t i) { return i < text.size() ? uint8_t(text[i]) : 0; };
-  const uint8_t first = byte(at++);
-  if (first < 0x80) return first;
-  const int more = first >= 0xf0 && first < 0xf5 ? 3 : first >= 0xe0 ? 2 : first >= 0xc2 ? 1 : 0;
-  if (more == 0 || first >= 0xf5) return 0xfffd;
-  char32_t letter = first & (0x3f >> more);
-  for (int i = 0; i < more; ++i) {
-    if ((byte(at + size_t(i)) & 0xc0) != 0x80) return 0xfffd;
-    letter = letter << 6 | (byte(at + size_t(i)) & 0x3f);
-  }
-  at += size_t(more);
-  const bool isValid = letter >= (more == 3   ? 0x10000u
-                                  : more == 2 ? 0x800u
-                                              : 0x80u) &&
-                       letter < 0x110000 && (letter < 0xd800 || letter > 0xdfff);
-  return isValid ? letter : 0xfffd;
-}
-
 class TextSetter {
  public:
   TextSetter(const TextStyle& style, float maxWidth) : style_(style), maxWidth_(maxWidth) {

@@ -45,6 +45,20 @@ bool Exists(const std::string& path) {
 }
 
 std::string FolderOf(const std::string& path) { return std::filesystem::absolute(path).parent_path(); }
+
+// A file of the store, or of those that others keep beside it under its name, that is there but may not be read, such
+// as one that an administrator has copied back. Those that were put aside don't count.
+std::string FindForbidden(const std::string& path) {
+  const auto isForbidden = [](const std::string& file) { return eaccess(file.c_str(), R_OK) != 0 && errno == EACCES; };
+  const std::string folder = FolderOf(path), name = std::filesystem::path(path).filename();
+  if (isForbidden(folder)) return folder;
+  std::error_code error;
+  for (const auto& file : std::filesystem::directory_iterator(folder, error)) {
+    const std::string other = file.path().filename();
+    if (other.starts_with(name) && other.find(".kept") == other.npos && isForbidden(file.path())) return file.path();
+  }
+  return "";
+}
 }  // namespace
 
 // ---- the written form ----
@@ -123,6 +137,9 @@ bool Store::Open(const std::string& path) {
   folder_ = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   isInUse_ = folder_ >= 0 && flock(folder_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
 
+  forbidden_ = FindForbidden(path);
+  if (IsForbidden()) return LogError("{}: may not be read. Nothing will be written", forbidden_), false;
+
   Content newest = Load(path), fresh = Load(path + freshEnding);
   knowsNewest_ = newest.isWhole;
   if (newest.exists && !newest.isWhole) LogError("{}: {}. It will be kept as {}", path, newest.error, KeptName(path));
@@ -160,6 +177,7 @@ void Store::Close() {
   path_.clear();
   error_.clear();
   reported_.clear();
+  forbidden_.clear();
   hasChanged_ = hasLost_ = isInUse_ = knowsNewest_ = false;
   knowsPrevious_ = true;
 }
@@ -275,6 +293,7 @@ void Store::Work(std::stop_token stop) {
 
 std::string Store::Write(const Entries& entries) {
   if (isInUse_) return "another running program uses it";
+  if (IsForbidden()) return forbidden_ + " may not be read";
   if (std::string error = MakeFolder(FolderOf(path_)); !error.empty()) return error;
   if (std::string error = WriteFile(path_ + freshEnding, Encode(entries)); !error.empty()) return error;
   return Install();

@@ -13,7 +13,8 @@
 // one as a whole, since its entries belong together; only if both are damaged, by what is whole in either. What could
 // not be read whole is never replaced, but kept as "<file>.kept".
 //
-// A full disk or a missing folder is reported; the game goes on in memory, and the next flush tries again.
+// A full disk or a missing folder is reported; the game goes on in memory, and the next flush tries again. But while a
+// file is there that this player may not read, nothing is written at all: it is whole, and nobody knows what it holds.
 #pragma once
 
 #include <condition_variable>
@@ -35,8 +36,9 @@ class Store {
   Store(const Store&) = delete;
 
   // Takes up what the file holds in place of the present entries. False if another running program uses a store in that
-  // folder: this one then reads, but every flush fails.
+  // folder: this one then reads, but every flush fails. False, too, if there are files that may not be read.
   bool Open(const std::string& path);
+  bool IsForbidden() const { return !forbidden_.empty(); }    // the latter
   const std::string& Path() const { return path_; }           // "" without a file
   bool TakeLoss() { return std::exchange(hasLost_, false); }  // once: Open found files, and none was whole
   void Close();  // finishes the last flush, then forgets all entries and the file
@@ -85,6 +87,7 @@ class Store {
   std::string path_;
   int folder_ = -1;       // holds the lock
   bool isInUse_ = false;  // by another program
+  std::string forbidden_;  // the first file that may not be read
 
   // The writing thread's own while it runs.
   bool knowsNewest_ = false;  // the file's content was read whole, or written here

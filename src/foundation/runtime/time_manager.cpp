@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <limits>
+#include <utility>
 
 #include "engine/base/log.h"
 #include "engine/files/store.h"
@@ -22,11 +23,14 @@ WallClock WallClock::OfDevice() {
   const auto utc = [] {
     return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
   };
-  const auto zone = [] {
+  // The device may come elsewhere meanwhile. To look costs more than a frame should, so it's done once a second.
+  const auto zone = [last = time_t(-1), ahead = 0.0]() mutable {
     const time_t now = time(nullptr);
+    if (std::exchange(last, now) == now) return ahead;
     tm local{};
+    tzset();
     localtime_r(&now, &local);
-    return double(local.tm_gmtoff);
+    return ahead = double(local.tm_gmtoff);
   };
   const auto running = [] {
     timespec time{};

@@ -2,7 +2,8 @@
 // is known. Days begin at multiples of `Day`. It ends a year before an int does, so that sums fit, and stands at 0
 // where the device's clock is not set.
 //
-// `utc` false, which nearly everybody uses, counts the device's local time; true counts UTC.
+// `utc` true counts what passes, wherever the device is: for moments that are waited for. False counts the device's
+// local time: for days, and for what people read.
 #pragma once
 
 #include "foundation/runtime/singleton.h"

@@ -21,16 +21,10 @@ bool MayStand(char32_t letter) {
 
 std::string Clean(std::string_view text, bool isTyping) {
   std::string clean;
-  for (size_t begin = 0, end; begin < text.size(); begin = end) {
-    end = begin + 1;
-    while (end < text.size() && (uint8_t(text[end]) & 0xc0) == 0x80) ++end;
-    const size_t length = end - begin;
-    const uint8_t first = uint8_t(text[begin]);
-    char32_t letter = length == 1 ? first : first & (0x7f >> length);
-    for (size_t i = begin + 1; i < end; ++i) letter = letter << 6 | (uint8_t(text[i]) & 0x3f);
+  for (size_t begin = 0, end = 0; begin < text.size(); begin = end) {
+    const char32_t letter = NextLetter(text, end);
     const bool isPart = letter >= 0x3131 && letter <= 0x318e;
-    if (length <= 3 && (length > 1) == (first >= 0xc2) && (MayStand(letter) || (isTyping && isPart)))
-      clean += text.substr(begin, length);
+    if (MayStand(letter) || (isTyping && isPart)) clean += text.substr(begin, end - begin);
   }
   return clean;
 }

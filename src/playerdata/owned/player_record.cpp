@@ -36,6 +36,12 @@ int HighestStage(const UserData& data, int chapter) {
   const std::vector<int>& stages = data.ClearStageDictionary[chapter];
   return stages.empty() ? 0 : std::ranges::max(stages);
 }
+
+const std::string crystalJar = "CrystalJar";  // among what waits for new days
+
+// An hour, and a day for whoever flies west, is no trip of the clock.
+bool HasClockRunAhead() { return UserDataManager::LatestDay() > TimeManager::GetCurrentDay(false) + 1; }
+int DaysIn(int seconds) { return (seconds + TimeManager::Day - 1) / TimeManager::Day; }
 }  // namespace
 
 // ---- the parts ----
@@ -76,12 +82,26 @@ void UserData::AfterLoad() {
 }
 
 void UserTimeData::Initialize() {
+  IsUtc = true;
   FirstLoginDay = TimeManager::GetCurrentDay(false);
-  LastOfflineTime = HeroStoneChangeTime = TimeManager::GetCurrentTime(false);
+  LastOfflineTime = TimeManager::GetCurrentTime(false);
+  HeroStoneChangeTime = TimeManager::GetCurrentTime(true);
+}
+
+void UserTimeData::ConvertMoments(int zone) {
+  const auto convert = [zone](int& moment) { moment = int(std::clamp<int64_t>(int64_t(moment) - zone, 0, INT32_MAX)); };
+  for (int* moment :
+       {&EnergyRefillTime, &RestaurantSpeedUpEndTime, &SpecialRecruitTime, &HeroStoneChangeTime, &CrystalJarTime})
+    convert(*moment);
+  for (const std::string& shopID : ShopRefillTime.Keys()) convert(ShopRefillTime[shopID]);
+  IsUtc = true;
+  Save(false);
 }
 
 // The game clock has no times before its beginning, and sums with them would not fit.
 void UserTimeData::AfterLoad() {
+  // The restaurant remembers where the game was played last.
+  if (!IsUtc) ConvertMoments(UserDataManager::UserRestaurantData.LastManageZone.value_or(TimeManager::GetZone()));
   EachField([](std::string_view, auto& value) {
     if constexpr (std::is_same_v<decltype(value), int&>) value = std::max(value, 0);
   });
@@ -183,7 +203,6 @@ VALUE(int, UserTimeData, LastOfflineTime)
 VALUE(int, UserTimeData, RestaurantSpeedUpEndTime)
 VALUE(int, UserTimeData, SpecialRecruitTime)
 VALUE(int, UserTimeData, HeroStoneChangeTime)
-VALUE(int, UserTimeData, CrystalJarTime)
 #undef VALUE
 
 const std::string& UserDataManager::InstallVersion() { return UserData.InstallVersion; }
@@ -350,7 +369,7 @@ int UserDataManager::GetDungeonAdsCount(StageType stageType) {
 }
 void UserDataManager::UseDungeonAdsCount(StageType stageType) {
   UserData.DungeonAdsCountDictionary[stageType] -= 1;
-  UserData.Save(false);
+  UserData.Save(true);  // like a ticket: the entry is used up, however the battle ends
 }
 
 // ---- lessons ----
@@ -411,13 +430,15 @@ bool UserDataManager::DailyReset() {
   UserShopData.ResetDungeonPackagePopup();
   UserAttendanceData.AddAttendanceDay();
   UserStatData.AdddPlayDay();
+  UserTimeData.Save(true);  // or whoever ends the program would draw another market
   return true;
 }
 
 const OrderedMap<std::string, int>& UserDataManager::GetShopRefillDictionary() { return UserTimeData.ShopRefillTime; }
 int UserDataManager::GetShopRefillTime(const std::string& shopID) {
   const int* days = UserTimeData.ShopRefillDays.Find(shopID);
-  return days ? (TimeManager::GetCurrentDay(false) + *days) * TimeManager::Day : GetShopRefillDictionary()[shopID];
+  if (!days) return GetShopRefillDictionary()[shopID];
+  return (TimeManager::GetCurrentDay(false) + *days) * TimeManager::Day - TimeManager::GetZone();
 }
 void UserDataManager::SetShopRefillTime(const std::string& shopID, int time) {
   UserTimeData.ShopRefillTime[shopID] = time;
@@ -429,6 +450,10 @@ void UserDataManager::SetShopRefillDays(const std::string& shopID, int days) {
   UserTimeData.ShopRefillDays[shopID] = days;
   SetShopRefillTime(shopID, GetShopRefillTime(shopID));
 }
+void UserDataManager::PauseShop(const std::string& shopID, int seconds) {
+  if (HasClockRunAhead()) return SetShopRefillDays(shopID, DaysIn(seconds));
+  SetShopRefillTime(shopID, TimeManager::GetCurrentTime(true) + seconds);
+}
 void UserDataManager::RemoveShopRefillTime(const std::string& shopID) {
   UserTimeData.ShopRefillDays.erase(shopID);
   if (!UserTimeData.ShopRefillTime.erase(shopID)) return;
@@ -439,6 +464,21 @@ void UserDataManager::RemoveShopRefillTime(const std::string& shopID) {
   Changed(PlayerTopic::Packages)();
 }
 bool UserDataManager::CheckRunningShopRefillTime() {
-  const int now = TimeManager::GetCurrentTime(false);
+  const int now = TimeManager::GetCurrentTime(true);
   return std::ranges::any_of(UserTimeData.ShopRefillTime, [now](const auto& entry) { return entry.second > now; });
+}
+
+int UserDataManager::CrystalJarTime() {
+  return std::max(UserTimeData.CrystalJarTime,
+                  UserTimeData.ShopRefillDays.contains(crystalJar) ? GetShopRefillTime(crystalJar) : 0);
+}
+void UserDataManager::SetCrystalJarTime(int time) {
+  UserTimeData.CrystalJarTime = time;
+  UserTimeData.ShopRefillDays.erase(crystalJar);
+  UserTimeData.Save(false);
+}
+void UserDataManager::PauseCrystalJar(int seconds) {
+  SetCrystalJarTime(TimeManager::GetCurrentTime(true) + seconds);
+  if (HasClockRunAhead())
+    UserTimeData.ShopRefillDays[crystalJar] = DaysIn(GameConfigManager::Instance()->CrystalJarResetTime);
 }

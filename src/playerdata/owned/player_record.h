@@ -33,13 +33,14 @@ struct UserData : SaveData {
   void AfterLoad();
 };
 
-// On the game clock, in seconds or days.
+// On the game clock: days by the local calendar, and moments in UTC, so that no journey brings them sooner or later.
 struct UserTimeData : SaveData {
+  bool IsUtc = false;  // older builds kept moments in local time
   int FirstLoginDay = 0;
   int CurrentDay = 0;              // of the last daily reset
   OrderedMap<int, int> BegunDays;  // those that had one, in rows: the first and the last of each
   int EnergyRefillTime = 0;        // when the last point came
-  int LastOfflineTime = 0;
+  int LastOfflineTime = 0;         // local
   int RestaurantSpeedUpEndTime = 0;
   int DungeonRefillTime = 0;  // of old saves
   int SpecialRecruitTime = 0;
@@ -47,7 +48,7 @@ struct UserTimeData : SaveData {
   int CrystalJarTime = 0;
   OrderedMap<std::string, int> ShopRefillTime;  // by shop id: when it can be bought again, or is no longer offered
   OrderedMap<std::string, int> ShopRefillDays;  // or how many new days have to begin first, whatever the clock says
-  FIELDS(FirstLoginDay, CurrentDay, BegunDays, EnergyRefillTime, LastOfflineTime, RestaurantSpeedUpEndTime,
+  FIELDS(IsUtc, FirstLoginDay, CurrentDay, BegunDays, EnergyRefillTime, LastOfflineTime, RestaurantSpeedUpEndTime,
          DungeonRefillTime, SpecialRecruitTime, HeroStoneChangeTime, CrystalJarTime, ShopRefillTime, ShopRefillDays)
   void Initialize();
   void AfterLoad();
@@ -57,6 +58,7 @@ struct UserTimeData : SaveData {
   int LatestDay() const;  // that has begun
 
  private:
+  void ConvertMoments(int zone);
   void ForgetDaysAfter(int day);
 };
 

@@ -51,7 +51,7 @@ BigInteger MissingEnergy() {
 // Points come back from the moment when the first one was missing.
 void FollowEnergy(const BigInteger& missingBefore) {
   if (MissingEnergy() <= 0) return;
-  if (missingBefore <= 0) UserDataManager::SetEnergyRefillTime(TimeManager::GetCurrentTime(false));
+  if (missingBefore <= 0) UserDataManager::SetEnergyRefillTime(TimeManager::GetCurrentTime(true));
   if (!UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill))
     UserScheduleManager::ActiveEnergyRefillTimer();
 }
@@ -284,13 +284,13 @@ void UserResourceData::ResetInGameCurrency(CurrencyType currencyType) {
 void UserResourceData::ChangeStoneType() {
   const int period = std::max(1, GameConfigManager::Instance()->StoneChangeTime);
   const int due = UserDataManager::HeroStoneChangeTime();
-  const int steps = (TimeManager::GetCurrentTime(false) - due) / period + 1;
+  const int steps = (TimeManager::GetCurrentTime(true) - due) / period + 1;
   AdvanceStone(*this, steps);
   UserDataManager::SetHeroStoneChangeTime(due + steps * period);
 }
 
 void UserResourceData::ChangeResetStoneType() {
   AdvanceStone(*this, 1);
-  UserDataManager::SetHeroStoneChangeTime(TimeManager::GetCurrentTime(false) +
+  UserDataManager::SetHeroStoneChangeTime(TimeManager::GetCurrentTime(true) +
                                           GameConfigManager::Instance()->StoneChangeTime);
 }

@@ -113,7 +113,7 @@ int UserRestaurantData::TimeAway() const {
   return int(std::clamp<int64_t>(TimeManager::GetCurrentTime(false) - LastManaged(), 0, INT32_MAX));
 }
 bool UserRestaurantData::IsRestaurantSpeedUp() const {
-  return UserDataManager::RestaurantSpeedUpEndTime() >= TimeManager::GetCurrentTime(false);
+  return UserDataManager::RestaurantSpeedUpEndTime() >= TimeManager::GetCurrentTime(true);
 }
 
 void UserRestaurantData::AddRestaurantTime(float time) {

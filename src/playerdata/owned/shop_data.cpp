@@ -35,7 +35,7 @@
 namespace {
 const Table_Shop& Shop() { return *Table_Shop::Instance(); }
 const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
-int Now() { return TimeManager::GetCurrentTime(false); }
+int Now() { return TimeManager::GetCurrentTime(true); }
 }  // namespace
 
 void UserShopData::Initialize() {
@@ -55,7 +55,7 @@ void UserShopData::AfterLoad() {
     UserDataManager::UserMailData.AddLocalRewardInfo(
         {.Title = texts.GetLanguage("Mail_Title_SuperHeroContest_01"),
          .Desc = FormatText(texts.GetLanguage("Mail_Desc_SuperHeroContest_01"))},
-        Now() + 14 * TimeManager::Day);
+        TimeManager::GetCurrentTime(false) + 14 * TimeManager::Day);
   }
   Save(false);
 }
@@ -242,7 +242,7 @@ void UserShopData::BuyPackage(const std::string& shopID) {
   Save(false);
   Changed(PlayerTopic::Packages)();
   const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
-  if (row && row->Refill) UserDataManager::SetShopRefillTime(shopID, Now() + row->Cooltime);
+  if (row && row->Refill) UserDataManager::PauseShop(shopID, row->Cooltime);
 }
 int UserShopData::GetBuyPackageCount(const std::string& shopID) const { return BuyInAppProductList[shopID]; }
 void UserShopData::ResetBuyPackageCount(const std::string& shopID) {
@@ -291,8 +291,8 @@ void UserShopData::SetActiveCrystalJar(bool active) {
   } else {
     ActiveCrystalJarState = 0;
     Save(false);
-    if (UserDataManager::CrystalJarTime() < Now())
-      UserDataManager::SetCrystalJarTime(Now() + Config().CrystalJarResetTime);
+    const int left = UserDataManager::CrystalJarTime() - Now();
+    UserDataManager::PauseCrystalJar(left < 0 ? Config().CrystalJarResetTime : left);
     UserScheduleManager::ActiveCrystalJar();
     ClosePopup("UIPopup_CrystalStarJar");
   }
@@ -399,7 +399,7 @@ const DailyShopData* UserShopData::GetDailyShopInfo(int no) {
     DailyShopInfoDIctionary.erase(no);  // the table has changed since
   }
   AddData(no);
-  Save(false);
+  Save(true);  // a draw counts at once
   return DailyShopInfoDIctionary.Find(no);
 }
 

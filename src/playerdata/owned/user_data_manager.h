@@ -158,12 +158,12 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   static int GetDungeonAdsCount(StageType stageType);  // entries for adverts that are left today
   static void UseDungeonAdsCount(StageType stageType);
 
-  // ---- times, on the game clock ----
+  // ---- times, on the game clock: moments in UTC, days by the local calendar ----
   static int CurrentDay();  // of the last daily reset
   static void SetCurrentDay(int day);
   static int EnergyRefillTime();
   static void SetEnergyRefillTime(int time);
-  static int LastOfflineTime();
+  static int LastOfflineTime();  // local: people read it
   static void SetLastOfflineTime(int time);
   static int RestaurantSpeedUpEndTime();
   static void SetRestaurantSpeedUpEndTime(int time);
@@ -173,6 +173,7 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   static void SetHeroStoneChangeTime(int time);
   static int CrystalJarTime();
   static void SetCrystalJarTime(int time);
+  static void PauseCrystalJar(int seconds);  // until the next one
   static int LatestDay();    // that the clock has shown, but for far trips that it came back from
   static bool DailyReset();  // what each day brings; false, and nothing, if this one has brought it before
 
@@ -180,7 +181,10 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   static int GetShopRefillTime(const std::string& shopID);
   static void SetShopRefillTime(const std::string& shopID, int time);
   static void SetShopRefillDays(const std::string& shopID, int days);  // as many have to begin that never did before
-  static void RemoveShopRefillTime(const std::string& shopID);         // it has come
+  // It can be bought again after so long. Where the clock has just shown later days than today, that would pay each
+  // time it goes there again: then as many new days have to begin.
+  static void PauseShop(const std::string& shopID, int seconds);
+  static void RemoveShopRefillTime(const std::string& shopID);  // it has come
   static const OrderedMap<std::string, int>& GetShopRefillDictionary();
   static bool CheckRunningShopRefillTime();
 

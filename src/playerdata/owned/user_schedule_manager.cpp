@@ -20,11 +20,11 @@ COMPONENT(UserScheduleManager)
 namespace {
 using enum SchedulerType;
 
-int Now() { return TimeManager::GetCurrentTime(false); }
+int Now() { return TimeManager::GetCurrentTime(true); }
 const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
 
 // The seconds until a moment that is never set further ahead than `longest`. Where one is, the device's clock was set
-// back since: an hour when summer time ends, or years if it was wrong before. Then the longest wait begins now.
+// back since: perhaps by years, if it was wrong before. Then the longest wait begins now.
 template <class Set>
 int Remaining(int moment, int longest, Set set) {
   const int now = Now();
@@ -32,6 +32,12 @@ int Remaining(int moment, int longest, Set set) {
   if (remaining <= longest) return int(std::max<int64_t>(remaining, -TimeManager::Month));
   set(now + longest);
   return longest;
+}
+
+// What can be bought again, unlike an offer that ends.
+bool ComesBack(const std::string& shopID) {
+  const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
+  return package ? package->Refill : Table_Shop::Instance()->GetTableShopPriceData(shopID) != nullptr;
 }
 
 // The longest time for which the shop closes or offers this.
@@ -177,8 +183,7 @@ void UserScheduleManager::TickShopRefill() {
   for (const std::string& shopID : UserDataManager::GetShopRefillDictionary().Keys()) {
     const int longest = LongestShopTime(shopID);
     const int remaining = Remaining(UserDataManager::GetShopRefillTime(shopID), longest, [&](int time) {
-      const TableShopPriceData* price = Table_Shop::Instance()->GetTableShopPriceData(shopID);
-      if (price)  // or each trip of the clock would pay
+      if (ComesBack(shopID))  // or each trip of the clock would pay
         UserDataManager::SetShopRefillDays(shopID, (longest + TimeManager::Day - 1) / TimeManager::Day);
       else
         UserDataManager::SetShopRefillTime(shopID, time);
@@ -225,8 +230,11 @@ void UserScheduleManager::TickRiftRankReset() {
 
 void UserScheduleManager::TickCrystalJar() {
   UserShopData& shop = UserDataManager::UserShopData;
-  const int longest = shop.ActiveCrystalJarState == 2 ? Config().CrystalJarActiveTime : Config().CrystalJarResetTime;
-  const int remaining = Remaining(UserDataManager::CrystalJarTime(), longest, UserDataManager::SetCrystalJarTime);
+  const bool isFull = shop.ActiveCrystalJarState == 2;
+  const int longest = isFull ? Config().CrystalJarActiveTime : Config().CrystalJarResetTime;
+  const int remaining = Remaining(UserDataManager::CrystalJarTime(), longest, [&](int time) {
+    isFull ? UserDataManager::SetCrystalJarTime(time) : UserDataManager::PauseCrystalJar(longest);
+  });
   Get(CrystalJar).TimerInt(remaining);
   if (remaining >= 0) return;
   Get(CrystalJar).TimerEnd();

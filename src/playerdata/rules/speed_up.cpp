@@ -6,7 +6,7 @@
 #include "tables/game_config_manager.h"
 
 void SpeedUpRestaurant() {
-  UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(false) +
+  UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(true) +
                                                GameConfigManager::Instance()->RestaurantSpeedUpTime);
   UserScheduleManager::ActiveRestaurantSpeedUp();
 }

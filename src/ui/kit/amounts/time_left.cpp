@@ -35,13 +35,13 @@ void UITimeLeft::Until(int time) {
 }
 
 void UITimeLeft::Draw() {
-  shown_ = std::max(until_ - TimeManager::GetCurrentTime(false), 0);
+  shown_ = std::max(until_ - TimeManager::GetCurrentTime(true), 0);
   if (Label* label = Owner().Get<Label>()) label->SetText(TimeText(shown_, family));
 }
 
 void UITimeLeft::Frame(float) {
   if (!isRunning_) return;
-  const int left = until_ - TimeManager::GetCurrentTime(false);
+  const int left = until_ - TimeManager::GetCurrentTime(true);
   if (left != shown_) Draw();
   if (left > 0) return;
   isRunning_ = false;  // who hears it may begin the next one

@@ -14,7 +14,7 @@ std::string TimeText(int seconds, std::string_view family);
 
 class UITimeLeft : public UIPart {
  public:
-  void Until(int time);  // of the game clock, local
+  void Until(int time);  // of the game clock, in UTC
   Signal<> over;         // once, when it is reached; at the next frame if it was already
 
   std::string family = "mm:ss";

@@ -146,7 +146,7 @@ void UIOutGame_MenuPage_Dungeon::SetPage(::MenuType focused) {
 }
 
 void UIOutGame_MenuPage_Dungeon::Refresh() {
-  txt_ResetTimer->Until(TimeManager::GetCurrentTime(false) + TimeManager::GetTimeUntilNextDay(false));
+  txt_ResetTimer->Until(TimeManager::GetCurrentTime(true) + TimeManager::GetTimeUntilNextDay(false));
   for (UIOutGame_MenuPage_Dungeon_Item* item : items_) item->Refresh();
 }
 

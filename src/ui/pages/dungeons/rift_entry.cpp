@@ -66,7 +66,7 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
   go_Loading->SetActive(!hasResult && !isAwaited && !isRunning);
   if (go_Loading->IsActive()) return Shown();
 
-  const int end = TimeManager::GetCurrentTime(false) + week.GetRemainTime();
+  const int end = TimeManager::GetCurrentTime(true) + week.GetRemainTime();
   txt_State->SetText(hasResult             ? WeekText("Title_Rift_EndEvent", week.prevWeekNo)
                      : week.weekState == 2 ? WeekText("Title_Rift_EndEvent", week.weekNo)
                                            : WeekText("Desc_Rift_Season", week.weekNo));

@@ -278,8 +278,7 @@ void UIOutGame_MenuPage_Main_Button_Rift::OnClick_Button() {
 void UIOutGame_MenuPage_Main_Button_SpeedUp::OnEnter() {
   const bool isRunning = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
   RefreshRestaurantSpeedUp(isRunning);
-  if (isRunning)
-    RefreshRestaurantTime(UserDataManager::RestaurantSpeedUpEndTime() - TimeManager::GetCurrentTime(false));
+  if (isRunning) RefreshRestaurantTime(UserDataManager::RestaurantSpeedUpEndTime() - TimeManager::GetCurrentTime(true));
   Scheduler& clock = UserScheduleManager::Get(SchedulerType::RestaurantSpeedUp);
   heard_.push_back(clock.TimerActivator.Listen([this](bool active) { RefreshRestaurantSpeedUp(active); }));
   heard_.push_back(clock.TimerInt.Listen([this](int seconds) { RefreshRestaurantTime(seconds); }));

@@ -65,7 +65,7 @@ void UIOutGame_Status::OnEnter() {
   heard_.push_back(refill.TimerActivator.Listen([this](bool active) { SetEnergyRefillTimer(active); }));
   heard_.push_back(refill.TimerInt.Listen([this](int seconds) { SetEnergyRefillTimerText(seconds); }));
   SetEnergyRefillTimerText(UserDataManager::EnergyRefillTime() + GameConfigManager::Instance()->EnergyRefillTime -
-                           TimeManager::GetCurrentTime(false));
+                           TimeManager::GetCurrentTime(true));
   SetEnergyRefillTimer(resources.GetCurrency(CurrencyType::Energy) < resources.GetCurrency(CurrencyType::EnergyMax));
 }
 

@@ -41,7 +41,7 @@ using enum CurrencyType;
 namespace {
 std::string Text(std::string_view key) { return Table_Language::Instance()->GetLanguage(key); }
 const Table_Shop& Catalogue() { return *Table_Shop::Instance(); }
-int Now() { return TimeManager::GetCurrentTime(false); }
+int Now() { return TimeManager::GetCurrentTime(true); }
 bool IsHero(CurrencyType type) { return type == Hero || Function::IsHeroCard(type); }
 bool IsRelic(CurrencyType type) { return type == Relic || Function::IsRelicCard(type); }
 }  // namespace

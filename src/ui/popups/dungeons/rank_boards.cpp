@@ -83,7 +83,7 @@ void UIPopup_RiftWorldRank::OnEnter() {
   const Table_Language& texts = *Table_Language::Instance();
   Ribbon->SetText(
       FormatText(texts.GetLanguage("Title_Rift_RankInfo"), texts.GetLanguage("Title_Dungeon_Rift"), week.weekNo));
-  textRemainTime->Until(TimeManager::GetCurrentTime(false) + week.GetRemainTime());
+  textRemainTime->Until(TimeManager::GetCurrentTime(true) + week.GetRemainTime());
   Await();
   const Handle<UIPopup_RiftWorldRank> self = this;
   Ranks().RequestRiftGetRankListPage(0, [self](RankList list) {

@@ -76,7 +76,7 @@ void UIPopup_SpicyRift::OnEnter() {
   const RiftRankState& week = Ranks().currentState;
   if (!week.IsOpen()) return Dismiss();
   Ribbon->SetText(FormatText(Text("Desc_Rift_Season"), Text("Title_Dungeon_Rift"), week.weekNo));
-  m_txt_Timer->Until(TimeManager::GetCurrentTime(false) + week.GetRemainTime());
+  m_txt_Timer->Until(TimeManager::GetCurrentTime(true) + week.GetRemainTime());
   for (UICost* price : Price) price->ShowEntries(dungeon);
   RefreshMyInfos();
   SelectStone(0);

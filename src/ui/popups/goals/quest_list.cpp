@@ -63,7 +63,7 @@ void UIPopup_QuestList_DailyQuest::Initialize(int no, std::function<void(int)> c
     maxPointCount_ = std::max(maxPointCount_, row.PointCount);
   dailyQuestGauge->Initialize(0, 1);
   // Of a day that is over already, no time is left.
-  txt_ResetTime->Until(TimeManager::GetCurrentTime(false) +
+  txt_ResetTime->Until(TimeManager::GetCurrentTime(true) +
                        (Daily().Active ? TimeManager::GetTimeUntilNextDay(false) : 0));
   Quests->Show(QuestsInOrder(), DailyGoal, [](int questID, Vec2 place, const std::function<void()>& confirmed) {
     if (!Claims::DailyQuest(questID, place)) return false;

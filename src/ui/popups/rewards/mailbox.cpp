@@ -23,11 +23,10 @@ std::string TextOf(const std::string& text) {  // of a mail: a key, or what was 
   return table.HasLanguage(text) ? table.GetLanguage(text) : text;
 }
 
-// A claimed mail goes a day later. Mails end by UTC, the game clock counts local time.
-int LocalEnd(const MailRewardInfoData& mail) {
+// A claimed mail goes a day later.
+int ExpiryOf(const MailRewardInfoData& mail) {
   const ReceivedServerRewardInfo* received = Saved().GetReceivedRewardMailInfo(mail.RewardType, mail.RewardIndex);
-  const int end = TimeManager::GetTimeFromDateTime(received ? received->EndTime : mail.EndTime);
-  return end + (TimeManager::GetCurrentTime(false) - TimeManager::GetCurrentTime(true));
+  return TimeManager::GetTimeFromDateTime(received ? received->EndTime : mail.EndTime);
 }
 }  // namespace
 
@@ -39,7 +38,7 @@ void UIPopup_Mailbox_Item::Show(const MailRewardInfoData& mail) {
   go_Received->SetActive(isReceived);
   go_Available->SetActive(!isReceived);
   for (Label* title : txt_Titles) title->SetText(TextOf(mail.Title));
-  for (UITimeLeft* date : txt_Date) date->Until(LocalEnd(mail));
+  for (UITimeLeft* date : txt_Date) date->Until(ExpiryOf(mail));
 }
 
 void UIPopup_Mailbox_Item::OnClick_Button() { UIPopup_Mailbox_Letter::Open(mail_); }
@@ -109,7 +108,7 @@ void UIPopup_Mailbox_Letter::Refresh() {
   go_Received->SetActive(isReceived);
   go_Claimable->SetActive(!isReceived);
   if (isReceived) rewardGrid->Owner().SetActive(false);
-  txt_Date->Until(LocalEnd(mail_));
+  txt_Date->Until(ExpiryOf(mail_));
 }
 
 void UIPopup_Mailbox_Letter::OnClick_Claim() {
