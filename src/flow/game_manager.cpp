@@ -70,13 +70,13 @@ std::function<void(float)> Gauge(float from, float to, float seconds = 0.25f) {
 }
 
 Routine LoadScene(SceneType scene, float from, float to, float seconds = 0.25f) {
-  co_await Done([=](std::function<void()> done) {
+  co_await Done([&](std::function<void()> done) {
     GameSceneManager::Instance()->LoadGameScene(scene, Gauge(from, to, seconds), std::move(done));
   });
 }
 
 Routine UnloadScene(SceneType scene, float from, float to) {
-  co_await Done([=](std::function<void()> done) {
+  co_await Done([&](std::function<void()> done) {
     GameSceneManager::Instance()->UnloadGameScene(scene, Gauge(from, to), std::move(done));
   });
 }
@@ -254,7 +254,7 @@ Routine GameManager::SwitchTo(GameStep step, BattleCall call, float initProgress
 
   const SceneType scene = toBattle ? SceneType::InGame : SceneType::OutGame;
   co_await LoadScene(scene, initProgress, 0.8f);
-  co_await Done([toBattle](std::function<void()> done) {
+  co_await Done([&toBattle](std::function<void()> done) {
     if (toBattle)
       InGameManager::Instance()->OnLoad(Gauge(0.8f, 0.9f), std::move(done));
     else
@@ -278,7 +278,7 @@ Routine GameManager::Finish(GameStep step) {
   LoadingManager::Instance()->SetUILoadingGauge(1, 0.25f);
   co_await Seconds(0.4f);
   session.GameStep = step;
-  co_await Done([step](std::function<void()> done) { SoundManager::Instance()->LoadAudio(step, std::move(done)); });
+  co_await Done([&step](std::function<void()> done) { SoundManager::Instance()->LoadAudio(step, std::move(done)); });
   QuestManager::Instance()->ResetChapterAchievement();
 
   const auto show = [step] { UIManager::Instance()->SetUI(step); };

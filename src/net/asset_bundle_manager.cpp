@@ -153,7 +153,8 @@ void AssetBundleManager::Fetch(const Setting<const char*>& setting, const std::s
 
 // The index that is kept is only replaced by one that can be read: a public network may answer with its login page.
 void AssetBundleManager::HandleIndex(const std::optional<std::string>& text) {
-  auto packs = text ? ParseIndex(*text) : std::nullopt;
+  std::optional<std::vector<Pack>> packs;
+  if (text) packs = ParseIndex(*text);
   if (packs) {
     ReplaceFile(KeptIndex(), *text);
   } else {

@@ -1,5 +1,6 @@
-// The game's own server: whether it knows a newer version, what it allows, its time. And who the player is for servers:
-// a key that is made here, and that is all one needs to be him, so it is never logged nor shown to others.
+// The game's own server (asked with timeout and retry): whether it knows a newer version, what it allows, its time. And
+// who the player is for servers: a key that is made here, and that is all one needs to be him, so it is never logged
+// nor shown to others.
 //
 // Without a server the start check is answered as if the device were offline, and the game plays on.
 #pragma once

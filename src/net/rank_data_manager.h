@@ -1,6 +1,6 @@
-// The ranking boards: the rift's week with its points, and the tower's floors. Whoever asks is answered exactly once,
-// in a later frame, and never with an exception: code 1 means that the board has heard and answered, any other code
-// changes nothing.
+// The ranking boards (leaderboards): the rift's week with its points, and the tower's floors. Whoever asks is answered
+// exactly once, in a later frame, and never with an exception: code 1 means that the board has heard and answered, any
+// other code changes nothing.
 //
 //   Answer<RankScore> answer;
 //   RankDataManager::Instance()->RequestRankSendScore(RankType::infinityTower, 1, answer);

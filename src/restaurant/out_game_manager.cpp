@@ -71,7 +71,7 @@ Routine OutGameManager::Open() {
   if (Session::Current().PrevGameStep == GameStep::InGame) UserDataManager::UserResourceData.OnRewardInGameCurrency();
   co_await Until(closed("UIPopup_RewardReceived"));
   const RoutineHandle purchases = InAppManager::PurchaseEndProcess();
-  co_await Until([purchases] { return !purchases.IsRunning(); });
+  co_await EndOf(purchases);
   co_await Until([] { return Session::Current().CurrentTutorial == TutorialType::None; });
   // What is gained flies to its counter first: the next popup would hide that, and be hidden by it.
   const auto arrived = [](CurrencyType type) {

@@ -54,7 +54,7 @@ std::string GetCharacterAwakeLanguage(UpgradeAbilityType type, float number, std
   using enum UpgradeAbilityType;
   const bool isSkill = IsBetween(type, Skill_Start, Skill_End);
   if (!isSkill && !IsBetween(type, OG_Start, OG_End) && !IsBetween(type, IG_Start, IG_End)) return "";
-  const std::string& text = Word("Awake_", Name(type));
+  const std::string text = Word("Awake_", Name(type));
   const std::string value = GetAbilityValueText(number);
   if (isSkill) return FormatText(text, SkillName(target01, target02), value);
   if (type == OG_FoodPrice_Grade)

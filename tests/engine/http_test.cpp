@@ -115,12 +115,12 @@ TEST_F(HttpTest, SendsFormsAndFiles) {
   const std::string odd("&=+%/ 가\0\r\n", 12);
   HttpAnswer form, file, none;
   http.Post(serving.Address() + "form", {{"a b", odd}, {"empty", ""}}, 5, Into(form));
-  http.Post(serving.Address() + "file", {{"name", odd}}, {"file", "a+b=.gz", odd}, 5, Into(file));
+  http.Post(serving.Address() + "file", {{"name", odd}}, {"file", "a+b&.gz", odd}, 5, Into(file));
   http.Post(serving.Address() + "none", {}, 5, Into(none));
   EXPECT_EQ(answers, 0);
   Until(3);
   EXPECT_EQ(form.text, "application/x-www-form-urlencoded|" + odd + "|");
-  EXPECT_EQ(file.text, odd + "|a+b=.gz|application/octet-stream|" + odd);
+  EXPECT_EQ(file.text, odd + "|a+b&.gz|application/octet-stream|" + odd);
   EXPECT_EQ(none.status, 404);
   for (int i = 0; i < 10; ++i) http.Update();
   EXPECT_EQ(answers, 3);

@@ -220,7 +220,7 @@ TEST(Sound, BeginsWheneverADeviceComes) {
   EXPECT_TRUE(until([&] { return losses == 1; }));
   const PlayingSound playing = Sound("UI_Touch").Play({.loop = true});
   const PlayingSound once = Sound("UI_Touch").Play();
-  connect("/dev/full");                                   // can be opened, and is lost at once
+  connect("/proc/self/mem");                              // can be opened, and is lost at once
   EXPECT_TRUE(until([&] { return !once.IsPlaying(); }));  // its moment was over
   connect(heard);
   EXPECT_TRUE(until(isHeard));

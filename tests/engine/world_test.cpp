@@ -173,6 +173,9 @@ TEST_F(WorldTest, TimeStandsStillInAPauseAndStepsKeepTheirShareOfTheGame) {
   EXPECT_EQ(counter.steps, steps);
   EXPECT_EQ(counter.frames, 120);
   EXPECT_NEAR(world.time.real, 2, 1e-5);
+  world.time.scale = 3;
+  world.Frame(Time::frameLength);
+  EXPECT_NEAR(counter.steps, steps + 3, 1);  // none is made up for
 }
 
 TEST_F(WorldTest, RoutinesWaitAndEndWithTheirObject) {

@@ -230,7 +230,7 @@ TEST_F(CurrencyTest, LetsSharesFlyWhenTheNoticeIsConfirmed) {
   };
   bool hasEnded = false;
   Resources::SetRewardReceivedPopup(
-      {{Gold, 2345}, {Crystal, 7}}, "", [&] { hasEnded = flying.empty(); }, true);
+      Rewards{{Gold, 2345}, {Crystal, 7}}, "", [&] { hasEnded = flying.empty(); }, true);
   EXPECT_THAT(Shares(Gold), ElementsAre(213, 213, 213, 213, 213, 213, 213, 213, 213, 213, 215));
   EXPECT_THAT(Shares(Crystal), ElementsAre(1, 1, 1, 1, 3));
   EXPECT_EQ(Mine().GetCurrency(Gold), 0);

@@ -98,7 +98,7 @@ float HealthFor(CharacterType hero) {
 }
 
 // A battle without waves and clock, and nobody on the board.
-InGameStage& Clear(BotGame& game, const BattleCall& call) {
+InGameStage& Clear(BotGame& game, BattleCall call) {
   BeginBattle(game.world, call, BotSkill::None);
   InGameStage& stage = *InGameStage::Instance();
   stage.Spawner->SetEnabled(false);

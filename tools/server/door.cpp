@@ -56,10 +56,17 @@ class Server : public httplib::Server {
   bool process_and_close_socket(socket_t socket) override {
     Line line(socket, patience_);
     bool isClosed = false;
-    const bool isGood = process_request(line, true, isClosed, nullptr);
+    const bool isGood = Answer(line, isClosed);
     shutdown(socket, SHUT_RDWR);
     close(socket);
     return isGood;
+  }
+  template <class Caller>  // since only a template may ask which of the two there is
+  bool Answer(Caller& line, bool& isClosed) {
+    if constexpr (requires { this->process_request(line, true, isClosed, nullptr); })
+      return this->process_request(line, true, isClosed, nullptr);
+    else  // newer libraries also want the addresses of both ends
+      return this->process_request(line, "", 0, "", 0, true, isClosed, nullptr);
   }
   std::chrono::milliseconds patience_;
 };

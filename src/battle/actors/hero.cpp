@@ -239,10 +239,12 @@ SkillDataInfo CharacterAttackController::Resolve(int step) const {
   return info;
 }
 
-// What a timer has run beyond its end in this frame. One that has waited longer, for somebody to come, begins anew.
+// Timers count down. One that has ended within this frame takes the time since then along into its next round. One that
+// had ended before, and waited for a monster, begins its next round in full.
 static float Rest(float timer, float elapsed) { return timer + elapsed > 0 ? timer : 0; }
 
-// What is due is never lost: neither the rest of a frame nor a blow whose clip begins anew before its event.
+// Strikes that are due are counted, and the clip's event carries out all of them. So none is lost if several are due in
+// one frame, or if the clip starts again before it has come to its event.
 void CharacterAttackController::Frame(float seconds) {
   static constexpr float quicker[4][4] = {{}, {0, 1, 1, 1}, {0, 2, 1, 1}, {0, 6, 2, 1}};  // by own step, by skill
   if (!enableAttack_) return;

@@ -1,4 +1,4 @@
-// A hero on the board: stands, and from the first monster on strikes by its clip and casts by its timers.
+// A hero on the board: stands, and from the first monster on strikes by its clip and casts by its timers (cooldowns).
 #pragma once
 
 #include <array>

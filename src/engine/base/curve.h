@@ -1,6 +1,6 @@
-// How a value goes from 0 to 1, or along any path of points. Templates name a curve ("easeOut") or write its points:
-// [[0, 0], [0.6, 1.2], [1, 1]]. The way between them is smooth and never leaves the range of two neighbours, so a curve
-// overshoots only where a point does. Two points at the same time are a jump.
+// How a value goes from 0 to 1 (easing), or along any path of points. Templates name a curve ("easeOut") or write its
+// points: [[0, 0], [0.6, 1.2], [1, 1]]. The way between them is smooth and never leaves the range of two neighbours, so
+// a curve overshoots only where a point does. Two points at the same time are a jump.
 #pragma once
 
 #include <string>

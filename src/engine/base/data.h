@@ -1,4 +1,4 @@
-// Texts in JSON with comments and trailing commas, and the way from there into records and back.
+// Texts in JSON with comments and trailing commas, and the way from there into records and back (serialization).
 //
 // Two styles of reading. Asset: enumerations by name, what is unknown or wrong is reported with file and line, a bad
 // row is left out and the rest loads. Save: exactly the stored form; unknown members and names are ignored, null counts

@@ -1,4 +1,4 @@
-// A record lists its fields once. Reading assets, saving, copying and comparing all follow from that list.
+// A record lists its fields once (reflection). Reading assets, saving, copying and comparing all follow from that list.
 //
 //   struct ClipEvent {
 //     float time = 0;

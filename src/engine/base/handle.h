@@ -1,4 +1,5 @@
-// A handle holds on to something that can die meanwhile: it then reads as null, from the moment of Destroy() on.
+// A handle (weak reference) holds on to something that can die meanwhile: it then reads as null, from the moment of
+// Destroy() on.
 #pragma once
 
 #include <cstdint>

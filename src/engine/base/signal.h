@@ -1,4 +1,4 @@
-// News that many may hear. Listening returns a Subscription, and hearing ends with it.
+// News that many may hear (events, observers). Listening returns a Subscription, and hearing ends with it.
 //
 //   Signal<int> levelChanged;
 //   Subscription heard = levelChanged.Listen([](int level) { ... });

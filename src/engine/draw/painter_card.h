@@ -1,5 +1,5 @@
-// Frames drawn by a graphics card, through SDL. Pictures share a few large textures, so that most of a screen is drawn
-// in one go.
+// Frames drawn by a graphics card, through SDL. Pictures share a few large textures (atlas), so that most of a screen
+// is drawn in one go.
 #pragma once
 
 #include "engine/draw/painter_target.h"

@@ -1,4 +1,4 @@
-// Threads that share a list of jobs, for work that must be done within a frame. Whoever calls works, too.
+// Threads that share a list of jobs (thread pool), for work that must be done within a frame. Whoever calls works, too.
 #pragma once
 
 #include <atomic>

@@ -1,4 +1,4 @@
-// What the program remembers: texts and whole numbers by name.
+// What the program remembers (key-value store): texts and whole numbers by name.
 //
 // Reading and writing happen in memory and are cheap. Flush hands a copy to a thread that writes it; only a pause, the
 // end of the program and tests wait for it. A store without a file forgets all at the end, which is enough for tests.

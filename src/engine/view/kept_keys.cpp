@@ -56,7 +56,8 @@ void KeptKeys::Hear(const SDL_Event& event) {
 
 void KeptKeys::Pressed(SDL_Keycode key) { pressed_.push_back(key); }
 
-// It had a use for a key that changed what it composes. Else it finishes that as it stands, and sends the key back.
+// The input method has used a key if it still composes, or if it has finished another text than it was composing. If
+// not, it has sent the key back, and the window library has missed it: such keys are returned here.
 std::vector<SDL_Event> KeptKeys::Take() {
   const std::string before = std::exchange(before_, composing_), finished = std::exchange(finished_, {});
   std::vector<SDL_Event> lost;

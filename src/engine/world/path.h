@@ -1,4 +1,4 @@
-// Ways for those who walk around things.
+// Ways for those who walk around things (pathfinding with A*).
 //
 //   {"name": "Room", "PathGrid": {"area": [-5, -9, 5, 4]}, "children": [
 //     {"name": "Table", "PathObstacle": {"size": [2, 1]}},

@@ -1,4 +1,4 @@
-// Routines: functions that wait. They belong to a component and end with it, or when its object is hidden.
+// Routines (coroutines): functions that wait. They belong to a component and end with it, or when its object is hidden.
 //
 //   Routine Monster::Burn(int ticks) {
 //     for (int i = 0; i < ticks; ++i) {
@@ -9,8 +9,9 @@
 //   RoutineHandle burning = Start(Burn(4));
 //
 // The first stretch runs inside Start. Arguments are copied into the routine: take texts and lists by value, and hold
-// what can die as a Handle. A lambda with captures must not be a routine, since its captures die first. One that is
-// waited for, as in Until, captures texts and lists by reference: GCC 12 destroys copies twice if it is stopped.
+// what can die as a Handle. A lambda with captures must not be a routine, since its captures die first. One that stands
+// inside of a co_await, as in Until, refers to what the routine holds ([&name]): g++ 12 destroys copies twice if the
+// routine is stopped there.
 #pragma once
 
 #include <coroutine>

@@ -1,4 +1,4 @@
-// Templates: how every object comes into being. One file under assets/ describes a tree of nodes:
+// Templates (prefabs): how every object comes into being. One file under assets/ describes a tree of nodes:
 //
 //   { "name": "Slime", "position": [0, 2],                       // lower case: the node itself
 //     "Collider": {"layer": "Enemy", "shape": {"radius": 0.4}},  // upper case: a component with its settings

@@ -1,5 +1,5 @@
-// Numbers of the player that can't simply be found and changed in memory: each is kept combined with a random key that
-// is drawn anew at every change, beside a plain copy that only serves as bait.
+// Numbers of the player that can't simply be found and changed in memory (anti-cheat): each is kept combined with a
+// random key that is drawn anew at every change, beside a plain copy that only serves as bait.
 #pragma once
 
 #include "foundation/values/big_integer.h"

@@ -197,7 +197,7 @@ void UserDataManager::TellWhetherSavesWork() {
 void UserDataManager::LateFrame(float seconds) {
   TellWhetherSavesWork();
   const bool stoodStill = std::exchange(standsStill_, seconds <= 0);
-  saveNow_ |= enableSave_ && standsStill_ && !stoodStill;  // nobody knows for how long
+  saveNow_ |= enableSave_ && standsStill_ && !stoodStill;  // a pause begins: the game may be closed in it
   if (standsStill_) seconds = GetWorld().time.realFrame;
   if (std::exchange(saveNow_, false) && Write(false)) Store::Get().Flush();
   importantTime_ += seconds;

@@ -1,4 +1,4 @@
-// A list of any length that makes only the rows one can see, and uses them again as it scrolls.
+// A list of any length that makes only the rows one can see (virtual scrolling), and uses them again as it scrolls.
 //
 //   {"name": "Mails", "Box": {...}, "List": {"row": "cell/mail", "spacing": [0, 12]}}
 //

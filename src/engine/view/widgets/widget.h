@@ -1,5 +1,6 @@
-// Widgets: rectangles in a canvas. Every object of a canvas that takes part in its layout has a Box; what it shows and
-// does are further components beside it: Image, Label, Button, Slider, Scroll, List, TextField, Row, Column, Grid.
+// Widgets (user interface; debounce of buttons): rectangles in a canvas. Every object of a canvas that takes part in
+// its layout has a Box; what it shows and does are further components beside it: Image, Label, Button, Slider, Scroll,
+// List, TextField, Row, Column, Grid.
 //
 //   {"name": "Ok", "Box": {"anchor": [0.5, 0], "position": [0, 90], "size": [300, 120]},
 //    "Image": {"picture": "ui/button-go"}, "Label": {"text": "OK"}, "Button": {"click": "Accept"}}

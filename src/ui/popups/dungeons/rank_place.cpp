@@ -100,11 +100,11 @@ void UIRankPlace::ShowUser(const UserRankInfo& info) {
 
 void UIRankPlace::OnClick_ShowUserInfo() {
   if (!info_ || !info_->userInfo) return;
-  std::optional<UserProfile> profile = IsMe(*info_) ? OwnProfile() : info_->userInfo;
-  if (profile->name.empty()) profile->name = Function::GetUserNameOf(info_->userID);
-  profile->riftLvMax = std::max(profile->riftLvMax, profile->riftLv);
-  if (board == RankBoard::Rift) profile->riftScoreMax = std::max(profile->riftScoreMax, info_->score);
-  OpenPopup("UIPopup_Profile_Other", std::move(profile));
+  UserProfile profile = IsMe(*info_) ? OwnProfile() : *info_->userInfo;
+  if (profile.name.empty()) profile.name = Function::GetUserNameOf(info_->userID);
+  profile.riftLvMax = std::max(profile.riftLvMax, profile.riftLv);
+  if (board == RankBoard::Rift) profile.riftScoreMax = std::max(profile.riftScoreMax, info_->score);
+  OpenPopup("UIPopup_Profile_Other", std::optional(std::move(profile)));
 }
 
 void UIRankPlace::OnClick_Reward() {

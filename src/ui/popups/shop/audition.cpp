@@ -242,7 +242,7 @@ Routine UIPopup_HeroRecruit_Special::Wander(SpecialRecruitPick pick) {
   const double start = GetWorld().time.real;
   size_t lit = size_t(Chance().Int(0, int(lids.size())));
   for (double next = start + 0.4; !isSkipped_;) {
-    co_await Until([this, next] { return isSkipped_ || GetWorld().time.real >= next; });
+    co_await Until([this, &next] { return isSkipped_ || GetWorld().time.real >= next; });
     lit = (lit + 1) % lids.size();
     for (const size_t lid : lids) slots[lid].SetLight(lid == lids[lit]);
     const float progress = float(GetWorld().time.real - start) / spotlightTime;

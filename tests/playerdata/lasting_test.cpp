@@ -1,0 +1,40 @@
+// What the player has done is still there when the program was killed, or could not save for a while.
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "playerdata/game.h"
+#include "playerdata/owned/resource_data.h"
+
+namespace {
+BigInteger Gold() { return UserDataManager::UserResourceData.GetCurrency(CurrencyType::Gold); }
+
+TEST(Lasting, WhatWasPaidIsSavedWithItsFrame) {
+  Game game;
+  game.Start();
+  game.LoadComplete();
+  UserDataManager::UserResourceData.AddCurrency(CurrencyType::Gold, 100);
+  game.world->Step(20);
+  const BigInteger before = Gold();
+  UserDataManager::UserResourceData.UseCurrency(CurrencyType::Gold, 30, "", {});
+  game.world->Frame(0.01);
+  game.Kill();
+  game.Start();
+  EXPECT_EQ(Gold(), before - 30);
+}
+
+TEST(Lasting, WhatCouldNotBeSavedIsSavedLater) {
+  Game game;
+  const std::string keys[] = {DataFolder("store.key"), DataFolder("store.key.copy")};
+  for (const std::string& key : keys) MakeFolder(key);  // without them nothing can be saved
+  game.Start();
+  game.LoadComplete();
+  UserDataManager::SetName("A");
+  game.world->Step(20);
+  for (const std::string& key : keys) std::filesystem::remove(key);
+  game.world->Step(20);  // and nothing changes meanwhile
+  game.Kill();
+  game.Start();
+  EXPECT_EQ(UserDataManager::Name(), "A");
+}
+}  // namespace
