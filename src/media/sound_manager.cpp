@@ -41,7 +41,7 @@ void SoundManager::Initialize() {
   // The touch itself has sounded already: a button only adds a sound of its own.
   Button::playSound = [](std::string_view sound) {
     const auto type = Parse<SoundType>(sound);
-    type ? ActiveSound(*type) : LogError("there is no sound \"{}\"", sound);
+    type ? void(ActiveSound(*type)) : LogError("there is no sound \"{}\"", sound);
   };
   Tween::playStartSound = [](int sound) { ActiveSound(SoundType(sound)); };
 }
@@ -95,23 +95,25 @@ void SoundManager::Clear() {
 
 // ---- sounds ----
 
-void SoundManager::ActiveSound(SoundType soundType, bool clearOnLoadScene, float time, bool ignoreMute) {
-  if (soundType == SoundType::None || !IsInstance() || !UserDataManager::UserOptionData.SFX) return;
+PlayingSound SoundManager::ActiveSound(SoundType soundType, bool clearOnLoadScene, float time, bool ignoreMute) {
+  if (soundType == SoundType::None || !IsInstance() || !UserDataManager::UserOptionData.SFX) return {};
   SoundManager& manager = *Instance();
-  if (!manager.activeSound_ && !ignoreMute) return;
+  if (!manager.activeSound_ && !ignoreMute) return {};
   const SoundData* data = manager.Find(soundType, false);
   if (!data && manager.step_ != GameStep::None)
     LogError("{} lacks the sound {}, which somebody asks for", Name(manager.step_), Name(soundType));
-  if (!data || !manager.clips_.contains(soundType)) return;
+  if (!data || !manager.clips_.contains(soundType)) return {};
   if (data->DelayTime > 0) {
     const double now = manager.GetWorld().time.real;
     const auto [start, isFirst] = manager.starts_.try_emplace(soundType, now);
-    if (!isFirst && now - start->second < data->DelayTime) return;
+    if (!isFirst && now - start->second < data->DelayTime) return {};
     start->second = now;
   }
+  if (manager.clips_[soundType].IsTune()) manager.StopSound(soundType);
   Source source{soundType, {}, clearOnLoadScene, std::max(data->RepeatCount, 1), std::max(time, 0.f), 0};
   manager.Play(source, *data);
   manager.sources_.push_back(source);
+  return source.sound;
 }
 
 void SoundManager::Play(Source& source, const SoundData& data) {
@@ -156,7 +158,8 @@ void SoundManager::StopSound(SoundType soundType) {
 }
 
 int SoundManager::Playing(SoundType soundType) const {
-  return int(std::count_if(sources_.begin(), sources_.end(), [&](auto& source) { return source.type == soundType; }));
+  return int(std::ranges::count_if(
+      sources_, [&](const Source& source) { return source.type == soundType && source.sound.IsPlaying(); }));
 }
 
 // What happens behind a popup or another page is not heard.

@@ -1,8 +1,8 @@
 // Plays the game's sounds by their SoundType, and the music that belongs to where we are.
 //
 // Only the sounds of the half that runs are held: in battle those for everybody and those of the deck's heroes. Which
-// they are and how they play stands in assets/sound-settings.json. What can't be played is left out silently: an option
-// that is off, a sound of the other half, a sound that began just now.
+// they are and how they play stands in assets/sound-settings.json. What can't be played is left out: silently where an
+// option is off or the same began just now, with a report if this half doesn't know it.
 #pragma once
 
 #include <functional>
@@ -41,8 +41,10 @@ class SoundManager : public SceneSingleton<SoundManager> {
 
   // ---- sounds ----
   // With a time it ends after so many game seconds, otherwise with the clip. One that is not cleared on loading plays
-  // on while the halves are switched. `ignoreMute`: also while all sounds are stopped.
-  static void ActiveSound(SoundType soundType, bool clearOnLoadScene = true, float time = -1, bool ignoreMute = false);
+  // on while the halves are switched. `ignoreMute`: also while all sounds are stopped. A tune begins anew if it plays
+  // already.
+  static PlayingSound ActiveSound(SoundType soundType, bool clearOnLoadScene = true, float time = -1,
+                                  bool ignoreMute = false);
   void StopSFX(bool isStop);  // stops all, and lets none begin until it is called with false
   void StopSound(SoundType soundType);
   int Playing(SoundType soundType) const;
@@ -60,6 +62,7 @@ class SoundManager : public SceneSingleton<SoundManager> {
  protected:
   void Frame(float seconds) override;
   void Paused(bool paused) override;
+  void Destroyed() override { Clear(); }
 
  private:
   struct Source {

@@ -21,6 +21,7 @@ void StaffController::Generate(Vec2 position, ::CharacterType hero) {
 
 void StaffController::Clear() {
   NPCController::Clear();
+  pan_.Stop();
   OrderSeat = nullptr;
   CookSeat = nullptr;
 }
@@ -66,8 +67,9 @@ void StaffController::SetStaffState(StaffState state) {
       const float faster = RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_CookSpeed);
       const float time = config.DefaultCookTime * (100 - faster) / 100;
       SetState(NPCState::Cook);
-      SoundManager::ActiveSound(SoundType::OutGame_Cooking, true, time / stage.SpeedUp());
+      pan_ = SoundManager::ActiveSound(SoundType::OutGame_Cooking);
       return Work(time, [this] {
+        pan_.Stop();  // a speed-up may have come or gone meanwhile
         CookSeat = nullptr;
         SetFood(OrderSeat->Customer->SelectedFoodID);
         SetStaffState(Serving);

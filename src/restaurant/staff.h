@@ -1,6 +1,7 @@
 // A hero of the deck at work: takes an order, cooks it at a free fire, brings it, and strolls about until the next one.
 #pragma once
 
+#include "engine/sound/sound.h"
 #include "foundation/ids/character_type.h"
 #include "restaurant/people.h"
 
@@ -31,4 +32,5 @@ class StaffController : public NPCController {
  private:
   void SetStaffState(StaffState state);
   float rest_ = 0;  // seconds until he stretches his legs, if nobody needs him
+  PlayingSound pan_;
 };

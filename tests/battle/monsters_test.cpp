@@ -4,6 +4,7 @@
 #include "engine/view/figure.h"
 #include "media/effect_manager.h"
 #include "media/shake_manager.h"
+#include "media/sound_manager.h"
 
 namespace {
 using enum DebuffType;
@@ -230,6 +231,8 @@ TEST_F(Monsters, OfTowerAndRiftHaveAnAura) {
 // It comes when he bursts, not when he dies, and whatever reckons with the camera doesn't notice.
 TEST_F(Monsters, OnlyBossesBurstInLightAndShakeThePicture) {
   world.Root().Add<ShakeManager>();
+  SoundManager& sounds = world.Root().Add<SoundManager>();
+  sounds.LoadAudio(GameStep::InGame, {});
   for (const bool isBoss : {false, true}) {
     const Camera& camera = *BeginEmpty().Camera->stageCamera;
     const Rect seen = camera.Seen();
@@ -241,13 +244,28 @@ TEST_F(Monsters, OnlyBossesBurstInLightAndShakeThePicture) {
     bool isLit = false, hasShaken = false;
     for (int i = 0; i < 120; ++i) {
       world.Frame(1 / 60.0);
-      isLit |= EffectManager::GetUseEffect(EffectType::BossFall) != nullptr;
+      const bool wasLit = std::exchange(isLit, isLit || EffectManager::GetUseEffect(EffectType::BossFall));
+      EXPECT_TRUE(wasLit || sounds.Playing(SoundType::InGame_Bomb_03) == isLit);  // in the same frame
       hasShaken |= camera.eye && camera.eye->Position() != Vec2();
       EXPECT_EQ(camera.Seen(), seen);
     }
     EXPECT_EQ(isLit, isBoss);
     EXPECT_EQ(hasShaken, isBoss);
   }
+}
+
+// A boss brings a level, and its choice is made in a pause.
+TEST_F(Monsters, ThePictureStandsStillInAPause) {
+  world.Root().Add<ShakeManager>();
+  InGameStage& stage = BeginEmpty();
+  stage.Camera->Shake(1, 1);
+  world.Frame(1 / 60.0);
+  const Object& eye = *stage.Camera->stageCamera->eye;
+  EXPECT_NE(eye.Position(), Vec2());
+  stage.SetGamePause();
+  stage.Camera->Shake(1, 1);
+  world.Frame(1 / 60.0);
+  EXPECT_EQ(eye.Position(), Vec2());
 }
 
 TEST_F(Monsters, NumbersKeepABudget) {

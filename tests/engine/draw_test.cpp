@@ -519,6 +519,7 @@ TEST(Text, BreaksAtBlanksAndReadsItsMarks) {
       {"a b c\none two three", 30, false, "a b c/one /two /three"},
       {"unbreakable", 30, false, "unb/reak/able"},
       {"see unbreakable at it", 30, false, "see /unbre/akabl/e at it"},
+      {"https://a-long-and-narrow.example/privacy", 186, false, "https://a-long-and-/narrow.example/privacy"},
       {"별 안녕하세요", 50, false, "H /HHHHH"},
       {"안녕하세요", 30, false, "HH/HHH"},
       {"<color=#ff0000>red</color> <size=20>x</size> <sprite=ui/star>", 0, false, "red x *"},

@@ -38,6 +38,8 @@ TEST_F(Sounds, EqualOnesKeepApart) {
   game.world->Step(0.05);
   SoundManager::ActiveSound(SoundType::UI_Touch);
   EXPECT_EQ(manager->Playing(SoundType::UI_Touch), 2);
+  for (int i = 0; i < 2; ++i, game.world->Step(0.05)) SoundManager::ActiveSound(SoundType::OutGame_TADA);
+  EXPECT_EQ(manager->Playing(SoundType::OutGame_TADA), 1);  // tunes begin anew
 }
 
 TEST_F(Sounds, EndByGameTimeOnlyWhereATimeIsGiven) {

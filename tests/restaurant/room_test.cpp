@@ -134,6 +134,8 @@ TEST_F(RoomTest, CooksEachDishOnceAndPaysForIt) {
 }
 
 TEST_F(RoomTest, WorksTwiceAsFastWithTheSpeedUp) {
+  SoundManager& sounds = world.Root().Add<SoundManager>();
+  sounds.LoadAudio(GameStep::OutGame, {});
   Open({1, 10, 1, 1, 50});
   ASSERT_TRUE(StepUntil([&] { return Cook(StaffState::Cook); }, 60));
   const StaffController& cook = *Cook(StaffState::Cook);
@@ -147,12 +149,10 @@ TEST_F(RoomTest, WorksTwiceAsFastWithTheSpeedUp) {
   world.Frame(0.01);
   EXPECT_NEAR(progress(), slow * 2, 0.01);
 
-  SoundManager& sounds = world.Root().Add<SoundManager>();
-  sounds.LoadAudio(GameStep::OutGame, {});
-  const auto sizzles = [&] { return sounds.Playing(SoundType::OutGame_Cooking) > 0; };
-  ASSERT_TRUE(StepUntil(sizzles, 60));
+  // The pan sizzles as long as it stands on the fire, also when the cook hurries from now on.
+  EXPECT_EQ(sounds.Playing(SoundType::OutGame_Cooking), 1);
   ASSERT_TRUE(StepUntil([&] { return !Cook(StaffState::Cook); }, 60));
-  EXPECT_FALSE(sizzles());
+  EXPECT_EQ(sounds.Playing(SoundType::OutGame_Cooking), 0);
 }
 
 TEST_F(RoomTest, SurvivesIngredientsThatVanish) {

@@ -21,6 +21,7 @@
 #include "media/sound_manager.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
+#include "playerdata/owned/option_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "samples/sample.h"
@@ -456,6 +457,11 @@ TEST_F(BattlePopups, ALuckyBoxGivesAllItHolds) {
   }
   Sound::begins = {};
   Session::Current().LastStageType = StageType::Normal;
+
+  UserDataManager::UserOptionData.BGM = false;
+  Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_201"));
+  EXPECT_EQ(sounds.Playing(SoundType::InGame_LuckyBoxBGM), 0);  // it is music, too
+  UserDataManager::UserOptionData.BGM = true;
 }
 
 // ---- the end ----
@@ -509,6 +515,16 @@ TEST_F(BattleEnd, ShowsGainsAndDoublesIngredientsOnce) {
   EXPECT_EQ(wentHome, 1);
   EXPECT_TRUE(Session::Current().IsLastClearStage);
   EXPECT_EQ(Session::Current().LastStageTime, 183);
+}
+
+TEST_F(BattleEnd, StampsEachHeartOntoItsPlace) {
+  Stage().Wall->HP().TakeDamage({}, Stage().Wall->HP().MaxHP * 0.7f);
+  Stage().SetStageClear();
+  world.Step(4);
+  const Box& heart = *world.Root().Find<Box>("go_Hearts");
+  const Vec2 off = heart.CanvasArea().Center() - world.Root().Find<Box>("Heart1")->CanvasArea().Center();
+  EXPECT_LT(off.Length(), 5);
+  EXPECT_EQ(std::ranges::count_if(heart.Owner().Parent()->Children(), &Object::IsShown), 1);
 }
 
 // The wall may fall in the same moment in which something asks.

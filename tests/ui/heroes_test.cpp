@@ -2,6 +2,7 @@
 #include <random>
 #include <set>
 
+#include "engine/sound/sound.h"
 #include "engine/view/widgets/input.h"
 #include "engine/view/widgets/text_field.h"
 #include "foundation/ids/currency_kinds.h"
@@ -332,9 +333,18 @@ TEST_F(Heroes, ATapSkipsTheCelebration) {
 
   Tap("go_EnableButton");
   EXPECT_EQ(Text("txt_PrevLevel"), "1");
+  std::vector<std::string> heard;
+  Sound::begins = [&](std::string_view name, const SoundSettings&, PlayingSound) { heard.emplace_back(name); };
   Input::Get().Tap(Canvas::ToScreen({-500, 100}));
   world.Step(0.05);
+  Sound::begins = {};
+  EXPECT_THAT(heard, testing::Contains("OutGame_TADA"));
   EXPECT_EQ(Text("txt_PrevLevel"), "2");  // who can't wait learns it at once
+
+  Tap("go_EnableButton");
+  Owned().HeroCardCountDictionary[Knight] = 0;
+  Tap("go_EnableButton");  // once too often
+  EXPECT_EQ(Text("txt_PrevLevel"), "2");
 }
 
 TEST_F(Heroes, TheLastAwakeningTurnsSpareCardsIntoSpirits) {

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/view/widgets/input.h"
+#include "media/sound_manager.h"
 #include "playerdata/game.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_manager.h"
@@ -216,10 +217,14 @@ TEST_F(RelicPopups, ABoxShowsWhatWasInIt) {
   const std::vector<BigInteger> drawn = {Table_Relic::ConvertID(Whetstone, Rare),
                                          Table_Relic::ConvertID(Whetstone, Rare),
                                          Table_Relic::ConvertID(SnowGlobe, Epic)};
+  SoundManager& sounds = game.world->Root().Add<SoundManager>();
+  sounds.LoadAudio(GameStep::OutGame, {});
   UIPopup_RelicBox::Open(CurrencyType::Relic_Gold, RewardLists{{CurrencyType::Relic, drawn}});
-  Step();
+  Step(1.1);
   EXPECT_THAT(Shown<UIPopup_RelicBox>({"Skip", "Next"}), ElementsAre("Skip"));
+  EXPECT_EQ(sounds.Playing(SoundType::OutGame_ShortDrumroll), 1);
   Tap("Skip");
+  EXPECT_EQ(sounds.Playing(SoundType::OutGame_ShortDrumroll), 0);
   Step(0.5);
   std::vector<std::string> risen;  // the best one first, each once
   for (const UIRelicWon* relic : UIPopup_RelicBox::Instance()->Owner().All<UIRelicWon>())

@@ -358,6 +358,32 @@ TEST_F(ShopPageTest, TheAuditionShowsWhatWasDrawn) {
   world.Step(0.1);
 }
 
+// Their cards hang over the others, as large as they are, and a tap ends that for all of them.
+TEST_F(ShopPageTest, LegendsAmongOthersStayOnTheScreen) {
+  using enum CharacterType;
+  const std::vector<CharacterType> heroes{Rose, Knight, Knight, Hades, Knight, Knight, Rose, Knight, Knight, Hades};
+  UIPopup_HeroRecruitResult::Open(HeroTicket_Gold, Hero_Gold, heroes, std::vector<CharacterType>(), std::vector<int>());
+  Object& popup = UIPopup_HeroRecruitResult::Instance()->Owner();
+  const Rect screen = Box::Of(popup)->CanvasArea();
+  const auto largest = [&] {
+    float width = 0;
+    for (const UIItem_Slot_Hero_Currency* card : popup.All<UIItem_Slot_Hero_Currency>()) {
+      const Rect area = Box::Of(card->Owner())->CanvasArea();
+      EXPECT_GE(area.min.x, screen.min.x);
+      EXPECT_LE(area.max.x, screen.max.x);
+      width = std::max(width, area.Size().x);
+    }
+    return width;
+  };
+  float width = 0;
+  for (int frame = 0; frame < 30; ++frame, world.Frame(1 / 60.0)) width = std::max(width, largest());
+  EXPECT_GT(width, 600);
+  world.Step(0.5);
+  popup.Find<Button>("Skip")->Click();
+  world.Step(0.12);
+  EXPECT_LT(largest(), 300);
+}
+
 TEST_F(ShopPageTest, TheListedChancesAreThoseOfTheDraw) {
   for (const CurrencyType recruit : {Hero_Silver, Hero_Gold, Hero_Special, Relic_Silver, Relic_Gold}) {
     float sum = 0;

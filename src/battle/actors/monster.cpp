@@ -145,7 +145,11 @@ void MonsterStateController::Initialize(UnitController& unit) {
   looks_ = Owner().All<Visual>(true);
   Listen(animator_->event, [this](const ClipEvent& event) {
     const MonsterController& monster = MonsterOf(unit_);
-    if (event.name == "Burst" && monster.IsBoss) EffectManager::Generate(EffectType::BossFall, monster.Middle());
+    if (event.name != "Burst" || !monster.IsBoss) return;
+    EffectManager::Generate(EffectType::BossFall, monster.Middle());
+    // Into the silence of his fall. The targets of resource dungeons have sounds of their own.
+    if (!InGameStage::Instance()->IsResourceDungeon())
+      SoundManager::ActiveSound(SoundType::InGame_Bomb_03, true, -1, true);
   });
 }
 
@@ -205,8 +209,6 @@ void MonsterStateController::Die() {
   if (monster.IsBoss) {
     stage.Time->SetBossEffect(true);
     if (figure_) figure_->order = beforeHisLoot;
-    if (!stage.IsResourceDungeon())  // whose targets have sounds of their own
-      SoundManager::ActiveSound(SoundType::InGame_Bomb_03, true, -1, true);  // into the silence
   }
   DropTreasure(monster);
   stage.Exp->GenerateExp(

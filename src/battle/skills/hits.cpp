@@ -144,7 +144,7 @@ void SkillFunction_OnHit::RemoveHitList(MonsterController& monster) {
 void SkillFunction_OnHit_Repeat::Execute() {
   SkillFunction_OnHit::Execute();
   active_ = true;
-  isCompared_ = false;
+  hasStepped_ = false;
   isEndless_ = !countIndex && !durationIndex;
   wait_ = Skill->Value(startWaitIndex);
   interval_ = Skill->Value(intervalIndex);
@@ -161,7 +161,7 @@ void SkillFunction_OnHit_Repeat::Clear() {
 }
 
 void SkillFunction_OnHit_Repeat::Frame(float seconds) {
-  if (!active_ || !isCompared_ || !IsPlaying() || interval_ <= 0) return;
+  if (!active_ || !hasStepped_ || !IsPlaying() || interval_ <= 0) return;
   wait_ -= seconds;
   while (wait_ <= 0 && active_ && IsPlaying()) {
     if (!isEndless_ && left_-- < 1) {

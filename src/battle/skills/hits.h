@@ -56,7 +56,7 @@ class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
   void RemoveHitList(MonsterController& monster) override;
 
  protected:
-  void FixedStep(float) override { isCompared_ = true; }
+  void FixedStep(float) override { hasStepped_ = true; }
   void Frame(float seconds) override;
   void OnHitDebuff(MonsterController& monster, int count, float value) override;
 
@@ -71,5 +71,5 @@ class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
   float wait_ = 0, interval_ = 0;
   int left_ = 0;
   bool active_ = false, isEndless_ = false;
-  bool isCompared_ = false;  // who is inside is known from the first step on: a fast display has frames without any
+  bool hasStepped_ = false;  // only then is known who is inside, and a fast display draws frames between two steps
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "battle/stage/clock.h"
 #include "engine/base/ranges.h"
 #include "engine/world/overlap.h"
 #include "engine/world/template.h"
@@ -23,10 +24,16 @@ void InGameCameraController::SetActiveTutorialCover(bool active) {
 }
 
 void InGameCameraController::Shake(float amount, float seconds) {
-  if (!ShakeManager::IsInstance()) return;
+  if (!ShakeManager::IsInstance() || Stage().Time->IsPaused) return;
   Camera& camera = *stageCamera;
   if (!camera.eye) camera.eye = camera.Owner().AddChild("Eye");
   ShakeManager::Instance()->RegistShake(*camera.eye, amount, seconds, true);
+}
+
+// Shakes go on in a pause, so the picture would tremble behind each choice.
+void InGameCameraController::SetGameState(InGameState command) {
+  if (command != InGameState::GamePause || !ShakeManager::IsInstance()) return;
+  if (stageCamera->eye) ShakeManager::Instance()->DeregistShake(*stageCamera->eye);
 }
 
 void StageShake::Shown() {

@@ -7,6 +7,7 @@
 
 class InGameCameraController : public InGameStageObject {
  public:
+  void SetGameState(InGameState command) override;
   Vec2 GetCollectTargetPosition() const;  // where pickups fly to
   Vec2 ToWorld(Vec2 pixel) const { return stageCamera->ScreenToWorld(pixel); }
   const Rect& Field() const { return field; }

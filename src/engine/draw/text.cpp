@@ -35,9 +35,9 @@ class TextSetter {
     size_t begin;       // its first glyph
     float left, right;  // without the blanks behind it
     size_t word;        // the piece that its word begins with
-    bool isSentence;    // whether a new one begins here
+    bool beginsPart;    // a sentence, or what follows a dash or slash inside of a long word, as in addresses
     // It and all behind it, set as well as they can be: in as few lines as possible, and these about equal, which have
-    // the smallest sum of squares. Where one is nearly as good, a line ends with its sentence.
+    // the smallest sum of squares. Where one is nearly as good, a line ends with its sentence or part.
     int lines = 0;
     float squares = 0;
     size_t nextLine = 0;  // the piece that it begins with
@@ -106,7 +106,8 @@ class TextSetter {
       const size_t word = pieces_.size();
       pieces_.push_back({begin, left(begin), left(isTooLong ? begin + 1 : end), word,
                          before == '.' || before == '!' || before == '?'});
-      for (size_t i = begin + 1; isTooLong && i < end; ++i) pieces_.push_back({i, left(i), left(i + 1), word, false});
+      for (size_t i = begin + 1; isTooLong && i < end; ++i)
+        pieces_.push_back({i, left(i), left(i + 1), word, glyphs[i - 1].letter == '-' || glyphs[i - 1].letter == '/'});
       layout_.breaksWord |= isTooLong;
       before = glyphs[end - 1].letter;
       while (end < glyphs.size() && glyphs[end].letter == ' ') ++end;
@@ -123,7 +124,7 @@ class TextSetter {
         if (width > maxWidth_ && end > begin + 1) break;
         const Piece& next = pieces_[end];
         if (next.word < end && next.word > begin) continue;  // a line that ends inside a word began there, too
-        const float squares = next.squares + width * width - (next.isSentence ? 0.08f * maxWidth_ * maxWidth_ : 0);
+        const float squares = next.squares + width * width - (next.beginsPart ? 0.08f * maxWidth_ * maxWidth_ : 0);
         if (std::pair(next.lines + 1, squares) < std::pair(piece.lines, piece.squares))
           piece.lines = next.lines + 1, piece.squares = squares, piece.nextLine = end;
       }

@@ -308,6 +308,7 @@ Sound::Sound(std::string_view name) : entry_(Catalogue::Get().Find(name)) {
 }
 
 float Sound::Length() const { return entry_ ? entry_->length : 0; }
+bool Sound::IsTune() const { return entry_ && entry_->tune; }
 
 PlayingSound Sound::Play(const SoundSettings& settings) const {
   if (!entry_) return {};

@@ -40,6 +40,7 @@ class Sound {
   explicit operator bool() const { return entry_ != nullptr; }
 
   float Length() const;  // seconds at pitch 1; for music, of one round
+  bool IsTune() const;   // has chords, and so would be at odds with itself if it sounded twice at once
   PlayingSound Play(const SoundSettings& settings = {}) const;
 
   Samples Make() const;  // its samples, made on the spot: for tests and tools

@@ -12,7 +12,7 @@
   X(InGame_BGM, 500) X(OutGame_BGM, 501) X(InGame_Dungeon_BGM, 502) X(InGame_Boss_BGM, 503) \
   X(InGame_LuckyBoxBGM, 504) X(InGame_Rift_BGM, 505) X(InGame_LevelUp, 1000) X(InGame_RushAlarm, 1001) \
   X(InGame_StageClear, 1002) X(Common_OpenBox, 1003) X(InGame_Evolution, 1004) X(InGame_Firework, 1005) \
-  X(InGame_StageFail, 1006) \
+  X(InGame_StageFail, 1006) X(InGame_Heart_01, 1007) X(InGame_Heart_02, 1008) X(InGame_Heart_03, 1009) \
   X(InGame_LuckyBox_Normal, 1100) X(InGame_LuckyBox_Jackpot, 1101) X(InGame_LuckyBox_SlotPass, 1102) \
   X(InGame_Hit_01, 5000) X(InGame_Hit_02, 5001) X(InGame_Hit_03, 5002) X(InGame_Hit_04, 5003) \
   X(InGame_Hit_05, 5004) X(InGame_Hit_06, 5005) X(InGame_Hit_07, 5006) X(InGame_Hit_08, 5007) \

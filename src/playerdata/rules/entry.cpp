@@ -65,3 +65,8 @@ bool CanPayEntry(StageType dungeon) {
   const Entry entry{{.stageType = dungeon}};
   return entry.CanPay() || Entry{entry.battle, false, UserResourceManager::GetDungeonCurrencyType(dungeon)}.CanPay();
 }
+
+bool CanClimbTower() {
+  constexpr StageType tower = StageType::Dungeon_InfinityTower;
+  return Table_Dungeon::Instance()->IsOpenDungen(tower, Player::GetDungeonLv(tower)) && CanPayEntry(tower);
+}

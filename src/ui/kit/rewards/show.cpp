@@ -1,6 +1,7 @@
 #include "ui/kit/rewards/show.h"
 
 #include "engine/view/clip.h"
+#include "media/sound_manager.h"
 #include "ui/kit/rewards/reward_grid.h"
 
 void SkipShow(Object& root) {
@@ -9,4 +10,9 @@ void SkipShow(Object& root) {
       if (const Clip* clip = player->Current(); clip && player->IsPlaying() && !clip->loop)
         player->Sample(clip->length);
   Hurry(root);
+  EndDrumroll();
+}
+
+void EndDrumroll() {
+  if (SoundManager::IsInstance()) SoundManager::Instance()->StopSound(SoundType::OutGame_ShortDrumroll);
 }

@@ -5,3 +5,4 @@
 
 // Everything below has come, as if the show were over. Loops go on. Events that were skipped don't come.
 void SkipShow(Object& root);
+void EndDrumroll();  // once the prize is out; SkipShow does

@@ -40,11 +40,6 @@ std::string RankText(int rank) { return rank < 1 ? Text("Label_Rank") + " -" : F
 
 std::string RockFigure(CurrencyType stone) { return "figure/Dungeon_Stone_" + Name(Function::GetStoneType(stone)); }
 
-bool CanClimbTower() {
-  constexpr StageType tower = StageType::Dungeon_InfinityTower;
-  return Table_Dungeon::Instance()->IsOpenDungen(tower, UserDataManager::GetDungeonLv(tower)) && CanPayEntry(tower);
-}
-
 // ---- an entry ----
 
 void UIOutGame_MenuPage_Dungeon_Item::Initialize() {

@@ -13,7 +13,6 @@
 std::string DungeonLockText(StageType dungeon, int level);  // why a level can't be played yet
 std::string RankText(int rank);                             // "Rank 128", or "Rank -" without one
 std::string RockFigure(CurrencyType stone);                 // what the mine's rock looks like
-bool CanClimbTower();                                       // a floor is left, and he can pay for it
 
 class UIOutGame_MenuPage_Dungeon_Item : public UIPart {
  public:

@@ -19,6 +19,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/rules/claims.h"
+#include "playerdata/rules/entry.h"
 #include "playerdata/rules/reward_track.h"
 #include "playerdata/rules/speed_up.h"
 #include "playerdata/saving/hooks.h"
@@ -32,7 +33,6 @@
 #include "tables/stage_number.h"
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/time_left.h"
-#include "ui/pages/dungeons/dungeon_page.h"
 #include "ui/pages/shop/shop.h"
 
 COMPONENT(UIOutGame_MainButton)

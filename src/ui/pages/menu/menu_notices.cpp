@@ -15,7 +15,6 @@
 #include "shop/purchases.h"
 #include "tables/dungeon.h"
 #include "tables/talent.h"
-#include "ui/pages/dungeons/dungeon_page.h"
 #include "ui/pages/menu/menu.h"
 #include "ui/pages/shop/shop.h"
 

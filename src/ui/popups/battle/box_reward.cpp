@@ -69,13 +69,7 @@ void UIBoxPrizes::LetCome() {
     items[i].SetTween(after, [this] {
       if (--coming_ == 0) tweenScale_Button->Play();
     });
-    Start(Sound(after));
   }
-}
-
-Routine UIBoxPrizes::Sound(float delay) {
-  co_await RealSeconds(delay);
-  SoundManager::ActiveSound(SoundType::OutGame_HeroRecruit_Appear);
 }
 
 void UIBoxPrizes::OnClick_Hurry() { SkipShow(Owner()); }

@@ -31,7 +31,6 @@ class UIBoxPrizes : public IUIPopup {
 
  private:
   void OnClick_GoldX2Ads();
-  Routine Sound(float delay);
   WIDGETS(UIPopup_BoxReward_Item_GetSkill, items)
   WIDGET(Object, itemParent)
   WIDGET(Box, Prizes)  // as high as they are

@@ -15,6 +15,7 @@
 #include "media/sound_manager.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/option_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/skill.h"
 #include "ui/popups/battle/box_reward.h"
@@ -64,7 +65,7 @@ void UIPopup_BoxReward_LuckyBox_Item::SetSelected(bool isJackpot) {
 
 void UIPopup_BoxReward_LuckyBox::Initialize() {
   if (SoundManager::IsInstance()) SoundManager::Instance()->ActiveBGM();
-  SoundManager::ActiveSound(SoundType::InGame_LuckyBoxBGM);
+  if (UserDataManager::UserOptionData.BGM) SoundManager::ActiveSound(SoundType::InGame_LuckyBoxBGM);
 }
 
 void UIPopup_BoxReward_LuckyBox::OnEnter() {

@@ -7,6 +7,7 @@
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/values/numbers.h"
 #include "foundation/values/text_format.h"
+#include "media/sound_manager.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/user_data_manager.h"
@@ -126,7 +127,8 @@ void HeroUpgradePopup::OnClick_Upgrade() {
                       : upgrade == HeroUpgrade::Awake ? AwakenHero(CharacterType)
                                                       : InfuseHero(CharacterType);
   if (!isDone) {
-    Refresh();  // the price may still be that of the step before
+    if (isSecret_) return;  // who taps twice waits for the light, too
+    Refresh();              // the price may still be that of the step before
     for (UICost* cost : Owner().All<UICost>()) cost->RefuseIfMissing();
     return;
   }
@@ -150,6 +152,8 @@ void HeroUpgradePopup::Reveal() {
 void HeroUpgradePopup::OnClick_Skip() {
   const ClipPlayer* show = Owner().Get<ClipPlayer>();
   if (!show || !show->IsPlaying()) return;
+  if (isSecret_)  // its fanfare would be skipped, too
+    SoundManager::ActiveSound(upgrade == HeroUpgrade::Awake ? SoundType::OutGame_TADA : SoundType::OutGame_Upgrade);
   SkipShow(Owner());
   Rest();
 }

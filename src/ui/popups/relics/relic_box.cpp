@@ -10,6 +10,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/relic.h"
 #include "ui/kit/cards/tier_look.h"
+#include "ui/kit/rewards/show.h"
 
 COMPONENT(UIRelicWon)
 POPUP(UIPopup_RelicBox)
@@ -57,7 +58,9 @@ void UIPopup_RelicBox::OnClick_Skip() {
   ClipPlayer& player = *Owner().Get<ClipPlayer>();
   if (!player.IsPlaying()) return;
   const auto opened = std::ranges::find(player.Current()->events, "Opened", &ClipEvent::name);
-  if (opened != player.Current()->events.end() && player.Position() < opened->time) player.Sample(opened->time);
+  if (opened == player.Current()->events.end() || player.Position() >= opened->time) return;
+  player.Sample(opened->time);
+  EndDrumroll();
 }
 
 void UIPopup_RelicBox::Close() {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/view/tween.h"
 #include "engine/world/template.h"
 #include "foundation/values/chance.h"
 #include "foundation/values/lists.h"
@@ -22,6 +21,7 @@ using enum CurrencyType;
 
 namespace {
 constexpr float slotDelay = 0.3f;
+constexpr float untilItFalls = 0.2f, untilItStrikes = 0.27f;  // how long a legend's card hangs over the others
 }  // namespace
 
 void UIPopup_HeroRecruitResult::Initialize() {
@@ -73,7 +73,7 @@ void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& hero
   const int count = int(heroes.size()), lines = (count + 3) / 4;
   m_content->SetScale(count == 1 ? 1.7f : 1);
   int made = 0;
-  std::vector<std::pair<const Object*, float>> legends;  // and when their turn comes
+  strikes_.clear();
   for (int line = 0; line < lines; ++line) {
     // What is left over goes to the middle.
     const int size = count / lines + (std::abs(2 * line + 1 - lines) < count % lines ? 1 : 0);
@@ -83,7 +83,7 @@ void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& hero
       const float delay = count == 1 ? 0 : slotDelay * float(made + 1);
       UIItem_Slot_Hero_Currency& card = MakeCard(row, delay, TierOf(hero) == Tier::Legend);
       if (TierOf(hero) == Tier::Legend) {
-        if (count > 1) legends.emplace_back(&card.Owner(), delay);
+        if (count > 1) strikes_.emplace_back(*card.Owner().Parent()->Get<TweenScale>());
         card.Initialize(HeroPiece_Legend, true);
         card.SetTextCount(1);
         card.SetEffect(true);
@@ -103,7 +103,7 @@ void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& hero
       card.SetChange(Contains(soulStones, made), 0.8f + slotDelay * float(count - 1));
     }
   }
-  for (const auto& [card, delay] : legends) LightUp(*card, delay);
+  for (const auto& strike : strikes_) LightUp(*strike);
 }
 
 UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::MakeCard(Object& line, float delay, bool isLegend) {
@@ -120,15 +120,20 @@ UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::MakeCard(Object& line, flo
   return *card.Get<UIItem_Slot_Hero_Currency>();
 }
 
-// Where it has struck.
-void UIPopup_HeroRecruitResult::LightUp(const Object& card, float delay) {
-  constexpr float untilItStrikes = 0.27f;
+// Light stays where it has struck. As long as it hangs there, it keeps within the screen.
+void UIPopup_HeroRecruitResult::LightUp(const Tween& strike) {
+  constexpr float hangs = 2.5f;  // times its size
+  const Rect room = Box::For(*go_Lights).CanvasArea();
+  auto& card = Box::For(strike.Owner());
+  const Vec2 place = card.CanvasArea().Center() - room.Center();
+  const float most = (room.Size().x - hangs * card.size.x) / 2;
+  card.pivot.x += (place.x - std::clamp(place.x, -most, most)) / (hangs - 1) / card.size.x;
+  card.Changed();
+
   Object& light = Make("layouts/cells/legend-light", *go_Lights);
-  auto& box = Box::For(light);
-  box.position = Box::Of(card)->CanvasArea().Center() - Box::Of(*go_Lights)->CanvasArea().Center();
-  box.Changed();
+  Box::For(light).SetPosition(place);
   TweenScale& grow = PartOf<TweenScale>(light);
-  grow.onPlayStartDelay = delay + untilItStrikes;
+  grow.onPlayStartDelay = strike.onPlayStartDelay + untilItStrikes;
   grow.Play();
 }
 
@@ -173,4 +178,6 @@ void UIPopup_HeroRecruitResult::OnClick_Skip() {
 void UIPopup_HeroRecruitResult::Skip() {
   SoundManager::ActiveSound(SoundType::OutGame_TADA);
   SkipShow(Owner());
+  for (const auto& strike : strikes_)  // at once, or several would hang before each other and the buttons
+    if (strike) strike->curTime = std::max(strike->curTime, untilItFalls);
 }

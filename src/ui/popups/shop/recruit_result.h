@@ -4,6 +4,7 @@
 #pragma once
 
 #include "engine/view/clip.h"
+#include "engine/view/tween.h"
 #include "engine/view/widgets/figure_image.h"
 #include "ui/frame/popup.h"
 #include "ui/kit/cards/slots.h"
@@ -22,7 +23,7 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
   ClipPlayer& Show() const { return *Owner().Get<ClipPlayer>(); }
   void MakeCards(const std::vector<CharacterType>& heroes, const std::vector<int>& soulStones);
   UIItem_Slot_Hero_Currency& MakeCard(Object& line, float delay, bool isLegend);
-  void LightUp(const Object& card, float delay);
+  void LightUp(const Tween& strike);
   void PlaceFigures(std::vector<CharacterType> heroes);
   void OpenNewHeroPopup(std::function<void()> end);
   void Skip();
@@ -42,6 +43,7 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
   CurrencyType price_ = CurrencyType::None;
   std::vector<CharacterType> newHeroes_;
   std::vector<CharacterType> welcomed_;  // the new ones since it opened: a bell may be rung again here
+  std::vector<Handle<Tween>> strikes_;   // those of legends among others
   size_t introduced_ = 0;
   bool isIntroducing_ = false;
 };
