@@ -41,7 +41,8 @@ void SoundManager::Initialize() {
   // The touch itself has sounded already: a button only adds a sound of its own.
   Button::playSound = [](std::string_view sound) {
     const auto type = Parse<SoundType>(sound);
-    type ? void(ActiveSound(*type)) : LogError("there is no sound \"{}\"", sound);
+    if (!type) return LogError("there is no sound \"{}\"", sound);
+    ActiveSound(*type);
   };
   Tween::playStartSound = [](int sound) { ActiveSound(SoundType(sound)); };
 }

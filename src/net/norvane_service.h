@@ -1,6 +1,5 @@
-// The game's own server (asked with timeout and retry): whether it knows a newer version, what it allows, its time. And
-// who the player is for servers: a key that is made here, and that is all one needs to be him, so it is never logged
-// nor shown to others.
+// The game's own server: whether it knows a newer version, what it allows, its time. And who the player is for servers:
+// a key that is made here, and that is all one needs to be him, so it is never logged nor shown to others.
 //
 // Without a server the start check is answered as if the device were offline, and the game plays on.
 #pragma once
@@ -27,8 +26,8 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
   using SceneSingleton::Load;
   void Load() { GetUserIndex(); }
 
-  // Answers once, in a later frame; null if no server could be asked. One that stays silent is asked four times, which
-  // takes 25 seconds.
+  // Answers once, in a later frame; null if no server could be asked. A timeout leads to a retry, three times at most:
+  // a server that stays silent costs 25 seconds.
   using Checked = std::function<void(const NorvaneInitCheckInfo*)>;
   void RequestInitGameInfo(bool skip, Checked result, int tryCount);
   static void SetConfig(const std::string& configType, const std::string& configValue);  // a switch of the server

@@ -1,4 +1,4 @@
-// What the shop sells, for how much, and the chances of recruits.
+// What the shop sells, for how much, and the chances of recruits (gacha).
 #pragma once
 
 #include "foundation/ids/types.h"

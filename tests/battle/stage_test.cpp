@@ -197,12 +197,13 @@ TEST_F(Field, AnItemIsUsedUpWhereItHelps) {
   EXPECT_EQ(owned.GetCurrency(InGameItem_Heal), 1);
   stage.Board->GenerateCharacter(CharacterType::Knight, 1);
   CharacterBuffController& buff = *stage.Board->GetCharacters()[0]->Buff;
-  for (int time = 0; time < 2; ++time) {
+  for (const float speed : {1.f, 2.f}) {  // it burns as long in the battle's time
+    world.time.scale = speed;
     EXPECT_TRUE(skill.UseItem(InGameItem_Berserk));
     EXPECT_FALSE(skill.UseItem(InGameItem_Berserk));  // one burns already
     EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1 + config.Effect_InGameItem_Berserk_Damage / 100);
     EXPECT_NE(EffectManager::GetUseEffect(EffectType::InGameEffect_DamageBuff), nullptr);
-    world.Step(10.5);
+    world.Step(10.5 / speed);
     EXPECT_FLOAT_EQ(buff.AttackPowerRatio(), 1);
     EXPECT_EQ(EffectManager::GetUseEffect(EffectType::InGameEffect_DamageBuff), nullptr);
   }

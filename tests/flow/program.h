@@ -1,4 +1,4 @@
-// The whole program without a window (fixture), started and closed as often as one likes. Its files are in a folder of
+// A fixture: the whole program without a window, started and closed as often as one likes. Its files are in a folder of
 // their own, and its clock follows the world.
 #pragma once
 

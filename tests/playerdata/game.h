@@ -1,5 +1,5 @@
-// A game without screens (fixture): a clock that the test sets, tables that it fills, and saves in a folder of their
-// own. Start and Stop play the program's start and end as often as one likes.
+// A fixture: the game without screens, with a clock that the test sets, tables that it fills, and saves in a folder of
+// their own. Start and Stop play the program's start and end as often as one likes.
 #pragma once
 
 #include <memory>

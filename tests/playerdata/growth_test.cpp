@@ -27,7 +27,8 @@ struct Growth : testing::Test {
         {"Level": 1, "CurrencyType": "Gold", "CurrencyValue": "10", "NeedStoneCount": "1"},
         {"Level": 9, "CurrencyType": "Gem", "CurrencyValue": "100", "NeedStoneCount": "3"},
         {"Level": 10, "CurrencyType": "Gold", "CurrencyValue": "200", "NeedStoneCount": "0"},
-        {"Level": 12, "NeedAwakeLevel": 4, "CurrencyType": "Gold", "CurrencyValue": "300"}],
+        {"Level": 11, "NeedAwakeLevel": 4, "CurrencyType": "Gold", "CurrencyValue": "300"},
+        {"Level": 12, "NeedAwakeLevel": 4}],
       "CharacterInfusionData": [{"AddLevel": 2, "DamageUp": 10, "NeedStoneCount": 10, "IncreaseStoneCount": 4}],
       "CharacterAwakeData": [{"Level": 0, "NeedCardCount": 2}, {"Level": 1, "NeedCardCount": 2},
                              {"Level": 2, "NeedCardCount": 2}, {"Level": 3, "NeedCardCount": 2}]})");
@@ -78,6 +79,8 @@ TEST_F(Growth, TrainingTakesItsWholePriceOrNothing) {
   EXPECT_EQ(Heroes().GetHeroCardLevel(Knight), 11);
   EXPECT_EQ(Amount(CurrencyType::Gold), 20);
   EXPECT_EQ(offers, 1);
+  Owned().AddCurrency(CurrencyType::Gold, 280);
+  EXPECT_TRUE(TrainHero(Knight));
 }
 
 TEST_F(Growth, AKillLeavesPriceAndGoodsTogether) {

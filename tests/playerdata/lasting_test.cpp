@@ -5,6 +5,7 @@
 
 #include "playerdata/game.h"
 #include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/restaurant_data.h"
 
 namespace {
 BigInteger Gold() { return UserDataManager::UserResourceData.GetCurrency(CurrencyType::Gold); }
@@ -21,6 +22,19 @@ TEST(Lasting, WhatWasPaidIsSavedWithItsFrame) {
   game.Kill();
   game.Start();
   EXPECT_EQ(Gold(), before - 30);
+}
+
+TEST(Lasting, TipsAreCollectedOnce) {
+  Game game;
+  game.Start();
+  game.LoadComplete();
+  UserDataManager::UserRestaurantData.AddTableGold(1, 200);
+  game.world->Step(20);
+  UserDataManager::UserRestaurantData.CollectTableGold(1);
+  game.world->Step(20);
+  game.Kill();
+  game.Start();
+  EXPECT_EQ(UserDataManager::UserRestaurantData.GetTableGold(1), 0);
 }
 
 TEST(Lasting, WhatCouldNotBeSavedIsSavedLater) {

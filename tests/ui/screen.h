@@ -1,4 +1,4 @@
-// The whole game behind its screens (fixture), which tests read and tap as a player would. Whatever it reports is a
+// A fixture: the whole game behind its screens, which tests read and tap as a player would. Whatever it reports is a
 // fault.
 #pragma once
 

@@ -44,11 +44,11 @@ double LoudnessMeter::Gated(const std::vector<double>& powers) {
 void Recording::Created() {
   begin_ = GetWorld().time.real;
   OpenRecorder();
-  Sound::begins = [this, isTune = [tunes = AssetNames("sounds/music")](std::string_view name) {
+  Sound::begins = [this, isMusic = [tunes = AssetNames("sounds/music")](std::string_view name) {
     return std::ranges::binary_search(tunes, name);
   }](std::string_view name, const SoundSettings& settings, PlayingSound playing) {
     playing_.push_back(heard_.size());
-    heard_.push_back({std::string(name), isTune(name), settings, playing, Now()});
+    heard_.push_back({std::string(name), isMusic(name), settings, playing, Now()});
   };
 }
 
@@ -87,7 +87,7 @@ void Recording::LateFrame(float) {
     if (isOver) heard_[place].end = Now();
     return isOver;
   });
-  const auto tune = std::ranges::find_if(playing_, [this](size_t place) { return heard_[place].isTune; });
+  const auto tune = std::ranges::find_if(playing_, [this](size_t place) { return heard_[place].isMusic; });
   tunes_.resize(all_.Now(), tune == playing_.end() ? "" : heard_[*tune].name);
 }
 
@@ -131,7 +131,7 @@ std::string Recording::ReportFigures() const {
     Read(instruments, *file->Root());
   std::map<std::vector<int>, std::map<std::string, int>> figures;
   for (const Heard& heard : heard_) {
-    if (!heard.isTune) continue;
+    if (!heard.isMusic) continue;
     const auto file = DataFile::Load(AssetPath("sounds/music/" + heard.name + ".json"));
     synth::Tune tune;
     if (!file || !file->Root() || !Read(tune, *file->Root())) continue;
@@ -173,9 +173,9 @@ std::string Recording::ReportSounds() const {
   std::map<std::pair<std::string, std::string>, std::pair<int, double>> rows;  // how often, and how loud
   std::string tune;
   for (const Heard& heard : heard_) {
-    if (heard.isTune && !tunes.contains(tune = heard.name))
+    if (heard.isMusic && !tunes.contains(tune = heard.name))
       tunes[tune] = onlyMusic_.Of([&](size_t tenth) { return tunes_[tenth] == tune; });
-    if (heard.isTune || heard.settings.muted || tune.empty()) continue;
+    if (heard.isMusic || heard.settings.muted || tune.empty()) continue;
     if (!sounds.contains(heard.name)) {
       const Samples samples = Sound(heard.name).Make();
       std::vector<float> values;

@@ -52,7 +52,7 @@ class Recording : public Component {
  private:
   struct Heard {
     std::string name;
-    bool isTune;
+    bool isMusic;
     SoundSettings settings;
     PlayingSound playing;
     double start = 0, end = -1;  // seconds; not over yet: -1

@@ -1,5 +1,5 @@
-// What monsters leave behind. A stage has a budget of each kind, spread over all who carry it: if all fall, all of it
-// comes. What arrives, or still lies there at the end, is booked for the player at once.
+// What monsters leave behind (loot). A stage has a budget of each kind, spread over all who carry it: if all fall, all
+// of it comes. What arrives, or still lies there at the end, is booked for the player at once.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"

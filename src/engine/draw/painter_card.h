@@ -1,4 +1,4 @@
-// Frames drawn by a graphics card, through SDL. Pictures share a few large textures (atlas), so that most of a screen
+// Frames drawn by a graphics card, through SDL. Pictures share a few large textures (atlases), so that most of a screen
 // is drawn in one go.
 #pragma once
 

@@ -1,7 +1,7 @@
-// Frames drawn by the processor into plain memory (software rendering, dirty rectangles), where there is no graphics
-// card, and for tools and tests. The screen is cut into tiles. All cores share in those that don't look as in the last
-// frame, and the others stay as they are. What nobody sees, as something covers the whole tile, counts for neither.
-// Where something moves again and again, what lies still below it is kept and not drawn anew.
+// Frames drawn by the processor into plain memory (software rendering), where there is no graphics card, and for tools
+// and tests. The screen is cut into tiles. All cores share in those that don't look as in the last frame; the others
+// stay as they are (dirty rectangles). What nobody sees, as something covers the whole tile, counts for neither. Where
+// something moves again and again, what lies still below it is kept and not drawn anew.
 #pragma once
 
 #include <memory>

@@ -25,7 +25,7 @@ Pixels TakePixels(SDL_Surface* surface) {
 
 namespace {
 constexpr int version = 3;                        // of how pixels are made: a new one leaves what was kept before
-constexpr std::string_view emojiTag = "<image ";  // by which art names them
+constexpr std::string_view emojiTag = "<image ";  // how vector art names an emoji
 
 // ---- the cache ----
 

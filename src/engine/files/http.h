@@ -1,6 +1,6 @@
-// Requests to web servers (HTTP client with timeouts). They run beside the frames, any number at once, and Update hands
-// out what has come: each request is answered exactly once, by the thread that calls Update, and never inside the call
-// that starts it. What is still under way when the program ends stays unanswered.
+// Requests to web servers, each with a timeout. They run beside the frames, any number at once, and Update hands out
+// what has come: each request is answered exactly once, by the thread that calls Update, and never inside the call that
+// starts it. What is still under way when the program ends stays unanswered.
 //
 //   Answer<HttpAnswer> answer;                        // in a routine
 //   Http::Get().Post(server + "hello", {{"name", name}}, 15, answer);

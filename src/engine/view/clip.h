@@ -1,5 +1,5 @@
-// Clips (keyframe animation) are data, and part of the rules: a hero's shot, a monster's strike or a merge happens when
-// the event of a clip is reached, with or without a window.
+// Clips are keyframe animations. They are data, and part of the rules: a hero's shot, a monster's strike or a merge
+// happens when the event of a clip is reached, with or without a window.
 //
 //   { "length": 0.4, "events": [{"time": 0.08, "name": "Hit"}],
 //     "tracks": [{"part": "Arm", "property": "rotation", "keys": [[0, 0], [0.1, -80], [0.4, 0]]}] }

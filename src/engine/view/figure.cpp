@@ -152,8 +152,8 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
     places[i] = (layer.parent < 0 ? place : places[layer.parent]) * own;
     if (layer.parent >= 0) poses[i].alpha *= poses[layer.parent].alpha;
   }
-  // One who fades does it as a whole, or his head would shine through his hat. What a clip fades are single layers, and
-  // those who fall: too many and too short for that.
+  // One who fades does it as a whole, or his head would shine through his hat. Clips fade layer by layer: those who
+  // fall are too many, and gone too soon, for anybody to see that.
   const bool fades = style.tint.a < 255;
   if (fades) painter.BeginFade(float(style.tint.a) / 255);
   for (size_t i = 0; i < art_->layers.size(); ++i) {

@@ -1,5 +1,5 @@
-// The things of a world (scene graph of entities): a tree of named objects, and the components that give them looks and
-// behaviour.
+// The things of a world, its entities: a tree of named objects (scene graph), and the components that give them looks
+// and behaviour.
 //
 // An object is shown when it and all its parents are active. A hidden one is dead to time: its components get no steps
 // and no frames, its overlaps end, and its routines end for good. Pools rely on it.

@@ -1,5 +1,5 @@
-// Who touches whom (collision detection with a broad phase). There is no solver: bodies move by their velocity, and
-// colliders tell what they overlap.
+// Who touches whom (collision detection). There is no physics solver: bodies move by their velocity, and colliders tell
+// what they overlap. A grid finds who is near enough to be compared (broad phase).
 //
 // An overlap is told once when it begins and once when it ends, at fixed steps, found by comparing with the step
 // before: a shape that is resized or moved while it overlaps enters only once. Hiding a collider, or switching it off,

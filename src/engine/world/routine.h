@@ -9,9 +9,10 @@
 //   RoutineHandle burning = Start(Burn(4));
 //
 // The first stretch runs inside Start. Arguments are copied into the routine: take texts and lists by value, and hold
-// what can die as a Handle. A lambda with captures must not be a routine, since its captures die first. One that stands
-// inside of a co_await, as in Until, refers to what the routine holds ([&name]): g++ 12 destroys copies twice if the
-// routine is stopped there.
+// what can die as a Handle. A lambda with captures must not be a routine, since its captures die first.
+//
+// Inside of a co_await, as in Until, a lambda refers to what the routine holds ([&name]), and nobody makes a record
+// with texts or lists in braces: if the routine is stopped there, g++ 12 destroys such copies twice.
 #pragma once
 
 #include <coroutine>

@@ -1,9 +1,8 @@
-// One running world (game loop with a fixed timestep): the tree of objects, its time and its chance. There is one world
-// at a time.
+// One running world: the tree of objects, its time and its chance. There is one world at a time.
 //
-// A frame: fixed steps that are due (components step, bodies move, overlaps are compared, exits and enters are told) -
-// input - frames - routines - clips and their events - tweens - late frames - end of frame (deaths, then routines that
-// wait for it). Drawing happens between frames and only reads.
+// Its game loop has a fixed timestep. A frame: the steps that are due (components step, bodies move, overlaps are
+// compared, exits and enters are told) - input - frames - routines - clips and their events - tweens - late frames -
+// end of frame (deaths, then routines that wait for it). Drawing happens between frames and only reads.
 #pragma once
 
 #include <array>

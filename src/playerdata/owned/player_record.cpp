@@ -37,9 +37,9 @@ int HighestStage(const UserData& data, int chapter) {
   return stages.empty() ? 0 : std::ranges::max(stages);
 }
 
-const std::string crystalJar = "CrystalJar";  // among what waits for new days
+const std::string crystalJar = "CrystalJar";  // its key in ShopRefillDays
 
-// An hour, and a day for whoever flies west, is no trip of the clock.
+// Whether the clock was set back, and has shown days that are still to come. One is usual: who flies west has it twice.
 bool HasClockRunAhead() { return UserDataManager::LatestDay() > TimeManager::GetCurrentDay(false) + 1; }
 int DaysIn(int seconds) { return (seconds + TimeManager::Day - 1) / TimeManager::Day; }
 }  // namespace
@@ -100,7 +100,7 @@ void UserTimeData::ConvertMoments(int zone) {
 
 // The game clock has no times before its beginning, and sums with them would not fit.
 void UserTimeData::AfterLoad() {
-  // The restaurant remembers where the game was played last.
+  // They are in the time of the place where the game was played last, which the restaurant remembers.
   if (!IsUtc) ConvertMoments(UserDataManager::UserRestaurantData.LastManageZone.value_or(TimeManager::GetZone()));
   EachField([](std::string_view, auto& value) {
     if constexpr (std::is_same_v<decltype(value), int&>) value = std::max(value, 0);

@@ -6,10 +6,10 @@
 //   UserDataManager::Level()
 //
 // A changed part is written to the store within 0.1 game seconds, its copy within 15; every 10 seconds, at every direct
-// save, in a pause and at the end all goes to the disk, and whenever the game's time stops: then real seconds count. So a
-// program that is killed loses those few seconds, but nothing that was paid for, won or claimed. All parts that changed
-// are always written together, so that what is found later belongs together. Nothing is written before LoadComplete but
-// direct saves. If the disk takes nothing, or gives nothing back, the player is told.
+// save, in a pause and at the end all goes to the disk, and whenever the game's time stops: then real seconds count. So
+// a program that is killed loses those few seconds, but nothing that was paid for, won or claimed. All parts that
+// changed are always written together, so that what is found later belongs together. Nothing is written before
+// LoadComplete but direct saves. If the disk takes nothing, or gives nothing back, the player is told.
 #pragma once
 
 #include <span>
@@ -174,15 +174,15 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   static int CrystalJarTime();
   static void SetCrystalJarTime(int time);
   static void PauseCrystalJar(int seconds);  // until the next one
-  static int LatestDay();    // that the clock has shown, but for far trips that it came back from
+  static int LatestDay();                    // that the clock has shown, but for far trips that it came back from
   static bool DailyReset();  // what each day brings; false, and nothing, if this one has brought it before
 
   // When a shop's offer can be bought again, or ends; 0: no time runs.
   static int GetShopRefillTime(const std::string& shopID);
   static void SetShopRefillTime(const std::string& shopID, int time);
   static void SetShopRefillDays(const std::string& shopID, int days);  // as many have to begin that never did before
-  // It can be bought again after so long. Where the clock has just shown later days than today, that would pay each
-  // time it goes there again: then as many new days have to begin.
+  // It can be bought again after so long. But if the clock was set back, setting it forward again would do for that:
+  // then as many days have to begin that it has never shown.
   static void PauseShop(const std::string& shopID, int seconds);
   static void RemoveShopRefillTime(const std::string& shopID);  // it has come
   static const OrderedMap<std::string, int>& GetShopRefillDictionary();

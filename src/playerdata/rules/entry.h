@@ -28,4 +28,4 @@ struct Entry {
 };
 
 bool CanPayEntry(StageType dungeon);  // by any means
-bool CanClimbTower();                 // a floor is left, too
+bool CanClimbTower();                 // a floor is left, and can be paid

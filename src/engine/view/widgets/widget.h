@@ -1,6 +1,6 @@
-// Widgets (user interface; debounce of buttons): rectangles in a canvas. Every object of a canvas that takes part in
-// its layout has a Box; what it shows and does are further components beside it: Image, Label, Button, Slider, Scroll,
-// List, TextField, Row, Column, Grid.
+// The user interface is made of widgets: rectangles in a canvas. Every object of a canvas that takes part in its layout
+// has a Box; what it shows and does are further components beside it: Image, Label, Button, Slider, Scroll, List,
+// TextField, Row, Column, Grid.
 //
 //   {"name": "Ok", "Box": {"anchor": [0.5, 0], "position": [0, 90], "size": [300, 120]},
 //    "Image": {"picture": "ui/button-go"}, "Label": {"text": "OK"}, "Button": {"click": "Accept"}}
@@ -260,8 +260,8 @@ class PassThrough : public Touch {
 };
 
 // One that pays is deaf for half a second after it appeared, or after what covered it went away: a tap that comes that
-// early was meant for something else. And it rests after each tap, so that a double tap buys once. Where it comes
-// unasked, a longer rest also makes it deaf for so long.
+// early was meant for something else. And it rests after each tap (debounce), so that a double tap buys once. Where it
+// comes unasked, a longer rest also makes it deaf for so long.
 class Button : public Touch {
  public:
   Signal<> clicked;
