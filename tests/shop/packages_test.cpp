@@ -207,7 +207,7 @@ TEST_F(Packages, NoTripOfTheClockPaysAgain) {
   UserDataManager::SetLevel(GameConfigManager::Instance()->CrystalJarOpenLevel);
   game.LoadComplete();
   auto taken = take();
-  for (const int far : {40, 4000})
+  for (const int far : {7, 40, 4000})
     for (const bool isThere : {true, false}) {
       SCOPED_TRACE(testing::Message() << far << isThere);
       for (int trip = 0; trip < 4; ++trip) {
@@ -223,6 +223,34 @@ TEST_F(Packages, NoTripOfTheClockPaysAgain) {
       EXPECT_GT(now.first, taken.first);
       EXPECT_GT(now.second, taken.second);
       taken = now;
+    }
+  for (int day = 0; day < 4; ++day) {  // nor does one a day
+    const int far = day % 2 ? 7 : 8;
+    go(1), go(far), go(-far);
+    const auto now = take();
+    EXPECT_TRUE(day == 0 || now == taken) << day;
+    taken = now;
+  }
+}
+
+// Be it by a minute or by a year, and also for whoever looks in once a week.
+TEST_F(Packages, ACorrectedClockWithholdsNothing) {
+  const std::string bundle = Package + "growth_01";  // once a month
+  const auto go = [&](double seconds) {
+    game.now += seconds;
+    game.world->Step(2.1);
+  };
+  game.LoadComplete();
+  for (const double ahead : {60., 10. * TimeManager::Hour, 365. * TimeManager::Day})
+    for (const bool isThere : {true, false}) {
+      SCOPED_TRACE(testing::Message() << ahead << isThere);
+      go(ahead);
+      if (isThere) BuyPackage(bundle);
+      go(-ahead);
+      if (!isThere) BuyPackage(bundle);
+      EXPECT_EQ(CountPackageLeft(bundle), 0);
+      for (int week = 0; week < 5; ++week) go(TimeManager::Week);
+      EXPECT_EQ(CountPackageLeft(bundle), 1);
     }
 }
 

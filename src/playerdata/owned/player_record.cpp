@@ -39,7 +39,7 @@ int HighestStage(const UserData& data, int chapter) {
 
 const std::string crystalJar = "CrystalJar";  // its key in ShopRefillDays
 
-// Whether the clock was set back, and has shown days that are still to come. One is usual: who flies west has it twice.
+// Whether the clock was set back by more than a day: whoever flies west has one day twice.
 bool HasClockRunAhead() { return UserDataManager::LatestDay() > TimeManager::GetCurrentDay(false) + 1; }
 int DaysIn(int seconds) { return (seconds + TimeManager::Day - 1) / TimeManager::Day; }
 }  // namespace
@@ -121,22 +121,27 @@ void UserTimeData::ForgetDaysAfter(int day) {
       BegunDays[first] = std::min(BegunDays[first], day);
 }
 
-bool UserTimeData::BeginDay(int day) {
+int UserTimeData::BeginDay(int day) {
   constexpr int far = 7;
   if (BegunDays.empty() && CurrentDay > 0) BegunDays[CurrentDay] = CurrentDay;  // an old save
-  if (day == CurrentDay || day + 1 == CurrentDay) return false;  // set back by some hours, it waits for the new day
+  if (day == CurrentDay || day + 1 == CurrentDay) return 0;  // set back by some hours, it waits for the new day
   const int before = std::exchange(CurrentDay, day);
   Save(false);
   // Nor does one that is set back by some days bring anything at once, unless it had only run ahead.
   const bool ranAhead = std::ranges::any_of(BegunDays, [day](const auto& row) { return row.second < day; });
-  if (day < before && before <= day + far && !ranAhead) return false;
+  if (day < before && before <= day + far && !ranAhead) return 0;
   if (day > before && day <= before + far && LatestDay() > before + far) ForgetDaysAfter(before);
-  for (const auto& [first, last] : BegunDays)
-    if (day >= first && day <= last) return false;
+  int previous = 0;  // that had begun before that one
+  for (const auto& [first, last] : BegunDays) {
+    if (day >= first && day <= last) return 0;
+    if (first < before) previous = std::max(previous, std::min(last, before - 1));
+  }
+  const int away = before - previous;
+  const int passed = day > before && day <= before + far && away <= far ? away : 1;
   for (auto& [first, last] : BegunDays)
-    if (day == last + 1) return last = day, true;
+    if (day == last + 1) return last = day, passed;
   BegunDays[day] = day;
-  return true;
+  return passed;
 }
 
 // Whoever has used the special recruit needs no lesson in it.
@@ -410,7 +415,8 @@ int UserDataManager::GetTalentMaxLv() {
 int UserDataManager::LatestDay() { return UserTimeData.LatestDay(); }
 
 bool UserDataManager::DailyReset() {
-  if (!UserTimeData.BeginDay(TimeManager::GetCurrentDay(false))) return false;
+  const int passed = UserTimeData.BeginDay(TimeManager::GetCurrentDay(false));
+  if (passed == 0) return false;
   UserMailData.ForgetDailyMailsAfter(LatestDay());
   const GameConfigManager& config = *GameConfigManager::Instance();
   for (const StageType dungeon : dailyDungeons) {
@@ -424,7 +430,7 @@ bool UserDataManager::DailyReset() {
     UserResourceData.AddCurrency(CurrencyType::DungeonTicket_InfinityTower,
                                  config.DungeonInfinityTowerPass_DailyTicket);
   for (const std::string& shopID : UserTimeData.ShopRefillDays.Keys())
-    if (--UserTimeData.ShopRefillDays[shopID] <= 0) RemoveShopRefillTime(shopID);
+    if ((UserTimeData.ShopRefillDays[shopID] -= passed) <= 0) RemoveShopRefillTime(shopID);
   UserShopData.ResetDailyShopInfo();
   UserShopData.ResetDailyShopCount();
   UserShopData.ResetDungeonPackagePopup();
@@ -468,6 +474,7 @@ bool UserDataManager::CheckRunningShopRefillTime() {
   return std::ranges::any_of(UserTimeData.ShopRefillTime, [now](const auto& entry) { return entry.second > now; });
 }
 
+// The next jar waits for its moment and, after a trip of the clock, for new days as well.
 int UserDataManager::CrystalJarTime() {
   return std::max(UserTimeData.CrystalJarTime,
                   UserTimeData.ShopRefillDays.contains(crystalJar) ? GetShopRefillTime(crystalJar) : 0);

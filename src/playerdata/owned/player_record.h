@@ -52,9 +52,11 @@ struct UserTimeData : SaveData {
          DungeonRefillTime, SpecialRecruitTime, HeroStoneChangeTime, CrystalJarTime, ShopRefillTime, ShopRefillDays)
   void Initialize();
   void AfterLoad();
-  // A day begins once, however often the clock goes there and back: false if it has begun before. But days that a clock
-  // has shown which ran far ahead are forgotten when it is right again and a new day comes.
-  bool BeginDay(int day);
+  // A day begins once, however often the clock goes there and back. But days that a clock has shown which ran far ahead
+  // are forgotten when it is right again and a new day comes. Answers how many days that counts for what waits for new
+  // ones: 0 if it has begun before, else 1. But whoever was away for up to a week gets those days with the next one,
+  // when the clock has gone on from there and it was no trip.
+  int BeginDay(int day);
   int LatestDay() const;  // that has begun
 
  private:

@@ -34,10 +34,13 @@ int Remaining(int moment, int longest, Set set) {
   return longest;
 }
 
-// What can be bought again, unlike an offer that ends.
-bool ComesBack(const std::string& shopID) {
-  const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
-  return package ? package->Refill : Table_Shop::Instance()->GetTableShopPriceData(shopID) != nullptr;
+// Whether a pause has to wait for new days once the clock was set back by so much, or each trip of the clock would pay.
+// Not an offer that ends, nor a package where the clock was only corrected, at most from another zone's time.
+bool NeedsNewDays(const std::string& shopID, int setBack) {
+  constexpr int farthestZone = 14 * TimeManager::Hour;
+  if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
+    return package->Refill && setBack > farthestZone;
+  return Table_Shop::Instance()->GetTableShopPriceData(shopID) != nullptr;
 }
 
 // The longest time for which the shop closes or offers this.
@@ -182,8 +185,9 @@ void UserScheduleManager::TickEnergyRefill() {
 void UserScheduleManager::TickShopRefill() {
   for (const std::string& shopID : UserDataManager::GetShopRefillDictionary().Keys()) {
     const int longest = LongestShopTime(shopID);
-    const int remaining = Remaining(UserDataManager::GetShopRefillTime(shopID), longest, [&](int time) {
-      if (ComesBack(shopID))  // or each trip of the clock would pay
+    const int moment = UserDataManager::GetShopRefillTime(shopID);
+    const int remaining = Remaining(moment, longest, [&](int time) {
+      if (NeedsNewDays(shopID, moment - time))
         UserDataManager::SetShopRefillDays(shopID, (longest + TimeManager::Day - 1) / TimeManager::Day);
       else
         UserDataManager::SetShopRefillTime(shopID, time);
