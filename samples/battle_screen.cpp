@@ -28,7 +28,7 @@ static void PlayAhead(World& world, const BattlePlayer& player, const BattleCall
     world.Step(0.25);
   }
 }
-SAMPLE(BattleRush) { PlayAhead(world, {.level = 3}, {.stageNo = 4}, 70); }
+SAMPLE(BattleRush) { PlayAhead(world, {.level = 5}, {.stageNo = 4}, 70); }
 SAMPLE(BattleBoss) {
   PlayAhead(world,
             {.deck = {CharacterType::Rose, CharacterType::Archer, CharacterType::IceMage}, .level = 10, .talents = 10},
@@ -57,25 +57,25 @@ void Watch(World& world, const BattlePlayer& player, const BattleCall& call) {
 using enum CharacterType;
 SAMPLE(FightMeadow) { Watch(world, {.deck = {Chef, Knight, Archer, IceMage, Thief}}, {}); }
 SAMPLE(FightCave) {
-  Watch(world, {.deck = {Knight, Gladiator, Crusades, Chef, ElectricalScientist}, .level = 16, .talents = 20},
+  Watch(world, {.deck = {Knight, Gladiator, Crusades, Chef, ElectricalScientist}, .level = 20, .talents = 20},
         {.chapterNo = 2, .stageNo = 3});
 }
 SAMPLE(FightDesert) {
-  Watch(world, {.deck = {Shinobi, Oni, NineTailedFox, Sweetie, Blacksmith}, .level = 20, .talents = 35},
+  Watch(world, {.deck = {Shinobi, Oni, NineTailedFox, Sweetie, Blacksmith}, .level = 26, .talents = 35},
         {.chapterNo = 3, .stageNo = 4});
 }
 SAMPLE(FightLava) {
-  Watch(world, {.deck = {Lucifer, Gladiator, Shepherd, NineTailedFox, Shinobi}, .level = 36, .talents = 60},
+  Watch(world, {.deck = {Lucifer, Gladiator, Shepherd, NineTailedFox, Shinobi}, .level = 50, .talents = 60},
         {.chapterNo = 4, .stageNo = 5});
 }
 SAMPLE(FightSnow) {
-  Watch(world, {.deck = {GothLoli, ElectricalScientist, Monk, FighterTerry, Lucifer}, .level = 36, .talents = 60},
+  Watch(world, {.deck = {GothLoli, ElectricalScientist, Monk, FighterTerry, Lucifer}, .level = 50, .talents = 90},
         {.chapterNo = 5, .stageNo = 3});
 }
 
 // A night of weak heroes: the wall is in danger from the second minute on, and the boss stands before it.
 SAMPLE(FightNight) {
-  Watch(world, {.deck = {Chef, Knight, Archer, IceMage, PlagueDoctor}, .level = 18, .talents = 30},
+  Watch(world, {.deck = {Chef, Knight, Archer, IceMage, PlagueDoctor}, .level = 24, .talents = 30},
         {.chapterNo = 3, .stageNo = 5});
 }
 

@@ -21,6 +21,7 @@ static constexpr const char* help =
     "balance                        writes the lists of the tables that follow from tools/balance/curves.json\n"
     "balance --play [LIVES] [SEED]  lets bots live through the game, and prints each figure beside its aim\n"
     "balance --reach 3-1 FOLDER [SEED]  lets one live until that stage, and leaves his diner there, as for build/hand\n"
+    "balance --reach 8 FOLDER [SEED]    the same until the evening of the eighth day\n"
     "balance --heroes [LIVES]       compares heroes: damage by star, and with LIVES also battles won in a team\n"
     "The environment variable BALANCE_JOBS says how many play at once; else all cores are used.\n";
 
@@ -48,9 +49,11 @@ void WriteTables(const Curves& curves, const Faults& faults) {
   fmt::print("{}{} of {} tables written\n", changes, files.size(), tables.size());
 }
 
+bool IsDay(std::string_view text) { return text.find_first_not_of("0123456789") == text.npos; }
+
 int TakeStage(std::string_view text) {
   const size_t dash = std::min(text.find('-'), text.size());
-  if (dash == text.size()) Fail(fmt::format("--reach needs a stage such as 3-1, not \"{}\"", text));
+  if (dash == text.size()) Fail(fmt::format("--reach needs a stage such as 3-1, or a day, not \"{}\"", text));
   const double chapter = TakeNumber("the chapter of --reach", text.substr(0, dash), 1, Curves::chapters);
   const double stage = TakeNumber("the stage of --reach", text.substr(dash + 1), 1, Function::StageCount());
   return Function::GetStageLevel(int(chapter), int(stage));
@@ -84,15 +87,19 @@ int main(int count, char** arguments) {
     const BotHouse house;
     fmt::print("{}", PlayLives(lives, uint64_t(seed), curves.habits));
   } else {
-    const int level = TakeStage(arguments[2]), seed = number("SEED", 4, 1, 1, 1 << 30);
+    const bool isDay = IsDay(arguments[2]);
+    if (isDay) curves.habits.days = int(TakeNumber("the day of --reach", arguments[2], 1, 365));
+    const int level = isDay ? 0 : TakeStage(arguments[2]), seed = number("SEED", 4, 1, 1, 1 << 30);
     const std::string folder = arguments[3];
     if (const std::string error = MakeFolder(folder); !error.empty())
       Fail(fmt::format("{} can't be made: {}", folder, error));
     const BotHouse house;
     const Life life = Live(uint64_t(seed), BotSkill::Sensible, curves.habits, level);
-    const Arrival* there = life.At(level);
+    const Arrival* there = isDay && !life.arrivals.empty() ? &life.arrivals.back() : life.At(level);
     if (!there) Fail(fmt::format("he never came to {}: try another SEED", arguments[2]));
-    if (!BotGame(uint64_t(seed), there->player).Leave(folder)) Fail(fmt::format("{} can't be used", folder));
-    fmt::print("He stands before stage {}. Play on: build/hand {}\n", arguments[2], folder);
+    if (!BotGame(uint64_t(seed), isDay ? life.end : there->player).Leave(folder))
+      Fail(fmt::format("{} can't be used", folder));
+    fmt::print("He stands before stage {}-{}. Play on: build/hand {}\n", Function::GetChapterNo(there->level),
+               Function::GetStageNo(there->level), folder);
   }
 }

@@ -21,6 +21,7 @@ RANGES(Wave, {"at", -0.05, 1}, {"over", 0, 1}, {"crowd", 0, 1000}, {"group", 1, 
 RANGES(StagePlan, {"seconds", 60, 900}, {"levelUps", 2, 60}, {"health", 0.01, 20}, {"softens", 0.05, 1}, {"cast", 1, 8})
 RANGES(DungeonPlan, {"opens", 1, 50}, {"every", 0, 50}, {"levels", 1, 500}, {"seconds", 10, 600}, {"steep", 1, 1000},
        {"later", 0.5, 5})
+RANGES(HeroPlan, {"damage", 0.1, 100})
 RANGES(FloorReward, {"every", 1, 100})
 RANGES(Habits, {"visits", 0, 24}, {"minutes", 1, 600}, {"days", 1, 365}, {"patience", 1, 5})
 RANGES(Curves, {"newcomers", 0.001, 1}, {"crowd", 0, 500}, {"speed", 0.1, 5}, {"midBoss", 0.001, 0.4},

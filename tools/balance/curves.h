@@ -60,10 +60,11 @@ struct DungeonPlan {
   double Reward(int level) const;
 };
 
-// What a hero's next level asks for.
-struct HeroPrice {
+// What each level adds to a hero's damage, in percent, and what the next one asks for.
+struct HeroPlan {
+  float damage = 10;
   Growth gold, stones;
-  FIELDS(gold, stones)
+  FIELDS(damage, gold, stones)
 };
 
 // A slot of the tower's rewards: every so many floors, one of them.
@@ -108,7 +109,7 @@ struct Curves {
 
   // money and growth
   Growth battleGold;
-  std::map<Tier, HeroPrice> heroes;
+  std::map<Tier, HeroPlan> heroes;
   int heroLevels = 50;
   Growth talentGold;
   int talentDamage = 2, talentHp = 2, talentFood = 1;  // percent a level

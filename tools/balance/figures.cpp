@@ -22,6 +22,7 @@ constexpr std::pair<StageType, const char*> kDaily[] = {
     {StageType::Dungeon_Gold, "vault"}, {StageType::Dungeon_Stone, "mine"}, {StageType::Dungeon_Ingredient, "kitchen"}};
 constexpr int kLevels[] = {1, 5, 10, 15, 20};        // of the daily dungeons; those beside them count, too
 constexpr int kFloors[] = {1, 3, 5, 7, 10, 15, 20};  // of the tower
+constexpr float kLater = 7;                          // days after the first start: growing has become slow by then
 
 struct DungeonTry {
   StageType dungeon{};
@@ -50,6 +51,11 @@ struct Share {
 
 struct Range {
   std::vector<float> values;
+  float Median() const {
+    std::vector<float> sorted = values;
+    std::ranges::sort(sorted);
+    return sorted.empty() ? 0 : sorted[sorted.size() / 2];
+  }
   std::string Mean() const {
     if (values.empty()) return "-";
     return fmt::format("{:.0f}", std::accumulate(values.begin(), values.end(), 0.f) / float(values.size()));
@@ -64,6 +70,7 @@ struct Range {
 class Figures {
  public:
   void Add(const Life& life);
+  void AddGrowth(const Life& life);
   void AddFirstDay(const Life& careless);
   void Add(const Tries& tries);
   std::string Text() const;
@@ -84,6 +91,10 @@ class Figures {
   PerMember<Source, Income> income_;                                             // shares of a day, summed
   Income incomeDays_;                                                            // that had any
   Share withoutStones_;
+  Share unchanged_;  // visits that trained nobody of the team; this and the next ones are counted from kLater on
+  float minutes_ = 0;
+  int trainings_ = 0;
+  Range waits_;  // the longest for a new stage in each life, in minutes of play
   Range firstChapter_, lastChapter_;
   Share careless_, sensible_, expert_, trio_, hurt_, late_, third_;
   ByNumber won_ = ByNumber(kChapters), stars_ = won_, wonByStage_ = ByNumber(size_t(Function::StageCount())),
@@ -97,7 +108,7 @@ void Figures::Add(const Life& life) {
   if (const Arrival* second = life.At(Function::StageCount() + 1)) firstChapter_.values.push_back(second->minutes);
   if (const Arrival* last = life.At(Function::StageCount() * (kChapters - 1) + 1))
     lastChapter_.values.push_back(last->player.day);
-  withoutStones_.count += life.withoutStones, withoutStones_.all += life.visits;
+  AddGrowth(life);
   for (int chapter = 2; chapter <= kChapters; ++chapter)
     if (const Arrival* begins = life.At(Function::StageCount() * (chapter - 1) + 1)) {
       floors_[size_t(chapter - 1)].values.push_back(float(begins->floor));
@@ -113,6 +124,23 @@ void Figures::Add(const Life& life) {
       incomeDays_.*kind += 1;
       for (const Source source : members<Source>) income_[source].*kind += day.from[source].*kind / sum;
     }
+}
+
+void Figures::AddGrowth(const Life& life) {
+  float played = 0, longest = 0;
+  for (const Visit& visit : life.visits) {
+    played += visit.minutes;
+    withoutStones_.Add(visit.isShort);
+    if (visit.day < kLater) continue;
+    unchanged_.Add(visit.trainings == 0);
+    minutes_ += visit.minutes, trainings_ += visit.trainings;
+  }
+  for (size_t i = 0; i < life.arrivals.size(); ++i) {
+    const Arrival* next = i + 1 < life.arrivals.size() ? &life.arrivals[i + 1] : nullptr;
+    if (!next || next->player.day >= kLater)
+      longest = std::max(longest, (next ? next->minutes : played) - life.arrivals[i].minutes);
+  }
+  waits_.values.push_back(longest);
 }
 
 void Figures::AddFirstDay(const Life& careless) {
@@ -226,6 +254,10 @@ std::string Figures::Text() const {
   line(
       fmt::format("chapter {} begins on day; {} of {} lives came there", kChapters, lastChapter_.values.size(), lives_),
       lastChapter_.Text(), "20 to 40");
+  line("from day 8 on: minutes between two trainings of the team",
+       fmt::format("{:.0f}", minutes_ / float(std::max(trainings_, 1))), "at most 30");
+  line("  visits that train nobody of the team, %", unchanged_.Text(), "at most 45");
+  line("  longest wait for a new stage, minutes, median life", fmt::format("{:.0f}", waits_.Median()), "at most 330");
   line("sweeps, % of all entries", sweeps_.Text(), "under 50");
   line("visits that find heroes short of stones, %", withoutStones_.Text(), "not daily");
   AddDungeons(line);

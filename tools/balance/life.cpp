@@ -46,19 +46,25 @@ class Living {
         game_.WaitUntil(day + hour / 24);
         life_.days.resize(size_t(day) + 1);
         Visit();
-        if (IsThrough() || life_.At(until)) return std::move(life_);
+        if (IsThrough() || life_.At(until)) return End();
       }
-    return std::move(life_);
+    return End();
   }
 
  private:
+  Life End() {
+    life_.end = game_.Take();
+    return std::move(life_);
+  }
+
   static int Next() { return Function::GetStageLevel(Player::Chapter(), Player::StageNo() + 1); }
   static bool IsThrough() { return Player::Chapter() > Table_InGameStage::Instance()->MaxChapter; }
 
   void Visit() {
     left_ = habits_.minutes * 60;
+    life_.visits.push_back({.day = float(game_.Day())});
     AtHome();
-    ++life_.visits, life_.withoutStones += isShort_;
+    life_.visits.back().isShort = isShort_;
     MineAndCook();
     PlayRift();
     Defend();
@@ -102,7 +108,7 @@ class Living {
     Earn(Source::Gifts, Shop);
     Earn(Source::Gifts, Claim);
     isShort_ = LacksStones();
-    Grow();
+    life_.visits.back().trainings += Grow();
     Earn(Source::Diner, [&] {
       game_.Spend(kMenus / 2);
       TakeTips();
@@ -210,7 +216,10 @@ class Living {
     if (left_ > 0 && ranks.currentState.IsOpen()) Enter(kRift, RiftStone());
   }
 
-  void Pass(float seconds) { left_ -= seconds, played_ += seconds; }
+  void Pass(float seconds) {
+    left_ -= seconds, played_ += seconds;
+    life_.visits.back().minutes += seconds / 60;
+  }
 
   static Entry EntryTo(int level) {
     return {{.chapterNo = Function::GetChapterNo(level), .stageNo = Function::GetStageNo(level)}};

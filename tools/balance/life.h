@@ -35,12 +35,21 @@ struct Arrival {
   FIELDS(level, minutes, first, floor, rift, heroes, talents, player)
 };
 
+struct Visit {
+  float day = 0;         // since his first start
+  float minutes = 0;     // of play
+  int trainings = 0;     // of the team: levels of its heroes
+  bool isShort = false;  // as he came, heroes could have grown, but for their stones
+  FIELDS(day, minutes, trainings, isShort)
+};
+
 struct Life {
   std::vector<Arrival> arrivals;
   std::vector<Day> days;
+  std::vector<Visit> visits;
   int battles = 0, sweeps = 0;
-  int visits = 0, withoutStones = 0;  // of the visits: heroes could have grown, but for their stones
-  FIELDS(arrivals, days, battles, sweeps, visits, withoutStones)
+  Snapshot end;  // after the last visit
+  FIELDS(arrivals, days, visits, battles, sweeps, end)
   const Arrival* At(int level) const;  // null: he never came there
 };
 

@@ -70,6 +70,7 @@ class Maker {
   std::vector<MonsterData> monsters;
   std::vector<TableEarningGoldData> battleGold;
   std::vector<CharacterUpgradeData> heroLevels;
+  std::vector<CharacterUpgradeDamageData> heroDamages;
   std::vector<TableTalentData> talents;
   std::vector<TableLevelData> levels;
   std::map<StageType, std::vector<TableDungeonData>> dungeons;
@@ -378,16 +379,18 @@ void Maker::Dungeons() {
 }
 
 void Maker::Levels() {
-  for (const auto& [tier, price] : curves_.heroes)
+  for (const auto& [tier, plan] : curves_.heroes) {
+    heroDamages.push_back({tier, plan.damage});
     for (int level = 1; level <= curves_.heroLevels; ++level) {
       CharacterUpgradeData& row = heroLevels.emplace_back();
       row.Tier = tier;
       row.Level = level;
       row.NeedAwakeLevel = (level - 1) / 10;  // the cap rises by ten with each awakening
       row.CurrencyType = CurrencyType::Gold;
-      row.CurrencyValue = Amount(price.gold.At(level));
-      row.NeedStoneCount = Amount(price.stones.At(level));
+      row.CurrencyValue = Amount(plan.gold.At(level));
+      row.NeedStoneCount = Amount(plan.stones.At(level));
     }
+  }
 
   // Ten levels open with each level of the account.
   for (int level = 0; level <= curves_.accountLevels * 10; ++level) {
@@ -435,6 +438,7 @@ std::map<std::string, std::string> MakeTables(const Curves& curves, const std::s
       {"Table_Monster", "MonsterData", WriteRows(made.monsters)},
       {"Table_EarningGold", "InGameBattle_Gold", WriteRows(made.battleGold)},
       {"Table_Character", "CharacterUpgradeData", WriteRows(made.heroLevels)},
+      {"Table_Character", "CharacterUpgradeDamageData", WriteRows(made.heroDamages)},
       {"Table_Talent", "TalentData", WriteRows(made.talents)},
       {"Table_Level", "Level", WriteRows(made.levels)},
       {"Table_Dungeon", "DungeonData_Gold", WriteRows(made.dungeons[StageType::Dungeon_Gold])},

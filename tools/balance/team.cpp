@@ -55,23 +55,26 @@ void ChooseTeam() {
 }
 
 // Buys what is cheapest, as long as it can be paid. Who stays at home only supports, and has to be four times cheaper.
-void Train() {
+// Answers the levels that the team gained.
+int Train() {
   struct Option {
     double price;
     std::function<bool()> buy;
+    bool isTeam = false;  // trains one of it
   };
-  for (;;) {
+  for (int levels = 0;;) {
     std::optional<Option> best;
-    const auto offer = [&](double price, double weight, std::function<bool()> buy) {
-      if (price <= Gold() && (!best || price * weight < best->price)) best = {price * weight, std::move(buy)};
+    const auto offer = [&](double price, double weight, std::function<bool()> buy, bool isTeam = false) {
+      if (price <= Gold() && (!best || price * weight < best->price)) best = {price * weight, std::move(buy), isTeam};
     };
     for (const CharacterType hero : Player::UserHeroData.HeroCardLevelDictionary.Keys()) {
       AwakenHero(hero);
       const HeroLevels levels = HeroLevels::Of(hero);
       if (levels.level < 1 || levels.IsAtCap() || !CanUpgradeHero(hero)) continue;
       const auto* row = Table_Character::Instance()->GetCharacterUpgradeData(RowOf(hero).Tier, levels.level);
-      offer(row->Currency_Money.ToDouble(), Player::UserHeroData.IsEquip(hero) ? 1 : 4,
-            [hero] { return TrainHero(hero); });
+      const bool isTeam = Player::UserHeroData.IsEquip(hero);
+      offer(
+          row->Currency_Money.ToDouble(), isTeam ? 1 : 4, [hero] { return TrainHero(hero); }, isTeam);
     }
     if (Player::Level() >= GameConfigManager::Instance()->Talent_OpenLevel)
       for (const TalentUpgradeType talent : members<TalentUpgradeType>)
@@ -81,7 +84,8 @@ void Train() {
             UserResourceManager::OnRewardEffect(raise.shares, {});
             return raise.isRaised;
           });
-    if (!best || !best->buy()) return;
+    if (!best || !best->buy()) return levels;
+    levels += best->isTeam;
   }
 }
 
@@ -121,10 +125,11 @@ void TendRelics() {
 }
 }  // namespace
 
-void Grow() {
+int Grow() {
   ChooseTeam();
-  Train();
+  const int levels = Train();
   TendRelics();
+  return levels;
 }
 
 float TeamLevel() {
