@@ -342,7 +342,7 @@ TEST_F(Kit, BubblesStayOnTheScreenAndCloseWithTheNextTap) {
   Object& corner = open({530, 950}, "Over there");
   world.Step(0.5);
   EXPECT_NEAR(area(corner).max.x, 540, 0.1);
-  EXPECT_NEAR(area(corner).max.y, 960, 0.1);
+  EXPECT_LT(area(corner).max.y, 950);  // without room above, it hangs below what it explains
   EXPECT_NEAR(corner.Find("contentTail")->WorldPosition().x, 530, 0.1);
 
   page.Find("Owner")->SetActive(false);  // only the thing itself counts

@@ -44,7 +44,12 @@ void UIPopup_CurrencyBubble::Place(Handle<Object> owner, Vec2 position, bool isB
     Flow& flow = *content->Owner().Get<Column>();
     std::swap(flow.padding.min.y, flow.padding.max.y);
   }
+  const Vec2 intended = content->position;
   KeepInsideCanvas(*content);
+  if (isBelow || content->position.y >= intended.y) return;
+  // Without room above, it would hide the thing that it explains.
+  content->SetPosition(intended);
+  Place(owner, position, true);
 }
 
 void UIPopup_CurrencyBubble::Frame(float) {
