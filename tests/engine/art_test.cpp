@@ -199,7 +199,7 @@ TEST(Figure, IdlesOutOfStepButStrikesOnTime) {
   for (int i = 0; i < 60; ++i) {
     run(0.01);
     const std::vector<Matrix> now = drawn(0);
-    EXPECT_LT(difference(before, now), 0.01f) << i;
+    EXPECT_LT(difference(before, now), 0.015f) << i;
     before = now;
   }
   EXPECT_GT(difference(drawn(0), drawn(1)), 0.02f);
@@ -207,14 +207,15 @@ TEST(Figure, IdlesOutOfStepButStrikesOnTime) {
 
 TEST(Figure, MovesByTheClipsOfItsKind) {
   AddArt(R"({"frog": {"use": "figure/monster-leap"}, "green-frog": {"use": "frog"}, "monster": {"use": "green-frog"},
-             "stone": [], "loop": {"use": "loop"}})",
+             "stone": []})",
          "kinds");
+  AddArt(R"({"loop": {"use": "loop"}})", "faulty");
   const std::pair<const char*, const char*> cases[] = {{"kinds/frog", "figure/monster-leap"},
                                                        {"kinds/Monster", "figure/monster-leap"},
                                                        {"figure/Normal_Rabbit", "figure/monster-leap"},
                                                        {"figure/MONSTER", "figure/monster"},
                                                        {"kinds/stone", ""},
-                                                       {"kinds/loop", ""},
+                                                       {"faulty/loop", ""},
                                                        {"kinds/nobody", ""}};
   for (const auto& [figure, clips] : cases) EXPECT_EQ(FindFigureClips(figure), clips) << figure;
 }

@@ -4,9 +4,9 @@
 #include "engine/base/log.h"
 #include "samples/sample.h"
 
-class Samples : public testing::TestWithParam<Sample> {};
+class SampleScenes : public testing::TestWithParam<Sample> {};
 
-TEST_P(Samples, PlayWithoutAReport) {
+TEST_P(SampleScenes, PlayWithoutAReport) {
   std::vector<std::string> reports;
   LogListener listener([&](LogLevel level, std::string_view text) {
     if (level != LogLevel::Log) reports.emplace_back(text);
@@ -18,5 +18,5 @@ TEST_P(Samples, PlayWithoutAReport) {
   EXPECT_THAT(reports, testing::IsEmpty());
 }
 
-INSTANTIATE_TEST_SUITE_P(All, Samples, testing::ValuesIn(Sample::All()),
+INSTANTIATE_TEST_SUITE_P(All, SampleScenes, testing::ValuesIn(Sample::All()),
                          [](const auto& sample) { return std::string(sample.param.name); });

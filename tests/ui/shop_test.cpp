@@ -138,6 +138,7 @@ TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
   }
   // One for legends comes with the first piece of them, which a bell may bring.
   auto& pieces = Find<UIItem_Shop_Package>("zimo_aos_shop_package_legendpiece_01");
+  SetAmount(HeroPiece_Legend, 0);
   EXPECT_FALSE(pieces.Owner().IsShown());
   SetAmount(HeroPiece_Legend, 1);
   EXPECT_TRUE(pieces.Owner().IsShown());

@@ -35,6 +35,17 @@ Eight Load(const uint32_t* from) {
 }
 void Store(uint32_t* to, Eight eight) { std::memcpy(to, &eight, sizeof eight); }
 
+// The pixels at eight places in a row of sixteen.
+Eight Picked(Eight some, Eight others, Eight places) {
+#ifdef __clang__  // lacks the quick way, but reads along in many editors
+  Eight picked;
+  for (int i = 0; i < 8; ++i) picked[i] = places[i] & 8 ? others[places[i] & 7] : some[places[i] & 7];
+  return picked;
+#else
+  return __builtin_shuffle(some, others, places);
+#endif
+}
+
 // Both halves of each pixel's room.
 Eight Twice(Eight ratio) { return ratio | ratio << 16; }
 
@@ -123,8 +134,8 @@ struct Turned {
       };
       const Eight some = As<Eight>(Pairs{pair(0), pair(1), pair(4), pair(5)});
       const Eight others = As<Eight>(Pairs{pair(2), pair(3), pair(6), pair(7)});
-      return Between(__builtin_shuffle(some, others, Eight{0, 2, 8, 10, 4, 6, 12, 14}),
-                     __builtin_shuffle(some, others, Eight{1, 3, 9, 11, 5, 7, 13, 15}), right);
+      return Between(Picked(some, others, Eight{0, 2, 8, 10, 4, 6, 12, 14}),
+                     Picked(some, others, Eight{1, 3, 9, 11, 5, 7, 13, 15}), right);
     };
     return Between(row(0), row(width), down);
   }
@@ -327,8 +338,7 @@ class SizedRows {
       const int first = std::max(0, std::min(places[0], places[7]) >> 16);
       const Eight some = Load(from + first), others = Load(from + first + 8);
       const Eight at = As<Eight>((places >> 16) - first);
-      Store(to + i, Between(__builtin_shuffle(some, others, at), __builtin_shuffle(some, others, at + 1),
-                            Share(As<Eight>(places))));
+      Store(to + i, Between(Picked(some, others, at), Picked(some, others, at + 1), Share(As<Eight>(places))));
     }
   }
 
@@ -392,7 +402,7 @@ void FillSoft(const FillArea& area, const FillPicture& picture, const Sight& sig
     for (int i = 0; i < count; i += 8) Store(found + i, from.Next(std::min(8, count - i)));
     for (int i = 0; i < count; i += 4) {
       const Eight one = Load(found + i);
-      Store(to + 2 * i, __builtin_shuffle(one, Middle(one, Load(found + i + 1)), Eight{0, 8, 1, 9, 2, 10, 3, 11}));
+      Store(to + 2 * i, Picked(one, Middle(one, Load(found + i + 1)), Eight{0, 8, 1, 9, 2, 10, 3, 11}));
     }
   };
   make(area.top, rows[0]);
@@ -453,8 +463,8 @@ void FillPictured(const FillArea& area, std::span<const SDL_Vertex> corners, con
   }
 
   const auto isInside = [&](int column, int line) {
-    const float u = x.At(column, line), v = y.At(column, line);
-    return u >= 0 && u < endX && v >= 0 && v < endY;
+    const float u = sight.x.At(column, line), v = sight.y.At(column, line);
+    return u >= 0 && u < sight.endX && v >= 0 && v < sight.endY;
   };
   for (int line = rows.top; line < rows.bottom; ++line) {
     int from = rows.from[line - area.top], to = rows.to[line - area.top];

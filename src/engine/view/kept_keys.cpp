@@ -67,7 +67,7 @@ std::vector<SDL_Event> KeptKeys::Take() {
     const bool isDigit = key >= '0' && key <= '9';
     event.type = isDigit ? SDL_TEXTINPUT : SDL_KEYDOWN;
     if (isDigit)
-      event.text.text[0] = char(key);
+      event.text.text[0] = char(key), event.text.text[1] = '\0';
     else
       event.key.keysym.sym = key;
     lost.push_back(event);
