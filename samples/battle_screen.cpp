@@ -28,7 +28,7 @@ static void PlayAhead(World& world, const BattlePlayer& player, const BattleCall
     world.Step(0.25);
   }
 }
-SAMPLE(BattleRush) { PlayAhead(world, {.level = 5}, {.stageNo = 4}, 70); }
+SAMPLE(BattleRush) { PlayAhead(world, {.level = 5}, {.stageNo = 3}, 40); }
 SAMPLE(BattleBoss) {
   PlayAhead(world,
             {.deck = {CharacterType::Rose, CharacterType::Archer, CharacterType::IceMage}, .level = 10, .talents = 10},

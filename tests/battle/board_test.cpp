@@ -163,12 +163,12 @@ TEST_F(Board, PassivesReachWhoIsThereAndWhoComes) {
   for (const CharacterController* hero : board.GetCharacters())
     EXPECT_FLOAT_EQ(hero->Buff->AttackPowerBuffRatio, value);
   EXPECT_EQ(stage.Skill->GetPassiveSkillLevel(PassiveSkillType::Passive_DamageIncrease), 2);
-  // Who comes reminds all of how many kinds stood together before him.
+  // Who comes is counted at once, for himself and for all others.
   stage.Skill->SetPassiveSkillLevel(PassiveSkillType::Passive_Assembly, 1);
   const float each = stage.Skill->GetPassiveSkillValue(PassiveSkillType::Passive_Assembly) / 100;
   const float kinds = float(board.GetCharacterTypeCount());
   for (const CharacterType hero : {Thief, FireMage}) Come(hero, 1);
   for (const CharacterController* hero : board.GetCharacters())
-    EXPECT_FLOAT_EQ(hero->Buff->AssemblePowerBuffRatio, each * (kinds + 1));
+    EXPECT_FLOAT_EQ(hero->Buff->AssemblePowerBuffRatio, each * (kinds + 2));
 }
 }  // namespace

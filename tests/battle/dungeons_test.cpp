@@ -175,6 +175,25 @@ TEST_F(Dungeons, TenCooksShareTheGroceries) {
   EXPECT_EQ(collected(), all);
 }
 
+TEST_F(Dungeons, AStoppedCookStandsAndThenStrollsOn) {
+  for (const DebuffType stop : {DebuffType::Stun, DebuffType::Freeze, DebuffType::Charm}) {
+    const InGameStage& stage = Enter(Dungeon_Ingredient, 1);
+    const std::vector<Handle<MonsterController>> cooks = stage.Spawner->GetMonsters();
+    world.Step(1);  // some walk, and some rest
+    std::vector<Vec2> before;
+    for (const auto& cook : cooks) before.push_back(cook->Feet()), cook->Buff->RegistDebuff(stop, knight, 1, 0, 10);
+    const auto moved = [&] {
+      int moved = 0;
+      for (size_t i = 0; i < cooks.size(); ++i) moved += (cooks[i]->Feet() - before[i]).Length() > 0.01f;
+      return moved;
+    };
+    world.Step(4);
+    EXPECT_EQ(moved(), 0) << Name(stop);
+    world.Step(12);
+    EXPECT_EQ(moved(), 10) << Name(stop);
+  }
+}
+
 TEST_F(Dungeons, WithoutGroundOrRowsTheBattleStillHasAnEnd) {
   InGameStage& stage = Enter(Dungeon_Ingredient, 1);
   PathGrid& floor = *stage.Owner().Find<PathGrid>("Floor");

@@ -1,8 +1,13 @@
 // What level-ups and boxes offer, and the experience that leads to them.
 #include "battle/board/offers.h"
 
+#include <set>
+
 #include "battle/field.h"
 #include "battle/stage/channels.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/relic_manager.h"
+#include "tables/relic.h"
 #include "tables/stage.h"
 
 namespace {
@@ -123,6 +128,37 @@ TEST_F(Choices, WhoeverIsOfferedFindsAPlace) {
     EXPECT_TRUE(heroes == 5 || !hasRoom || board.GetBlankSlotCount() <= 1) << state;
   }
   EXPECT_GT(nearlyFull, 50);
+}
+
+TEST_F(Choices, LuckBringsNobodyWhoIsLeftOverAfterTheLastMerge) {
+  using enum CharacterType;
+  world.Root().Add<RelicManager>().Load({});
+  InGameStage& stage = Begin({.stageNo = 4}, {.deck = {Knight, Archer, IceMage}, .bot = BotSkill::None});
+  UserDataManager::SetLevel(2);  // or he has no place for a relic
+  TableRelicItemData& relic = Table_Relic::Instance()->RelicInfo.front();
+  relic.Ability = UpgradeAbilityType::IG_Exp_2StarHero, relic.Rate = 100;
+  UserRelicData& relics = UserDataManager::UserRelicData;
+  relics.AddNewRelic(relic.RealID, Tier::Normal, false, 1, 0);
+  relics.SwapDeck(1, 1, relics.UserRelicInfoDictionary.Keys().back());
+  Fill(stage, {{Knight, 2}, {Knight, 2}, {Knight, 1}, {Knight, 1}});
+  std::set<std::pair<CharacterType, int>> drawn;
+  for (const auto& offers : Draw(9))
+    for (const LevelUpDataInfo& offer : offers)
+      if (offer.Type == Kind::Character) drawn.emplace(offer.Character, offer.Level);
+  EXPECT_TRUE(drawn.contains({Archer, 2}) && drawn.contains({Knight, 1}));
+  EXPECT_FALSE(drawn.contains({Knight, 2}));
+}
+
+// The box that always mends the wall.
+TEST_F(Choices, NoBoxLeadsBeyondTheLastLevelOfASkill) {
+  constexpr PassiveSkillType heals = PassiveSkillType::Passive_HPRegenerationUp;
+  InGameStage& stage = Begin({.stageNo = 11});
+  const int last = Table_Skill::Instance()->GetPassSkillMaxLv(heals);
+  for (int level = 1; level <= last + 1; ++level) {
+    stage.Exp->OpenPopup_Box({.ID = "Test", .BoxType = BoxType::Tuto, .Skill_Ratio_02 = 1});
+    EXPECT_EQ(stage.Skill->GetPassiveSkillLevel(heals), std::min(level, last));
+  }
+  EXPECT_EQ(stage.Skill->GetPassiveSkillTypeDictionary().size(), 2);  // another one has come instead
 }
 
 TEST_F(Choices, ExperienceLeadsFromOneChoiceToTheNext) {

@@ -24,6 +24,7 @@
 #include "playerdata/owned/option_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
 #include "samples/sample.h"
 #include "tables/shop.h"
 #include "tables/skill.h"
@@ -98,8 +99,9 @@ TEST_F(BattleScreen, ClockAndCounters) {
   Stage().Delegate->KillCountInfoChange.Execute();
   EXPECT_EQ(Text("txt_KillCount"), "0");
 
-  Stage().Delegate->BoxTimerInfoChange.Initialize([](auto& tell) { tell(12.345f); });
+  Stage().Delegate->BoxTimerInfoChange.Initialize([](auto& tell) { tell(12.3f); });
   EXPECT_TRUE(IsShown("go_BoxTimer"));
+  EXPECT_EQ(Text("txt_BoxTimer"), "in 12.30s");
   Stage().Delegate->BoxTimerInfoChange.Initialize([](auto& tell) { tell(0); });
   EXPECT_FALSE(IsShown("go_BoxTimer"));
 }
@@ -134,6 +136,11 @@ TEST_F(BattleScreen, ItemsAndSpeed) {
   EXPECT_FLOAT_EQ(world.time.scale, 1.5f);
   Tap("go_AutoCollectButton");
   EXPECT_TRUE(UserDataManager::AutoCollect());
+}
+
+TEST_F(BattleScreen, GainsOfAllKindsFlyToThePlayer) {
+  for (const CurrencyType type : {CurrencyType::Gold, CurrencyType::Crystal, CurrencyType::InGameItem_Heal})
+    EXPECT_EQ(Hooks::Get().GetCurrencyTarget(type), world.Root().Find("img_Portrait")) << Name(type);
 }
 
 TEST_F(BattleScreen, ALegendHasOneFinisher) {

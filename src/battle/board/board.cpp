@@ -130,8 +130,9 @@ void InGameCharacterController::GenerateCharacter(CharacterType characterType, i
   if (blank.empty()) return;
   QuestManager::SendUserEventAction(UserEventType::HeroSpawn, 1);
   InGameSlot& slot = *Chance().Pick(blank);
-  Put(slot, characterType, step);
+  // First, as all heroes count the kinds anew when he appears.
   if (std::find(kinds_.begin(), kinds_.end(), characterType) == kinds_.end()) kinds_.push_back(characterType);
+  Put(slot, characterType, step);
   Stage().News.heroCame(characterType);
   Stage().Delegate->SlotInfoChange();
   if (GetCharacterCount(characterType, step) < heroesToMerge)

@@ -126,10 +126,11 @@ void LevelUpOffers::Add(LevelUpDataInfo offer) {
   made_.insert(made_.begin() + place, std::move(offer));
 }
 
+// Nobody comes at a step that leaves heroes over after the last merge: they would hold their places to the end.
 void LevelUpOffers::AddHero(size_t candidate, int step) {
-  const CharacterType hero = candidates_[candidate].hero;
+  const auto [hero, room] = candidates_[candidate];
   candidates_.erase(candidates_.begin() + long(candidate));
-  Add({.Character = hero, .Level = step});
+  Add({.Character = hero, .Level = room < InGameCharacterController::CopiesOf(step) ? 1 : step});
 }
 
 void LevelUpOffers::AddHero() {
@@ -228,10 +229,16 @@ BoxReward LevelUpOffers::FillBox(const InGameStage& stage, const HiddenBoxData& 
     case BoxType::Hero: heroes = count; break;
     case BoxType::Passive: passives = count; break;
     case BoxType::Both: heroes = std::min(Chance().Int(0, count + 1), 4), passives = count - heroes; break;
-    case BoxType::Tuto:
-      reward.entries.push_back({.Type = Skill, .Skill = PassiveSkillType::Passive_HPRegenerationUp});
+    case BoxType::Tuto: {
+      const PassiveSkillType heals = PassiveSkillType::Passive_HPRegenerationUp;
+      const int level = stage.Skill->GetPassiveSkillLevel(heals) + 1;
+      if (level <= Table_Skill::Instance()->GetPassSkillMaxLv(heals))
+        reward.entries.push_back({.Type = Skill, .Skill = heals, .Level = level});
+      else
+        passives = 1;  // another one
       heroes = std::min(count, 3);
       break;
+    }
     case BoxType::None: break;
   }
   AddBoxHeroes(stage, heroes, reward.entries);

@@ -46,8 +46,9 @@ void MonsterMoveController_Astar::SetMove() {
 
 void MonsterMoveController_Astar::Frame(float seconds) {
   MonsterMoveController::Frame(seconds);
-  if (InGameStage::Instance()->IsOver) return;
-  if (MonsterOf(unit_).State->State == UnitState::Idle && (time_ -= seconds) < 0) SetMove();
+  const MonsterController& monster = MonsterOf(unit_);
+  if (InGameStage::Instance()->IsOver || monster.Buff->IsStopMove()) return;
+  if (monster.State->State == UnitState::Idle && (time_ -= seconds) < 0) SetMove();
 }
 
 void MonsterMoveController_Astar::UpdateMovement() {

@@ -10,7 +10,7 @@ std::vector<CurrencyTarget*> shown;
 
 Object* CurrencyTarget::Of(CurrencyType type) {
   for (auto target = shown.rbegin(); target != shown.rend(); ++target)
-    if ((*target)->currency == type) return &(*target)->Owner();
+    if ((*target)->currency == type || (*target)->currency == CurrencyType::None) return &(*target)->Owner();
   return nullptr;
 }
 

@@ -1,6 +1,8 @@
 // Where gains of a currency fly to while this is shown, instead of to its usual counter:
 //
 //   {"name": "img_Point", "Image": {...}, "CurrencyTarget": {"currency": "DailyQuestPoint"}}
+//
+// Without a currency it takes all of them.
 #pragma once
 
 #include "engine/world/template.h"

@@ -146,14 +146,14 @@ void UIInGame_NormalController::OnChangeRushHour(float left, float length) {
   go_RushHour->SetActive(left > 0);
   if (left <= 0) return;
   img_RushHourGauge->amount = length > 0 ? left / length : 0;
-  txt_RushHour->SetText(FormatText("{0}", int(std::ceil(left))));
+  txt_RushHour->SetText(FormatText("{0:F2}", left));
 }
 
 void UIInGame_NormalController::OnChangeBoxTimer(float left) {
   // The rush hour's own box stands at the end of its gauge.
   go_RushBox->SetActive(left > 0);
   go_BoxTimer->SetActive(left > 0 && !go_RushHour->IsActive());
-  if (left > 0) txt_BoxTimer->SetText(FormatText(Text("Desc_InGameBoxTimer"), FormatText("{0}", int(std::ceil(left)))));
+  if (left > 0) txt_BoxTimer->SetText(FormatText(Text("Desc_InGameBoxTimer"), FormatText("{0:F2}", left)));
 }
 
 // ---- bosses ----
