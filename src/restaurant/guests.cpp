@@ -79,13 +79,14 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
   SellOffline();
   int eating = share(0.5f, rest);
   const int diff = rest - eating;
-  int ordering = std::max(0, std::min(share(1, diff), diff - 1));       // a cook has work if anything is left
+  const bool isSoldOut = stage_->Ingredient.GetCraftableRandomFoods() == CurrencyType::None;
+  int ordering = isSoldOut ? diff : std::max(0, std::min(share(1, diff), diff - 1));  // a cook has work if he can
   int waiting = std::min(stage_->Staff.StaffCount(), diff - ordering);  // a cook for each
 
-  // What he eats is kept for him; if nothing is left, he still stands at the door.
+  // What he eats is kept for him; if nothing is left, he has only ordered.
   const auto serve = [&](CustomerController& guest, CustomerState state) {
     const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
-    if (food == CurrencyType::None) return;
+    if (food == CurrencyType::None) return guest.SetPlace(CustomerState::Order);
     guest.SelectedFoodID = food;
     stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
     guest.SetPlace(state);

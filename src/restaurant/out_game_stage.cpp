@@ -85,6 +85,8 @@ void OutGameStage::Frame(float seconds) {
     SetSpeech();
   }
   if ((playTime_ += seconds) <= 1) return;
+  for (FacilityObject* table : Facility.GetOpenFacilityObject(FacilityType::Table))
+    if (!table->Tip()) table->AddTip();  // what was left during a lesson
   UserDataManager::UserRestaurantData.AddRestaurantTime(isFast ? playTime_ * 2 : playTime_);
   playTime_ = 0;
 }

@@ -73,7 +73,7 @@ class OutGameCustomerController {
   int CustomerCount() const { return int(customers_.size()); }
   const std::vector<CustomerController*>& Customers() const { return customers_; }
   // Fills the room. Unless it opens for the first time, it has been busy all the time: those who wait for a dish are
-  // returned. Who finds nothing in stock has yet to come in.
+  // returned. Who finds nothing in stock has only ordered.
   std::vector<CustomerController*> OpenRestaurant(bool newOpen);
   // Each frame. What was sold is paid until now; time in which no frames came is made up for. So it doesn't matter how
   // the player leaves, or whether anybody hears of it.

@@ -179,9 +179,20 @@ std::string PickLine(const std::string& talk) {
   return key(Chance().Int(1, lines + 1));
 }
 
+// Bubbles are low and half as wide as the room: the words of two who are so close would cover each other.
+bool NPCController::IsNeighbourSpeaking() const {
+  const auto speaks = [this](const NPCController* npc) {
+    const Vec2 way = npc->Owner().WorldPosition() - Owner().WorldPosition();
+    return npc != this && !npc->Speech().empty() && std::abs(way.x) < 5.5f && std::abs(way.y) < 1.1f;
+  };
+  const OutGameStage& stage = *OutGameStage::Instance();
+  return std::ranges::any_of(stage.Customer.Customers(), speaks) ||
+         std::ranges::any_of(stage.Staff.Staff(), [&](const auto& cook) { return speaks(cook.second); });
+}
+
 bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  if (speechOnTimer_ > 0 && !isTouch) return false;
+  if (!isTouch && (speechOnTimer_ > 0 || IsNeighbourSpeaking())) return false;
   speechOnTimer_ = speechLength_ = config.SpeechOnTime;  // a sulk lasts as long as a line
   if (isTouch) {
     speechResetTimer_ = config.SpeechResetTime;

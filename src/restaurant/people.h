@@ -66,6 +66,7 @@ class NPCController : public PoolItem {
   void Frame(float seconds) override;
 
  private:
+  bool IsNeighbourSpeaking() const;
   void SetSpeed(float bonus);  // in percent
   void Arrive();
   void Leave();

@@ -5,6 +5,7 @@
 #include "engine/notebook.h"
 #include "engine/view/visual.h"
 #include "engine/world/path.h"
+#include "foundation/runtime/session.h"
 #include "media/sound_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/quest_data.h"
@@ -110,6 +111,13 @@ TEST_F(RoomTest, IsBusyWhenThePlayerComesBack) {
       waiting += guest->State == CustomerState::WaitFood;
     for (const auto& [slot, cook] : Stage().Staff.Staff()) cooking += cook->State == StaffState::MoveToCook;
     EXPECT_EQ(waiting, cooking);
+  }
+  // An empty pantry doesn't keep people from the tables.
+  for (const CurrencyType type : Table_Food::Instance()->GetIngredientIDList()) Owned().ResetCurrency(type);
+  for (int seed = 1; seed <= 10; ++seed) {
+    world.random.Seed(uint64_t(seed));
+    ComeBack(0);
+    EXPECT_LE(std::ranges::count(Stage().Customer.Customers(), CustomerState::Entrance, &CustomerController::State), 3);
   }
 }
 
@@ -291,6 +299,20 @@ TEST_F(RoomTest, KnowsWhatATapMeans) {
   EXPECT_EQ(places + others, 4);
 }
 
+TEST_F(RoomTest, WhatIsLeftDuringALessonIsSeenAfterIt) {
+  Start();  // he has yet to learn it
+  Saved().AddOpenFacilityList(FacilityType::Table, 1, 1);
+  Enter();
+  Session::Current().CurrentTutorial = TutorialType::Tutorial_Talent;
+  Saved().AddTableGold(1, 70);
+  TableNo(1).AddTip();
+  world.Step(2);
+  EXPECT_EQ(TableNo(1).Tip(), nullptr);  // he couldn't take it yet
+  Session::Current().CurrentTutorial = TutorialType::None;
+  world.Step(2);
+  EXPECT_NE(TableNo(1).Tip(), nullptr);
+}
+
 TEST_F(RoomTest, ALongSumMovesItsBubbleAside) {
   Open({1, 10, 5, 6, 200});
   FacilityObject& table = TableNo(1);
@@ -319,6 +341,16 @@ TEST_F(RoomTest, GuestsLoseTheirTemperWhenPoked) {
   world.Step(5.1);
   EXPECT_TRUE(guest.Speech().empty());
   EXPECT_TRUE(IsLine(poke(), "Speech_SoldOut_Customer"));
+}
+
+TEST_F(RoomTest, NobodyTalksOverHisNeighbour) {
+  Open({1, 10, 1, 1, 0});
+  CustomerController &first = *Stage().Customer.Customers().at(0), &second = *Stage().Customer.Customers().at(1);
+  for (const Vec2 way : {Vec2{2, 0}, {0, 2.35f}}) {  // in his row, and in the next one
+    second.Owner().SetWorldPosition(first.Owner().WorldPosition() + way);
+    first.Say("Hm.");
+    EXPECT_EQ(second.SetSpeech(false, SpeechType::Eat), way.y > 0);
+  }
 }
 
 TEST_F(RoomTest, PeopleSayAnyLineThatTheTextsHold) {
