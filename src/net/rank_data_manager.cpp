@@ -52,13 +52,13 @@ std::optional<Record> ReadRecord(std::string json) {
 }
 
 std::optional<RiftRankState> ReadWeek(Reply& reply) {
-  const std::string serverTime = reply.Text();
+  const DateTime serverTime = reply.Time();
   const std::optional<RiftWeekRecord> record = ReadRecord<RiftWeekRecord>(reply.Text());
   if (!record || record->weekNo < 1) {
     LogError("RequestRiftGetWeekState: There is no week where one should be");
     return {};
   }
-  if (const auto time = BigInteger::Parse(serverTime)) TimeManager::Instance()->SetServerTime(time->ToDouble());
+  if (serverTime != DateTime()) TimeManager::Instance()->SetServerTime(double(serverTime.milliseconds));
   constexpr double lastSecond = 8e9;
   const double end = record->endTime >= 0 && record->endTime <= lastSecond ? record->endTime : 0;
   return RiftRankState{
@@ -118,6 +118,9 @@ std::string WonInRift() {
   return won;
 }
 
+// Whether a board has told how many points it holds: none for who has no rank there, whatever its code.
+bool IsTotal(const RankScore& board, int rank) { return board.code == 1 || (board.isHeard && rank < 1); }
+
 std::string ProfileText() { return ToBase64(Gzip(WriteText(OwnProfile()))); }
 
 int ClearedFloors() { return UserDataManager::GetDungeonLv(tower) - 1; }
@@ -150,12 +153,13 @@ Routine RankDataManager::Exchange(std::string question, Http::Form form, float w
     co_return;
   }
 
+  // A slow board may take all of its time, also while it answers somebody else.
+  const double until =
+      GetWorld().time.real + Patience(IsOfTower(form) ? Server::Board : Server::Rift, patience, patience);
   Answer<Reply> answer;
   server(question, form, answer);
-  const Server asked = IsOfTower(form) ? Server::Board : Server::Rift;
-  const double start = GetWorld().time.real;
   co_await NextFrame();
-  while (!answer.IsHere() && GetWorld().time.real < start + Patience(asked, patience)) co_await NextFrame();
+  while (!answer.IsHere() && GetWorld().time.real < until) co_await NextFrame();
   const Reply reply = answer.IsHere() ? answer.Get() : Reply();
   if (window == 0) known_.clear();  // it may have changed what the others say
   if (window > 0) {
@@ -175,7 +179,7 @@ void RankDataManager::Ask(const std::string& question, Http::Form form, Heard he
 void RankDataManager::AskScore(const std::string& question, Http::Form form, std::function<void(RankScore)> answered,
                                float window) {
   const auto heard = [answered = std::move(answered)](Reply reply, bool isNews) {
-    RankScore score{.code = reply.Code(), .isNews = isNews};
+    RankScore score{.code = reply.Code(), .isHeard = reply.IsWhole(), .isNews = isNews};
     if (score.code == 1) score.rank = reply.Int(), score.score = reply.Big();
     answered(score.code == 1 && !reply.IsWhole() ? RankScore() : score);
   };
@@ -197,9 +201,10 @@ void RankDataManager::AskWeek(int weekNo, std::function<void(int)> answered) {
     if (week && week->weekNo != Rift().WeekNo && Session::Current().GameStep == GameStep::InGame) week.reset();
     if (week) {
       SetWeek(*week);
-    } else {
-      currentState = {};
+    } else {  // somebody may know it in a minute
+      currentState = {.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute};
       riftStateUpdateNotification();
+      UserScheduleManager::ActiveRiftRankingReset();
     }
     if (answered) answered(week ? 1 : std::min(reply.Code(), 0));
   };
@@ -219,9 +224,12 @@ void RankDataManager::SetWeek(const RiftRankState& week) {
 
   const bool hasEnded = week.prevWeekNo >= 1 || week.weekState == 2;
   if (hasEnded && !hadEnded) riftNotice(RiftNotice::Finish);
-  if (!currentState.IsOpen()) return;
-  RefreshRiftRank();
-  if (rift.NotifyTime || currentState.GetRemainTime() >= TimeManager::Day) return;
+  if (currentState.IsOpen()) RefreshRiftRank([this] { TellLastDay(); });  // the greater news come last
+}
+
+void RankDataManager::TellLastDay() {
+  UserRiftData& rift = Rift();
+  if (rift.NotifyTime || !currentState.IsOpen() || currentState.GetRemainTime() >= TimeManager::Day) return;
   rift.NotifyTime = true;
   rift.Save(false);
   riftNotice(RiftNotice::TimeLeft);
@@ -245,6 +253,7 @@ Routine RankDataManager::Claim(int weekNo, std::function<void(int)> answered) {
       Rift().RemoveClaim(weekNo);  // refused
     }
     answered(isTaken ? 1 : std::min(reply.Code(), 0));
+    if (isTaken) TellLastDay();  // of the week that opens with it
   };
   Ask("riftCompleteRankReward", {{"weekNo", std::to_string(weekNo)}}, heard);
 }
@@ -266,7 +275,7 @@ void RankDataManager::SendUnsent() {
   if (!HasServer(Server::Rift)) return (void)Start(PostUnsent());
   const auto heard = [this](RankScore board) {
     UserRiftData& rift = Rift();
-    if (board.code != 1) return EndUnsent(RankScore());
+    if (!IsTotal(board, rift.RiftRank)) return EndUnsent(RankScore());
     if (rift.SentPoint > 0 && board.score >= rift.SentFrom + rift.SentPoint) {  // only the answer was lost
       TakeRiftScore(rift.UnsentWeekNo, board);
       rift.ForgetUnsentPoint(rift.SentPoint);
@@ -313,10 +322,11 @@ void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> answer
   AskScore("riftGetMyRank", {}, std::move(answered), ownWindow);
 }
 
-void RankDataManager::RefreshRiftRank() {
-  if (Rift().UnsentPoint > 0) return SendRiftPoints([](const RankScore&) {});
-  RequestRiftGetMyRank([this, weekNo = Rift().WeekNo](RankScore score) {
+void RankDataManager::RefreshRiftRank(std::function<void()> done) {
+  if (Rift().UnsentPoint > 0) return SendRiftPoints([done = std::move(done)](const RankScore&) { done(); });
+  RequestRiftGetMyRank([weekNo = Rift().WeekNo, done = std::move(done)](const RankScore& score) {
     if (score.isNews && score.code == 1) TakeRiftScore(weekNo, score);
+    done();
   });
 }
 
@@ -329,7 +339,7 @@ void RankDataManager::SendTowerFloors(std::function<void(RankScore)> answered) {
   };
   const auto heard = [this, tell](RankScore board) {
     const BigInteger missing = ClearedFloors() - board.score;
-    if (board.code != 1 || missing <= 0) return tell(board);
+    if (!IsTotal(board, UserDataManager::UserInfinityData.Rank) || missing <= 0) return tell(board);
     RequestRankSendScore(RankType::infinityTower, missing, tell);
   };
   AskScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, heard);

@@ -13,6 +13,9 @@
 // got lost isn't sent again. That can't tell a question that is still on its way, nor the points of another device, so
 // the header "Won" says what was won in all. Our own server counts that, each point once, before it tells any total;
 // others ignore it. The same holds for a week's result: what is asked for is saved before.
+//
+// Some boards know no total of who has no points yet, and answer with another code. So may one in trouble, which would
+// count twice what it is sent: only who has no rank there posts his first points to it.
 #pragma once
 
 #include <functional>
@@ -47,7 +50,8 @@ struct RiftRankState {
 ENUM(RiftNotice, int, RIFT_NOTICES)
 
 struct RankScore {
-  int code = 0;  // -1 for a rift week that is over
+  int code = 0;          // -1 for a rift week that is over
+  bool isHeard = false;  // the board has answered, whatever it says
   int rank = 0;
   BigInteger score;     // in all, as the board has it now
   bool isNews = false;  // else it was heard some time ago
@@ -63,7 +67,8 @@ struct RankList {
 class RankDataManager : public SceneSingleton<RankDataManager> {
  public:
   // ---- the rift's week ----
-  // Asks which week runs, after sending what is still unsent. The answer is currentState.
+  // Asks which week runs, after sending what is still unsent. The answer is currentState. If nobody knows, the week is
+  // unknown, and asked for again in a minute.
   void RequestRiftGetWeekState(int weekNo, std::function<void(int code)> answered = {});
   // Tells that the result of a past week is being taken; it is granted if the code is 1, which comes once for a week.
   // If a server has heard that and its answer is lost, the result comes by mail when the week is asked for again.
@@ -76,7 +81,8 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void SendRiftPoints(std::function<void(RankScore)> answered);
   void LoseRiftPoints(const BigInteger& points);  // unsent ones that will never count, which the player hears
   void RequestRiftGetMyRank(std::function<void(RankScore)> answered);
-  void RefreshRiftRank();  // asks for it, and keeps it as the player's; what is unsent goes out first
+  // Asks for it, and keeps it as the player's; what is unsent goes out first.
+  void RefreshRiftRank(std::function<void()> done = [] {});
   // Brings the tower's board to the floors that the player has cleared: it is asked first and sent only what it lacks,
   // so a floor whose answer was lost counts once, and one that it never heard of comes with the next.
   void SendTowerFloors(std::function<void(RankScore)> answered);
@@ -126,6 +132,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void AskList(const std::string& question, Http::Form form, std::function<void(RankList)> answered);
   void AskWeek(int weekNo, std::function<void(int)> answered);
   void SetWeek(const RiftRankState& week);
+  void TellLastDay();  // once a week
   Routine Claim(int weekNo, std::function<void(int)> answered);
   void SendUnsent();
   Routine PostUnsent();

@@ -1,5 +1,6 @@
 #include "net/reply.h"
 
+#include <charconv>
 #include <utility>
 
 #include "engine/base/log.h"
@@ -42,7 +43,9 @@ BigInteger Reply::Big() {
 
 DateTime Reply::Time() {
   const std::string field = Text();
-  const std::optional<BigInteger> number = field.size() <= longestNumber ? BigInteger::Parse(field) : std::nullopt;
-  constexpr int64_t last = 253402300799999;  // of the year 9999, in milliseconds
-  return number && *number >= 0 && *number <= last ? DateTime{number->ToInt64(), true} : DateTime();
+  constexpr double last = 253402300799999;  // of the year 9999, in milliseconds
+  double time = -1;
+  const auto [end, error] = std::from_chars(field.data(), field.data() + field.size(), time);
+  const bool isTime = error == std::errc() && end == field.data() + field.size() && time >= 0 && time <= last;
+  return isTime ? DateTime{int64_t(time), true} : DateTime();
 }

@@ -26,7 +26,7 @@ class Reply {
   std::string Text();
   int Int() { return Big().ToInt(); }
   BigInteger Big();
-  DateTime Time();  // in UTC; one that is no time reads as DateTime(), and the reply stays whole
+  DateTime Time();  // in UTC, sent as milliseconds; what is no time reads as DateTime(), and the reply stays whole
 
  private:
   void Complain(std::string_view what);

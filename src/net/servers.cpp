@@ -121,7 +121,7 @@ class Postman : public Component {
 
   Reply SendAndWait(const Question* question, Http::Form form, float seconds, std::optional<HttpFile> file) {
     using Clock = std::chrono::steady_clock;
-    if (question) seconds = Patience(question->server, seconds);
+    if (question) seconds = ::Patience(question->server, seconds);
     const auto end = Clock::now() + std::chrono::duration<float>(seconds);
     const auto wait = [&](const std::function<bool()>& isOver) {
       for (; !isOver() && !wire && Clock::now() < end; std::this_thread::sleep_for(std::chrono::milliseconds(5)))
@@ -139,8 +139,7 @@ class Postman : public Component {
     return reply;
   }
 
-  float Patience(Server server, float seconds) const {
-    constexpr double silence = 4;  // seconds
+  float Patience(Server server, float seconds, float silence) const {
     const auto since = owing_.find(server);
     const bool isSilent = since != owing_.end() && GetWorld().time.real - since->second > silence;
     return isSilent ? std::min(seconds, 1.f) : seconds;
@@ -189,8 +188,8 @@ std::span<const Question> Questions() { return questions; }
 
 bool HasServer(Server server) { return !AddressOf(server).empty(); }
 
-float Patience(Server server, float seconds) {
-  return World::Exists() ? Postman::OfWorld().Patience(server, seconds) : seconds;
+float Patience(Server server, float seconds, float silence) {
+  return World::Exists() ? Postman::OfWorld().Patience(server, seconds, silence) : seconds;
 }
 
 void Ask(std::string_view name, Http::Form form, std::function<void(Reply)> answered, std::optional<HttpFile> file) {

@@ -42,9 +42,10 @@ struct Question {
 };
 
 bool HasServer(Server server);  // whether its address is set, and may be used
-// How long the player should wait for it: as many seconds as are given, but only one if it has fallen silent, until it
-// answers anything. Ask each frame. Its answers are worth having also when nobody waits for them any more.
-float Patience(Server server, float seconds);
+// How long the player should wait for it: as many seconds as are given, but only one if it has owed an answer for
+// longer than `silence`, until it answers anything. Its answers are worth having also when nobody waits for them any
+// more.
+float Patience(Server server, float seconds, float silence = 4);
 
 void Ask(std::string_view name, Http::Form form, std::function<void(Reply)> answered = {},
          std::optional<HttpFile> file = {});

@@ -163,7 +163,7 @@ TEST_F(Accounts, AServerInTroubleHoldsNobodyUpForLong) {
     };
     Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame, 7));
-    for (const double seconds : {5.0, 1.1}) {  // a battle's end, and the next one's
+    for (const double seconds : {10.1, 1.1}) {  // a battle's end, and the next one's
       int told = 0;
       RankDataManager::Instance()->SendTowerFloors([&](const RankScore&) { ++told; });
       world->Step(seconds);

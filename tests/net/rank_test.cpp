@@ -246,6 +246,59 @@ TEST_F(Ranks, BadAnswersTakeNothingAway) {
   EXPECT_EQ(Crystals(), 0);
 }
 
+// Each answer takes eight seconds, and the second question comes while the first one is on its way.
+TEST_F(Ranks, OfSlowBoardsAreHeard) {
+  ServersInMemory servers;
+  servers.server.clock = [this] { return 1546300800 + game.now + game.world->time.real; };
+  servers.seconds = 8;
+  int week = 0, list = 0;
+  ranks().RequestRiftGetWeekState(10, [&](int code) { week = code; });
+  game.world->Step(5);
+  ranks().RequestRiftGetRankListPage(0, [&](const RankList& page) { list = page.code; });
+  game.world->Step(8.1);
+  EXPECT_EQ(week, 1);
+  EXPECT_EQ(list, 1);
+}
+
+// What changed since is told first: the bubble shows the latest news.
+TEST_F(Ranks, TheLastDayIsToldOnceAWeekWhateverElseIsNew) {
+  std::vector<RiftNotice> told;
+  const Subscription heard = ranks().riftNotice.Listen([&](RiftNotice notice) { told.push_back(notice); });
+  Fight(500);
+  told.clear();
+  Rift().SetRiftRank(7);
+  game.world->Step(130);  // else the rank is that of a moment ago
+  SetWeek(10.9), AskWeek(), AskWeek();
+  EXPECT_THAT(told, ElementsAre(RiftNotice::ChangeRank, RiftNotice::TimeLeft));
+  SetWeek(11.9), AskWeek();
+  told.clear();
+  EXPECT_TRUE(TakeResult());
+  EXPECT_THAT(told, ElementsAre(RiftNotice::TimeLeft));
+}
+
+// They answer with another code until somebody has points, as they do when they are in trouble.
+TEST_F(Ranks, BoardsThatKnowNoNewcomersGetHisFirstPointsOnce) {
+  int sent = 0;
+  ranks().server = [&](const std::string& question, auto&&, const RankDataManager::Answered& answered) {
+    const bool isScore = question == "riftUpdateScore" || question == "updateRankScore";
+    sent += isScore;
+    answered(Reply(isScore ? "1&12&40" : "2"));
+  };
+  const ServersInMemory servers;  // so that the player's own boards don't count
+  for (int i = 0; i < 2; ++i) {
+    Rift().AddUnsentPoint(40);
+    ranks().SendRiftPoints([](const RankScore&) {});
+    Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, 5 + i);
+    ranks().SendTowerFloors([](const RankScore& board) {
+      if (board.code == 1) Manager::UserInfinityData.SetInfinityTowerRank(board.rank);
+    });
+    Play();
+    EXPECT_EQ(sent, 2);
+  }
+  EXPECT_EQ(Rift().RiftPoint, 40);
+  EXPECT_EQ(Rift().UnsentPoint, 40);  // wait for better times
+}
+
 // A week on a server that others share, from its first battle to its reward.
 TEST_F(Ranks, CountOnServers) {
   ServersInMemory servers;

@@ -8,6 +8,7 @@
 
 #include "engine/files/folders.h"
 #include "engine/files/settings.h"
+#include "foundation/runtime/time_manager.h"
 #include "net/servers.h"
 #include "tools/server/game_server.h"
 
@@ -44,12 +45,15 @@ struct ServersInMemory {
     if (kind == Damaged && !answer.text.empty()) answer.text[answer.text.size() / 2] ^= 1;
     if (kind == Huge) answer.text += "&" + std::string(2 << 20, '9');
     if (kind == Late) return late.push_back([answer, answered] { answered(answer); });
+    if (seconds > 0)
+      return (void)TimeManager::Instance()->DelayAction(seconds, [answer, answered] { answered(answer); });
     answered(answer);
     if (kind == Twice) answered(answer);
   }
 
   GameServer server;
   std::function<Fault(const std::string& question)> fault;
+  float seconds = 0;                        // that each answer takes
   std::vector<std::string> asked;           // by name
   std::vector<std::function<void()>> late;  // call them when it is time
 };

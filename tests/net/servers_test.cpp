@@ -56,7 +56,7 @@ struct Servers : testing::Test, Game {
 };
 
 TEST(Reply, ReadsFieldsUntilOneIsMissing) {
-  Reply reply("1&&x&37&99999999999&");
+  Reply reply("1&&x&37&99999999999.5&");
   EXPECT_TRUE(reply.IsGood());
   EXPECT_EQ(reply.Text(), "");
   EXPECT_EQ(reply.Text(), "x");

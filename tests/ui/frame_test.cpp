@@ -128,7 +128,7 @@ TEST_F(Frame, TheRiftsNewsCoverNoName) {
   }
 }
 
-TEST_F(Frame, TheRiftsNewsOutliveABattle) {
+TEST_F(Frame, TheRiftsNewsOutliveABattleButNotTheirWeek) {
   UserDataManager::AddClearStage(1, 10);
   UserDataManager::AddClearStage(2, 5);
   RankDataManager& ranks = *RankDataManager::Instance();
@@ -140,6 +140,14 @@ TEST_F(Frame, TheRiftsNewsOutliveABattle) {
   }
   EXPECT_TRUE(IsShown("go_NotificationAlarm"));
   EXPECT_FALSE(IsShown("Rift/txt_Title"));
+
+  ranks.riftNotice(RiftNotice::TimeLeft);
+  LocalizeManager::Instance()->ChangeLanguage(LanguageType::KOR);
+  EXPECT_EQ(Text("txt_NotificationAlarm"), "오늘이 마지막!");
+  LocalizeManager::Instance()->ChangeLanguage(LanguageType::ENG);
+  ranks.currentState.endTime += TimeManager::Week;
+  ranks.riftStateUpdateNotification();
+  EXPECT_FALSE(IsShown("go_NotificationAlarm"));
 }
 
 TEST_F(Frame, NobodyHoldsABattleForever) {

@@ -216,16 +216,20 @@ void UIOutGame_MenuPage_Main_Button_LevelUpPass::OnClick_Button() {
 
 // ---- rift ----
 
+namespace {
+// Whether the week has gone on since these news. While nobody knows it, they stand.
+bool IsOld(RiftNotice news, const RiftRankState& week) {
+  if (week.weekState < 1) return false;
+  if (news == RiftNotice::Finish) return week.weekState == 3 || week.IsOpen();
+  return !week.IsOpen() || (news == RiftNotice::TimeLeft && week.GetRemainTime() >= TimeManager::Day);
+}
+}  // namespace
+
 void UIOutGame_MenuPage_Main_Button_Rift::Initialize() {
   if (!RankDataManager::IsInstance()) return;
   RankDataManager& ranks = *RankDataManager::Instance();
-  Listen(ranks.riftStateUpdateNotification, [this] { SetRiftInfo(); });
+  Listen(ranks.riftStateUpdateNotification, [this] { Refresh(); });
   Listen(ranks.riftNotice, [this](RiftNotice notice) { ShowNotification(notice); });
-}
-
-void UIOutGame_MenuPage_Main_Button_Rift::OnEnter() {
-  UIOutGame_MainButton::OnEnter();
-  SetRiftInfo();
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::OnExit() {
@@ -233,14 +237,17 @@ void UIOutGame_MenuPage_Main_Button_Rift::OnExit() {
   ticks_.End();
 }
 
-void UIOutGame_MenuPage_Main_Button_Rift::SetRiftInfo() {
+void UIOutGame_MenuPage_Main_Button_Rift::Refresh() {
+  UIOutGame_MainButton::Refresh();
   const RiftRankState& week = RankDataManager::Instance()->currentState;
-  SetActive(!UIOutGame_MenuPage_Main::Instance()->HideUI());
-  isWaiting_ = week.weekState == 2 || week.weekState == 3 || week.prevWeekNo >= 1;
-  ShowNotification(week.weekState == 2   ? RiftNotice::RankWait
-                   : week.weekState == 3 ? RiftNotice::StartWait
-                                         : RiftNotice::None);
-  if (week.weekState == 3) HideNotification();
+  const bool isAwaited = week.weekState == 2 || week.weekState == 3;
+  isWaiting_ = isAwaited || week.prevWeekNo >= 1;
+  // A result that can be taken already isn't awaited any more, and the clock is that of the next week.
+  txt_Title->Owner().SetActive(isAwaited && week.prevWeekNo < 1);
+  txt_Title->SetText(Table_Language::Instance()->GetLanguage(
+      "Desc_Rift_Noti_" + Name(week.weekState == 3 ? RiftNotice::StartWait : RiftNotice::RankWait)));
+  if (IsOld(news_, week)) HideNotification();
+  if (news_ != RiftNotice::None) ShowNotification(news_);  // the language may be another one
   SetTimeText(week.GetRemainTime());
   if (week.GetRemainTime() >= 1)
     ticks_ = UserScheduleManager::Get(SchedulerType::RiftRankReset).TimerInt.Listen([this](int seconds) {
@@ -248,19 +255,17 @@ void UIOutGame_MenuPage_Main_Button_Rift::SetRiftInfo() {
     });
 }
 
+void UIOutGame_MenuPage_Main_Button_Rift::HideNotification() {
+  news_ = RiftNotice::None;
+  go_NotificationAlarm->SetActive(false);
+}
+
 void UIOutGame_MenuPage_Main_Button_Rift::ShowNotification(RiftNotice notice) {
-  // A result that can be taken already isn't awaited any more, and the clock is that of the next week.
   const bool isCounted = notice == RiftNotice::Finish && RankDataManager::Instance()->currentState.prevWeekNo >= 1;
-  const bool isNews = notice >= RiftNotice::ChangeRank && notice <= RiftNotice::Finish;
-  if (isNews) {
-    go_NotificationAlarm->SetActive(true);
-    txt_NotificationAlarm->SetText(Table_Language::Instance()->GetLanguage(
-        isCounted ? "Desc_Rift_Noti_Counted" : "Desc_Rift_Noti_" + Name(notice)));
-  }
-  const bool hasTitle = notice >= RiftNotice::Finish && !isCounted;
-  txt_Title->Owner().SetActive(hasTitle);
-  const RiftNotice title = notice == RiftNotice::Finish ? RiftNotice::RankWait : notice;
-  if (hasTitle) txt_Title->SetText(Table_Language::Instance()->GetLanguage("Desc_Rift_Noti_" + Name(title)));
+  news_ = notice;
+  go_NotificationAlarm->SetActive(true);
+  txt_NotificationAlarm->SetText(
+      Table_Language::Instance()->GetLanguage(isCounted ? "Desc_Rift_Noti_Counted" : "Desc_Rift_Noti_" + Name(notice)));
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::SetTimeText(int seconds) {

@@ -39,19 +39,19 @@ class UIOutGame_MenuPage_Main_Button_LevelUpPass : public UIOutGame_MainButton {
 class UIOutGame_MenuPage_Main_Button_Rift : public UIOutGame_MainButton {
  public:
   void Initialize() override;
-  void OnEnter() override;
   void OnExit() override;
-  void HideNotification() { go_NotificationAlarm->SetActive(false); }
+  void Refresh() override;
+  void HideNotification();
   void ShowNotification(RiftNotice notice);
 
  private:
   void OnClick_Button() override;
-  void SetRiftInfo();
   void SetTimeText(int seconds);
   WIDGET(Object, go_NotificationAlarm)
   WIDGET(Label, txt_NotificationAlarm)
   WIDGET(Label, txt_RemainTime)
   WIDGET(Label, txt_Title)
+  RiftNotice news_ = RiftNotice::None;  // in the bubble
   bool isWaiting_ = false;
   Subscription ticks_;
 };
