@@ -3,6 +3,7 @@
 #include "battle/stage/managers.h"
 #include "engine/base/log.h"
 #include "engine/files/store.h"
+#include "engine/view/widgets/input.h"
 #include "engine/world/template.h"
 #include "engine/world/world.h"
 #include "flow/game_scene_manager.h"
@@ -82,6 +83,15 @@ Routine UnloadScene(SceneType scene, float from, float to) {
 }
 
 bool IsLoaded(SceneType scene) { return GameSceneManager::Instance()->IsSceneLoaded(scene); }
+
+constexpr double longAway = 601;  // seconds
+
+// The diner stands, and the player is busy with nothing else.
+bool IsQuiet() {
+  const Session& session = Session::Current();
+  return session.GameStep == GameStep::OutGame && !session.IsLoading && !OutGameManager::Instance()->OpenSequence() &&
+         !TutorialManager::IsBusy();
+}
 }  // namespace
 
 void GameManager::OnGameStart(World& world) { Make("templates/scenes/DontDestroyScene", world.Root()); }
@@ -91,6 +101,10 @@ void GameManager::Created() {
   Travel::Get().ToBattle = [](const BattleCall& call) { Instance()->OnLoadInGameData(call, 0); };
   Travel::Get().ToRestaurant = [] { Instance()->OnLoadOutGameData(0); };
   Travel::Get().Reload = [] { Instance()->ReloadInGame(); };
+  Listen(Input::Get().down, [this](const PointerEvent&) {
+    const double now = TimeManager::Instance()->clock.running();
+    if (now - std::exchange(lastTouch_, now) > longAway) ComeBack();
+  });
   way_ = Start(StartUp());
 }
 
@@ -116,16 +130,60 @@ Routine GameManager::GiveUp(Answer<int> answer) {
 
 // ---- the start ----
 
-// What the server knows of this version, and has for this player. Answers with the state of updates.
+// What the server knows of this version, and has for this player.
+void GameManager::AskForNews(std::function<void(int)> updates) {
+  isHeard_ = {};
+  const auto read = [updates = std::move(updates), isHeard = isHeard_](const NorvaneInitCheckInfo* info) {
+    isHeard(info || !HasServer(Server::Game));
+    updates(info ? std::max(info->needUpdate, 0) : 0);
+  };
+  NorvaneService::Instance()->RequestInitGameInfo(false, read, 0);
+}
+
 Answer<int> GameManager::CheckIn() {
-  isServerSilent_ = HasServer(Server::Game);
-  return Ask([this](auto answer) {
-    const auto read = [this, answer](const NorvaneInitCheckInfo* info) {
-      isServerSilent_ &= !info;
-      answer(info ? std::max(info->needUpdate, 0) : 0);
-    };
-    NorvaneService::Instance()->RequestInitGameInfo(false, read, 0);
-  });
+  return Ask([this](auto answer) { AskForNews(answer); });
+}
+
+Routine GameManager::CatchUp() {
+  constexpr float longestPause = 60;  // seconds
+  for (float pause = 5; !co_await isHeard_; pause = std::min(2 * pause, longestPause)) {
+    co_await RealSeconds(pause);
+    AskForNews([](int) {});
+  }
+  co_await Until(IsQuiet);
+  NorvaneServiceInfo::Instance()->LoadComplete({});
+  const Answer<int> unawaited;
+  unawaited(0);
+  comparing_ = Start(CompareSaves(unawaited, comparing_));
+}
+
+void GameManager::ComeBack() {
+  if (!HasServer(Server::Game) || Session::Current().IsLoading) return;
+  catchUp_.Stop();
+  AskForNews([](int) {});
+  catchUp_ = Start(CatchUp());
+}
+
+// The save that was loaded may be replaced by another one of this account or device: 1. Then it has to be loaded, also
+// if nobody waits for the result any more.
+Routine GameManager::CompareSaves(Answer<int> result, RoutineHandle before) {
+  co_await EndOf(before);  // the player answers one question at a time
+  PlatformLoginManager& account = *PlatformLoginManager::Instance();
+  const NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
+  const bool isOrdered = news.isDeleted || !news.changeUserID.empty();
+  Answer<int> ofAccount, ofDevice;
+  if (!std::exchange(isAccountCompared_, true) || isOrdered)
+    account.CheckPlatformLogin(ofAccount);
+  else
+    ofAccount(0);
+  co_await ofAccount;
+  if (ofAccount.Get() != 1) {
+    account.CheckDevice(ofDevice);
+    co_await ofDevice;
+  }
+  const bool isOther = ofAccount.Get() == 1 || ofDevice.Get() == 1, isLate = result.IsHere();
+  result(isOther);
+  if (isOther && isLate) ReloadInGame();
 }
 
 Routine GameManager::StartUp() {
@@ -162,23 +220,14 @@ Routine GameManager::LoadCommon(bool isReload) {
     if (co_await choice != 1) co_return;  // the player has gone to the store
   }
 
-  // The save that was just loaded may have been replaced by another one of this account or device. Then it has to be
-  // loaded, also if the game has given up waiting for that answer.
-  const auto heed = [](Answer<int> answer) {
-    return [answer, first = Answer<int>()](int result) {
-      if (!first.IsHere() && result == 1 && answer.IsHere()) Instance()->ReloadInGame();
-      first(result);
-      answer(result);
-    };
-  };
-  PlatformLoginManager& account = *PlatformLoginManager::Instance();
+  isAccountCompared_ = false;
   bool isOther = false;
-  if (!std::exchange(isServerSilent_, false)) {  // else he has waited long enough: the next start asks
-    isOther = co_await Ask([&](auto answer) { account.CheckPlatformLogin(heed(answer)); }) == 1;
-    if (!isOther) isOther = co_await Ask([&](auto answer) { account.CheckDevice(heed(answer)); }) == 1;
-  }
+  if (isHeard_.IsHere() && isHeard_.Get())
+    isOther = co_await Ask([this](auto answer) { comparing_ = Start(CompareSaves(answer, comparing_)); }) == 1;
+  else  // he has waited long enough
+    catchUp_ = Start(CatchUp());
   if (isOther) {
-    co_await Ask([&](auto answer) { account.UpdateDevice(answer); });
+    co_await Ask([](auto answer) { PlatformLoginManager::Instance()->UpdateDevice(answer); });
     ReloadInGame();
     co_return;
   }
@@ -324,6 +373,7 @@ void GameManager::ReloadInGame() {
 
 Routine GameManager::Reload() {
   co_await EndOf(way_);
+  catchUp_.Stop();
   Session& session = Session::Current();
   if (session.GameStep == GameStep::OutGame) OutGameManager::Instance()->Clear();
   if (session.GameStep == GameStep::InGame) InGameManager::Instance()->Clear();
@@ -338,16 +388,16 @@ Routine GameManager::Reload() {
   Store::Get().Flush();
   co_await Done([](std::function<void()> done) { GameSceneManager::Instance()->Reload(std::move(done)); });
   LoadingManager::Instance()->SetUILoadingGauge(0.5f, 0.25f);
-  const std::string& player = NorvaneServiceInfo::Instance()->player;
-  if (!player.empty() && player != NorvaneService::GetUserIndex()) co_await CheckIn();  // he has mails of his own
+  co_await CheckIn();  // he was away, or is another one, who has mails of his own
   isReloading_ = false;
   co_await LoadCommon(true);
 }
 
 void GameManager::Frame(float) {
-  constexpr double longAway = 601;  // seconds
   const double now = TimeManager::Instance()->clock.running();
   const bool wasAway = now - std::exchange(lastFrame_, now) > longAway;
   const Session& session = Session::Current();
-  if (wasAway && session.GameStep == GameStep::OutGame && !session.IsLoading) ReloadInGame();
+  if (wasAway || session.IsLoading) lastTouch_ = now;
+  if (!wasAway || session.IsLoading) return;
+  session.GameStep == GameStep::OutGame ? ReloadInGame() : ComeBack();
 }

@@ -3,12 +3,14 @@
 #include <set>
 #include <utility>
 
+#include "foundation/runtime/time_manager.h"
 #include "net/norvane_service.h"
 #include "net/reply.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
 #include "playerdata/rules/removal.h"
+#include "playerdata/saving/player_changes.h"
 
 COMPONENT(NorvaneServiceInfo)
 
@@ -27,6 +29,7 @@ void NorvaneServiceInfo::LoadComplete(std::function<void()> complete) {
   if (player != NorvaneService::GetUserIndex()) BelongTo("");  // another one plays here since the server was asked
   CheckReceivedMail();
   CheckRemoveData();
+  Changed(PlayerTopic::Mail)();
   SceneSingleton::LoadComplete(std::move(complete));
 }
 
@@ -81,9 +84,10 @@ void NorvaneServiceInfo::CheckRemoveData() {
 std::vector<MailRewardInfoData> NorvaneServiceInfo::UnclaimedMails() {
   std::vector<MailRewardInfoData> unclaimed;
   if (!IsInstance()) return unclaimed;
+  const int now = TimeManager::GetCurrentTime(true);
   for (const auto& [type, mails] : Instance()->MailDictionary)
     for (const auto& [index, mail] : mails)
-      if (!IsReceived(type, index)) unclaimed.push_back(mail);
+      if (!IsReceived(type, index) && TimeManager::GetTimeFromDateTime(mail.EndTime) >= now) unclaimed.push_back(mail);
   return unclaimed;
 }
 

@@ -37,10 +37,11 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
   }
   void AddRemoveData(const MailRemoveInfo& info) { RemoveDataDictionary.emplace(info.Index, info); }
 
-  // Grants the gifts and carries out the orders. What stays are the mails, which the player claims.
+  // Grants the gifts and carries out the orders. What stays are the mails, which the player claims. Call it again when
+  // the server has said more.
   void LoadComplete(std::function<void()> complete) override;
 
-  // ---- mails; without a server there are none ----
+  // ---- mails that have not run out; without a server there are none ----
   static std::vector<MailRewardInfoData> UnclaimedMails();
   static bool IsExistReceiveRewardMail() { return !UnclaimedMails().empty(); }
   // Claims them, those that the game has written itself as well: see Claims::Mails.

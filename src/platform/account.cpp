@@ -9,6 +9,7 @@
 #include "foundation/runtime/app_version.h"
 #include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/popups.h"
+#include "foundation/runtime/session.h"
 #include "foundation/runtime/travel.h"
 #include "net/network.h"
 #include "net/norvane_big_q.h"
@@ -193,6 +194,11 @@ Routine PlatformLoginManager::NameDevice(Callback result) {
 // Asks until the choice could be carried out. 1: the other one is here; 0: the server has mine; -1: nothing has
 // changed. Where the other one could not be taken, the player may leave the question for later, and doesn't give it up.
 Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool mayClose, Callback result) {
+  co_await Until([] {  // the answer may have taken its time, and he may fight or learn something by now
+    const Session& session = Session::Current();
+    const bool isHome = session.GameStep == GameStep::OutGame && !session.IsLoading;
+    return !session.IsInitialize || (isHome && session.CurrentTutorial == TutorialType::None);
+  });
   std::optional<UserDataServer> mine;
   if (!UserDataManager::IsFirstUser()) mine = UserDataServer::OfThisDevice();
   int code = -1;

@@ -185,6 +185,24 @@ TEST_F(HttpTest, LongAnswersTakeManyUpdates) {
   EXPECT_GE(updates, text.size() / http.mostAnUpdate);
 }
 
+TEST_F(HttpTest, OpensNewConnectionsAfterASleep) {
+  httplib::Server server;
+  std::vector<int> ports;
+  server.Get("/", [&](const httplib::Request& request, httplib::Response&) { ports.push_back(request.remote_port); });
+  const Serving serving(server);
+  server.set_keep_alive_max_count(10);
+  Http sleeper;  // ends before the server, which waits for its connections
+  const double before = sleeper.slept();
+  for (const double slept : {before, before, before + 600}) {
+    sleeper.slept = [slept] { return slept; };
+    bool isOver = false;
+    sleeper.Fetch(serving.Address(), 5, [&](const HttpAnswer&) { isOver = true; });
+    while (!isOver) sleeper.Update();
+  }
+  EXPECT_EQ(ports[1], ports[0]);
+  EXPECT_NE(ports[2], ports[1]);
+}
+
 TEST_F(HttpTest, ChecksWhomItTalksTo) {
   // A certificate that nobody vouches for.
   EVP_PKEY* key = EVP_RSA_gen(2048);

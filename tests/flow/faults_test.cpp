@@ -180,6 +180,7 @@ TEST_F(Faults, AnotherSaveCountsHoweverLateItIsTold) {
   };
   EXPECT_TRUE(Arrive(GameStep::OutGame, 100));
   asked.front()(1);
+  world->Frame(0.01);
   EXPECT_TRUE(Session::Current().IsLoading);
   EXPECT_TRUE(Arrive(GameStep::OutGame));
   EXPECT_EQ(asked.size(), 2);

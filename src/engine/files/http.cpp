@@ -90,6 +90,13 @@ Http& Http::Get() {
 Http::Http() {
   curl_global_init(CURL_GLOBAL_DEFAULT);
   multi_ = curl_multi_init();
+  slept = [] {
+    timespec all{}, awake{};
+    clock_gettime(CLOCK_BOOTTIME, &all);
+    clock_gettime(CLOCK_MONOTONIC, &awake);
+    return double(all.tv_sec - awake.tv_sec);
+  };
+  slept_ = slept();
 }
 
 Http::~Http() {
@@ -155,7 +162,11 @@ void Http::Start(std::unique_ptr<Request> request) {
 }
 
 void Http::Send(Request& request) {
+  constexpr auto longestIdle = std::chrono::minutes(2);  // then the library drops a connection by itself
+  constexpr double nap = 2;                              // seconds
+  if (const double now = slept(); now > slept_ + nap) slept_ = now, newUntil_ = Clock::now() + longestIdle;
   CURL* curl = request.curl;
+  curl_easy_setopt(curl, CURLOPT_FRESH_CONNECT, long(Clock::now() < newUntil_));
   const bool isLoopback = IsThisComputer(request.address);
   const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(request.until - Clock::now()).count();
   curl_easy_setopt(curl, CURLOPT_URL, request.address.c_str());

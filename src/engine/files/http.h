@@ -11,9 +11,13 @@
 //
 // What a form holds under a name that ends with ":" goes as a header, which servers ignore if they don't know it.
 //
+// After the computer has slept, each request opens a new connection: a router that has forgotten the old ones doesn't
+// say so, and the first question would wait for its timeout.
+//
 // However fast an answer comes, an update reads only a part of it, so that no frame waits for a long one.
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <string>
@@ -50,6 +54,7 @@ class Http {
   void Update();  // once a frame
 
   size_t longestAnswer = 12 << 20, mostAnUpdate = 256 << 10;  // in bytes
+  std::function<double()> slept;                              // how many seconds the computer has slept in all
 
  private:
   struct Request;
@@ -59,4 +64,6 @@ class Http {
   void* multi_;
   std::vector<std::unique_ptr<Request>> requests_;
   size_t taken_ = 0;  // bytes in this update
+  double slept_ = 0;
+  std::chrono::steady_clock::time_point newUntil_;  // until then no connection is used again
 };

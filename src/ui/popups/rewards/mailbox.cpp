@@ -55,9 +55,6 @@ void UIPopup_Mailbox::OnEnter() {
     std::ranges::stable_sort(mails, std::greater(), &MailRewardInfoData::EndTime);
   };
   mails_ = NorvaneServiceInfo::UnclaimedMails();
-  std::erase_if(mails_, [](const MailRewardInfoData& mail) {
-    return TimeManager::GetTimeFromDateTime(mail.EndTime) < TimeManager::GetCurrentTime(true);
-  });
   const std::vector<MailRewardInfoData>& own = Saved().LocalRewardInfoList;
   std::ranges::copy_if(own, std::back_inserter(mails_), [](const auto& mail) { return !Saved().IsReceivedMail(mail); });
   latestFirst(mails_);
@@ -69,7 +66,7 @@ void UIPopup_Mailbox::OnEnter() {
   infiniteScroll->Show(int(mails_.size()), [this](Object& row, int index) {
     row.Get<UIPopup_Mailbox_Item>()->Show(mails_[size_t(index)]);
   });
-  Refresh();
+  Changed(PlayerTopic::Mail)();  // some may have run out since the main page was told
 }
 
 void UIPopup_Mailbox::Refresh() {

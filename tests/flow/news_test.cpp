@@ -1,0 +1,119 @@
+// Who comes, or comes back, hears what servers have for him and what he has played elsewhere, however slow they are.
+#include "foundation/runtime/popups.h"
+#include "foundation/runtime/travel.h"
+#include "net/norvane_service.h"
+#include "net/norvane_service_info.h"
+#include "net/rank_data_manager.h"
+#include "platform/save_cloud.h"
+#include "program.h"
+#include "tests/net/servers_in_memory.h"
+
+namespace {
+struct News : Program {
+  News() {
+    servers.server.clock = [this] { return now + (world ? world->time.real : 0); };
+    Enter();
+  }
+  ~News() override { world = nullptr; }  // before the servers
+
+  void Enter() {
+    Start();
+    Store::Get().SetText("AccountLinkType", "guest");  // else he is welcomed first
+    ASSERT_TRUE(Arrive(GameStep::OutGame, 20));
+  }
+  void Play(double seconds) {  // the disk keeps up
+    for (; seconds > 0; seconds -= 0.1) {
+      world->Step(0.1);
+      Store::Get().FlushAndWait();
+    }
+  }
+  void Send(const char* items, bool isGift) {
+    servers.server.database.Query("INSERT INTO mails (title, items, gift, until) VALUES ('Hi', ?, ?, ?)", items, isGift,
+                                  int64_t(now + TimeManager::Hour));
+  }
+  // What he has sent was played on another device.
+  void PlayElsewhere() {
+    UserDataSaveCloud::Instance()->SaveToServer(0);
+    Play(1);
+    Store::Get().Remove("UserDataServerMarks");
+    servers.server.database.Run("UPDATE players SET device = 'another'");
+  }
+  static BigInteger Gems() { return Owned().GetRealCurrency(CurrencyType::Gem); }
+  bool HasMail() const { return IsShown("Mail/go_Noti"); }
+  int CountOf(const char* rows) {
+    return std::stoi(servers.server.database.Run("SELECT COUNT(*) FROM " + std::string(rows))[0][0]);
+  }
+
+  ServersInMemory servers;
+};
+
+TEST_F(News, AreHeededHoweverLateTheyCome) {
+  Owned().AddCurrency(CurrencyType::Gem, 1000);
+  OpenPopup("UIPopup_Mailbox");
+  Play(0.5);
+  Tap("go_ClaimAll");  // the game's own first mail
+  Play(2);
+  for (const float seconds : {5.f, 8.f}) {
+    SCOPED_TRACE(seconds);
+    const BigInteger before = Gems();
+    Send("1 2 30", true), Send("1 2 7100", false);
+    servers.server.database.Query("INSERT INTO orders (player, itemNo, amount) VALUES (?, 2, 7)",
+                                  NorvaneService::GetUserIndex());
+    Close();
+    servers.seconds = seconds;
+    Enter();
+    Play(4 * seconds);
+    EXPECT_EQ(Gems() - before, 30 - 7);
+    EXPECT_TRUE(HasMail());
+    EXPECT_EQ(CountOf("orders WHERE done = ''"), 0);
+  }
+  now += TimeManager::Hour;
+  ASSERT_TRUE(Arrive(GameStep::OutGame, 20));
+  EXPECT_FALSE(HasMail());  // it has run out
+}
+
+TEST_F(News, OfAnotherDeviceAreHeardAsSoonAsTheNetworkIsThere) {
+  const auto isAsked = [this] { return IsPopupOpen("UIPopup_DeviceChange"); };
+  PlayElsewhere();
+  servers.fault = [](const std::string&) { return ServersInMemory::Trouble; };
+  now += TimeManager::Hour;  // the computer sleeps
+  ASSERT_TRUE(Arrive(GameStep::OutGame, 20));
+  Travel::Get().ToBattle({StageType::Normal, 1, 1});
+  ASSERT_TRUE(Arrive(GameStep::InGame));
+  servers.fault = {};
+  Play(20);
+  EXPECT_FALSE(isAsked());
+  Travel::Get().ToRestaurant();
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  Play(3);
+  EXPECT_TRUE(isAsked());
+}
+
+TEST_F(News, AreAskedForByTheFirstTouchAfterALongTime) {
+  const auto touchAfter = [this](double seconds) {
+    world->Step(seconds);
+    ClosePopup("UIPopup_PackageRecommend");
+    Input::Get().Tap({1, 1});
+    Play(2);
+  };
+  Send("1 2 7100", false);
+  touchAfter(300);
+  EXPECT_FALSE(NorvaneServiceInfo::IsExistReceiveRewardMail());
+  touchAfter(602);
+  EXPECT_TRUE(NorvaneServiceInfo::IsExistReceiveRewardMail());
+  PlayElsewhere();
+  touchAfter(602);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_DeviceChange"));
+}
+
+TEST_F(News, OfTheRiftsWeekComeAMinuteLater) {
+  const RiftRankState& week = RankDataManager::Instance()->currentState;
+  servers.fault = [](const std::string&) { return ServersInMemory::Trouble; };
+  RankDataManager::Instance()->RequestRiftGetWeekState(0);
+  Play(1);
+  EXPECT_LT(week.weekState, 1);
+  servers.fault = {};
+  world->Step(TimeManager::Minute + 2);
+  EXPECT_TRUE(week.IsOpen());
+}
+}  // namespace
