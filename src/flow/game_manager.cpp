@@ -71,9 +71,12 @@ std::function<void(float)> Gauge(float from, float to, float seconds = 0.25f) {
 }
 
 Routine LoadScene(SceneType scene, float from, float to, float seconds = 0.25f) {
+  const char* name = GameSceneManager::GetSceneName(scene);
+  Log("OnLoad - {} Scene Start", name);
   co_await Done([&](std::function<void()> done) {
     GameSceneManager::Instance()->LoadGameScene(scene, Gauge(from, to, seconds), std::move(done));
   });
+  Log("OnLoad - {} Scene End", name);
 }
 
 Routine UnloadScene(SceneType scene, float from, float to) {
@@ -94,7 +97,10 @@ bool IsQuiet() {
 }
 }  // namespace
 
-void GameManager::OnGameStart(World& world) { Make("templates/scenes/DontDestroyScene", world.Root()); }
+void GameManager::OnGameStart(World& world) {
+  Log("OnGameStart Start");
+  Make("templates/scenes/DontDestroyScene", world.Root());
+}
 
 void GameManager::Created() {
   SceneSingleton::Created();
@@ -200,17 +206,25 @@ Routine GameManager::StartUp() {
   versionUpdateState_ = co_await CheckIn();
   if (installer != "com.android.vending" && installer != "com.google.android.packageinstaller") versionUpdateState_ = 0;
 
+  Log("DontDestory Load Start");
   co_await LoadAll<LogManager, TimeManager, NotificationManager, GameSceneManager>(Gauge(0, 0.25f));
+  Log("DontDestory Load End");
+  Log("ThirdParty Services Setting Start");
   co_await LoadAll<Analytics, AdsManager>(Gauge(0.25f, 0.4f));
+  Log("ThirdParty Services Setting Complete");
+  Log("DontDestory Data Load Start");
   co_await Done([](std::function<void()> done) { AssetBundleManager::Instance()->LoadAssetBundle(std::move(done)); });
   co_await LoadAll<GameConfigManager, TableDataManager>(Gauge(0.4f, 0.5f));
+  Log("DontDestory Data Load End");
+  Log("OnGameStart End");
   screen.SetUILoadingGauge(0.5f, 0.25f);
   co_await LoadCommon(false);
 }
 
 Routine GameManager::LoadCommon(bool isReload) {
-  LogManager::DebugLog(isReload ? "OnReload Scene Start" : "OnLoad Scene Start");
+  Log("{}", isReload ? "OnReload Scene Start" : "OnLoad Scene Start");
   co_await LoadScene(SceneType::Common, 0.5f, 0.55f, 0.1f);
+  Log("CommonManager Load Start");
   co_await LoadAll(GameSceneManager::Instance()->GetScene(SceneType::Common)->All<AnyManager>(), Gauge(0.55f, 0.75f));
 
   co_await signedIn_;
@@ -324,8 +338,10 @@ Routine GameManager::SwitchTo(GameStep step, BattleCall call, float initProgress
 Routine GameManager::Finish(GameStep step) {
   Session& session = Session::Current();
   GetWorld().time.scale = 1;
+  Log("GameManager LoadComplete Start");
   LoadingManager::Instance()->SetUILoadingGauge(1, 0.25f);
   co_await Seconds(0.4f);
+  Log("GameManager LoadComplete End");
   session.GameStep = step;
   co_await Done([&step](std::function<void()> done) { SoundManager::Instance()->LoadAudio(step, std::move(done)); });
   QuestManager::Instance()->ResetChapterAchievement();
@@ -380,7 +396,7 @@ Routine GameManager::Reload() {
   const GameStep before = session.PrevGameStep;
   session = Session();
   session.PrevGameStep = before;
-  LogManager::DebugLog("Reload Start");
+  Log("Reload Start");
   LoadingManager::Instance()->SetLoading(true);
   LoadingManager::Instance()->SetActiveUILoading(true);
   ClearGameManager();

@@ -12,6 +12,7 @@
 #include "engine/files/http.h"
 #include "foundation/runtime/app_version.h"
 #include "foundation/runtime/game_settings.h"
+#include "net/network.h"
 #include "net/norvane_service.h"
 #include "playerdata/saving/hooks.h"
 #include "tables/table_data_manager.h"
@@ -110,6 +111,7 @@ void AssetBundleManager::Initialize() {
 void AssetBundleManager::LoadAssetBundle(std::function<void()> finish) {
   finish_ = std::move(finish);
   timeOut_ = false;
+  Log("LoadAssetBundle {}", Network::isThere ? "with a network" : "without a network");
   if (!Settings::Get().Has(GameSettings::bundleInfoURL.name)) return Finish();
   Start(Watch());
   Fetch(GameSettings::bundleInfoURL, "bundleinfo", indexSeconds, [this](const auto& text) { HandleIndex(text); });
@@ -165,6 +167,9 @@ void AssetBundleManager::HandleIndex(const std::optional<std::string>& text) {
     }
     if (const auto kept = ReadFile(KeptIndex())) packs = ParseIndex(*kept);
   }
+  if (!packs) Log("bundleinfo none");
+  for (const Pack& pack : packs.value_or(std::vector<Pack>()))
+    Log("BundleInfo {} {} {} {}", pack.name, pack.version, pack.crc, pack.hash);
   if (packs) ThrowAway(*packs);
   if (!packs || packs->empty() || timeOut_) return Finish();
   waiting_.assign(packs->begin(), packs->end());
