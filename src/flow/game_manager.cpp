@@ -131,6 +131,7 @@ Routine GameManager::GiveUp(Answer<int> answer) {
     if (!popups || popups->OpenPopupCount() == 0) waited += GetWorld().time.realFrame;
   }
   LogWarning("A service doesn't answer. The game goes on without it");
+  hasWaited_ = true;
   answer(0);
 }
 
@@ -147,6 +148,7 @@ void GameManager::AskForNews(std::function<void(int)> updates) {
 }
 
 Answer<int> GameManager::CheckIn() {
+  hasWaited_ = false;
   return Ask([this](auto answer) { AskForNews(answer); });
 }
 
@@ -236,10 +238,10 @@ Routine GameManager::LoadCommon(bool isReload) {
 
   isAccountCompared_ = false;
   bool isOther = false;
-  if (isHeard_.IsHere() && isHeard_.Get())
-    isOther = co_await Ask([this](auto answer) { comparing_ = Start(CompareSaves(answer, comparing_)); }) == 1;
-  else  // he has waited long enough
+  if (hasWaited_ || !isHeard_.Get())
     catchUp_ = Start(CatchUp());
+  else
+    isOther = co_await Ask([this](auto answer) { comparing_ = Start(CompareSaves(answer, comparing_)); }) == 1;
   if (isOther) {
     co_await Ask([](auto answer) { PlatformLoginManager::Instance()->UpdateDevice(answer); });
     ReloadInGame();

@@ -57,7 +57,8 @@ class GameManager : public SceneSingleton<GameManager> {
   RoutineHandle way_;  // the one that is being taken
   Answer<int> signedIn_;
   int versionUpdateState_ = 0;
-  Answer<bool> isHeard_;  // whether the server has answered when it was asked last
+  bool hasWaited_ = false;  // long enough for whoever is asked at a start
+  Answer<bool> isHeard_;    // whether the server has answered when it was asked last
   RoutineHandle catchUp_, comparing_;
   bool isAccountCompared_ = false;        // since the last loading
   double lastFrame_ = 0, lastTouch_ = 0;  // on the clock that goes on whatever happens
