@@ -2,6 +2,7 @@
 #include <fcntl.h>
 #include <fmt/format.h>
 #include <signal.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -26,6 +27,14 @@ server --sql "..."     reads or changes what the server knows, also while it run
                        one player is (SELECT key FROM players WHERE id = '...'), with the ID that his game shows
 --folder FOLDER        where it keeps everything, instead of "servers" beside the player's own data
 --port PORT            answers all questions there, instead of at 9998 and 9999
+
+To keep it running for others:
+- Other computers need a web server here that speaks https, and passes questions of up to 7 MB on to it.
+- A copy of its folder may be damaged. A backup is settings.json, which stays the same, and what this writes:
+    server --sql "VACUUM INTO '/backups/monday'"
+  To bring it back, end the server, and put both into a new folder, this file as "database".
+- While --sql changes something, nobody is answered: change much in small steps.
+- A hundred new players a minute are let in. The others, and all who wait in vain, are reported here.
 )HELP";
 
 // Secrets that the servers and all copies share. They are made once.
@@ -64,6 +73,7 @@ int Fail(std::string_view reason) {
 }
 
 int Run(int count, char** arguments) {
+  umask(077);  // whatever it writes holds keys, also a backup
   std::string folder, sql;
   int copies = 0, port = -1;
   for (int i = 1; i < count; i += 2) {

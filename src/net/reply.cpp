@@ -6,7 +6,7 @@
 #include "engine/base/log.h"
 
 namespace {
-constexpr size_t longestReply = 1 << 20, longestNumber = 60;
+constexpr size_t longestReply = 10 << 20, longestNumber = 60;
 }
 
 Reply::Reply(std::string text, std::string_view complaint)

@@ -73,11 +73,11 @@ struct Serving : testing::Test {
 
 TEST_F(Serving, MailsAndOrdersEndWhenTheyAreHeard) {
   server.database.Run(
-      "INSERT INTO mails (title, items) VALUES ('All', '1 2 100');"
-      "INSERT INTO mails (title, player) VALUES ('One', '" +
+      "INSERT INTO mails (id, title, items) VALUES (1, 'All', '1 2 100');"
+      "INSERT INTO mails (id, title, player) VALUES (2, 'One', '" +
       Key(1) +
       "');"
-      "INSERT INTO orders (player, itemNo, amount) VALUES ('" +
+      "INSERT INTO orders (id, player, itemNo, amount) VALUES (1, '" +
       Key(1) + "', 2, 7)");
   EXPECT_THAT(Ask("initGameCheck", 1), HasSubstr("&0&2&0&1&All&"));
   EXPECT_THAT(Ask("initGameCheck", 2), Not(HasSubstr("One")));
@@ -140,7 +140,7 @@ TEST_F(Serving, SavesAreWholeOrRefused) {
   EXPECT_EQ(Save(1, save, "0", "2"), "1");
   EXPECT_EQ(Save(1, "for the support", "1", "1"), "1");  // asked before, and still wanted
   EXPECT_EQ(Save(1, "late", "1", "0"), "0");
-  EXPECT_EQ(Save(1, std::string(1 << 20, 'x')), "0");
+  EXPECT_EQ(Save(1, std::string(GameServer::longestSave + 1, 'x')), "0");
   EXPECT_EQ(Ask("saveUserData", 1, {{"fileLength", "3"}, {"crc", "1"}}, "bad"), "0");
   EXPECT_EQ(Ask("loadUserData", 1), "1&" + ToBase64(save));
 }
@@ -224,12 +224,28 @@ TEST(ServerDatabase, OfAnOlderServerIsBroughtUpToDate) {
     server.Answer("getGameEnv", {{"userID", ToBase64(Key(1))}});
     server.database.Run(
         "DROP INDEX called; ALTER TABLE players DROP COLUMN id; ALTER TABLE accounts DROP COLUMN turn;"
+        "PRAGMA user_version = 0; INSERT INTO Log_LevelInfo (Lv) VALUES ('100'), ('25');"
         "INSERT INTO logs (player) VALUES ('" +
         Key(1) + "')");
   }
   GameServer server(path);
+  EXPECT_EQ(server.database.Run("SELECT Lv FROM Log_LevelInfo ORDER BY Lv")[0][0], "25");
   EXPECT_EQ(server.database.Run("SELECT players.id FROM players JOIN logs ON players.id = player")[0][0],
             PlayerIDOf(Key(1)));
+}
+
+// Games have had what was sent since the backup was made, or from the folder that was there before.
+TEST(ServerDatabase, GivesNoNumberAgainWhenItBeginsAnew) {
+  double now = 1'800'000'000;
+  const auto send = [&now](const std::string& table) {
+    GameServer server(":memory:", [&now] { return now; });
+    return std::stoi(server.database.Run("INSERT INTO " + table + " RETURNING id")[0][0]);
+  };
+  for (const char* table : {"mails DEFAULT VALUES", "orders (player, itemNo, amount) VALUES ('', 1, 1)"}) {
+    const int before = send(table);
+    now += 60;
+    EXPECT_GT(send(table), before) << table;
+  }
 }
 
 // Its folder may be anywhere, and the file may be one that everybody could read until now.
@@ -287,6 +303,15 @@ TEST_F(Serving, ARiftsWeekEndsAndItsResultIsTakenOnce) {
   EXPECT_THAT(state(1), HasSubstr("\"prevWeekNo\":0"));
 }
 
+TEST_F(Serving, AClockThatRanAheadKeepsNobodyOut) {
+  server.newPlayersAMinute = 1;
+  now += 3600;
+  EXPECT_EQ(Score(1, 5), "1&1&5");
+  now -= 3600;
+  EXPECT_EQ(Score(1, 5), "1&1&10");
+  EXPECT_EQ(Score(2, 5), "1&2&5");
+}
+
 TEST_F(Serving, StrangersCantHarmIt) {
   Ask("getGameEnv", 1);
   const GameServer::Form row{{"credential", "secret"}, {"table", "Log_GameEvent"}, {"UserKey", PlayerIDOf(Key(1))}};
@@ -337,6 +362,23 @@ int CallDoor(const Door& door) {
                             .sin_addr = {htonl(INADDR_LOOPBACK)}};
   connect(line, reinterpret_cast<const sockaddr*>(&address), sizeof address);
   return line;
+}
+
+// When the rift's week changes, for one.
+TEST(ServerProgram, HearsAllWhoCallAtOnce) {
+  GameServer server;
+  server.newPlayersAMinute = 1000;
+  const Door door(server, 0);
+  std::atomic<int> unheard = 0;
+  std::vector<std::jthread> threads;
+  for (int i = 0; i < 300; ++i)
+    threads.emplace_back([&, i] {
+      httplib::Client client(door.Address().substr(0, door.Address().size() - 1));
+      const auto answer = client.Post("/getGameEnv", httplib::Params{{"userID", ToBase64(Key(i))}});
+      if (!answer || answer->status != 200) ++unheard;
+    });
+  threads.clear();
+  EXPECT_EQ(unheard, 0);
 }
 
 // Whoever speaks slowly is heard for a while, and meanwhile others are, too.

@@ -43,7 +43,7 @@ struct ServersInMemory {
     if (kind == Trouble) answer = {.error = "HTTP status 500", .status = 500};
     if (kind == Cut) answer.text.resize(answer.text.size() / 2);
     if (kind == Damaged && !answer.text.empty()) answer.text[answer.text.size() / 2] ^= 1;
-    if (kind == Huge) answer.text += "&" + std::string(2 << 20, '9');
+    if (kind == Huge) answer.text += "&" + std::string(11 << 20, '9');
     if (kind == Late) return late.push_back([answer, answered] { answered(answer); });
     if (seconds > 0)
       return (void)TimeManager::Instance()->DelayAction(seconds, [answer, answered] { answered(answer); });

@@ -77,7 +77,7 @@ TEST(Reply, ReadsFieldsUntilOneIsMissing) {
                {"&1", 0, false},
                {"<html>", 0, false},
                {std::string(61, '1'), 0, false},
-               {"1&" + std::string(2 << 20, '9'), 0, false}};
+               {"1&" + std::string(11 << 20, '9'), 0, false}};
   for (const auto& c : cases) {
     EXPECT_EQ(Reply(c.text).Code(), c.code) << c.text.substr(0, 70);
     EXPECT_EQ(Reply(c.text).IsWhole(), c.isWhole) << c.text.substr(0, 70);
@@ -227,13 +227,13 @@ TEST_F(Servers, StartCheckBringsWhatTheServerKnows) {
   const std::string me = NorvaneService::GetUserIndex();
   servers.server.clock = [] { return 1'800'000'000.0; };
   servers.server.database.Run(
-      "INSERT INTO mails (title, items, until) VALUES ('You & me', '1 2 100, 2 10001 3', 1900000000);"
-      "INSERT INTO mails (player, items, gift, until) VALUES ('" +
+      "INSERT INTO mails (id, title, items, until) VALUES (1, 'You & me', '1 2 100, 2 10001 3', 1900000000);"
+      "INSERT INTO mails (id, player, items, gift, until) VALUES (2, '" +
       me +
       "', '1 2 5', 1, 1900000000);"
       "INSERT INTO mails (player, until) VALUES ('somebody else', 1900000000);"
       "INSERT INTO mails (title, until) VALUES ('too old', 1700000000);"
-      "INSERT INTO orders (player, itemNo, amount) VALUES ('" +
+      "INSERT INTO orders (id, player, itemNo, amount) VALUES (1, '" +
       me +
       "', 2, 7);"
       "INSERT INTO switches VALUES ('BigQLog', 30), ('SaveData', 0), ('Unknown', 1);"

@@ -30,7 +30,10 @@ Database::Database(const std::string& path) {
 
 Database::~Database() { sqlite3_close(handle_); }
 
-void Database::Fail() const { throw std::runtime_error(sqlite3_errmsg(handle_)); }
+void Database::Fail() const {
+  const std::string path = sqlite3_db_filename(handle_, "main"), error = sqlite3_errmsg(handle_);
+  throw std::runtime_error(path.empty() ? error : path + ": " + error);
+}
 
 Database::Statement::Statement(Database& database, std::string_view sql, const char** rest) : database(database) {
   if (sqlite3_prepare_v2(database.handle_, sql.data(), int(sql.size()), &handle, rest) != SQLITE_OK) database.Fail();

@@ -1,5 +1,5 @@
-// An SQLite file, for its owner alone. What was committed is on the disk, however the program ends. Faults are thrown as
-// std::runtime_error.
+// An SQLite file, for its owner alone. What was committed is on the disk, however the program ends. Faults are thrown
+// as std::runtime_error, and name the file.
 #pragma once
 
 #include <cstdint>
@@ -57,10 +57,14 @@ class Database {
   sqlite3* handle_ = nullptr;
 };
 
-// Several statements that count together or not at all: without Commit() they never were.
+// Several statements that count together or not at all: without Commit() they never were. What is worth no wait for the
+// disk may be forgotten by a power cut, though by nothing else.
 class Transaction {
  public:
-  explicit Transaction(Database& database) : database_(database) { database.Run("BEGIN IMMEDIATE"); }
+  explicit Transaction(Database& database, bool waitsForDisk = true) : database_(database) {
+    database.Run(waitsForDisk ? "PRAGMA synchronous = FULL; BEGIN IMMEDIATE"
+                              : "PRAGMA synchronous = NORMAL; BEGIN IMMEDIATE");
+  }
   ~Transaction();
   Transaction(const Transaction&) = delete;
   void Commit();

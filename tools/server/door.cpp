@@ -4,11 +4,15 @@
 
 #include <algorithm>
 #include <chrono>
+#include <mutex>
+#include <utility>
+
+#include "engine/base/log.h"
 
 namespace {
 using Clock = std::chrono::steady_clock;
 
-constexpr size_t longestQuestion = 1 << 20, longestHead = 64 << 10;  // bytes
+constexpr size_t longestHead = 64 << 10, longestQuestion = GameServer::longestSave + longestHead;  // bytes
 
 // What one caller says and hears, until his time is up or he has said more than anybody needs.
 class Line : public httplib::Stream {
@@ -29,13 +33,19 @@ class Line : public httplib::Stream {
     return ssize_t(count);
   }
   ssize_t write(const char* bytes, size_t size) override {
+    if (!std::exchange(isAnswered_, true)) hasWaitedInVain_ = HasHungUp();
     return Wait(POLLOUT) ? send(socket_, bytes, size, MSG_NOSIGNAL) : -1;
   }
   void get_remote_ip_and_port(std::string&, int&) const override {}  // everybody is on this computer
   void get_local_ip_and_port(std::string&, int&) const override {}
   socket_t socket() const override { return socket_; }
+  bool HasWaitedInVain() const { return hasWaitedInVain_; }
 
  private:
+  bool HasHungUp() const {
+    pollfd asked{socket_, POLLRDHUP, 0};
+    return poll(&asked, 1, 0) > 0;
+  }
   bool Wait(short event) const {
     const auto left = std::chrono::ceil<std::chrono::milliseconds>(until_ - Clock::now()).count();
     pollfd asked{socket_, event, 0};
@@ -45,6 +55,7 @@ class Line : public httplib::Stream {
   Clock::time_point until_;
   char buffer_[4096];
   size_t next_ = 0, end_ = 0, left_ = longestHead + longestQuestion;
+  bool isAnswered_ = false, hasWaitedInVain_ = false;
 };
 
 // The library gives up whoever is silent for some seconds, but not one who drips letters.
@@ -59,7 +70,15 @@ class Server : public httplib::Server {
     const bool isGood = Answer(line, isClosed);
     shutdown(socket, SHUT_RDWR);
     close(socket);
+    if (line.HasWaitedInVain()) Report();
     return isGood;
+  }
+  void Report() {
+    const auto now = Clock::now();
+    const std::lock_guard lock(mutex_);
+    if (now < nextReport_) return;
+    LogWarning("Players have waited in vain: they are too many for this computer, or --sql has held them up");
+    nextReport_ = now + std::chrono::minutes(1);
   }
   template <class Caller>  // since only a template may ask which of the two there is
   bool Answer(Caller& line, bool& isClosed) {
@@ -69,6 +88,8 @@ class Server : public httplib::Server {
       return this->process_request(line, "", 0, "", 0, true, isClosed, nullptr);
   }
   std::chrono::milliseconds patience_;
+  std::mutex mutex_;
+  Clock::time_point nextReport_;
 };
 }  // namespace
 
@@ -83,9 +104,9 @@ Door::Door(GameServer& server, int port, double patience) : http_(std::make_uniq
     return httplib::Server::HandlerResponse::Handled;
   });
   // The library's own choice would let two programs share a port.
-  http_->set_socket_options([](socket_t socket) {
+  http_->set_socket_options([this](socket_t socket) {
     const int yes = 1;
-    setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+    setsockopt(ear_ = socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
   });
   http_->Post("/(\\w+)", [&server](const httplib::Request& request, httplib::Response& response) {
     GameServer::Form form(request.params.begin(), request.params.end());
@@ -99,6 +120,7 @@ Door::Door(GameServer& server, int port, double patience) : http_(std::make_uniq
   const char* host = "127.0.0.1";
   port_ = port == 0 ? http_->bind_to_any_port(host) : http_->bind_to_port(host, port) ? port : -1;
   if (!IsOpen()) return;
+  listen(ear_, SOMAXCONN);  // the library lets five wait, but all games ask at once when the rift's week changes
   thread_ = std::thread([this] { http_->listen_after_bind(); });
   while (!http_->is_running()) std::this_thread::yield();
 }

@@ -22,6 +22,6 @@ class Door {
 
  private:
   std::unique_ptr<httplib::Server> http_;
-  int port_ = -1;
+  int port_ = -1, ear_ = -1;
   std::thread thread_;
 };

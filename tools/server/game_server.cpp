@@ -34,6 +34,7 @@ CREATE TABLE IF NOT EXISTS players (
   profile TEXT NOT NULL DEFAULT '', switchTo TEXT NOT NULL DEFAULT '', came REAL NOT NULL);
 CREATE INDEX IF NOT EXISTS newcomers ON players (came);
 CREATE INDEX IF NOT EXISTS offeredSaves ON players (switchTo) WHERE switchTo <> '';
+CREATE INDEX IF NOT EXISTS devices ON players (device);
 CREATE TABLE IF NOT EXISTS accounts (
   type TEXT, id TEXT, player TEXT NOT NULL, email TEXT NOT NULL DEFAULT '', PRIMARY KEY (type, id));
 CREATE INDEX IF NOT EXISTS accountsOf ON accounts (player);
@@ -42,6 +43,7 @@ CREATE TABLE IF NOT EXISTS mails (
   id INTEGER PRIMARY KEY AUTOINCREMENT, player TEXT NOT NULL DEFAULT '', title TEXT NOT NULL DEFAULT '',
   text TEXT NOT NULL DEFAULT '', items TEXT NOT NULL DEFAULT '', gift INTEGER NOT NULL DEFAULT 0,
   until INTEGER NOT NULL DEFAULT (unixepoch() + 30 * 86400));
+CREATE INDEX IF NOT EXISTS mailsTo ON mails (player, until);
 CREATE TABLE IF NOT EXISTS taken (player TEXT, mail INTEGER, PRIMARY KEY (player, mail));
 CREATE TABLE IF NOT EXISTS orders (
   id INTEGER PRIMARY KEY AUTOINCREMENT, player TEXT NOT NULL, itemType INTEGER NOT NULL DEFAULT 1,
@@ -49,8 +51,10 @@ CREATE TABLE IF NOT EXISTS orders (
 CREATE INDEX IF NOT EXISTS ordersOf ON orders (player);
 CREATE TABLE IF NOT EXISTS scores (
   board TEXT, week INTEGER, player TEXT, score INTEGER NOT NULL, time REAL NOT NULL, PRIMARY KEY (board, week, player));
-CREATE INDEX IF NOT EXISTS places ON scores (board, week, score DESC, time);
-CREATE INDEX IF NOT EXISTS scoresOf ON scores (player);
+CREATE INDEX IF NOT EXISTS ranks ON scores (board, week, score DESC, time, player);
+CREATE INDEX IF NOT EXISTS weeksOf ON scores (player, board, week);
+DROP INDEX IF EXISTS places;
+DROP INDEX IF EXISTS scoresOf;
 CREATE TABLE IF NOT EXISTS gains (
   player TEXT, no INTEGER, week INTEGER NOT NULL, points INTEGER NOT NULL, PRIMARY KEY (player, no));
 CREATE TABLE IF NOT EXISTS claims (player TEXT, week INTEGER, PRIMARY KEY (player, week));
@@ -96,9 +100,12 @@ const std::map<std::string, std::string> rowTables = {
 };
 
 constexpr const char *good = "1", *refused = "0";
-constexpr size_t longestSave = 500'000, longestProfile = 4'000, longestLog = 2'000, longestHeader = 8'000;  // bytes
+constexpr size_t longestProfile = 4'000, longestLog = 2'000, longestHeader = 8'000;  // bytes
 constexpr int placesOnAPage = 50, mostItems = 20, keptLogs = 100'000;
 constexpr double weekLength = 7 * 86400;
+
+// They wait for no disk, since the next start says it all again.
+constexpr std::string_view passing[] = {"getGameEnv", "connectPlatformUser", "updateuserinfo", "sendLog", "insertRow"};
 
 int64_t ToNumber(std::string_view text) {
   int64_t number = 0;
@@ -141,12 +148,13 @@ std::string Counted(const std::vector<std::string>& entries) {
 const std::map<std::string, GameServer::Function> GameServer::functions = {SERVER_QUESTIONS(FUNCTION)};
 #undef FUNCTION
 
-GameServer::GameServer(const std::string& path)
-    : clock([] {
-        using namespace std::chrono;
-        return duration<double>(system_clock::now().time_since_epoch()).count();
-      }),
-      database(path) {
+double GameServer::SystemTime() {
+  using namespace std::chrono;
+  return duration<double>(system_clock::now().time_since_epoch()).count();
+}
+
+GameServer::GameServer(const std::string& path, std::function<double()> clock)
+    : clock(std::move(clock)), database(path) {
   database.Run(tables);
   for (const auto& [table, columns] : rowTables) {
     database.Run(fmt::format("CREATE TABLE IF NOT EXISTS {} ({})", table, columns));
@@ -166,13 +174,30 @@ void GameServer::BringUpToDate() {
             .empty())
       database.Run(fmt::format("ALTER TABLE {} ADD COLUMN {}", table, column));
   }
-  database.Run("CREATE INDEX IF NOT EXISTS called ON players (id)");
+  database.Run(
+      "CREATE INDEX IF NOT EXISTS called ON players (id);"
+      "CREATE INDEX IF NOT EXISTS givenUp ON players (heir) WHERE heir <> ''");
   for (const auto& player : database.Run("SELECT key FROM players WHERE id = ''")) {
     const std::string id = PlayerIDOf(player[0]);
     database.Query("UPDATE players SET id = ? WHERE key = ?", id, player[0]);
     database.Query("UPDATE logs SET player = ? WHERE player = ?", id, player[0]);
     for (const auto& [table, columns] : rowTables)
       database.Query(fmt::format("UPDATE {} SET UserKey = ? WHERE UserKey = ?", table), id, player[0]);
+  }
+  // Levels were texts once, so that 100 came before 25.
+  if (database.Run("PRAGMA user_version")[0][0] == "0") {
+    for (const auto& [table, columns] : rowTables)
+      if (columns.find(" Lv,") != std::string::npos)
+        database.Run(fmt::format("UPDATE {} SET Lv = CAST(Lv AS INTEGER)", table));
+    database.Run("PRAGMA user_version = 1");
+  }
+  // Games know by its number what they have had. Where a backup was brought back, or all begins anew, numbers that were
+  // given since must not come again: so they run ahead with the time, a second each.
+  constexpr int64_t first = 1'767'225'600;  // 2026
+  for (const char* table : {"mails", "orders"}) {
+    database.Query("INSERT INTO sqlite_sequence SELECT ?, 0 WHERE ? NOT IN (SELECT name FROM sqlite_sequence)", table,
+                   table);
+    database.Query("UPDATE sqlite_sequence SET seq = MAX(seq, ?) WHERE name = ?", int64_t(clock()) - first, table);
   }
   transaction.Commit();
 }
@@ -182,7 +207,7 @@ std::optional<std::string> GameServer::Answer(const std::string& question, const
   if (found == functions.end()) return std::nullopt;
   const std::lock_guard lock(mutex_);
   try {
-    Transaction transaction(database);
+    Transaction transaction(database, std::ranges::find(passing, question) == std::end(passing));
     std::string answer = (this->*found->second)({form, file});
     transaction.Commit();
     return answer;
@@ -218,9 +243,10 @@ bool GameServer::IsKey(const std::string& key) { return LooksLikeKey(key) && !Is
 std::string GameServer::TakeIn(const std::string& key) {
   if (!IsKey(key)) throw std::runtime_error("this is no player");
   if (!database.Query("SELECT 1 FROM players WHERE key = ?", key).empty()) return key;
-  const auto newcomers = database.Query("SELECT COUNT(*) FROM players WHERE came > ?", int64_t(clock()) - 60);
+  const int64_t now = int64_t(clock());  // somebody may have come later, by a clock that ran ahead
+  const auto newcomers = database.Query("SELECT COUNT(*) FROM players WHERE came > ? AND came <= ?", now - 60, now);
   if (ToNumber(newcomers[0][0]) >= newPlayersAMinute) throw std::runtime_error("there are too many new players");
-  database.Query("INSERT INTO players (key, id, came) VALUES (?, ?, ?)", key, PlayerIDOf(key), int64_t(clock()));
+  database.Query("INSERT INTO players (key, id, came) VALUES (?, ?, ?)", key, PlayerIDOf(key), now);
   return key;
 }
 
@@ -235,8 +261,8 @@ std::string GameServer::initGameCheck(const Call& call) {
   for (const auto& row : database.Run("SELECT name, value FROM switches"))
     switches.push_back(Field(row[0]) + "&" + row[1]);
   for (const auto& row : database.Query("SELECT id, player <> '', title, text, until * 1000, items, gift FROM mails "
-                                        "WHERE player IN ('', ?) AND until > ? AND id NOT IN "
-                                        "(SELECT mail FROM taken WHERE player = ?) ORDER BY id",
+                                        "WHERE player IN ('', ?) AND until > ? AND NOT EXISTS "
+                                        "(SELECT 1 FROM taken WHERE player = ? AND mail = id) ORDER BY id",
                                         player, now, player)) {
     const std::vector<std::string> items = Items(row[5]);
     if (row[6] != "1")
@@ -283,7 +309,8 @@ std::string GameServer::updateGameEnv(const Call& call) {
   const std::string player = Player(call), device = call.Text("saveinfo");
   if (call.IsOlderThan(database.Query("SELECT changed FROM players WHERE key = ?", player)[0][0])) return refused;
   // A device has one diner: the one that it had before was given up for this one.
-  if (!device.empty()) database.Query("UPDATE players SET heir = ? WHERE device = ?", player, device);
+  if (!device.empty())
+    database.Query("UPDATE players SET heir = ? WHERE device = ? AND key <> ?", player, device, player);
   database.Query(
       "UPDATE players SET platform = ?, version = ?, device = ?, heir = '', changed = MAX(changed, MIN(?, turn)) WHERE "
       "key = ?",
@@ -338,10 +365,11 @@ std::string GameServer::deletePlatformUserID(const Call& call) {
     database.Query(fmt::format("DELETE FROM \"{}\" WHERE \"{}\" IN (?, ?)", column[0], column[1]), player, id);
   database.Query("UPDATE players SET switchTo = '' WHERE switchTo = ? AND switchTo <> ''", player);
   database.Query("DELETE FROM players WHERE key = ?", player);
-  for (const auto& row :
-       database.Query("SELECT key FROM players WHERE heir = ? AND key NOT IN (SELECT player FROM accounts)", player))
+  for (const auto& row : database.Query("SELECT key FROM players WHERE heir = ? AND heir <> '' AND key NOT IN "
+                                        "(SELECT player FROM accounts)",
+                                        player))
     deletePlatformUserID({{{"userID", ToBase64(row[0])}}, ""});
-  database.Query("UPDATE players SET heir = '' WHERE heir = ?", player);
+  database.Query("UPDATE players SET heir = '' WHERE heir = ? AND heir <> ''", player);
   return good;
 }
 
@@ -388,13 +416,13 @@ std::string GameServer::insertRow(const Call& call) {
   const auto percent = database.Run("SELECT value FROM switches WHERE name = 'BigQLog' AND value > 0");
   if (warehouseKey.empty() || call.Text("credential") != warehouseKey || table == rowTables.end() || percent.empty())
     return refused;
-  Database::Row values;
-  for (const auto& column : database.Query("SELECT name FROM pragma_table_info(?)", table->first))
+  Database::Row values, places;
+  for (const auto& column : database.Query("SELECT name FROM pragma_table_info(?)", table->first)) {
     values.push_back(call.Text(column[0].c_str()));
+    places.push_back(column[0] == "Lv" ? "CAST(? AS INTEGER)" : "?");
+  }
   if (database.Query("SELECT 1 FROM players WHERE id = ?", values[0]).empty()) return refused;
-  std::string places(values.size() * 2 - 1, '?');
-  for (size_t i = 1; i < places.size(); i += 2) places[i] = ',';
-  database.Query(fmt::format("INSERT INTO {} VALUES ({})", table->first, places), values);
+  database.Query(fmt::format("INSERT INTO {} VALUES ({})", table->first, fmt::join(places, ", ")), values);
   return good;
 }
 
@@ -412,15 +440,13 @@ std::string GameServer::Place::Text() const { return fmt::format("1&{}&{}", rank
 
 // Equal scores rank by who came first.
 GameServer::Place GameServer::Find(const std::string& board, int week, const std::string& player) {
-  const auto own = database.Query("SELECT score FROM scores WHERE board = ? AND week = ? AND player = ? AND score > 0",
-                                  board, week, player);
-  if (own.empty()) return {};
-  const auto better = database.Query(
-      "SELECT COUNT(*) FROM scores AS other JOIN scores AS own ON own.board = other.board AND own.week = other.week "
-      "WHERE own.board = ? AND own.week = ? AND own.player = ? AND (other.score > own.score OR "
-      "(other.score = own.score AND (other.time, other.player) < (own.time, own.player)))",
+  const auto own = database.Query(
+      "SELECT score, (SELECT COUNT(*) FROM scores WHERE board = own.board AND week = own.week AND score > own.score) + "
+      "(SELECT COUNT(*) FROM scores WHERE board = own.board AND week = own.week AND score = own.score AND "
+      "(time, player) < (own.time, own.player)) "
+      "FROM scores AS own WHERE board = ? AND week = ? AND player = ? AND score > 0",
       board, week, player);
-  return {ToNumber(better[0][0]) + 1, ToNumber(own[0][0])};
+  return own.empty() ? Place() : Place{ToNumber(own[0][1]) + 1, ToNumber(own[0][0])};
 }
 
 std::string GameServer::AddScore(const std::string& board, int week, const std::string& player, int64_t gain) {
@@ -461,9 +487,9 @@ std::string GameServer::riftGetRankState(const Call& call) {
   const std::string player = Player(call);
   const Week week = PresentWeek();
   const auto waiting = database.Query(
-      "SELECT week FROM scores WHERE board = 'rift' AND player = ? AND week < ? AND score > 0 AND week NOT IN "
-      "(SELECT week FROM claims WHERE player = ?) ORDER BY week DESC LIMIT 1",
-      player, week.number, player);
+      "SELECT week FROM scores WHERE board = 'rift' AND player = ? AND week < ? AND score > 0 AND NOT EXISTS "
+      "(SELECT 1 FROM claims WHERE player = scores.player AND week = scores.week) ORDER BY week DESC LIMIT 1",
+      player, week.number);
   const int last = waiting.empty() ? 0 : int(ToNumber(waiting[0][0]));
   const Place place = Find("rift", last, player);
   return fmt::format(
@@ -497,7 +523,8 @@ std::string GameServer::riftUpdateScore(const Call& call) {
   if (week < present.number || present.state == 3) return "-1";
   const auto last = database.Query("SELECT ? - time FROM scores WHERE board = 'rift' AND week = ? AND player = ?",
                                    clock(), week, player);
-  const double since = last.empty() ? longestBattle : std::strtod(last[0][0].c_str(), nullptr);
+  double since = last.empty() ? longestBattle : std::strtod(last[0][0].c_str(), nullptr);
+  if (since < 0) since = longestBattle;  // the clock ran ahead then
   if (week != present.number || gain < 0 || double(gain) > mostASecond * std::min(since, longestBattle)) return refused;
   database.Query("DELETE FROM gains WHERE player = ? AND week < ?", player, week);
   for (const auto& [no, points] : gains)

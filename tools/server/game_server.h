@@ -32,11 +32,13 @@ class GameServer {
  public:
   using Form = std::map<std::string, std::string>;  // what a question says, by field
 
-  explicit GameServer(const std::string& path = ":memory:");
+  explicit GameServer(const std::string& path = ":memory:", std::function<double()> clock = SystemTime);
 
   // The text that the game reads. Nothing if the server doesn't know the question, or is in trouble: the game then
   // takes it that nobody has answered. Any thread may ask.
   std::optional<std::string> Answer(const std::string& question, const Form& form, const std::string& file = "");
+
+  static constexpr size_t longestSave = 6'000'000;  // bytes: games can't read much longer ones
 
   std::function<double()> clock;  // seconds since 1970, UTC
   std::string warehouseKey;       // who sends rows must know it; none are taken without one
@@ -44,6 +46,7 @@ class GameServer {
   Database database;
 
  private:
+  static double SystemTime();
   struct Call {
     const Form& form;
     const std::string& file;
