@@ -21,7 +21,7 @@ struct Year {
     Transaction transaction(database);
     for (int i = 0; i < players; ++i)
       database.Query("INSERT INTO players (key, id, device, save, came) VALUES (?, ?, ?, ?, 0)", Key(i), Key(i), Key(i),
-                     save);
+                     std::string(save.size(), 'o'));
     database.Run(R"(
       INSERT INTO accounts (type, id, player) SELECT 'googleplayg', key, key FROM players;
       INSERT INTO mails (until) SELECT 0 FROM players LIMIT 200;
@@ -82,6 +82,7 @@ void Visits(benchmark::State& state) {
         for (const auto& [name, value] : FormOf(player)) form.push_back({name, value, "", ""});
         httplib::Client client(address);
         client.set_read_timeout(10);
+        client.set_tcp_nodelay(true);
         const auto answer = client.Post("/" + question, form);
         unanswered += !answer || answer->status != 200;
       }

@@ -18,6 +18,7 @@
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
 #include "net/player_id.h"
+#include "net/reply.h"
 #include "tools/server/door.h"
 
 using testing::HasSubstr;
@@ -381,6 +382,22 @@ TEST(ServerProgram, HearsAllWhoCallAtOnce) {
   EXPECT_EQ(unheard, 0);
 }
 
+// Some players never feed a relic to another.
+TEST(ServerProgram, CarriesTheLongestSave) {
+  GameServer server;
+  const Door door(server, 0);
+  httplib::Client client(door.Address().substr(0, door.Address().size() - 1));
+  const std::string key = ToBase64(Key(1)), save(GameServer::longestSave, 's');
+  const auto sent = client.Post("/saveUserData", {{"userKey", key, "", ""},
+                                                  {"fileLength", std::to_string(save.size()), "", ""},
+                                                  {"crc", std::to_string(Crc16(save)), "", ""},
+                                                  {"saveFile2", save, key, "application/octet-stream"}});
+  EXPECT_TRUE(sent && sent->body == "1");
+  const auto answer = client.Post("/loadUserData", httplib::Params{{"userKey", key}});
+  Reply reply(answer ? answer->body : "");
+  EXPECT_TRUE(reply.IsGood() && reply.Text() == ToBase64(save));
+}
+
 // Whoever speaks slowly is heard for a while, and meanwhile others are, too.
 TEST(ServerProgram, HearsOthersWhileSomeDripLetters) {
   GameServer server;
@@ -399,6 +416,27 @@ TEST(ServerProgram, HearsOthersWhileSomeDripLetters) {
   const auto answer = client.Post("/getGameEnv", httplib::Params{{"userID", ToBase64(Key(1))}});
   EXPECT_TRUE(answer && answer->status == 200);
   threads.clear();  // they are hung up on
+}
+
+// Somebody changes much by hand meanwhile.
+TEST(ServerProgram, TellsWhenPlayersWaitInVain) {
+  const TemporaryFolders folders;
+  std::string told;
+  const LogListener log([&told](LogLevel, std::string_view text) { return !(told += text).empty(); });
+  GameServer server(DataFolder("database"));
+  auto door = std::make_unique<Door>(server, 0);
+  httplib::Client client(door->Address().substr(0, door->Address().size() - 1));
+  client.set_read_timeout(std::chrono::milliseconds(100));
+  const httplib::Params form{{"userID", ToBase64(Key(1))}};
+  EXPECT_TRUE(client.Post("/getGameEnv", form));
+  EXPECT_EQ(told, "");
+  {
+    Database other(DataFolder("database"));
+    const Transaction change(other);
+    EXPECT_FALSE(client.Post("/getGameEnv", form));
+  }
+  door.reset();
+  EXPECT_THAT(told, HasSubstr("waited in vain"));
 }
 
 // It would keep all that they say.
