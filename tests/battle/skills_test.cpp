@@ -74,6 +74,7 @@ TEST_F(Skills, EachHurtsACrowdAndABossAndComesBack) {
       SkillController* skill = Cast(name, &row, crowd[crowd.size() / 2], {}, row.CharacterType);
       ASSERT_TRUE(skill);
       for (int i = 0; i < 1200 && skill->State == SkillState::Play; ++i) world.Frame(1 / 60.);
+      if (name == "Jones_3") skill->Return();  // some of his mines still wait for others
       EXPECT_EQ(skill->State, SkillState::None);
       EXPECT_TRUE(std::any_of(crowd.begin(), crowd.end(), [](auto* monster) { return Lost(*monster) > 0; }));
     }
@@ -200,6 +201,7 @@ TEST_F(Skills, DebuffsGrowWithTheirUpgrades) {
        {{Dot_Value_ArmorReduce, 5}},
        25,
        1},
+      {DebuffType::Miss, {.Value05 = 1, .Value06 = 1, .Value07 = 20}, {{Dot_Value_Miss, 5}}, 25, 1},
       {DebuffType::Stun, {.Value05 = 1, .Value06 = 1}, {{Dot_Duration_Stun, 0.5f}, {Dot_Duration_Freeze, 3}}, 0, 1.5}};
   for (const Case& c : cases) {
     SCOPED_TRACE(Name(c.type));
@@ -260,6 +262,18 @@ TEST_F(Skills, TicksAreTheSameAtEachSpeedAndOnEachDisplay) {
       play(2 * rate);
       EXPECT_FLOAT_EQ(Lost(monster), 1200) << speed << " " << rate << " " << before;
     }
+}
+
+// The burst, who steps into the area, and all that the row promises: none falls due only when the area has gone.
+TEST_F(Skills, AnAreaStaysForItsLastTick) {
+  const SkillData& row = *Table_Skill::Instance()->GetSkillData(CharacterType::ArseneLupin, 2);
+  for (const int rate : {30, 60, 144}) {
+    BeginEmpty();
+    MonsterController& monster = Put({0, 1});
+    Cast("ArseneLupin_2", &row, &monster);
+    for (int i = 0; i < 5 * rate; ++i) world.Frame(1.0 / rate);
+    EXPECT_FLOAT_EQ(Lost(monster), row.Value01 * (2 + row.Value08)) << rate;
+  }
 }
 
 // ---- copies ----
@@ -349,20 +363,18 @@ TEST_F(Skills, ACastUsesItsCopiesAgainAndEndsWithTheLast) {
   EXPECT_EQ(skill->Owner().Children().size(), 4);
 }
 
-// From the last row of the board to somebody who has just come into reach.
-TEST_F(Skills, FansDontFlyPastALoneMonster) {
-  using enum CharacterType;
-  const std::pair<CharacterType, int> fans[] = {{Chef, 2},       {Aquaman, 2},   {Jones, 2},   {FighterTerry, 2},
-                                                {Gunslinger, 2}, {Terrorist, 2}, {Knight, 3},  {Terrorist, 3},
-                                                {Cowgirl, 3},    {Shepherd, 3},  {Lucifer, 3}, {Yukionna, 3}};
-  for (const auto& [hero, step] : fans) {
-    BeginEmpty();
-    MonsterController& monster = Put({1, 5});
-    const std::string name = Name(hero) + "_" + std::to_string(step);
-    Cast(name, Table_Skill::Instance()->GetSkillData(hero, step), &monster, {}, hero, {3.5f, -9});
-    world.Step(6);
-    EXPECT_GT(Lost(monster), 0) << name;
-  }
+// From the last row of the board to somebody who has just come into reach, also with an awakening's second shot.
+TEST_F(Skills, NothingFliesPastALoneMonster) {
+  for (const SkillData& row : Table_Skill::Instance()->SkillData)
+    for (const float more : {0.f, 1.f}) {
+      BeginEmpty();
+      MonsterController& monster = Put({1, 3.7f});
+      world.Step(0.05);
+      const std::string name = SkillName(row.CharacterType, row.Step);
+      Cast(name, &row, &monster, {{Skill_ProjectileCount, more}}, row.CharacterType, {3.5f, -9});
+      world.Step(6);
+      EXPECT_GT(Lost(monster), 0) << name << ", " << more << " more";
+    }
 }
 
 // Somebody who throws on his way does it from where he has got to.
@@ -372,6 +384,22 @@ TEST_F(Skills, LaterVolleysGoUpTheFieldToo) {
   Cast("Yukionna_3", &row, &above);
   world.Step(2.5);
   EXPECT_FLOAT_EQ(Lost(above), 300);  // by one ball of each volley
+}
+
+TEST_F(Skills, WhatIsThrownOnTheWayFliesByItself) {
+  const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 3, .Value04 = 5, .Value08 = 1};
+  const SkillController* skill = Cast("Yukionna_3", &row, &Put({0, 9}));
+  world.Step(0.1);
+  std::vector<std::pair<const Object*, Vec2>> balls;
+  for (const Collider* shot : skill->Owner().All<Collider>())
+    if (shot->Owner().Name() == "Ball") balls.push_back({&shot->Owner(), shot->Owner().WorldPosition()});
+  ASSERT_EQ(balls.size(), 5);
+  world.Step(0.3);
+  for (size_t i = 0; i < 5; ++i) {
+    const Vec2 flown = balls[i].first->WorldPosition() - balls[i].second;
+    EXPECT_NEAR(flown.Length(), 9 * 0.3f, 0.01f);
+    EXPECT_NEAR(AngleOf(flown), 36 + 27 * float(i), 0.1f);
+  }
 }
 
 // Shots that hover leave for somebody of their own, wherever the cast was aimed.
@@ -440,6 +468,23 @@ TEST_F(Skills, ASmallerGardenHasAFlowerForWhoStandsToo) {
     world.Step(15);
     EXPECT_FLOAT_EQ(Lost(stands), 100) << more;
   }
+}
+
+TEST_F(Skills, AMineWaitsUntilSomebodyComesOrItsPlaceIsNeeded) {
+  const SkillData& row = *Table_Skill::Instance()->GetSkillData(CharacterType::Jones, 3);
+  const SkillController* skill = Cast("Jones_3", &row, nullptr);
+  world.Step(60);
+  const Object* mine = nullptr;
+  for (const Collider* lying : skill->Owner().All<Collider>()) mine = &lying->Owner();
+  ASSERT_TRUE(mine);
+  MonsterController& late = Put(mine->WorldPosition());
+  world.Step(1);
+  EXPECT_GT(Lost(late), 0);
+  for (int i = 0; i < skill->most; ++i) {
+    EXPECT_EQ(skill->State, SkillState::Play);
+    Cast("Jones_3", &row, nullptr);
+  }
+  EXPECT_EQ(skill->State, SkillState::None);
 }
 
 // Cooks never walk down to the counter.
@@ -615,7 +660,10 @@ TEST_F(Skills, ATargetMayBeMissingOrFallMeanwhile) {
     monster.HP->TakeDamage({}, 1e7f);
     casts.push_back(Cast(name, &row, nullptr));
     world.Step(16);
-    for (SkillController* skill : casts) EXPECT_EQ(skill->State, SkillState::None);
+    for (SkillController* skill : casts) {
+      if (name == "Jones_3") skill->Return();
+      EXPECT_EQ(skill->State, SkillState::None);
+    }
   }
   EXPECT_THAT(reports, testing::IsEmpty());
 }

@@ -98,15 +98,12 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   return true;
 }
 
+// What ticks takes a share of the hero's damage; armour, speed and aim are lost in percent.
 float SkillFunction_OnHit::DebuffValue(float base) const {
-  if (debuffValueIndex < 1) return 0;
   const DebuffUpgrade* upgrade = UpgradeOf(hitDebuffType);
-  const bool isPercent =
-      hitDebuffType == DebuffType::ArmorReduction_Percent || hitDebuffType == DebuffType::MoveSpeedReduction_Percent;
-  const float value = isPercent ? Skill->Value(debuffValueIndex) : base * Skill->Value(debuffValueIndex) / 100;
-  if (!upgrade) return value;
-  const float more = Skill->Upgrade(upgrade->value);
-  return value + (upgrade->ticks ? value * more / 100 : more);
+  if (debuffValueIndex < 1 || !upgrade) return 0;
+  const float value = Skill->Value(debuffValueIndex), more = Skill->Upgrade(upgrade->value);
+  return upgrade->ticks ? base * value / 100 * (1 + more / 100) : value + more;
 }
 
 void SkillFunction_OnHit::OnHitDebuff(MonsterController& monster, int count, float value) {

@@ -71,7 +71,7 @@ void SkillController::Fail(std::string_view reason) {
 void SkillController::Frame(float seconds) {
   if (TargetUnit && !TargetUnit->IsLive()) TargetUnit = nullptr;  // its pool will make somebody else of it
   sinceCast_ += seconds;
-  if (sinceCast_ > longest) Fail("doesn't come to an end");
+  if (!most && sinceCast_ > longest) Fail("doesn't come to an end");
   if (hasFailed_) Return();
 }
 
@@ -121,7 +121,14 @@ SkillController* InGameSkillManager::Generate(CharacterType characterType, int s
 }
 
 SkillController* InGameSkillManager::Generate(const std::string& skillName, const SkillCast& cast) {
-  return Know(skillName) ? pool_.Generate(skillName, skillName, cast) : nullptr;
+  SkillController* skill = Know(skillName) ? pool_.Generate(skillName, skillName, cast) : nullptr;
+  if (skill && skill->most) MakeRoom(*skill);
+  return skill;
+}
+
+void InGameSkillManager::MakeRoom(const SkillController& skill) {
+  const std::vector<SkillController*> casts = pool_.GetUseObjects(skill.SkillName());
+  if (int(casts.size()) > skill.most) Return(**std::ranges::max_element(casts, {}, &SkillController::sinceCast_));
 }
 
 bool InGameSkillManager::MaySpark() {

@@ -60,12 +60,14 @@ class SkillController : public PoolItem {
   Vec2 reviseMoving, reviseStanding;  // beside the target's middle
   Vec2 Matrix{1.5f, 1};               // the proportions of its areas, since the field is seen at a slant
   float longest = 30;                 // seconds; a cast that goes on for longer has a fault
-  FIELDS(place, reviseMoving, reviseStanding, Matrix, longest)
+  int most = 0;                       // casts that may wait at once, for as long as they like: the oldest makes room
+  FIELDS(place, reviseMoving, reviseStanding, Matrix, longest, most)
 
  protected:
   void Frame(float seconds) override;
 
  private:
+  friend class InGameSkillManager;
   void SetTargetPosition();
   SkillFunction_CopyExecute* spawner_ = nullptr;
   Vec2 scale_{1, 1};
@@ -90,6 +92,7 @@ class InGameSkillManager : public SceneSingleton<InGameSkillManager> {
 
  private:
   bool Know(const std::string& skillName);
+  void MakeRoom(const SkillController& skill);
   PoolDictionary<std::string, SkillController> pool_;
   std::unordered_map<std::string, bool> known_;  // whether there is a template
   std::unordered_map<int, std::string> names_;   // by hero, step and form

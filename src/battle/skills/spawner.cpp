@@ -39,7 +39,7 @@ void SkillFunction_CopyExecute::Execute() {
     Launch();
 }
 
-// Numbers stay with their copies.
+// Numbers stay with their copies. What is thrown on the way isn't carried along by who throws it.
 void SkillFunction_CopyExecute::SetCopyCount(int wanted) {
   while (int(copies_.size()) > wanted) {
     copies_.front()->Owner().Destroy();
@@ -47,7 +47,8 @@ void SkillFunction_CopyExecute::SetCopyCount(int wanted) {
   }
   while (int(copies_.size()) < wanted) {
     const int no = int(copies_.size());
-    SkillFunction_Copy& made = *::Copy(*templates_[size_t(no) % templates_.size()], Owner()).Get<SkillFunction_Copy>();
+    Object& parent = copy ? copy->Owner() : Owner();
+    SkillFunction_Copy& made = *::Copy(*templates_[size_t(no) % templates_.size()], parent).Get<SkillFunction_Copy>();
     made.Initialize(*Skill);
     made.SetCopy(no, *this);
     copies_.push_back(&made);
