@@ -59,8 +59,8 @@ std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int mul) {
   return SpecialRecruitPrice{row->PriceType, row->Price};
 }
 
-OrderedMap<int, float> GetSpecialRecruitChances() {
-  const TableShopPriceData* row = GetSpecialRecruitRow(1);
+OrderedMap<int, float> GetSpecialRecruitChances(int mul) {
+  const TableShopPriceData* row = GetSpecialRecruitRow(mul);
   const TableGotchaRatio* ratio = row ? Table_Shop::Instance()->GetTableGotchaRatio(row->RewardType) : nullptr;
   OrderedMap<Tier, std::vector<int>> tiers;
   if (ratio)
@@ -80,7 +80,7 @@ OrderedMap<int, float> GetSpecialRecruitChances() {
 std::optional<SpecialRecruitPick> RecruitSpecial(int mul) {
   mul = std::clamp(mul, 1, 3);
   const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(mul);
-  const OrderedMap<int, float> chances = GetSpecialRecruitChances();
+  const OrderedMap<int, float> chances = GetSpecialRecruitChances(mul);
   const bool isFirst = CountSpecialRecruits() == 0;
   if (!price || chances.empty() || (!IsLesson() && !Network::Require())) return {};
   if (!Pay(*price, isFirst ? "S_Contest_First" : "S_Contest_OneMore")) return {};

@@ -33,7 +33,7 @@ std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int mul);
 
 // In percent, by number, of those that are still there: these are the chances by which one is drawn. First a tier is,
 // among those on the board, then a hero of it; so two of a tier share its chance.
-OrderedMap<int, float> GetSpecialRecruitChances();
+OrderedMap<int, float> GetSpecialRecruitChances(int mul);
 
 std::optional<SpecialRecruitPick> RecruitSpecial(int mul);  // none if it wasn't paid
 

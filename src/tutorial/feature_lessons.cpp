@@ -109,9 +109,12 @@ void CheckTutorial_OpenSpecialItem() {
 }
 
 void CheckTutorial_OpenAttendance() {
-  if (!IsTaught(Tutorial_Attendance) && IsOn<MenuType::Main>() &&
-      UserDataManager::Level() >= Config().Attendance_OpenLevel)
-    Teach(Tutorial_Attendance, Attendance);
+  if (IsTaught(Tutorial_Attendance) || !IsOn<MenuType::Main>() ||
+      UserDataManager::Level() < Config().Attendance_OpenLevel)
+    return;
+  if (!UserDataManager::UserAttendanceData.IsReceivedDay(1)) return Teach(Tutorial_Attendance, Attendance);
+  UserDataManager::AddClearTutorial(Tutorial_Attendance);
+  RefreshWhatIsOpen();
 }
 
 void CheckTutorial_Talent() {

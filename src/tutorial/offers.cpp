@@ -74,6 +74,15 @@ void Show(const std::string& shopID) {
   UIPopup_PackageRecommend::Open(shopID);
 }
 
+// One that is on sale for a while and had no quiet moment waits for it, as long as the sale.
+std::string Awaited(const std::string& shopID) { return "Offer awaited " + shopID; }
+void Await(const std::string& shopID) {
+  const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
+  if (package && package->Period > 0)
+    UserDataManager::SetShopRefillTime(Awaited(shopID), UserDataManager::GetShopRefillTime(shopID));
+}
+int NumberOf(const std::string& shopID) { return std::atoi(shopID.c_str() + shopID.rfind('_') + 1); }
+
 // Both answer whether it is open; it isn't if there is none left.
 bool Help(InAppProduct package) {
   if (CountPackageLeft(IdOf(package)) > 0) Show(IdOf(package));
@@ -186,12 +195,30 @@ void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
       Shop().GetBuyPackageCount(shopID) >= package->TotalBuyCount)
     return;
   PutOnSale(*package);
-  if (TutorialManager::CurrentType() != TutorialType::None || TutorialManager::Instance()->TutorialSequnce()) return;
+  if (TutorialManager::CurrentType() != TutorialType::None || TutorialManager::Instance()->TutorialSequnce() ||
+      Session::Current().IsLoading)
+    return Await(shopID);
   if (const UIPopup_PackageRecommend* open = UIPopup_PackageRecommend::Instance()) {
-    const int other = std::atoi(open->ShopID.c_str() + open->ShopID.rfind('_') + 1);
+    const int other = NumberOf(open->ShopID);
     if (other < 1 || other >= int(hero)) return;
   } else if (!IsOver(rest)) {
     return;
   }
   Show(shopID);
+}
+
+void CheckPackage_Awaited() {
+  if (!IsQuiet() || !KnowsHeroes() || !IsOn<MenuType::Main>() || !IsOver(rest)) return;
+  std::string chosen;
+  for (const TableShopPackageData& package : Table_Shop::Instance()->ShopPackageData) {
+    const std::string& shopID = package.ShopID;
+    if (IsOver(Awaited(shopID))) continue;
+    UserDataManager::RemoveShopRefillTime(Awaited(shopID));
+    if (CountPackageLeft(shopID) > 0 && NumberOf(shopID) >= NumberOf(chosen)) chosen = shopID;
+  }
+  if (!chosen.empty()) Show(chosen);
+}
+
+void AwaitOpenPackage() {
+  if (const UIPopup_PackageRecommend* open = UIPopup_PackageRecommend::Instance()) Await(open->ShopID);
 }

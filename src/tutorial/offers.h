@@ -23,6 +23,11 @@ void CheckPackage_DungeonPackage_Gold();
 void CheckPackage_HeroRecruit_Bell();
 void CheckPackage_HeroGrowth_NewHero(CharacterType hero);
 
+// What came during lessons, or was closed by the game and not by the player. Of several one is shown, as after
+// recruits.
+void CheckPackage_Awaited();
+void AwaitOpenPackage();  // the game is about to close it
+
 // When something is missing.
 void CheckPackage_Stone();
 bool CheckPackage_DungeonPackage_Ticket(StageType dungeon);  // whether it is recommended

@@ -29,7 +29,7 @@ constexpr Check fullList[] = {
     CheckTutorial_OpenChapter,      CheckTutorial_OpenDungeon,
     CheckTutorial_OpenRift,         CheckTutorial_OpenInfinityTower,
     CheckTutorial_OpenSpecialItem,  CheckTutorial_Tip,
-    CheckTutorial_OutGameSpeedUp,
+    CheckTutorial_OutGameSpeedUp,   CheckPackage_Awaited,
 };
 
 // After them, each once a visit: a new level brings no offer again.
@@ -145,6 +145,7 @@ void TutorialManager::ClearTutorial() {
 void TutorialManager::Clear() {
   sequence_.Stop();
   nextOffer_ = 0;
+  AwaitOpenPackage();
   ClearTutorial();
 }
 

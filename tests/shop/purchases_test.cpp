@@ -288,7 +288,7 @@ TEST_F(Purchases, AuditionsDrawByTheShownChances) {
   SetAmount(HeroTicket_Crystal, many * 3);
   auto& board = shop.HeroSpecialRecruitDataDictionary;
   board = {{1, {Knight, 4}}, {2, {Archer, 4}}, {3, {Rose, 1}}};  // two of a tier share its chance
-  const OrderedMap<int, float> shown = GetSpecialRecruitChances();
+  const OrderedMap<int, float> shown = GetSpecialRecruitChances(1);
   const TableGotchaRatio& ratio = *Table().GetTableGotchaRatio(Hero_Special);
   ASSERT_EQ(TierOf(Knight), TierOf(Archer));
   EXPECT_NEAR(*shown.Find(3), 100 * ratio.Tier_Legend / (ratio.Tier_Normal + ratio.Tier_Legend), 0.001);
@@ -311,7 +311,7 @@ TEST_F(Purchases, AnAuditionTakesTwoOfThree) {
   ASSERT_TRUE(first);
   EXPECT_EQ(first->cards, 3 * board[first->no].Count);
   EXPECT_EQ(Amount(HeroTicket_Crystal), 6);
-  EXPECT_FALSE(GetSpecialRecruitChances().contains(first->no));
+  EXPECT_FALSE(GetSpecialRecruitChances(1).contains(first->no));
   EXPECT_NE(RecruitSpecial(3)->no, first->no);  // twice the price
   EXPECT_EQ(Amount(HeroTicket_Crystal), 0);
   EXPECT_EQ(shop.SpecialRecruitPityCount, 9);
@@ -328,9 +328,11 @@ TEST_F(Purchases, AnAuditionTakesTwoOfThree) {
   game.world->Step(GameConfigManager::Instance()->SpecialRecruit_Time + 1);
   EXPECT_TRUE(RerollSpecialRecruit());
 
-  // Money makes it dearer each time, up to the last row; the lesson's pick is free.
+  // Each row has its own chances. Money makes it dearer each time, up to the last row; the lesson's pick is free.
   game.Fill<Table_Shop>(
-      R"({"ShopPriceData": [{"ShopID": "Hero_Special_01_02", "PriceType": "Gold", "RewardType": "Hero_Special"}],
+      R"({"ShopPriceData": [{"ShopID": "Hero_Special_01_02", "PriceType": "Gold", "RewardType": "Hero_Special"},
+                       {"ShopID": "Hero_Special_01_03", "PriceType": "Gold", "RewardType": "Hero_Special2"}],
+    "GotchaRatio": [{"RewardType": "Hero_Special", "Tier_Normal": 1}, {"RewardType": "Hero_Special2", "Tier_Epic": 1}],
     "GotchaSpecialGold": [{"Cost": "10"}, {"Count": 1, "Cost": "30"}]})");
   std::vector<int> prices;
   for (const int before : {0, 1, 7}) {
@@ -341,6 +343,11 @@ TEST_F(Purchases, AnAuditionTakesTwoOfThree) {
   prices.push_back(GetSpecialRecruitPrice(2)->amount.ToInt());
   Session::Current().CurrentTutorial = TutorialType::None;
   EXPECT_THAT(prices, ElementsAre(20, 60, 60, 0));
+  board = {{1, {Knight, 4}}, {2, {Monk, 4}}};
+  EXPECT_EQ(*GetSpecialRecruitChances(2).Find(1), 100);
+  EXPECT_EQ(*GetSpecialRecruitChances(3).Find(2), 100);
+  SetAmount(Gold, 1000);
+  EXPECT_EQ(RecruitSpecial(3)->no, 2);
 }
 
 // ---- the exchange ----

@@ -1,11 +1,16 @@
 // From saves that stand just before it, the newcomer gets through each lesson.
 #include "battle/board/drops.h"
 #include "battle/stage/in_game_stage.h"
+#include "foundation/runtime/time_manager.h"
 #include "foundation/runtime/travel.h"
 #include "newcomer_test.h"
 #include "platform/analytics.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/resource_data.h"
 #include "players/lessons.h"
+#include "tables/shop.h"
 #include "ui/pages/menu/menu.h"
+#include "ui/pages/shop/shop.h"
 #include "ui/popups/profile/inventory.h"
 
 using testing::IsEmpty;
@@ -156,6 +161,25 @@ TEST_F(Later, LessonsMakeRoom) {
   UIOutGame_NavigatorController::Instance()->OnFocusMenu(MenuType::Main);
   world->Step(1);
   EXPECT_EQ(Lesson(), Tutorial_Talent);  // it comes again
+}
+
+// His diner may come from elsewhere: quests and mail open all the same.
+TEST_F(Later, WhoHasTakenDailyGiftsKnowsThem) {
+  Come({Tutorial_Attendance, 4, 6, [] { UserDataManager::UserAttendanceData.AddReceivedDay(1); }});
+  world->Step(4);
+  EXPECT_EQ(Lesson(), None);
+  EXPECT_TRUE(IsShown("Quest"));
+  EXPECT_TRUE(IsShown("Mail"));
+}
+
+TEST_F(Later, AnAuditionCallsOnceItIsOpen) {
+  Come({Tutorial_RecruitHero_Special, 2, 2});
+  for (const TableShopPriceData& draw : Table_Shop::Instance()->ShopPriceData)
+    UserDataManager::SetShopRefillTime(draw.ShopID, TimeManager::GetCurrentTime(true) + 1000);
+  for (const CurrencyType type : members<CurrencyType>) UserDataManager::UserResourceData.ResetCurrency(type);
+  EXPECT_FALSE(HasShopNotice(ShopPage::Hero));
+  UserDataManager::AddClearTutorial(Tutorial_RecruitHero_Special);
+  EXPECT_TRUE(HasShopNotice(ShopPage::Hero));
 }
 
 // The new branch comes unasked, and its button slides to where the menu was.

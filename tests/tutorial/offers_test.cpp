@@ -209,5 +209,17 @@ TEST_F(Offers, WhenHeroesCome) {
   EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
   EXPECT_EQ(CountPackageLeft("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::Monk))), 1);
   Session::Current().CurrentTutorial = None;
+  // He hears of it after all lessons, and again if the game and not he has closed it.
+  Rest();
+  Hooks::Get().CheckOnEnterOutGamePage(true);
+  world->Step(0.5);
+  ASSERT_TRUE(UIPopup_PackageRecommend::GetActive());
+  Travel::Get().Reload();
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  for (const bool isNews : {true, false}) {
+    Rest();
+    Hooks::Get().CheckOnEnterOutGamePage(true);
+    EXPECT_EQ(Seen(1), isNews ? std::vector<std::string>{"growth_12002"} : std::vector<std::string>());
+  }
 }
 }  // namespace

@@ -3,6 +3,7 @@
 #include "foundation/runtime/time_manager.h"
 #include "foundation/runtime/travel.h"
 #include "net/norvane_service.h"
+#include "net/own_boards.h"
 #include "net/rank_data_manager.h"
 #include "platform/ads_manager.h"
 #include "playerdata/owned/dungeon_data.h"
@@ -232,6 +233,12 @@ TEST_F(Dungeons, AClearedTowerCallsNobody) {
     EXPECT_EQ(IsShown("Menu/Dungeon/go_Noti"), hasEnergy);
     EXPECT_EQ(IsShown("InfinityTower/go_Noti"), hasEnergy);
   }
+  // A rift needs a stone, too; without one it is silent, but hushes nobody.
+  for (const CurrencyType ticket : {DungeonTicket_Rift, DungeonTicket_Gold}) {
+    Give(ticket, 1);
+    world.Step(0.1);
+    EXPECT_EQ(IsShown("Menu/Dungeon/go_Noti"), ticket == DungeonTicket_Gold);
+  }
 }
 
 TEST_F(Dungeons, ARiftTakesAStoneWhileItsWeekRuns) {
@@ -315,8 +322,8 @@ TEST_F(Dungeons, LastWeekIsServedBeforeTheNextOne) {
   EXPECT_TRUE(UIPopup_SpicyRift::GetActive());
   EXPECT_EQ(Owned(Crystal) - crystals, 250);
 
-  // Who isn't there gets a letter.
-  Player::UserRiftData.AddUnsentPoint(5000);
+  // Who isn't there gets a letter, which tells of new frames, too.
+  Player::UserRiftData.AddUnsentPoint(OwnBoards::RiftPointsFor(50));
   AskWeek();
   UIPopup_SpicyRift::CloseIfOpen();
   now += TimeManager::Week;
@@ -325,7 +332,10 @@ TEST_F(Dungeons, LastWeekIsServedBeforeTheNextOne) {
   world.Root().Find("go_Reward")->Get<Button>()->Click();
   UIOutGame::Instance()->SetMenu(MenuType::Main);
   world.Step(0.5);
-  EXPECT_EQ(Player::UserMailData.LocalRewardInfoList.size(), mails + 1);
+  ASSERT_EQ(Player::UserMailData.LocalRewardInfoList.size(), mails + 1);
+  const std::vector<MailRewardItemInfo>& gifts = Player::UserMailData.LocalRewardInfoList.back().RewardList;
+  EXPECT_EQ(gifts[0].RewardNo, int(ProfileFrame));
+  EXPECT_EQ(gifts[1].RewardNo, int(Crystal));
   EXPECT_EQ(Owned(Crystal) - crystals, 250);
   EXPECT_TRUE(Ranks().currentState.IsOpen());
 }
@@ -349,12 +359,15 @@ TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
   Ranks().server = [](const std::string&, const Http::Form&, const RankDataManager::Answered& answered) {
     answered(Reply("1&0&3&a&1&40&&b&2&30&&c&3&20&"));
   };
-  OpenPopup("UIPopup_InfinityTowerWorldRank");
-  world.Step(0.5);
-  EXPECT_EQ(Player::UserInfinityData.Rank, 4);  // he was third
-  EXPECT_EQ(Text("top3List/txt_UserName"), nameless);
+  for (const int before : {3, -1}) {  // or not on the board yet, which has free places
+    Player::UserInfinityData.SetInfinityTowerRank(before);
+    OpenPopup("UIPopup_InfinityTowerWorldRank");
+    world.Step(0.5);
+    EXPECT_EQ(Player::UserInfinityData.Rank, 4);
+    EXPECT_EQ(Text("top3List/txt_UserName"), nameless);
+    UIPopup_InfinityTowerWorldRank::CloseIfOpen();
+  }
 
-  UIPopup_InfinityTowerWorldRank::CloseIfOpen();
   Ranks().server = [](const std::string&, const Http::Form&, const RankDataManager::Answered&) {};
   OpenPopup("UIPopup_RiftWorldRank");
   world.Step(1);

@@ -1,4 +1,6 @@
 // The pages and popups in which the player grows, in the whole running game.
+#include <SDL2/SDL_keycode.h>
+
 #include <random>
 #include <set>
 
@@ -24,6 +26,7 @@
 #include "ui/popups/heroes/hero_change.h"
 #include "ui/popups/heroes/hero_info.h"
 #include "ui/popups/heroes/upgrade.h"
+#include "ui/popups/rewards/reward_received.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -355,6 +358,19 @@ TEST_F(Heroes, TheLastAwakeningTurnsSpareCardsIntoSpirits) {
   EXPECT_GT(Amount(CurrencyType::HeroSoulStone_Normal), 0);
   EXPECT_FALSE(IsShown("UIPopup_RewardReceived"));  // first the hero
   world.Step(2);
+  EXPECT_TRUE(IsShown("UIPopup_RewardReceived"));
+  UIPopup_RewardReceived::CloseIfOpen();
+
+  // Who can't wait sees it all the same.
+  Grow(Archer, 5, 3, 0, 1000);
+  UIPopup_HeroUpgrade_Awake::Open(Archer);
+  world.Step(0.5);
+  Tap("go_EnableButton");
+  for (int i = 0; i < 2; ++i) {
+    Input::Get().Post(KeyEvent{SDLK_ESCAPE});
+    world.Frame(0.05);
+  }
+  EXPECT_FALSE(UIPopup_HeroUpgrade_Awake::GetActive());
   EXPECT_TRUE(IsShown("UIPopup_RewardReceived"));
 }
 

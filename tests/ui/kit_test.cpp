@@ -299,8 +299,8 @@ TEST_F(Kit, DialogsCloseInTime) {
   Notify::Instance()->Close();
   EXPECT_TRUE(Notify::GetActive());
   world.Step(2.7);
-  Notify::Open("More soup");  // doesn't stay longer
-  EXPECT_NEAR(openFor(Notify::GetActive), 2, 0.05);
+  Notify::Open("More soup");  // has its own time to be read
+  EXPECT_NEAR(openFor(Notify::GetActive), 5, 0.05);
   Notify::Open("A tap");
   world.Step(0.55);
   EXPECT_TRUE(Tap("BG"));

@@ -6,6 +6,7 @@
 #include "engine/view/widgets/input.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/session.h"
+#include "foundation/values/numbers.h"
 #include "net/norvane_service.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
@@ -18,6 +19,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/player_changes.h"
+#include "tables/character.h"
 #include "tests/ui/screen.h"
 #include "ui/kit/amounts/currency_cell.h"
 #include "ui/popups/profile/inventory.h"
@@ -330,6 +332,10 @@ TEST_F(Profile, OthersAreShownAsTheServerSentThem) {
   EXPECT_TRUE(IsPopupOpen("UIPopup_RelicInfo_Default"));
   Back();
   popup->Owner().All<UIItem_Slot_Hero>()[0]->Owner().Get<Button>()->Click();
-  EXPECT_TRUE(IsPopupOpen("UIPopup_HeroInfo_Default"));
+  ASSERT_TRUE(IsPopupOpen("UIPopup_HeroInfo_Default"));
+  const std::string power = Text("txt_CurrentPowerRating");  // with his stars, whatever those of who looks
+  Player::UserHeroData.HeroCardAwakeDictionary[CharacterType::FireMage] = 4;
+  const CharacterData& row = *Table_Character::Instance()->GetCharacterData(CharacterType::FireMage);
+  EXPECT_EQ(power, Function::FormatNumber(row.GetRating(38, 1)));
 }
 }  // namespace

@@ -10,13 +10,14 @@
 #include "tables/language.h"
 
 namespace {
-void SendMail(const Rewards& rewards, int weekNo, int rank) {
+void SendMail(const RewardLists& rewards, int weekNo, int rank) {
   const Table_Language& texts = *Table_Language::Instance();
   LocalMailRewardInfo mail{.Title = texts.GetLanguage("Mail_Title_RiftReward_01"),
                            .Desc = FormatText(texts.GetLanguage("Mail_Desc_RiftReward_01"),
                                               texts.GetLanguage("Title_Dungeon_Rift"), weekNo, rank)};
-  for (const auto& [type, amount] : rewards)
-    mail.RewardList.push_back({.RewardNo = int(type), .RewardAmount = amount.ToInt()});
+  for (const auto& [type, entries] : rewards)
+    for (const BigInteger& entry : entries)
+      mail.RewardList.push_back({.RewardNo = int(type), .RewardAmount = entry.ToInt()});
   UserDataManager::UserMailData.AddLocalRewardInfo(mail, TimeManager::GetCurrentTime(false) + 14 * TimeManager::Day);
 }
 }  // namespace
@@ -27,10 +28,8 @@ RiftResult RiftResult::Take(int weekNo, int rank, const BigInteger& score, int n
   rift.SetTopRiftRank(rank);
   result.rewards = UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Rift);
   if (const TableDungeonData_RiftRankReward* band = Table_Dungeon::Instance()->GetRiftRankReward(rank)) {
-    if (byMail)
-      SendMail(band->RewardDictionary, weekNo, rank);
-    else
-      for (const auto& [type, amount] : band->RewardDictionary) result.rewards[type].push_back(amount);
+    for (const auto& [type, amount] : band->RewardDictionary) result.rewards[type].push_back(amount);
+    if (byMail) SendMail(result.rewards, weekNo, rank);
   }
   if (!byMail) result.shares = UserResourceManager::OnReward(result.rewards, "R_Rift_" + std::to_string(weekNo));
   rift.RemoveClaim(weekNo);

@@ -24,7 +24,7 @@ void UIPopup_GeneralNotify::OnEnter(std::string text, float height) {
   BG->SetAnchor({{0.5f, height}, {0.5f, height}});
   BG->Owner().SetActive(true);
   since_ = GetWorld().time.real;
-  before_ = time_;
+  time_ = 0;
 }
 
 void UIPopup_GeneralNotify::Frame(float) {

@@ -19,8 +19,8 @@ class UIPopup_GeneralConfirm : public UIPopup<UIPopup_GeneralConfirm> {
   std::function<void(bool)> callback_;
 };
 
-// A short message that closes by itself, or by a tap once it could be read. Another one takes its place, but no more
-// time. The game doesn't wait for it: it doesn't count as open.
+// A short message that closes by itself, or by a tap once it could be read. Another one takes its place, with a time of
+// its own. The game doesn't wait for it: it doesn't count as open.
 //
 // It covers no popup that opens after it: if nobody had time to read it, it waits until that has closed. But while it
 // waits, it follows nobody into the other half of the game.
@@ -28,7 +28,7 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
  public:
   void OnEnter(std::string text, float height = 0.68f);  // 0 is the screen's lower edge, 1 the upper one
   void Close() override;
-  bool WasRead() const { return time_ - before_ >= readTime; }
+  bool WasRead() const { return time_ >= readTime; }
   bool IsWaiting() const { return !BG->Owner().IsActive(); }  // until what covers it has closed
 
   float enableCloseTime = 0.5f, readTime = 1.5f, autoCloseTime = 5;  // real seconds, as a pause may lie below
@@ -40,9 +40,8 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
  private:
   WIDGET(Box, BG)
   WIDGET(Label, text_Notify)
-  float time_ = 0;    // for which it was seen
-  float before_ = 0;  // of that, with other words
-  double since_ = 0;  // when it said this, in real seconds
+  float time_ = 0;    // for which these words were seen
+  double since_ = 0;  // when it said them, in real seconds
 };
 
 // Covers the screen while the game waits for somebody's answer, but not forever, also in a pause.

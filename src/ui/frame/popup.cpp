@@ -72,12 +72,13 @@ void IUIPopup::Enter() {
   manager->BringToFront(*this);
   if (addOpenPopupList) manager->AddOpenPopup(*this);
   Owner().SetActive(true);
-  if (!isOpen_) openedAt_ = GetWorld().time.real;
   if (!std::exchange(isOpen_, true) && !destroy)  // one that was kept grows again
     for (Tween* tween : Owner().All<Tween>())
       if (tween->onPlayStart) tween->Stop(), tween->Play();
   if (playOpenHaptic) manager->Pulse();
 }
+
+void IUIPopup::Shown() { shownAt_ = GetWorld().time.real; }
 
 void IUIPopup::Dismiss() {
   if (!std::exchange(isOpen_, false)) return;

@@ -66,11 +66,12 @@ class IUIPopup : public UIPart {
   bool AnswerClick(std::string_view click, const int* argument) override;
   static IUIPopup* Build(std::string_view name);  // null, with a report, if it has no layout
   void Enter();
+  void Shown() override;
 
  private:
   friend class UIPopupManager;
   bool isOpen_ = false;
-  double openedAt_ = 0;                        // real seconds
+  double shownAt_ = 0;                         // real seconds
   PopupOrder layer_ = PopupOrder::Background;  // where it lies now
 };
 

@@ -55,7 +55,7 @@ void UIPopupManager::RemoveOpenPopup(IUIPopup& popup) {
 }
 
 bool UIPopupManager::HasOpenedSince(double time) const {
-  return std::ranges::any_of(open_, [&](const Handle<IUIPopup>& popup) { return popup && popup->openedAt_ > time; });
+  return std::ranges::any_of(open_, [&](const Handle<IUIPopup>& popup) { return popup && popup->shownAt_ > time; });
 }
 
 void UIPopupManager::AllPopupClose() {
@@ -77,13 +77,15 @@ void UIPopupManager::Pulse() {
 void UIPopupManager::Back() {
   const Session& session = Session::Current();
   if (session.IsLoading || (session.CurrentTutorial != TutorialType::None && !session.IsLessonAside)) return;
-  IUIPopup* top = open_.empty() ? nullptr : open_.back().Get();
+  IUIPopup* top = nullptr;
+  for (const Handle<IUIPopup>& popup : open_)
+    if (popup && popup->Owner().IsActive()) top = popup.Get();  // a hidden one waits until something else was seen
   UIOpenPanel* panel = UIOpenPanel::Latest(GetWorld());
-  if (panel && (!top || panel->OpenedAt() > top->openedAt_)) {
+  if (panel && (!top || panel->OpenedAt() > top->shownAt_)) {
     panel->back();
   } else if (top) {
     constexpr double untilSeen = 0.25;  // seconds; what opened since then wasn't meant
-    if (top->EnableBackButton() && GetWorld().time.real - top->openedAt_ >= untilSeen) top->Close();
+    if (top->EnableBackButton() && GetWorld().time.real - top->shownAt_ >= untilSeen) top->Close();
   } else if (session.GameStep == GameStep::OutGame) {
     OpenPopup("UIPopup_Quit");
   } else if (session.GameStep == GameStep::InGame &&

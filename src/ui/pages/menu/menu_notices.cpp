@@ -1,5 +1,6 @@
 // What calls the player to the pages: the dots on the buttons of the menu.
 #include <algorithm>
+#include <array>
 
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
@@ -28,16 +29,17 @@ bool Collection() {
 
 bool Dungeon() {
   if (RankDataManager::IsInstance() && RankDataManager::Instance()->currentState.prevWeekNo >= 1) return true;
-  const Table_Dungeon& table = *Table_Dungeon::Instance();
-  bool isLit = false;
-  for (const StageType type : {StageType::Dungeon_Stone, StageType::Dungeon_Gold, StageType::Dungeon_Ingredient,
-                               StageType::Dungeon_Rift, StageType::Dungeon_InfinityTower}) {
-    if (!table.IsOpenDungeonCondition(type, 1)) continue;
-    if (!(type == StageType::Dungeon_InfinityTower ? CanClimbTower() : CanPayEntry(type))) continue;
-    // A rift that could be entered speaks for itself: without a stone there is nothing to do, whatever else is open.
-    isLit = type != StageType::Dungeon_Rift || !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty();
-  }
-  return isLit;
+  const auto canEnter = [](StageType type) {
+    if (!Table_Dungeon::Instance()->IsOpenDungeonCondition(type, 1)) return false;
+    if (type == StageType::Dungeon_InfinityTower) return CanClimbTower();
+    const bool hasStone =
+        type != StageType::Dungeon_Rift || !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty();
+    return hasStone && CanPayEntry(type);
+  };
+  return std::ranges::any_of(
+      std::array{StageType::Dungeon_Stone, StageType::Dungeon_Gold, StageType::Dungeon_Ingredient,
+                 StageType::Dungeon_Rift, StageType::Dungeon_InfinityTower},
+      canEnter);
 }
 
 bool Talent() {
@@ -74,7 +76,8 @@ bool HasShopNotice(ShopPage page) {
     for (const CurrencyType ticket : {CurrencyType::HeroTicket_Silver, CurrencyType::HeroTicket_Gold,
                                       CurrencyType::RelicTicket_Silver, CurrencyType::RelicTicket_Gold})
       if (Owns(ticket)) return true;
-    return !shop.IsSpecialRecruitState || shop.EnableSpecialRecruit() || CanExchange();
+    const bool hasAudition = UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero_Special);
+    return (hasAudition && (!shop.IsSpecialRecruitState || shop.EnableSpecialRecruit())) || CanExchange();
   }
   if (page == ShopPage::Asset) return HasGift(false);
   const DailyShopData* gift = shop.GetDailyShopInfo(1);

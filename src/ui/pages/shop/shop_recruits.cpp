@@ -12,6 +12,7 @@
 #include "shop/purchases.h"
 #include "tables/character.h"
 #include "tables/language.h"
+#include "ui/kit/amounts/bubbles.h"
 #include "ui/pages/shop/shop.h"
 
 COMPONENT(UIItem_Shop_Gotcha)
@@ -107,6 +108,7 @@ std::string OddsText(float percent) {
 // ---- the audition ----
 
 void UIShopPerformer::Show(CharacterType hero, bool isGone) {
+  hero_ = hero;
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
   const bool isLegend = row && row->Tier == Tier::Legend;
   if (row) SetTier(Owner(), row->Tier);
@@ -141,6 +143,13 @@ void UIShopPerformer::SetLight(bool isLit) { Beam->SetActive(isLit); }
 void UIShopPerformer::Cheer() {
   Sparks->SetActive(true);
   if (ClipPlayer* player = Figure->Owner().Get<ClipPlayer>()) player->Play("ui/hero#cheer");
+}
+
+void UIShopPerformer::OnClick_Slot() {
+  if (TierOf(hero_) == Tier::Legend)
+    ShowCurrencyBubble(Owner(), Piece->Owner(), HeroPiece_Legend);
+  else if (hero_ != CharacterType::None)
+    OpenPopup("UIPopup_HeroInfo", hero_, false);
 }
 
 void UIItem_Shop_HeroRecruitList_Special::Created() {
@@ -180,11 +189,6 @@ void UIItem_Shop_HeroRecruitList_Special::SetNoti() {
 
 void UIItem_Shop_HeroRecruitList_Special::OnClick_OpenPopup() {
   if (UserDataManager::UserShopData.IsSpecialRecruitState) OpenPopup("UIPopup_HeroRecruit_Special");
-}
-
-void UIItem_Shop_HeroRecruitList_Special::OnClick_Slot(int no) {
-  const HeroRecruitSpecialData* offer = UserDataManager::UserShopData.GetHeroSpecialRecruitData(no);
-  if (offer && TierOf(offer->CharacterType) != Tier::Legend) OpenPopup("UIPopup_HeroInfo", offer->CharacterType, false);
 }
 
 // ---- the exchange ----

@@ -50,6 +50,7 @@ class UIShopPerformer : public UIPart {
   void SetCover(bool isCovered);         // the lid falls, or flies off
   void SetLight(bool isLit);
   void Cheer();
+  void OnClick_Slot();  // tells who, or what, stands there
 
  private:
   WIDGET(Object, Beam)
@@ -58,6 +59,8 @@ class UIShopPerformer : public UIPart {
   WIDGET(Object, go_LevelNew)  // whom the player hasn't met
   WIDGET(Object, Sparks)
   WIDGET(Object, Cover)
+  CLICKS(OnClick_Slot)
+  CharacterType hero_ = CharacterType::None;
 };
 
 // The audition's three heroes. When their time is over the curtain falls, and others stand there.
@@ -74,13 +77,12 @@ class UIItem_Shop_HeroRecruitList_Special : public ShopItem {
  private:
   void SetNoti();
   void OnClick_OpenPopup();
-  void OnClick_Slot(int no);
   WIDGETS(UIShopPerformer, characterSlots)
   WIDGET(UITimeLeft, txt_Time)
   WIDGET(Object, go_RecruitButton)
   WIDGET(Object, go_Noti)
   WIDGET(ClipPlayer, ani_Transition)
-  CLICKS(OnClick_OpenPopup, OnClick_Slot)
+  CLICKS(OnClick_OpenPopup)
 };
 
 class UIItem_Shop_Exchange : public ShopItem {

@@ -22,8 +22,8 @@ int PlaceOwn(std::vector<UserRankInfo>& entries, UserRankInfo& own) {
   std::erase_if(entries, [&](const UserRankInfo& entry) { return entry.userID == own.userID; });
   const auto behind =
       std::ranges::find_if(entries, [&](const UserRankInfo& entry) { return own.score >= entry.score; });
-  const bool isLast = behind == entries.end();
-  if (isLast && own.rank > 0) own.rank = std::max(own.rank, int(entries.size()) + 1);  // others have passed him
+  const bool isLast = behind == entries.end(), hasPlace = own.rank > 0 || (own.score > 0 && entries.size() < places);
+  if (isLast && hasPlace) own.rank = std::max(own.rank, int(entries.size()) + 1);  // others may have passed him
   entries.insert(behind, own);
   if (isLast) return own.rank;
   for (size_t i = 0; i < entries.size(); ++i) {

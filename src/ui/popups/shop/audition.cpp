@@ -23,7 +23,6 @@
 #include "tables/language.h"
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/kit/cards/tier_look.h"
-#include "ui/popups/heroes/hero_info.h"
 #include "ui/popups/shop/odds.h"
 
 POPUP(UIPopup_HeroRecruit_Special)
@@ -95,20 +94,26 @@ void UIPopup_HeroRecruit_Special::SetPurse() {
 
 void UIPopup_HeroRecruit_Special::SetSlot() {
   txt_Time->Until(UserDataManager::SpecialRecruitTime());
-  const OrderedMap<int, float> chances = GetSpecialRecruitChances();
   for (size_t i = 0; i < slots.size(); ++i) {
     const HeroRecruitSpecialData* offer = Shop().GetHeroSpecialRecruitData(int(i) + 1);
     if (!offer) continue;
     slots[i].Show(offer->CharacterType, offer->IsRecruit);
     img_Tiers[i].SetPicture("icon/Tier_" + Name(TierOf(offer->CharacterType)));
-    const float* chance = chances.Find(int(i) + 1);
-    txt_Rates[i].SetText(chance ? Function::FormatNumber(*chance) + "%" : "");
   }
   SetMultiplyRatio(shownMultiply_);
+  SetRates();
   go_NamePlate->SetActive(false);
   go_Question->SetActive(false);
   gauge_Pity->SetTarget(PityCount(), false);
   SetButton();
+}
+
+void UIPopup_HeroRecruit_Special::SetRates() {
+  const OrderedMap<int, float> chances = GetSpecialRecruitChances(cardCountMultiply_);
+  for (size_t i = 0; i < txt_Rates.size(); ++i) {
+    const float* chance = chances.Find(int(i) + 1);
+    txt_Rates[i].SetText(chance ? Function::FormatNumber(*chance) + "%" : "");
+  }
 }
 
 void UIPopup_HeroRecruit_Special::SetButton() {
@@ -132,6 +137,7 @@ void UIPopup_HeroRecruit_Special::OnClick_Multiply(int mul) {
     go_DisableMultiply[size_t(i)].SetActive(mul != i + 1);
     go_EnableMultiply[size_t(i)].SetActive(mul == i + 1);
   }
+  SetRates();
   SetButton();
 }
 
@@ -146,11 +152,6 @@ void UIPopup_HeroRecruit_Special::Frame(float seconds) {
   if (shownMultiply_ == target) return;
   shownMultiply_ = std::clamp(target, shownMultiply_ - step, shownMultiply_ + step);
   SetMultiplyRatio(shownMultiply_);
-}
-
-void UIPopup_HeroRecruit_Special::OnClick_Slot(int no) {
-  const HeroRecruitSpecialData* offer = Shop().GetHeroSpecialRecruitData(no);
-  if (offer && TierOf(offer->CharacterType) != Tier::Legend) UIPopup_HeroInfo::Open(offer->CharacterType, false);
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_LevelInfo() {

@@ -30,6 +30,7 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
 
  private:
   void SetSlot();
+  void SetRates();
   void SetButton();
   void SetPurse();
   void SetMultiplyRatio(float ratio);
@@ -42,7 +43,7 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   void OnClick_Multiply(int mul);
   void OnClick_Pity();
   void OnClick_LevelInfo();
-  void OnClick_Slot(int no);
+  void OnClick_Slot(int no) { slots[size_t(no - 1)].OnClick_Slot(); }
   void OnClick_Skip() { isSkipped_ = true; }
   void OnClick_ContinueGotcha() { isTapped_ = true; }
 
