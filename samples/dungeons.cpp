@@ -77,12 +77,20 @@ SAMPLE(Dungeons) {
   UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
 }
 
-// Last week's result waits, and tickets and adverts are used up.
+SAMPLE(DungeonsBestRanks) {
+  BuildExplorer(world);
+  UserDataManager::UserInfinityData.SetInfinityTowerRank(2);
+  UserDataManager::UserRiftData.SetRiftRankRecordFromServer(1, 2'100'000);
+  UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
+}
+
+// Last week's result waits.
 SAMPLE(DungeonsRiftOver) {
   BuildExplorer(world);
   UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
-  UserDataManager::UserRiftData.EndWeek();
-  RankDataManager::Instance()->RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
+  UserRiftData& rift = UserDataManager::UserRiftData;
+  rift.MoveWeek(rift.WeekNo - 1);
+  RankDataManager::Instance()->RequestRiftGetWeekState(rift.WeekNo);
   world.Step(0.5);
 }
 SAMPLE(DungeonMine) {

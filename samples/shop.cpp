@@ -21,6 +21,8 @@ namespace {
 void OpenShop(World& world, ShopPage page) {
   BuildSampleGame(world);
   UserDataManager::SetLevel(14);
+  UserDataManager::UserHeroData.HeroCardLevelDictionary[CharacterType::Thief] = 24;
+  UserDataManager::UserHeroData.HeroCardAwakeDictionary[CharacterType::Thief] = 2;
   UserShopData& shop = UserDataManager::UserShopData;
   for (const char* offer : {"zimo_aos_shop_growth_12001", "zimo_aos_shop_package_herogrowth_03"})
     UserDataManager::SetShopRefillTime(offer, TimeManager::GetCurrentTime(true) + 80000);
@@ -92,8 +94,13 @@ void OpenAudition(World& world, int recruited) {
   shop = {};
   shop.RerollSpecialRecruit();
   using enum CharacterType;
-  for (const CharacterType hero : {DragonKnight, Thief}) UserDataManager::UserHeroData.AddHeroCard(hero, 1);
-  shop.HeroSpecialRecruitDataDictionary = {{1, {DragonKnight, 3}}, {2, {Crusades, 5, recruited > 0}}, {3, {Thief, 8}}};
+  UserHeroData& heroes = UserDataManager::UserHeroData;
+  for (const CharacterType hero : {DragonKnight, Thief}) heroes.AddHeroCard(hero, 7);
+  heroes.HeroCardLevelDictionary = {{DragonKnight, 60}, {Thief, 24}};
+  heroes.HeroCardAwakeDictionary = {{DragonKnight, 4}, {Thief, 2}};
+  shop.HeroSpecialRecruitDataDictionary = {{1, {DragonKnight, 3}},
+                                           {2, {Crusades, 5, recruited > 0}},
+                                           {3, {recruited > 0 ? Rose : Thief, recruited > 0 ? 2 : 8}}};
   shop.SpecialRecruitPityCount = BigInteger(23);
   UIPopup_HeroRecruit_Special::Open();
 }

@@ -7,13 +7,16 @@
 #include "engine/files/folders.h"
 #include "engine/view/widgets/input.h"
 #include "foundation/runtime/time_manager.h"
+#include "foundation/values/text_format.h"
 #include "platform/ads_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
 #include "players/player.h"
+#include "tables/character.h"
 #include "tables/shop.h"
 #include "ui/pages/shop/shop_recruits.h"
 #include "ui/popups/rewards/reward_received.h"
@@ -142,6 +145,8 @@ TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
   EXPECT_FALSE(pieces.Owner().IsShown());
   SetAmount(HeroPiece_Legend, 1);
   EXPECT_TRUE(pieces.Owner().IsShown());
+  EXPECT_EQ(pieces.Owner().Find<Label>("MainItem/txt_Currency")->text, "10");
+  EXPECT_EQ(pieces.Owner().All<UIItem_Shop_Reward>().size(), 2u);  // and the other one, once each
 
   // The free gift of the day calls from the first page.
   EXPECT_TRUE(HasShopNotice(ShopPage::Package));
@@ -307,6 +312,10 @@ TEST_F(ShopPageTest, TheAuditionShowsWhatWasDrawn) {
   using enum CharacterType;
   for (const CharacterType hero : {Knight, Pirate}) UserDataManager::UserHeroData.AddHeroCard(hero, 1);
   shop.HeroSpecialRecruitDataDictionary = {{1, {Knight, 4}}, {2, {Rose, 3}}, {3, {Pirate, 2}}};
+  Changed(PlayerTopic::SpecialRecruit)();
+  world.Root().All<UIShopPerformer>()[1]->Owner().Get<Button>()->Click();  // a legend comes in pieces
+  EXPECT_TRUE(IsPopupOpen("UIPopup_CurrencyBubbleDesc"));
+  ClosePopup("UIPopup_CurrencyBubbleDesc");
   Input::Get().Tap(world, "go_RecruitButton");
   world.Step(0.5);
   ASSERT_TRUE(Popup::GetActive());
@@ -357,6 +366,27 @@ TEST_F(ShopPageTest, TheAuditionShowsWhatWasDrawn) {
   EXPECT_TRUE(IsPopupOpen("UIPopup_NewHeroInfo_Epic"));
   last.Destroy();
   world.Step(0.1);
+}
+
+TEST_F(ShopPageTest, AuditionsTellHowFarTheirHeroesAre) {
+  using enum CharacterType;
+  UserHeroData& heroes = UserDataManager::UserHeroData;
+  heroes = {};
+  heroes.HeroCardLevelDictionary = {{Knight, 24}, {Archer, 60}};
+  heroes.HeroCardAwakeDictionary = {{Knight, 2}, {Archer, 4}};
+  heroes.HeroCardCountDictionary = {{Knight, 5}};
+  UserDataManager::UserShopData.RerollSpecialRecruit();
+  UserDataManager::UserShopData.HeroSpecialRecruitDataDictionary = {{1, {Knight, 1}}, {2, {Archer, 1}}, {3, {Monk, 1}}};
+  UIPopup_HeroRecruit_Special::Open();
+  std::vector<std::string> seen;
+  for (const UIHeroProgress* hero : UIPopup_HeroRecruit_Special::Instance()->Owner().All<UIHeroProgress>())
+    seen.push_back(FormatText("{0}, {1} stars, {2:F2}", hero->Owner().Find<Label>("txt_Level")->text,
+                              int(std::ranges::count_if(hero->Owner().Find("Line")->Children(),
+                                                        [](const Object* part) { return part->IsActive(); })) -
+                                  1,
+                              hero->Owner().Find<Image>("img_Progress")->amount));
+  const int needed = Table_Character::Instance()->GetAwakeNeedCardCount(Tier::Normal, 2);
+  EXPECT_THAT(seen, ElementsAre(FormatText("Lv 24, 2 stars, {0:F2}", 5.f / float(needed)), "Lv 60, 4 stars, 1.00"));
 }
 
 // Their cards hang over the others, as large as they are, and a tap ends that for all of them.

@@ -65,6 +65,7 @@ class UIOutGame_MenuPage_Dungeon_Item_InfinityTower : public UIOutGame_MenuPage_
   bool CanEnterNow() const override;
   WIDGET(UICost, EnergyPrice)
   WIDGET(Image, img_TrophyIcon)
+  WIDGET(Object, go_RankEffect)  // of the first three
   WIDGET(Label, txt_Rank)
 };
 

@@ -32,6 +32,7 @@ class UIOutGame_MenuPage_Dungeon_Item_Rift : public UIOutGame_MenuPage_Dungeon_I
   WIDGET(Label, txt_MyRank)
   WIDGET(Label, txt_Score)
   WIDGET(Image, img_TrophyIcon)
+  WIDGET(Object, go_RankEffect)  // of the first three
   CLICKS_AFTER(UIOutGame_MenuPage_Dungeon_Item, OnClick_Retry, OnClick_Reward)
   RoutineHandle retryWait_;
 };

@@ -27,6 +27,7 @@
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
 #include "tables/relic.h"
+#include "ui/kit/cards/tier_look.h"
 
 COMPONENT(UIItem_Shop_Reward)
 COMPONENT(UIItem_Shop_SlotItem)
@@ -57,18 +58,19 @@ void EnterShopItems(const Object& screen) {
 // ---- a reward ----
 
 void UIItem_Shop_Reward::Created() {
-  Listen(Changed(PlayerTopic::Heroes), [this] { SetNew(); });
+  Listen(Changed(PlayerTopic::Heroes), [this] { ShowOwned(); });
 }
 
-void UIItem_Shop_Reward::SetNew() {
-  if (go_LevelNew)
-    go_LevelNew->SetActive(kind_ == Hero && UserDataManager::UserHeroData.GetHeroCardLevel(CharacterType(id_)) < 1);
+void UIItem_Shop_Reward::ShowOwned() {
+  const CharacterType hero = kind_ == Hero ? CharacterType(id_) : CharacterType::None;
+  if (go_LevelNew) go_LevelNew->SetActive(kind_ == Hero && UserDataManager::UserHeroData.GetHeroCardLevel(hero) < 1);
+  if (Progress) Progress->Show(hero);
 }
 
 void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& entries) {
   kind_ = IsHero(type) ? Hero : IsRelic(type) ? Relic : type;
   id_ = entries.empty() ? 0 : entries.front().ToInt();
-  SetNew();
+  ShowOwned();
   const CharacterData* hero =
       kind_ == Hero ? Table_Character::Instance()->GetCharacterData(CharacterType(id_)) : nullptr;
   if (img_Ground)
@@ -159,7 +161,13 @@ void UIItem_Shop_Package::ShowRewards(const TableShopPackageData& package) {
   txt_Title->SetText(hero ? FormatText(Text("Title_Package_AllInOne"), hero->Name())
                           : Text("Title_" + Name(Catalogue().GetInAppProduct_ShopID(shopID))));
   if (hero && img_Character) img_Character->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, -3));
-  const RewardLists rewards = GetPackageRewards(package);
+  if (hero) SetTier(Owner(), hero->Tier);
+  if (go_Effects) go_Effects->SetActive(hero);
+  RewardLists rewards = GetPackageRewards(package);
+  if (const std::vector<BigInteger>* main = rewards.Find(mainItemType); main && MainItem) {
+    MainItem->Show(mainItemType, *main);
+    rewards.erase(mainItemType);
+  }
   auto reward = rewards.begin();
   for (UIItem_Shop_Reward* item : items) {
     item->Owner().SetActive(reward != rewards.end());

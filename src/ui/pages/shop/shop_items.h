@@ -8,6 +8,7 @@
 #include "tables/shop.h"
 #include "ui/kit/amounts/buy_button.h"
 #include "ui/kit/amounts/currency_cell.h"
+#include "ui/kit/cards/hero_progress.h"
 
 class ShopItem : public UIPart {
  public:
@@ -29,9 +30,10 @@ class UIItem_Shop_Reward : public UICurrency {
   void Created() override;
 
  private:
-  void SetNew();
+  void ShowOwned();
   OPTIONAL_WIDGET(Image, img_Ground)    // takes the tier of a hero or relic
   OPTIONAL_WIDGET(Object, go_LevelNew)  // a hero whom the player hasn't met
+  OPTIONAL_WIDGET(UIHeroProgress, Progress)
   WIDGET(Image, img_Currency)
   OPTIONAL_WIDGET(Label, txt_Currency)
   CurrencyType kind_ = CurrencyType::None;
@@ -82,6 +84,8 @@ class UIItem_Shop_Package : public ShopItem {
   WIDGET(UITimeLeft, txt_Time)
   WIDGET(Object, go_Time)
   OPTIONAL_WIDGET(Image, img_Character)
+  OPTIONAL_WIDGET(Object, go_Effects)            // of a hero's tier
+  OPTIONAL_WIDGET(UIItem_Shop_Reward, MainItem)  // what it is about, apart from the others
   OPTIONAL_WIDGETS(UIItem_Shop_Reward, items)
   CLICKS(OnClick_Buy)
 };

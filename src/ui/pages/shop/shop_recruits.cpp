@@ -124,11 +124,14 @@ void UIShopPerformer::Show(CharacterType hero, bool isGone) {
   ClipPlayer& lid = *Owner().Get<ClipPlayer>();
   lid.Sample(lid.Current()->length);
   Cover->SetActive(isGone);
-  go_LevelNew->SetActive(!isGone && !isLegend && UserDataManager::UserHeroData.GetHeroCardLevel(hero) < 1);
+  const bool isThere = !isGone && !isLegend;
+  go_LevelNew->SetActive(isThere && UserDataManager::UserHeroData.GetHeroCardLevel(hero) < 1);
+  Progress->Show(isThere ? hero : CharacterType::None);
 }
 
 void UIShopPerformer::ShowCurrency(CurrencyType type) {
   Figure->Owner().SetActive(false);
+  Progress->Owner().SetActive(false);
   Piece->Owner().SetActive(true);
   Piece->SetPicture(SpriteManager::GetSprite(type));
 }

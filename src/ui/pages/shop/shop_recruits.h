@@ -57,6 +57,7 @@ class UIShopPerformer : public UIPart {
   WIDGET(FigureImage, Figure)
   WIDGET(Image, Piece)
   WIDGET(Object, go_LevelNew)  // whom the player hasn't met
+  WIDGET(UIHeroProgress, Progress)
   WIDGET(Object, Sparks)
   WIDGET(Object, Cover)
   CLICKS(OnClick_Slot)

@@ -1,0 +1,25 @@
+#include "ui/kit/cards/hero_progress.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/hero_upgrade.h"
+#include "tables/character.h"
+#include "tables/language.h"
+#include "ui/kit/cards/tier_look.h"
+
+COMPONENT(UIHeroProgress)
+
+void UIHeroProgress::Show(CharacterType hero) {
+  const HeroLevels levels = HeroLevels::Of(hero);
+  Owner().SetActive(levels.level > 0);
+  if (levels.level < 1) return;
+  txt_Level->SetText(fmt::format("{} {}", Table_Language::Instance()->GetLanguage("Label_Level"), levels.level));
+  for (size_t i = 0; i < go_Stars.size(); ++i) go_Stars[i].SetActive(int(i) < levels.awakening);
+  const int needed = Table_Character::Instance()->GetAwakeNeedCardCount(TierOf(hero), levels.awakening);
+  const float cards = float(UserDataManager::UserHeroData.GetHeroCardCount(hero));
+  img_Progress->amount = levels.IsFullyAwake() ? 1 : std::min(1.f, cards / float(std::max(needed, 1)));
+}
