@@ -81,7 +81,7 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
   const int diff = rest - eating;
   const bool isSoldOut = stage_->Ingredient.GetCraftableRandomFoods() == CurrencyType::None;
   int ordering = isSoldOut ? diff : std::max(0, std::min(share(1, diff), diff - 1));  // a cook has work if he can
-  int waiting = std::min(stage_->Staff.StaffCount(), diff - ordering);  // a cook for each
+  int waiting = std::min(stage_->Staff.StaffCount(), diff - ordering);                // a cook for each
 
   // What he eats is kept for him; if nothing is left, he has only ordered.
   const auto serve = [&](CustomerController& guest, CustomerState state) {

@@ -608,6 +608,20 @@ TEST_F(InputTest, AScrollViewFollowsTheFingerGoesOnAndComesBack) {
   EXPECT_EQ(begun, 1);
   EXPECT_EQ(ended, 1);
 
+  // A finger on what slides by stops it, and is a tap all the same.
+  view.SetPosition({0, 1});
+  for (const float height : {0.f, 30.f, 80.f, 130.f}) Send(height > 0 ? move : down, {0, height});
+  Send(up, {0, 130});
+  world.Step(0.05);
+  Ear::Heard();
+  Send(down, {0, 0});
+  const Vec2 caught = view.Position();
+  world.Step(1);
+  Send(up, {0, 0});
+  world.Step(1);
+  EXPECT_EQ(view.Position(), caught);
+  EXPECT_THAT(Ear::Heard(), ElementsAre("a Down", "a Up"));
+
   view.SetPosition({0, 1});
   Send(down, {0, 100});
   Send(move, {0, 70});

@@ -75,6 +75,14 @@ bool IsEmulated(SDL_Renderer* renderer) {
   return name && (std::strstr(name, "llvmpipe") || std::strstr(name, "softpipe") || std::strstr(name, "swrast"));
 }
 
+// Whether the display has memory in our colours behind its windows. Many of 16 bits don't, and Wayland has none at all.
+bool HasWindowMemory() {
+  SDL_DisplayMode mode{};
+  const std::string_view driver = SDL_GetCurrentVideoDriver();
+  return (driver == "x11" || IsInMemory(driver)) && SDL_GetDesktopDisplayMode(0, &mode) == 0 &&
+         (mode.format == SDL_PIXELFORMAT_RGB888 || mode.format == SDL_PIXELFORMAT_ARGB8888);
+}
+
 // The surface shows the picture's own memory.
 SDL_Surface* AsSurface(const Pixels& pixels) {
   return SDL_CreateRGBSurfaceWithFormatFrom(const_cast<uint32_t*>(pixels.data.data()), pixels.width, pixels.height, 32,
@@ -174,7 +182,8 @@ bool Window::OpenOnCard(const std::string& title, const SDL_Rect& place, bool ma
 }
 
 bool Window::OpenInMemory(const std::string& title, const SDL_Rect& place) {
-  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // else the picture would get there through an emulated card
+  // Only the finished picture goes through an emulated card, and only where it must. What the first window gets, all get.
+  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, HasWindowMemory() ? "0" : "1");
   window_ = SDL_CreateWindow(title.c_str(), place.x, place.y, place.w, place.h, SDL_WINDOW_RESIZABLE);
   target_ = std::make_unique<MemoryTarget>();
   return (window_ && TakeSurface()) || (Close(), false);

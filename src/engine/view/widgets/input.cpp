@@ -65,6 +65,11 @@ void Input::CancelAll() {
   }
 }
 
+bool Input::IsHeld(const Object& widget) const {
+  return std::ranges::any_of(
+      fingers_, [&](const Finger& finger) { return finger.taker && finger.taker->Owner().IsBelow(widget); });
+}
+
 // ---- fingers ----
 
 void Input::Finger::Hold(Touch& touch) {

@@ -37,6 +37,7 @@ struct WheelEvent {
   Vec2 notches;   // to the right and upwards, where more of what lies there is to be seen
 };
 
+class Object;
 class Touch;
 class World;
 
@@ -61,6 +62,8 @@ class Input {
   Signal<const PointerEvent&> worldPointer;  // what no widget took; one finger at a time
   Signal<> back;                             // Escape, or the phone's back key; once, however long it is held
   Signal<const KeyEvent&> key;               // what no text field took
+
+  bool IsHeld(const Object& widget) const;  // a finger rests on it, or on what lies there
 
   // Who hears keys and text, or null. While there is one, the window lets the player type, beside its box.
   void SetFocus(Touch* target);

@@ -175,7 +175,7 @@ bool Scroll::OnPointer(const PointerEvent& event) {
 bool Scroll::OnWheel(Vec2 notches) {
   constexpr float step = 220;  // units a notch
   if (!WantsDrag(notches)) return false;
-  if (finger_ >= 0) return true;
+  if (Input::Get().IsHeld(Owner())) return true;
   const Vec2 from = motion_ == Motion::Glide ? target_ : offset_;
   GlideToOffset(from + Vec2{notches.x, -notches.y} * step);
   return true;
@@ -199,7 +199,8 @@ void Scroll::Frame(float) {
     lastOffset_ = offset_;
     return;
   }
-  if (motion_ == Motion::None || finger_ >= 0) return;
+  if (motion_ == Motion::None) return;
+  if (Input::Get().IsHeld(Owner())) return void(speed_ = {});
 
   Vec2 next = offset_;
   if (motion_ == Motion::Glide) {

@@ -1,5 +1,5 @@
-// A view on something larger. Drags move the content; flung, it goes on by itself, and drawn beyond its end it comes
-// back. The content is the view's first child, in a vertical view usually
+// A view on something larger. Drags move the content; flung, it goes on by itself until a finger holds it, and drawn
+// beyond its end it comes back. The content is the view's first child, in a vertical view usually
 //
 //   {"name": "View", "Box": {...}, "Scroll": {}, "children": [
 //     {"name": "Content", "Box": {"anchor": [0, 1, 1, 1]}, "Column": {}, "children": [...]}]}
