@@ -201,8 +201,10 @@ void RankDataManager::AskWeek(int weekNo, std::function<void(int)> answered) {
     if (week && week->weekNo != Rift().WeekNo && Session::Current().GameStep == GameStep::InGame) week.reset();
     if (week) {
       SetWeek(*week);
-    } else {  // somebody may know it in a minute
-      currentState = {.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute};
+    } else {
+      // Silence ends no week that runs. Else somebody may know more in a minute.
+      const bool isKnown = !reply.IsWhole() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
+      if (!isKnown) currentState = {.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute};
       riftStateUpdateNotification();
       UserScheduleManager::ActiveRiftRankingReset();
     }

@@ -67,8 +67,8 @@ struct RankList {
 class RankDataManager : public SceneSingleton<RankDataManager> {
  public:
   // ---- the rift's week ----
-  // Asks which week runs, after sending what is still unsent. The answer is currentState. If nobody knows, the week is
-  // unknown, and asked for again in a minute.
+  // Asks which week runs, after sending what is still unsent. The answer is currentState. If nobody knows, and none is
+  // known to run, it is asked for again in a minute.
   void RequestRiftGetWeekState(int weekNo, std::function<void(int code)> answered = {});
   // Tells that the result of a past week is being taken; it is granted if the code is 1, which comes once for a week.
   // If a server has heard that and its answer is lost, the result comes by mail when the week is asked for again.

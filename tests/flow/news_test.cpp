@@ -107,13 +107,15 @@ TEST_F(News, AreAskedForByTheFirstTouchAfterALongTime) {
 }
 
 TEST_F(News, OfTheRiftsWeekComeAMinuteLater) {
-  const RiftRankState& week = RankDataManager::Instance()->currentState;
-  servers.fault = [](const std::string&) { return ServersInMemory::Trouble; };
-  RankDataManager::Instance()->RequestRiftGetWeekState(0);
-  Play(1);
-  EXPECT_LT(week.weekState, 1);
-  servers.fault = {};
-  world->Step(TimeManager::Minute + 2);
-  EXPECT_TRUE(week.IsOpen());
+  RankDataManager& ranks = *RankDataManager::Instance();
+  for (const bool isKnown : {false, true}) {
+    servers.fault = [](const std::string&) { return ServersInMemory::Trouble; };
+    ranks.RequestRiftGetWeekState(0);
+    Play(1);
+    EXPECT_EQ(ranks.currentState.IsOpen(), isKnown);
+    servers.fault = {};
+    world->Step(TimeManager::Minute + 2);
+    EXPECT_TRUE(ranks.currentState.IsOpen());
+  }
 }
 }  // namespace
