@@ -21,6 +21,7 @@ struct CharacterData {
   std::string Name() const;
   std::string Desc() const;
   float DefaultRating(int infusionLv) const;
+  float GetRating(int lv, int infusionLv, int awakeLv) const;
   float GetSupporting(int lv) const;  // grows with every tenth level
 
   // These ask for the player's own levels of the hero.

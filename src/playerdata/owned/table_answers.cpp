@@ -29,10 +29,12 @@ float CharacterData::GetRating(int lv) const {
   return GetRating(lv, UserDataManager::UserHeroData.GetHeroInfusionLevel(CharacterType));
 }
 float CharacterData::GetRating(int lv, int infusionLv) const {
+  return GetRating(lv, infusionLv, UserDataManager::UserHeroData.GetHeroCardAwakeLevel(CharacterType));
+}
+float CharacterData::GetRating(int lv, int infusionLv, int awakeLv) const {
   constexpr float byAwakening[] = {1, 1.4f, 1.8f, 2.3f, 2.5f};
-  const int awakeLv = std::clamp(UserDataManager::UserHeroData.GetHeroCardAwakeLevel(CharacterType), 0, 4);
   return Table_Character::Instance()->GetCharacterUpgradeTotalDamageUp(Tier, lv) * DefaultRating(infusionLv) *
-         byAwakening[awakeLv];
+         byAwakening[std::clamp(awakeLv, 0, 4)];
 }
 
 bool CharacterUpgradeData::IsFreeUpgrade(CharacterType characterType) const {

@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-
 #include "foundation/values/numbers.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
@@ -15,15 +13,6 @@
 #include "ui/kit/cards/tier_look.h"
 
 COMPONENT(UIPopup_HeroInfo_Item)
-
-namespace {
-// With its own stars, as it may be another player's: GetRating counts those of the hero that this player has.
-float PowerOf(const CharacterData& row, const HeroLevels& levels, int level) {
-  constexpr float byAwakening[] = {1, 1.4f, 1.8f, 2.3f, 2.5f};
-  return Table_Character::Instance()->GetCharacterUpgradeTotalDamageUp(row.Tier, level) *
-         row.DefaultRating(levels.infusion) * byAwakening[std::clamp(levels.awakening, 0, 4)];
-}
-}  // namespace
 
 std::string CheerText(const CharacterData& row, int level) {
   const int next = (level / 10 + 1) * 10;
@@ -84,8 +73,9 @@ void UIPopup_HeroInfo_Item::SetTop(const HeroLevels& levels) {
     next.SetText(Function::FormatNumber(nextValue));
     change.SetActive(levels.level > 0 && !levels.IsAtCap() && nextValue != value);
   };
-  show(*txt_CurrentPowerRating, *go_PowerRating, *txt_NextPowerRating, PowerOf(*row, levels, levels.level),
-       PowerOf(*row, levels, levels.level + 1));
+  show(*txt_CurrentPowerRating, *go_PowerRating, *txt_NextPowerRating,
+       row->GetRating(levels.level, levels.infusion, levels.awakening),
+       row->GetRating(levels.level + 1, levels.infusion, levels.awakening));
   show(*txt_CurrentSupportRating, *go_SupportRating, *txt_NextSupportRating, row->GetSupporting(levels.level),
        row->GetSupporting(levels.level + 1));
 }
