@@ -99,6 +99,8 @@ SAMPLE(SkillBlocks) {
   };
   Build(world, {show("SkillFunction_Copy_Boomerang", "Boomerang", CharacterType::Cowgirl,
                      {.Value01 = 100, .Value02 = 1, .Value03 = 9}),
+                show("SkillFunction_Parabola_Boom", "Lobbed bomb", CharacterType::Pirate,
+                     {.Value01 = 100, .Value02 = 1, .Value03 = 7}),
                 show("SkillFunction_Parabola_Boom_BouncyBall", "Bouncing ball", CharacterType::Shepherd,
                      {.Value01 = 100, .Value02 = 1, .Value03 = 5}),
                 show("SkillFunction_Copy_Hit_SetDirection_LookRotate_Boom", "Bursting shot", CharacterType::Gunslinger,

@@ -301,6 +301,24 @@ TEST_F(Monsters, KeepTheirColoursUnderSteadyFire) {
   EXPECT_EQ(look.flash, 0);
 }
 
+TEST_F(Monsters, FlashInTheColourOfWhoHitsThem) {
+  BeginEmpty();
+  MonsterController& monster = Target(1e6f);
+  const Visual& look = *monster.Owner().Get<Visual>();
+  std::set<std::string> colors;
+  for (const DamageType type : {DamageType::Electric, DamageType::Grass, DamageType::Fire, DamageType::Ice}) {
+    monster.HP->TakeDamage({CharacterType::Archer, 1, type}, 1);
+    colors.insert(WriteText(look.flashColor));
+    world.Frame(1 / 60.);
+    monster.HP->TakeDamage(knight, 1);  // in the middle of it
+    EXPECT_NE(look.flashColor, Color());
+    world.Step(1);
+  }
+  EXPECT_EQ(colors.size(), 4);
+  monster.HP->TakeDamage(knight, 1);
+  EXPECT_EQ(look.flashColor, Color());
+}
+
 TEST_F(Monsters, MoveInTheWayOfTheirFigure) {
   BeginEmpty();
   std::set<std::string> ways;

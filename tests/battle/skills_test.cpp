@@ -2,8 +2,10 @@
 #include "battle/actors/debuffs.h"
 #include "battle/dungeons/resource_dungeon.h"
 #include "battle/field.h"
+#include "battle/skills/movers.h"
 #include "battle/skills/spawner.h"
 #include "engine/world/template.h"
+#include "media/effect.h"
 
 namespace {
 using enum UpgradeAbilityType;
@@ -180,6 +182,35 @@ TEST_F(Skills, DamageFollowsTheRowTheBossAndTheUpgrades) {
     world.Step(0.3);
     EXPECT_FLOAT_EQ(monster.HP->CurHP, c.left);
   }
+}
+
+TEST_F(Skills, SparksTellAScratchFromAFallAndBitesFitTheBody) {
+  const auto hit = [&](const char* skill, bool isBoss, float health, auto& seen) {
+    MonsterController& monster = Put({0, 1}, isBoss);
+    monster.HP->CurHP = monster.HP->MaxHP = health;
+    const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 20};
+    Cast(skill, &row, &monster);
+    float size = 0;
+    for (int i = 0; i < 60; ++i) {
+      world.Frame(1 / 60.);
+      size = std::max(size, seen());
+    }
+    if (monster.IsLive()) monster.HP->TakeDamage({}, 1e7f);
+    world.Step(2);
+    return size;
+  };
+  const auto spark = [&] {
+    for (const Effect* effect : world.Root().All<Effect>())
+      if (effect->EffectType() == EffectType::HitEffect_NormalHit) return effect->Owner().Scale().x;
+    return 0.f;
+  };
+  const auto jaws = [&] {
+    for (const SkillFunction_Pick* bite : world.Root().All<SkillFunction_Pick>()) return bite->Owner().Scale().x;
+    return 0.f;
+  };
+  EXPECT_NEAR(hit("Archer_1", false, 1e6f, spark), 0.5f, 0.01f);
+  EXPECT_GT(hit("Archer_1", false, 100, spark), 0.8f);
+  EXPECT_GT(hit("Werewolf_1", true, 1e6f, jaws), hit("Werewolf_1", false, 1e6f, jaws) * 1.3f);
 }
 
 TEST_F(Skills, DebuffsGrowWithTheirUpgrades) {
@@ -402,6 +433,22 @@ TEST_F(Skills, WhatIsThrownOnTheWayFliesByItself) {
   }
 }
 
+// The picture of who runs up the field looks to the right.
+TEST_F(Skills, SheepRunForwardsOnBothSides) {
+  const SkillController* skill =
+      Cast("Shepherd_2", Table_Skill::Instance()->GetSkillData(CharacterType::Shepherd, 2), &Put({0, 9}));
+  world.Step(0.3);
+  int aside = 0;
+  for (const Collider* shot : skill->Owner().All<Collider>()) {
+    const Matrix& sheep = shot->Owner().WorldMatrix();
+    const Vec2 way = sheep.Vector({1, 0}), face = sheep.Vector({0, -1});
+    if (std::abs(way.x) < 0.1f) continue;
+    ++aside;
+    EXPECT_GT(face.x * way.x, 0);
+  }
+  EXPECT_EQ(aside, 2);
+}
+
 // Shots that hover leave for somebody of their own, wherever the cast was aimed.
 TEST_F(Skills, EachShardPicksSomebody) {
   const SkillData row{.Value01 = 100, .Value02 = 4, .Value03 = 9, .Value04 = 0.1f, .Value09 = 1};
@@ -600,6 +647,9 @@ TEST_F(Skills, BlocksForLaterHeroesWork) {
   };
   play("SkillFunction_Copy_Boomerang", {.Value01 = 100, .Value02 = 1, .Value03 = 8});
   EXPECT_GE(Lost(second), 100);
+  play("SkillFunction_Parabola_Boom", {.Value01 = 100, .Value02 = 1, .Value03 = 7});
+  EXPECT_FLOAT_EQ(Lost(first), 0);  // it flies over him
+  EXPECT_FLOAT_EQ(Lost(second), 100);
   play("SkillFunction_Parabola_Boom_BouncyBall", {.Value01 = 100, .Value02 = 1, .Value03 = 5});
   EXPECT_GE(Lost(second), 100);  // one bounce ends at the aim
   play("SkillFunction_Copy_Hit_SetDirection_LookRotate_Boom",

@@ -6,6 +6,7 @@
 #include "battle/actors/debuffs.h"
 #include "battle/actors/monster.h"
 #include "battle/board/board.h"
+#include "battle/skills/skill.h"
 #include "battle/stage/channels.h"
 #include "media/effect_manager.h"
 
@@ -77,8 +78,10 @@ float HPController_Monster::Defend(float damage) const {
   return std::nearbyint(damage * 100) / 100;  // late hits are larger than an int
 }
 
-// Where many are hit at once, only some hits get a number: what matters first.
+// Flash and number have the colours of who hit. Where many are hit at once, only some hits get a number: what matters
+// first.
 void HPController_Monster::ShowDamage(const Deed& deed, Vec2 place, float damage, bool critical, bool instantDeath) {
+  if (HasJustFlashed()) monster_->State->SetFlashColor(InGameSkillManager::Instance()->GetHitColor(deed.type));
   if (deed.type == DamageType::None || Effect_DamageText::IsCrowded(GetWorld(), critical || CurHP <= 0)) return;
   EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, place, damage, deed.type, critical, instantDeath);
 }

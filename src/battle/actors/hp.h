@@ -25,6 +25,7 @@ class HPController : public Component {
   virtual void Dead() { ActiveState = false; }
   virtual void SetFlash(float /*amount*/) {}
   void ActiveFlashEffect();
+  bool HasJustFlashed() const { return sinceFlash_ == 0; }
   void Frame(float seconds) override;
 
  private:

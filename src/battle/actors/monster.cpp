@@ -238,6 +238,10 @@ void MonsterStateController::SetFlashEffectAmount(float amount) {
   for (Visual* look : looks_) look->flash = amount * flash;
 }
 
+void MonsterStateController::SetFlashColor(Color color) {
+  for (Visual* look : looks_) look->flashColor = color;
+}
+
 // ---- striking the wall ----
 
 void MonsterAttackController::Clear() {

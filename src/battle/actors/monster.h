@@ -40,7 +40,7 @@ class MonsterController : public UnitController {
   Vec2 GetClosetPosition(Vec2 point) const { return collider_->ClosestPoint(point); }  // of its outline, also in death
   Vec2 RandomPoint() const;                                                            // inside of it
   const MonsterData& Data() const;
-  float EffectScale() const { return effectScale; }
+  float EffectScale() const { return 2 * Owner().Scale().x; }  // of sparks and bites: as large as its body
 
   // Up the field, far enough to leave the wall: from there it begins anew.
   void Knockback();
@@ -109,9 +109,10 @@ class MonsterStateController : public UnitStateController {
   void SetState(UnitState state, bool forced = false) override;
 
   // ---- looks ----
-  void SetFlashEffectAmount(float amount);  // white, as at a hit
+  void SetFlashEffectAmount(float amount);  // as at a hit
+  void SetFlashColor(Color color);
 
-  float flash = 1;         // how white a hit makes it: large ones dazzle
+  float flash = 1;         // how much a hit does it: large ones dazzle
   Ref<Object> attackMark;  // shown while it strikes the wall: to be seen at a glance
   FIELDS(flash, attackMark)
 

@@ -73,7 +73,7 @@ void SkillFunction_Move::SetDirection(Vec2 direction) {
 void SkillFunction_Move::SetVelocity(Vec2 direction) {
   if (turn != 0) direction = Matrix::Place({}, turn, {1, 1}).Vector(direction);
   velocity_ = direction.Normalized() * speed_;
-  if (lookRotate && direction != Vec2()) Owner().SetRotation(AngleOf(direction));
+  if (direction != Vec2()) LookTo(direction);
 }
 
 void SkillFunction_Move::SetTarget(MonsterController& monster) {
@@ -93,7 +93,16 @@ void SkillFunction_Move::Advance(float seconds) {
 void SkillFunction_Move::GoTo(Vec2 place) {
   const Vec2 way = place - Owner().WorldPosition();
   Owner().SetWorldPosition(place);
-  if (lookRotate && way.SquaredLength() >= 1e-10f) Owner().SetRotation(AngleOf(way));
+  if (way.SquaredLength() >= 1e-10f) LookTo(way);
+}
+
+// Pictures stand upright where they fly straight up. To the left they are mirrored: nobody runs backwards.
+void SkillFunction_Move::LookTo(Vec2 way) {
+  if (!lookRotate) return;
+  constexpr float up = 90.5f;  // a hair's breadth doesn't count
+  const float angle = AngleOf(way), height = std::abs(Owner().Scale().y);
+  Owner().SetRotation(angle);
+  Owner().SetScale({Owner().Scale().x, std::abs(angle) > up ? -height : height});
 }
 
 void SkillFunction_Move_Electic::SetTarget(MonsterController& monster) {

@@ -35,6 +35,7 @@ class SkillFunction_Move : public SkillFunction {
   void FixedStep(float seconds) override;
   virtual void Advance(float seconds);
   void GoTo(Vec2 place);
+  void LookTo(Vec2 way);
   bool ReadSpeed();
   Vec2 home_;  // where its object stands in the template
   Vec2 velocity_;

@@ -131,6 +131,11 @@ void InGameSkillManager::MakeRoom(const SkillController& skill) {
   if (int(casts.size()) > skill.most) Return(**std::ranges::max_element(casts, {}, &SkillController::sinceCast_));
 }
 
+Color InGameSkillManager::GetHitColor(DamageType type) const {
+  const auto found = std::ranges::find(hitColors, type, &HitColorData::Type);
+  return found == hitColors.end() ? Color() : found->ShaderHitColor;
+}
+
 bool InGameSkillManager::MaySpark() {
   constexpr double length = 0.1;
   constexpr int most = 10;

@@ -75,8 +75,19 @@ class SkillController : public PoolItem {
   bool hasFailed_ = false;
 };
 
+// How a monster flashes when it is hit. Its number has a colour of its own, in templates/effects/DamageText.json.
+struct HitColorData {
+  DamageType Type = DamageType::Normal;
+  Color ShaderHitColor;
+  FIELDS(Type, ShaderHitColor)
+};
+
 class InGameSkillManager : public SceneSingleton<InGameSkillManager> {
  public:
+  std::vector<HitColorData> hitColors;  // all others are white
+  FIELDS(hitColors)
+  Color GetHitColor(DamageType type) const;
+
   void Initialize() override;
   // An upgraded one has its own template, if anybody made it. Null, with one report, for a skill without any.
   SkillController* Generate(CharacterType characterType, int step, bool upgrade, const SkillCast& cast);
