@@ -38,12 +38,12 @@ using testing::IsEmpty;
 
 namespace {
 struct BattleScreen : ScreenTest {
-  BattleScreen() {
+  explicit BattleScreen(std::string_view sample = "BattleScreen") {
     world.Root().Add<AdsManager>().seconds = 0;
     world.Root().Add<Analytics>();
     UserDataManager::SetBattleSpeedStep(1);
     UserDataManager::SetAutoCollect(false);
-    Sample::Find("BattleScreen")->build(world);
+    Sample::Find(sample)->build(world);
     if (IsPopupOpen("UIPopup_SkillSelect")) ClosePopup("UIPopup_SkillSelect");
   }
 
@@ -143,18 +143,26 @@ TEST_F(BattleScreen, GainsOfAllKindsFlyToThePlayer) {
     EXPECT_EQ(Hooks::Get().GetCurrencyTarget(type), world.Root().Find("img_Portrait")) << Name(type);
 }
 
-TEST_F(BattleScreen, ALegendHasOneFinisher) {
-  Stage().Board->GenerateCharacter(CharacterType::Archer, 1);
-  EXPECT_EQ(world.Root().Find("ActiveSkills")->Children().size(), 0u);
-  for (int i = 0; i < 2; ++i) Stage().Board->GenerateCharacter(CharacterType::Rose, 1);
-  EXPECT_EQ(world.Root().Find("ActiveSkills")->Children().size(), 1u);
-  Tap("Enable_Skill");
+struct Finishers : BattleScreen {
+  Finishers() : BattleScreen("BattleFinishers") {}
+};
+
+TEST_F(Finishers, EachLegendStrikesOnce) {
+  InGameCharacterController& board = *Stage().Board;
+  const std::vector<CharacterController*> legends = board.GetCharacters();
+  for (const CharacterType hero : {CharacterType::Archer, CharacterType::Rose}) board.GenerateCharacter(hero, 1);
+  EXPECT_EQ(world.Root().Find("ActiveSkills")->Children().size(), legends.size());  // none for others
+  for (const CharacterController* hero : board.GetCharacters()) hero->Attack->SetEnabled(false);
+  world.Step(8);
+  for (size_t i = 0; i < legends.size(); ++i) {
+    Tap("Enable_Skill");
+    world.Step(8);
+  }
   EXPECT_FALSE(IsShown("Enable_Skill"));
   EXPECT_TRUE(IsShown("Disable_Skill"));
+  for (const CharacterController* legend : legends)
+    EXPECT_GT(board.GetCharacterDamage(legend->CharacterType), 0) << Name(legend->CharacterType);
 
-  for (const CharacterType legend : {CharacterType::Yukionna, CharacterType::Hades})
-    Stage().Board->GenerateCharacter(legend, 1);
-  world.Step(0.1);
   const Object& last = *world.Root().Find("ActiveSkills")->Children().at(2);
   EXPECT_GT(Box::Of(last)->CanvasArea().min.y, Box::Of(*world.Root().Find("Wall/ani_Heart"))->CanvasArea().max.y);
 }

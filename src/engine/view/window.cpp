@@ -182,7 +182,7 @@ bool Window::OpenOnCard(const std::string& title, const SDL_Rect& place, bool ma
 }
 
 bool Window::OpenInMemory(const std::string& title, const SDL_Rect& place) {
-  // Only the finished picture goes through an emulated card, and only where it must. What the first window gets, all get.
+  // Only the finished picture goes through an emulated card, and only where it must. The first window decides for all.
   SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, HasWindowMemory() ? "0" : "1");
   window_ = SDL_CreateWindow(title.c_str(), place.x, place.y, place.w, place.h, SDL_WINDOW_RESIZABLE);
   target_ = std::make_unique<MemoryTarget>();

@@ -223,7 +223,6 @@ void UserRiftData::AddUnsentPoint(const BigInteger& point) {
   GainList.back().Point += point;
   Save(true);
 }
-void UserRiftData::ForgetUnsentPoint() { ForgetUnsentPoint(UnsentPoint); }
 void UserRiftData::ForgetUnsentPoint(const BigInteger& sent) {
   UnsentPoint = std::max<BigInteger>(UnsentPoint - sent, 0);
   SentPoint = BigInteger();

@@ -22,12 +22,6 @@ void UIGroupedList::Show(std::vector<Group> groups, Fill fill) {
       [this](int index) { return lines_[size_t(index)].count > 0 ? lineHeight : titleHeight; });
 }
 
-void UIGroupedList::ScrollTo(int group, int index) {
-  for (size_t i = 0; i < lines_.size(); ++i)
-    if (const Line& line = lines_[i]; line.group == group && index >= line.first && index < line.first + line.count)
-      Owner().Get<List>()->ScrollTo(int(i), 0.3f);
-}
-
 void UIGroupedList::ShowLine(Object& row, const Line& line) {
   Object &title = *row.Find("Title"), &cells = *row.Find("Cells");
   title.SetActive(line.count == 0);

@@ -21,7 +21,6 @@ class UIGroupedList : public UIPart {
   using Fill = std::function<void(Object& cell, int group, int index)>;
   void Show(std::vector<Group> groups, Fill fill);  // again when some come or go; it stays where it was scrolled to
   void Refresh() { Owner().Get<List>()->Refresh(); }
-  void ScrollTo(int group, int index);
 
   // settings
   std::string cell;
