@@ -203,3 +203,34 @@ TEST_F(TimersTest, GoOnWhenTheClockIsSetBack) {
     EXPECT_EQ(Get(CurrencyType::Energy), 11);
   }
 }
+
+// The clock went back while a package had to wait, so new days count; and by the next start the shop may allow less.
+TEST_F(TimersTest, CountedDaysEndWhateverTheShopAllowsByThen) {
+  const auto sell = [this](const std::string& rows) {
+    game.Fill<Table_Shop>(R"({"ShopPackageData": [)" + rows + "]}");
+  };
+  const auto isIn = [](int days) { return (Now() / TimeManager::Day + days) * TimeManager::Day; };
+  const std::string longer = R"({"ShopID": "Set", "BuyCount": 1, "Refill": true, "Cooltime": 2592000})",
+                    odd = R"({"ShopID": "Set", "BuyCount": 1, "Refill": true, "Cooltime": 129600})";
+  struct Case {
+    std::string then, now;
+    int left;  // until its count is full again
+  };
+  for (const Case& c : {Case{odd, odd, isIn(2)}, {longer, odd, isIn(2)}, {longer, "", Now() + TimeManager::Day}}) {
+    sell(c.then);
+    game.LoadComplete();
+    game.now += 40 * TimeManager::Day;
+    game.world->Step(1.1);
+    Manager::PauseShop("Set", Table_Shop::Instance()->GetTableShopPackageData("Set")->Cooltime);
+    game.now -= 40 * TimeManager::Day;
+    game.world->Step(1.1);
+    game.Stop();
+    sell(c.now);
+    game.Start();
+    game.LoadComplete();
+    EXPECT_NEAR(Manager::GetShopRefillTime("Set"), c.left, 60) << c.now;
+    Manager::SetShopRefillTime("Set", Now() + 3);
+    game.world->Step(4);
+    EXPECT_EQ(Manager::GetShopRefillTime("Set"), 0);
+  }
+}

@@ -446,7 +446,14 @@ int UserDataManager::GetShopRefillTime(const std::string& shopID) {
   if (!days) return GetShopRefillDictionary()[shopID];
   return (TimeManager::GetCurrentDay(false) + *days) * TimeManager::Day - TimeManager::GetZone();
 }
+int UserDataManager::GetShopRefillDays(const std::string& shopID) {
+  return std::as_const(UserTimeData.ShopRefillDays)[shopID];
+}
 void UserDataManager::SetShopRefillTime(const std::string& shopID, int time) {
+  UserTimeData.ShopRefillDays.erase(shopID);
+  StartShopRefill(shopID, time);
+}
+void UserDataManager::StartShopRefill(const std::string& shopID, int time) {
   UserTimeData.ShopRefillTime[shopID] = time;
   UserTimeData.Save(false);
   UserScheduleManager::ActiveShopRefillTimer();
@@ -454,7 +461,7 @@ void UserDataManager::SetShopRefillTime(const std::string& shopID, int time) {
 }
 void UserDataManager::SetShopRefillDays(const std::string& shopID, int days) {
   UserTimeData.ShopRefillDays[shopID] = days;
-  SetShopRefillTime(shopID, GetShopRefillTime(shopID));
+  StartShopRefill(shopID, GetShopRefillTime(shopID));
 }
 void UserDataManager::PauseShop(const std::string& shopID, int seconds) {
   if (HasClockRunAhead()) return SetShopRefillDays(shopID, DaysIn(seconds));

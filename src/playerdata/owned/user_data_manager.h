@@ -180,6 +180,7 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   // When a shop's offer can be bought again, or ends; 0: no time runs.
   static int GetShopRefillTime(const std::string& shopID);
   static void SetShopRefillTime(const std::string& shopID, int time);
+  static int GetShopRefillDays(const std::string& shopID);             // 0: it waits for a moment, not for days
   static void SetShopRefillDays(const std::string& shopID, int days);  // as many have to begin that never did before
   // It can be bought again after so long. But if the clock was set back, setting it forward again would do for that:
   // then as many days have to begin that it has never shown.
@@ -214,6 +215,7 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   void TellWhetherSavesWork();
   template <class T>
   static void Change(T& value, const T& newValue, PlayerTopic topic);
+  static void StartShopRefill(const std::string& shopID, int time);
   static ObscuredInteger* Talent(TalentUpgradeType upgradeType);
   Routine LevelUp();
   RoutineHandle levelUp_;  // waits for its time

@@ -43,6 +43,8 @@ bool NeedsNewDays(const std::string& shopID, int setBack) {
   return Table_Shop::Instance()->GetTableShopPriceData(shopID) != nullptr;
 }
 
+int DaysIn(int seconds) { return (seconds + TimeManager::Day - 1) / TimeManager::Day; }
+
 // The longest time for which the shop closes or offers this.
 int LongestShopTime(const std::string& shopID) {
   int longest = TimeManager::Day;
@@ -184,11 +186,12 @@ void UserScheduleManager::TickEnergyRefill() {
 
 void UserScheduleManager::TickShopRefill() {
   for (const std::string& shopID : UserDataManager::GetShopRefillDictionary().Keys()) {
-    const int longest = LongestShopTime(shopID);
+    const bool isInDays = UserDataManager::GetShopRefillDays(shopID) > 0;  // they are whole ones
+    const int longest = isInDays ? DaysIn(LongestShopTime(shopID)) * TimeManager::Day : LongestShopTime(shopID);
     const int moment = UserDataManager::GetShopRefillTime(shopID);
     const int remaining = Remaining(moment, longest, [&](int time) {
       if (NeedsNewDays(shopID, moment - time))
-        UserDataManager::SetShopRefillDays(shopID, (longest + TimeManager::Day - 1) / TimeManager::Day);
+        UserDataManager::SetShopRefillDays(shopID, DaysIn(longest));
       else
         UserDataManager::SetShopRefillTime(shopID, time);
     });
