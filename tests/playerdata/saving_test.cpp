@@ -150,7 +150,7 @@ TEST_F(SavingTest, TakesUpAllThatPlayersHave) {
       << lost
       << "What players' saves hold already, the game would drop. Leave that line of player.json as it is, and "
          "give the field, struct or value its old name and type back. What has to change becomes "
-         "a new field, which AfterLoad fills from the old one.";
+         "a new field, a std::optional that AfterLoad fills from the old one while it is empty: it runs at each start.";
 }
 
 // These texts are what players have on their disks and on servers.
@@ -197,6 +197,41 @@ TEST_F(SavingTest, ReadsWhatOtherBuildsSaved) {
   EXPECT_EQ(Manager::CurrentDay(), 100);
   EXPECT_EQ(Manager::UserRelicData.GetUserRelicInfo(5)->Lv, 3);
   EXPECT_THAT(game.reports, IsEmpty());
+}
+
+// On another computer, where the game has been updated already. Here he plays on, and what this build can't name is
+// still there when he returns.
+TEST_F(SavingTest, KeepsWhatANewerBuildAdded) {
+  game.Start();
+  game.Stop();
+  game.Plant("UserHeroData", R"({"HeroCardLevelDictionary":{"Knight":{"Value":2},"Moonmaid":{"Value":5}},
+      "HeroDeckDictionary":{"1":{"1":10099}}})");
+  game.Plant("UserData",
+             R"({"Level":{"Value":7},"DungeonLvDictionary":{"Dungeon_Moon":{"Value":3}},"MoonName":"a\"b"})");
+  game.Plant("UserResourceData", R"({"CurrencyDictionary":{"Moonstone":{"Value":12345678901234567890}},
+      "DelayedCurrencyDictionary2":{"Moonstone":{"4":{"Value":1}}}})");
+  game.Plant("UserTimeData", R"({"CurrentDay":99,"ShopRefillTime":{"Gone":5}})");
+  Settings::Get().Open(DataFolder("settings"));
+  Settings::Get().Add("saveServerKey", "0123456789abcdef0123456789ABCDEF");
+  for (const bool isByServer : {false, true}) {
+    game.Start();
+    game.LoadComplete();
+    Manager::UserHeroData.SetDeckName("A");
+    Manager::SetBattleSpeedStep(2);
+    Manager::UserResourceData.AddCurrency(CurrencyType::Gold, 1);
+    if (isByServer) EXPECT_TRUE(Manager::Instance()->SetAllData(Manager::GetAllData()));
+    game.world->Step(20);
+    game.Stop();
+    for (const auto& [part, kept] : {std::pair("UserHeroData", R"("Moonmaid":{"Value":5}})"),
+                                     {"UserHeroData", R"("1":{"1":10099,)"},
+                                     {"UserData", R"("Dungeon_Moon":{"Value":3}})"},
+                                     {"UserData", R"("MoonName":"a\"b"})"},
+                                     {"UserResourceData", R"("Moonstone":{"Value":12345678901234567890}})"},
+                                     {"UserResourceData", R"("Moonstone":{"4":{"Value":1}}})"}})
+      EXPECT_THAT(game.Saved(part), HasSubstr(kept)) << isByServer;
+    EXPECT_THAT(game.Saved("UserTimeData"), Not(HasSubstr("Gone")));  // which this build has taken away
+  }
+  Settings::Get().Open("");
 }
 
 // A name with a broken letter costs nobody his level.

@@ -60,7 +60,8 @@ SaveInfo InfoOf(Part& part, bool important) {
             return true;
           },
           [](SaveData& part) { static_cast<Part&>(part).Initialize(); },
-          [](SaveData& part) { static_cast<Part&>(part).AfterLoad(); }};
+          [](SaveData& part) { static_cast<Part&>(part).AfterLoad(); },
+          DataTypeOf<Part>()};
 }
 
 // What closes copies of the player's data, the one for new copies first.
@@ -151,7 +152,7 @@ bool UserDataManager::Write(bool isBackup, bool importantOnly) {
   for (const SaveInfo& part : Parts()) {
     bool& isDue = isBackup ? part.UserSaveData.backUp_ : part.UserSaveData.save_;
     if (!isDue || (importantOnly && !part.Important)) continue;
-    const bool isWritten = saveLoad_.SaveData(part.name, part.write(part.UserSaveData), isBackup);
+    const bool isWritten = saveLoad_.SaveData(part.name, WritePart(part), isBackup);
     isDue = !isWritten;
     good &= isWritten;
   }
@@ -246,7 +247,7 @@ std::vector<UserDataServerInfo> UserDataManager::GetAllData() {
   const std::vector<std::string> keys = CopyKeys();
   if (keys.empty()) return items;
   for (const SaveInfo& part : Parts())
-    items.push_back({std::string(part.name), *AES256Cipher::AES_encrypt(part.write(part.UserSaveData), keys.front())});
+    items.push_back({std::string(part.name), *AES256Cipher::AES_encrypt(WritePart(part), keys.front())});
   return items;
 }
 

@@ -2,6 +2,9 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <cctype>
+
 #include "engine/base/encoding.h"
 #include "engine/base/log.h"
 #include "engine/files/cipher.h"
@@ -42,10 +45,94 @@ int CountKept(const std::string& name) {
 }
 }  // namespace
 
+// ---- what only a newer build can name ----
+
+namespace {
+using Kind = DataType::Kind;
+
+const DataType::Field* FindField(const DataType& record, std::string_view name) {
+  const auto isSame = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
+  const auto found = std::ranges::find_if(
+      record.fields, [&](const DataType::Field& field) { return std::ranges::equal(field.name, name, isSame); });
+  return found == record.fields.end() ? nullptr : &*found;
+}
+
+bool CanName(const DataType& type, std::string_view name) {
+  if (type.kind == Kind::Record) return FindField(type, name);
+  if (type.key().kind != Kind::Enum) return true;
+  return type.key().names->ValueOf(name) || name.find_first_not_of("-0123456789") == std::string_view::npos;
+}
+
+// The type of a member that is a map itself, else null: records in it may be of something else by now.
+const DataType* MapIn(const DataType& type, const DataNode& member) {
+  const DataType::Field* field = type.kind == Kind::Record ? FindField(type, member.key) : nullptr;
+  const DataType* inner = type.kind == Kind::Map ? &type.element() : field ? &field->type() : nullptr;
+  return inner && inner->kind == Kind::Map && member.IsMap() ? inner : nullptr;
+}
+
+bool CanNameAll(const DataType& type, const DataNode& node) {
+  for (const DataNode& member : node) {
+    const DataType* inner = MapIn(type, member);
+    if (!CanName(type, member.key) || (inner && !CanNameAll(*inner, member))) return false;
+  }
+  return true;
+}
+
+void Copy(const DataNode& node, DataWriter& writer) {
+  switch (node.kind) {
+    case DataNode::Kind::Null: return writer.Raw("null");
+    case DataNode::Kind::False: return writer.Bool(false);
+    case DataNode::Kind::True: return writer.Bool(true);
+    case DataNode::Kind::Number: return writer.Raw(node.text);
+    case DataNode::Kind::Text: return writer.Text(node.text);
+    case DataNode::Kind::List:
+      writer.BeginList();
+      for (const DataNode& element : node) Copy(element, writer);
+      return writer.EndList();
+    case DataNode::Kind::Map:
+      writer.BeginMap();
+      for (const DataNode& member : node) writer.Key(member.key), Copy(member, writer);
+      return writer.EndMap();
+  }
+}
+
+void WriteBoth(const DataType& type, const DataNode& present, const DataNode& newer, DataWriter& writer) {
+  writer.BeginMap();
+  for (const DataNode& member : present) {
+    writer.Key(member.key);
+    const DataType* inner = MapIn(type, member);
+    const DataNode* there = inner ? newer.Find(member.key) : nullptr;
+    there && there->IsMap() ? WriteBoth(*inner, member, *there, writer) : Copy(member, writer);
+  }
+  for (const DataNode& member : newer)  // what a function answers is there already
+    if (!CanName(type, member.key) && !present.Find(member.key)) writer.Key(member.key), Copy(member, writer);
+  writer.EndMap();
+}
+}  // namespace
+
 bool ReadPart(const SaveInfo& info, SaveData* part, std::string json) {
   const auto file = DataFile::Parse(std::move(json), std::string(info.name), DataStyle::Save);
-  return file->Root() && file->Root()->IsMap() && info.read(part, *file->Root());
+  const DataNode* root = file->Root();
+  if (!root || !root->IsMap() || !info.read(part, *root)) return false;
+  if (!part || CanNameAll(info.type, *root)) return true;
+  DataWriter writer;
+  Copy(*root, writer);
+  part->newer_ = writer.Take();
+  return true;
 }
+
+std::string WritePart(const SaveInfo& info) {
+  std::string json = info.write(info.UserSaveData);
+  const std::string& newer = info.UserSaveData.newer_;
+  if (newer.empty()) return json;
+  const auto present = DataFile::Parse(std::move(json), "", DataStyle::Save),
+             before = DataFile::Parse(newer, "", DataStyle::Save);
+  DataWriter writer;
+  WriteBoth(info.type, *present->Root(), *before->Root(), writer);
+  return writer.Take();
+}
+
+// ---- the entries ----
 
 std::string NorvaneSaveLoad::GetKey(std::string_view name, bool isBackup) {
   return std::string(name) + (isBackup ? ".bac" : "");

@@ -20,10 +20,13 @@ struct SaveInfo {
   bool (*read)(SaveData* part, const DataNode& node);  // null: only tries
   void (*initialize)(SaveData& part);
   void (*afterLoad)(SaveData& part);
+  const DataType& type;
 };
 
 // Takes up a part from its JSON. False, and no change, if that holds no such part.
 bool ReadPart(const SaveInfo& info, SaveData* part, std::string json);
+// Its JSON, with what only a newer build can name.
+std::string WritePart(const SaveInfo& info);
 
 class NorvaneSaveLoad {
  public:
