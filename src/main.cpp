@@ -50,9 +50,10 @@ int Play(void (*start)(World& world)) {
   }
   window = nullptr;
   CloseSpeakers();
-  if (!Store::Get().Path().empty() && !Store::Get().FlushAndWait())
-    return FailInSight("The last steps could not be saved. Is the disk full?",
-                       "마지막 진행 상황을 저장하지 못했어요. 디스크가 가득 찼나요?");
+  if (!Store::Get().Path().empty() && !Store::Get().FlushAndWait()) {
+    const std::string why = "\n" + Store::Get().FlushError();
+    return FailInSight("The last steps could not be saved:" + why, "마지막 진행 상황을 저장하지 못했어요:" + why);
+  }
   return 0;
 }
 }  // namespace

@@ -477,7 +477,8 @@ TEST_F(SavingTest, FallsBackToTheCopyOfAPart) {
 
 TEST_F(SavingTest, GoesOnWithAFullDisk) {
   game.Fill<Table_Language>(
-      R"({"UI": [{"Key": "Desc_SaveFail", "ENG": "full"}, {"Key": "Desc_SaveAgain", "ENG": "again"}]})");
+      R"({"UI": [{"Key": "Desc_SaveFail", "ENG": "full"}, {"Key": "Desc_SaveAgain", "ENG": "again"},
+                 {"Key": "Desc_SaveDenied", "ENG": "{0}"}]})");
   std::vector<std::string> notices;
   Popups::Get().open = [&](std::string_view, const PopupArguments& arguments) {
     notices.push_back(std::any_cast<std::string>(arguments.at(0)));
@@ -507,6 +508,13 @@ TEST_F(SavingTest, GoesOnWithAFullDisk) {
   Store::Get().FlushAndWait();
   game.world->Step(3);
   EXPECT_THAT(notices, ElementsAre("full", "again", "full", "again"));  // the key found room before the saves did
+  // Something else is wrong.
+  MakeFolder(path + ".new");
+  SetState(4), SaveNow();
+  game.world->Step(1);
+  EXPECT_EQ(notices.back(), "Is a directory");
+  std::filesystem::remove(path + ".new");
+  SetState(3), SaveNow();
   game.Kill();
   game.Start();
   EXPECT_EQ(GetState(), 3);

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
@@ -84,6 +85,11 @@ std::string MakeFolder(const std::string& path) {
     if (mkdir(path.c_str(), S_IRWXU) == 0) return "";
   }
   return errno == EEXIST && files::is_directory(path) ? "" : Failure();
+}
+
+bool IsDiskFull(std::string_view error) {
+  return std::ranges::any_of(std::array{ENOSPC, EDQUOT, EFBIG},
+                             [error](int code) { return error.ends_with(std::strerror(code)); });
 }
 
 std::optional<std::string> ReadFile(const std::string& path, std::string* error) {

@@ -25,6 +25,7 @@ class TemporaryFolders {
 };
 
 std::string MakeFolder(const std::string& path);
+bool IsDiskFull(std::string_view error);  // or this player's share of it
 
 // The whole file, or nothing and the reason in `error`; no error says that there is no such file.
 std::optional<std::string> ReadFile(const std::string& path, std::string* error = nullptr);

@@ -260,9 +260,9 @@ bool Store::IsFlushing() const {
   return handed_ || isWriting_;
 }
 
-bool Store::FlushFailed() const {
+std::string Store::FlushError() const {
   const std::scoped_lock lock(mutex_);
-  return !error_.empty();
+  return error_;
 }
 
 // Tells once about a failure, and once when it is over. The writing thread leaves that to the program's own.

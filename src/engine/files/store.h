@@ -52,9 +52,10 @@ class Store {
   void Clear();
 
   void Flush();
-  bool FlushAndWait();       // false if something could not be written
-  bool IsFlushing() const;   // the last flush is still under way
-  bool FlushFailed() const;  // the last flush that ended could not write
+  bool FlushAndWait();      // false if something could not be written
+  bool IsFlushing() const;  // the last flush is still under way
+  bool FlushFailed() const { return !FlushError().empty(); }
+  std::string FlushError() const;  // why the last flush that ended could not write
 
  private:
   struct Value {
@@ -85,8 +86,8 @@ class Store {
 
   // Only change while no thread runs.
   std::string path_;
-  int folder_ = -1;       // holds the lock
-  bool isInUse_ = false;  // by another program
+  int folder_ = -1;        // holds the lock
+  bool isInUse_ = false;   // by another program
   std::string forbidden_;  // the first file that may not be read
 
   // The writing thread's own while it runs.

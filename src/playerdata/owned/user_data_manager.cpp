@@ -5,11 +5,13 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/files/folders.h"
 #include "engine/files/store.h"
 #include "foundation/runtime/game_settings.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
+#include "foundation/values/text_format.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/mail_data.h"
@@ -192,7 +194,13 @@ void UserDataManager::TellWhetherSavesWork() {
   const bool isStuck = !saveLoad_.HasKey() || Store::Get().FlushFailed();
   if (isClosed_ || isStuck == isToldStuck_ || Session::Current().IsLoading) return;
   isToldStuck_ = isStuck;
-  ShowNotice(Table_Language::Instance()->GetLanguage(isStuck ? "Desc_SaveFail" : "Desc_SaveAgain"));
+  const Table_Language& texts = *Table_Language::Instance();
+  const std::string error = saveLoad_.HasKey() ? Store::Get().FlushError() : saveLoad_.KeyError();
+  if (!isStuck) return ShowNotice(texts.GetLanguage("Desc_SaveAgain"));
+  const size_t colon = error.rfind(": ");  // files stand before it
+  if (IsDiskFull(error)) return ShowNotice(texts.GetLanguage("Desc_SaveFail"));
+  ShowNotice(
+      FormatText(texts.GetLanguage("Desc_SaveDenied"), error.substr(colon == std::string::npos ? 0 : colon + 2)));
 }
 
 void UserDataManager::LateFrame(float seconds) {

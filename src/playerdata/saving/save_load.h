@@ -32,6 +32,7 @@ class NorvaneSaveLoad {
  public:
   void Load(bool hasSaves);  // the key
   bool HasKey() const { return !key_.empty(); }
+  const std::string& KeyError() const { return reported_; }   // why there is none
   bool HasLost() const { return hasLost_ && !hasReturned_; }  // saves were there that can't be read
   bool LoadData(const SaveInfo& info);                        // false: there was none, and the part is as it was
   bool SaveData(std::string_view name, const std::string& json, bool isBackup);  // false: nothing can be saved
