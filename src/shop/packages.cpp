@@ -35,19 +35,20 @@ std::vector<CurrencyType> LastingOf(const TableShopPackageData& package) {
   return lasting;
 }
 
-// A pass that was bought before but got lost comes back without a notice. True if the player has it now.
+// A pass that was bought before but got lost comes back without a notice. False if there is none.
 bool RestoreLasting(const TableShopPackageData& package) {
-  const std::vector<CurrencyType> lasting = LastingOf(package);
-  if (lasting.empty()) return false;
+  bool isAny = false;
   if (Shop().GetBuyPackageCount(package.ShopID) > 0)
-    for (const CurrencyType type : lasting)
-      if (!Owned().IsObtainCurrency(type)) Owned().AddCurrency(type, 1);
-  return Owned().IsObtainCurrency(lasting.front());
+    for (const CurrencyType type : LastingOf(package))
+      if (!Owned().IsObtainCurrency(type)) Owned().AddCurrency(type, 1), isAny = true;
+  return isAny;
 }
 
 // Several of a kind come as one large package: their cards and coins are handled once.
 void GrantPackage(const TableShopPackageData& package, int count) {
   RewardLists rewards = GetPackageRewards(package);
+  for (const CurrencyType type : LastingOf(package))
+    if (Owned().IsObtainCurrency(type)) rewards.erase(type);  // of a second one the rest counts
   for (auto& [type, entries] : rewards) {
     const std::vector<BigInteger> one = entries;
     if (Function::IsAmount(type))
@@ -55,9 +56,10 @@ void GrantPackage(const TableShopPackageData& package, int count) {
     else
       for (int i = 1; i < count; ++i) entries.insert(entries.end(), one.begin(), one.end());
   }
-  UserResourceManager::SetRewardReceivedPopup(rewards, "S_Pkg_" + package.ShopID, {}, true);
+  if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "S_Pkg_" + package.ShopID, {}, true);
   for (int i = 0; i < count; ++i) Shop().BuyPackage(package.ShopID);
-  if (package.RewardDictionary.contains(Hero)) UserDataManager::RemoveShopRefillTime(package.ShopID);  // it is over
+  if (package.RewardDictionary.contains(Hero) && Shop().GetRemainPackageCount(package.ShopID) < 1)
+    UserDataManager::RemoveShopRefillTime(package.ShopID);  // it is over
 }
 
 // All packages of a kind, or one of what else is sold. False if there is none, or if it can't be had now.
@@ -159,8 +161,10 @@ bool BuyPackage(const std::string& shopID) {
     return false;  // nobody would come
   const bool isPaid = package.PriceType == InApp || package.PriceType == Free ||
                       Owned().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
-  if (isPaid) BuyInStore(Catalogue().GetInAppProduct_ShopID(shopID));
-  return isPaid;
+  if (!isPaid) return false;
+  if (package.Refill) UserDataManager::PauseShop(shopID, package.Cooltime);
+  BuyInStore(Catalogue().GetInAppProduct_ShopID(shopID));
+  return true;
 }
 
 void BuyInStore(InAppProduct product) {

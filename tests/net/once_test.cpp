@@ -242,6 +242,9 @@ TEST_F(Once, OrdersTakeNoMoreThanThereIs) {
   EXPECT_TRUE(Removal::Execute(order));  // again
   EXPECT_EQ(Owned(Gem), 200);
   EXPECT_FALSE(Removal::Execute({2, MailItemType::Rift, 1, 1}));
+  Manager::UserResourceData.AddCurrency(RemoveAds, 1);
+  EXPECT_TRUE(Removal::Execute({4, MailItemType::Currency, int(RemoveAds), 0}));  // one has it or not
+  EXPECT_FALSE(Manager::UserResourceData.IsObtainCurrency(RemoveAds));
   const InAppProduct product = InAppProduct::Shop_Package_Item_01;
   Manager::UserShopData.AddInAppPurchase(product, 3, true);
   EXPECT_TRUE(Removal::Execute({3, MailItemType::ShopProduct, int(product), 2}));

@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include "foundation/ids/currency_kinds.h"
 #include "net/network.h"
 #include "platform/ads_manager.h"
 #include "platform/analytics.h"
@@ -13,9 +14,11 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/rules/claims.h"
+#include "playerdata/rules/removal.h"
 #include "shop/crystal_jar.h"
 #include "shop/daily_shop.h"
 #include "shop/purchases.h"
+#include "tables/character.h"
 #include "tables/shop.h"
 #include "tables/table_data_manager.h"
 
@@ -149,7 +152,7 @@ TEST_F(Packages, ComeByMailAtOnce) {
   EXPECT_TRUE(claim(1));
   game.world->Step(0.1);
   EXPECT_EQ(Amount(HeroTicket_Silver), 20 * count);
-  EXPECT_EQ(Shop().GetBuyPackageCount(bells), count);
+  EXPECT_EQ(Shop().GetBuyPackageCount(bells), 0);
   EXPECT_EQ(CountPackageLeft(bells), 2);  // as before
   EXPECT_THAT(Shop().GetInAppPurchaseKeyList(), IsEmpty());
   const auto isNotice = [](const std::string& call) { return call.starts_with("ShowRewards("); };
@@ -279,6 +282,45 @@ TEST_F(Packages, OffersEnd) {
   EXPECT_EQ(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType(hero)), cards);
   EXPECT_EQ(UserDataManager::GetShopRefillTime(offer), 0);
   EXPECT_FALSE(BuyPackage(offer));
+
+  // Whoever should not have it gives back both.
+  const CurrencyType stone =
+      Function::GetStoneType(Table_Character::Instance()->GetCharacterData(CharacterType(hero))->Type);
+  EXPECT_EQ(Amount(stone), rewards.Find(stone)->front());
+  const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(offer);
+  EXPECT_TRUE(Removal::Execute({1, MailItemType::ShopProduct, int(product), 1}));
+  EXPECT_EQ(Amount(stone), 0);
+  EXPECT_EQ(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType(hero)), 0);
+}
+
+TEST_F(Packages, ByMailTakeNothingAwayThatCouldBeBought) {
+  const auto send = [](const std::string& shopID) {
+    Shop().AddInAppPurchase(Table_Shop::Instance()->GetInAppProduct_ShopID(shopID), 1, true);
+    InAppManager::PurchaseEndProcess();
+    EXPECT_THAT(Shop().GetInAppPurchaseKeyList(), IsEmpty());
+  };
+  const std::string monthly = Package + "growth_01", hero = "zimo_aos_shop_growth_12001",
+                    noAds = Package + "removeads_01";
+  send(monthly);
+  EXPECT_TRUE(BuyPackage(monthly));
+  const int due = UserDataManager::GetShopRefillTime(monthly);
+  game.now += 29 * TimeManager::Day;
+  send(monthly);
+  EXPECT_EQ(UserDataManager::GetShopRefillTime(monthly), due);
+  EXPECT_EQ(CountPackageLeft(monthly), 0);
+
+  Shop().RefillPackageCount(hero);
+  UserDataManager::SetShopRefillTime(hero, TimeManager::GetCurrentTime(true) + TimeManager::Day);
+  send(hero);
+  EXPECT_EQ(CountPackageLeft(hero), 1);
+  EXPECT_EQ(Shop().GetBuyPackageCount(hero), 0);  // or it would never be offered again
+
+  // A second one that lasts still brings what else is in it.
+  const BigInteger before = Amount(Crystal);
+  for (int i = 0; i < 2; ++i) send(noAds);
+  EXPECT_EQ(Amount(Crystal) - before,
+            *Table_Shop::Instance()->GetTableShopPackageData(noAds)->RewardDictionary.Find(Crystal) * 2);
+  EXPECT_EQ(Amount(RemoveAds), 1);
 }
 
 TEST_F(Packages, WhatLastsIsSoldOnce) {

@@ -242,7 +242,9 @@ void UserShopData::BuyPackage(const std::string& shopID) {
   Save(false);
   Changed(PlayerTopic::Packages)();
   const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
-  if (row && row->Refill) UserDataManager::PauseShop(shopID, row->Cooltime);
+  // A gift doesn't put off what is due: whoever buys one has begun the pause already.
+  const bool isDue = row && row->Refill && GetRemainPackageCount(shopID) < row->BuyCount;
+  if (isDue && UserDataManager::GetShopRefillTime(shopID) <= Now()) UserDataManager::PauseShop(shopID, row->Cooltime);
 }
 int UserShopData::GetBuyPackageCount(const std::string& shopID) const { return BuyInAppProductList[shopID]; }
 void UserShopData::ResetBuyPackageCount(const std::string& shopID) {
@@ -256,8 +258,10 @@ void UserShopData::ResetRemainPackageCount(const std::string& shopID) {
 
 void UserShopData::AddInAppPurchase(InAppProduct inAppProduct, int count, bool addRefillCount) {
   const std::string shopID = Shop().GetShopID(inAppProduct);
-  if (addRefillCount && !shopID.empty())  // a gift takes nothing from what can be bought
+  if (addRefillCount && !shopID.empty()) {  // a gift takes nothing from what can be bought, now or ever
     PackageRemainCountDictionary[shopID] = GetRemainPackageCount(shopID) + count;
+    BuyInAppProductList[shopID] -= count;
+  }
   InAppPurchaseDictionary[inAppProduct] += count;
   LogManager::DebugLog("Add InAppPurchase : " + Name(inAppProduct) + "_" + std::to_string(count));
   Save(true);

@@ -14,6 +14,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/reward_track.h"
 #include "playerdata/saving/hooks.h"
+#include "tables/character.h"
 #include "tables/shop.h"
 
 namespace {
@@ -46,12 +47,18 @@ void RevokePass(const RewardTrack& track) {
 }
 
 void TakeBack(const Rewards& contents, int packages) {
+  const BigInteger* number = contents.Find(Hero);
+  const CharacterData* hero =
+      number ? Table_Character::Instance()->GetCharacterData(CharacterType(number->ToInt())) : nullptr;
   for (const auto& [type, value] : contents) switch (type) {
       case Hero:
         if (const BigInteger* cards = contents.Find(Hero_Card_Count))
           UserDataManager::UserHeroData.RemoveHeroCard(CharacterType(value.ToInt()), (*cards * packages).ToInt());
         break;
       case Hero_Card_Count: break;
+      case HeroStone:  // they were his
+        Resources().RemoveCurrency(hero ? Function::GetStoneType(hero->Type) : type, value * packages);
+        break;
       case RemoveAds:
       case InGameSpeedX3: Resources().ResetCurrency(type); break;
       case LevelUpPass01: RevokePass(RewardTrack::Level()); break;
@@ -80,7 +87,8 @@ bool Removal::Execute(const MailRemoveInfo& order) {
   UserMailData& box = UserDataManager::UserMailData;
   if (!AddNew(box.DoneOrderList, order.Index)) return true;
   box.Save(true);
-  if (order.Amount < 1) return true;
+  const bool isWhole = order.ItemType == MailItemType::Currency && Function::IsLasting(CurrencyType(order.ItemNo));
+  if (order.Amount < 1 && !isWhole) return true;
   switch (order.ItemType) {
     case MailItemType::Currency: RemoveAmount(CurrencyType(order.ItemNo), order.Amount); break;
     case MailItemType::Hero:
