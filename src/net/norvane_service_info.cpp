@@ -55,13 +55,11 @@ NorvaneServiceInfo::News NorvaneServiceInfo::NewsOf(const std::set<std::pair<Mai
 // What the server still offers although it was received, it hears of once more: the last word may have been lost.
 void NorvaneServiceInfo::CheckReceivedMail() {
   std::set<std::pair<MailRewardType, int>> received;
-  for (const auto& [index, item] : std::exchange(DirectRewardDictionary, {})) {
-    Claims::Gift(index, item);
-    received.emplace(MailRewardType::User, index);
-  }
+  for (const auto& [index, item] : std::exchange(DirectRewardDictionary, {}))
+    if (Claims::Gift(index, item)) received.emplace(MailRewardType::User, index);
   for (auto& [type, mails] : MailDictionary)
     std::erase_if(mails, [&, type = type](const auto& mail) {
-      if (!IsReceived(type, mail.first)) return false;
+      if (!IsReceived(type, mail.first)) return !Claims::Knows(mail.second.RewardList);
       received.emplace(type, mail.first);
       return true;
     });

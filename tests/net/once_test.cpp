@@ -251,6 +251,27 @@ TEST_F(Once, OrdersTakeNoMoreThanThereIs) {
   EXPECT_EQ(Manager::UserShopData.GetInAppPurchaseCount(product), 1);
 }
 
+// A newer build knows them. Until this one is updated nobody hears that they had arrived.
+TEST_F(Once, WhatIsUnknownHereWaitsOnTheServer) {
+  const std::string me = "'" + NorvaneService::GetUserIndex() + "'";
+  int unknown = 0;
+  for (const char* items : {"1 2 1, 2 99999 1", "1 77777 1", "3 99999 1", "4 9999 1", "9 1 1"})
+    for (const char* gift : {"0", "1"}) {
+      if (*gift == '1' && std::string_view(items).find(',') != std::string_view::npos) continue;  // a gift is one thing
+      Sql("INSERT INTO mails (player, items, gift) VALUES (" + me + ", '" + items + "', " + gift + ")"), ++unknown;
+    }
+  Sql("INSERT INTO mails (player, items) VALUES (" + me + ", '1 2 1')");
+  const int gems = Owned(Gem);
+  game.Kill(), Start(), Play(80);
+  EXPECT_EQ(NorvaneServiceInfo::UnclaimedMails().size(), 1u);
+  EXPECT_TRUE(NorvaneServiceInfo::ReceiveRewardMail(NorvaneServiceInfo::UnclaimedMails()));
+  Play(80);
+  EXPECT_EQ(Owned(Gem), gems + 1);
+  EXPECT_EQ(Value("SELECT COUNT(*) FROM taken"), "1");
+  const auto isNamed = [](const std::string& report) { return report.find("newer") != std::string::npos; };
+  EXPECT_EQ(std::ranges::count_if(game.reports, isNamed), unknown);
+}
+
 TEST_F(Once, GiftsCanBeAbsurd) {
   const int product = int(InAppProduct::Shop_Package_Item_01), gems = Owned(Gem);
   EXPECT_TRUE(Claims::Gift(1, {MailItemType::ShopProduct, product, 2'000'000'000}));

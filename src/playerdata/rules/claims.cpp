@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "engine/base/log.h"
 #include "foundation/ids/currency_kinds.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/mail_data.h"
@@ -126,29 +127,42 @@ namespace {
 // Each card and each relic is a thing of its own, so a mail can't bring any number.
 constexpr int mostThings = 1000, mostPackages = 100;
 
-// What this build doesn't know must not get into a save.
 bool IsKnown(const MailRewardItemInfo& item) {
   const auto isIn = [&item](const EnumNames& names) { return !names.NameOf(item.RewardNo).empty(); };
-  if (item.RewardAmount < 1) return false;
   switch (item.RewardType) {
     case MailItemType::Currency:
       if (item.RewardNo == int(CurrencyType::ProfileFrame))
         return Table_Profile::Instance()->GetTableProfileFrameData(item.RewardAmount) != nullptr;
       if (item.RewardNo == int(CurrencyType::ProfileNameEffect))
         return Table_Profile::Instance()->GetTableProfileNameData(item.RewardAmount) != nullptr;
-      return UserResourceManager::CanGrant(CurrencyType(item.RewardNo));
+      return isIn(NamesOf(CurrencyType()));
     case MailItemType::Hero:
       return Table_Character::Instance()->GetCharacterData(CharacterType(item.RewardNo)) != nullptr;
     case MailItemType::Relic: return Table_Relic::Instance()->GetRelicData(item.RewardNo) != nullptr;
-    case MailItemType::ShopProduct: return item.RewardNo >= 0 && isIn(NamesOf(InAppProduct()));
-    case MailItemType::Rift: return item.RewardNo == 1 || item.RewardNo == 2;
+    case MailItemType::ShopProduct: return isIn(NamesOf(InAppProduct()));
+    case MailItemType::Rift: return true;
     default: return false;
+  }
+}
+
+// Anything else must not get into a save.
+bool CanGive(const MailRewardItemInfo& item) {
+  if (item.RewardAmount < 1 || !IsKnown(item)) return false;
+  switch (item.RewardType) {
+    case MailItemType::Currency: {
+      const CurrencyType type{item.RewardNo};
+      return type == CurrencyType::ProfileFrame || type == CurrencyType::ProfileNameEffect ||
+             UserResourceManager::CanGrant(type);
+    }
+    case MailItemType::ShopProduct: return item.RewardNo >= 0;
+    case MailItemType::Rift: return item.RewardNo == 1 || item.RewardNo == 2;
+    default: return true;
   }
 }
 
 // What a gift is beyond an amount.
 void GrantRest(const MailRewardItemInfo& item) {
-  if (!IsKnown(item)) return;
+  if (!CanGive(item)) return;
   UserProfileData& profile = UserDataManager::UserProfileData;
   if (item.RewardType == MailItemType::ShopProduct) {
     const int count = std::min(item.RewardAmount, mostPackages);
@@ -171,7 +185,7 @@ void GrantRest(const MailRewardItemInfo& item) {
 RewardLists Claims::GiftsOf(const std::vector<MailRewardItemInfo>& items) {
   RewardLists gifts;
   for (const MailRewardItemInfo& item : items) {
-    if (!IsKnown(item)) continue;
+    if (!CanGive(item)) continue;
     if (item.RewardType == MailItemType::Currency) {
       const CurrencyType type{item.RewardNo};
       std::vector<BigInteger>& entries = gifts[type];
@@ -185,6 +199,14 @@ RewardLists Claims::GiftsOf(const std::vector<MailRewardItemInfo>& items) {
     }
   }
   return gifts;
+}
+
+bool Claims::Knows(const std::vector<MailRewardItemInfo>& items) {
+  const auto unknown = std::ranges::find_if_not(items, IsKnown);
+  if (unknown == items.end()) return true;
+  LogWarning("A mail waits for a newer version of the game, which knows {} {}", Name(unknown->RewardType),
+             unknown->RewardNo);
+  return false;
 }
 
 bool Claims::Mails(const std::vector<MailRewardInfoData>& mails, Confirmed confirmed) {
@@ -206,7 +228,9 @@ bool Claims::Mails(const std::vector<MailRewardInfoData>& mails, Confirmed confi
 }
 
 bool Claims::Gift(int index, const MailRewardItemInfo& item) {
-  if (!UserDataManager::UserMailData.AddReceivedRewardMail(MailRewardType::User, index)) return false;
+  UserMailData& box = UserDataManager::UserMailData;
+  if (!box.IsReceivedMail(MailRewardType::User, index) && !Knows({item})) return false;
+  if (!box.AddReceivedRewardMail(MailRewardType::User, index)) return true;
   if (item.RewardType == MailItemType::ShopProduct && item.RewardNo == int(InAppProduct::None))
     UserDataManager::SetIsCheater(item.RewardAmount);
   for (const auto& [type, id] : UserResourceManager::OnReward(GiftsOf({item}), fmt::format("Mail_1_{}", index)))

@@ -32,9 +32,12 @@ struct Claims {
 
   static bool Attendance(int day, Confirmed confirmed = {});
 
+  // Whether this build knows all that a server sends. If not, that has to wait there until the game is updated.
+  static bool Knows(const std::vector<MailRewardItemInfo>& items);
   // One mail or several, with a single notice for all of them; those that were claimed before are left out, and so is
-  // what this build doesn't know. A server that sent some hears of it through NorvaneServiceInfo.
+  // what nobody can own. A server that sent some hears of it through NorvaneServiceInfo.
   static RewardLists GiftsOf(const std::vector<MailRewardItemInfo>& items);  // what the notice shows
   static bool Mails(const std::vector<MailRewardInfoData>& mails, Confirmed confirmed = {});
-  static bool Gift(int index, const MailRewardItemInfo& item);  // one of the server's, without a mail or a notice
+  // One of the server's, without a mail or a notice. True if he has it now, also from before; false: it has to wait.
+  static bool Gift(int index, const MailRewardItemInfo& item);
 };
