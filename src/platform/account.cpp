@@ -267,7 +267,8 @@ Routine PlatformLoginManager::AskOwner(LoginType type, std::function<void(Owner)
   Owner owner{reply.Text()};
   owner.turn = reply.Big().ToString();
   const bool isOurs = owner.player == NorvaneService::GetUserIndex();
-  if (!reply.IsGood() || ofType != account.type || state != (isOurs ? 1 : 2)) {
+  // 1: it has just become his; 2: it is somebody's, who may be he.
+  if (!reply.IsGood() || ofType != account.type || !(state == 2 || (state == 1 && isOurs))) {
     Log("LoadSaveData Account Error " + std::to_string(reply.Code()));
     owner = {};
   }
@@ -320,6 +321,8 @@ Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string 
   if (other.save && UserDataSaveCloud::IsKnown(other)) {
     settled(0);  // he has said so before, but the account could not be led here
   } else if (other.save) {
+    // A comes from this computer's file, B from the server.
+    Log(other.mark.empty() ? "LoadSaveData Select Data A only" : "LoadSaveData Select Data B only");
     co_await Settle("UIPopup_GameDataSelect", other, false, settled);
   } else if (owner != ownerBefore) {  // before he is passed over, let the server name him again
     co_await Link(type, result, owner);
@@ -340,7 +343,7 @@ Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string turn) 
   const SignIn& account = SignIn::Of(type);
   const std::string player = NorvaneService::GetUserIndex();
   const std::optional<std::string> id = Sent(account);
-  bool isLed = false;
+  int code = 0;
   if (id) {
     Answer<Reply> answer;
     Ask("updatePlatformUserInfo",
@@ -351,13 +354,13 @@ Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string turn) 
          {"Turn:", turn}},
         answer);
     Reply reply = co_await answer;
-    isLed = reply.IsGood();
+    code = reply.IsWhole() ? reply.Code() : 0;
   }
-  if (isLed) {
+  if (code == 1) {
     Store::Get().SetText(account.entry, player);
     Store::Get().Flush();
   } else {
-    Log("RequestUpdatePlatformUserID Platform Error", 1);
+    Log("RequestUpdatePlatformUserID Platform Error " + std::to_string(code), 1);
   }
 }
 
@@ -367,7 +370,7 @@ Routine PlatformLoginManager::Delete(Callback result) {
   UserDataManager::Instance()->SetEnableSave(false);  // nothing of it is written or sent again
   co_await EndOf(UserDataSaveCloud::Instance()->Sending());
   const auto report = [](const char* failure) { NorvaneBigQ::SendEventLog("DeleteAccount", failure); };
-  bool isDeleted = true;
+  bool isDeleted = true, isAnswered = true;
   if (HasServer(Server::Game)) {
     Answer<Reply> named, answer;
     Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
@@ -377,7 +380,8 @@ Routine PlatformLoginManager::Delete(Callback result) {
       Ask("deletePlatformUserID", {{"userID", NorvaneService::SentKey()}, {"Turn:", device.turn}}, answer);
       co_await answer;
     }
-    isDeleted = device.isHeard && answer.Get().IsGood();
+    isAnswered = device.isHeard && answer.Get().IsWhole();
+    isDeleted = isAnswered && answer.Get().IsGood();
     if (!isDeleted) report("Fail_01");
   }
   if (isDeleted && !UserDataSaveCloud::ResetDataPlatform()) {
@@ -390,5 +394,5 @@ Routine PlatformLoginManager::Delete(Callback result) {
   } else {
     UserDataManager::Instance()->SetEnableSave(true);
   }
-  result(isDeleted);
+  result(isAnswered ? isDeleted : -1);
 }

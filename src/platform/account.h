@@ -39,7 +39,8 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   // ---- from the popups ----
   // Somebody has just signed in. 1: another save is here, and the game has to load anew; -1: it didn't work.
   void CheckAccountLogin(LoginType type, Callback callback) { Start(Link(type, std::move(callback), "")); }
-  // Everything, here and on the server. 1: the game has to load anew; 0: nothing has changed.
+  // Everything, here and on the server. 1: the game has to load anew; else nothing has changed: 0: it failed, -1: the
+  // server has not answered.
   void DeleteAccount(Callback callback) { Start(Delete(std::move(callback))); }
 
   // ---- the link ----

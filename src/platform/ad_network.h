@@ -14,7 +14,7 @@ struct AdNews {  // of one video
 };
 
 struct AdNetwork {
-  std::string platform;  // its name, as measuring services know it
+  std::string platform, unit;  // its name and that of the place for videos, as measuring services know them
   // Fetches a video, and says "" when it is there, or why it isn't.
   std::function<void(std::function<void(const std::string& error)>)> load;
   std::function<void(std::function<void(const AdNews&)>)> show;

@@ -81,7 +81,7 @@ void AdsManager::LoadRewardedAd() {
       return self->ReadyRewardedAd(true);
     }
     LogManager::DebugLogWarning("OnRewardedAdLoadFailedEvent: " + error);
-    Report("FailedShow", "no_network", "");
+    Report("FailedShow", "no_network", AdNetwork::Get().unit);
     self->retry_.Stop();
     self->retry_ = self->Start(self->Retry(float(1 << std::min(++self->rewardRetryCount_, 6))));
   });

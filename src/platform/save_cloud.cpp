@@ -174,11 +174,12 @@ Routine UserDataSaveCloud::Save(std::function<void(int)> result) {
     co_return;
   }
   const std::string error = ReplaceFile(DataFolder(saveFileName), copy->bytes);
-  if (error.empty())
-    Stamp(copy->data);
-  else
+  if (!error.empty()) {
     LogError("The copy of the save can't be written: {}", error);
+    NorvaneService::Instance()->SendLog("Save GooglePlay Fail", 0);
+  }
   if (!PlatformLoginManager::HasAccounts() || !NorvaneServiceInfo::Instance()->GameDataSaveServer) {
+    if (error.empty()) Stamp(copy->data);
     result(error.empty());
     co_return;
   }
@@ -220,10 +221,8 @@ void UserDataSaveCloud::Fetch(const std::string& userIndex, std::function<void(S
     SaveFound found = self->Read(*bytes);
     if (!found.save) return damaged == mark ? result({true}) : self->Fetch(userIndex, result, mark);
     found.mark = mark;
-    if (!found.save->userkey.empty() && found.save->userkey != userIndex) {
-      LogError("The save server has answered with somebody else's save");
-      found = {};
-    } else if (!UserDataManager::CanOpen(found.save->dataList)) {
+    found.save->userkey = userIndex;  // whoever helps players may have put another one's copy there
+    if (!UserDataManager::CanOpen(found.save->dataList)) {
       LogError("The server's copy can't be opened. Is the setting \"saveServerKey\" the same on all devices?");
       found = {};
     }
@@ -265,7 +264,7 @@ Routine UserDataSaveCloud::Send(int option, bool isChosen, std::function<void(in
   const bool isOurs = isChosen ? device.isHeard : MayCopy() && (device.isThis || !isForDevices);
   const std::optional<Copy> copy = isOurs ? Make() : std::nullopt;
   if (!copy) {
-    result(0);
+    result(device.isHeard ? 0 : -1);
     co_return;
   }
   if (isForDevices) Know(Sha256(copy->bytes).substr(0, markLength));
@@ -273,7 +272,7 @@ Routine UserDataSaveCloud::Send(int option, bool isChosen, std::function<void(in
   Ask("saveUserData", FormOf(copy->bytes, option, device.turn), answer, FileOf(copy->bytes));
   Reply reply = co_await answer;
   if (isForDevices) Sent(reply.IsGood(), *copy);
-  result(reply.IsGood());
+  result(reply.IsGood() ? 1 : reply.IsWhole() ? 0 : -1);
 }
 
 void UserDataSaveCloud::Sent(bool isGood, const Copy& copy) {

@@ -54,10 +54,11 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   void Initialize() override;
 
   // ---- by hand ----
-  void SaveData(std::function<void(int)> result) { Start(Save(std::move(result))); }  // 1: saved, also on the server
-  static std::string GetLastSaveTime();                                               // "" if none ever succeeded
-  SaveFound LoadData();                                                               // from the file
-  static int ResetDataPlatform();  // deletes that file; 1: there is none any more
+  // 1: saved, also on the server; 0: it failed; -1: the server has not answered.
+  void SaveData(std::function<void(int)> result) { Start(Save(std::move(result))); }
+  static std::string GetLastSaveTime();  // "" if none ever succeeded
+  SaveFound LoadData();                  // from the file
+  static int ResetDataPlatform();        // deletes that file; 1: there is none any more
 
   // ---- the server's copy ----
   void LoadDataNorvane(const std::string& userIndex, std::function<void(SaveFound)> result) {

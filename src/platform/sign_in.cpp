@@ -19,14 +19,15 @@ namespace {
 SignIn::Person OwnerOfThisComputer() {
   constexpr const auto& account = GameSettings::gamesServiceAccount;
   constexpr size_t shortest = 32;
-  if (!PlatformLoginManager::HasAccounts()) return {};
+  if (!PlatformLoginManager::HasAccounts()) return {.error = "no accounts"};
   Settings& settings = Settings::Get();
-  if (!settings.Has(account.name) && !settings.Add(account.name, ToBase64(RandomBytes(24)))) return {};
+  if (!settings.Has(account.name) && !settings.Add(account.name, ToBase64(RandomBytes(24))))
+    return {.error = "settings can't be written"};
   const std::string id = settings.Value(account);
   if (id.size() >= shortest) return {id, "#" + Sha256(Sha256(id)).substr(0, 6)};
   LogError("The setting \"{}\" is not used: whoever guesses it is its owner, so it needs {} random letters",
            account.name, shortest);
-  return {};
+  return {.error = "account too short"};
 }
 
 PerMember<LoginType, SignIn> all;
@@ -58,11 +59,11 @@ void SignIn::Login(bool isSilent, LaterAnswer::Callback callback) {
     if (!found.id.empty())
       person = std::move(found);
     else if (NorvaneService::IsInstance())
-      NorvaneService::Instance()->SendLog(failures[loginType], 0);
+      NorvaneService::Instance()->SendLog(failures[loginType] + (" " + found.error), 0);
     const int result = IsLogin();
     TimeManager::Instance()->DelayAction(0.01f, [callback, result] { callback(result); });
   };
-  service ? service(isSilent, take) : take({});
+  service ? service(isSilent, take) : take({.error = "no such service"});
 }
 
 void GooglePlayGame::Login(LaterAnswer::Callback callback) {

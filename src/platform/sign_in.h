@@ -29,6 +29,7 @@ class SignIn {
  public:
   struct Person {
     std::string id, name, email;  // without an id it is nobody
+    std::string error;            // and this says why
   };
   static SignIn& Of(LoginType type);
   static SignIn* Of(std::string_view type);  // null for another one

@@ -7,9 +7,10 @@
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "net/rank_data_manager.h"
-#include "platform/save_cloud.h"
+#include "platform/account.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "program.h"
+#include "tables/language.h"
 #include "tests/net/servers_in_memory.h"
 
 using testing::IsEmpty;
@@ -73,6 +74,25 @@ TEST_F(Accounts, WithoutServersACopyComesBackAndADinerEnds) {
   EXPECT_NE(NorvaneService::GetUserIndex(), player);
   EXPECT_FALSE(std::filesystem::exists(DataFolder("kelvaro_save")));
   EXPECT_THAT(errors, IsEmpty());
+}
+
+TEST_F(Accounts, BothWaysLeadWhereTheySay) {
+  Start();
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  UserDataServer here = UserDataServer::OfThisDevice(), there = here;
+  here.name = "Here", there.name = "There";
+  for (const auto& [widget, chosen, key] : {std::tuple("Keep", 0, "Desc_KeepThis"), {"Take", 1, "Desc_TakeThis"}}) {
+    int answer = -1;
+    OpenPopup("UIPopup_GameDataSelect", SaveChoice{here, there, false, [&answer](int code) { answer = code; }});
+    ASSERT_TRUE(Ask(widget));
+    EXPECT_EQ(world->Root().Find<Label>(widget)->text, Table_Language::Instance()->GetLanguage(key));
+    Tap(widget);
+    Answer("UIPopup_GeneralConfirm/Yes");
+    world->Step(0.5);
+    EXPECT_EQ(answer, chosen) << widget;
+    ClosePopup("UIPopup_GameDataSelect");
+    world->Step(0.5);
+  }
 }
 
 TEST_F(Accounts, ASecondDeviceFindsTheDinerAndItsMails) {

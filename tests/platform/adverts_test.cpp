@@ -11,6 +11,7 @@
 
 using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 namespace {
 struct Adverts : testing::Test {
@@ -82,6 +83,7 @@ TEST_F(Adverts, WhatTheyPayIsKeptAtOnce) {
 TEST_F(Adverts, AreFetchedAgainEverLater) {
   std::vector<double> times;
   std::function<void(const std::string&)> answer;
+  AdNetwork::Get().unit = "u1";
   AdNetwork::Get().load = [&](auto loaded) { times.push_back(game.world->time.real), answer = std::move(loaded); };
   AdsManager& ads = Add();
   EXPECT_FALSE(ads.ReadyRewardedAdVideo);
@@ -97,6 +99,7 @@ TEST_F(Adverts, AreFetchedAgainEverLater) {
   }
   EXPECT_THAT(waits, ElementsAre(2, 4, 8, 16, 32, 64, 64));
   EXPECT_EQ(game.reports.size(), 7u);
+  EXPECT_THAT(Analytics::Instance()->Events(), Contains(HasSubstr("no_network u1")));
   answer("");
   EXPECT_TRUE(ads.ReadyRewardedAdVideo);
   Ask("late");

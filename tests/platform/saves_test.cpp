@@ -317,7 +317,7 @@ TEST_F(Devices, ADeletionThatWasGivenUpComesTooLate) {
     return asked == "deletePlatformUserID" ? ServersInMemory::HeardLate : ServersInMemory::None;
   };
   const auto erase = [](auto answer) { Account().DeleteAccount(answer); };
-  EXPECT_EQ(Wait(erase), 0);
+  EXPECT_EQ(Wait(erase), -1);
   servers.fault = {};
   Play();
   Leave();
@@ -351,13 +351,15 @@ TEST_F(Devices, WhoeverIsNotAnsweredStaysWhoHeIs) {
   Start();
   EXPECT_EQ(Player::Name(), owned);
 
-  // Somebody else's save under this player's name.
+  // Whoever helps players has put another one's copy under his name.
+  const std::string player = NorvaneService::GetUserIndex();
   asked.clear();
   servers.server.database.Run("UPDATE players SET device = 'another'");
   servers.server.database.Run("UPDATE players SET save = (SELECT save FROM players WHERE key <> '" +
                               NorvaneService::GetUserIndex() + "' AND length(save) > 0 LIMIT 1)");
-  EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), -1);
-  EXPECT_THAT(asked, IsEmpty());
+  EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), 1);
+  EXPECT_THAT(asked, ElementsAre("UIPopup_DeviceChange"));
+  EXPECT_EQ(NorvaneService::GetUserIndex(), player);
 }
 
 // Two devices, each of which may be lost and bought anew, live through whatever comes. Nothing that the server has

@@ -155,9 +155,9 @@ Routine UIPopup_GameAccountDeleteConfirm::Delete() {
   const double start = GetWorld().time.real;
   Answer<int> deleted;
   PlatformLoginManager::Instance()->DeleteAccount(deleted);
-  if (co_await deleted != 1) {
+  if (const int result = co_await deleted; result != 1) {
     UIPopup_NormalLoading::CloseIfOpen();
-    Tell("Desc_Error");
+    Tell(result < 0 ? "Desc_ErrorEnternet" : "Desc_Error");
     co_return;
   }
   co_await RealSeconds(std::max(0.1f, shortest - float(GetWorld().time.real - start)));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/log.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/runtime/travel.h"
 #include "net/network.h"
@@ -60,7 +61,7 @@ Routine UIPopup_GameData::Save() {
   const int result = co_await saved;
   UIPopup_NormalLoading::CloseIfOpen();
   const bool isSent = hasAccounts && NorvaneServiceInfo::Instance()->GameDataSaveServer;
-  Tell(result != 1 ? "Desc_Error" : isSent ? "Desc_Store" : "Desc_StoreFile");
+  Tell(result < 0 ? "Desc_ErrorEnternet" : result == 0 ? "Desc_Error" : isSent ? "Desc_Store" : "Desc_StoreFile");
   UpdateUI();
 }
 
@@ -79,15 +80,22 @@ Routine UIPopup_GameData::Load() {
     if (!found.save || (sent.save && sent.save->saveTime > found.save->saveTime)) found = std::move(sent);
   }
   if (!found.save) {
+    if (!found.isGood) LogWarning("GameDataGetFail");
     Tell(found.isGood ? "Desc_NotData" : "Desc_Error");
     co_return;
   }
   const UserDataServer save = *found.save;
-  UIPopup_GameDataLoad::Open(SaveChoice{UserDataServer::OfThisDevice(), save, true, [found](int chosen) {
-                                          if (chosen == 1 && !UserDataSaveCloud::Take(found)) return Tell("Desc_Error");
-                                          UIPopup_GameDataLoad::CloseIfOpen();
-                                          if (chosen == 1) Travel::Get().Reload();
-                                        }});
+  const auto choose = [found](int chosen) {
+    if (chosen != 1) {
+      LogWarning("GameDataLoadCancel");
+    } else if (!UserDataSaveCloud::Take(found)) {
+      NorvaneService::Instance()->SendLog("CloudGameData Load Fail " + std::to_string(found.save->lv), 0);
+      return Tell("Desc_Error");
+    }
+    UIPopup_GameDataLoad::CloseIfOpen();
+    if (chosen == 1) Travel::Get().Reload();
+  };
+  UIPopup_GameDataLoad::Open(SaveChoice{UserDataServer::OfThisDevice(), save, true, choose});
 }
 
 void UIPopup_GameData::OnGameAccount() { SignInFrom(*this); }
