@@ -2,6 +2,7 @@
 
 #include <SDL2/SDL.h>
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <utility>
@@ -21,6 +22,7 @@
 #include "platform/account.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/restaurant_data.h"
 #include "playerdata/saving/hooks.h"
 
 COMPONENT(UserDataSaveCloud)
@@ -88,7 +90,10 @@ UserDataServer UserDataServer::OfThisDevice() {
   const auto owned = [](CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type); };
   const Session& session = Session::Current();
   const bool isPlaying = session.GameStep != GameStep::None && !session.IsLoading;
-  const int now = TimeManager::GetCurrentTime(false), last = UserDataManager::LastOfflineTime();
+  // The diner notes its time all along: after a power cut nobody has said when the game was left.
+  const std::optional<ObscuredInteger>& managed = UserDataManager::UserRestaurantData.LastManageTime;
+  const int now = TimeManager::GetCurrentTime(false),
+            last = std::max(UserDataManager::LastOfflineTime(), managed ? managed->Value() : 0);
   return {.name = UserDataManager::Name(),
           .profileID = UserDataManager::ProfileImageID(),
           .profileFrame = UserDataManager::ProfileFrameID(),
@@ -101,6 +106,13 @@ UserDataServer UserDataServer::OfThisDevice() {
           .crystal = owned(CurrencyType::Crystal),
           .saveTime = TimeText(isPlaying || last <= 0 ? now : last),
           .userkey = NorvaneService::GetUserIndex()};
+}
+
+int UserDataServer::Moment() const {
+  std::string text = saveTime;
+  std::ranges::replace(text, ' ', 'T');
+  const std::optional<DateTime> time = DateTime::Parse(text);
+  return time ? TimeManager::GetTimeFromDateTime(*time) - UserDataManager::ZoneOf(dataList) : 0;
 }
 
 struct UserDataSaveCloud::Copy {

@@ -30,6 +30,7 @@ struct UserDataServer {
          saveCount)
 
   static UserDataServer OfThisDevice();  // without the data; its time is that of the last play
+  int Moment() const;                    // the same time on the game clock, by UTC: two copies may come from two zones
 };
 
 struct SaveFound {

@@ -18,6 +18,7 @@
 #include "net/rank_data_manager.h"
 #include "platform/account.h"
 #include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/restaurant_data.h"
 #include "tests/net/servers_in_memory.h"
 #include "tests/playerdata/game.h"
 #include "tools/server/door.h"
@@ -40,6 +41,7 @@ struct Devices : testing::Test {
       asked.push_back(popup);
       const auto* choice = std::any_cast<SaveChoice>(&arguments[0]);
       mayClose = choice && choice->mayClose;
+      if (choice && choice->mine) isOtherNewer = choice->mine->Moment() < choice->other.Moment();
       const Answer answer = answers(popup);
       if (answer == Never) {
         popup.clear();
@@ -114,6 +116,8 @@ struct Devices : testing::Test {
     played.insert(number);
     history[number] = std::move(played);
     Player::SetName(number);
+    Player::UserRestaurantData.SetLastManageTime();  // as the diner does all along
+    Player::UserRestaurantData.Save(false);
     Player::Instance()->SaveAll();
     Store::Get().Flush();
   }
@@ -150,7 +154,7 @@ struct Devices : testing::Test {
   const int orders = std::atoi(std::getenv("ORDERS") ? std::getenv("ORDERS") : "60");
   int device = 0, last = 0;
   std::string popup;
-  bool mayClose = false;  // the last choice
+  bool mayClose = false, isOtherNewer = false;  // the last choice
   std::vector<std::string> asked;
   std::function<Answer(const std::string& popup)> answers = [](const std::string&) { return Take; };
   std::map<std::string, Played> history;  // what a save holds, by its name
@@ -175,6 +179,59 @@ TEST_F(Devices, AnAccountLeadsToTheSameDiner) {
   EXPECT_EQ(Player::Name(), latest);
   EXPECT_THAT(asked, ElementsAre("UIPopup_DeviceChange"));
   EXPECT_THAT(game.reports, IsEmpty());
+}
+
+// A diner in New York and one in Seoul, whose clocks tell another day. And one whose light went out.
+TEST_F(Devices, WhatWasPlayedLastIsTheNewestWhateverTheClocksSay) {
+  const double zones[] = {9 * TimeManager::Hour, -5 * TimeManager::Hour};
+  servers.server.clock = [this] { return 1546300800 + game.now + (game.world ? game.world->time.real : 0); };
+  for (int visit = 0; visit < 4; ++visit) {
+    game.zone = zones[visit % 2];
+    asked.clear();
+    Visit(visit % 2);
+    if (visit > 1) {
+      EXPECT_THAT(asked, ElementsAre("UIPopup_DeviceChange"));
+      EXPECT_TRUE(isOtherNewer);
+    }
+    Play();
+    Leave();
+    game.now += TimeManager::Hour;
+  }
+  Start();
+  game.now += 3 * TimeManager::Day;
+  Play();
+  const int left = TimeManager::GetCurrentTime(true);
+  Store::Get().FlushAndWait();
+  game.Kill();
+  game.now += TimeManager::Day;
+  game.Start();
+  Session::Current().IsLoading = true;
+  EXPECT_NEAR(UserDataServer::OfThisDevice().Moment(), left, 10);
+}
+
+TEST_F(Devices, ASaveThatFailedLeavesNoTime) {
+  Start();
+  servers.fault = [](const std::string& asked) {
+    return asked == "saveUserData" ? ServersInMemory::Trouble : ServersInMemory::None;
+  };
+  const auto save = [](auto answer) { Cloud().SaveData(answer); };
+  EXPECT_EQ(Wait(save), -1);
+  EXPECT_EQ(Cloud().GetLastSaveTime(), "");
+  servers.fault = {};
+  EXPECT_EQ(Wait(save), 1);
+  EXPECT_NE(Cloud().GetLastSaveTime(), "");
+}
+
+// Some servers only say whose an account is.
+TEST_F(Devices, AnAccountThatIsHisAlreadyIsLinked) {
+  answers = [](const std::string&) { return Guest; };
+  Start();
+  wire = [before = wire](const Letter& letter, auto answered) {
+    if (letter.question.name != "connectPlatformUser") return before(letter, answered);
+    answered({.text = "1&2&googleplayg&" + NorvaneService::GetUserIndex() + "&0", .status = 200});
+  };
+  EXPECT_EQ(Wait([](auto answer) { Account().CheckAccountLogin(LoginType::platform, answer); }), 0);
+  EXPECT_TRUE(PlatformLoginManager::LinkedAccount());
 }
 
 TEST_F(Devices, ACopiedFolderIsAnotherDevice) {

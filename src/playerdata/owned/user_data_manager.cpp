@@ -263,6 +263,17 @@ bool UserDataManager::CanOpen(const std::vector<UserDataServerInfo>& items) {
   return !OpenCopy(items, Parts()).empty();
 }
 
+int UserDataManager::ZoneOf(const std::vector<UserDataServerInfo>& items) {
+  std::map<std::string_view, std::string> copied;
+  if (!items.empty()) copied = OpenCopy(items, Parts());
+  ::UserRestaurantData diner;
+  if (const auto found = copied.find("UserRestaurantData"); found != copied.end())
+    Read(diner, *DataFile::Parse(found->second, "a copy", DataStyle::Save)->Root(), DataStyle::Save);
+  else
+    diner.LastManageZone = UserRestaurantData.LastManageZone;
+  return diner.LastManageZone.value_or(TimeManager::GetZone());
+}
+
 bool UserDataManager::SetAllData(const std::vector<UserDataServerInfo>& items) {
   const std::map<std::string_view, std::string> found = OpenCopy(items, Parts());
   for (const auto& [name, json] : found)

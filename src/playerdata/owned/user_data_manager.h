@@ -92,6 +92,8 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   // All parts as the save server keeps them. Empty, with a report, if no key is set.
   static std::vector<UserDataServerInfo> GetAllData();
   static bool CanOpen(const std::vector<UserDataServerInfo>& items);  // with the keys of this computer
+  // How many seconds the clocks were ahead of UTC where that was played last, or this diner if it is empty.
+  static int ZoneOf(const std::vector<UserDataServerInfo>& items);
   // Replaces what is saved here, all or nothing. The caller then reloads the game; this manager writes no more.
   bool SetAllData(const std::vector<UserDataServerInfo>& items);
 

@@ -77,7 +77,7 @@ Routine UIPopup_GameData::Load() {
     cloud.LoadDataNorvane(NorvaneService::GetUserIndex(), loaded);
     SaveFound sent = co_await loaded;
     UIPopup_NormalLoading::CloseIfOpen();
-    if (!found.save || (sent.save && sent.save->saveTime > found.save->saveTime)) found = std::move(sent);
+    if (!found.save || (sent.save && sent.save->Moment() > found.save->Moment())) found = std::move(sent);
   }
   if (!found.save) {
     if (!found.isGood) LogWarning("GameDataGetFail");

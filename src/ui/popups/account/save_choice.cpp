@@ -36,7 +36,8 @@ void SaveChoicePopup::OnEnter(SaveChoice choice) {
   serverDataInfo->Set(choice_.other);
   Keep->SetKey(mine ? "Desc_KeepThis" : "Button_NewDiner");
   if (!mine) Speech->SetKey("Desc_DataLoad");  // there is only one diner
-  const int newest = !mine || mine->saveTime == choice_.other.saveTime ? -1 : mine->saveTime < choice_.other.saveTime;
+  const int here = mine ? mine->Moment() : 0, there = choice_.other.Moment();
+  const int newest = !mine || here == there ? -1 : here < there;
   for (int i = 0; i < int(go_Newest.size()); ++i) go_Newest[size_t(i)].SetActive(i == newest);
 }
 
