@@ -14,31 +14,32 @@
 #include "tools/shared/arguments.h"
 #include "tools/shared/writing.h"
 
+namespace fs = std::filesystem;
+
 namespace {
 constexpr const char* help = R"(pack HOST VERSION [TABLES]    makes the pack "table" for this version of the game
 HOST is the folder that the setting bundleInfoURL names, or that a web server shows there.
 VERSION is the pack's own number: take a new one for every change.
 TABLES is the folder to pack; assets/tables if not given. They keep the rules of build/check, and nothing may be missing
-that players of this version own.
+that players of this version own: running games would refuse that. So make a first pack at once when a version of the
+game goes out, of the tables that it has. Later ones are compared with all that are there.
 )";
 
-// Where a fault is that names a table, a list, a row and a column.
+// Where a fault is that begins with a table and a list.
 std::string PlaceOf(const std::string& folder, const std::string& fault) {
-  std::istringstream words(fault.substr(0, fault.find(':')));
-  std::string table, word;
-  words >> table;
+  std::istringstream words(fault);
+  std::string table, list;
+  words >> table >> list;
   const std::string path = folder + "/" + table + ".json";
-  const auto file = std::filesystem::exists(path) ? DataFile::Load(path) : nullptr;
-  const DataNode* node = file ? file->Root() : nullptr;
-  int line = 1;
-  while (node && words >> word) {
-    const DataNode* inner = node->Find(word);
-    int row = std::atoi(word.c_str());
-    for (const DataNode& element : *node)
-      if (!inner && node->IsList() && --row == 0) inner = &element;
-    if ((node = inner)) line = node->line;
-  }
-  return fmt::format("{}:{}", file ? path : folder, line);
+  const auto file = fs::exists(path) ? DataFile::Load(path) : nullptr;
+  const DataNode* place = file && file->Root() ? file->Root()->Find(list) : nullptr;
+  return fmt::format("{}:{}", file ? path : folder, place ? place->line : 1);
+}
+
+// What games would refuse that play these tables.
+void Compare(const std::string& tables, const std::string& played, std::vector<std::string>& faults) {
+  if (const std::string fault = TableDataManager::FindFault(tables, played); !fault.empty())
+    faults.push_back(fmt::format("{}: games with {} would refuse this: {}", PlaceOf(tables, fault), played, fault));
 }
 }  // namespace
 
@@ -47,21 +48,30 @@ int main(int count, char** arguments) {
   if (count < 3 || count > 4) return fmt::print("{}", help), !asks;
   const int version = int(TakeNumber("VERSION", arguments[2], 1, 1e9));
   const std::string tables = count > 3 ? arguments[3] : AssetPath("tables");
-  if (!std::filesystem::is_directory(tables)) Fail(fmt::format("there is no folder {}", tables));
+  if (!fs::is_directory(tables)) Fail(fmt::format("there is no folder {}", tables));
+  const fs::path host = fs::path(arguments[1]) / "aos" / appVersion, packs = host / "table";
   std::vector<std::string> faults = CheckAssets(tables);
-  if (const std::string fault = faults.empty() ? TableDataManager::FindFault(tables) : ""; !fault.empty())
-    faults.push_back(fmt::format("{}: running games would refuse this: {}", PlaceOf(tables, fault), fault));
+  if (faults.empty()) Compare(tables, AssetPath("tables"), faults);
+  bool isFirst = true;
+  std::error_code missing;
+  for (const auto& earlier : fs::directory_iterator(packs, missing))
+    if (const fs::path its = earlier.path() / "tables"; fs::is_directory(its)) {
+      if (faults.empty()) Compare(tables, its, faults);
+      isFirst = false;
+    }
   for (const std::string& fault : faults) fmt::print("{}\n", fault);
   if (!faults.empty()) Fail("no pack was made");
 
-  namespace fs = std::filesystem;
   AssetBundleManager::Files files;
   for (const auto& entry : fs::directory_iterator(tables))
     if (entry.path().extension() == ".json") files[entry.path().stem()] = ReadFile(entry.path()).value_or("");
   const std::string pack = AssetBundleManager::MakePack(files);
-  const fs::path host = fs::path(arguments[1]) / "aos" / appVersion;
-  const fs::path folder = host / "table" / std::to_string(version);
-  WriteAll({{folder / "table", pack}});  // first, as games ask for it as soon as they hear of it
+  const fs::path folder = packs / std::to_string(version);
+  std::map<std::string, std::string> written{{folder / "table", pack}};
+  for (const auto& [name, text] : files) written[folder / "tables" / (name + ".json")] = text;
+  WriteAll(written);  // first, as games ask for it as soon as they hear of it
   WriteAll({{host / "bundleinfo", AssetBundleManager::Describe("table", version, pack)}});
   fmt::print("{} tables, {} bytes: {}\n", files.size(), pack.size(), folder.string());
+  if (isFirst)
+    fmt::print("It is the first for version {}, so nothing told what players of that version own.\n", appVersion);
 }

@@ -5,9 +5,13 @@
 #include <algorithm>
 #include <limits>
 
+#include "engine/base/ranges.h"
 #include "tables/language.h"
 
 TABLE(Table_Character)
+
+RANGES(CharacterData, {"AttackDelay", 0.05, 60})
+RANGES(CharacterAwakeAbilityData, {"Value02", 0, 1000})  // of some, how many more fly
 
 std::string CharacterData::Name() const {
   return Table_Language::Instance()->GetLanguage(fmt::format("Character_Name_{}", int(CharacterType)));

@@ -7,11 +7,15 @@
 #include <cmath>
 
 #include "engine/base/log.h"
+#include "engine/base/ranges.h"
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
 #include "tables/monster.h"
 
 TABLE(Table_Dungeon)
+
+RANGES(TableDungeonData, {"Level", 0, 10000})
+RANGES(TableDungeonData_Tower, {"Stage", 0, 10000})
 
 void TableDungeonData::Initialize() {
   RewardCurrencyDictionary.clear();

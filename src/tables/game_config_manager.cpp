@@ -12,8 +12,10 @@ COMPONENT(GameConfigManager)
 
 RANGES(GameConfigManager, {"DefaultStaffSpeed", 0.1, 50}, {"DefaultCustomerSpeed", 0.1, 50},
        {"DefaultOrderTime", 0.1, 60}, {"DefaultCookTime", 0.1, 60}, {"DefaultEatTime", 0.1, 60},
-       {"CustomerWaitTime", 1, 3600}, {"OfflineSecondsPerDish", 1, 86400}, {"DefaultCriticalChance", 1, 100},
-       {"DefaultCriticalDamage", 100, 1000})
+       {"CustomerWaitTime", 1, 3600}, {"OfflineSecondsPerDish", 1, 86400}, {"DefaultCriticalChance", 0, 100},
+       {"DefaultCriticalDamage", 100, 1000}, {"StageCount", 1, 100}, {"EnergyRefillTime", 1, 1e6},
+       {"StoneChangeTime", 1, 1e6}, {"SpecialRecruit_Time", 1, 1e8}, {"CrystalJarActiveTime", 1, 1e8},
+       {"CrystalJarResetTime", 1, 1e8})
 
 void GameConfigManager::Load(std::function<void()> complete) {
   const std::string pack = TableDataManager::packFolder ? TableDataManager::packFolder() : "";

@@ -5,11 +5,14 @@
 #include <algorithm>
 #include <limits>
 
+#include "engine/base/ranges.h"
 #include "foundation/runtime/log_manager.h"
 
 TABLE(Table_Achievement)
 TABLE(Table_Quest)
 TABLE(Table_Level)
+
+RANGES(TableLevelData, {"Level", 0, 10000})
 
 void TableAchievementData::Initialize() {
   // A recipe is found or not, whatever its row says.

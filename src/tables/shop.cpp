@@ -5,10 +5,15 @@
 #include <algorithm>
 #include <charconv>
 
+#include "engine/base/ranges.h"
 #include "foundation/runtime/log_manager.h"
 #include "foundation/values/chance.h"
 
 TABLE(Table_Shop)
+
+RANGES(TableShopPackageData, {"Period", -1, 1e8}, {"Cooltime", -1, 1e8})  // seconds, which are added to today's
+RANGES(TableShopPriceData, {"Cooltime", -1, 1e8})
+RANGES(TableDailyShopData, {"RewardValue_Max", 0, 1e7})
 
 static_assert(
     [] {
@@ -117,6 +122,7 @@ void Table_Shop::Initialize() {
   for (TableShopPriceData& row : ShopPriceData) {
     if (row.PriceType != CurrencyType::InApp) row.Price = ReadAmount(row.PriceValue);
     row.Reward = ReadAmount(row.RewardValue);
+    if (row.RewardType >= CurrencyType::Hero_Silver) row.Reward = LimitCount(row.Reward, Name(row.RewardType));
   }
 
   const auto indexLevels = [&](auto& map, auto& rows, int& last, auto levelOf, std::string_view form) {

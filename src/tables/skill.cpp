@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "engine/base/ranges.h"
 #include "foundation/runtime/log_manager.h"
 #include "foundation/values/chance.h"
 #include "foundation/values/numbers.h"
@@ -9,6 +10,8 @@
 #include "tables/language.h"
 
 TABLE(Table_Skill)
+
+RANGES(SkillData, {"Value02", 0, 200}, {"Value08", 0, 200})  // how many fly, and how often
 
 std::string SkillName(CharacterType hero, int step) {
   return Name(hero) + (step == finisherStep ? "_Active" : "_" + std::to_string(step));

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "engine/base/ranges.h"
 #include "foundation/values/chance.h"
 #include "foundation/values/money.h"
 #include "tables/language.h"
@@ -12,12 +13,17 @@
 TABLE(Table_InGameStage)
 TABLE(Table_InGameStage_Wave)
 
+// Up to these numbers the game counts, here and in other tables, while any other may be as large as it likes: newer
+// tables from outside hold it up with none of them.
+RANGES(InGameStageSpawnInfoData, {"SpawnCount", 0, 50}, {"SpawnRepeat", 0, 1000})
+
 void InGameStageInfoData::Initialize() {
   const std::pair<const std::string&, BigInteger&> amounts[] = {
       {Goblin_Min, G_Min},    {Goblin_Max, G_Max},    {MidBoss_Min, MB_Min}, {MidBoss_Max, MB_Max},
       {LastBoss_Min, LB_Min}, {LastBoss_Max, LB_Max}, {Stone_Min, S_Min},    {Stone_Max, S_Max}};
   for (const auto& [text, amount] : amounts)
     if (!text.empty()) amount = ReadAmount(text);
+  S_Min = LimitCount(S_Min, "hero stones");
 }
 
 namespace {

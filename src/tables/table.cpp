@@ -9,10 +9,27 @@ void ReportTableError(std::string_view table, std::string_view errorLog) {
   LogManager::DebugLogError(fmt::format("Table Error!!!!!! : {} : {}", table, errorLog));
 }
 
+namespace {
+bool TryRead(const std::string& text, BigInteger& amount) {
+  if (!Function::MoneyFormatter::TryParse(text, amount)) return false;
+  if (amount >= 0) return true;
+  LogManager::DebugLogError(fmt::format("the amount {} is below 0", text));
+  amount = 0;
+  return false;
+}
+}  // namespace
+
 BigInteger ReadAmount(const std::string& text) {
   BigInteger amount;
-  Function::MoneyFormatter::TryParse(text, amount);
+  TryRead(text, amount);
   return amount;
+}
+
+BigInteger LimitCount(const BigInteger& count, std::string_view what) {
+  constexpr int most = 1000;
+  if (count <= most) return count;
+  LogManager::DebugLogError(fmt::format("{} {} would come one by one: {} are the most", count.ToString(), what, most));
+  return most;
 }
 
 Rewards ReadRewards(std::initializer_list<RewardSlot> slots) {
@@ -20,7 +37,8 @@ Rewards ReadRewards(std::initializer_list<RewardSlot> slots) {
   for (const RewardSlot& slot : slots) {
     if (slot.type == CurrencyType::None || slot.amount.empty()) continue;
     BigInteger amount;
-    if (!Function::MoneyFormatter::TryParse(slot.amount, amount)) continue;
+    if (!TryRead(slot.amount, amount)) continue;
+    if (slot.type >= CurrencyType::Hero_Silver) amount = LimitCount(amount, Name(slot.type));
     if (!rewards.TryAdd(slot.type, amount))
       LogManager::DebugLogError(fmt::format("A row gives {} twice; the first counts", Name(slot.type)));
   }

@@ -55,11 +55,13 @@ struct RewardSlot {
   CurrencyType type;
   const std::string& amount;
 };
-// Leaves out empty slots and those whose amount can't be read. A currency that stands twice is reported, and counts
+// Leaves out empty slots and those without a good amount. A currency that stands twice is reported, and counts
 // once.
 Rewards ReadRewards(std::initializer_list<RewardSlot> slots);
 
-BigInteger ReadAmount(const std::string& text);  // 0, with a report, if it can't be read
+BigInteger ReadAmount(const std::string& text);  // 0, with a report, if it can't be read or is below 0
+// Of what comes one by one, so that the game counts up to it: never more than a thousand, with a report.
+BigInteger LimitCount(const BigInteger& count, std::string_view what);
 
 // Look-ups from keys to rows. The rows must stay where they are. Keys of text only look at the row's own text, so that
 // nobody needs a string to ask.

@@ -1,5 +1,7 @@
 #include "tables/table_data_manager.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <filesystem>
 #include <set>
@@ -9,7 +11,6 @@
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
-#include "tables/limits.h"
 #include "tables/profile.h"
 #include "tables/progress.h"
 #include "tables/relic.h"
@@ -48,17 +49,25 @@ class Lost {
 
   template <class Table, class Row, class... Fields>
   Lost& In(std::vector<Row> Table::*rows, Fields Row::*... key) {
-    const auto keyOf = [&](const Row& row) { return ((" " + Describe(row.*key)) + ...); };
+    const auto keyOf = [&](const Row& row) {
+      return (fmt::format(" {} {}", NameOf(row, key), Describe(row.*key)) + ...);
+    };
     std::set<std::string> known;
     for (const Row& row : Of<Table>(theirs_).*rows) known.insert(keyOf(row));
     for (const Row& row : Of<Table>(ours_).*rows)
       if (first.empty() && !known.contains(keyOf(row)))
-        first = std::string(TypeName<Table>()) + " lacks" + keyOf(row) + ", which players may have";
+        first = fmt::format("{} {} lacks{}, which players may have", TypeName<Table>(), NameOf(Of<Table>(ours_), rows),
+                            keyOf(row));
     return *this;
   }
   std::string first;
 
  private:
+  template <class Record, class Field>
+  static std::string_view NameOf(const Record& record, Field Record::*field) {
+    const auto at = reinterpret_cast<const char*>(&(record.*field)) - reinterpret_cast<const char*>(&record);
+    return std::ranges::find(DataTypeOf<Record>().fields, size_t(at), &DataType::Field::offset)->name;
+  }
   template <class T>
   static std::string Describe(const T& value) {
     if constexpr (NamedEnum<T>)
@@ -130,33 +139,16 @@ TableDataManager::Tables TableDataManager::ReadFolder(const std::string& folder,
   return tables;
 }
 
-std::string TableDataManager::FindFault(const std::string& folder) {
-  const auto check = [](std::string_view name, const DataType& type, const void* ours, const void* theirs) {
-    Limits limits;
-    limits.Learn(type, ours);
-    const std::string fault = limits.FindFault(type, theirs);
-    return fault.empty() ? "" : std::string(name) + fault;
-  };
-  constexpr const char* name = "/GameConfigManager.json";
-  if (std::filesystem::exists(folder + name)) {
-    GameConfigManager ours, theirs;
-    if (const auto file = DataFile::Load(AssetPath("tables") + name); file && file->Root()) Read(ours, *file->Root());
-    const auto file = DataFile::Load(folder + name);
-    if (!file || !file->Root() || !file->Root()->IsMap()) return "the tuning record can't be read";
-    Read(theirs, *file->Root());
-    const std::string fault = check("GameConfigManager", DataTypeOf<GameConfigManager>(), &ours, &theirs);
-    if (!fault.empty()) return fault;
-  }
+std::string TableDataManager::FindFault(const std::string& folder, const std::string& played) {
+  if (const std::string record = folder + "/GameConfigManager.json"; std::filesystem::exists(record))
+    if (const auto file = DataFile::Load(record); !file || !file->Root() || !file->Root()->IsMap())
+      return "the tuning record can't be read";
   bool isWhole;
-  const auto theirs = ReadFolder(folder, &isWhole);
+  const Tables theirs = ReadFolder(folder, &isWhole);
   if (!isWhole) return "it is not complete";
-  const auto ours = ReadFolder(AssetPath("tables"));
-  for (size_t i = 0; i < ours.size(); ++i) {
-    const TableKind& kind = TableKind::All()[i];
-    std::string fault = check(kind.name, kind.data(), kind.rows(*ours[i]), kind.rows(*theirs[i]));
-    if (fault.empty()) fault = FindEmpty(kind, *ours[i], *theirs[i]);
-    if (!fault.empty()) return fault;
-  }
+  const Tables ours = ReadFolder(played.empty() ? AssetPath("tables") : played);
+  for (size_t i = 0; i < ours.size(); ++i)
+    if (const std::string fault = FindEmpty(TableKind::All()[i], *ours[i], *theirs[i]); !fault.empty()) return fault;
   return FindLost(ours, theirs);
 }
 

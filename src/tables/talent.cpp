@@ -4,7 +4,11 @@
 
 #include <algorithm>
 
+#include "engine/base/ranges.h"
+
 TABLE(Table_Talent)
+
+RANGES(TableTalentData, {"Step", 0, 10000}, {"Level", 0, 10000})
 
 int TableTalentData::GetValue(TalentUpgradeType upgradeType) const {
   switch (upgradeType) {

@@ -160,7 +160,7 @@ TEST(Assets, SlipsAreFound) {
        "\"PriceType\": \"Crystal\", \"PriceValue\": \"cheap\"", "\"cheap\" is no whole amount"},
       {"tables/Table_Shop.json", "\"RewardValue01\": \"10006\"", "\"RewardValue01\": \"99999\"",
        "there is no hero 99999"},
-      {"tables/Table_Skill.json", "\"Value02\": ", "\"Value02\": 80000000", "while the others go up to"},
+      {"tables/Table_Skill.json", "\"Value01\": ", "\"Value01\": 80000000", "while the others go up to"},
       {"tables/Table_Food.json", "\"PriceValue\": \"", "\"PriceValue\": \"90000000", "while the others go up to"},
   };
   const std::vector<Slip> wrong{
@@ -343,6 +343,8 @@ TEST(Assets, ToolsWriteAllOrNothing) {
       {"tables/Table_Monster.json", "\"Hp\": ", "\"Hp\": 9", "pack host 2", "turn its knob"},
       {"tables/Table_Tips.json", "\"ID\"", "\"ID\"", "balance --reach foo folder", "needs a stage such as 3-1"},
       {"tables/Table_Tips.json", "\"ID\"", "\"ID\"", "pack host 2", " tables, ", true},
+      {"tables/Table_Profile.json", "{\"ProfileID\": \"Frame_19\"", "// {", "pack host 3",
+       "would refuse this: Table_Profile Frame lacks ProfileID \"Frame_19\""},
       {"../tools/balance/curves.json", "\"eased\": {...}", "\"eased\": {\"2-3\": 0.123}", "balance", " tables written",
        true},
   };

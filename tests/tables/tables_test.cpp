@@ -9,7 +9,6 @@
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
-#include "tables/limits.h"
 #include "tables/monster.h"
 #include "tables/profile.h"
 #include "tables/progress.h"
@@ -67,40 +66,33 @@ TEST(Tables, OfARepeatedKeyTheFirstRowCountsAndTheOthersAreReported) {
                                          HasSubstr("Table_Dungeon Error : Dungeon_Gold_1")));
 }
 
-// One absurd number in each column, in turn: none would get past the door.
-TEST(Tables, EachColumnHasLimits) {
+// Newer tables may say whatever makes sense, and a slip in them holds nobody up.
+TEST(Tables, OnlyWhatTheGameCountsUpToHasLimits) {
   Reports reports;
-  const auto tables = TableDataManager::ReadFolder(AssetPath("tables"));
-  int columns = 0;
-  for (size_t i = 0; i < tables.size(); ++i) {
-    const TableKind& kind = TableKind::All()[i];
-    const DataType& type = kind.data();
-    char* table = static_cast<char*>(kind.rows(*tables[i]));
-    Limits limits;
-    limits.Learn(type, table);
-    ASSERT_EQ(limits.FindFault(type, table), "") << kind.name;
-    for (const DataType::Field& list : type.fields) {
-      if (list.type().count(table + list.offset) == 0) continue;
-      char* row = static_cast<char*>(list.type().at(table + list.offset, 0));
-      for (const DataType::Field& column : list.type().element().fields) {
-        const DataType& cell = column.type();
-        if (cell.kind != DataType::Kind::Int && cell.kind != DataType::Kind::Float) continue;
-        ++columns;
-        for (const char* absurd : {"1000000000", "-1000000000"}) {
-          std::string before(row + column.offset, cell.size);
-          ReadData(row + column.offset, cell, *DataFile::Parse(absurd, "absurd")->Root(), DataStyle::Asset);
-          EXPECT_THAT(limits.FindFault(type, table), HasSubstr(std::string(column.name) + ": ")) << kind.name;
-          std::copy(before.begin(), before.end(), row + column.offset);
-        }
-      }
-    }
-  }
-  EXPECT_GT(columns, 150);
-  Limits amounts;
-  for (const std::string usual : {"", "250k", "3b"}) amounts.Learn(DataTypeOf<std::string>(), &usual);
-  for (const auto& [amount, isPossible] : std::map<std::string, bool>{
-           {"20b", true}, {"40b", false}, {"1z", false}, {std::string(90, '9'), false}, {"-5", false}, {"", true}})
-    EXPECT_EQ(amounts.FindFault(DataTypeOf<std::string>(), &amount).empty(), isPossible) << amount;
+  const auto shop = Load<Table_Shop>(R"({
+    "ShopPackageData": [{"ShopID": "a", "PriceType": "InApp", "Period": 2592000, "RewardType01": "Gold", "RewardValue01": "5z"},
+      {"ShopID": "b", "PriceType": "InApp", "RewardType01": "Hero_Card_Rare", "RewardValue01": "5b", "RewardType02": "Gem", "RewardValue02": "-5"}],
+    "ShopPriceData": [{"ShopID": "c", "PriceType": "InApp", "RewardType": "Relic_Gold", "RewardValue": "5b"}]})");
+  EXPECT_EQ(shop->ShopPackageData[0].Period, 30 * 86400);
+  EXPECT_GT(shop->ShopPackageData[0].RewardDictionary[CurrencyType::Gold], BigInteger::Power(1000, 20));
+  EXPECT_THAT(shop->ShopPackageData[1].RewardDictionary, ElementsAre(Pair(CurrencyType::Hero_Card_Rare, 1000)));
+  EXPECT_EQ(shop->ShopPriceData[0].Reward, 1000);
+  EXPECT_EQ(reports.lines.size(), 3);
+
+  EXPECT_EQ(Load<Table_InGameStage_Wave>(R"({"StageSpawnInfo_Common": [{"SpawnRepeat": 1000000}]})")
+                ->StageSpawnInfo_Common[0]
+                .SpawnRepeat,
+            0);
+  EXPECT_EQ(Load<Table_Talent>(R"({"TalentData": [{"Level": 2000000000, "CurrencyValue": "1"}]})")->GetTalentData(1),
+            nullptr);
+  GameConfigManager config;
+  Read(config, *DataFile::Parse(R"({"EnergyRefillTime": -1, "DefaultCriticalChance": 0,
+    "UpdateMailRewards": [{"UpdateNo": 1, "RewardList": [{"RewardNo": 2, "RewardAmount": 500}]}]})",
+                                "config")
+                    ->Root());
+  EXPECT_EQ(config.EnergyRefillTime, 120);
+  EXPECT_EQ(config.UpdateMailRewards[0].RewardList[0].RewardAmount, 500);
+  EXPECT_EQ(reports.lines.size(), 3 + 3);
 }
 
 // What a player owns, has bought or has reached is still there with the next tables.
@@ -118,18 +110,19 @@ TEST(Tables, OthersMayHaveMoreButNotLess) {
       }
     return std::string("no such table");
   };
-  EXPECT_THAT(without(&Table_Character::CharacterData), HasSubstr("Table_Character lacks "));
-  EXPECT_THAT(without(&Table_Character::CharacterAwakeAbilityData), HasSubstr("Table_Character lacks "));
-  EXPECT_THAT(without(&Table_Skill::SkillData), HasSubstr("Table_Skill lacks "));
-  EXPECT_THAT(without(&Table_Shop::GotchaRatio), HasSubstr("Table_Shop lacks "));
-  EXPECT_THAT(without(&Table_Relic::RelicInfo), HasSubstr("Table_Relic lacks "));
-  EXPECT_THAT(without(&Table_Food::FoodData), HasSubstr("Table_Food lacks Food_"));
-  EXPECT_THAT(without(&Table_Restaurant::Restaurant_Table), HasSubstr("Table_Restaurant lacks "));
-  EXPECT_THAT(without(&Table_Profile::Frame), HasSubstr("Table_Profile lacks \"Frame_"));
-  EXPECT_THAT(without(&Table_Profile::Name), HasSubstr("Table_Profile lacks \"Name_"));
-  EXPECT_THAT(without(&Table_Shop::ShopPackageData), HasSubstr("Table_Shop lacks "));
-  EXPECT_THAT(without(&Table_Talent::TalentData), HasSubstr("Table_Talent lacks "));
-  EXPECT_THAT(without(&Table_InGameStage::StageInfo), HasSubstr("Table_InGameStage lacks "));
+  EXPECT_THAT(without(&Table_Character::CharacterData), HasSubstr("Table_Character CharacterData lacks "));
+  EXPECT_THAT(without(&Table_Character::CharacterAwakeAbilityData),
+              HasSubstr("Table_Character CharacterAwakeAbilityData lacks "));
+  EXPECT_THAT(without(&Table_Skill::SkillData), HasSubstr("Table_Skill SkillData lacks "));
+  EXPECT_THAT(without(&Table_Shop::GotchaRatio), HasSubstr("Table_Shop GotchaRatio lacks "));
+  EXPECT_THAT(without(&Table_Relic::RelicInfo), HasSubstr("Table_Relic RelicInfo lacks "));
+  EXPECT_THAT(without(&Table_Food::FoodData), HasSubstr("Table_Food FoodData lacks FoodID Food_"));
+  EXPECT_THAT(without(&Table_Restaurant::Restaurant_Table), HasSubstr("Table_Restaurant Restaurant_Table lacks "));
+  EXPECT_THAT(without(&Table_Profile::Frame), HasSubstr("Table_Profile Frame lacks ProfileID \"Frame_"));
+  EXPECT_THAT(without(&Table_Profile::Name), HasSubstr("Table_Profile Name lacks ProfileID \"Name_"));
+  EXPECT_THAT(without(&Table_Shop::ShopPackageData), HasSubstr("Table_Shop ShopPackageData lacks "));
+  EXPECT_THAT(without(&Table_Talent::TalentData), HasSubstr("Table_Talent TalentData lacks "));
+  EXPECT_THAT(without(&Table_InGameStage::StageInfo), HasSubstr("Table_InGameStage StageInfo lacks "));
   EXPECT_EQ(without(&Table_Tips::Tips), "");
   for (const auto& table : theirs)
     if (auto* relics = dynamic_cast<Table_Relic*>(table.get())) relics->RelicInfo.push_back({.ID = 9999999});
