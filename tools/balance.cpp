@@ -21,7 +21,7 @@ static constexpr const char* help =
     "balance                        writes the lists of the tables that follow from tools/balance/curves.json\n"
     "balance --play [LIVES] [SEED]  lets bots live through the game, and prints each figure beside its aim\n"
     "balance --reach 3-1 FOLDER [SEED]  lets one live until that stage, and leaves his diner there, as for build/hand\n"
-    "balance --reach 8 FOLDER [SEED]    the same until the evening of the eighth day\n"
+    "balance --reach 8 FOLDER [SEED]    the same until the evening of the eighth day, or the 300th, behind all stages\n"
     "balance --heroes [LIVES]       compares heroes: damage by star, and with LIVES also battles won in a team\n"
     "The environment variable BALANCE_JOBS says how many play at once; else all cores are used.\n";
 
@@ -88,7 +88,7 @@ int main(int count, char** arguments) {
     fmt::print("{}", PlayLives(lives, uint64_t(seed), curves.habits));
   } else {
     const bool isDay = IsDay(arguments[2]);
-    if (isDay) curves.habits.days = int(TakeNumber("the day of --reach", arguments[2], 1, 365));
+    if (isDay) curves.habits.days = int(TakeNumber("the day of --reach", arguments[2], 1, 1000));
     const int level = isDay ? 0 : TakeStage(arguments[2]), seed = number("SEED", 4, 1, 1, 1 << 30);
     const std::string folder = arguments[3];
     if (const std::string error = MakeFolder(folder); !error.empty())
@@ -99,7 +99,10 @@ int main(int count, char** arguments) {
     if (!there) Fail(fmt::format("he never came to {}: try another SEED", arguments[2]));
     if (!BotGame(uint64_t(seed), isDay ? life.end : there->player).Leave(folder))
       Fail(fmt::format("{} can't be used", folder));
-    fmt::print("He stands before stage {}-{}. Play on: build/hand {}\n", Function::GetChapterNo(there->level),
-               Function::GetStageNo(there->level), folder);
+    const std::string where = isDay && life.through > 0
+                                  ? fmt::format("He has won the last stage on day {:.0f}", life.through)
+                                  : fmt::format("He stands before stage {}-{}", Function::GetChapterNo(there->level),
+                                                Function::GetStageNo(there->level));
+    fmt::print("{}. Play on: build/hand {}\n", where, folder);
   }
 }

@@ -135,7 +135,7 @@ TEST(Assets, SlipsAreFound) {
       {"../tools/balance/curves.json", "\"cast\": [...]", "\"cast\": [1, 4, 3, 3]", "has a monster twice"},
       {"../tools/balance/curves.json", "\"type\": \"...\"", "\"type\": \"Hero\"", "he can't grow with the floors"},
       {"../tools/balance/curves.json", "\"newcomers\"", "\"newcomer\"", "did you mean \"newcomers\"?"},
-      {"../tools/balance/curves.json", "\"heroLevels\": ", "\"heroLevels\": 9", "it goes from 1 to 50"},
+      {"../tools/balance/curves.json", "\"heroLevels\": ", "\"heroLevels\": 9", "it goes from 1 to 500"},
       {"../tools/balance/curves.json", "\"course\": \"siege\"", "\"course\": \"seige\"", "did you mean \"siege\"?"},
       {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-13\": 0.8, ", "there is no stage \"2-13\""},
   };
@@ -331,7 +331,7 @@ TEST(Assets, ToolsWriteAllOrNothing) {
     bool isWritten = false;
   } cases[] = {
       {"../tools/balance/curves.json", "\"midBoss\": ", "\"midBoss\" ", "balance", "a colon is missing"},
-      {"../tools/balance/curves.json", "\"heroLevels\": ", "\"heroLevels\": 9", "balance", "it goes from 1 to 50"},
+      {"../tools/balance/curves.json", "\"heroLevels\": ", "\"heroLevels\": 9", "balance", "it goes from 1 to 500"},
       {"../tools/balance/curves.json", "\"health\": {\"first\": ", "\"health\": {\"first\": 0.0000", "balance",
        "with these knobs a monster"},
       {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-3\": 0.8, \"2-3\": 0.9, ", "balance",

@@ -1,10 +1,18 @@
 // The bots that judge the game's numbers: they come forward by its rules, and what they have can be taken elsewhere.
 #include <gmock/gmock.h>
 
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/stage.h"
 #include "tables/stage_number.h"
 #include "tools/balance/apart.h"
 #include "tools/balance/life.h"
 #include "tools/balance/team.h"
+
+using Player = UserDataManager;
+using enum CurrencyType;
 
 TEST(Lives, GoOnFromASnapshotInAnyProcess) {
   const BotHouse house;
@@ -20,6 +28,11 @@ TEST(Lives, GoOnFromASnapshotInAnyProcess) {
   };
   EXPECT_GT(strength(last.player), strength(first.player) * 1.1);
 
+  {
+    const BotGame game(1, last.player);  // his diner's goals count, too
+    EXPECT_GT(Player::UserAchievementData.GetTotalCount(QuestType::Chapter, 1, UserEventType::RestaurantRevenue), 0);
+  }
+
   std::vector<Fight> fights;
   RunApart<Fight>(
       2, [&](size_t) { return BotGame(5, last.player).Battle({.stageNo = last.level}, BotSkill::Expert); },
@@ -28,4 +41,35 @@ TEST(Lives, GoOnFromASnapshotInAnyProcess) {
   EXPECT_TRUE(fights[0].isWon);
   EXPECT_GT(fights[0].choices, 10);
   EXPECT_EQ(WriteText(fights[0]), WriteText(fights[1]));
+}
+
+// Who has won the last stage has all stages, a team that is as far as awakenings bring it, and what comes of its cards.
+TEST(Lives, GoOnBehindTheLastStage) {
+  const BotHouse house;
+  Life life;
+  {
+    BotGame game(4);
+    for (int chapter = 1; chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
+      for (int stage = 1; stage <= Function::StageCount(); ++stage) Player::AddClearStage(chapter, stage);
+    UserHeroData& heroes = Player::UserHeroData;
+    for (const CharacterType hero : heroes.HeroCardLevelDictionary.Keys())
+      heroes.HeroCardLevelDictionary[hero] = 50, heroes.HeroCardAwakeDictionary[hero] = 4;
+    for (const CurrencyType spirits : {HeroSoulStone_Normal, HeroSoulStone_Epic})
+      Player::UserResourceData.AddCurrency(spirits, 5000);
+    Player::UserResourceData.AddCurrency(Gold, BigInteger(1000000000));
+    Player::UserResourceData.AddCurrency(HeroStone_Fire, 1000);
+    life.end = game.Take();
+  }
+  life = Live(4, BotSkill::Sensible, {.visits = {12, 21}, .minutes = 5, .days = 1}, 0, life);
+  EXPECT_EQ(life.visits.size(), 2);
+  EXPECT_GT(life.through, 0);
+  EXPECT_TRUE(life.arrivals.empty());
+  EXPECT_GE(life.visits.front().infusions, 1);
+  EXPECT_GE(life.visits.front().trainings, 1);
+  EXPECT_GT(life.visits.back().best, 50);
+  EXPECT_LT(life.visits.back().spirits, 1000);
+
+  const BotGame game(1, life.end);
+  for (const CurrencyType gift : {RemoveAds, LevelUpPass01, InfinityTowerPass01})
+    EXPECT_TRUE(Player::UserResourceData.IsObtainCurrency(gift)) << Name(gift);
 }

@@ -37,7 +37,7 @@
 
 namespace {
 constexpr double kFirstDay = 1767571200;  // the midnight before a Monday, since 1970
-constexpr double kFrame = 1 / 60., kSlowFrame = 0.1;
+constexpr double kFrame = 1 / 30., kSlowFrame = 0.1;
 
 float Reach(const InGameStage& stage, const Fight& fight) {
   const auto* dungeon = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(stage.Spawner);
@@ -161,6 +161,7 @@ void BotGame::EnterDiner() {
   const int chapter = UserDataManager::SelectedChapterNo();
   Make(fmt::format("templates/restaurants/diner{}", chapter), world.Root());
   OutGameStage::Instance()->Begin(chapter);
+  QuestManager::Instance()->ResetChapterAchievement();
 }
 
 void BotGame::LeaveDiner() {

@@ -14,30 +14,27 @@
 #include "engine/files/assets.h"
 #include "tables/stage_number.h"
 
-RANGES(Growth, {"first", 1e-6, 1e9}, {"add", 0, 1e9}, {"times", 0.5, 5}, {"chapter", 0.1, 20})
+RANGES(Growth, {"first", 1e-6, 1e9}, {"add", 0, 1e9}, {"times", 0.5, 5}, {"chapter", 0.1, 20}, {"steep", 1, 1000},
+       {"later", 0.5, 5})
 RANGES(Temper, {"hp", 0.05, 20}, {"speed", 0.1, 5}, {"damage", 0, 200}, {"delay", 0.2, 20}, {"scale", 0.2, 5},
        {"defense", 0, 90})
 RANGES(Wave, {"at", -0.05, 1}, {"over", 0, 1}, {"crowd", 0, 1000}, {"group", 1, 50})
 RANGES(StagePlan, {"seconds", 60, 900}, {"levelUps", 2, 60}, {"health", 0.01, 20}, {"softens", 0.05, 1}, {"cast", 1, 8})
-RANGES(DungeonPlan, {"opens", 1, 50}, {"every", 0, 50}, {"levels", 1, 500}, {"seconds", 10, 600}, {"steep", 1, 1000},
-       {"later", 0.5, 5})
+RANGES(DungeonPlan, {"opens", 1, 50}, {"every", 0, 50}, {"levels", 1, 500}, {"seconds", 10, 600})
 RANGES(HeroPlan, {"damage", 0.1, 100})
 RANGES(FloorReward, {"every", 1, 100})
-RANGES(Habits, {"visits", 0, 24}, {"minutes", 1, 600}, {"days", 1, 365}, {"patience", 1, 5})
+RANGES(Habits, {"visits", 0, 24}, {"minutes", 1, 600}, {"days", 1, 1000}, {"patience", 1, 5})
 RANGES(Curves, {"newcomers", 0.001, 1}, {"crowd", 0, 500}, {"speed", 0.1, 5}, {"midBoss", 0.001, 0.4},
        {"lastBoss", 0.001, 0.4}, {"midBossGold", 0, 1000}, {"lastBossGold", 0, 1000}, {"riftStonesFrom", 1, 50},
        {"ranks", 0.05, 20}, {"eased", 0.01, 20}, {"secondsAChapter", 0, 120}, {"levelUpsAChapter", 0, 20},
-       {"battleStart", 0.1, 100}, {"battleLevelCount", 20, 200}, {"heroLevels", 1, 50}, {"talentDamage", 1, 100},
+       {"battleStart", 0.1, 100}, {"battleLevelCount", 20, 200}, {"heroLevels", 1, 500}, {"talentDamage", 1, 100},
        {"talentHp", 1, 100}, {"talentFood", 1, 100}, {"accountLevels", 1, 200}, {"towerFloors", 1, 1000},
        {"towerFrom", 1, 50})
 
 double Growth::At(int number) const {
-  const int steps = number - 1;
-  return (first + add * steps) * std::pow(double(times), steps) * std::pow(double(chapter), steps / 10);
-}
-
-double DungeonPlan::Reward(int level) const {
-  return reward.At(std::min(level, steep)) * std::pow(double(later), std::max(0, level - steep));
+  const int steps = std::min(number, steep) - 1;
+  const double grown = (first + add * steps) * std::pow(double(times), steps) * std::pow(double(chapter), steps / 10);
+  return grown * std::pow(double(later), std::max(0, number - steep));
 }
 
 double Curves::Health(int level) const {

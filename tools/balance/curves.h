@@ -8,10 +8,13 @@
 #include "foundation/ids/monster_type.h"
 #include "foundation/ids/types.h"
 
-// A value that grows: (first + add * steps) * times ^ steps, and once more by `chapter` with every ten steps.
+// A value that grows: (first + add * steps) * times ^ steps, and once more by `chapter` with every ten steps. Behind
+// the number `steep` it only grows by `later`.
 struct Growth {
   float first = 0, add = 0, times = 1, chapter = 1;
-  FIELDS(first, add, times, chapter)
+  int steep = 1000;
+  float later = 1;
+  FIELDS(first, add, times, chapter, steep, later)
   double At(int number) const;  // counted from 1
 };
 
@@ -54,10 +57,7 @@ struct DungeonPlan {
   int levels = 20, seconds = 60;
   Growth health;  // of the vault, the stone, or one of the ten cooks
   Growth reward;
-  int steep = 1000;  // levels that the reward follows its curve; from there on it grows by `later`
-  float later = 1;
-  FIELDS(opens, every, levels, seconds, health, reward, steep, later)
-  double Reward(int level) const;
+  FIELDS(opens, every, levels, seconds, health, reward)
 };
 
 // What each level adds to a hero's damage, in percent, and what the next one asks for.

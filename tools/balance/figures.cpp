@@ -23,6 +23,8 @@ constexpr std::pair<StageType, const char*> kDaily[] = {
 constexpr int kLevels[] = {1, 5, 10, 15, 20};        // of the daily dungeons; those beside them count, too
 constexpr int kFloors[] = {1, 3, 5, 7, 10, 15, 20};  // of the tower
 constexpr float kLater = 7;                          // days after the first start: growing has become slow by then
+constexpr size_t kLongLives = 3;                     // go on for a year, behind the last stage, too
+constexpr int kYear = 365, kMonth = 30;              // days
 
 struct DungeonTry {
   StageType dungeon{};
@@ -71,6 +73,7 @@ class Figures {
  public:
   void Add(const Life& life);
   void AddGrowth(const Life& life);
+  void AddYear(const Life& life);
   void AddFirstDay(const Life& careless);
   void Add(const Tries& tries);
   std::string Text() const;
@@ -80,6 +83,7 @@ class Figures {
   using Line = std::function<void(std::string_view what, const std::string& is, std::string_view aim)>;
   static std::string Text(const ByNumber& shares, int first = 1);
   void AddDungeons(const Line& line) const;
+  void AddYears(const Line& line) const;
   int lives_ = 0;
   Share beginnings_, sweeps_;
   Range opening_, thin_, early_, tail_;
@@ -96,6 +100,8 @@ class Figures {
   int trainings_ = 0;
   Range waits_;  // the longest for a new stage in each life, in minutes of play
   Range firstChapter_, lastChapter_;
+  Range through_, infusion_, nextInfusion_, chest_, spirits_, best_;  // of a whole year: days, the most, the highest
+  std::vector<Range> months_;                                         // behind the last stage: trainings a day
   Share careless_, sensible_, expert_, trio_, hurt_, late_, third_;
   ByNumber won_ = ByNumber(kChapters), stars_ = won_, wonByStage_ = ByNumber(size_t(Function::StageCount())),
            beginning_ = wonByStage_;
@@ -141,6 +147,36 @@ void Figures::AddGrowth(const Life& life) {
       longest = std::max(longest, (next ? next->minutes : played) - life.arrivals[i].minutes);
   }
   waits_.values.push_back(longest);
+}
+
+// Everything is counted from the day on which the last stage fell.
+void Figures::AddYear(const Life& life) {
+  if (life.through == 0) return;
+  through_.values.push_back(life.through);
+  std::map<int, int> trainings;  // by day
+  std::vector<float> infusions;  // days
+  int known = 0, chests = 0, spirits = 0;
+  float chest = life.through, longest = 0;
+  for (const Visit& visit : life.visits) {
+    for (; known < visit.infusions; ++known) infusions.push_back(visit.day);
+    if (visit.day <= life.through) {
+      chests = visit.chests;
+      continue;
+    }
+    trainings[int(visit.day - life.through)] += visit.trainings;
+    spirits = std::max(spirits, visit.spirits);
+    longest = std::max(longest, visit.day - chest);
+    if (visit.chests > chests) chests = visit.chests, chest = visit.day;
+  }
+  for (const auto& [day, count] : trainings) {
+    months_.resize(std::max(months_.size(), size_t(day / kMonth) + 1));
+    months_[size_t(day / kMonth)].values.push_back(float(count));
+  }
+  if (!infusions.empty()) infusion_.values.push_back(infusions.front());
+  if (infusions.size() > 1)
+    nextInfusion_.values.push_back((infusions.back() - infusions.front()) / float(infusions.size() - 1));
+  chest_.values.push_back(longest), spirits_.values.push_back(float(spirits));
+  best_.values.push_back(life.visits.back().best);
 }
 
 void Figures::AddFirstDay(const Life& careless) {
@@ -228,6 +264,20 @@ void Figures::AddDungeons(const Line& line) const {
   }
 }
 
+void Figures::AddYears(const Line& line) const {
+  line(fmt::format("the last stage falls on day; {} of {} lives that go on until day {}", through_.values.size(),
+                   std::min(size_t(lives_), kLongLives), kYear),
+       through_.Text(), "");
+  line("  the first hero is infused on day", infusion_.Text(), "at most 100");
+  line("  then one every so many days", nextInfusion_.Text(), "5 to 10");
+  std::string trainings;
+  for (const Range& month : months_) trainings += fmt::format("{:.0f} ", month.Median());
+  line("  trainings of the team a day, median of each month", trainings, "at least 1");
+  line("  longest wait for a chest of the talents, days", chest_.Text(), "at most 120");
+  line("  most spirits of a kind", spirits_.Text(), "under 1000");
+  line(fmt::format("  level of the best hero on day {}", kYear), best_.Text(), "");
+}
+
 std::string Figures::Text() const {
   std::string text;
   const Line line = [&](std::string_view what, const std::string& is, std::string_view aim) {
@@ -260,6 +310,7 @@ std::string Figures::Text() const {
   line("  longest wait for a new stage, minutes, median life", fmt::format("{:.0f}", waits_.Median()), "at most 330");
   line("sweeps, % of all entries", sweeps_.Text(), "under 50");
   line("visits that find heroes short of stones, %", withoutStones_.Text(), "not daily");
+  AddYears(line);
   AddDungeons(line);
   return text;
 }
@@ -322,13 +373,21 @@ std::string PlayLives(int lives, uint64_t seed, const Habits& habits) {
     Arrival arrival;
   };
   std::vector<Stop> stops;
+  std::vector<Life> longLives(std::min(size_t(lives), kLongLives));
   const auto seedOf = [&](size_t no) { return seed * 1000 + no; };
   RunApart<Life>(
       size_t(lives), [&](size_t no) { return Live(seedOf(no), BotSkill::Sensible, habits); },
       [&](size_t no, Life life) {
         figures.Add(life);
         for (Arrival& arrival : life.arrivals) stops.push_back({seedOf(no), std::move(arrival)});
+        life.arrivals.clear();
+        if (no < longLives.size()) longLives[no] = std::move(life);
       });
+  Habits year = habits;
+  year.days = kYear;
+  RunApart<Life>(
+      longLives.size(), [&](size_t no) { return Live(seedOf(no), BotSkill::Sensible, year, 0, longLives[no]); },
+      [&](size_t, const Life& life) { figures.AddYear(life); });
   Habits firstDay = habits;
   firstDay.days = 1;
   RunApart<Life>(

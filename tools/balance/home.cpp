@@ -11,12 +11,16 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
+#include "playerdata/rules/hero_upgrade.h"
+#include "playerdata/rules/reward_track.h"
 #include "restaurant/out_game_stage.h"
 #include "shop/audition.h"
+#include "shop/crystal_jar.h"
 #include "shop/daily_shop.h"
 #include "shop/exchange.h"
 #include "shop/packages.h"
 #include "shop/purchases.h"
+#include "tables/character.h"
 #include "tables/game_config_manager.h"
 #include "tables/progress.h"
 
@@ -47,6 +51,10 @@ void Claim() {
   for (const int quest : std::vector(Player::UserDailyQuestData.QuestClearList)) Claims::DailyQuest(quest);
   for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
     Claims::DailyChest(row.PointCount);
+
+  for (const RewardTrack* track : {&RewardTrack::Level(), &RewardTrack::Tower()})
+    for (int step = track->First(); step <= track->Last() && track->IsReached(step); ++step)
+      for (const int no : {1, 2}) track->Claim(step, no);
 }
 
 // ---- the shop ----
@@ -57,6 +65,20 @@ void BuyAll(const std::string& shopID) {
     isBought = false;
     BuyProduct(shopID, [&](const Purchase* won) { isBought = won != nullptr; });
   }
+}
+
+// What a phone's store would sell costs nothing here: bundles, passes, crystals, and the jar that fills in battle.
+void TakeWhatIsFree() {
+  const Table_Shop& shop = *Table_Shop::Instance();
+  if (!Player::IsClearTutorial(TutorialType::Package_Starter)) {  // the offer that puts it on sale
+    Player::AddClearTutorial(TutorialType::Package_Starter);
+    Player::UserShopData.RefillPackageCount(shop.GetShopID(InAppProduct::Shop_Package_Starter_01));
+  }
+  for (const TableShopPackageData& bundle : shop.ShopPackageData)
+    if (bundle.PriceType == InApp && CountPackageLeft(bundle.ShopID) > 0) BuyPackage(bundle.ShopID);
+  for (const TableShopPriceData& offer : shop.ShopPriceData)
+    if (offer.PriceType == InApp && offer.Cooltime > 0) BuyProduct(offer.ShopID);
+  for (int step = 1; step <= CrystalJarSteps; ++step) BuyCrystalJar(step);
 }
 
 // The free gift, and what helps the team: relics, and cards of heroes.
@@ -77,25 +99,59 @@ void Audition() {
   for (;;) {
     if (!Player::UserShopData.IsSpecialRecruitState || IsSpecialRerollFree()) RerollSpecialRecruit();
     const auto price = GetSpecialRecruitPrice(1);
-    if (!price || Owned(price->type) < price->amount.ToDouble() || !RecruitSpecial(1)) return;
+    if (!price || Owned(price->type) < price->amount.ToDouble() || !RecruitSpecial(1)) break;
+  }
+  while (Player::UserShopData.UseSpecialRecruitPityCount({})) {
+  }
+}
+
+// What the next infusions of the team ask for.
+double SpiritsWished(Tier tier) {
+  double wished = 0;
+  const Table_Character& table = *Table_Character::Instance();
+  for (const auto& [slot, hero] : Player::UserHeroData.GetDeck())
+    if (const HeroLevels levels = HeroLevels::Of(hero);
+        table.GetCharacterData(hero)->Tier == tier && levels.IsFullyAwake())
+      wished += table.GetCharacterInfusionData(tier)->GetNeedStoneCount(levels.infusion);
+  return wished;
+}
+
+// The spirits that the team doesn't need become better ones, and in the end legends, or theirs.
+void TradeUp() {
+  const struct {
+    int page, no;
+    Tier tier;
+  } trades[] = {{3, 1, Tier::Normal}, {2, 3, Tier::Rare}, {2, 2, Tier::Epic}};
+  for (const auto& [page, no, tier] : trades) {
+    const TableExchangeData& row = *Table_Shop::Instance()->GetTableExchangeData(page, no);
+    const double spare = Owned(row.PriceType) - SpiritsWished(tier);
+    if (const int count = int(spare / row.PriceValue); count > 0) Exchange(page, no, count);
+  }
+  constexpr int page = 2, legend = 1;
+  while (CountExchanges(page, legend) > 0) {
+    const auto legends = GetExchangeHeroes(page, legend);
+    if (!Exchange(page, legend, 1, legends.empty() ? CharacterType::None : legends.front())) return;
   }
 }
 }  // namespace
 
 void Shop() {
   if (Player::Level() < GameConfigManager::Instance()->Shop_OpenLevel) return;
+  TakeWhatIsFree();
   BuyDailyOffers();
   for (const TableShopPriceData& offer : Table_Shop::Instance()->ShopPriceData)
     if (offer.PriceType == Ad && SecondsUntilOffer(offer.ShopID) == 0) BuyProduct(offer.ShopID);
   const std::string& bells = Table_Shop::Instance()->GetShopID(InAppProduct::Shop_Package_Recruit_01);
   if (Owned(Gem) >= 400 && CountPackageLeft(bells) > 0) BuyPackage(bells);
   if (Owned(Gem) >= 600) BuyProduct("Bell_Silver_02");
-  if (Owned(Crystal) >= 300) BuyProduct("Bell_Crystal_02");
+  const std::string& legends = Table_Shop::Instance()->GetShopID(InAppProduct::Shop_Package_LegendPiece_01);
+  if (CountPackageLeft(legends) > 0)
+    BuyPackage(legends);
+  else if (Owned(Crystal) >= 300)
+    BuyProduct("Bell_Crystal_02");
   for (const char* tickets : {"Hero_Silver_02", "Hero_Gold_02", "Relic_Silver_02", "Relic_Gold_02"}) BuyAll(tickets);
   Audition();
-  constexpr int page = 2, legend = 1;  // pieces of legends become one
-  if (const auto legends = GetExchangeHeroes(page, legend); !legends.empty() && CountExchanges(page, legend) > 0)
-    Exchange(page, legend, 1, legends.front());
+  TradeUp();
 }
 
 // ---- the diner ----

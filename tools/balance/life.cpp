@@ -6,6 +6,7 @@
 #include "foundation/ids/currency_kinds.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/rules/chapters.h"
@@ -13,6 +14,7 @@
 #include "playerdata/rules/entry.h"
 #include "playerdata/rules/rift_result.h"
 #include "playerdata/rules/stage_gains.h"
+#include "playerdata/rules/talents.h"
 #include "tables/dungeon.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
@@ -38,15 +40,19 @@ Income Owned() {
 
 class Living {
  public:
-  Living(uint64_t seed, BotSkill skill, const Habits& habits) : game_(seed), skill_(skill), habits_(habits) {}
+  Living(uint64_t seed, BotSkill skill, const Habits& habits, Life before)
+      : game_(seed, before.end), skill_(skill), habits_(habits), life_(std::move(before)) {}
 
   Life Live(int until) {
-    for (int day = 0; day < habits_.days; ++day)
+    const double begin = game_.Day();
+    for (int day = int(begin); day < habits_.days; ++day)
       for (const float hour : habits_.visits) {
+        if (day + hour / 24 < begin) continue;
         game_.WaitUntil(day + hour / 24);
         life_.days.resize(size_t(day) + 1);
         Visit();
-        if (IsThrough() || life_.At(until)) return End();
+        if (IsThrough() && life_.through == 0) life_.through = float(game_.Day());
+        if (life_.At(until)) return End();
       }
     return End();
   }
@@ -67,18 +73,23 @@ class Living {
     life_.visits.back().isShort = isShort_;
     MineAndCook();
     PlayRift();
-    Defend();
+    do AtHome();
+    while (left_ > 0 && SpendEnergy());
+    Note(life_.visits.back());
   }
 
-  void Defend() {
-    do {
-      if (left_ <= 0 || IsThrough()) return;
-      AtHome();
-    } while (SpendEnergy());
+  static void Note(::Visit& visit) {
+    const UserHeroData& heroes = Player::UserHeroData;
+    for (const auto& [hero, infusion] : heroes.HeroCardInfusionDictionary) visit.infusions += infusion;
+    for (const auto& [hero, level] : heroes.HeroCardLevelDictionary) visit.best = std::max(visit.best, float(level));
+    visit.chests = ReachedTalentMilestones();
+    for (const Tier tier : members<Tier>)
+      visit.spirits =
+          std::max(visit.spirits, Player::UserResourceData.GetRealCurrency(Function::GetHeroPice(tier)).ToInt());
   }
 
   bool SpendEnergy() {  // false: there isn't enough
-    if (IsReady(Next())) return TryNext();
+    if (!IsThrough() && IsReady(Next())) return TryNext();
     if (const int floor = Player::GetDungeonLv(kTower); IsReadyFor(kTower, floor)) return Enter(kTower, floor);
     if (const int level = Improvable(); level > 0) return Fight(level);
     if (const int whole = BestWhole(); whole > 0) return Sweep(whole);
@@ -151,7 +162,9 @@ class Living {
   }
 
   bool Enter(StageType dungeon, int level) {  // false: it can't be paid
-    const Entry entry{{dungeon, int(dungeon), level, Player::UserResourceData.CurrentStoneType}};
+    Entry entry{{dungeon, int(dungeon), level, Player::UserResourceData.CurrentStoneType}};
+    const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
+    if (dungeon == kTower && Player::UserResourceData.CheckCurrencyBalance(ticket, 1)) entry.price = ticket;
     if (!entry.Pay()) return false;
     const double strength = Strength();
     ::Fight fight;
@@ -297,6 +310,6 @@ const Arrival* Life::At(int level) const {
   return found == arrivals.end() ? nullptr : &*found;
 }
 
-Life Live(uint64_t seed, BotSkill skill, const Habits& habits, int until) {
-  return Living(seed, skill, habits).Live(until);
+Life Live(uint64_t seed, BotSkill skill, const Habits& habits, int until, Life before) {
+  return Living(seed, skill, habits, std::move(before)).Live(until);
 }

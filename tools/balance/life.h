@@ -1,6 +1,6 @@
 // A bot that lives with the game: it comes at its hours, fights, sweeps, spends what it earned, and comes back
 // stronger. A new stage is tried twice; then it waits until it has grown, and meanwhile plays for whole walls, or
-// sweeps.
+// sweeps. So it also lives on behind the last stage.
 #pragma once
 
 #include <vector>
@@ -40,7 +40,11 @@ struct Visit {
   float minutes = 0;     // of play
   int trainings = 0;     // of the team: levels of its heroes
   bool isShort = false;  // as he came, heroes could have grown, but for their stones
-  FIELDS(day, minutes, trainings, isShort)
+  int infusions = 0;     // of all heroes, since his first start
+  int chests = 0;        // that his talents opened
+  int spirits = 0;       // of the kind of which he has most
+  float best = 0;        // level of his best hero
+  FIELDS(day, minutes, trainings, isShort, infusions, chests, spirits, best)
 };
 
 struct Life {
@@ -48,10 +52,11 @@ struct Life {
   std::vector<Day> days;
   std::vector<Visit> visits;
   int battles = 0, sweeps = 0;
-  Snapshot end;  // after the last visit
-  FIELDS(arrivals, days, visits, battles, sweeps, end)
+  float through = 0;  // the day on which he won the last stage; 0: he hasn't
+  Snapshot end;       // after the last visit
+  FIELDS(arrivals, days, visits, battles, sweeps, through, end)
   const Arrival* At(int level) const;  // null: he never came there
 };
 
-// Until the end of its days or of the game, or until it has come to this stage.
-Life Live(uint64_t seed, BotSkill skill, const Habits& habits, int until = 0);
+// Until the end of its days, or until it has come to this stage. It goes on from the end of `before`.
+Life Live(uint64_t seed, BotSkill skill, const Habits& habits, int until = 0, Life before = {});

@@ -315,7 +315,7 @@ void Maker::Dungeons() {
         data.AttackDelay = 1;
         data.MoveSpeed = speed;
       };
-      const double hp = plan.health.At(level), reward = plan.Reward(level);
+      const double hp = plan.health.At(level), reward = plan.reward.At(level);
       const int chapter = row.UnlockChapterNo;
       if (type == StageType::Dungeon_Gold) {
         addMonster(kMidBoss, MonsterType::Dungeon_Gold, hp, 0, 0);
@@ -385,7 +385,7 @@ void Maker::Levels() {
       CharacterUpgradeData& row = heroLevels.emplace_back();
       row.Tier = tier;
       row.Level = level;
-      row.NeedAwakeLevel = (level - 1) / 10;  // the cap rises by ten with each awakening
+      row.NeedAwakeLevel = (level - 1) / 10;  // the cap rises by ten with each awakening, then by infusions
       row.CurrencyType = CurrencyType::Gold;
       row.CurrencyValue = Amount(plan.gold.At(level));
       row.NeedStoneCount = Amount(plan.stones.At(level));

@@ -25,7 +25,8 @@
 using Player = UserDataManager;
 
 namespace {
-constexpr int kPlaces = 5;  // of a team, and of its relics
+constexpr int kPlaces = 5;    // of a team, and of its relics
+constexpr int kCatchUp = 20;  // levels that somebody new gains in the time of a few
 
 const CharacterData& RowOf(CharacterType hero) { return *Table_Character::Instance()->GetCharacterData(hero); }
 double Gold() { return Player::UserResourceData.GetRealCurrency(CurrencyType::Gold).ToDouble(); }
@@ -33,7 +34,7 @@ int TalentPercent(TalentUpgradeType type) {
   return Table_Talent::Instance()->GetTalentValue(type, Player::GetTalentLv(type));
 }
 
-// The five who would be strongest if all had the level of the best.
+// The five who would be strongest if all had the level of the best. Who lags far behind can't catch up so soon.
 void ChooseTeam() {
   UserHeroData& heroes = Player::UserHeroData;
   const std::vector<CharacterType> all = heroes.HeroCardLevelDictionary.Keys();
@@ -43,7 +44,8 @@ void ChooseTeam() {
     const HeroLevels levels = HeroLevels::Of(hero);
     if (levels.level < 1) return 0.f;
     const float loyalty = heroes.IsEquip(hero) ? 1.15f : 1;
-    return RowOf(hero).GetRating(std::min(level, levels.Cap())) * loyalty * (1 + 0.25f * float(levels.awakening));
+    return RowOf(hero).GetRating(std::min({level, levels.level + kCatchUp, levels.Cap()})) * loyalty *
+           (1 + 0.25f * float(levels.awakening));
   };
   std::vector<CharacterType> best = all;
   std::ranges::stable_sort(best, std::greater(), worth);
@@ -69,6 +71,7 @@ int Train() {
     };
     for (const CharacterType hero : Player::UserHeroData.HeroCardLevelDictionary.Keys()) {
       AwakenHero(hero);
+      if (Player::UserHeroData.IsEquip(hero) && CanUpgradeHero(hero)) InfuseHero(hero);
       const HeroLevels levels = HeroLevels::Of(hero);
       if (levels.level < 1 || levels.IsAtCap() || !CanUpgradeHero(hero)) continue;
       const auto* row = Table_Character::Instance()->GetCharacterUpgradeData(RowOf(hero).Tier, levels.level);
