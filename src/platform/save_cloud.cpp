@@ -90,10 +90,11 @@ UserDataServer UserDataServer::OfThisDevice() {
   const auto owned = [](CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type); };
   const Session& session = Session::Current();
   const bool isPlaying = session.GameStep != GameStep::None && !session.IsLoading;
-  // The diner notes its time all along: after a power cut nobody has said when the game was left.
+  // The diner notes its time all along, once it has opened: after a power cut nobody has said when the game was left.
   const std::optional<ObscuredInteger>& managed = UserDataManager::UserRestaurantData.LastManageTime;
+  const bool hasOpened = managed && Store::Get().Has("UserRestaurantData");
   const int now = TimeManager::GetCurrentTime(false),
-            last = std::max(UserDataManager::LastOfflineTime(), managed ? managed->Value() : 0);
+            last = std::max(UserDataManager::LastOfflineTime(), hasOpened ? managed->Value() : 0);
   return {.name = UserDataManager::Name(),
           .profileID = UserDataManager::ProfileImageID(),
           .profileFrame = UserDataManager::ProfileFrameID(),

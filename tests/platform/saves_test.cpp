@@ -197,16 +197,21 @@ TEST_F(Devices, WhatWasPlayedLastIsTheNewestWhateverTheClocksSay) {
     Leave();
     game.now += TimeManager::Hour;
   }
-  Start();
-  game.now += 3 * TimeManager::Day;
-  Play();
-  const int left = TimeManager::GetCurrentTime(true);
-  Store::Get().FlushAndWait();
-  game.Kill();
-  game.now += TimeManager::Day;
-  game.Start();
-  Session::Current().IsLoading = true;
-  EXPECT_NEAR(UserDataServer::OfThisDevice().Moment(), left, 10);
+  for (const bool hasOpened : {true, false}) {  // or has only fought his first battle
+    if (!hasOpened) Use(2);
+    hasOpened ? Start() : game.Start();
+    game.LoadComplete();
+    game.now += 3 * TimeManager::Day;
+    if (hasOpened) Play();
+    const int left = TimeManager::GetCurrentTime(true);
+    Store::Get().FlushAndWait();
+    hasOpened ? game.Kill() : Leave();
+    game.now += TimeManager::Day;
+    game.Start();
+    Session::Current().IsLoading = true;
+    EXPECT_NEAR(UserDataServer::OfThisDevice().Moment(), left, 10) << hasOpened;
+    game.Kill();
+  }
 }
 
 TEST_F(Devices, ASaveThatFailedLeavesNoTime) {
