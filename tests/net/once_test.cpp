@@ -270,6 +270,7 @@ TEST_F(Once, WhatIsUnknownHereWaitsOnTheServer) {
   EXPECT_EQ(Value("SELECT COUNT(*) FROM taken"), "1");
   const auto isNamed = [](const std::string& report) { return report.find("newer") != std::string::npos; };
   EXPECT_EQ(std::ranges::count_if(game.reports, isNamed), unknown);
+  EXPECT_FALSE(Removal::Execute({1, MailItemType::Hero, 99999, 1}));
 }
 
 TEST_F(Once, GiftsCanBeAbsurd) {

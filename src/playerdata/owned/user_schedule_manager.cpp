@@ -238,9 +238,10 @@ void UserScheduleManager::TickRiftRankReset() {
 void UserScheduleManager::TickCrystalJar() {
   UserShopData& shop = UserDataManager::UserShopData;
   const bool isFull = shop.ActiveCrystalJarState == 2;
-  const int longest = isFull ? Config().CrystalJarActiveTime : Config().CrystalJarResetTime;
+  const int pause = Config().CrystalJarResetTime;  // which may be counted in whole days
+  const int longest = isFull ? Config().CrystalJarActiveTime : DaysIn(pause) * TimeManager::Day;
   const int remaining = Remaining(UserDataManager::CrystalJarTime(), longest, [&](int time) {
-    isFull ? UserDataManager::SetCrystalJarTime(time) : UserDataManager::PauseCrystalJar(longest);
+    isFull ? UserDataManager::SetCrystalJarTime(time) : UserDataManager::PauseCrystalJar(pause);
   });
   Get(CrystalJar).TimerInt(remaining);
   if (remaining >= 0) return;

@@ -204,7 +204,7 @@ RewardLists Claims::GiftsOf(const std::vector<MailRewardItemInfo>& items) {
 bool Claims::Knows(const std::vector<MailRewardItemInfo>& items) {
   const auto unknown = std::ranges::find_if_not(items, IsKnown);
   if (unknown == items.end()) return true;
-  LogWarning("A mail waits for a newer version of the game, which knows {} {}", Name(unknown->RewardType),
+  LogWarning("The server names {} {}, which waits for a newer version of the game", Name(unknown->RewardType),
              unknown->RewardNo);
   return false;
 }

@@ -12,6 +12,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/claims.h"
 #include "playerdata/rules/reward_track.h"
 #include "playerdata/saving/hooks.h"
 #include "tables/character.h"
@@ -84,6 +85,7 @@ void RemovePackages(InAppProduct product, int count) {
 
 bool Removal::Execute(const MailRemoveInfo& order) {
   if (order.ItemType < MailItemType::Currency || order.ItemType > MailItemType::ShopProduct) return false;
+  if (!Claims::Knows({{order.ItemType, order.ItemNo, order.Amount}})) return false;
   UserMailData& box = UserDataManager::UserMailData;
   if (!AddNew(box.DoneOrderList, order.Index)) return true;
   box.Save(true);
