@@ -249,6 +249,9 @@ int main(int count, char** arguments) {
   World world;
   if (order.language != LanguageType::NONE) {
     setenv("LC_ALL", order.language == LanguageType::KOR ? "ko" : "en", 1);  // the game follows the device
+    if (LocalizeManager::GetSystemLanguage() != order.language)
+      Fail(fmt::format("no device asks for {}: tools/shot.cpp and LocalizeManager::GetSystemLanguage should know which",
+                       Name(order.language)));
     world.Root().AddChild("Language").Add<LocalizeManager>().ChangeLanguage(order.language);
   }
   if (!order.clip.empty()) {

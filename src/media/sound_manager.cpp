@@ -65,7 +65,7 @@ void SoundManager::LoadAudio(GameStep gameStep, std::function<void()> endLoad) {
     Clear();
     step_ = gameStep;
     for (const SoundData& data : Sounds(gameStep))
-      if (data.CharacterType.empty()) Hold(data);
+      if (IsFor(data, CharacterType::None)) Hold(data);
     if (gameStep == GameStep::InGame)
       for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) LoadCharacterSound(hero);
   }

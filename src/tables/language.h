@@ -12,7 +12,12 @@ struct LanguageCommon {
 
   const std::string& GetLanguage() const;  // in the chosen language
   const std::string& GetLanguage(LanguageType languageType) const {
-    return languageType == LanguageType::KOR ? KOR : ENG;
+    switch (languageType) {
+      case LanguageType::KOR: return KOR;
+      case LanguageType::ENG:
+      case LanguageType::NONE: break;
+    }
+    return ENG;
   }
 };
 

@@ -4,6 +4,7 @@
 #include "playerdata/rules/stage_gains.h"
 #include "tables/monster.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 
 using enum CurrencyType;
 
@@ -57,8 +58,9 @@ TEST_F(Promises, AreKeptInEveryStage) {
       if (type == Gold || type == Gem) shares[type] += paid / Won(type);
     }
   }
-  EXPECT_EQ(stages, 50);
+  const int chapters = Table_InGameStage::Instance()->MaxChapter;
+  EXPECT_EQ(stages, chapters * Function::StageCount());
   // Luck is worth a little more than its least, which is all that is sure.
   EXPECT_NEAR(shares[Gold] / stages, 0.85, 0.1);
-  EXPECT_NEAR(shares[Gem] / (stages - 5), 0.7, 0.1);
+  EXPECT_NEAR(shares[Gem] / (stages - chapters), 0.7, 0.1);
 }

@@ -63,6 +63,7 @@ TEST_F(Skills, EachHurtsACrowdAndABossAndComesBack) {
     std::vector<MonsterController*> crowd;
     for (int i = 0; i < (isBoss ? 1 : 25); ++i) crowd.push_back(&Put({}, isBoss, 0.3f));
     for (const SkillData& row : Table_Skill::Instance()->SkillData) {
+      if (row.Value01 == 0) continue;  // a mere battle cry
       const std::string name = Name(row.CharacterType) + (row.Step == 4 ? "_Active" : "_" + std::to_string(row.Step));
       SCOPED_TRACE(name + (isBoss ? ", boss" : ", crowd"));
       for (int i = 0; i < int(crowd.size()); ++i) {
@@ -93,6 +94,7 @@ TEST_F(Skills, EachHurtsWhoNeverWalks) {
     world.Step(0.1);
     const auto& all = stage->Spawner->GetMonsters();
     for (const SkillData& row : Table_Skill::Instance()->SkillData) {
+      if (row.Value01 == 0) continue;  // a mere battle cry
       const std::string name = Name(row.CharacterType) + (row.Step == 4 ? "_Active" : "_" + std::to_string(row.Step));
       SCOPED_TRACE(name + ", " + Name(dungeon));
       for (int cast = 0; cast < 3; ++cast) {

@@ -9,6 +9,7 @@
 #include "restaurant/out_game_manager.h"
 #include "restaurant/room_effects.h"
 #include "tables/progress.h"
+#include "tables/stage.h"
 #include "ui/frame/dialogs.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/kit/amounts/bubbles.h"
@@ -120,10 +121,11 @@ TEST_F(MenusTest, TheMenuShowsWhatCanBeCooked) {
   EXPECT_TRUE(IsShown(unknown, "go_Undiscovered"));
 
   // All chapters can be read, but none beyond.
-  std::vector<std::string> pages;
-  for (int turn = 0; turn < 5; ++turn) Click(menu, "go_Prev");
-  for (; IsShown(menu, "go_Next"); Click(menu, "go_Next")) pages.push_back(Text(menu, "txt_Title"));
-  EXPECT_THAT(pages, ElementsAre("Branch 1 menu", "Branch 2 menu", "Branch 3 menu", "Branch 4 menu"));
+  while (IsShown(menu, "go_Prev")) Click(menu, "go_Prev");
+  int chapter = 1;
+  for (; IsShown(menu, "go_Next"); Click(menu, "go_Next"), ++chapter)
+    EXPECT_EQ(Text(menu, "txt_Title"), fmt::format("Branch {} menu", chapter));
+  EXPECT_EQ(chapter, Table_InGameStage::Instance()->MaxChapter);
   EXPECT_TRUE(IsShown(menu, "go_Prev"));
 
   // What is in store stays in front of it, and goes back to its place.

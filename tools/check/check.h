@@ -26,6 +26,9 @@ std::vector<std::string> Ids(const std::string& prefix) {
   return ids;
 }
 
+// The same of all dungeons, or only of those against the clock.
+std::vector<std::string> DungeonIds(const std::string& prefix, bool areTimed = false);
+
 using Tables = std::vector<std::unique_ptr<ITable>>;
 
 // The parts of it, which report through the log (places.h).

@@ -85,6 +85,13 @@ class Speech {
   Names names_, patterns_, ids_;
 };
 
+// An awakening gives a skill a look of its own: "templates/skills/Knight_2_Upgrade".
+std::string_view WithoutLook(std::string_view name) {
+  constexpr std::string_view look = "_Upgrade";
+  const bool isLook = name.starts_with("templates/skills/") && name.ends_with(look);
+  return name.substr(0, name.size() - (isLook ? look.size() : 0));
+}
+
 struct Thing {
   std::string kind, name, path;
   int line;
@@ -201,7 +208,7 @@ void Leftovers::Find() {
     isNew = false;
     for (Thing& thing : things_) {
       const bool isKept = std::ranges::any_of(kKept, [&](auto kept) { return thing.name.starts_with(kept); });
-      if (thing.isUsed || !(isKept || speech_.Says(thing.name))) continue;
+      if (thing.isUsed || !(isKept || speech_.Says(WithoutLook(thing.name)))) continue;
       thing.isUsed = isNew = true;
       for (const std::string& text : thing.says) {
         if (thing.kind == "picture" && !pictures_.contains(Speech::Lower(text))) continue;

@@ -15,7 +15,9 @@
 #include "foundation/ids/effect_type.h"
 #include "foundation/ids/monster_type.h"
 #include "foundation/ids/types.h"
+#include "foundation/values/text_format.h"
 #include "tables/skill.h"
+#include "tables/stage.h"
 #include "tools/check/check.h"
 #include "tools/check/places.h"
 
@@ -62,17 +64,22 @@ std::vector<std::string> WantedPictures() {
     if (id.starts_with("Frame") || id.starts_with("Name")) names.push_back("icon/" + id);
   for (const std::string& box : RewardBoxes()) add({"icon/" + box, "icon/" + box + "_Open"});
 
+  for (const std::string& layout : AssetNames("layouts"))
+    EachNode("layouts/" + layout, [&](const DataNode& node) {
+      const DataNode* family = node.key == "ChapterLook" ? node.Find("family") : nullptr;
+      for (int chapter = 1; family && chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
+        names.push_back(FormatText(family->text, chapter));
+    });
+
   std::vector<std::string> grounds{"meadow", "cave", "desert", "lava", "snow"};
   for (const std::string& ground : grounds) {
     for (const char* part : {"gate", "mouth", "lamp", "stores"})
       names.push_back(fmt::format("battle/{}-{}", part, ground));
     for (int state : {2, 3}) names.push_back(fmt::format("battle/wall-{}-{}", ground, state));
   }
-  for (const std::string& dungeon : Ids<StageType>("")) {
-    if (!dungeon.starts_with("Dungeon_")) continue;
-    names.push_back("icon/" + dungeon);
-    grounds.push_back(dungeon);
-  }
+  add(DungeonIds("icon/"));
+  add(DungeonIds("battle/laughs-", true));
+  for (const std::string& dungeon : DungeonIds("")) grounds.push_back(dungeon);
   for (const std::string& ground : grounds)
     for (const char* part : {"field", "wall", "board"}) names.push_back(fmt::format("battle/{}-{}", part, ground));
   return names;

@@ -173,6 +173,28 @@ void TableCheck::Bundles() {
   }
 }
 
+namespace {
+// What the shop's own pieces make of their rows.
+void CheckCell(const DataNode& cell) {
+  const Table_Shop& shop = *Table_Shop::Instance();
+  if (const DataNode* id = cell.Find("shopID"), *asks = cell.Find("needsLevel"); id && asks) {
+    const TableShopPackageData* package = shop.GetTableShopPackageData(id->text);
+    if (package && (package->Condition.empty() || !IsAmount(package->Condition)))
+      asks->Complain(fmt::format("the \"Condition\" of {} is no level of the player", id->text));
+  }
+  if (cell.key != "items") return;
+  const TableShopPriceData* first = nullptr;  // whose tickets decide which one is offered
+  for (const DataNode& item : cell)
+    if (const DataNode* id = item.Find("ShopID"))
+      if (const TableShopPriceData* offer = shop.GetTableShopPriceData(id->text)) {
+        if (!first) first = offer;
+        if (offer->PriceType != first->PriceType)
+          id->Complain(fmt::format("{} costs {}, and the first one here {}", id->text, Name(offer->PriceType),
+                                   Name(first->PriceType)));
+      }
+}
+}  // namespace
+
 // What is always on sale needs a place in a layout, or somebody in the program who offers it.
 void TableCheck::Offers() {
   const Table_Shop& shop = *Table_Shop::Instance();
@@ -184,6 +206,7 @@ void TableCheck::Offers() {
       if (!shop.IsPackage(node.text) && !shop.GetTableShopPriceData(node.text))
         node.Complain(fmt::format("there is no offer \"{}\"", node.text));
     });
+  for (const std::string& layout : AssetNames("layouts")) EachNode("layouts/" + layout, CheckCell);
   if (!HasSource()) return;
   for (const SourceName& product : NamesInSource("InAppProduct::"))
     if (const auto named = Parse<InAppProduct>(product.name)) offered.insert(shop.GetShopID(*named));

@@ -15,7 +15,9 @@
 #include "engine/view/widgets/widget.h"
 #include "engine/world/template.h"
 #include "engine/world/world.h"
+#include "foundation/ids/character_type.h"
 #include "foundation/ids/sound_type.h"
+#include "foundation/values/lists.h"
 #include "media/sound_manager.h"
 #include "tools/check/check.h"
 #include "tools/check/places.h"
@@ -30,8 +32,20 @@ struct Halves {
 
 Entries ReadSettings(const DataNode& half, const std::string& path) {
   Entries sounds;
-  for (const DataNode& row : half)
-    if (const DataNode* name = row.Find("SoundType")) sounds.Add(std::string(name->text), path, row.line);
+  for (const DataNode& row : half) {
+    SoundData data;
+    if (!Read(data, row)) continue;
+    const std::string name = Name(data.SoundType);
+    if (!sounds.Add(name, path, row.line))
+      row.Complain(fmt::format("{} stands there already: the first one counts", name));
+    if (name.ends_with("_BGM") && !data.IsBGM)
+      row.Complain(fmt::format("{} is music, which never plays without \"IsBGM\": true", name));
+    const size_t from = name.find('_') + 1;  // "InGame_Knight_03"
+    const auto hero = Parse<CharacterType>(name.substr(from, name.find('_', from) - from));
+    const auto& heroes = data.CharacterType;
+    if (hero && !heroes.empty() && !Contains(heroes, *hero) && !Contains(heroes, CharacterType::None))
+      row.Complain(fmt::format("{} would only be heard with {}", name, Name(heroes[0])));
+  }
   return sounds;
 }
 

@@ -8,6 +8,7 @@
 
 #include "engine/base/data.h"
 #include "engine/base/log.h"
+#include "foundation/ids/ability_type.h"
 #include "foundation/ids/character_type.h"
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/values/lists.h"
@@ -122,6 +123,43 @@ std::string_view TextOf(const DataNode& row, std::string_view key) {
 }
 
 std::string TablePath(std::string_view table) { return PathOf(fmt::format("tables/{}", table)); }
+
+// Numbers may have a point, a unit or others behind a comma.
+bool IsNumberOrWord(std::string_view text) {
+  const size_t end = text.find_first_not_of("0123456789,. ");
+  return end == 0 || end == std::string_view::npos || (end + 1 == text.size() && IsAmount(text));
+}
+
+bool IsMoney(CurrencyType type) {
+  using enum CurrencyType;
+  return type == InApp || type == Ad || type == Free ||
+         (UserResourceManager::CanGrant(type) && Function::IsAmount(type));
+}
+
+// At the name of something that has a number, or at a table if there is no source.
+void ComplainAtName(std::string_view name, std::string_view table, std::string_view message) {
+  static const std::vector<SourceName> names = NamesInSource("X(");
+  const auto source = std::ranges::find(names, name, &SourceName::name);
+  const bool isThere = source != names.end();
+  LogError("{}:{}: {}", isThere ? source->path : TablePath(table), isThere ? source->line : 1, message);
+}
+
+// What belongs to a kind stands between two markers, as "Ingd_Start" and "Ingd_End". One that is left behind would let
+// the new ones be nothing that anybody knows.
+template <NamedEnum E>
+bool HasLateMarkers(std::string_view table) {
+  bool isAny = false;
+  int64_t highest = 0;
+  for (const auto& [name, number] : NamesOf(E{}).Entries()) {
+    if (name.ends_with("_End") && number <= highest) {
+      ComplainAtName(name, table, fmt::format("{} ends before {}: give it a number above that", name, highest));
+      isAny = true;
+    }
+    highest = name.ends_with("_Start") ? number : std::max(highest, number);
+  }
+  return isAny;
+}
+
 }  // namespace
 
 bool IsAmount(std::string_view text) {
@@ -205,12 +243,18 @@ void TableCheck::Amounts(const DataNode& row) const {
       if (member.key == "RewardNo" && !isGood)
         member.Complain(fmt::format("no currency that a player can own has the number {}", member.text));
     }
+    const auto named = Parse<CurrencyType>(member.text);
+    const bool isCooked = member.key == "FoodID";
+    if (named && !isCooked && UserResourceManager::CanGrant(*named) && !UIItem_RewardGrid::HasCell(*named))
+      row.Complain(fmt::format("{} has no cell in UIItem_RewardGrid: who gets it would see nothing", member.text));
+    if (member.key == "PriceType" && named && !IsMoney(*named))
+      row.Complain(fmt::format("nobody can pay with {}", member.text));
+    if (member.IsText() && !IsNumberOrWord(member.text))
+      row.Complain(fmt::format("{} \"{}\" begins as a number, and is none", member.key, member.text));
     bool isSlot = false, hasAmount = false;
     for (const auto& [type, count] : kSlots) {
       if (!member.key.starts_with(type) || member.text == "None" || member.key.size() > type.size() + 2) continue;
-      const auto goods = Parse<CurrencyType>(member.text);
-      if (goods && UserResourceManager::CanGrant(*goods) && !UIItem_RewardGrid::HasCell(*goods))
-        row.Complain(fmt::format("{} has no cell in UIItem_RewardGrid: who gets it would see nothing", member.text));
+      const auto goods = named;
       const std::string slot(member.key.substr(type.size()));
       const DataNode* amount = row.Find(std::string(count) + slot);
       isSlot |= !slot.empty();
@@ -246,7 +290,7 @@ void TableCheck::Rows() {
         const bool isOther = !name.starts_with("Table_") || name == "Table_Language";  // texts.cpp knows its keys
         if (!isOther && std::ranges::none_of(kKeys, isIt))
           list.Complain("tools/check/tables.cpp doesn't say what tells the rows apart");
-        walk(walk, list);
+        if (name != "Table_Language") walk(walk, list);
       }
 }
 
@@ -340,15 +384,17 @@ void TableCheck::Battles() {
   std::set<MonsterType> met;
   for (const MonsterData& monster : monsters.MonsterData) met.insert(monster.MonsterType);
   constexpr int chapterSeries = 1, eachSeries = 100000;  // the first digit of a chapter's monster
-  std::vector<SourceName> names = NamesInSource("X(");
-  for (const auto& [name, value] : NamesOf(MonsterType{}).Entries())
-    if (value / eachSeries == chapterSeries && !met.contains(MonsterType(value))) {
-      const auto source = std::ranges::find(names, name, &SourceName::name);
-      const Place place(source == names.end() ? TablePath("Table_Monster") : source->path,
-                        source == names.end() ? 1 : source->line);
-      LogError("{} never comes: a chapter has 8 monsters and {} bosses, numbered from 1", name,
-               Function::StageCount() + 1);
-    }
+  for (const auto& [name, value] : NamesOf(MonsterType{}).Entries()) {
+    if (value / eachSeries != chapterSeries || met.contains(MonsterType(value))) continue;
+    const int chapter = int(value) % eachSeries / 1000;
+    ComplainAtName(name, "Table_Monster",
+                   chapter > stages.MaxChapter
+                       ? fmt::format("{} never comes: raise \"chapters\" in tools/balance/curves.h to {}, then run "
+                                     "build/balance",
+                                     name, chapter)
+                       : fmt::format("{} never comes: a chapter has 8 monsters and {} bosses, numbered from 1", name,
+                                     Function::StageCount() + 1));
+  }
 
   // The first lesson waits for the first food.
   const auto& first = waves.GetInGameStageSpawnInfoData(byWaves.empty() ? 0 : byWaves.begin()->first);
@@ -410,6 +456,21 @@ void TableCheck::Heroes() {
     if (!infusion || infusion->GetNeedStoneCount(0) <= 0)
       Complain("Table_Character", "CharacterInfusionData", "the first infusion of {} would be free", Name(tier));
   }
+  size_t ofLoading = 0;  // which the loading screen shows beside other tips
+  EachNode("templates/scenes/DontDestroyScene", [&](const DataNode& node) {
+    if (const DataNode* own = node.key == "UILoading_InGame" ? node.Find("pictures") : nullptr)
+      ofLoading = own->Count();
+  });
+  index = 0;
+  for (const TableTipData& tip : Table_Tips::Instance()->Tips) {
+    const bool isThere = tip.Type == CurrencyType::Hero
+                             ? heroes.GetCharacterData(CharacterType(tip.ImgIndex)) != nullptr
+                             : size_t(tip.ImgIndex) < ofLoading;
+    if (!isThere)
+      Complain("Table_Tips", "Tips", index, "there is no {} {}", tip.Type == CurrencyType::Hero ? "hero" : "picture",
+               tip.ImgIndex);
+    ++index;
+  }
   for (const auto& entry : NamesOf(PassiveSkillType{}).Entries())
     if (entry.value >= 0 && !skills.GetPassiveSkillData(PassiveSkillType(entry.value)))
       Complain("Table_Skill", "PassiveSkillData", "{} is missing", entry.name);
@@ -437,8 +498,14 @@ void TableCheck::Progress() {
   const Table_Quest& quests = *Table_Quest::Instance();
   if (quests.MaxAttendanceDay == 0 || quests.MaxAttendanceDay % 7 != 0)
     Complain("Table_Quest", "DailyAttendance", "should be whole weeks");
-  int points = 0, highest = 0;
-  for (const TableDailyQuestData& quest : quests.DailyQuest) points += quest.RewardCount;
+  int points = 0, highest = 0, no = 0;
+  for (const TableDailyQuestData& quest : quests.DailyQuest) {
+    if (quest.QuestType == UserEventType::Login && quest.Goal != 1)
+      Complain("Table_Quest", "DailyQuest", no, "nobody comes to work {} times a day: only the first one counts",
+               quest.GoalCount);
+    points += quest.RewardCount;
+    ++no;
+  }
   for (const TableDailyQuestRewardData& chest : quests.DailyQuest_Reward) highest = std::max(highest, chest.PointCount);
   if (points < highest)
     Complain("Table_Quest", "DailyQuest", "all quests give {} points, the last chest asks for {}", points, highest);
@@ -448,6 +515,9 @@ void TableCheck::Progress() {
     const auto* rewards = achievements.GetChapterAchievementReward(chapter);
     if (!rewards || rewards->size() != 4)
       Complain("Table_Achievement", "ChapterReward", "chapter {} needs four", chapter);
+    if (achievements.GetAchievementCategoryList(QuestType::Chapter, chapter) !=
+        achievements.GetAchievementCategoryList(QuestType::Chapter, 1))
+      Complain("Table_Achievement", "Chapter", "chapter {} has other goals than chapter 1, or none", chapter);
     for (int stage = 1; stage <= Function::StageCount(); ++stage)
       for (const UserEventType event : {UserEventType::RemainHP50, UserEventType::RemainHP100}) {
         const int level = Function::GetStageLevel(chapter, stage);
@@ -546,15 +616,18 @@ void TableCheck::Dungeons() {
         "InfinityTower_IncreaseGoblinIncrease_HP", "InfinityTower_DropGold", "InfinityTower_Increase_Gold"})
     if (!dungeons.GetDungeonVariable(name)) Complain("Table_Dungeon", "DungeonData_Variable", "{} is missing", name);
 
-  const std::pair<StageType, const char*> levels[] = {{StageType::Dungeon_Gold, "DungeonData_Gold"},
-                                                      {StageType::Dungeon_Stone, "DungeonData_Stone"},
-                                                      {StageType::Dungeon_Ingredient, "DungeonData_Ingredient"},
-                                                      {StageType::Dungeon_Rift, "DungeonData_Rift"},
-                                                      {StageType::Dungeon_InfinityTower, "DungeonData_InfinityTower"}};
-  for (const auto& [type, list] : levels) {
+  const std::string page = "layouts/pages/UIOutGame_MenuPage_Dungeon";
+  std::set<std::string, std::less<>> entries;
+  EachNode(page, [&](const DataNode& node) {
+    if (node.key == "DungeonType") entries.emplace(node.text);
+  });
+  for (const StageType type : members<StageType>) {
+    if (type <= StageType::Normal) continue;
+    const std::string name = Name(type), list = "DungeonData_" + name.substr(name.find('_') + 1);
+    if (!entries.contains(name)) LogError("{}:1: has no entry with the \"DungeonType\" {}", PathOf(page), name);
     const int last = dungeons.GetDungeonMaxLevel(type);
-    if (last == 0) Complain("Table_Dungeon", list, "has no levels");
-    const bool isResource = type != StageType::Dungeon_Rift && type != StageType::Dungeon_InfinityTower;
+    if (last == 0) Complain("Table_Dungeon", list, "{} has no levels: src/tables/dungeon.cpp reads them", name);
+    const bool isResource = type < StageType::Dungeon_Rift;
     if (isResource && stages.GetChapterMaxLevel(int(type)) != last)
       Complain("Table_Dungeon", list, "{} levels, but {} stages", last, stages.GetChapterMaxLevel(int(type)));
     for (int level = 1; isResource && level <= last; ++level)
@@ -615,6 +688,8 @@ void TableCheck::Relics() {
       if (!target.empty() && !Parse<CharacterType>(target) && !Parse<AttributeType>(target) && !Parse<Tier>(target) &&
           target.find_first_not_of("0123456789") != std::string::npos)
         Complain("Table_Relic", "RelicInfo", row, "who is {}?", target);
+      else if (std::atoi(target.c_str()) > finisherStep)
+        Complain("Table_Relic", "RelicInfo", row, "no hero has a step {}", target);
   }
   index = 0;
   for (const TableRelicItemData& relic : relics.RelicInfo) {
@@ -711,6 +786,9 @@ void CheckConfig() {
       {config.MoveCharacterOpenStageTypeList.empty(), "MoveCharacterOpenStageTypeList: heroes can be moved nowhere"}};
   for (const auto& [isMissing, what] : needs)
     if (isMissing) LogError("{}:1: {}", path, what);
+  for (const StageType type : members<StageType>)
+    if (type >= StageType::Normal && !Contains(config.SpeedUpOpenStageTypeList, type))
+      LogError("{}:1: SpeedUpOpenStageTypeList: {} has no button for speed", path, Name(type));
 }
 }  // namespace
 
@@ -732,6 +810,9 @@ Tables ReadTables() {
 }
 
 void CheckRows() {
+  const bool isLate = HasLateMarkers<CurrencyType>("Table_Food"),
+             isToo = HasLateMarkers<UpgradeAbilityType>("Table_Relic");
+  if (isLate || isToo) return;  // all else only follows from it
   TableCheck check;
   check.Rows();
   check.Units();

@@ -114,6 +114,7 @@ std::vector<std::string> WantedTemplates() {
     names.push_back("heroes/" + Name(hero.CharacterType));
   for (const SkillData& skill : Table_Skill::Instance()->SkillData)
     names.push_back("skills/" + SkillName(skill.CharacterType, skill.Step));
+  for (const std::string& dungeon : DungeonIds("stages/")) names.push_back(dungeon);
   for (int chapter = 1; chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
     names.insert(names.end(),
                  {fmt::format("restaurants/diner{}", chapter), fmt::format("stages/chapter{:03}", chapter)});

@@ -42,6 +42,10 @@ bool CanBeDrawn(const std::string& text) {
                       [](unsigned char byte) { return byte >= 0xc0 && (byte < 0xea || byte > 0xed); });
 }
 
+bool HasHangul(const std::string& text) {
+  return std::ranges::any_of(text, [](unsigned char byte) { return byte >= 0xea && byte <= 0xed; });
+}
+
 // What there is room for, by the beginning of the key; the first that fits counts.
 int Room(std::string_view key) {
   static const std::pair<std::string_view, int> rooms[] = {
@@ -90,15 +94,24 @@ void TextCheck::Row(const DataNode& row) {
   LanguageCommon texts;
   if (!Read(texts, row)) return;  // reported with the tables
   if (!texts_.Add(texts.Key, path_, row.line)) row.Complain(fmt::format("the text {} stands there already", texts.Key));
-  if (Placeholders(texts.ENG) != Placeholders(texts.KOR))
-    row.Complain(fmt::format("{} is filled differently in the two languages", texts.Key));
-  for (const std::string& text : {texts.ENG, texts.KOR}) Text(row, texts, text);
+  for (const LanguageType language : members<LanguageType>) {
+    if (language == LanguageType::NONE) continue;
+    const std::string& text = texts.GetLanguage(language);
+    if (text.empty()) {
+      row.Complain(fmt::format("{} is not translated: {}", texts.Key, Name(language)));
+      continue;
+    }
+    if (Placeholders(text) != Placeholders(texts.ENG))
+      row.Complain(fmt::format("{} is filled differently in {} and ENG", texts.Key, Name(language)));
+    if (language != LanguageType::KOR && HasHangul(text))
+      row.Complain(fmt::format("{}: \"{}\" is Korean, and stands there as {}", texts.Key, text, Name(language)));
+    Text(row, texts, text);
+  }
 }
 
 void TextCheck::Text(const DataNode& row, const LanguageCommon& texts, const std::string& text) const {
   const std::string& key = texts.Key;
   const int width = Width(text), room = Room(key);
-  if (width == 0) row.Complain(fmt::format("{} is not translated", key));
   if (width > room)
     row.Complain(fmt::format("{}: \"{}\" is {} letters wide, there is room for {}", key, text, width, room));
   if (!CanBeDrawn(text)) row.Complain(fmt::format("{}: the font lacks a letter of \"{}\"", key, text));
@@ -122,6 +135,8 @@ void TextCheck::OfNumbers() const {
   AskForEach<TalentUpgradeType>("Talent_");
   AskForEach<UpgradeAbilityType>("Awake_");
   AskForEach<UpgradeAbilityType>("RelicAbility_");
+  for (const std::string& key : DungeonIds("Desc_")) Ask(key);
+  for (const std::string& key : DungeonIds("Desc_StageFail_", true)) Ask(key);
   // Whoever talks says any of his lines, which are counted from 1 without gaps.
   std::vector<std::string> talks{"Eat_Customer_",    "Angry_",           "Normal_Staff_",     "Wait01_Customer_",
                                  "Wait02_Customer_", "Wait03_Customer_", "SoldOut_Customer_", "SoldOut_Staff_"};

@@ -71,9 +71,9 @@ class InGameStage : public SceneSingleton<InGameStage> {
   bool EnableUserAct() const;  // nothing is dragged, asked or open
 
   bool IsNormal() const { return Call.stageType == StageType::Normal; }
-  // Stones, gold and ingredients: nobody attacks the wall there.
+  // Stones, gold and ingredients, whose numbers stand below the rift's: nobody attacks the wall there.
   bool IsResourceDungeon() const {
-    return Call.stageType >= StageType::Dungeon_Stone && Call.stageType <= StageType::Dungeon_Ingredient;
+    return Call.stageType >= StageType::Dungeon_Stone && Call.stageType < StageType::Dungeon_Rift;
   }
   int StageLevel() const;  // the running number of a normal stage
   bool IsImmuneDebuff(DebuffType type) const;

@@ -29,8 +29,8 @@
 #include "tables/talent.h"
 
 namespace {
-constexpr StageType dailyDungeons[] = {StageType::Dungeon_Gold, StageType::Dungeon_Ingredient, StageType::Dungeon_Stone,
-                                       StageType::Dungeon_Rift};
+// Each morning fills up the tickets of all dungeons but the tower, whose pass does that.
+constexpr bool IsDaily(StageType type) { return type > StageType::Normal && type != StageType::Dungeon_InfinityTower; }
 
 int HighestStage(const UserData& data, int chapter) {
   const std::vector<int>& stages = data.ClearStageDictionary[chapter];
@@ -61,7 +61,8 @@ void UserData::AfterLoad() {
   if (ProfileNameID.empty()) ProfileNameID = UserProfileData::defaultName;
   if (Level < 1) Level = 1;
   if (SelectedStageNo < 1) SelectedStageNo = 1;
-  for (const StageType dungeon : dailyDungeons) {
+  for (const StageType dungeon : members<StageType>) {
+    if (!IsDaily(dungeon)) continue;
     DungeonLvDictionary.TryAdd(dungeon, 1);
     DungeonAdsCountDictionary.TryAdd(dungeon, GameConfigManager::Instance()->DungeonAdsRefillMaxCount);
   }
@@ -419,7 +420,8 @@ bool UserDataManager::DailyReset() {
   if (passed == 0) return false;
   UserMailData.ForgetDailyMailsAfter(LatestDay());
   const GameConfigManager& config = *GameConfigManager::Instance();
-  for (const StageType dungeon : dailyDungeons) {
+  for (const StageType dungeon : members<StageType>) {
+    if (!IsDaily(dungeon)) continue;
     UserData.DungeonAdsCountDictionary[dungeon] = config.DungeonAdsRefillMaxCount;
     const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
     const BigInteger missing = config.DungeonTicketRefillMaxCount - UserResourceData.GetCurrency(ticket);

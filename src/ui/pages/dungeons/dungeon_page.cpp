@@ -27,6 +27,18 @@ namespace {
 const std::string& Text(std::string_view key) { return Table_Language::Instance()->GetLanguage(key); }
 }  // namespace
 
+void OpenDungeon(StageType dungeon, int level) {
+  switch (dungeon) {
+    case StageType::Dungeon_InfinityTower: return OpenPopup("UIPopup_InfinityTower");
+    case StageType::Dungeon_Rift: return OpenPopup("UIPopup_SpicyRift");
+    case StageType::Dungeon_Stone:
+    case StageType::Dungeon_Gold:
+    case StageType::Dungeon_Ingredient: return OpenPopup("UIPopup_Dungeon", dungeon, level);
+    case StageType::All:
+    case StageType::Normal: break;
+  }
+}
+
 std::string DungeonLockText(StageType dungeon, int level) {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
   const TableDungeonData* row = table.GetTableDungeonData(dungeon, level);
@@ -74,13 +86,8 @@ void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
 }
 
 void UIOutGame_MenuPage_Dungeon_Item::OnClick_Enter() {
-  UIOutGame_NavigatorController::Instance()->OpenWayToBattle([dungeon = DungeonType, level = level_] {
-    switch (dungeon) {
-      case StageType::Dungeon_InfinityTower: return OpenPopup("UIPopup_InfinityTower");
-      case StageType::Dungeon_Rift: return OpenPopup("UIPopup_SpicyRift");
-      default: return OpenPopup("UIPopup_Dungeon", dungeon, level);
-    }
-  });
+  UIOutGame_NavigatorController::Instance()->OpenWayToBattle(
+      [dungeon = DungeonType, level = level_] { OpenDungeon(dungeon, level); });
 }
 
 // ---- the mine ----

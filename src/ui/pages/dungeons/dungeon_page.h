@@ -10,6 +10,7 @@
 #include "ui/kit/amounts/time_left.h"
 #include "ui/pages/menu/menu.h"
 
+void OpenDungeon(StageType dungeon, int level);             // its popup, from which one enters
 std::string DungeonLockText(StageType dungeon, int level);  // why a level can't be played yet
 std::string RankText(int rank);                             // "Rank 128", or "Rank -" without one
 std::string RockFigure(CurrencyType stone);                 // what the mine's rock looks like

@@ -16,6 +16,7 @@
 #include "tables/language.h"
 #include "ui/frame/dialogs.h"
 #include "ui/frame/refusal.h"
+#include "ui/pages/dungeons/dungeon_page.h"
 #include "ui/pages/menu/status.h"
 
 COMPONENT(UIOutGame_MenuButton)
@@ -146,11 +147,7 @@ void UIOutGame_NavigatorController::FocusFirst() {
   const bool fromDungeon = session.PrevGameStep == GameStep::InGame && session.LastStageType != StageType::Normal;
   if (!fromDungeon) return OnFocusMenu(MenuType::Main, true);
   OnFocusMenu(MenuType::Dungeon, true);
-  switch (session.LastStageType) {
-    case StageType::Dungeon_InfinityTower: return OpenPopup("UIPopup_InfinityTower");
-    case StageType::Dungeon_Rift: return OpenPopup("UIPopup_SpicyRift");
-    default: return OpenPopup("UIPopup_Dungeon", session.LastStageType, session.LastStageNo);
-  }
+  OpenDungeon(session.LastStageType, session.LastStageNo);
 }
 
 void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool direct) {

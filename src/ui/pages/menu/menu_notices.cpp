@@ -36,10 +36,7 @@ bool Dungeon() {
         type != StageType::Dungeon_Rift || !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty();
     return hasStone && CanPayEntry(type);
   };
-  return std::ranges::any_of(
-      std::array{StageType::Dungeon_Stone, StageType::Dungeon_Gold, StageType::Dungeon_Ingredient,
-                 StageType::Dungeon_Rift, StageType::Dungeon_InfinityTower},
-      canEnter);
+  return std::ranges::any_of(members<StageType>, canEnter);
 }
 
 bool Talent() {
