@@ -14,8 +14,8 @@
 //   for (const Tier tier : members<Tier>) ...   // all of them; members<Tier>.size() says how many
 //   PerMember<Tier, int> cards{};               // one value for each: ++cards[Tier::Rare]
 //
-// A switch over an enumeration names all its members and leaves `default` out: then the build stops at each one that a
-// new member needs.
+// The build stops at each switch over an enumeration that lacks a member and has no `default`. So leave `default` out
+// wherever a new member needs a decision.
 //
 // A type with a written form of its own specialises Codec (data.h shows how).
 #pragma once

@@ -17,8 +17,9 @@ struct ArtSource {
   Rect border;             // of a nine-slice: what is kept at the left, bottom, right and top (as min and max)
 };
 
-// Where art comes from. A name is "folder/file" below assets/art, "folder/file#part" for one of several in a file, or
-// "emoji/🍔" for a glyph of the emoji font with the ink outline around it.
+// Where art comes from. A name is "folder/name", the folder below assets/art and a recipe in any of its files,
+// "folder/name#Layer" for one layer of a figure, or "emoji/🍔" for a glyph of the emoji font with the ink outline around
+// it.
 std::optional<ArtSource> FindArt(std::string_view name);
 std::vector<std::string> ArtNames();
 

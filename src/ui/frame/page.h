@@ -1,7 +1,7 @@
 // Pages of which one is shown, and the tabs that choose it. Each page's own object holds its content, and says which
 // tab is its own; what changes there as it is chosen are the tab's parts of these names:
 //
-//   {"use": "kit/tab", "name": "HeroTab"}                 // go_EnableTabObject, go_DisableTabObject, go_Noties
+//   {"use": "layouts/kit/tab", "name": "HeroTab"}         // go_EnableTabObject, go_DisableTabObject, go_Noties
 //   {"name": "Heroes", "HeroPage": {"tab": "HeroTab"}}    // class HeroPage : public UIPageController_Item
 #pragma once
 
