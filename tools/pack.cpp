@@ -73,5 +73,8 @@ int main(int count, char** arguments) {
   WriteAll({{host / "bundleinfo", AssetBundleManager::Describe("table", version, pack)}});
   fmt::print("{} tables, {} bytes: {}\n", files.size(), pack.size(), folder.string());
   if (isFirst)
-    fmt::print("It is the first for version {}, so nothing told what players of that version own.\n", appVersion);
+    fmt::print(
+        "It is the first for version {}, and the next ones are compared with it: it should hold the tables with which "
+        "that version went out.\n",
+        appVersion);
 }

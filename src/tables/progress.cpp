@@ -12,7 +12,7 @@ TABLE(Table_Achievement)
 TABLE(Table_Quest)
 TABLE(Table_Level)
 
-RANGES(TableLevelData, {"Level", 0, 10000})
+RANGES(TableLevelRewardData, {"Level", 0, 10000})
 
 void TableAchievementData::Initialize() {
   // A recipe is found or not, whatever its row says.
