@@ -88,13 +88,14 @@ Routine UnloadScene(SceneType scene, float from, float to) {
 bool IsLoaded(SceneType scene) { return GameSceneManager::Instance()->IsSceneLoaded(scene); }
 
 constexpr double longAway = 601;  // seconds
+double Now() { return TimeManager::Instance()->clock.running(); }
 
-// The diner stands, and the player is busy with nothing else.
-bool IsQuiet() {
+bool IsHome() {
   const Session& session = Session::Current();
   return session.GameStep == GameStep::OutGame && !session.IsLoading && !OutGameManager::Instance()->OpenSequence() &&
-         !TutorialManager::IsBusy();
+         session.CurrentTutorial == TutorialType::None;
 }
+bool IsQuiet() { return IsHome() && !TutorialManager::IsBusy(); }
 }  // namespace
 
 void GameManager::OnGameStart(World& world) {
@@ -108,8 +109,8 @@ void GameManager::Created() {
   Travel::Get().ToRestaurant = [] { Instance()->OnLoadOutGameData(0); };
   Travel::Get().Reload = [] { Instance()->ReloadInGame(); };
   Listen(Input::Get().down, [this](const PointerEvent&) {
-    const double now = TimeManager::Instance()->clock.running();
-    if (now - std::exchange(lastTouch_, now) > longAway) ComeBack();
+    const double now = Now(), pause = now - std::exchange(lastTouch_, now);
+    if (pause > longAway) NotePause(pause), ComeBack();
   });
   way_ = Start(StartUp());
 }
@@ -158,11 +159,18 @@ Routine GameManager::CatchUp() {
     co_await RealSeconds(pause);
     AskForNews([](int) {});
   }
-  co_await Until(IsQuiet);
-  NorvaneServiceInfo::Instance()->LoadComplete({});
+  co_await Until(IsHome);
   const Answer<int> unawaited;
   unawaited(0);
   comparing_ = Start(CompareSaves(unawaited, comparing_));
+  co_await EndOf(comparing_);
+  co_await Until(IsQuiet);
+  NorvaneServiceInfo::Instance()->LoadComplete({});  // gifts for a save that gives way would be lost
+}
+
+void GameManager::NotePause(double seconds) {
+  cameBack_ = Now();
+  Session::Current().PlayedUntil = TimeManager::GetCurrentTime(false) - int(seconds);
 }
 
 void GameManager::ComeBack() {
@@ -190,6 +198,7 @@ Routine GameManager::CompareSaves(Answer<int> result, RoutineHandle before) {
     co_await ofDevice;
   }
   const bool isOther = ofAccount.Get() == 1 || ofDevice.Get() == 1, isLate = result.IsHere();
+  Session::Current().PlayedUntil = 0;
   result(isOther);
   if (isOther && isLate) ReloadInGame();
 }
@@ -236,17 +245,21 @@ Routine GameManager::LoadCommon(bool isReload) {
     if (co_await choice != 1) co_return;  // the player has gone to the store
   }
 
+  if (Session::Current().PlayedUntil == 0) {
+    const auto& managed = UserDataManager::UserRestaurantData.LastManageTime;  // also noted before a power cut
+    Session::Current().PlayedUntil = std::max(UserDataManager::LastOfflineTime(), managed ? managed->Value() : 0);
+    cameBack_ = Now();
+  }
   isAccountCompared_ = false;
   bool isOther = false;
-  if (hasWaited_ || !isHeard_.Get())
-    catchUp_ = Start(CatchUp());
-  else
+  if (!hasWaited_ && isHeard_.Get())
     isOther = co_await Ask([this](auto answer) { comparing_ = Start(CompareSaves(answer, comparing_)); }) == 1;
   if (isOther) {
     co_await Ask([](auto answer) { PlatformLoginManager::Instance()->UpdateDevice(answer); });
     ReloadInGame();
     co_return;
   }
+  if (hasWaited_ || !isHeard_.Get()) catchUp_ = Start(CatchUp());
 
   if (UserDataManager::IsFirstUser()) NotificationManager::Instance()->CheckPermissionStatus();
   if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstStage_Direct))
@@ -376,7 +389,8 @@ void GameManager::InitializeComplete() {
   }
   // What the player owns comes first: then the first scene hands out what servers have sent him.
   for (const Object* scene : {GameSceneManager::Instance()->GetScene(SceneType::Common), Owner().Parent()})
-    for (AnyManager* manager : scene->All<AnyManager>()) manager->LoadComplete({});
+    for (AnyManager* manager : scene->All<AnyManager>())
+      if (manager != NorvaneServiceInfo::Instance() || !catchUp_.IsRunning()) manager->LoadComplete({});
   NorvaneBigQ::SendLoginLog();
   Hooks::Get().CheckSaveInterval(false, false);
 }
@@ -395,9 +409,10 @@ Routine GameManager::Reload() {
   Session& session = Session::Current();
   if (session.GameStep == GameStep::OutGame) OutGameManager::Instance()->Clear();
   if (session.GameStep == GameStep::InGame) InGameManager::Instance()->Clear();
-  const GameStep before = session.PrevGameStep;
+  const Session before = session;
   session = Session();
-  session.PrevGameStep = before;
+  session.PrevGameStep = before.PrevGameStep;
+  session.PlayedUntil = before.PlayedUntil;
   Log("Reload Start");
   LoadingManager::Instance()->SetLoading(true);
   LoadingManager::Instance()->SetActiveUILoading(true);
@@ -412,10 +427,12 @@ Routine GameManager::Reload() {
 }
 
 void GameManager::Frame(float) {
-  const double now = TimeManager::Instance()->clock.running();
+  const double now = Now(), pause = now - lastTouch_;
   const bool wasAway = now - std::exchange(lastFrame_, now) > longAway;
-  const Session& session = Session::Current();
+  Session& session = Session::Current();
   if (wasAway || session.IsLoading) lastTouch_ = now;
+  if (now - cameBack_ > longAway) session.PlayedUntil = 0;  // he has played here by now
   if (!wasAway || session.IsLoading) return;
+  NotePause(pause);
   session.GameStep == GameStep::OutGame ? ReloadInGame() : ComeBack();
 }

@@ -42,6 +42,7 @@ class GameManager : public SceneSingleton<GameManager> {
   Answer<int> CheckIn();
   Routine CatchUp();
   void ComeBack();
+  void NotePause(double seconds);
   Routine CompareSaves(Answer<int> result, RoutineHandle before);
   Routine LoadCommon(bool isReload);
   Routine SwitchTo(GameStep step, BattleCall call, float initProgress);
@@ -60,7 +61,7 @@ class GameManager : public SceneSingleton<GameManager> {
   bool hasWaited_ = false;  // long enough for whoever is asked at a start
   Answer<bool> isHeard_;    // whether the server has answered when it was asked last
   RoutineHandle catchUp_, comparing_;
-  bool isAccountCompared_ = false;        // since the last loading
-  double lastFrame_ = 0, lastTouch_ = 0;  // on the clock that goes on whatever happens
+  bool isAccountCompared_ = false;                       // since the last loading
+  double lastFrame_ = 0, lastTouch_ = 0, cameBack_ = 0;  // on the clock that goes on whatever happens
   bool isReloading_ = false;
 };

@@ -105,7 +105,9 @@ UserDataServer UserDataServer::OfThisDevice() {
           .gold = owned(CurrencyType::Gold),
           .jewel = owned(CurrencyType::Gem),
           .crystal = owned(CurrencyType::Crystal),
-          .saveTime = TimeText(isPlaying || last <= 0 ? now : last),
+          .saveTime = TimeText(session.PlayedUntil > 0  ? session.PlayedUntil
+                               : isPlaying || last <= 0 ? now
+                                                        : last),
           .userkey = NorvaneService::GetUserIndex()};
 }
 

@@ -21,8 +21,9 @@ struct News : Program {
     Store::Get().SetText("AccountLinkType", "guest");  // else he is welcomed first
     ASSERT_TRUE(Arrive(GameStep::OutGame, 20));
   }
-  void Play(double seconds) {  // the disk keeps up
+  void Play(double seconds) {  // the disk keeps up, and he wants no offers
     for (; seconds > 0; seconds -= 0.1) {
+      ClosePopup("UIPopup_PackageRecommend");
       world->Step(0.1);
       Store::Get().FlushAndWait();
     }
@@ -85,14 +86,15 @@ TEST_F(News, OfAnotherDeviceAreHeardAsSoonAsTheNetworkIsThere) {
   EXPECT_FALSE(isAsked());
   Travel::Get().ToRestaurant();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
+  const int playedHere = TimeManager::GetCurrentTime(false) - TimeManager::Hour;
   Play(3);
   EXPECT_TRUE(isAsked());
+  EXPECT_NEAR(Session::Current().PlayedUntil, playedHere, 60);  // else it would say that he played here last
 }
 
 TEST_F(News, AreAskedForByTheFirstTouchAfterALongTime) {
   const auto touchAfter = [this](double seconds) {
     world->Step(seconds);
-    ClosePopup("UIPopup_PackageRecommend");
     Input::Get().Tap({1, 1});
     Play(2);
   };

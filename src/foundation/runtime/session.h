@@ -19,6 +19,9 @@ struct Session {
   int LastStageTime = 0;  // seconds
   bool IsLastClearStage = false;
 
+  // When he last played here before he came, by local time; 0 once it is known whether he has played elsewhere since.
+  int PlayedUntil = 0;
+
   TutorialType CurrentTutorial = TutorialType::None;
   bool IsLessonAside = false;  // it waits until the player has closed a popup
 };
