@@ -246,8 +246,10 @@ Routine GameManager::LoadCommon(bool isReload) {
   }
 
   if (Session::Current().PlayedUntil == 0) {
-    const auto& managed = UserDataManager::UserRestaurantData.LastManageTime;  // also noted before a power cut
-    Session::Current().PlayedUntil = std::max(UserDataManager::LastOfflineTime(), managed ? managed->Value() : 0);
+    // The diner notes its time all along, once it has opened: a power cut tells nobody when the game was left.
+    const auto& managed = UserDataManager::UserRestaurantData.LastManageTime;
+    const bool hasOpened = managed && Store::Get().Has("UserRestaurantData");
+    Session::Current().PlayedUntil = std::max(UserDataManager::LastOfflineTime(), hasOpened ? managed->Value() : 0);
     cameBack_ = Now();
   }
   isAccountCompared_ = false;
