@@ -219,7 +219,7 @@ TEST_F(SavingTest, KeepsWhatANewerBuildAdded) {
     Manager::UserHeroData.SetDeckName("A");
     Manager::SetBattleSpeedStep(2);
     Manager::UserResourceData.AddCurrency(CurrencyType::Gold, 1);
-    if (isByServer) EXPECT_TRUE(Manager::Instance()->SetAllData(Manager::GetAllData()));
+    EXPECT_TRUE(!isByServer || Manager::Instance()->SetAllData(Manager::GetAllData()));
     game.world->Step(20);
     game.Stop();
     for (const auto& [part, kept] : {std::pair("UserHeroData", R"("Moonmaid":{"Value":5}})"),

@@ -1,6 +1,5 @@
 // What calls the player to the pages: the dots on the buttons of the menu.
 #include <algorithm>
-#include <array>
 
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
