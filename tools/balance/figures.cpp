@@ -100,6 +100,7 @@ class Figures {
   int trainings_ = 0;
   Range waits_;  // the longest for a new stage in each life, in minutes of play
   Range firstChapter_, lastChapter_;
+  int longLives_ = 0;
   Range through_, infusion_, nextInfusion_, chest_, spirits_, best_;  // of a whole year: days, the most, the highest
   std::vector<Range> months_;                                         // behind the last stage: trainings a day
   Share careless_, sensible_, expert_, trio_, hurt_, late_, third_;
@@ -151,6 +152,7 @@ void Figures::AddGrowth(const Life& life) {
 
 // Everything is counted from the day on which the last stage fell.
 void Figures::AddYear(const Life& life) {
+  ++longLives_;
   if (life.through == 0) return;
   through_.values.push_back(life.through);
   std::map<int, int> trainings;  // by day
@@ -265,8 +267,7 @@ void Figures::AddDungeons(const Line& line) const {
 }
 
 void Figures::AddYears(const Line& line) const {
-  line(fmt::format("the last stage falls on day; {} of {} lives that go on until day {}", through_.values.size(),
-                   std::min(size_t(lives_), kLongLives), kYear),
+  line(fmt::format("the last stage falls on day; {} of {} lives that last a year", through_.values.size(), longLives_),
        through_.Text(), "");
   line("  the first hero is infused on day", infusion_.Text(), "at most 100");
   line("  then one every so many days", nextInfusion_.Text(), "5 to 10");
@@ -376,7 +377,7 @@ std::string PlayLives(int lives, uint64_t seed, const Habits& habits) {
   std::vector<Life> longLives(std::min(size_t(lives), kLongLives));
   const auto seedOf = [&](size_t no) { return seed * 1000 + no; };
   RunApart<Life>(
-      size_t(lives), [&](size_t no) { return Live(seedOf(no), BotSkill::Sensible, habits); },
+      size_t(lives), [&](size_t no) { return Live(seedOf(no), BotSkill::Sensible, habits, kBehindAll); },
       [&](size_t no, Life life) {
         figures.Add(life);
         for (Arrival& arrival : life.arrivals) stops.push_back({seedOf(no), std::move(arrival)});

@@ -230,7 +230,7 @@ std::string CompareInTeams(int lives, const Habits& habits) {
   constexpr int third = 3;  // of all arrivals
   std::vector<Arrival> arrivals, finals;
   RunApart<Life>(
-      size_t(lives), [&](size_t no) { return Live(7000 + no, BotSkill::Sensible, habits); },
+      size_t(lives), [&](size_t no) { return Live(7000 + no, BotSkill::Sensible, habits, kBehindAll); },
       [&](size_t no, const Life& life) {
         for (const Arrival& arrival : life.arrivals) {
           if (CallOf(arrival).chapterNo > 1 && (arrival.level + int(no)) % third == 0) arrivals.push_back(arrival);

@@ -130,7 +130,8 @@ void TradeUp() {
   constexpr int page = 2, legend = 1;
   while (CountExchanges(page, legend) > 0) {
     const auto legends = GetExchangeHeroes(page, legend);
-    if (!Exchange(page, legend, 1, legends.empty() ? CharacterType::None : legends.front())) return;
+    const bool isForSpirits = legends.empty() || Owned(HeroSoulStone_Legend) < SpiritsWished(Tier::Legend);
+    if (!Exchange(page, legend, 1, isForSpirits ? CharacterType::None : legends.front())) return;
   }
 }
 }  // namespace

@@ -52,7 +52,7 @@ class Living {
         life_.days.resize(size_t(day) + 1);
         Visit();
         if (IsThrough() && life_.through == 0) life_.through = float(game_.Day());
-        if (life_.At(until)) return End();
+        if (until > 0 && (IsThrough() || life_.At(until))) return End();
       }
     return End();
   }

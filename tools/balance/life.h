@@ -58,5 +58,7 @@ struct Life {
   const Arrival* At(int level) const;  // null: he never came there
 };
 
-// Until the end of its days, or until it has come to this stage. It goes on from the end of `before`.
+// Until the end of its days, or until it has come to this stage, if one is named, or won the last one. It goes on from
+// the end of `before`.
+constexpr int kBehindAll = 1000;  // a stage, too
 Life Live(uint64_t seed, BotSkill skill, const Habits& habits, int until = 0, Life before = {});

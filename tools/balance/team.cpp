@@ -56,8 +56,14 @@ void ChooseTeam() {
   for (size_t i = 0; i < best.size() && i < free.size(); ++i) heroes.SwapDeck(heroes.CurrentDeckNo, free[i], best[i]);
 }
 
-// Buys what is cheapest, as long as it can be paid. Who stays at home only supports, and has to be four times cheaper.
-// Answers the levels that the team gained.
+// What a level adds to a hero's strength, measured by a rare one.
+float LevelGain(const CharacterData& row) {
+  constexpr float ofRare = 11;
+  return row.Rating * (Table_Character::Instance()->GetCharacterUpgradeTotalDamageUp(row.Tier, 2) - 1) / ofRare;
+}
+
+// Buys what is cheapest for what it brings, as long as it can be paid. Who stays at home only supports, and has to be
+// four times cheaper. Answers the levels that the team gained.
 int Train() {
   struct Option {
     double price;
@@ -77,7 +83,8 @@ int Train() {
       const auto* row = Table_Character::Instance()->GetCharacterUpgradeData(RowOf(hero).Tier, levels.level);
       const bool isTeam = Player::UserHeroData.IsEquip(hero);
       offer(
-          row->Currency_Money.ToDouble(), isTeam ? 1 : 4, [hero] { return TrainHero(hero); }, isTeam);
+          row->Currency_Money.ToDouble(), (isTeam ? 1 : 4) / LevelGain(RowOf(hero)), [hero] { return TrainHero(hero); },
+          isTeam);
     }
     if (Player::Level() >= GameConfigManager::Instance()->Talent_OpenLevel)
       for (const TalentUpgradeType talent : members<TalentUpgradeType>)
