@@ -23,6 +23,7 @@
 #include "tables/character.h"
 #include "tables/game_config_manager.h"
 #include "tables/progress.h"
+#include "tools/balance/team.h"
 
 using Player = UserDataManager;
 using enum CurrencyType;
@@ -105,18 +106,17 @@ void Audition() {
   }
 }
 
-// What the next infusions of the team ask for.
+// What the next infusions ask for.
 double SpiritsWished(Tier tier) {
   double wished = 0;
   const Table_Character& table = *Table_Character::Instance();
-  for (const auto& [slot, hero] : Player::UserHeroData.GetDeck())
-    if (const HeroLevels levels = HeroLevels::Of(hero);
-        table.GetCharacterData(hero)->Tier == tier && levels.IsFullyAwake())
-      wished += table.GetCharacterInfusionData(tier)->GetNeedStoneCount(levels.infusion);
+  for (const CharacterType hero : WhomToInfuse())
+    if (table.GetCharacterData(hero)->Tier == tier)
+      wished += table.GetCharacterInfusionData(tier)->GetNeedStoneCount(HeroLevels::Of(hero).infusion);
   return wished;
 }
 
-// The spirits that the team doesn't need become better ones, and in the end legends, or theirs.
+// The spirits that nobody needs become better ones, and in the end legends, or theirs.
 void TradeUp() {
   const struct {
     int page, no;

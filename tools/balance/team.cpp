@@ -71,13 +71,14 @@ int Train() {
     bool isTeam = false;  // trains one of it
   };
   for (int levels = 0;;) {
+    for (const CharacterType hero : WhomToInfuse())
+      if (HeroLevels::Of(hero).IsAtCap() && CanUpgradeHero(hero)) InfuseHero(hero);
     std::optional<Option> best;
     const auto offer = [&](double price, double weight, std::function<bool()> buy, bool isTeam = false) {
       if (price <= Gold() && (!best || price * weight < best->price)) best = {price * weight, std::move(buy), isTeam};
     };
     for (const CharacterType hero : Player::UserHeroData.HeroCardLevelDictionary.Keys()) {
       AwakenHero(hero);
-      if (Player::UserHeroData.IsEquip(hero) && CanUpgradeHero(hero)) InfuseHero(hero);
       const HeroLevels levels = HeroLevels::Of(hero);
       if (levels.level < 1 || levels.IsAtCap() || !CanUpgradeHero(hero)) continue;
       const auto* row = Table_Character::Instance()->GetCharacterUpgradeData(RowOf(hero).Tier, levels.level);
@@ -140,6 +141,14 @@ int Grow() {
   const int levels = Train();
   TendRelics();
   return levels;
+}
+
+std::vector<CharacterType> WhomToInfuse() {
+  std::vector<CharacterType> team, home;
+  for (const CharacterType hero : Player::UserHeroData.HeroCardLevelDictionary.Keys())
+    if (HeroLevels::Of(hero).IsFullyAwake()) (Player::UserHeroData.IsEquip(hero) ? team : home).push_back(hero);
+  if (!team.empty() || home.empty()) return team;
+  return {*std::ranges::max_element(home, {}, [](CharacterType hero) { return RowOf(hero).GetRating(); })};
 }
 
 float TeamLevel() {
