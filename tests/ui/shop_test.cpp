@@ -381,9 +381,7 @@ TEST_F(ShopPageTest, AuditionsTellHowFarTheirHeroesAre) {
   std::vector<std::string> seen;
   for (const UIHeroProgress* hero : UIPopup_HeroRecruit_Special::Instance()->Owner().All<UIHeroProgress>())
     seen.push_back(FormatText("{0}, {1} stars, {2:F2}", hero->Owner().Find<Label>("txt_Level")->text,
-                              int(std::ranges::count_if(hero->Owner().Find("Line")->Children(),
-                                                        [](const Object* part) { return part->IsActive(); })) -
-                                  1,
+                              hero->Owner().Find<Label>("txt_Stars")->text,
                               hero->Owner().Find<Image>("img_Progress")->amount));
   const int needed = Table_Character::Instance()->GetAwakeNeedCardCount(Tier::Normal, 2);
   EXPECT_THAT(seen, ElementsAre(FormatText("Lv 24, 2 stars, {0:F2}", 5.f / float(needed)), "Lv 60, 4 stars, 1.00"));

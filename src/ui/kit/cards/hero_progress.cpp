@@ -18,7 +18,8 @@ void UIHeroProgress::Show(CharacterType hero) {
   Owner().SetActive(levels.level > 0);
   if (levels.level < 1) return;
   txt_Level->SetText(fmt::format("{} {}", Table_Language::Instance()->GetLanguage("Label_Level"), levels.level));
-  for (size_t i = 0; i < go_Stars.size(); ++i) go_Stars[i].SetActive(int(i) < levels.awakening);
+  go_Stars->SetActive(levels.awakening > 0);
+  txt_Stars->SetText(std::to_string(levels.awakening));
   const int needed = Table_Character::Instance()->GetAwakeNeedCardCount(TierOf(hero), levels.awakening);
   const float cards = float(UserDataManager::UserHeroData.GetHeroCardCount(hero));
   img_Progress->amount = levels.IsFullyAwake() ? 1 : std::min(1.f, cards / float(std::max(needed, 1)));

@@ -1,5 +1,5 @@
-// How far the player has brought a hero, in one line: the level, the stars, and behind them the cards that he has for
-// the next star. Of a hero who isn't his it shows nothing.
+// How far the player has brought a hero, in one line: the level, the number of his stars, and behind them the cards
+// that he has for the next star. Of a hero who isn't his it shows nothing.
 #pragma once
 
 #include "foundation/ids/character_type.h"
@@ -12,5 +12,6 @@ class UIHeroProgress : public UIPart {
  private:
   WIDGET(Image, img_Progress)
   WIDGET(Label, txt_Level)
-  WIDGETS(Object, go_Stars)
+  WIDGET(Object, go_Stars)
+  WIDGET(Label, txt_Stars)
 };
