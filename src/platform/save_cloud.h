@@ -36,7 +36,8 @@ struct UserDataServer {
 struct SaveFound {
   bool isGood = false;  // false: it could not be read, or nobody has answered
   std::optional<UserDataServer> save;
-  std::string mark;  // tells copies on the server apart; "" for one from a file
+  std::string mark;     // tells copies on the server apart; "" for one from a file
+  bool isHeard = true;  // false: the server has not answered
 };
 
 // The device that the server names for a player, as it says to "getGameEnv".

@@ -120,6 +120,16 @@ TEST_F(Accounts, ASecondDeviceFindsTheDinerAndItsMails) {
   EXPECT_EQ(mails[0].RewardList[0].RewardAmount, 100);
   EXPECT_THAT(errors, IsEmpty());
 
+  servers.fault = [](const std::string& question) {
+    return question == "loadUserData" ? ServersInMemory::Trouble : ServersInMemory::None;
+  };
+  OpenPopup("UIPopup_GameData");
+  Answer("Load");
+  ASSERT_TRUE(Ask("text_Notify"));
+  EXPECT_EQ(world->Root().Find<Label>("text_Notify")->text,
+            Table_Language::Instance()->GetLanguage("Desc_ErrorEnternet"));
+  ClosePopup("UIPopup_GameData");
+
   servers.server.database.Run("INSERT INTO switches VALUES ('BigQLog', 100)");
   NorvaneServiceInfo::Instance()->UseBigQueryLog = 100;
   servers.fault = [](const std::string& question) {

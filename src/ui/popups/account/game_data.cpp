@@ -81,7 +81,7 @@ Routine UIPopup_GameData::Load() {
   }
   if (!found.save) {
     if (!found.isGood) LogWarning("GameDataGetFail");
-    Tell(found.isGood ? "Desc_NotData" : "Desc_Error");
+    Tell(!found.isHeard ? "Desc_ErrorEnternet" : found.isGood ? "Desc_NotData" : "Desc_Error");
     co_return;
   }
   const UserDataServer save = *found.save;
