@@ -96,7 +96,7 @@ void OpenAudition(World& world, int recruited) {
   using enum CharacterType;
   UserHeroData& heroes = UserDataManager::UserHeroData;
   for (const CharacterType hero : {DragonKnight, Thief}) heroes.AddHeroCard(hero, 7);
-  heroes.HeroCardLevelDictionary = {{DragonKnight, 60}, {Thief, 24}};
+  heroes.HeroCardLevelDictionary = {{DragonKnight, 50}, {Thief, 24}};
   heroes.HeroCardAwakeDictionary = {{DragonKnight, 4}, {Thief, 2}};
   shop.HeroSpecialRecruitDataDictionary = {{1, {DragonKnight, 3}},
                                            {2, {Crusades, 5, recruited > 0}},
