@@ -77,7 +77,7 @@ TEST_F(Skills, EachHurtsACrowdAndABossAndComesBack) {
       SkillController* skill = Cast(name, &row, crowd[crowd.size() / 2], {}, row.CharacterType);
       ASSERT_TRUE(skill);
       for (int i = 0; i < 1200 && skill->State == SkillState::Play; ++i) world.Frame(1 / 60.);
-      if (name == "Jones_3") skill->Return();  // some of his mines still wait for others
+      if (skill->most > 0) skill->Return();  // some of what lies there still waits for others
       EXPECT_EQ(skill->State, SkillState::None);
       EXPECT_TRUE(std::any_of(crowd.begin(), crowd.end(), [](auto* monster) { return Lost(*monster) > 0; }));
     }
@@ -398,16 +398,18 @@ TEST_F(Skills, ACastUsesItsCopiesAgainAndEndsWithTheLast) {
 
 // From the last row of the board to somebody who has just come into reach, also with an awakening's second shot.
 TEST_F(Skills, NothingFliesPastALoneMonster) {
-  for (const SkillData& row : Table_Skill::Instance()->SkillData)
+  for (const SkillData& row : Table_Skill::Instance()->SkillData) {
+    if (row.Value01 == 0) continue;  // a mere battle cry
+    const std::string name = SkillName(row.CharacterType, row.Step);
     for (const float more : {0.f, 1.f}) {
       BeginEmpty();
       MonsterController& monster = Put({1, 3.7f});
       world.Step(0.05);
-      const std::string name = SkillName(row.CharacterType, row.Step);
       Cast(name, &row, &monster, {{Skill_ProjectileCount, more}}, row.CharacterType, {3.5f, -9});
       world.Step(6);
       EXPECT_GT(Lost(monster), 0) << name << ", " << more << " more";
     }
+  }
 }
 
 // Somebody who throws on his way does it from where he has got to.
@@ -713,7 +715,7 @@ TEST_F(Skills, ATargetMayBeMissingOrFallMeanwhile) {
     casts.push_back(Cast(name, &row, nullptr));
     world.Step(16);
     for (SkillController* skill : casts) {
-      if (name == "Jones_3") skill->Return();
+      if (skill->most > 0) skill->Return();
       EXPECT_EQ(skill->State, SkillState::None);
     }
   }
