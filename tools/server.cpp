@@ -30,11 +30,13 @@ server --sql "..."     reads or changes what the server knows, also while it run
 
 To keep it running for others:
 - Other computers need a web server here that speaks https, and passes questions of up to 7 MB on to it.
-- A copy of its folder may be damaged. A backup is settings.json, which stays the same, and what this writes:
-    server --sql "VACUUM INTO '/backups/monday'"
+- A copy of its folder may be damaged. A backup is settings.json, which stays the same, and the new file that this
+  writes:
+    server --sql "VACUUM INTO '/backups/2027-01-04'"
   To bring it back, end the server, and put both into a new folder, this file as "database".
 - While --sql changes something, nobody is answered: change much in small steps.
 - A hundred new players a minute are let in. The others, and all who wait in vain, are reported here.
+- The database takes 20 GB at most.
 )HELP";
 
 // Secrets that the servers and all copies share. They are made once.

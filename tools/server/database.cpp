@@ -1,6 +1,7 @@
 #include "tools/server/database.h"
 
 #include <fcntl.h>
+#include <fmt/format.h>
 #include <sqlite3.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -31,8 +32,9 @@ Database::Database(const std::string& path) {
 Database::~Database() { sqlite3_close(handle_); }
 
 void Database::Fail() const {
-  const std::string path = sqlite3_db_filename(handle_, "main"), error = sqlite3_errmsg(handle_);
-  throw std::runtime_error(path.empty() ? error : path + ": " + error);
+  const char* path = sqlite3_db_filename(handle_, "main");  // none, or an empty one, if it is ":memory:"
+  const std::string error = sqlite3_errmsg(handle_);
+  throw std::runtime_error(path && *path ? fmt::format("{}: {}", path, error) : error);
 }
 
 Database::Statement::Statement(Database& database, std::string_view sql, const char** rest) : database(database) {

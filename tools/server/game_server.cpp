@@ -155,6 +155,7 @@ double GameServer::SystemTime() {
 
 GameServer::GameServer(const std::string& path, std::function<double()> clock)
     : clock(std::move(clock)), database(path) {
+  database.Run("PRAGMA max_page_count = 5000000");  // 20 GB: no stranger fills the whole disk
   database.Run(tables);
   for (const auto& [table, columns] : rowTables) {
     database.Run(fmt::format("CREATE TABLE IF NOT EXISTS {} ({})", table, columns));
@@ -461,10 +462,12 @@ std::string GameServer::AddScore(const std::string& board, int week, const std::
 std::string GameServer::List(const std::string& board, int week, const std::string& player, int64_t first,
                              int64_t count) {
   std::vector<std::string> entries;
-  for (const auto& row : database.Query("SELECT player, score, profile FROM scores JOIN players ON key = player "
-                                        "WHERE board = ? AND week = ? AND score > 0 "
-                                        "ORDER BY score DESC, time, player LIMIT ? OFFSET ?",
-                                        board, week, std::clamp<int64_t>(count, 0, placesOnAPage), first))
+  const std::string order = "ORDER BY score DESC, time, player";  // twice, as only those on the page are looked up
+  for (const auto& row : database.Query(
+           fmt::format("SELECT player, score, profile FROM (SELECT * FROM scores WHERE board = ? AND week = ? AND "
+                       "score > 0 {0} LIMIT ? OFFSET ?) JOIN players ON key = player {0}",
+                       order),
+           board, week, std::clamp<int64_t>(count, 0, placesOnAPage), first))
     entries.push_back(fmt::format("{}&{}&{}&{}", row[0] == player ? player : PlayerIDOf(row[0]),
                                   first + int64_t(entries.size()) + 1, row[1], row[2]));
   return Counted(entries);

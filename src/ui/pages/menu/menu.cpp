@@ -49,11 +49,7 @@ void UIOutGame_MenuButton::OnEnter() {
       hear(UserResourceManager::OnRefreshResource(CurrencyType::None));  // they pay for a hero's next level
       break;
     case ::MenuType::Dungeon:
-      for (const CurrencyType type :
-           {CurrencyType::DungeonTicket_Gold, CurrencyType::DungeonTicket_Ingredient, CurrencyType::DungeonTicket_Stone,
-            CurrencyType::DungeonTicket_Rift, CurrencyType::DungeonTicket_InfinityTower, CurrencyType::RiftStone,
-            CurrencyType::Energy})  // opens the tower, too
-        hear(UserResourceManager::OnRefreshResource(type));
+      hear(UserResourceManager::OnRefreshResource(CurrencyType::None));  // tickets, and what else opens them
       if (RankDataManager::IsInstance()) hear(RankDataManager::Instance()->riftStateUpdateNotification);
       break;
     case ::MenuType::Shop: hear(Changed(PlayerTopic::SpecialRecruit)); [[fallthrough]];

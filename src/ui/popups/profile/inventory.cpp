@@ -18,7 +18,9 @@ using enum CurrencyType;
 namespace {
 // What isn't named here lies in the bag, as most of what is new will.
 bool IsWorthALook(CurrencyType type) {
-  const auto isOpen = [](StageType dungeon) { return Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1); };
+  for (const StageType dungeon : members<StageType>)
+    if (dungeon > StageType::Normal && type == UserResourceManager::GetDungeonCurrencyType(dungeon))
+      return Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1);
   switch (type) {
     // seen elsewhere, or no things at all
     case EnergyMax:
@@ -27,11 +29,6 @@ bool IsWorthALook(CurrencyType type) {
     case CrystalJar:
     case DailyQuestPoint:
     case ChapterPoint: return false;
-    case DungeonTicket_Gold: return isOpen(StageType::Dungeon_Gold);
-    case DungeonTicket_Ingredient: return isOpen(StageType::Dungeon_Ingredient);
-    case DungeonTicket_Stone: return isOpen(StageType::Dungeon_Stone);
-    case DungeonTicket_Rift: return isOpen(StageType::Dungeon_Rift);
-    case DungeonTicket_InfinityTower: return isOpen(StageType::Dungeon_InfinityTower);
     case InGameItem_Revive:
     case InGameItem_Heal:
     case InGameItem_Berserk: return UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem);
