@@ -61,6 +61,7 @@ const SoundData* SoundManager::Find(SoundType soundType, bool isMusic) const {
 // ---- the half of the game ----
 
 void SoundManager::LoadAudio(GameStep gameStep, std::function<void()> endLoad) {
+  Log("Sound Load Start : {}", Name(gameStep));
   if (gameStep != step_) {
     Clear();
     step_ = gameStep;
@@ -71,6 +72,7 @@ void SoundManager::LoadAudio(GameStep gameStep, std::function<void()> endLoad) {
   }
   activeSound_ = true;
   ActiveBGM();
+  Log("Sound Load End : {}", Name(gameStep));
   if (endLoad) endLoad();
 }
 

@@ -148,7 +148,8 @@ void AssetBundleManager::Fetch(const Setting<const char*>& setting, const std::s
   }
   Http::Get().Fetch(address, seconds, [self = Handle(*this), answered, path](HttpAnswer answer) {
     if (!self) return;
-    if (!answer.IsGood()) LogWarning("{} can't be fetched: {}", path, answer.error);
+    if (!answer.IsGood() && path == "bundleinfo") LogWarning("LoadBundleInfo Error {}", answer.error);
+    if (!answer.IsGood() && path != "bundleinfo") LogWarning("DownBundleFile {} {}", answer.error, path);
     answered(answer.IsGood() ? std::optional(std::move(answer.text)) : std::nullopt);
   });
 }
@@ -192,7 +193,7 @@ void AssetBundleManager::LoadPack(const Pack& pack) {
       if (isNew && !kept.empty()) ReplaceFile(kept, *bytes);
       if (pack.name == "table" && !timeOut_) Install(*bytes);
     } else if (bytes) {
-      LogWarning("the pack {} is damaged", pack.name);
+      LogWarning("DownBundleFile the pack is damaged {}", pack.name);
     }
     Handled();
   };

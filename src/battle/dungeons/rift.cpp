@@ -48,6 +48,7 @@ void InGameStage_Dungeon_Rift::Prepare() {
   while (level > 1 && !find()) --level;
   if (const InGameStageInfoData* borrowed = find()) Layout = borrowed;
   Log("Rift Selected Level : {}-{}", Layout->Chapter, Layout->StageNo);
+  Log("Rift Selected Spawn Index : {}", Layout->SpawnInfoIndex);
   info_ = *Info;
   info_.Time = Layout->Time;
   Info = &info_;
