@@ -148,7 +148,7 @@ static InGameStage& BuildRest(World& world) {
 SAMPLE(BattlePause) {
   InGameStage& stage = BuildRest(world);
   for (const auto& [type, count] :
-       {std::pair{CurrencyType::Gold, 186}, {CurrencyType::Ingd_1001, 5}, {CurrencyType::Ingd_1003, 2}})
+       {std::pair{CurrencyType::Gold, 186}, {CurrencyType::RiftStone, 3}, {CurrencyType::Ingd_1001, 5}})
     stage.Drops->AddCurrency(type, count);
   for (const auto& [hero, damage] :
        {std::pair{CharacterType::Archer, 380.f}, {CharacterType::IceMage, 240.f}, {CharacterType::Knight, 70.f}})

@@ -339,6 +339,7 @@ TEST_F(BattlePopups, ThePauseShowsEachHeroAndSkill) {
   EXPECT_EQ(world.Root().Find<List>("heroInfiniteScroll")->Count(), Stage().Board->GetCharacterCount());
   EXPECT_EQ(world.Root().Find<List>("skillInfiniteScroll")->Count(), 1);
   EXPECT_EQ(world.Root().Find<List>("ingredientInfiniteScroll")->Count(), 3);
+  EXPECT_FALSE(world.Root().Find("ingredientInfiniteScroll")->Find("txt_Currency")->IsActive());  // only their levels
 }
 
 TEST_F(BattlePopups, AnItemIsUsedIfThereIsOne) {

@@ -47,8 +47,11 @@ void UIPopup_StagePause::OnEnter() {
   ShowHeroes();
   ShowSkills();
   const std::vector<UICurrencyItemData> earned = EarnedInBattle();
-  Fill(*ingredientInfiniteScroll, earned.size(),
-       [earned](Object& row, int index) { row.Get<UIPopup_GameResult_Item>()->SetCurrency(earned[size_t(index)]); });
+  Fill(*ingredientInfiniteScroll, earned.size(), [earned](Object& row, int index) {
+    const UICurrencyItemData& gain = earned[size_t(index)];
+    row.Get<UIPopup_GameResult_Item>()->SetCurrency(gain);
+    if (gain.CurrencyType == CurrencyType::RiftStone) row.Find("txt_Currency")->SetActive(false);  // each has its level
+  });
   itemDamageMeter->Set(true);
 }
 
