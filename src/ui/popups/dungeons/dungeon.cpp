@@ -22,7 +22,7 @@ namespace {
 std::string Text(const std::string& key) { return Table_Language::Instance()->GetLanguage(key); }
 CurrencyType TodaysStone() { return UserDataManager::UserResourceData.CurrentStoneType; }
 
-void Sweep(const Entry& entry) {
+void SweepDungeon(const Entry& entry) {
   if (!DungeonGains::Sweep(entry, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); })) return;
   const StageType dungeon = entry.battle.stageType;
   if (entry.price == CurrencyType::Ad) Analytics::Instance()->LogDesignEvent("Ads:RV:" + Name(dungeon) + "Sweep");
@@ -83,5 +83,5 @@ void UIPopup_Dungeon::OnClick_Enter() {
 
 void UIPopup_Dungeon::OnClick_Sweep() {
   const Entry entry{{DungeonType, int(DungeonType), Level}, true};
-  if (entry.IsOpen() && HasTicket(DungeonType)) PrepareEntry(entry, [entry] { Sweep(entry); });
+  if (entry.IsOpen() && HasTicket(DungeonType)) PrepareEntry(entry, [entry] { SweepDungeon(entry); });
 }

@@ -48,21 +48,21 @@ void UIPopup_StageList_DropItemInfo::SetCurrency(CurrencyType type, const BigInt
 }
 
 void UIPopup_StageSelect::Initialize() {
-  chapter_ = Player::SelectedChapterNo();
-  SetChapter(Owner(), chapter_);
+  CurrentSelectChapter = Player::SelectedChapterNo();
+  SetChapter(Owner(), CurrentSelectChapter);
   rewardGauge->Initialize(0, 100);
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::Energy), [this] { RefreshEnergy(); });
   Listen(UserScheduleManager::Get(SchedulerType::EnergyRefill).TimerActivator, [this](bool) { RefreshEnergy(); });
   Listen(QuestManager::OnQuestRefresh(QuestType::Stage), [this] { RefreshStageInfo(); });
-  Listen(infiniteScroll->dragBegan, [this] { SetMoving(true); });
-  Listen(infiniteScroll->settled, [this](int) { SetMoving(false); });
+  Listen(infiniteScroll->dragBegan, [this] { OnStartSnap(); });
+  Listen(infiniteScroll->settled, [this](int) { OnEndSnap(); });
 }
 
 void UIPopup_StageSelect::OnEnter() {
   item_Heroes->Show(Player::UserHeroData.GetDeck());
   infiniteScroll->Show(Function::StageCount(), [this](Object& card, int index) {
     UIPopup_StageList_ListItem& item = *card.Get<UIPopup_StageList_ListItem>();
-    item.Show(chapter_, index + 1);
+    item.Show(CurrentSelectChapter, index + 1);
     item.onTap = [this](int stage) {
       if (stage != CurrentSelectStage()) MoveToStage(stage);
     };
@@ -74,7 +74,7 @@ void UIPopup_StageSelect::OnEnter() {
 
 void UIPopup_StageSelect::MoveToStage(int stageNo) {
   infiniteScroll->ScrollTo(stageNo - 1, 0.5f);
-  SetMoving(false);
+  OnEndSnap();
 }
 
 int UIPopup_StageSelect::CurrentSelectStage() const { return isMoving_ ? 0 : infiniteScroll->Current() + 1; }
@@ -89,15 +89,17 @@ void UIPopup_StageSelect::LateFrame(float) {
   });
 }
 
-void UIPopup_StageSelect::SetMoving(bool isMoving) {
-  isMoving_ = isMoving;
-  go_StageInfo->SetActive(!isMoving);
-  if (!isMoving) return RefreshStageInfo();
-  go_Start->SetActive(false);
-  go_Sweep->SetActive(false);
-  go_Locked->SetActive(false);
-  txt_Locked->Owner().SetActive(false);
+void UIPopup_StageSelect::OnStartSnap() {
+  isMoving_ = true;
+  for (Object* part : {&*go_StageInfo, &*go_Start, &*go_Sweep, &*go_Locked, &txt_Locked->Owner()})
+    part->SetActive(false);
   for (const auto* markers : {&go_StageReward_Prev, &go_StageReward_Next}) (*markers)[0].SetActive(false);
+}
+
+void UIPopup_StageSelect::OnEndSnap() {
+  isMoving_ = false;
+  go_StageInfo->SetActive(true);
+  RefreshStageInfo();
 }
 
 // ---- the stage in the middle ----
@@ -105,14 +107,14 @@ void UIPopup_StageSelect::SetMoving(bool isMoving) {
 void UIPopup_StageSelect::RefreshStageInfo() {
   const int stage = CurrentSelectStage();
   if (stage < 1) return;
-  const bool isOpen = Player::IsOpenStage(chapter_, stage);
+  const bool isOpen = Player::IsOpenStage(CurrentSelectChapter, stage);
   go_Start->SetActive(isOpen);
   go_Locked->SetActive(!isOpen);
   txt_Locked->Owner().SetActive(!isOpen);
-  if (!isOpen) txt_Locked->SetText(FormatText(Text("Desc_Dungeon_Lock"), chapter_, stage - 1));
-  go_Clear->SetActive(Player::IsClearStage(chapter_, stage));
-  txt_StageNo->SetText(FormatText("{0} - {1}", chapter_, stage));
-  const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter_, stage);
+  if (!isOpen) txt_Locked->SetText(FormatText(Text("Desc_Dungeon_Lock"), CurrentSelectChapter, stage - 1));
+  go_Clear->SetActive(Player::IsClearStage(CurrentSelectChapter, stage));
+  txt_StageNo->SetText(FormatText("{0} - {1}", CurrentSelectChapter, stage));
+  const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(CurrentSelectChapter, stage);
   txt_StageTitle->SetText(row ? row->Name() : "");
   SetStageReward();
   SetMarkers();
@@ -120,15 +122,15 @@ void UIPopup_StageSelect::RefreshStageInfo() {
 
 void UIPopup_StageSelect::SetStageReward() {
   const int stage = CurrentSelectStage();
-  const bool isOpen = Player::IsOpenStage(chapter_, stage);
+  const bool isOpen = Player::IsOpenStage(CurrentSelectChapter, stage);
   go_RewardInfo->SetActive(isOpen);
   go_ItemInfo->SetActive(isOpen);
-  const int progress = isOpen ? StageGains::ClearProgress(chapter_, stage) : 0;
+  const int progress = isOpen ? StageGains::ClearProgress(CurrentSelectChapter, stage) : 0;
   go_Sweep->SetActive(progress >= 100);
   if (!isOpen) return;
   rewardGauge->SetTarget(float(progress), true);
 
-  const int level = Function::GetStageLevel(chapter_, stage);
+  const int level = Function::GetStageLevel(CurrentSelectChapter, stage);
   for (size_t i = 0; i < chestKinds.size(); ++i) {
     const UserEventType kind = chestKinds[i];
     const auto* row = Table_Achievement::Instance()->GetTableAchievementData(QuestType::Stage, level, kind, 1);
@@ -138,7 +140,7 @@ void UIPopup_StageSelect::SetStageReward() {
                         [this] { ClaimChests(); });
   }
 
-  drops_ = StageGains::Preview(chapter_, stage);
+  drops_ = StageGains::Preview(CurrentSelectChapter, stage);
   // Seven have room; where there are more, they stand closer, so that the last one is seen, too.
   const float gap = dropItemIngdInfiniteScroll->spacing.x;
   const float width =
@@ -158,7 +160,7 @@ void UIPopup_StageSelect::ClaimChests() const {
   const OneNotice notice([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   for (int stage = 1; stage <= Function::StageCount(); ++stage)
     for (const UserEventType kind : chestKinds)
-      Claims::Achievement(QuestType::Stage, Function::GetStageLevel(chapter_, stage), kind);
+      Claims::Achievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), kind);
 }
 
 // The best chest that waits on each side of the strip.
@@ -167,7 +169,7 @@ void UIPopup_StageSelect::SetMarkers() {
   size_t before = 0, behind = 0;
   for (int stage = 1; stage <= Function::StageCount(); ++stage)
     for (size_t i = 0; i < chestKinds.size(); ++i)
-      if (stage != current && HasChest(chapter_, stage, chestKinds[i])) {
+      if (stage != current && HasChest(CurrentSelectChapter, stage, chestKinds[i])) {
         size_t& side = stage < current ? before : behind;
         side = std::max(side, i + 1);
       }
@@ -183,7 +185,7 @@ void UIPopup_StageSelect::OnClick_Next() { MoveToChest(1); }
 void UIPopup_StageSelect::MoveToChest(int way) {
   for (int stage = CurrentSelectStage() + way; stage >= 1 && stage <= Function::StageCount(); stage += way)
     for (const UserEventType kind : chestKinds)
-      if (HasChest(chapter_, stage, kind)) return MoveToStage(stage);
+      if (HasChest(CurrentSelectChapter, stage, kind)) return MoveToStage(stage);
 }
 
 void UIPopup_StageSelect::OnClick_Rule() {
@@ -207,12 +209,13 @@ void UIPopup_StageSelect::RefreshEnergy() {
 // ---- what the buttons do ----
 
 void UIPopup_StageSelect::OnClick_Start() {
-  if (const int stage = CurrentSelectStage(); stage > 0) EnterBattle({{.chapterNo = chapter_, .stageNo = stage}});
+  if (const int stage = CurrentSelectStage(); stage > 0)
+    EnterBattle({{.chapterNo = CurrentSelectChapter, .stageNo = stage}});
 }
 
 void UIPopup_StageSelect::OnClick_Sweep() {
   const int stage = CurrentSelectStage();
-  if (stage < 1 || !StageGains::Sweep(chapter_, stage)) return;
+  if (stage < 1 || !StageGains::Sweep(CurrentSelectChapter, stage)) return;
   UIPopup_RewardReceived* notice = UIPopup_RewardReceived::Instance();
   if (!notice) return;
   notice->SetActiveDoubleReward(true);

@@ -26,6 +26,7 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   void OnEnter();
 
   void MoveToStage(int stageNo);
+  int CurrentSelectChapter = 1;
   int CurrentSelectStage() const;  // 0 while the strip moves
   void RefreshEnergy();
   Object& SweepButton() const { return *go_Sweep; }
@@ -35,7 +36,8 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   void LateFrame(float seconds) override;
 
  private:
-  void SetMoving(bool isMoving);
+  void OnStartSnap();
+  void OnEndSnap();
   void RefreshStageInfo();
   void SetStageReward();
   void ClaimChests() const;
@@ -70,7 +72,6 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   WIDGETS(Object, go_StageReward_Next)
   CLICKS(OnClick_Start, OnClick_Sweep, OnClick_Rule, OnClick_Prev, OnClick_Next)
 
-  int chapter_ = 1;
   bool isMoving_ = false;
   std::vector<StageGains::Find> drops_;
 };
