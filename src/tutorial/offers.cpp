@@ -202,7 +202,7 @@ void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
     const int other = NumberOf(open->ShopID);
     if (other < 1 || other >= int(hero)) return;
   } else if (!IsOver(rest)) {
-    return;
+    return Await(shopID);
   }
   Show(shopID);
 }

@@ -23,8 +23,8 @@ void CheckPackage_DungeonPackage_Gold();
 void CheckPackage_HeroRecruit_Bell();
 void CheckPackage_HeroGrowth_NewHero(CharacterType hero);
 
-// What came during lessons, or was closed by the game and not by the player. Of several one is shown, as after
-// recruits.
+// What came during lessons or right after another offer, or was closed by the game and not by the player. Of several
+// one is shown, as after recruits.
 void CheckPackage_Awaited();
 void AwaitOpenPackage();  // the game is about to close it
 

@@ -199,8 +199,11 @@ TEST_F(Offers, WhenHeroesCome) {
   EXPECT_THAT(recruit({CharacterType::Aquaman, CharacterType::Sweetie}), ElementsAre("growth_12003"));
   EXPECT_EQ(CountPackageLeft("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::ElectricalScientist))), 1);
   EXPECT_EQ(CountPackageLeft("zimo_aos_shop_growth_12001"), 1);
-  EXPECT_THAT(recruit({CharacterType::Gladiator}, false), IsEmpty());  // but it can be had
+  EXPECT_THAT(recruit({CharacterType::Gladiator}, false), IsEmpty());  // but it can be had, and he hears of it later
   EXPECT_EQ(CountPackageLeft("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::Gladiator))), 1);
+  Rest();
+  Hooks::Get().CheckOnEnterOutGamePage(true);
+  EXPECT_THAT(Seen(1), ElementsAre("growth_11006"));
 
   // During a lesson it only goes on sale.
   Session::Current().CurrentTutorial = Tutorial_RecruitHero_Special;
