@@ -33,7 +33,6 @@
 #include "playerdata/owned/relic_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
-#include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/saving/hooks.h"
@@ -110,7 +109,9 @@ void GameManager::Created() {
   Travel::Get().Reload = [] { Instance()->ReloadInGame(); };
   Listen(Input::Get().down, [this](const PointerEvent&) {
     const double now = Now(), pause = now - std::exchange(lastTouch_, now);
-    if (pause > longAway) NotePause(pause), ComeBack();
+    if (Session::Current().IsLoading) return;
+    if (pause > longAway) NotePause(), ComeBack();
+    UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(true));
   });
   way_ = Start(StartUp());
 }
@@ -168,9 +169,9 @@ Routine GameManager::CatchUp() {
   NorvaneServiceInfo::Instance()->LoadComplete({});  // gifts for a save that gives way would be lost
 }
 
-void GameManager::NotePause(double seconds) {
+void GameManager::NotePause() {
   cameBack_ = Now();
-  Session::Current().PlayedUntil = TimeManager::GetCurrentTime(false) - int(seconds);
+  Session::Current().PlayedUntil = UserDataManager::LastTouchTime();
 }
 
 void GameManager::ComeBack() {
@@ -245,13 +246,7 @@ Routine GameManager::LoadCommon(bool isReload) {
     if (co_await choice != 1) co_return;  // the player has gone to the store
   }
 
-  if (Session::Current().PlayedUntil == 0) {
-    // The diner notes its time all along, once it has opened: a power cut tells nobody when the game was left.
-    const auto& managed = UserDataManager::UserRestaurantData.LastManageTime;
-    const bool hasOpened = managed && Store::Get().Has("UserRestaurantData");
-    Session::Current().PlayedUntil = std::max(UserDataManager::LastOfflineTime(), hasOpened ? managed->Value() : 0);
-    cameBack_ = Now();
-  }
+  if (Session::Current().PlayedUntil == 0) NotePause();
   isAccountCompared_ = false;
   bool isOther = false;
   if (!hasWaited_ && isHeard_.Get())
@@ -429,12 +424,12 @@ Routine GameManager::Reload() {
 }
 
 void GameManager::Frame(float) {
-  const double now = Now(), pause = now - lastTouch_;
+  const double now = Now();
   const bool wasAway = now - std::exchange(lastFrame_, now) > longAway;
   Session& session = Session::Current();
   if (wasAway || session.IsLoading) lastTouch_ = now;
   if (now - cameBack_ > longAway) session.PlayedUntil = 0;  // he has played here by now
   if (!wasAway || session.IsLoading) return;
-  NotePause(pause);
+  NotePause();
   session.GameStep == GameStep::OutGame ? ReloadInGame() : ComeBack();
 }

@@ -42,7 +42,7 @@ class GameManager : public SceneSingleton<GameManager> {
   Answer<int> CheckIn();
   Routine CatchUp();
   void ComeBack();
-  void NotePause(double seconds);
+  void NotePause();
   Routine CompareSaves(Answer<int> result, RoutineHandle before);
   Routine LoadCommon(bool isReload);
   Routine SwitchTo(GameStep step, BattleCall call, float initProgress);

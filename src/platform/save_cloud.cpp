@@ -22,7 +22,6 @@
 #include "platform/account.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_data.h"
-#include "playerdata/owned/restaurant_data.h"
 #include "playerdata/saving/hooks.h"
 
 COMPONENT(UserDataSaveCloud)
@@ -88,13 +87,7 @@ Device::Device(Reply reply) {
 
 UserDataServer UserDataServer::OfThisDevice() {
   const auto owned = [](CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type); };
-  const Session& session = Session::Current();
-  const bool isPlaying = session.GameStep != GameStep::None && !session.IsLoading;
-  // The diner notes its time all along, once it has opened: after a power cut nobody has said when the game was left.
-  const std::optional<ObscuredInteger>& managed = UserDataManager::UserRestaurantData.LastManageTime;
-  const bool hasOpened = managed && Store::Get().Has("UserRestaurantData");
-  const int now = TimeManager::GetCurrentTime(false),
-            last = std::max(UserDataManager::LastOfflineTime(), hasOpened ? managed->Value() : 0);
+  const int before = Session::Current().PlayedUntil, last = before > 0 ? before : UserDataManager::LastTouchTime();
   return {.name = UserDataManager::Name(),
           .profileID = UserDataManager::ProfileImageID(),
           .profileFrame = UserDataManager::ProfileFrameID(),
@@ -105,9 +98,7 @@ UserDataServer UserDataServer::OfThisDevice() {
           .gold = owned(CurrencyType::Gold),
           .jewel = owned(CurrencyType::Gem),
           .crystal = owned(CurrencyType::Crystal),
-          .saveTime = TimeText(session.PlayedUntil > 0  ? session.PlayedUntil
-                               : isPlaying || last <= 0 ? now
-                                                        : last),
+          .saveTime = TimeText(last + UserDataManager::ZoneOf({})),
           .userkey = NorvaneService::GetUserIndex()};
 }
 
@@ -151,7 +142,6 @@ std::optional<UserDataSaveCloud::Copy> UserDataSaveCloud::Make() {
   if (data.dataList.empty()) return {};
   for (const UserDataServerInfo& part : data.dataList) copy.content += part.data;
   copy.content = Sha256(copy.content);
-  data.saveTime = TimeText(TimeManager::GetCurrentTime(false));
 
   constexpr const char* count = "UserDataServerCount";
   data.saveCount = int(Store::Get().GetInt(count)) + 1;

@@ -23,13 +23,13 @@ struct UserDataServer {
   float exp = 0;
   BigInteger energy, gold, jewel, crystal;
   std::vector<UserDataServerInfo> dataList;
-  std::string saveTime;  // "2026-07-17 18:40:00", in the player's own time
+  std::string saveTime;  // of the last play: "2026-07-17 18:40:00", in the player's own time
   std::string userkey;
   int saveCount = 0;  // copies that the device has made until then
   FIELDS(name, profileID, profileFrame, profileName, lv, exp, energy, gold, jewel, crystal, dataList, saveTime, userkey,
          saveCount)
 
-  static UserDataServer OfThisDevice();  // without the data; its time is that of the last play
+  static UserDataServer OfThisDevice();  // without the data
   int Moment() const;                    // the same time on the game clock, by UTC: two copies may come from two zones
 };
 

@@ -116,8 +116,7 @@ struct Devices : testing::Test {
     played.insert(number);
     history[number] = std::move(played);
     Player::SetName(number);
-    Player::UserRestaurantData.SetLastManageTime();  // as the diner does all along
-    Player::UserRestaurantData.Save(false);
+    Player::SetLastTouchTime(TimeManager::GetCurrentTime(true));
     Player::Instance()->SaveAll();
     Store::Get().Flush();
   }
@@ -181,7 +180,7 @@ TEST_F(Devices, AnAccountLeadsToTheSameDiner) {
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
-// A diner in New York and one in Seoul, whose clocks tell another day. And one whose light went out.
+// A diner in New York and one in Seoul, whose clocks tell another day.
 TEST_F(Devices, WhatWasPlayedLastIsTheNewestWhateverTheClocksSay) {
   const double zones[] = {9 * TimeManager::Hour, -5 * TimeManager::Hour};
   servers.server.clock = [this] { return 1546300800 + game.now + (game.world ? game.world->time.real : 0); };
@@ -197,19 +196,17 @@ TEST_F(Devices, WhatWasPlayedLastIsTheNewestWhateverTheClocksSay) {
     Leave();
     game.now += TimeManager::Hour;
   }
-  for (const bool hasOpened : {true, false}) {  // or has only fought his first battle
-    if (!hasOpened) Use(2);
-    hasOpened ? Start() : game.Start();
-    game.LoadComplete();
+  for (const bool isCut : {true, false}) {  // or his window was left open
+    Start();
     game.now += 3 * TimeManager::Day;
-    if (hasOpened) Play();
-    const int left = TimeManager::GetCurrentTime(true);
+    Play();
+    const int played = TimeManager::GetCurrentTime(true);
     Store::Get().FlushAndWait();
-    hasOpened ? game.Kill() : Leave();
+    game.now += TimeManager::Day;
+    isCut ? game.Kill() : Leave();
     game.now += TimeManager::Day;
     game.Start();
-    Session::Current().IsLoading = true;
-    EXPECT_NEAR(UserDataServer::OfThisDevice().Moment(), left, 10) << hasOpened;
+    EXPECT_NEAR(UserDataServer::OfThisDevice().Moment(), played, 10) << isCut;
     game.Kill();
   }
 }

@@ -19,7 +19,7 @@ struct Session {
   int LastStageTime = 0;  // seconds
   bool IsLastClearStage = false;
 
-  // When he last played here before he came, by local time; 0 once it is known whether he has played elsewhere since.
+  // When he last played here before he came; 0 once it is known whether he has played elsewhere since.
   int PlayedUntil = 0;
 
   TutorialType CurrentTutorial = TutorialType::None;

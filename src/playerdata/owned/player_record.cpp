@@ -86,6 +86,7 @@ void UserTimeData::Initialize() {
   IsUtc = true;
   FirstLoginDay = TimeManager::GetCurrentDay(false);
   LastOfflineTime = TimeManager::GetCurrentTime(false);
+  LastTouchTime = TimeManager::GetCurrentTime(true);
   HeroStoneChangeTime = TimeManager::GetCurrentTime(true);
 }
 
@@ -102,7 +103,10 @@ void UserTimeData::ConvertMoments(int zone) {
 // The game clock has no times before its beginning, and sums with them would not fit.
 void UserTimeData::AfterLoad() {
   // They are in the time of the place where the game was played last, which the restaurant remembers.
-  if (!IsUtc) ConvertMoments(UserDataManager::UserRestaurantData.LastManageZone.value_or(TimeManager::GetZone()));
+  const int zone = UserDataManager::UserRestaurantData.LastManageZone.value_or(TimeManager::GetZone());
+  if (!IsUtc) ConvertMoments(zone);
+  if (LastTouchTime == 0) LastTouchTime = LastOfflineTime - zone;
+  LastTouchTime = std::min(LastTouchTime, TimeManager::GetCurrentTime(true));  // the clock was set back
   EachField([](std::string_view, auto& value) {
     if constexpr (std::is_same_v<decltype(value), int&>) value = std::max(value, 0);
   });
@@ -206,6 +210,7 @@ VALUE(int, UserData, LastStagePlayCount)
 VALUE(int, UserTimeData, CurrentDay)
 VALUE(int, UserTimeData, EnergyRefillTime)
 VALUE(int, UserTimeData, LastOfflineTime)
+VALUE(int, UserTimeData, LastTouchTime)
 VALUE(int, UserTimeData, RestaurantSpeedUpEndTime)
 VALUE(int, UserTimeData, SpecialRecruitTime)
 VALUE(int, UserTimeData, HeroStoneChangeTime)

@@ -41,6 +41,7 @@ struct UserTimeData : SaveData {
   OrderedMap<int, int> BegunDays;  // those that had one, in rows: the first and the last of each
   int EnergyRefillTime = 0;        // when the last point came
   int LastOfflineTime = 0;         // local
+  int LastTouchTime = 0;           // who only leaves his window open doesn't play; 0 in old saves
   int RestaurantSpeedUpEndTime = 0;
   int DungeonRefillTime = 0;  // of old saves
   int SpecialRecruitTime = 0;
@@ -48,8 +49,9 @@ struct UserTimeData : SaveData {
   int CrystalJarTime = 0;
   OrderedMap<std::string, int> ShopRefillTime;  // by shop id: when it can be bought again, or is no longer offered
   OrderedMap<std::string, int> ShopRefillDays;  // or how many new days have to begin first, whatever the clock says
-  FIELDS(IsUtc, FirstLoginDay, CurrentDay, BegunDays, EnergyRefillTime, LastOfflineTime, RestaurantSpeedUpEndTime,
-         DungeonRefillTime, SpecialRecruitTime, HeroStoneChangeTime, CrystalJarTime, ShopRefillTime, ShopRefillDays)
+  FIELDS(IsUtc, FirstLoginDay, CurrentDay, BegunDays, EnergyRefillTime, LastOfflineTime, LastTouchTime,
+         RestaurantSpeedUpEndTime, DungeonRefillTime, SpecialRecruitTime, HeroStoneChangeTime, CrystalJarTime,
+         ShopRefillTime, ShopRefillDays)
   void Initialize();
   void AfterLoad();
   // A day begins once, however often the clock goes there and back. But days that a clock has shown which ran far ahead

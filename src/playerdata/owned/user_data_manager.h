@@ -167,6 +167,8 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   static void SetEnergyRefillTime(int time);
   static int LastOfflineTime();  // local: people read it
   static void SetLastOfflineTime(int time);
+  static int LastTouchTime();  // when he really played last
+  static void SetLastTouchTime(int time);
   static int RestaurantSpeedUpEndTime();
   static void SetRestaurantSpeedUpEndTime(int time);
   static int SpecialRecruitTime();
