@@ -87,20 +87,20 @@ void SkillFunction_CopyExecute::Place() {
 }
 
 void SkillFunction_CopyExecute::GetAnglePositions() {
-  if (burstCountIndex && generateToTarget) Skill->PickTarget({0.2f, 0.5f});
+  const bool aims = generateToTarget && (!burstCountIndex || Skill->PickTarget({0.2f, 0.5f}));
   const Vec2 middle = randomGenerate ? Skill->CasterPosition : Owner().WorldPosition();
   const Vec2 aim = (Skill->TargetPosition - Owner().WorldPosition()).Normalized();
   if (volley_ == 1) {
-    places_[0] = middle + (generateToTarget ? aim : Vec2{0, 1}) * spreadRange;
+    places_[0] = middle + (aims ? aim : Vec2{0, 1}) * spreadRange;
     return;
   }
   Vec2 ends = angle;
   if (randomGenerateBetweenAngle) ends = {Chance().Float(angle.x, angle.y), Chance().Float(angle.x, angle.y)};
   const float step = (ends.y - ends.x) / float(connected ? volley_ : volley_ - 1);
-  float first = ends.x + (generateToTarget ? AngleOf(aim) - 90 : 0);
+  float first = ends.x + (aims ? AngleOf(aim) - 90 : 0);
   // An even fan has no middle, and both copies beside it would fly past a lone monster: one of them goes to the aim.
   constexpr float narrow = 4;  // degrees between two that both hit him, wherever he is
-  if (generateToTarget && !connected && volley_ % 2 == 0 && std::abs(step) > narrow) first -= step / 2;
+  if (aims && !connected && volley_ % 2 == 0 && std::abs(step) > narrow) first -= step / 2;
   for (int i = 0; i < volley_; ++i) places_[size_t(i)] = middle + Towards(first + step * float(i)) * spreadRange;
   if (randomGenerate)
     for (size_t i = places_.size() - 1; i > 0; --i) std::swap(places_[i], places_[size_t(Chance().Int(0, int(i) + 1))]);
