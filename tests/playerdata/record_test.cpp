@@ -9,6 +9,7 @@
 #include "tables/progress.h"
 #include "tables/relic.h"
 #include "tables/restaurant.h"
+#include "tables/stage.h"
 #include "tables/talent.h"
 
 using testing::Contains;
@@ -83,7 +84,7 @@ TEST_F(RecordTest, TurnsExperienceIntoLevels) {
 
 TEST_F(RecordTest, RepairsWhatWasSaved) {
   game.Stop();
-  game.Plant("UserData", R"({"InstallVersion":null,"Level":{"Value":2000000000},"SelectedStageNo":{"Value":0},
+  game.Plant("UserData", R"({"InstallVersion":null,"Level":{"Value":5},"SelectedStageNo":{"Value":0},
       "AdsRemove":true,"Exp":1.5,"ProfileFrameID":"Frame_7","DungeonLvDictionary":{"Dungeon_Rift":{"Value":8}}})");
   game.Start();
   EXPECT_EQ(Manager::Level(), 3);
@@ -96,6 +97,16 @@ TEST_F(RecordTest, RepairsWhatWasSaved) {
   EXPECT_EQ(Manager::GetDungeonAdsCount(StageType::Dungeon_Gold), 2);
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::RemoveAds), 1);
   EXPECT_THAT(game.reports, IsEmpty());
+}
+
+// He plays on here until this computer is updated, too.
+TEST_F(RecordTest, TakesNoLevelsOfANewerBuildAway) {
+  game.Fill<Table_InGameStage>(R"({"StageInfo": [{"Chapter": 1, "StageNo": 1}]})");
+  game.Stop();
+  game.Plant("UserData", R"({"Level":{"Value":9},"SelectedChapterNo":{"Value":7}})");
+  game.Start();
+  EXPECT_EQ(Manager::Level(), 9);
+  EXPECT_EQ(Manager::SelectedChapterNo(), 1);  // that one has no diner here yet
 }
 
 TEST_F(RecordTest, CapsTalentsByTheLowest) {

@@ -551,5 +551,12 @@ TEST_F(SavingTest, RestoresFromTheServer) {
   game.Stop();
   game.Start();
   EXPECT_EQ(GetState(), 1);
+
+  // An older build had fewer parts. Nothing of the diner here takes their place.
+  EXPECT_TRUE(Manager::Instance()->SetAllData({items[1]}));
+  game.Stop();
+  game.Start();
+  EXPECT_EQ(Manager::Name(), "1");
+  EXPECT_EQ(Manager::UserStatData.playDay, 0);
   Settings::Get().Open("");
 }

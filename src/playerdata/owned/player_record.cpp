@@ -67,13 +67,15 @@ void UserData::AfterLoad() {
     DungeonAdsCountDictionary.TryAdd(dungeon, GameConfigManager::Instance()->DungeonAdsRefillMaxCount);
   }
 
-  // Levels that no longer exist come back as experience.
+  // Levels that no longer exist come back as experience. Those that only a newer build knows stay.
   const Table_Level* levels = Table_Level::Instance();
-  if (levels && !levels->LevelReward.empty() && Level > levels->MaximumLevel) {
+  if (levels && !levels->LevelReward.empty() && Level > levels->MaximumLevel && levels->GetTableLevelData(Level - 1)) {
     for (const TableLevelData& level : levels->Level)
       if (level.Level >= levels->MaximumLevel && level.Level < Level) Exp += float(level.Exp);
     Level = levels->MaximumLevel;
   }
+  const Table_InGameStage* stages = Table_InGameStage::Instance();
+  if (stages && stages->MaxChapter > 0) SelectedChapterNo = std::min<int>(SelectedChapterNo, stages->MaxChapter);
   if (AdsRemove) {
     if (!UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds))
       UserDataManager::UserResourceData.AddCurrency(CurrencyType::RemoveAds, 1);

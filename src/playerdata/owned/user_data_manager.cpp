@@ -280,6 +280,9 @@ bool UserDataManager::SetAllData(const std::vector<UserDataServerInfo>& items) {
     for (const bool isBackup : {false, true})
       if (!saveLoad_.SaveData(name, json, isBackup)) return false;  // then the first one fails already
   if (found.empty()) return false;
+  for (const SaveInfo& part : Parts())  // what the copy lacks begins anew, as it is another diner
+    for (const bool isBackup : {false, true})
+      if (!found.contains(part.name)) Store::Get().Remove(NorvaneSaveLoad::GetKey(part.name, isBackup));
   SetEnableSave(false);
   Store::Get().Flush();
   return true;

@@ -5,7 +5,8 @@
 // Two builds may play the same diner in turns, on two computers. What the older one can't name in it stays as it is:
 // new fields, and new heroes, amounts and dungeons in its maps. So no new field may say how another one is to be read,
 // or the older build writes that in its own way below it: what changes its meaning gets a new name. And a new part
-// would be lost on the way, so new fields go into these.
+// would be lost on the way, so new fields go into these; nor does it keep what is new within a relic or an offer, which
+// gets a map of its own, by the same key.
 #pragma once
 
 #include <string>
