@@ -248,10 +248,7 @@ int main(int count, char** arguments) {
   const Faults faults = Faults::OfFiles();
   World world;
   if (order.language != LanguageType::NONE) {
-    setenv("LC_ALL", order.language == LanguageType::KOR ? "ko" : "en", 1);  // the game follows the device
-    if (LocalizeManager::GetSystemLanguage() != order.language)
-      Fail(fmt::format("no device asks for {}: tools/shot.cpp and LocalizeManager::GetSystemLanguage should know which",
-                       Name(order.language)));
+    setenv("LC_ALL", LocalizeManager::CodeOf(order.language), 1);  // the game follows the device
     world.Root().AddChild("Language").Add<LocalizeManager>().ChangeLanguage(order.language);
   }
   if (!order.clip.empty()) {

@@ -125,9 +125,10 @@ void CheckClips() {
   }
   const std::string miner = "figure/miner";
   for (const auto& monster : NamesOf(MonsterType{}).Entries()) {
-    if (monster.value <= 0) continue;
+    const std::string figure = fmt::format("figure/{}", monster.name);
+    if (monster.value <= 0 || !FindFigure(figure)) continue;  // missing pictures are told with the others
     const bool isMiner = monster.name.find("MineWorker") != std::string_view::npos;
-    const std::string& map = isMiner ? miner : FindFigureClips(fmt::format("figure/{}", monster.name));
+    const std::string& map = isMiner ? miner : FindFigureClips(figure);
     const Place place(PathOf(fmt::format("clips/{}", map)), 1);
     CheckMonster(monster.name, map);
   }

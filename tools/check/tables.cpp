@@ -160,6 +160,25 @@ bool HasLateMarkers(std::string_view table) {
   return isAny;
 }
 
+bool HasWord(const std::string& file, std::string_view word) {  // or what it uses has it
+  bool has = false;
+  EachNode(file, [&](const DataNode& node) {
+    has = has || node.key == word || (node.key == "use" && HasWord(std::string(node.text), word));
+  });
+  return has;
+}
+
+// Others change every skill, or the debuff that its row names.
+bool DoesRead(const std::string& skill, UpgradeAbilityType ability) {
+  using enum UpgradeAbilityType;
+  static const std::map<UpgradeAbilityType, std::vector<std::string_view>> words{
+      {Skill_Duration, {"SkillFunction_Line_Grow"}},        {Skill_ProjectileCount, {"SkillFunction_CopyExecute"}},
+      {Skill_ReboundCount, {"reflectIndex", "timesIndex"}}, {Skill_Boom, {"boomObject"}},
+      {Skill_PenetrateCount, {"penetrationHitCountIndex"}}, {Skill_Buff, {"buffValueIndex"}}};
+  const auto found = words.find(ability);
+  return found == words.end() ||
+         std::ranges::any_of(found->second, [&](auto word) { return HasWord("templates/skills/" + skill, word); });
+}
 }  // namespace
 
 bool IsAmount(std::string_view text) {
@@ -441,6 +460,14 @@ void TableCheck::Heroes() {
       if (skill->CoolTime <= shorter)
         Complain("Table_Character", "CharacterData", row, "casts skill {} without a pause", step);
     }
+  }
+  index = 0;
+  for (const CharacterAwakeAbilityData& awakening : heroes.CharacterAwakeAbilityData) {
+    const int row = index++;
+    if (const std::string skill = SkillName(awakening.CharacterType, int(awakening.Value01));
+        !DoesRead(skill, awakening.Type))
+      Complain("Table_Character", "CharacterAwakeAbilityData", row, "{} has nothing that {} would change", skill,
+               Name(awakening.Type));
   }
   for (const auto& hero : NamesOf(CharacterType{}).Entries())
     if (hero.value > 0 && !heroes.GetCharacterData(CharacterType(hero.value)))

@@ -13,11 +13,22 @@ LanguageType LocalizeManager::CurrentLanguage() {
   return IsInstance() ? Instance()->currentLanguage_ : LanguageType::ENG;
 }
 
+const char* LocalizeManager::CodeOf(LanguageType languageType) {
+  switch (languageType) {
+    case LanguageType::KOR: return "ko";
+    case LanguageType::ENG:
+    case LanguageType::NONE: break;
+  }
+  return "en";
+}
+
 LanguageType LocalizeManager::GetSystemLanguage() {
   for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"})
     if (const char* value = std::getenv(name); value && *value) {
       const std::string_view locale = value;  // "ko_KR.UTF-8"
-      return locale.substr(0, locale.find_first_of("_.@")) == "ko" ? LanguageType::KOR : LanguageType::ENG;
+      for (const LanguageType language : members<LanguageType>)
+        if (locale.substr(0, locale.find_first_of("_.@")) == CodeOf(language)) return language;
+      break;
     }
   return LanguageType::ENG;
 }

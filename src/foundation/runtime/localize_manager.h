@@ -1,5 +1,5 @@
-// The language of the game's texts: Korean where the device speaks it, English everywhere else. Also hides rude words
-// in the names of other players.
+// The language of the game's texts: that of the device, or English. Also hides rude words in the names of other
+// players.
 #pragma once
 
 #include <string>
@@ -13,6 +13,7 @@ class LocalizeManager : public SceneSingleton<LocalizeManager> {
  public:
   static LanguageType CurrentLanguage();  // English before the manager is there
   static LanguageType GetSystemLanguage();
+  static const char* CodeOf(LanguageType languageType);  // by which devices call it
   void ChangeLanguage(LanguageType languageType);
 
   // Hears the present language at once, and every other one later. One that listened before is replaced.
