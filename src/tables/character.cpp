@@ -124,7 +124,7 @@ int Table_Character::GetMaxLevel(CharacterType, Tier heroTier, int awakeLv, int 
     if (step < 0) return 0;
     awakeLv = step;
   }
-  // Infusion only counts for a hero that is fully awake.
-  if (infusionLv >= 1 && IsCharacterMaxAwakeLevel(heroTier, awakeLv)) cap += GetInfusionAddLevel(heroTier, infusionLv);
+  constexpr int firstInfused = 4;  // awakenings
+  if (infusionLv >= 1 && awakeLv >= firstInfused) cap += GetInfusionAddLevel(heroTier, infusionLv);
   return cap;
 }

@@ -98,9 +98,7 @@ class Table_Character : public Table<Table_Character> {
   int GetInfusionAddLevel(Tier heroTier, int infusionLv) const;
   int GetAwakeNeedCardCount(Tier heroTier, int awakeLv) const;  // the largest int where there is no further step
   int GetMaxAwakeLevel(Tier heroTier) const;
-  bool IsCharacterMaxAwakeLevel(Tier heroTier, int awakeLv) const {
-    return awakeLv > 0 && awakeLv >= GetMaxAwakeLevel(heroTier);
-  }
+  bool IsCharacterMaxAwakeLevel(Tier heroTier, int awakeLv) const { return awakeLv >= GetMaxAwakeLevel(heroTier); }
   int GetMaxLevel(CharacterType characterType, Tier heroTier, int awakeLv, int infusionLv) const;
   bool IsCharacterMaxLevel(CharacterType characterType, Tier heroTier, int lv, int awakeLv, int infusionLv) const {
     return lv >= GetMaxLevel(characterType, heroTier, awakeLv, infusionLv);

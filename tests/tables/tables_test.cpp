@@ -226,6 +226,7 @@ TEST(Tables, HeroCapsAndPower) {
   EXPECT_EQ(table->GetInfusionAddPower(Tier::Rare, 2), 1.4f);
   EXPECT_EQ(table->GetCharacterUpgradeData(Tier::Rare, 99)->Level, 40);
   EXPECT_EQ(table->GetAwakeNeedCardCount(Tier::Rare, 1), std::numeric_limits<int>::max());
+  EXPECT_TRUE(table->IsCharacterMaxAwakeLevel(Tier::Epic, 0));  // it has no steps
   EXPECT_THAT(table->GetCharacterList(Tier::Rare), ElementsAre(CharacterType::Knight));
   EXPECT_EQ(table->GetCharacterTypeList().size(), 2);
 }

@@ -83,7 +83,8 @@ int UserHeroData::GetHeroInfusionLevel(CharacterType type) const { return HeroCa
 int UserHeroData::GetHeroCardCount(CharacterType type) const { return HeroCardCountDictionary[type]; }
 bool UserHeroData::NeedsNoCards(CharacterType type) const {
   const CharacterData* row = RowOf(type);
-  return row && Table_Character::Instance()->IsCharacterMaxAwakeLevel(row->Tier, GetHeroCardAwakeLevel(type));
+  const int awakening = GetHeroCardAwakeLevel(type);
+  return row && awakening > 0 && Table_Character::Instance()->IsCharacterMaxAwakeLevel(row->Tier, awakening);
 }
 
 // ---- cards ----
