@@ -76,7 +76,7 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   const InGameSkillController& skills = *InGameStage::Instance()->Skill;
   const bool critical = skills.GetCriticalChance(Skill->Upgrade(Skill_CriticalRatio));
   if (!monster || !monster->IsLive()) {
-    OnHitEffect(10, 100, 1, monster ? monster->Feet() : Owner().WorldPosition());
+    if (!instantDeathHPRatioIndex) OnHitEffect(10, 100, 1, monster ? monster->Feet() : Owner().WorldPosition());
     return false;
   }
   const float base = Skill->SkillDataInfo.Damage + (monster->IsBoss ? Skill->SkillDataInfo.BossAddDamage : 0);
