@@ -74,7 +74,7 @@ struct Serving : testing::Test {
 
 TEST_F(Serving, MailsAndOrdersEndWhenTheyAreHeard) {
   server.database.Run(
-      "INSERT INTO mails (id, title, items) VALUES (1, 'All', '1 2 100');"
+      "INSERT INTO mails (id, title, items, gift) VALUES (1, 'All', '1 2 100, 1 1 5', 1);"  // too much for a mere gift
       "INSERT INTO mails (id, title, player) VALUES (2, 'One', '" +
       Key(1) +
       "');"

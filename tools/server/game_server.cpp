@@ -266,7 +266,7 @@ std::string GameServer::initGameCheck(const Call& call) {
                                         "(SELECT 1 FROM taken WHERE player = ? AND mail = id) ORDER BY id",
                                         player, now, player)) {
     const std::vector<std::string> items = Items(row[5]);
-    if (row[6] != "1")
+    if (row[6] != "1" || items.size() > 1)  // a gift without a mail is one thing
       mails.push_back(
           fmt::format("{}&{}&{}&{}&{}&{}", row[1], row[0], Field(row[2]), Field(row[3]), row[4], Counted(items)));
     else if (!items.empty())
