@@ -110,7 +110,7 @@ void GameManager::Created() {
   Listen(Input::Get().down, [this](const PointerEvent&) {
     const double now = Now(), pause = now - std::exchange(lastTouch_, now);
     if (Session::Current().IsLoading) return;
-    if (pause > longAway) NotePause(), ComeBack();
+    if (pause > longAway) ComeBack();
     UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(true));
   });
   way_ = Start(StartUp());
@@ -176,6 +176,7 @@ void GameManager::NotePause() {
 
 void GameManager::ComeBack() {
   if (!HasServer(Server::Game) || Session::Current().IsLoading) return;
+  NotePause();
   catchUp_.Stop();
   AskForNews([](int) {});
   catchUp_ = Start(CatchUp());
@@ -430,6 +431,5 @@ void GameManager::Frame(float) {
   if (wasAway || session.IsLoading) lastTouch_ = now;
   if (now - cameBack_ > longAway) session.PlayedUntil = 0;  // he has played here by now
   if (!wasAway || session.IsLoading) return;
-  NotePause();
   session.GameStep == GameStep::OutGame ? ReloadInGame() : ComeBack();
 }

@@ -167,7 +167,7 @@ SaveFound UserDataSaveCloud::Read(const std::string& bytes) const {
 std::string UserDataSaveCloud::GetLastSaveTime() { return Store::Get().GetText("DataSaveCloudTime"); }
 
 void UserDataSaveCloud::Stamp(const UserDataServer& data) {
-  Store::Get().SetText("DataSaveCloudTime", data.saveTime);
+  Store::Get().SetText("DataSaveCloudTime", TimeText(TimeManager::GetCurrentTime(false)));
   Store::Get().SetInt("DataSaveCloudLevel", data.lv);
   Store::Get().Flush();
 }
