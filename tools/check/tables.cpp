@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <map>
 #include <set>
 
@@ -601,6 +602,21 @@ void TableCheck::Progress() {
   }
 }
 
+namespace {
+// Whether a chapter's diner has room for a place.
+bool HasPlace(int chapter, FacilityType type, int no) {
+  const std::string diner = fmt::format("templates/restaurants/diner{}", chapter);
+  if (!std::filesystem::exists(PathOf(diner))) return true;  // it is missing itself, and told with the templates
+  bool has = false;
+  EachNode(diner, [&](const DataNode& node) {
+    const DataNode* place = node.Find("FacilityObject");
+    has |= place && TextOf(*place, "facilityNo") == std::to_string(no) &&
+           TextOf(node, "use").ends_with(type == FacilityType::Table ? "table" : "pit");
+  });
+  return has;
+}
+}  // namespace
+
 // Each place of a restaurant can be opened, one after the other.
 void TableCheck::Places() {
   const Table_Restaurant& restaurant = *Table_Restaurant::Instance();
@@ -612,6 +628,8 @@ void TableCheck::Places() {
       const int row = index++;
       if (place.UnlockStage > Function::StageCount())
         Complain("Table_Restaurant", list, row, "a chapter has no stage {}", place.UnlockStage);
+      if (place.Lv == 1 && !HasPlace(place.Chapter, type, place.FacilityNo))
+        Complain("Table_Restaurant", list, row, "templates/restaurants/diner{} has no room for it", place.Chapter);
       if ((place.ConditionNo > 0) != (place.ConditionLv > 0))
         Complain("Table_Restaurant", list, row,
                  "ConditionNo and ConditionLv need each other: the place, and its level");
@@ -675,6 +693,13 @@ void TableCheck::Dungeons() {
   }
   if (dungeons.DungeonData_RiftRankReward.empty() || dungeons.DungeonData_RiftRankReward.back().RankMax != 0)
     Complain("Table_Dungeon", "DungeonData_RiftRankReward", "the last one should have no end");
+  int rank = 1, row = 0;
+  for (const TableDungeonData_RiftRankReward& band : dungeons.DungeonData_RiftRankReward) {
+    if (band.RankMin != rank)
+      Complain("Table_Dungeon", "DungeonData_RiftRankReward", row, "should begin with rank {}, behind the last one",
+               rank);
+    rank = band.RankMax + 1, ++row;
+  }
 }
 
 namespace {
