@@ -3,11 +3,11 @@
 #include "battle/stage/managers.h"
 #include "engine/base/log.h"
 #include "engine/files/store.h"
-#include "engine/view/widgets/input.h"
 #include "engine/world/template.h"
 #include "engine/world/world.h"
 #include "flow/game_scene_manager.h"
 #include "flow/loading_manager.h"
+#include "flow/welcome.h"
 #include "foundation/runtime/load_list.h"
 #include "foundation/runtime/localize_manager.h"
 #include "foundation/runtime/log_manager.h"
@@ -86,15 +86,6 @@ Routine UnloadScene(SceneType scene, float from, float to) {
 
 bool IsLoaded(SceneType scene) { return GameSceneManager::Instance()->IsSceneLoaded(scene); }
 
-constexpr double longAway = 601;  // seconds
-double Now() { return TimeManager::Instance()->clock.running(); }
-
-bool IsHome() {
-  const Session& session = Session::Current();
-  return session.GameStep == GameStep::OutGame && !session.IsLoading && !OutGameManager::Instance()->OpenSequence() &&
-         session.CurrentTutorial == TutorialType::None;
-}
-bool IsQuiet() { return IsHome() && !TutorialManager::IsBusy(); }
 }  // namespace
 
 void GameManager::OnGameStart(World& world) {
@@ -107,12 +98,6 @@ void GameManager::Created() {
   Travel::Get().ToBattle = [](const BattleCall& call) { Instance()->OnLoadInGameData(call, 0); };
   Travel::Get().ToRestaurant = [] { Instance()->OnLoadOutGameData(0); };
   Travel::Get().Reload = [] { Instance()->ReloadInGame(); };
-  Listen(Input::Get().down, [this](const PointerEvent&) {
-    const double now = Now(), pause = now - std::exchange(lastTouch_, now);
-    if (Session::Current().IsLoading) return;
-    if (pause > longAway) ComeBack();
-    UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(true));
-  });
   way_ = Start(StartUp());
 }
 
@@ -139,70 +124,9 @@ Routine GameManager::GiveUp(Answer<int> answer) {
 
 // ---- the start ----
 
-// What the server knows of this version, and has for this player.
-void GameManager::AskForNews(std::function<void(int)> updates) {
-  isHeard_ = {};
-  const auto read = [updates = std::move(updates), isHeard = isHeard_](const NorvaneInitCheckInfo* info) {
-    isHeard(info || !HasServer(Server::Game));
-    updates(info ? std::max(info->needUpdate, 0) : 0);
-  };
-  NorvaneService::Instance()->RequestInitGameInfo(false, read, 0);
-}
-
 Answer<int> GameManager::CheckIn() {
   hasWaited_ = false;
-  return Ask([this](auto answer) { AskForNews(answer); });
-}
-
-Routine GameManager::CatchUp() {
-  constexpr float longestPause = 60;  // seconds
-  for (float pause = 5; !co_await isHeard_; pause = std::min(2 * pause, longestPause)) {
-    co_await RealSeconds(pause);
-    AskForNews([](int) {});
-  }
-  co_await Until(IsHome);
-  const Answer<int> unawaited;
-  unawaited(0);
-  comparing_ = Start(CompareSaves(unawaited, comparing_));
-  co_await EndOf(comparing_);
-  co_await Until(IsQuiet);
-  NorvaneServiceInfo::Instance()->LoadComplete({});  // gifts for a save that gives way would be lost
-}
-
-void GameManager::NotePause() {
-  cameBack_ = Now();
-  Session::Current().PlayedUntil = UserDataManager::LastTouchTime();
-}
-
-void GameManager::ComeBack() {
-  if (!HasServer(Server::Game) || Session::Current().IsLoading) return;
-  NotePause();
-  catchUp_.Stop();
-  AskForNews([](int) {});
-  catchUp_ = Start(CatchUp());
-}
-
-// The save that was loaded may be replaced by another one of this account or device: 1. Then it has to be loaded, also
-// if nobody waits for the result any more.
-Routine GameManager::CompareSaves(Answer<int> result, RoutineHandle before) {
-  co_await EndOf(before);  // the player answers one question at a time
-  PlatformLoginManager& account = *PlatformLoginManager::Instance();
-  const NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
-  const bool isOrdered = news.isDeleted || !news.changeUserID.empty();
-  Answer<int> ofAccount, ofDevice;
-  if (!std::exchange(isAccountCompared_, true) || isOrdered)
-    account.CheckPlatformLogin(ofAccount);
-  else
-    ofAccount(0);
-  co_await ofAccount;
-  if (ofAccount.Get() != 1) {
-    account.CheckDevice(ofDevice);
-    co_await ofDevice;
-  }
-  const bool isOther = ofAccount.Get() == 1 || ofDevice.Get() == 1, isLate = result.IsHere();
-  Session::Current().PlayedUntil = 0;
-  result(isOther);
-  if (isOther && isLate) ReloadInGame();
+  return Ask([](auto answer) { Welcome::Instance()->AskForNews(answer); });
 }
 
 Routine GameManager::StartUp() {
@@ -247,17 +171,15 @@ Routine GameManager::LoadCommon(bool isReload) {
     if (co_await choice != 1) co_return;  // the player has gone to the store
   }
 
-  if (Session::Current().PlayedUntil == 0) NotePause();
-  isAccountCompared_ = false;
-  bool isOther = false;
-  if (!hasWaited_ && isHeard_.Get())
-    isOther = co_await Ask([this](auto answer) { comparing_ = Start(CompareSaves(answer, comparing_)); }) == 1;
-  if (isOther) {
+  Welcome& welcome = *Welcome::Instance();
+  welcome.NoteLoading();
+  if (hasWaited_ || !welcome.IsHeard()) {
+    welcome.CatchUp();
+  } else if (co_await Ask([&](auto answer) { welcome.CompareSaves(answer); }) == 1) {
     co_await Ask([](auto answer) { PlatformLoginManager::Instance()->UpdateDevice(answer); });
     ReloadInGame();
     co_return;
   }
-  if (hasWaited_ || !isHeard_.Get()) catchUp_ = Start(CatchUp());
 
   if (UserDataManager::IsFirstUser()) NotificationManager::Instance()->CheckPermissionStatus();
   if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstStage_Direct))
@@ -388,7 +310,7 @@ void GameManager::InitializeComplete() {
   // What the player owns comes first: then the first scene hands out what servers have sent him.
   for (const Object* scene : {GameSceneManager::Instance()->GetScene(SceneType::Common), Owner().Parent()})
     for (AnyManager* manager : scene->All<AnyManager>())
-      if (manager != NorvaneServiceInfo::Instance() || !catchUp_.IsRunning()) manager->LoadComplete({});
+      if (manager != NorvaneServiceInfo::Instance() || !Welcome::Instance()->IsCatchingUp()) manager->LoadComplete({});
   NorvaneBigQ::SendLoginLog();
   Hooks::Get().CheckSaveInterval(false, false);
 }
@@ -403,7 +325,7 @@ void GameManager::ReloadInGame() {
 
 Routine GameManager::Reload() {
   co_await EndOf(way_);
-  catchUp_.Stop();
+  Welcome::Instance()->Stop();
   Session& session = Session::Current();
   if (session.GameStep == GameStep::OutGame) OutGameManager::Instance()->Clear();
   if (session.GameStep == GameStep::InGame) InGameManager::Instance()->Clear();
@@ -422,14 +344,4 @@ Routine GameManager::Reload() {
   co_await CheckIn();  // he was away, or is another one, who has mails of his own
   isReloading_ = false;
   co_await LoadCommon(true);
-}
-
-void GameManager::Frame(float) {
-  const double now = Now();
-  const bool wasAway = now - std::exchange(lastFrame_, now) > longAway;
-  Session& session = Session::Current();
-  if (wasAway || session.IsLoading) lastTouch_ = now;
-  if (now - cameBack_ > longAway) session.PlayedUntil = 0;  // he has played here by now
-  if (!wasAway || session.IsLoading) return;
-  session.GameStep == GameStep::OutGame ? ReloadInGame() : ComeBack();
 }

@@ -5,10 +5,6 @@
 //
 // Only one way is taken at a time: a switch that is asked for meanwhile is refused, a reload waits for its end. Nobody
 // outside can hold the game up: who is asked and stays silent counts as failed.
-//
-// Whoever comes is told what servers have for him, and what he has played elsewhere: at the start, after an absence,
-// and when he touches a window that was left open. No answer isn't "nothing new". The game goes on without it, asks
-// until somebody has answered, and heeds that as soon as the diner is quiet.
 #pragma once
 
 #include <string>
@@ -32,18 +28,10 @@ class GameManager : public SceneSingleton<GameManager> {
 
  protected:
   void Created() override;
-  // After a long absence the restaurant is loaded anew. No frames come while the window is minimised or the computer
-  // sleeps, which nothing else tells. Who was only away from the window isn't disturbed.
-  void Frame(float seconds) override;
 
  private:
   Routine StartUp();
-  void AskForNews(std::function<void(int)> updates);
   Answer<int> CheckIn();
-  Routine CatchUp();
-  void ComeBack();
-  void NotePause();
-  Routine CompareSaves(Answer<int> result, RoutineHandle before);
   Routine LoadCommon(bool isReload);
   Routine SwitchTo(GameStep step, BattleCall call, float initProgress);
   Routine Finish(GameStep step);
@@ -59,9 +47,5 @@ class GameManager : public SceneSingleton<GameManager> {
   Answer<int> signedIn_;
   int versionUpdateState_ = 0;
   bool hasWaited_ = false;  // long enough for whoever is asked at a start
-  Answer<bool> isHeard_;    // whether the server has answered when it was asked last
-  RoutineHandle catchUp_, comparing_;
-  bool isAccountCompared_ = false;                       // since the last loading
-  double lastFrame_ = 0, lastTouch_ = 0, cameBack_ = 0;  // on the clock that goes on whatever happens
   bool isReloading_ = false;
 };

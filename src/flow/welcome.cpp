@@ -1,0 +1,117 @@
+#include "flow/welcome.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/view/widgets/input.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/runtime/travel.h"
+#include "net/norvane_service.h"
+#include "net/norvane_service_info.h"
+#include "net/servers.h"
+#include "platform/account.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "restaurant/out_game_manager.h"
+#include "tutorial/tutorial_manager.h"
+
+COMPONENT(Welcome)
+
+namespace {
+constexpr double longAway = 601;  // seconds
+double Now() { return TimeManager::Instance()->clock.running(); }
+
+bool IsHome() {
+  const Session& session = Session::Current();
+  return session.GameStep == GameStep::OutGame && !session.IsLoading && !OutGameManager::Instance()->OpenSequence() &&
+         session.CurrentTutorial == TutorialType::None;
+}
+bool IsQuiet() { return IsHome() && !TutorialManager::IsBusy(); }
+}  // namespace
+
+// ---- who comes back ----
+
+void Welcome::Created() {
+  SceneSingleton::Created();
+  Listen(Input::Get().down, [this](const PointerEvent&) {
+    const double now = Now(), pause = now - std::exchange(lastTouch_, now);
+    if (Session::Current().IsLoading) return;
+    if (pause > longAway) ComeBack();
+    UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(true));
+  });
+}
+
+void Welcome::Frame(float) {
+  const double now = Now();
+  const bool wasAway = now - std::exchange(lastFrame_, now) > longAway;
+  Session& session = Session::Current();
+  if (wasAway || session.IsLoading) lastTouch_ = now;
+  if (now - cameBack_ > longAway) session.PlayedUntil = 0;  // he has played here by now
+  if (!wasAway || session.IsLoading) return;
+  session.GameStep == GameStep::OutGame ? Travel::Get().Reload() : ComeBack();
+}
+
+void Welcome::ComeBack() {
+  if (!HasServer(Server::Game) || Session::Current().IsLoading) return;
+  NotePause();
+  Stop();
+  AskForNews();
+  CatchUp();
+}
+
+void Welcome::NotePause() {
+  cameBack_ = Now();
+  Session::Current().PlayedUntil = UserDataManager::LastTouchTime();
+}
+
+void Welcome::NoteLoading() {
+  if (Session::Current().PlayedUntil == 0) NotePause();
+  isAccountCompared_ = false;
+}
+
+// ---- what is new ----
+
+void Welcome::AskForNews(std::function<void(int)> updates) {
+  isHeard_ = {};
+  const auto read = [updates = std::move(updates), isHeard = isHeard_](const NorvaneInitCheckInfo* info) {
+    isHeard(info || !HasServer(Server::Game));
+    updates(info ? std::max(info->needUpdate, 0) : 0);
+  };
+  NorvaneService::Instance()->RequestInitGameInfo(false, read, 0);
+}
+
+Routine Welcome::Compare(Answer<int> result, RoutineHandle before) {
+  co_await EndOf(before);  // the player answers one question at a time
+  PlatformLoginManager& account = *PlatformLoginManager::Instance();
+  const NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
+  const bool isOrdered = news.isDeleted || !news.changeUserID.empty();
+  Answer<int> ofAccount, ofDevice;
+  if (!std::exchange(isAccountCompared_, true) || isOrdered)
+    account.CheckPlatformLogin(ofAccount);
+  else
+    ofAccount(0);
+  co_await ofAccount;
+  if (ofAccount.Get() != 1) {
+    account.CheckDevice(ofDevice);
+    co_await ofDevice;
+  }
+  const bool isOther = ofAccount.Get() == 1 || ofDevice.Get() == 1, isLate = result.IsHere();
+  Session::Current().PlayedUntil = 0;
+  result(isOther);
+  if (isOther && isLate) Travel::Get().Reload();
+}
+
+Routine Welcome::TellAll() {
+  constexpr float longestPause = 60;  // seconds
+  for (float pause = 5; !co_await isHeard_; pause = std::min(2 * pause, longestPause)) {
+    co_await RealSeconds(pause);
+    AskForNews();
+  }
+  co_await Until(IsHome);
+  const Answer<int> unawaited;
+  unawaited(0);
+  CompareSaves(unawaited);
+  co_await EndOf(comparing_);
+  co_await Until(IsQuiet);
+  NorvaneServiceInfo::Instance()->LoadComplete({});  // gifts for a save that gives way would be lost
+}
