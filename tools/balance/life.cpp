@@ -9,6 +9,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/restaurant_data.h"
 #include "playerdata/rules/chapters.h"
 #include "playerdata/rules/dungeon_gains.h"
 #include "playerdata/rules/entry.h"
@@ -109,6 +110,7 @@ class Living {
   void AtHome() {
     Chapters::Select(std::min(Player::Chapter(), Table_InGameStage::Instance()->MaxChapter));
     Player::ClearNewOpenChapter();  // he came by the list of branches
+    Player::UserRestaurantData.ClearNewFoodListPopup();
     Earn(Source::Diner, [&] {
       game_.EnterDiner();
       TakeTips();
