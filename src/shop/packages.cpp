@@ -126,22 +126,6 @@ Routine InAppManager::HandOut() {
     } while (HandOutNext(product));
 }
 
-RewardLists GetPackageRewards(const TableShopPackageData& package) {
-  const BigInteger* number = package.RewardDictionary.Find(Hero);
-  const BigInteger* cards = package.RewardDictionary.Find(Hero_Card_Count);
-  const CharacterData* hero =
-      number ? Table_Character::Instance()->GetCharacterData(CharacterType(number->ToInt())) : nullptr;
-  RewardLists rewards;
-  for (const auto& [type, amount] : package.RewardDictionary)
-    if (type == HeroStone && hero)
-      rewards[Function::GetStoneType(hero->Type)].push_back(amount);
-    else if (type == Hero)
-      rewards[Hero].assign(size_t(cards ? std::max(1, cards->ToInt()) : 1), amount);
-    else if (type != Hero_Card_Count)
-      rewards[type].push_back(amount);
-  return rewards;
-}
-
 int CountPackageLeft(const std::string& shopID) {
   const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
   const InAppProduct product = Catalogue().GetInAppProduct_ShopID(shopID);

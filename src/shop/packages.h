@@ -9,7 +9,6 @@
 #include <string>
 
 #include "foundation/runtime/singleton.h"
-#include "playerdata/saving/hooks.h"
 #include "tables/shop.h"
 
 class InAppManager : public SceneSingleton<InAppManager> {
@@ -31,6 +30,3 @@ class InAppManager : public SceneSingleton<InAppManager> {
 bool BuyPackage(const std::string& shopID);       // false: nothing was paid
 int CountPackageLeft(const std::string& shopID);  // how often it can be bought now
 void BuyInStore(InAppProduct product);
-
-// What is in it, one entry for each cell of a notice. The cards and stones of a hero's package are his own.
-RewardLists GetPackageRewards(const TableShopPackageData& package);

@@ -169,6 +169,7 @@ TEST(DateTime, Texts) {
   for (const char* text : {"2026-03-01T09:30:00Z", "0001-01-01T00:00:00", "1969-12-31T23:59:59.25Z"})
     EXPECT_EQ(DateTime::Parse(text).value().ToText(), text);
   EXPECT_EQ(DateTime::Parse("2026-03-01T09:30:00.1234567+09:00").value().ToText(), "2026-03-01T00:30:00.123Z");
+  EXPECT_EQ(DateTime::Parse("2026-03-01 09:30:00").value().ToText(), "2026-03-01T09:30:00");
   for (const char* wrong : {"", "2026-02-30T00:00:00", "2026-03-01", "2026-03-01T09:30:00X", "2026-03-01T24:00:00Z"})
     EXPECT_FALSE(DateTime::Parse(wrong)) << wrong;
 }

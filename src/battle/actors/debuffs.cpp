@@ -77,7 +77,7 @@ void MonsterBuffController::ClearAllDebuff() {
 void MonsterBuffController::Hang(Effect* effect, float height) {
   if (!effect) return;
   const MonsterController& monster = MonsterOf(unit_);
-  effect->Owner().SetScale(Owner().Scale() * monster.effectScale);
+  effect->Owner().SetScale(monster.EffectScale());
   effect->Follow(Owner(), (monster.Middle() - monster.Feet()) * (2 * height));
 }
 

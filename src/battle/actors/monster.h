@@ -40,7 +40,7 @@ class MonsterController : public UnitController {
   Vec2 GetClosetPosition(Vec2 point) const { return collider_->ClosestPoint(point); }  // of its outline, also in death
   Vec2 RandomPoint() const;                                                            // inside of it
   const MonsterData& Data() const;
-  float EffectScale() const { return 2 * Owner().Scale().x; }  // of sparks and bites: as large as its body
+  float EffectScale() const { return effectScale * Owner().Scale().x; }  // of sparks, bites and what hangs on it
 
   // Up the field, far enough to leave the wall: from there it begins anew.
   void Knockback();
@@ -57,7 +57,7 @@ class MonsterController : public UnitController {
   MonsterBuffController* Buff = nullptr;
   HPController_Monster* HP = nullptr;
 
-  float effectScale = 1;  // of what hangs on it
+  float effectScale = 1;  // 1: as large as its body
   float bossScale = 1.5f;
   FIELDS(effectScale, bossScale)
 

@@ -85,7 +85,7 @@ bool SkillFunction_OnHit::OnHit(MonsterController* monster) {
   const Vec2 place = monster->GetClosetPosition(Owner().WorldPosition());
   if (damage > 0) monster->HP->TakeDamage(Skill->Caster, damage, critical);
   const bool isGold = monster->MonsterType == MonsterType::Event_GoldenGoblin;
-  OnHitEffect(isGold ? 1 : damage, monster->HP->MaxHP, monster->EffectScale() * (monster->IsBoss ? 1 : 0.5f), place);
+  OnHitEffect(isGold ? 1 : damage, monster->HP->MaxHP, monster->EffectScale() * (monster->IsBoss ? 2 : 1), place);
   if (hitDebuffType != DebuffType::None) OnHitDebuff(*monster, debuffCount_, DebuffValue(base));
   SoundManager::ActiveSound(hitSoundType);
 

@@ -272,7 +272,7 @@ void SkillFunction_Pick::Execute() {
   target_ = own ? Skill->TargetUnit.Get() : InGameStage::Instance()->Detect->GetRandomTargetMonster(window.x, window.y);
   if (target_ && !target_->IsLive()) target_ = nullptr;
   Owner().SetWorldPosition((target_ ? target_->Middle() : Skill->TargetPosition) + Chance().InCircle(scatter));
-  if (fits) Owner().SetScale(target_ ? std::clamp(target_->EffectScale() * 0.5f, 1.f, 1.5f) : 1);
+  if (fits) Owner().SetScale(target_ ? std::clamp(target_->EffectScale(), 1.f, 1.5f) : 1);
 }
 
 void SkillFunction_Pick::Frame(float) {

@@ -269,11 +269,6 @@ std::unique_ptr<DataFile> DataFile::Load(const std::string& path) {
 namespace {
 using Kind = DataType::Kind;
 
-bool SameIgnoringCase(std::string_view a, std::string_view b) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                    [](unsigned char x, unsigned char y) { return std::tolower(x) == std::tolower(y); });
-}
-
 template <class T>
 bool FromDigits(std::string_view digits, T& value) {
   const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);

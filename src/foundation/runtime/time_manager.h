@@ -20,6 +20,7 @@ struct WallClock {
 class TimeManager : public SceneSingleton<TimeManager> {
  public:
   static constexpr int Minute = 60, Hour = 60 * Minute, Day = 24 * Hour, Week = 7 * Day, Month = 30 * Day;
+  static constexpr int DaysIn(int seconds) { return (seconds + Day - 1) / Day; }  // the last one may be a part
 
   WallClock clock = WallClock::OfDevice();
 

@@ -53,7 +53,7 @@ bool Take(std::string_view& text, size_t length, std::string_view signs, int& va
 
 std::optional<DateTime> DateTime::Parse(std::string_view text) {
   Parts p{};
-  if (!Take(text, 4, "-", p.year) || !Take(text, 2, "-", p.month) || !Take(text, 2, "T", p.day) ||
+  if (!Take(text, 4, "-", p.year) || !Take(text, 2, "-", p.month) || !Take(text, 2, "T ", p.day) ||
       !Take(text, 2, ":", p.hour) || !Take(text, 2, ":", p.minute) || !Take(text, 2, "", p.second))
     return std::nullopt;
   if (!(year(p.year) / p.month / p.day).ok() || p.hour > 23 || p.minute > 59 || p.second > 59) return std::nullopt;

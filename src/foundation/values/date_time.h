@@ -18,7 +18,8 @@ struct DateTime {
   Parts GetParts() const;
   static DateTime Of(const Parts& parts, bool isUtc = false);
 
-  // "2026-03-01T09:30:00Z"; only one in UTC ends with Z. Reading also takes "+09:00" and turns it into UTC.
+  // "2026-03-01T09:30:00Z"; only one in UTC ends with Z. Reading also takes a blank for the T, and "+09:00",
+  // which it turns into UTC.
   std::string ToText() const;
   static std::optional<DateTime> Parse(std::string_view text);
 

@@ -41,7 +41,6 @@ const std::string crystalJar = "CrystalJar";  // its key in ShopRefillDays
 
 // Whether the clock was set back by more than a day: whoever flies west has one day twice.
 bool HasClockRunAhead() { return UserDataManager::LatestDay() > TimeManager::GetCurrentDay(false) + 1; }
-int DaysIn(int seconds) { return (seconds + TimeManager::Day - 1) / TimeManager::Day; }
 }  // namespace
 
 // ---- the parts ----
@@ -473,7 +472,7 @@ void UserDataManager::SetShopRefillDays(const std::string& shopID, int days) {
   StartShopRefill(shopID, GetShopRefillTime(shopID));
 }
 void UserDataManager::PauseShop(const std::string& shopID, int seconds) {
-  if (HasClockRunAhead()) return SetShopRefillDays(shopID, DaysIn(seconds));
+  if (HasClockRunAhead()) return SetShopRefillDays(shopID, TimeManager::DaysIn(seconds));
   SetShopRefillTime(shopID, TimeManager::GetCurrentTime(true) + seconds);
 }
 void UserDataManager::RemoveShopRefillTime(const std::string& shopID) {
@@ -503,5 +502,5 @@ void UserDataManager::SetCrystalJarTime(int time) {
 void UserDataManager::PauseCrystalJar(int seconds) {
   SetCrystalJarTime(TimeManager::GetCurrentTime(true) + seconds);
   if (HasClockRunAhead())
-    UserTimeData.ShopRefillDays[crystalJar] = DaysIn(GameConfigManager::Instance()->CrystalJarResetTime);
+    UserTimeData.ShopRefillDays[crystalJar] = TimeManager::DaysIn(GameConfigManager::Instance()->CrystalJarResetTime);
 }

@@ -1,5 +1,6 @@
 #include "playerdata/owned/resource_manager.h"
 
+#include <algorithm>
 #include <numeric>
 
 #include "foundation/ids/currency_kinds.h"
@@ -12,6 +13,8 @@
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "tables/character.h"
+#include "tables/shop.h"
 
 COMPONENT(UserResourceManager)
 
@@ -233,4 +236,20 @@ CurrencyType UserResourceManager::GetDungeonCurrencyType(StageType dungeonType) 
     case StageType::Normal: break;
   }
   return None;
+}
+
+RewardLists GetPackageRewards(const TableShopPackageData& package) {
+  const BigInteger* number = package.RewardDictionary.Find(Hero);
+  const BigInteger* cards = package.RewardDictionary.Find(Hero_Card_Count);
+  const CharacterData* hero =
+      number ? Table_Character::Instance()->GetCharacterData(CharacterType(number->ToInt())) : nullptr;
+  RewardLists rewards;
+  for (const auto& [type, amount] : package.RewardDictionary)
+    if (type == HeroStone && hero)
+      rewards[Function::GetStoneType(hero->Type)].push_back(amount);
+    else if (type == Hero)
+      rewards[Hero].assign(size_t(cards ? std::max(1, cards->ToInt()) : 1), amount);
+    else if (type != Hero_Card_Count)
+      rewards[type].push_back(amount);
+  return rewards;
 }

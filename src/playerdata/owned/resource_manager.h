@@ -8,6 +8,8 @@
 #include "playerdata/saving/hooks.h"
 #include "tables/table.h"
 
+struct TableShopPackageData;
+
 // A part of a gain that has not reached its counter yet: see UserResourceData.
 struct RewardShare {
   CurrencyType type;
@@ -69,3 +71,6 @@ class UserResourceManager : public SceneSingleton<UserResourceManager> {
 
   static CurrencyType GetDungeonCurrencyType(StageType dungeonType);  // the ticket; None for other stages
 };
+
+// What is in it, one entry for each cell of a notice. The cards and stones of a hero's package are his own.
+RewardLists GetPackageRewards(const TableShopPackageData& package);

@@ -195,10 +195,10 @@ void UserDataManager::TellWhetherSavesWork() {
   if (isClosed_ || isStuck == isToldStuck_ || Session::Current().IsLoading) return;
   isToldStuck_ = isStuck;
   const Table_Language& texts = *Table_Language::Instance();
-  const std::string error = saveLoad_.HasKey() ? Store::Get().FlushError() : saveLoad_.KeyError();
   if (!isStuck) return ShowNotice(texts.GetLanguage("Desc_SaveAgain"));
-  const size_t colon = error.rfind(": ");  // files stand before it
+  const std::string error = saveLoad_.HasKey() ? Store::Get().FlushError() : saveLoad_.KeyError();
   if (IsDiskFull(error)) return ShowNotice(texts.GetLanguage("Desc_SaveFail"));
+  const size_t colon = error.rfind(": ");  // files stand before it
   ShowNotice(
       FormatText(texts.GetLanguage("Desc_SaveDenied"), error.substr(colon == std::string::npos ? 0 : colon + 2)));
 }

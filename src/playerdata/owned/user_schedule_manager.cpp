@@ -43,8 +43,6 @@ bool NeedsNewDays(const std::string& shopID, int setBack) {
   return Table_Shop::Instance()->GetTableShopPriceData(shopID) != nullptr;
 }
 
-int DaysIn(int seconds) { return (seconds + TimeManager::Day - 1) / TimeManager::Day; }
-
 // The longest time for which the shop closes or offers this.
 int LongestShopTime(const std::string& shopID) {
   int longest = TimeManager::Day;
@@ -187,11 +185,12 @@ void UserScheduleManager::TickEnergyRefill() {
 void UserScheduleManager::TickShopRefill() {
   for (const std::string& shopID : UserDataManager::GetShopRefillDictionary().Keys()) {
     const bool isInDays = UserDataManager::GetShopRefillDays(shopID) > 0;  // they are whole ones
-    const int longest = isInDays ? DaysIn(LongestShopTime(shopID)) * TimeManager::Day : LongestShopTime(shopID);
+    const int longest =
+        isInDays ? TimeManager::DaysIn(LongestShopTime(shopID)) * TimeManager::Day : LongestShopTime(shopID);
     const int moment = UserDataManager::GetShopRefillTime(shopID);
     const int remaining = Remaining(moment, longest, [&](int time) {
       if (NeedsNewDays(shopID, moment - time))
-        UserDataManager::SetShopRefillDays(shopID, DaysIn(longest));
+        UserDataManager::SetShopRefillDays(shopID, TimeManager::DaysIn(longest));
       else
         UserDataManager::SetShopRefillTime(shopID, time);
     });
@@ -239,7 +238,7 @@ void UserScheduleManager::TickCrystalJar() {
   UserShopData& shop = UserDataManager::UserShopData;
   const bool isFull = shop.ActiveCrystalJarState == 2;
   const int pause = Config().CrystalJarResetTime;  // which may be counted in whole days
-  const int longest = isFull ? Config().CrystalJarActiveTime : DaysIn(pause) * TimeManager::Day;
+  const int longest = isFull ? Config().CrystalJarActiveTime : TimeManager::DaysIn(pause) * TimeManager::Day;
   const int remaining = Remaining(UserDataManager::CrystalJarTime(), longest, [&](int time) {
     isFull ? UserDataManager::SetCrystalJarTime(time) : UserDataManager::PauseCrystalJar(pause);
   });

@@ -10,12 +10,12 @@
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
 #include "playerdata/rules/reward_track.h"
 #include "playerdata/saving/hooks.h"
-#include "tables/character.h"
 #include "tables/shop.h"
 
 namespace {
@@ -47,24 +47,18 @@ void RevokePass(const RewardTrack& track) {
   UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Pass);
 }
 
-void TakeBack(const Rewards& contents, int packages) {
-  const BigInteger* number = contents.Find(Hero);
-  const CharacterData* hero =
-      number ? Table_Character::Instance()->GetCharacterData(CharacterType(number->ToInt())) : nullptr;
-  for (const auto& [type, value] : contents) switch (type) {
+void TakeBack(const TableShopPackageData& package, int packages) {
+  for (const auto& [type, entries] : GetPackageRewards(package)) switch (type) {
       case Hero:
-        if (const BigInteger* cards = contents.Find(Hero_Card_Count))
-          UserDataManager::UserHeroData.RemoveHeroCard(CharacterType(value.ToInt()), (*cards * packages).ToInt());
-        break;
-      case Hero_Card_Count: break;
-      case HeroStone:  // they were his
-        Resources().RemoveCurrency(hero ? Function::GetStoneType(hero->Type) : type, value * packages);
+        UserDataManager::UserHeroData.RemoveHeroCard(CharacterType(entries.front().ToInt()),
+                                                     (BigInteger(int(entries.size())) * packages).ToInt());
         break;
       case RemoveAds:
       case InGameSpeedX3: Resources().ResetCurrency(type); break;
       case LevelUpPass01: RevokePass(RewardTrack::Level()); break;
       case InfinityTowerPass01: RevokePass(RewardTrack::Tower()); break;
-      default: Resources().RemoveCurrency(type, value * packages);
+      default:
+        for (const BigInteger& amount : entries) Resources().RemoveCurrency(type, amount * packages);
     }
 }
 
@@ -79,7 +73,7 @@ void RemovePackages(InAppProduct product, int count) {
   }
   const int waiting = std::min(std::max(shop.GetInAppPurchaseCount(product), 0), count);
   if (waiting > 0) shop.UseInAppPurchaseCount(product, waiting);
-  if (package && count > waiting) TakeBack(package->RewardDictionary, count - waiting);
+  if (package && count > waiting) TakeBack(*package, count - waiting);
 }
 }  // namespace
 

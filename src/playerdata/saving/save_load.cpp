@@ -3,10 +3,10 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cctype>
 
 #include "engine/base/encoding.h"
 #include "engine/base/log.h"
+#include "engine/base/spelling.h"
 #include "engine/files/cipher.h"
 #include "engine/files/folders.h"
 #include "engine/files/store.h"
@@ -51,9 +51,8 @@ namespace {
 using Kind = DataType::Kind;
 
 const DataType::Field* FindField(const DataType& record, std::string_view name) {
-  const auto isSame = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
   const auto found = std::ranges::find_if(
-      record.fields, [&](const DataType::Field& field) { return std::ranges::equal(field.name, name, isSame); });
+      record.fields, [name](const DataType::Field& field) { return SameIgnoringCase(field.name, name); });
   return found == record.fields.end() ? nullptr : &*found;
 }
 
@@ -111,13 +110,10 @@ void WriteBoth(const DataType& type, const DataNode& present, const DataNode& ne
 }  // namespace
 
 bool ReadPart(const SaveInfo& info, SaveData* part, std::string json) {
-  const auto file = DataFile::Parse(std::move(json), std::string(info.name), DataStyle::Save);
+  const auto file = DataFile::Parse(json, std::string(info.name), DataStyle::Save);
   const DataNode* root = file->Root();
   if (!root || !root->IsMap() || !info.read(part, *root)) return false;
-  if (!part || CanNameAll(info.type, *root)) return true;
-  DataWriter writer;
-  Copy(*root, writer);
-  part->newer_ = writer.Take();
+  if (part && !CanNameAll(info.type, *root)) part->newer_ = std::move(json);
   return true;
 }
 

@@ -118,10 +118,9 @@ void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Refresh() {
   EnergyPrice->Show(CurrencyType::Energy, GameConfigManager::Instance()->DungeonInfinityTowerEnergy);
   const int rank = UserDataManager::UserInfinityData.Rank;
   txt_Rank->SetText(RankText(rank));
-  const bool isOnPodium = rank >= 1 && rank <= 3;
   img_TrophyIcon->SetPicture(SpriteManager::GetRankTrophyIcon(rank));
-  img_TrophyIcon->tint = isOnPodium ? Color() : Color{0, 0, 0, 128};
-  go_RankEffect->SetActive(isOnPodium);
+  img_TrophyIcon->tint = IsOnPodium(rank) ? Color() : Color{0, 0, 0, 128};
+  go_RankEffect->SetActive(IsOnPodium(rank));
 }
 
 bool UIOutGame_MenuPage_Dungeon_Item_InfinityTower::CanEnterNow() const {

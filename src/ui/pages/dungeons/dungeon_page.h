@@ -13,7 +13,8 @@
 void OpenDungeon(StageType dungeon, int level);             // its popup, from which one enters
 std::string DungeonLockText(StageType dungeon, int level);  // why a level can't be played yet
 std::string RankText(int rank);                             // "Rank 128", or "Rank -" without one
-std::string RockFigure(CurrencyType stone);                 // what the mine's rock looks like
+constexpr bool IsOnPodium(int rank) { return rank >= 1 && rank <= 3; }
+std::string RockFigure(CurrencyType stone);  // what the mine's rock looks like
 
 class UIOutGame_MenuPage_Dungeon_Item : public UIPart {
  public:

@@ -87,7 +87,7 @@ void ShowOwnRiftRank(Label& rank, Label& level, Label& score, Image& trophy) {
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::SetMyRank() {
   ShowOwnRiftRank(*txt_MyRank, *txt_Step, *txt_Score, *img_TrophyIcon);
-  go_RankEffect->SetActive(Rift().RiftRank >= 1 && Rift().RiftRank <= 3);
+  go_RankEffect->SetActive(IsOnPodium(Rift().RiftRank));
 }
 
 // ---- while nobody says which week it is ----

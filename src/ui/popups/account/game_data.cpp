@@ -1,7 +1,5 @@
 #include "ui/popups/account/game_data.h"
 
-#include <algorithm>
-
 #include "engine/base/log.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/runtime/travel.h"
@@ -35,9 +33,7 @@ void UIPopup_GameData::UpdateUI() {
 }
 
 void UIPopup_GameData::SetSaveTimeText() {
-  std::string last = UserDataSaveCloud::GetLastSaveTime();
-  std::ranges::replace(last, ' ', 'T');
-  const std::optional<DateTime> time = DateTime::Parse(last);
+  const std::optional<DateTime> time = DateTime::Parse(UserDataSaveCloud::GetLastSaveTime());
   const int passed =
       time ? TimeManager::GetCurrentTime(false) - TimeManager::GetTimeFromDateTime(*time) : pauseBetweenSaves;
   const bool waits = passed >= 0 && passed < pauseBetweenSaves;  // a clock that was set back doesn't lock it

@@ -15,6 +15,7 @@
 #include "tables/language.h"
 #include "tables/progress.h"
 #include "ui/kit/amounts/bubbles.h"
+#include "ui/pages/dungeons/dungeon_page.h"
 
 COMPONENT(UIRankPlace)
 
@@ -63,11 +64,10 @@ void UIRankPlace::Show(int rank, std::optional<UserRankInfo> info) {
   rank_ = rank;
   info_ = std::move(info);
   for (Label* label : txt_Rank) label->SetText(OrNone(rank));
-  const bool isOnPodium = rank >= 1 && rank <= 3;
-  if (go_Podium) go_Podium->SetActive(isOnPodium);
+  if (go_Podium) go_Podium->SetActive(IsOnPodium(rank));
   if (img_Trophy) {
     img_Trophy->SetPicture(SpriteManager::GetRankTrophyIcon(rank));
-    img_Trophy->tint = isOnPodium || board == RankBoard::Rift ? Color() : Color{0, 0, 0, 128};
+    img_Trophy->tint = IsOnPodium(rank) || board == RankBoard::Rift ? Color() : Color{0, 0, 0, 128};
   }
   if (imageRewardBox) {
     const TableDungeonData_RiftRankReward* band =
