@@ -6,6 +6,7 @@
 #include <charconv>
 
 #include "engine/base/ranges.h"
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/log_manager.h"
 #include "foundation/values/chance.h"
 
@@ -122,7 +123,7 @@ void Table_Shop::Initialize() {
   for (TableShopPriceData& row : ShopPriceData) {
     if (row.PriceType != CurrencyType::InApp) row.Price = ReadAmount(row.PriceValue);
     row.Reward = ReadAmount(row.RewardValue);
-    if (row.RewardType >= CurrencyType::Hero_Silver) row.Reward = LimitCount(row.Reward, Name(row.RewardType));
+    if (Function::IsDrawn(row.RewardType)) row.Reward = LimitCount(row.Reward, Name(row.RewardType));
   }
 
   const auto indexLevels = [&](auto& map, auto& rows, int& last, auto levelOf, std::string_view form) {

@@ -13,8 +13,8 @@
 TABLE(Table_InGameStage)
 TABLE(Table_InGameStage_Wave)
 
-// Up to these numbers the game counts, here and in other tables, while any other may be as large as it likes: newer
-// tables from outside hold it up with none of them.
+// The game counts up to such numbers, so a slip in tables from outside could hold it up for hours. Each table's file
+// limits its own; all others may be as large as they like.
 RANGES(InGameStageSpawnInfoData, {"SpawnCount", 0, 50}, {"SpawnRepeat", 0, 1000})
 
 void InGameStageInfoData::Initialize() {

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/log_manager.h"
 #include "foundation/values/money.h"
 
@@ -38,7 +39,7 @@ Rewards ReadRewards(std::initializer_list<RewardSlot> slots) {
     if (slot.type == CurrencyType::None || slot.amount.empty()) continue;
     BigInteger amount;
     if (!TryRead(slot.amount, amount)) continue;
-    if (slot.type >= CurrencyType::Hero_Silver) amount = LimitCount(amount, Name(slot.type));
+    if (Function::IsDrawn(slot.type)) amount = LimitCount(amount, Name(slot.type));
     if (!rewards.TryAdd(slot.type, amount))
       LogManager::DebugLogError(fmt::format("A row gives {} twice; the first counts", Name(slot.type)));
   }

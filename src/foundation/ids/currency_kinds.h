@@ -26,6 +26,10 @@ constexpr bool IsRelicCard(CurrencyType type) {
 constexpr Tier GetCardTier(CurrencyType card) {
   return Tier(int(card) - int(IsRelicCard(card) ? CurrencyType::Relic_Card_Normal : CurrencyType::Hero_Card_Normal));
 }
+// Heroes and relics that come one by one: draws, cards of a tier, and a package's own.
+constexpr bool IsDrawn(CurrencyType type) {
+  return type >= CurrencyType::Hero_Silver && type <= CurrencyType::Hero_Card_Count;
+}
 // Passes and the like, which the player has or has not.
 constexpr bool IsLasting(CurrencyType type) {
   using enum CurrencyType;
