@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/base/log.h"
 #include "foundation/runtime/app_version.h"
 #include "foundation/runtime/game_settings.h"
 #include "foundation/values/chance.h"
@@ -32,8 +33,8 @@ bool IsWritten() {
   return !Settings::Get().Value(GameSettings::warehouseKey).empty();
 }
 
-// The server knows the order of the columns.
-void Write(const char* table, Http::Form columns) {
+// The server knows the order of the columns. A row that it refuses is logged under the name of who wrote it.
+void Write(const char* writer, const char* table, Http::Form columns) {
   const UserStatData& stats = UserDataManager::UserStatData;
   columns.insert(columns.end(), {{"credential", Settings::Get().Value(GameSettings::warehouseKey)},
                                  {"table", table},
@@ -47,7 +48,9 @@ void Write(const char* table, Http::Form columns) {
                                  {"BuyInApp", stats.buyInApp ? "True" : "False"},
                                  {"ShowRV", std::to_string(stats.showRVCount)},
                                  {"ABType", Name(UserDataManager::Mode())}});
-  Ask("insertRow", std::move(columns));
+  Ask("insertRow", std::move(columns), [writer](Reply reply) {
+    if (reply.IsWhole() && !reply.IsGood()) LogError("NorvaneBigQ {} Error {}", writer, reply.Code());
+  });
 }
 
 constexpr std::pair<const char*, CurrencyType> counted[] = {{"Energy", CurrencyType::Energy},
@@ -72,40 +75,42 @@ void NorvaneBigQ::SendEventLog(const std::string& eventName, const std::string& 
                                const std::string& param03, const std::string& param04, const std::string& param05,
                                const std::string& param06) {
   if (!IsWritten()) return;
-  Write("Log_GameEvent", {{"EventName", eventName},
-                          {"Param01", param01},
-                          {"Param02", param02},
-                          {"Param03", param03},
-                          {"Param04", param04},
-                          {"Param05", param05},
-                          {"Param06", param06}});
+  Write("SendEventLog", "Log_GameEvent",
+        {{"EventName", eventName},
+         {"Param01", param01},
+         {"Param02", param02},
+         {"Param03", param03},
+         {"Param04", param04},
+         {"Param05", param05},
+         {"Param06", param06}});
 }
 
 void NorvaneBigQ::SendLvUpLog() {
-  if (IsWritten()) Write("Log_LevelInfo", Totals());
+  if (IsWritten()) Write("SendLvUpLog", "Log_LevelInfo", Totals());
 }
 
 void NorvaneBigQ::SendStageLog(const std::string& stageNo, const std::string& stageType, const std::string& state) {
   if (!IsWritten()) return;
   Http::Form columns = Totals();
   columns.insert(columns.end(), {{"StageNo", stageNo}, {"StageType", stageType}, {"State", state}});
-  Write("Log_StageInfo", std::move(columns));
+  Write("SendStageLog", "Log_StageInfo", std::move(columns));
 }
 
 void NorvaneBigQ::SendCrystalLog(const std::string& eventName, const BigInteger& prevAmount,
                                  const BigInteger& afterAmount) {
   if (!IsWritten()) return;
-  Write("Log_GemEvent",
+  Write("SendGemLog", "Log_GemEvent",
         {{"EventName", eventName}, {"PrevAmount", prevAmount.ToString()}, {"AfterAmount", afterAmount.ToString()}});
 }
 
 void NorvaneBigQ::SendResLog(CurrencyType resType, const std::string& eventName, const BigInteger& prevAmount,
                              const BigInteger& afterAmount) {
   if (!IsWritten()) return;
-  Write("Log_ResEvent", {{"ResType", Name(resType)},
-                         {"EventName", eventName},
-                         {"PrevAmount", prevAmount.ToString()},
-                         {"AfterAmount", afterAmount.ToString()}});
+  Write("SendResLog", "Log_ResEvent",
+        {{"ResType", Name(resType)},
+         {"EventName", eventName},
+         {"PrevAmount", prevAmount.ToString()},
+         {"AfterAmount", afterAmount.ToString()}});
 }
 
 void NorvaneBigQ::SendLoginLog() {
@@ -113,5 +118,5 @@ void NorvaneBigQ::SendLoginLog() {
   Http::Form columns = Totals();
   for (const auto& [name, type] : counted)
     columns.emplace_back(name, UserDataManager::UserResourceData.GetCurrency(type).ToString());
-  Write("Log_LoginInfo", std::move(columns));
+  Write("SendLoginLog", "Log_LoginInfo", std::move(columns));
 }

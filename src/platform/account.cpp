@@ -217,6 +217,7 @@ Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool ma
         code = 1;
         break;
       }
+      Log("LoadSaveData Error the save can't be taken up");
       Tell("Desc_Error");
       hasFailed = true;
       continue;
@@ -240,6 +241,7 @@ Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool ma
       UserDataSaveCloud::Know(other.mark);
       code = 0;
     } else {
+      Log("LoadSaveData Error " + std::to_string(sent.IsHere() ? sent.Get() : named.Get()));
       Tell("Desc_DataSelectLater");
     }
     break;

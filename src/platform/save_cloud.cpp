@@ -103,9 +103,7 @@ UserDataServer UserDataServer::OfThisDevice() {
 }
 
 int UserDataServer::Moment() const {
-  std::string text = saveTime;
-  std::ranges::replace(text, ' ', 'T');
-  const std::optional<DateTime> time = DateTime::Parse(text);
+  const std::optional<DateTime> time = DateTime::Parse(saveTime);
   return time ? TimeManager::GetTimeFromDateTime(*time) - UserDataManager::ZoneOf(dataList) : 0;
 }
 
@@ -180,7 +178,7 @@ Routine UserDataSaveCloud::Save(std::function<void(int)> result) {
   }
   const std::string error = ReplaceFile(DataFolder(saveFileName), copy->bytes);
   if (!error.empty()) {
-    LogError("The copy of the save can't be written: {}", error);
+    LogError("SaveData Error {}", error);
     NorvaneService::Instance()->SendLog("Save GooglePlay Fail", 0);
   }
   if (!PlatformLoginManager::HasAccounts() || !NorvaneServiceInfo::Instance()->GameDataSaveServer) {
@@ -201,13 +199,14 @@ Routine UserDataSaveCloud::Save(std::function<void(int)> result) {
 SaveFound UserDataSaveCloud::LoadData() {
   std::string error;
   const std::optional<std::string> bytes = ReadFile(DataFolder(saveFileName), &error);
-  if (!error.empty()) LogError("The copy of the save can't be read: {}", error);
+  if (!error.empty()) LogError("LoadData Error {}", error);
   return bytes ? Read(*bytes) : SaveFound{error.empty()};
 }
 
 int UserDataSaveCloud::ResetDataPlatform() {
   std::error_code error;
   std::filesystem::remove(DataFolder(saveFileName), error);
+  if (error) LogError("SaveData Error {}", error.message());
   return !error;
 }
 

@@ -230,6 +230,9 @@ TEST_F(Once, RowsAreWrittenAsTheSwitchSays) {
       if (column[0] != "ShopABType") {  // of a trial that is over
         EXPECT_NE(Value("SELECT " + column[0] + " FROM " + table), "") << table << " " << column[0];
       }
+  Sql("UPDATE switches SET value = 0");
+  NorvaneBigQ::SendLoginLog(), Play(2);
+  EXPECT_THAT(game.reports, testing::ElementsAre("NorvaneBigQ SendLoginLog Error 0"));
 }
 
 TEST_F(Once, OrdersTakeNoMoreThanThereIs) {
