@@ -85,7 +85,6 @@ Routine UnloadScene(SceneType scene, float from, float to) {
 }
 
 bool IsLoaded(SceneType scene) { return GameSceneManager::Instance()->IsSceneLoaded(scene); }
-
 }  // namespace
 
 void GameManager::OnGameStart(World& world) {
@@ -173,13 +172,12 @@ Routine GameManager::LoadCommon(bool isReload) {
 
   Welcome& welcome = *Welcome::Instance();
   welcome.NoteLoading();
-  if (hasWaited_ || !welcome.IsHeard()) {
-    welcome.CatchUp();
-  } else if (co_await Ask([&](auto answer) { welcome.CompareSaves(answer); }) == 1) {
+  if (!hasWaited_ && welcome.IsHeard() && co_await Ask([&](auto answer) { welcome.CompareSaves(answer); }) == 1) {
     co_await Ask([](auto answer) { PlatformLoginManager::Instance()->UpdateDevice(answer); });
     ReloadInGame();
     co_return;
   }
+  if (hasWaited_ || !welcome.IsHeard()) welcome.CatchUp();  // also if the answer to that was late
 
   if (UserDataManager::IsFirstUser()) NotificationManager::Instance()->CheckPermissionStatus();
   if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstStage_Direct))
