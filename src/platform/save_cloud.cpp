@@ -218,7 +218,7 @@ void UserDataSaveCloud::Fetch(const std::string& userIndex, std::function<void(S
                               const std::string& damaged) {
   const auto take = [self = Handle(*this), userIndex, result = std::move(result), damaged](Reply reply) {
     if (!self) return;
-    if (!reply.IsGood()) return result({.isGood = reply.IsWhole(), .isHeard = reply.Code() != 0});
+    if (!reply.IsGood()) return result({.isGood = reply.IsWhole(), .isHeard = reply.IsWhole()});
     const std::optional<std::string> bytes = FromBase64(reply.Text());
     if (!bytes) return result({});
     const std::string mark = Sha256(*bytes).substr(0, markLength);

@@ -120,15 +120,20 @@ TEST_F(Accounts, ASecondDeviceFindsTheDinerAndItsMails) {
   EXPECT_EQ(mails[0].RewardList[0].RewardAmount, 100);
   EXPECT_THAT(errors, IsEmpty());
 
-  servers.fault = [](const std::string& question) {
-    return question == "loadUserData" ? ServersInMemory::Trouble : ServersInMemory::None;
-  };
-  OpenPopup("UIPopup_GameData");
-  Answer("Load");
-  ASSERT_TRUE(Ask("text_Notify"));
-  EXPECT_EQ(world->Root().Find<Label>("text_Notify")->text,
-            Table_Language::Instance()->GetLanguage("Desc_ErrorEnternet"));
-  ClosePopup("UIPopup_GameData");
+  for (const auto& [fault, told] : {std::pair(ServersInMemory::Trouble, "Desc_ErrorEnternet"),
+                                    {ServersInMemory::None, "Desc_NotData"}}) {
+    SCOPED_TRACE(told);
+    servers.server.database.Run("UPDATE players SET save = ''");
+    servers.fault = [fault](const std::string& question) {
+      return question == "loadUserData" ? fault : ServersInMemory::None;
+    };
+    OpenPopup("UIPopup_GameData");
+    Answer("Load");
+    ASSERT_TRUE(Ask("text_Notify"));
+    EXPECT_EQ(world->Root().Find<Label>("text_Notify")->text, Table_Language::Instance()->GetLanguage(told));
+    ClosePopup("UIPopup_GameData"), ClosePopup("UIPopup_GeneralNotify");
+    world->Step(1);
+  }
 
   servers.server.database.Run("INSERT INTO switches VALUES ('BigQLog', 100)");
   NorvaneServiceInfo::Instance()->UseBigQueryLog = 100;
