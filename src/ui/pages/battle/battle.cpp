@@ -234,6 +234,7 @@ void UIInGame::Refresh() {
   for (Object* part : go_Normal) part->SetActive(!isBoss);
   go_Boss->SetActive(isBoss);
   go_Clock->SetActive(!isClockStopped_);
+  go_Line->SetActive(!isClockStopped_);
   go_Head->SetActive(!isClockStopped_ || !isBoss);
   go_leftTab->SetActive(!isTarget && !InGameStage::Instance()->IsOver);  // the cheers need the room
   UIInGame_HpController::Instance()->Owner().SetActive(!InGameStage::Instance()->IsResourceDungeon());

@@ -128,6 +128,7 @@ class UIInGame : public UIRoot<UIInGame> {
   void Ask(std::string_view popup, std::function<void()> answer);
   WIDGET(Object, go_Head)
   WIDGET(Object, go_Clock)
+  WIDGET(Object, go_Line)  // between the clock and the kills
   WIDGETS(Object, go_Normal)
   WIDGET(Object, go_Boss)
   WIDGET(Object, go_leftTab)
