@@ -4,6 +4,10 @@
 #include "tables/language.h"
 
 bool Network::Require() {
-  if (!isThere) ShowNotice(Table_Language::Instance()->GetLanguage("Desc_ErrorEnternet"));
+  if (!isThere) TellFailure(true);
   return isThere;
+}
+
+void Network::TellFailure(bool isSilent) {
+  ShowNotice(Table_Language::Instance()->GetLanguage(isSilent ? "Desc_ErrorEnternet" : "Desc_Error"));
 }

@@ -5,4 +5,6 @@
 struct Network {
   static inline bool isThere = true;
   static bool Require();  // whether there is one; if not, the player is told
+  // Tells him that a server was silent, or that it has answered and something else went wrong.
+  static void TellFailure(bool isSilent);
 };

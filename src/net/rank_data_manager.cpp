@@ -208,7 +208,7 @@ void RankDataManager::AskWeek(int weekNo, std::function<void(int)> answered) {
       riftStateUpdateNotification();
       UserScheduleManager::ActiveRiftRankingReset();
     }
-    if (answered) answered(week ? 1 : std::min(reply.Code(), 0));
+    if (answered) answered(week ? 1 : reply.IsWhole() ? -1 : 0);
   };
   Ask("riftGetRankState", {{"weekNo", std::to_string(weekNo)}}, heard);
 }
@@ -254,7 +254,7 @@ Routine RankDataManager::Claim(int weekNo, std::function<void(int)> answered) {
     } else if (reply.IsWhole() && reply.Code() != 1) {
       Rift().RemoveClaim(weekNo);  // refused
     }
-    answered(isTaken ? 1 : std::min(reply.Code(), 0));
+    answered(isTaken ? 1 : reply.IsWhole() ? -1 : 0);
     if (isTaken) TellLastDay();  // of the week that opens with it
   };
   Ask("riftCompleteRankReward", {{"weekNo", std::to_string(weekNo)}}, heard);
@@ -417,7 +417,7 @@ std::vector<UserRankInfo> RankDataManager::ReadEntries(Reply& reply, bool isTowe
 void RankDataManager::AskList(const std::string& question, Http::Form form, std::function<void(RankList)> answered) {
   const bool isTower = IsOfTower(form), hasPage = Has(form, "page");
   const auto heard = [isTower, hasPage, answered = std::move(answered)](Reply reply, bool isNews) {
-    RankList list{.code = reply.Code(), .isNews = isNews};
+    RankList list{.code = reply.Code(), .isHeard = reply.IsWhole(), .isNews = isNews};
     if (hasPage) reply.Int();
     if (list.code == 1) list.entries = ReadEntries(reply, isTower);
     answered(std::move(list));

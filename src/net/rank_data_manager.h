@@ -60,6 +60,7 @@ struct RankScore {
 // Places on a board, the best first. Names in it are those that other players gave themselves.
 struct RankList {
   int code = 0;
+  bool isHeard = false;  // the board has answered, whatever it says
   std::vector<UserRankInfo> entries;
   bool isNews = false;  // else it was heard some time ago
 };
@@ -67,6 +68,8 @@ struct RankList {
 class RankDataManager : public SceneSingleton<RankDataManager> {
  public:
   // ---- the rift's week ----
+  // Both answer with 1, with 0 if the board was silent, else with -1.
+  //
   // Asks which week runs, after sending what is still unsent. The answer is currentState. If nobody knows, and none is
   // known to run, it is asked for again in a minute.
   void RequestRiftGetWeekState(int weekNo, std::function<void(int code)> answered = {});

@@ -160,13 +160,15 @@ Routine PlatformLoginManager::CompareDevice(Callback result) {
     co_await Settle("UIPopup_DeviceChange", other, false, result);
     co_return;
   }
-  if (device.isAny && !other.isGood) {
+  if (!other.isGood) {
     LogWarning("GameDataGetFail");
-    Tell("Desc_DataSelectLater");  // he may miss what he played elsewhere
+    if (device.isAny) Tell("Desc_DataSelectLater");  // he may miss what he played elsewhere
+    result(other.isHeard ? -2 : -1);
+    co_return;
   }
   Answer<int> updated;
-  if (other.isGood) co_await NameDevice(updated);
-  result(updated.IsHere() && updated.Get() == 1 ? 0 : -1);
+  co_await NameDevice(updated);
+  result(updated.Get() == 1 ? 0 : -1);
 }
 
 Routine PlatformLoginManager::NameDevice(Callback result) {
@@ -191,8 +193,9 @@ Routine PlatformLoginManager::NameDevice(Callback result) {
 
 // ---- two saves ----
 
-// Asks until the choice could be carried out. 1: the other one is here; 0: the server has mine; -1: nothing has
-// changed. Where the other one could not be taken, the player may leave the question for later, and doesn't give it up.
+// Asks until the choice could be carried out. 1: the other one is here; 0: the server has mine; -1: it has not
+// answered; -2: nothing has changed. Where the other one could not be taken, the player may leave the question for
+// later, and doesn't give it up.
 Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool mayClose, Callback result) {
   co_await Until([] {  // the answer may have taken its time, and he may fight or learn something by now
     const Session& session = Session::Current();
@@ -201,7 +204,7 @@ Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool ma
   });
   std::optional<UserDataServer> mine;
   if (!UserDataManager::IsFirstUser()) mine = UserDataServer::OfThisDevice();
-  int code = -1;
+  int code = -2;
   bool hasFailed = false;
   while (true) {
     ClosePopup("UIPopup_NormalLoading");
@@ -243,6 +246,7 @@ Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool ma
     } else {
       Log("LoadSaveData Error " + std::to_string(sent.IsHere() ? sent.Get() : named.Get()));
       Tell("Desc_DataSelectLater");
+      code = -1;
     }
     break;
   }
@@ -264,6 +268,7 @@ Routine PlatformLoginManager::AskOwner(LoginType type, std::function<void(Owner)
       {{"platformUserID", *id}, {"platformType", std::string(account.type)}, {"userID", NorvaneService::SentKey()}},
       connected);
   Reply reply = co_await connected;
+  const bool isSilent = !reply.IsWhole();
   const int state = reply.Int();
   const std::string ofType = reply.Text();
   Owner owner{reply.Text()};
@@ -272,7 +277,7 @@ Routine PlatformLoginManager::AskOwner(LoginType type, std::function<void(Owner)
   // 1: it has just become his; 2: it is somebody's, who may be he.
   if (!reply.IsGood() || ofType != account.type || !(state == 2 || (state == 1 && isOurs))) {
     Log("LoadSaveData Account Error " + std::to_string(reply.Code()));
-    owner = {};
+    owner = {.isSilent = isSilent};
   }
   result(owner);
 }
@@ -281,9 +286,9 @@ Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string 
   const SignIn& account = SignIn::Of(type);
   Answer<Owner> asked;
   co_await AskOwner(type, asked);
-  const auto [owner, turn] = asked.Get();
+  const auto [owner, turn, isSilent] = asked.Get();
   if (owner.empty()) {
-    result(-1);
+    result(isSilent ? -1 : -2);
     co_return;
   }
   if (owner == NorvaneService::GetUserIndex()) {
@@ -312,7 +317,7 @@ Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string 
   UserDataSaveCloud::Instance()->LoadDataNorvane(owner, loaded);
   SaveFound other = co_await loaded;
   if (!other.isGood) {
-    result(-1);
+    result(other.isHeard ? -2 : -1);
     co_return;
   }
   if (!other.save && type == LoginType::platform) {  // this computer may have a copy of that diner

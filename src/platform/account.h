@@ -30,14 +30,15 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   using Callback = LaterAnswer::Callback;
   static bool HasAccounts();  // the settings lead to servers, and hold the keys that they ask for
 
-  // ---- at the start; 1: another save is here, and the game has to load anew; -1: nobody knows yet ----
+  // ---- at the start; 1: another save is here, and the game has to load anew; below 0: nobody knows yet ----
   void CheckPlatformLogin(Callback callback) { Run(checkLogin, &PlatformLoginManager::CheckLogin, callback); }
   void CheckDevice(Callback callback) { Run(checkDevice, &PlatformLoginManager::CompareDevice, callback); }
   void UpdateDevice(Callback callback) { Run(updateDevice, &PlatformLoginManager::NameDevice, callback); }
   LaterAnswer checkLogin, checkDevice, updateDevice;
 
   // ---- from the popups ----
-  // Somebody has just signed in. 1: another save is here, and the game has to load anew; -1: it didn't work.
+  // Somebody has just signed in. 1: another save is here, and the game has to load anew; -1: the server has not
+  // answered; -2: it didn't work.
   void CheckAccountLogin(LoginType type, Callback callback) { Start(Link(type, std::move(callback), "")); }
   // Everything, here and on the server. 1: the game has to load anew; else nothing has changed: 0: it failed, -1: the
   // server has not answered.
@@ -58,8 +59,9 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   Routine CompareDevice(Callback result);
   Routine NameDevice(Callback result);
   struct Owner {
-    std::string player;  // his key; "" if the server has not said it
-    std::string turn;    // for leading the account elsewhere (servers.h)
+    std::string player;     // his key; "" if the server has not said it
+    std::string turn;       // for leading the account elsewhere (servers.h)
+    bool isSilent = false;  // the server
   };
   Routine AskOwner(LoginType type, std::function<void(Owner)> result);  // an account without one is this player's then
   Routine Link(LoginType type, Callback result, std::string ownerBefore);

@@ -231,6 +231,48 @@ TEST_F(Accounts, AServerInTroubleHoldsNobodyUpForLong) {
   world = nullptr;
 }
 
+TEST_F(Accounts, WhoeverWaitsForASilentServerIsToldSo) {
+  using enum ServersInMemory::Fault;
+  ServersInMemory servers;
+  Start();
+  Answer("buttonLoginGuest");
+  Answer("UIPopup_GeneralConfirm/Yes");
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  RankDataManager::Instance()->RequestRiftGetWeekState(0);
+  world->Step(1);
+  struct Case {
+    const char* popup;
+    std::vector<const char*> taps;
+    ServersInMemory::Fault fault;
+    const char* text;
+  };
+  for (const auto& [popup, taps, fault, text] :
+       {Case{"UIPopup_GameAccount", {"buttonLogin", "buttonLoginGPG"}, NotHeard, "Desc_ErrorEnternet"},
+        {"UIPopup_GameAccount", {"buttonLogin", "buttonLoginGPG"}, Cut, "Desc_Error"},
+        {"UIPopup_GameData", {"buttonSave"}, NotHeard, "Desc_ErrorEnternet"},
+        {"UIPopup_InfinityTowerWorldRank", {}, NotHeard, "Desc_ErrorEnternet"},
+        {"UIPopup_RiftWorldRank", {}, NotHeard, "Desc_ErrorEnternet"},
+        {"UIPopup_SpicyRift", {}, NotHeard, "Desc_ErrorEnternet"}}) {
+    SCOPED_TRACE(popup);
+    servers.fault = [fault](const std::string&) { return fault; };
+    OpenPopup(popup);
+    for (const char* button : taps) Answer(button);
+    for (int i = 0; i < 160 && !IsShown("text_Notify"); ++i) world->Step(0.1);
+    ASSERT_TRUE(IsShown("text_Notify"));
+    EXPECT_EQ(world->Root().Find<Label>("text_Notify")->text, Table_Language::Instance()->GetLanguage(text));
+    EXPECT_FALSE(IsPopupOpen("UIPopup_NormalLoading"));
+    servers.fault = {};
+    if (popup == std::string("UIPopup_SpicyRift")) {
+      EXPECT_FALSE(IsShown("m_Ranker"));
+      world->Step(62);  // somebody may answer by now
+      EXPECT_TRUE(IsShown("m_Ranker"));
+    }
+    ClosePopup(popup);
+    world->Step(6);
+  }
+  world = nullptr;
+}
+
 // He was cut off, and his last copy doesn't know whether his points were sent.
 TEST_F(Accounts, PointsOfACopyCountOnce) {
   ServersInMemory servers;

@@ -5,6 +5,7 @@
 #include "foundation/values/money.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
+#include "net/network.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_manager.h"
@@ -103,8 +104,15 @@ Routine UIOutGame_MenuPage_Dungeon_Item_Rift::Patience() {
 }
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Retry() {
-  Ranks().RequestRiftGetWeekState(Rift().WeekNo);
+  const Handle<UIOutGame_MenuPage_Dungeon_Item_Rift> self = this;
+  Ranks().RequestRiftGetWeekState(Rift().WeekNo, [self](int code) {
+    if (self) self->TellIfLost(code);
+  });
   SetRiftState();
+}
+
+void UIOutGame_MenuPage_Dungeon_Item_Rift::TellIfLost(int code) const {
+  if (code != 1 && Owner().IsShown()) Network::TellFailure(code == 0);
 }
 
 // ---- the last week's result ----
@@ -116,6 +124,7 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Reward() {
   go_Reward->SetActive(false);
   const Handle<UIOutGame_MenuPage_Dungeon_Item_Rift> self = this;
   Ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [week, self](int code) {
+    if (self) self->TellIfLost(code);
     if (code != 1) return Ranks().RequestRiftGetWeekState(week.prevWeekNo);  // it can be tried again, if it is there
     TakeResult(week, self && self->Owner().IsShown());
   });

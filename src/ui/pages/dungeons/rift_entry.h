@@ -20,6 +20,7 @@ class UIOutGame_MenuPage_Dungeon_Item_Rift : public UIOutGame_MenuPage_Dungeon_I
   void SetRiftState();
   void SetMyRank();
   Routine Patience();
+  void TellIfLost(int code) const;
   void OnClick_Retry();
   void OnClick_Reward();
   WIDGET(Object, go_Disable)

@@ -55,7 +55,7 @@ void SignInFrom(IUIPopup& popup) {
     PlatformLoginManager::Instance()->CheckAccountLogin(LoginType(choice), [](int result) {
       if (result == 1) return Travel::Get().Reload();
       UIPopup_NormalLoading::CloseIfOpen();
-      if (result != 0) Tell("Desc_Error");
+      if (result != 0) Network::TellFailure(result == -1);
     });
   };
   UIPopup_GameLogin::Open(1, signedIn);
@@ -157,7 +157,7 @@ Routine UIPopup_GameAccountDeleteConfirm::Delete() {
   PlatformLoginManager::Instance()->DeleteAccount(deleted);
   if (const int result = co_await deleted; result != 1) {
     UIPopup_NormalLoading::CloseIfOpen();
-    Tell(result < 0 ? "Desc_ErrorEnternet" : "Desc_Error");
+    Network::TellFailure(result < 0);
     co_return;
   }
   co_await RealSeconds(std::max(0.1f, shortest - float(GetWorld().time.real - start)));

@@ -54,7 +54,8 @@ Routine UIPopup_GameData::Save() {
   }
   Answer<int> saved;
   UserDataSaveCloud::Instance()->SaveData(saved);
-  const int result = co_await saved;
+  if (compared.Get() != -1) co_await saved;  // else the server is silent, and the copy in the file is all that he gets
+  const int result = saved.IsHere() ? saved.Get() : -1;
   UIPopup_NormalLoading::CloseIfOpen();
   const bool isSent = hasAccounts && NorvaneServiceInfo::Instance()->GameDataSaveServer;
   Tell(result < 0 ? "Desc_ErrorEnternet" : result == 0 ? "Desc_Error" : isSent ? "Desc_Store" : "Desc_StoreFile");

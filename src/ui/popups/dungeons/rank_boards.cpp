@@ -4,6 +4,7 @@
 
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/text_format.h"
+#include "net/network.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/dungeon.h"
@@ -88,6 +89,7 @@ void UIPopup_RiftWorldRank::OnEnter() {
   const Handle<UIPopup_RiftWorldRank> self = this;
   Ranks().RequestRiftGetRankListPage(0, [self](RankList list) {
     if (!self) return;
+    if (list.code != 1) Network::TellFailure(!list.isHeard);
     const UserRiftData& rift = UserDataManager::UserRiftData;
     UIPopup_SpicyRift* lobby = UIPopup_SpicyRift::Instance();
     if (lobby && list.code == 1) lobby->ShowRankers(list.entries);
@@ -112,6 +114,7 @@ void UIPopup_InfinityTowerWorldRank::OnEnter() {
   const Handle<UIPopup_InfinityTowerWorldRank> self = this;
   Ranks().RequestGetRankListPage(RankType::infinityTower, 0, [self](RankList list) {
     if (!self) return;
+    if (list.code != 1) Network::TellFailure(!list.isHeard);
     UserInfinityData& tower = UserDataManager::UserInfinityData;
     UserRankInfo own = OwnRankInfo(tower.Rank, UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1);
     if (list.code == 1) tower.SetInfinityTowerRank(PlaceOwn(list.entries, own));

@@ -7,6 +7,7 @@
 #include "foundation/values/lists.h"
 #include "foundation/values/numbers.h"
 #include "foundation/values/text_format.h"
+#include "net/network.h"
 #include "net/rank_data_manager.h"
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/resource_manager.h"
@@ -93,11 +94,24 @@ void UIPopup_SpicyRift::RefreshMyInfos() {
 void UIPopup_SpicyRift::RefreshRankerInfo() {
   m_Ranker->SetActive(false);
   m_RankerLoading->SetActive(true);
-  Ranks().RefreshRiftRank();
-  const Handle<UIPopup_SpicyRift> self = this;
-  Ranks().RequestRiftGetRankListCount(int(m_RankerList.size()), [self](const RankList& list) {
-    if (self && list.code == 1) self->ShowRankers(list.entries);
-  });
+  asking_.Stop();
+  asking_ = Start(AskForRankers());
+}
+
+Routine UIPopup_SpicyRift::AskForRankers() {
+  constexpr float pause = 61;  // seconds, after which a board that didn't answer is asked again
+  for (bool isFirst = true;; isFirst = false) {
+    Ranks().RefreshRiftRank();
+    Answer<RankList> answer;
+    Ranks().RequestRiftGetRankListCount(int(m_RankerList.size()), answer);
+    RankList list = co_await answer;
+    if (list.code == 1) {
+      ShowRankers(list.entries);
+      co_return;
+    }
+    if (isFirst) Network::TellFailure(!list.isHeard);
+    co_await RealSeconds(pause);
+  }
 }
 
 void UIPopup_SpicyRift::ShowRankers(const std::vector<UserRankInfo>& best) {

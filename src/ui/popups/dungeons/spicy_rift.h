@@ -43,6 +43,7 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
   void RefreshMyInfos();
   void RefreshStoneList();
   void RefreshRankerInfo();
+  Routine AskForRankers();
   void SelectStone(int level);
   void ShowRewards();
   void OnClick_Merge();
@@ -76,6 +77,7 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
   WIDGETS(UICost, Price)
   CLICKS(OnClick_Merge, OnClick_AutoMerge, OnClickGoGame, OnClickInfo, OnClickAllRank)
   std::vector<int> levels_;  // that the player has stones of, the highest first
+  RoutineHandle asking_;
 };
 
 class UIPopup_SpicyRiftGuide : public UIPopup<UIPopup_SpicyRiftGuide> {};
