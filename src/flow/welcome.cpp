@@ -18,7 +18,8 @@
 COMPONENT(Welcome)
 
 namespace {
-constexpr double longAway = 601;  // seconds
+constexpr double longAway = 601;      // seconds
+constexpr double longUntouched = 60;  // enough to have played elsewhere, where another computer stands open
 double Now() { return TimeManager::Instance()->clock.running(); }
 
 bool IsHome() {
@@ -36,7 +37,7 @@ void Welcome::Created() {
   Listen(Input::Get().down, [this](const PointerEvent&) {
     const double now = Now(), pause = now - std::exchange(lastTouch_, now);
     if (Session::Current().IsLoading) return;
-    if (pause > longAway) ComeBack();
+    if (pause > longUntouched) ComeBack();
     UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(true));
   });
 }

@@ -172,7 +172,7 @@ TEST_F(Computers, WhoFollowsTheBadgeLosesNothingThatHeDidLast) {
   std::map<std::string, std::set<int>> history;
   const auto last = [&history](const std::string& name) { return history[name].empty() ? 0 : *history[name].rbegin(); };
   constexpr double never = 1e9;
-  Random random(7);
+  Random random(14);
   std::string story;
   int played = 0;
   bool isSent = false;
@@ -197,7 +197,7 @@ TEST_F(Computers, WhoFollowsTheBadgeLosesNothingThatHeDidLast) {
     isOpen[i] = end == 3;
     isSent = end > 0 && wait != never;
     story += fmt::format(" {}, then {}", played, end);
-    time += random.Int(1, 30) * TimeManager::Hour / 2;
+    time += random.Chance(0.3f) ? 2 * TimeManager::Minute : random.Int(1, 30) * TimeManager::Hour / 2;
     for (int k = 0; k < 2; ++k)
       if (isOpen[k]) {
         Tell(k, "stand open");

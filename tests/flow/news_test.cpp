@@ -115,19 +115,19 @@ TEST_F(News, BringNoGiftsBeforeSavesAreCompared) {
   EXPECT_EQ(Gems() - before, 30);
 }
 
-TEST_F(News, AreAskedForByTheFirstTouchAfterALongTime) {
+TEST_F(News, AreAskedForByTheFirstTouchAfterAPause) {
   const auto touchAfter = [this](double seconds) {
     world->Step(seconds);
     Input::Get().Tap({1, 1});
     Play(2);
   };
   Send("1 2 7100", false);
-  touchAfter(300);
+  touchAfter(50);
   EXPECT_FALSE(NorvaneServiceInfo::IsExistReceiveRewardMail());
-  touchAfter(602);
+  touchAfter(61);
   EXPECT_TRUE(NorvaneServiceInfo::IsExistReceiveRewardMail());
   PlayElsewhere();
-  touchAfter(602);
+  touchAfter(61);
   EXPECT_TRUE(IsPopupOpen("UIPopup_DeviceChange"));
 }
 
