@@ -162,10 +162,11 @@ void Http::Start(std::unique_ptr<Request> request) {
 }
 
 void Http::Send(Request& request) {
-  constexpr auto longestIdle = std::chrono::minutes(2);  // then the library drops a connection by itself
-  constexpr double nap = 2;                              // seconds
+  constexpr std::chrono::seconds longestIdle{15};
+  constexpr double nap = 2;  // seconds
   if (const double now = slept(); now > slept_ + nap) slept_ = now, newUntil_ = Clock::now() + longestIdle;
   CURL* curl = request.curl;
+  curl_easy_setopt(curl, CURLOPT_MAXAGE_CONN, long(longestIdle.count()));
   curl_easy_setopt(curl, CURLOPT_FRESH_CONNECT, long(Clock::now() < newUntil_));
   const bool isLoopback = IsThisComputer(request.address);
   const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(request.until - Clock::now()).count();

@@ -11,8 +11,8 @@
 //
 // What a form holds under a name that ends with ":" goes as a header, which servers ignore if they don't know it.
 //
-// After the computer has slept, each request opens a new connection: a router that has forgotten the old ones doesn't
-// say so, and the first question would wait for its timeout.
+// A connection that was idle for some seconds, or while the computer slept, isn't used again: a router that has
+// forgotten it doesn't say so, and the next question would wait for its timeout.
 //
 // However fast an answer comes, an update reads only a part of it, so that no frame waits for a long one.
 #pragma once
