@@ -426,13 +426,13 @@ TEST(ServerProgram, TellsWhenPlayersWaitInVain) {
   GameServer server(DataFolder("database"));
   auto door = std::make_unique<Door>(server, 0);
   httplib::Client client(door->Address().substr(0, door->Address().size() - 1));
-  client.set_read_timeout(std::chrono::milliseconds(100));
   const httplib::Params form{{"userID", ToBase64(Key(1))}};
   EXPECT_TRUE(client.Post("/getGameEnv", form));
   EXPECT_EQ(told, "");
   {
     Database other(DataFolder("database"));
     const Transaction change(other);
+    client.set_read_timeout(std::chrono::milliseconds(100));
     EXPECT_FALSE(client.Post("/getGameEnv", form));
   }
   door.reset();
