@@ -177,7 +177,7 @@ Routine GameManager::LoadCommon(bool isReload) {
     ReloadInGame();
     co_return;
   }
-  if (hasWaited_ || !welcome.IsHeard()) welcome.CatchUp();  // also if the answer to that was late
+  if (hasWaited_ || !welcome.IsHeard()) welcome.CatchUp();  // with whatever wasn't answered in time
 
   if (UserDataManager::IsFirstUser()) NotificationManager::Instance()->CheckPermissionStatus();
   if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstStage_Direct))
@@ -305,7 +305,8 @@ void GameManager::InitializeComplete() {
     Store::Get().Flush();
     Analytics::Instance()->SendEvent("sng_custom_firstuser");
   }
-  // What the player owns comes first: then the first scene hands out what servers have sent him.
+  // What the player owns comes first: then the first scene hands out what servers have sent him, unless Welcome does so
+  // later.
   for (const Object* scene : {GameSceneManager::Instance()->GetScene(SceneType::Common), Owner().Parent()})
     for (AnyManager* manager : scene->All<AnyManager>())
       if (manager != NorvaneServiceInfo::Instance() || !Welcome::Instance()->IsCatchingUp()) manager->LoadComplete({});
