@@ -285,7 +285,7 @@ std::string Figures::Text() const {
     text += fmt::format("{:<58} {:<40} {}\n", what, is, aim);
   };
   line("", "is", "aim");
-  line("third star where a full deck won, %", third_.Text(), "70");
+  line("third star where a full deck won, %", third_.Text(), "at least 70");
   line("  by chapter", Text(stars_), "");
   line("a full deck wins, against its three best heroes, %", sensible_.Text() + " : " + trio_.Text(), "more");
   line("first tries won in chapters 2 to 5, %: careless", careless_.Text(), "35 to 50");
@@ -294,7 +294,7 @@ std::string Figures::Text() const {
   line("  sensible, by chapter", Text(won_, 2), "none below 45");
   line("  sensible, by stage", Text(wonByStage_), "");
   line("  in chapter 1", Text(beginning_), "");
-  line("wins that leave 20 to 90 % of the wall, %", hurt_.Text(), "75");
+  line("wins that leave 20 to 90 % of the wall, %", hurt_.Text(), "at least 75");
   line("defeats in the last third, %", late_.Text(), "most");
   line("seconds of the first minute with less than 3 monsters", thin_.Text(), "under 10");
   line("  in 1-1", opening_.Text(), "under 10");

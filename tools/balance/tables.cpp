@@ -25,10 +25,11 @@ constexpr int kTower = int(StageType::Dungeon_InfinityTower), kRift = int(StageT
 
 int StageTotal() { return Curves::chapters * Function::StageCount(); }
 
-// Numbers that people remember: two digits and zeros.
+// Numbers that people remember: two digits and zeros. From a million on all grows slowly, and a third digit tells the
+// steps apart.
 double Handy(double value) {
   if (value < 100) return std::max(1.0, std::round(value));
-  const double unit = std::pow(10, std::floor(std::log10(value)) - 1);
+  const double unit = std::pow(10, std::floor(std::log10(value)) - (value < 1e6 ? 1 : 2));
   return std::round(value / unit) * unit;
 }
 float Hundredths(double value) { return float(std::round(value * 100) / 100); }
