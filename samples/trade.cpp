@@ -5,6 +5,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "players/player.h"
 #include "samples/sample.h"
+#include "tables/character.h"
 #include "ui/popups/rewards/announce.h"
 #include "ui/popups/shop/crystal_jar.h"
 #include "ui/popups/shop/exchange_select.h"
@@ -40,6 +41,12 @@ SAMPLE(ExchangeMany) { OpenExchange(world, 3); }
 SAMPLE(ExchangeSelect) {
   OpenExchange(world, 2);
   UIPopup_ExchangeSelect::Open(2, 1);
+}
+SAMPLE(ExchangeAwake) {  // no hero needs these cards any more
+  BuildTrader(world);
+  for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(Tier::Epic))
+    UserDataManager::UserHeroData.HeroCardAwakeDictionary[hero] = 4;
+  UIPopup_ExchangeShop::Open()->SetPage(2);
 }
 SAMPLE(JarBegun) { OpenJar(world, 12, 0, 1); }
 SAMPLE(JarHalf) { OpenJar(world, 60, 0, 1); }

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <climits>
 
 #include "foundation/ids/currency_kinds.h"
@@ -64,6 +65,11 @@ std::vector<CharacterType> GetExchangeHeroes(int page, int no) {
       for (const CharacterType hero : reward.Heroes())
         if (!Heroes().NeedsNoCards(hero)) heroes.push_back(hero);
   return heroes;
+}
+
+bool AreAllAwake(int page, int no) {
+  const TableExchangeData* row = RowOf(page, no);
+  return row && std::ranges::any_of(RewardsOf(*row), &Reward::IsHeroes) && GetExchangeHeroes(page, no).empty();
 }
 
 std::optional<Exchanged> Exchange(int page, int no, int count, CharacterType chosen) {

@@ -19,5 +19,6 @@ struct Exchanged {  // it is the player's already
 
 int CountExchanges(int page, int no);                            // how many times it can be paid
 std::vector<CharacterType> GetExchangeHeroes(int page, int no);  // the choice: those that can still use cards
+bool AreAllAwake(int page, int no);                              // heroes are offered, but none can use cards
 // None if it wasn't paid, or if the choice isn't offered there.
 std::optional<Exchanged> Exchange(int page, int no, int count = 1, CharacterType chosen = CharacterType::None);

@@ -118,11 +118,14 @@ TEST_F(Trade, ACardThatNobodyNeedsBecomesASoulStone) {
 
 TEST_F(Trade, PicksWhatIsStillOfUse) {
   Awaken(Tier::Epic, 4);
+  UIPopup_ExchangeShop::Open()->SetPage(2);
+  const Object& isFull = *UIPopup_ExchangeShop::Instance()->Owner().Find("Pick2")->Find("go_Full");
+  EXPECT_TRUE(isFull.IsShown());  // nobody needs these cards
   const CharacterType wanted = Table_Character::Instance()->GetCharacterList(Tier::Epic)[2];
   heroes().HeroCardAwakeDictionary[wanted] = 3;
   const int cards = heroes().GetHeroCardCount(wanted);
   SetAmount(HeroSoulStone_Epic, 40);
-  UIPopup_ExchangeShop::Open()->SetPage(2);
+  EXPECT_FALSE(isFull.IsShown());
   Click<UIPopup_ExchangeShop>("OnClick_Exchange", 2);
   Step(0.5);
   List& choice = *UIPopup_ExchangeSelect::Instance()->Owner().Find<List>("infiniteScroll");

@@ -68,7 +68,8 @@ void UIPopup_ExchangeSelect::ShowChosen() {
     txt_Name->SetText(hero->Name());
     return txt_Desc->SetText(skill ? skill->Name() + ": " + skill->Desc() : hero->Desc());
   }
-  if (selected_.Type < 1) return txt_Desc->SetKey("Desc_ExchangeSelect");
+  if (selected_.Type < 1)
+    return txt_Desc->SetKey(AreAllAwake(page_, no_) ? "Desc_ExchangeSelect_Full" : "Desc_ExchangeSelect");
   const CurrencyType currency = CurrencyType(selected_.Index);
   img_Type->SetPicture(SpriteManager::GetSprite(currency));
   txt_Name->SetText(texts.GetLanguage("CurrencyName_" + Name(currency)));

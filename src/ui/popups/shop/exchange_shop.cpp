@@ -29,6 +29,7 @@ void UIExchangeRow::Refresh(bool isLocked, int count) {
   Price->Show(row->PriceType, BigInteger(row->PriceValue) * count);
   Rewards[0].SetCurrency(row->RewardType01, BigInteger(row->RewardValue01) * count);
   if (Rewards.size() > 1) Rewards[1].SetCurrency(row->RewardType02, BigInteger(row->RewardValue02) * count);
+  if (go_Full) go_Full->SetActive(AreAllAwake(page, no));
 
   go_Button->Owner().SetActive(!isLocked);
   ShowCanPay(go_Button->Owner(), CanPay());

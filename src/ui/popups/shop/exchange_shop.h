@@ -22,6 +22,7 @@ class UIExchangeRow : public UIPart {
   WIDGETS(UICurrency, Rewards)
   WIDGET(Button, go_Button)
   WIDGET(Object, go_ButtonNoti)
+  OPTIONAL_WIDGET(Object, go_Full)  // over cards that nobody needs any more
 };
 
 class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
