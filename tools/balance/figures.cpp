@@ -269,7 +269,8 @@ void Figures::AddDungeons(const Line& line) const {
 void Figures::AddYears(const Line& line) const {
   line(fmt::format("the last stage falls on day; {} of {} lives that last a year", through_.values.size(), longLives_),
        through_.Text(), "");
-  line("  the first hero is infused on day", infusion_.Text(), "at most 100");
+  line(fmt::format("  the first hero is infused on day; in {} of {} lives", infusion_.values.size(), longLives_),
+       infusion_.Text(), "at most 100");
   line("  then one every so many days", nextInfusion_.Text(), "5 to 10");
   std::string trainings;
   for (const Range& month : months_) trainings += fmt::format("{:.0f} ", month.Median());
