@@ -1,5 +1,6 @@
 #include "ui/popups/stages/stage_select.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -82,6 +83,9 @@ int UIPopup_StageSelect::CurrentSelectStage() const { return isMoving_ ? 0 : inf
 // ---- the strip ----
 
 void UIPopup_StageSelect::LateFrame(float) {
+  constexpr float largest = 1.3f;  // or its neighbours leave the screen
+  const float room = Box::Of(*infiniteScroll->Owner().Parent())->Area().Size().y;
+  infiniteScroll->Owner().SetScale(std::clamp(room / infiniteScroll->GetBox().Area().Size().y, 1.f, largest));
   const float middle = infiniteScroll->GetBox().CanvasArea().Center().x;
   infiniteScroll->EachRow([&](Object& card, int) {
     const Rect area = Box::Of(card)->CanvasArea();
