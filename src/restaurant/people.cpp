@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"
@@ -18,6 +19,12 @@
 namespace {
 UpgradeAbilityType SpeedAbility(const NPCController& npc) {
   return npc.AsCustomer() ? UpgradeAbilityType::OG_Customer_MoveSpeed : UpgradeAbilityType::OG_Staff_MoveSpeed;
+}
+
+bool IsAnybody(const std::function<bool(const NPCController&)>& such) {
+  const OutGameStage& stage = *OutGameStage::Instance();
+  return std::ranges::any_of(stage.Customer.Customers(), [&](const auto* guest) { return such(*guest); }) ||
+         std::ranges::any_of(stage.Staff.Staff(), [&](const auto& cook) { return such(*cook.second); });
 }
 }  // namespace
 
@@ -181,13 +188,10 @@ std::string PickLine(const std::string& talk) {
 
 // Bubbles are low and half as wide as the room: the words of two who are so close would cover each other.
 bool NPCController::IsNeighbourSpeaking() const {
-  const auto speaks = [this](const NPCController* npc) {
-    const Vec2 way = npc->Owner().WorldPosition() - Owner().WorldPosition();
-    return npc != this && !npc->Speech().empty() && std::abs(way.x) < 5.5f && std::abs(way.y) < 1.1f;
-  };
-  const OutGameStage& stage = *OutGameStage::Instance();
-  return std::ranges::any_of(stage.Customer.Customers(), speaks) ||
-         std::ranges::any_of(stage.Staff.Staff(), [&](const auto& cook) { return speaks(cook.second); });
+  return IsAnybody([this](const NPCController& npc) {
+    const Vec2 way = npc.Owner().WorldPosition() - Owner().WorldPosition();
+    return &npc != this && !npc.Speech().empty() && std::abs(way.x) < 5.5f && std::abs(way.y) < 1.1f;
+  });
 }
 
 bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
@@ -200,8 +204,13 @@ bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
   } else if (speechCount_ > 0) {
     return false;
   }
-  const std::string key = SpeechKey(type);
-  if (key.empty()) return false;
-  speech_ = Table_Language::Instance()->GetLanguage(key);
+  std::string line;
+  for (int tries = 0; tries < 5; ++tries) {  // a joke that still hangs in the air isn't told again
+    const std::string key = SpeechKey(type);
+    if (key.empty()) return false;
+    line = Table_Language::Instance()->GetLanguage(key);
+    if (!IsAnybody([&](const NPCController& npc) { return npc.Speech() == line; })) break;
+  }
+  speech_ = std::move(line);
   return true;
 }

@@ -343,13 +343,17 @@ TEST_F(RoomTest, GuestsLoseTheirTemperWhenPoked) {
   EXPECT_TRUE(IsLine(poke(), "Speech_SoldOut_Customer"));
 }
 
-TEST_F(RoomTest, NobodyTalksOverHisNeighbour) {
+TEST_F(RoomTest, NobodyTalksOverOrAfterAnother) {
   Open({1, 10, 1, 1, 0});
   CustomerController &first = *Stage().Customer.Customers().at(0), &second = *Stage().Customer.Customers().at(1);
   for (const Vec2 way : {Vec2{2, 0}, {0, 2.35f}}) {  // in his row, and in the next one
     second.Owner().SetWorldPosition(first.Owner().WorldPosition() + way);
     first.Say("Hm.");
     EXPECT_EQ(second.SetSpeech(false, SpeechType::Eat), way.y > 0);
+  }
+  for (int i = 0; i < 200; ++i) {
+    first.SetSpeech(true, SpeechType::None), second.SetSpeech(true, SpeechType::None);
+    ASSERT_NE(first.Speech(), second.Speech());
   }
 }
 

@@ -93,6 +93,16 @@ TEST_F(RelicPopups, InfoOffersWhatIsPossible) {
     EXPECT_EQ(Shown<UIPopup_RelicInfo>(parts), c.shown);
     EXPECT_EQ(Text<UIPopup_RelicInfo>("txt_Next"), c.value);
   }
+  // What lacks relics to be done is cream.
+  const auto isCream = [](std::string_view button) {
+    return UIPopup_RelicInfo::Instance()->Owner().Find<Image>(button)->picture == "ui/button";
+  };
+  for (const int count : {0, 1, 2}) {
+    if (count > 0) Add(Whetstone, Rare);
+    UIPopup_RelicInfo::Open(relic, false);
+    EXPECT_EQ(isCream("go_Upgrade"), count == 0);
+    EXPECT_EQ(isCream("go_Evolve"), count < 2);
+  }
   // It hears of what others do.
   const Object& knight = *UIPopup_RelicInfo::Instance()->Owner().Find<List>("heroes")->RowOf(0);
   EXPECT_TRUE(knight.Find("go_Equiped")->IsShown());

@@ -70,6 +70,12 @@ std::vector<int> RelicEvolution::Ingredients() const {
   return keys;
 }
 
+bool RelicEvolution::IsPossible() const {
+  int worth = 0;
+  for (const int key : Ingredients()) worth += RelicWorth(TierOf(key));
+  return worth >= PlaceCount * RelicWorth(TierOf(key_));
+}
+
 std::vector<int> RelicEvolution::Chosen() const {
   std::vector<int> keys;
   for (const std::vector<int>& place : places_) keys.insert(keys.end(), place.begin(), place.end());

@@ -4,6 +4,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
+#include "ui/kit/amounts/cost.h"
 #include "ui/popups/heroes/hero_info.h"
 #include "ui/popups/relics/relic_change.h"
 #include "ui/popups/relics/relic_evolution.h"
@@ -115,6 +116,8 @@ void UIPopup_RelicInfo::RefreshButton() {
   go_Upgrade->SetActive(relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv));
   go_Evolve->SetActive(relic && RelicRow(*relic).GetNextTierData());
   Buttons->SetActive(relic);
+  ShowCanPay(*go_Upgrade, !RelicFeeding(RelicID).Ingredients().empty());
+  ShowCanPay(*go_Evolve, RelicEvolution(RelicID).IsPossible());
 }
 
 void UIPopup_RelicInfo::OnClick_Equip() { UIPopup_RelicChange::Open(RelicID); }
