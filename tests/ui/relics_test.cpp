@@ -164,7 +164,11 @@ TEST_F(RelicPopups, FeedingGivesWhatItShows) {
   const int relic = Add(Whetstone, Normal);
   for (int i = 0; i < 499; ++i) Add(SnowGlobe, i < 3 ? Epic : Normal);
   using Popup = UIPopup_RelicInfo_Upgrade;
+  relics.SwapDeck(2, 1, 5);
   Popup::Open(relic);
+  const List& materials = *Popup::Instance()->Owner().Find<List>("materials");
+  EXPECT_TRUE(materials.RowOf(0)->Find("go_Equiped")->IsShown());  // in another team than the present one
+  EXPECT_FALSE(materials.RowOf(1)->Find("go_Equiped")->IsShown());
   TapMaterial<Popup>(0);
   TapMaterial<Popup>(1);
   TapMaterial<Popup>(2);

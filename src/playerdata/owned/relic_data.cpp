@@ -108,6 +108,10 @@ bool UserRelicData::IsEquip(int key) const {
   return std::ranges::any_of(
       GetDeck(), [key](const auto& slot) { return slot.second == key && Relics().IsUnlockRelicSlot(slot.first); });
 }
+bool UserRelicData::IsInAnyDeck(int key) const {
+  return std::ranges::any_of(RelicDeckDictionary,
+                             [key](const auto& deck) { return FindKey(deck.second, key) != deck.second.end(); });
+}
 bool UserRelicData::IsEquipRelic(int realID) const {
   return std::ranges::any_of(GetDeck(), [&](const auto& slot) {
     const UserRelicInfo* relic = GetUserRelicInfo(slot.second);

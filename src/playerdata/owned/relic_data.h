@@ -47,6 +47,7 @@ struct UserRelicData : SaveData {
   void UnequipRelic(int key);
   void UnequipRelicAll(int key);
   bool IsEquip(int key) const;          // in an unlocked slot of the current deck
+  bool IsInAnyDeck(int key) const;
   bool IsEquipRelic(int realID) const;  // any of this kind
 
   // ---- coming, going, growing ----

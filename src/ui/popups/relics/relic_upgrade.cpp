@@ -13,6 +13,7 @@ POPUP(UIPopup_RelicInfo_Upgrade)
 void UIPopup_RelicInfo_Ingredient_Item::Show(int key, bool isChosen, bool isDim, UIItem_Slot::Callback onclick) {
   item->Initialize(key, false, {.ActiveEquiped = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true},
                    std::move(onclick));
+  item->SetEquip(UserDataManager::UserRelicData.IsInAnyDeck(key));  // another team would miss it, too
   go_Check->SetActive(isChosen);
   go_Dim->SetActive(isChosen || isDim);
 }
