@@ -46,7 +46,7 @@ struct UserRelicData : SaveData {
   void SwapDeck(int deckNo, int slotNo, int key);
   void UnequipRelic(int key);
   void UnequipRelicAll(int key);
-  bool IsEquip(int key) const;          // in an unlocked slot of the current deck
+  bool IsEquip(int key) const;  // in an unlocked slot of the current deck
   bool IsInAnyDeck(int key) const;
   bool IsEquipRelic(int realID) const;  // any of this kind
 

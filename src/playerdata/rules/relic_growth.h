@@ -49,7 +49,7 @@ class RelicEvolution {
   explicit RelicEvolution(int key = 0) : key_(key) {}
 
   std::vector<int> Ingredients() const;  // that may be chosen, the highest tier first
-  bool IsPossible() const;  // there are enough of them
+  bool IsPossible() const;               // there are enough of them
   bool IsSelectItem(int ingredientKey) const;
   bool IsDim(Tier tier) const;  // one of that tier is worth more than what is missing
   bool GetEnableEvolve() const;
