@@ -97,7 +97,12 @@ Routine Welcome::Compare(Answer<int> result, RoutineHandle before) {
     co_await ofDevice;
   }
   const bool isOther = ofAccount.Get() == 1 || ofDevice.Get() == 1, isLate = result.IsHere();
-  Session::Current().PlayedUntil = 0;
+  if (!isOther && ofDevice.Get() == -1) {  // the server has fallen silent
+    isHeard_ = {};
+    isHeard_(false);
+  } else {
+    Session::Current().PlayedUntil = 0;
+  }
   result(isOther);
   if (isOther && isLate) Travel::Get().Reload();
 }
@@ -113,6 +118,7 @@ Routine Welcome::TellAll() {
   unawaited(0);
   CompareSaves(unawaited);
   co_await EndOf(comparing_);
+  if (!IsHeard()) co_return;  // it has fallen silent: the next touch after a pause asks again
   co_await Until(IsQuiet);
   NorvaneServiceInfo::Instance()->LoadComplete({});  // gifts for a save that gives way would be lost
 }

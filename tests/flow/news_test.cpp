@@ -92,27 +92,33 @@ TEST_F(News, OfAnotherDeviceAreHeardAsSoonAsTheNetworkIsThere) {
   EXPECT_NEAR(Session::Current().PlayedUntil, playedHere, 60);  // else it would say that he played here last
 }
 
-// He has stopped waiting to hear whether his save gives way, and a gift for one that does would be lost.
+// Nobody knows yet whether his save gives way, and a gift for one that does would be lost.
 TEST_F(News, BringNoGiftsBeforeSavesAreCompared) {
-  const BigInteger before = Gems();
-  PlayElsewhere();
-  Send("1 2 30", true);
-  Close();
-  servers.fault = [](const std::string& question) {
-    return question == "loadUserData" ? ServersInMemory::HeardLate : ServersInMemory::None;
-  };
-  Enter();
-  Play(5);
-  servers.fault = {};
-  for (const auto& hear : servers.late) hear();
-  Play(3);
-  ASSERT_TRUE(IsPopupOpen("UIPopup_DeviceChange"));
-  EXPECT_EQ(Gems(), before);
-  Tap("UIPopup_DeviceChange/Keep");
-  Play(1);
-  Tap("UIPopup_GeneralConfirm/Yes");
-  Play(10);
-  EXPECT_EQ(Gems() - before, 30);
+  for (const ServersInMemory::Fault fault : {ServersInMemory::HeardLate, ServersInMemory::Trouble}) {
+    SCOPED_TRACE(fault);
+    const BigInteger before = Gems();
+    PlayElsewhere();
+    Send("1 2 30", true);
+    Close();
+    servers.fault = [fault](const std::string& question) {
+      return question == "loadUserData" ? fault : ServersInMemory::None;
+    };
+    Enter();
+    Play(5);
+    EXPECT_EQ(Gems(), before);
+    servers.fault = {};
+    for (const auto& hear : std::exchange(servers.late, {})) hear();
+    world->Step(61);
+    Input::Get().Tap({1, 1});  // whoever touches the diner after a pause is asked
+    Play(3);
+    ASSERT_TRUE(IsPopupOpen("UIPopup_DeviceChange"));
+    EXPECT_EQ(Gems(), before);
+    Tap("UIPopup_DeviceChange/Keep");
+    Play(1);
+    Tap("UIPopup_GeneralConfirm/Yes");
+    Play(10);
+    EXPECT_EQ(Gems() - before, 30);
+  }
 }
 
 TEST_F(News, AreAskedForByTheFirstTouchAfterAPause) {
