@@ -14,7 +14,8 @@ TEST(PrepareTest, BuildsWhatHasChangedAndNothingElse) {
   const TemporaryFolders folders;
   const std::string tools = CacheFolder("tools"), games = CacheFolder("games"), game = games + "/Tom's & Ann's";
   files::create_directories(tools);
-  for (const char* folder : {"tools", "src", "players", "samples"}) files::create_directories(game + "/" + folder);
+  for (const char* folder : {"src", "players", "samples", "tests", "tools", "benchmarks"})
+    files::create_directories(game + "/" + folder);
   for (const char* program : {"play", "tools/prepare"}) files::copy(program, game + "/" + program);
   WriteFile(game + "/CMakeLists.txt",
             "cmake_minimum_required(VERSION 3.25)\nproject(game LANGUAGES CXX)\nadd_executable(hearth src/main.cpp)\n");
