@@ -120,8 +120,8 @@ TEST_F(Accounts, ASecondDeviceFindsTheDinerAndItsMails) {
   EXPECT_EQ(mails[0].RewardList[0].RewardAmount, 100);
   EXPECT_THAT(errors, IsEmpty());
 
-  for (const auto& [fault, told] : {std::pair(ServersInMemory::Trouble, "Desc_ErrorEnternet"),
-                                    {ServersInMemory::None, "Desc_NotData"}}) {
+  for (const auto& [fault, told] :
+       {std::pair(ServersInMemory::Trouble, "Desc_ErrorEnternet"), {ServersInMemory::None, "Desc_NotData"}}) {
     SCOPED_TRACE(told);
     servers.server.database.Run("UPDATE players SET save = ''");
     servers.fault = [fault](const std::string& question) {

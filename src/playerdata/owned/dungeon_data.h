@@ -93,7 +93,7 @@ struct UserRiftData : SaveData {
   void RemoveRiftPoint(const BigInteger& point);
   void SetTopRiftRank(int rank);
   void SetRiftLevel(int level);
-  void AddUnsentPoint(const BigInteger& point);  // to this week's
+  void AddUnsentPoint(const BigInteger& point);    // to this week's
   void ForgetUnsentPoint(const BigInteger& sent);  // more may have come meanwhile
   void SetSentPoint(const BigInteger& from);       // all of them are on their way
   void AddClaim(const RiftClaim& claim);
