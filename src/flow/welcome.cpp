@@ -97,12 +97,12 @@ Routine Welcome::Compare(Answer<int> result, RoutineHandle before) {
     co_await ofDevice;
   }
   const bool isOther = ofAccount.Get() == 1 || ofDevice.Get() == 1, isLate = result.IsHere();
-  if (!isOther && ofDevice.Get() == -1) {  // the server has fallen silent
+  const bool isSilent = !isOther && ofDevice.Get() == -1;
+  if (isSilent || (isHeard_.IsHere() && !IsHeard())) {  // the server has fallen silent, or speaks again
     isHeard_ = {};
-    isHeard_(false);
-  } else {
-    Session::Current().PlayedUntil = 0;
+    isHeard_(!isSilent);
   }
+  if (!isSilent) Session::Current().PlayedUntil = 0;
   result(isOther);
   if (isOther && isLate) Travel::Get().Reload();
 }

@@ -121,6 +121,20 @@ TEST_F(News, BringNoGiftsBeforeSavesAreCompared) {
   }
 }
 
+TEST_F(News, BringGiftsOnceASilentServerHasComparedSaves) {
+  const BigInteger before = Gems();
+  Send("1 2 30", true);
+  Close();
+  bool wasAsked = false;
+  servers.fault = [&wasAsked](const std::string& question) {
+    return question == "getGameEnv" && !std::exchange(wasAsked, true) ? ServersInMemory::NotHeard
+                                                                      : ServersInMemory::None;
+  };
+  Enter();
+  Play(60);
+  EXPECT_EQ(Gems() - before, 30);
+}
+
 TEST_F(News, AreAskedForByTheFirstTouchAfterAPause) {
   const auto touchAfter = [this](double seconds) {
     world->Step(seconds);
