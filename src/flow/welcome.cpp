@@ -68,6 +68,7 @@ void Welcome::NotePause() {
 void Welcome::NoteLoading() {
   if (Session::Current().PlayedUntil == 0) NotePause();
   isAccountCompared_ = false;
+  PlatformLoginManager::Instance()->NoteLoading();
 }
 
 // ---- what is new ----

@@ -81,7 +81,10 @@ Routine PlatformLoginManager::CheckLogin(Callback result) {
   }
   std::string order = std::exchange(NorvaneServiceInfo::Instance()->changeUserID, "");
   if (!order.empty() && order != NorvaneService::GetUserIndex()) {
-    co_await FollowOrder(order, result);
+    if (order == postponed_)
+      result(0);
+    else
+      co_await FollowOrder(order, result);
     co_return;
   }
   SignIn* account = SignIn::Of(GetAccountLinkType());
@@ -137,6 +140,7 @@ Routine PlatformLoginManager::FollowOrder(std::string player, Callback result) {
   else
     settled(-1);
   const int code = settled.Get();
+  if (code == -2) postponed_ = player;
   if (code >= 0) Ask("recoverComplete", {{"userID", before}, {"state", std::to_string(code)}});
   if (code == 1)
     for (const auto& [type, turn] : accounts) co_await UpdateUserIndex(type, turn);
@@ -162,7 +166,8 @@ Routine PlatformLoginManager::CompareDevice(Callback result) {
   }
   if (!other.isGood) {
     LogWarning("GameDataGetFail");
-    if (device.isAny) Tell("Desc_DataSelectLater");  // he may miss what he played elsewhere
+    // He may miss what he played elsewhere.
+    if (device.isAny && !std::exchange(isTold_, true)) Tell("Desc_DataSelectLater");
     result(other.isHeard ? -2 : -1);
     co_return;
   }

@@ -35,6 +35,8 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   void CheckDevice(Callback callback) { Run(checkDevice, &PlatformLoginManager::CompareDevice, callback); }
   void UpdateDevice(Callback callback) { Run(updateDevice, &PlatformLoginManager::NameDevice, callback); }
   LaterAnswer checkLogin, checkDevice, updateDevice;
+  // What he has put off, or was told, comes up again after the next loading, not after each pause.
+  void NoteLoading() { postponed_ = "", isTold_ = false; }
 
   // ---- from the popups ----
   // Somebody has just signed in. 1: another save is here, and the game has to load anew; -1: the server has not
@@ -69,4 +71,6 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   Routine FollowOrder(std::string player, Callback result);
   Routine UpdateUserIndex(LoginType type, std::string turn);
   Routine Delete(Callback result);
+  std::string postponed_;  // the player whom he may follow by a server's order
+  bool isTold_ = false;    // that a server is silent
 };

@@ -151,6 +151,36 @@ TEST_F(News, AreAskedForByTheFirstTouchAfterAPause) {
   EXPECT_TRUE(IsPopupOpen("UIPopup_DeviceChange"));
 }
 
+// Pauses of a minute are many: whoever has put a question off, or knows that a server is silent, plays on in peace.
+TEST_F(News, DisturbNobodyTwiceAfterPauses) {
+  const auto isToldAfterPause = [this](const char* popup) {
+    world->Step(61);
+    Input::Get().Tap({1, 1});
+    Play(3);
+    const bool isTold = IsPopupOpen(popup);
+    ClosePopup(popup);
+    Play(1);
+    return isTold;
+  };
+  UserDataSaveCloud::Instance()->SaveToServer(0);
+  Play(1);
+  servers.server.database.Run(
+      "INSERT INTO players (key, save, came) SELECT 'other', save, came FROM players WHERE save <> ''");
+  servers.server.database.Run("UPDATE players SET switchTo = 'other' WHERE key <> 'other'");
+  EXPECT_TRUE(isToldAfterPause("UIPopup_GameDataSelect"));
+  EXPECT_FALSE(isToldAfterPause("UIPopup_GameDataSelect"));
+  servers.server.database.Run("UPDATE players SET switchTo = ''");
+
+  PlayElsewhere();
+  servers.fault = [](const std::string& question) {
+    return question == "loadUserData" ? ServersInMemory::Trouble : ServersInMemory::None;
+  };
+  EXPECT_TRUE(isToldAfterPause("UIPopup_GeneralNotify"));
+  EXPECT_FALSE(isToldAfterPause("UIPopup_GeneralNotify"));
+  servers.fault = {};
+  EXPECT_TRUE(isToldAfterPause("UIPopup_DeviceChange"));
+}
+
 TEST_F(News, OfTheRiftsWeekComeAMinuteLater) {
   RankDataManager& ranks = *RankDataManager::Instance();
   for (const bool isKnown : {false, true}) {
