@@ -12,6 +12,9 @@
 #include "foundation/values/big_integer.h"
 #include "foundation/values/date_time.h"
 
+// How a question ended. Who was silent has answered nothing: what hangs on it stays open, and is asked again.
+enum class Outcome { Done, Refused, Silent };
+
 class Reply {
  public:
   Reply() = default;  // nobody has answered
@@ -21,6 +24,7 @@ class Reply {
   int Code() const { return code_; }
   bool IsWhole() const { return isWhole_; }  // false also if nobody has answered
   bool IsGood() const { return isWhole_ && code_ == 1; }
+  Outcome How() const { return !isWhole_ ? Outcome::Silent : code_ == 1 ? Outcome::Done : Outcome::Refused; }
 
   bool HasMore() const { return next_ <= text_.size(); }
   std::string Text();
