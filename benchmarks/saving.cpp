@@ -47,7 +47,7 @@ BENCHMARK(DirectSave)->Unit(benchmark::kMicrosecond);
 
 void LoadAllParts(benchmark::State& state) {
   RichGame game;
-  for (auto _ : state) UserDataManager::Instance()->Load({});
+  for (auto _ : state) UserDataManager::Instance()->Load();
 }
 BENCHMARK(LoadAllParts)->Unit(benchmark::kMicrosecond);
 }  // namespace

@@ -9,10 +9,10 @@
 
 InGameStage& BuildScreen(World& world, BattlePlayer player, const BattleCall& call) {
   Object& managers = world.Root().AddChild("Managers");
-  managers.Add<TableDataManager>().Load({});
+  managers.Add<TableDataManager>().Load();
   managers.Add<TimeManager>();
   if (!LocalizeManager::IsInstance()) managers.Add<LocalizeManager>();
-  world.Root().AddChild("Screens").Add<UIManager>().Load({});
+  world.Root().AddChild("Screens").Add<UIManager>().Load();
   Make("templates/scenes/InGame", world.Root());
   Session::Current().IsLoading = false;
   Session::Current().GameStep = GameStep::InGame;

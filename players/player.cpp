@@ -50,11 +50,11 @@ void MarkLessonsOfNewPlayer(const std::vector<TutorialType>& left) {
 
 void BuildSamplePlayer(World& world) {
   Object& managers = world.Root().AddChild("Managers");
-  managers.Add<TableDataManager>().Load({});
+  managers.Add<TableDataManager>().Load();
   managers.Add<GameConfigManager>();
   managers.Add<TimeManager>();
   if (!LocalizeManager::IsInstance()) managers.Add<LocalizeManager>();
-  world.Root().AddChild("UI").Add<UIManager>().Load({});
+  world.Root().AddChild("UI").Add<UIManager>().Load();
   Make("samples/rewards-room", world.Root());
 
   UserDataManager::UserHeroData = {};

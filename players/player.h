@@ -21,5 +21,5 @@ void BuildSampleGame(World& world);
 // A manager that the scene relies on, if nobody has brought it.
 template <class Manager>
 void Need(World& world) {
-  if (!Manager::IsInstance()) world.Root().Add<Manager>().Load({});
+  if (!Manager::IsInstance()) world.Root().Add<Manager>().Load();
 }

@@ -103,7 +103,7 @@ SAMPLE(EffectsInterface) {
   Session::Current().IsLoading = false;
   world.Root().Add<EffectManager>();
   world.Root().Add<InputManager>();
-  world.Root().Add<TableDataManager>().Load({});
+  world.Root().Add<TableDataManager>().Load();
   Object& screen = *world.Root().Find("Screen");
   Hooks::Get().GetCurrencyTarget = [scene = Handle<Object>(screen), game = Hooks::Get().GetCurrencyTarget](
                                        CurrencyType type) { return scene ? scene->Find(Name(type)) : game(type); };

@@ -89,8 +89,8 @@ COMPONENT(KitPage)
 
 // Tap its buttons, cells and tabs to see dialogs, bubbles and a row that snaps.
 SAMPLE(Kit) {
-  world.Root().Add<TableDataManager>().Load({});
-  world.Root().Add<UIManager>().Load({});
+  world.Root().Add<TableDataManager>().Load();
+  world.Root().Add<UIManager>().Load();
   Session::Current().IsLoading = false;
   Make("samples/kit", world.Root());
 }

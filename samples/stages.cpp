@@ -89,7 +89,7 @@ SAMPLE(ChapterGoals) {
 namespace {
 // Some of today's quests are done, and long goals, too.
 void PlayDay(World& world) {
-  world.Root().Add<QuestManager>().Load({});
+  world.Root().Add<QuestManager>().Load();
   QuestManager::Instance()->ResetDailyQuest();
   using enum UserEventType;
   for (const auto& [type, count] : {std::pair(Sweep, 2),
@@ -150,7 +150,7 @@ SAMPLE(TowerPass) {
 
 SAMPLE(Mailbox) {
   BuildSamplePlayer(world);
-  GameConfigManager::Instance()->Load({});
+  GameConfigManager::Instance()->Load();
   UserMailData& box = UserDataManager::UserMailData;
   box = {};
   box.Initialize();

@@ -142,7 +142,7 @@ void BuildTemplate(World& world, const Order& order) {
   Object* parent = &world.Root();
   const bool isScreen = order.name.starts_with("layouts/");
   if (isScreen) {  // their labels name texts of the tables
-    world.Root().Add<TableDataManager>().Load({});
+    world.Root().Add<TableDataManager>().Load();
     Label::translate = [](std::string_view key) { return Table_Language::Instance()->GetLanguage(key); };
   }
   if ((isScreen || order.name.starts_with("ui/") || Has(order.name, "Box")) && !Has(order.name, "Canvas")) {

@@ -48,43 +48,25 @@
 COMPONENT(GameManager)
 
 namespace {
-// Runs a step of the loading and waits until it says that it is done.
-Routine Done(LoadOperation step) {
-  Answer<bool> done;
-  step([done] { done(true); });
-  co_await done;
-}
+using Progress = std::function<void(float)>;
 
 // Loads these managers, one after the other.
-Routine LoadAll(const std::vector<AnyManager*>& managers, std::function<void(float)> progress) {
-  return Done([=](std::function<void()> done) { Function::LoadManagers(managers, std::move(done), progress); });
-}
 template <class... Managers>
-Routine LoadAll(std::function<void(float)> progress) {
-  return LoadAll({Managers::Instance()...}, std::move(progress));
+Routine LoadAll(Progress progress) {
+  return Function::ExecuteLoadList({Managers::Instance()...}, std::move(progress));
 }
 
 // Moves the gauge from one place to another while a step goes on.
-std::function<void(float)> Gauge(float from, float to, float seconds = 0.25f) {
+Progress Gauge(float from, float to, float seconds = 0.25f) {
   return [=](float progress) { LoadingManager::Instance()->SetUILoadingGauge(Lerp(from, to, progress), seconds); };
 }
 
 Routine LoadScene(SceneType scene, float from, float to, float seconds = 0.25f) {
   const char* name = GameSceneManager::GetSceneName(scene);
   Log("OnLoad - {} Scene Start", name);
-  co_await Done([&](std::function<void()> done) {
-    GameSceneManager::Instance()->LoadGameScene(scene, Gauge(from, to, seconds), std::move(done));
-  });
+  co_await GameSceneManager::Instance()->LoadGameScene(scene, Gauge(from, to, seconds));
   Log("OnLoad - {} Scene End", name);
 }
-
-Routine UnloadScene(SceneType scene, float from, float to) {
-  co_await Done([&](std::function<void()> done) {
-    GameSceneManager::Instance()->UnloadGameScene(scene, Gauge(from, to), std::move(done));
-  });
-}
-
-bool IsLoaded(SceneType scene) { return GameSceneManager::Instance()->IsSceneLoaded(scene); }
 }  // namespace
 
 void GameManager::OnGameStart(World& world) {
@@ -149,7 +131,9 @@ Routine GameManager::StartUp() {
   co_await LoadAll<Analytics, AdsManager>(Gauge(0.25f, 0.4f));
   Log("ThirdParty Services Setting Complete");
   Log("DontDestory Data Load Start");
-  co_await Done([](std::function<void()> done) { AssetBundleManager::Instance()->LoadAssetBundle(std::move(done)); });
+  Answer<bool> packsCame;
+  AssetBundleManager::Instance()->LoadAssetBundle([packsCame] { packsCame(true); });
+  co_await packsCame;
   co_await LoadAll<GameConfigManager, TableDataManager>(Gauge(0.4f, 0.5f));
   Log("DontDestory Data Load End");
   Log("OnGameStart End");
@@ -161,7 +145,8 @@ Routine GameManager::LoadCommon(bool isReload) {
   Log("{}", isReload ? "OnReload Scene Start" : "OnLoad Scene Start");
   co_await LoadScene(SceneType::Common, 0.5f, 0.55f, 0.1f);
   Log("CommonManager Load Start");
-  co_await LoadAll(GameSceneManager::Instance()->GetScene(SceneType::Common)->All<AnyManager>(), Gauge(0.55f, 0.75f));
+  const Object& common = *GameSceneManager::Instance()->GetScene(SceneType::Common);
+  co_await Function::ExecuteLoadList(common.All<AnyManager>(), Gauge(0.55f, 0.75f));
 
   co_await signedIn_;
   if (versionUpdateState_ >= 1) {
@@ -238,24 +223,22 @@ Routine GameManager::SwitchTo(GameStep step, BattleCall call, float initProgress
   }
 
   for (const SceneType left : {SceneType::InGame, SceneType::OutGame}) {
-    if (!IsLoaded(left)) continue;
+    if (!GameSceneManager::Instance()->IsSceneLoaded(left)) continue;
     if (left == SceneType::InGame)
       LeaveBattle();
     else
       LeaveRestaurant();
     EffectManager::Instance()->Clear();
-    co_await UnloadScene(left, initProgress, 0.5f);
+    co_await GameSceneManager::Instance()->UnloadGameScene(left, Gauge(initProgress, 0.5f));
     initProgress = 0.5f;
   }
 
   const SceneType scene = toBattle ? SceneType::InGame : SceneType::OutGame;
   co_await LoadScene(scene, initProgress, 0.8f);
-  co_await Done([&toBattle](std::function<void()> done) {
-    if (toBattle)
-      InGameManager::Instance()->OnLoad(Gauge(0.8f, 0.9f), std::move(done));
-    else
-      OutGameManager::Instance()->OnLoad(Gauge(0.8f, 0.9f), std::move(done));
-  });
+  if (toBattle)
+    co_await InGameManager::Instance()->OnLoad(Gauge(0.8f, 0.9f));
+  else
+    co_await OutGameManager::Instance()->OnLoad(Gauge(0.8f, 0.9f));
   co_await Seconds(0.2f);
   if (toBattle) InGameManager::Instance()->SetStage(call);
   co_await Finish(step);
@@ -276,7 +259,7 @@ Routine GameManager::Finish(GameStep step) {
   co_await Seconds(0.4f);
   Log("GameManager LoadComplete End");
   session.GameStep = step;
-  co_await Done([&step](std::function<void()> done) { SoundManager::Instance()->LoadAudio(step, std::move(done)); });
+  SoundManager::Instance()->LoadAudio(step, {});
   QuestManager::Instance()->ResetChapterAchievement();
 
   const auto show = [step] { UIManager::Instance()->SetUI(step); };
@@ -309,7 +292,7 @@ void GameManager::InitializeComplete() {
   // later.
   for (const Object* scene : {GameSceneManager::Instance()->GetScene(SceneType::Common), Owner().Parent()})
     for (AnyManager* manager : scene->All<AnyManager>())
-      if (manager != NorvaneServiceInfo::Instance() || !Welcome::Instance()->IsCatchingUp()) manager->LoadComplete({});
+      if (manager != NorvaneServiceInfo::Instance() || !Welcome::Instance()->IsCatchingUp()) manager->LoadComplete();
   NorvaneBigQ::SendLoginLog();
   Hooks::Get().CheckSaveInterval(false, false);
 }
@@ -338,7 +321,7 @@ Routine GameManager::Reload() {
   ClearGameManager();
   UserDataManager::Instance()->SaveAll();  // what was changed a moment ago, too
   Store::Get().Flush();
-  co_await Done([](std::function<void()> done) { GameSceneManager::Instance()->Reload(std::move(done)); });
+  co_await GameSceneManager::Instance()->Reload();
   LoadingManager::Instance()->SetUILoadingGauge(0.5f, 0.25f);
   co_await CheckIn();  // he was away, or is another one, who has mails of his own
   isReloading_ = false;

@@ -40,17 +40,12 @@ bool GameSceneManager::IsSceneLoaded(SceneType sceneType) const {
   return scene.isReady && scene.object;
 }
 
-void GameSceneManager::LoadGameScene(SceneType sceneType, Progress progress, std::function<void()> complete) {
+Routine GameSceneManager::LoadGameScene(SceneType sceneType, std::function<void(float)> progress) {
   if (IsSceneLoaded(sceneType)) {
     Tell(progress, 1);
-    if (complete) complete();
-    return;
+    co_return;
   }
   Log("Scene Load Start");
-  Start(Build(sceneType, std::move(progress), std::move(complete)));
-}
-
-Routine GameSceneManager::Build(SceneType sceneType, Progress progress, std::function<void()> complete) {
   Tell(progress, 0);
   co_await NextFrame();  // the loading screen is drawn first
   Object& object = GetWorld().Root().AddChild(GetSceneName(sceneType));
@@ -60,31 +55,28 @@ Routine GameSceneManager::Build(SceneType sceneType, Progress progress, std::fun
   else
     LogError("nobody has registered the scene {}", GetSceneName(sceneType));
   scenes_[sceneType].isReady = true;
-  co_await Settle(std::move(progress), "Scene Load End", std::move(complete));
+  co_await Settle(progress, "Scene Load End");
 }
 
-void GameSceneManager::UnloadGameScene(SceneType sceneType, Progress progress, std::function<void()> complete) {
+Routine GameSceneManager::UnloadGameScene(SceneType sceneType, std::function<void(float)> progress) {
   if (!IsSceneLoaded(sceneType) || sceneType == SceneType::DonDestroy) {
     Tell(progress, 1);
-    if (complete) complete();
-    return;
+    co_return;
   }
   Log("Scene Unload Start : {}", GetSceneName(sceneType));
   std::exchange(scenes_[sceneType], {}).object->Destroy();
-  Start(Settle(std::move(progress), "Scene Unload End", std::move(complete)));
+  co_await Settle(progress, "Scene Unload End");
 }
 
 // What was destroyed is freed, and what was built takes its first frames, before anybody goes on.
-Routine GameSceneManager::Settle(Progress progress, std::string done, std::function<void()> complete) {
+Routine GameSceneManager::Settle(std::function<void(float)> progress, std::string done) {
   Tell(progress, 1);
   co_await RealSeconds(0.2f);
   Log("{}", done);
   Tell(progress, 1);
-  if (complete) complete();
 }
 
-void GameSceneManager::Reload(std::function<void()> complete) {
-  for (SceneType scene : {SceneType::OutGame, SceneType::InGame, SceneType::Common})
-    if (IsSceneLoaded(scene)) return UnloadGameScene(scene, {}, [this, complete] { Reload(complete); });
-  if (complete) complete();
+Routine GameSceneManager::Reload() {
+  for (const SceneType scene : {SceneType::OutGame, SceneType::InGame, SceneType::Common})
+    co_await UnloadGameScene(scene, {});
 }

@@ -27,20 +27,16 @@ class GameSceneManager : public SceneSingleton<GameSceneManager> {
   bool IsSceneLoaded(SceneType sceneType) const;  // false until it is ready
   Object* GetScene(SceneType sceneType) const { return scenes_[sceneType].object.Get(); }
 
-  // `progress` hears of 0 to 1, at least once of 1; `complete` comes once the change has settled.
-  void LoadGameScene(SceneType sceneType, std::function<void(float)> progress, std::function<void()> complete);
-  void UnloadGameScene(SceneType sceneType, std::function<void(float)> progress, std::function<void()> complete);
-
-  // Unloads the half that runs, then what the halves share. Whoever reloads the game goes on from `complete`.
-  void Reload(std::function<void()> complete);
+  // They end once the change has settled. `progress` hears of 0 to 1, at least once of 1.
+  Routine LoadGameScene(SceneType sceneType, std::function<void(float)> progress);
+  Routine UnloadGameScene(SceneType sceneType, std::function<void(float)> progress);
+  Routine Reload();  // unloads the half that runs, then what the halves share
 
  private:
   struct Scene {
     Handle<Object> object;
     bool isReady = false;
   };
-  using Progress = std::function<void(float)>;
-  Routine Build(SceneType sceneType, Progress progress, std::function<void()> complete);
-  Routine Settle(Progress progress, std::string done, std::function<void()> complete);
+  static Routine Settle(std::function<void(float)> progress, std::string done);
   PerMember<SceneType, Scene> scenes_;
 };

@@ -121,5 +121,5 @@ Routine Welcome::TellAll() {
   co_await EndOf(comparing_);
   if (!IsHeard()) co_return;  // it has fallen silent: the next touch after a pause asks again
   co_await Until(IsQuiet);
-  NorvaneServiceInfo::Instance()->LoadComplete({});  // gifts for a save that gives way would be lost
+  NorvaneServiceInfo::Instance()->LoadComplete();  // gifts for a save that gives way would be lost
 }

@@ -49,10 +49,10 @@ void Effect::SetActiveEmit(bool active) {
 
 // ---- the manager ----
 
-void EffectManager::Load(std::function<void()> complete) {
+void EffectManager::Load() {
   for (const std::string& name : AssetNames("templates/effects"))
     if (const auto type = Parse<EffectType>(name)) Know(*type);
-  SceneSingleton::Load(std::move(complete));
+  SceneSingleton::Load();
 }
 
 bool EffectManager::Know(EffectType effectType) {

@@ -15,7 +15,7 @@
 
 class EffectManager : public SceneSingleton<EffectManager> {
  public:
-  void Load(std::function<void()> complete) override;
+  void Load() override;
 
   static Effect* Generate(EffectType effectType);
   static Effect* Generate(EffectType effectType, Vec2 place);

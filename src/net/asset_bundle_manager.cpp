@@ -242,9 +242,9 @@ void AssetBundleManager::Paused(bool paused) {
   if (paused) EndTrial();
 }
 
-void AssetBundleManager::LoadComplete(std::function<void()> complete) {
+void AssetBundleManager::LoadComplete() {
   EndTrial();
-  SceneSingleton::LoadComplete(std::move(complete));
+  SceneSingleton::LoadComplete();
 }
 
 void AssetBundleManager::Handled() {

@@ -37,7 +37,7 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   using Files = std::map<std::string, std::string>;  // texts by the names of their tables
 
   void Initialize() override;
-  void LoadComplete(std::function<void()> complete) override;  // the game has started with what came
+  void LoadComplete() override;  // the game has started with what came
 
   // Comes back once, when all packs were handled, or after 40 seconds.
   void LoadAssetBundle(std::function<void()> finish);

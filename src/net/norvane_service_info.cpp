@@ -25,12 +25,12 @@ void NorvaneServiceInfo::BelongTo(const std::string& key) {
   RemoveDataDictionary.clear();
 }
 
-void NorvaneServiceInfo::LoadComplete(std::function<void()> complete) {
+void NorvaneServiceInfo::LoadComplete() {
   if (player != NorvaneService::GetUserIndex()) BelongTo("");  // another one plays here since the server was asked
   CheckReceivedMail();
   CheckRemoveData();
   Changed(PlayerTopic::Mail)();
-  SceneSingleton::LoadComplete(std::move(complete));
+  SceneSingleton::LoadComplete();
 }
 
 // One after the other, however many they are.

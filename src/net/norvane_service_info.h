@@ -39,7 +39,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
 
   // Grants the gifts and carries out the orders. What stays are the mails, which the player claims. Call it again when
   // the server has said more.
-  void LoadComplete(std::function<void()> complete) override;
+  void LoadComplete() override;
 
   // ---- mails that have not run out; without a server there are none ----
   static std::vector<MailRewardInfoData> UnclaimedMails();

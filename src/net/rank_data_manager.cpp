@@ -354,10 +354,10 @@ void RankDataManager::SendMissedFloors() {
   });
 }
 
-void RankDataManager::LoadComplete(std::function<void()> complete) {
+void RankDataManager::LoadComplete() {
   SendMissedFloors();
   RequestUpdateUserInfo();  // he may have played alone until now, or left before the last change went out
-  SceneSingleton::LoadComplete(std::move(complete));
+  SceneSingleton::LoadComplete();
 }
 
 void RankDataManager::RequestRankSendScore(RankType rankBoard, const BigInteger& score,

@@ -104,7 +104,7 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   // game is left.
   void RequestUpdateUserInfo();
   void Quitting() override;
-  void LoadComplete(std::function<void()> complete) override;
+  void LoadComplete() override;
 
   // ---- what is known ----
   RiftRankState currentState;

@@ -60,9 +60,9 @@ void AdsManager::Initialize() {
   Listen(ReadyRewardedAd, [this](bool ready) { ReadyRewardedAdVideo = ready; });
 }
 
-void AdsManager::LoadComplete(std::function<void()> complete) {
+void AdsManager::LoadComplete() {
   LoadRewardedAd();
-  SceneSingleton::LoadComplete(std::move(complete));
+  SceneSingleton::LoadComplete();
 }
 
 bool AdsManager::AskConsent() const { return AdNetwork::Get().askConsent && AdNetwork::Get().askConsent(); }

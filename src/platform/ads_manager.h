@@ -24,7 +24,7 @@ class AdsManager : public SceneSingleton<AdsManager> {
   Signal<bool> ReadyRewardedAd;       // buttons that offer a video follow it
   bool ReadyRewardedAdVideo = false;  // what was told last
 
-  void LoadComplete(std::function<void()> complete) override;
+  void LoadComplete() override;
 
   float seconds = 10;     // how long a film of our own takes; it also plays while the game is paused
   bool isWatched = true;  // how it ends where there is no screen to show it, for tests

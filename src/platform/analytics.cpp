@@ -30,14 +30,14 @@ std::string MeasuredEvent::Text() const {
   return text;
 }
 
-void Analytics::Load(std::function<void()> complete) {
+void Analytics::Load() {
   for (const Measuring* service : {&Measuring::events, &Measuring::app})
     if (service->start) service->start();
   isStarted_ = true;
-  Start(StartUp(std::move(complete)));
+  Start(StartUp());
 }
 
-Routine Analytics::StartUp(std::function<void()> complete) {
+Routine Analytics::StartUp() {
   if (const auto& configuration = Measuring::events.configuration) {
     constexpr int mostTries = 6;
     LogManager::DebugLog("Check ABTest !");
@@ -59,7 +59,8 @@ Routine Analytics::StartUp(std::function<void()> complete) {
   };
   setPlayer();
   Listen(NorvaneService::UserIndexChanged(), setPlayer);
-  SceneSingleton::Load(std::move(complete));
+  SceneSingleton::Load();
+  isLoaded_ = true;
 }
 
 void Analytics::LoadABTest() {

@@ -14,7 +14,8 @@ ENUM(ProgressionStatus, int, PROGRESSION_STATUSES)
 class Analytics : public SceneSingleton<Analytics> {
  public:
   // Waits up to 6.5 seconds for what the makers have set, but only if a service can know it.
-  void Load(std::function<void()> complete) override;
+  void Load() override;
+  bool IsLoaded() const override { return isLoaded_; }
   bool IsSendLog() const;  // nobody is told before the start, nor by builds of the makers themselves
 
   void LogDesignEvent(const std::string& eventName) { Log({"design", eventName}); }
@@ -30,9 +31,9 @@ class Analytics : public SceneSingleton<Analytics> {
   const std::deque<std::string>& Events() const { return events_; }  // oldest first
 
  private:
-  Routine StartUp(std::function<void()> complete);
+  Routine StartUp();
   void LoadABTest();
   void Keep(const MeasuredEvent& event);
   std::deque<std::string> events_;
-  bool isStarted_ = false;
+  bool isStarted_ = false, isLoaded_ = false;
 };

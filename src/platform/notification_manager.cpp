@@ -90,7 +90,7 @@ std::optional<int> SecondsUntil(const NotificationData& data) {
 }
 }  // namespace
 
-void NotificationManager::Load(std::function<void()> complete) {
+void NotificationManager::Load() {
   openedBy_ = DeviceNotices::Get().openedBy;
   if (!openedBy_.empty()) LogManager::DebugLog("AppOpenNoti : " + openedBy_);
   const auto addChannels = [](const auto& notices) {
@@ -101,15 +101,15 @@ void NotificationManager::Load(std::function<void()> complete) {
   addChannels(notificationDatas);
   addChannels(notificationRepeatDatas);
   addChannels(notificationTimeDatas);
-  SceneSingleton::Load(std::move(complete));
+  SceneSingleton::Load();
 }
 
 // Nobody counts events before this.
-void NotificationManager::LoadComplete(std::function<void()> complete) {
+void NotificationManager::LoadComplete() {
   const std::string notice = std::exchange(openedBy_, "");
   if (!notice.empty() && Analytics::IsInstance()) Analytics::Instance()->LogDesignEvent("AppOpenNoti:" + notice);
   HeedPermission();  // it may have changed meanwhile, or the save may come from another device
-  SceneSingleton::LoadComplete(std::move(complete));
+  SceneSingleton::LoadComplete();
 }
 
 void NotificationManager::Paused(bool paused) {

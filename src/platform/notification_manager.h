@@ -40,8 +40,8 @@ class NotificationManager : public SceneSingleton<NotificationManager> {
   std::vector<NotificationTimeData> notificationTimeDatas;
   FIELDS(notificationDatas, notificationRepeatDatas, notificationTimeDatas)
 
-  void Load(std::function<void()> complete) override;
-  void LoadComplete(std::function<void()> complete) override;
+  void Load() override;
+  void LoadComplete() override;
 
   void SetNotification();  // plans all anew
   void CancelAllNotification();

@@ -20,8 +20,8 @@
 
 COMPONENT(OutGameManager)
 
-void OutGameManager::OnLoad(std::function<void(float)> progress, std::function<void()> complete) {
-  Function::LoadManagers({this}, std::move(complete), std::move(progress));
+Routine OutGameManager::OnLoad(std::function<void(float)> progress) {
+  return Function::ExecuteLoadList({this}, std::move(progress));
 }
 
 void OutGameManager::LoadProcessComplete() {

@@ -6,7 +6,7 @@
 
 class OutGameManager : public SceneSingleton<OutGameManager> {
  public:
-  void OnLoad(std::function<void(float)> progress, std::function<void()> complete);
+  Routine OnLoad(std::function<void(float)> progress);
   void LoadProcessComplete();  // the player comes in
   void Clear();                // and leaves
 

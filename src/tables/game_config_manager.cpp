@@ -17,12 +17,12 @@ RANGES(GameConfigManager, {"DefaultStaffSpeed", 0.1, 50}, {"DefaultCustomerSpeed
        {"StoneChangeTime", 1, 1e6}, {"SpecialRecruit_Time", 1, 1e8}, {"CrystalJarActiveTime", 1, 1e8},
        {"CrystalJarResetTime", 1, 1e8})
 
-void GameConfigManager::Load(std::function<void()> complete) {
+void GameConfigManager::Load() {
   const std::string pack = TableDataManager::packFolder ? TableDataManager::packFolder() : "";
   const std::string own = pack + "/GameConfigManager.json";
   const bool hasOwn = !pack.empty() && std::filesystem::exists(own);
   if (const auto file = DataFile::Load(hasOwn ? own : AssetPath("tables/GameConfigManager.json")); file && file->Root())
     Read(*this, *file->Root());
   StageCount = std::max(StageCount, 1);
-  SceneSingleton::Load(std::move(complete));
+  SceneSingleton::Load();
 }

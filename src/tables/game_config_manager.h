@@ -14,7 +14,7 @@
 
 class GameConfigManager : public SceneSingleton<GameConfigManager> {
  public:
-  void Load(std::function<void()> complete) override;  // the asset pack's record where one has come
+  void Load() override;  // the asset pack's record where one has come
 
   int ReviewClearStage = 5;  // the game asks for a rating after this stage of a chapter
 

@@ -152,12 +152,12 @@ std::string TableDataManager::FindFault(const std::string& folder, const std::st
   return FindLost(ours, theirs);
 }
 
-void TableDataManager::Load(std::function<void()> complete) {
+void TableDataManager::Load() {
   const std::string pack = packFolder ? packFolder() : "";
   bool isWhole = false;
   if (!pack.empty()) tables_ = ReadFolder(pack, &isWhole);
   if (!isWhole) tables_ = ReadFolder(AssetPath("tables"));  // also when the pack's files have gone meanwhile
   for (const auto& table : tables_) table->Initialize();
   IsInitialize = true;
-  SceneSingleton::Load(std::move(complete));
+  SceneSingleton::Load();
 }

@@ -12,7 +12,7 @@
 
 class TableDataManager : public SceneSingleton<TableDataManager> {
  public:
-  void Load(std::function<void()> complete) override;
+  void Load() override;
   bool IsInitialize = false;  // from the moment the tables can be read
 
   using Tables = std::vector<std::unique_ptr<ITable>>;  // in the order of TableKind::All

@@ -360,7 +360,7 @@ TEST(Bots, WinTheFirstLevelOfEachDungeonWithABeginnersTeam) {
     for (uint64_t seed = 1; seed <= 5; ++seed) {
       World world;
       world.random.Seed(seed);
-      world.Root().Add<TableDataManager>().Load({});
+      world.Root().Add<TableDataManager>().Load();
       for (int level = 1; level <= 8; ++level) UserDataManager::AddClearStage(1, level);
       BuildBattle(world, c.player, {.stageType = c.type, .stageNo = 1});
       InGameStage& stage = *InGameStage::Instance();

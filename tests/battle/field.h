@@ -31,9 +31,9 @@ struct Field : testing::Test {
   Field() {
     Store::Get().Open(DataFolder("store"));
     world.Root().Add<TimeManager>();
-    world.Root().Add<TableDataManager>().Load({});
-    world.Root().Add<GameConfigManager>().Load({});
-    world.Root().Add<UserDataManager>().Load({});
+    world.Root().Add<TableDataManager>().Load();
+    world.Root().Add<GameConfigManager>().Load();
+    world.Root().Add<UserDataManager>().Load();
   }
   ~Field() override { Store::Get().Close(); }
 

@@ -132,7 +132,7 @@ TEST_F(Choices, WhoeverIsOfferedFindsAPlace) {
 
 TEST_F(Choices, LuckBringsNobodyWhoIsLeftOverAfterTheLastMerge) {
   using enum CharacterType;
-  world.Root().Add<RelicManager>().Load({});
+  world.Root().Add<RelicManager>().Load();
   InGameStage& stage = Begin({.stageNo = 4}, {.deck = {Knight, Archer, IceMage}, .bot = BotSkill::None});
   UserDataManager::SetLevel(2);  // or he has no place for a relic
   TableRelicItemData& relic = Table_Relic::Instance()->RelicInfo.front();

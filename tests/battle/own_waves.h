@@ -27,7 +27,7 @@ struct OwnWaves : Field {
 
   // Equips a relic that gives this much.
   void Wear(UpgradeAbilityType ability, float value) {
-    if (!RelicManager::IsInstance()) world.Root().Add<RelicManager>().Load({});
+    if (!RelicManager::IsInstance()) world.Root().Add<RelicManager>().Load();
     static int slot = 0;
     Table_Relic& relics = *Table_Relic::Instance();
     const int real = 900 + slot++ % 5;

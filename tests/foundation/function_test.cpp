@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "foundation/ids/currency_kinds.h"
-#include "foundation/runtime/load_list.h"
 #include "foundation/values/money.h"
 #include "foundation/values/numbers.h"
 #include "foundation/values/paths.h"
@@ -76,28 +75,6 @@ TEST(Function, Curves) {
   EXPECT_FALSE(GetIntersectPoint(a, d, a, e, point));       // on one line
   EXPECT_FALSE(GetIntersectPoint(a, {1, 1}, b, d, point));  // too short to meet
   expectNear(RotateTarget({3, 0}, {1, 0}, 90, 5), {1, 5});
-}
-
-TEST(LoadList, RunsInOrderAndReports) {
-  std::vector<float> progress;
-  std::vector<int> order;
-  std::function<void()> later;
-  const auto now = [&](int number) { return [&, number](auto complete) { order.push_back(number), complete(); }; };
-  const auto wait = [&](auto complete) { order.push_back(2), later = complete; };
-  bool isComplete = false;
-  ExecuteLoadList(
-      {now(1), wait, now(3), now(4)}, [&] { isComplete = true; }, [&](float p) { progress.push_back(p); });
-  EXPECT_EQ(order, std::vector({1, 2}));
-  EXPECT_FALSE(isComplete);
-  later();
-  EXPECT_EQ(order, std::vector({1, 2, 3, 4}));
-  EXPECT_EQ(progress, std::vector({0.f, 0.25f, 0.5f, 0.75f}));
-  EXPECT_TRUE(isComplete);
-
-  isComplete = false;
-  ExecuteLoadList(
-      {}, [&] { isComplete = true; }, [&](float) { FAIL(); });
-  EXPECT_TRUE(isComplete);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 
 #include "engine/files/store.h"
 #include "engine/world/template.h"
+#include "foundation/runtime/load_list.h"
 #include "foundation/runtime/localize_manager.h"
 #include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/session.h"
@@ -26,6 +27,14 @@ class FirstManager : public SceneSingleton<FirstManager> {
   Handle<SecondManager> met;
 };
 COMPONENT(FirstManager)
+
+class SlowManager : public SceneSingleton<SlowManager> {
+ public:
+  void Load() override { isAsked = true; }
+  bool IsLoaded() const override { return isReady; }
+  bool isAsked = false, isReady = true;
+};
+COMPONENT(SlowManager)
 
 namespace {
 
@@ -57,6 +66,24 @@ TEST(Managers, AreGoneWithTheirScene) {
   EXPECT_EQ(second.initialized, 1);
 }
 
+TEST(Managers, LoadOneAfterAnother) {
+  World world;
+  SlowManager* managers[4];
+  for (SlowManager*& manager : managers) manager = &world.Root().AddChild("Scene").Add<SlowManager>();
+  managers[1]->isReady = false;
+  std::vector<float> progress;
+  const auto gauge = [&](float value) { progress.push_back(value); };
+  const RoutineHandle loading =
+      managers[0]->Start(Function::ExecuteLoadList({std::begin(managers), std::end(managers)}, gauge));
+  world.Step(1);
+  EXPECT_TRUE(managers[1]->isAsked);
+  EXPECT_FALSE(managers[2]->isAsked);
+  managers[1]->isReady = true;
+  world.Frame(1 / 60.0);
+  EXPECT_FALSE(loading.IsRunning());
+  EXPECT_EQ(progress, std::vector({0.f, 0.25f, 0.5f, 0.75f}));
+}
+
 TEST(Session, BeginsAnewWithEveryWorld) {
   {
     World world;
@@ -73,7 +100,7 @@ class Clock : public testing::Test {
   Clock() {
     Store::Get().Clear();
     time.clock = {[this] { return utc; }, [] { return 9 * 3600.; }, [this] { return running; }};
-    time.Load({});
+    time.Load();
   }
   void Pass(double seconds) { utc += seconds, running += seconds; }
   void Expect(const char* date, bool isUtc) {
@@ -146,7 +173,7 @@ TEST_F(Clock, KeepsItsShift) {
   time.SetAddTime(86400);
   Expect("2026-03-02T09:30:00", true);
   EXPECT_EQ(Store::Get().GetInt("AddTime"), 86400);
-  time.Load({});
+  time.Load();
   Expect("2026-03-02T09:30:00", true);
 }
 
@@ -179,7 +206,7 @@ class Language : public testing::Test {
   LocalizeManager& Start(const char* systemLanguage) {
     setenv("LC_ALL", systemLanguage, true);
     LocalizeManager& manager = world.Root().Add<LocalizeManager>();
-    manager.Load({});
+    manager.Load();
     return manager;
   }
   ~Language() { unsetenv("LC_ALL"); }
@@ -223,8 +250,8 @@ TEST(LogManager, KeepsTheLatestOfEachLevelOnce) {
   const LogListener quiet([](LogLevel, std::string_view) { return true; });
   World world;
   LogManager& manager = world.Root().Add<LogManager>();
-  manager.Load({});
-  manager.Load({});
+  manager.Load();
+  manager.Load();
   LogError("one");
   for (int i = 0; i <= 300; ++i) LogManager::DebugLogWarning(std::to_string(i));
   EXPECT_EQ(manager.Messages(LogLevel::Error), std::deque<std::string>{"one\n[]"});

@@ -133,30 +133,32 @@ TEST(Scenes, ComeAndGoOneAfterAnother) {
   for (SceneType type : {SceneType::Common, SceneType::InGame})
     GameSceneManager::Register(type, [&steps](Object& scene) { steps.push_back("build " + scene.Name()); });
   GameSceneManager& scenes = world.Root().Add<GameSceneManager>();
-  const auto step = [&](const std::string& text) { return [&steps, text] { steps.push_back(text); }; };
   const auto progress = [&](float value) { steps.push_back(fmt::format("{}", value)); };
 
-  scenes.LoadGameScene(SceneType::InGame, progress, step("loaded"));
+  const RoutineHandle loading = scenes.Start(scenes.LoadGameScene(SceneType::InGame, progress));
   EXPECT_FALSE(scenes.IsSceneLoaded(SceneType::InGame));
-  world.Step(0.5);
+  world.Step(0.1);
   EXPECT_TRUE(scenes.IsSceneLoaded(SceneType::InGame));
-  EXPECT_THAT(steps, ElementsAre("0", "build InGame", "1", "1", "loaded"));
+  EXPECT_TRUE(loading.IsRunning());  // it settles
+  world.Step(0.4);
+  EXPECT_FALSE(loading.IsRunning());
+  EXPECT_THAT(steps, ElementsAre("0", "build InGame", "1", "1"));
 
   steps.clear();
-  scenes.LoadGameScene(SceneType::InGame, progress, step("there already"));
-  scenes.UnloadGameScene(SceneType::OutGame, progress, step("not there"));
-  EXPECT_THAT(steps, ElementsAre("1", "there already", "1", "not there"));
+  const RoutineHandle ended[] = {scenes.Start(scenes.LoadGameScene(SceneType::InGame, progress)),      // it is there
+                                 scenes.Start(scenes.UnloadGameScene(SceneType::OutGame, progress))};  // it isn't
+  EXPECT_FALSE(ended[0].IsRunning() || ended[1].IsRunning());
+  EXPECT_THAT(steps, ElementsAre("1", "1"));
 
-  scenes.LoadGameScene(SceneType::Common, {}, {});
+  scenes.Start(scenes.LoadGameScene(SceneType::Common, {}));
   world.Step(0.5);
-  steps.clear();
   const Handle<Object> battle = scenes.GetScene(SceneType::InGame), common = scenes.GetScene(SceneType::Common);
-  scenes.Reload(step("reload"));
+  const RoutineHandle reload = scenes.Start(scenes.Reload());
   EXPECT_FALSE(battle);
   EXPECT_TRUE(common);
   world.Step(1);
   EXPECT_FALSE(common);
-  EXPECT_THAT(steps, ElementsAre("reload"));
+  EXPECT_FALSE(reload.IsRunning());
 }
 
 TEST(Shakes, EndWhereTheyBegan) {

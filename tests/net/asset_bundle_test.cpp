@@ -43,7 +43,7 @@ struct Packs : testing::Test {
     EXPECT_EQ(finished, 1);
     folder = TableDataManager::packFolder();
     EXPECT_EQ(manager.IsReady(), !folder.empty());
-    if (ends) manager.LoadComplete({});
+    if (ends) manager.LoadComplete();
     return manager.IsReady();
   }
 

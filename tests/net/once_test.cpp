@@ -41,8 +41,8 @@ struct Once : testing::Test {
     root.Add<RankDataManager>();
     Play(2);
     game.LoadComplete();
-    NorvaneServiceInfo::Instance()->LoadComplete({});
-    RankDataManager::Instance()->LoadComplete({});
+    NorvaneServiceInfo::Instance()->LoadComplete();
+    RankDataManager::Instance()->LoadComplete();
     RankDataManager::Instance()->RequestRiftGetWeekState(Rift().WeekNo);
   }
   void Play(int frames) {  // the disk keeps up

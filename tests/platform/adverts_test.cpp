@@ -18,7 +18,7 @@ struct Adverts : testing::Test {
   Adverts() {
     AdNetwork::Get().show = [this](auto tell) { videos.push_back(std::move(tell)); };
     game.Start();
-    game.world->Root().Add<Analytics>().Load({});
+    game.world->Root().Add<Analytics>().Load();
   }
   ~Adverts() override { AdNetwork::Get() = {}, Network::isThere = true; }
   AdsManager& Add() { return game.world->Root().Add<AdsManager>(); }
@@ -87,7 +87,7 @@ TEST_F(Adverts, AreFetchedAgainEverLater) {
   AdNetwork::Get().load = [&](auto loaded) { times.push_back(game.world->time.real), answer = std::move(loaded); };
   AdsManager& ads = Add();
   EXPECT_FALSE(ads.ReadyRewardedAdVideo);
-  ads.LoadComplete({});
+  ads.LoadComplete();
   Ask("early");
   EXPECT_EQ(answers.back(), "early nothing");
   times = {game.world->time.real};

@@ -42,11 +42,11 @@ TEST_F(Measured, GroupsOfPlayersComeFromTheService) {
     };
     Object& scene = game.world->Root().AddChild("Scene");
     const double start = game.world->time.real;
-    double end = 0;
     players.clear();
-    scene.Add<Analytics>().Load([&] { end = game.world->time.real; });
-    game.world->Step(7);
-    EXPECT_NEAR(end - start, tried.seconds, 0.1);
+    Analytics& analytics = scene.Add<Analytics>();
+    analytics.Load();
+    while (!analytics.IsLoaded() && game.world->time.real < start + 7) game.world->Step(0.05);
+    EXPECT_NEAR(game.world->time.real - start, tried.seconds, 0.1);
     EXPECT_EQ(UserDataManager::Mode(), tried.mode);
     EXPECT_THAT(players, ElementsAre(NorvaneService::PlayerID()));
     scene.Destroy();
@@ -57,9 +57,8 @@ TEST_F(Measured, GroupsOfPlayersComeFromTheService) {
 TEST_F(Measured, HearsOfPlayersAndNotOfMakers) {
   Analytics& analytics = game.world->Root().Add<Analytics>();
   analytics.LogDesignEvent("Early");
-  bool isLoaded = false;
-  analytics.Load([&] { isLoaded = true; });
-  EXPECT_TRUE(isLoaded);  // nobody has to be waited for
+  analytics.Load();
+  EXPECT_TRUE(analytics.IsLoaded());  // nobody has to be waited for
   analytics.LogProgressEvent(ProgressionStatus::Start, 3, 12);
   NorvaneService::SetUserIndex("OTHER");
   NorvaneService::SetUserIndex("OTHER");

@@ -103,7 +103,7 @@ struct Devices : testing::Test {
     while (Wait([](auto answer) { Account().CheckPlatformLogin(answer); }) == 1 ||
            Wait([](auto answer) { Account().CheckDevice(answer); }) == 1) {
       Wait([](auto answer) { Account().UpdateDevice(answer); });
-      Player::Instance()->Load({});
+      Player::Instance()->Load();
     }
     Session::Current().IsLoading = false;
     game.LoadComplete();
@@ -470,7 +470,7 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
         Visit(random.Int(0, 2));
       } else if (deed < 10) {  // by hand
         if (Wait([](auto answer) { Account().CheckDevice(answer); }) == 1)
-          Player::Instance()->Load({}), Arrive();
+          Player::Instance()->Load(), Arrive();
         else
           Wait([](auto answer) { Cloud().SaveData(answer); });
       } else if (deed == 10) {
@@ -479,14 +479,14 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
           if (PlatformLoginManager::LinkedAccount()) kept.save->userkey.clear();
           GiveUp(history[here], history[kept.save->name]);
           ASSERT_TRUE(UserDataSaveCloud::Take(kept));
-          Player::Instance()->Load({});
+          Player::Instance()->Load();
           Arrive();
         }
       } else if (random.Chance(0.2f)) {
         isDeleted = true;  // on the server, also if nobody hears of it
         if (Wait([](auto answer) { Account().DeleteAccount(answer); }) == 1) {
           GiveUp(history[here], {});
-          Player::Instance()->Load({});
+          Player::Instance()->Load();
           Arrive();
         }
       }

@@ -62,7 +62,7 @@ struct ClaimsTest : testing::Test {
   }
   void Start() {
     game.Start();
-    game.world->Root().Add<QuestManager>().Load({});
+    game.world->Root().Add<QuestManager>().Load();
     QuestManager::Instance()->ResetChapterAchievement();
     game.LoadComplete();
   }

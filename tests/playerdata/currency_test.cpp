@@ -26,8 +26,8 @@ class CurrencyTest : public testing::Test {
   }
   void Start() {
     game.Start();
-    UserDataManager::Instance()->LoadComplete({});
-    game.world->Root().Add<UserResourceManager>().LoadComplete({});
+    UserDataManager::Instance()->LoadComplete();
+    game.world->Root().Add<UserResourceManager>().LoadComplete();
     game.hooks.calls.clear();
   }
   // The amounts of the shares on their way, or of what the battle has earned.

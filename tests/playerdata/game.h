@@ -40,14 +40,14 @@ struct Game {
     world->Root().Add<TimeManager>().clock = {[this] { return 1546300800 + now + world->time.real; },
                                               [this] { return zone; }, [] { return 0.0; }};
     world->Root().Add<GameConfigManager>();
-    world->Root().Add<UserDataManager>().Load({});
+    world->Root().Add<UserDataManager>().Load();
     world->Root().Add<UserScheduleManager>();
     Session::Current().GameStep = GameStep::OutGame;
     Session::Current().IsLoading = false;
   }
   void LoadComplete() {
-    UserDataManager::Instance()->LoadComplete({});
-    UserScheduleManager::Instance()->LoadComplete({});
+    UserDataManager::Instance()->LoadComplete();
+    UserScheduleManager::Instance()->LoadComplete();
   }
   void Stop() {
     world->Quit();

@@ -21,8 +21,8 @@ class MailTest : public testing::Test {
     GameConfigManager& config = *GameConfigManager::Instance();
     config.DailyEnergyMailRewards = {{.Title = "noon", .Time = 43200}, {.Title = "evening", .Time = 64800}};
     config.UpdateMailRewards = updates;
-    Manager::Instance()->Load({});  // with this record
-    Manager::Instance()->LoadComplete({});
+    Manager::Instance()->Load();  // with this record
+    Manager::Instance()->LoadComplete();
   }
   // The titles, and in how many days each one vanishes.
   std::vector<std::string> Mails() {

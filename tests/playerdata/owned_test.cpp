@@ -40,7 +40,7 @@ class OwnedTest : public testing::Test {
   static int Amount(CurrencyType type) { return Manager::UserResourceData.GetCurrency(type).ToInt(); }
   // Starts with this as what was saved.
   void StartWith(const std::string& part, const std::string& json) {
-    Manager::Instance()->LoadComplete({});
+    Manager::Instance()->LoadComplete();
     game.Stop();
     game.Plant(part, json);
     game.Start();
@@ -183,7 +183,7 @@ TEST_F(OwnedTest, CarriesOverOldRestaurants) {
   // The old times count once.
   Restaurant().SetLastManageTime();
   const int now = *Restaurant().LastManageTime;
-  Manager::Instance()->LoadComplete({});
+  Manager::Instance()->LoadComplete();
   game.Stop();
   game.Start();
   EXPECT_GE(*Restaurant().LastManageTime, now);

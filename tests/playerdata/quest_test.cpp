@@ -42,7 +42,7 @@ class QuestTest : public testing::Test {
   void Start() {
     game.Start();
     quests = &game.world->Root().Add<QuestManager>();
-    quests->Load({});
+    quests->Load();
     quests->ResetChapterAchievement();
   }
 

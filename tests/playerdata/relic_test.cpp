@@ -41,7 +41,7 @@ class RelicTest : public testing::Test {
   }
   void Start() {
     game.Start();
-    game.world->Root().Add<RelicManager>().Load({});
+    game.world->Root().Add<RelicManager>().Load();
   }
   int Add(int realID, Tier tier = Tier::Normal, int lv = 1, float exp = 0) {
     relics.AddNewRelic(realID, tier, false, lv, exp);

@@ -60,7 +60,7 @@ class SavingTest : public testing::Test {
     store.Close();
     Overwrite(path, damagedFile);
     store.Open(path);
-    Manager::Instance()->Load({});
+    Manager::Instance()->Load();
     return GetState();
   }
 
@@ -186,8 +186,8 @@ TEST_F(SavingTest, ReadsWhatOtherBuildsSaved) {
   game.Plant("UserDailyQuestData", R"({"Active":true,"Day":{"Value":100},"IDList":[88],"QuestClearList":[88]})");
   game.Plant("UserTimeData", R"({"CurrentDay":99,"HeroStoneChangeTime":-2147483648,"ShopRefillTime":{"Gone":5}})");
   game.Start();
-  game.world->Root().Add<QuestManager>().Load({});
-  game.world->Root().Add<RelicManager>().Load({});
+  game.world->Root().Add<QuestManager>().Load();
+  game.world->Root().Add<RelicManager>().Load();
   game.LoadComplete();
   QuestManager::SendUserEventAction(UserEventType::MonsterKill, 3);
   game.world->Step(20);

@@ -31,7 +31,7 @@ class ShopTest : public testing::Test {
       {"CharacterType": "Lucifer", "Tier": "Legend"}, {"CharacterType": "GothLoli", "Tier": "Legend"}]})");
     game.Fill<Table_EarningGold>(R"({"InGameBattle_Gold": [{"ChapterNo": 1, "StageNo": 1, "RewardCount01": "30"}]})");
     game.Start();
-    Manager::Instance()->LoadComplete({});
+    Manager::Instance()->LoadComplete();
   }
 
   void SetDailyShop(const std::string& rows) { game.Fill<Table_Shop>(R"({"DailyShopData": [)" + rows + "]}"); }

@@ -42,16 +42,16 @@ class YearTest : public testing::Test {
 
   void Start() {
     game.Start();
-    GameConfigManager::Instance()->Load({});
-    Manager::Instance()->Load({});
+    GameConfigManager::Instance()->Load();
+    Manager::Instance()->Load();
     Object& root = game.world->Root();
     UserResourceManager& resources = root.Add<UserResourceManager>();
     quests = &root.Add<QuestManager>();
-    quests->Load({});
-    root.Add<RelicManager>().Load({});
+    quests->Load();
+    root.Add<RelicManager>().Load();
     quests->ResetChapterAchievement();
     game.LoadComplete();
-    resources.LoadComplete({});
+    resources.LoadComplete();
   }
 
   // ---- the books: what the player must have ----

@@ -53,11 +53,11 @@ struct Diner : testing::Test {
   }
   void Start() {
     Store::Get().Open(DataFolder("store"));
-    world.Root().Add<TableDataManager>().Load({});
-    world.Root().Add<GameConfigManager>().Load({});
-    world.Root().Add<EffectManager>().Load({});
+    world.Root().Add<TableDataManager>().Load();
+    world.Root().Add<GameConfigManager>().Load();
+    world.Root().Add<EffectManager>().Load();
     SetClock(world.Root().Add<TimeManager>());
-    world.Root().Add<UserDataManager>().Load({});
+    world.Root().Add<UserDataManager>().Load();
   }
   void Close() {
     holder.reset();

@@ -21,7 +21,7 @@ namespace {
 struct Limits : testing::Test {
   Limits() {
     game.Start();
-    game.world->Root().Add<TableDataManager>().Load({});
+    game.world->Root().Add<TableDataManager>().Load();
     game.world->Root().Add<AdsManager>();
   }
   Game game;

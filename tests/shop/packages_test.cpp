@@ -45,7 +45,7 @@ class Packages : public testing::Test {
     for (const TableKind& kind : TableKind::All()) tables.emplace_back(kind.create())->Initialize();
     game.Start();
     Object& managers = game.world->Root();
-    managers.Add<TableDataManager>().Load({});
+    managers.Add<TableDataManager>().Load();
     for (TableShopPackageData& row : Table_Shop::Instance()->ShopPackageData) {
       if (row.ShopID != Package + "recruit_01") continue;  // which these tests buy, whatever it costs today
       row.Price = 300, row.BuyCount = 2, row.Cooltime = int(7 * TimeManager::Day);

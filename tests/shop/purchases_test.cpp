@@ -36,7 +36,7 @@ class Purchases : public testing::Test {
  protected:
   Purchases() {
     game.Start();
-    game.world->Root().Add<TableDataManager>().Load({});
+    game.world->Root().Add<TableDataManager>().Load();
     game.world->Root().Add<AdsManager>();
     game.hooks.calls.clear();
   }

@@ -31,8 +31,8 @@ namespace {
 // The restaurant is open, and nothing else is on the screen.
 struct Kit : testing::Test {
   Kit() {
-    world.Root().Add<TableDataManager>().Load({});
-    world.Root().AddChild("Screens").Add<UIManager>().Load({});
+    world.Root().Add<TableDataManager>().Load();
+    world.Root().AddChild("Screens").Add<UIManager>().Load();
     Session::Current().IsLoading = false;
     Session::Current().GameStep = GameStep::OutGame;
   }

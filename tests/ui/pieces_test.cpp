@@ -22,7 +22,7 @@ namespace {
 struct Pieces : testing::Test {
   Pieces() {
     game.Start();
-    game.world->Root().Add<TableDataManager>().Load({});
+    game.world->Root().Add<TableDataManager>().Load();
     game.world->Root().Add<AdsManager>();
     game.world->Root().Add<Analytics>();
     Session::Current().IsLoading = false;

@@ -28,8 +28,8 @@ class RelicPopups : public testing::Test {
   RelicPopups() {
     Hooks::Get() = screens;
     game.Start();
-    game.world->Root().Add<TableDataManager>().Load({});
-    game.world->Root().Add<RelicManager>().Load({});
+    game.world->Root().Add<TableDataManager>().Load();
+    game.world->Root().Add<RelicManager>().Load();
     game.world->Root().AddChild("UI").Add<UIManager>();
     UserDataManager::SetLevel(6);  // opens two shelves
     relics = {};

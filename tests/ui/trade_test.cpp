@@ -30,7 +30,7 @@ class Trade : public testing::Test {
     Hooks::Get() = screens;
     Hooks::Get().CheckPackage_HeroGrowth_NewHero = [this](CharacterType hero) { offered.push_back(hero); };
     game.Start();
-    game.world->Root().Add<TableDataManager>().Load({});
+    game.world->Root().Add<TableDataManager>().Load();
     game.Fill<Table_Shop>(R"({"ExchangeShopData": [
         {"Page": 1, "No": 1, "PriceType": "Gem", "PriceValue": 300,
          "RewardType01": "Hero_Card_Epic", "RewardValue01": 1},

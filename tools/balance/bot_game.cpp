@@ -72,7 +72,7 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : away_(snapshot.day *
   Object& root = world.Root();
   const auto now = [this] { return kFirstDay + Now(); };
   root.Add<TimeManager>().clock = {now, [] { return 0.0; }, now};
-  root.Add<GameConfigManager>().Load({});
+  root.Add<GameConfigManager>().Load();
   root.Add<EffectManager>();
   root.Add<InputManager>();
   root.Add<AdsManager>().seconds = 0;
@@ -81,21 +81,21 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : away_(snapshot.day *
   Session::Current().IsLoading = false;
 
   UserDataManager& data = root.Add<UserDataManager>();
-  data.Load({});
+  data.Load();
   if (!snapshot.parts.empty()) {
     data.SetAllData(snapshot.parts);
-    data.Load({});
+    data.Load();
   }
   MarkLessons();
   UserDataManager::SetAutoCollect(true);  // as he was taught
   root.Add<UserResourceManager>();
   root.Add<UserScheduleManager>();
-  root.Add<QuestManager>().Load({});
-  root.Add<RelicManager>().Load({});
+  root.Add<QuestManager>().Load();
+  root.Add<RelicManager>().Load();
   root.Add<InAppManager>();
   data.SetEnableSave(false);
-  UserScheduleManager::Instance()->LoadComplete({});
-  UserResourceManager::Instance()->LoadComplete({});
+  UserScheduleManager::Instance()->LoadComplete();
+  UserResourceManager::Instance()->LoadComplete();
 }
 
 Snapshot BotGame::Take() const { return {float(Day()), UserDataManager::GetAllData()}; }
@@ -105,7 +105,7 @@ bool BotGame::Leave(const std::string& folder) const {
   MakeFolder(folder + "/hearth-and-horde");
   Store& store = Store::Get();
   if (!store.Open(folder + "/hearth-and-horde/store")) return false;
-  UserDataManager::Instance()->Load({});  // the key of that place
+  UserDataManager::Instance()->Load();  // the key of that place
   store.SetInt(clock, int64_t(kFirstDay + Now()));
   store.SetInt("First", 1);  // somebody has played here
   const bool isSaved = UserDataManager::Instance()->SetAllData(parts) && store.FlushAndWait();

@@ -21,11 +21,11 @@ COMPONENT(InGameDropItemManager)
 
 // ---- the battle ----
 
-void InGameManager::OnLoad(std::function<void(float)> progress, std::function<void()> complete) {
-  Function::LoadManagers(
+Routine InGameManager::OnLoad(std::function<void(float)> progress) {
+  return Function::ExecuteLoadList(
       {InGameCharacterManager::Instance(), InGameMonsterManager::Instance(), InGameExpManager::Instance(),
        InGameStageManager::Instance(), InGameSkillManager::Instance(), InGameDropItemManager::Instance()},
-      std::move(complete), std::move(progress));
+      std::move(progress));
 }
 
 void InGameManager::LoadProcessComplete() {

@@ -11,7 +11,7 @@
 // From its loading to its end.
 class InGameManager : public SceneSingleton<InGameManager> {
  public:
-  void OnLoad(std::function<void(float)> progress, std::function<void()> complete);
+  Routine OnLoad(std::function<void(float)> progress);
   void SetStage(const BattleCall& call) { call_ = call; }
   const BattleCall& Stage() const { return call_; }
   void LoadProcessComplete();  // the battle begins; without such a stage there is no InGameStage afterwards

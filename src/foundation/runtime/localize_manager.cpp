@@ -87,12 +87,12 @@ std::string LocalizeManager::GetFilterString(std::string_view text) const {
   return result;
 }
 
-void LocalizeManager::Load(std::function<void()> complete) {
+void LocalizeManager::Load() {
   rudeWords_.clear();
   if (const auto file = DataFile::Load(AssetPath("words/rude.json")); file && file->Root())
     Read(rudeWords_, *file->Root());
   std::erase_if(rudeWords_, [](const std::string& word) { return word.find_first_not_of(' ') == std::string::npos; });
   for (std::string& word : rudeWords_) word = Small(word);
   SetLanguage(GetSystemLanguage());
-  SceneSingleton::Load(std::move(complete));
+  SceneSingleton::Load();
 }

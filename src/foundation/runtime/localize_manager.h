@@ -21,7 +21,7 @@ class LocalizeManager : public SceneSingleton<LocalizeManager> {
 
   std::string GetFilterString(std::string_view text) const;  // with a star for each letter of a rude word
 
-  void Load(std::function<void()> complete) override;
+  void Load() override;
 
  private:
   void SetLanguage(LanguageType languageType);

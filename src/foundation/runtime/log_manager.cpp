@@ -4,7 +4,7 @@
 
 COMPONENT(LogManager)
 
-void LogManager::Load(std::function<void()> complete) {
+void LogManager::Load() {
   listener_.reset();
   for (auto& messages : messages_) messages.clear();
   listener_ =
@@ -15,5 +15,5 @@ void LogManager::Load(std::function<void()> complete) {
         if (messages.size() > logCount) messages.pop_front();
         return false;
       });
-  SceneSingleton::Load(std::move(complete));
+  SceneSingleton::Load();
 }

@@ -9,7 +9,7 @@
 
 class LogManager : public SceneSingleton<LogManager> {
  public:
-  void Load(std::function<void()> complete) override;  // messages are kept from here on
+  void Load() override;  // messages are kept from here on
   const std::deque<std::string>& Messages(LogLevel level) const { return messages_[level]; }  // oldest first
 
   static void DebugLog(std::string_view message) { WriteLog(LogLevel::Log, message); }

@@ -7,12 +7,5 @@ void ReportSecondManager(std::string_view manager) { Log("Singleton Error : {}",
 
 void AnyManager::LogStep(std::string_view step) const { Log("{} {}", Type().name, step); }
 
-void AnyManager::Load(std::function<void()> complete) {
-  LogStep("Load");
-  if (complete) complete();
-}
-
-void AnyManager::LoadComplete(std::function<void()> complete) {
-  LogStep("LoadComplete");
-  if (complete) complete();
-}
+void AnyManager::Load() { LogStep("Load"); }
+void AnyManager::LoadComplete() { LogStep("LoadComplete"); }

@@ -8,7 +8,6 @@
 // works unregistered, until the first is gone and somebody asks.
 #pragma once
 
-#include <functional>
 #include <utility>
 
 #include "engine/world/world.h"
@@ -21,9 +20,10 @@ class AnyManager : public Component {
   virtual void Initialize() {}
 
   // Managers in assets/templates/scenes/Common.json load in their order there, others when whoever leads their scene
-  // says so. LoadComplete comes to all that outlive the two halves, once everything of the start-up has loaded.
-  virtual void Load(std::function<void()> complete);
-  virtual void LoadComplete(std::function<void()> complete);
+  // says so. What takes longer than Load itself holds up the next manager until IsLoaded.
+  virtual void Load();
+  virtual bool IsLoaded() const { return true; }
+  virtual void LoadComplete();  // for all that outlive the two halves, once everything of the start-up has loaded
 
  protected:
   void LogStep(std::string_view step) const;  // "TimeManager Load"

@@ -102,7 +102,7 @@ RoutineHandle TimeManager::DelayAction(const Mortal& owner, float seconds, std::
   });
 }
 
-void TimeManager::Load(std::function<void()> complete) {
+void TimeManager::Load() {
   SetAddTime(int(Store::Get().GetInt(addTimeKey)));
-  SceneSingleton::Load(std::move(complete));
+  SceneSingleton::Load();
 }

@@ -44,7 +44,7 @@ class TimeManager : public SceneSingleton<TimeManager> {
   RoutineHandle DelayAction(const Mortal& owner, float seconds, std::function<void()> callback);
   void StopDelayAction(RoutineHandle action) { action.Stop(); }
 
-  void Load(std::function<void()> complete) override;
+  void Load() override;
 
  protected:
   void Paused(bool paused) override;

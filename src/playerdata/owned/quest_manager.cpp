@@ -60,14 +60,14 @@ void CheckRecipes() {
 }
 }  // namespace
 
-void QuestManager::Load(std::function<void()> complete) {
+void QuestManager::Load() {
   FollowTables();
   SetDailyQuestIDList();
   const bool isDayUnbegun = !UserDataManager::UserDailyQuestData.Active && UserDataManager::CurrentDay() > 0;
   if (isDayUnbegun) ResetDailyQuest();  // the game ended while the list was open
   Listen(UserScheduleManager::Get(SchedulerType::DailyReset).TimerEnd, [this] { ResetDailyQuest(); });
   Listen(Changed(PlayerTopic::Food), CheckRecipes);
-  SceneSingleton::Load(std::move(complete));
+  SceneSingleton::Load();
 }
 
 // ---- events ----

@@ -11,7 +11,7 @@
 
 class QuestManager : public SceneSingleton<QuestManager> {
  public:
-  void Load(std::function<void()> complete) override;
+  void Load() override;
 
   static void SendUserEventAction(UserEventType type, const BigInteger& count);  // in the selected chapter
   static void SendUserEventAction(UserEventType type, const BigInteger& count, int chapter);

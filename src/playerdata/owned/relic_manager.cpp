@@ -20,9 +20,9 @@ RelicManager::KeyMap<Signal<float>>& RelicManager::Signals() {
   return signals;
 }
 
-void RelicManager::Load(std::function<void()> complete) {
+void RelicManager::Load() {
   RefreshRelicAbility();
-  SceneSingleton::Load(std::move(complete));
+  SceneSingleton::Load();
 }
 
 void RelicManager::RefreshRelicAbility() {

@@ -16,7 +16,7 @@ struct CharacterAwakeAbilityData;
 
 class RelicManager : public SceneSingleton<RelicManager> {
  public:
-  void Load(std::function<void()> complete) override;
+  void Load() override;
 
   static void RefreshRelicAbility();  // the player's data does so after every change
   static float GetRelicAbility(UpgradeAbilityType relicAbilityType, const std::string& target01 = "-1",

@@ -42,9 +42,9 @@ void AddShares(RewardShares& shares, CurrencyType type, BigInteger amount) {
 }
 }  // namespace
 
-void UserResourceManager::LoadComplete(std::function<void()> complete) {
+void UserResourceManager::LoadComplete() {
   UserDataManager::UserResourceData.SyncDelayedCurrency();  // what was on its way when the game ended
-  SceneSingleton::LoadComplete(std::move(complete));
+  SceneSingleton::LoadComplete();
 }
 
 // ---- listeners ----

@@ -37,7 +37,7 @@ class OneNotice {
 
 class UserResourceManager : public SceneSingleton<UserResourceManager> {
  public:
-  void LoadComplete(std::function<void()> complete) override;
+  void LoadComplete() override;
 
   // Told after every change of a currency; None is told of all.
   static Signal<>& OnRefreshResource(CurrencyType currencyType);

@@ -110,7 +110,7 @@ void UserDataManager::Initialize() {
   saveNow_ = false;
 }
 
-void UserDataManager::Load(std::function<void()> complete) {
+void UserDataManager::Load() {
   Initialize();
   bool hasSaves = false;
   for (const SaveInfo& part : Parts())
@@ -128,12 +128,11 @@ void UserDataManager::Load(std::function<void()> complete) {
   if (std::ranges::any_of(missing, isPlayer)) Hooks::Get().BeganAnew();
   for (const SaveInfo& part : Parts()) part.afterLoad(part.UserSaveData);
   isClosed_ = false;
-  if (complete) complete();
 }
 
-void UserDataManager::LoadComplete(std::function<void()> complete) {
+void UserDataManager::LoadComplete() {
   enableSave_ = true;
-  SceneSingleton::LoadComplete(std::move(complete));
+  SceneSingleton::LoadComplete();
 }
 
 // ---- saving ----

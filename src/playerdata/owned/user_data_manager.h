@@ -75,8 +75,8 @@ class UserDataManager : public SceneSingleton<UserDataManager> {
   float importantSaveTime = 0.1f, allSaveTime = 10, backSaveTime = 15;  // game seconds
   FIELDS(importantSaveTime, allSaveTime, backSaveTime)
 
-  void Load(std::function<void()> complete) override;
-  void LoadComplete(std::function<void()> complete) override;
+  void Load() override;
+  void LoadComplete() override;
 
   // Switched off, nothing more is written until the game loads anew: for whoever deletes the account.
   bool EnableSave() const { return enableSave_; }

@@ -76,9 +76,9 @@ Scheduler& UserScheduleManager::Get(SchedulerType type) {
 
 // ---- starting and stopping ----
 
-void UserScheduleManager::LoadComplete(std::function<void()> complete) {
+void UserScheduleManager::LoadComplete() {
   for (const SchedulerType type : members<SchedulerType>) StartWithGame(type);
-  SceneSingleton::LoadComplete(std::move(complete));
+  SceneSingleton::LoadComplete();
 }
 
 bool UserScheduleManager::IsActiveRoutine(SchedulerType type) {

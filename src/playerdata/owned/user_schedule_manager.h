@@ -24,7 +24,7 @@ struct Scheduler {
 
 class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
  public:
-  void LoadComplete(std::function<void()> complete) override;
+  void LoadComplete() override;
 
   static Scheduler& Get(SchedulerType type);
   static bool IsActiveRoutine(SchedulerType type);  // it runs

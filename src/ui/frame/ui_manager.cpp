@@ -30,9 +30,9 @@ void UIManager::Initialize() {
   }
 }
 
-void UIManager::Load(std::function<void()> complete) {
+void UIManager::Load() {
   for (const Handle<IUIRoot>& root : roots_) root->OnLoad();
-  SceneSingleton::Load(std::move(complete));
+  SceneSingleton::Load();
 }
 
 IUIRoot* UIManager::Root(GameStep gameStep) const {

@@ -47,7 +47,7 @@ void ConnectTexts();
 class UIManager : public SceneSingleton<UIManager> {
  public:
   void Initialize() override;
-  void Load(std::function<void()> complete) override;
+  void Load() override;
 
   // Leaves the present half's root and enters that of another half, or none. The same once more leaves and enters it.
   void SetUI(GameStep gameStep);
