@@ -10,7 +10,7 @@
 #include "engine/files/settings.h"
 #include "playerdata/game.h"
 #include "playerdata/owned/option_data.h"
-#include "playerdata/owned/player_record.h"
+#include "playerdata/owned/player_data.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/relic_manager.h"
 #include "playerdata/rich_player.h"

@@ -3,18 +3,15 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/runtime/app_version.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/lists.h"
-#include "foundation/values/player_names.h"
 #include "playerdata/owned/mail_data.h"
-#include "playerdata/owned/profile_data.h"
+#include "playerdata/owned/player_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
-#include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/stat_data.h"
 #include "playerdata/owned/user_data_manager.h"
@@ -29,9 +26,6 @@
 #include "tables/talent.h"
 
 namespace {
-// Each morning fills up the tickets of all dungeons but the tower, whose pass does that.
-constexpr bool IsDaily(StageType type) { return type > StageType::Normal && type != StageType::Dungeon_InfinityTower; }
-
 int HighestStage(const UserData& data, int chapter) {
   const std::vector<int>& stages = data.ClearStageDictionary[chapter];
   return stages.empty() ? 0 : std::ranges::max(stages);
@@ -43,162 +37,11 @@ const std::string crystalJar = "CrystalJar";  // its key in ShopRefillDays
 bool HasClockRunAhead() { return UserDataManager::LatestDay() > TimeManager::GetCurrentDay(false) + 1; }
 }  // namespace
 
-// ---- the parts ----
-
-void UserData::Initialize() { Name = Function::GetRandomUserName(); }
-
-void UserData::AfterLoad() {
-  if (InstallVersion.empty()) {
-    const DateTime now = TimeManager::GetTimeToDateTime(TimeManager::GetCurrentTime(true));
-    InstallVersion = appVersion;
-    InstallTime = now.ToText();
-    std::ranges::replace(InstallTime, 'T', ' ');
-    InstallTime += " UTC";
-  }
-  if (ProfileImageID.empty()) ProfileImageID = "Default_0001";
-  if (ProfileFrameID.empty()) ProfileFrameID = UserProfileData::defaultFrame;
-  if (ProfileNameID.empty()) ProfileNameID = UserProfileData::defaultName;
-  if (Level < 1) Level = 1;
-  if (SelectedStageNo < 1) SelectedStageNo = 1;
-  for (const StageType dungeon : members<StageType>) {
-    if (!IsDaily(dungeon)) continue;
-    DungeonLvDictionary.TryAdd(dungeon, 1);
-    DungeonAdsCountDictionary.TryAdd(dungeon, GameConfigManager::Instance()->DungeonAdsRefillMaxCount);
-  }
-
-  // Levels that no longer exist come back as experience. Those that only a newer build knows stay.
-  const Table_Level* levels = Table_Level::Instance();
-  if (levels && !levels->LevelReward.empty() && Level > levels->MaximumLevel && levels->GetTableLevelData(Level - 1)) {
-    for (const TableLevelData& level : levels->Level)
-      if (level.Level >= levels->MaximumLevel && level.Level < Level) Exp += float(level.Exp);
-    Level = levels->MaximumLevel;
-  }
-  const Table_InGameStage* stages = Table_InGameStage::Instance();
-  if (stages && stages->MaxChapter > 0) SelectedChapterNo = std::min<int>(SelectedChapterNo, stages->MaxChapter);
-  if (AdsRemove) {
-    if (!UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds))
-      UserDataManager::UserResourceData.AddCurrency(CurrencyType::RemoveAds, 1);
-    AdsRemove = false;
-    Save(false);
-  }
-}
-
-void UserTimeData::Initialize() {
-  IsUtc = true;
-  FirstLoginDay = TimeManager::GetCurrentDay(false);
-  LastOfflineTime = TimeManager::GetCurrentTime(false);
-  LastTouchTime = TimeManager::GetCurrentTime(true);
-  HeroStoneChangeTime = TimeManager::GetCurrentTime(true);
-}
-
-void UserTimeData::ConvertMoments(int zone) {
-  const auto convert = [zone](int& moment) { moment = int(std::clamp<int64_t>(int64_t(moment) - zone, 0, INT32_MAX)); };
-  for (int* moment :
-       {&EnergyRefillTime, &RestaurantSpeedUpEndTime, &SpecialRecruitTime, &HeroStoneChangeTime, &CrystalJarTime})
-    convert(*moment);
-  for (const std::string& shopID : ShopRefillTime.Keys()) convert(ShopRefillTime[shopID]);
-  IsUtc = true;
-  Save(false);
-}
-
-// The game clock has no times before its beginning, and sums with them would not fit.
-void UserTimeData::AfterLoad() {
-  // They are in the time of the place where the game was played last, which the restaurant remembers.
-  const int zone = UserDataManager::UserRestaurantData.LastManageZone.value_or(TimeManager::GetZone());
-  if (!IsUtc) ConvertMoments(zone);
-  if (LastTouchTime == 0) LastTouchTime = LastOfflineTime - zone;
-  LastTouchTime = std::min(LastTouchTime, TimeManager::GetCurrentTime(true));  // the clock was set back
-  EachField([](std::string_view, auto& value) {
-    if constexpr (std::is_same_v<decltype(value), int&>) value = std::max(value, 0);
-  });
-}
-
-int UserTimeData::LatestDay() const {
-  int latest = CurrentDay;
-  for (const auto& [first, last] : BegunDays) latest = std::max(latest, last);
-  return latest;
-}
-
-void UserTimeData::ForgetDaysAfter(int day) {
-  for (const int first : BegunDays.Keys())
-    if (first > day)
-      BegunDays.erase(first);
-    else
-      BegunDays[first] = std::min(BegunDays[first], day);
-}
-
-int UserTimeData::BeginDay(int day) {
-  constexpr int far = 7;
-  if (BegunDays.empty() && CurrentDay > 0) BegunDays[CurrentDay] = CurrentDay;  // an old save
-  if (day == CurrentDay || day + 1 == CurrentDay) return 0;  // set back by some hours, it waits for the new day
-  const int before = std::exchange(CurrentDay, day);
-  Save(false);
-  // Nor does one that is set back by some days bring anything at once, unless it had only run ahead.
-  const bool ranAhead = std::ranges::any_of(BegunDays, [day](const auto& row) { return row.second < day; });
-  if (day < before && before <= day + far && !ranAhead) return 0;
-  if (day > before && day <= before + far && LatestDay() > before + far) ForgetDaysAfter(before);
-  int previous = 0;  // that had begun before that one
-  for (const auto& [first, last] : BegunDays) {
-    if (day >= first && day <= last) return 0;
-    if (first < before) previous = std::max(previous, std::min(last, before - 1));
-  }
-  const int away = before - previous;
-  const int passed = day > before && day <= before + far && away <= far ? away : 1;
-  for (auto& [first, last] : BegunDays)
-    if (day == last + 1) return last = day, passed;
-  BegunDays[day] = day;
-  return passed;
-}
-
-// Whoever has used the special recruit needs no lesson in it.
-void UserTutorialData::AfterLoad() {
-  if (UserDataManager::UserShopData.SpecialRecruitGoldCount > 0)
-    AddNew(ClearTutorialList, TutorialType::Tutorial_RecruitHero_Special);
-  if (!Contains(ClearTutorialList, TutorialType::Tutorial_FirstStage_Direct) && UserDataManager::IsClearStage(1, 1))
-    AddPast();
-}
-
-// Before there were lessons everything was open from the start. Who comes from there has won the first stage without
-// them, and needs none in what he has reached since.
-void UserTutorialData::AddPast() {
-  using enum TutorialType;
-  const GameConfigManager& config = *GameConfigManager::Instance();
-  const auto has = [](FacilityType type) {
-    return UserDataManager::UserRestaurantData.GetOpenFacilityLevel(1, type, 1) > 0;
-  };
-  const int level = UserDataManager::Level();
-  const bool isFurther = UserDataManager::IsClearStage(1, 3);
-  const std::pair<TutorialType, bool> lessons[] = {
-      {Tutorial_FirstStage_Direct, true},
-      {Tutorial_TouchToGetExp, true},
-      {Tutorial_RecipeGet, true},
-      {Tutorial_StageStart, true},
-      {Tutorial_AutoCollect, true},
-      {Tutorial_Evolution, true},
-      {Tutorial_Restaurant_Welcome, true},
-      {Tutorial_FacilityOpen_FirePit, has(FacilityType::FirePit)},
-      {Tutorial_FacilityOpen_Table, has(FacilityType::Table)},
-      {Tutorial_RecruitHero, level >= config.Shop_OpenLevel},
-      {Tutorial_HeroEquip, level >= config.Shop_OpenLevel},
-      {Tutorial_GetTip, isFurther},
-      {Tutorial_SpeedUp_OutGame, isFurther},
-      {Tutorial_StageSweep, isFurther},
-      {Tutorial_IngredientRunout, isFurther},
-      {Tutorial_Talent, level >= config.Talent_OpenLevel},
-      {Tutorial_RecruitHero_Special, level >= config.Shop_SpecialRecruit_OpenLevel},
-      {Tutorial_Attendance, level >= config.Attendance_OpenLevel},
-      {Tutorial_SpecialItem, level >= config.Item_OpenLevel},
-      {Tutorial_ChapterOpen, UserDataManager::IsClearStage(2, 1)}};
-  for (const auto& [lesson, isPast] : lessons)
-    if (isPast) AddNew(ClearTutorialList, lesson);
-  Save(false);
-}
-
 // ---- plain values ----
 
 #define VALUE(Type, Part, Name)                      \
-  Type UserDataManager::Name() { return Part.Name; } \
-  void UserDataManager::Set##Name(Type value) {      \
+  Type PlayerRecord::Name() { return Part.Name; } \
+  void PlayerRecord::Set##Name(Type value) {      \
     Part.Name = value;                               \
     Part.Save(false);                                \
   }
@@ -217,67 +60,66 @@ VALUE(int, UserTimeData, SpecialRecruitTime)
 VALUE(int, UserTimeData, HeroStoneChangeTime)
 #undef VALUE
 
-const std::string& UserDataManager::InstallVersion() { return UserData.InstallVersion; }
-const std::string& UserDataManager::InstallTime() { return UserData.InstallTime; }
+const std::string& PlayerRecord::InstallVersion() { return UserData.InstallVersion; }
+const std::string& PlayerRecord::InstallTime() { return UserData.InstallTime; }
 
-int UserDataManager::IsCheater() { return UserData.IsCheater ? UserData.IsCheater->Value() : 0; }
-void UserDataManager::SetIsCheater(int isCheater) {
+int PlayerRecord::IsCheater() { return UserData.IsCheater ? UserData.IsCheater->Value() : 0; }
+void PlayerRecord::SetIsCheater(int isCheater) {
   UserData.IsCheater = isCheater;
   UserData.Save(false);
 }
 
-bool UserDataManager::InGameSpeedX3() { return UserResourceData.GetCurrency(CurrencyType::InGameSpeedX3) > 0; }
+bool PlayerRecord::InGameSpeedX3() { return UserResourceData.GetCurrency(CurrencyType::InGameSpeedX3) > 0; }
 
 // ---- what others see of the player ----
 
-const std::string& UserDataManager::Name() { return UserData.Name; }
-const std::string& UserDataManager::ProfileImageID() { return UserData.ProfileImageID; }
-const std::string& UserDataManager::ProfileFrameID() { return UserData.ProfileFrameID; }
-const std::string& UserDataManager::ProfileNameID() { return UserData.ProfileNameID; }
-bool UserDataManager::FreeChangeName() { return UserData.FreeChangeName; }
+const std::string& PlayerRecord::Name() { return UserData.Name; }
+const std::string& PlayerRecord::ProfileImageID() { return UserData.ProfileImageID; }
+const std::string& PlayerRecord::ProfileFrameID() { return UserData.ProfileFrameID; }
+const std::string& PlayerRecord::ProfileNameID() { return UserData.ProfileNameID; }
+bool PlayerRecord::FreeChangeName() { return UserData.FreeChangeName; }
 
 template <class T>
-void UserDataManager::Change(T& value, const T& newValue, PlayerTopic topic) {
+void PlayerRecord::Change(T& value, const T& newValue, PlayerTopic topic) {
   if (value == newValue) return;
   value = newValue;
   UserData.Save(false);
   Changed(topic)();
 }
-void UserDataManager::SetName(const std::string& name) { Change(UserData.Name, name, PlayerTopic::Name); }
-void UserDataManager::SetProfileImageID(const std::string& id) {
+void PlayerRecord::SetName(const std::string& name) { Change(UserData.Name, name, PlayerTopic::Name); }
+void PlayerRecord::SetProfileImageID(const std::string& id) {
   Change(UserData.ProfileImageID, id, PlayerTopic::ProfileImage);
 }
-void UserDataManager::SetProfileFrameID(const std::string& id) {
+void PlayerRecord::SetProfileFrameID(const std::string& id) {
   Change(UserData.ProfileFrameID, id, PlayerTopic::ProfileImage);
 }
-void UserDataManager::SetProfileNameID(const std::string& id) { Change(UserData.ProfileNameID, id, PlayerTopic::Name); }
-void UserDataManager::SetFreeChangeName(bool freeChangeName) {
+void PlayerRecord::SetProfileNameID(const std::string& id) { Change(UserData.ProfileNameID, id, PlayerTopic::Name); }
+void PlayerRecord::SetFreeChangeName(bool freeChangeName) {
   Change(UserData.FreeChangeName, freeChangeName, PlayerTopic::ProfileNoti);
 }
 
 // ---- levels ----
 
-int UserDataManager::Level() { return UserData.Level; }
-void UserDataManager::SetLevel(int level) {
+int PlayerRecord::Level() { return UserData.Level; }
+void PlayerRecord::SetLevel(int level) {
   UserData.Level = level;
   UserData.Save(false);
   Changed(PlayerTopic::Level)();
 }
 
-float UserDataManager::Exp() { return UserData.Exp; }
-void UserDataManager::SetExp(float exp) {
+float PlayerRecord::Exp() { return UserData.Exp; }
+void PlayerRecord::SetExp(float exp) {
   Change(UserData.Exp, exp, PlayerTopic::Exp);
   CheckLevelUp();
 }
 
-RoutineHandle UserDataManager::CheckLevelUp() {
-  UserDataManager* manager = IsInstance() ? Instance() : nullptr;
-  if (!manager) return {};
-  if (!manager->levelUp_.IsRunning()) manager->levelUp_ = manager->Start(manager->LevelUp());
-  return manager->levelUp_;
+RoutineHandle PlayerRecord::CheckLevelUp() {
+  if (!UserDataManager::IsInstance()) return {};
+  if (!levelUp_.IsRunning()) levelUp_ = UserDataManager::Instance()->Start(LevelUp());
+  return levelUp_;
 }
 
-Routine UserDataManager::LevelUp() {
+Routine PlayerRecord::LevelUp() {
   co_await Until([] {
     const Session& session = Session::Current();
     return session.GameStep == GameStep::OutGame && session.CurrentTutorial == TutorialType::None;
@@ -287,7 +129,7 @@ Routine UserDataManager::LevelUp() {
   }
 }
 
-bool UserDataManager::UseExp() {
+bool PlayerRecord::UseExp() {
   const Table_Level* table = Table_Level::Instance();
   const TableLevelData* row = table ? table->GetTableLevelData(Level()) : nullptr;
   const int level = Level() + 1;
@@ -316,19 +158,19 @@ bool UserDataManager::UseExp() {
 
 // ---- stages ----
 
-int UserDataManager::HighestChapter() {
+int PlayerRecord::HighestChapter() {
   int highest = 1;
   for (const auto& [chapter, stages] : UserData.ClearStageDictionary) highest = std::max(highest, chapter);
   return highest;
 }
-int UserDataManager::Chapter() {
+int PlayerRecord::Chapter() {
   const int highest = HighestChapter();
   return IsClearStage(highest, Function::StageCount()) ? highest + 1 : highest;
 }
-int UserDataManager::StageNo() { return HighestStage(UserData, Chapter()); }
-int UserDataManager::HighestStageNo() { return HighestStage(UserData, HighestChapter()); }
+int PlayerRecord::StageNo() { return HighestStage(UserData, Chapter()); }
+int PlayerRecord::HighestStageNo() { return HighestStage(UserData, HighestChapter()); }
 
-void UserDataManager::GetLastClearStageNo(int& chapter, int& stageNo) {
+void PlayerRecord::GetLastClearStageNo(int& chapter, int& stageNo) {
   chapter = 1;
   const Table_InGameStage* table = Table_InGameStage::Instance();
   for (const auto& [cleared, stages] : UserData.ClearStageDictionary)
@@ -336,34 +178,34 @@ void UserDataManager::GetLastClearStageNo(int& chapter, int& stageNo) {
   stageNo = HighestStage(UserData, chapter);
 }
 
-bool UserDataManager::IsOpenStage(int chapter, int stage) { return stage < 2 || IsClearStage(chapter, stage - 1); }
-bool UserDataManager::IsClearStage(int chapter, int stage) {
+bool PlayerRecord::IsOpenStage(int chapter, int stage) { return stage < 2 || IsClearStage(chapter, stage - 1); }
+bool PlayerRecord::IsClearStage(int chapter, int stage) {
   const std::vector<int>* stages = UserData.ClearStageDictionary.Find(chapter);
   return stages && Contains(*stages, stage);
 }
-void UserDataManager::AddClearStage(int chapter, int stage) {
+void PlayerRecord::AddClearStage(int chapter, int stage) {
   AddNew(UserData.ClearStageDictionary[chapter], stage);
   UserData.Save(false);
 }
 
-void UserDataManager::AddNewOpenChapter(int chapter) {
+void PlayerRecord::AddNewOpenChapter(int chapter) {
   UserData.NewOpenChapter.push_back(chapter);
   UserData.Save(false);
 }
-bool UserDataManager::IsNewOpenChapter(int chapter) { return Contains(UserData.NewOpenChapter, chapter); }
-bool UserDataManager::IsNewOpenChapter() { return !UserData.NewOpenChapter.empty(); }
-void UserDataManager::ClearNewOpenChapter() {
+bool PlayerRecord::IsNewOpenChapter(int chapter) { return Contains(UserData.NewOpenChapter, chapter); }
+bool PlayerRecord::IsNewOpenChapter() { return !UserData.NewOpenChapter.empty(); }
+void PlayerRecord::ClearNewOpenChapter() {
   UserData.NewOpenChapter.clear();
   UserData.Save(false);
 }
 
 // ---- dungeons ----
 
-int UserDataManager::GetDungeonLv(StageType stageType) {
+int PlayerRecord::GetDungeonLv(StageType stageType) {
   if (UserData.DungeonLvDictionary.TryAdd(stageType, 1)) UserData.Save(false);
   return UserData.DungeonLvDictionary[stageType];
 }
-void UserDataManager::AddDungeonLv(StageType stageType, int addLv) {
+void PlayerRecord::AddDungeonLv(StageType stageType, int addLv) {
   // One above the last level says that all are cleared.
   if (!UserData.DungeonLvDictionary.TryAdd(stageType, 1)) {
     ObscuredInteger& level = UserData.DungeonLvDictionary[stageType];
@@ -371,29 +213,29 @@ void UserDataManager::AddDungeonLv(StageType stageType, int addLv) {
   }
   UserData.Save(false);
 }
-void UserDataManager::SetDungeonLv(StageType stageType, int lv) {
+void PlayerRecord::SetDungeonLv(StageType stageType, int lv) {
   UserData.DungeonLvDictionary[stageType] = lv;
   UserData.Save(false);
 }
 
-int UserDataManager::GetDungeonAdsCount(StageType stageType) {
+int PlayerRecord::GetDungeonAdsCount(StageType stageType) {
   return std::as_const(UserData.DungeonAdsCountDictionary)[stageType];
 }
-void UserDataManager::UseDungeonAdsCount(StageType stageType) {
+void PlayerRecord::UseDungeonAdsCount(StageType stageType) {
   UserData.DungeonAdsCountDictionary[stageType] -= 1;
   UserData.Save(true);  // like a ticket: the entry is used up, however the battle ends
 }
 
 // ---- lessons ----
 
-bool UserDataManager::IsClearTutorial(TutorialType type) { return Contains(UserTutorialData.ClearTutorialList, type); }
-void UserDataManager::AddClearTutorial(TutorialType type) {
+bool PlayerRecord::IsClearTutorial(TutorialType type) { return Contains(UserTutorialData.ClearTutorialList, type); }
+void PlayerRecord::AddClearTutorial(TutorialType type) {
   if (AddNew(UserTutorialData.ClearTutorialList, type)) UserTutorialData.Save(false);
 }
 
 // ---- talents ----
 
-ObscuredInteger* UserDataManager::Talent(TalentUpgradeType upgradeType) {
+ObscuredInteger* PlayerRecord::Talent(TalentUpgradeType upgradeType) {
   switch (upgradeType) {
     case TalentUpgradeType::Damage: return &UserTalentData.Lv_Damage;
     case TalentUpgradeType::HP: return &UserTalentData.Lv_Hp;
@@ -401,33 +243,33 @@ ObscuredInteger* UserDataManager::Talent(TalentUpgradeType upgradeType) {
   }
   return nullptr;
 }
-int UserDataManager::GetTalentLv(TalentUpgradeType upgradeType) {
+int PlayerRecord::GetTalentLv(TalentUpgradeType upgradeType) {
   const ObscuredInteger* level = Talent(upgradeType);
   return level ? level->Value() : 0;
 }
-void UserDataManager::AddTalentLv(TalentUpgradeType upgradeType, int addLv) {
+void PlayerRecord::AddTalentLv(TalentUpgradeType upgradeType, int addLv) {
   if (ObscuredInteger* level = Talent(upgradeType)) *level += addLv;
   UserTalentData.Save(false);
 }
-int UserDataManager::GetTalentMaxLv_OnlyTalent() {
+int PlayerRecord::GetTalentMaxLv_OnlyTalent() {
   const int lowest = std::min<int>({UserTalentData.Lv_Damage, UserTalentData.Lv_Hp, UserTalentData.Lv_FoodPrice});
   return lowest / 10 * 10 + 10;
 }
-int UserDataManager::GetTalentMaxLv() {
+int PlayerRecord::GetTalentMaxLv() {
   return std::min(GetTalentMaxLv_OnlyTalent(), Table_Talent::Instance()->GetTalentMaxLevel());
 }
 
 // ---- the daily reset, and offers that come back or end ----
 
-int UserDataManager::LatestDay() { return UserTimeData.LatestDay(); }
+int PlayerRecord::LatestDay() { return UserTimeData.LatestDay(); }
 
-bool UserDataManager::DailyReset() {
+bool PlayerRecord::DailyReset() {
   const int passed = UserTimeData.BeginDay(TimeManager::GetCurrentDay(false));
   if (passed == 0) return false;
   UserMailData.ForgetDailyMailsAfter(LatestDay());
   const GameConfigManager& config = *GameConfigManager::Instance();
   for (const StageType dungeon : members<StageType>) {
-    if (!IsDaily(dungeon)) continue;
+    if (!::UserData::HasDailyTickets(dungeon)) continue;
     UserData.DungeonAdsCountDictionary[dungeon] = config.DungeonAdsRefillMaxCount;
     const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
     const BigInteger missing = config.DungeonTicketRefillMaxCount - UserResourceData.GetCurrency(ticket);
@@ -448,34 +290,34 @@ bool UserDataManager::DailyReset() {
   return true;
 }
 
-const OrderedMap<std::string, int>& UserDataManager::GetShopRefillDictionary() { return UserTimeData.ShopRefillTime; }
-int UserDataManager::GetShopRefillTime(const std::string& shopID) {
+const OrderedMap<std::string, int>& PlayerRecord::GetShopRefillDictionary() { return UserTimeData.ShopRefillTime; }
+int PlayerRecord::GetShopRefillTime(const std::string& shopID) {
   const int* days = UserTimeData.ShopRefillDays.Find(shopID);
   if (!days) return GetShopRefillDictionary()[shopID];
   return (TimeManager::GetCurrentDay(false) + *days) * TimeManager::Day - TimeManager::GetZone();
 }
-int UserDataManager::GetShopRefillDays(const std::string& shopID) {
+int PlayerRecord::GetShopRefillDays(const std::string& shopID) {
   return std::as_const(UserTimeData.ShopRefillDays)[shopID];
 }
-void UserDataManager::SetShopRefillTime(const std::string& shopID, int time) {
+void PlayerRecord::SetShopRefillTime(const std::string& shopID, int time) {
   UserTimeData.ShopRefillDays.erase(shopID);
   StartShopRefill(shopID, time);
 }
-void UserDataManager::StartShopRefill(const std::string& shopID, int time) {
+void PlayerRecord::StartShopRefill(const std::string& shopID, int time) {
   UserTimeData.ShopRefillTime[shopID] = time;
   UserTimeData.Save(false);
   UserScheduleManager::ActiveShopRefillTimer();
   Changed(PlayerTopic::Packages)();
 }
-void UserDataManager::SetShopRefillDays(const std::string& shopID, int days) {
+void PlayerRecord::SetShopRefillDays(const std::string& shopID, int days) {
   UserTimeData.ShopRefillDays[shopID] = days;
   StartShopRefill(shopID, GetShopRefillTime(shopID));
 }
-void UserDataManager::PauseShop(const std::string& shopID, int seconds) {
+void PlayerRecord::PauseShop(const std::string& shopID, int seconds) {
   if (HasClockRunAhead()) return SetShopRefillDays(shopID, TimeManager::DaysIn(seconds));
   SetShopRefillTime(shopID, TimeManager::GetCurrentTime(true) + seconds);
 }
-void UserDataManager::RemoveShopRefillTime(const std::string& shopID) {
+void PlayerRecord::RemoveShopRefillTime(const std::string& shopID) {
   UserTimeData.ShopRefillDays.erase(shopID);
   if (!UserTimeData.ShopRefillTime.erase(shopID)) return;
   UserTimeData.Save(false);
@@ -484,22 +326,22 @@ void UserDataManager::RemoveShopRefillTime(const std::string& shopID) {
   if (package && package->Period > 0) UserShopData.ClearPackage(shopID);
   Changed(PlayerTopic::Packages)();
 }
-bool UserDataManager::CheckRunningShopRefillTime() {
+bool PlayerRecord::CheckRunningShopRefillTime() {
   const int now = TimeManager::GetCurrentTime(true);
   return std::ranges::any_of(UserTimeData.ShopRefillTime, [now](const auto& entry) { return entry.second > now; });
 }
 
 // The next jar waits for its moment and, after a trip of the clock, for new days as well.
-int UserDataManager::CrystalJarTime() {
+int PlayerRecord::CrystalJarTime() {
   return std::max(UserTimeData.CrystalJarTime,
                   UserTimeData.ShopRefillDays.contains(crystalJar) ? GetShopRefillTime(crystalJar) : 0);
 }
-void UserDataManager::SetCrystalJarTime(int time) {
+void PlayerRecord::SetCrystalJarTime(int time) {
   UserTimeData.CrystalJarTime = time;
   UserTimeData.ShopRefillDays.erase(crystalJar);
   UserTimeData.Save(false);
 }
-void UserDataManager::PauseCrystalJar(int seconds) {
+void PlayerRecord::PauseCrystalJar(int seconds) {
   SetCrystalJarTime(TimeManager::GetCurrentTime(true) + seconds);
   if (HasClockRunAhead())
     UserTimeData.ShopRefillDays[crystalJar] = TimeManager::DaysIn(GameConfigManager::Instance()->CrystalJarResetTime);

@@ -16,7 +16,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/mail_data.h"
 #include "playerdata/owned/option_data.h"
-#include "playerdata/owned/player_record.h"
+#include "playerdata/owned/player_data.h"
 #include "playerdata/owned/profile_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/relic_data.h"
@@ -41,11 +41,11 @@ COMPONENT(UserDataManager)
 // clang-format on
 
 #define MEMBER(Part, important) ::Part Part;
-struct UserDataManager::Player {
+struct PlayerRecord::Player {
   PLAYER_PARTS(MEMBER)
 };
-UserDataManager::Player UserDataManager::player_;
-#define REFERENCE(Part, important) Part& UserDataManager::Part = player_.Part;
+PlayerRecord::Player PlayerRecord::player_;
+#define REFERENCE(Part, important) Part& PlayerRecord::Part = player_.Part;
 PLAYER_PARTS(REFERENCE)
 
 namespace {
