@@ -45,6 +45,7 @@ art (figure/Knight, battle/coin), or an emoji (emoji/🍔). `shot --list [WORD]`
   --zoom 2         how much nearer the camera is
   --clip NAME      moves a figure by this clip (figure/hero-swing#Attack)
   --back #8fbf6a   the ground behind art and templates
+  --outlines       also what isn't drawn: shapes that meet (red), boxes (violet), what takes a finger (green), ways (blue)
 )";
 
 constexpr double longest = 3600;  // seconds
@@ -57,6 +58,7 @@ struct Order {
   float zoom = 1;
   Color back{0x9b, 0xcc, 0x68, 255};
   LanguageType language = LanguageType::NONE;
+  bool hasOutlines = false;
 };
 
 std::vector<std::string> Names() {
@@ -85,6 +87,10 @@ Order Read(int count, char** arguments) {
     if (word == "--help") fmt::print("{}", help), std::exit(0);
     if (word == "--list")
       fmt::print("{}\n", fmt::join(NamesWith(i + 1 < count ? arguments[i + 1] : ""), "\n")), std::exit(0);
+    if (word == "--outlines") {
+      order.hasOutlines = true;
+      continue;
+    }
     if (!word.starts_with('-')) {
       if (!order.name.empty()) Fail(fmt::format("one name at a time: {} or {}?", order.name, word));
       order.name = word;
@@ -264,7 +270,7 @@ int main(int count, char** arguments) {
   std::vector<Pixels> pictures;
   for (const double moment : order.moments) {
     if (const std::string error = film.PlayUntil(moment); !error.empty()) Fail(error);
-    pictures.push_back(film.Draw());
+    pictures.push_back(film.Draw(order.hasOutlines));
   }
   faults.EndIfAny();
   if (const std::string error = SavePicture(pictures.size() == 1 ? pictures[0] : Film::Join(pictures), order.out);

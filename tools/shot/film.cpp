@@ -10,6 +10,7 @@
 #include "engine/view/widgets/input.h"
 #include "engine/view/widgets/widget.h"
 #include "tools/shared/arguments.h"
+#include "tools/shot/outlines.h"
 
 Touching Touching::Read(std::string_view option, std::string_view text) {
   constexpr double longest = 3600;
@@ -102,8 +103,12 @@ void Film::Pass(double moment) {
 
 // ---- pictures ----
 
-Pixels Film::Draw() {
-  return screen_.Draw([&](Painter& painter) { DrawWorld(world_, painter); }, back_);
+Pixels Film::Draw(bool hasOutlines) {
+  const auto draw = [&](Painter& painter) {
+    DrawWorld(world_, painter);
+    if (hasOutlines) DrawOutlines(world_, painter);
+  };
+  return screen_.Draw(draw, back_);
 }
 
 Pixels Film::Join(const std::vector<Pixels>& pictures) {
