@@ -1,7 +1,9 @@
 // Makes an asset pack of a folder of tables. Run it without arguments to learn how.
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <filesystem>
+#include <set>
 #include <sstream>
 
 #include "engine/base/data.h"
@@ -12,6 +14,7 @@
 #include "tables/table_data_manager.h"
 #include "tools/check/check.h"
 #include "tools/shared/arguments.h"
+#include "tools/shared/faults.h"
 #include "tools/shared/writing.h"
 
 namespace fs = std::filesystem;
@@ -21,8 +24,9 @@ constexpr const char* help = R"(pack HOST VERSION [TABLES]    makes the pack "ta
 HOST is the folder that the setting bundleInfoURL names, or that a web server shows there.
 VERSION is the pack's own number: take a new one for every change.
 TABLES is the folder to pack; assets/tables if not given. They keep the rules of build/check, and nothing may be missing
-that players of this version own: running games would refuse that. So make a first pack at once when a version of the
-game goes out, of the tables that it has. Later ones are compared with all that are there.
+that players of this version own: running games would refuse that. A pack brings no pictures, so it can't have a relic
+that they couldn't draw. So make a first pack at once when a version of the game goes out, of the tables that it has.
+Later ones are compared with all that are there.
 )";
 
 // Where a fault is that begins with a table and a list.
@@ -41,6 +45,17 @@ void Compare(const std::string& tables, const std::string& played, std::vector<s
   if (const std::string fault = TableDataManager::FindFault(tables, played); !fault.empty())
     faults.push_back(fmt::format("{}: games with {} would refuse this: {}", PlaceOf(tables, fault), played, fault));
 }
+
+// What games couldn't draw that have only the pictures which were there when this pack was made.
+void CompareArt(const fs::path& pack, std::vector<std::string>& faults) {
+  std::istringstream lines(ReadFile(pack / "pictures").value_or(""));
+  std::set<std::string> theirs;
+  for (std::string line; std::getline(lines, line);) theirs.insert(line);
+  if (theirs.empty()) return;
+  const Faults missing;
+  CheckPicturesOf(theirs);
+  faults.insert(faults.end(), missing.All().begin(), missing.All().end());
+}
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -57,6 +72,7 @@ int main(int count, char** arguments) {
   for (const auto& earlier : fs::directory_iterator(packs, missing))
     if (const fs::path its = earlier.path() / "tables"; fs::is_directory(its)) {
       if (faults.empty()) Compare(tables, its, faults);
+      if (faults.empty()) CompareArt(earlier.path(), faults);
       isFirst = false;
     }
   for (const std::string& fault : faults) fmt::print("{}\n", fault);
@@ -69,6 +85,7 @@ int main(int count, char** arguments) {
   const fs::path folder = packs / std::to_string(version);
   std::map<std::string, std::string> written{{folder / "table", pack}};
   for (const auto& [name, text] : files) written[folder / "tables" / (name + ".json")] = text;
+  written[folder / "pictures"] = fmt::format("{}\n", fmt::join(PictureNames(), "\n"));
   WriteAll(written);  // first, as games ask for it as soon as they hear of it
   WriteAll({{host / "bundleinfo", AssetBundleManager::Describe("table", version, pack)}});
   fmt::print("{} tables, {} bytes: {}\n", files.size(), pack.size(), folder.string());

@@ -108,6 +108,7 @@ std::string TableDataManager::FindLost(const Tables& ours, const Tables& theirs)
       // how far somebody has come, and what he gets for that
       .In(&Table_Level::Level, &TableLevelData::Level)
       .In(&Table_Level::LevelReward, &TableLevelRewardData::Level)
+      .In(&Table_Quest::DailyAttendance, &TableDailyAttendance::Day)
       .In(&Table_Talent::TalentData, &TableTalentData::Level)
       .In(&Table_Talent::TalentRewardData, &TableTalentRewardData::Step)
       .In(&Table_Character::CharacterUpgradeData, &CharacterUpgradeData::Tier, &CharacterUpgradeData::Level)

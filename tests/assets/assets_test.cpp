@@ -168,6 +168,11 @@ TEST(Assets, SlipsAreFound) {
        "begins as a number, and is none"},
       {"tables/Table_InGameStage.json", "\"Goblin_Type\": \"Gem\"", "\"Goblin_Type\": \"Food_1001\"",
        "Food_1001 has no cell"},
+      {"tables/Table_Shop.json", "\"RewardType\": \"InGameItem_Heal\"", "\"RewardType\": \"Hero_Card_Rare\"",
+       "there is no hero 1"},
+      {"tables/Table_Shop.json", "\"RewardType\": \"InGameItem_Revive\"", "\"RewardType\": \"Relic\"",
+       "there is no relic 1"},
+      {"tables/Table_Shop.json", "\"Discount\": ", "\"Discount\": 1", "it is given in percent of what it gives"},
   };
   const std::vector<Slip> wrong{
       {"tables/Table_InGameStage.json", "{\"Exp\": ...}", "{\"Exp\": 0.5}", "the first lesson"},
@@ -238,12 +243,48 @@ TEST(Assets, SlipsAreFound) {
       {"tables/Table_Quest.json", "\"Login\", \"GoalCount\": \"1\"", "\"Login\", \"GoalCount\": \"5\"",
        "nobody comes to work 5 times a day"},
       {"tables/Table_Tips.json", "\"Hero\", \"ImgIndex\": ...}", "\"Hero\", \"ImgIndex\": 99}", "there is no hero 99"},
-      {"tables/Table_Relic.json", "\"Target02\": \"...\"", "\"Target02\": \"7\"", "no hero has a step 7"},
+      {"tables/Table_Relic.json", "\"Target02\": \"...\"", "\"Target02\": \"7\"", "Knight has no step 7"},
       {"tables/Table_Shop.json", "\"Hero_Gold_03\", \"PriceType\": \"HeroTicket_Gold\"",
        "\"Hero_Gold_03\", \"PriceType\": \"Gem\"", "Hero_Gold_03 costs Gem, and the first one here HeroTicket_Gold",
        false},
       {"layouts/pages/UIOutGame_MenuPage_Shop.json", "{\"shopID\": \"zimo_aos_shop_package_stone_01\"",
        "{\"needsLevel\": true, \"shopID\": \"zimo_aos_shop_package_stone_01\"", "is no level of the player"},
+      // what would cost or mislead players
+      {"tables/Table_Quest.json", "{\"PointCount\": 100,",
+       "{\"PointCount\": 95, \"RewardType01\": \"Gem\", \"RewardCount01\": \"1\"}, {\"PointCount\": 100,",
+       "the page has room for 5 chests"},
+      {"tables/Table_Quest.json", "\"QuestType\": \"HeroUpgrade\"", "\"QuestType\": \"FacilityBuild\"",
+       "FacilityBuild comes to an end"},
+      {"tables/Table_Achievement.json", "\"Firepit\", \"Step\": 5, \"GoalCount\": \"",
+       "\"Firepit\", \"Step\": 5, \"GoalCount\": \"9", "can't be reached: Firepit counts up to "},
+      {"tables/Table_Achievement.json", "\"Progress\": 100", "\"Progress\": 110",
+       "nobody comes further than 100 percent"},
+      {"tables/Table_Shop.json", "\"PriceType\": \"InApp\", \"Cooltime\": ...,", "\"PriceType\": \"InApp\",",
+       "could be taken at every tap"},
+      {"tables/Table_Shop.json", "\"PityCount\": ...,", "\"PityCount\": 2,", "but only one of them is sure"},
+      {"tables/Table_Shop.json", "{\"ShopID\": \"zimo_aos_shop_package_stone_01\", \"PriceType\": \"Gem\"",
+       "{\"ShopID\": \"zimo_aos_shop_package_stone_01\", \"PriceType\": \"Ad\"", "nobody can pay for it with Ad"},
+      {"tables/Table_Relic.json", "{\"ID\": 4210005", "// {", "the tier Legend is missing above it", false},
+      {"tables/Table_Relic.json", "\"Target01\": \"Aquaman\", \"Target02\": \"2\", \"Ability\": \"...\"",
+       "\"Target01\": \"Aquaman\", \"Target02\": \"2\", \"Ability\": \"Skill_Boom\"",
+       "Aquaman_2 has nothing that Skill_Boom would change"},
+      {"tables/Table_Relic.json", "\"DefaultAbility\": \"IG_Wall_HP\"", "\"DefaultAbility\": \"IG_Type_AS\"",
+       "IG_Type_AS should have an element"},
+      {"tables/Table_Character.json", "\"IceMage\", \"Lv\": 1, \"Type\": \"...\", \"Value01\": 2",
+       "\"IceMage\", \"Lv\": 1, \"Type\": \"Skill_Damage\", \"Value01\": 4", "IceMage has no step 4"},
+      {"tables/Table_Character.json", "\"Thief\", \"Lv\": 1, \"Type\": \"...\"",
+       "\"Thief\", \"Lv\": 1, \"Type\": \"Dot_Duration_Stun\"", "Thief_2 has nothing that Dot_Duration_Stun would"},
+      {"templates/skills/Thief_1.json", "\"InGame_Thief_01\"", "\"InGame_Rose_01\"",
+       "InGame_Rose_01 is only heard with Rose"},
+      {"tables/Table_Profile.json", "\"InfinityTower\", \"Condition02\": \"",
+       "\"InfinityTower\", \"Condition02\": \"99", "nobody can get Frame_16: the tower has "},
+      {"tables/Table_Profile.json", "\"Frame_4\", \"Index\": 4", "\"Frame_4\", \"Index\": 94",
+       "mails would give Frame_94"},
+      {"tables/Table_Dungeon.json", "\"Rift_ReferenceStageNo\", \"Amount\": \"",
+       "\"Rift_ReferenceStageNo\", \"Amount\": \"99", "there is no stage 99"},
+      {"tables/Table_Dungeon.json", "\"Rift_IncreaseRatio_HP\", \"Amount\": \"...\"",
+       "\"Rift_IncreaseRatio_HP\", \"Amount\": \"0\"", "higher levels would have less"},
+      {"tables/GameConfigManager.json", "\"RewardNo\": 50", "\"RewardNo\": 5000", "a mail can't bring Currency 5000"},
       // names that the program puts together
       {"tables/Table_Language.json", "\"Desc_Dungeon_Gold\"", "\"Desc_Dungeon_Golt\"", "Desc_Dungeon_Gold is missing"},
       {"art/battle/dungeons.json", "\"laughs-Dungeon_Gold\"", "\"laughs-Dungeon_Golt\"",
@@ -373,7 +414,12 @@ TEST(Assets, ToolsWriteAllOrNothing) {
        "\"PriceType\": \"Gem\", \"PriceValue\": \"cheap", "pack host 2", "no whole amount"},
       {"tables/Table_Monster.json", "\"Hp\": ", "\"Hp\": 9", "pack host 2", "turn its knob"},
       {"tables/Table_Tips.json", "\"ID\"", "\"ID\"", "balance --reach foo folder", "needs a stage such as 3-1"},
-      {"tables/Table_Tips.json", "\"ID\"", "\"ID\"", "pack host 2", " tables, ", true},
+      // what the game's own mails may bring
+      {"tables/GameConfigManager.json", "\"RewardList\": [",
+       "\"RewardList\": [{\"RewardType\": \"Hero\", \"RewardNo\": 10003, \"RewardAmount\": 1}, "
+       "{\"RewardType\": \"Relic\", \"RewardNo\": 1210002, \"RewardAmount\": 1}, "
+       "{\"RewardType\": \"ShopProduct\", \"RewardNo\": 100, \"RewardAmount\": 1}, ",
+       "pack host 2", " tables, ", true},
       {"tables/Table_Profile.json", "{\"ProfileID\": \"Frame_19\"", "// {", "pack host 3",
        "would refuse this: Table_Profile Frame lacks ProfileID \"Frame_19\""},
       {"../tools/balance/curves.json", "\"eased\": {...}", "\"eased\": {\"2-3\": 0.123}", "balance", " tables written",
@@ -390,4 +436,26 @@ TEST(Assets, ToolsWriteAllOrNothing) {
     EXPECT_EQ(workshop.Written() != before, isWritten);
     workshop.Mend();
   }
+}
+
+// Running games have the pictures of their version, and a pack brings none.
+TEST(Assets, APackHasNothingNewToDraw) {
+  Workshop workshop;
+  int code = 0;
+  workshop.Run("pack host 1", code);
+  ASSERT_EQ(code, 0);
+  ASSERT_GT(
+      workshop.Slip("tables/Table_Profile.json", "{\"ProfileID\": \"Hero_10001\"}",
+                    "{\"ProfileID\": \"Default_0002\", \"Value\": \"Profile_New\"}, {\"ProfileID\": \"Hero_10001\"}"),
+      0);
+  const int line =
+      workshop.Slip("art/icon/signs.json", "\"13001_Active\":",
+                    "\"Profile_New\": {\"use\": \"icon/icon\", \"shapes\": [\"#8f9aa6 M-52 4 L20 -22 L52 -6 Z\"]}, "
+                    "\"13001_Active\":");
+  EXPECT_THAT(workshop.Run("pack host 2", code),
+              Contains(testing::AllOf(testing::StartsWith("assets/art/icon/signs.json:" + std::to_string(line) + ":"),
+                                      HasSubstr("have no picture \"icon/Profile_New\""))));
+  EXPECT_EQ(code, 1);
+  workshop.Run("check", code);
+  EXPECT_EQ(code, 0);  // the next version may have it
 }

@@ -124,6 +124,7 @@ TEST(Tables, OthersMayHaveMoreButNotLess) {
   EXPECT_THAT(without(&Table_Profile::Name), HasSubstr("Table_Profile Name lacks ProfileID \"Name_"));
   EXPECT_THAT(without(&Table_Shop::ShopPackageData), HasSubstr("Table_Shop ShopPackageData lacks "));
   EXPECT_THAT(without(&Table_Talent::TalentData), HasSubstr("Table_Talent TalentData lacks "));
+  EXPECT_THAT(without(&Table_Quest::DailyAttendance), HasSubstr("Table_Quest DailyAttendance lacks "));
   EXPECT_THAT(without(&Table_InGameStage::StageInfo), HasSubstr("Table_InGameStage StageInfo lacks "));
   EXPECT_EQ(without(&Table_Tips::Tips), "");
   for (const auto& table : theirs)

@@ -12,6 +12,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
+#include "tables/progress.h"
 #include "tests/ui/screen.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/kit/rewards/goal_row.h"
@@ -201,6 +202,19 @@ TEST_F(Stages, GoalsToClaimStandFirst) {
   for (const UIGoalRow* line : popup.Owner().Find("Goals")->All<UIGoalRow>())
     EXPECT_NE(line->Owner().Find<Label>("txt_Title")->text, "");
   EXPECT_FALSE(IsShown("GoalTab/go_Noties"));
+}
+
+// Newer tables may ask for more than he did when the quest was done.
+TEST_F(Stages, ADoneQuestCanBeClaimedIfItsGoalRises) {
+  QuestManager::SendUserEventAction(UserEventType::SellDish, 1000);
+  for (TableDailyQuestData& quest : Table_Quest::Instance()->DailyQuest) quest.Goal *= 2;
+  UIPopup_QuestList& popup = *UIPopup_QuestList::Open();
+  world.Step(0.3);
+  const int before = int(Player::UserDailyQuestData.QuestClaimedList.size());
+  for (const UIGoalRow* row : popup.Owner().Find("Quests")->All<UIGoalRow>())
+    if (row->Owner().Find<Label>("txt_Title")->text.starts_with("Sell dishes"))
+      row->Owner().Find<Button>("go_Claim")->Click();
+  EXPECT_GT(int(Player::UserDailyQuestData.QuestClaimedList.size()), before);
 }
 
 // However the list closes, the new day's quests come then, and what was done at midnight isn't lost.

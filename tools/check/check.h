@@ -5,6 +5,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,11 @@
 // can't be read come alone, and so do rows that make no sense by themselves: all else might only follow from them. A
 // pack is made of other tables.
 std::vector<std::string> CheckAssets(const std::string& tables = "");
+
+// Games that are out there play new tables with the pictures of their own version. This complains about what the tables
+// that were checked last need beyond those.
+std::set<std::string> PictureNames();  // of this version
+void CheckPicturesOf(const std::set<std::string>& game);
 
 // Everything of a kind that assets are made for, behind a common beginning: "icon/Gold", "icon/Gem".
 template <NamedEnum Kind>

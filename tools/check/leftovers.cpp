@@ -32,11 +32,6 @@ constexpr std::string_view kKept[] = {
 // What was said, and whether that says a name.
 class Speech {
  public:
-  static std::string Lower(std::string_view text) {  // as pictures are found
-    std::string lower(text);
-    std::ranges::transform(lower, lower.begin(), [](unsigned char c) { return char(std::tolower(c)); });
-    return lower;
-  }
   void Say(std::string_view text) {
     static constexpr std::string_view sprite = "<sprite=";  // a picture in the midst of a text
     if (const size_t at = text.find(sprite); at != std::string_view::npos)
@@ -181,7 +176,7 @@ void Leftovers::File(const std::string& name, const DataNode& root) {
 void Leftovers::Pictures(const std::string& folder, const DataNode& root) {
   for (const DataNode& recipe : root) {
     Thing& thing = Add("picture", folder + std::string(recipe.key), recipe);
-    pictures_.insert(Speech::Lower(thing.name));
+    pictures_.insert(Lower(thing.name));
     thing.says.push_back(thing.name);  // figures move by the clips of that name
     Texts(recipe, [&](std::string_view text) {
       for (const std::string& place : {std::string(), folder, std::string("part/")})
@@ -211,7 +206,7 @@ void Leftovers::Find() {
       if (thing.isUsed || !(isKept || speech_.Says(WithoutLook(thing.name)))) continue;
       thing.isUsed = isNew = true;
       for (const std::string& text : thing.says) {
-        if (thing.kind == "picture" && !pictures_.contains(Speech::Lower(text))) continue;
+        if (thing.kind == "picture" && !pictures_.contains(Lower(text))) continue;
         speech_.Say(text);
       }
     }

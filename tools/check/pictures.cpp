@@ -109,6 +109,24 @@ void CheckIcon(const std::string& name, const Entries& recipes, std::map<std::st
 }
 }  // namespace
 
+std::set<std::string> PictureNames() {
+  std::set<std::string> names;
+  for (const std::string& name : ArtNames()) names.insert(Lower(name));
+  return names;
+}
+
+void CheckPicturesOf(const std::set<std::string>& game) {
+  const Entries recipes = Recipes();
+  const Tables tables = ReadTables();
+  for (const auto& table : tables) table->Initialize();
+  for (const std::string& name : WantedPictures())
+    if (!game.contains(Lower(name)))
+      recipes.Miss(name,
+                   fmt::format("games that are out there have no picture \"{}\", and would show a \"?\": what needs it "
+                               "has to wait for the next version of the game",
+                               name));
+}
+
 void CheckPictures() {
   const Entries recipes = Recipes();
   std::map<std::string, std::string> icons;

@@ -24,6 +24,24 @@ void EachNode(std::string_view name, const std::function<void(const DataNode&)>&
   if (const auto file = DataFile::Load(PathOf(name)); file && file->Root()) walk(*file->Root());
 }
 
+void EachNodeUsed(std::string_view name, const std::function<void(const DataNode&)>& visit) {
+  EachNode(name, [&](const DataNode& node) {
+    visit(node);
+    if (node.key == "use") EachNodeUsed(node.text, visit);
+  });
+}
+
+std::string Lower(std::string_view name) {
+  std::string lower(name);
+  std::ranges::transform(lower, lower.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+  return lower;
+}
+
+std::string_view TextOf(const DataNode& row, std::string_view key) {
+  const DataNode* value = row.Find(key);
+  return value ? value->text : "";
+}
+
 namespace {
 size_t SameBeginning(std::string_view a, std::string_view b) {
   return size_t(std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin());

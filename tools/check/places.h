@@ -15,6 +15,10 @@ std::string& TableFolder();
 
 // Visits every value of a file, outer ones first.
 void EachNode(std::string_view name, const std::function<void(const DataNode&)>& visit);
+void EachNodeUsed(std::string_view name, const std::function<void(const DataNode&)>& visit);  // also by what it uses
+
+std::string Lower(std::string_view name);                            // as pictures are found
+std::string_view TextOf(const DataNode& row, std::string_view key);  // "" where it has none
 
 // Things that are told apart by their names.
 class Entries {

@@ -17,6 +17,12 @@
 
 namespace {
 bool IsOfStages(InAppProduct product) { return Name(product).starts_with("Shop_Package_HeroGrowth_"); }
+
+// Adverts and stores are ways to pay, but not everywhere. Else it takes something that a player owns.
+std::string WhyUnpaid(CurrencyType price, std::initializer_list<CurrencyType> others = {}) {
+  if (UserResourceManager::CanGrant(price) || std::ranges::count(others, price)) return "";
+  return fmt::format("nobody can pay for it with {}: take Gem, Crystal ...", Name(price));
+}
 }  // namespace
 
 void TableCheck::Shop() {
@@ -63,6 +69,23 @@ void TableCheck::Shop() {
     ++drawn;
   }
 
+  EachRow("Table_Shop", "ShopPriceData", shop.ShopPriceData, [&](const TableShopPriceData& offer, const auto& say) {
+    const InAppProduct product = shop.GetInAppProduct_ShopID(offer.ShopID);
+    const bool isJar = product == InAppProduct::Shop_CrystalJar_01 || product == InAppProduct::Shop_CrystalJar_02;
+    const bool isFree = offer.PriceType == CurrencyType::Free || offer.PriceType == CurrencyType::InApp;
+    if (isFree && !isJar && offer.Cooltime < 1)
+      say(fmt::format(
+          "{} costs nothing, and could be taken at every tap: \"Cooltime\" is missing, the seconds until it "
+          "comes again",
+          offer.ShopID));
+  });
+  EachRow("Table_Shop", "PitySystem", shop.PitySystem, [&](const TablePitySystem& pity, const auto& say) {
+    for (const TableShopPriceData& offer : shop.ShopPriceData)
+      if (offer.RewardType == pity.RewardType && offer.Reward > pity.PityCount)
+        say(fmt::format("{} draws {} at once, but only one of them is sure: \"PityCount\" should be {} or more",
+                        offer.ShopID, offer.RewardValue, offer.RewardValue));
+  });
+
   // What is bought is remembered by its product, and the store knows it by its key.
   int index = 0;
   for (const TableShopPackageData& offer : shop.ShopPackageData) {
@@ -104,6 +127,8 @@ void TableCheck::Shop() {
       Complain("Table_Shop", "DailyShopData", row, "a rift stone needs one level, not a range");
     if (offer.PriceType != CurrencyType::Free && offer.PriceValue < 1)
       Complain("Table_Shop", "DailyShopData", row, "has no price");
+    if (const std::string reason = WhyUnpaid(offer.PriceType, {CurrencyType::Free}); !reason.empty())
+      Complain("Table_Shop", "DailyShopData", row, "{}", reason);
   }
   for (int no = 1; no <= 6; ++no)
     if (!shop.GetTableDailyShopData(no)) Complain("Table_Shop", "DailyShopData", "place {} is empty", no);
@@ -112,6 +137,8 @@ void TableCheck::Shop() {
   index = 0;
   for (const TableExchangeData& offer : shop.ExchangeShopData) {
     if (offer.PriceValue < 1) Complain("Table_Shop", "ExchangeShopData", index, "has no price");
+    if (const std::string reason = WhyUnpaid(offer.PriceType); !reason.empty())
+      Complain("Table_Shop", "ExchangeShopData", index, "{}", reason);
     if (Function::IsHeroCard(offer.RewardType01) != (offer.Page == 1) ||
         Function::IsHeroCard(offer.RewardType02) != (offer.Page == 2))
       Complain("Table_Shop", "ExchangeShopData", index, "page {} has its heroes in the other place", offer.Page);
@@ -143,6 +170,9 @@ void TableCheck::Bundles() {
     if (offer.BuyCount < 1) complain("\"BuyCount\" is missing, so there is none to buy");
     if (offer.PriceType == CurrencyType::None)
       complain("\"PriceType\" is missing: Gem, Crystal, Free ...");
+    else if (const std::string reason = WhyUnpaid(offer.PriceType, {CurrencyType::Free, CurrencyType::InApp});
+             !reason.empty())
+      complain(reason);
     else if (offer.PriceType != CurrencyType::InApp && offer.PriceType != CurrencyType::Free && offer.Price < 1)
       complain(fmt::format("\"PriceValue\" is missing: so many {}", Name(offer.PriceType)));
 

@@ -30,6 +30,12 @@ struct Halves {
   Entries home, battle;
 };
 
+// A hero's own sounds are held while he is in the deck, and only then.
+bool IsHeardWith(CharacterType hero, const SoundData& data) {
+  const auto& heroes = data.CharacterType;
+  return heroes.empty() || Contains(heroes, hero) || Contains(heroes, CharacterType::None);
+}
+
 Entries ReadSettings(const DataNode& half, const std::string& path) {
   Entries sounds;
   for (const DataNode& row : half) {
@@ -42,9 +48,8 @@ Entries ReadSettings(const DataNode& half, const std::string& path) {
       row.Complain(fmt::format("{} is music, which never plays without \"IsBGM\": true", name));
     const size_t from = name.find('_') + 1;  // "InGame_Knight_03"
     const auto hero = Parse<CharacterType>(name.substr(from, name.find('_', from) - from));
-    const auto& heroes = data.CharacterType;
-    if (hero && !heroes.empty() && !Contains(heroes, *hero) && !Contains(heroes, CharacterType::None))
-      row.Complain(fmt::format("{} would only be heard with {}", name, Name(heroes[0])));
+    if (hero && !IsHeardWith(*hero, data))
+      row.Complain(fmt::format("{} would only be heard with {}", name, Name(data.CharacterType[0])));
   }
   return sounds;
 }
@@ -57,6 +62,20 @@ void CheckSettings(const Entries& sounds, std::string_view half, std::string_vie
 }
 
 // ---- who plays them ----
+
+void CheckSkills(const DataNode& settings) {
+  std::map<std::string, SoundData, std::less<>> sounds;
+  for (const DataNode& row : settings)
+    if (SoundData data; Read(data, row)) sounds.emplace(Name(data.SoundType), data);
+  for (const std::string& skill : AssetNames("templates/skills"))
+    if (const auto hero = Parse<CharacterType>(skill.substr(0, skill.find('_'))))  // "Knight_2"
+      EachNodeUsed("templates/skills/" + skill, [&](const DataNode& node) {
+        const auto sound = node.key.ends_with("oundType") ? sounds.find(node.text) : sounds.end();
+        if (sound != sounds.end() && !IsHeardWith(*hero, sound->second))
+          node.Complain(fmt::format("{} is only heard with {}: give {} a sound of his own, or one that several share",
+                                    node.text, Name(sound->second.CharacterType[0]), Name(*hero)));
+      });
+}
 
 // Where a source file is at work; some are in neither, and leave it to who calls them.
 bool IsOfBattle(std::string_view path) { return path.find("/battle/") != std::string_view::npos; }
@@ -167,6 +186,7 @@ void CheckSounds() {
     const DataNode* list = file->Root()->Find(half);
     if (!list) return file->Root()->Complain(fmt::format("lacks the list \"{}\"", half));
     CheckSettings(*sounds = ReadSettings(*list, path), half, other);
+    if (sounds == &halves.battle) CheckSkills(*list);
   }
   CheckPlays(halves);
 }

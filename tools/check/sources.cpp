@@ -4,8 +4,10 @@
 #include <filesystem>
 #include <regex>
 
+#include "engine/base/log.h"
 #include "engine/files/assets.h"
 #include "engine/files/folders.h"
+#include "tools/check/places.h"
 
 namespace {
 namespace files = std::filesystem;
@@ -54,6 +56,14 @@ std::vector<SourceName> NamesInSource(std::string_view behind, std::string_view 
                        1 + int(std::ranges::count(earlier, '\n'))});
     }
   return names;
+}
+
+void ComplainAtName(std::string_view name, std::string_view table, std::string_view message) {
+  static const std::vector<SourceName> names = NamesInSource("X(");
+  const auto source = std::ranges::find(names, name, &SourceName::name);
+  const bool isThere = source != names.end();
+  LogError("{}:{}: {}", isThere ? source->path : PathOf("tables/" + std::string(table)), isThere ? source->line : 1,
+           message);
 }
 
 std::vector<std::string> TextsInSource() {

@@ -41,7 +41,7 @@ const struct {
     {"Table_Talent", "TalentData", {"DamageValue", "HPValue", "FoodValue"}, percent},
     {"Table_Dungeon", "DungeonData_Tower", {"ResistValue1", "ResistValue2", "ResistValue3", "ResistValue4"}, percent},
     {"Table_Shop", "ShopPackageData", {"Period", "Cooltime"}, span},
-    {"Table_Shop", "ShopPriceData", {"Discount"}, percent},
+    {"Table_Shop", "ShopPriceData", {"Discount"}, {"percent of what it gives, up to 99", 1, 99}},
 };
 
 void CheckRow(const DataNode& row, std::string_view column, const Unit& unit,

@@ -144,9 +144,9 @@ bool IsKnown(const MailRewardItemInfo& item) {
     default: return false;
   }
 }
+}  // namespace
 
-// Anything else must not get into a save.
-bool CanGive(const MailRewardItemInfo& item) {
+bool Claims::CanGive(const MailRewardItemInfo& item) {
   if (item.RewardAmount < 1 || !IsKnown(item)) return false;
   switch (item.RewardType) {
     case MailItemType::Currency: {
@@ -160,9 +160,10 @@ bool CanGive(const MailRewardItemInfo& item) {
   }
 }
 
+namespace {
 // What a gift is beyond an amount.
 void GrantRest(const MailRewardItemInfo& item) {
-  if (!CanGive(item)) return;
+  if (!Claims::CanGive(item)) return;
   UserProfileData& profile = UserDataManager::UserProfileData;
   if (item.RewardType == MailItemType::ShopProduct) {
     const int count = std::min(item.RewardAmount, mostPackages);

@@ -34,6 +34,7 @@ struct Claims {
 
   // Whether this build knows all that a server sends. If not, that has to wait there until the game is updated.
   static bool Knows(const std::vector<MailRewardItemInfo>& items);
+  static bool CanGive(const MailRewardItemInfo& item);  // anything else must not get into a save
   // One mail or several, with a single notice for all of them; those that were claimed before are left out, and so is
   // what nobody can own. A server that sent some hears of it through NorvaneServiceInfo.
   static RewardLists GiftsOf(const std::vector<MailRewardItemInfo>& items);  // what the notice shows

@@ -33,10 +33,11 @@ constexpr std::array dayOrder{UserEventType::Login,       UserEventType::GamePla
 
 Goal DailyGoal(int questID) {
   const TableDailyQuestData& row = *Table_Quest::Instance()->GetTableDailyQuestData(questID);
+  const bool isReached = Daily().IsClearDailyQuest(questID);  // also if newer tables ask for more since
   return {.picture = "goal/" + Name(row.QuestType),
           .title = FormatText(Table_Language::Instance()->GetLanguage("Title_DailyQuest_" + Name(row.QuestType)),
                               row.GoalCount),
-          .count = Daily().GetDailyQuestProgress(questID),
+          .count = isReached ? row.Goal : Daily().GetDailyQuestProgress(questID),
           .needed = row.Goal,
           .rewards = {{DailyQuestPoint, row.RewardCount}},
           .isDone = Daily().IsClaimedDailyQuestPoint(questID)};
