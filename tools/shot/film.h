@@ -34,7 +34,7 @@ class Film {
   void Add(const Touching& touch);
   std::string PlayUntil(double moment);  // answers what couldn't be touched, or ""
 
-  Pixels Draw(bool hasOutlines = false);  // outlines.h
+  Pixels Draw(bool hasOutlines = false);                    // outlines.h
   static Pixels Join(const std::vector<Pixels>& pictures);  // side by side
 
  private:

@@ -164,4 +164,3 @@ void UserTutorialData::AddPast() {
     if (isPast) AddNew(ClearTutorialList, lesson);
   Save(false);
 }
-

@@ -39,11 +39,11 @@ bool HasClockRunAhead() { return UserDataManager::LatestDay() > TimeManager::Get
 
 // ---- plain values ----
 
-#define VALUE(Type, Part, Name)                      \
+#define VALUE(Type, Part, Name)                   \
   Type PlayerRecord::Name() { return Part.Name; } \
   void PlayerRecord::Set##Name(Type value) {      \
-    Part.Name = value;                               \
-    Part.Save(false);                                \
+    Part.Name = value;                            \
+    Part.Save(false);                             \
   }
 VALUE(bool, UserData, Review)
 VALUE(bool, UserData, AutoCollect)
