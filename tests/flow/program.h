@@ -36,8 +36,8 @@ struct Program : testing::Test {
     if (isTaught) MarkLessonsOfNewPlayer(left);
     world = std::make_unique<World>();
     GameManager::OnGameStart(*world);
-    TimeManager::Instance()->clock = {[this] { return now + world->time.real; }, [this] { return zone; },
-                                      [this] { return now + world->time.real; }};
+    const auto seconds = [this] { return now + world->time.real; };
+    TimeManager::Instance()->clock = {seconds, [this] { return zone; }, seconds};
   }
   // As the window does it.
   void Close() {

@@ -9,12 +9,13 @@
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/date_time.h"
 
-// What the outside knows of time. Tests hand in their own and play years.
+// What the outside knows of time.
 struct WallClock {
   std::function<double()> utc;      // seconds since 1970-01-01 00:00 UTC; may be set to anything by the user
   std::function<double()> zone;     // how many seconds the local time is ahead of it
   std::function<double()> running;  // seconds that only ever go on, also while the device sleeps
   static WallClock OfDevice();
+  static inline WallClock (*ofNewGames)() = OfDevice;  // tests set their own, and play years
 };
 
 class TimeManager : public SceneSingleton<TimeManager> {
@@ -22,7 +23,7 @@ class TimeManager : public SceneSingleton<TimeManager> {
   static constexpr int Minute = 60, Hour = 60 * Minute, Day = 24 * Hour, Week = 7 * Day, Month = 30 * Day;
   static constexpr int DaysIn(int seconds) { return (seconds + Day - 1) / Day; }  // the last one may be a part
 
-  WallClock clock = WallClock::OfDevice();
+  WallClock clock = WallClock::ofNewGames();
 
   static int GetCurrentTime(bool utc);
   static int GetZone();  // how many seconds the local time is ahead of UTC
