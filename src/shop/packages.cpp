@@ -1,6 +1,7 @@
 #include "shop/packages.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/log_manager.h"
@@ -35,6 +36,12 @@ std::vector<CurrencyType> LastingOf(const TableShopPackageData& package) {
   return lasting;
 }
 
+// How many can still be bought ever, however often it refills.
+int CountEver(const TableShopPackageData& package) {
+  if (const auto lasting = LastingOf(package); !lasting.empty()) return !Owned().IsObtainCurrency(lasting.front());
+  return package.TotalBuyCount > 0 ? package.TotalBuyCount - Shop().GetBuyPackageCount(package.ShopID) : INT_MAX;
+}
+
 // A pass that was bought before but got lost comes back without a notice. False if there is none.
 bool RestoreLasting(const TableShopPackageData& package) {
   bool isAny = false;
@@ -58,7 +65,7 @@ void GrantPackage(const TableShopPackageData& package, int count) {
   }
   if (!rewards.empty()) UserResourceManager::SetRewardReceivedPopup(rewards, "S_Pkg_" + package.ShopID, {}, true);
   for (int i = 0; i < count; ++i) Shop().BuyPackage(package.ShopID);
-  if (package.RewardDictionary.contains(Hero) && Shop().GetRemainPackageCount(package.ShopID) < 1)
+  if (package.Period > 0 && package.RewardDictionary.contains(Hero) && Shop().GetRemainPackageCount(package.ShopID) < 1)
     UserDataManager::RemoveShopRefillTime(package.ShopID);  // it is over
 }
 
@@ -131,9 +138,14 @@ int CountPackageLeft(const std::string& shopID) {
   const InAppProduct product = Catalogue().GetInAppProduct_ShopID(shopID);
   if (!package || product == InAppProduct::None) return 0;
   if (package->Period > 0 && UserDataManager::GetShopRefillTime(shopID) <= TimeManager::GetCurrentTime(true)) return 0;
-  const std::vector<CurrencyType> lasting = LastingOf(*package);
-  const int count = lasting.empty() ? Shop().GetRemainPackageCount(shopID) : !Owned().IsObtainCurrency(lasting.front());
+  const int ever = CountEver(*package);
+  const int count = LastingOf(*package).empty() ? std::min(ever, Shop().GetRemainPackageCount(shopID)) : ever;
   return std::max(0, count - Shop().GetInAppPurchaseCount(product));  // these are paid and on their way
+}
+
+bool ComesBack(const TableShopPackageData& package) {
+  return package.Refills() &&
+         CountEver(package) > Shop().GetInAppPurchaseCount(Catalogue().GetInAppProduct_ShopID(package.ShopID));
 }
 
 bool BuyPackage(const std::string& shopID) {
@@ -146,7 +158,7 @@ bool BuyPackage(const std::string& shopID) {
   const bool isPaid = package.PriceType == InApp || package.PriceType == Free ||
                       Owned().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
   if (!isPaid) return false;
-  if (package.Refill) UserDataManager::PauseShop(shopID, package.Cooltime);
+  if (package.Refills()) UserDataManager::PauseShop(shopID, package.Cooltime);
   BuyInStore(Catalogue().GetInAppProduct_ShopID(shopID));
   return true;
 }

@@ -27,6 +27,7 @@ class InAppManager : public SceneSingleton<InAppManager> {
   bool isDue_ = false;  // something may have been added since the last frame
 };
 
-bool BuyPackage(const std::string& shopID);       // false: nothing was paid
-int CountPackageLeft(const std::string& shopID);  // how often it can be bought now
+bool BuyPackage(const std::string& shopID);           // false: nothing was paid
+int CountPackageLeft(const std::string& shopID);      // how often it can be bought now
+bool ComesBack(const TableShopPackageData& package);  // sold out, there will be new ones
 void BuyInStore(InAppProduct product);

@@ -116,17 +116,21 @@ void GrantCurrency(const TableShopPriceData& product, Purchase& won) {
   UserResourceManager::SetRewardReceivedPopup(won.rewards, "S_Item_" + product.ShopID, {}, true);
 }
 
-// ---- adverts ----
+// ---- pauses ----
+
+// What costs no money is no well, whatever its row forgot.
+void Pause(const TableShopPriceData& product, int seconds, const char* column) {
+  if (seconds <= 0) {
+    LogManager::DebugLogError("Table Shop Error : " + product.ShopID + column);
+    seconds = TimeManager::Day;
+  }
+  UserDataManager::PauseShop(product.ShopID, seconds);
+}
 
 void CloseAfterAdvert(const TableShopPriceData& product) {
   if (!IsHeroes(product.RewardType) && !IsRelics(product.RewardType))
     return UserDataManager::SetShopRefillDays(product.ShopID, 1);
-  int pause = product.Price.ToInt();
-  if (pause <= 0) {
-    LogManager::DebugLogError("Table Shop Error : " + product.ShopID + " price value");
-    pause = TimeManager::Day;
-  }
-  UserDataManager::PauseShop(product.ShopID, pause);
+  Pause(product, product.Price.ToInt(), " price value");
 }
 }  // namespace
 
@@ -186,5 +190,9 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> 
       finish(true);
     });
   if ((IsHeroes(product->RewardType) || IsRelics(product->RewardType)) && !Network::Require()) return finish(false);
-  UserDataManager::UserResourceData.UseCurrency(product->PriceType, product->Price, "S_It_" + shopID, finish);
+  const bool isPaid =
+      UserDataManager::UserResourceData.UseCurrency(product->PriceType, product->Price, "S_It_" + shopID);
+  if (isPaid && (product->Cooltime > 0 || product->PriceType == Free || product->Price <= 0))
+    Pause(*product, product->Cooltime, " cool time");
+  finish(isPaid);
 }

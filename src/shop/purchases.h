@@ -23,7 +23,7 @@ bool IsSold(const TableShopPriceData& product);
 
 BigInteger BonusOf(const TableShopPriceData& product);  // the part of its reward that is shown as a present
 
-// An offer that costs no money pauses after it was used. 0: it can be had.
+// An offer that costs no money pauses after it was used, and so does any with a pause in its row. 0: it can be had.
 int SecondsUntilOffer(const std::string& shopID);
 
 // `done` hears what was won, or null if nothing was bought. An advert also pays if the screen that asked is gone. What

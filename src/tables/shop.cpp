@@ -24,8 +24,13 @@ static_assert(
     }(),
     "two products have the same number: take one that is free");
 
+// Only what costs money here needs an amount.
+static BigInteger ReadPrice(CurrencyType type, const std::string& value) {
+  return type == CurrencyType::InApp || (type == CurrencyType::Free && value.empty()) ? 0 : ReadAmount(value);
+}
+
 void TableShopPackageData::Initialize() {
-  if (PriceType != CurrencyType::InApp) Price = ReadAmount(PriceValue);
+  Price = ReadPrice(PriceType, PriceValue);
   RewardDictionary = ReadRewards({{RewardType01, RewardValue01},
                                   {RewardType02, RewardValue02},
                                   {RewardType03, RewardValue03},
@@ -121,7 +126,7 @@ void Table_Shop::Initialize() {
   IndexRows(prices_, ShopPriceData, &TableShopPriceData::ShopID,
             [&](auto& row) { report("ShopPriceData {}", row.ShopID); });
   for (TableShopPriceData& row : ShopPriceData) {
-    if (row.PriceType != CurrencyType::InApp) row.Price = ReadAmount(row.PriceValue);
+    row.Price = ReadPrice(row.PriceType, row.PriceValue);
     row.Reward = ReadAmount(row.RewardValue);
     if (Function::IsDrawn(row.RewardType)) row.Reward = LimitCount(row.Reward, Name(row.RewardType));
   }

@@ -46,7 +46,7 @@ struct TableShopPackageData {
   std::string ShopID;
   CurrencyType PriceType{};  // InApp: sold by the phone's store, without an amount here; free if it has no PriceValue
   std::string PriceValue;
-  int Period = 0;    // seconds for which it is offered; 0 or less: always
+  int Period = 0;    // seconds for which it is offered, after which it is over; 0 or less: always
   int Cooltime = 0;  // seconds until it can be bought again, if it refills
   int BuyCount = 0;  // between two refills
   std::string Condition;
@@ -59,6 +59,7 @@ struct TableShopPackageData {
          RewardValue04, RewardValue05)
 
   void Initialize();
+  bool Refills() const { return Refill && Period <= 0; }
   // Whether a hero-growth package may be offered after this running stage.
   bool CheckCondition(InAppProduct inAppProduct, int conditions) const;
   BigInteger Price;
@@ -68,7 +69,7 @@ struct TableShopPackageData {
 struct TableShopPriceData {
   std::string ShopID;
   int Discount = 0;  // the share of the reward that is shown as a bonus, in percent
-  int Cooltime = 0;  // seconds until the phone's store offers it again; that of an advert is its price
+  int Cooltime = 0;  // seconds until it is offered again; that of an advert is its price
   CurrencyType PriceType{};
   std::string PriceValue;
   CurrencyType RewardType{};

@@ -11,6 +11,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_schedule_manager.h"
 #include "shop/packages.h"
 #include "tables/game_config_manager.h"
 #include "tables/stage_number.h"
@@ -75,7 +76,7 @@ void Show(const std::string& shopID) {
 }
 
 // One that is on sale for a while and had no quiet moment waits for it, as long as the sale.
-std::string Awaited(const std::string& shopID) { return "Offer awaited " + shopID; }
+std::string Awaited(const std::string& shopID) { return std::string(awaitedOffer) + shopID; }
 void Await(const std::string& shopID) {
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   if (package && package->Period > 0)

@@ -28,7 +28,8 @@ class DungeonTest : public testing::Test {
       {"ProfileID": "Frame_2", "Index": 2, "Condition01": "InfinityTower", "Condition02": "4"},
       {"ProfileID": "Frame_3", "Index": 3, "Condition01": "Rift", "Condition02": "3"},
       {"ProfileID": "Frame_4", "Index": 4, "Condition01": "Rift", "Condition02": "2"},
-      {"ProfileID": "Frame_5", "Index": 5, "Condition01": "Pass", "Condition02": "LevelUp"}],
+      {"ProfileID": "Frame_5", "Index": 5, "Condition01": "Pass", "Condition02": "LevelUp"},
+      {"ProfileID": "Frame_6", "Index": 6, "Condition01": "Pass", "Condition02": "Summer"}],
       "Name": [{"ProfileID": "Name_3", "Index": 3, "Condition01": "Rift", "Condition02": "3"}]})");
     game.Start();
   }
@@ -116,4 +117,9 @@ TEST_F(DungeonTest, DecorationsOfAPassLeaveWithIt) {
   profile.CheckProfileReward(ProfileConditionType::Pass);
   EXPECT_EQ(Manager::ProfileFrameID(), "Frame_Default");
   EXPECT_THAT(profile.NewProfileFrameList, IsEmpty());
+
+  // Those of a pass that only the table knows come by mail, and stay.
+  profile.AddFrame("Frame_6");
+  profile.CheckProfileReward();
+  EXPECT_THAT(profile.NewProfileFrameList, ElementsAre("Frame_6"));
 }

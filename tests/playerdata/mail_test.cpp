@@ -60,10 +60,28 @@ TEST_F(MailTest, DailyMailsCatchUpOnceAndForTwoWeeks) {
   mails.AddDailyEnergyMails();
   EXPECT_EQ(Mails().size(), 6);
 
+  // All that haven't run out meanwhile, also those of today.
   game.Stop();
   game.now += 30 * day;
   Start();
   EXPECT_EQ(Mails().size(), 28);
+  EXPECT_EQ(Mails().front(), "noon 0");
+  EXPECT_EQ(Mails().back(), "evening 13");
+}
+
+TEST_F(MailTest, TwoOfAMomentBothCome) {
+  game.now = 100 * day + 36000;
+  Start();
+  GameConfigManager::Instance()->DailyEnergyMailRewards = {
+      {.Title = "soup", .Time = 43200}, {.Title = "bread", .Time = 43200}, {.Title = "tea", .Time = 43201}};
+  for (int second = 0; second < 5; ++second) {
+    game.now = 100 * day + 43199 + second;
+    mails.AddDailyEnergyMails();
+  }
+  EXPECT_THAT(Mails(), ElementsAre(" 27", "soup 13", "bread 13", "tea 13"));
+  game.now += 2 * day;
+  mails.AddDailyEnergyMails();
+  EXPECT_EQ(Mails().size(), 10);
 }
 
 TEST_F(MailTest, AWrongClockTakesAndBringsNothing) {

@@ -89,6 +89,26 @@ TEST_F(ShopTest, DailyOffersDifferAndFitThePlayer) {
   EXPECT_NE(shop.GetDailyShopInfo(2)->SubRewardType, Gem);
 }
 
+// Also for whoever saw it before the table was changed.
+TEST_F(ShopTest, ADailyOfferCostsWhatItsRowSays) {
+  const auto sell = [this](const char* price) {
+    SetDailyShop(fmt::format(R"({{"No": 1, "ItemNo": 1, "Ratio": 1, "PriceType": "Gem", "PriceValue": {},
+                                  "RewardType": "Energy", "RewardValue_Min": 5, "RewardValue_Max": 5}})",
+                             price));
+  };
+  sell("8");
+  shop.ResetDailyShopInfo();
+  for (const auto& [price, isSoldOut, expected] : {std::tuple{"8", false, 40}, {"1", false, 5}, {"3", true, 5}}) {
+    if (isSoldOut) shop.SoldOutDailyShopItem(1);
+    game.Stop();
+    sell(price);
+    game.Start();
+    game.LoadComplete();
+    EXPECT_EQ(shop.GetDailyShopInfo(1)->PriceValue, expected);
+    EXPECT_EQ(shop.GetDailyShopInfo(1)->SoldOut, isSoldOut);
+  }
+}
+
 TEST_F(ShopTest, SpecialRecruitOffersThree) {
   struct Case {
     const char* chances;
@@ -185,6 +205,48 @@ TEST_F(ShopTest, PackagesComeBackAndProductsWait) {
     shop.AddHeroGrowthPackage(products[size_t(expected)]);
   }
   EXPECT_EQ(shop.GetCurrentShowHeroGrowthPackage({}), None);
+}
+
+// A bundle's row changes between two starts. What a pause or a purchase holds keeps its number until that is over.
+TEST_F(ShopTest, PackagesFollowTheirRows) {
+  const auto buy = [this] { shop.BuyPackage("bundle"); };
+  const std::string pause = R"(, "Refill": true, "Cooltime": 100)";
+  struct Case {
+    const char* what;
+    std::string before;
+    std::function<void()> deed;
+    std::string after;
+    int left, later;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {"more", "1" + pause, {}, "3" + pause, 3, 3},
+           {"fewer", "3" + pause, {}, "1" + pause, 1, 1},
+           {"more, in a pause", "3" + pause, buy, "5" + pause, 2, 5},
+           {"more, and one is on its way", "3" + pause,
+            [this] { shop.AddInAppPurchase(InAppProduct::Shop_Package_Item_01, 1, false); }, "5" + pause, 3, 3},
+           {"no longer sold once", "1", [&] { shop.RefillPackageCount("bundle"), buy(); }, "1" + pause, 1, 1},
+           {"more of what is sold once", "1", [this] { shop.RefillPackageCount("bundle"); }, "2", 2, 2},
+           {"more of what is sold out", "1", [&] { shop.RefillPackageCount("bundle"), buy(); }, "2", 0, 0}}) {
+    SCOPED_TRACE(c.what);
+    const auto sell = [this](const std::string& row) {
+      game.Fill<Table_Shop>(R"({"ShopKeyData": [{"Key": "Shop_Package_Item_01", "ShopID": "bundle"}],
+                                "ShopPackageData": [{"ShopID": "bundle", "BuyCount": )" +
+                            row + "}]}");
+    };
+    sell(c.before);
+    shop.PackageRemainCountDictionary.clear();
+    shop.BuyInAppProductList.clear();
+    shop.InAppPurchaseDictionary.clear();
+    shop.GetRemainPackageCount("bundle");
+    if (c.deed) c.deed();
+    game.Stop();
+    sell(c.after);
+    game.Start();
+    game.LoadComplete();
+    EXPECT_EQ(shop.GetRemainPackageCount("bundle"), c.left);
+    game.world->Step(102);
+    EXPECT_EQ(shop.GetRemainPackageCount("bundle"), c.later);
+  }
 }
 
 TEST_F(ShopTest, TheCrystalJarFillsEndsAndComesBack) {

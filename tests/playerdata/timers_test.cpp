@@ -204,6 +204,16 @@ TEST_F(TimersTest, GoOnWhenTheClockIsSetBack) {
   }
 }
 
+TEST_F(TimersTest, AnOfferIsAwaitedAsLongAsItLasts) {
+  game.Fill<Table_Shop>(R"({"ShopPackageData": [{"ShopID": "Growth", "BuyCount": 1, "Period": 259200}]})");
+  game.LoadComplete();
+  const std::string awaited = std::string(awaitedOffer) + "Growth";
+  const int end = Now() + 3 * TimeManager::Day;
+  Manager::SetShopRefillTime(awaited, end);
+  game.world->Step(2.1);
+  EXPECT_EQ(Manager::GetShopRefillTime(awaited), end);
+}
+
 // The clock went back while a package had to wait, so new days count; and by the next start the shop may allow less.
 TEST_F(TimersTest, CountedDaysEndWhateverTheShopAllowsByThen) {
   const auto sell = [this](const std::string& rows) {

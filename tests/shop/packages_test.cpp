@@ -98,6 +98,27 @@ TEST_F(Packages, AreSoldAsOftenAsTheySay) {
   EXPECT_EQ(Amount(Gem), 299);
 }
 
+// Whatever else its row allows: what comes by mail doesn't count, and a refill brings no more.
+TEST_F(Packages, EndWithTheLastOneEver) {
+  const std::string bells = Package + "recruit_01";
+  TableShopPackageData& row =
+      *std::ranges::find(Table_Shop::Instance()->ShopPackageData, bells, &TableShopPackageData::ShopID);
+  row.TotalBuyCount = 3;
+  SetAmount(Gem, 3000);
+  std::vector<int> bought;
+  for (int week = 0; week < 4; ++week) {
+    Shop().AddInAppPurchase(InAppProduct::Shop_Package_Recruit_01, 1, true);
+    game.world->Step(0.1);
+    bought.push_back(0);
+    while (BuyPackage(bells)) ++bought.back(), game.world->Step(0.1);
+    EXPECT_EQ(ComesBack(row), week == 0);
+    game.now += 7 * TimeManager::Day;
+    game.world->Step(2);
+  }
+  EXPECT_THAT(bought, ElementsAre(2, 1, 0, 0));
+  EXPECT_EQ(Amount(HeroTicket_Silver), 7 * 20);
+}
+
 TEST_F(Packages, AKilledGameStillOwesWhatWasPaid) {
   const std::string bells = Package + "recruit_01";
   SetAmount(Gem, 300);

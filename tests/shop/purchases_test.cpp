@@ -247,6 +247,35 @@ TEST_F(Purchases, WhateverCanBeGrantedCanBeSold) {
   }
 }
 
+// Whatever is paid for it, and whatever its row forgot: what costs nothing has to pause.
+TEST_F(Purchases, AnOfferComesAgainAfterItsPause) {
+  struct Case {
+    const char* price;
+    int pause;
+  };
+  game.LoadComplete();
+  for (const auto& [price, pause] : {Case{R"("Free", "Cooltime": 600)", 600},
+                                     {R"("Free", "PriceValue": "5", "Cooltime": 600)", 600},
+                                     {R"("Free")", TimeManager::Day},
+                                     {R"("Gem", "PriceValue": "5", "Cooltime": 172800)", 2 * TimeManager::Day},
+                                     {R"("Gem", "PriceValue": "5")", 0}}) {
+    SCOPED_TRACE(price);
+    game.Fill<Table_Shop>(
+        R"({"ShopPriceData": [{"ShopID": "New", "RewardType": "Crystal", "RewardValue": "1", "PriceType": )" +
+        std::string(price) + "}]}");
+    SetAmount(Crystal, 0);
+    SetAmount(Gem, 100);
+    for (int tap = 0; tap < 2; ++tap) BuyProduct("New");
+    EXPECT_EQ(Amount(Crystal), pause > 0 ? 1 : 2);
+    EXPECT_EQ(SecondsUntilOffer("New"), pause);
+    game.now += pause;
+    game.world->Step(2);
+    BuyProduct("New");
+    EXPECT_EQ(Amount(Crystal), pause > 0 ? 2 : 3);
+    UserDataManager::RemoveShopRefillTime("New");
+  }
+}
+
 TEST_F(Purchases, NoTripOfTheClockBringsAnAdvertBack) {
   game.LoadComplete();
   SetAmount(Gem, 0);

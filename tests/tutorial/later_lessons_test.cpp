@@ -8,6 +8,7 @@
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "players/lessons.h"
+#include "tables/dungeon.h"
 #include "tables/shop.h"
 #include "ui/pages/menu/menu.h"
 #include "ui/pages/shop/shop.h"
@@ -120,6 +121,26 @@ TEST_P(Later, WhoHurriesOnIsTaughtAllTheSame) {
 }
 INSTANTIATE_TEST_SUITE_P(All, Later, testing::ValuesIn(LessonMoment::All()),
                          [](const auto& moment) { return std::string(Name(moment.param.lesson)); });
+
+// Then its lesson opens the page.
+TEST_F(Later, TheTowerMayOpenBeforeTheDungeons) {
+  left = {Tutorial_Dungeon, Tutorial_Rift};
+  Come({Tutorial_InfinityTower, 3, 2});
+  Table_Dungeon& table = *Table_Dungeon::Instance();
+  for (auto* rows : {&table.DungeonData_Gold, &table.DungeonData_Stone, &table.DungeonData_Ingredient})
+    rows->front().UnlockChapterNo = 4;
+  table.DungeonData_InfinityTower.front().UnlockChapterNo = 1;
+  table.DungeonData_InfinityTower.front().UnlockStageNo = 3;
+  Tap("Menu/Dungeon/go_Lock");
+  world->Step(0.2);
+  EXPECT_EQ(world->Root().Find<Label>("UIPopup_GeneralNotify/text_Notify")->text, "Clear 1-3 first");
+  Return({Tutorial_InfinityTower, 3, 3});
+  Newcomer player(*world, 1);
+  EXPECT_EQ(Play(player, 100, [&] { return Knows(Tutorial_InfinityTower) && Lesson() == None; }), "");
+  Travel::Get().ToRestaurant();
+  EXPECT_TRUE(Arrive(GameStep::OutGame));
+  EXPECT_FALSE(world->Root().Find("Menu/Dungeon/go_Lock")->IsActive());
+}
 
 TEST_F(Later, ATapThatWaitedOpensNothingOnAnotherPage) {
   Start();

@@ -17,6 +17,7 @@
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 #include "tests/ui/screen.h"
+#include "ui/frame/dialogs.h"
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/pages/dungeons/dungeon_page.h"
 #include "ui/popups/dungeons/dungeon.h"
@@ -205,6 +206,23 @@ TEST_F(Dungeons, TheTowerIsPaidBehindItsDoor) {
   Player::UserInfinityData.SetInfinityTowerRank(1);  // so does a board that knows of more floors
   EXPECT_TRUE(IsShown("m_go_AllClear"));
   EXPECT_FALSE(IsShown("m_go_Enter_Currency"));
+}
+
+TEST_F(Dungeons, AFloorTellsForWhichStageItWaits) {
+  Player::SetDungeonLv(Dungeon_InfinityTower, 4);
+  for (TableDungeonData& floor : Table_Dungeon::Instance()->DungeonData_InfinityTower)
+    if (floor.Level == 4) floor.UnlockChapterNo = 5, floor.UnlockStageNo = 10;
+  UIPopup_InfinityTower::Open();
+  world.Step(0.5);
+  UIPopup_RewardReceived::CloseIfOpen();
+  world.Step(0.5);
+  Give(DungeonTicket_InfinityTower, 1);
+  for (const char* way : {"m_go_Enter_Ticket", "m_go_Enter_Currency"}) {
+    Tap(way);
+    EXPECT_EQ(Text("UIPopup_GeneralNotify/text_Notify"), "Clear 5-10 first") << way;
+    EXPECT_FALSE(UIPopup_InfinityTower::Instance()->IsEntering());
+    UIPopup_GeneralNotify::CloseIfOpen();
+  }
 }
 
 // Tickets and energy are of no use there any more.

@@ -489,8 +489,12 @@ TEST_F(Heroes, AChestOpensWhenItsWayIsFull) {
   Give(CurrencyType::Gold, 1'000'000'000);
   for (const auto& [talent, level] : {std::pair{Damage, 10}, {HP, 10}, {FoodPrice, 8}})
     Manager::AddTalentLv(talent, level);
+  // One of the rewards is a hero, and looks like him.
+  for (TableTalentRewardData& row : Table_Talent::Instance()->TalentRewardData)
+    row.RewardDictionary[CurrencyType::Hero] = int(CharacterType::Pirate);
   Open(MenuType::Talent);
   EXPECT_EQ(Text("txt_Progress"), "28/30");
+  EXPECT_THAT(Text("txt_Rewards"), testing::EndsWith("<sprite=figure/Pirate#portrait> 1"));
   const auto raise = [&] { Tap("Talents/Upgrade"); };  // the last one that can rise
   raise();
   raise();  // a double tap

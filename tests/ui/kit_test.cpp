@@ -10,6 +10,7 @@
 #include "platform/ads_manager.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/saving/hooks.h"
+#include "tables/relic.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/components.h"
 #include "ui/frame/dialogs.h"
@@ -378,6 +379,8 @@ TEST_F(Kit, ACellShowsOneCurrency) {
       {CurrencyType::RiftStone, 1, "3", "hidden", "3", "CurrencyName_RiftStone"},
       {CurrencyType::RiftStone, 4, "", "4", "", "CurrencyName_RiftStone"},
       {CurrencyType::ProfileFrame, 3, "", "hidden", "hidden", "CurrencyName_ProfileFrame"},
+      {CurrencyType::Hero, int(CharacterType::Pirate), "", "1", "hidden", "Character_Name_12001"},
+      {CurrencyType::Relic, Table_Relic::ConvertID(210001, Tier::Rare), "", "1", "hidden", "Relic_210001_Name"},
   };
   for (const auto& expected : cases) {
     SCOPED_TRACE(expected.title);

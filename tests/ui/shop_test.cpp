@@ -413,6 +413,37 @@ TEST_F(ShopPageTest, LegendsAmongOthersStayOnTheScreen) {
   EXPECT_LT(largest(), 300);
 }
 
+TEST_F(ShopPageTest, EverybodyWhoComesHasACard) {
+  for (int count = 1; count <= 21; ++count) {
+    UIPopup_HeroRecruitResult::Open(HeroTicket_Gold, Hero_Gold, std::vector(size_t(count), CharacterType::Knight),
+                                    std::vector<CharacterType>(), std::vector<int>());
+    const Object& cards = *UIPopup_HeroRecruitResult::Instance()->Owner().Find("m_content");
+    EXPECT_EQ(cards.All<UIItem_Slot_Hero_Currency>(true).size(), size_t(count));
+    UIPopup_HeroRecruitResult::CloseIfOpen();
+  }
+}
+
+// Whatever they cost: a bell offers the largest draw that can be paid, and calls nobody who can't pay any.
+TEST_F(ShopPageTest, BellsOfferWhatTheirPricesAllow) {
+  Choose(ShopPage::Hero);
+  for (TableShopPriceData& row : Table_Shop::Instance()->ShopPriceData)
+    if (row.PriceType == HeroTicket_Silver) row.Price *= 2;
+  const Object& bell = *world.Root().Find("Silver");
+  for (const auto& [owned, left] : {std::pair{1, 1}, {2, 0}, {15, 13}, {20, 0}, {25, 5}}) {
+    SetAmount(HeroTicket_Silver, owned);
+    world.Step(0.1);
+    EXPECT_EQ(bell.Find("go_Noti")->IsActive(), owned > 1) << owned;
+    bell.Find<Button>("buy/go_Price")->Click();
+    world.Step(0.1);
+    EXPECT_EQ(Owned().GetRealCurrency(HeroTicket_Silver), left) << owned;
+    if (const auto* result = UIPopup_HeroRecruitResult::Instance())
+      EXPECT_EQ(result->Owner().Find("m_slotItem_Silver")->IsActive(), left > 1) << owned;
+    UIPopup_HeroRecruitResult::CloseIfOpen();
+    UIPopup_PurchaseSmallShop_Bell::CloseIfOpen();
+    world.Step(0.1);
+  }
+}
+
 TEST_F(ShopPageTest, TheListedChancesAreThoseOfTheDraw) {
   for (const CurrencyType recruit : {Hero_Silver, Hero_Gold, Hero_Special, Relic_Silver, Relic_Gold}) {
     float sum = 0;

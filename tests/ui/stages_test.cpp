@@ -242,6 +242,8 @@ TEST_F(Stages, AWeekOfGiftsIsShown) {
     if (day > attendance.AttendanceDay) attendance.AddAttendanceDay();
     if (day < 8) attendance.AddReceivedDay(day);
   }
+  for (TableDailyAttendance& row : Table_Quest::Instance()->DailyAttendance)
+    if (row.Day == 9) row.RewardDictionary = {{CurrencyType::Hero, int(CharacterType::Pirate)}};
   const UIPopup_Attendance& popup = *UIPopup_Attendance::Open();
   world.Step(0.3);
   const auto look = [&](int index) {
@@ -252,6 +254,7 @@ TEST_F(Stages, AWeekOfGiftsIsShown) {
   };
   EXPECT_EQ(look(0), "Day 1_Enabled");
   EXPECT_EQ(look(1), "Day 2_Disabled");
+  EXPECT_EQ(popup.GetItem(1)->Owner().Find<Image>("img_Currency")->picture, "figure/Pirate#portrait");
   for (const int index : {1, 0}) popup.GetItem(index)->Owner().Get<Button>()->Click();
   world.Step(0.5);
   EXPECT_EQ(attendance.ReceivedList.back(), 8);

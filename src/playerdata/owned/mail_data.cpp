@@ -50,15 +50,18 @@ void UserMailData::AddDailyEnergyMails() {
   if (now == 0) return;  // the device's clock is not set
   if (LastRewardMailTime == 0) SetLastRewardMailTime(now);
   if (LastRewardMailTime > now + day) TakeBackDailyMails();
-  const int last = LastRewardMailTime, first = std::max(last / day, now / day - energyDaysKept);
-  for (int d = first; d <= now / day && d < first + energyDaysKept; ++d)
+  const int last = std::max(LastRewardMailTime, now - energyDaysKept * day);  // what was due before is over
+  for (int d = last / day; d <= now / day; ++d) {
+    std::set<int> moments;
     for (const LocalMailRewardInfo& mail : GameConfigManager::Instance()->DailyEnergyMailRewards) {
-      const int due = d * day + mail.Time;
+      int due = d * day + mail.Time;
+      while (!moments.insert(due).second) ++due;  // they are known by it, so two of a moment come one after the other
       if (due <= last || due > now || !DailyMails.TryAdd(due, LocalRewardIndex)) continue;
       if (DailyMails.size() > dailyMailsKept) DailyMails.erase(DailyMails.begin());
       AddLocalRewardInfo(mail, due + energyDaysKept * day);
       SetLastRewardMailTime(now);
     }
+  }
 }
 
 // The clock ran ahead, and mails came that aren't due yet. They come again in time, but for those that were claimed.

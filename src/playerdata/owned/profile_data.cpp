@@ -19,9 +19,15 @@ bool HasAllHeroes(const std::string& tierName) {
          });
 }
 
+// None: a pass that this build doesn't know. Its looks come by mail.
+CurrencyType PassOf(const std::string& condition) {
+  return condition == "LevelUp"         ? CurrencyType::LevelUpPass01
+         : condition == "InfinityTower" ? CurrencyType::InfinityTowerPass01
+                                        : CurrencyType::None;
+}
+
 bool IsFulfilled(ProfileConditionType type, const std::string& condition) {
   using enum ProfileConditionType;
-  const UserResourceData& resources = UserDataManager::UserResourceData;
   const auto meets = [&](auto test) {
     BigInteger goal;
     return Function::MoneyFormatter::TryParse(condition, goal) && test(goal);
@@ -35,8 +41,8 @@ bool IsFulfilled(ProfileConditionType type, const std::string& condition) {
     case None: break;
     case Hero: return HasAllHeroes(condition);
     case Pass:
-      return (condition == "LevelUp" && resources.IsObtainCurrency(CurrencyType::LevelUpPass01)) ||
-             (condition == "InfinityTower" && resources.IsObtainCurrency(CurrencyType::InfinityTowerPass01));
+      return PassOf(condition) != CurrencyType::None &&
+             UserDataManager::UserResourceData.IsObtainCurrency(PassOf(condition));
     case Food: return hasCounted(UserEventType::SellDish);
     case Monster: return hasCounted(UserEventType::MonsterKill);
     case Rift:
@@ -66,7 +72,7 @@ RewardLists UserProfileData::CheckProfileReward(ProfileConditionType type) {
     const bool isPass = type == ProfileConditionType::Pass;
     if (!isPass && Contains(owned, row.ProfileID)) return;
     if (!IsFulfilled(type, row.Condition02)) {
-      if (isPass) (this->*remove)(row.ProfileID);
+      if (isPass && PassOf(row.Condition02) != CurrencyType::None) (this->*remove)(row.ProfileID);
     } else if ((this->*add)(row.ProfileID)) {
       unlocked[kind].push_back(row.Index);
     }

@@ -196,7 +196,7 @@ bool UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& 
     if (purchase) purchase(isPaid);
     return isPaid;
   };
-  if (amount <= 0) return answer(true);
+  if (currencyType == Free || amount <= 0) return answer(true);
   const BigInteger before = GetRealCurrency(currencyType);
   if (before < amount) {
     OpenPopup(ShopFor(currencyType));

@@ -44,9 +44,27 @@ void UserShopData::Initialize() {
   ResetDailyShopCount();
 }
 
-// The tickets of earlier special recruits count towards the reward for patience, which is newer.
 void UserShopData::AfterLoad() {
-  if (Version != 0) return;
+  FollowPackageCounts();
+  FollowDailyPrices();
+  if (Version == 0) CarryOverPatience();
+}
+
+// The table may have changed. What waits for a refill or for its end keeps its number until then, and so does what is
+// paid and not handed out yet. Of what is sold only once, nobody can tell how many there were if some are gone.
+void UserShopData::FollowPackageCounts() {
+  for (auto& [shopID, left] : PackageRemainCountDictionary) {
+    const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
+    if (!row || UserDataManager::GetShopRefillDictionary().contains(shopID) ||
+        IsInAppPurchase(Shop().GetInAppProduct_ShopID(shopID)))
+      continue;
+    const bool isWhole = row->Refills() || (left > 0 && GetBuyPackageCount(shopID) == 0);
+    if (isWhole && std::exchange(left, row->BuyCount) != row->BuyCount) Save(false);
+  }
+}
+
+// The tickets of earlier special recruits count towards the reward for patience, which is newer.
+void UserShopData::CarryOverPatience() {
   Version = 1;
   const BigInteger tickets = UserDataManager::UserStatData.GetGetCurrency(CurrencyType::HeroTicket_Crystal);
   if (tickets > SpecialRecruitPityCount) {
@@ -222,7 +240,7 @@ void UserShopData::AddHeroGrowthPackage(InAppProduct product) {
 
 int UserShopData::GetRemainPackageCount(const std::string& shopID) {
   const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
-  if (PackageRemainCountDictionary.TryAdd(shopID, row && row->Refill ? row->BuyCount : 0)) Save(false);
+  if (PackageRemainCountDictionary.TryAdd(shopID, row && row->Refills() ? row->BuyCount : 0)) Save(false);
   return PackageRemainCountDictionary[shopID];
 }
 void UserShopData::SetRemainPackageCount(const std::string& shopID, int count) {
@@ -243,7 +261,7 @@ void UserShopData::BuyPackage(const std::string& shopID) {
   Changed(PlayerTopic::Packages)();
   const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
   // A gift doesn't put off what is due: whoever buys one has begun the pause already.
-  const bool isDue = row && row->Refill && GetRemainPackageCount(shopID) < row->BuyCount;
+  const bool isDue = row && row->Refills() && GetRemainPackageCount(shopID) < row->BuyCount;
   if (isDue && UserDataManager::GetShopRefillTime(shopID) <= Now()) UserDataManager::PauseShop(shopID, row->Cooltime);
 }
 int UserShopData::GetBuyPackageCount(const std::string& shopID) const { return BuyInAppProductList[shopID]; }
@@ -361,7 +379,26 @@ float GetDiscount(CurrencyType type, int amount) {
                                                 : 100;
   return percent < 90 ? percent : 100;
 }
+
+BigInteger PriceOf(const TableDailyShopData& row, int amount) {
+  BigInteger price = BigInteger(row.PriceValue) * amount;
+  if (const float percent = GetDiscount(row.RewardType, amount); percent < 100)
+    price = Function::MoneyFormatter::ScaleToBigInteger(price, percent / 100);
+  return row.PriceValue > 0 ? std::max<BigInteger>(price, 1) : price;
+}
 }  // namespace
+
+// What the table would no longer ask is drawn anew, or the old number might be due in another currency.
+void UserShopData::FollowDailyPrices() {
+  for (const int no : DailyShopInfoDIctionary.Keys()) {
+    const DailyShopData& offer = DailyShopInfoDIctionary[no];
+    const TableDailyShopData* row = offer.SoldOut ? nullptr : Shop().GetTableDailyShopData(offer.No, offer.ItemNo);
+    if (!row) continue;
+    int amount = row->RewardValue_Min;
+    while (amount <= row->RewardValue_Max && PriceOf(*row, amount) != offer.PriceValue) ++amount;
+    if (amount > row->RewardValue_Max) DailyShopInfoDIctionary.erase(no);
+  }
+}
 
 void UserShopData::AddData(int no) {
   std::vector<const TableDailyShopData*> offers = GetOffers(no);
@@ -387,11 +424,7 @@ void UserShopData::AddData(int no) {
       reward = std::max(1, UserDataManager::UserRiftData.TopRiftLevel - amount);
     }
 
-    BigInteger price = BigInteger(row.PriceValue) * amount;
-    if (const float percent = GetDiscount(row.RewardType, amount); percent < 100)
-      price = Function::MoneyFormatter::ScaleToBigInteger(price, percent / 100);
-    if (row.PriceValue > 0) price = std::max<BigInteger>(price, 1);
-    DailyShopInfoDIctionary[no] = {no, row.ItemNo, price, KindOf(row.RewardType), card, reward};
+    DailyShopInfoDIctionary[no] = {no, row.ItemNo, PriceOf(row, amount), KindOf(row.RewardType), card, reward};
     return;
   }
 }

@@ -122,5 +122,8 @@ struct UserShopData : SaveData {
   void ResetLevelPassReceivedReward();
 
  private:
+  void FollowPackageCounts();
+  void FollowDailyPrices();
+  void CarryOverPatience();
   void SetRemainPackageCount(const std::string& shopID, int count);
 };

@@ -44,8 +44,9 @@ bool NeedsNewDays(const std::string& shopID, int setBack) {
 }
 
 // The longest time for which the shop closes or offers this.
-int LongestShopTime(const std::string& shopID) {
+int LongestShopTime(std::string_view shopID) {
   int longest = TimeManager::Day;
+  if (shopID.starts_with(awaitedOffer)) shopID.remove_prefix(awaitedOffer.size());
   if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
     longest = std::max({longest, package->Period, package->Cooltime});
   if (const TableShopPriceData* price = Table_Shop::Instance()->GetTableShopPriceData(shopID))

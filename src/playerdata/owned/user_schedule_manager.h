@@ -4,6 +4,8 @@
 //   Listen(UserScheduleManager::Get(SchedulerType::EnergyRefill).TimerInt, [this](int seconds) { ... });
 #pragma once
 
+#include <string_view>
+
 #include "engine/base/signal.h"
 #include "foundation/runtime/singleton.h"
 
@@ -21,6 +23,9 @@ struct Scheduler {
   Signal<int> TimerInt;                            // each tick: the seconds that are left
   Signal<const std::string&, int> TimerAdsRefill;  // of ShopRefill: the same by shop id
 };
+
+// An offer that waits for a quiet moment does so among the pauses of the shop, under this and its own id.
+constexpr std::string_view awaitedOffer = "Offer awaited ";
 
 class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
  public:

@@ -4,8 +4,10 @@
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/resource_manager.h"
+#include "tables/character.h"
 #include "tables/language.h"
 #include "tables/profile.h"
+#include "tables/relic.h"
 #include "ui/kit/amounts/bubbles.h"
 
 COMPONENT(UICurrency)
@@ -39,6 +41,30 @@ std::string HowToGet(const TableProfileDecorateData* row) {
   return text;
 }
 
+namespace {
+const CharacterData* HeroOf(CurrencyType type, const BigInteger& value) {
+  const Table_Character* heroes = type == CurrencyType::Hero ? Table_Character::Instance() : nullptr;
+  return heroes ? heroes->GetCharacterData(CharacterType(value.ToInt())) : nullptr;
+}
+const TableRelicItemData* RelicOf(CurrencyType type, const BigInteger& value) {
+  const Table_Relic* relics = type == CurrencyType::Relic ? Table_Relic::Instance() : nullptr;
+  return relics ? relics->GetRelicData(value.ToInt()) : nullptr;
+}
+}  // namespace
+
+std::string RewardPicture(CurrencyType type, const BigInteger& value) {
+  if (const CharacterData* hero = HeroOf(type, value))
+    return SpriteManager::GetCharacterSprite(hero->CharacterType, -2);
+  if (const TableRelicItemData* relic = RelicOf(type, value))
+    return SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID));
+  return SpriteManager::GetSprite(type);
+}
+
+std::string RewardCount(CurrencyType type, const BigInteger& value) {
+  const bool isOne = HeroOf(type, value) || RelicOf(type, value);
+  return Function::MoneyFormatter::GetMoneyString(isOne ? 1 : value, type);
+}
+
 void UICurrency::UpdateData(std::optional<UICurrencyItemData> data) {
   data_ = std::move(data);
   Refresh();
@@ -60,8 +86,10 @@ void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const s
     label->Owner().SetActive(true);
     label->SetText(text);
   };
-  img_Currency->SetPicture(SpriteManager::GetSprite(type));
-  title_ = Text("CurrencyName_" + Name(type));
+  img_Currency->SetPicture(RewardPicture(type, value));
+  const CharacterData* hero = HeroOf(type, value);
+  const TableRelicItemData* relic = RelicOf(type, value);
+  title_ = hero ? hero->Name() : relic ? relic->Name() : Text("CurrencyName_" + Name(type));
 
   const bool isFrame = type == CurrencyType::ProfileFrame;
   if (isFrame || type == CurrencyType::ProfileNameEffect) {
@@ -75,8 +103,7 @@ void UICurrency::SetCurrency(CurrencyType type, const BigInteger& value, const s
   if (type == CurrencyType::RemoveAds) return;
   const bool isStone = type == CurrencyType::RiftStone;
   if (isStone) show(txt_Label, countText);
-  if (!isStone || value > 1 || countText.empty())
-    show(txt_Currency, Function::MoneyFormatter::GetMoneyString(value, type));
+  if (!isStone || value > 1 || countText.empty()) show(txt_Currency, RewardCount(type, value));
 }
 
 void UICurrency::OnClick_Currency() {

@@ -13,6 +13,10 @@
 // What a profile frame or a name effect is won by.
 std::string HowToGet(const struct TableProfileDecorateData* row);
 
+// How a reward is shown, and how much of it comes: the value of a hero or a relic says which one it is.
+std::string RewardPicture(CurrencyType type, const BigInteger& value);
+std::string RewardCount(CurrencyType type, const BigInteger& value);
+
 struct UICurrencyItemData {
   ::CurrencyType CurrencyType{};
   BigInteger Count;

@@ -5,8 +5,8 @@
 #include "engine/view/widgets/list.h"
 #include "foundation/values/money.h"
 #include "media/sound_manager.h"
-#include "media/sprite_manager.h"
 #include "ui/kit/amounts/bubbles.h"
+#include "ui/kit/amounts/currency_cell.h"
 
 COMPONENT(UIGoalRow)
 COMPONENT(UIGoalList)
@@ -37,8 +37,8 @@ void UIGoalRow::Show(const Goal& goal, std::function<void(Vec2)> claim, bool isN
 
   if (goal.rewards.empty()) return;
   const auto& [type, amount] = *goal.rewards.begin();
-  for (Image* image : img_Rewards) image->SetPicture(SpriteManager::GetSprite(type));
-  for (Label* label : txt_RewardCounts) label->SetText(GetMoneyString(amount, type));
+  for (Image* image : img_Rewards) image->SetPicture(RewardPicture(type, amount));
+  for (Label* label : txt_RewardCounts) label->SetText(RewardCount(type, amount));
 }
 
 void UIGoalRow::ShowCount(float share) {

@@ -7,15 +7,14 @@
 #include "engine/view/clip.h"
 #include "engine/view/particles.h"
 #include "engine/world/world.h"
-#include "foundation/values/money.h"
 #include "foundation/values/text_format.h"
 #include "media/sound_manager.h"
-#include "media/sprite_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/player_changes.h"
 #include "tables/language.h"
 #include "tables/talent.h"
 #include "ui/kit/amounts/bubbles.h"
+#include "ui/kit/amounts/currency_cell.h"
 
 COMPONENT(UIItem_TalentUpgradeSlot)
 COMPONENT(UIItem_Talent_RewardItem)
@@ -76,8 +75,8 @@ void UIItem_Talent_Reward::SetLevel() {
   std::string rewards;
   if (row)
     for (const auto& [type, amount] : row->RewardDictionary)
-      rewards += fmt::format("{}<sprite={}> {}", rewards.empty() ? "" : "    ", SpriteManager::GetSprite(type),
-                             Function::MoneyFormatter::GetMoneyString(amount, type));
+      rewards += fmt::format("{}<sprite={}> {}", rewards.empty() ? "" : "    ", RewardPicture(type, amount),
+                             RewardCount(type, amount));
   txt_Rewards->SetText(rewards);
 }
 

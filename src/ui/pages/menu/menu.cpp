@@ -1,5 +1,8 @@
 #include "ui/pages/menu/menu.h"
 
+#include <algorithm>
+#include <climits>
+
 #include "engine/view/tween.h"
 #include "engine/world/template.h"
 #include "foundation/runtime/popups.h"
@@ -14,6 +17,7 @@
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
+#include "tables/stage_number.h"
 #include "ui/frame/dialogs.h"
 #include "ui/frame/refusal.h"
 #include "ui/pages/dungeons/dungeon_page.h"
@@ -81,7 +85,13 @@ std::string UIOutGame_MenuButton::OpensWhen() const {
   const Table_Language& texts = *Table_Language::Instance();
   const GameConfigManager& config = *GameConfigManager::Instance();
   if (menuType == ::MenuType::Dungeon) {
-    const StageType first = StageType::Dungeon_Gold;
+    const auto stage = [](StageType dungeon) {
+      const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(dungeon, 1);
+      return row ? Function::GetStageLevel(row->UnlockChapterNo, row->UnlockStageNo) : INT_MAX;
+    };
+    using enum StageType;
+    const StageType first =
+        std::ranges::min({Dungeon_Gold, Dungeon_Ingredient, Dungeon_Stone, Dungeon_InfinityTower}, {}, stage);
     const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(first, 1);
     if (row && !Table_Dungeon::Instance()->IsOpenDungeonCondition(first, 1))
       return FormatText(texts.GetLanguage("Desc_Dungeon_Lock"), row->UnlockChapterNo, row->UnlockStageNo);
@@ -103,6 +113,7 @@ void UIOutGame_MenuButton::RefreshLock() {
       {::MenuType::Collection, TutorialType::Tutorial_HeroEquip},
       {::MenuType::Dungeon, TutorialType::Tutorial_Dungeon},
       {::MenuType::Dungeon, TutorialType::Tutorial_Rift},
+      {::MenuType::Dungeon, TutorialType::Tutorial_InfinityTower},
       {::MenuType::Talent, TutorialType::Tutorial_Talent}};
   bool isOpen = menuType == ::MenuType::Main;
   for (const auto& [menu, lesson] : lessons)

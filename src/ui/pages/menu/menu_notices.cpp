@@ -19,7 +19,13 @@
 #include "ui/pages/shop/shop.h"
 
 namespace {
-bool Owns(CurrencyType type) { return UserDataManager::UserResourceData.GetCurrency(type) > 0; }
+// There are enough for a draw.
+bool CanUse(CurrencyType ticket) {
+  const BigInteger owned = UserDataManager::UserResourceData.GetCurrency(ticket);
+  return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [&](const TableShopPriceData& offer) {
+    return offer.PriceType == ticket && offer.Price <= owned;
+  });
+}
 
 bool Collection() {
   return UserDataManager::UserHeroData.IsNewHeroCard() || UserDataManager::UserRelicData.IsNewRelic() ||
@@ -53,8 +59,10 @@ bool Talent() {
 // Something that costs no money can be had: a draw, or other goods.
 bool HasGift(bool isDraw) {
   return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [isDraw](const TableShopPriceData& offer) {
-    const bool isFree = offer.PriceType == CurrencyType::Ad || (offer.Cooltime > 0 && offer.PriceValue.empty());
-    return isFree && UserResourceManager::CanGrant(offer.RewardType) != isDraw && SecondsUntilOffer(offer.ShopID) == 0;
+    const bool isFree = offer.PriceType == CurrencyType::Ad || offer.PriceType == CurrencyType::Free ||
+                        (offer.Cooltime > 0 && offer.PriceValue.empty());
+    return isFree && IsSold(offer) && UserResourceManager::CanGrant(offer.RewardType) != isDraw &&
+           SecondsUntilOffer(offer.ShopID) == 0;
   });
 }
 }  // namespace
@@ -71,7 +79,7 @@ bool HasShopNotice(ShopPage page) {
     if (HasGift(true)) return true;
     for (const CurrencyType ticket : {CurrencyType::HeroTicket_Silver, CurrencyType::HeroTicket_Gold,
                                       CurrencyType::RelicTicket_Silver, CurrencyType::RelicTicket_Gold})
-      if (Owns(ticket)) return true;
+      if (CanUse(ticket)) return true;
     const bool hasAudition = UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero_Special);
     return (hasAudition && (!shop.IsSpecialRecruitState || shop.EnableSpecialRecruit())) || CanExchange();
   }

@@ -130,7 +130,7 @@ void UIItem_Shop_Package::Created() {
 void UIItem_Shop_Package::OnEnter() {
   Refresh();
   const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
-  if (!package || package->Refill || CountPackageLeft(shopID) > 0) return;
+  if (!package || ComesBack(*package) || CountPackageLeft(shopID) > 0) return;
   Owner().SetActive(false);  // it won't come again
   if (package->Period > 0) UserDataManager::RemoveShopRefillTime(shopID);
 }
@@ -148,7 +148,7 @@ void UIItem_Shop_Package::Refresh() {
   const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
   const int left = CountPackageLeft(shopID);
   // One that is sold once only comes back when there is one again; sold out, it stays until the player has left.
-  Owner().SetActive(package && IsOffered(*package) && (package->Refill || left > 0 || Owner().IsActive()));
+  Owner().SetActive(package && IsOffered(*package) && (ComesBack(*package) || left > 0 || Owner().IsActive()));
   if (!Owner().IsActive()) return;
   ShowRewards(*package);
   ShowCount(*package, left);
@@ -183,7 +183,7 @@ void UIItem_Shop_Package::ShowCount(const TableShopPackageData& package, int lef
   go_Time->SetActive(isTimed);
   txt_Count->Owner().SetActive(!isTimed && left > 0);
   if (isTimed) txt_Time->Until(refill);
-  if (left < 1) return package.Refill ? buy->ShowWait(refill) : buy->ShowSoldOut();
+  if (left < 1) return ComesBack(package) ? buy->ShowWait(refill) : buy->ShowSoldOut();
 
   const char* span = package.Cooltime >= 30 * TimeManager::Day  ? "Desc_PackageCount_Month"
                      : package.Cooltime >= 7 * TimeManager::Day ? "Desc_PackageCount_Week"

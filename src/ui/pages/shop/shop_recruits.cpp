@@ -1,5 +1,7 @@
 #include "ui/pages/shop/shop_recruits.h"
 
+#include <algorithm>
+
 #include "foundation/runtime/session.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
@@ -44,9 +46,17 @@ const UIItem_Shop_Gotcha::SetItem& UIItem_Shop_Gotcha::Offered() const {
   const TableShopPriceData* first = Catalogue().GetTableShopPriceData(offered->ShopID);
   if (!first || IsLesson(TutorialType::Tutorial_RecruitHero)) return *offered;
   const BigInteger owned = UserDataManager::UserResourceData.GetCurrency(first->PriceType);
-  for (const SetItem& item : items)
-    if (item.MinPrice <= owned && item.MinPrice > offered->MinPrice) offered = &item;
+  for (const SetItem& item : items) {
+    const TableShopPriceData* product = Catalogue().GetTableShopPriceData(item.ShopID);
+    if (product && std::max<BigInteger>(item.MinPrice, product->Price) <= owned && item.MinPrice > offered->MinPrice)
+      offered = &item;
+  }
   return *offered;
+}
+
+bool UIItem_Shop_Gotcha::CanPay() const {
+  const TableShopPriceData* product = Catalogue().GetTableShopPriceData(Offered().ShopID);
+  return product && UserDataManager::UserResourceData.GetCurrency(product->PriceType) >= product->Price;
 }
 
 void UIItem_Shop_Gotcha::Refresh() {
@@ -60,8 +70,11 @@ void UIItem_Shop_Gotcha::Refresh() {
       FormatText(Texts().GetLanguage(isHeroes ? "Button_RecruitCount" : "Button_OpenCount"), product->Reward.ToInt()));
   // The first one is taught, and free.
   const bool isFree = product->PriceType == HeroTicket_Silver && IsLesson(TutorialType::Tutorial_RecruitHero);
-  buy->ShowPrice(isFree ? Free : product->PriceType, product->Price);
-  if (go_Noti) go_Noti->SetActive(!isFree && UserDataManager::UserResourceData.GetCurrency(product->PriceType) > 0);
+  if (SecondsUntilOffer(product->ShopID) > 0)
+    buy->ShowWait(UserDataManager::GetShopRefillTime(product->ShopID));
+  else
+    buy->ShowPrice(isFree ? Free : product->PriceType, product->Price);
+  if (go_Noti) go_Noti->SetActive(!isFree && CanPay());
   if (go_Advert) go_Advert->SetActive(!isFree);
 }
 

@@ -15,13 +15,14 @@ std::string OddsText(float percent);             // "14.5%", "2%"
 class UIItem_Shop_Gotcha : public ShopItem {
  public:
   struct SetItem {
-    int MinPrice = 0;  // offered from so many tickets on
+    int MinPrice = 0;  // offered from so many tickets on, if they pay it
     std::string ShopID;
     FIELDS(MinPrice, ShopID)
   };
   std::vector<SetItem> items;
   FIELDS(items)
   void Refresh() override;
+  bool CanPay() const;  // there are tickets for one more
 
  protected:
   void Created() override;

@@ -17,6 +17,8 @@
 #include "tables/ability_text.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
+#include "ui/frame/dialogs.h"
+#include "ui/frame/refusal.h"
 #include "ui/pages/dungeons/dungeon_page.h"
 
 POPUP(UIPopup_InfinityTower)
@@ -127,6 +129,11 @@ void UIPopup_InfinityTower::OnClick_Currency() { StartDungeon({{tower, int(tower
 
 void UIPopup_InfinityTower::StartDungeon(const Entry& entry) {
   if (enterDungeon_ || selectedFloor_ < 1 || Session::Current().IsLoading) return;
+  if (!entry.IsOpen()) {  // it waits for a stage
+    Refuse(m_txt_Floor->Owner());
+    constexpr float aboveTheTower = 0.83f;
+    return (void)UIPopup_GeneralNotify::Open(DungeonLockText(tower, selectedFloor_), aboveTheTower);
+  }
   if (!entry.CanPay()) return (void)entry.Pay();  // which offers what is missing
   enterDungeon_ = true;
   entry_ = entry;

@@ -48,7 +48,7 @@ void UIPopup_Attendance_NormalItem::SetItem(const Rewards& rewards) {
   std::vector<const Rewards::value_type*> things{nullptr, nullptr};
   size_t count = 0;
   for (const auto& reward : rewards) {
-    if (reward.first == CurrencyType::Hero)
+    if (reward.first == CurrencyType::Hero && go_Character)
       character_ = CharacterType(reward.second.ToInt());
     else if (count < things.size())
       things[count++] = &reward;

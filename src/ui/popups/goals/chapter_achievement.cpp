@@ -13,6 +13,7 @@
 #include "tables/language.h"
 #include "tables/progress.h"
 #include "ui/kit/amounts/bubbles.h"
+#include "ui/kit/amounts/currency_cell.h"
 #include "ui/popups/goals/achievements.h"
 
 POPUP(UIPopup_ChapterAchievement)
@@ -46,9 +47,8 @@ void UIPopup_ChapterAchievement::ShowReward(UIChest& chest, int step) {
   if (!chest.Owner().IsActive()) return;
   const auto& [type, amount] = *row->RewardDictionary.begin();
   for (Image* image : Widgets<Image>(&chest, "img_Reward"))
-    image->SetPicture(row->IsBox() ? SpriteManager::GetBoxRewardImage(row->RewardImage)
-                                   : SpriteManager::GetSprite(type));
-  chest.Owner().Find<Label>("txt_Value")->SetText("x" + (row->IsBox() ? "1" : amount.ToString()));
+    image->SetPicture(row->IsBox() ? SpriteManager::GetBoxRewardImage(row->RewardImage) : RewardPicture(type, amount));
+  chest.Owner().Find<Label>("txt_Value")->SetText("x" + (row->IsBox() ? "1" : RewardCount(type, amount)));
   Box& box = *Box::Of(chest.Owner());
   box.SetAnchor({{row->Progress / 100, 1}, {row->Progress / 100, 1}});
 

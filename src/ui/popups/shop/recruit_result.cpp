@@ -8,7 +8,6 @@
 #include "media/sound_manager.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
-#include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
 #include "ui/kit/cards/tier_look.h"
@@ -42,10 +41,9 @@ void UIPopup_HeroRecruitResult::OnEnter(CurrencyType price, CurrencyType recruit
   txt_PitySystem->SetText(PityText(recruit));
   go_SilverBell->SetActive(recruit == Hero_Silver);
   go_GoldenBell->SetActive(recruit == Hero_Gold);
-  const bool hasMore = UserDataManager::UserResourceData.GetCurrency(price) > 0;
   for (const auto& [ticket, again] :
        {std::pair(HeroTicket_Silver, &*m_slotItem_Silver), {HeroTicket_Gold, &*m_slotItem_Gold}}) {
-    again->Owner().SetActive(hasMore && ticket == price);
+    again->Owner().SetActive(ticket == price && again->CanPay());
     again->Refresh();
   }
 
@@ -65,20 +63,20 @@ void UIPopup_HeroRecruitResult::Destroy() {
 
 // ---- cards ----
 
-// In lines of at most four, as even as they can be; a single one is large.
+// In lines of at most four, as even as they can be and of the same shape from above and below; a single one is large.
 void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& heroes,
                                           const std::vector<int>& soulStones) {
   for (const Object* old : {&*m_content, &*go_Lights})
     while (!old->Children().empty()) old->Children().back()->Destroy();
   const int count = int(heroes.size()), lines = (count + 3) / 4;
-  m_content->SetScale(count == 1 ? 1.7f : 1);
+  constexpr float linesWithRoom = 3;
+  m_content->SetScale(count == 1 ? 1.7f : std::min(1.f, linesWithRoom / float(lines)));
   int made = 0;
   strikes_.clear();
   for (int line = 0; line < lines; ++line) {
-    // What is left over goes to the middle.
-    const int size = count / lines + (std::abs(2 * line + 1 - lines) < count % lines ? 1 : 0);
+    const int end = (2 * (line + 1) * count + lines) / (2 * lines);  // rounded
     Object& row = Make("layouts/cells/recruit-line", *m_content);
-    for (int i = 0; i < size && made < count; ++i, ++made) {
+    for (; made < end; ++made) {
       const CharacterType hero = heroes[size_t(made)];
       const float delay = count == 1 ? 0 : slotDelay * float(made + 1);
       UIItem_Slot_Hero_Currency& card = MakeCard(row, delay, TierOf(hero) == Tier::Legend);
