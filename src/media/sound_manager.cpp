@@ -25,6 +25,9 @@ RANGES(SoundData, {"DelayTime", 0, 60}, {"Priority", 0, 256}, {"Volume", 0, 2}, 
 std::function<bool()> SoundManager::isMainPage, SoundManager::isBossHour;
 
 namespace {
+// Seconds in which music goes, and with it all that still sounds in a half of the game that is left.
+constexpr float farewell = 0.4f;
+
 bool Ask(const std::function<bool()>& question, bool otherwise) { return question ? question() : otherwise; }
 
 bool IsFor(const SoundData& data, CharacterType hero) {
@@ -89,7 +92,7 @@ void SoundManager::Clear() {
   activeSound_ = false;
   StopBGM();
   std::erase_if(sources_, [](const Source& source) {
-    if (source.clearOnLoadScene) source.sound.Stop();
+    if (source.clearOnLoadScene) source.sound.Stop(farewell);
     return source.clearOnLoadScene;
   });
   clips_.clear();
@@ -205,10 +208,10 @@ void SoundManager::ActiveBGM() {
   const SoundData* data = UserDataManager::UserOptionData.BGM ? Find(Music(), true) : nullptr;
   if (data)
     music_ = clips_[data->SoundType].Play(
-        {.volume = data->Volume, .pitch = data->Pitch, .priority = 0, .loop = true, .fadeIn = 0.4f});
+        {.volume = data->Volume, .pitch = data->Pitch, .priority = 0, .loop = true, .fadeIn = farewell});
 }
 
-void SoundManager::StopBGM() { music_.Stop(0.4f); }
+void SoundManager::StopBGM() { music_.Stop(farewell); }
 
 // By a whole tone: the battle's fanfares still fit.
 void SoundManager::HurryBGM() {

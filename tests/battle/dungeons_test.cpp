@@ -163,6 +163,7 @@ TEST_F(Dungeons, TenCooksShareTheGroceries) {
     return sum;
   };
   for (int i = 0; i < 9; ++i) cooks[size_t(i)]->HP->TakeDamage(knight, 1e9f);
+  EXPECT_EQ(stage.EarnedSoFar().first, CurrencyType::Ingredient);  // of four kinds, so no kind's name fits
   world.Step(3);
   EXPECT_FALSE(cooks[0]->Owner().IsActive()) << "who has fallen is still seen";
   EXPECT_THAT(ended, ElementsAre());

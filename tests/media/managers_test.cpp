@@ -1,6 +1,8 @@
 // Sound, touch, scenes, shaking and the small parts of templates.
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "engine/view/visual.h"
 #include "engine/view/widgets/input.h"
 #include "engine/view/widgets/widget.h"
@@ -85,6 +87,27 @@ TEST_F(Sounds, AreRefusedWhileTheyDontFit) {
   SoundManager::ActiveSound(SoundType::InGame_StageClear, true, -1, true);
   EXPECT_EQ(manager->Playing(SoundType::InGame_Hit_01), 0);
   EXPECT_EQ(manager->Playing(SoundType::InGame_StageClear), 1);
+}
+
+// A fanfare that still plays when the player goes home isn't cut off.
+TEST_F(Sounds, FadeWithTheHalfThatIsLeft) {
+  OpenRecorder();
+  manager->Clear();
+  manager->LoadAudio(GameStep::OutGame, {});  // now to be heard
+  const auto loudest = [](float seconds) {
+    const int frames = int(seconds * soundRate);
+    std::vector<float> all(size_t(frames) * 2), music(all.size());
+    Record(all.data(), music.data(), frames);
+    return *std::ranges::max_element(all);
+  };
+  SoundManager::ActiveSound(SoundType::OutGame_TADA);
+  loudest(0.1f);
+  manager->LoadAudio(GameStep::InGame, {});
+  loudest(0.1f);
+  EXPECT_GT(loudest(0.1f), 0);
+  loudest(0.3f);
+  EXPECT_EQ(loudest(0.1f), 0);
+  CloseSpeakers();
 }
 
 TEST(Touches, ReachTheWorldOnlyBesideTheInterface) {

@@ -243,6 +243,19 @@ TEST_F(MenusTest, LevelsThatWaitedComeBeforeDishes) {
   EXPECT_FALSE(UIPopup_NewFood::GetActive());
 }
 
+TEST_F(MenusTest, NewsCoverThePantryOverTheOpenMenu) {
+  BuildDinerGame(world, {1, 4, 1, 2, 50});
+  const Object& store = *world.Root().Find("Store");
+  const auto order = [](const Object& object) { return Box::Of(object)->GetCanvas()->order; };
+  const int menu = order(UIPopup_FoodList::Open()->Owner());
+  EXPECT_GT(order(store), menu);
+  Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
+  EXPECT_GT(order(UIPopup_NewFood::Open()->Owner()), order(store));
+  UIPopup_NewFood::CloseIfOpen();
+  EXPECT_GT(order(UIPopup_LevelUp::Open(2)->Owner()), order(store));
+  UIPopup_LevelUp::CloseIfOpen();
+}
+
 TEST_F(MenusTest, NewDishesArePiledUp) {
   using enum CurrencyType;
   BuildDinerGame(world, {1, 4, 1, 2, 50});

@@ -205,6 +205,30 @@ TEST_F(RewardsTest, HeroSlotsShowWhatTheyMay) {
   EXPECT_THAT(game.reports, IsEmpty());
 }
 
+// Wherever it stands, also beneath the page on which he grew.
+TEST_F(RewardsTest, AHeroCardFollowsHim) {
+  UserHeroData& heroes = Manager::UserHeroData;
+  heroes.HeroCardCountDictionary[Knight] = 20;
+  UIItem_RewardGrid& grid = MakeGrid();
+  grid.AddCurrency(CurrencyType::Hero, int(Knight));
+  grid.Show();
+  const UIItem_Slot_Hero& card = *grid.Owner().All<UIItem_Slot_Hero>()[0];
+  auto& ofAnother = *Make("layouts/cells/hero-slot", *canvas).Get<UIItem_Slot_Hero>();
+  ofAnother.Initialize(Knight, {.ActiveLevel = true});
+  ofAnother.Clear();
+  game.world->Step(1);
+  const auto shows = [](const UIItem_Slot_Hero& slot) { return slot.Owner().Find<Label>("txt_Level")->text; };
+  const Object& canAwaken = *card.Owner().Find("go_LevelUp");
+  EXPECT_TRUE(canAwaken.IsShown());
+  heroes.UpgradeAwakeHeroCard(Knight);
+  heroes.UpgradeLevelHeroCard(Knight);
+  game.world->Step(0.1);
+  EXPECT_FALSE(canAwaken.IsShown());
+  EXPECT_EQ(card.AwakeLevel, 1);
+  EXPECT_EQ(shows(card), "2");
+  EXPECT_EQ(shows(ofAnother), "1");
+}
+
 TEST_F(RewardsTest, MarksHeroesThatCanGrow) {
   UserHeroData& heroes = Manager::UserHeroData;
   UserResourceData& resources = Manager::UserResourceData;

@@ -6,6 +6,7 @@
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
 #include "engine/view/widgets/input.h"
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/text_format.h"
 #include "platform/ads_manager.h"
@@ -28,6 +29,7 @@
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using enum CurrencyType;
 
 namespace {
@@ -86,7 +88,7 @@ TEST_F(ShopPageTest, ACellFollowsItsOffer) {
   SetAmount(Gem, 2 * Table_Shop::Instance()->GetTableShopPackageData(bells)->Price.ToInt());
   Buy(package);
   EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
-  EXPECT_EQ(package.Owner().Find<Label>("txt_Count")->text, "1/2 left this week");
+  EXPECT_EQ(package.Owner().Find<Label>("txt_Count")->text, "1/2 left");
   UIPopup_RewardReceived::CloseIfOpen();
   world.Step(0.1);
   Buy(package);
@@ -378,13 +380,58 @@ TEST_F(ShopPageTest, AuditionsTellHowFarTheirHeroesAre) {
   UserDataManager::UserShopData.RerollSpecialRecruit();
   UserDataManager::UserShopData.HeroSpecialRecruitDataDictionary = {{1, {Knight, 1}}, {2, {Archer, 1}}, {3, {Monk, 1}}};
   UIPopup_HeroRecruit_Special::Open();
-  std::vector<std::string> seen;
-  for (const UIHeroProgress* hero : UIPopup_HeroRecruit_Special::Instance()->Owner().All<UIHeroProgress>())
-    seen.push_back(FormatText("{0}, {1} stars, {2:F2}", hero->Owner().Find<Label>("txt_Level")->text,
-                              hero->Owner().Find<Label>("txt_Stars")->text,
-                              hero->Owner().Find<Image>("img_Progress")->amount));
+  Object& popup = UIPopup_HeroRecruit_Special::Instance()->Owner();
+  const auto seen = [&] {
+    std::vector<std::string> seen;
+    for (const UIHeroProgress* hero : popup.All<UIHeroProgress>())
+      seen.push_back(FormatText("{0}, {1} stars, {2:F2}", hero->Owner().Find<Label>("txt_Level")->text,
+                                hero->Owner().Find<Label>("txt_Stars")->text,
+                                hero->Owner().Find<Image>("img_Progress")->amount));
+    return seen;
+  };
   const int needed = Table_Character::Instance()->GetAwakeNeedCardCount(Tier::Normal, 2);
-  EXPECT_THAT(seen, ElementsAre(FormatText("Lv 24, 2 stars, {0:F2}", 5.f / float(needed)), "Lv 60, 4 stars, 1.00"));
+  const std::string knight = FormatText(" 2 stars, {0:F2}", 5.f / float(needed));
+  EXPECT_THAT(seen(), ElementsAre("Lv 24," + knight, "Lv 60, 4 stars, 1.00"));
+  heroes.UpgradeLevelHeroCard(Knight);  // on the page that a tap on him opens
+  world.Step(0.1);
+  EXPECT_THAT(seen(), ElementsAre("Lv 25," + knight, "Lv 60, 4 stars, 1.00"));
+
+  // What was drawn is nobody's business before the light has found him.
+  SetAmount(HeroTicket_Crystal, 1);
+  UserDataManager::UserShopData.HeroSpecialRecruitDataDictionary = {{1, {Knight, 1}}};
+  popup.Find<Button>("go_ButtonRecruit")->Click();
+  EXPECT_EQ(heroes.GetHeroCardCount(Knight), 6);
+  world.Step(1);
+  EXPECT_THAT(seen(), testing::Contains("Lv 25," + knight));
+  popup.Find<Button>("go_Skip")->Click();
+  world.Step(1);
+  popup.Find<Button>("go_BlockTouch")->Click();
+  world.Step(0.1);
+  EXPECT_THAT(seen(), Not(testing::Contains("Lv 25," + knight)));
+}
+
+TEST_F(ShopPageTest, WhoNeedsNoCardsIsOfferedAsSpirits) {
+  UserHeroData& heroes = UserDataManager::UserHeroData;
+  UserShopData& shop = UserDataManager::UserShopData;
+  const auto names = [&] {
+    std::vector<std::string> names;
+    for (const UIItem_Shop_SlotItem_DailyShop* cell : world.Root().All<UIItem_Shop_SlotItem_DailyShop>())
+      if (Function::IsHeroCard(
+              Table_Shop::Instance()
+                  ->GetTableDailyShopData(cell->ShopItemNo, shop.GetDailyShopInfo(cell->ShopItemNo)->ItemNo)
+                  ->RewardType))
+        names.push_back(cell->Owner().Find<Label>("txt_Name")->text);
+    return names;
+  };
+  Choose(ShopPage::Package);
+  ASSERT_FALSE(names().empty());
+  EXPECT_THAT(names(), testing::Each(Not(testing::EndsWith("spirit"))));
+  for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList()) {
+    heroes.AddHero(hero, 1);
+    heroes.HeroCardAwakeDictionary[hero] = 4;
+  }
+  Changed(PlayerTopic::Heroes)();
+  EXPECT_THAT(names(), testing::Each(testing::EndsWith("spirit")));
 }
 
 // Their cards hang over the others, as large as they are, and a tap ends that for all of them.

@@ -1,6 +1,9 @@
 // Stages, chapters and goals in the whole running game.
 #include <SDL2/SDL_keycode.h>
 
+#include <map>
+#include <set>
+
 #include "engine/view/widgets/input.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/session.h"
@@ -12,7 +15,9 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
+#include "tables/monster.h"
 #include "tables/progress.h"
+#include "tables/stage.h"
 #include "tests/ui/screen.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/kit/rewards/goal_row.h"
@@ -23,6 +28,7 @@
 #include "ui/popups/rewards/mailbox.h"
 #include "ui/popups/rewards/reward_received.h"
 #include "ui/popups/stages/chapter_select.h"
+#include "ui/popups/stages/stage_card.h"
 #include "ui/popups/stages/stage_select.h"
 
 using testing::ElementsAre;
@@ -78,16 +84,45 @@ TEST_F(Stages, TheStageInTheMiddleIsPlayed) {
   EXPECT_EQ(popup.CurrentSelectStage(), 0);
   EXPECT_EQ(shows(), "ItemInfo ");
   finger(PointerPhase::Up, middle);
-  world.Step(1);
+  while (popup.CurrentSelectStage() == 0) world.Step(0.05);
   EXPECT_EQ(popup.CurrentSelectStage(), 4);
 
   const BigInteger energy = Owned(CurrencyType::Energy);
-  Tap("go_Start");
+  EXPECT_TRUE(Input::Get().Tap(world, "go_Start"));  // at once: the player has brought it there himself
+  world.Step(0.1);
   Arrive();
   EXPECT_EQ(Session::Current().GameStep, GameStep::InGame);
   EXPECT_EQ(Session::Current().LastStageNo, 4);
   EXPECT_EQ(Player::SelectedStageNo(), 4);
   EXPECT_EQ(energy - Owned(CurrencyType::Energy), 20);
+}
+
+TEST_F(Stages, ACardShowsWhoComes) {
+  Object& canvas = world.Root().AddChild("Canvas");
+  canvas.Add<Canvas>();
+  auto& card = *Make("layouts/cells/stage-place", canvas).Get<UIPopup_StageList_ListItem_StageInfo>();
+  int stages = 0;
+  for (const InGameStageInfoData& stage : Table_InGameStage::Instance()->StageInfo) {
+    if (stage.Type != StageType::Normal) continue;
+    std::set<std::string> crowd;
+    std::map<int, std::string> bosses;  // by the second in which they come
+    for (const auto& [second, wave] :
+         Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(stage.SpawnInfoIndex))
+      for (const InGameStageSpawnInfoData* entry : wave) {
+        if (entry->IsBox() || entry->No == MonsterNumber::Goblin) continue;
+        const auto* monster = Table_Monster::Instance()->GetMonsterData(stage.Chapter, stage.StageNo, entry->No);
+        const std::string figure = "figure/" + Name(monster->MonsterType);
+        entry->Boss ? void(bosses[second] = figure) : void(crowd.insert(figure));
+      }
+    card.Show(stage.Chapter, stage.StageNo);
+    std::set<std::string> shown;
+    for (const FigureImage* figure : card.Owner().All<FigureImage>()) shown.insert(figure->figure);
+    crowd.insert(bosses.rbegin()->second);
+    EXPECT_EQ(shown, crowd) << stage.Chapter << "-" << stage.StageNo;
+    EXPECT_EQ(card.Owner().Find<FigureImage>("tr_BossParent")->figure, bosses.rbegin()->second);
+    ++stages;
+  }
+  EXPECT_EQ(stages, 50);
 }
 
 TEST_F(Stages, ChestsAreMarkedUntilTheyAreOpened) {

@@ -106,7 +106,10 @@ TEST_F(Trade, ASurpriseIsPaidOnceAndOfferedHelp) {
 TEST_F(Trade, ACardThatNobodyNeedsBecomesASoulStone) {
   Awaken(Tier::Epic, 4);
   SetAmount(Gem, 300);
-  UIPopup_ExchangeShop::Open();
+  const Object& shop = UIPopup_ExchangeShop::Open()->Owner();
+  EXPECT_EQ(shop.All<UIExchangeRow>()[0]->Owner().Find("Rewards")->Find<Image>("img_Currency")->picture,
+            "icon/HeroSoulStone_Epic");
+  EXPECT_EQ(shop.Find<Label>("txt_Surprise")->key, "Desc_Exchange_01_Full");
   Click<UIPopup_ExchangeShop>("OnClick_Exchange", 1);
   EXPECT_EQ(Amount(HeroSoulStone_Epic), 1);  // also if the game ends now
   Step(3);
@@ -144,6 +147,20 @@ TEST_F(Trade, PicksWhatIsStillOfUse) {
   EXPECT_EQ(heroes().GetHeroCardCount(wanted), cards + 6);
   Step(3);
   CloseReveal();
+
+  // Who awakens on his own page meanwhile, and was chosen already, needs no more of them.
+  SetAmount(HeroSoulStone_Epic, 40);
+  Click<UIPopup_ExchangeShop>("OnClick_Exchange", 2);
+  Step(0.5);
+  List& again = *UIPopup_ExchangeSelect::Instance()->Owner().Find<List>("infiniteScroll");
+  again.RowOf(1)->Get<Button>()->Click();
+  EXPECT_TRUE(IsShown<UIPopup_ExchangeSelect>("go_Button_Active"));
+  heroes().HeroCardCountDictionary[wanted] = 1000;
+  heroes().UpgradeAwakeHeroCard(wanted);
+  UIPopup_RewardReceived::CloseIfOpen();
+  EXPECT_EQ(again.Count(), 1);
+  EXPECT_FALSE(IsShown<UIPopup_ExchangeSelect>("go_Button_Active"));
+  UIPopup_ExchangeSelect::CloseIfOpen();
   Click<UIPopup_ExchangeShop>("Close");
   EXPECT_THAT(offered, IsEmpty());
 }

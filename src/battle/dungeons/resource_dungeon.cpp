@@ -22,7 +22,7 @@ void InGameStage_Dungeon::Prepare() {
   const std::string element = "-" + Name(Function::GetStoneType(SelectedStoneType()));
   for (const Ref<Sprite>& part : ofStone) part->SetPicture(part->picture + element);
   const DungeonGains::Amounts gains = DungeonGains::Of(Call.stageType, Call.stageNo, Call.stone);
-  if (!gains.empty()) gain_ = gains.begin()->first;
+  if (!gains.empty()) gain_ = gains.size() > 1 ? CurrencyType::Ingredient : gains.begin()->first;
 }
 
 Vec2 InGameStage_Dungeon::GetRandomWalkablePosition() const {
@@ -42,7 +42,6 @@ float Broken(const InGameStage& stage) {
 }
 }  // namespace
 
-// Ingredients are counted together.
 std::pair<CurrencyType, BigInteger> InGameStage_Dungeon::EarnedSoFar() const {
   BigInteger sum;
   if (const auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops)) {

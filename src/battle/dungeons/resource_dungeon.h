@@ -31,5 +31,5 @@ class InGameStage_Dungeon : public InGameStage {
  private:
   void Advance();
   int advancedAt_ = 0;                      // a second of the battle
-  CurrencyType gain_ = CurrencyType::Gold;  // the first of what it pays
+  CurrencyType gain_ = CurrencyType::Gold;  // what it pays; several ingredients are counted together
 };

@@ -279,7 +279,8 @@ class Button : public Touch {
   std::string pressedPicture, disabledPicture;  // what its Image shows instead
   FIELDS(click, argument, sound, sinks, disabled, pays, rest, pressedPicture, disabledPicture)
 
-  void Click();  // as if it were tapped
+  void Click();                      // as if it were tapped
+  void Expected() { readyAt_ = 0; }  // by a player who has just called it up: one that pays takes his next tap, too
   bool IsPressed() const { return finger_ >= 0; }
 
   bool OnPointer(const PointerEvent& event) override;

@@ -12,6 +12,7 @@
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/hero_upgrade.h"
+#include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
 #include "tables/language.h"
 #include "tables/relic.h"
@@ -71,7 +72,7 @@ void UIItem_Slot::OnClick_Slot() {
   const Handle<UIItem_Slot> self = this;  // the list may be drawn anew meanwhile
   const Callback callback = onClickCallback_;
   callback(*this);
-  if (self) SetNewNoti(false);
+  if (self) SetNewNoti(ActiveNoti = false);
 }
 
 // ---- heroes ----
@@ -82,13 +83,17 @@ void UIItem_Slot_Hero::Initialize(::CharacterType characterType, const SlotParts
   Init(parts, std::move(onclick));
   Clear();
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(characterType);
-  if (!ActiveUpgradeNoti || !row) return;
+  if (!row) return;
+  growth_ = Changed(PlayerTopic::Heroes).Listen([this] { isStale_ = true; });
+  if (!ActiveUpgradeNoti) return;
   const auto refresh = [this] { RefreshUpgradeNoti(); };
   gold_ = UserResourceManager::OnRefreshResource(::CurrencyType::Gold).Listen(refresh);
   stone_ = UserResourceManager::OnRefreshResource(Function::GetStoneType(row->Type)).Listen(refresh);
 }
 
 void UIItem_Slot_Hero::Clear() {
+  growth_.End();
+  isStale_ = false;
   gold_.End();
   stone_.End();
 }
@@ -115,9 +120,14 @@ void UIItem_Slot_Hero::SetAwake(int level) {
   for (size_t i = 0; i < go_Stars.size(); ++i) go_Stars[i].SetActive(int(i) < level);
 }
 
+void UIItem_Slot_Hero::LateFrame(float) {
+  if (isStale_) Refresh();
+}
+
 void UIItem_Slot_Hero::RefreshUpgradeNoti() { SetUpgradeNoti(ActiveUpgradeNoti && CanUpgradeHero(CharacterType)); }
 
 void UIItem_Slot_Hero::Refresh() {
+  isStale_ = false;
   UIItem_Slot::Refresh();
   const Table_Character& table = *Table_Character::Instance();
   const CharacterData* row = table.GetCharacterData(CharacterType);

@@ -5,7 +5,8 @@
 //
 //   slot.Initialize(CharacterType::Knight, {.ActiveLevel = true, .ActiveGauge = true}, [](UIItem_Slot& slot) { ... });
 //
-// It draws itself anew when it is initialised or told to Refresh; only the upgrade notice follows the player's money.
+// It draws itself anew when it is initialised or told to Refresh. A hero's card also follows him as he grows, wherever
+// that happens, and its upgrade notice the player's money.
 #pragma once
 
 #include <functional>
@@ -103,7 +104,7 @@ class UIItem_Slot_Hero : public UIItem_Slot {
 
   void Initialize(::CharacterType characterType, const SlotParts& parts, Callback onclick = {});
   void Refresh() override;
-  void Clear();  // it follows the player's money no more
+  void Clear();  // it follows the player no more: it is somebody else's hero
   virtual void SetEffect(bool active);
 
   using UIItem_Slot::SetLevel;
@@ -116,9 +117,11 @@ class UIItem_Slot_Hero : public UIItem_Slot {
  protected:
   WIDGET(Object, go_LevelNew)
   WIDGETS(Object, go_Stars)
+  void LateFrame(float seconds) override;
 
  private:
-  Subscription gold_, stone_;
+  Subscription growth_, gold_, stone_;
+  bool isStale_ = false;
 };
 
 // Can show a currency instead, and turn from a hero's card into its soul stone.

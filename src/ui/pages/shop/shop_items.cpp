@@ -45,6 +45,13 @@ const Table_Shop& Catalogue() { return *Table_Shop::Instance(); }
 int Now() { return TimeManager::GetCurrentTime(true); }
 bool IsHero(CurrencyType type) { return type == Hero || Function::IsHeroCard(type); }
 bool IsRelic(CurrencyType type) { return type == Relic || Function::IsRelicCard(type); }
+
+// Who is fully awake needs no cards: they come as spirits.
+CurrencyType SpiritFor(CurrencyType type, int id) {
+  const CharacterData* hero = IsHero(type) ? Table_Character::Instance()->GetCharacterData(CharacterType(id)) : nullptr;
+  return hero && UserDataManager::UserHeroData.NeedsNoCards(hero->CharacterType) ? Function::GetHeroPice(hero->Tier)
+                                                                                 : None;
+}
 }  // namespace
 
 void ShopItem::Created() {
@@ -58,29 +65,30 @@ void EnterShopItems(const Object& screen) {
 // ---- a reward ----
 
 void UIItem_Shop_Reward::Created() {
-  Listen(Changed(PlayerTopic::Heroes), [this] { ShowOwned(); });
-}
-
-void UIItem_Shop_Reward::ShowOwned() {
-  const CharacterType hero = kind_ == Hero ? CharacterType(id_) : CharacterType::None;
-  if (go_LevelNew) go_LevelNew->SetActive(kind_ == Hero && UserDataManager::UserHeroData.GetHeroCardLevel(hero) < 1);
-  if (Progress) Progress->Show(hero);
+  Listen(Changed(PlayerTopic::Heroes), [this] {
+    if (IsHero(type_)) Show(type_, entries_);
+  });
 }
 
 void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& entries) {
-  kind_ = IsHero(type) ? Hero : IsRelic(type) ? Relic : type;
+  type_ = type;
+  entries_ = entries;
   id_ = entries.empty() ? 0 : entries.front().ToInt();
-  ShowOwned();
+  const CurrencyType spirit = SpiritFor(type, id_);
+  kind_ = spirit != None ? spirit : IsHero(type) ? Hero : IsRelic(type) ? Relic : type;
   const CharacterData* hero =
       kind_ == Hero ? Table_Character::Instance()->GetCharacterData(CharacterType(id_)) : nullptr;
+  const CharacterType met = hero ? hero->CharacterType : CharacterType::None;
+  if (go_LevelNew) go_LevelNew->SetActive(hero && UserDataManager::UserHeroData.GetHeroCardLevel(met) < 1);
+  if (Progress) Progress->Show(met);
   if (img_Ground)
     img_Ground->SetPicture(hero             ? "ui/tile-" + Name(hero->Tier)
                            : kind_ == Relic ? "ui/tile-" + Name(Table_Relic::ConvertTier(id_))
                                             : "ui/tile");
   if (kind_ != Hero && kind_ != Relic) {
     BigInteger sum;
-    for (const BigInteger& entry : entries) sum += entry;
-    return SetCurrency(type, sum, type == RiftStone ? sum.ToString() : "");
+    for (const BigInteger& entry : entries) sum += spirit != None ? 1 : entry;
+    return SetCurrency(kind_, sum, type == RiftStone ? sum.ToString() : "");
   }
   if (hero) img_Currency->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, -2));
   if (kind_ == Relic)
@@ -185,10 +193,7 @@ void UIItem_Shop_Package::ShowCount(const TableShopPackageData& package, int lef
   if (isTimed) txt_Time->Until(refill);
   if (left < 1) return ComesBack(package) ? buy->ShowWait(refill) : buy->ShowSoldOut();
 
-  const char* span = package.Cooltime >= 30 * TimeManager::Day  ? "Desc_PackageCount_Month"
-                     : package.Cooltime >= 7 * TimeManager::Day ? "Desc_PackageCount_Week"
-                                                                : "Desc_PackageCount_Normal";
-  txt_Count->SetText(package.Refill ? FormatText(Text(span), left, package.BuyCount)
+  txt_Count->SetText(package.Refill ? FormatText(Text("Desc_PackageCount_Normal"), left, package.BuyCount)
                                     : FormatText(Text("Desc_LimitAccount"), left));
   if (package.PriceType == InApp)
     buy->ShowStorePrice(package.PriceValue);
@@ -219,6 +224,11 @@ void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
 
 // ---- the daily market ----
 
+void UIItem_Shop_SlotItem_DailyShop::Created() {
+  ShopItem::Created();
+  Listen(Changed(PlayerTopic::Heroes), [this] { Refresh(); });  // whose cards come as spirits
+}
+
 void UIItem_Shop_SlotItem_DailyShop::Refresh() {
   const DailyShopData* offer = UserDataManager::UserShopData.GetDailyShopInfo(ShopItemNo);
   const TableDailyShopData* row = offer ? Catalogue().GetTableDailyShopData(ShopItemNo, offer->ItemNo) : nullptr;
@@ -233,7 +243,11 @@ void UIItem_Shop_SlotItem_DailyShop::Refresh() {
                                   : nullptr;
   const TableRelicItemData* relic =
       Function::IsRelicCard(row->RewardType) ? Table_Relic::Instance()->GetRelicData(offer->SubRewardID) : nullptr;
-  txt_Name->SetText(hero ? hero->Name() : relic ? relic->Name() : Text("CurrencyName_" + Name(row->RewardType)));
+  const CurrencyType spirit = SpiritFor(row->RewardType, offer->SubRewardID);
+  txt_Name->SetText(spirit != None ? Text("CurrencyName_" + Name(spirit))
+                    : hero         ? hero->Name()
+                    : relic        ? relic->Name()
+                                   : Text("CurrencyName_" + Name(row->RewardType)));
 
   // More of a kind costs less for each. Who buys that sees it, from a tenth on.
   const BigInteger full = BigInteger(row->PriceValue) * amount;

@@ -20,7 +20,8 @@ class ShopItem : public UIPart {
 };
 void EnterShopItems(const Object& screen);  // all below it
 
-// One thing, or some of a kind: a hero's head, a relic, or a currency. A tap tells more about it.
+// One thing, or some of a kind: a hero's head, a relic, or a currency. A tap tells more about it. The cards of a hero
+// who is fully awake are shown as the spirits that they become.
 class UIItem_Shop_Reward : public UICurrency {
  public:
   void Show(CurrencyType type, const std::vector<BigInteger>& entries);  // as in RewardLists
@@ -30,14 +31,14 @@ class UIItem_Shop_Reward : public UICurrency {
   void Created() override;
 
  private:
-  void ShowOwned();
   OPTIONAL_WIDGET(Image, img_Ground)    // takes the tier of a hero or relic
   OPTIONAL_WIDGET(Object, go_LevelNew)  // a hero whom the player hasn't met
   OPTIONAL_WIDGET(UIHeroProgress, Progress)
   WIDGET(Image, img_Currency)
   OPTIONAL_WIDGET(Label, txt_Currency)
-  CurrencyType kind_ = CurrencyType::None;
-  int id_ = 0;  // of a hero or relic
+  CurrencyType type_ = CurrencyType::None, kind_ = CurrencyType::None;  // what is offered, and what it brings
+  int id_ = 0;                                                          // of a hero or relic
+  std::vector<BigInteger> entries_;
 };
 
 // A product with a price: for money, tickets, an advert, or in the phone's store.
@@ -102,6 +103,9 @@ class UIItem_Shop_SlotItem_DailyShop : public ShopItem {
   int ShopItemNo = 1;
   FIELDS(ShopItemNo)
   void Refresh() override;
+
+ protected:
+  void Created() override;
 
  private:
   void OnClick_Buy();

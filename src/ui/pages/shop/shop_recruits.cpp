@@ -11,6 +11,7 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/player_changes.h"
+#include "shop/exchange.h"
 #include "shop/purchases.h"
 #include "tables/character.h"
 #include "tables/language.h"
@@ -118,6 +119,8 @@ std::string OddsText(float percent) {
   return text + "%";
 }
 
+std::string SurpriseKey() { return AreAllAwake(1, 1) ? "Desc_Exchange_01_Full" : "Desc_Exchange_01"; }
+
 // ---- the audition ----
 
 void UIShopPerformer::Show(CharacterType hero, bool isGone) {
@@ -137,9 +140,13 @@ void UIShopPerformer::Show(CharacterType hero, bool isGone) {
   ClipPlayer& lid = *Owner().Get<ClipPlayer>();
   lid.Sample(lid.Current()->length);
   Cover->SetActive(isGone);
-  const bool isThere = !isGone && !isLegend;
-  go_LevelNew->SetActive(isThere && UserDataManager::UserHeroData.GetHeroCardLevel(hero) < 1);
-  Progress->Show(isThere ? hero : CharacterType::None);
+  isThere_ = !isGone && !isLegend;
+  ShowGrowth();
+}
+
+void UIShopPerformer::ShowGrowth() {
+  go_LevelNew->SetActive(isThere_ && UserDataManager::UserHeroData.GetHeroCardLevel(hero_) < 1);
+  Progress->Show(isThere_ ? hero_ : CharacterType::None);
 }
 
 void UIShopPerformer::ShowCurrency(CurrencyType type) {
@@ -211,12 +218,16 @@ void UIItem_Shop_HeroRecruitList_Special::OnClick_OpenPopup() {
 
 void UIItem_Shop_Exchange::Created() {
   ShopItem::Created();
-  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] {
-    if (Owner().IsShown()) Refresh();
-  });
+  for (Signal<>* news : {&UserResourceManager::OnRefreshResource(None), &Changed(PlayerTopic::Heroes)})
+    Listen(*news, [this] {
+      if (Owner().IsShown()) Refresh();
+    });
 }
 
-void UIItem_Shop_Exchange::Refresh() { go_Noti->SetActive(CanExchange()); }
+void UIItem_Shop_Exchange::Refresh() {
+  txt_Surprise->SetKey(SurpriseKey());
+  go_Noti->SetActive(CanExchange());
+}
 
 void UIItem_Shop_Exchange::OnClick_Button() {
   if (!IsPopupOpen("UIPopup_ExchangeShop")) OpenPopup("UIPopup_ExchangeShop");

@@ -9,6 +9,7 @@
 std::string RecruitTitle(CurrencyType recruit);  // the key of its text
 std::string PityText(CurrencyType recruit);      // when a good one is due at the latest; "" if nothing is promised
 std::string OddsText(float percent);             // "14.5%", "2%"
+std::string SurpriseKey();                       // what the Miracle Box's surprise is: a hero, or a spirit of his
 
 // A bell or a box: its chances, when a good one is due, and the largest number of draws that the player's tickets pay.
 // Where it stands beside what was drawn, the button is enough.
@@ -47,6 +48,7 @@ class UIItem_Shop_Gotcha : public ShopItem {
 class UIShopPerformer : public UIPart {
  public:
   void Show(CharacterType hero, bool isGone);
+  void ShowGrowth();                     // how far the player has brought him by now
   void ShowCurrency(CurrencyType type);  // that came instead
   void SetCover(bool isCovered);         // the lid falls, or flies off
   void SetLight(bool isLit);
@@ -63,6 +65,7 @@ class UIShopPerformer : public UIPart {
   WIDGET(Object, Cover)
   CLICKS(OnClick_Slot)
   CharacterType hero_ = CharacterType::None;
+  bool isThere_ = false;  // in person
 };
 
 // The audition's three heroes. When their time is over the curtain falls, and others stand there.
@@ -97,6 +100,7 @@ class UIItem_Shop_Exchange : public ShopItem {
 
  private:
   void OnClick_Button();
+  WIDGET(Label, txt_Surprise)
   WIDGET(Object, go_Noti)
   CLICKS(OnClick_Button)
 };

@@ -118,6 +118,7 @@ void UIPopup_Profile_Other::SetOtherHero() {
       hero = {.id = int(CharacterType::Knight) + int(i), .lv = 20};
     UIItem_Slot_Hero& slot = item_Heroes[i];
     slot.Initialize(CharacterType(hero.id), {.ActiveLevel = true, .ActiveAwake = true}, showHero);
+    slot.Clear();
     slot.SetLevel(hero.lv);
     slot.SetAwake(true);
     slot.SetAwake(hero.awakeLv);

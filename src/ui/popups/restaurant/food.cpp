@@ -51,7 +51,7 @@ void UIPopup_FoodList_InfiniteItem::OnClick_Info() { UIPopup_FoodInfo::Open(Food
 
 void UIPopup_FoodList::Initialize() { chapter_ = UserDataManager::SelectedChapterNo(); }
 
-// What is in store stays in view, and can be looked into.
+// What is in store stays in view, and can be looked into. News that come unasked are of a higher order, and cover it.
 void UIPopup_FoodList::OnEnter() {
   if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance())
     page->IngredientList().Lift(UIPopupManager::Instance()->GetCanvas(order).order + 1);

@@ -52,10 +52,7 @@ const bool hooked = [] {
 }();
 }  // namespace
 
-void UIPopup_RewardReceived::Initialize() {
-  if (UIPopup_LevelUp::GetActive()) order = PopupOrder::PriorityHigh;
-  go_IngredientDouble->SetActive(false);
-}
+void UIPopup_RewardReceived::Initialize() { go_IngredientDouble->SetActive(false); }
 
 void UIPopup_RewardReceived::OnEnter(RewardLists rewards, std::string eventName, std::function<void()> endCallback) {
   notices_.push_back({std::move(rewards), std::move(eventName), std::move(endCallback)});

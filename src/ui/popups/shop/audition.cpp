@@ -39,6 +39,7 @@ bool IsLesson() { return Session::Current().CurrentTutorial == TutorialType::Tut
 
 void UIPopup_HeroRecruit_Special::Initialize() {
   if (!Shop().IsSpecialRecruitState) Shop().RerollSpecialRecruit();
+  Listen(Changed(PlayerTopic::Heroes), [this] { haveGrown_ = true; });
   Listen(txt_Time->over, [this] { SetButton(); });  // others come for nothing now
   const TableShopPriceData* pity = Pity();
   const float size = pity ? float(pity->Price.ToInt()) : 1;
@@ -148,6 +149,11 @@ void UIPopup_HeroRecruit_Special::SetMultiplyRatio(float ratio) {
 }
 
 void UIPopup_HeroRecruit_Special::Frame(float seconds) {
+  // Who was drawn has his cards already, but the show mustn't be spoilt.
+  if (haveGrown_ && !closeLock_) {
+    haveGrown_ = false;
+    for (UIShopPerformer* slot : slots) slot->ShowGrowth();
+  }
   const float target = float(cardCountMultiply_), step = 2 * seconds / changeMultiplyTime;
   if (shownMultiply_ == target) return;
   shownMultiply_ = std::clamp(target, shownMultiply_ - step, shownMultiply_ + step);

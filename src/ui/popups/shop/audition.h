@@ -81,7 +81,7 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   int cardCountMultiply_ = 1;
   float shownMultiply_ = 1;
   std::vector<CharacterType> newHeroes_;
-  bool closeLock_ = false, isSkipped_ = false, isTapped_ = false;
+  bool closeLock_ = false, isSkipped_ = false, isTapped_ = false, haveGrown_ = false;
 };
 
 // Better heroes come from now on: their chances before and after.

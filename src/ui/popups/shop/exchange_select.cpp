@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "foundation/ids/currency_kinds.h"
+#include "foundation/values/lists.h"
 #include "media/sprite_manager.h"
 #include "playerdata/owned/resource_manager.h"
+#include "playerdata/saving/player_changes.h"
 #include "shop/exchange.h"
 #include "tables/character.h"
 #include "tables/language.h"
@@ -27,6 +29,7 @@ void UIPopup_ExchangeSelect_Item::Show(const ExchangeItemData& item, bool isSele
 
 void UIPopup_ExchangeSelect::Initialize() {
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { SetExchangeCount(); });
+  Listen(Changed(PlayerTopic::Heroes), [this] { ShowItems(); });  // who is fully awake now needs no cards
 }
 
 void UIPopup_ExchangeSelect::OnEnter(int page, int no, Callback exchange) {
@@ -35,12 +38,19 @@ void UIPopup_ExchangeSelect::OnEnter(int page, int no, Callback exchange) {
   exchangeCallback_ = std::move(exchange);
   selected_ = {};
   selectedCount_ = 1;
+  if (!Table_Shop::Instance()->GetTableExchangeData(page, no)) return Close();
+  ShowItems();
+  infiniteScroll->ScrollTo(0);
+}
+
+void UIPopup_ExchangeSelect::ShowItems() {
   items_.clear();
-  const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page, no);
-  if (!row) return Close();
+  const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page_, no_);
+  if (!row) return;
   for (const CurrencyType type : {row->RewardType01, row->RewardType02})
     if (type != CurrencyType::None && !Function::IsHeroCard(type)) items_.push_back({1, int(type)});
-  for (const CharacterType hero : GetExchangeHeroes(page, no)) items_.push_back({2, int(hero)});
+  for (const CharacterType hero : GetExchangeHeroes(page_, no_)) items_.push_back({2, int(hero)});
+  if (!Contains(items_, selected_)) selected_ = {};
   infiniteScroll->Show(int(items_.size()), [this](Object& cell, int index) {
     const ExchangeItemData& item = items_[size_t(index)];
     cell.Get<UIPopup_ExchangeSelect_Item>()->Show(item, item == selected_, [this, item] {
@@ -50,7 +60,6 @@ void UIPopup_ExchangeSelect::OnEnter(int page, int no, Callback exchange) {
       SetExchangeCount();
     });
   });
-  infiniteScroll->ScrollTo(0);
   ShowChosen();
   SetExchangeCount();
 }

@@ -33,6 +33,7 @@ class UIPopup_ExchangeSelect : public UIPopup<UIPopup_ExchangeSelect> {
   void OnEnter(int page, int no, Callback exchange = {});
 
  private:
+  void ShowItems();
   void SetExchangeCount();
   void OnClick_Prev();
   void OnClick_Next();

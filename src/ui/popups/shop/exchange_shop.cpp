@@ -6,8 +6,10 @@
 #include "foundation/values/money.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/saving/hooks.h"
+#include "playerdata/saving/player_changes.h"
 #include "tables/character.h"
 #include "tables/shop.h"
+#include "ui/pages/shop/shop_recruits.h"
 #include "ui/popups/shop/exchange_select.h"
 
 COMPONENT(UIExchangeRow)
@@ -18,6 +20,13 @@ constexpr int pickPage = 2, countPage = 3;
 const TableExchangeData* RowOf(int page, int no) { return Table_Shop::Instance()->GetTableExchangeData(page, no); }
 
 CurrencyType CardOf(Tier tier) { return CurrencyType(int(CurrencyType::Hero_Card_Normal) + int(tier)); }
+
+// A surprise card brings a spirit once nobody needs cards any more.
+CurrencyType GainOf(const TableExchangeData& row) {
+  const CurrencyType gain = row.RewardType01;
+  const bool isSpirit = Function::IsHeroCard(gain) && AreAllAwake(row.Page, row.No);
+  return isSpirit ? Function::GetHeroPice(Function::GetCardTier(gain)) : gain;
+}
 }  // namespace
 
 // ---- an offer ----
@@ -27,7 +36,7 @@ void UIExchangeRow::Refresh(bool isLocked, int count) {
   Owner().SetActive(row);
   if (!row) return;
   Price->Show(row->PriceType, BigInteger(row->PriceValue) * count);
-  Rewards[0].SetCurrency(row->RewardType01, BigInteger(row->RewardValue01) * count);
+  Rewards[0].SetCurrency(GainOf(*row), BigInteger(row->RewardValue01) * count);
   if (Rewards.size() > 1) Rewards[1].SetCurrency(row->RewardType02, BigInteger(row->RewardValue02) * count);
   if (go_Full) go_Full->SetActive(AreAllAwake(page, no));
 
@@ -39,7 +48,8 @@ void UIExchangeRow::Refresh(bool isLocked, int count) {
 // ---- the popup ----
 
 void UIPopup_ExchangeShop::Initialize() {
-  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { RefreshPage(); });
+  for (Signal<>* news : {&UserResourceManager::OnRefreshResource(CurrencyType::None), &Changed(PlayerTopic::Heroes)})
+    Listen(*news, [this] { RefreshPage(); });
   Listen(Box->event, [this](const ClipEvent& event) {
     if (event.name == "Exchange") OpenNewHeroPopup();
     if (event.name == "ExchangeComplete" && !isRevealing_) EndExchange();
@@ -66,7 +76,7 @@ void UIPopup_ExchangeShop::SetPage(int page) {
     Tabs[i].Find("go_EnableTabObject")->SetActive(isChosen);
     Tabs[i].Find("go_DisableTabObject")->SetActive(!isChosen);
   }
-  if (const TableExchangeData* row = RowOf(page, 1)) ShowTrade(row->PriceType, row->RewardType01, "");
+  if (const TableExchangeData* row = RowOf(page, 1)) ShowTrade(row->PriceType, GainOf(*row), "");
   Box->Play("popups/miracle-box#MiracleBox_Idle");
   RefreshPage();
 }
@@ -79,6 +89,7 @@ void UIPopup_ExchangeShop::RefreshPage() {
     if (row->CanPay() && row->page <= int(hasOffer.size())) hasOffer[size_t(row->page - 1)] = true;
   }
   for (size_t i = 0; i < Tabs.size(); ++i) Tabs[i].Find("go_Noties")->SetActive(hasOffer[i]);
+  txt_Surprise->SetKey(SurpriseKey());
   txt_Count->SetText(std::to_string(selectedCount_));
   go_Prev->SetActive(!isLocked_ && selectedCount_ > 1);
   go_Next->SetActive(!isLocked_ && selectedCount_ < CountExchanges(countPage, 1));
@@ -116,7 +127,7 @@ void UIPopup_ExchangeShop::Swap(int no, int count, CharacterType chosen) {
   priceType_ = row->PriceType;
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(got_.hero);
   if (got_.isNew && curPage_ != pickPage) newHeroList_.push_back(got_.hero);
-  ShowTrade(priceType_, hero ? CardOf(hero->Tier) : got_.currency,
+  ShowTrade(priceType_, hero && curPage_ == pickPage ? CardOf(hero->Tier) : GainOf(*row),
             Function::MoneyFormatter::GetMoneyString(got_.amount, got_.currency));
   RefreshPage();
   Box->Play("popups/miracle-box#MiracleBox_Change");

@@ -51,6 +51,7 @@ class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
   WIDGETS(Object, go_Pages)
   WIDGET(Object, go_Prev)
   WIDGET(Object, go_Next)
+  WIDGET(Label, txt_Surprise)  // what it promises
   WIDGET(Label, txt_Count)
   CLICKS(SetPage, OnClick_Exchange, OnClick_Prev, OnClick_Next)
 

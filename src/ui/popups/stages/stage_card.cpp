@@ -7,6 +7,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/stage_gains.h"
 #include "tables/monster.h"
+#include "tables/stage.h"
 #include "ui/kit/cards/chapter_look.h"
 
 COMPONENT(UIPopup_StageList_ListItem_StageInfo)
@@ -14,21 +15,34 @@ COMPONENT(UIPopup_StageList_ListItem)
 
 // ---- the picture ----
 
+namespace {
+// Its waves tell who comes. The stage's set holds more, from whom tower and rift borrow.
+std::vector<const MonsterData*> VisitorsOf(int chapter, int stage) {
+  std::vector<const MonsterData*> visitors;
+  if (const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage))
+    for (const auto& [second, wave] :
+         Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(row->SpawnIndex()))
+      for (const InGameStageSpawnInfoData* entry : wave)
+        if (const MonsterData* monster = Table_Monster::Instance()->GetMonsterData(chapter, stage, entry->No))
+          AddNew(visitors, monster);
+  std::ranges::sort(visitors, {}, &MonsterData::No);
+  return visitors;
+}
+}  // namespace
+
 void UIPopup_StageList_ListItem_StageInfo::Show(int chapter, int stage) {
   SetChapter(Owner(), chapter);
-  const Table_Monster& table = *Table_Monster::Instance();
   const auto show = [](FigureImage& figure, MonsterType type) {
     figure.Owner().SetActive(type != MonsterType::None);
     if (type != MonsterType::None) figure.SetFigure("figure/" + Name(type));
   };
-  const MonsterData* boss = table.GetMonsterData(chapter, stage, MonsterNumber::LastBoss);
-  if (!boss) boss = table.GetMonsterData(chapter, stage, MonsterNumber::MidBoss);
-  show(*tr_BossParent, boss ? boss->MonsterType : MonsterType::None);
-
+  MonsterType boss = MonsterType::None;  // the last one
   std::vector<MonsterType> others;
-  if (const Table_Monster::Set* set = table.GetMonsterData(chapter, stage))
-    for (const auto& [no, monster] : *set)
-      if (RoleOf(no) == MonsterRole::Ordinary) AddNew(others, monster->MonsterType);
+  for (const MonsterData* visitor : VisitorsOf(chapter, stage)) {
+    if (RoleOf(visitor->No) == MonsterRole::Boss) boss = visitor->MonsterType;
+    if (RoleOf(visitor->No) == MonsterRole::Ordinary) AddNew(others, visitor->MonsterType);
+  }
+  show(*tr_BossParent, boss);
   for (size_t i = 0; i < img_Monsters.size(); ++i)
     show(img_Monsters[i], i < others.size() ? others[i] : MonsterType::None);
 }

@@ -56,7 +56,10 @@ void UIPopup_StageSelect::Initialize() {
   Listen(UserScheduleManager::Get(SchedulerType::EnergyRefill).TimerActivator, [this](bool) { RefreshEnergy(); });
   Listen(QuestManager::OnQuestRefresh(QuestType::Stage), [this] { RefreshStageInfo(); });
   Listen(infiniteScroll->dragBegan, [this] { OnStartSnap(); });
-  Listen(infiniteScroll->settled, [this](int) { OnEndSnap(); });
+  Listen(infiniteScroll->settled, [this](int) {
+    OnEndSnap();
+    for (const Object* button : {&*go_Start, &*go_Sweep}) button->Get<Button>()->Expected();
+  });
 }
 
 void UIPopup_StageSelect::OnEnter() {
