@@ -26,6 +26,7 @@ COMPONENT(RankDataManager)
 
 namespace {
 constexpr float listWindow = 60, ownWindow = 120;  // real seconds in which an answer still holds
+constexpr int mostAtOnce = 600'000;                // points that a server takes
 constexpr StageType tower = StageType::Dungeon_InfinityTower;
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
 
@@ -102,24 +103,39 @@ void TakeRiftPlace(int weekNo, const std::vector<UserRankInfo>& page) {
 }
 
 // Results whose claim a server has heard, though its answer was lost. It offers the latest one that wasn't claimed:
-// what is newer than that has been heard, what is older can't be told yet.
+// what is newer than that has been heard. The others can't be told yet: a claim may still be on its way.
 void SettleClaims(const RiftRankState& week) {
   for (const RiftClaim& claim : std::vector(Rift().ClaimList))
-    if (claim.WeekNo == week.prevWeekNo)
-      Rift().RemoveClaim(claim.WeekNo);
-    else if (claim.WeekNo > week.prevWeekNo)
-      RiftResult::Take(claim.WeekNo, claim.Rank, claim.Score, week.weekNo, true);
+    if (claim.WeekNo > week.prevWeekNo) RiftResult::Take(claim.WeekNo, claim.Rank, claim.Score, week.weekNo, true);
+}
+
+// What was won before there was a server, which knows nothing of it: a week that is over pays by mail, the running one
+// goes on there.
+void BringToServer(const RiftRankState& week) {
+  UserRiftData& rift = Rift();
+  if (rift.AlonePoint == 0 || rift.WeekNo == week.prevWeekNo) return;
+  if (rift.WeekNo > 0 && rift.WeekNo < week.weekNo)
+    RiftResult::Take(rift.WeekNo, rift.RiftRank, rift.RiftPoint, week.weekNo, true);
+  else if (week.weekState == 1)
+    rift.SendAlonePoint(week.weekNo, mostAtOnce);
 }
 
 // What the rift's board may not know yet: the week, then each gain with its points.
 std::string WonInRift() {
   std::string won = std::to_string(Rift().UnsentWeekNo);
-  for (const RiftGain& gain : Rift().GainList) won += fmt::format(" {} {}", gain.No, gain.Point.ToString());
+  BigInteger room = mostAtOnce;
+  for (const RiftGain& gain : Rift().GainList) {
+    const BigInteger points = std::min(gain.Point, room);
+    won += fmt::format(" {} {}", gain.No, points.ToString());
+    room -= points;
+  }
   return won;
 }
 
-// Whether a board has told how many points it holds: none for who has no rank there, whatever its code.
-bool IsTotal(const RankScore& board, int rank) { return board.code == 1 || (board.isHeard && rank < 1); }
+// Whether a board has told how many points it holds: none for who has no rank there, if it refuses.
+bool IsTotal(const RankScore& board, bool hasRank) {
+  return board.how == Outcome::Done || (board.how == Outcome::Refused && !hasRank);
+}
 
 std::string ProfileText() { return ToBase64(Gzip(WriteText(OwnProfile()))); }
 
@@ -179,21 +195,22 @@ void RankDataManager::Ask(const std::string& question, Http::Form form, Heard he
 void RankDataManager::AskScore(const std::string& question, Http::Form form, std::function<void(RankScore)> answered,
                                float window) {
   const auto heard = [answered = std::move(answered)](Reply reply, bool isNews) {
-    RankScore score{.code = reply.Code(), .isHeard = reply.IsWhole(), .isNews = isNews};
+    RankScore score{.code = reply.Code(), .isNews = isNews};
     if (score.code == 1) score.rank = reply.Int(), score.score = reply.Big();
-    answered(score.code == 1 && !reply.IsWhole() ? RankScore() : score);
+    score.how = reply.How();
+    answered(score.how == Outcome::Silent ? RankScore() : score);
   };
   Ask(question, std::move(form), heard, window);
 }
 
 // ---- the rift's week ----
 
-void RankDataManager::RequestRiftGetWeekState(int weekNo, std::function<void(int)> answered) {
+void RankDataManager::RequestRiftGetWeekState(int weekNo, std::function<void(Outcome)> answered) {
   if (Rift().UnsentPoint == 0) return AskWeek(weekNo, std::move(answered));
   SendRiftPoints([this, weekNo, answered = std::move(answered)](RankScore) { AskWeek(weekNo, answered); });
 }
 
-void RankDataManager::AskWeek(int weekNo, std::function<void(int)> answered) {
+void RankDataManager::AskWeek(int weekNo, std::function<void(Outcome)> answered) {
   const auto heard = [this, weekNo, claims = claims_, answered = std::move(answered)](Reply reply, bool) {
     if (claims != claims_) return AskWeek(weekNo, answered);  // it still offers what was taken meanwhile
     std::optional<RiftRankState> week = reply.Code() == 1 ? ReadWeek(reply) : std::nullopt;
@@ -208,7 +225,7 @@ void RankDataManager::AskWeek(int weekNo, std::function<void(int)> answered) {
       riftStateUpdateNotification();
       UserScheduleManager::ActiveRiftRankingReset();
     }
-    if (answered) answered(week ? 1 : reply.IsWhole() ? -1 : 0);
+    if (answered) answered(week ? Outcome::Done : reply.IsWhole() ? Outcome::Refused : Outcome::Silent);
   };
   Ask("riftGetRankState", {{"weekNo", std::to_string(weekNo)}}, heard);
 }
@@ -219,6 +236,7 @@ void RankDataManager::SetWeek(const RiftRankState& week) {
   // A board that is slower than the clock is asked again in a minute.
   if (week.GetRemainTime() < 0) currentState.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute;
   SettleClaims(week);
+  if (HasServer(Server::Rift)) BringToServer(week);
   UserRiftData& rift = Rift();
   if (rift.WeekNo != week.weekNo && week.prevWeekNo < 1) rift.ResetWeekInfo(week.weekNo);
   riftStateUpdateNotification();
@@ -237,25 +255,29 @@ void RankDataManager::TellLastDay() {
   riftNotice(RiftNotice::TimeLeft);
 }
 
-void RankDataManager::RequestRiftCompleteRankReward(int weekNo, std::function<void(int)> answered) {
+void RankDataManager::RequestRiftCompleteRankReward(int weekNo, std::function<void(Outcome)> answered) {
+  isClaiming_ = true;
   Start(Claim(weekNo, std::move(answered)));
 }
 
-Routine RankDataManager::Claim(int weekNo, std::function<void(int)> answered) {
+Routine RankDataManager::Claim(int weekNo, std::function<void(Outcome)> answered) {
+  const bool isRepeated = Rift().IsClaimed(weekNo);
   if (HasServer(Server::Rift) && currentState.prevWeekNo == weekNo) {
     Rift().AddClaim({weekNo, currentState.prevWeekRank, currentState.prevWeekScore});
     co_await OnDisk();
   }
-  const auto heard = [this, weekNo, answered](const Reply& reply, bool) {
-    const bool isTaken = reply.Code() == 1 && currentState.prevWeekNo == weekNo;
-    if (isTaken) {
+  const auto heard = [this, weekNo, isRepeated, answered](const Reply& reply, bool) {
+    isClaiming_ = false;
+    Outcome how = reply.How();
+    if (how == Outcome::Done && currentState.prevWeekNo != weekNo) how = Outcome::Refused;  // it comes by mail
+    if (how == Outcome::Done) {
       currentState.prevWeekNo = currentState.prevWeekRank = currentState.prevWeekGrade = 0;
       ++claims_;
-    } else if (reply.IsWhole() && reply.Code() != 1) {
-      Rift().RemoveClaim(weekNo);  // refused
     }
-    answered(isTaken ? 1 : reply.IsWhole() ? -1 : 0);
-    if (isTaken) TellLastDay();  // of the week that opens with it
+    // An earlier try that nobody answered may have been heard. Then the week tells.
+    if (reply.How() == Outcome::Refused && !isRepeated) Rift().RemoveClaim(weekNo);
+    answered(how);
+    if (how == Outcome::Done) TellLastDay();  // of the week that opens with it
   };
   Ask("riftCompleteRankReward", {{"weekNo", std::to_string(weekNo)}}, heard);
 }
@@ -277,7 +299,7 @@ void RankDataManager::SendUnsent() {
   if (!HasServer(Server::Rift)) return (void)Start(PostUnsent());
   const auto heard = [this](RankScore board) {
     UserRiftData& rift = Rift();
-    if (!IsTotal(board, rift.RiftRank)) return EndUnsent(RankScore());
+    if (!IsTotal(board, rift.RiftRank >= 1)) return EndUnsent(RankScore());
     if (rift.SentPoint > 0 && board.score >= rift.SentFrom + rift.SentPoint) {  // only the answer was lost
       TakeRiftScore(rift.UnsentWeekNo, board);
       rift.ForgetUnsentPoint(rift.SentPoint);
@@ -292,11 +314,14 @@ void RankDataManager::SendUnsent() {
 Routine RankDataManager::PostUnsent() {
   const BigInteger sent = Rift().UnsentPoint;
   const int weekNo = Rift().UnsentWeekNo;
-  if (HasServer(Server::Rift)) co_await OnDisk();
-  const auto heard = [this, weekNo, sent](RankScore score) {
-    if (score.code == 1) TakeRiftScore(weekNo, score);
-    if (score.code == 1 || score.code == -1) {
-      if (weekNo == Rift().UnsentWeekNo) score.code == 1 ? Rift().ForgetUnsentPoint(sent) : LoseRiftPoints(sent);
+  const bool isAlone = !HasServer(Server::Rift);
+  if (!isAlone) co_await OnDisk();
+  const auto heard = [this, weekNo, sent, isAlone](RankScore score) {
+    const bool isCounted = score.how == Outcome::Done;
+    if (isCounted) TakeRiftScore(weekNo, score);
+    if (isCounted || score.code == -1) {
+      if (isCounted && isAlone && weekNo == Rift().WeekNo) Rift().AddAlonePoint(sent);
+      if (weekNo == Rift().UnsentWeekNo) isCounted ? Rift().ForgetUnsentPoint(sent) : LoseRiftPoints(sent);
       if (Rift().UnsentPoint > 0) return SendUnsent();  // a battle has ended meanwhile
     }
     EndUnsent(score);
@@ -327,7 +352,7 @@ void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> answer
 void RankDataManager::RefreshRiftRank(std::function<void()> done) {
   if (Rift().UnsentPoint > 0) return SendRiftPoints([done = std::move(done)](const RankScore&) { done(); });
   RequestRiftGetMyRank([weekNo = Rift().WeekNo, done = std::move(done)](const RankScore& score) {
-    if (score.isNews && score.code == 1) TakeRiftScore(weekNo, score);
+    if (score.isNews && score.how == Outcome::Done) TakeRiftScore(weekNo, score);
     done();
   });
 }
@@ -336,12 +361,13 @@ void RankDataManager::SendTowerFloors(std::function<void(RankScore)> answered) {
   floorsAsk_.push_back(std::move(answered));
   if (floorsAsk_.size() > 1) return;  // they are on their way
   const auto tell = [this](RankScore score) {
-    areFloorsKnown_ = score.code == 1;
+    areFloorsKnown_ = score.how == Outcome::Done;
+    if (areFloorsKnown_ && HasServer(Server::Board)) UserDataManager::UserInfinityData.SetOnServer();
     for (const auto& ask : std::exchange(floorsAsk_, {})) ask(score);
   };
   const auto heard = [this, tell](RankScore board) {
     const BigInteger missing = ClearedFloors() - board.score;
-    if (!IsTotal(board, UserDataManager::UserInfinityData.Rank) || missing <= 0) return tell(board);
+    if (!IsTotal(board, UserDataManager::UserInfinityData.IsOnServer) || missing <= 0) return tell(board);
     RequestRankSendScore(RankType::infinityTower, missing, tell);
   };
   AskScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, heard);
@@ -350,7 +376,7 @@ void RankDataManager::SendTowerFloors(std::function<void(RankScore)> answered) {
 void RankDataManager::SendMissedFloors() {
   if (areFloorsKnown_ || !HasServer(Server::Board) || ClearedFloors() < 1 || UserDataManager::IsCheater() == 1) return;
   SendTowerFloors([](const RankScore& board) {
-    if (board.code == 1) UserDataManager::UserInfinityData.SetInfinityTowerRank(board.rank);
+    if (board.how == Outcome::Done) UserDataManager::UserInfinityData.SetInfinityTowerRank(board.rank);
   });
 }
 
@@ -417,9 +443,9 @@ std::vector<UserRankInfo> RankDataManager::ReadEntries(Reply& reply, bool isTowe
 void RankDataManager::AskList(const std::string& question, Http::Form form, std::function<void(RankList)> answered) {
   const bool isTower = IsOfTower(form), hasPage = Has(form, "page");
   const auto heard = [isTower, hasPage, answered = std::move(answered)](Reply reply, bool isNews) {
-    RankList list{.code = reply.Code(), .isHeard = reply.IsWhole(), .isNews = isNews};
+    RankList list{.how = reply.How(), .isNews = isNews};
     if (hasPage) reply.Int();
-    if (list.code == 1) list.entries = ReadEntries(reply, isTower);
+    if (list.how == Outcome::Done) list.entries = ReadEntries(reply, isTower);
     answered(std::move(list));
   };
   Ask(question, std::move(form), heard, listWindow);

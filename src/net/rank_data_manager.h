@@ -1,21 +1,21 @@
 // The ranking boards (leaderboards): the rift's week with its points, and the tower's floors. Whoever asks is answered
-// exactly once, in a later frame, and never with an exception: code 1 means that the board has heard and answered, any
-// other code changes nothing.
+// exactly once, in a later frame, and never with an exception: only Outcome::Done changes anything.
 //
 //   Answer<RankScore> answer;
 //   RankDataManager::Instance()->RequestRankSendScore(RankType::infinityTower, 1, answer);
-//   if ((co_await answer).code == 1) ...
+//   if ((co_await answer).how == Outcome::Done) ...
 //
 // Without a server the player's own boards answer (own_boards.h). An answer only ever adds to what he has: one that
-// comes late, or from a board that knows less, takes no points and no floors away.
+// comes late, or from a board that knows less, takes no points and no floors away. A server that he joins later gets
+// what it lacks of the running week; one that was won alone and has ended is paid by mail.
 //
 // A server adds whatever it is sent. So it is asked for its total first, and what it has counted although its answer
 // got lost isn't sent again. That can't tell a question that is still on its way, nor the points of another device, so
 // the header "Won" says what was won in all. Our own server counts that, each point once, before it tells any total;
 // others ignore it. The same holds for a week's result: what is asked for is saved before.
 //
-// Some boards know no total of who has no points yet, and answer with another code. So may one in trouble, which would
-// count twice what it is sent: only who has no rank there posts his first points to it.
+// Some boards know no total of who has no points yet, and refuse. So may one in trouble, which would count twice what
+// it is sent: only who has no rank from a server posts his first points to it.
 #pragma once
 
 #include <functional>
@@ -50,8 +50,8 @@ struct RiftRankState {
 ENUM(RiftNotice, int, RIFT_NOTICES)
 
 struct RankScore {
-  int code = 0;          // -1 for a rift week that is over
-  bool isHeard = false;  // the board has answered, whatever it says
+  Outcome how = Outcome::Silent;
+  int code = 0;  // as the board says it: -1 refuses a rift week that is over
   int rank = 0;
   BigInteger score;     // in all, as the board has it now
   bool isNews = false;  // else it was heard some time ago
@@ -59,8 +59,7 @@ struct RankScore {
 
 // Places on a board, the best first. Names in it are those that other players gave themselves.
 struct RankList {
-  int code = 0;
-  bool isHeard = false;  // the board has answered, whatever it says
+  Outcome how = Outcome::Silent;
   std::vector<UserRankInfo> entries;
   bool isNews = false;  // else it was heard some time ago
 };
@@ -68,14 +67,13 @@ struct RankList {
 class RankDataManager : public SceneSingleton<RankDataManager> {
  public:
   // ---- the rift's week ----
-  // Both answer with 1, with 0 if the board was silent, else with -1.
-  //
   // Asks which week runs, after sending what is still unsent. The answer is currentState. If nobody knows, and none is
   // known to run, it is asked for again in a minute.
-  void RequestRiftGetWeekState(int weekNo, std::function<void(int code)> answered = {});
-  // Tells that the result of a past week is being taken; it is granted if the code is 1, which comes once for a week.
+  void RequestRiftGetWeekState(int weekNo, std::function<void(Outcome how)> answered = {});
+  // Tells that the result of a past week is being taken; it is granted if that is done, which comes once for a week.
   // If a server has heard that and its answer is lost, the result comes by mail when the week is asked for again.
-  void RequestRiftCompleteRankReward(int weekNo, std::function<void(int code)> answered);
+  void RequestRiftCompleteRankReward(int weekNo, std::function<void(Outcome how)> answered);
+  bool IsClaiming() const { return isClaiming_; }  // nobody has answered that yet
 
   // ---- scores ----
   void RequestRiftSendScore(int weekNo, const BigInteger& score, std::function<void(RankScore)> answered);
@@ -133,10 +131,10 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   void AskScore(const std::string& question, Http::Form form, std::function<void(RankScore)> answered,
                 float window = 0);
   void AskList(const std::string& question, Http::Form form, std::function<void(RankList)> answered);
-  void AskWeek(int weekNo, std::function<void(int)> answered);
+  void AskWeek(int weekNo, std::function<void(Outcome)> answered);
   void SetWeek(const RiftRankState& week);
   void TellLastDay();  // once a week
-  Routine Claim(int weekNo, std::function<void(int)> answered);
+  Routine Claim(int weekNo, std::function<void(Outcome)> answered);
   void SendUnsent();
   Routine PostUnsent();
   void EndUnsent(const RankScore& score);
@@ -149,7 +147,8 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   std::vector<std::function<void(RankScore)>> floorsAsk_;  // who waits for the tower's board
   bool areFloorsKnown_ = false;                            // to that board
   int claims_ = 0;                                         // results that were taken
-  RoutineHandle upload_;                                   // of the profile: it waits for its time
-  double uploadedAt_ = -uploadWindow;                      // real seconds
+  bool isClaiming_ = false;
+  RoutineHandle upload_;               // of the profile: it waits for its time
+  double uploadedAt_ = -uploadWindow;  // real seconds
   static constexpr double uploadWindow = 60;
 };

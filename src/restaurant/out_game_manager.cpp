@@ -51,8 +51,8 @@ void OutGameManager::AskForWeek() const {
   if (!isOtherSave) ranks.SendMissedFloors();
   const int weekNo = UserDataManager::UserRiftData.WeekNo;
   if (isReached && (!isKnown || isOtherSave || UserDataManager::UserRiftData.UnsentPoint > 0))
-    ranks.RequestRiftGetWeekState(weekNo, [weekNo](int code) {
-      if (code == 1 && weekNo == 0) Hooks::Get().RequestUpdateUserInfo();  // now others can meet him
+    ranks.RequestRiftGetWeekState(weekNo, [weekNo](Outcome how) {
+      if (how == Outcome::Done && weekNo == 0) Hooks::Get().RequestUpdateUserInfo();  // now others can meet him
     });
   else
     ranks.riftStateUpdateNotification();

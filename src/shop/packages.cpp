@@ -69,6 +69,12 @@ void GrantPackage(const TableShopPackageData& package, int count) {
     UserDataManager::RemoveShopRefillTime(package.ShopID);  // it is over
 }
 
+bool IsSoldByStore(const std::string& shopID) {
+  const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
+  const TableShopPriceData* price = package ? nullptr : Catalogue().GetTableShopPriceData(shopID);
+  return package ? package->PriceType == InApp : price && price->PriceType == InApp;
+}
+
 // All packages of a kind, or one of what else is sold. False if there is none, or if it can't be had now.
 bool HandOutNext(InAppProduct product) {
   const std::string& shopID = Catalogue().GetShopID(product);
@@ -86,8 +92,7 @@ bool HandOutNext(InAppProduct product) {
 
   const int count = package && LastingOf(*package).empty() ? owed : 1;
   Shop().UseInAppPurchaseCount(product, count);
-  const bool isFromStore = (package ? package->PriceType : price->PriceType) == InApp;
-  if (isFromStore) UserDataManager::UserStatData.SetBuyInApp();
+  const bool isFromStore = IsSoldByStore(shopID);
   if (package && RestoreLasting(*package)) return Changed(PlayerTopic::Packages)(), true;
   const bool isJar = product == InAppProduct::Shop_CrystalJar_01 || product == InAppProduct::Shop_CrystalJar_02;
   if (package)
@@ -164,6 +169,7 @@ bool BuyPackage(const std::string& shopID) {
 }
 
 void BuyInStore(InAppProduct product) {
+  if (IsSoldByStore(Catalogue().GetShopID(product))) UserDataManager::UserStatData.SetBuyInApp();
   Shop().AddInAppPurchase(product, 1, false);
   InAppManager::PurchaseEndProcess();
 }

@@ -325,7 +325,8 @@ TEST_F(Dungeons, AScoreThatFailsIsSentAgainAsOftenAsThePlayerWants) {
     size_t sent = 0;
     std::vector<ScorePost> ends;
     const std::function<void(std::function<void(RankScore)>)> send = [&](auto answered) {
-      answered({c.codes[sent++]});
+      const int code = c.codes[sent++];
+      answered({code == 1 ? Outcome::Done : code ? Outcome::Refused : Outcome::Silent, code});
     };
     const std::function<void(ScorePost, RankScore)> done = [&](ScorePost end, const RankScore&) {
       ends.push_back(end);

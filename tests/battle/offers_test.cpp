@@ -5,6 +5,7 @@
 
 #include "battle/field.h"
 #include "battle/stage/channels.h"
+#include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_data.h"
 #include "playerdata/owned/relic_manager.h"
 #include "tables/relic.h"
@@ -45,6 +46,18 @@ TEST_F(Choices, TheFirstStageOffersTheHeroThatStandsThereMost) {
   const auto isArcher = testing::Field(&LevelUpDataInfo::Character, CharacterType::Archer);
   EXPECT_THAT(Draw(8, {Kind::Character, Kind::Skill, Kind::Character}), Each(Contains(isArcher)));
   EXPECT_THAT(Draw(8, std::vector<Kind>(4, Kind::Character)), Contains(testing::Not(Contains(isArcher))));
+}
+
+// He joined the team in a newer build of the game.
+TEST_F(Choices, NobodyIsOfferedWhoCantCome) {
+  constexpr CharacterType unknown{99999};
+  for (const bool isTaught : {false, true}) {
+    Begin({.stageNo = 4},
+          {.deck = {unknown, CharacterType::Thief, CharacterType::Chef}, .bot = BotSkill::None, .isTaught = isTaught});
+    const auto isUnknown = testing::Field(&LevelUpDataInfo::Character, unknown);
+    EXPECT_THAT(Draw(3), Each(Each(testing::Not(isUnknown))));
+  }
+  EXPECT_EQ(UserDataManager::UserHeroData.HeroDeckDictionary[1][1], unknown);
 }
 
 TEST_F(Choices, RepeatedPicksAreBalanced) {

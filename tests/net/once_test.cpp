@@ -59,8 +59,8 @@ struct Once : testing::Test {
   void TakeResult() {
     const RiftRankState week = RankDataManager::Instance()->currentState;
     if (week.prevWeekNo < 1) return;
-    RankDataManager::Instance()->RequestRiftCompleteRankReward(week.prevWeekNo, [week](int code) {
-      if (code == 1) RiftResult::Take(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo);
+    RankDataManager::Instance()->RequestRiftCompleteRankReward(week.prevWeekNo, [week](Outcome how) {
+      if (how == Outcome::Done) RiftResult::Take(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo);
     });
   }
   static UserRiftData& Rift() { return Manager::UserRiftData; }

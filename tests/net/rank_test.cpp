@@ -58,8 +58,8 @@ struct Ranks : testing::Test {
     const RiftRankState week = ranks().currentState;
     if (week.prevWeekNo < 1) return false;
     bool isTaken = false;
-    ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [&](int code) {
-      if (code != 1) return;
+    ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [&](Outcome how) {
+      if (how != Outcome::Done) return;
       RiftResult::Take(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo);
       isTaken = true;
     });
@@ -69,6 +69,13 @@ struct Ranks : testing::Test {
   static RankDataManager& ranks() { return *RankDataManager::Instance(); }
   static UserRiftData& Rift() { return Manager::UserRiftData; }
   static int Crystals() { return Manager::UserResourceData.GetRealCurrency(CurrencyType::Crystal).ToInt(); }
+  static int Rewarded() {  // with what has come by mail
+    int crystals = Crystals();
+    for (const MailRewardInfoData& mail : Manager::UserMailData.LocalRewardInfoList)
+      for (const MailRewardItemInfo& item : mail.RewardList)
+        if (item.RewardNo == int(CurrencyType::Crystal)) crystals += item.RewardAmount;
+    return crystals;
+  }
   Game game;
 };
 
@@ -170,8 +177,8 @@ TEST_F(Ranks, NothingIsLostOrPaidTwiceByAKilledProgram) {
     AskWeek();
     if (const RiftRankState state = ranks().currentState; state.prevWeekNo > 0) {
       ASSERT_EQ(state.prevWeekScore, points);
-      ranks().RequestRiftCompleteRankReward(state.prevWeekNo, [&, state](int code) {
-        if (code != 1) return;
+      ranks().RequestRiftCompleteRankReward(state.prevWeekNo, [&, state](Outcome how) {
+        if (how != Outcome::Done) return;
         const int before = Crystals();
         RiftResult::Take(state.prevWeekNo, state.prevWeekRank, state.prevWeekScore, state.weekNo);
         crystals += Crystals() - before;
@@ -233,10 +240,10 @@ TEST_F(Ranks, BadAnswersTakeNothingAway) {
     ranks().RequestGetMyRank(RankType::infinityTower, score);
     ranks().RequestRiftGetRankListPage(int(i), list);
     ranks().RequestGetRankListPage(RankType::infinityTower, int(i), list);
-    ranks().RequestRiftGetWeekState(10, [&](int) { ++heard; });
-    ranks().RequestRiftCompleteRankReward(9, [&](int code) {
+    ranks().RequestRiftGetWeekState(10, [&](Outcome) { ++heard; });
+    ranks().RequestRiftCompleteRankReward(9, [&](Outcome how) {
       ++heard;
-      EXPECT_NE(code, 1);
+      EXPECT_NE(how, Outcome::Done);
     });
     game.world->Step(25);
     EXPECT_EQ(heard, 7) << i;
@@ -251,13 +258,13 @@ TEST_F(Ranks, OfSlowBoardsAreHeard) {
   ServersInMemory servers;
   servers.server.clock = [this] { return 1546300800 + game.now + game.world->time.real; };
   servers.seconds = 8;
-  int week = 0, list = 0;
-  ranks().RequestRiftGetWeekState(10, [&](int code) { week = code; });
+  Outcome week = Outcome::Silent, list = Outcome::Silent;
+  ranks().RequestRiftGetWeekState(10, [&](Outcome how) { week = how; });
   game.world->Step(5);
-  ranks().RequestRiftGetRankListPage(0, [&](const RankList& page) { list = page.code; });
+  ranks().RequestRiftGetRankListPage(0, [&](const RankList& page) { list = page.how; });
   game.world->Step(8.1);
-  EXPECT_EQ(week, 1);
-  EXPECT_EQ(list, 1);
+  EXPECT_EQ(week, Outcome::Done);
+  EXPECT_EQ(list, Outcome::Done);
 }
 
 // What changed since is told first: the bubble shows the latest news.
@@ -278,6 +285,7 @@ TEST_F(Ranks, TheLastDayIsToldOnceAWeekWhateverElseIsNew) {
 
 // They answer with another code until somebody has points, as they do when they are in trouble.
 TEST_F(Ranks, BoardsThatKnowNoNewcomersGetHisFirstPointsOnce) {
+  Manager::UserInfinityData.SetInfinityTowerRank(1201);  // on his own board
   int sent = 0;
   ranks().server = [&](const std::string& question, auto&&, const RankDataManager::Answered& answered) {
     const bool isScore = question == "riftUpdateScore" || question == "updateRankScore";
@@ -290,13 +298,83 @@ TEST_F(Ranks, BoardsThatKnowNoNewcomersGetHisFirstPointsOnce) {
     ranks().SendRiftPoints([](const RankScore&) {});
     Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, 5 + i);
     ranks().SendTowerFloors([](const RankScore& board) {
-      if (board.code == 1) Manager::UserInfinityData.SetInfinityTowerRank(board.rank);
+      if (board.how == Outcome::Done) Manager::UserInfinityData.SetInfinityTowerRank(board.rank);
     });
     Play();
     EXPECT_EQ(sent, 2);
   }
   EXPECT_EQ(Rift().RiftPoint, 40);
   EXPECT_EQ(Rift().UnsentPoint, 40);  // wait for better times
+}
+
+// The player taps twice, the second time before the first try was given up; each goes its own way.
+TEST_F(Ranks, AResultComesOnceHoweverItsClaimsFare) {
+  using enum ServersInMemory::Fault;
+  ServersInMemory servers;
+  servers.server.clock = [this] { return 1546300800 + game.now + game.world->time.real; };
+  int week = 10;
+  for (const auto first : {None, NotHeard, AnswerLost, Trouble, Cut, Twice, Late, HeardLate})
+    for (const auto second : {None, NotHeard, AnswerLost, Trouble, HeardLate}) {
+      SCOPED_TRACE(testing::Message() << first << " " << second);
+      SetWeek(week), AskWeek(), Fight(500), Play();
+      SetWeek(++week), AskWeek();
+      ASSERT_EQ(ranks().currentState.prevWeekNo, week - 1);
+      const int before = Rewarded();
+      int claims = 0;
+      servers.fault = [&](const std::string& question) {
+        return question != "riftCompleteRankReward" ? None : claims++ == 0 ? first : second;
+      };
+      TakeResult(), TakeResult();
+      game.world->Step(11);
+      AskWeek();
+      servers.fault = {};
+      for (const auto& arrive : std::exchange(servers.late, {})) arrive();
+      game.world->Step(11);
+      for (int i = 0; i < 2; ++i) AskWeek(), TakeResult(), AskWeek();
+      EXPECT_EQ(Rewarded() - before, 100);
+      EXPECT_TRUE(ranks().currentState.IsOpen());
+      EXPECT_THAT(Rift().ClaimList, IsEmpty());
+    }
+}
+
+TEST_F(Ranks, WhoJoinsAServerBringsWhatHeWonAlone) {
+  const auto join = [this](const char* lost) {
+    auto servers = std::make_unique<ServersInMemory>();
+    servers->server.clock = [this] { return 1546300800 + game.now + game.world->time.real; };
+    servers->fault = [lost, isFirst = true](const std::string& question) mutable {
+      return question == lost && std::exchange(isFirst, false) ? ServersInMemory::AnswerLost : ServersInMemory::None;
+    };
+    AskWeek(), Play();
+    game.world->Step(11);
+    game.Kill(), Start(), Play();
+    return servers;
+  };
+  // The week goes on there, with no more than a server takes at once.
+  int week = 10;
+  for (const auto& [alone, counted] : {std::pair(5000, 5000), {700'000, 600'000}})
+    for (const char* lost : {"", "riftGetRankState", "riftGetMyRank", "riftUpdateScore"}) {
+      SCOPED_TRACE(lost);
+      SetWeek(++week), AskWeek();
+      Fight(alone / 2), Fight(alone / 2);
+      const auto servers = join(lost);
+      EXPECT_EQ(Rift().RiftPoint, counted);
+      EXPECT_EQ(Rift().RiftRank, 1);
+      game.world->Step(301);
+      Fight(300), Play();
+      EXPECT_EQ(Rift().RiftPoint, counted + 300);
+      SetWeek(++week), AskWeek();
+      EXPECT_TRUE(TakeResult());
+    }
+  // It is over, and no server knows of it.
+  SetWeek(++week), AskWeek(), Fight(500);
+  SetWeek(++week);
+  const int before = Rewarded();
+  const auto servers = join("riftGetRankState");
+  AskWeek();
+  EXPECT_EQ(Rewarded() - before, 10);
+  EXPECT_EQ(Rift().WeekNo, week);
+  EXPECT_EQ(Rift().RiftPoint, 0);
+  EXPECT_TRUE(ranks().currentState.IsOpen());
 }
 
 // A week on a server that others share, from its first battle to its reward.

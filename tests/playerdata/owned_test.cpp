@@ -23,6 +23,7 @@ class OwnedTest : public testing::Test {
     game.Fill<Table_Character>(R"({
       "CharacterData": [{"CharacterType": "Knight", "Type": "Fire", "Rating": 10, "Damage": 40},
                         {"CharacterType": "Chef", "Type": "Water", "Rating": 20},
+                        {"CharacterType": "IceMage"}, {"CharacterType": "Thief"}, {"CharacterType": "Archer"},
                         {"CharacterType": "Monk", "Tier": "Epic", "Type": "Fire", "Rating": 100}],
       "CharacterUpgradeData": [{"Tier": "Normal", "Level": 10}, {"Tier": "Normal", "Level": 20, "NeedAwakeLevel": 1},
                                {"Tier": "Normal", "Level": 22, "NeedAwakeLevel": 2}],

@@ -118,7 +118,7 @@ TEST_F(RelicTest, GrowByFeeding) {
 }
 
 TEST_F(RelicTest, ChooseWhatIsFed) {
-  const int relic = Add(Ring, Tier::Normal, 1, 4), rare = Add(Hat, Tier::Rare), epic = Add(Ring, Tier::Epic),
+  const int relic = Add(Ring, Tier::Normal, 1, 4), rare = Add(Ring, Tier::Rare), epic = Add(Ring, Tier::Epic),
             worn = Add(Hat), hat = Add(Hat), small = Add(Hat), last = Add(Hat, Tier::Normal, 1, 9);
   relics.SwapDeck(1, 2, worn);
   relics.SwapDeck(1, 3, small);  // that slot is locked
@@ -150,6 +150,21 @@ TEST_F(RelicTest, ChooseWhatIsFed) {
   EXPECT_EQ(WriteText(*relics.GetUserRelicInfo(relic)), WriteText(next));
   EXPECT_FALSE(feeding.IsReady());
   EXPECT_THAT(relics.UserRelicInfoDictionary.Keys(), ElementsAre(relic, rare, epic, hat));
+}
+
+// A newer build of the game has brought one, and goes on with it later.
+TEST_F(RelicTest, OneThatOnlyNewerBuildsKnowIsKept) {
+  const int relic = Add(Ring), unknown = Add(9999, Tier::Normal, 7, 55);
+  relics.SwapDeck(1, 1, unknown);
+  EXPECT_FALSE(relics.GetUserRelicInfo(unknown));
+  relics.SwapDeck(1, 1, relic);
+  RelicFeeding feeding(relic);
+  feeding.ChooseEnough();
+  EXPECT_FALSE(feeding.IsReady());
+  EXPECT_FALSE(relics.UpgradeRelic(relic, {unknown}));
+  EXPECT_FALSE(relics.UpgradeRelic(unknown, {relic}));
+  relics.RemoveRelicCount(1002001, 1);
+  EXPECT_THAT(relics.UserRelicInfoDictionary.Keys(), ElementsAre(unknown));
 }
 
 TEST_F(RelicTest, AFullBagIsFedAtOnce) {

@@ -195,7 +195,7 @@ TEST_F(SavingTest, ReadsWhatOtherBuildsSaved) {
   EXPECT_FALSE(Manager::UserOptionData.BGM);
   EXPECT_TRUE(Manager::UserOptionData.SFX);
   EXPECT_EQ(Manager::CurrentDay(), 100);
-  EXPECT_EQ(Manager::UserRelicData.GetUserRelicInfo(5)->Lv, 3);
+  EXPECT_EQ(Manager::UserRelicData.UserRelicInfoDictionary[5].Lv, 3);
   EXPECT_THAT(game.reports, IsEmpty());
 }
 

@@ -324,11 +324,18 @@ TEST_F(Packages, ByMailTakeNothingAwayThatCouldBeBought) {
   const std::string monthly = Package + "growth_01", hero = "zimo_aos_shop_growth_12001",
                     noAds = Package + "removeads_01";
   send(monthly);
+  EXPECT_FALSE(UserDataManager::UserStatData.buyInApp);
   EXPECT_TRUE(BuyPackage(monthly));
   const int due = UserDataManager::GetShopRefillTime(monthly);
   game.now += 29 * TimeManager::Day;
   send(monthly);
   EXPECT_EQ(UserDataManager::GetShopRefillTime(monthly), due);
+  EXPECT_EQ(CountPackageLeft(monthly), 0);
+
+  // One that was sent by mistake is taken back before he came.
+  const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(monthly);
+  Shop().AddInAppPurchase(product, 2, true);
+  EXPECT_TRUE(Removal::Execute({1, MailItemType::ShopProduct, int(product), 2}));
   EXPECT_EQ(CountPackageLeft(monthly), 0);
 
   Shop().RefillPackageCount(hero);
@@ -408,6 +415,13 @@ TEST_F(Packages, TheMarketSellsEachOfferOnce) {
   EXPECT_TRUE(BuyDailyOffer(3));
   EXPECT_EQ(UserDataManager::UserRelicData.UserRelicInfoDictionary.size(), 2);
   EXPECT_FALSE(BuyDailyOffer(6));
+
+  // A newer build of the game has drawn somebody who can't come here.
+  for (const int no : {2, 3}) {
+    DailyShopData& offer = Shop().DailyShopInfoDIctionary[no];
+    offer.SubRewardID = 99999, offer.SoldOut = false;
+    EXPECT_NE(Shop().GetDailyShopInfo(no)->SubRewardID, 99999);
+  }
 
   // Others come for an advert or for crystals, twice a day each.
   const GameConfigManager& config = *GameConfigManager::Instance();

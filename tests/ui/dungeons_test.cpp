@@ -331,6 +331,24 @@ TEST_F(Dungeons, LastWeekIsServedBeforeTheNextOne) {
   UIPopup_SpicyRift::Open();
   EXPECT_FALSE(UIPopup_SpicyRift::GetActive());
   const int crystals = Owned(Crystal);
+
+  // Nobody answers; the button waits for that, also when the page is left.
+  std::vector<RankDataManager::Answered> unanswered;
+  const auto server = Ranks().server;
+  Ranks().server = [&](const auto& question, const auto& form, const auto& answered) {
+    if (question != "riftCompleteRankReward") return server(question, form, answered);
+    unanswered.push_back(answered);
+  };
+  Tap("go_Reward");
+  Open(MenuType::Main), Open(MenuType::Dungeon);
+  EXPECT_EQ(shown(), "go_Loading ");
+  ASSERT_EQ(unanswered.size(), 1u);
+  unanswered[0](Reply("0"));
+  world.Step(0.5);
+  EXPECT_EQ(shown(), "go_Reward ");
+  Ranks().server = server;
+
+  world.Step(3);  // the notice goes
   Tap("go_Reward");
   ASSERT_TRUE(UIPopup_RiftWorldRankResult::GetActive());
   EXPECT_EQ(Text("m_txt_RiftLevel"), "7");

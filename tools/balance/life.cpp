@@ -219,7 +219,7 @@ class Living {
     };
     ask();
     if (const RiftRankState week = ranks.currentState; week.prevWeekNo > 0) {
-      ranks.RequestRiftCompleteRankReward(week.prevWeekNo, [&](int) {
+      ranks.RequestRiftCompleteRankReward(week.prevWeekNo, [&](Outcome) {
         Earn(Source::Rift, [&] {
           UserResourceManager::OnRewardEffect(
               RiftResult::Take(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo).shares, {});

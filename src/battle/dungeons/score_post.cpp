@@ -15,7 +15,7 @@ Routine PostScore(std::function<void(std::function<void(RankScore)>)> send,
     if (!answer.IsHere()) OpenPopup("UIPopup_NormalLoading");
     const RankScore score = co_await answer;
     ClosePopup("UIPopup_NormalLoading");
-    if (score.code == 1 || score.code == -1) {
+    if (score.how == Outcome::Done || score.code == -1) {
       done(ScorePost::Answered, score);
       co_return;
     }

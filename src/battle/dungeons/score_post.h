@@ -7,7 +7,7 @@
 #include "net/rank_data_manager.h"
 
 enum class ScorePost {
-  Answered,  // by the board: its code is 1, or -1 for a week that is over
+  Answered,  // by the board: it is done, or the week is over
   GivenUp,   // it failed, and the player doesn't want to try again
   Unheard    // it failed, and nobody has said anything to that
 };

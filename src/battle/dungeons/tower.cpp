@@ -135,7 +135,7 @@ void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
         });
       },
       [this](ScorePost end, RankScore board) {
-        if (end == ScorePost::Answered && board.code == 1) {
+        if (end == ScorePost::Answered && board.how == Outcome::Done) {
           const BigInteger floors =
               std::min<BigInteger>(board.score, Table_Dungeon::Instance()->GetDungeonMaxLevel(tower));
           const int more = floors.ToInt() + 1 - UserDataManager::GetDungeonLv(tower);

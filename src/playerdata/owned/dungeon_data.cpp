@@ -39,6 +39,9 @@ void UserInfinityData::SetInfinityTowerRank(int rank) {
   Save(false);
   Changed(PlayerTopic::Tower)();
 }
+void UserInfinityData::SetOnServer() {
+  if (!std::exchange(IsOnServer, true)) Save(false);
+}
 void UserInfinityData::SetClearCharacterList(const std::vector<CharacterType>& list) {
   ClearCharacterList = list;
   Save(false);
@@ -152,7 +155,7 @@ void UserRiftData::ResetWeekInfo(int no) {
   WeekNo = no;
   RiftRank = -1;
   RiftLevel = 0;
-  RiftPoint = BigInteger();
+  RiftPoint = AlonePoint = BigInteger();
   NotifyTime = false;
   Refresh();
 }
@@ -189,6 +192,7 @@ void UserRiftData::SetRiftPoint(const BigInteger& point) {
 }
 void UserRiftData::RemoveRiftPoint(const BigInteger& point) {
   RiftPoint = std::max<BigInteger>(RiftPoint - point, 0);
+  AlonePoint = std::min<BigInteger>(AlonePoint, RiftPoint);
   Refresh();
 }
 
@@ -205,6 +209,7 @@ void UserRiftData::SetRiftLevel(int level) {
 
 // Another device may have gone on with this save, so no run adds to what an earlier one has won.
 void UserRiftData::AfterLoad() {
+  AlonePoint = std::min<BigInteger>(AlonePoint, RiftPoint);  // an older build began a week, and doesn't know them
   if (GainList.empty() && UnsentPoint > 0) GainList.push_back({0, UnsentPoint});  // older builds had none
   std::erase_if(GainList, [](const RiftGain& gain) { return gain.Point == 0; });
   BeginGain();
@@ -217,7 +222,7 @@ void UserRiftData::BeginGain() {
 
 void UserRiftData::AddUnsentPoint(const BigInteger& point) {
   if (UnsentWeekNo != WeekNo) UnsentPoint = SentPoint = BigInteger();
-  if (UnsentPoint == 0) GainList.clear(), BeginGain();
+  if (UnsentPoint == 0 && AlonePoint == 0) GainList.clear(), BeginGain();
   UnsentWeekNo = WeekNo;
   UnsentPoint = UnsentPoint + point;
   GainList.back().Point += point;
@@ -234,10 +239,28 @@ void UserRiftData::SetSentPoint(const BigInteger& from) {
   Save(true);
 }
 
+void UserRiftData::AddAlonePoint(const BigInteger& point) {
+  AlonePoint = AlonePoint + point;
+  Save(true);
+}
+void UserRiftData::SendAlonePoint(int weekNo, int most) {
+  if (UnsentWeekNo != WeekNo) UnsentPoint = BigInteger();
+  const BigInteger sent = std::clamp<BigInteger>(most - UnsentPoint, 0, AlonePoint);
+  if (RiftPoint == AlonePoint) RiftRank = -1;  // he has none there
+  RiftPoint = RiftPoint - AlonePoint + sent;
+  UnsentPoint = UnsentPoint + sent;
+  UnsentWeekNo = WeekNo = weekNo;
+  AlonePoint = SentPoint = BigInteger();
+  Save(true);
+}
+
 void UserRiftData::AddClaim(const RiftClaim& claim) {
   RemoveClaim(claim.WeekNo);
   ClaimList.push_back(claim);
   Save(true);
+}
+bool UserRiftData::IsClaimed(int weekNo) const {
+  return std::ranges::find(ClaimList, weekNo, &RiftClaim::WeekNo) != ClaimList.end();
 }
 void UserRiftData::RemoveClaim(int weekNo) {
   if (std::erase_if(ClaimList, [weekNo](const RiftClaim& claim) { return claim.WeekNo == weekNo; })) Save(true);

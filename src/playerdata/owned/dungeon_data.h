@@ -17,9 +17,12 @@ struct UserInfinityData : SaveData {
   OrderedMap<int, std::vector<int>> ReceviedPassRewardDictionary;  // rewards 1 and 2 by floor
   int ReceivedPassRewardCount = 0;                                 // 2 for each floor that is done
   std::vector<CharacterType> ClearCharacterList;                   // who reached the highest floor
-  FIELDS(Rank, ReceivedNormalRewardList, ReceviedPassRewardDictionary, ReceivedPassRewardCount, ClearCharacterList)
+  bool IsOnServer = false;                                         // a server's board has counted floors of his
+  FIELDS(Rank, ReceivedNormalRewardList, ReceviedPassRewardDictionary, ReceivedPassRewardCount, ClearCharacterList,
+         IsOnServer)
 
   void SetInfinityTowerRank(int rank);
+  void SetOnServer();
   void SetClearCharacterList(const std::vector<CharacterType>& list);
 
   bool IsExistNormalReward() const;
@@ -66,11 +69,12 @@ struct UserRiftData : SaveData {
   int UnsentWeekNo = 0;
   ObscuredBigInteger UnsentPoint;
   ObscuredBigInteger SentPoint, SentFrom;  // of these, what is on its way to a server; and what it had before
-  std::vector<RiftGain> GainList;          // what the unsent ones belong to
+  ObscuredBigInteger AlonePoint;           // of the week's points, what no server has heard of
+  std::vector<RiftGain> GainList;          // what both belong to
   int EndedWeekNo = 0;  // the last one that ended with points: it never goes on, whatever the clock says
   std::vector<RiftClaim> ClaimList;
   FIELDS(WeekNo, RiftRank, RiftLevel, RiftPoint, TopRiftRank, TopRiftLevel, TopRiftPoint, RiftStoneDataDictionary,
-         NotifyTime, UnsentWeekNo, UnsentPoint, SentPoint, SentFrom, GainList, EndedWeekNo, ClaimList)
+         NotifyTime, UnsentWeekNo, UnsentPoint, SentPoint, SentFrom, AlonePoint, GainList, EndedWeekNo, ClaimList)
   void AfterLoad();
 
   // ---- stones ----
@@ -96,7 +100,10 @@ struct UserRiftData : SaveData {
   void AddUnsentPoint(const BigInteger& point);    // to this week's
   void ForgetUnsentPoint(const BigInteger& sent);  // more may have come meanwhile
   void SetSentPoint(const BigInteger& from);       // all of them are on their way
+  void AddAlonePoint(const BigInteger& point);     // the player's own boards have counted them
+  void SendAlonePoint(int weekNo, int most);       // there is a server now: it gets so many, the others are forgotten
   void AddClaim(const RiftClaim& claim);
+  bool IsClaimed(int weekNo) const;
   void RemoveClaim(int weekNo);  // it was answered
 
  private:

@@ -174,9 +174,15 @@ void UserHeroData::ClearNewHero(CharacterType characterType) {
 
 // ---- decks ----
 
+UserHeroData::Deck UserHeroData::GetDeck(int deckNo) const {
+  Deck deck = HeroDeckDictionary[deckNo];
+  for (auto& [slot, hero] : deck)
+    if (!RowOf(hero)) hero = CharacterType::None;
+  return deck;
+}
 CharacterType UserHeroData::GetDeck(int deckNo, int slotNo) const {
-  const CharacterType* hero = GetDeck(deckNo).Find(slotNo);
-  return hero ? *hero : CharacterType::None;
+  const CharacterType* hero = HeroDeckDictionary[deckNo].Find(slotNo);
+  return hero && RowOf(*hero) ? *hero : CharacterType::None;
 }
 
 std::string UserHeroData::GetDeckName(int deckNo) const {
@@ -189,7 +195,10 @@ void UserHeroData::SetDeckName(const std::string& deckName) {
   Changed(PlayerTopic::DeckName)();
 }
 
-bool UserHeroData::IsEquip(CharacterType type) const { return FindHero(GetDeck(), type) != GetDeck().end(); }
+bool UserHeroData::IsEquip(CharacterType type) const {
+  const Deck& deck = HeroDeckDictionary[CurrentDeckNo];
+  return FindHero(deck, type) != deck.end();
+}
 
 void UserHeroData::SwapDeck(int deckNo, int slotNo, CharacterType type) {
   Deck& deck = HeroDeckDictionary[deckNo];

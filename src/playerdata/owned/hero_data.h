@@ -1,4 +1,7 @@
 // The heroes that the player owns, how far each has grown, and the five decks. A hero with a level is owned.
+//
+// A newer build of the game may have gone on with this save, and brought a hero whom this one lacks. He is kept as he
+// is, but his place in a deck reads as empty.
 #pragma once
 
 #include <string>
@@ -51,8 +54,8 @@ struct UserHeroData : SaveData {
   void ClearNewHero(CharacterType characterType);
 
   // ---- decks 1 to 5 ----
-  const Deck& GetDeck() const { return GetDeck(CurrentDeckNo); }
-  const Deck& GetDeck(int deckNo) const { return HeroDeckDictionary[deckNo]; }
+  Deck GetDeck() const { return GetDeck(CurrentDeckNo); }  // a copy
+  Deck GetDeck(int deckNo) const;
   CharacterType GetDeck(int deckNo, int slotNo) const;
   std::string GetDeckName(int deckNo) const;
   void SetDeckName(const std::string& deckName);

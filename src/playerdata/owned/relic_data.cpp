@@ -63,8 +63,14 @@ void UserRelicData::AfterLoad() {
   Save(false);
 }
 
+const UserRelicInfo* UserRelicData::GetUserRelicInfo(int key) const {
+  const UserRelicInfo* relic = UserRelicInfoDictionary.Find(key);
+  return relic && Relics().GetRelicData(relic->ID()) ? relic : nullptr;
+}
+
 void UserRelicData::Refresh() {
-  std::erase_if(NewRelicList, [this](int key) { return !GetUserRelicInfo(key); });  // many may have gone at once
+  // Many may have gone at once.
+  std::erase_if(NewRelicList, [this](int key) { return !UserRelicInfoDictionary.contains(key); });
   Save(false);
   RelicManager::RefreshRelicAbility();
   Changed(PlayerTopic::Relics)();
@@ -141,7 +147,7 @@ void UserRelicData::AddRelicCount(int id, int add) {
 
 void UserRelicData::RemoveRelicCount(int id, int amount) {
   for (const int key : UserRelicInfoDictionary.Keys())
-    if (amount > 0 && GetUserRelicInfo(key)->ID() == id) {
+    if (amount > 0 && UserRelicInfoDictionary[key].ID() == id) {
       Remove(key);
       --amount;
     }

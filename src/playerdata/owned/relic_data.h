@@ -1,5 +1,6 @@
 // The relics that the player owns, each a thing of its own, and the five decks; relic deck n belongs to hero deck n.
-// Operations say "key" for an owned relic and "id" for a row of the table.
+// Operations say "key" for an owned relic and "id" for a row of the table. One of a kind that only a newer build of the
+// game knows is kept as it is, but isn't there for this one.
 #pragma once
 
 #include <vector>
@@ -37,7 +38,7 @@ struct UserRelicData : SaveData {
   void Initialize();
   void AfterLoad();
 
-  const UserRelicInfo* GetUserRelicInfo(int key) const { return UserRelicInfoDictionary.Find(key); }
+  const UserRelicInfo* GetUserRelicInfo(int key) const;
 
   // ---- decks ----
   const Deck& GetDeck() const;

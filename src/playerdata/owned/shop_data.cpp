@@ -429,10 +429,20 @@ void UserShopData::AddData(int no) {
   }
 }
 
+namespace {
+// A newer build of the game may have drawn a hero or relic that this one lacks.
+bool CanCome(const DailyShopData& offer) {
+  if (offer.SubRewardType == Hero)
+    return Table_Character::Instance()->GetCharacterData(CharacterType(offer.SubRewardID));
+  return offer.SubRewardType != Relic || Table_Relic::Instance()->GetRelicData(offer.SubRewardID);
+}
+}  // namespace
+
 const DailyShopData* UserShopData::GetDailyShopInfo(int no) {
   if (const DailyShopData* offer = DailyShopInfoDIctionary.Find(no)) {
     const TableDailyShopData* row = Shop().GetTableDailyShopData(offer->No, offer->ItemNo);
-    if (row && row->RewardType != None && offer->SubRewardType == KindOf(row->RewardType)) return offer;
+    if (row && row->RewardType != None && offer->SubRewardType == KindOf(row->RewardType) && CanCome(*offer))
+      return offer;
     DailyShopInfoDIctionary.erase(no);  // the table has changed since
   }
   AddData(no);

@@ -121,7 +121,8 @@ namespace {
 template <class Reaches>
 float DeckRating(Reaches reaches) {
   float sum = 0;
-  for (const auto& [slot, type] : UserDataManager::UserHeroData.GetDeck())
+  const UserHeroData& heroes = UserDataManager::UserHeroData;
+  for (const auto& [slot, type] : heroes.HeroDeckDictionary[heroes.CurrentDeckNo])  // often: GetDeck would copy it
     if (const CharacterData* hero = Table_Character::Instance()->GetCharacterData(type))
       if (reaches(*hero)) sum += hero->GetRating();
   return sum;

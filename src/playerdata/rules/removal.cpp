@@ -62,17 +62,18 @@ void TakeBack(const TableShopPackageData& package, int packages) {
     }
 }
 
-// Those that weren't handed out yet go first.
+// Those that weren't handed out yet go first. They count as if they had been, or he could buy as many more.
 void RemovePackages(InAppProduct product, int count) {
   UserShopData& shop = UserDataManager::UserShopData;
   const std::string& shopID = Table_Shop::Instance()->GetShopID(product);
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
+  const int waiting = std::min(std::max(shop.GetInAppPurchaseCount(product), 0), count);
+  if (waiting > 0) shop.UseInAppPurchaseCount(product, waiting);
+  for (int i = 0; package && i < waiting; ++i) shop.BuyPackage(shopID);
   if (package && !package->Refill) {
     shop.ResetRemainPackageCount(shopID);
     shop.ResetBuyPackageCount(shopID);
   }
-  const int waiting = std::min(std::max(shop.GetInAppPurchaseCount(product), 0), count);
-  if (waiting > 0) shop.UseInAppPurchaseCount(product, waiting);
   if (package && count > waiting) TakeBack(*package, count - waiting);
 }
 }  // namespace

@@ -57,15 +57,16 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
   const RiftRankState& week = Ranks().currentState;
   const bool hasResult = week.prevWeekNo >= 1, isRunning = !hasResult && week.weekState == 1;
   const bool isAwaited = !hasResult && (week.weekState == 2 || week.weekState == 3);
+  const bool isUnknown = !hasResult && !isAwaited && !isRunning;
   retryWait_.Stop();
   go_Unlock->SetActive(isRunning);
   go_Disable->SetActive(!isRunning);
-  go_Reward->SetActive(hasResult);
+  go_Reward->SetActive(hasResult && !Ranks().IsClaiming());
   txt_State->Owner().SetActive(hasResult || isAwaited);
   txt_StateTime->Owner().SetActive(isAwaited);
   go_LoadingRetry->SetActive(false);
-  go_Loading->SetActive(!hasResult && !isAwaited && !isRunning);
-  if (go_Loading->IsActive()) return Shown();
+  go_Loading->SetActive(isUnknown || (hasResult && Ranks().IsClaiming()));
+  if (isUnknown) return Shown();
 
   const int end = TimeManager::GetCurrentTime(true) + week.GetRemainTime();
   txt_State->SetText(hasResult             ? WeekText("Title_Rift_EndEvent", week.prevWeekNo)
@@ -94,7 +95,9 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::SetMyRank() {
 // ---- while nobody says which week it is ----
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::Shown() {
-  if (Owner().IsShown() && go_Loading->IsActive()) retryWait_ = Start(Patience());  // its parts are shown after it
+  const bool isClaiming = RankDataManager::IsInstance() && Ranks().IsClaiming();
+  if (Owner().IsShown() && go_Loading->IsActive() && !isClaiming)
+    retryWait_ = Start(Patience());  // its parts are shown after it
 }
 
 Routine UIOutGame_MenuPage_Dungeon_Item_Rift::Patience() {
@@ -105,27 +108,30 @@ Routine UIOutGame_MenuPage_Dungeon_Item_Rift::Patience() {
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Retry() {
   const Handle<UIOutGame_MenuPage_Dungeon_Item_Rift> self = this;
-  Ranks().RequestRiftGetWeekState(Rift().WeekNo, [self](int code) {
-    if (self) self->TellIfLost(code);
+  Ranks().RequestRiftGetWeekState(Rift().WeekNo, [self](Outcome how) {
+    if (self) self->TellIfLost(how);
   });
   SetRiftState();
 }
 
-void UIOutGame_MenuPage_Dungeon_Item_Rift::TellIfLost(int code) const {
-  if (code != 1 && Owner().IsShown()) Network::TellFailure(code == 0);
+void UIOutGame_MenuPage_Dungeon_Item_Rift::TellIfLost(Outcome how) const {
+  if (how != Outcome::Done && Owner().IsShown()) Network::TellFailure(how == Outcome::Silent);
 }
 
 // ---- the last week's result ----
 
 void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Reward() {
   const RiftRankState week = Ranks().currentState;
-  if (week.prevWeekNo < 1 || go_Loading->IsActive()) return;
-  go_Loading->SetActive(true);
-  go_Reward->SetActive(false);
+  if (week.prevWeekNo < 1 || Ranks().IsClaiming()) return;
   const Handle<UIOutGame_MenuPage_Dungeon_Item_Rift> self = this;
-  Ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [week, self](int code) {
-    if (self) self->TellIfLost(code);
-    if (code != 1) return Ranks().RequestRiftGetWeekState(week.prevWeekNo);  // it can be tried again, if it is there
-    TakeResult(week, self && self->Owner().IsShown());
+  Ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [week, self](Outcome how) {
+    if (how == Outcome::Done) return TakeResult(week, self && self->Owner().IsShown());
+    if (self && how == Outcome::Silent) self->TellIfLost(how);
+    // It can be tried again if it is still there. Else an earlier try was heard, and it comes by mail.
+    Ranks().RequestRiftGetWeekState(week.prevWeekNo, [week, self, how](Outcome asked) {
+      const bool isThere = Ranks().currentState.prevWeekNo == week.prevWeekNo;
+      if (self && how == Outcome::Refused) self->TellIfLost(isThere ? how : asked);
+    });
   });
+  SetRiftState();
 }

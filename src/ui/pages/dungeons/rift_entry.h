@@ -3,6 +3,7 @@
 // it is, it says what is awaited.
 #pragma once
 
+#include "net/reply.h"
 #include "ui/pages/dungeons/dungeon_page.h"
 
 void ShowOwnRiftRank(Label& rank, Label& level, Label& score, Image& trophy);
@@ -20,7 +21,7 @@ class UIOutGame_MenuPage_Dungeon_Item_Rift : public UIOutGame_MenuPage_Dungeon_I
   void SetRiftState();
   void SetMyRank();
   Routine Patience();
-  void TellIfLost(int code) const;
+  void TellIfLost(Outcome how) const;
   void OnClick_Retry();
   void OnClick_Reward();
   WIDGET(Object, go_Disable)

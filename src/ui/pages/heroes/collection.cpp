@@ -85,7 +85,8 @@ void UIOutGame_MenuPage_Collection::RefreshRelic() {
 }
 
 void UIOutGame_MenuPage_Collection::OnClick_Slot(UIItem_Slot& slot) {
-  if (const auto* hero = dynamic_cast<UIItem_Slot_Hero*>(&slot))
+  const auto* hero = dynamic_cast<UIItem_Slot_Hero*>(&slot);
+  if (hero && hero->CharacterType != CharacterType::None)
     OpenPopup("UIPopup_HeroInfo", hero->CharacterType, true);
   else if (const auto* relic = dynamic_cast<UIItem_Slot_Relic*>(&slot))
     OpenPopup("UIPopup_RelicInfo", relic->RelicID, relic->IsTableData);

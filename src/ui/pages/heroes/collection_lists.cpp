@@ -74,7 +74,7 @@ void UIOutGame_Collection_Page_Relic::SetPage(int page) {
 void UIOutGame_Collection_Page_Relic::Refresh() {
   std::vector<std::pair<int, int>> relics;  // id and key
   for (const auto& [key, relic] : UserDataManager::UserRelicData.UserRelicInfoDictionary)
-    relics.emplace_back(relic.ID(), key);
+    if (UserDataManager::UserRelicData.GetUserRelicInfo(key)) relics.emplace_back(relic.ID(), key);
   std::ranges::stable_sort(relics, std::greater(), &std::pair<int, int>::first);
   const int count = int(relics.size()), lines = (count + recycleList->columns - 1) / recycleList->columns;
   go_Few->SetActive(lines <= 2);  // the rest of the page would be blank

@@ -15,6 +15,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/player_changes.h"
 #include "tables/ability_text.h"
+#include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
 #include "ui/frame/dialogs.h"
@@ -101,7 +102,7 @@ void UIPopup_InfinityTower::RefreshDeck() {
                                : hasClimber       ? climbers[size_t(slot) - 1]
                                                   : CharacterType::None;
     Object& climber = *Owner().Find("Climber" + std::to_string(slot));
-    climber.SetActive(hero != CharacterType::None);
+    climber.SetActive(Table_Character::Instance()->GetCharacterData(hero));
     climber.Find<FigureImage>("m_img_Deck")->SetFigure(SpriteManager::GetCharacterSprite(hero, 3));
   }
 }

@@ -89,10 +89,10 @@ void UIPopup_RiftWorldRank::OnEnter() {
   const Handle<UIPopup_RiftWorldRank> self = this;
   Ranks().RequestRiftGetRankListPage(0, [self](RankList list) {
     if (!self) return;
-    if (list.code != 1) Network::TellFailure(!list.isHeard);
+    if (list.how != Outcome::Done) Network::TellFailure(list.how == Outcome::Silent);
     const UserRiftData& rift = UserDataManager::UserRiftData;
     UIPopup_SpicyRift* lobby = UIPopup_SpicyRift::Instance();
-    if (lobby && list.code == 1) lobby->ShowRankers(list.entries);
+    if (lobby && list.how == Outcome::Done) lobby->ShowRankers(list.entries);
     self->Show(list.entries, OwnRankInfo(rift.RiftRank, rift.RiftPoint), self->Goals());
   });
 }
@@ -114,10 +114,10 @@ void UIPopup_InfinityTowerWorldRank::OnEnter() {
   const Handle<UIPopup_InfinityTowerWorldRank> self = this;
   Ranks().RequestGetRankListPage(RankType::infinityTower, 0, [self](RankList list) {
     if (!self) return;
-    if (list.code != 1) Network::TellFailure(!list.isHeard);
+    if (list.how != Outcome::Done) Network::TellFailure(list.how == Outcome::Silent);
     UserInfinityData& tower = UserDataManager::UserInfinityData;
     UserRankInfo own = OwnRankInfo(tower.Rank, UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1);
-    if (list.code == 1) tower.SetInfinityTowerRank(PlaceOwn(list.entries, own));
+    if (list.how == Outcome::Done) tower.SetInfinityTowerRank(PlaceOwn(list.entries, own));
     std::vector<Goal> goals;
     if (!HasServer(Server::Board))
       for (const int place : {10, 50, 100, 200, 500, 1000}) goals.push_back({place, OwnBoards::FloorsFor(place)});

@@ -105,11 +105,11 @@ Routine UIPopup_SpicyRift::AskForRankers() {
     Answer<RankList> answer;
     Ranks().RequestRiftGetRankListCount(int(m_RankerList.size()), answer);
     RankList list = co_await answer;
-    if (list.code == 1) {
+    if (list.how == Outcome::Done) {
       ShowRankers(list.entries);
       co_return;
     }
-    if (isFirst) Network::TellFailure(!list.isHeard);
+    if (isFirst) Network::TellFailure(list.how == Outcome::Silent);
     co_await RealSeconds(pause);
   }
 }

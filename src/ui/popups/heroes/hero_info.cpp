@@ -1,5 +1,7 @@
 #include "ui/popups/heroes/hero_info.h"
 
+#include <algorithm>
+
 #include "foundation/ids/currency_kinds.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_manager.h"
@@ -89,9 +91,11 @@ void UIPopup_HeroInfo::OnClick_Awake() { OpenIfOwned<UIPopup_HeroUpgrade_Awake>(
 void UIPopup_HeroInfo::OnClick_Infusion() { OpenIfOwned<UIPopup_HeroUpgrade_Infusion>(CharacterType); }
 
 void UIPopup_HeroInfo::OnClick_Step(int way) {
-  const UserHeroData::Deck& deck = UserDataManager::UserHeroData.GetDeck();
-  const int count = int(deck.size());
-  for (const auto& [slot, hero] : deck)
-    if (hero == CharacterType)
-      if (const ::CharacterType* next = deck.Find((slot - 1 + way + count) % count + 1)) return OnEnter(*next, true);
+  const UserHeroData& heroes = UserDataManager::UserHeroData;
+  std::vector<::CharacterType> team;
+  for (int slot = 1; slot <= int(heroes.GetDeck().size()); ++slot)
+    team.push_back(heroes.GetDeck(heroes.CurrentDeckNo, slot));
+  std::erase(team, ::CharacterType::None);
+  const int count = int(team.size()), place = int(std::ranges::find(team, CharacterType) - team.begin());
+  if (place < count) OnEnter(team[size_t((place + way + count) % count)], true);
 }
