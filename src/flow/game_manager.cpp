@@ -20,7 +20,6 @@
 #include "media/sound_manager.h"
 #include "media/sprite_manager.h"
 #include "net/asset_bundle_manager.h"
-#include "net/norvane_big_q.h"
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "net/rank_data_manager.h"
@@ -84,30 +83,31 @@ void GameManager::Created() {
 
 // ---- those outside ----
 
-Answer<int> GameManager::Ask(const std::function<void(Answer<int>)>& question) {
-  Answer<int> answer;
+template <class T>
+Answer<T> GameManager::Ask(const std::function<void(Answer<T>)>& question, T silence) {
+  const Answer<T> answer;
   question(answer);
-  Start(GiveUp(answer));
+  Start(GiveUp([answer] { return answer.IsHere(); }, [answer, silence] { answer(silence); }));
   return answer;
 }
 
-Routine GameManager::GiveUp(Answer<int> answer) {
+Routine GameManager::GiveUp(std::function<bool()> isAnswered, std::function<void()> answer) {
   for (float waited = 0; waited < std::min(Patience(Server::Game, patience), Patience(Server::Save, patience));) {
     co_await NextFrame();
-    if (answer.IsHere()) co_return;
+    if (isAnswered()) co_return;
     const UIPopupManager* popups = UIPopupManager::Instance();
     if (!popups || popups->OpenPopupCount() == 0) waited += GetWorld().time.realFrame;
   }
   LogWarning("A service doesn't answer. The game goes on without it");
   hasWaited_ = true;
-  answer(0);
+  answer();
 }
 
 // ---- the start ----
 
 Answer<int> GameManager::CheckIn() {
   hasWaited_ = false;
-  return Ask([](auto answer) { Welcome::Instance()->AskForNews(answer); });
+  return Ask<int>([](auto answer) { Welcome::Instance()->AskForNews(answer); }, 0);
 }
 
 Routine GameManager::StartUp() {
@@ -118,7 +118,7 @@ Routine GameManager::StartUp() {
   co_await NextFrame();  // the title can be drawn before the work begins
 
   // The games service is asked meanwhile; whatever it answers, the game goes on.
-  signedIn_ = Ask([](auto answer) { GooglePlayGame::Instance()->Login(answer); });
+  signedIn_ = Ask<bool>([](auto answer) { GooglePlayGame::Instance()->Login(answer); }, false);
 
   NorvaneService::Instance()->Load();
   versionUpdateState_ = co_await CheckIn();
@@ -157,8 +157,9 @@ Routine GameManager::LoadCommon(bool isReload) {
 
   Welcome& welcome = *Welcome::Instance();
   welcome.NoteLoading();
-  if (!hasWaited_ && welcome.IsHeard() && co_await Ask([&](auto answer) { welcome.CompareSaves(answer); }) == 1) {
-    co_await Ask([](auto answer) { PlatformLoginManager::Instance()->UpdateDevice(answer); });
+  if (!hasWaited_ && welcome.IsHeard() &&
+      co_await Ask<bool>([&](auto answer) { welcome.CompareSaves(answer); }, false)) {
+    co_await Ask<Outcome>([](auto answer) { PlatformLoginManager::Instance()->UpdateDevice(answer); }, Outcome::Silent);
     ReloadInGame();
     co_return;
   }
@@ -288,12 +289,10 @@ void GameManager::InitializeComplete() {
     Store::Get().Flush();
     Analytics::Instance()->SendEvent("sng_custom_firstuser");
   }
-  // What the player owns comes first: then the first scene hands out what servers have sent him, unless Welcome does so
-  // later.
   for (const Object* scene : {GameSceneManager::Instance()->GetScene(SceneType::Common), Owner().Parent()})
-    for (AnyManager* manager : scene->All<AnyManager>())
-      if (manager != NorvaneServiceInfo::Instance() || !Welcome::Instance()->IsCatchingUp()) manager->LoadComplete();
-  NorvaneBigQ::SendLoginLog();
+    for (AnyManager* manager : scene->All<AnyManager>()) manager->LoadComplete();
+  if (!Welcome::Instance()->IsCatchingUp()) NorvaneServiceInfo::Instance()->HandOut();  // else Welcome does so later
+  Welcome::Instance()->NoteLogin();
   Hooks::Get().CheckSaveInterval(false, false);
 }
 

@@ -36,15 +36,16 @@ class GameManager : public SceneSingleton<GameManager> {
   Routine SwitchTo(GameStep step, BattleCall call, float initProgress);
   Routine Finish(GameStep step);
   Routine Reload();
-  Answer<int> Ask(const std::function<void(Answer<int>)>& question);
-  Routine GiveUp(Answer<int> answer);
+  template <class T>
+  Answer<T> Ask(const std::function<void(Answer<T>)>& question, T silence);  // what counts if nobody answers
+  Routine GiveUp(std::function<bool()> isAnswered, std::function<void()> answer);
   void ClearGameManager();
   void InitializeComplete();
   void LeaveBattle();
   void LeaveRestaurant();
 
   RoutineHandle way_;  // the one that is being taken
-  Answer<int> signedIn_;
+  Answer<bool> signedIn_;
   int versionUpdateState_ = 0;
   bool hasWaited_ = false;  // long enough for whoever is asked at a start
   bool isReloading_ = false;

@@ -7,6 +7,7 @@
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/runtime/travel.h"
+#include "net/norvane_big_q.h"
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "net/servers.h"
@@ -24,7 +25,7 @@ double Now() { return TimeManager::Instance()->clock.running(); }
 
 bool IsHome() {
   const Session& session = Session::Current();
-  return session.GameStep == GameStep::OutGame && !session.IsLoading && !OutGameManager::Instance()->OpenSequence() &&
+  return session.IsInDiner() && !OutGameManager::Instance()->OpenSequence() &&
          session.CurrentTutorial == TutorialType::None;
 }
 bool IsQuiet() { return IsHome() && !TutorialManager::IsBusy(); }
@@ -67,7 +68,7 @@ void Welcome::NotePause() {
 
 void Welcome::NoteLoading() {
   if (Session::Current().PlayedUntil == 0) NotePause();
-  isAccountCompared_ = false;
+  isAccountCompared_ = isLoginNoted_ = false;
   PlatformLoginManager::Instance()->NoteLoading();
 }
 
@@ -82,23 +83,25 @@ void Welcome::AskForNews(std::function<void(int)> updates) {
   NorvaneService::Instance()->RequestInitGameInfo(false, read, 0);
 }
 
-Routine Welcome::Compare(Answer<int> result, RoutineHandle before) {
+Routine Welcome::Compare(Answer<bool> result, RoutineHandle before) {
   co_await EndOf(before);  // the player answers one question at a time
   PlatformLoginManager& account = *PlatformLoginManager::Instance();
   const NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
   const bool isOrdered = news.isDeleted || !news.changeUserID.empty();
-  Answer<int> ofAccount, ofDevice;
+  Answer<Settled> ofAccount, ofDevice;
   if (!std::exchange(isAccountCompared_, true) || isOrdered)
     account.CheckPlatformLogin(ofAccount);
   else
-    ofAccount(0);
-  co_await ofAccount;
-  if (ofAccount.Get() != 1) {
+    ofAccount(Settled::Done);
+  const Settled first = co_await ofAccount;
+  if (first == Settled::Silent) isAccountCompared_ = false;
+  if (first == Settled::OtherSave)
+    ofDevice(first);
+  else
     account.CheckDevice(ofDevice);
-    co_await ofDevice;
-  }
-  const bool isOther = ofAccount.Get() == 1 || ofDevice.Get() == 1, isLate = result.IsHere();
-  const bool isSilent = !isOther && ofDevice.Get() == -1;
+  const Settled second = co_await ofDevice;
+  const bool isOther = second == Settled::OtherSave, isLate = result.IsHere();
+  const bool isSilent = !isOther && (first == Settled::Silent || second == Settled::Silent);
   if (isSilent || (isHeard_.IsHere() && !IsHeard())) {  // the server has fallen silent, or speaks again
     isHeard_ = {};
     isHeard_(!isSilent);
@@ -108,18 +111,26 @@ Routine Welcome::Compare(Answer<int> result, RoutineHandle before) {
   if (isOther && isLate) Travel::Get().Reload();
 }
 
+void Welcome::NoteLogin() {
+  if (IsHeard() && !std::exchange(isLoginNoted_, true)) NorvaneBigQ::SendLoginLog();
+}
+
 Routine Welcome::TellAll() {
   constexpr float longestPause = 60;  // seconds
-  for (float pause = 5; !co_await isHeard_; pause = std::min(2 * pause, longestPause)) {
+  for (float pause = 5;; pause = std::min(2 * pause, longestPause)) {
+    if (co_await isHeard_) {
+      co_await Until([] { return Session::Current().IsInitialize; });
+      NoteLogin();
+      co_await Until(IsHome);
+      const Answer<bool> unawaited;
+      unawaited(false);
+      CompareSaves(unawaited);
+      co_await EndOf(comparing_);
+      if (IsHeard()) break;  // else it has fallen silent
+    }
     co_await RealSeconds(pause);
     AskForNews();
   }
-  co_await Until(IsHome);
-  const Answer<int> unawaited;
-  unawaited(0);
-  CompareSaves(unawaited);
-  co_await EndOf(comparing_);
-  if (!IsHeard()) co_return;  // it has fallen silent: the next touch after a pause asks again
   co_await Until(IsQuiet);
-  NorvaneServiceInfo::Instance()->LoadComplete();  // gifts for a save that gives way would be lost
+  NorvaneServiceInfo::Instance()->HandOut();  // gifts for a save that gives way would be lost
 }

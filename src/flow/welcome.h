@@ -18,13 +18,15 @@ class Welcome : public SceneSingleton<Welcome> {
   bool IsHeard() const { return isHeard_.IsHere() && isHeard_.Get(); }
 
   void NoteLoading();  // of his save
-  // It may have to give way to another one of this account or device. Then the answer is 1; if nobody waits for it any
-  // more, the game loads anew by itself.
-  void CompareSaves(Answer<int> result) { comparing_ = Start(Compare(std::move(result), comparing_)); }
+  // Whether it has to give way to another one of this account or device, and the game to load anew. If nobody waits for
+  // the answer any more, the game does so by itself.
+  void CompareSaves(Answer<bool> result) { comparing_ = Start(Compare(std::move(result), comparing_)); }
   // All of this later, when somebody has answered and the player has time.
   void CatchUp() { catchUp_ = Start(TellAll()); }
   bool IsCatchingUp() const { return catchUp_.IsRunning(); }
   void Stop() { catchUp_.Stop(); }
+  // A row for each loading. Whether the server wants any is known once it has answered.
+  void NoteLogin();
 
  protected:
   void Created() override;
@@ -35,11 +37,11 @@ class Welcome : public SceneSingleton<Welcome> {
  private:
   void ComeBack();
   void NotePause();
-  Routine Compare(Answer<int> result, RoutineHandle before);
+  Routine Compare(Answer<bool> result, RoutineHandle before);
   Routine TellAll();
 
   Answer<bool> isHeard_;  // whether the server has answered when it was asked last
   RoutineHandle catchUp_, comparing_;
-  bool isAccountCompared_ = false;                       // since the last loading
-  double lastFrame_ = 0, lastTouch_ = 0, cameBack_ = 0;  // on the clock that goes on whatever happens
+  bool isAccountCompared_ = false, isLoginNoted_ = false;  // since the last loading
+  double lastFrame_ = 0, lastTouch_ = 0, cameBack_ = 0;    // on the clock that goes on whatever happens
 };

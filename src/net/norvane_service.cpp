@@ -60,8 +60,9 @@ void NorvaneService::RequestInitGameInfo(bool skip, Checked result, int tryCount
        {"version", appVersion},
        {"platform", "and"},
        {"isFirst", UserDataManager::IsFirstUser() ? "1" : "0"}},
-      [self = Handle(*this), isOver, again, result](Reply reply) {
+      [self = Handle(*this), player = GetUserIndex(), isOver, again, result](Reply reply) {
         if (!self || std::exchange(*isOver, true)) return;
+        if (player != GetUserIndex()) return result(nullptr);  // it was said to somebody else
         const std::optional<NorvaneInitCheckInfo> info = self->ReadCheck(reply);
         info ? result(&*info) : again("InitCheckError");
       });
@@ -121,7 +122,7 @@ std::optional<NorvaneInitCheckInfo> NorvaneService::ReadCheck(Reply& reply) {
   for (const auto& [name, value] : switches) SetConfig(name, value);
   if (!NorvaneServiceInfo::IsInstance()) return info;
   NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
-  news.BelongTo(GetUserIndex());
+  news.BeginNews();
   for (const MailRewardInfoData& mail : mails) news.AddMail(mail);
   for (const MailRemoveInfo& order : orders) news.AddRemoveData(order);
   if (isToSwitch) news.changeUserID = otherPlayer;

@@ -18,25 +18,35 @@ namespace {
 bool IsReceived(MailRewardType type, int index) { return UserDataManager::UserMailData.IsReceivedMail(type, index); }
 }  // namespace
 
-void NorvaneServiceInfo::BelongTo(const std::string& key) {
-  if (std::exchange(player, key) == key) return;
-  MailDictionary.clear();
-  DirectRewardDictionary.clear();
-  RemoveDataDictionary.clear();
+void NorvaneServiceInfo::Initialize() {
+  Listen(NorvaneService::UserIndexChanged(), [this] {
+    BeginNews();
+    arrivedMails.reset();
+    MailDictionary.clear();
+    isDeleted = false;
+  });
 }
 
-void NorvaneServiceInfo::LoadComplete() {
-  if (player != NorvaneService::GetUserIndex()) BelongTo("");  // another one plays here since the server was asked
+void NorvaneServiceInfo::BeginNews() {
+  arrivedMails.emplace();
+  DirectRewardDictionary.clear();
+  RemoveDataDictionary.clear();
+  changeUserID.clear();
+}
+
+void NorvaneServiceInfo::HandOut() {
+  if (arrivedMails) MailDictionary = *std::exchange(arrivedMails, std::nullopt);
   CheckReceivedMail();
   CheckRemoveData();
   Changed(PlayerTopic::Mail)();
-  SceneSingleton::LoadComplete();
 }
 
-// One after the other, however many they are.
+// One after the other, however many they are. If another player comes meanwhile, the rest isn't his.
 Routine NorvaneServiceInfo::Acknowledge(News news) {
+  const std::string player = NorvaneService::GetUserIndex();
   co_await Until(UserDataManager::OnDisk());
   for (const auto& tell : news) {
+    if (player != NorvaneService::GetUserIndex()) co_return;
     Answer<Reply> heard;
     tell(heard);
     co_await heard;

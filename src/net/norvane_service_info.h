@@ -1,10 +1,14 @@
-// What the game's server said at the start: its switches, mails, gifts, and orders to take something away. And what
-// becomes of them: whatever was received or carried out is on the disk before the server hears of it, and remembered in
-// the player's data, so that it counts once.
+// What the game's server said last: its switches, mails, gifts, and orders to take something away. And what becomes of
+// them: whatever was received or carried out is on the disk before the server hears of it, and remembered in the
+// player's data, so that it counts once.
+//
+// All but the switches waits for HandOut: until saves have been compared, nobody knows whose it is. It is said to
+// one player, and forgotten when another one comes.
 #pragma once
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <utility>
@@ -17,10 +21,11 @@ class Reply;
 
 class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
  public:
-  std::map<MailRewardType, std::map<int, MailRewardInfoData>> MailDictionary;  // by kind, then by RewardIndex
-  std::map<int, MailRewardItemInfo> DirectRewardDictionary;                    // granted without a mail
+  using Mails = std::map<MailRewardType, std::map<int, MailRewardInfoData>>;  // by kind, then by RewardIndex
+  Mails MailDictionary;                                                       // the player's box
+  std::optional<Mails> arrivedMails;                         // which take its place with the next HandOut
+  std::map<int, MailRewardItemInfo> DirectRewardDictionary;  // granted without a mail
   std::map<int, MailRemoveInfo> RemoveDataDictionary;
-  std::string player;        // whose they are: his key; "" until the server has answered
   std::string changeUserID;  // the player that this device is to switch to; "" for no such order
   bool isDeleted = false;    // the player of this device, by another one
 
@@ -30,16 +35,19 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
   bool GameDataSaveAuto = true;    // and copies are sent without being asked
   bool UseFacebookLogin = false, UseGoogleLogin = false;
 
-  void BelongTo(const std::string& key);  // forgets what was sent to another player
-  // The first with a number stays: a start that asks again brings the same ones.
+  void Initialize() override;
+
+  // What follows takes the place of all that was said before. The first with a number stays.
+  void BeginNews();
   void AddMail(const MailRewardInfoData& mailInfo) {
-    MailDictionary[mailInfo.RewardType].emplace(mailInfo.RewardIndex, mailInfo);
+    if (!arrivedMails) arrivedMails.emplace();
+    (*arrivedMails)[mailInfo.RewardType].emplace(mailInfo.RewardIndex, mailInfo);
   }
   void AddRemoveData(const MailRemoveInfo& info) { RemoveDataDictionary.emplace(info.Index, info); }
 
-  // Grants the gifts and carries out the orders. What stays are the mails, which the player claims. Call it again when
-  // the server has said more.
-  void LoadComplete() override;
+  // Grants the gifts, carries out the orders and puts the mails into the box, where the player claims them. Comes once
+  // all is loaded, and again when the server has said more.
+  void HandOut();
 
   // ---- mails that have not run out; without a server there are none ----
   static std::vector<MailRewardInfoData> UnclaimedMails();

@@ -21,10 +21,19 @@
 COMPONENT(PlatformLoginManager)
 
 namespace {
-constexpr const char *linkEntry = "AccountLink", *linkTypeEntry = "AccountLinkType";
+constexpr const char *linkEntry = "AccountLink", *linkTypeEntry = "AccountLinkType", *deletionEntry = "AccountDeletion";
 
 void Tell(const char* text) { ShowNotice(Table_Language::Instance()->GetLanguage(text)); }
 void Log(const std::string& text, int type = 0) { NorvaneService::Instance()->SendLog(text, type); }
+
+Settled Of(Outcome outcome) {
+  switch (outcome) {
+    case Outcome::Done: return Settled::Done;
+    case Outcome::Refused: return Settled::Refused;
+    case Outcome::Silent: break;
+  }
+  return Settled::Silent;
+}
 
 const std::string none;  // no owner of the account was named before
 
@@ -57,39 +66,72 @@ SignIn* PlatformLoginManager::LinkedAccount() {
   return account && account->IsLogin() ? account : nullptr;
 }
 
-void PlatformLoginManager::Run(const LaterAnswer& other, Question question, const Callback& callback) {
+// A deletion that was heard after the game was closed is completed at the next start, and no later: who has played on
+// since doesn't expect it any more.
+void PlatformLoginManager::Initialize() {
+  deleted_ = Store::Get().GetText(deletionEntry);
+  Store::Get().Remove(deletionEntry);
+}
+
+template <class T>
+void PlatformLoginManager::Run(const LaterAnswer<T>& other,
+                               Routine (PlatformLoginManager::*question)(std::function<void(T)>),
+                               const std::function<void(T)>& callback) {
   if (other) return other.ask(callback);
   if (Network::isThere && HasAccounts())
     Start((this->*question)(callback));
   else
-    Start([](Callback callback) -> Routine {
+    Start([](std::function<void(T)> callback, T answer) -> Routine {
       co_await NextFrame();
-      callback(0);
-    }(callback));
+      callback(answer);
+    }(callback, HasAccounts() ? T::Silent : T::Done));
+}
+
+void PlatformLoginManager::CheckPlatformLogin(Callback callback) {
+  Run(checkLogin, &PlatformLoginManager::CheckLogin, callback);
+}
+void PlatformLoginManager::CheckDevice(Callback callback) {
+  Run(checkDevice, &PlatformLoginManager::CompareDevice, callback);
+}
+void PlatformLoginManager::UpdateDevice(std::function<void(Outcome)> callback) {
+  Run(updateDevice, &PlatformLoginManager::NameDevice, callback);
 }
 
 // ---- at the start ----
 
 Routine PlatformLoginManager::CheckLogin(Callback result) {
-  if (std::exchange(NorvaneServiceInfo::Instance()->isDeleted, false)) {
+  NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
+  if (std::exchange(news.isDeleted, false)) {
+    const bool isByHim = deleted_ == NorvaneService::GetUserIndex() && !Session::Current().IsInitialize;
+    if (isByHim && UserDataSaveCloud::ResetDataPlatform()) {
+      UserDataManager::Instance()->SetEnableSave(false);
+      Forget();
+      result(Settled::OtherSave);
+      co_return;
+    }
     Store::Get().SetInt(linkEntry, 0);
     NorvaneService::ClearUserIndex();
     SetLinkType(guest);
     Tell("Desc_AccountGone");
-    result(0);
+    result(Settled::Done);
     co_return;
   }
-  std::string order = std::exchange(NorvaneServiceInfo::Instance()->changeUserID, "");
-  if (!order.empty() && order != NorvaneService::GetUserIndex()) {
-    if (order == postponed_)
-      result(0);
+  const std::string order = news.changeUserID;
+  if (order == NorvaneService::GetUserIndex()) {
+    news.changeUserID.clear();
+  } else if (!order.empty()) {
+    Answer<Settled> followed;
+    if (postponed_.contains(order))
+      followed(Settled::Later);
     else
-      co_await FollowOrder(order, result);
+      co_await FollowOrder(order, followed);
+    if (followed.Get() != Settled::Silent && news.changeUserID == order) news.changeUserID.clear();
+    result(followed.Get());
     co_return;
   }
   SignIn* account = SignIn::Of(GetAccountLinkType());
   if (account && !account->IsLogin()) {
-    Answer<int> signedIn;
+    Answer<bool> signedIn;
     account->Login(true, signedIn);
     co_await signedIn;
   }
@@ -98,25 +140,31 @@ Routine PlatformLoginManager::CheckLogin(Callback result) {
   else if (account && account->IsLogin())
     co_await Link(account->loginType, result, none);  // another device may have led it elsewhere
   else
-    result(0);
+    result(Settled::Done);
 }
 
 Routine PlatformLoginManager::AskForLogin(Callback result) {
   constexpr int asGuest = 4;
   constexpr const char* popup = "UIPopup_GameLogin";
-  Answer<int> choice;
-  OpenPopup(popup, 0, Callback(choice));
-  const auto isOver = [&choice] { return choice.IsHere() || !IsPopupOpen(popup); };
-  co_await Until(isOver);
-  if (choice.IsHere() && choice.Get() != asGuest) {
-    Answer<int> linked;
-    co_await Link(LoginType(choice.Get()), linked, none);
-    if (linked.Get() < 0) Tell("Desc_DataSelectLater");  // he may miss his diner
-    result(linked.Get());
-    co_return;
+  if (!chosen_) {
+    Answer<int> choice;
+    OpenPopup(popup, 0, std::function<void(int)>(choice));
+    const auto isOver = [&choice] { return choice.IsHere() || !IsPopupOpen(popup); };
+    co_await Until(isOver);
+    if (!choice.IsHere() || choice.Get() == asGuest) {
+      if (choice.IsHere()) SetLinkType(guest);
+      result(Settled::Done);
+      co_return;
+    }
+    chosen_ = LoginType(choice.Get());
   }
-  if (choice.IsHere()) SetLinkType(guest);
-  result(0);
+  Answer<Settled> linked;
+  co_await Link(*chosen_, linked, none);
+  const Settled how = linked.Get();
+  const bool isOpen = how == Settled::Refused || how == Settled::Silent;
+  if (isOpen && !std::exchange(isTold_, true)) Tell("Desc_DataSelectLater");  // he may miss his diner
+  if (how != Settled::Silent) chosen_.reset();
+  result(how);
 }
 
 // A server that has sent the player to another key: he may follow, and so do the accounts that lead to him. Another
@@ -129,87 +177,111 @@ Routine PlatformLoginManager::FollowOrder(std::string player, Callback result) {
     Answer<Owner> asked;
     co_await AskOwner(account.loginType, asked);
     const Owner owner = asked.Get();
+    if (owner.how == Outcome::Silent) {  // it might stay behind
+      result(Settled::Silent);
+      co_return;
+    }
     if (owner.player == NorvaneService::GetUserIndex()) accounts.emplace_back(account.loginType, owner.turn);
   }
   Answer<SaveFound> loaded;
   UserDataSaveCloud::Instance()->LoadDataNorvane(player, loaded);
   SaveFound other = co_await loaded;
-  Answer<int> settled;
-  if (other.save)
-    co_await Settle("UIPopup_GameDataSelect", other, true, settled);
-  else
-    settled(-1);
-  const int code = settled.Get();
-  if (code == -2) postponed_ = player;
-  if (code >= 0) Ask("recoverComplete", {{"userID", before}, {"state", std::to_string(code)}});
-  if (code == 1)
+  if (!other.save) {
+    result(other.how == Outcome::Silent ? Settled::Silent : Settled::Refused);
+    co_return;
+  }
+  Answer<Settled> settled;
+  co_await Settle("UIPopup_GameDataSelect", other, true, settled);
+  const Settled how = settled.Get();
+  if (how != Settled::OtherSave) postponed_.insert(player);
+  if (how == Settled::Done || how == Settled::OtherSave)
+    Ask("recoverComplete", {{"userID", before}, {"state", how == Settled::OtherSave ? "1" : "0"}});
+  if (how == Settled::OtherSave)
     for (const auto& [type, turn] : accounts) co_await UpdateUserIndex(type, turn);
-  result(code == 1);
+  result(how);
 }
 
 Routine PlatformLoginManager::CompareDevice(Callback result) {
+  if (!comparing_.IsRunning()) {
+    compared_ = Answer<Settled>();
+    comparing_ = Start(AskDevice(compared_));
+  }
+  const Answer<Settled> compared = compared_;
+  result(co_await compared);
+}
+
+Routine PlatformLoginManager::AskDevice(Callback result) {
+  UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
   const std::string player = NorvaneService::GetUserIndex();
   Answer<Reply> named;
   Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
   Reply reply = co_await named;
   const Device device(reply);
-  if (!device.isHeard || device.isThis) {
-    result(device.isHeard ? 0 : -1);
+  if (!device.isHeard || (device.isThis && cloud.IsCompared())) {
+    result(device.isHeard ? Settled::Done : Settled::Silent);
     co_return;
   }
   Answer<SaveFound> loaded;
-  UserDataSaveCloud::Instance()->LoadDataNorvane(player, loaded);
+  cloud.LoadDataNorvane(player, loaded);
   SaveFound other = co_await loaded;
-  if (other.save && !UserDataSaveCloud::IsKnown(other)) {
-    co_await Settle("UIPopup_DeviceChange", other, false, result);
-    co_return;
-  }
-  if (!other.isGood) {
+  if (player != NorvaneService::GetUserIndex()) {  // another one has come, who wasn't asked about
+    result(Settled::Silent);
+  } else if (cloud.HasAll(other, device.isThis)) {
+    Answer<Outcome> updated;
+    if (device.isThis)
+      updated(Outcome::Done);
+    else
+      co_await NameDevice(updated);
+    // A refusal means that another device was named meanwhile.
+    result(updated.Get() == Outcome::Done ? Settled::Done : Settled::Silent);
+  } else if (!other.save) {
     LogWarning("GameDataGetFail");
     // He may miss what he played elsewhere.
-    if (device.isAny && !std::exchange(isTold_, true)) Tell("Desc_DataSelectLater");
-    result(other.isHeard ? -2 : -1);
-    co_return;
+    if (device.isAny && !device.isThis && !std::exchange(isTold_, true)) Tell("Desc_DataSelectLater");
+    result(Of(other.how));
+  } else if (postponed_.contains(other.mark)) {
+    result(Settled::Later);
+  } else {
+    Answer<Settled> settled;
+    co_await Settle("UIPopup_DeviceChange", other, false, settled);
+    if (settled.Get() == Settled::Later) postponed_.insert(other.mark);
+    result(settled.Get());
   }
-  Answer<int> updated;
-  co_await NameDevice(updated);
-  result(updated.Get() == 1 ? 0 : -1);
 }
 
-Routine PlatformLoginManager::NameDevice(Callback result) {
+Routine PlatformLoginManager::NameDevice(std::function<void(Outcome)> result) {
+  const std::string player = NorvaneService::SentKey();
   Answer<Reply> named, answer;
-  Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
+  Ask("getGameEnv", {{"userID", player}}, named);
   Reply told = co_await named;
   const Device before(told);
   if (!before.isHeard) {
-    result(0);
+    result(Outcome::Silent);
     co_return;
   }
   Ask("updateGameEnv",
-      {{"userID", NorvaneService::SentKey()},
+      {{"userID", player},
        {"platform", Device::Platform()},
        {"version", appVersion},
        {"saveinfo", Device::Key()},
        {"Turn:", before.turn}},
       answer);
   Reply reply = co_await answer;
-  result(reply.IsGood());
+  result(reply.How());
 }
 
 // ---- two saves ----
 
-// Asks until the choice could be carried out. 1: the other one is here; 0: the server has mine; -1: it has not
-// answered; -2: nothing has changed. Where the other one could not be taken, the player may leave the question for
-// later, and doesn't give it up.
+// Asks until the choice could be carried out; if it is this device's save, until the server has it. Where the other one
+// could not be taken, the player may leave the question for later, and doesn't give it up.
 Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool mayClose, Callback result) {
   co_await Until([] {  // the answer may have taken its time, and he may fight or learn something by now
     const Session& session = Session::Current();
-    const bool isHome = session.GameStep == GameStep::OutGame && !session.IsLoading;
-    return !session.IsInitialize || (isHome && session.CurrentTutorial == TutorialType::None);
+    return !session.IsInitialize || (session.IsInDiner() && session.CurrentTutorial == TutorialType::None);
   });
   std::optional<UserDataServer> mine;
   if (!UserDataManager::IsFirstUser()) mine = UserDataServer::OfThisDevice();
-  int code = -2;
+  Settled how = Settled::Later;
   bool hasFailed = false;
   while (true) {
     ClosePopup("UIPopup_NormalLoading");
@@ -222,7 +294,7 @@ Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool ma
       Log("LoadSaveData Select Data Server");
       if (UserDataSaveCloud::Take(other)) {
         Log("LoadSaveData Select Data Server Complete");
-        code = 1;
+        how = Settled::OtherSave;
         break;
       }
       Log("LoadSaveData Error the save can't be taken up");
@@ -232,31 +304,31 @@ Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool ma
     }
     Log("LoadSaveData Select Data Local");
     if (mayClose) {  // by an order: nothing of this player's is at stake
-      code = 0;
+      how = Settled::Done;
       break;
     }
     // The device is named before its save is sent, so that the other one can't replace that unasked.
     OpenPopup("UIPopup_NormalLoading");
-    Answer<int> named, sent;
+    Answer<Outcome> named, sent;
     co_await NameDevice(named);
-    if (named.Get() == 1) {
+    if (named.Get() == Outcome::Done)
       UserDataSaveCloud::Instance()->Replace(sent);
-      co_await sent;
-    }
+    else
+      sent(named.Get());
+    co_await sent;
     ClosePopup("UIPopup_NormalLoading");
-    if (sent.IsHere() && sent.Get() == 1) {
+    if (sent.Get() == Outcome::Done) {
       Log("LoadSaveData Select Data Local Complete");
-      UserDataSaveCloud::Know(other.mark);
-      code = 0;
+      UserDataSaveCloud::Know(other.mark, other.save->saveCount);
+      how = Settled::Done;
     } else {
-      Log("LoadSaveData Error " + std::to_string(sent.IsHere() ? sent.Get() : named.Get()));
+      Log("LoadSaveData Error the server hasn't taken the save");
       Tell("Desc_DataSelectLater");
-      code = -1;
     }
     break;
   }
   ClosePopup(popup);
-  result(code);
+  result(how);
 }
 
 // ---- accounts ----
@@ -273,16 +345,16 @@ Routine PlatformLoginManager::AskOwner(LoginType type, std::function<void(Owner)
       {{"platformUserID", *id}, {"platformType", std::string(account.type)}, {"userID", NorvaneService::SentKey()}},
       connected);
   Reply reply = co_await connected;
-  const bool isSilent = !reply.IsWhole();
   const int state = reply.Int();
   const std::string ofType = reply.Text();
-  Owner owner{reply.Text()};
+  Owner owner{.player = reply.Text()};
   owner.turn = reply.Big().ToString();
+  owner.how = reply.How();
   const bool isOurs = owner.player == NorvaneService::GetUserIndex();
   // 1: it has just become his; 2: it is somebody's, who may be he.
   if (!reply.IsGood() || ofType != account.type || !(state == 2 || (state == 1 && isOurs))) {
     Log("LoadSaveData Account Error " + std::to_string(reply.Code()));
-    owner = {.isSilent = isSilent};
+    owner = {.how = owner.how == Outcome::Silent ? Outcome::Silent : Outcome::Refused};
   }
   result(owner);
 }
@@ -291,9 +363,9 @@ Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string 
   const SignIn& account = SignIn::Of(type);
   Answer<Owner> asked;
   co_await AskOwner(type, asked);
-  const auto [owner, turn, isSilent] = asked.Get();
-  if (owner.empty()) {
-    result(isSilent ? -1 : -2);
+  const auto [how, owner, turn] = asked.Get();
+  if (how != Outcome::Done) {
+    result(Of(how));
     co_return;
   }
   if (owner == NorvaneService::GetUserIndex()) {
@@ -301,37 +373,42 @@ Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string 
       Ask("updatePlatformUserInfo2", {{"platformUserID", *Sent(account)}, {"email", ToBase64(account.person.email)}});
     const bool isNew = !GetAccountLink();
     Remember(account);
-    Answer<int> compared, sent;
-    if (isNew) co_await CompareDevice(compared);
-    if (isNew && compared.Get() == 0) {  // his other devices find a save from now on
+    Answer<Settled> compared;
+    if (isNew)
+      co_await CompareDevice(compared);
+    else
+      compared(Settled::Done);
+    if (isNew && compared.Get() == Settled::Done) {  // his other devices find a save from now on
+      Answer<Outcome> sent;
       UserDataSaveCloud::Instance()->Replace(sent);
       co_await sent;
     }
-    result(isNew && compared.Get() == 1);
+    // The account is his in any case. What else the device has to ask comes up by itself.
+    result(compared.Get() == Settled::OtherSave ? Settled::OtherSave : Settled::Done);
     co_return;
   }
 
   Log("LoadSaveData Account Already " + std::string(Name(type)));
-  Answer<int> compared;  // what is here may replace what the server has for this player
+  Answer<Settled> compared;  // what is here may replace what the server has for this player
   co_await CompareDevice(compared);
-  if (compared.Get() != 0) {
+  if (compared.Get() != Settled::Done) {
     result(compared.Get());
     co_return;
   }
   Answer<SaveFound> loaded;
   UserDataSaveCloud::Instance()->LoadDataNorvane(owner, loaded);
   SaveFound other = co_await loaded;
-  if (!other.isGood) {
-    result(other.isHeard ? -2 : -1);
+  if (other.how != Outcome::Done) {
+    result(Of(other.how));
     co_return;
   }
   if (!other.save && type == LoginType::platform) {  // this computer may have a copy of that diner
     SaveFound kept = UserDataSaveCloud::Instance()->LoadData();
     if (kept.save && kept.save->userkey == owner) other = std::move(kept);
   }
-  Answer<int> settled;
+  Answer<Settled> settled;
   if (other.save && UserDataSaveCloud::IsKnown(other)) {
-    settled(0);  // he has said so before, but the account could not be led here
+    settled(Settled::Done);  // he has said so before, but the account could not be led here
   } else if (other.save) {
     // A comes from this computer's file, B from the server.
     Log(other.mark.empty() ? "LoadSaveData Select Data A only" : "LoadSaveData Select Data B only");
@@ -340,14 +417,15 @@ Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string 
     co_await Link(type, result, owner);
     co_return;
   } else {  // he has sent none; if he still has one, his device will ask him
-    Answer<int> sent;
+    Answer<Outcome> sent;
     UserDataSaveCloud::Instance()->Replace(sent);
     co_await sent;
-    settled(sent.Get() == 1 ? 0 : -1);
+    settled(Of(sent.Get()));
   }
-  if (settled.Get() >= 0) Remember(account);
-  if (settled.Get() == 0) co_await UpdateUserIndex(type, turn);
-  result(settled.Get() == 1);
+  const Settled whose = settled.Get();
+  if (whose == Settled::Done || whose == Settled::OtherSave) Remember(account);
+  if (whose == Settled::Done) co_await UpdateUserIndex(type, turn);
+  result(whose);
 }
 
 // Leads an account to the player here. If it fails, the next start finds the account elsewhere, and does it again.
@@ -378,33 +456,40 @@ Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string turn) 
 
 // ---- anew ----
 
-Routine PlatformLoginManager::Delete(Callback result) {
+void PlatformLoginManager::Forget() {
+  Store::Get().Clear();
+  NorvaneService::ClearUserIndex();
+}
+
+Routine PlatformLoginManager::Delete(std::function<void(Outcome)> result) {
   UserDataManager::Instance()->SetEnableSave(false);  // nothing of it is written or sent again
   co_await EndOf(UserDataSaveCloud::Instance()->Sending());
   const auto report = [](const char* failure) { NorvaneBigQ::SendEventLog("DeleteAccount", failure); };
-  bool isDeleted = true, isAnswered = true;
+  Outcome how = Outcome::Done;
   if (HasServer(Server::Game)) {
     Answer<Reply> named, answer;
     Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
     Reply told = co_await named;
     const Device device(told);
     if (device.isHeard) {
+      Store::Get().SetText(deletionEntry, NorvaneService::GetUserIndex());
+      Store::Get().Flush();
       Ask("deletePlatformUserID", {{"userID", NorvaneService::SentKey()}, {"Turn:", device.turn}}, answer);
       co_await answer;
     }
-    isAnswered = device.isHeard && answer.Get().IsWhole();
-    isDeleted = isAnswered && answer.Get().IsGood();
-    if (!isDeleted) report("Fail_01");
+    how = device.isHeard ? answer.Get().How() : Outcome::Silent;
+    if (how != Outcome::Done) report("Fail_01");
   }
-  if (isDeleted && !UserDataSaveCloud::ResetDataPlatform()) {
-    isDeleted = false;
+  if (how == Outcome::Done && !UserDataSaveCloud::ResetDataPlatform()) {
+    how = Outcome::Refused;
     report("Fail_02");
   }
-  if (isDeleted) {
-    Store::Get().Clear();
-    NorvaneService::ClearUserIndex();
+  if (how == Outcome::Done) {
+    Forget();
   } else {
+    Store::Get().Remove(deletionEntry);
+    Store::Get().Flush();
     UserDataManager::Instance()->SetEnableSave(true);
   }
-  result(isAnswered ? isDeleted : -1);
+  result(how);
 }

@@ -12,6 +12,7 @@
 
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 
 #include "platform/save_cloud.h"
@@ -25,26 +26,34 @@ struct SaveChoice {
   std::function<void(int)> chosen;  // 1: the other one, 0: mine
 };
 
+// How a question ended about whose save is played here.
+enum class Settled {
+  Done,       // this one stays
+  OtherSave,  // another one is here, and the game has to load anew
+  Later,      // he has seen both, but couldn't choose or has put it off: he is asked again after the next loading
+  Refused,    // it didn't work, and nothing has changed
+  Silent      // nobody has answered, so nobody knows yet. Ask again, and let wait what hangs on it
+};
+
 class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
  public:
-  using Callback = LaterAnswer::Callback;
+  using Callback = LaterAnswer<Settled>::Callback;
   static bool HasAccounts();  // the settings lead to servers, and hold the keys that they ask for
 
-  // ---- at the start; 1: another save is here, and the game has to load anew; below 0: nobody knows yet ----
-  void CheckPlatformLogin(Callback callback) { Run(checkLogin, &PlatformLoginManager::CheckLogin, callback); }
-  void CheckDevice(Callback callback) { Run(checkDevice, &PlatformLoginManager::CompareDevice, callback); }
-  void UpdateDevice(Callback callback) { Run(updateDevice, &PlatformLoginManager::NameDevice, callback); }
-  LaterAnswer checkLogin, checkDevice, updateDevice;
+  // ---- at the start ----
+  void CheckPlatformLogin(Callback callback);
+  void CheckDevice(Callback callback);  // whoever asks while the player chooses hears the same answer
+  void UpdateDevice(std::function<void(Outcome)> callback);
+  LaterAnswer<Settled> checkLogin, checkDevice;
+  LaterAnswer<Outcome> updateDevice;
   // What he has put off, or was told, comes up again after the next loading, not after each pause.
-  void NoteLoading() { postponed_ = "", isTold_ = false; }
+  void NoteLoading() { postponed_.clear(), isTold_ = false; }
 
   // ---- from the popups ----
-  // Somebody has just signed in. 1: another save is here, and the game has to load anew; -1: the server has not
-  // answered; -2: it didn't work.
+  // Somebody has just signed in.
   void CheckAccountLogin(LoginType type, Callback callback) { Start(Link(type, std::move(callback), "")); }
-  // Everything, here and on the server. 1: the game has to load anew; else nothing has changed: 0: it failed, -1: the
-  // server has not answered.
-  void DeleteAccount(Callback callback) { Start(Delete(std::move(callback))); }
+  // Everything, here and on the server. Done: the game has to load anew; else nothing has changed.
+  void DeleteAccount(std::function<void(Outcome)> callback) { Start(Delete(std::move(callback))); }
 
   // ---- the link ----
   static bool GetAccountLink();
@@ -52,25 +61,35 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   static bool GetAccountLinkGuest() { return GetAccountLinkType() == guest; }
   static SignIn* LinkedAccount();  // null while nobody is signed in there
 
+ protected:
+  void Initialize() override;
+
  private:
   static constexpr const char* guest = "guest";
-  using Question = Routine (PlatformLoginManager::*)(Callback);
-  void Run(const LaterAnswer& other, Question question, const Callback& callback);
+  template <class T>
+  void Run(const LaterAnswer<T>& other, Routine (PlatformLoginManager::*question)(std::function<void(T)>),
+           const std::function<void(T)>& callback);
   Routine CheckLogin(Callback result);
   Routine AskForLogin(Callback result);
   Routine CompareDevice(Callback result);
-  Routine NameDevice(Callback result);
+  Routine AskDevice(Callback result);
+  Routine NameDevice(std::function<void(Outcome)> result);
   struct Owner {
-    std::string player;     // his key; "" if the server has not said it
-    std::string turn;       // for leading the account elsewhere (servers.h)
-    bool isSilent = false;  // the server
+    Outcome how = Outcome::Refused;
+    std::string player;  // his key; "" unless it is Done
+    std::string turn;    // for leading the account elsewhere (servers.h)
   };
   Routine AskOwner(LoginType type, std::function<void(Owner)> result);  // an account without one is this player's then
   Routine Link(LoginType type, Callback result, std::string ownerBefore);
   Routine Settle(std::string popup, SaveFound other, bool mayClose, Callback result);
   Routine FollowOrder(std::string player, Callback result);
   Routine UpdateUserIndex(LoginType type, std::string turn);
-  Routine Delete(Callback result);
-  std::string postponed_;  // the player whom he may follow by a server's order
-  bool isTold_ = false;    // that a server is silent
+  Routine Delete(std::function<void(Outcome)> result);
+  static void Forget();
+  RoutineHandle comparing_;
+  Answer<Settled> compared_;
+  std::optional<LoginType> chosen_;  // the account that he signed in with, while nobody answers whose it is
+  std::set<std::string> postponed_;  // players whom he may follow by a server's order, and copies of other devices
+  std::string deleted_;              // the player whose deletion nobody had answered when the game was closed
+  bool isTold_ = false;              // that a server is silent
 };

@@ -29,7 +29,8 @@ COMPONENT(UserDataSaveCloud)
 namespace {
 constexpr const char* saveFileName = "kelvaro_save";
 constexpr const char *deviceEntry = "UniqueDeviceKey", *placeEntry = "UniqueDevicePlace",
-                     *marksEntry = "UserDataServerMarks";
+                     *marksEntry = "UserDataServerMarks", *countEntry = "UserDataServerCount",
+                     *knownCountEntry = "UserDataServerKnownCount";
 constexpr size_t markLength = 16, keptMarks = 8, longestSave = 8 << 20;
 
 std::string TimeText(int time) {
@@ -56,6 +57,9 @@ std::vector<UserDataServerInfo> PartsOfCopy() {
   if (isUnsent) rift.SentPoint = BigInteger();
   return parts;
 }
+
+// The highest that a copy had which this device has sent or taken.
+int64_t KnownCount() { return Store::Get().GetInt(knownCountEntry, Store::Get().GetInt(countEntry)); }
 
 HttpFile FileOf(const std::string& bytes) { return {"saveFile2", NorvaneService::SentKey(), bytes}; }
 }  // namespace
@@ -141,9 +145,9 @@ std::optional<UserDataSaveCloud::Copy> UserDataSaveCloud::Make() {
   for (const UserDataServerInfo& part : data.dataList) copy.content += part.data;
   copy.content = Sha256(copy.content);
 
-  constexpr const char* count = "UserDataServerCount";
-  data.saveCount = int(Store::Get().GetInt(count)) + 1;
-  Store::Get().SetInt(count, data.saveCount);
+  // The latest copy has the highest count on all devices: whoever plays on with one counts on from there.
+  data.saveCount = int(std::max(Store::Get().GetInt(countEntry), Store::Get().GetInt(knownCountEntry)) + 1);
+  Store::Get().SetInt(countEntry, data.saveCount);
   Store::Get().Flush();
   copy.bytes = Gzip(WriteText(data));
   return copy;
@@ -157,7 +161,7 @@ SaveFound UserDataSaveCloud::Read(const std::string& bytes) const {
     LogError("A copy of the save can't be read, {} bytes long", bytes.size());
     return {};
   }
-  return {true, std::move(save)};
+  return {Outcome::Done, std::move(save)};
 }
 
 // ---- by hand ----
@@ -170,10 +174,10 @@ void UserDataSaveCloud::Stamp(const UserDataServer& data) {
   Store::Get().Flush();
 }
 
-Routine UserDataSaveCloud::Save(std::function<void(int)> result) {
+Routine UserDataSaveCloud::Save(std::function<void(Outcome)> result) {
   const std::optional<Copy> copy = Make();
   if (!copy) {
-    result(0);
+    result(Outcome::Refused);
     co_return;
   }
   const std::string error = ReplaceFile(DataFolder(saveFileName), copy->bytes);
@@ -183,27 +187,27 @@ Routine UserDataSaveCloud::Save(std::function<void(int)> result) {
   }
   if (!PlatformLoginManager::HasAccounts() || !NorvaneServiceInfo::Instance()->GameDataSaveServer) {
     if (error.empty()) Stamp(copy->data);
-    result(error.empty());
+    result(error.empty() ? Outcome::Done : Outcome::Refused);
     co_return;
   }
-  Answer<int> sent;
+  Answer<Outcome> sent;
   sending_ = Start(Send(0, false, sent, sending_));
-  const int code = co_await sent;
-  if (code == 1)
+  const Outcome how = co_await sent;
+  if (how == Outcome::Done)
     Stamp(copy->data);
   else
     NorvaneService::Instance()->SendLog("Save Norvane Fail", 0);
-  result(code);
+  result(how);
 }
 
 SaveFound UserDataSaveCloud::LoadData() {
   std::string error;
   const std::optional<std::string> bytes = ReadFile(DataFolder(saveFileName), &error);
   if (!error.empty()) LogError("LoadData Error {}", error);
-  return bytes ? Read(*bytes) : SaveFound{error.empty()};
+  return bytes ? Read(*bytes) : SaveFound{error.empty() ? Outcome::Done : Outcome::Refused};
 }
 
-int UserDataSaveCloud::ResetDataPlatform() {
+bool UserDataSaveCloud::ResetDataPlatform() {
   std::error_code error;
   std::filesystem::remove(DataFolder(saveFileName), error);
   if (error) LogError("SaveData Error {}", error.message());
@@ -213,22 +217,22 @@ int UserDataSaveCloud::ResetDataPlatform() {
 // ---- the server's copy ----
 
 // What was damaged on its way comes whole the next time. If it comes alike twice, the server has nothing else: that is
-// no save, and the next one may take its place.
+// no save, and the next one may take its place. Half an answer says nothing, however often it comes.
 void UserDataSaveCloud::Fetch(const std::string& userIndex, std::function<void(SaveFound)> result,
                               const std::string& damaged) {
   const auto take = [self = Handle(*this), userIndex, result = std::move(result), damaged](Reply reply) {
     if (!self) return;
-    if (!reply.IsGood()) return result({.isGood = reply.IsWhole(), .isHeard = reply.IsWhole()});
-    const std::optional<std::string> bytes = FromBase64(reply.Text());
-    if (!bytes) return result({});
+    const std::optional<std::string> bytes = FromBase64(reply.IsGood() ? reply.Text() : "");
+    if (reply.How() == Outcome::Refused) return result({Outcome::Done});  // there is none
+    if (!bytes || bytes->empty()) return result({Outcome::Silent});
     const std::string mark = Sha256(*bytes).substr(0, markLength);
     SaveFound found = self->Read(*bytes);
-    if (!found.save) return damaged == mark ? result({true}) : self->Fetch(userIndex, result, mark);
+    if (!found.save) return damaged == mark ? result({Outcome::Done}) : self->Fetch(userIndex, result, mark);
     found.mark = mark;
     found.save->userkey = userIndex;  // whoever helps players may have put another one's copy there
     if (!UserDataManager::CanOpen(found.save->dataList)) {
       LogError("The server's copy can't be opened. Is the setting \"saveServerKey\" the same on all devices?");
-      found = {};
+      found = {.mark = mark};
     }
     result(std::move(found));
   };
@@ -250,33 +254,41 @@ void UserDataSaveCloud::CheckSaveInterval(bool isLvUp, bool force) {
 void UserDataSaveCloud::SaveToServer(int option) {
   if (MayCopy())
     sending_ = Start(Send(
-        option, false, [](int) {}, sending_));
+        option, false, [](Outcome) {}, sending_));
 }
 
 // One after the other, so that the latest arrives last.
-Routine UserDataSaveCloud::Send(int option, bool isChosen, std::function<void(int)> result, RoutineHandle before) {
+Routine UserDataSaveCloud::Send(int option, bool isChosen, std::function<void(Outcome)> result, RoutineHandle before) {
   co_await EndOf(before);
   if (!isChosen && !MayCopy()) {
-    result(0);
+    result(Network::isThere ? Outcome::Refused : Outcome::Silent);
     co_return;
   }
   const bool isForDevices = option == 0;
+  const std::string player = NorvaneService::GetUserIndex();
   Answer<Reply> named;
   Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
   Reply told = co_await named;
   const Device device(told);
-  const bool isOurs = isChosen ? device.isHeard : MayCopy() && (device.isThis || !isForDevices);
-  const std::optional<Copy> copy = isOurs ? Make() : std::nullopt;
+  if (isForDevices && !isChosen && device.isThis && !isCompared_) {
+    Answer<SaveFound> loaded;
+    LoadDataNorvane(player, loaded);
+    const SaveFound there = co_await loaded;
+    HasAll(there, true);
+  }
+  const bool mayReplace = isChosen ? device.isHeard : MayCopy() && (!isForDevices || (device.isThis && isCompared_));
+  const bool isHis = player == NorvaneService::GetUserIndex();  // else another one has come meanwhile
+  const std::optional<Copy> copy = mayReplace && isHis ? Make() : std::nullopt;
   if (!copy) {
-    result(device.isHeard ? 0 : -1);
+    result(device.isHeard ? Outcome::Refused : Outcome::Silent);
     co_return;
   }
-  if (isForDevices) Know(Sha256(copy->bytes).substr(0, markLength));
+  if (isForDevices) Know(Sha256(copy->bytes).substr(0, markLength), copy->data.saveCount);
   Answer<Reply> answer;
   Ask("saveUserData", FormOf(copy->bytes, option, device.turn), answer, FileOf(copy->bytes));
   Reply reply = co_await answer;
   if (isForDevices) Sent(reply.IsGood(), *copy);
-  result(reply.IsGood() ? 1 : reply.IsWhole() ? 0 : -1);
+  result(reply.How());
 }
 
 void UserDataSaveCloud::Sent(bool isGood, const Copy& copy) {
@@ -284,20 +296,20 @@ void UserDataSaveCloud::Sent(bool isGood, const Copy& copy) {
   const int now = TimeManager::GetCurrentTime(false);
   Store::Get().SetInt("LastAutoSaveTime", isGood ? now : now - TimeManager::Day + nextTry);
   Store::Get().Flush();
-  if (isGood) sentContent_ = copy.content;
+  if (isGood) sentContent_ = copy.content, isCompared_ = true;
 }
 
 // The window closes or is minimised, and nobody knows where the player goes on.
 void UserDataSaveCloud::GameLeft() {
   using Clock = std::chrono::steady_clock;
   constexpr float patience = 3;  // seconds
-  if (!MayCopy() || !NorvaneServiceInfo::Instance()->GameDataSaveAuto) return;
+  if (!MayCopy() || !isCompared_ || !NorvaneServiceInfo::Instance()->GameDataSaveAuto) return;
   const auto start = Clock::now();
   const std::optional<Copy> copy = Make();
   if (!copy || copy->content == sentContent_) return;
   const Device device(AskAndWait("getGameEnv", {{"userID", NorvaneService::SentKey()}}, patience));
   if (!device.isThis) return;
-  Know(Sha256(copy->bytes).substr(0, markLength));
+  Know(Sha256(copy->bytes).substr(0, markLength), copy->data.saveCount);
   const float left = patience - std::chrono::duration<float>(Clock::now() - start).count();
   Sent(AskAndWait("saveUserData", FormOf(copy->bytes, 0, device.turn), left, FileOf(copy->bytes)).IsGood(), *copy);
 }
@@ -313,13 +325,15 @@ void UserDataSaveCloud::Frame(float) {
 
 bool UserDataSaveCloud::Take(const SaveFound& found) {
   if (!found.save || !UserDataManager::Instance()->SetAllData(found.save->dataList)) return false;
-  Store::Get().SetText(marksEntry, found.mark);
-  Store::Get().Flush();
+  Store::Get().Remove(marksEntry);
+  Know(found.mark, found.mark.empty() ? 0 : found.save->saveCount);  // no server had the file's
+  if (IsInstance()) Instance()->isCompared_ = false;                 // the other device may have sent more since
   NorvaneService::SetUserIndex(found.save->userkey);
   return true;
 }
 
-void UserDataSaveCloud::Know(const std::string& mark) {
+void UserDataSaveCloud::Know(const std::string& mark, int saveCount) {
+  Store::Get().SetInt(knownCountEntry, std::max<int64_t>(KnownCount(), saveCount));
   const std::string marks = mark + Store::Get().GetText(marksEntry);
   Store::Get().SetText(marksEntry, marks.substr(0, keptMarks * markLength));
   Store::Get().Flush();
@@ -330,4 +344,11 @@ bool UserDataSaveCloud::IsKnown(const SaveFound& found) {
   for (size_t at = 0; at < marks.size(); at += markLength)
     if (marks.compare(at, markLength, found.mark) == 0) return true;
   return false;
+}
+
+bool UserDataSaveCloud::HasAll(const SaveFound& found, bool isNamed) {
+  const bool isOlder = isNamed && found.save && found.save->saveCount <= KnownCount();
+  const bool hasAll = IsKnown(found) || (found.how == Outcome::Done && (!found.save || isOlder));
+  isCompared_ |= hasAll;
+  return hasAll;
 }

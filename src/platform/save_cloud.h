@@ -34,10 +34,9 @@ struct UserDataServer {
 };
 
 struct SaveFound {
-  bool isGood = false;  // false: it could not be read, or nobody has answered
-  std::optional<UserDataServer> save;
-  std::string mark;     // tells copies on the server apart; "" for one from a file
-  bool isHeard = true;  // false: the server has not answered
+  Outcome how = Outcome::Refused;      // then it can't be read
+  std::optional<UserDataServer> save;  // none though it is Done: there is none
+  std::string mark;                    // tells copies on the server apart; "" for one from a file
 };
 
 // The device that the server names for a player, as it says to "getGameEnv".
@@ -56,19 +55,19 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   void Initialize() override;
 
   // ---- by hand ----
-  // 1: saved, also on the server; 0: it failed; -1: the server has not answered.
-  void SaveData(std::function<void(int)> result) { Start(Save(std::move(result))); }
+  // Done: also on the server.
+  void SaveData(std::function<void(Outcome)> result) { Start(Save(std::move(result))); }
   static std::string GetLastSaveTime();  // "" if none ever succeeded
   SaveFound LoadData();                  // from the file
-  static int ResetDataPlatform();        // deletes that file; 1: there is none any more
+  static bool ResetDataPlatform();       // deletes that file; true: there is none any more
 
   // ---- the server's copy ----
   void LoadDataNorvane(const std::string& userIndex, std::function<void(SaveFound)> result) {
     Fetch(userIndex, std::move(result), "");
   }
-  void CheckSaveInterval(bool isLvUp, bool force);  // sends one if it is time
-  void SaveToServer(int option);                    // 0: for his other devices; 1: for whoever helps the player
-  void Replace(std::function<void(int)> result) {   // whichever device is named: the player has chosen this save
+  void CheckSaveInterval(bool isLvUp, bool force);     // sends one if it is time
+  void SaveToServer(int option);                       // 0: for his other devices; 1: for whoever helps the player
+  void Replace(std::function<void(Outcome)> result) {  // whichever device is named: the player has chosen this save
     sending_ = Start(Send(0, true, std::move(result), sending_));
   }
   RoutineHandle Sending() const { return sending_; }
@@ -79,7 +78,12 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   static bool Take(const SaveFound& found);
   // Whether this device has sent or taken it, or the player has given it up: then it holds nothing new.
   static bool IsKnown(const SaveFound& found);
-  static void Know(const std::string& mark);
+  static void Know(const std::string& mark, int saveCount);
+  // Whether the server's copy holds nothing that this device lacks. Even the one that the server names may have lost
+  // what it sent, as an old folder came back or the disk was full. So it looks once after each start, before it sends
+  // any.
+  bool HasAll(const SaveFound& found, bool isNamed);
+  bool IsCompared() const { return isCompared_; }
 
  protected:
   void Frame(float seconds) override;
@@ -91,12 +95,13 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   static void Stamp(const UserDataServer& data);
   SaveFound Read(const std::string& bytes) const;
   void Fetch(const std::string& userIndex, std::function<void(SaveFound)> result, const std::string& damaged);
-  Routine Send(int option, bool isChosen, std::function<void(int)> result, RoutineHandle before);
-  Routine Save(std::function<void(int)> result);
+  Routine Send(int option, bool isChosen, std::function<void(Outcome)> result, RoutineHandle before);
+  Routine Save(std::function<void(Outcome)> result);
   void GameLeft();
   void Sent(bool isGood, const Copy& copy);
 
   RoutineHandle sending_;
   std::string sentContent_;
+  bool isCompared_ = false;
   bool wasInFront_ = true;
 };

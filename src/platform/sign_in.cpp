@@ -52,7 +52,7 @@ SignIn* SignIn::Of(std::string_view type) {
   return found == all.end() ? nullptr : &*found;
 }
 
-void SignIn::Login(bool isSilent, LaterAnswer::Callback callback) {
+void SignIn::Login(bool isSilent, LaterAnswer<bool>::Callback callback) {
   const auto isAnswered = std::make_shared<bool>(false);
   const auto take = [this, isAnswered, callback = std::move(callback)](Person found) {
     if (std::exchange(*isAnswered, true)) return;
@@ -60,12 +60,12 @@ void SignIn::Login(bool isSilent, LaterAnswer::Callback callback) {
       person = std::move(found);
     else if (NorvaneService::IsInstance())
       NorvaneService::Instance()->SendLog(failures[loginType] + (" " + found.error), 0);
-    const int result = IsLogin();
+    const bool result = IsLogin();
     TimeManager::Instance()->DelayAction(0.01f, [callback, result] { callback(result); });
   };
   service ? service(isSilent, take) : take({.error = "no such service"});
 }
 
-void GooglePlayGame::Login(LaterAnswer::Callback callback) {
+void GooglePlayGame::Login(LaterAnswer<bool>::Callback callback) {
   login ? login.ask(std::move(callback)) : SignIn::Of(LoginType::platform).Login(true, std::move(callback));
 }

@@ -15,9 +15,10 @@
 #include "foundation/runtime/singleton.h"
 
 // A question that is answered once, in a later frame. Tests and connected services give answers of their own.
+template <class T>
 class LaterAnswer {
  public:
-  using Callback = std::function<void(int)>;
+  using Callback = std::function<void(T)>;
   std::function<void(Callback)> ask;
   explicit operator bool() const { return bool(ask); }
 };
@@ -36,8 +37,8 @@ class SignIn {
   static std::span<SignIn> All();
   static void Reset();  // the program starts: nobody is signed in
 
-  // Answers once, in a later frame: 1 if somebody is signed in then. A silent one doesn't disturb the player.
-  void Login(bool isSilent, LaterAnswer::Callback callback);
+  // Answers once, in a later frame, whether somebody is signed in then. A silent one doesn't disturb the player.
+  void Login(bool isSilent, LaterAnswer<bool>::Callback callback);
   bool IsLogin() const { return !person.id.empty(); }
 
   LoginType loginType = LoginType::platform;
@@ -51,6 +52,6 @@ class SignIn {
 class GooglePlayGame : public SceneSingleton<GooglePlayGame> {
  public:
   void Initialize() override { SignIn::Reset(); }
-  void Login(LaterAnswer::Callback callback);  // 1: signed in
-  LaterAnswer login;
+  void Login(LaterAnswer<bool>::Callback callback);
+  LaterAnswer<bool> login;
 };

@@ -114,8 +114,7 @@ void InAppManager::Initialize() {
 void InAppManager::Frame(float) {
   if (!isDue_ || handingOut_.IsRunning()) return;
   isDue_ = false;
-  const Session& session = Session::Current();
-  if (session.GameStep == GameStep::OutGame && !session.IsLoading) PurchaseEndProcess();
+  if (Session::Current().IsInDiner()) PurchaseEndProcess();
 }
 
 RoutineHandle InAppManager::PurchaseEndProcess() {

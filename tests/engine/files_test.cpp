@@ -91,6 +91,16 @@ TEST_F(SettingsTest, AddsToWhatPeopleWrote) {
   settings.Open(path);
   EXPECT_EQ(settings.Value<std::string>("key"), "secret");
   EXPECT_EQ(settings.Value<int>("count"), 3);
+
+  WriteFile(path, "{\n  \"server\": \"there\",\n  \"account\": \"mine\"\n}\n");  // while the game is open
+  EXPECT_TRUE(settings.Add("name", "new"));
+  EXPECT_TRUE(settings.Add("account", "made up"));
+  EXPECT_EQ(settings.Value<std::string>("account"), "mine");
+  EXPECT_EQ(settings.Value<std::string>("server"), "here");  // until the next start
+  EXPECT_EQ(ReadFile(path), "{\n  \"name\":\"new\",\n  \"server\": \"there\",\n  \"account\": \"mine\"\n}\n");
+  WriteFile(path, "{\n  \"serv");
+  EXPECT_FALSE(settings.Add("more", "new"));
+  EXPECT_EQ(ReadFile(path), "{\n  \"serv");
   EXPECT_EQ(settings.Value<int>("none", 4), 4);
 }
 

@@ -183,6 +183,29 @@ TEST_F(Accounts, WhoeverWasDeletedElsewhereGoesOnAsAGuest) {
   EXPECT_THAT(errors, IsEmpty());
 }
 
+TEST_F(Accounts, ADeletionIsCompletedAlthoughTheWindowCloses) {
+  ServersInMemory servers;
+  for (const bool isTold : {true, false}) {
+    SCOPED_TRACE(isTold);
+    BecomeNew();
+    Start();
+    Answer("buttonLoginGPG");
+    ASSERT_TRUE(Arrive(GameStep::OutGame));
+    SetGold(50), Owned().Save(true);
+    servers.fault = [](const std::string& question) {
+      return question == "deletePlatformUserID" ? ServersInMemory::AnswerLost : ServersInMemory::None;
+    };
+    Delete();
+    if (isTold) world->Step(15);  // that nobody answers; so he plays on
+    Close();
+    servers.fault = {};
+    Start();
+    EXPECT_NE(Ask("buttonLoginGPG"), isTold);
+    EXPECT_EQ(Gold(), isTold ? 50 : 0);
+    Close();
+  }
+}
+
 TEST_F(Accounts, AServerInTroubleHoldsNobodyUpForLong) {
   ServersInMemory servers;
   Start();
@@ -225,9 +248,11 @@ TEST_F(Accounts, AServerInTroubleHoldsNobodyUpForLong) {
   ASSERT_TRUE(Arrive(GameStep::OutGame));
   EXPECT_TRUE(IsShown("text_Notify"));  // why his diner isn't here
   Close();
-  servers.fault = {};
   Start();
-  EXPECT_TRUE(Ask("buttonLoginGPG"));
+  Answer("buttonLoginGPG");
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  servers.fault = {};
+  EXPECT_TRUE(Ask("Take"));  // he has said already who he is
   world = nullptr;
 }
 
@@ -248,7 +273,7 @@ TEST_F(Accounts, WhoeverWaitsForASilentServerIsToldSo) {
   };
   for (const auto& [popup, taps, fault, text] :
        {Case{"UIPopup_GameAccount", {"buttonLogin", "buttonLoginGPG"}, NotHeard, "Desc_ErrorEnternet"},
-        {"UIPopup_GameAccount", {"buttonLogin", "buttonLoginGPG"}, Cut, "Desc_Error"},
+        {"UIPopup_GameAccount", {"buttonLogin", "buttonLoginGPG"}, Cut, "Desc_ErrorEnternet"},
         {"UIPopup_GameData", {"buttonSave"}, NotHeard, "Desc_ErrorEnternet"},
         {"UIPopup_InfinityTowerWorldRank", {}, NotHeard, "Desc_ErrorEnternet"},
         {"UIPopup_RiftWorldRank", {}, NotHeard, "Desc_ErrorEnternet"},

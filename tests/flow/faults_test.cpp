@@ -62,17 +62,18 @@ struct Faults : Program {
   static void Damage(const std::string& file) { WriteFile(DataFolder(file), "\x1f damaged"); }
 };
 
-using Ask = std::function<void(LaterAnswer::Callback)>;
-const Ask silent = [](const auto&) {}, twice = [](const auto&answer) { answer(0), answer(1); };
+const auto silent = [](const auto&) {};
 // Says once that the save has changed.
-Ask OtherSave() {
-  return [asked = false](const auto& answer) mutable { answer(std::exchange(asked, true) ? 0 : 1); };
+auto OtherSave() {
+  return [asked = false](const auto& answer) mutable {
+    answer(std::exchange(asked, true) ? Settled::Done : Settled::OtherSave);
+  };
 }
 
 TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
   const SilentServer server;
-  const auto signIn = [](Ask ask) { return [ask] { GooglePlayGame::Instance()->login.ask = ask; }; };
-  const auto account = [](LaterAnswer PlatformLoginManager::*question, Ask ask) {
+  const auto signIn = [](auto ask) { return [ask] { GooglePlayGame::Instance()->login.ask = ask; }; };
+  const auto account = [](auto question, auto ask) {
     return [=] { (PlatformLoginManager::Instance()->*question).ask = ask; };
   };
   const struct {
@@ -131,9 +132,12 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
          };
        }},
       {"silent sign-in", {}, signIn(silent), "doesn't answer"},
-      {"sign-in answers twice", {}, signIn(twice)},
+      {"sign-in answers twice", {}, signIn([](const auto& answer) { answer(false), answer(true); })},
       {"silent account check", {}, account(&PlatformLoginManager::checkLogin, silent), "doesn't answer"},
-      {"account check answers twice", {}, account(&PlatformLoginManager::checkLogin, twice)},
+      {"account check answers twice",
+       {},
+       account(&PlatformLoginManager::checkLogin,
+               [](const auto& answer) { answer(Settled::Done), answer(Settled::OtherSave); })},
       {"another account's save", {}, account(&PlatformLoginManager::checkLogin, OtherSave())},
       {"another device's save", {}, account(&PlatformLoginManager::checkDevice, OtherSave())},
       {"another save and a silent server",
@@ -173,13 +177,13 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
 
 TEST_F(Faults, AnotherSaveCountsHoweverLateItIsTold) {
   Start();
-  std::vector<LaterAnswer::Callback> asked;
+  std::vector<PlatformLoginManager::Callback> asked;
   PlatformLoginManager::Instance()->checkLogin.ask = [&](const auto& answer) {
     asked.push_back(answer);
-    if (asked.size() > 1) answer(0);
+    if (asked.size() > 1) answer(Settled::Done);
   };
   EXPECT_TRUE(Arrive(GameStep::OutGame, 100));
-  asked.front()(1);
+  asked.front()(Settled::OtherSave);
   world->Frame(0.01);
   EXPECT_TRUE(Session::Current().IsLoading);
   EXPECT_TRUE(Arrive(GameStep::OutGame));

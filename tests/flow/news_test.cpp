@@ -1,10 +1,11 @@
 // Who comes, or comes back, hears what servers have for him and what he has played elsewhere, however slow they are.
+#include "engine/files/cipher.h"
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/travel.h"
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
 #include "net/rank_data_manager.h"
-#include "platform/save_cloud.h"
+#include "platform/account.h"
 #include "program.h"
 #include "tests/net/servers_in_memory.h"
 
@@ -39,6 +40,11 @@ struct News : Program {
     Store::Get().Remove("UserDataServerMarks");
     servers.server.database.Run("UPDATE players SET device = 'another'");
   }
+  void TouchAfter(double seconds) {
+    world->Step(seconds);
+    Input::Get().Tap({1, 1});
+    Play(2);
+  }
   static BigInteger Gems() { return Owned().GetRealCurrency(CurrencyType::Gem); }
   bool HasMail() const { return IsShown("Mail/go_Noti"); }
   int CountOf(const char* rows) {
@@ -54,6 +60,8 @@ TEST_F(News, AreHeededHoweverLateTheyCome) {
   Play(0.5);
   Tap("go_ClaimAll");  // the game's own first mail
   Play(2);
+  servers.server.database.Run("INSERT INTO switches VALUES ('BigQLog', 100)");
+  int starts = 0;
   for (const float seconds : {5.f, 8.f}) {
     SCOPED_TRACE(seconds);
     const BigInteger before = Gems();
@@ -67,6 +75,7 @@ TEST_F(News, AreHeededHoweverLateTheyCome) {
     EXPECT_EQ(Gems() - before, 30 - 7);
     EXPECT_TRUE(HasMail());
     EXPECT_EQ(CountOf("orders WHERE done = ''"), 0);
+    EXPECT_EQ(CountOf("Log_LoginInfo"), ++starts);
   }
   now += TimeManager::Hour;
   ASSERT_TRUE(Arrive(GameStep::OutGame, 20));
@@ -121,14 +130,89 @@ TEST_F(News, BringNoGiftsBeforeSavesAreCompared) {
   }
 }
 
+// His account leads to another diner, or whoever helps him has sent him there. As long as nobody says so, he may have
+// to give this one up.
+TEST_F(News, BringNoGiftsBeforeItIsKnownWhoseDinerThisIs) {
+  UserDataSaveCloud::Instance()->SaveToServer(0);
+  Play(1);
+  const BigInteger before = Gems();
+  const std::string player = NorvaneService::GetUserIndex(), other = NorvaneService::GenUserKey();
+  servers.server.database.Query(
+      "INSERT INTO players (key, save, came) SELECT ?, save, came FROM players WHERE save <> ''", other);
+  for (const char* question : {"loadUserData", "connectPlatformUser"}) {
+    SCOPED_TRACE(question);
+    const bool isOrder = question == std::string("loadUserData");
+    servers.server.database.Query("UPDATE players SET switchTo = ? WHERE key = ?", isOrder ? other : "", player);
+    Store::Get().SetInt("AccountLink", !isOrder);
+    Store::Get().SetText("AccountLinkType", isOrder ? "guest" : "googleplayg");
+    Store::Get().Remove("UserDataServerMarks");
+    if (!isOrder)
+      servers.server.database.Query("INSERT OR REPLACE INTO accounts (type, id, player) VALUES ('googleplayg', ?, ?)",
+                                    *NorvaneService::SentAccount(Sha256(SignIn::Of(LoginType::platform).person.id)),
+                                    other);
+    Send("1 2 30", true);
+    Close();
+    servers.fault = [question, wasAsked = false](const std::string& asked) mutable {
+      return asked == question && !std::exchange(wasAsked, true) ? ServersInMemory::Trouble : ServersInMemory::None;
+    };
+    Start();
+    ASSERT_TRUE(Arrive(GameStep::OutGame, 20));
+    Play(20);
+    EXPECT_TRUE(IsPopupOpen("UIPopup_GameDataSelect"));
+    EXPECT_EQ(Gems(), before);
+  }
+}
+
+// An operator may correct them, or take them back.
+TEST_F(News, ReplaceTheMailsInTheBoxOnceSavesAreCompared) {
+  const auto amounts = [] {
+    std::vector<int> all;
+    for (const MailRewardInfoData& mail : NorvaneServiceInfo::UnclaimedMails())
+      all.push_back(mail.RewardList[0].RewardAmount);
+    return all;
+  };
+  Send("1 2 7100", false), Send("1 2 10", false);
+  TouchAfter(61);
+  EXPECT_THAT(amounts(), testing::ElementsAre(7100, 10));
+  servers.server.database.Run(
+      "UPDATE mails SET items = '1 2 71' WHERE items = '1 2 7100'; DELETE FROM mails WHERE items = '1 2 10'");
+  Send("1 2 20", false);
+  servers.fault = [](const std::string& question) {
+    return question == "getGameEnv" ? ServersInMemory::Trouble : ServersInMemory::None;
+  };
+  TouchAfter(61);
+  EXPECT_THAT(amounts(), testing::ElementsAre(7100, 10));
+  servers.fault = {};
+  TouchAfter(61);
+  EXPECT_THAT(amounts(), testing::ElementsAre(71, 20));
+}
+
+TEST_F(News, AskOnceWhichDeviceGoesOn) {
+  for (const float seconds : {0.3f, 1.f}) {
+    PlayElsewhere();
+    OpenPopup("UIPopup_GameData");
+    world->Step(61);
+    servers.seconds = seconds;
+    Tap("buttonSave");  // which is a touch after a pause as well
+    int answers = 0;
+    for (int i = 0; i < 100; ++i) {
+      Play(0.2);
+      if (IsPopupOpen("UIPopup_GeneralConfirm"))
+        answers += Input::Get().Tap(*world, "UIPopup_GeneralConfirm/Yes");
+      else if (IsPopupOpen("UIPopup_DeviceChange"))
+        Input::Get().Tap(*world, "UIPopup_DeviceChange/Keep");
+    }
+    EXPECT_EQ(answers, 1) << seconds;
+    servers.seconds = 0;
+  }
+}
+
 TEST_F(News, BringGiftsOnceASilentServerHasComparedSaves) {
   const BigInteger before = Gems();
   Send("1 2 30", true);
   Close();
-  bool wasAsked = false;
-  servers.fault = [&wasAsked](const std::string& question) {
-    return question == "getGameEnv" && !std::exchange(wasAsked, true) ? ServersInMemory::NotHeard
-                                                                      : ServersInMemory::None;
+  servers.fault = [asked = 0](const std::string& question) mutable {
+    return question == "getGameEnv" && ++asked < 4 ? ServersInMemory::Trouble : ServersInMemory::None;
   };
   Enter();
   Play(60);
@@ -136,18 +220,13 @@ TEST_F(News, BringGiftsOnceASilentServerHasComparedSaves) {
 }
 
 TEST_F(News, AreAskedForByTheFirstTouchAfterAPause) {
-  const auto touchAfter = [this](double seconds) {
-    world->Step(seconds);
-    Input::Get().Tap({1, 1});
-    Play(2);
-  };
   Send("1 2 7100", false);
-  touchAfter(50);
+  TouchAfter(50);
   EXPECT_FALSE(NorvaneServiceInfo::IsExistReceiveRewardMail());
-  touchAfter(61);
+  TouchAfter(61);
   EXPECT_TRUE(NorvaneServiceInfo::IsExistReceiveRewardMail());
   PlayElsewhere();
-  touchAfter(61);
+  TouchAfter(61);
   EXPECT_TRUE(IsPopupOpen("UIPopup_DeviceChange"));
 }
 
@@ -179,6 +258,7 @@ TEST_F(News, DisturbNobodyTwiceAfterPauses) {
   EXPECT_FALSE(isToldAfterPause("UIPopup_GeneralNotify"));
   servers.fault = {};
   EXPECT_TRUE(isToldAfterPause("UIPopup_DeviceChange"));
+  EXPECT_FALSE(isToldAfterPause("UIPopup_DeviceChange"));
 }
 
 TEST_F(News, OfTheRiftsWeekComeAMinuteLater) {

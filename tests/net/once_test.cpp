@@ -41,7 +41,7 @@ struct Once : testing::Test {
     root.Add<RankDataManager>();
     Play(2);
     game.LoadComplete();
-    NorvaneServiceInfo::Instance()->LoadComplete();
+    NorvaneServiceInfo::Instance()->HandOut();
     RankDataManager::Instance()->LoadComplete();
     RankDataManager::Instance()->RequestRiftGetWeekState(Rift().WeekNo);
   }
@@ -169,6 +169,29 @@ TEST_F(Once, AMailThatIsNamedTwiceIsAcknowledgedOnce) {
   EXPECT_TRUE(NorvaneServiceInfo::ReceiveRewardMail(mails));
   Play(8);
   EXPECT_EQ(std::ranges::count(servers.asked, "recvCompleteReward"), 1);
+}
+
+// Another player has come before the server answered, or before it heard what this one has had.
+TEST_F(Once, WhatWasSaidToSomebodyElseIsNotHis) {
+  Sql("INSERT INTO mails (title, items) VALUES ('Hi', '1 2 100')");
+  Sql("INSERT INTO mails (player, items, gift) VALUES ('" + NorvaneService::GetUserIndex() + "', '1 2 30', 1)");
+  const int gems = Owned(Gem);
+  servers.fault = [](const std::string&) { return ServersInMemory::Late; };
+  NorvaneService::Instance()->RequestInitGameInfo(
+      false, [](const NorvaneInitCheckInfo*) {}, 0);
+  NorvaneService::SetUserIndex(NorvaneService::GenUserKey());
+  servers.fault = {};
+  for (const auto& arrive : std::exchange(servers.late, {})) arrive();
+  Play(2);
+  NorvaneServiceInfo::Instance()->HandOut();
+  Play(8);
+  EXPECT_EQ(Owned(Gem), gems);
+
+  game.Kill(), Start();
+  EXPECT_TRUE(NorvaneServiceInfo::ReceiveRewardMail(NorvaneServiceInfo::UnclaimedMails()));
+  NorvaneService::SetUserIndex(NorvaneService::GenUserKey());
+  Play(8);
+  EXPECT_EQ(Value("SELECT COUNT(*) FROM taken"), "0");  // who has come can still have the mail to everybody
 }
 
 // A server takes only so many calls at a time.

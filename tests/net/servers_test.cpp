@@ -244,8 +244,9 @@ TEST_F(Servers, StartCheckBringsWhatTheServerKnows) {
   EXPECT_EQ(checked->needUpdate, 2);
   EXPECT_TRUE(TimeManager::Instance()->EnableServerTime());
   NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
-  ASSERT_EQ(news.MailDictionary[MailRewardType::Common].size(), 1);
-  const MailRewardInfoData mail = news.MailDictionary[MailRewardType::Common][1];
+  NorvaneServiceInfo::Mails mails = news.arrivedMails.value();
+  ASSERT_EQ(mails[MailRewardType::Common].size(), 1);
+  const MailRewardInfoData mail = mails[MailRewardType::Common][1];
   EXPECT_EQ(mail.Title, "You ＆ me");
   EXPECT_EQ(mail.EndTime.milliseconds, 1'900'000'000'000);
   ASSERT_EQ(mail.RewardList.size(), 2);
@@ -263,11 +264,11 @@ TEST_F(Servers, StartCheckIsWholeOrNothing) {
   const std::string whole = "1&0&KR&" + time + "&1&SaveData&abc&2&0&7&A&B&&1&1&2&100&0&7&C&D&&0&0&1&OTHER&0";
   for (size_t length = 0; length < whole.size() - 1; ++length) CheckWith(whole.substr(0, length));
   NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
-  EXPECT_THAT(news.MailDictionary, IsEmpty());
+  EXPECT_FALSE(news.arrivedMails);
   EXPECT_EQ(NorvaneService::GetCountryInfo(), "");
   EXPECT_EQ(CheckWith("2")->userState, 2);
   EXPECT_EQ(CheckWith(whole)->country, "KR");
-  EXPECT_EQ(news.MailDictionary[MailRewardType::Common][7].Title, "A");  // the first stays
+  EXPECT_EQ(news.arrivedMails.value()[MailRewardType::Common][7].Title, "A");  // the first stays
   EXPECT_EQ(news.changeUserID, "OTHER");
   EXPECT_TRUE(news.GameDataSaveServer);
 }

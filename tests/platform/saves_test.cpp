@@ -72,15 +72,16 @@ struct Devices : testing::Test {
     if (std::filesystem::exists(next)) std::filesystem::rename(next, here);
   }
 
-  int Wait(const std::function<void(LaterAnswer::Callback)>& question) {
-    ::Answer<int> answer;
+  template <class T = Settled, class Question>
+  T Wait(const Question& question) {
+    ::Answer<T> answer;
     question(answer);
     for (int i = 0; i < 1000 && !answer.IsHere(); ++i) {
       if (!wire) std::this_thread::sleep_for(std::chrono::milliseconds(2));
       game.world->Step(0.1);
     }
     EXPECT_TRUE(answer.IsHere());
-    return answer.IsHere() ? answer.Get() : 0;
+    return answer.IsHere() ? answer.Get() : T();
   }
   static PlatformLoginManager& Account() { return *PlatformLoginManager::Instance(); }
   static UserDataSaveCloud& Cloud() { return *UserDataSaveCloud::Instance(); }
@@ -90,19 +91,19 @@ struct Devices : testing::Test {
     Object& managers = game.world->Root().AddChild("Managers");
     managers.Add<NorvaneService>(), managers.Add<NorvaneServiceInfo>(), managers.Add<GooglePlayGame>();
     managers.Add<PlatformLoginManager>(), managers.Add<UserDataSaveCloud>();
-    Wait([](auto answer) { GooglePlayGame::Instance()->Login(answer); });
-    Wait([](auto answer) {
+    Wait<bool>([](auto answer) { GooglePlayGame::Instance()->Login(answer); });
+    Wait<bool>([](auto answer) {
       NorvaneService::Instance()->RequestInitGameInfo(
-          false, [answer](const auto*) { answer(0); }, 0);
+          false, [answer](const auto* info) { answer(info != nullptr); }, 0);
     });
     Arrive();
   }
   void Arrive() {
     Session::Current().IsLoading = true;
     if (Player::Name().starts_with("Chef")) Play();  // he is new, and gets a number
-    while (Wait([](auto answer) { Account().CheckPlatformLogin(answer); }) == 1 ||
-           Wait([](auto answer) { Account().CheckDevice(answer); }) == 1) {
-      Wait([](auto answer) { Account().UpdateDevice(answer); });
+    while (Wait([](auto answer) { Account().CheckPlatformLogin(answer); }) == Settled::OtherSave ||
+           Wait([](auto answer) { Account().CheckDevice(answer); }) == Settled::OtherSave) {
+      Wait<Outcome>([](auto answer) { Account().UpdateDevice(answer); });
       Player::Instance()->Load();
     }
     Session::Current().IsLoading = false;
@@ -217,10 +218,10 @@ TEST_F(Devices, ASaveThatFailedLeavesNoTime) {
     return asked == "saveUserData" ? ServersInMemory::Trouble : ServersInMemory::None;
   };
   const auto save = [](auto answer) { Cloud().SaveData(answer); };
-  EXPECT_EQ(Wait(save), -1);
+  EXPECT_EQ(Wait<Outcome>(save), Outcome::Silent);
   EXPECT_EQ(Cloud().GetLastSaveTime(), "");
   servers.fault = {};
-  EXPECT_EQ(Wait(save), 1);
+  EXPECT_EQ(Wait<Outcome>(save), Outcome::Done);
   EXPECT_NE(Cloud().GetLastSaveTime(), "");
 }
 
@@ -232,7 +233,7 @@ TEST_F(Devices, AnAccountThatIsHisAlreadyIsLinked) {
     if (letter.question.name != "connectPlatformUser") return before(letter, answered);
     answered({.text = "1&2&googleplayg&" + NorvaneService::GetUserIndex() + "&0", .status = 200});
   };
-  EXPECT_EQ(Wait([](auto answer) { Account().CheckAccountLogin(LoginType::platform, answer); }), 0);
+  EXPECT_EQ(Wait([](auto answer) { Account().CheckAccountLogin(LoginType::platform, answer); }), Settled::Done);
   EXPECT_TRUE(PlatformLoginManager::LinkedAccount());
 }
 
@@ -253,6 +254,42 @@ TEST_F(Devices, ACopiedFolderIsAnotherDevice) {
   EXPECT_EQ(Player::Name(), std::to_string(last));
 }
 
+// It comes back, or the disk was full when he played here last.
+TEST_F(Devices, AnOldFolderIsAnotherDevice) {
+  Start();
+  Leave();
+  const auto copy = std::filesystem::copy_options::recursive;
+  std::filesystem::copy(DataFolder(), CacheFolder("old"), copy);
+  Start();
+  Play();
+  Leave();
+  std::filesystem::remove_all(DataFolder());
+  std::filesystem::copy(CacheFolder("old"), DataFolder(), copy);
+  asked.clear();
+  Start();
+  EXPECT_THAT(asked, ElementsAre("UIPopup_DeviceChange"));
+  EXPECT_EQ(Player::Name(), std::to_string(last));
+  Leave();
+  asked.clear();
+  Start();
+  EXPECT_THAT(asked, IsEmpty());
+}
+
+TEST_F(Devices, HalfAnAnswerDoesNotMeanThatThereIsNoSave) {
+  Start();
+  Play();
+  Leave();
+  const std::string offered = Offered();
+  wire = [before = wire](const Letter& letter, auto answered) {
+    if (letter.question.name != "loadUserData") return before(letter, answered);
+    answered({.text = "1", .status = 200});
+  };
+  Visit(1);
+  Play();
+  Leave();
+  EXPECT_EQ(Offered(), offered);
+}
+
 // No frame follows the last one, so the program itself has to wait for the web.
 TEST_F(Devices, WhatWasPlayedLastStillGoesOut) {
   wire = {};
@@ -271,7 +308,7 @@ TEST_F(Devices, ACopyInAFileIsEnoughWithoutAccounts) {
   for (const char* key : {"encryptKey", "saveServerKey"}) {
     Change(key, "forgotten");
     Start();
-    EXPECT_EQ(Wait([](auto answer) { Cloud().SaveData(answer); }), 1) << key;
+    EXPECT_EQ(Wait<Outcome>([](auto answer) { Cloud().SaveData(answer); }), Outcome::Done) << key;
     const SaveFound found = Cloud().LoadData();
     EXPECT_TRUE(found.save && Player::CanOpen(found.save->dataList)) << key;
     Settings::Get().Add(key, std::string(32, 'l'));
@@ -319,7 +356,7 @@ TEST_F(Devices, AnOrderMovesNobodyElsesAccount) {
     Visit(number);
     players[number] = NorvaneService::GetUserIndex();
     names[number] = Player::Name();
-    Wait([](auto answer) { Cloud().Replace(answer); });
+    Wait<Outcome>([](auto answer) { Cloud().Replace(answer); });
     Leave();
   }
   answers = [](const std::string&) { return Take; };
@@ -350,7 +387,7 @@ TEST_F(Devices, WhatWasGivenUpReplacesNothingNewer) {
       return asked == question ? ServersInMemory::HeardLate : ServersInMemory::None;
     };
     Play();
-    Account().UpdateDevice([](int) {});
+    Account().UpdateDevice([](Outcome) {});
     Cloud().SaveToServer(0);
     game.world->Step(40);
     EXPECT_EQ(servers.late.size(), 1u);
@@ -364,7 +401,7 @@ TEST_F(Devices, WhatWasGivenUpReplacesNothingNewer) {
     EXPECT_EQ(Offered(), latest) << question;
     Start();
     asked.clear();
-    EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), 0);
+    EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), Settled::Done);
     EXPECT_THAT(asked, IsEmpty()) << question;  // it is still this device's
   }
 }
@@ -376,7 +413,7 @@ TEST_F(Devices, ADeletionThatWasGivenUpComesTooLate) {
     return asked == "deletePlatformUserID" ? ServersInMemory::HeardLate : ServersInMemory::None;
   };
   const auto erase = [](auto answer) { Account().DeleteAccount(answer); };
-  EXPECT_EQ(Wait(erase), -1);
+  EXPECT_EQ(Wait<Outcome>(erase), Outcome::Silent);
   servers.fault = {};
   Play();
   Leave();
@@ -384,7 +421,7 @@ TEST_F(Devices, ADeletionThatWasGivenUpComesTooLate) {
   EXPECT_EQ(Offered(), std::to_string(last));
   Start();
   servers.server.Answer("deletePlatformUserID", {{"userID", NorvaneService::SentKey()}});  // another device was first
-  EXPECT_EQ(Wait(erase), 1);
+  EXPECT_EQ(Wait<Outcome>(erase), Outcome::Done);
   EXPECT_EQ(Offered(), "");
 }
 
@@ -416,7 +453,7 @@ TEST_F(Devices, WhoeverIsNotAnsweredStaysWhoHeIs) {
   servers.server.database.Run("UPDATE players SET device = 'another'");
   servers.server.database.Run("UPDATE players SET save = (SELECT save FROM players WHERE key <> '" +
                               NorvaneService::GetUserIndex() + "' AND length(save) > 0 LIMIT 1)");
-  EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), 1);
+  EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), Settled::OtherSave);
   EXPECT_THAT(asked, ElementsAre("UIPopup_DeviceChange"));
   EXPECT_EQ(NorvaneService::GetUserIndex(), player);
 }
@@ -432,6 +469,7 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
     servers.server.database.Run("DELETE FROM players; DELETE FROM accounts; DELETE FROM logs");
     servers.late.clear();
     for (const int number : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), Use(number);
+    for (const char* backup : {"backup0", "backup1"}) std::filesystem::remove_all(CacheFolder(backup));
     Played damaged;  // no two answers are damaged alike
     servers.fault = [&](const std::string& question) {
       if (!hasFaults || !random.Chance(0.3f)) return None;
@@ -463,16 +501,25 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
       } else if (deed < 8) {  // to the other device, or back to this one
         const bool isKilled = random.Chance(0.3f);
         isKilled ? game.Kill() : Leave();
+        const std::string here = DataFolder(), backup = CacheFolder("backup" + std::to_string(device));
+        const auto copy = std::filesystem::copy_options::recursive;
         if (random.Chance(0.1f)) {  // which falls into the sea
-          std::filesystem::remove_all(DataFolder());
-          DataFolder();
+          std::filesystem::remove_all(here);
+        } else if (random.Chance(0.2f)) {
+          std::filesystem::remove_all(backup);
+          std::filesystem::copy(here, backup, copy);
+        } else if (random.Chance(0.2f) && std::filesystem::exists(backup)) {  // an old folder comes back
+          std::filesystem::remove_all(here);
+          std::filesystem::copy(backup, here, copy);
+          story += " old folder";
         }
+        DataFolder();
         Visit(random.Int(0, 2));
       } else if (deed < 10) {  // by hand
-        if (Wait([](auto answer) { Account().CheckDevice(answer); }) == 1)
+        if (Wait([](auto answer) { Account().CheckDevice(answer); }) == Settled::OtherSave)
           Player::Instance()->Load(), Arrive();
         else
-          Wait([](auto answer) { Cloud().SaveData(answer); });
+          Wait<Outcome>([](auto answer) { Cloud().SaveData(answer); });
       } else if (deed == 10) {
         SaveFound kept = Cloud().LoadData();
         if (kept.save) {
@@ -484,7 +531,7 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
         }
       } else if (random.Chance(0.2f)) {
         isDeleted = true;  // on the server, also if nobody hears of it
-        if (Wait([](auto answer) { Account().DeleteAccount(answer); }) == 1) {
+        if (Wait<Outcome>([](auto answer) { Account().DeleteAccount(answer); }) == Outcome::Done) {
           GiveUp(history[here], {});
           Player::Instance()->Load();
           Arrive();

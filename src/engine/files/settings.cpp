@@ -8,6 +8,21 @@
 
 namespace {
 bool IsMap(const DataFile& file) { return file.Root() && file.Root()->IsMap(); }
+
+// A whole file's text with one more value, which goes behind the first bracket that isn't part of a comment.
+std::string With(const std::string& text, std::string_view name, std::string_view value) {
+  DataWriter line;
+  line.Key(name);
+  line.Text(value);
+  const std::string member = "\n  " + line.Take() + ",";
+  for (size_t at = text.find('{'); at != std::string::npos; at = text.find('{', at + 1)) {
+    std::string longer = text;
+    longer.insert(at + 1, member);
+    const auto file = DataFile::Parse(longer, "", DataStyle::Save);
+    if (IsMap(*file) && file->Root()->Find(name)) return longer;
+  }
+  return text;
+}
 }  // namespace
 
 Settings& Settings::Get() {
@@ -43,25 +58,23 @@ void Settings::ReportStray(std::span<const std::string_view> known) const {
 }
 
 bool Settings::Add(std::string_view name, std::string_view value) {
-  if (!isWhole_ || Has(name)) {
-    LogError("{}: \"{}\" can't be added to {}", path_, name, isWhole_ ? "what has it already" : "a broken file");
+  if (path_.empty()) return false;  // no file was opened
+  // People may have written into the file since it was opened. Their lines stay, and count from the next start on, but
+  // for the one that is missing here.
+  std::string error;
+  const std::string there = ReadFile(path_, &error).value_or(text_);
+  const auto file = DataFile::Parse(there, path_, DataStyle::Save);
+  const bool isBroken = !isWhole_ || !error.empty() || !IsMap(*file);
+  if (isBroken || Has(name)) {
+    LogError("{}: \"{}\" can't be added to {}", path_, name, isBroken ? "a broken file" : "what has it already");
     return false;
   }
-  DataWriter line;
-  line.Key(name);
-  line.Text(value);
-  const std::string member = "\n  " + line.Take() + ",";
-  // It goes behind the first bracket that isn't part of a comment.
-  for (size_t at = text_.find('{'); at != std::string::npos; at = text_.find('{', at + 1)) {
-    std::string text = text_;
-    text.insert(at + 1, member);
-    auto file = DataFile::Parse(text, path_, DataStyle::Save);
-    if (!IsMap(*file) || !file->Root()->Find(name)) continue;
-    const std::string error = ReplaceFile(path_, text);
-    if (!error.empty()) LogError("{}: can't be written: {}", path_, error);
-    text_ = std::move(text);
-    file_ = std::move(file);
-    return error.empty();
-  }
-  return false;
+  std::string added(value);
+  const DataNode* written = file->Root()->Find(name);
+  if (written && !Read(added, *written, DataStyle::Save)) return false;
+  if (!written) error = ReplaceFile(path_, With(there, name, added));
+  if (!error.empty()) LogError("{}: can't be written: {}", path_, error);
+  text_ = With(text_, name, added);
+  file_ = DataFile::Parse(text_, path_, DataStyle::Save);
+  return error.empty();
 }

@@ -7,6 +7,7 @@
 
 struct Session {
   static Session& Current();
+  bool IsInDiner() const { return GameStep == ::GameStep::OutGame && !IsLoading; }
 
   ::GameStep GameStep = ::GameStep::None;
   ::GameStep PrevGameStep = ::GameStep::None;  // the half that was left last

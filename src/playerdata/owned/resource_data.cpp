@@ -29,11 +29,6 @@ bool IsCounted(CurrencyType type) {
   return type == Gold || type == Gem || type == Energy || type == Crystal || type == HeroTicket_Crystal;
 }
 
-bool IsRestaurantOpen() {
-  const Session& session = Session::Current();
-  return session.GameStep == GameStep::OutGame && !session.IsLoading;
-}
-
 // Takes what there is, up to what is still needed. True if that was all.
 bool Take(ObscuredBigInteger& entry, BigInteger& needed) {
   const BigInteger had = entry, taken = std::min(had, needed);
@@ -80,7 +75,7 @@ void AfterGain(UserResourceData& resources, CurrencyType type, const BigInteger&
     }
     case DailyQuestPoint: return QuestManager::SendQuestRefresh(QuestType::DailyQuest);
     default:
-      if (Function::IsFood(type) && IsRestaurantOpen()) Changed(PlayerTopic::Food)();
+      if (Function::IsFood(type) && Session::Current().IsInDiner()) Changed(PlayerTopic::Food)();
   }
 }
 
@@ -178,7 +173,7 @@ void UserResourceData::AddCurrency(CurrencyType currencyType, const BigInteger& 
     case RiftStone:          // one stone, of this level
       UserDataManager::UserRiftData.AddRiftStone(amount.ToInt());
       UserResourceManager::RefreshResource(RiftStone);
-      if (!UserDataManager::IsClearTutorial(TutorialType::Tutorial_Rift) && IsRestaurantOpen())
+      if (!UserDataManager::IsClearTutorial(TutorialType::Tutorial_Rift) && Session::Current().IsInDiner())
         Hooks::Get().CheckOnEnterOutGamePage(false);
       return;
     default: break;

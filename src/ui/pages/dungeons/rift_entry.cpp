@@ -27,8 +27,7 @@ std::string WeekText(const char* key, int week) {
 
 void TakeResult(const RiftRankState& week, bool isSeen) {
   const Session& session = Session::Current();
-  const bool byMail = !isSeen || session.GameStep != GameStep::OutGame || session.IsLoading ||
-                      session.CurrentTutorial != TutorialType::None;
+  const bool byMail = !isSeen || !session.IsInDiner() || session.CurrentTutorial != TutorialType::None;
   RiftResult result = RiftResult::Take(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo, byMail);
   Ranks().riftStateUpdateNotification();
   if (!byMail) OpenPopup("UIPopup_RiftWorldRankResult", std::move(result));

@@ -52,10 +52,16 @@ void SignInFrom(IUIPopup& popup) {
   const std::function<void(int)> signedIn = [popup = Handle(popup)](int choice) {
     if (popup) popup->Dismiss();
     UIPopup_NormalLoading::Open();
-    PlatformLoginManager::Instance()->CheckAccountLogin(LoginType(choice), [](int result) {
-      if (result == 1) return Travel::Get().Reload();
+    PlatformLoginManager::Instance()->CheckAccountLogin(LoginType(choice), [](Settled result) {
+      if (result == Settled::OtherSave) return Travel::Get().Reload();
       UIPopup_NormalLoading::CloseIfOpen();
-      if (result != 0) Network::TellFailure(result == -1);
+      switch (result) {
+        case Settled::Refused: return Network::TellFailure(false);
+        case Settled::Silent: return Network::TellFailure(true);
+        case Settled::Done:
+        case Settled::OtherSave:
+        case Settled::Later: break;
+      }
     });
   };
   UIPopup_GameLogin::Open(1, signedIn);
@@ -83,10 +89,10 @@ void UIPopup_GameLogin::Login(LoginType type) {
   if (!Network::Require() || request_) return;
   if (type == LoginType::platform && SignIn::Of(type).IsLogin()) return Choose(int(type));
   request_ = true;
-  SignIn::Of(type).Login(false, [self = Handle(*this), type](int result) {
+  SignIn::Of(type).Login(false, [self = Handle(*this), type](bool isLogin) {
     if (!self) return;
     self->request_ = false;
-    if (result != 1) return Tell("Desc_Error");
+    if (!isLogin) return Tell("Desc_Error");
     LogLogin(int(type), self->type_);
     self->Choose(int(type));
   });
@@ -153,11 +159,11 @@ Routine UIPopup_GameAccountDeleteConfirm::Delete() {
   if (PlatformLoginManager::HasAccounts() && !Network::Require()) co_return;
   UIPopup_NormalLoading::Open(60);
   const double start = GetWorld().time.real;
-  Answer<int> deleted;
+  Answer<Outcome> deleted;
   PlatformLoginManager::Instance()->DeleteAccount(deleted);
-  if (const int result = co_await deleted; result != 1) {
+  if (const Outcome how = co_await deleted; how != Outcome::Done) {
     UIPopup_NormalLoading::CloseIfOpen();
-    Network::TellFailure(result < 0);
+    Network::TellFailure(how == Outcome::Silent);
     co_return;
   }
   co_await RealSeconds(std::max(0.1f, shortest - float(GetWorld().time.real - start)));

@@ -46,19 +46,22 @@ Routine UIPopup_GameData::Save() {
   const bool hasAccounts = PlatformLoginManager::HasAccounts();
   if (hasAccounts && !Network::Require()) co_return;
   UIPopup_NormalLoading::Open();
-  Answer<int> compared;  // what was played on another device is not replaced unasked
+  Answer<Settled> compared;  // what was played on another device is not replaced unasked
   PlatformLoginManager::Instance()->CheckDevice(compared);
-  if (co_await compared == 1) {
+  if (co_await compared == Settled::OtherSave) {
     Travel::Get().Reload();
     co_return;
   }
-  Answer<int> saved;
+  Answer<Outcome> saved;
   UserDataSaveCloud::Instance()->SaveData(saved);
-  if (compared.Get() != -1) co_await saved;  // else the server is silent, and the copy in the file is all that he gets
-  const int result = saved.IsHere() ? saved.Get() : -1;
+  if (compared.Get() == Settled::Silent) saved(Outcome::Silent);  // the copy in the file is all that he gets
+  const Outcome how = co_await saved;
   UIPopup_NormalLoading::CloseIfOpen();
   const bool isSent = hasAccounts && NorvaneServiceInfo::Instance()->GameDataSaveServer;
-  Tell(result < 0 ? "Desc_ErrorEnternet" : result == 0 ? "Desc_Error" : isSent ? "Desc_Store" : "Desc_StoreFile");
+  if (how == Outcome::Done)
+    Tell(isSent ? "Desc_Store" : "Desc_StoreFile");
+  else
+    Network::TellFailure(how == Outcome::Silent);
   UpdateUI();
 }
 
@@ -77,8 +80,12 @@ Routine UIPopup_GameData::Load() {
     if (!found.save || (sent.save && sent.save->Moment() > found.save->Moment())) found = std::move(sent);
   }
   if (!found.save) {
-    if (!found.isGood) LogWarning("GameDataGetFail");
-    Tell(!found.isHeard ? "Desc_ErrorEnternet" : found.isGood ? "Desc_NotData" : "Desc_Error");
+    if (found.how == Outcome::Done) {
+      Tell("Desc_NotData");
+    } else {
+      LogWarning("GameDataGetFail");
+      Network::TellFailure(found.how == Outcome::Silent);
+    }
     co_return;
   }
   const UserDataServer save = *found.save;

@@ -26,8 +26,7 @@ void UIPopup_RiftWorldRankResult::OnEnter(RiftResult result) {
 void UIPopup_RiftWorldRankResult::OnExit() { UserResourceManager::OnRewardEffect(std::exchange(shares_, {}), {}); }
 
 void UIPopup_RiftWorldRankResult::Destroy() {
-  const Session& session = Session::Current();
-  if (session.GameStep == GameStep::OutGame && !session.IsLoading && RankDataManager::Instance()->currentState.IsOpen())
+  if (Session::Current().IsInDiner() && RankDataManager::Instance()->currentState.IsOpen())
     OpenPopup("UIPopup_SpicyRift");
 }
 
