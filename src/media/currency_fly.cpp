@@ -57,10 +57,10 @@ void Effect_Resource_Spread::Leave(float) {
 
 // ---- the flight ----
 
-void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int share, Vec2 target) {
+void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int share, const Object& counter) {
   currencyType_ = currencyType;
   share_ = share;
-  target_ = target;
+  counter_ = Box::Of(counter);
   // Its arrival may bring a new level, whose page would hide what still flies.
   longerRest_ = currencyType == ::CurrencyType::Exp ? 0.6f : 0;
   if (Image* icon = Owner().Find<Image>("Icon")) icon->SetPicture(SpriteManager::GetSprite(currencyType));
@@ -69,16 +69,18 @@ void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int share,
 }
 
 void Effect_Resource_SpreadFly::Leave(float seconds) {
+  if (counter_ && !counter_->IsInSight()) counter_ = nullptr, curTime_ = 0;
+  if (!counter_) return Effect_Resource_Spread::Leave(seconds);
   constexpr float near = 10;
-  const Vec2 way = target_ - Owner().Position();
+  const Vec2 target = counter_->CanvasArea().Center(), way = target - Owner().Position();
   const float step = speedCurve.At(curTime_) * seconds;
-  Owner().SetPosition(step < way.Length() ? Owner().Position() + way.Normalized() * step : target_);
-  if ((target_ - Owner().Position()).Length() < near) ReturnEffect();
+  Owner().SetPosition(step < way.Length() ? Owner().Position() + way.Normalized() * step : target);
+  if ((target - Owner().Position()).Length() < near) ReturnEffect();
 }
 
 void Effect_Resource_SpreadFly::ReturnEffect() {
   if (Session::Current().GameStep == GameStep::OutGame) {
-    Hooks::Get().ActiveParticle(currencyType_);
+    if (counter_) Hooks::Get().ActiveParticle(currencyType_);
     SoundManager::ActiveSound(SoundType::OutGame_GetCurrency);
   }
   Effect::ReturnEffect();
@@ -94,10 +96,9 @@ bool Effect_Resource_SpreadFly::FlyToCounter(::CurrencyType currencyType, int sh
   Effect* icon = counter ? EffectManager::Generate(EffectType::Resource_SpreadFly) : nullptr;
   auto* flying = dynamic_cast<Effect_Resource_SpreadFly*>(icon);
   if (!flying) return false;
-  const Box* box = Box::Of(*counter);
   flying->Owner().SetParent(EffectManager::Instance()->Interface());
   flying->Owner().SetPosition(start);
-  flying->Generate(currencyType, share, box ? box->CanvasArea().Center() : counter->WorldPosition());
+  flying->Generate(currencyType, share, *counter);
   return true;
 }
 

@@ -7,6 +7,8 @@
 #include "foundation/ids/currency_type.h"
 #include "media/effect.h"
 
+class Box;
+
 // Bursts out, rests and shrinks away.
 class Effect_Resource_Spread : public Effect {
  public:
@@ -35,17 +37,18 @@ class Effect_Resource_Spread : public Effect {
   Vec2 start_, landing_;
 };
 
-// Flies to its counter instead, and hands in its share of the gain there. A share never gets lost: whoever takes the
-// effect back on the way, when a half of the game is left, credits it as well.
+// Flies to its counter instead, and hands in its share of the gain there. Where a page covers that counter, or the
+// screen has none, it shrinks away like the others. A share never gets lost: whoever takes the effect back on the way,
+// when a half of the game is left, credits it as well.
 class Effect_Resource_SpreadFly : public Effect_Resource_Spread {
  public:
   Vec2 spreadX{80, 220}, spreadY{60, 180};  // how far it bursts, the least and the most
   Curve speedCurve;                         // canvas units a second, by the seconds of the flight
   FIELDS_AFTER(Effect_Resource_Spread, spreadX, spreadY, speedCurve)
 
-  // Sends a share off, if its currency has a counter to fly to.
+  // Sends a share off, if there is a screen with counters.
   static bool FlyToCounter(::CurrencyType currencyType, int share, Vec2 start);
-  void Generate(::CurrencyType currencyType, int share, Vec2 target);
+  void Generate(::CurrencyType currencyType, int share, const Object& counter);
   void ReturnEffect() override;
   void Clear() override;
   ::CurrencyType CurrencyType() const { return currencyType_; }
@@ -56,5 +59,5 @@ class Effect_Resource_SpreadFly : public Effect_Resource_Spread {
  private:
   ::CurrencyType currencyType_ = ::CurrencyType::None;
   int share_ = 0;
-  Vec2 target_;
+  Handle<Box> counter_;  // null once it is out of sight
 };

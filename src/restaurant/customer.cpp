@@ -23,6 +23,8 @@ using enum CustomerState;
 void CustomerController::Generate(Vec2 position, int customerNo) {
   CustomerNo = customerNo;
   Appear(position, SpriteManager::GetCustomerSprite(customerNo));
+  inside_ = 0;
+  SetVisibility(0);
   SetCustomerState(Entrance);
 }
 
@@ -63,6 +65,7 @@ void CustomerController::SetCustomerState(CustomerState state) {
 
 void CustomerController::SetPlace(CustomerState state) {
   if (state == Entrance) return;
+  SetVisibility(1);
   OutGameStage& stage = *OutGameStage::Instance();
   auto* seat = static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, false));
   if (state == MoveToEntrance && seat) Place(seat->GetNPCPosition(*this));  // he comes from there
@@ -87,8 +90,16 @@ void CustomerController::SetPlace(CustomerState state) {
 
 void CustomerController::Frame(float seconds) {
   NPCController::Frame(seconds);
+  UseDoor(seconds);
   if (State == Entrance && (time_ -= seconds) < 0) return SetCustomerState(MoveToTable);
   if (State == Order) LosePatience(seconds);
+}
+
+// In wide windows it is in sight: nobody may turn into the next one there.
+void CustomerController::UseDoor(float seconds) {
+  constexpr float step = 0.8f, time = 0.3f;
+  inside_ = State == Entrance ? std::min(inside_ + seconds / time, 1.f) : 1;
+  SetVisibility(State == MoveToEntrance ? WayLeft() / step : inside_);
 }
 
 // Ten times as fast if there is nothing to cook for him. Whoever sees somebody coming stays.

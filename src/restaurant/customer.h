@@ -26,7 +26,9 @@ class CustomerController : public NPCController {
   void Frame(float seconds) override;
 
  private:
+  void UseDoor(float seconds);
   void LosePatience(float seconds);
   void Pay();
-  float time_ = 0;  // left at the door; the patience that is left
+  float time_ = 0;    // left at the door; the patience that is left
+  float inside_ = 0;  // how far he has come in by the door, as a share
 };

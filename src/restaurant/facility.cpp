@@ -105,10 +105,8 @@ void FacilityObject::AddTip() {
   if (!tip_) {
     tip_ =
         EffectManager::Generate<Effect_Money_Tip>(EffectType::Resource_Money_Tip, Owner().WorldPosition() + tip, *this);
-    const Session& session = Session::Current();
     const bool isOpening = !OutGameManager::IsInstance() || OutGameManager::Instance()->OpenSequence();
-    if (session.GameStep == GameStep::OutGame && !session.IsLoading && !isOpening)
-      Hooks::Get().CheckOnEnterOutGamePage(false);
+    if (Session::Current().IsInDiner() && !isOpening) Hooks::Get().CheckOnEnterOutGamePage(false);
   }
   if (tip_) tip_->Refresh();
 }

@@ -130,8 +130,15 @@ void NPCController::SetTarget(InteractObject* spot, bool move) {
 }
 
 void NPCController::TeleportToRandomPosition() {
-  if (!agent_->Path().empty()) agent_->Teleport(Chance().Pick(agent_->Path()), false);
+  agent_->Skip(Chance().Float());
+  previousX_ = Owner().WorldPosition().x;
 }
+
+float NPCController::WayLeft() const {
+  return agent_->HasArrived() ? 0 : (agent_->Path().back() - Owner().WorldPosition()).Length();
+}
+
+void NPCController::SetVisibility(float share) { figure_->tint = figure_->tint.WithAlpha(share); }
 
 void NPCController::Arrive() {
   agent_->canMove = false;

@@ -62,6 +62,8 @@ class NPCController : public PoolItem {
   void SetState(NPCState state);
   void SetFood(CurrencyType food);
   void SetFigure(std::string_view figure);
+  void SetVisibility(float share);
+  float WayLeft() const;                                     // as the crow flies
   virtual std::string SpeechKey(SpeechType type) const = 0;  // "" if he has nothing to say
   void Frame(float seconds) override;
 

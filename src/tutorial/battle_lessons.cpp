@@ -4,6 +4,7 @@
 #include "battle/board/board.h"
 #include "battle/stage/camera.h"
 #include "battle/stage/managers.h"
+#include "engine/view/clip.h"
 #include "media/input_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -30,6 +31,12 @@ Pickup* Lying() {
 }
 RecipeObject* LyingRecipe() { return Lying<RecipeObject, InGameDropItemManager>(); }
 
+// Cards that are still dealt would fly through the guide.
+bool IsDealt() {
+  const UIPopup_SkillSelect* choice = UIPopup_SkillSelect::Instance();
+  return !choice || !choice->Owner().Get<ClipPlayer>()->IsPlaying();
+}
+
 // ---- orbs, and the first choice ----
 
 Routine HoldLater(Lesson& lesson) {  // for who takes his time
@@ -46,6 +53,7 @@ Routine CollectExperience(Lesson& lesson) {
   lesson.FreeBattle();
   TapField();
   co_await Until(IsOpen<UIPopup_SkillSelect>);
+  co_await Until(IsDealt);
   lesson.Log();
   lesson.Say(2);
   const Handle<UIPopup_SkillSelect> choice = UIPopup_SkillSelect::Instance();  // another may follow at once
@@ -104,7 +112,7 @@ UIPopup_SkillSelect_Item* ThirdEqual() {
 }
 
 Routine FocusLevelUp(Lesson& lesson) {
-  co_await RealSeconds(0.2f);
+  co_await Until(IsDealt);
   lesson.Log();
   const Handle<UIPopup_SkillSelect_Item> card = ThirdEqual();
   if (!card) co_return;

@@ -46,6 +46,7 @@ Routine Talent(Lesson& lesson) {
   co_await lesson.Lead(upgrade, 2, HasTalent);
   lesson.Log();
   lesson.Mark();
+  TutorialManager::Instance()->Breathe();
 }
 
 // ---- sweeping ----

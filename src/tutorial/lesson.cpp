@@ -74,7 +74,10 @@ void Lesson::Expect(Object* lit) {
 // She stays for a moment, since the next step often speaks at once.
 void Lesson::Say(int line) {
   silentFor_ = line > 0 ? -1 : 0;
-  if (line <= 0) return;
+  if (line <= 0) {
+    if (UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance()) guide->Hush();
+    return;
+  }
   popups_ = OpenPopupCount();
   StepAside(false);
   UIPopup_Tutorial::Open(type, line, nullptr);

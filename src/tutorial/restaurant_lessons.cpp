@@ -73,6 +73,7 @@ Routine CollectTip(Lesson& lesson) {
   co_await lesson.Show(tip->Owner(), {0, 0.9f}, 1);
   if (tip) tip->GetMoney();  // which marks the lesson
   lesson.Log();
+  TutorialManager::Instance()->Breathe();
 }
 
 // ---- the pantry ----
@@ -103,6 +104,7 @@ Routine SpeedUp(Lesson& lesson) {
                        [] { return UserDataManager::UserRestaurantData.IsRestaurantSpeedUp(); });
   lesson.Mark();
   lesson.Log();
+  TutorialManager::Instance()->Breathe();  // everybody runs
 }
 
 // ---- rating ----

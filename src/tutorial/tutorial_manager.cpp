@@ -58,8 +58,7 @@ constexpr Check battleList[] = {
 };
 
 bool IsInRestaurant() {
-  return Session::Current().GameStep == GameStep::OutGame && !Session::Current().IsLoading &&
-         OutGameManager::IsInstance() && !OutGameManager::Instance()->OpenSequence();
+  return Session::Current().IsInDiner() && OutGameManager::IsInstance() && !OutGameManager::Instance()->OpenSequence();
 }
 
 bool IsOnMainPage() {
@@ -117,7 +116,7 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
       return restartSequence_ || (next == checks.size() && (!onStart || nextOffer_ == std::size(offerList)));
     };
     while (!isThrough()) {
-      co_await Until([] { return !IsBusy(); });
+      co_await Until([this] { return !IsBusy() && GetWorld().time.real >= breathesUntil_; });
       co_await EndOfFrame();
       while (!isThrough() && !IsBusy()) {
         isFullListDue_ |= onStart && !IsOnMainPage();
@@ -137,6 +136,8 @@ void TutorialManager::Teach(TutorialType type, Routine (*steps)(Lesson& lesson))
   lesson_ = Owner().AddChild("Lesson").Add<Lesson>([type](Lesson& lesson) { lesson.type = type; });
   lesson_->Begin(steps);
 }
+
+void TutorialManager::Breathe() { breathesUntil_ = GetWorld().time.real + 1.5; }
 
 void TutorialManager::ClearTutorial() {
   if (lesson_) lesson_->End();

@@ -29,6 +29,7 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   void ClearTutorial();                        // breaks it off; it comes again unless it is marked already
   void Clear();                                // the same, and ends the lists: a half is left, or a battle is over
   void LookAgain() { isFullListDue_ = true; }  // one was broken off
+  void Breathe();                              // what a lesson has brought is seen before the next thing comes
 
   void FollowBattle(InGameStage& stage);  // one begins
 
@@ -42,5 +43,6 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   bool restartSequence_ = false;  // with the full list
   bool isFullListDue_ = false;    // on the main page
   size_t nextOffer_ = 0;          // of this visit
+  double breathesUntil_ = 0;      // real seconds
   Subscription battle_[2];
 };

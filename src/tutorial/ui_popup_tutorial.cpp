@@ -122,6 +122,7 @@ std::vector<Rect> WorthSeeing() {
 void UIPopup_Tutorial::OnEnter(TutorialType type, int step, std::function<void()> callback) {
   btn_Close->SetActive(callback != nullptr);
   touchCallback_ = std::move(callback);
+  isHushed_ = false;
   SetTutorial(type, step);
 }
 
@@ -173,7 +174,7 @@ void UIPopup_Tutorial::ShowLetters() {
 }
 
 void UIPopup_Tutorial::LateFrame(float) {
-  Stand();  // what is lit may move
+  if (!isHushed_) Stand();  // what is lit may move
   if (!isTyping_) return;
   const size_t before = shown_;
   for (timer_ += GetWorld().time.realFrame; timer_ >= typingInterval && shown_ < targetText_.size();

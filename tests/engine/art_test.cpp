@@ -160,6 +160,16 @@ TEST(Figure, ClipsMoveItsLayers) {
   for (int i = 0; i < 30; ++i) world.Frame(0.01);
   expect({5.5f, 0.4f}, 90, "and is reached soon");
   player.Play(raised);
+  player.Play(calm);
+  expect({5.5f, 0.4f}, 90, "nobody saw the clip between");
+  Figure& picture = object.AddChild("picture").Add<Figure>([](Figure& f) { f.figure = "test/guard"; });
+  player.Play(raised);
+  for (int i = 0; i < 30; ++i) world.Frame(0.01);
+  expect({5.6f, 0.9f}, 180, "it moves on");
+  picture.LookLike(figure);
+  Notebook seen;
+  picture.Draw(seen);
+  EXPECT_LT((seen.places[0].shift - Vec2{5.6f, 0.9f}).Length(), 1e-4f);  // as it was seen
   object.SetActive(false);
   object.SetActive(true);
   player.Play(calm);

@@ -203,7 +203,6 @@ TEST_F(ClipTest, TracksMovePartsFromWhereTheyStand) {
   EXPECT_EQ(arm.Position(), Vec2(105, 1));
   EXPECT_EQ(arm.Rotation(), 30);
   EXPECT_EQ(arm.Parent()->Scale(), Vec2(1, 1));
-  EXPECT_EQ(player.Previous(), &wave);
 
   player.Stop();  // and lets go
   arm.SetRotation(10);

@@ -70,8 +70,26 @@ TEST_F(PathTest, AgentsWalkAtTheirSpeedAndTellThatTheyArrived) {
   EXPECT_EQ(guest.Owner().WorldPosition(), (Vec2{3, 1}));
 
   guest.Go({9, 1});
-  guest.Teleport(guest.Path().front(), false);
-  EXPECT_FALSE(guest.HasArrived());
   guest.Teleport({1, 1});
   EXPECT_TRUE(guest.HasArrived());
+}
+
+TEST_F(PathTest, WhoSkipsAPartOfHisWayGoesOnFromThere) {
+  for (const float share : {0.f, 0.3f, 0.6f, 0.95f}) {
+    guest.Teleport({1, 1});
+    guest.Go({9, 1});
+    guest.Skip(share);
+    const auto left = [&] {
+      float sum = 0;
+      Vec2 from = guest.Owner().WorldPosition();
+      for (const Vec2 corner : grid.FindPath(from, {9, 1})) sum += (corner - from).Length(), from = corner;
+      return sum;
+    };
+    const float whole = left();
+    while (!guest.HasArrived()) {
+      world.Frame(0.05);
+      EXPECT_FALSE(IsInWall(guest.Owner().WorldPosition()));
+      EXPECT_LT(left(), whole + 0.2f) << share;  // the grid knows a way only nearly
+    }
+  }
 }

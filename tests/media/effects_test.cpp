@@ -190,7 +190,7 @@ struct Flying : testing::Test {
     game.world->Root().Add<EffectManager>();
     counter = &game.world->Root().AddChild("Screen");
     counter->Add<Canvas>();
-    counter->AddChild("Gold").Add<Box>([](Box& box) { box.anchor = {{0, 1}, {0, 1}}; });
+    counter->AddChild("Gold").Add<Box>([](Box& box) { box.anchor = {{0, 1}, {0, 1}}, box.position = {100, -60}; });
     Hooks::Get().GetCurrencyTarget = [this](CurrencyType) { return counter->Find("Gold"); };
     for (int share = 1; share <= 3; ++share) {
       gold.AddDelayedCurrency(CurrencyType::Gold, share, 100);
@@ -212,6 +212,39 @@ TEST_F(Flying, SharesAreCreditedWhereTheyArriveAlsoInAPause) {
   game.world->Step(2);
   EXPECT_EQ(Shown(), 300);
   EXPECT_EQ(std::count(game.hooks.calls.begin(), game.hooks.calls.end(), "ActiveParticle(Gold)"), 3);
+}
+
+// Gains shrink away where they rest, if their counter can't be seen. They count all the same.
+TEST_F(Flying, ReachOnlyACounterThatIsSeen) {
+  Object& front = game.world->Root().AddChild("Page");
+  front.Add<Canvas>([](Canvas& canvas) { canvas.order = 1; });
+  Image& page = front.AddChild("Ground").Add<Image>();
+  const struct {
+    const char* what;
+    Color page;
+    bool isShown, isSeen;
+  } cases[] = {{"a thin shade", {0, 0, 0, 160}, true, true},
+               {"a page", {255, 255, 255, 255}, true, false},
+               {"no counter here", {0, 0, 0, 0}, false, false}};
+  game.world->Step(3);
+  for (const auto& [what, tint, isShown, isSeen] : cases) {
+    SCOPED_TRACE(what);
+    page.tint = tint;
+    counter->Find("Gold")->SetActive(isShown);
+    const BigInteger owned = gold.GetCurrency(CurrencyType::Gold);
+    game.hooks.calls.clear();
+    gold.AddDelayedCurrency(CurrencyType::Gold, 4, 100);
+    EXPECT_TRUE(Effect_Resource_SpreadFly::FlyToCounter(CurrencyType::Gold, 4, {}));
+    const Object& icon = EffectManager::GetUseEffect(EffectType::Resource_SpreadFly)->Owner();
+    float furthest = 0;
+    for (int frame = 0; frame < 180; ++frame) {
+      game.world->Frame(1 / 60.);
+      if (icon.IsShown()) furthest = std::max(furthest, icon.Position().Length());
+    }
+    EXPECT_EQ(furthest > 600, isSeen);
+    EXPECT_EQ(gold.GetCurrency(CurrencyType::Gold) - owned, 100);
+    EXPECT_EQ(std::count(game.hooks.calls.begin(), game.hooks.calls.end(), "ActiveParticle(Gold)"), int(isSeen));
+  }
 }
 
 TEST_F(Flying, SharesAreNotLostWhenAHalfIsLeft) {

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "engine/notebook.h"
+#include "engine/view/figure.h"
 #include "engine/view/visual.h"
 #include "engine/world/path.h"
 #include "foundation/runtime/session.h"
@@ -45,6 +46,55 @@ struct RoomTest : Diner {
   }
 };
 }  // namespace
+
+// ---- on their way ----
+
+TEST_F(RoomTest, GuestsGoOnWhenItOpens) {
+  Open({1, 10, 5, 6, 800});
+  int walkers = 0;
+  for (int visit = 0; visit < 20; ++visit) {
+    ComeBack(60);
+    PathGrid& grid = *Stage().Owner().Get<PathGrid>();
+    std::map<const CustomerController*, float> left;
+    const auto measure = [&](const CustomerController& guest) {
+      Vec2 from = guest.Owner().WorldPosition();
+      float sum = 0;
+      for (const Vec2 corner : grid.FindPath(from, guest.Owner().Get<PathAgent>()->Path().back()))
+        sum += (corner - from).Length(), from = corner;
+      return sum;
+    };
+    for (const CustomerController* guest : Stage().Customer.Customers())
+      if (guest->State == CustomerState::MoveToTable || guest->State == CustomerState::MoveToEntrance)
+        left[guest] = measure(*guest), ++walkers;
+    world.Frame(0.2);
+    for (const auto& [guest, before] : left)
+      if (!guest->Owner().Get<PathAgent>()->HasArrived()) {
+        EXPECT_LT(measure(*guest), before);
+      }
+  }
+  EXPECT_GT(walkers, 20);
+}
+
+// In wide windows the door is in sight.
+TEST_F(RoomTest, NobodyTurnsIntoTheNextGuest) {
+  Open({1, 10, 5, 6, 800});
+  std::map<const CustomerController*, std::pair<int, int>> seen;  // who it was, and how well he was seen
+  int others = 0;
+  for (int frame = 0; frame < 60 * 60; ++frame) {
+    world.Frame(1 / 60.);
+    for (const CustomerController* guest : Stage().Customer.Customers()) {
+      const std::pair now{guest->CustomerNo, int(guest->Owner().Get<Figure>()->tint.a)};
+      const auto [before, isNew] = seen.try_emplace(guest, now);
+      if (!isNew && before->second.first != now.first) {
+        ++others;
+        EXPECT_LT(before->second.second, 64);
+        EXPECT_LT(now.second, 64);
+      }
+      before->second = now;
+    }
+  }
+  EXPECT_GT(others, 5);
+}
 
 // ---- while the player was away ----
 

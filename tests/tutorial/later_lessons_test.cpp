@@ -10,6 +10,8 @@
 #include "players/lessons.h"
 #include "tables/dungeon.h"
 #include "tables/shop.h"
+#include "tutorial/tutorial_manager.h"
+#include "tutorial/ui_popup_tutorial.h"
 #include "ui/pages/menu/menu.h"
 #include "ui/pages/shop/shop.h"
 #include "ui/popups/profile/inventory.h"
@@ -182,6 +184,38 @@ TEST_F(Later, LessonsMakeRoom) {
   UIOutGame_NavigatorController::Instance()->OnFocusMenu(MenuType::Main);
   world->Step(1);
   EXPECT_EQ(Lesson(), Tutorial_Talent);  // it comes again
+}
+
+// The "+2%" of the first talent is seen before the guide speaks of auditions.
+TEST_F(Later, LessonsLeaveABreath) {
+  left.push_back(Tutorial_RecruitHero_Special);
+  Come({Tutorial_Talent, 3, 3});
+  world->Step(4);
+  Tap("Menu/Talent");
+  world->Step(1);
+  ASSERT_EQ(Lesson(), Tutorial_Talent);
+  UserDataManager::AddTalentLv(TalentUpgradeType::Damage, 1);
+  double quiet = 0;
+  for (; Lesson() != Tutorial_RecruitHero_Special && quiet < 5; quiet += 1 / 60.) world->Frame(1 / 60.);
+  EXPECT_GT(quiet, 1.5);
+  EXPECT_LT(quiet, 1.7);
+}
+
+// No old word of the guide comes to a new place.
+TEST_F(Later, TheGuideMovesOnlyWithNewWords) {
+  const auto moment = std::ranges::find(LessonMoment::All(), Tutorial_HeroEquip, &LessonMoment::lesson);
+  Come(*moment);
+  world->Step(4);
+  ASSERT_EQ(Lesson(), Tutorial_HeroEquip);
+  const auto place = [] { return UIPopup_Tutorial::Instance()->Owner().Find<Box>("go_Guide")->CanvasArea().Center(); };
+  const Vec2 before = place();
+  Tap("Menu/Collection");
+  int pictures = 0;
+  for (; UIPopup_Tutorial::Instance() && UIPopup_Tutorial::Instance()->Step() == 1; ++pictures) {
+    EXPECT_EQ(place(), before);
+    world->Frame(1 / 60.);
+  }
+  EXPECT_LT(pictures, 10);
 }
 
 // His diner may come from elsewhere: quests and mail open all the same.

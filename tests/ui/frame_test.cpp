@@ -1,4 +1,5 @@
-// The restaurant's frame in the whole running game, for a new player.
+// The restaurant's frame in the whole running game, for a new player; and how popups leave it.
+#include "engine/notebook.h"
 #include "engine/view/widgets/input.h"
 #include "flow/game_manager.h"
 #include "foundation/runtime/localize_manager.h"
@@ -9,10 +10,12 @@
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
 #include "tables/game_config_manager.h"
 #include "tables/progress.h"
 #include "tables/restaurant.h"
 #include "tests/ui/screen.h"
+#include "ui/frame/farewell.h"
 #include "ui/pages/menu/main_page.h"
 #include "ui/pages/menu/menu.h"
 #include "ui/popups/battle/warning_exit.h"
@@ -64,6 +67,53 @@ TEST_F(Frame, IngredientsAreCountedAndListed) {
   Tap("go_NextButton");
   EXPECT_EQ(Text("txt_Page"), "Branch 2");
   EXPECT_EQ(arrow(), before);
+}
+
+// What lingers of a popup looks as that did: heroes keep their pose, and what has faded stays away.
+TEST(Farewells, LookLikeWhatCloses) {
+  World world;
+  Object& canvas = world.Root().AddChild("Canvas");
+  canvas.Add<Canvas>();
+  Object& popup = Template::Parse(R"({"children": [
+      {"name": "Hero", "Box": {"size": [100, 100]}, "FigureImage": {"figure": "figure/Knight"},
+       "ClipPlayer": {"clip": "ui/hero#cheer"}},
+      {"name": "Flash", "FigureImage": {"figure": "figure/Chef"}, "ClipPlayer": {"clip": "ui/show#flash"}}]})",
+                                  "popup")
+                      ->Make(canvas);
+  const auto drawn = [&] {
+    Notebook seen;
+    DrawCanvases(world, seen);
+    return seen.places;
+  };
+  for (int frame = 0; frame < 30; ++frame) world.Frame(1 / 60.), drawn();
+  const std::vector<Matrix> before = drawn();
+  Farewell(popup);
+  popup.SetActive(false);
+  const std::vector<Matrix> after = drawn();
+  ASSERT_EQ(after.size(), before.size());
+  for (size_t i = 0; i < before.size(); ++i)
+    EXPECT_LT((after[i].Point({0, 50}) - before[i].Point({0, 50})).Length(), 0.1f);
+}
+
+TEST_F(Frame, GainsFlyToWhatShowsThem) {
+  using enum CurrencyType;
+  const auto isInSight = [](CurrencyType type) { return Box::Of(*Hooks::Get().GetCurrencyTarget(type))->IsInSight(); };
+  const struct {
+    MenuType page;
+    CurrencyType type;
+    bool isSeen;
+  } cases[] = {
+      {MenuType::Main, Ingd_1001, true},  {MenuType::Main, Gold, true}, {MenuType::Main, HeroTicket_Silver, true},
+      {MenuType::Shop, Ingd_1001, false}, {MenuType::Shop, Gold, true}, {MenuType::Shop, HeroTicket_Silver, false}};
+  for (const auto& [page, type, isSeen] : cases) {
+    UIOutGame::Instance()->SetMenu(page);
+    world.Step(1);
+    EXPECT_EQ(isInSight(type), isSeen) << Name(page) << " " << Name(type);
+  }
+  UIOutGame::Instance()->SetMenu(MenuType::Main);
+  OpenPopup("UIPopup_Attendance");
+  world.Step(1);
+  EXPECT_FALSE(isInSight(Gold));  // its page covers all
 }
 
 TEST_F(Frame, TheRestaurantCanBeSeenAlone) {

@@ -226,8 +226,6 @@ const AnimatorState* AnimatorMap::Find(std::string_view name) const {
 static constexpr float soon = 1e-4f;
 
 void ClipPlayer::Play(const Clip& clip) {
-  previous_ = current_;
-  previousTime_ = time_;
   sinceStart_ = 0;
   if (current_ != &clip) {
     const int next = FindPose(clip);
@@ -251,7 +249,7 @@ void ClipPlayer::Sample(float time) {
     const std::vector<ClipEvent>& events = current_->events;
     for (nextEvent_ = 0; nextEvent_ < events.size() && events[nextEvent_].time < time;) ++nextEvent_;
   }
-  previous_ = nullptr;  // there at once, not softly
+  sinceStart_ = 1e6f;  // there at once, not softly
   ApplyPose();
 }
 

@@ -93,10 +93,8 @@ class ClipPlayer : public Component {
   float Position() const { return time_; }  // in seconds of the clip
   void Sample(float time);                  // goes there and poses the object; skipped events don't come
 
-  // For who goes over softly from one clip to the next: what played before (or null), where it was and how long it had
-  // played; the seconds since.
-  const Clip* Previous() const { return previous_; }
-  float PreviousPosition() const { return previousTime_; }
+  // For who goes over softly from one clip to the next: whether another one has begun, and the seconds since.
+  int Starts() const { return starts_; }
   float SinceStart() const { return sinceStart_; }
 
   Signal<const ClipEvent&> event;  // each event once, when its time is reached
@@ -132,8 +130,7 @@ class ClipPlayer : public Component {
   void ApplyPose();
 
   const Clip* current_ = nullptr;
-  const Clip* previous_ = nullptr;
-  float time_ = 0, previousTime_ = 0, sinceStart_ = 0;
+  float time_ = 0, sinceStart_ = 0;
   size_t nextEvent_ = 0;
   int rounds_ = 0, starts_ = 0;
   bool playing_ = false;

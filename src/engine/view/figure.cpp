@@ -17,18 +17,14 @@ namespace {
 constexpr float softening = 0.06f, calming = 0.2f;
 constexpr size_t maxLayers = 28;
 
-struct Pose {
-  Vec2 shift, scale{1, 1};
-  float rotation = 0, alpha = 1;
-};
-using Poses = std::array<Pose, maxLayers>;
-
 // Nothing waits for such a clip: it may run ahead, and be reached slowly.
 bool IsFree(const Clip& clip) { return clip.loop && clip.events.empty() && clip.length > 0; }
 }  // namespace
 
 // What all figures of one name share.
 struct FigureArt {
+  using Pose = FigurePose::Layer;
+  using Poses = std::array<Pose, maxLayers>;
   struct Layer {
     int parent;
     Vec2 place;  // of its pivot, from the parent's
@@ -109,7 +105,7 @@ struct FigureArt {
 };
 
 void FigurePose::Begin(const Component& owner) {
-  shownAt_ = owner.GetWorld().time.game;
+  isNew_ = true;
   static float last = 0;
   last = std::fmod(last + 0.618f, 1.f);  // those that come one after another are far apart
   phase_ = owner.Owner().Get<Animator>() ? last : 0;
@@ -120,29 +116,30 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
   if (!art_) art_ = &FigureArt::Load(name);
   if (!player_) player_ = owner.Owner().Get<ClipPlayer>();
 
-  Poses poses;
+  const size_t count = art_->layers.size();
+  FigureArt::Poses poses;
   const Clip* clip = player_ ? player_->Current() : nullptr;
-  if (!clip) {
-    art_->Rest(poses);
-  } else {
-    const auto apply = [&](const Clip& played, float time, Poses& result) {
-      if (IsFree(played)) time = std::fmod(time + phase_ * played.length, played.length);
-      art_->Apply(played, time, result);
-    };
-    apply(*clip, player_->Position(), poses);
-    const float since = player_->SinceStart(), ratio = since / (IsFree(*clip) ? calming : softening);
-    // What played before it was shown belongs to another life.
-    const bool isNew = owner.GetWorld().time.game - shownAt_ <= since + 1e-3;
-    if (player_->Previous() && ratio < 1 && !isNew) {
-      Poses before;
-      apply(*player_->Previous(), player_->PreviousPosition(), before);
-      for (size_t i = 0; i < art_->layers.size(); ++i) {  // not what is hidden: eyes are open or shut
-        Pose& pose = poses[i];
-        pose.shift = Lerp(before[i].shift, pose.shift, ratio);
-        pose.scale = Lerp(before[i].scale, pose.scale, ratio);
-        pose.rotation = Lerp(before[i].rotation, pose.rotation, ratio);
-      }
+  if (clip) {
+    const bool isFree = IsFree(*clip);
+    const float time = player_->Position();
+    art_->Apply(*clip, isFree ? std::fmod(time + phase_ * clip->length, clip->length) : time, poses);
+    if (std::exchange(isNew_, false))
+      before_.clear();  // what was seen of it before belongs to another life
+    else if (starts_ != player_->Starts())
+      before_ = seen_;
+    starts_ = player_->Starts();
+    const float ratio = player_->SinceStart() / (isFree ? calming : softening);
+    for (size_t i = 0; i < count && ratio < 1 && before_.size() == count; ++i) {
+      Layer& pose = poses[i];  // but for what is hidden: eyes are open or shut
+      pose.shift = Lerp(before_[i].shift, pose.shift, ratio);
+      pose.scale = Lerp(before_[i].scale, pose.scale, ratio);
+      pose.rotation = Lerp(before_[i].rotation, pose.rotation, ratio);
     }
+    seen_.assign(poses.begin(), poses.begin() + std::ptrdiff_t(count));
+  } else if (seen_.size() == count) {
+    std::ranges::copy(seen_, poses.begin());
+  } else {
+    art_->Rest(poses);
   }
 
   std::array<Matrix, maxLayers> places;

@@ -8,32 +8,43 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "engine/view/visual.h"
 
 class ClipPlayer;
 struct FigureArt;
 
-// What a figure in the world and one in a widget share.
+// What a figure in the world and one in a widget share. From one clip to the next it goes over softly, beginning with
+// the pose that was seen last.
 class FigurePose {
  public:
-  void Forget() { art_ = nullptr; }  // its name has changed
+  void Forget() { art_ = nullptr, seen_.clear(); }  // its name has changed
   void Begin(const Component& owner);
+  void StandAs(const FigurePose& other) { seen_ = other.seen_; }  // as long as no clip moves it
   // One unit of art is one unit of `place`; the feet stand at its origin.
   void Draw(const Component& owner, std::string_view name, const Matrix& place, const PaintStyle& style,
             Painter& painter) const;
 
  private:
+  struct Layer {
+    Vec2 shift, scale{1, 1};
+    float rotation = 0, alpha = 1;
+  };
+  friend struct FigureArt;
   mutable const FigureArt* art_ = nullptr;
   mutable const ClipPlayer* player_ = nullptr;
-  double shownAt_ = 0;  // game seconds
-  float phase_ = 0;     // how far its loops run ahead, as a share of their length: a crowd doesn't breathe in step
+  mutable std::vector<Layer> seen_, before_;  // last, and when the present clip began
+  mutable int starts_ = 0;                    // of clips, when it was seen last
+  mutable bool isNew_ = true;                 // nobody has seen it since it was shown
+  float phase_ = 0;  // how far its loops run ahead, as a share of their length: a crowd doesn't breathe in step
 };
 
 class Figure : public Visual {
  public:
   void Draw(Painter& painter) const override;
   void SetFigure(std::string_view name) { figure = name, pose_.Forget(); }
+  void LookLike(const Figure& other) { pose_.StandAs(other.pose_); }
 
   std::string figure;     // "figure/Knight"
   float size = 1;         // a hero of size 1 is two units of the world high

@@ -117,15 +117,26 @@ void PathAgent::Go(Vec2 destination) {
   next_ = 0;
 }
 
-void PathAgent::Teleport(Vec2 place, bool clearPath) {
+void PathAgent::Skip(float share) {
+  float length = 0;
+  Vec2 last = Owner().WorldPosition();
+  for (size_t i = next_; i < path_.size(); last = path_[i++]) length += (path_[i] - last).Length();
+  Walk(length * share);
+}
+
+void PathAgent::Teleport(Vec2 place) {
   Owner().SetWorldPosition(place);
-  if (clearPath) path_.clear(), next_ = 0;
+  path_.clear();
+  next_ = 0;
 }
 
 void PathAgent::Frame(float seconds) {
-  if (!canMove) return;
+  if (canMove) Walk(speed * seconds);
+}
+
+void PathAgent::Walk(float rest) {
   Vec2 place = Owner().WorldPosition();
-  for (float rest = speed * seconds; rest > 0 && next_ < path_.size();) {
+  while (rest > 0 && next_ < path_.size()) {
     const Vec2 way = path_[next_] - place;
     const float length = way.Length();
     if (length <= rest)

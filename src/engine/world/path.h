@@ -58,8 +58,9 @@ class PathAgent : public Component {
   bool canMove = true;
   FIELDS(speed, canMove)
 
-  void Go(Vec2 destination);                         // searches a way and takes it
-  void Teleport(Vec2 place, bool clearPath = true);  // a path that is kept goes on with its next corner
+  void Go(Vec2 destination);  // searches a way and takes it
+  void Skip(float share);     // of the way that is left: he is there at once, and goes on
+  void Teleport(Vec2 place);  // anywhere, and has no way any more
   bool HasArrived() const { return next_ >= path_.size(); }
   const std::vector<Vec2>& Path() const { return path_; }  // the last one, whole
 
@@ -67,6 +68,7 @@ class PathAgent : public Component {
   void Frame(float seconds) override;
 
  private:
+  void Walk(float length);
   std::vector<Vec2> path_;
   size_t next_ = 0;
 };

@@ -1,10 +1,11 @@
 #include "ui/frame/farewell.h"
 
+#include <algorithm>
+
 #include "engine/base/data.h"
 #include "engine/view/clip.h"
 #include "engine/view/particles.h"
-#include "engine/view/visual.h"
-#include "engine/view/widgets/widget.h"
+#include "engine/view/widgets/figure_image.h"
 #include "engine/world/template.h"
 
 namespace {
@@ -21,6 +22,15 @@ bool IsOneOf(const Component& part) {
   return (dynamic_cast<const Kinds*>(&part) || ...);
 }
 
+// What clips and taps have made of it is no setting.
+template <class... Kinds>
+void KeepLook(const Component& from, Component& to) {
+  const auto keep = [&]<class Kind>(Kind* made) {
+    if (made) made->LookLike(static_cast<const Kind&>(from));
+  };
+  (keep(dynamic_cast<Kinds*>(&to)), ...);
+}
+
 void Play(Object& object, std::string_view clip) {
   object.Add<ClipPlayer>([&](ClipPlayer& player) {
     player.clip = clip;
@@ -35,7 +45,10 @@ void CopyLooks(const Object& from, Object& to) {
   to.SetRotation(from.Rotation());
   to.SetDepth(from.Depth());
   const ClipPlayer* player = nullptr;
-  for (Component* part : from.Components()) {
+  // The box first: others bring one of their own if there is none, which would hide that this one has faded.
+  std::vector<Component*> parts = from.Components();
+  std::ranges::stable_partition(parts, [](const Component* part) { return IsOneOf<Box>(*part); });
+  for (Component* part : parts) {
     if (auto* found = dynamic_cast<ClipPlayer*>(part)) player = found;
     if (!IsOneOf<Box, Canvas, WidgetVisual, Flow, Visual>(*part) || IsOneOf<Particles>(*part)) continue;
     const ComponentType& type = part->Type();
@@ -44,6 +57,7 @@ void CopyLooks(const Object& from, Object& to) {
       const char* source = static_cast<const char*>(type.settings(*part));
       for (const DataType::Field& field : type.data().fields)
         if (const DataType& data = field.type(); data.copy) data.copy(target + field.offset, source + field.offset);
+      KeepLook<Image, Figure, FigureImage>(*part, made);
       made.SetEnabled(part->IsEnabled());
     });
   }

@@ -8,6 +8,7 @@ class FigureImage : public WidgetVisual {
  public:
   void Draw(Painter& painter, const PaintStyle& style) const override;
   void SetFigure(std::string_view name) { figure = name, pose_.Forget(); }
+  void LookLike(const FigureImage& other) { pose_.StandAs(other.pose_); }
 
   std::string figure;
   Rect view;  // the part of it that fills the box, in units of art from its feet: [left, bottom, right, top]; or all

@@ -71,6 +71,25 @@ class WidgetWalk {
     if (isInside) found.insert(found.end(), parts.touches.begin(), parts.touches.end());
   }
 
+  // How much light is left of what `behind` shows at a point, after all that is drawn later in this tree. `isPast`
+  // tells whether that one was drawn by now.
+  static float LightThrough(const Box& box, float fade, Vec2 point, const Box& behind, bool& isPast) {
+    if (&box == &behind) return isPast = true, 1;
+    fade *= box.fade;
+    const Matrix& place = box.Owner().WorldMatrix();
+    if (!IsSeen(fade) || place.Determinant() == 0) return 1;
+    const bool isInside = box.area_.Contains(place.Inverse().Point(point));
+    if (box.clips && !isInside) return behind.Owner().IsBelow(box.Owner()) ? 0 : 1;
+    float light = 1;
+    for (const WidgetVisual* visual : box.GetParts().visuals)
+      if (isPast && isInside && visual->IsEnabled() && dynamic_cast<const Image*>(visual))
+        light *= 1 - fade * float(visual->tint.a) / 255;
+    for (const Object* child : box.Owner().Children())
+      if (const Box* inner = child->IsShown() ? Box::Of(*child) : nullptr; inner && !inner->IsCanvas())
+        light *= LightThrough(*inner, fade, point, behind, isPast);
+    return light;
+  }
+
  private:
   static bool IsSeen(float fade) { return fade >= 1 / 512.f; }
 
@@ -126,6 +145,22 @@ class WidgetWalk {
     painter.SetView(view);
   }
 };
+
+bool Box::IsInSight() const {
+  constexpr float enough = 0.25f;
+  const Canvas* own = Owner().IsShown() ? GetCanvas() : nullptr;
+  const Vec2 middle = own ? CanvasArea().Center() : Vec2(), corner = Canvas::Size() / 2;
+  if (!own || !Rect{-corner, corner}.Contains(middle)) return false;
+  float light = 1;
+  for (const Box* box = this; box; box = box->Parent()) light *= box->fade;
+  bool isPast = false;
+  for (auto canvas = std::ranges::find(canvases, own); canvas != canvases.end() && light >= enough; ++canvas) {
+    const Box& root = *Box::Of((*canvas)->Owner());
+    root.LayOut();
+    if ((*canvas)->takesInput) light *= WidgetWalk::LightThrough(root, 1, middle, *this, isPast);
+  }
+  return light >= enough;
+}
 
 void DrawCanvases(World&, Painter& painter) {
   for (const Canvas* canvas : canvases) WidgetWalk::DrawCanvas(*canvas, painter);

@@ -69,6 +69,7 @@ class Box final : public Component {
   Box* Parent() const;
   class Canvas* GetCanvas() const;
   bool IsInFrontOf(const Box& other) const;
+  bool IsInSight() const;                // its middle is on the screen, and no page lies over it; a thin shade may
   static Box* Of(const Object& object);  // null if it has none
   static Box& For(Object& object);       // one that fills the parent if it has none
 
@@ -167,6 +168,7 @@ class Image : public WidgetVisual {
   Vec2 PreferredSize(float width) const override;
   void SetPicture(std::string_view name);
   void Replace(std::string_view name);  // shows another one for a while; "" ends it
+  void LookLike(const Image& other) { Replace(other.replacement_); }
 
   std::string picture;     // one with a border is a nine-slice
   bool keepShape = false;  // fits inside the box without being distorted

@@ -24,6 +24,7 @@ class UIItem_Main_IngredientList : public UIPart {
   void OnEnter();
   void OnExit() { heard_.clear(); }
   void RefreshDetailList();
+  Object& Counter() const { return Store->Owner(); }
   void ActivePartice(CurrencyType ingredient);  // one has arrived
   void Lift(int order);                         // above a popup, as a canvas of this order; 0 puts it back
 
