@@ -1,5 +1,5 @@
-// Gains that can be seen: icons burst out of a point, bounce, rest, and fly to the counter of their currency, which
-// grows as each arrives. They stand in the interface and count real seconds, so that a pause doesn't hold them.
+// Shows gains: icons burst out of a point, bounce, rest, and fly to the counter of their currency, which grows as each
+// arrives. They belong to the user interface and count real seconds, so that they go on during a pause.
 #pragma once
 
 #include "engine/base/curve.h"
@@ -9,19 +9,19 @@
 
 class Box;
 
-// Bursts out, rests and shrinks away.
+// An icon that bursts out, rests, shrinks and disappears.
 class Effect_Resource_Spread : public Effect {
  public:
-  Ref<Object> bounceTarget;  // carries the icon
-  Curve spreadMoveCurve;     // how far the burst is, 0 to 1, by its seconds
-  Curve spreadBounceCurve;   // how high the icon is, by how far the burst is
-  float waitTime = 0.2f;     // of the rest
-  Curve scaleCurve;          // how large it is, by the seconds after the rest
+  Ref<Object> bounceTarget;  // the object with the icon
+  Curve spreadMoveCurve;     // progress of the burst, 0 to 1, by its seconds
+  Curve spreadBounceCurve;   // height of the icon, by the progress of the burst
+  float waitTime = 0.2f;     // seconds of rest
+  Curve scaleCurve;          // size, by the seconds after the rest
   FIELDS_AFTER(Effect, bounceTarget, spreadMoveCurve, spreadBounceCurve, waitTime, scaleCurve)
 
-  void Generate(Vec2 start, Vec2 distance);  // the least and the most
+  void Generate(Vec2 start, Vec2 distance);  // `distance`: the least and the greatest one
 
-  // Where it would leave the screen it lands as far on the other side of the start.
+  // If it would land outside of the screen, it lands at the same distance on the other side of the start.
   static Vec2 KeepInside(Vec2 start, Vec2 landing, const Rect& view);
 
  protected:
@@ -37,16 +37,16 @@ class Effect_Resource_Spread : public Effect {
   Vec2 start_, landing_;
 };
 
-// Flies to its counter instead, and hands in its share of the gain there. Where a page covers that counter, or the
-// screen has none, it shrinks away like the others. A share never gets lost: whoever takes the effect back on the way,
-// when a half of the game is left, credits it as well.
+// An icon that flies to its counter, and adds its share of the gain there. If the counter is covered by a page, or the
+// screen has none, the icon shrinks like the others. A share is never lost: if the effect is returned on the way,
+// because the player leaves this half of the game, the share is added as well.
 class Effect_Resource_SpreadFly : public Effect_Resource_Spread {
  public:
-  Vec2 spreadX{80, 220}, spreadY{60, 180};  // how far it bursts, the least and the most
-  Curve speedCurve;                         // canvas units a second, by the seconds of the flight
+  Vec2 spreadX{80, 220}, spreadY{60, 180};  // distance of the burst: the least and the greatest
+  Curve speedCurve;                         // canvas units per second, by the seconds of the flight
   FIELDS_AFTER(Effect_Resource_Spread, spreadX, spreadY, speedCurve)
 
-  // Sends a share off, if there is a screen with counters.
+  // Starts a flight. False if there is no screen with counters.
   static bool FlyToCounter(::CurrencyType currencyType, int share, Vec2 start);
   void Generate(::CurrencyType currencyType, int share, const Object& counter);
   void ReturnEffect() override;

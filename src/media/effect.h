@@ -1,8 +1,9 @@
 // A pooled visual effect: a spark, a number, an aura. Its look is the template of its EffectType,
-// assets/templates/effects/<type>.json: particles, sprites and texts, moved by clips, which begin anew at each use.
+// assets/templates/effects/<type>.json: particles, sprites and texts, moved by clips, which restart at each use. The
+// functions are defined in effect_manager.cpp.
 //
-// Kinds that need more than a place derive from it and have a Generate with parameters of their own, which runs after
-// this one's. Effects are only looks, but for those whose arrival credits or completes something; these say so.
+// Effects that need more than a position have their own class with another Generate, which is called after this one.
+// Effects are only visual. The few whose arrival adds or completes something say so.
 #pragma once
 
 #include "foundation/ids/effect_type.h"
@@ -13,7 +14,7 @@ class Particles;
 class Effect : public PoolItem {
  public:
   bool ignoreTimeScale = false;  // counts real seconds, also in a pause
-  float time = 1;                // seconds until it goes back by itself; 0: whoever made it gives it back
+  float time = 1;                // seconds until it returns to the pool; 0: the code that made it calls ReturnEffect
   FIELDS(ignoreTimeScale, time)
 
   ::EffectType EffectType() const { return type_; }
@@ -21,9 +22,9 @@ class Effect : public PoolItem {
   virtual void ReturnEffect();
   void DelayReturnEffect(float seconds);
 
-  // Stays with an object, whatever becomes of that: it goes back when the object is hidden or destroyed.
+  // Follows an object. When that is hidden or destroyed, the effect returns to the pool.
   void Follow(Object& target, Vec2 offset = {});
-  void SetActiveEmit(bool active);  // lets particles run out before the effect is given back
+  void SetActiveEmit(bool active);  // false: no new particles, so that the last ones can end first
 
  protected:
   void LateFrame(float seconds) override;
@@ -32,7 +33,7 @@ class Effect : public PoolItem {
   friend class EffectManager;
   Routine Wait(float seconds);
   ::EffectType type_ = ::EffectType::None;
-  int use_ = 0;  // counts all uses of all effects
+  int use_ = 0;  // a number that is new at each use
   Handle<Object> target_;
   Vec2 offset_;
   bool follows_ = false, emits_ = true;

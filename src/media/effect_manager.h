@@ -1,11 +1,11 @@
-// Hands out effects and takes them back.
+// Makes effects and takes them back into their pools.
 //
 //   EffectManager::Generate(EffectType::HitEffect_NormalHit, place);
 //   EffectManager::Generate<Effect_Money>(EffectType::Resource_Money, place, amount);
 //   if (Effect* aura = EffectManager::Generate(EffectType::DungeonEffect_Red)) aura->Follow(monster);
 //
-// Without a manager, as in most tests, or without a template nothing is shown and the answer is null.
-// Places are those of the world; for effects of the interface, of the canvas, whose middle is (0, 0).
+// Without a manager, as in most tests, or without a template, nothing is shown and Generate returns null. Positions are
+// in the world. For effects of the user interface, they are in the canvas, whose middle is (0, 0).
 #pragma once
 
 #include <unordered_map>
@@ -26,11 +26,11 @@ class EffectManager : public SceneSingleton<EffectManager> {
     return effect;
   }
   static void Return(Effect& effect);
-  static Effect* GetUseEffect(EffectType effectType);  // the one that is out longest, or null
+  static Effect* GetUseEffect(EffectType effectType);  // the oldest one in use, or null
 
-  void Clear();  // takes everything back: a half of the game is left
+  void Clear();  // returns all effects, when a half of the game is left
 
-  // Where effects of the interface stand: in front of all screens, and without taking taps.
+  // The parent of effects of the user interface: in front of all screens, and without taking taps.
   Object& Interface();
 
  private:

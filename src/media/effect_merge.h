@@ -1,9 +1,9 @@
-// Two heroes leave, and a third one grows: each sends a spark along an arc to a marker over the one who stays. When
-// both have arrived, the marker bursts, and at the event "Callback" of its clip he changes. The game hangs on that:
-// whoever makes a marker hands in what is to happen then, and asks nothing more of it.
+// The effects of a merge: two heroes leave, and a third one grows. Each leaving hero sends a spark along an arc to a
+// marker above the third one. When both have arrived, the marker bursts. The hero changes at the event "Callback" of
+// its clip. So the rules depend on this effect: the code that makes a marker passes functions for what happens then.
 //
-// Both go on in a pause, for merges begin under popups that pause; otherwise they count the game's seconds, so that a
-// merge takes as long in a fast battle as in a slow one.
+// Marker and sparks go on during a pause, since merges begin below popups that pause the game. Otherwise they count
+// game seconds, so that a merge takes as long in a fast battle as in a slow one.
 #pragma once
 
 #include <functional>
@@ -13,12 +13,12 @@
 #include "engine/world/template.h"
 #include "media/effect.h"
 
-// Flies along an arc, and goes back where that ends.
+// Flies along an arc. Returns to the pool at its end.
 class Effect_BezierFly : public Effect {
  public:
-  float maxSpeed = 10;  // units a second, where the curve says 1
+  float maxSpeed = 10;  // units per second where the curve is 1
   Curve speedCurve;     // by the seconds of the flight
-  Curve scaleCurve;     // by the share of the way
+  Curve scaleCurve;     // by the share of the way, 0..1
   FIELDS_AFTER(Effect, maxSpeed, speedCurve, scaleCurve)
 
   using Effect::Generate;
@@ -29,7 +29,7 @@ class Effect_BezierFly : public Effect {
   void Frame(float seconds) override;
   void MoveStart();
   virtual void SetTween(float ratio);
-  virtual void SetMiddlePosition() {}  // where the arc bends, and how long it is
+  virtual void SetMiddlePosition() {}  // sets where the arc bends
   virtual void EndBezierFly() { ReturnEffect(); }
 
   Vec2 startPosition_, middlePosition_, targetPosition_;
@@ -40,17 +40,17 @@ class Effect_BezierFly : public Effect {
   float curTime_ = 0, curMoveLength_ = 0;
 };
 
-// What a marker asks of the place where it stands.
+// What a marker needs from the place on the board where it is.
 struct MergePlace {
-  std::function<Object*()> hero;  // who stands there now: the marker leaves with him
-  std::function<void()> merge;    // lets him grow; none: he has just come
-  std::function<bool()> isQuick;  // asked when the sparks have arrived: he grows at once, without a show
+  std::function<Object*()> hero;  // returns the hero at this place; the marker disappears with him
+  std::function<void()> merge;    // changes the hero; empty if he has just appeared
+  std::function<bool()> isQuick;  // called when the sparks have arrived; true: he changes at once, without the clip
 };
 
 class Effect_MergeTarget : public Effect {
  public:
-  Ref<Object> starObject, effectObject;  // seen from the burst on
-  std::vector<Ref<Object>> stars;        // as many as his step, or the one that comes, in the middle
+  Ref<Object> starObject, effectObject;  // visible from the burst on
+  std::vector<Ref<Object>> stars;        // one is shown for each step of the hero, after the merge
   FIELDS_AFTER(Effect, starObject, effectObject, stars)
 
   void Initialize() override;
@@ -68,14 +68,14 @@ class Effect_MergeTarget : public Effect {
 
   MergePlace place_;
   Handle<Object> targetCharacter_;
-  int mergeCount_ = 0;  // sparks on their way
+  int mergeCount_ = 0;  // sparks that are still flying
   ClipPlayer* animation_ = nullptr;
 };
 
-// The spark of a hero who leaves. Its tip leads.
+// The spark of a leaving hero. It points in the direction of flight.
 class Effect_Merge : public Effect_BezierFly {
  public:
-  float height = 2;  // of the arc above the middle of the way
+  float height = 2;  // height of the arc above the middle of the way
   FIELDS_AFTER(Effect_BezierFly, height)
 
   using Effect::Generate;

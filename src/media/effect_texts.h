@@ -1,4 +1,4 @@
-// Effects that are a text: damage over a monster, money over a table.
+// Effects with a text: damage above a monster, money above a table.
 #pragma once
 
 #include <vector>
@@ -18,24 +18,24 @@ struct DamageColorData {
   FIELDS(Type, TextColor)
 };
 
-// A number that jumps and fades. Critical ones jump higher, in front of the others. A player reads only a few in each
-// moment of his own time, whatever the speed of the battle: whoever makes them asks first whether there is room.
+// A damage number that jumps up and fades. Critical ones jump higher, in front of the others. Players can read only a
+// few numbers at a time, at any speed of the battle. So call IsCrowded before making one.
 class Effect_DamageText : public Effect {
  public:
   Ref<TextVisual> damageText;
-  std::string criticalClip;             // instead of the player's own
-  std::vector<DamageColorData> colors;  // the first stands for all that are missing
+  std::string criticalClip;             // instead of the ClipPlayer's own
+  std::vector<DamageColorData> colors;  // the first one is used for all missing types
   FIELDS_AFTER(Effect, damageText, criticalClip, colors)
 
   void Initialize() override;
   void Generate(float damage, DamageType type, bool critical, bool instantDeath);
 
-  // As many have come in this moment as can be read. There is a little more room for what matters.
+  // Whether there are already as many new numbers as can be read. If the number matters, the limit is a little higher.
   static bool IsCrowded(const World& world, bool matters);
 
  private:
   struct Moment {
-    double begun = 0;  // real tenths of a second
+    double begun = 0;  // in tenths of a real second
     int numbers = 0;
   };
   static Moment& Now(const World& world);

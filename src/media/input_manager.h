@@ -1,9 +1,9 @@
-// The first finger on the screen, as the world sees it: the battle board and the restaurant's floor. What begins on the
-// interface never reaches listeners. Every touch shows a ripple and clicks, wherever it is.
+// Sends touches of the first finger to the battle board and the restaurant's floor. A touch that begins on a widget
+// isn't sent. Every touch shows a ripple and clicks, wherever it is.
 //
 //   pressed_ = InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) { ... });
 //
-// Places are pixels of the screen, from the lower left: Camera::ScreenToWorld leads on.
+// Positions are pixels of the screen, from the lower left. Camera::ScreenToWorld converts them.
 #pragma once
 
 #include <functional>
@@ -17,13 +17,13 @@ struct PointerEvent;
 
 class InputManager : public SceneSingleton<InputManager> {
  public:
-  enum class Touch { M1_Up, M1_Down, M1_Press };  // let go, put down, held: the last one comes in each frame
+  enum class Touch { M1_Up, M1_Down, M1_Press };  // lifted, put down, held; M1_Press is sent every frame
 
   void Initialize() override;
 
-  // Hears until the subscription ends.
+  // The callback is called as long as the subscription exists.
   [[nodiscard]] Subscription AddListener(Touch touchType, std::function<void(Vec2 pixel)> callback);
-  void Callback(Touch touchType, Vec2 pos);  // also for lessons and automatic taps
+  void Callback(Touch touchType, Vec2 pos);  // also called for lessons and automatic taps
   void TouchEffect(Vec2 pos);
 
  protected:

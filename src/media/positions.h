@@ -1,4 +1,5 @@
-// From the world to the screens that lie over it, and back. All canvases share their units, counted from the middle.
+// Converts positions from the world to the user interface, and back. All canvases have the same units, counted from the
+// middle.
 #pragma once
 
 #include "engine/view/visual.h"
@@ -6,6 +7,7 @@
 
 namespace Function {
 
+// Nothing uses it yet.
 inline Vec2 ScreenToUISpace(Vec2 pixel) { return Canvas::FromScreen(pixel); }
 inline Vec2 WorldToUISpace(const Camera& camera, Vec2 worldPosition) {
   return Canvas::FromScreen(camera.WorldToScreen(worldPosition));
@@ -13,7 +15,7 @@ inline Vec2 WorldToUISpace(const Camera& camera, Vec2 worldPosition) {
 inline Vec2 UIToWorldPoint(const Camera& camera, Vec2 uiPosition) {
   return camera.ScreenToWorld(Canvas::ToScreen(uiPosition));
 }
-inline Vec2 GetWorldPositionFromUI(const Box& element, const Camera& worldCamera) {  // of its middle
+inline Vec2 GetWorldPositionFromUI(const Box& element, const Camera& worldCamera) {  // of its middle; unused yet
   return UIToWorldPoint(worldCamera, element.CanvasArea().Center());
 }
 

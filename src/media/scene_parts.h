@@ -8,13 +8,13 @@
 
 #include "engine/world/template.h"
 
-// Who stands lower on the screen stands in front: depth follows height.
+// Sets the depth from the height, so that objects lower on the screen are in front.
 class AlignDepthPosition : public Component {
  public:
-  bool onlyOne = false;  // once, at its creation
+  bool onlyOne = false;  // only once, when it is created
   FIELDS(onlyOne)
   void Align();
-  void ResetAlign() { Owner().SetPosition({}); }
+  void ResetAlign() { Owner().SetPosition({}); }  // nothing uses it yet
 
  protected:
   void Created() override;
@@ -22,7 +22,7 @@ class AlignDepthPosition : public Component {
   void LateFrame(float) override { Align(); }
 };
 
-// Hands the named events of the clip player beside it to whoever registered for them.
+// Nothing uses it yet. Calls back for named events of the ClipPlayer beside it.
 class AnimationReceiver : public Component {
  public:
   void RegistReceiveEvent(const std::string& eventName, std::function<void()> callback);
@@ -35,7 +35,7 @@ class AnimationReceiver : public Component {
   std::map<std::string, std::vector<std::function<void()>>> events_;
 };
 
-// Draws the particles beside it to an object.
+// Nothing uses it yet. Pulls the particles of the component beside it to an object.
 class ParticleAttractor : public Component {
  public:
   Ref<Object> target;
@@ -45,7 +45,7 @@ class ParticleAttractor : public Component {
   void Shown() override;
 };
 
-// How long the frames take, in the upper left corner: for those who make the game.
+// Nothing uses it yet. For developers: shows the time of a frame in the upper left corner.
 class FPSDisplay : public Component {
  protected:
   void Created() override;

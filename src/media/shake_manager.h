@@ -1,5 +1,5 @@
-// Shakes things for a moment: a camera, a panel. Each frame puts the thing at a random place around where it stood when
-// the shake began; at the end it stands there again. In a pause the shake goes on.
+// Shakes an object for a moment: a camera, a panel. Each frame it gets a random position around the one where the shake
+// began, and at the end that one again. It goes on during a pause.
 #pragma once
 
 #include <vector>
@@ -9,7 +9,8 @@
 
 class ShakeManager : public SceneSingleton<ShakeManager> {
  public:
-  // The amount is how far it goes at most; the duration counts game seconds. Nothing changes for one that is shaking.
+  // `amount` is the greatest distance, `duration` is in game seconds. If the object is already shaking, the call does
+  // nothing.
   void RegistShake(Object& target, float amount, float duration, bool local);
   void DeregistShake(Object& target);
   void Clear();
@@ -26,5 +27,5 @@ class ShakeManager : public SceneSingleton<ShakeManager> {
     void Place(Vec2 position) const;
   };
   std::vector<Shake> shakes_;
-  Random random_;  // its own: what is only seen changes nothing that chance decides
+  Random random_;  // its own generator, so that a shake doesn't change the random results of the rules
 };

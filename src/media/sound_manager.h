@@ -1,8 +1,8 @@
-// Plays the game's sounds by their SoundType, and the music that belongs to where we are.
+// Plays the game's sounds by their SoundType, and the music of the present half of the game.
 //
-// Only the sounds of the half that runs are held: in battle those for everybody and those of the deck's heroes. Which
-// they are and how they play stands in assets/sound-settings.json. What can't be played is left out: silently where an
-// option is off or the same began just now, with a report if this half doesn't know it.
+// Only the sounds of the present half are loaded. In battle, these are the common ones and those of the deck's heroes.
+// assets/sound-settings.json lists the sounds and how they play. A sound that isn't loaded is not played, with a
+// report. It is skipped silently if the player has switched sounds off, or the same one has just begun.
 #pragma once
 
 #include <functional>
@@ -22,41 +22,40 @@ struct SoundData {
   int Priority = 128;       // 0 is the most important
   float Volume = 1, Pitch = 1;
   int RepeatCount = 1;                         // how often one start plays it
-  std::vector<::CharacterType> CharacterType;  // whose it is; none: everybody's
+  std::vector<::CharacterType> CharacterType;  // the hero that it belongs to; empty: a common sound
   FIELDS(SoundType, IsBGM, DelayTime, Priority, Volume, Pitch, RepeatCount, CharacterType)
 };
 
 class SoundManager : public SceneSingleton<SoundManager> {
  public:
-  // What can be heard in each half. Without any, that of the file counts.
+  // The sounds of each half. If they are empty, those of the file are used.
   std::vector<SoundData> OutGame, InGame;
   FIELDS(OutGame, InGame)
 
   void Initialize() override;
 
   // ---- the half of the game ----
-  void LoadAudio(GameStep gameStep, std::function<void()> endLoad);  // and begins its music
-  void LoadCharacterSound(CharacterType characterType);              // of a hero who joins without being in the deck
+  void LoadAudio(GameStep gameStep, std::function<void()> endLoad);  // and starts its music
+  void LoadCharacterSound(CharacterType characterType);              // for a hero who joins without being in the deck
   void Clear();
 
-  // ---- sounds ----
-  // With a time it ends after so many game seconds, otherwise with the clip. One that is not cleared on loading plays
-  // on while the halves are switched. `ignoreMute`: also while all sounds are stopped. A tune begins anew if it plays
-  // already.
+  // `time`: the sound ends after this many game seconds; -1: with its clip. `clearOnLoadScene` false: it goes on while
+  // the halves are switched. `ignoreMute`: it is also played after StopSFX(true). A melody that is already playing
+  // starts again.
   static PlayingSound ActiveSound(SoundType soundType, bool clearOnLoadScene = true, float time = -1,
                                   bool ignoreMute = false);
-  void StopSFX(bool isStop);  // stops all, and lets none begin until it is called with false
+  void StopSFX(bool isStop);  // true stops all sounds and prevents new ones, until it is called with false
   void StopSound(SoundType soundType);
-  int Playing(SoundType soundType) const;
-  void SetMuteSound();  // call it when a popup opens or closes, or the menu shows another page
+  int Playing(SoundType soundType) const;  // how many are playing; only tests use it yet
+  void SetMuteSound();                     // call it when a popup opens or closes, or the menu shows another page
 
   // ---- music ----
-  void ActiveBGM();  // from the beginning: what fits now
+  void ActiveBGM();  // starts the music that fits now
   void StopBGM();
-  void HurryBGM();  // until it begins anew
+  void HurryBGM();  // plays it faster until it starts again
 
-  // Set by the rooms above, which know it.
-  static std::function<bool()> isMainPage;  // the restaurant's menu shows it
+  // Set by code in folders above.
+  static std::function<bool()> isMainPage;  // whether the restaurant's menu shows its main page
   static std::function<bool()> isBossHour;
 
  protected:
@@ -69,8 +68,8 @@ class SoundManager : public SceneSingleton<SoundManager> {
     SoundType type;
     PlayingSound sound;
     bool clearOnLoadScene;
-    int repeat;     // times left, this one included
-    float time;     // of one, or 0: its length
+    int repeat;     // remaining repetitions, with this one
+    float time;     // seconds of one repetition; 0: its own length
     double endsAt;  // in game seconds if it has a time, else in real ones
   };
   const std::vector<SoundData>& Sounds(GameStep gameStep) const;
@@ -89,7 +88,7 @@ class SoundManager : public SceneSingleton<SoundManager> {
   PlayingSound music_;
 };
 
-// Plays sounds for a template: the clip's events named "PlaySound" tell which, by its number.
+// Plays sounds for a template: each event "PlaySound" of the clip plays the sound with the event's number.
 class ActiveSound : public Component {
  public:
   void PlaySound(SoundType type) { SoundManager::ActiveSound(type); }
@@ -98,7 +97,7 @@ class ActiveSound : public Component {
   void Created() override;
 };
 
-// Plays one whenever its object is shown.
+// Plays a sound whenever its object is shown.
 class ActiveSound_Auto : public ActiveSound {
  public:
   bool enable_AutoPlaySound = true;

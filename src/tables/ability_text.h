@@ -9,15 +9,15 @@
 
 namespace Function {
 
-const std::string& GetTierLanguage(Tier tier);           // plain: Table_Language has one in colour
+const std::string& GetTierLanguage(Tier tier);           // without colour; for a coloured one see Table_Language
 const std::string& GetTypeLanguage(AttributeType type);  // None counts as Normal
 const std::string& GetDebuffTypeLanguage(DebuffType type);
 
-// The value of an ability, as fine as the tables have it: a product such as 9.099999 reads "9.1".
+// The value of an ability, rounded to the precision of the tables: 9.099999 gives "9.1".
 std::string GetAbilityValueText(float value);
 
-// What an ability of an awakening or a relic does. Its targets stand as in the tables: the hero and the step of a
-// skill, the tier of dishes, the step of heroes, or one or two elements. "" for a type that is no ability.
+// Describes an ability of an awakening or a relic. The targets are written as in the tables: the hero and step of a
+// skill, the tier of dishes, the step of heroes, or one or two elements. "" if the type is no ability.
 std::string GetCharacterAwakeLanguage(UpgradeAbilityType type, float value, std::string_view target01 = "",
                                       std::string_view target02 = "");
 

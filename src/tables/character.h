@@ -1,4 +1,5 @@
-// The heroes: their strength, and what it takes to raise their level, awaken and infuse them.
+// The heroes: their strength, and what it costs to raise their level, awaken and infuse them. Functions that read the
+// player's own data are defined in playerdata/owned/table_answers.cpp.
 #pragma once
 
 #include "foundation/ids/ability_type.h"
@@ -8,7 +9,7 @@
 
 struct CharacterData {
   ::CharacterType CharacterType = ::CharacterType::None;
-  bool Hide = false;  // has a row, but is left out of the lists by tier and element
+  bool Hide = false;  // isn't in the lists by tier and element
   ::Tier Tier{};
   AttributeType Type{};
   float Damage = 0;
@@ -24,7 +25,7 @@ struct CharacterData {
   float GetRating(int lv, int infusionLv, int awakeLv) const;
   float GetSupporting(int lv) const;  // grows with every tenth level
 
-  // These ask for the player's own levels of the hero.
+  // These use the player's own levels of the hero.
   float GetDamage() const;  // with infusion
   float GetRating() const;
   float GetRating(int lv) const;
@@ -33,26 +34,26 @@ struct CharacterData {
 
 struct CharacterUpgradeData {
   ::Tier Tier{};
-  int Level = 0;           // raised from here by one
-  int NeedAwakeLevel = 0;  // the highest level of each is the cap at that awakening
+  int Level = 0;           // the level before the upgrade
+  int NeedAwakeLevel = 0;  // the awakening that is needed; so its highest level is the cap until the next awakening
   ::CurrencyType CurrencyType{};
   std::string CurrencyValue, NeedStoneCount;
   FIELDS(Tier, Level, NeedAwakeLevel, CurrencyType, CurrencyValue, NeedStoneCount)
 
   void Initialize();
-  bool IsFreeUpgrade(CharacterType characterType) const;  // the first one that a lesson asks for
+  bool IsFreeUpgrade(CharacterType characterType) const;  // the first upgrade, in a lesson, is free
   BigInteger Currency_Money, Currency_Stone;
 };
 
 struct CharacterUpgradeDamageData {
   ::Tier Tier{};
-  float DamageUp = 0;  // percent a level
+  float DamageUp = 0;  // percent per level
   FIELDS(Tier, DamageUp)
 };
 
 struct CharacterInfusionData {
   ::Tier Tier{};
-  int AddLevel = 0;    // to the cap
+  int AddLevel = 0;    // added to the highest level
   float DamageUp = 0;  // percent
   int NeedStoneCount = 0, IncreaseStoneCount = 0;
   FIELDS(Tier, AddLevel, DamageUp, NeedStoneCount, IncreaseStoneCount)
@@ -61,7 +62,7 @@ struct CharacterInfusionData {
 
 struct CharacterAwakeData {
   ::Tier Tier{};
-  int Level = 0;  // the step from here to the next
+  int Level = 0;  // the awakening before this step
   int NeedCardCount = 0;
   FIELDS(Tier, Level, NeedCardCount)
 };
@@ -70,7 +71,7 @@ struct CharacterAwakeAbilityData {
   ::CharacterType CharacterType = ::CharacterType::None;
   int Lv = 0;  // of awakening
   UpgradeAbilityType Type{};
-  float Value01 = 0, Value02 = 0, Value03 = 0;  // the skill step that is meant, the amount
+  float Value01 = 0, Value02 = 0, Value03 = 0;  // the step of the skill, then the amount
   FIELDS(CharacterType, Lv, Type, Value01, Value02, Value03)
 };
 
@@ -90,16 +91,17 @@ class Table_Character : public Table<Table_Character> {
   std::vector<CharacterType> GetCharacterTypeList() const { return heroes_.Keys(); }
   std::vector<CharacterType> GetCharacterTypeList(AttributeType attributeType) const;  // visible ones
   std::vector<CharacterType> GetCharacterList(Tier heroTier) const;                    // visible ones
-  const ::CharacterUpgradeData* GetCharacterUpgradeData(Tier heroTier, int lv) const;  // above the last: the last
+  const ::CharacterUpgradeData* GetCharacterUpgradeData(Tier heroTier, int lv) const;  // the last row for higher levels
   float GetCharacterUpgradeTotalDamageUp(Tier heroTier, int lv) const;
   float GetInfusionAddPower(Tier heroTier, int infusionLv) const;
   const ::CharacterInfusionData* GetCharacterInfusionData(Tier heroTier) const { return FindRow(infusions_, heroTier); }
   int GetInfusionAddLevel(Tier heroTier) const;
   int GetInfusionAddLevel(Tier heroTier, int infusionLv) const;
-  int GetAwakeNeedCardCount(Tier heroTier, int awakeLv) const;  // the largest int where there is no further step
+  int GetAwakeNeedCardCount(Tier heroTier, int awakeLv) const;  // the largest int if it is the last step
   int GetMaxAwakeLevel(Tier heroTier) const;
   bool IsCharacterMaxAwakeLevel(Tier heroTier, int awakeLv) const { return awakeLv >= GetMaxAwakeLevel(heroTier); }
   int GetMaxLevel(CharacterType characterType, Tier heroTier, int awakeLv, int infusionLv) const;
+  // Nothing uses it yet.
   bool IsCharacterMaxLevel(CharacterType characterType, Tier heroTier, int lv, int awakeLv, int infusionLv) const {
     return lv >= GetMaxLevel(characterType, heroTier, awakeLv, infusionLv);
   }

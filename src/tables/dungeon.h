@@ -1,4 +1,5 @@
-// The five dungeons: their levels and rewards, and what shapes the rift and the endless tower.
+// The five dungeons: their levels and rewards, and settings of the rift and the endless tower. Functions that read the
+// player's own data are defined in playerdata/owned/table_answers.cpp.
 #pragma once
 
 #include "foundation/ids/types.h"
@@ -7,7 +8,7 @@
 
 struct TableDungeonData {
   int Level = 0;
-  int UnlockChapterNo = 0, UnlockStageNo = 0;  // the normal stage that opens it
+  int UnlockChapterNo = 0, UnlockStageNo = 0;  // the normal stage that unlocks it
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{};
   std::string RewardCount01, RewardCount02, RewardCount03, RewardCount04;
   FIELDS(Level, UnlockChapterNo, UnlockStageNo, RewardType01, RewardType02, RewardType03, RewardType04, RewardCount01,
@@ -22,12 +23,12 @@ struct TableDungeonData_Variable {
   FIELDS(Variable, Amount)
   void Initialize();
   float GetAmountFloat() const { return Value.Value(); }
-  int GetAmountInt() const;
+  int GetAmountInt() const;  // nothing uses it yet
   BigInteger GetAmountBigInteger() const;
   ObscuredFloat Value;
 };
 
-// What a range of ranks earns in a rift week. RankMax 0 has no end.
+// The reward for a range of ranks in a week of the rift. With RankMax 0 the range has no end.
 struct TableDungeonData_RiftRankReward {
   int RankMin = 0, RankMax = 0;
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{}, RewardType05{};
@@ -57,7 +58,7 @@ struct TableDungeonData_TowerIngredient {
       DropItemCount_06 = 0, DropItemCount_07 = 0, DropItemCount_08 = 0;
   FIELDS(Stage_Min, Stage_Max, DropItemCount_01, DropItemCount_02, DropItemCount_03, DropItemCount_04, DropItemCount_05,
          DropItemCount_06, DropItemCount_07, DropItemCount_08)
-  int GetDropItemCount(int no) const;  // of an ordinary monster of the waves
+  int GetDropItemCount(int no) const;  // for an ordinary monster of the waves
 };
 
 struct TableDungeonData_TowerReward {
@@ -91,13 +92,13 @@ class Table_Dungeon : public Table<Table_Dungeon> {
   }
   int GetDungeonMaxLevel(StageType stageType) const;
   bool IsOpenDungeonCondition(StageType dungeonType, int lv) const;  // by the stages that the player has cleared
-  bool IsOpenDungen(StageType dungeonType, int lv) const;            // and by the dungeon levels
+  bool IsOpenDungen(StageType dungeonType, int lv) const;            // and by the level that he has reached
   const TableDungeonData_Variable* GetDungeonVariable(std::string_view variable) const {
     return FindRow(variables_, variable);
   }
   BigInteger GetDungeonRiftPoint(int stageNo) const;
   const TableDungeonData_RiftRankReward* GetRiftRankReward(int rank) const;
-  const TableDungeonData_Tower* GetTowerData(int stageNo) const;  // above the top: the top floor
+  const TableDungeonData_Tower* GetTowerData(int stageNo) const;  // the top floor for higher numbers
   const TableDungeonData_TowerIngredient* GetTowerIngredient(int stageNo) const;
   const TableDungeonData_TowerReward* GetTowerRewardData(int stageNo) const { return FindRow(towerRewards_, stageNo); }
   int DungeonTowerMaxLevel = 0;

@@ -1,5 +1,5 @@
-// The tuning record: what the game starts with, when its features open, how long things take. The values here are
-// defaults; assets/tables/GameConfigManager.json holds those that are played.
+// Settings for tuning the game: what a new player has, when features open, how long things take. The values here are
+// defaults. The real ones are in assets/tables/GameConfigManager.json.
 #pragma once
 
 #include <array>
@@ -14,7 +14,7 @@
 
 class GameConfigManager : public SceneSingleton<GameConfigManager> {
  public:
-  void Load() override;  // the asset pack's record where one has come
+  void Load() override;  // from the asset pack if there is one
 
   int ReviewClearStage = 5;  // the game asks for a rating after this stage of a chapter
 
@@ -39,7 +39,7 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   int DungeonAdsRefillMaxCount = 2;
 
   int GameStartNeedEnergy = 20;
-  int EnergyRefillTime = 120;  // seconds a point
+  int EnergyRefillTime = 120;  // seconds per point
   int StoneChangeTime = 3600;  // seconds between two stones of the stone dungeon
 
   // ---- mails that the game writes itself ----
@@ -52,7 +52,7 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   // ---- restaurant; times in seconds ----
   float DefaultStaffSpeed = 0;
   float DefaultCustomerSpeed = 0;
-  Vec2 DefaultCustomerEntranceWaitTime{0, 0};  // from, to
+  Vec2 DefaultCustomerEntranceWaitTime{0, 0};  // least and most
   float DefaultOrderTime = 4;
   float DefaultCookTime = 4;
   float DefaultEatTime = 4;
@@ -61,8 +61,8 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   int AngrySpeechCount = 4;  // taps until a character gets angry
   float SpeechOnTime = 3;
   float SpeechResetTime = 5;
-  Vec2 CustomerWaitTime{120, 200};  // patience: from, to
-  float CustomerWait01Sec = 120;    // what is left of it when the customer complains
+  Vec2 CustomerWaitTime{120, 200};  // patience, least and most
+  float CustomerWait01Sec = 120;    // the customer complains when this much is left
   float CustomerWait02Sec = 60;
   float CustomerWait03Sec = 30;
   std::array<int, 2> OfflineEarning_EarnTime{600, 10800};  // nothing reads it
@@ -81,8 +81,8 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   int CrystalJarResetTime = 604800;
 
   // ---- battle ----
-  int MaxGenerateMonsterCount = 220;   // alive at once, without bosses
-  int MaxSpawnAreaMonsterCount = 100;  // of them still out of the heroes' sight
+  int MaxGenerateMonsterCount = 220;   // how many can be alive at once, without bosses
+  int MaxSpawnAreaMonsterCount = 100;  // how many of them can be still out of the heroes' sight
   int MoveCharacter_OpenUserLevel = 0;
   int MoveCharacter_OpenStageLevel = 0;
   std::vector<StageType> MoveCharacterOpenStageTypeList;
@@ -93,14 +93,14 @@ class GameConfigManager : public SceneSingleton<GameConfigManager> {
   int SkillSelectRerollCount = 3;
   float DefaultCriticalChance = 0;    // percent
   float DefaultCriticalDamage = 200;  // percent
-  Vec2 GoldRatioRange{20, 30};        // the gold choice of a level-up, in battle gold
+  Vec2 GoldRatioRange{20, 30};        // how much the gold choice at a level-up gives, in battle gold
 
   // ---- battle items ----
   int Item_OpenLevel = 5;
   int Item_UseCount_Revive = 1;
   int Item_UseCount_Heal = 3;
   int Item_UseCount_DamageBuff = 3;
-  float Effect_InGameItem_Revive = 50;  // percent of the wall
+  float Effect_InGameItem_Revive = 50;  // percent of the wall's health
   float Effect_InGameItem_Heal = 30;
   float Effect_InGameItem_Berserk_Time = 10;  // seconds
   float Effect_InGameItem_Berserk_AttackSpeed = 50;

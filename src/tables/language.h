@@ -31,7 +31,7 @@ class Table_Language : public Table<Table_Language> {
          FacilityName, FacilityDesc, Speech, Quest, Achievement, Tips, Update)
   void Initialize() override;
 
-  // A key without a text gives "-".
+  // An unknown key gives "-".
   const std::string& GetLanguage(std::string_view key) const;
   const std::string& GetLanguage(std::string_view key, LanguageType languageType) const;  // reports a missing key
   bool HasLanguage(std::string_view key) const { return Find(key) != nullptr; }
@@ -42,7 +42,7 @@ class Table_Language : public Table<Table_Language> {
   std::unordered_map<std::string_view, const LanguageCommon*> texts_;
 };
 
-// Checks the marks and placeholders of a text, and reports what is wrong with them.
+// Checks the tags and placeholders of a text, and reports errors.
 namespace LanguageTableCheck {
 void CheckString(std::string_view id, std::string_view text, const std::vector<std::string>& findList);
 void FormatCheck(std::string_view ID, std::string_view text, const std::vector<std::string>& numberList);

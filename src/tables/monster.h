@@ -1,21 +1,22 @@
-// The monsters of each stage, and what they can do there.
+// The monsters of each stage, and their strength there.
 #pragma once
 
 #include "foundation/ids/monster_type.h"
 #include "tables/table.h"
 
-// A monster's number in its stage's set says who it is there. Waves, drops and borrowed battles go by it.
+// The number (No) of a monster in its stage says which role it has there. Waves and drops refer to this number, and so
+// do the rift and the tower, which use monsters of other stages.
 namespace MonsterNumber {
 constexpr int First = 101, Last = 108;  // the ordinary ones of a chapter
 constexpr int Helper = 201;             // the workers and the cooks of the dungeons
-constexpr int Goblin = 401;             // the first who carries the stage's treasure
+constexpr int Goblin = 401;             // the first one that carries the stage's treasure
 constexpr int MidBoss = 501, LastBoss = 502;
 }  // namespace MonsterNumber
 
 enum class MonsterRole {
-  Resident,  // from 600 on: never drawn for another battle
+  Resident,  // from 600 on: never used in other battles
   Ordinary,  // below 200
-  Goblin,    // below 500, and so are helpers: nobody takes their place in the rift and the tower
+  Goblin,    // below 500, also helpers: the rift and the tower don't replace them
   Boss       // below 600
 };
 constexpr MonsterRole RoleOf(int no) {
@@ -25,7 +26,7 @@ constexpr MonsterRole RoleOf(int no) {
 
 struct MonsterData {
   int Chapter = 0, Stage = 0;
-  int No = 0;  // in the stage's set: see RoleOf
+  int No = 0;  // number within the stage: see RoleOf
   ::MonsterType MonsterType = ::MonsterType::None;
   float Scale = 1, Hp = 0, Damage = 0;
   float AttackDelay = 0;  // seconds
@@ -35,7 +36,7 @@ struct MonsterData {
   CurrencyType DropItemID01{};
   FIELDS(Chapter, Stage, No, MonsterType, Scale, Hp, Damage, AttackDelay, MoveSpeed, Exp, Defense, DropItemID01)
 
-  MonsterData ShallowCopy() const { return *this; }
+  MonsterData ShallowCopy() const { return *this; }  // nothing uses it yet
 };
 
 class Table_Monster : public Table<Table_Monster> {
@@ -46,13 +47,13 @@ class Table_Monster : public Table<Table_Monster> {
   FIELDS(MonsterData)
   void Initialize() override;
 
-  const std::vector<::MonsterData>& MonsterDatas() const { return MonsterData; }
+  const std::vector<::MonsterData>& MonsterDatas() const { return MonsterData; }  // nothing uses it yet
   const ::MonsterData* GetMonsterData(int chapter, int stage, int no) const {
     return FindRow(sets_, chapter, stage, no);
   }
   const Set* GetMonsterData(int chapter, int stage) const;
-  int GetShowMinimumLevel(MonsterType type) const;  // the chapter where it is first met; 0: nowhere
-  // The monsters of a role that are met up to a running stage level.
+  int GetShowMinimumLevel(MonsterType type) const;  // the first chapter with this monster; 0 if there is none
+  // The monsters of a role that occur up to a stage level (counted over all chapters).
   std::vector<MonsterType> GetRandomMonsterList(MonsterRole role, int higherLevel) const;
   CurrencyType GetMonsterDropItem(MonsterType monsterType) const;
 

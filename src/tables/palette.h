@@ -1,4 +1,4 @@
-// The colours that stand for tiers and elements. Pictures take the same ones from assets/art/colors.json.
+// The colours of tiers and elements. Pictures use the same ones, from assets/art/colors.json.
 #pragma once
 
 #include "engine/base/geometry.h"

@@ -45,7 +45,7 @@ class Table_Profile : public Table<Table_Profile> {
     RowMap<std::string_view, TableProfileDecorateData> byID;
     RowMap<int, TableProfileDecorateData> byIndex;
     OrderedMap<ProfileConditionType, std::vector<std::string>> byCondition;
-    const std::vector<std::string>& With(ProfileConditionType type) const;  // empty where none has the condition
+    const std::vector<std::string>& With(ProfileConditionType type) const;  // empty if none has the condition
   };
   void Load(Decorations& decorations, const std::vector<TableProfileDecorateData>& rows, std::string_view name);
   static std::vector<std::string> IDs(const auto& map) {
@@ -59,8 +59,8 @@ class Table_Profile : public Table<Table_Profile> {
 
 struct TableTipData {
   int ID = 0;
-  std::string Text;     // its key
-  CurrencyType Type{};  // Hero: beside a hero's picture; ETC: beside one of the loading screen's own
+  std::string Text;     // the key of the text
+  CurrencyType Type{};  // the picture beside it: Hero for a hero, ETC for one of the loading screen's own
   int ImgIndex = 0;
   FIELDS(ID, Text, Type, ImgIndex)
 };

@@ -1,4 +1,4 @@
-// What the player's progress earns: achievements, attendance, daily quests and levels.
+// Rewards for the player's progress: achievements, attendance, daily quests and levels.
 #pragma once
 
 #include "foundation/ids/event_type.h"
@@ -6,7 +6,7 @@
 
 // One step of one achievement.
 struct TableAchievementData {
-  int No = 0;  // the group within its quest type; for chapter achievements the chapter
+  int No = 0;  // the group within its quest type: for chapter achievements, the chapter
   UserEventType AchieveCategory{};
   int Step = 0;
   std::string GoalCount;
@@ -23,7 +23,7 @@ struct TableAchievementData {
 struct TableChapterRewardData {
   int No = 0;  // the chapter
   int Step = 0;
-  std::string RewardImage;  // set: the reward is a box
+  std::string RewardImage;  // if set, the reward is shown as a box
   float Progress = 0;
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{};
   std::string RewardCount01, RewardCount02, RewardCount03, RewardCount04;
@@ -115,7 +115,7 @@ class Table_Quest : public Table<Table_Quest> {
 
 struct TableLevelData {
   int Level = 0;
-  int Exp = 0;  // needed to leave the level
+  int Exp = 0;  // needed for the next level
   FIELDS(Level, Exp)
 };
 

@@ -1,20 +1,21 @@
-// Relics. Each is one thing (its RealID) in up to four tiers; a row's ID is RealID + 1000000 x (tier + 1). A relic has
-// the default ability of its own tier, which grows with its level, and the fixed bonus of every tier up to its own.
+// Relics. The same relic (RealID) exists in up to four tiers; the ID of a row is RealID + 1000000 x (tier + 1). A relic
+// has the default ability of its own tier, which grows with its level, and the fixed bonuses of its own and all lower
+// tiers. Functions that read the player's own data are defined in playerdata/owned/table_answers.cpp.
 #pragma once
 
 #include "foundation/ids/ability_type.h"
 #include "foundation/ids/types.h"
 #include "tables/table.h"
 
-// A bonus for the heroes of an element; relics may name two of them.
+// Whether it is a bonus for heroes of an element. Relics may name two elements.
 bool IsByElement(UpgradeAbilityType ability);
 
 struct TableRelicItemData {
   int ID = 0, RealID = 0;
   bool Hide = false;
   UpgradeAbilityType DefaultAbility{};
-  std::string DefaultTarget01, DefaultTarget02;  // an element, a hero or a skill step, by ability
-  float DefaultRate = 0;                         // a level
+  std::string DefaultTarget01, DefaultTarget02;  // an element, a hero or a skill step, depending on the ability
+  float DefaultRate = 0;                         // per level
   std::string Target01, Target02;
   UpgradeAbilityType Ability{};
   float Rate = 0;
@@ -27,10 +28,10 @@ struct TableRelicItemData {
   std::string DefaultAbilityTitle() const;
   std::string GetDefaultTarget01() const { return DefaultTarget01.empty() ? "-1" : DefaultTarget01; }
   std::string GetTarget01() const { return Target01.empty() ? "-1" : Target01; }
-  int GetTarget02() const;  // -1 if it is no number
+  int GetTarget02() const;  // -1 if it isn't a number
   const TableRelicItemData* GetNextTierData() const;
 
-  // How strong the relic makes the player's present deck.
+  // The strength that the relic adds to the player's present deck.
   float GetRating(int level) const;
   void AddRating(UpgradeAbilityType type, const std::string& target01, const std::string& target02, float ability,
                  float& rating) const;
@@ -39,7 +40,7 @@ struct TableRelicItemData {
 struct TableRelicUpgradeData {
   ::Tier Tier{};
   int Lv = 0;
-  float Exp = 0;  // in all, at which the level is passed
+  float Exp = 0;  // total experience at which the next level begins
   FIELDS(Tier, Lv, Exp)
 };
 
@@ -48,7 +49,7 @@ struct TableRelicSlotData {
   FIELDS(SlotNo, UnlockLv)
 };
 
-struct TableRelicConvert {  // from the ids of old saves
+struct TableRelicConvert {  // converts the ids of old saves
   int ID = 0, NextID = 0;
   Tier NextTier{};
   FIELDS(ID, NextID, NextTier)
@@ -69,9 +70,9 @@ class Table_Relic : public Table<Table_Relic> {
   static int ConvertID(int id, Tier tier) { return id % TierMod + TierMod * (int(tier) + 1); }
 
   const TableRelicItemData* GetRelicData(int id) const { return FindRow(relics_, id); }
-  std::vector<int> GetRelicKeyList() const { return relics_.Keys(); }
+  std::vector<int> GetRelicKeyList() const { return relics_.Keys(); }        // nothing uses it yet
   std::vector<int> GetRelicRealKeyList() const { return byRealID_.Keys(); }  // visible ones
-  std::vector<int> GetRelicRealKeyList(Tier tier) const;                     // the same, as ids of the tier
+  std::vector<int> GetRelicRealKeyList(Tier tier) const;                     // the same, with the ids of this tier
   const TableRelicUpgradeData* GetRelicUpgradeData(Tier type, int lv) const { return FindRow(upgrades_, type, lv); }
   int GetRelicLevel(Tier tier, int lv, float exp, float& remainExp) const;
   float GetRelicExpFillAmount(Tier tier, int lv, float exp) const;

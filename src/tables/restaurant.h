@@ -1,4 +1,5 @@
-// What the restaurant cooks from what, what it earns, and how it can grow. Gold amounts of battles stand here, too.
+// Ingredients, dishes and prices of the restaurant, and how it can grow. The gold that battles give is here, too.
+// Functions that read the player's own data are defined in playerdata/owned/table_answers.cpp.
 #pragma once
 
 #include "foundation/ids/types.h"
@@ -12,15 +13,16 @@ struct TableEarningGoldData {
   BigInteger RewardValue;
 };
 
-// Gold by the running number of a stage; a number outside of the table counts as the nearest one. The list for the time
-// away is empty: what the diner earns then follows from its stock and GameConfigManager::OfflineSecondsPerDish.
+// Gold by stage, counted over all chapters. For a number outside of the table, the nearest one counts.
+// OfflineEarning_Gold is empty: what the diner earns while the player is away follows from its stock and from
+// GameConfigManager::OfflineSecondsPerDish.
 class Table_EarningGold : public Table<Table_EarningGold> {
  public:
   std::vector<TableEarningGoldData> InGameBattle_Gold, OfflineEarning_Gold;
   FIELDS(InGameBattle_Gold, OfflineEarning_Gold)
   void Initialize() override;
 
-  const TableEarningGoldData* GetOfflineEarningGoldData(int level) const;
+  const TableEarningGoldData* GetOfflineEarningGoldData(int level) const;  // nothing uses it yet
   const TableEarningGoldData* GetBattleEarningGoldData(int level) const;
   const TableEarningGoldData* GetBattleEarningGoldData(int chapter, int stage) const;
   int MaxOfflineEarningLevel = 0, MaxBattleEarningLevel = 0;
@@ -64,11 +66,11 @@ class Table_Food : public Table<Table_Food> {
     return FindRow(byIngredient_, currencyType);
   }
   const TableIngredientData* GetIngredientData(CurrencyType ingdID) const { return FindRow(ingredients_, ingdID); }
-  const std::vector<CurrencyType>& GetFoodIDList(int chapter) const;          // the chapter's own
+  const std::vector<CurrencyType>& GetFoodIDList(int chapter) const;          // dishes of this chapter
   const std::vector<CurrencyType>& GetCookableFoodIDList(int chapter) const;  // all foods, in every chapter
   const std::vector<CurrencyType>& GetIngredientIDList(int chapter) const;
 
-  // For the player's selected chapter, talents and relics.
+  // These depend on the player's selected chapter, talents and relics.
   const std::vector<CurrencyType>& GetCookableFoodIDList() const;
   const std::vector<CurrencyType>& GetIngredientIDList() const;
   bool IsOpenRestaurantFood() const;
@@ -82,11 +84,11 @@ class Table_Food : public Table<Table_Food> {
   int lastChapter_ = 0;
 };
 
-// One level of a fire pit or a table of a chapter's restaurant.
+// One level of a fire pit or a table in the restaurant of a chapter.
 struct TableRestaurantFacilityData {
   int Chapter = 0, FacilityNo = 0, Lv = 0;
-  int UnlockStage = 0;                   // of the chapter, to be cleared first; below 1: none
-  int ConditionNo = 0, ConditionLv = 0;  // of level 1: the facility of the same kind that opens the place
+  int UnlockStage = 0;                   // the stage of the chapter that must be cleared first; below 1: none
+  int ConditionNo = 0, ConditionLv = 0;  // only for level 1: the facility of the same type that must be built before
   FIELDS(Chapter, FacilityNo, Lv, UnlockStage, ConditionNo, ConditionLv)
   ::FacilityType FacilityType{};
   std::string Name() const;

@@ -1,11 +1,11 @@
-// What the shop sells, for how much, and the chances of recruits (gacha).
+// The offers and prices of the shop, and the odds of recruits (gacha).
 #pragma once
 
 #include "foundation/ids/types.h"
 #include "tables/table.h"
 
+// The products of the shop. Saves hold these numbers.
 // clang-format off
-// The products of the shop. What the player owns is saved under these numbers.
 #define IN_APP_PRODUCTS(X) \
   X(None, -1) X(Shop_Crystal_01, 0) X(Shop_Crystal_02, 1) X(Shop_Crystal_03, 2) X(Shop_Crystal_04, 3) \
   X(Shop_Crystal_05, 4) X(Shop_Crystal_06, 5) X(Shop_CrystalJar_01, 90) X(Shop_CrystalJar_02, 91) \
@@ -35,7 +35,7 @@
 ENUM(InAppProduct, int, IN_APP_PRODUCTS)
 // clang-format on
 
-// The names of a product: in the shop, and in the stores of both kinds of phones.
+// The names of a product in the shop, and in the app stores of both kinds of phones.
 struct TableShopKeyData {
   InAppProduct Key = InAppProduct::None;
   std::string ShopID, AOSKey, iOSKey;
@@ -44,14 +44,14 @@ struct TableShopKeyData {
 
 struct TableShopPackageData {
   std::string ShopID;
-  CurrencyType PriceType{};  // InApp: sold by the phone's store, without an amount here; free if it has no PriceValue
+  CurrencyType PriceType{};  // InApp: sold by the app store, which has the price; free if PriceValue is empty
   std::string PriceValue;
-  int Period = 0;    // seconds for which it is offered, after which it is over; 0 or less: always
+  int Period = 0;    // for how many seconds it is offered, once; 0 or less: always
   int Cooltime = 0;  // seconds until it can be bought again, if it refills
-  int BuyCount = 0;  // between two refills
+  int BuyCount = 0;  // how often it can be bought until the next refill
   std::string Condition;
   bool Refill = false;
-  int TotalBuyCount = 0;  // ever; below 1: any number, but a new hero's is never offered
+  int TotalBuyCount = 0;  // in all; below 1: any number, but a new hero's package is never offered
   CurrencyType RewardType01{}, RewardType02{}, RewardType03{}, RewardType04{}, RewardType05{};
   std::string RewardValue01, RewardValue02, RewardValue03, RewardValue04, RewardValue05;
   FIELDS(ShopID, PriceType, PriceValue, Period, Cooltime, BuyCount, Condition, Refill, TotalBuyCount, RewardType01,
@@ -60,7 +60,7 @@ struct TableShopPackageData {
 
   void Initialize();
   bool Refills() const { return Refill && Period <= 0; }
-  // Whether a hero-growth package may be offered after this running stage.
+  // Whether a hero-growth package may be offered after this stage, counted over all chapters.
   bool CheckCondition(InAppProduct inAppProduct, int conditions) const;
   BigInteger Price;
   Rewards RewardDictionary;
@@ -68,8 +68,8 @@ struct TableShopPackageData {
 
 struct TableShopPriceData {
   std::string ShopID;
-  int Discount = 0;  // the share of the reward that is shown as a bonus, in percent
-  int Cooltime = 0;  // seconds until it is offered again; that of an advert is its price
+  int Discount = 0;  // percent of the reward that is shown as a bonus
+  int Cooltime = 0;  // seconds until it can be bought again; for adverts, this is the price
   CurrencyType PriceType{};
   std::string PriceValue;
   CurrencyType RewardType{};
@@ -89,7 +89,8 @@ struct TableDailyShopData {
   FIELDS(No, ItemNo, Ratio, PriceType, PriceValue, RewardType, RewardValue_Min, RewardValue_Max)
 };
 
-// Page 1 gives a random hero of a tier, page 2 either the first reward or cards of a chosen hero, page 3 a currency.
+// Page 1 gives a random hero of a tier. Page 2 gives the first reward, or cards of a hero that the player chooses. Page
+// 3 gives a currency.
 struct TableExchangeData {
   int Page = 0, No = 0;
   CurrencyType PriceType{};
@@ -101,7 +102,7 @@ struct TableExchangeData {
   FIELDS(Page, No, PriceType, PriceValue, RewardType01, RewardValue01, RewardType02, RewardValue02)
 };
 
-// Weights of the tiers in a recruit of this currency.
+// The odds of the tiers when recruiting with this currency.
 struct TableGotchaRatio {
   CurrencyType RewardType{};
   float Tier_Normal = 0, Tier_Rare = 0, Tier_Epic = 0, Tier_Legend = 0;
@@ -116,7 +117,7 @@ struct TablePitySystem {
   FIELDS(RewardType, PityCount, PityTier)
 };
 
-// The special recruit grows by use. Its weights are percents; what the upper three leave is Normal.
+// The special recruit gains levels by use. Its odds are in percent; what the upper three tiers leave is Normal.
 struct TableGotchaRatio_Special {
   int Level = 0, Exp = 0;
   float Tier_Normal = 0, Tier_Rare = 0, Tier_Epic = 0, Tier_Legend = 0;
@@ -136,7 +137,7 @@ struct TableGotchaCardCount_Special {
 };
 
 struct TableGotchaSpecialGold {
-  int Count = 0;  // how many were bought before
+  int Count = 0;  // how many were bought already
   std::string Cost;
   FIELDS(Count, Cost)
   BigInteger Value;
@@ -158,11 +159,11 @@ class Table_Shop : public Table<Table_Shop> {
          GotchaRatio_Special, GotchaCardCount_Special, GotchaSpecialGold)
   void Initialize() override;
 
-  // Names of products; "" and None where there is none.
+  // Names of products. "" or None if there is none.
   const std::string& GetShopID(InAppProduct inAppProduct) const;
   InAppProduct GetInAppProduct_ShopID(std::string_view shopID) const;
-  InAppProduct GetInAppProduct_ProductID(std::string_view productID) const;
-  const std::string& GetProductID(InAppProduct inAppProduct) const;
+  InAppProduct GetInAppProduct_ProductID(std::string_view productID) const;  // nothing uses it yet
+  const std::string& GetProductID(InAppProduct inAppProduct) const;          // nothing uses it yet
 
   const TableShopPackageData* GetTableShopPackageData(std::string_view id) const { return FindRow(packages_, id); }
   bool IsPackage(std::string_view id) const { return GetTableShopPackageData(id) != nullptr; }
@@ -174,10 +175,10 @@ class Table_Shop : public Table<Table_Shop> {
   const TablePitySystem* GetTablePitySystem(CurrencyType rewardType) const { return FindRow(pities_, rewardType); }
   const TableGotchaRatio* GetTableGotchaRatio(CurrencyType type) const { return FindRow(ratios_, type); }
 
-  // Draws tiers; only those that came are in the answer, in the order in which they first came.
+  // Draws this many tiers. The result has only tiers that were drawn, in the order in which they first came.
   OrderedMap<Tier, int> GetShopRandomGotchaTier(CurrencyType rewardType, int count) const;
 
-  // A level outside of the table counts as the nearest one.
+  // For a level outside of the table, the nearest one counts.
   const TableGotchaRatio_Special* GetTableGotchaRatio_Special(int level) const;
   const TableGotchaCardCount_Special* GetGotchaCardCount_Special(int level) const;
   const TableGotchaSpecialGold* GetTableGotchaSpecialGold(int count) const;

@@ -1,4 +1,4 @@
-// Battle stages: how long they last, what they give, and when which monsters come.
+// Battle stages: how long they last, what they give, and when the monsters come.
 #pragma once
 
 #include <map>
@@ -6,7 +6,7 @@
 #include "foundation/ids/types.h"
 #include "tables/table.h"
 
-// One stage. A dungeon's rows have its StageType number as chapter, and its level as stage.
+// One stage. For a dungeon, Chapter is the number of its StageType, and StageNo its level.
 struct InGameStageInfoData {
   int Chapter = 0, StageNo = 0;
   StageType Type{};
@@ -39,7 +39,7 @@ struct InGameStageInfoData {
   int SpawnIndex() const { return SpawnInfoIndex; }
 };
 
-// Here and below, Stage is the running number of a stage over all chapters.
+// From here on, Stage is the number of a stage counted over all chapters.
 struct InGameStageDropInfoData {
   int Stage = 0;
   CurrencyType DropItemID_01{}, DropItemID_02{}, DropItemID_03{}, DropItemID_04{};
@@ -58,7 +58,7 @@ struct InGameStageRiftStoneDropInfoData {
 };
 
 struct InGameStageExpInfoData {
-  int Level = 0;  // in battle; a level without a row uses the next lower one
+  int Level = 0;  // the level in battle; a level without a row uses the next lower one
   float Exp = 0;
   FIELDS(Level, Exp)
 };
@@ -72,7 +72,7 @@ class Table_InGameStage : public Table<Table_InGameStage> {
   FIELDS(StageInfo, StageDropInfo, StageRiftStoneDropInfo, StageExpInfo)
   void Initialize() override;
 
-  // A stage above the chapter's last gives the last one; null for a chapter that is not there.
+  // For a number above the chapter's last stage, the last one. Null for an unknown chapter.
   const InGameStageInfoData* GetInGameStageInfoData(int chapter, int stageNo) const;
   int GetChapterMaxLevel(int chapter) const;
   float GetStageLevelExp(int level) const;
@@ -83,8 +83,8 @@ class Table_InGameStage : public Table<Table_InGameStage> {
   }
   const InGameStageRiftStoneDropInfoData* GetStageRiftStoneDropInfoData(int chapter, int stage) const;
   bool IsPlayableChapterLevel(int chapter) const { return stages_.Find(chapter) != nullptr; }
-  int GetInfinityTowerStageIndex(int stageNo) const;  // which of the tower's three stages a floor uses
-  int MaxChapter = 0;                                 // of the normal stages
+  int GetInfinityTowerStageIndex(int stageNo) const;  // which of the tower's three stages this floor uses
+  int MaxChapter = 0;                                 // the last chapter with normal stages
 
  private:
   OrderedMap<int, RowMap<int, InGameStageInfoData>> stages_;
@@ -94,14 +94,15 @@ class Table_InGameStage : public Table<Table_InGameStage> {
   RowMap<int, InGameStageRiftStoneDropInfoData> riftStones_;
 };
 
-// One entry of a stage's schedule, due at Min * 60 + Sec on its clock; below 0 at the start of the battle.
+// One entry of a stage's schedule. It is due when the stage's clock shows Min * 60 + Sec. Below 0, it is due at the
+// start.
 struct InGameStageSpawnInfoData {
   int Index = 0, Min = 0, Sec = 0;
-  int No = 0;  // of the monster in the stage's set; 0 for a box
+  int No = 0;  // the monster's number within the stage; 0 for a box
   int SpawnCount = 0, SpawnRepeat = 0;
   float SpawnInterval = 0;
   bool RushHour = false, Boss = false, TimeStop = false, ClearMonster = false;
-  std::string BoxReward;  // a hidden box, placed here or carried by the monsters
+  std::string BoxReward;  // a hidden box, which is placed on the field or carried by the monsters
   FIELDS(Index, Min, Sec, No, SpawnCount, SpawnRepeat, SpawnInterval, RushHour, Boss, TimeStop, ClearMonster, BoxReward)
   bool IsBox() const { return No == 0 && !BoxReward.empty(); }
 };

@@ -1,11 +1,11 @@
-// Stages are counted within their chapter, or over all chapters as a level.
+// Converts between a stage number within its chapter, and the stage level, which counts over all chapters.
 #pragma once
 
 #include "tables/game_config_manager.h"
 
 namespace Function {
 
-// Of each chapter, as the tuning record says; tools that load none count by its default.
+// The number of stages in a chapter, from GameConfigManager. In tools without that manager, its default.
 inline int StageCount() {
   static const int usual = GameConfigManager().StageCount;
   return GameConfigManager::IsInstance() ? GameConfigManager::Instance()->StageCount : usual;

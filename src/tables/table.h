@@ -1,11 +1,11 @@
-// Design data: everything a designer may change about heroes, monsters, stages, prices and texts.
+// Design data: everything that designers may change about heroes, monsters, stages, prices and texts.
 //
 //   class Table_Tips : public Table<Table_Tips> { std::vector<TableTipsData> Tips; FIELDS(Tips) ... };
 //   TABLE(Table_Tips)  // in the .cpp
 //
-// The lists come from assets/tables/<class name>.json. Initialize builds the look-ups from them. Where a key is
-// repeated, the first row counts and the others are reported; a missing key answers null, 0 or an empty list. Nobody
-// writes a row after loading.
+// The lists come from assets/tables/<class name>.json. Initialize builds the look-ups. If a key occurs twice, the first
+// row counts and the others are reported. Look-ups return null, 0 or an empty list for an unknown key. Rows never
+// change after loading.
 #pragma once
 
 #include <functional>
@@ -47,28 +47,29 @@ class Table : public ITable {
   static inline T* instance_ = nullptr;
 };
 
-// What a row gives: amounts by currency, in the order of the row's slots.
+// The rewards of a row: amounts by currency, in the order of the row's slots.
 using Rewards = OrderedMap<CurrencyType, BigInteger>;
 
-// A slot of a row as it is written: a currency and the text of its amount ("250k"). None is an empty slot.
+// A reward as written in a row: a currency and the text of its amount ("250k"). A slot with None is empty.
 struct RewardSlot {
   CurrencyType type;
   const std::string& amount;
 };
-// Leaves out empty slots and those without a good amount. A currency that stands twice is reported, and counts
-// once.
+// Leaves out empty slots, and those whose amount is 0 or wrong. If a currency occurs twice, that is reported, and only
+// one counts.
 Rewards ReadRewards(std::initializer_list<RewardSlot> slots);
 
 BigInteger ReadAmount(const std::string& text);  // 0, with a report, if it can't be read or is below 0
-// Of what comes one by one, so that the game counts up to it: never more than a thousand, with a report.
+// For things that the game gives one at a time: limits a count to a thousand, with a report.
 BigInteger LimitCount(const BigInteger& count, std::string_view what);
 
-// Look-ups from keys to rows. The rows must stay where they are. Keys of text only look at the row's own text, so that
-// nobody needs a string to ask.
+// Look-ups from keys to rows. They point to the rows, which therefore must not move. A text key is a string_view of the
+// row's own text, so that a look-up needs no std::string.
 template <class Key, class Row>
 using RowMap = OrderedMap<Key, const Row*>;
 
-// Puts every row into the map, by a field or what `keyOf(row)` says; `repeated(row)` hears of those whose key is taken.
+// Adds every row to the map. The key is a field, or the result of `keyOf(row)`. For a row whose key is taken,
+// `repeated(row)` is called.
 template <class Key, class Row, class KeyOf, class Repeated>
 void IndexRows(RowMap<Key, Row>& map, std::vector<Row>& rows, KeyOf keyOf, Repeated repeated) {
   static_assert(!std::is_same_v<Key, std::string_view> || std::is_reference_v<std::invoke_result_t<KeyOf, Row&>>,
@@ -96,7 +97,7 @@ struct TableKind {
   std::string_view name;
   ITable* (*create)();
   const DataType& (*data)();
-  void* (*rows)(ITable&);  // where the data's offsets count from
+  void* (*rows)(ITable&);  // the address from which the offsets of the data count
 
   static const std::vector<TableKind>& All();
   static bool Register(const TableKind& kind);

@@ -1,6 +1,5 @@
-// Loads all tables at the start: from the asset pack "table" where one has come, otherwise the built-in ones. The two
-// are never mixed: a pack that lacks a table, or has an empty one, is not used at all. Of a bad row only that row is
-// lost.
+// Loads all tables at the start: from the asset pack "table" if there is one, otherwise the built-in ones. The two are
+// never mixed: a pack is ignored if a table is missing or empty. A bad row is left out; the rest of its table loads.
 #pragma once
 
 #include <memory>
@@ -13,19 +12,21 @@
 class TableDataManager : public SceneSingleton<TableDataManager> {
  public:
   void Load() override;
-  bool IsInitialize = false;  // from the moment the tables can be read
+  bool IsInitialize = false;  // the tables can be used
 
   using Tables = std::vector<std::unique_ptr<ITable>>;  // in the order of TableKind::All
-  // All tables, from a folder. They answer after Initialize; one whose file can't be read has no rows.
+  // Reads all tables from a folder. Call Initialize before using them. A table whose file can't be read has no rows.
   static Tables ReadFolder(const std::string& folder, bool* isWhole = nullptr);
-  // Why the tables of a folder that came from outside can't take the place of those that are played (the built-in ones
-  // if no folder is given), or "": all lists have rows, the tuning record can be read if there is one, and nothing is
-  // lost. A number up to which the game would count for hours is only left out itself (RANGES).
+  // Checks tables that were downloaded. Returns why they can't replace those in `played` (the built-in ones if it is
+  // empty), or "". They are good if all lists have rows, GameConfigManager.json can be read if there is one, and
+  // nothing is lost that players may own. A number that is far too large (see RANGES) is no reason: only this value is
+  // ignored.
   static std::string FindFault(const std::string& folder, const std::string& played = "");
-  // The first row of ours that they lack although players may own it or have come so far, or "". They may have more.
+  // The first row of `ours` that `theirs` lacks, although players may own it or have come so far. "" if there is none.
+  // `theirs` may have more rows.
   static std::string FindLost(const Tables& ours, const Tables& theirs);
 
-  // The folder of the loaded pack, which is whole, or "": set by whoever loads packs.
+  // Returns the folder of the loaded and checked pack, or "". Set by the code that loads packs.
   static std::function<std::string()> packFolder;
 
  private:

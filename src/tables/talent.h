@@ -1,12 +1,13 @@
-// The three talents that the player raises with the account's level.
+// The three talents that the player can raise as the account's level grows. Functions that read the player's own data
+// are defined in playerdata/owned/table_answers.cpp.
 #pragma once
 
 #include "foundation/ids/types.h"
 #include "tables/table.h"
 
-// One level of all talents. The values are what the level adds; level 0 adds the first 100 percent.
+// One level of all talents. The values are what this level adds. Level 0 adds the first 100 percent.
 struct TableTalentData {
-  int Step = 0;  // the account level that opens it
+  int Step = 0;  // the account level that unlocks it
   int Level = 0;
   int DamageValue = 0, HPValue = 0, FoodValue = 0;
   ::CurrencyType CurrencyType{};
@@ -14,7 +15,7 @@ struct TableTalentData {
   FIELDS(Step, Level, DamageValue, HPValue, FoodValue, CurrencyType, CurrencyValue)
 
   int GetValue(TalentUpgradeType upgradeType) const;
-  // What raising the talent from this level costs. The very first raise is a lesson's gift.
+  // What it costs to raise the talent from this level. The very first one is free, in a lesson.
   BigInteger GetCurrencyValue(TalentUpgradeType upgradeType) const;
   BigInteger Currency;
 };
@@ -35,8 +36,8 @@ class Table_Talent : public Table<Table_Talent> {
   void Initialize() override;
 
   const TableTalentData* GetTalentData(int level) const { return FindRow(talents_, level); }
-  int GetTalentValue(TalentUpgradeType type, int level) const;  // all levels up to this one added
-  int GetTalentMaxLevel() const;                                // that the player's account level opens
+  int GetTalentValue(TalentUpgradeType type, int level) const;  // the sum of all levels up to this one
+  int GetTalentMaxLevel() const;                                // for the player's account level
   int GetTalentMaxLevel(int accountLevel) const;
   const TableTalentRewardData* GetTalentRewardData(int step) const { return FindRow(rewards_, step); }
   int TalentMaxLv = 0;  // the highest step

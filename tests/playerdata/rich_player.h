@@ -90,7 +90,7 @@ inline void MakeRichPlayer() {
 inline void SaveEveryPart() {
   using Manager = UserDataManager;
   Manager::SetLevel(Manager::Level());
-  Manager::SetCurrentDay(Manager::CurrentDay());
+  Manager::SetEnergyRefillTime(Manager::EnergyRefillTime());
   Manager::AddTalentLv(TalentUpgradeType::Damage, 0);
   for (SaveData* part : std::initializer_list<SaveData*>{
            &Manager::UserShopData, &Manager::UserResourceData, &Manager::UserHeroData, &Manager::UserRelicData,

@@ -1,6 +1,6 @@
-// How a value goes from 0 to 1 (easing), or along any path of points. Templates name a curve ("easeOut") or write its
-// points: [[0, 0], [0.6, 1.2], [1, 1]]. The way between them is smooth and never leaves the range of two neighbours, so
-// a curve overshoots only where a point does. Two points at the same time are a jump.
+// How a value goes from 0 to 1 (easing), or along any series of points. Templates name a curve ("easeOut") or write its
+// points: [[0, 0], [0.6, 1.2], [1, 1]]. The curve between two points is smooth and stays between their values, so it
+// overshoots only where a point does. Two points at the same time are a jump.
 #pragma once
 
 #include <string>
@@ -15,14 +15,14 @@ class Curve {
   explicit Curve(std::vector<Vec2> points);          // (time, value), in any order
   static const Curve* Named(std::string_view name);  // linear, easeIn, easeOut, easeInOut, overshoot, bounce, hold
 
-  // Beyond its ends: the value there; a linear curve goes on.
+  // Before the first and after the last point, the value stays as it is there. A linear curve goes on.
   float At(float time) const { return points_.empty() ? time : Along(time); }
 
  private:
   friend struct Codec<Curve>;
   Curve(std::string name, std::vector<Vec2> points, std::vector<float> slopes);
   float Along(float time) const;
-  std::vector<Vec2> points_;   // none: linear
+  std::vector<Vec2> points_;   // empty for a linear curve
   std::vector<float> slopes_;  // at each point
   std::string name_;
 };

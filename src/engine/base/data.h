@@ -1,8 +1,8 @@
-// Texts in JSON with comments and trailing commas, and the way from there into records and back (serialization).
+// Reads JSON, also with comments and trailing commas, into records, and writes records back (serialization).
 //
-// Two styles of reading. Asset: enumerations by name, what is unknown or wrong is reported with file and line, a bad
-// row is left out and the rest loads. Save: exactly the stored form; unknown members and names are ignored, null counts
-// as missing, a wrong shape answers false.
+// There are two styles of reading. Asset: enumerations are given by name. Anything unknown or wrong is reported with
+// file and line, a bad row is left out, and the rest loads. Save: only the stored form is read. Unknown members and
+// names are ignored, null counts as missing, and a value of the wrong kind makes the function return false.
 #pragma once
 
 #include <deque>
@@ -15,7 +15,7 @@
 
 enum class DataStyle : uint8_t { Asset, Save };
 
-// One value of a text that was read. Lives as long as its DataFile.
+// One value of a file that was read. It exists as long as its DataFile.
 class DataNode {
  public:
   enum class Kind : uint8_t { Null, False, True, Number, Text, List, Map };
@@ -23,7 +23,7 @@ class DataNode {
   Kind kind = Kind::Null;
   int line = 0;
   std::string_view key;   // the member's name inside a map
-  std::string_view text;  // a text's characters; a number's digits as they stand
+  std::string_view text;  // the characters of a text, or the digits of a number as written
 
   bool IsList() const { return kind == Kind::List; }
   bool IsMap() const { return kind == Kind::Map; }
@@ -31,7 +31,7 @@ class DataNode {
   size_t Count() const;
   const DataNode* Find(std::string_view key) const;  // a member of a map, or null
 
-  // Reports something wrong here: "file:line: message".
+  // Reports an error at this place: "file:line: message".
   void Complain(std::string_view message) const;
 
   // Walks the elements of a list or the members of a map.
@@ -57,16 +57,16 @@ class DataNode {
   const std::string* file_ = nullptr;
 };
 
-// A whole text. The first fault that breaks it is reported, and lines that can't be mended are left out, so that all
-// others still load, also those of a text whose end is missing.
+// A whole file. The first syntax error is reported. Lines that can't be read are left out, so that all others still
+// load. This also works if the end of the file is missing.
 class DataFile {
  public:
-  // In the save style nothing is reported or left out: a broken text has no Root. But a broken letter breaks only the
-  // word in which it stands, and older builds wrote some.
+  // In the save style nothing is reported or left out: a file with a syntax error has no Root. Invalid UTF-8 is the
+  // exception, as older builds wrote some: it damages only the text in which it stands.
   static std::unique_ptr<DataFile> Parse(std::string text, std::string name, DataStyle style = DataStyle::Asset);
   static std::unique_ptr<DataFile> Load(const std::string& path);  // null, with a report, if it can't be opened
 
-  static constexpr size_t deepest = 200;  // lists and maps in each other; more are an error
+  static constexpr size_t deepest = 200;  // nesting of lists and maps; more is an error
 
   const DataNode* Root() const { return root_; }  // null if nothing could be read
   const std::string& Name() const { return name_; }
@@ -86,7 +86,7 @@ class DataFile {
   const DataNode* root_ = nullptr;
 };
 
-// False if the value could not be taken from the node; it then keeps what it held, or what could be read of it.
+// False if the node does not hold such a value. `value` then stays as it was, or holds the part that could be read.
 bool ReadData(void* value, const DataType& type, const DataNode& node, DataStyle style);
 
 template <class T>
@@ -94,7 +94,7 @@ bool Read(T& value, const DataNode& node, DataStyle style = DataStyle::Asset) {
   return ReadData(&value, DataTypeOf<T>(), node, style);
 }
 
-// Builds compact JSON. Values go in one after another, each member of a map behind its key.
+// Builds compact JSON. Write the values one after another, and in a map a Key before each.
 class DataWriter {
  public:
   void Key(std::string_view key);
@@ -103,7 +103,7 @@ class DataWriter {
   void Float(float value);  // shortest digits that read back the same, with a fraction or an exponent
   void Double(double value);
   void Text(std::string_view text);
-  void Raw(std::string_view json);  // a value that is JSON already, such as the digits of a big amount
+  void Raw(std::string_view json);  // already in JSON, such as the digits of a big amount
   void BeginList() { Open('['); }
   void EndList() { Close(']'); }
   void BeginMap() { Open('{'); }
@@ -139,7 +139,7 @@ void WriteValue(std::string_view name, const T& value, DataWriter& writer) {
 }
 }  // namespace fields
 
-// A value that may be absent is null where it is.
+// An optional value is written as null when it is empty.
 template <class T>
 struct Codec<std::optional<T>> {
   static bool Read(std::optional<T>& value, const DataNode& node, DataStyle style) {

@@ -1,4 +1,4 @@
-// Bytes in other forms: Base64, gzip, letters, and the checksums that files and servers ask for.
+// Encodings: Base64, gzip, UTF-8 letters, and the checksums that files and servers need.
 #pragma once
 
 #include <cstdint>
@@ -6,16 +6,16 @@
 #include <string>
 #include <string_view>
 
-// The standard alphabet with "=" at the end and no line breaks. Reading takes exactly what writing gives.
+// The standard alphabet with "=" at the end and no line breaks. Reading accepts only this form.
 std::string ToBase64(std::string_view bytes);
 std::optional<std::string> FromBase64(std::string_view text);
 
-// Unpacking gives nothing for damaged or cut bytes, and for more than `most` bytes.
+// Ungzip returns nothing if the bytes are damaged or incomplete, or if the result is longer than `most` bytes.
 std::string Gzip(std::string_view bytes);
 std::optional<std::string> Ungzip(std::string_view bytes, size_t most = 64 << 20);
 
-// The letter that begins at a place of a UTF-8 text, which moves behind it. Whatever writes, reads or draws texts asks
-// here what is one; bytes that are none give this sign.
+// Decodes the letter of a UTF-8 text that begins at `at`, and moves `at` behind it. All code that reads, writes or
+// draws texts uses this function. Invalid bytes give `notALetter`.
 constexpr char32_t notALetter = 0xfffd;
 char32_t NextLetter(std::string_view text, size_t& at);
 

@@ -6,18 +6,18 @@
 //     FIELDS(time, name)
 //   };
 //
-// A derived record begins with its base's list: FIELDS_AFTER(Base, more). PROPERTIES(F) adds the answers of functions
-// without arguments, which saves hold and reading ignores. An enumeration lists its names once, too:
+// A derived record begins with the list of its base: FIELDS_AFTER(Base, more). PROPERTIES(F) adds functions without
+// arguments: saves hold their results, and reading ignores them. An enumeration also lists its names once:
 //
 //   #define TIERS(X) X(Normal, 0) X(Rare, 1)
 //   ENUM(Tier, int, TIERS)                      // Name(Tier::Rare) is "Rare", Parse<Tier>("Rare") is Tier::Rare
 //   for (const Tier tier : members<Tier>) ...   // all of them; members<Tier>.size() says how many
 //   PerMember<Tier, int> cards{};               // one value for each: ++cards[Tier::Rare]
 //
-// The build stops at each switch over an enumeration that lacks a member and has no `default`. So leave `default` out
-// wherever a new member needs a decision.
+// A switch over an enumeration does not compile if it lacks a member and has no `default`. So leave `default` out where
+// a new member needs a decision.
 //
-// A type with a written form of its own specialises Codec (data.h shows how).
+// A type with its own written form specialises Codec (data.h shows how).
 #pragma once
 
 #include <array>
@@ -63,7 +63,7 @@
     ENGINE_FOR_EACH(ENGINE_VISIT_PROPERTY, __VA_ARGS__) \
   }
 
-// The name of a type as the source has it, without namespaces.
+// The name of a type as in the source, without namespaces.
 template <class T>
 constexpr std::string_view TypeName() {
   std::string_view name = __PRETTY_FUNCTION__;  // "... [with T = space::Name; ...]"
@@ -73,7 +73,8 @@ constexpr std::string_view TypeName() {
   return space == std::string_view::npos ? name : name.substr(space + 1);
 }
 
-// The names of an enumeration. Where several members share a value, the first names it.
+// The names of an enumeration. If several members have the same value, the first one gives its name. Defined in
+// data.cpp.
 class EnumNames {
  public:
   struct Entry {
@@ -109,7 +110,7 @@ concept NamedEnum = std::is_enum_v<T> && requires(T value) {
   NamesOf(value);
 };
 
-// The member's name, or the number's digits where it has none.
+// The member's name, or the digits of a value without a name.
 template <NamedEnum E>
 std::string Name(E value) {
   const std::string_view name = NamesOf(value).NameOf(int64_t(value));
@@ -125,8 +126,8 @@ std::optional<E> Parse(std::string_view name) {
 template <NamedEnum E>
 inline constexpr auto members = MembersOf(E{});
 
-// A value for each member of an enumeration that counts from 0. It is made with all of them, with one for all, or with
-// none:
+// One value for each member of an enumeration whose values are 0, 1, 2 ... Its constructor takes all values, one value
+// for all members, or nothing:
 //   constexpr PerMember<Tier, float> shares({0.5f, 0.3f, 0.2f, 0});
 template <NamedEnum E, class T>
 class PerMember : public std::array<T, members<E>.size()> {
@@ -156,13 +157,13 @@ class Object;
 class RefBase;
 enum class DataStyle : uint8_t;
 
-// How a type with a form of its own is read and written. Specialise it with
+// How a type with its own written form is read and written. Specialise it with
 //   static bool Read(T& value, const DataNode& node, DataStyle style);   // false: the node does not hold a T
 //   static void Write(const T& value, DataWriter& writer);
 template <class T>
 struct Codec;
 
-// What reading and writing need to know of a type, so that both are ordinary functions and compile once.
+// Describes a type for reading and writing, so that these are ordinary functions and are compiled once.
 struct DataType {
   enum class Kind : uint8_t { Bool, Int, Float, Text, Enum, List, Map, Record, Custom };
   struct Field {
@@ -172,18 +173,18 @@ struct DataType {
   };
 
   Kind kind;
-  void (*addTarget)(Object& object) = nullptr;  // of a Ref (template.h): adds what it leads to
+  void (*addTarget)(Object& object) = nullptr;  // of a Ref (template.h): adds the component that it refers to
   size_t size = 0;
   bool isSigned = false;                // Int, Enum
   const EnumNames* names = nullptr;     // Enum
   std::vector<Field> fields;            // Record
-  const DataType& (*base)() = nullptr;  // Record: whose fields come first
+  const DataType& (*base)() = nullptr;  // Record: the base, whose fields come first
   void (*writeProperties)(const void*, DataWriter&) = nullptr;
 
   const DataType& (*element)() = nullptr;  // List, Map: the values
   size_t (*count)(const void*) = nullptr;  // List
   void* (*at)(void*, size_t) = nullptr;
-  void* (*append)(void*) = nullptr;  // null where a fixed list is full
+  void* (*append)(void*) = nullptr;  // null if a list of fixed size is full
   void (*removeLast)(void*) = nullptr;
   void (*clear)(void*) = nullptr;  // List, Map
 
@@ -200,7 +201,7 @@ struct DataType {
 template <class T>
 const DataType& DataTypeOf();
 
-// ---- from here on: how DataTypeOf finds out ----
+// ---- from here on: how DataTypeOf describes a type ----
 
 namespace fields {
 template <class T>

@@ -20,7 +20,7 @@ struct Vec2 {
   Vec2& operator+=(Vec2 v) { return *this = *this + v; }
   Vec2& operator-=(Vec2 v) { return *this = *this - v; }
   Vec2& operator*=(float f) { return *this = *this * f; }
-  Vec2 Times(Vec2 v) const { return {x * v.x, y * v.y}; }  // each axis by itself
+  Vec2 Times(Vec2 v) const { return {x * v.x, y * v.y}; }  // multiplied per axis
   float Dot(Vec2 v) const { return x * v.x + y * v.y; }
   float Cross(Vec2 v) const { return x * v.y - y * v.x; }
   float SquaredLength() const { return Dot(*this); }
@@ -50,7 +50,7 @@ struct Rect {
   bool Overlaps(const Rect& r) const {
     return min.x < r.max.x && r.min.x < max.x && min.y < r.max.y && r.min.y < max.y;
   }
-  Rect With(Vec2 p) const {  // grown to hold it
+  Rect With(Vec2 p) const {  // enlarged to contain the point
     return {{std::min(min.x, p.x), std::min(min.y, p.y)}, {std::max(max.x, p.x), std::max(max.y, p.y)}};
   }
   Rect Intersection(const Rect& r) const {
@@ -84,15 +84,15 @@ struct Matrix {
   }
   Vec2 Point(Vec2 p) const { return {a * p.x + c * p.y + shift.x, b * p.x + d * p.y + shift.y}; }
   Vec2 Vector(Vec2 v) const { return {a * v.x + c * v.y, b * v.x + d * v.y}; }
-  Rect Around(const Rect& r) const;          // what holds its corners
+  Rect Around(const Rect& r) const;          // the smallest one that contains its corners after the map
   Matrix operator*(const Matrix& m) const {  // m first, then this
     const Vec2 x = Vector({m.a, m.b}), y = Vector({m.c, m.d});
     return {x.x, x.y, y.x, y.y, Point(m.shift)};
   }
   float Determinant() const { return a * d - b * c; }
-  Matrix Inverse() const;  // of a map that flattens everything: the map to zero
+  Matrix Inverse() const;  // if there is none (determinant 0), a matrix of zeros
   float Rotation() const { return ToDegrees(std::atan2(b, a)); }
-  Vec2 Scale() const {  // a mirrored map has a negative y
+  Vec2 Scale() const {  // if the map mirrors, y is negative
     const Vec2 x{a, b}, y{c, d};
     return {x.Length(), Determinant() < 0 ? -y.Length() : y.Length()};
   }

@@ -1,5 +1,5 @@
-// A handle (weak reference) holds on to something that can die meanwhile: it then reads as null, from the moment of
-// Destroy() on.
+// A handle is a weak reference to an object or component that may be destroyed. From the call of Destroy() on it reads
+// as null. Defined in engine/world/object.cpp.
 #pragma once
 
 #include <cstdint>
@@ -24,7 +24,7 @@ class Mortal {
     uint32_t id;
   };
   struct Slots;
-  static Slot* slots_;  // one for each that lives
+  static Slot* slots_;  // one for each living object
   static Mortal* Find(uint32_t slot, uint32_t id) { return slots_[slot].id == id ? slots_[slot].target : nullptr; }
   uint32_t slot_, id_;
 };

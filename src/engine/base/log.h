@@ -1,4 +1,4 @@
-// Messages for the people who make and run the game. Errors name the thing that is wrong; the game goes on.
+// Messages for the people who make and run the game. An error names what is wrong, and the game goes on.
 #pragma once
 
 #include <fmt/format.h>
@@ -27,8 +27,9 @@ void LogError(fmt::format_string<Args...> text, Args&&... args) {
   WriteLog(LogLevel::Error, fmt::format(text, std::forward<Args>(args)...));
 }
 
-// Hears every message while it lives, before the console does; answers true to keep it off the console.
-// The newest listener is asked first. Messages of other threads arrive on their thread.
+// Gets every message as long as it exists, before the console does. If the callback returns true, the message isn't
+// written to the console. The newest listener is called first, and if several threads write messages, each calls on its
+// own thread.
 class LogListener {
  public:
   using Callback = std::function<bool(LogLevel, std::string_view)>;

@@ -1,4 +1,4 @@
-// Chance. Everything that rolls takes it from one seeded source, so that a test can play the same game twice.
+// Random numbers. All of the game's come from one seeded source, so that a test can play the same game twice.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ class Random {
   uint64_t Next();            // all 64 bits
   int Int(int from, int to);  // from <= result < to; from if the range is empty
   int64_t Int64(int64_t from, int64_t to);
-  float Float(float from = 0, float to = 1);  // both ends can come
+  float Float(float from = 0, float to = 1);  // both ends are possible
   bool Chance(float probability) { return probability > 0 && Float() <= probability; }
   Vec2 InCircle(float radius = 1);  // evenly spread over its area
 

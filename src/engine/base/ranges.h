@@ -1,10 +1,10 @@
-// Which numbers make sense in the fields of a record. They stand beside what reads it:
+// The allowed numbers for fields of a record. They stand in the source file that reads the record:
 //
 //   RANGES(ParticleEmitter, {"count", 0, 1000}, {"life", 0, 60})
 //
-// Whoever then reads such a record from an asset (data.h) hears of any other number with its file and line, and of what
-// doesn't fit only the value is lost. A pair or a list of numbers keeps the range with each of them. A record that
-// names its fields after those of this one (FIELDS_AFTER) keeps it, too.
+// When such a record is read from an asset (data.h), a number outside its range is reported with file and line, and
+// only this value is ignored. For a pair or a list of numbers, the range holds for each of them. It also holds for
+// records that derive their fields from this one (FIELDS_AFTER).
 #pragma once
 
 #include <string_view>

@@ -1,11 +1,12 @@
-// News that many may hear (events, observers). Listening returns a Subscription, and hearing ends with it.
+// Events with any number of listeners (observers). Listen returns a Subscription. When that is destroyed, the listener
+// is removed.
 //
 //   Signal<int> levelChanged;
 //   Subscription heard = levelChanged.Listen([](int level) { ... });
 //   levelChanged(5);
 //
-// Listeners hear in the order in which they came. While a signal is being told, new listeners wait for the next time,
-// and those that leave hear nothing more.
+// Listeners are called in the order in which they were added. A listener that is added during a call gets its first
+// call the next time. One that is removed during a call isn't called any more.
 #pragma once
 
 #include <functional>
@@ -63,7 +64,7 @@ class Signal {
     Callback callback;
     std::shared_ptr<bool> alive;
   };
-  // Tidies up when the outermost telling ends, so that no list changes under a walk.
+  // Adds and removes listeners when the outermost call ends, so that the list doesn't change during a loop.
   struct Telling {
     explicit Telling(Signal& signal) : signal(signal) { ++signal.telling_; }
     ~Telling() {

@@ -1,4 +1,4 @@
-// Names that are written in another way, or misspelt.
+// Compares names regardless of case, and suggests the right one for a misspelt name.
 #pragma once
 
 #include <string>

@@ -1,6 +1,6 @@
-// Vector art is data: recipes below assets/art put shapes and parts together and name their colours (README.md there
-// describes them). This is where a recipe becomes pictures: FindArt (picture.h) answers any name with its SVG text,
-// "folder/name" being one whole picture and "folder/name#Layer" one layer of a figure.
+// Vector art is data: recipes below assets/art combine shapes and parts, and name their colours (see README.md there).
+// This code turns a recipe into pictures. FindArt (picture.h) returns the SVG text for a name: "folder/name" is a whole
+// picture, and "folder/name#Layer" is one layer of a figure.
 #pragma once
 
 #include <optional>
@@ -10,24 +10,24 @@
 
 #include "engine/base/geometry.h"
 
-// What a figure is made of, in the order of drawing. Clips move the layers by name.
+// The layers of a figure, in the order of drawing. Clips move them by name.
 struct ArtFigure {
   struct Layer {
     std::string name;
-    int parent = -1;      // moves with this layer; -1: with the figure
-    Vec2 pivot;           // where it turns and grows, from the figure's feet, in units of art, y upwards
+    int parent = -1;      // the layer that it moves with; -1: the whole figure
+    Vec2 pivot;           // the centre of rotation and scale, relative to the figure's feet, in units of art, y upwards
     bool hidden = false;  // until a clip shows it
     std::string picture;  // "" if there is nothing to draw; equal layers of two figures have the same picture
   };
   std::vector<Layer> layers;
 };
 
-// Of a recipe without layers: a single one.
+// For a recipe without layers, the figure has a single one.
 std::optional<ArtFigure> FindFigure(std::string_view name);
 
-// The set of clips that a figure moves by: the one named like itself, or like the nearest recipe that it uses. A rabbit
-// that uses "monster-leap" has "figure/monster-leap". "" if there is none.
+// The set of clips for a figure: the one with its own name, or with the name of the nearest recipe that it uses. For
+// example, a rabbit that uses "monster-leap" gets "figure/monster-leap". "" if there is none.
 const std::string& FindFigureClips(std::string_view name);
 
-// More recipes, in the same form as a file of that folder: for tests and tools.
+// Adds recipes, in the same form as a file of that folder. For tests and tools.
 void AddArt(std::string text, std::string folder);

@@ -1,5 +1,5 @@
-// The outline of a shape: SVG path data, or one of the short forms "circle x y r", "ellipse x y rx ry [turn]",
-// "box x y width height [radius]". Holds only lines and cubic curves, so that it can be placed anywhere. y grows
+// The outline of a shape: SVG path data, or one of the short forms "circle x y r", "ellipse x y rx ry [turn]", "box x y
+// width height [radius]". Everything is stored as lines and cubic curves, so that any matrix can be applied. y grows
 // downwards.
 #pragma once
 
@@ -11,7 +11,7 @@
 
 class ArtPath {
  public:
-  // False if the text is no path; what could be read of it stays.
+  // False if the text has an error. What could be read before it is kept.
   bool Parse(std::string_view text);
   void Place(const Matrix& matrix);
   void Add(const ArtPath& other) { steps_.insert(steps_.end(), other.steps_.begin(), other.steps_.end()); }
@@ -21,7 +21,7 @@ class ArtPath {
  private:
   struct Step {
     char command;    // M, L, C or Z
-    Vec2 points[3];  // the last one in use is where it ends
+    Vec2 points[3];  // the last one in use is the end point
   };
   void Move(Vec2 p) { steps_.push_back({'M', {p}}); }
   void Line(Vec2 p) { steps_.push_back({'L', {p}}); }

@@ -1,5 +1,5 @@
-// The painter puts pictures, text and shapes on the screen, or into a picture file. Everything is collected and sent in
-// few large batches. Without a window there is no painter, and nothing of the game may need one.
+// Draws pictures, text and shapes on the screen or into a picture file. Everything is collected and drawn in a few
+// large batches. Without a window there is no painter, and the rules of the game must not need one.
 #pragma once
 
 #include <span>
@@ -11,9 +11,9 @@
 
 struct PaintStyle {
   Color tint;
-  float flash = 0;        // 0..1: how much of it has the colour of the flash
-  bool additive = false;  // adds light
-  Color flashColor;       // white, if nothing else is said
+  float flash = 0;        // 0..1: how much of flashColor is mixed in
+  bool additive = false;  // additive blending
+  Color flashColor;       // white by default
 };
 
 class Painter {
@@ -21,19 +21,21 @@ class Painter {
   virtual ~Painter() = default;
 
   virtual Vec2 ScreenSize() const = 0;  // in pixels
-  // What follows is placed by this map from units to pixels, y upwards, (0, 0) in the lower left of the screen.
+  // Everything drawn from now on is mapped from units to pixels by this matrix. y grows upwards, and (0, 0) is the
+  // lower left of the screen.
   virtual void SetView(const Matrix& view) = 0;
   virtual const Matrix& View() const = 0;
 
-  // The picture's pivot comes to the place's origin.
+  // The picture's pivot is drawn at the origin of `place`.
   virtual void Draw(const Picture& picture, const Matrix& place, const PaintStyle& style = {}) = 0;
-  // A convex part of it, given in shares of its size: for gauges that fill, also around.
+  // Draws only a convex part, whose points are given as shares of the picture's size. For gauges that fill, also in a
+  // circle.
   virtual void DrawPart(const Picture& picture, std::span<const Vec2> part, const Matrix& place,
                         const PaintStyle& style = {}) = 0;
-  // Stretched over a rectangle; its border keeps its size (a nine-slice).
+  // Stretched to a rectangle. The border keeps its size (a nine-slice).
   virtual void DrawStretched(const Picture& picture, const Rect& area, const Matrix& place,
                              const PaintStyle& style = {}) = 0;
-  // The text's upper left comes to the place's origin; `area` wide if it is to be aligned.
+  // The text's upper left is drawn at the origin of `place`. `width` is that of the area for aligned texts.
   virtual void DrawText(const TextLayout& text, const TextStyle& style, const Matrix& place, float width,
                         const PaintStyle& paint = {}) = 0;
 
@@ -45,12 +47,12 @@ class Painter {
     FillPolygon(corners, place, color);
   }
 
-  // Nothing is drawn outside of an area (in units of the present view) until it is popped. Areas add up.
+  // Limits drawing to an area, in units of the present view, until PopClip. Inside of another clip, both limits apply.
   virtual void PushClip(const Rect& area, const Matrix& place) = 0;
   virtual void PopClip() = 0;
 
-  // What is drawn until the end of a fade is only seen so much, and as one picture: nobody's head shines through his
-  // hat. Fades may lie in each other.
+  // Everything drawn until EndFade becomes transparent as one picture. So parts that overlap, such as a head and its
+  // hat, don't shine through each other. Fades may be nested.
   virtual void BeginFade(float alpha) = 0;
   virtual void EndFade() = 0;
 };

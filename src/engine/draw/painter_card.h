@@ -1,5 +1,5 @@
-// Frames drawn by a graphics card, through SDL. Pictures share a few large textures (atlases), so that most of a screen
-// is drawn in one go.
+// Draws frames with the graphics card, through SDL. Pictures share a few large textures (atlases), so that most of a
+// screen is drawn in one call.
 #pragma once
 
 #include "engine/draw/painter_target.h"
@@ -23,7 +23,7 @@ class CardTarget final : public PaintTarget {
  private:
   struct Page {
     SDL_Texture* texture;
-    int width, height, taken;  // taken by shelves, from the top
+    int width, height, taken;  // `taken`: the height used by shelves, from the top
   };
   struct Shelf {
     int page, top, height, used;
@@ -38,7 +38,7 @@ class CardTarget final : public PaintTarget {
   std::vector<Shelf> shelves_;
   std::vector<SDL_Vertex> corners_;
   std::vector<int> indices_;
-  std::vector<SDL_Texture*> sheets_;  // as large as the screen: where frames with fades are drawn, what lay behind each
+  std::vector<SDL_Texture*> sheets_;  // textures of screen size: the frame, and what was behind each fade
   Vec2 sheetSize_;
-  uint64_t shown_ = 0;  // what the last frame looked like
+  uint64_t shown_ = 0;  // a hash of the last frame
 };

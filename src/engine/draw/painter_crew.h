@@ -1,4 +1,4 @@
-// Threads that share a list of jobs (thread pool), for work that must be done within a frame. Whoever calls works, too.
+// A thread pool for work that must be done within a frame. The calling thread works, too.
 #pragma once
 
 #include <atomic>
@@ -10,11 +10,11 @@
 
 class Crew {
  public:
-  Crew();  // as many as there are cores
+  Crew();  // one thread per core, with the calling one
   ~Crew();
   Crew(const Crew&) = delete;
 
-  // Does the jobs 0 to count - 1, in any order; comes back when all are done.
+  // Runs the jobs 0 to count - 1, in any order. Returns when all are done.
   void Run(int count, const std::function<void(int)>& job);
 
  private:

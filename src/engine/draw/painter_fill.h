@@ -1,5 +1,5 @@
-// Fills convex shapes with pixels, as a graphics card does: a pixel belongs to a shape if its middle lies inside, and
-// pictures are smoothed between their pixels.
+// Fills convex shapes with pixels, in the same way as a graphics card: a pixel belongs to a shape if its centre is
+// inside, and pictures are filtered between their pixels.
 #pragma once
 
 #include <SDL2/SDL_render.h>
@@ -9,8 +9,8 @@
 
 #include "engine/draw/picture_pixels.h"
 
-// A picture as it is drawn from: blue first, colours multiplied by alpha, without its empty edges but with two more
-// pixels on each side, as smoothing looks beyond its edge, and so do grounds that stand pixel on pixel.
+// A picture prepared for drawing. Blue is the first byte, and colours are multiplied by alpha. Empty edges are removed,
+// but two pixels are added on each side, because filtering also reads beyond the edge.
 struct FillPicture {
   FillPicture() = default;
   explicit FillPicture(const Pixels& from);
@@ -19,11 +19,12 @@ struct FillPicture {
 
   std::vector<uint32_t> pixels;
   int width = 0, height = 0;
-  Vec2 corner;          // where they begin in the whole picture
-  int margin = 0;       // so far from its edges one may see through it; further inside all is opaque
-  uint32_t number = 0;  // that no other picture has had
+  Vec2 corner;          // where `pixels` begin in the whole picture
+  int margin = 0;       // pixels further than this from the edges are opaque
+  uint32_t number = 0;  // a number that no other picture has had
 
-  // Large pictures know where they have one colour: those parts are filled fast, and stay as they are while it turns.
+  // Large pictures store which parts have only one colour. These parts are filled fast, and needn't be drawn again
+  // while the picture rotates.
   static constexpr int partSide = 4;
   int partColumns = 0;
   std::vector<bool> evenParts;
@@ -32,28 +33,27 @@ struct FillPicture {
   void FindEvenParts();
 };
 
-// A small part of the screen. It is drawn by itself, so that it stays near to the processor.
+// A small part of the screen. It is drawn separately, so that its pixels stay in the processor's cache.
 struct FillArea {
-  static constexpr int side = 64, pitch = side + 8;  // what is drawn eight by eight may write zeros beyond the edge
+  static constexpr int side = 64, pitch = side + 8;  // code that draws eight pixels at once may write zeros
   int left, top, right, bottom;
-  uint32_t* pixels;  // from the upper left
+  uint32_t* pixels;  // the upper left pixel
 
   uint32_t* At(int x, int y) const { return pixels + (y - top) * pitch + (x - left); }
 };
 
 void Fill(const FillArea& area, uint32_t color);
-// A null picture: the corners' colours alone.
+// Without a picture, only the colours of the corners are used.
 void Fill(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend);
 
-// What the area looked like before comes back over it, so much of 1.
+// Mixes the earlier pixels `before` into the area. `share` is their weight, 0..1.
 void Return(const FillArea& area, std::span<const uint32_t> before, float share);
 
-// The one colour of its picture that a turned shape shows all over the area, if it is only one: 0 where it shows
-// nothing.
+// If a rotated shape has only one colour in the whole area, that colour. 0 if it is empty there.
 std::optional<uint32_t> EvenColor(const FillArea& area, std::span<const SDL_Vertex> corners,
                                   const FillPicture& picture);
 
-// The part of the screen where nothing behind the shape can be seen. Only upright ones have it.
+// The part of the screen where the shape hides everything behind it. Only for shapes that aren't rotated.
 Rect HiddenBy(std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend);
 
 uint32_t ToFillColor(SDL_Color color);

@@ -1,7 +1,7 @@
-// Frames drawn by the processor into plain memory (software rendering), where there is no graphics card, and for tools
-// and tests. The screen is cut into tiles. All cores share in those that don't look as in the last frame; the others
-// stay as they are (dirty rectangles). What nobody sees, as something covers the whole tile, counts for neither. Where
-// something moves again and again, what lies still below it is kept and not drawn anew.
+// Draws frames with the processor into memory (software rendering). For computers without a graphics card, and for
+// tools and tests. The screen is divided into tiles. Only tiles that have changed since the last frame are drawn (dirty
+// rectangles), on all cores. Shapes that are hidden behind something that covers the whole tile are ignored. If only
+// the front of a tile keeps changing, the layers behind it are kept as pixels and not drawn again.
 #pragma once
 
 #include <memory>
@@ -12,7 +12,7 @@
 
 class MemoryTarget final : public PaintTarget {
  public:
-  // Pixels with blue first, as windows have them; so many from one row to the next.
+  // Pixels with blue first, as windows have them. `pitch` is the number of pixels from one row to the next.
   void SetScreen(uint32_t* pixels, int width, int height, int pitch);
 
   Vec2 Size() const override { return {float(width_), float(height_)}; }
@@ -25,21 +25,21 @@ class MemoryTarget final : public PaintTarget {
   bool Show(const PaintedFrame& frame) override;
   void Renew() override;
 
-  const std::vector<SDL_Rect>& Changed() const { return changed_; }  // by the last frame
+  const std::vector<SDL_Rect>& Changed() const { return changed_; }  // the areas that the last frame changed
 
  private:
   struct Layer {
     int shape;
-    uint64_t looks;  // of the tile up to this shape
+    uint64_t looks;  // hash of the tile's content up to this shape
   };
   struct Tile {
     uint64_t looks = 0, shown = 0;
-    bool isCovered = false;             // by the first of its layers
-    std::vector<Layer> layers, before;  // that may touch it, now and when it was last drawn
-    std::vector<uint32_t> kept;         // its pixels when so many layers were drawn
+    bool isCovered = false;             // its first layer covers it completely
+    std::vector<Layer> layers, before;  // the shapes that may touch it, now and when it was last drawn
+    std::vector<uint32_t> kept;         // its pixels after the first keptCount layers
     size_t keptCount = 0;
     uint64_t keptLooks = 0;
-    size_t still = SIZE_MAX;  // so many layers stayed the same the last times
+    size_t still = SIZE_MAX;  // how many layers have stayed the same in the last frames
     int drawn = 0;
   };
   FillArea AreaOf(int tile) const;
@@ -52,7 +52,7 @@ class MemoryTarget final : public PaintTarget {
   std::vector<SDL_Rect> changed_;
   std::vector<int> changedTiles_;
   std::vector<FillPicture> pictures_;
-  std::vector<int> free_;  // numbers of pictures that are gone
+  std::vector<int> free_;  // numbers of removed pictures, for new ones
   size_t bytes_ = 0;
   uint32_t added_ = 0;
   Crew crew_;

@@ -1,6 +1,6 @@
-// The painter for a window, or for a picture file. It collects a frame, which its target then shows. Pictures and
-// letters get there when they are first drawn, at the size that the screen needs, and leave when they weren't drawn for
-// long. Nothing is allocated in a frame that shows what was shown before.
+// The painter for a window or a picture file. It collects the shapes of a frame, which its target then shows. Pictures
+// and letters are sent to the target when they are first drawn, at the size that the screen needs, and removed when
+// they haven't been drawn for long. A frame that shows the same as before allocates no memory.
 #pragma once
 
 #include <unordered_map>
@@ -15,12 +15,12 @@ class ScreenPainter final : public Painter {
   explicit ScreenPainter(PaintTarget& target);
 
   void Begin(Color background);
-  // False if pictures were missing that are being made: they appear in a later frame.
+  // False if some pictures aren't ready yet. They appear in a later frame.
   bool End();
   float Gaps() const {
     return gaps_ / std::max(1.f, size_.x * size_.y);
-  }                                             // what they leave empty, as a share of the screen
-  bool Show() { return target_.Show(frame_); }  // false if it looks as before
+  }                                             // the area of missing pictures, as a share of the screen
+  bool Show() { return target_.Show(frame_); }  // false if nothing has changed
   void WaitForPictures(double seconds = 1e9);
 
   Vec2 ScreenSize() const override { return size_; }
@@ -40,13 +40,13 @@ class ScreenPainter final : public Painter {
   void EndFade() override;
 
  private:
-  // A picture on the target: how many pixels it has for a unit of art, and in all.
+  // A picture on the target, with its pixels per unit of art, and its size.
   struct Image {
     float scale = 0;           // 0: none
-    PaintTarget::Place place;  // no picture: being made
+    PaintTarget::Place place;  // without a picture: still being made
     Vec2 perUnit, size;
     bool isOpaque = false, isLarge = false;
-    int64_t used = 0;  // the last frame with it
+    int64_t used = 0;  // the last frame that used it
   };
   // What a shape is filled with.
   struct Brush {
@@ -58,7 +58,7 @@ class ScreenPainter final : public Painter {
     std::vector<Image> normal, white;
   };
   struct Letter {
-    PaintTarget::Place place;  // no picture: nothing to be seen
+    PaintTarget::Place place;  // without a picture: the letter is empty
     Vec2 size, pen;
     int64_t used = 0;
   };
@@ -88,21 +88,21 @@ class ScreenPainter final : public Painter {
 
   PaintTarget& target_;
   PaintedFrame frame_;
-  PaintedShape next_;  // what corners belong to
+  PaintedShape next_;  // the shape that is being built
   PixelMaker maker_;
   std::vector<Images> images_;  // by the picture's index
   std::unordered_map<uint64_t, Letter> letters_;
-  std::vector<Ticket> tickets_;  // what was ever asked for
+  std::vector<Ticket> tickets_;  // all requests to maker_
 
   Vec2 size_;
-  float natural_ = 1;         // pixels for a unit of layouts
-  Matrix view_, screenView_;  // the second with y downwards, as pictures have it
-  std::vector<Rect> clips_;   // the last one holds
+  float natural_ = 1;         // pixels per unit of layouts
+  Matrix view_, screenView_;  // screenView_ has y downwards, as pictures do
+  std::vector<Rect> clips_;   // the last one is in use
   std::vector<size_t> openFades_;
   std::vector<SDL_Vertex> cut_[2];
   std::vector<Vec2> points_;
   bool isMissing_ = false;
   float gaps_ = 0;  // in pixels
   int64_t frames_ = 0;
-  size_t room_ = 0;  // bytes that pictures may take
+  size_t room_ = 0;  // limit for the bytes of all pictures
 };

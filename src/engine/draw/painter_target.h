@@ -1,5 +1,5 @@
-// Where a painter's frames end up: on a graphics card (painter_card.h), or in plain memory, filled by the processor
-// (painter_memory.h). Both show the same.
+// Shows the frames of a painter: with the graphics card (painter_card.h), or with the processor, in memory
+// (painter_memory.h). Both give the same picture.
 #pragma once
 
 #include <SDL2/SDL_render.h>
@@ -8,36 +8,37 @@
 
 #include "engine/draw/picture_pixels.h"
 
-// Convex, and filled with a part of a picture, or with the colour of its corners alone. Within a picture all corners
-// have the same colour.
+// A convex shape, filled with a part of a picture, or only with the colours of its corners. If it has a picture, all
+// corners have the same colour.
 struct PaintedShape {
   int picture = -1;  // -1: none
   SDL_BlendMode blend = SDL_BLENDMODE_BLEND;
-  bool isSharp = false;  // stands pixel on pixel
+  bool isSharp = false;  // drawn pixel by pixel, without filtering
   int first = 0, count = 0;
-  Rect box;  // around its corners
+  Rect box;  // bounds of its corners
 };
 
-// Shapes that fade as one picture: what lay there before them comes back over them, as far as they aren't seen.
+// Shapes that become transparent as one picture. They are drawn opaque, and then the pixels from before are mixed over
+// them.
 struct PaintedFade {
-  int first = 0, last = 0;  // from one to before another
+  int first = 0, last = 0;  // indices of its shapes: first <= index < last
   float alpha = 1;
-  Rect box;  // around them
+  Rect box;  // bounds of them all
 };
 
 struct PaintedFrame {
   Color background;
-  std::vector<PaintedShape> shapes;  // the last one in front
+  std::vector<PaintedShape> shapes;  // from back to front
   std::vector<SDL_Vertex> corners;
-  std::vector<PaintedFade> fades;  // in the order in which they begin; one may lie in another
+  std::vector<PaintedFade> fades;  // in the order in which they begin; they may be nested
 };
 
-// Finds, shape by shape, which fades begin and end.
+// Calls back when fades begin and end, while a frame's shapes are drawn in order.
 class FadeWalk {
  public:
   explicit FadeWalk(const PaintedFrame& frame) : fades_(frame.fades) {}
 
-  // Before a shape is drawn. The innermost ends first, and begins last.
+  // Call it before each shape. The innermost fade ends first and begins last.
   template <class Begin, class End>
   void Reach(int shape, Begin begin, End end) {
     for (; !open_.empty() && open_.back()->last <= shape; open_.pop_back()) end(*open_.back(), open_.size() - 1);
@@ -59,7 +60,7 @@ class PaintTarget {
  public:
   struct Place {
     int picture = -1;
-    Vec2 corner, texel;  // the upper left in pixels, and what a pixel is in the corners of shapes
+    Vec2 corner, texel;  // the upper left in pixels, and the size of a pixel in texture coordinates
   };
 
   virtual ~PaintTarget() = default;
@@ -67,15 +68,15 @@ class PaintTarget {
   virtual int LargestSide() const = 0;  // of a picture
 
   virtual Place Add(const Pixels& pixels) = 0;
-  virtual size_t Room() const = 0;       // bytes that pictures may take, unless one frame alone needs more
-  virtual size_t Bytes() const = 0;      // taken by pictures
-  virtual bool Remove(int picture) = 0;  // false where only all can go at once
+  virtual size_t Room() const = 0;       // limit for the bytes of pictures; one frame may need more
+  virtual size_t Bytes() const = 0;      // bytes that pictures take now
+  virtual bool Remove(int picture) = 0;  // false if only Clear can remove pictures
   virtual void Clear() = 0;
 
-  // Draws no more than what has changed since the last one; false if that is nothing.
+  // Draws what has changed since the last frame. False if nothing has.
   virtual bool Show(const PaintedFrame& frame) = 0;
-  virtual void Renew() = 0;  // the screen has lost what was shown: the next frame is drawn as a whole
+  virtual void Renew() = 0;  // the screen's content is lost: the next frame is drawn completely
 };
 
-// A number for what a shape looks like: equal shapes have equal ones.
+// A hash of how a shape looks. Equal shapes have equal hashes.
 uint64_t LooksOf(const PaintedShape& shape, const PaintedFrame& frame);

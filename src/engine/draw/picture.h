@@ -1,5 +1,5 @@
-// Pictures: everything drawn comes from vector art by name. A picture is rasterised once, at the size the screen needs,
-// and kept with others on large textures.
+// Everything that is drawn comes from vector art, which is found by name. A picture is turned into pixels when it is
+// first drawn, at the size that the screen needs. FindArt and ArtNames are defined in art.cpp.
 #pragma once
 
 #include <optional>
@@ -9,24 +9,23 @@
 
 #include "engine/base/geometry.h"
 
-// The vector source of a picture, in units: one unit of art is one unit of a layout.
+// The vector source of a picture. One unit of art is one unit of a layout.
 struct ArtSource {
   std::string svg;  // with a viewBox of `size`
   Vec2 size;
-  Vec2 pivot{0.5f, 0.5f};  // the point that stands at the object's place, from the lower left, 0..1
-  Rect border;             // of a nine-slice: what is kept at the left, bottom, right and top (as min and max)
+  Vec2 pivot{0.5f, 0.5f};  // the point that is drawn at the object's position
+  Rect border;             // of a nine-slice: its border at the left, bottom, right and top (as min and max)
 };
 
-// Where art comes from. A name is "folder/name", the folder below assets/art and a recipe in any of its files,
-// "folder/name#Layer" for one layer of a figure, or "emoji/🍔" for a glyph of the emoji font with the ink outline around
-// it.
+// Finds art by name. "folder/name" is a recipe in any file of that folder below assets/art. "folder/name#Layer" is one
+// layer of a figure. "emoji/🍔" is a glyph of the emoji font with an ink outline.
 std::optional<ArtSource> FindArt(std::string_view name);
 std::vector<std::string> ArtNames();
 
 class Picture {
  public:
-  // Lives as long as the program. A missing one is reported once and looks like a small question mark.
-  // Costs nothing but its size until it is first drawn.
+  // Never freed. A missing picture is reported once and looks like a small question mark. Loading only reads the size;
+  // pixels are made when it is first drawn.
   static const Picture& Load(std::string_view name);
 
   const std::string& Name() const { return name_; }

@@ -1,5 +1,5 @@
-// Pictures as pixels: art becomes pixels here, on any thread, once for each size. What was made is kept in the cache
-// folder under a key of its content, so that the next start only reads it.
+// Turns art into pixels, on any thread, once for each size. The result is kept in the cache folder under a hash of its
+// content, so that the next start only has to read it.
 #pragma once
 
 #include <condition_variable>
@@ -22,27 +22,27 @@ struct Pixels {
   }
 };
 
-Pixels TakePixels(struct SDL_Surface* surface);  // and frees it; one clear pixel where there is none
+Pixels TakePixels(struct SDL_Surface* surface);  // and frees the surface; one transparent pixel if it is null
 
-// An emoji with the ink outline around it, at the size of its font; `size` is that of the largest ones.
+// An emoji with its ink outline, at the size of its font. `size` is that of the largest ones.
 namespace emoji {
 inline constexpr int outline = 5;
 inline constexpr Vec2 size{136 + 2 * outline, 128 + 2 * outline};
 }  // namespace emoji
 
-// `scale` pixels for each unit of art; white: only its shape, for flashes.
+// `scale` is the number of pixels per unit of art. With `white`, only the shape is drawn, in white, for flashes.
 Pixels MakePixels(const std::string& name, const ArtSource& art, float scale, bool white);
 
 bool IsOpaque(const Pixels& pixels);
 
-// Makes pixels on a few threads; what is finished is fetched by the thread that asked.
+// Makes pixels on a few threads. The thread that asked for them fetches the results.
 class PixelMaker {
  public:
   PixelMaker();
   ~PixelMaker();
 
   void Ask(int ticket, std::function<Pixels()> make);
-  // Waits so many seconds for something; false if nothing is finished then, or nothing was asked.
+  // Waits up to this many seconds for a result. False if there is none by then, or nothing was requested.
   bool Fetch(int& ticket, Pixels& pixels, double seconds);
   bool IsBusy() const { return open_ > 0; }
 
@@ -58,6 +58,6 @@ class PixelMaker {
   std::condition_variable asked_, finished_;
   std::deque<Job> jobs_, done_;
   std::vector<std::thread> threads_;
-  int open_ = 0;  // asked and not fetched yet
+  int open_ = 0;  // requested and not fetched yet
   bool ends_ = false;
 };

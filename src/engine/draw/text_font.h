@@ -1,20 +1,20 @@
-// The fonts behind texts and emoji: how wide letters are, and how they look. From any thread.
+// The fonts for texts and emoji: widths and pixels of letters. Can be called from any thread.
 #pragma once
 
 #include <string>
 
 #include "engine/draw/picture_pixels.h"
 
-// In shares of the text's size.
+// As a share of the text's size.
 float LetterAdvance(char32_t letter);
 float LetterKerning(char32_t before, char32_t letter);
-inline constexpr float letterHeight = 0.72f;  // of capitals and digits, over the line they stand on
+inline constexpr float letterHeight = 0.72f;  // of capitals and digits, above the baseline
 
 struct LetterPixels {
   Pixels pixels;  // white
-  Vec2 pen;       // where the letter's pen stands in them, from the upper left
+  Vec2 pen;       // the pen position (origin of the glyph), from the upper left
 };
 LetterPixels RenderLetter(char32_t letter, int size, int outline);
 
 Pixels RenderEmoji(const std::string& glyph);
-std::string EmojiFont();  // which one it is that draws them; "" without any, and all of them are empty
+std::string EmojiFont();  // the name of the emoji font; "" if there is none: then all emoji are empty

@@ -5,9 +5,10 @@
 #include <string_view>
 #include <vector>
 
-// assets/<relative>. The folder stands beside the program, or beside the folder where it was built, so that both can be
-// moved together; only without any does the present folder count.
+// The path of assets/<relative>. The assets folder is beside the program, or beside the build folder, so that both can
+// be moved together. Only if neither exists, the current folder is used.
 std::string AssetPath(std::string_view relative);
 
-// The names below assets/<folder>, without the ending, sorted: "units/slime" for assets/templates/units/slime.json.
+// The names of the files below assets/<folder>, without their ending, sorted: "units/slime" for
+// assets/templates/units/slime.json.
 std::vector<std::string> AssetNames(std::string_view folder, std::string_view ending = ".json");

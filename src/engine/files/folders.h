@@ -1,9 +1,9 @@
-// Where this player's files are, and how a file is read and written as a whole.
+// The folders for this player's files, and functions that read and write a whole file.
 //
-// Both folders follow the platform's habits (XDG_DATA_HOME, XDG_CACHE_HOME), are made when first asked for, and are for
-// their owner alone, as is every file that is written here. What is in the cache may vanish at any time.
+// Both folders follow the platform's rules (XDG_DATA_HOME, XDG_CACHE_HOME) and are created at the first call. Only the
+// user can read them and the files that are written here. The system may delete files in the cache folder at any time.
 //
-// Functions that answer an error give a text for people, or "" when all went well.
+// Functions that return an error return a readable text, or "" if there was none.
 #pragma once
 
 #include <optional>
@@ -13,7 +13,7 @@
 std::string DataFolder(std::string_view file = "");  // the folder, or the path of a file in it
 std::string CacheFolder(std::string_view file = "");
 
-// While it lives, both folders are in a temporary place that vanishes with it: for tests and tools.
+// As long as this object exists, both folders are in a temporary place, which is deleted with it. For tests and tools.
 class TemporaryFolders {
  public:
   TemporaryFolders();
@@ -25,23 +25,23 @@ class TemporaryFolders {
 };
 
 std::string MakeFolder(const std::string& path);
-bool IsDiskFull(std::string_view error);  // or this player's share of it
+bool IsDiskFull(std::string_view error);  // or the user's quota is used up
 
-// The whole file, or nothing and the reason in `error`; no error says that there is no such file.
+// The whole file, or nothing and the reason in `error`. An empty `error` means that there is no such file.
 std::optional<std::string> ReadFile(const std::string& path, std::string* error = nullptr);
 
-// Comes back when the bytes are on the disk. A crash can leave a part of them: see ReplaceFile.
+// Returns when the bytes are on the disk. After a crash the file may be incomplete: see ReplaceFile.
 std::string WriteFile(const std::string& path, std::string_view bytes);
 
-// Gives a file another name, in place of what has that name, and comes back when that is on the disk.
+// Renames a file, replacing any file with the new name. Returns when that is on the disk.
 std::string MoveFile(const std::string& from, const std::string& to);
 
-// Whoever reads the path, also after a crash, finds the old file or the new one, never a part. Several programs may
-// replace the same file at once: the last one counts.
+// Replaces a file in one step: at any time, also after a crash, the path has either the old content or the new one,
+// never a part. If several programs replace the same file at once, the last one wins.
 std::string ReplaceFile(const std::string& path, std::string_view bytes);
 
-// Where to write what is to become this file: nobody else writes there at the same time.
+// A temporary name for writing this file. No other program uses the same one at the same time.
 std::string UnfinishedName(const std::string& path);
 
-// A name for a file that is put aside, which no other has yet: "<path>.kept", "<path>.kept-2", ...
+// A free name for keeping an old file: "<path>.kept", "<path>.kept-2", ...
 std::string KeptName(const std::string& path);

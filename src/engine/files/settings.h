@@ -3,7 +3,8 @@
 //     // where the game's servers are
 //     "gameServer": "http://localhost:8080/",
 //   }
-// What is wrong in it is reported with file and line, but never with the value, which may be secret; the rest counts.
+// Errors in it are reported with file and line, but without the value, which may be secret. Everything else in the file
+// still counts.
 #pragma once
 
 #include <functional>
@@ -16,11 +17,11 @@
 
 #include "engine/base/data.h"
 
-// One of them, as a game lists its own.
+// One setting. The game has a list of them.
 template <class T>
 struct Setting {
   std::string_view name;
-  T otherwise;  // what counts where the file lacks it
+  T otherwise;  // the value if the file doesn't have it
   std::string_view meaning;
 };
 template <class T>
@@ -30,10 +31,10 @@ class Settings {
  public:
   static Settings& Get();  // the game's own; empty until the game opens a file
 
-  void Open(const std::string& path);  // a missing file holds nothing
+  void Open(const std::string& path);  // a missing file counts as an empty one
 
-  // False if the file is broken somewhere. What seems to be missing may then stand in the broken part, so don't replace
-  // a key that saves depend on: ask the player to mend the file.
+  // False if the file has a syntax error. A value that seems to be missing may then be in the part that couldn't be
+  // read. So don't replace a key that saves depend on: ask the player to correct the file.
   bool IsWhole() const { return isWhole_; }
 
   bool Has(std::string_view name) const { return Find(name); }
@@ -51,11 +52,11 @@ class Settings {
     return Value<std::conditional_t<std::is_same_v<T, const char*>, std::string, T>>(setting.name, setting.otherwise);
   }
 
-  // Writes down a value that the file lacks, such as a key made at the first start. What people wrote stays as it is.
-  // False, with a report, if that was not possible.
+  // Adds a value that isn't in the file, such as a key made at the first start. The rest of the file stays as it was
+  // written. False, with a report, if it failed.
   bool Add(std::string_view name, std::string_view value);
 
-  // Warns of whatever has none of these names, which nobody reads, and of what stands twice.
+  // Warns of names that are not in this list, as nothing reads them, and of names that occur twice.
   void ReportStray(std::span<const std::string_view> known) const;
 
  private:
@@ -63,5 +64,5 @@ class Settings {
   std::string path_, text_;
   std::unique_ptr<DataFile> file_;
   bool isWhole_ = true;
-  mutable std::set<std::string, std::less<>> complained_;  // about these values, once
+  mutable std::set<std::string, std::less<>> complained_;  // values that were reported already
 };

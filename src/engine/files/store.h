@@ -1,20 +1,23 @@
-// What the program remembers (key-value store): texts and whole numbers by name.
+// A key-value store for what the program remembers: texts and whole numbers by name.
 //
-// Reading and writing happen in memory and are cheap. Flush hands a copy to a thread that writes it; only a pause, the
-// end of the program and tests wait for it. A store without a file forgets all at the end, which is enough for tests.
+// Get and Set work in memory and are cheap. Flush gives a copy to a thread that writes it to the file. Only a pause,
+// the end of the program and tests wait for that. A store without a file forgets everything at the end, which is enough
+// for tests.
 //
-// The file has one entry a line, and beside it is what the last flush replaced, "<file>.previous":
+// The file has one entry per line. The version before the last flush is kept beside it as "<file>.previous":
 //   <checksum> store 2                     the number of entries
 //   <checksum> text <name><tab><value>
 //   <checksum> int <name><tab><digits>
-// The checksum is the CRC-32 of the rest of the line in 8 hexadecimal digits. In names and values \, line breaks and
-// tabs are written \\ \n \t. A file is written whole as "<file>.new" before it takes its place, so whenever the program
-// dies, the newest whole file holds no less than the last flush that ended. A damaged file is answered by the previous
-// one as a whole, since its entries belong together; only if both are damaged, by what is whole in either. What could
-// not be read whole is never replaced, but kept as "<file>.kept".
+// The checksum is the CRC-32 of the rest of the line, in 8 hexadecimal digits. In names and values, backslashes, line
+// breaks and tabs are written as \\ \n \t. A flush writes "<file>.new" first and renames it when it is complete. So
+// whenever the program is killed, the newest complete file has at least everything of the last finished flush.
 //
-// A full disk or a missing folder is reported; the game goes on in memory, and the next flush tries again. But while a
-// file is there that this player may not read, nothing is written at all: it is whole, and nobody knows what it holds.
+// If the file is damaged, the previous one is used as a whole, because its entries belong together. Only if both are
+// damaged, the undamaged entries of both are used. A damaged file is never overwritten, but kept as "<file>.kept".
+//
+// A full disk or a missing folder is reported. The game goes on in memory, and the next flush tries again. But if there
+// is a file that this user has no permission to read, nothing is written at all: it may be a good save, so it must not
+// be replaced.
 #pragma once
 
 #include <condition_variable>
@@ -35,13 +38,13 @@ class Store {
   ~Store() { Close(); }
   Store(const Store&) = delete;
 
-  // Takes up what the file holds in place of the present entries. False if another running program uses a store in that
-  // folder: this one then reads, but every flush fails. False, too, if there are files that may not be read.
+  // Replaces all entries by those of the file. False if another running program uses a store in this folder: the
+  // entries can then be read, but every flush fails. Also false if there are files without permission to read them.
   bool Open(const std::string& path);
-  bool IsForbidden() const { return !forbidden_.empty(); }    // the latter
+  bool IsForbidden() const { return !forbidden_.empty(); }    // no permission to read the files
   const std::string& Path() const { return path_; }           // "" without a file
-  bool TakeLoss() { return std::exchange(hasLost_, false); }  // once: Open found files, and none was whole
-  void Close();  // finishes the last flush, then forgets all entries and the file
+  bool TakeLoss() { return std::exchange(hasLost_, false); }  // once: Open found only damaged files
+  void Close();  // finishes the last flush, then removes all entries from memory
 
   bool Has(std::string_view name) const { return entries_.contains(name); }
   std::string GetText(std::string_view name, std::string_view otherwise = "") const;
@@ -59,12 +62,12 @@ class Store {
 
  private:
   struct Value {
-    std::shared_ptr<const std::string> text;  // shared with what is being written; null for a number
+    std::shared_ptr<const std::string> text;  // shared with the copy that is being written; null for a number
     int64_t number = 0;
   };
   using Entries = std::map<std::string, Value, std::less<>>;
-  struct Content {    // what a file holds
-    Entries entries;  // those that are whole
+  struct Content {    // the content of a file
+    Entries entries;  // the undamaged ones
     bool exists = false, isWhole = false;
     std::string error;
   };
@@ -86,12 +89,12 @@ class Store {
 
   // Only change while no thread runs.
   std::string path_;
-  int folder_ = -1;        // holds the lock
+  int folder_ = -1;        // file descriptor of the folder, which holds the lock
   bool isInUse_ = false;   // by another program
-  std::string forbidden_;  // the first file that may not be read
+  std::string forbidden_;  // the first file without permission to read it
 
-  // The writing thread's own while it runs.
-  bool knowsNewest_ = false;  // the file's content was read whole, or written here
+  // Only the writing thread uses these while it runs.
+  bool knowsNewest_ = false;  // the file was read without damage, or written by this program
   bool knowsPrevious_ = true;
 
   // Shared with the writing thread.

@@ -1,12 +1,13 @@
-// All that can be heard: effects and music by name.
+// Plays sound effects and music by name.
 //
 //   Sound hit("InGame_Hit_01");                  // holds the clip as long as it lives
 //   hit.Play({.volume = 0.8f, .pitch = 1.1f});
 //   music = Sound("OutGame_BGM").Play({.loop = true, .fadeIn = 1});   // and old.Stop(1) makes a cross-fade
 //
-// A sound is a recipe below assets/sounds/. The synthesiser makes it into samples once; later starts take them from a
-// cache on disk. Nothing here needs a device: lengths are known from the recipes alone, and until OpenSpeakers() has
-// found one nothing is made or kept and time stands still for what plays: it counts as playing until somebody stops it.
+// A sound is a recipe below assets/sounds/. The synthesiser turns it into samples once, and later starts read them from
+// a cache on disk. Nothing here needs a sound device. The length of a sound follows from its recipe alone. Until
+// OpenSpeakers() has found a device, no samples are made, and playing sounds make no progress: they count as playing
+// until they are stopped.
 #pragma once
 
 #include <functional>
@@ -17,15 +18,15 @@
 
 #include "engine/sound/sound_mixer.h"
 
-// Something that plays. May be kept when it has ended: its functions then do nothing.
+// A sound that is playing. It may be kept after the end: its functions then do nothing.
 class PlayingSound {
  public:
   PlayingSound() = default;
   bool IsPlaying() const;
   void Stop(float fadeOut = 0.02f) const;  // seconds
-  void SetVolume(float volume) const;
+  void SetVolume(float volume) const;      // nothing uses it yet
   void SetPitch(float pitch) const;
-  void SetMuted(bool muted) const;  // it goes on in silence
+  void SetMuted(bool muted) const;  // it goes on silently
 
  private:
   friend class Sound;
@@ -35,19 +36,19 @@ class PlayingSound {
 
 class Sound {
  public:
-  Sound() = default;                      // no sound: lasts 0 seconds and plays nothing
-  explicit Sound(std::string_view name);  // an unknown name is reported, and is no sound
+  Sound() = default;                      // an empty sound: lasts 0 seconds and plays nothing
+  explicit Sound(std::string_view name);  // an unknown name is reported, and gives an empty sound
   explicit operator bool() const { return entry_ != nullptr; }
 
-  float Length() const;  // seconds at pitch 1; for music, of one round
-  bool IsTune() const;   // has chords, and so would be at odds with itself if it sounded twice at once
+  float Length() const;  // seconds at pitch 1; for looped music, of one loop
+  bool IsTune() const;   // a melody, which would sound wrong if it played twice at once
   PlayingSound Play(const SoundSettings& settings = {}) const;
 
-  Samples Make() const;  // its samples, made on the spot: for tests and tools
+  Samples Make() const;  // makes its samples at once: for tests and tools
 
   static std::vector<std::string> Names();  // sorted
 
-  // For tools: hears of each that begins.
+  // For tools: called for each sound that begins.
   static std::function<void(std::string_view name, const SoundSettings& settings, PlayingSound playing)> begins;
 
  private:
@@ -55,13 +56,13 @@ class Sound {
   std::shared_ptr<const SoundClip> clip_;
 };
 
-// Looks for a device, beside the game, and again every so many seconds while there is none or after it was lost. Until
-// then the game goes on in silence; then its music is heard.
+// Looks for a sound device, on another thread. While there is none, or after it was lost, it tries again every
+// `patience` seconds. Until then the game is silent. After that, its music is heard.
 void OpenSpeakers(double patience = 1);
 void CloseSpeakers();
-// In their place, for tools: nothing sounds, but Record() gives the next stereo frames of what would, as soon as they
-// are asked for; at `soundRate`, all of it and the music alone.
+// For tools, in place of a device. Record() returns the next stereo frames at once, at `soundRate`: everything that
+// would be heard, and the music alone.
 void OpenRecorder();
 void Record(float* all, float* music, int frames);
-void PauseSpeakers(bool paused);  // for a minimised program: everything stands still
-size_t SoundBytes();              // of the sounds that are in memory
+void PauseSpeakers(bool paused);  // for a minimised window: all sounds pause
+size_t SoundBytes();              // bytes of all sounds in memory

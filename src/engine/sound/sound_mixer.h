@@ -1,7 +1,8 @@
-// Mixes what plays into one stereo stream. The device asks for it on its own thread; tests and tools ask directly.
+// Mixes all playing sounds into one stereo stream. The sound device calls it on its own thread, tests and tools
+// directly.
 //
-// At most 32 sounds play at once. When one more comes, the least important gives way, the oldest of equals first; a
-// sound less important than all of them does not start. Nothing clicks: every change of loudness takes a few
+// At most 32 sounds play at once. One more replaces the least important one, and of equally important ones the oldest.
+// If it is less important than all others, it does not start. To avoid clicks, every change of volume takes a few
 // milliseconds.
 #pragma once
 
@@ -12,7 +13,7 @@
 #include <mutex>
 #include <vector>
 
-inline constexpr int soundRate = 32000;  // of all samples that are made and kept, per second
+inline constexpr int soundRate = 32000;  // samples per second, for all sounds
 
 struct Samples {
   int channels = 1;  // 1 or 2, interleaved
@@ -22,10 +23,11 @@ struct Samples {
   float Seconds() const { return float(Frames()) / soundRate; }
 };
 
-// Samples that may still be in the making. Whoever sets `ready` has filled them and never touches them again.
+// Samples that may not be ready yet. The thread that makes them sets `ready` when they are complete, and doesn't change
+// them any more.
 struct SoundClip {
   Samples samples;
-  bool isMusic = false;  // of a tune that goes round
+  bool isMusic = false;  // for looped music
   std::atomic<bool> ready = false;
 };
 
@@ -40,19 +42,19 @@ struct SoundSettings {
 
 class SoundMixer {
  public:
-  using Id = uint32_t;  // 0 is no sound; the id of one that ended is never used again
+  using Id = uint32_t;  // 0 is no sound; ids are never used twice
 
-  // A clip that is not ready yet starts as soon as it is.
+  // If the clip isn't ready yet, it starts as soon as it is.
   Id Play(std::shared_ptr<const SoundClip> clip, const SoundSettings& settings);
   bool IsPlaying(Id id) const;
   void Stop(Id id, float fadeOut = 0.02f);
   void StopAll();
-  void StopSingle();  // all but what plays again and again
+  void StopSingle();  // all that don't loop
   void SetVolume(Id id, float volume);
   void SetPitch(Id id, float pitch);
   void SetMuted(Id id, bool muted);
 
-  // Fills interleaved stereo frames at this many per second; if asked, also with the music alone.
+  // Writes the next interleaved stereo frames at this rate. If `music` is given, it gets the music alone.
   void Mix(float* out, int frames, int rate, float* music = nullptr);
 
  private:
@@ -70,7 +72,7 @@ class SoundMixer {
 
   mutable std::mutex mutex_;
   static constexpr int most = 32;
-  std::array<Voice, most + 8> voices_;  // some more, for those that fade out
+  std::array<Voice, most + 8> voices_;  // some more for sounds that are fading out
   Id lastId_ = 0;
-  float limit_ = 1;  // what the whole is turned down by while too much sounds at once
+  float limit_ = 1;  // the volume is reduced to this while the sum is too loud
 };

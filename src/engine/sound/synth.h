@@ -1,11 +1,11 @@
-// Makes sounds from recipes. A sound is a few tones laid over each other, with some room around them; an instrument is
-// the same, played at the pitch of each note. Written for small, round, friendly sounds that start and end in silence.
+// Makes sounds from recipes. A sound consists of a few tones that play together, with some reverb. An instrument is the
+// same, played at the pitch of each note. It is meant for small, soft, friendly sounds.
 //
 //   "Drop": {"level": -18, "room": 0.1, "tones": [
 //     {"pitch": 600, "bend": -12, "bendTime": 0.05, "decay": 0.12},                       // a rising "blop"
 //     {"wave": "Noise", "filter": "HighPass", "cutoff": 5000, "decay": 0.02, "volume": 0.1} ]}
 //
-// Every recipe is brought to its level, so that sounds of one kind are equally loud whatever they consist of.
+// The result is scaled to the recipe's level, so that sounds of one kind are equally loud.
 #pragma once
 
 #include <string>
@@ -17,36 +17,36 @@
 namespace synth {
 
 #define WAVES(X) X(Sine, 0) X(Triangle, 1) X(Square, 2) X(Saw, 3) X(Noise, 4) X(String, 5)
-ENUM(Wave, uint8_t, WAVES)  // String: plucked, like a guitar or a harp
+ENUM(Wave, uint8_t, WAVES)  // String: a plucked string, like a guitar or a harp
 
 #define FILTER_KINDS(X) X(None, 0) X(LowPass, 1) X(BandPass, 2) X(HighPass, 3)
 ENUM(FilterKind, uint8_t, FILTER_KINDS)
 
-// Times are seconds, and times of falling those in which it is all but over (to a thousandth).
+// Times are in seconds. A decay or release time is the time until the volume has fallen to a thousandth.
 struct Tone {
   Wave wave = Wave::Sine;
   float volume = 1;
   float at = 0;                        // when it starts
-  float pitch = 440;                   // Hz; an instrument's is the one it has for A4
-  float bend = 0, bendTime = 0.1f;     // begins so many semitones off the pitch and glides there
+  float pitch = 440;                   // Hz; for an instrument, its pitch for the note A4
+  float bend = 0, bendTime = 0.1f;     // begins this many semitones off the pitch, and glides there
   float vibrato = 0, vibratoRate = 6;  // semitones, Hz
   float detune = 0;                    // cents between two copies of the wave; 0: only one
 
   float attack = 0.002f;
-  float decay = 0.3f, sustain = 0;  // falls to this part of the volume while the note is held
-  float hold = 0;                   // how long it is held, unless it is a note of a tune
-  float release = 0;                // after the note; 0: rings on as if it were still held
+  float decay = 0.3f, sustain = 0;  // sustain: the share of the volume that stays while the note is held
+  float hold = 0;                   // how long it is held; notes of a tune have their own length
+  float release = 0;                // after the note; 0: it fades as if it were still held
 
-  float fm = 0, fmRatio = 1, fmDecay = 0.3f;  // bells, glass, brass: a second wave at a multiple of the pitch shakes it
+  float fm = 0, fmRatio = 1, fmDecay = 0.3f;  // frequency modulation, for bells, glass and brass
 
   FilterKind filter = FilterKind::None;
   float cutoff = 1000, resonance = 0;  // Hz, 0 to 1
-  float sweep = 0, sweepTime = 0.1f;   // begins so many octaves off the cutoff and glides there
+  float sweep = 0, sweepTime = 0.1f;   // begins this many octaves off the cutoff, and glides there
 
-  int times = 1;                // played again and again, `gap` seconds apart
-  float gap = 0.1f, loose = 0;  // the gap varies by up to this part
-  float growth = 1;             // each is so many times as loud as the one before
-  std::vector<float> steps;     // semitones of each, in turn
+  int times = 1;                // how often it plays, `gap` seconds apart
+  float gap = 0.1f, loose = 0;  // loose: the gap varies by up to this share
+  float growth = 1;             // volume of each repetition, relative to the one before
+  std::vector<float> steps;     // semitones of each repetition, in turn
 
   FIELDS(wave, volume, at, pitch, bend, bendTime, vibrato, vibratoRate, detune, attack, decay, sustain, hold, release,
          fm, fmRatio, fmDecay, filter, cutoff, resonance, sweep, sweepTime, times, gap, loose, growth, steps)
@@ -54,12 +54,12 @@ struct Tone {
 
 struct SoundRecipe {
   std::string use;        // another sound to start from
-  float level = -18;      // loudness in dB below full scale, as the ear weighs it
-  float pitch = 1;        // of everything in it
-  float vary = 0;         // each time up to so many semitones higher or lower, for what is heard often
+  float level = -18;      // loudness as people hear it, in dB relative to full scale
+  float pitch = 1;        // factor for all pitches in it
+  float vary = 0;         // each time up to this many semitones higher or lower, for frequent sounds
   float drive = 0;        // soft clipping: warmth at 1, grit at 4
-  float room = 0;         // how much of it echoes around
-  float roomSize = 0.6f;  // seconds until the echo is gone
+  float room = 0;         // amount of reverb
+  float roomSize = 0.6f;  // seconds until the reverb has faded
   std::vector<Tone> tones;
   FIELDS(use, level, pitch, vary, drive, room, roomSize, tones)
 };
@@ -67,13 +67,13 @@ struct SoundRecipe {
 float Length(const SoundRecipe& recipe);
 Samples Render(const SoundRecipe& recipe);
 
-// ---- what tunes are made with ----
+// ---- parts that tunes use, too ----
 
-// Adds one note to a mono stretch that is long enough (see NoteLength).
+// Adds one note to mono samples. `out` must be long enough (see NoteLength).
 void AddNote(const Tone& tone, float factor, float seconds, uint32_t seed, std::vector<float>& out);
 float NoteLength(const Tone& tone, float seconds);
 
-// A small room: eight echoes that feed each other.
+// Reverb of a small room: eight delay lines that feed each other.
 class Room {
  public:
   explicit Room(float seconds);
@@ -88,7 +88,8 @@ class Room {
   Delay corners_[2], delays_[8];
 };
 
-// Two steps that hear like an ear: more treble, less bass. What comes out counts by its power.
+// Two filters that weigh frequencies like the human ear: more treble, less bass. The power of the result is the
+// loudness.
 class Weighing {
  public:
   Weighing();
@@ -106,7 +107,7 @@ class Weighing {
   Step shelf_, pass_;
 };
 
-// How loud it is to the ear, in dB: the loudest stretch of so many seconds, or the whole for 0.
+// Loudness as people hear it, in dB: of the loudest section of this many seconds, or of everything if `seconds` is 0.
 float Loudness(const std::vector<float>& samples, int channels, float seconds);
 
 }  // namespace synth

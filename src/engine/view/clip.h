@@ -1,18 +1,18 @@
-// Clips are keyframe animations. They are data, and part of the rules: a hero's shot, a monster's strike or a merge
-// happens when the event of a clip is reached, with or without a window.
+// Clips are keyframe animations, loaded from data files. They are also part of the rules: a hero's shot, a monster's
+// strike or a merge happens when the clip reaches an event, with or without a window.
 //
 //   { "length": 0.4, "events": [{"time": 0.08, "name": "Hit"}],
 //     "tracks": [{"part": "Arm", "property": "rotation", "keys": [[0, 0], [0.1, -80], [0.4, 0]]}] }
 //
-// A track moves a property of an object below the player's own, found by name, or of a layer of a figure. What a clip
-// has no track for stands as its template has it, whatever was played before.
+// A track moves one property of an object, or of a layer of a figure. The object is found by name below the object of
+// the ClipPlayer. A property without a track has the value of the template, whatever was played before.
 //
-// A track may also play another clip on its part and what is below it, from its "delay" on. So one clip tells when the
-// parts of a screen come, and each waits in its first pose until then:
+// A track may also play another clip, for its part and the objects below it, after its "delay". So one clip can control
+// when the parts of a screen appear. Until then each part has the first pose of its own clip:
 //
 //   { "tracks": [{"part": "Ribbon", "clip": "ui/show#pop"}, {"part": "Card", "clip": "ui/show#rise", "delay": 0.12}] }
 //
-// A file may hold a whole set instead, and the states of an animator that lead from one clip to another:
+// Instead of one clip, a file may have a set of clips, and the states of an Animator that switch between them:
 //
 //   { "states": [{"name": "Idle", "clip": "#Idle", "value": 0},
 //                {"name": "Attack", "clip": "#Attack", "trigger": "Attack"}],
@@ -34,7 +34,7 @@ struct ClipEvent {
   FIELDS(time, name, number)
 };
 
-// amount is that of an Image's filling, count the share of a Label's numbers that is shown: "+60" is "+30" at 0.5.
+// `amount` is that of an Image. `count` is the share of a Label's numbers that is shown: "+60" is "+30" at 0.5.
 // clang-format off
 #define CLIP_PROPERTIES(X) \
   X(x, 0) X(y, 1) X(rotation, 2) X(scale, 3) X(scaleX, 4) X(scaleY, 5) X(alpha, 6) X(active, 7) X(picture, 8) \
@@ -42,8 +42,8 @@ struct ClipEvent {
 // clang-format on
 ENUM(ClipProperty, uint8_t, CLIP_PROPERTIES)
 
-// Written [0.3, 1], or [0.3, 1, "overshoot"] if it is reached in another way than the track's keys are. The value of a
-// tint is a colour: [0.3, "#ff8040"].
+// Written as [time, value]: [0.3, 1]. A third element is the curve towards this key, if it differs from the track's:
+// [0.3, 1, "overshoot"]. The value of a tint is a colour: [0.3, "#ff8040"].
 struct ClipKey {
   float time = 0, value = 0;
   const Curve* ease = nullptr;
@@ -55,50 +55,50 @@ struct Codec<ClipKey> {
 };
 
 struct ClipTrack {
-  std::string part;  // "" is the player's own object
+  std::string part;  // name of the object; "" is that of the ClipPlayer
   ClipProperty property = ClipProperty::x;
-  std::vector<ClipKey> keys;       // x and y are added to where the part stands
-  Curve ease;                      // between two keys; active and picture change at the key
-  std::vector<std::string> names;  // for pictures: the value counts into this list
-  std::string clip;                // instead of all these: another one, played once; "#pop" is one of the same file
-  float delay = 0;                 // how much later all of it comes
+  std::vector<ClipKey> keys;       // x and y are added to the part's position
+  Curve ease;                      // between two keys; active and picture change at once, at the key
+  std::vector<std::string> names;  // for pictures: the value is an index of this list
+  std::string clip;                // instead of keys: another clip, played once; "#pop" is in the same file
+  float delay = 0;                 // seconds before the track begins
   FIELDS(part, property, keys, ease, names, clip, delay)
   float At(float time) const;
 };
 
 struct Clip {
-  std::string name;  // of its file, or its place in a set
-  float length = 1;  // or until all clips that it plays have ended
+  std::string name;  // name of its file, or "file#name" in a set
+  float length = 1;  // seconds; longer if a clip that it plays ends later
   bool loop = false;
-  std::vector<ClipEvent> events;  // in order of time; one behind the end comes at the end
-  std::vector<ClipTrack> tracks;  // with those of the clips that it plays
+  std::vector<ClipEvent> events;  // in order of time; events after the end come at the end
+  std::vector<ClipTrack> tracks;  // including those of the clips that it plays
   FIELDS(length, loop, events, tracks)
 
-  // assets/clips/<name>.json; "monster/slime#Attack" is one of a set. A missing one is reported once and gives an empty
-  // clip of no length, which ends at once. Lives as long as the program.
+  // Loads assets/clips/<name>.json. "monster/slime#Attack" is a clip of a set. A missing one is reported once and gives
+  // an empty clip of length 0, which ends at once. Never freed.
   static const Clip& Load(std::string_view name);
 };
 
-// Plays one clip after another on its object. Each event comes exactly once, in order, also when a frame jumps over
-// several or a clip loops within it. Whoever hears an event may start another clip, stop or slow this one, or destroy
-// the object; what is left of the frame counts for the clip that plays then, so that times stay exact at any speed.
+// Plays clips on its object, one at a time. Each event is sent exactly once, in order, also if a frame skips several
+// events or the clip loops. A listener of an event may start another clip, stop or slow this one, or destroy the
+// object. The rest of the frame then counts for the clip that plays now, so that times stay exact at any speed.
 class ClipPlayer : public Component {
  public:
-  void Play(const Clip& clip);  // from its start; the clip must outlive the player
+  void Play(const Clip& clip);  // from the start; `clip` must exist longer than this component
   void Play(std::string_view name) { Play(Clip::Load(name)); }
   void Play() { Play(clip); }
   void Stop() { playing_ = false; }            // keeps the pose
   bool IsPlaying() const { return playing_; }  // also at speed 0
   const Clip* Current() const { return current_; }
-  float Position() const { return time_; }  // in seconds of the clip
-  void Sample(float time);                  // goes there and poses the object; skipped events don't come
+  float Position() const { return time_; }  // seconds within the clip
+  void Sample(float time);                  // jumps to this time and sets the pose; skipped events are not sent
 
-  // For who goes over softly from one clip to the next: whether another one has begun, and the seconds since.
+  // For blending from one clip to the next: a number that changes when another clip begins, and the seconds since then.
   int Starts() const { return starts_; }
   float SinceStart() const { return sinceStart_; }
 
-  Signal<const ClipEvent&> event;  // each event once, when its time is reached
-  Signal<> ended;                  // of a clip that does not loop, after its last event
+  Signal<const ClipEvent&> event;  // sent when the time of an event is reached
+  Signal<> ended;                  // sent after the last event of a clip that doesn't loop
 
   // settings
   std::string clip;          // the first one
@@ -110,17 +110,17 @@ class ClipPlayer : public Component {
  protected:
   void Shown() override;
   void ClipFrame(float seconds) override;
-  virtual void GoOn() {}  // after the end, unless a listener has started another clip
+  virtual void GoOn() {}  // called after the end, unless a listener has started another clip
   float Rounds() const;   // how often the clip was played, with a fraction
 
  private:
-  // A property that tracks move: where it stood before, and what a clip made of it.
+  // A property that tracks change: its value without clips, and its value from the clip.
   struct Part {
     Handle<Object> object;
     ClipProperty property;
     float rest, posed;
   };
-  // The tracks of a clip and the parts that they move, by their place in parts_. Found when it is first played.
+  // The tracks of a clip, and the index in parts_ of what each moves. Made when the clip is first played.
   struct Pose {
     const Clip* clip;
     std::vector<std::pair<const ClipTrack*, int>> moves;
@@ -139,36 +139,37 @@ class ClipPlayer : public Component {
   std::vector<Part> parts_;
 };
 
-// Which clip plays in which state, and what leads from one to another. Shared by all objects of a kind.
+// The states of an Animator: the clip of each, and what leads to it. Shared by all objects of a kind.
 struct AnimatorState {
   std::string name;
-  std::string clip;       // "#Attack" is one of the same file
+  std::string clip;       // "#Attack" is a clip of the same file
   int value = -1;         // entered when the number "State" becomes this
   std::string trigger;    // entered when this trigger is set, from any state
-  std::string next;       // after the clip's end; "" stays, but after a triggered one the number "State" decides
-  bool finishes = false;  // plays to its end: triggers and the number wait until then, only PlayState doesn't
+  std::string next;       // after the clip's end; "" stays here, but if a trigger led here, the number "State" decides
+  bool finishes = false;  // triggers and the number wait until its clip has ended; only PlayState doesn't
   FIELDS(name, clip, value, trigger, next, finishes)
   const Clip* loaded = nullptr;
 };
 struct AnimatorMap {
-  std::vector<AnimatorState> states;  // the first is the entry
+  std::vector<AnimatorState> states;  // the first one is the entry state
   std::map<std::string, Clip> clips;
   FIELDS(states, clips)
   static const AnimatorMap& Load(std::string_view name);  // assets/clips/<name>.json
   const AnimatorState* Find(std::string_view name) const;
 };
 
-// Showing its object restarts it at the entry state or, where that one has a value, at the state of the number "State".
-// A trigger restarts its state even if that is playing. Switched off, the pose is frozen.
+// Switches clips by states. When its object is shown, it begins at the entry state. If that has a value, it begins at
+// the state for the number "State" instead. A trigger restarts its state even if that is playing. While the component
+// is switched off, the pose stays as it is.
 class Animator : public ClipPlayer {
  public:
-  void SetNumber(std::string_view name, int value);  // there is one: "State"
+  void SetNumber(std::string_view name, int value);  // the only number is "State"
   void SetTrigger(std::string_view name);
-  void ResetTrigger(std::string_view name);  // one that still waits for a state to finish
+  void ResetTrigger(std::string_view name);  // if it still waits for a state to finish. Nothing uses it yet
   void PlayState(std::string_view name);     // from its start, at once
-  void SetMap(std::string_view name);        // moves by other clips from now on; the number "State" stays
+  void SetMap(std::string_view name);        // uses other clips from now on; the number "State" stays
   std::string_view State() const;
-  float StateProgress() const { return Rounds(); }  // 0..1, more than 1 where it looped
+  float StateProgress() const { return Rounds(); }  // 0..1; more than 1 if the clip has looped
 
   std::string map;  // setting
   FIELDS_AFTER(ClipPlayer, map)

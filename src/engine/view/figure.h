@@ -2,9 +2,8 @@
 //
 //   {"name": "Hero", "Figure": {"figure": "figure/Knight"}, "Animator": {"map": "figure/hero-swing"}}
 //
-// The tracks of a clip move the layers by name ("head", "armR"); x and y count in units of art. Poses are worked out
-// only when the figure is drawn, so that a game without a window pays nothing for them. What cannot be seen changes no
-// rule.
+// The tracks of a clip move the layers by name ("head", "armR"), with x and y in units of art. Poses are calculated
+// only when the figure is drawn, so that a game without a window saves this time. No rule depends on a pose.
 #pragma once
 
 #include <string>
@@ -15,14 +14,14 @@
 class ClipPlayer;
 struct FigureArt;
 
-// What a figure in the world and one in a widget share. From one clip to the next it goes over softly, beginning with
-// the pose that was seen last.
+// The common part of Figure and FigureImage (widgets/figure_image.h). When another clip begins, it blends from the pose
+// that was drawn last.
 class FigurePose {
  public:
-  void Forget() { art_ = nullptr, seen_.clear(); }  // its name has changed
+  void Forget() { art_ = nullptr, seen_.clear(); }  // call it when the name has changed
   void Begin(const Component& owner);
-  void StandAs(const FigurePose& other) { seen_ = other.seen_; }  // as long as no clip moves it
-  // One unit of art is one unit of `place`; the feet stand at its origin.
+  void StandAs(const FigurePose& other) { seen_ = other.seen_; }  // until a clip moves it
+  // One unit of art is one unit of `place`. The feet are at its origin.
   void Draw(const Component& owner, std::string_view name, const Matrix& place, const PaintStyle& style,
             Painter& painter) const;
 
@@ -34,10 +33,10 @@ class FigurePose {
   friend struct FigureArt;
   mutable const FigureArt* art_ = nullptr;
   mutable const ClipPlayer* player_ = nullptr;
-  mutable std::vector<Layer> seen_, before_;  // last, and when the present clip began
-  mutable int starts_ = 0;                    // of clips, when it was seen last
-  mutable bool isNew_ = true;                 // nobody has seen it since it was shown
-  float phase_ = 0;  // how far its loops run ahead, as a share of their length: a crowd doesn't breathe in step
+  mutable std::vector<Layer> seen_, before_;  // the last drawn pose, and the one when the present clip began
+  mutable int starts_ = 0;                    // the player's Starts() when it was last drawn
+  mutable bool isNew_ = true;                 // not drawn yet since it was shown
+  float phase_ = 0;  // how far its loops are ahead, as a share of their length, so that a crowd doesn't move in step
 };
 
 class Figure : public Visual {
@@ -48,7 +47,7 @@ class Figure : public Visual {
 
   std::string figure;     // "figure/Knight"
   float size = 1;         // a hero of size 1 is two units of the world high
-  bool mirrored = false;  // looks to the left
+  bool mirrored = false;  // faces left
   FIELDS_AFTER(Visual, figure, size, mirrored)
 
  protected:

@@ -1,5 +1,5 @@
-// Finds keys that an input method keeps to itself. The most usual one for Hangul takes every key, and sends back what
-// it has no use for in a way that the window library doesn't hear: digits, the arrows, and the key that deletes.
+// Finds key presses that get lost in an input method. The most common one for Hangul takes every key. What it doesn't
+// need (digits, arrows, backspace and delete), it sends back in a way that SDL doesn't notice.
 //
 //   keys.Hear(event);                                    // every event, in their order
 //   for (const SDL_Event& lost : keys.Take()) ...        // once there are no more
@@ -12,16 +12,17 @@
 
 class KeptKeys {
  public:
-  // Whenever the player begins or stops typing: the display tells of each key only where such a method may be.
+  // Call these when the player begins and stops typing. The display reports each key only if such an input method may
+  // be in use.
   void Start();
   void Stop();
 
   void Hear(const SDL_Event& event);
-  void Pressed(SDL_Keycode key);  // as the display tells it, before anybody has it; 0 for any that may be kept
-  std::vector<SDL_Event> Take();  // as if the library had heard them: typed digits, and keys
+  void Pressed(SDL_Keycode key);  // as the display reports it, before the input method; 0 for other keys
+  std::vector<SDL_Event> Take();  // the lost ones, as SDL would report them: typed digits, and keys
 
  private:
-  std::vector<SDL_Keycode> pressed_;  // and not heard since
-  std::string composing_, before_;    // now, and when the last ones were taken
-  std::string finished_;              // since then
+  std::vector<SDL_Keycode> pressed_;  // pressed, but not reported by SDL yet
+  std::string composing_, before_;    // the unfinished text: now, and at the last Take
+  std::string finished_;              // the text finished since then
 };

@@ -1,4 +1,4 @@
-// Whether the screen may go dark, and the computer lock itself, while nobody touches anything.
+// Keeps the screen on while nobody touches it, or lets the screen saver and the lock work again.
 #pragma once
 
 struct SDL_Window;

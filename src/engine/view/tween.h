@@ -1,5 +1,5 @@
-// Tweens move one property from a start to an end along a curve, which may overshoot: a button that grows, a bubble
-// that pops open, an arrow that bounces. Each is a component of its own beside what it moves:
+// Tweens move one property from a start to an end value along a curve, which may overshoot: a button that grows, a
+// bubble that pops open, an arrow that bounces. Each tween is a component beside what it moves:
 //
 //   "TweenScale": {"onPlayStart": true, "onPlayTime": 0.3, "onPlayAnimation": "overshoot",
 //                  "startScale": [0, 0], "endScale": [1, 1]}
@@ -22,13 +22,13 @@ class Tween : public Component {
  public:
   Tween() { SetEnabled(false); }
 
-  void Initialize();                        // at its creation: plays by itself if it is set to, unless it did before
+  void Initialize();                        // called by Created: plays if onPlayStart is set; only once
   virtual void Process(float /*ratio*/) {}  // applies a ratio at once: 0 is the start, 1 the end
-  void Play(bool reverse = false);          // one that is running only takes the new direction
-  void PlayContinue(bool reverse = false);  // from where it stopped; true turns it round
-  void Stop() { SetEnabled(false); }        // where it is; no callback runs
-  void SetCallback(std::function<void()> callback);  // at each end of a run
-  void SetPlayType(TweenPlayType tweenPlayType) { onPlayType = tweenPlayType; }
+  void Play(bool reverse = false);          // if it is running, only the direction changes
+  void PlayContinue(bool reverse = false);  // from where it stopped; true: in the other direction. Nothing uses it yet
+  void Stop() { SetEnabled(false); }        // stays where it is; the callback isn't called
+  void SetCallback(std::function<void()> callback);                              // called at the end of each run
+  void SetPlayType(TweenPlayType tweenPlayType) { onPlayType = tweenPlayType; }  // nothing uses it yet
 
   float curTime = 0;  // seconds into the run
 
@@ -38,7 +38,7 @@ class Tween : public Component {
   TweenPlayType onPlayType = TweenPlayType::Once;
   Curve onPlayAnimation;
   float onPlayStartDelay = 0;
-  float onPlayRepeatDelay = 0;  // at each turn and each new round
+  float onPlayRepeatDelay = 0;  // at each change of direction and each new loop
   bool randomStart = false;
   bool unTimeScale = false;  // counts real seconds, also in a pause
   int startSoundType = -1;   // -1: none
@@ -56,25 +56,27 @@ class Tween : public Component {
   float Ratio() const;
   bool initialize_ = false, reverse_ = false, activeSound_ = false;
   float waitTime_ = 0;
-  std::shared_ptr<const std::function<void()>> endCallback_;  // shared, so that it may replace itself
+  std::shared_ptr<const std::function<void()>> endCallback_;  // shared, so that the callback can set another one
 };
 
 // Colours a picture of the world or an image of the interface.
 class TweenColor : public Tween {
  public:
   void Process(float ratio) override;
+  // Nothing uses these two yet.
   void SetStartColor(Color color) { startColor = color; }
   void SetEndColor(Color color) { endColor = color; }
   void SetTarget(Object& object) { target = &object; }
 
   Color startColor, endColor;
-  Ref<Object> target;  // none: the own object
+  Ref<Object> target;  // if empty, the own object
   FIELDS_AFTER(Tween, startColor, endColor, target)
 
  protected:
   Object& Target() const { return target ? *target : Owner(); }
   Color At(float ratio) const { return Lerp(startColor, endColor, ratio); }
 };
+// Nothing uses it yet.
 class TweenColor_Sprite : public TweenColor {};
 class TweenColor_UIImage : public TweenColor {};
 class TweenColor_Text : public TweenColor {
@@ -88,7 +90,7 @@ class TweenPosition : public Tween {
   void SetPosition(Vec2 start, Vec2 end) { startPosition = start, endPosition = end; }
 
   Vec2 startPosition, endPosition;
-  Ref<Object> target;  // none: the own object
+  Ref<Object> target;  // if empty, the own object
   FIELDS_AFTER(Tween, startPosition, endPosition, target)
 
  protected:
@@ -99,18 +101,20 @@ class TweenPosition_Local : public TweenPosition {
  public:
   void Process(float ratio) override { Target().SetPosition(At(ratio)); }
 };
+// Nothing uses it yet.
 class TweenPosition_World : public TweenPosition {
  public:
   void Process(float ratio) override { Target().SetWorldPosition(At(ratio)); }
 };
-// Moves a widget within its layout. To let one slide in from beside its place, TweenPosition_Local is cheaper.
+// Nothing uses it yet. Moves a widget within its layout. To let a widget slide in, TweenPosition_Local is cheaper.
 class TweenPosition_UI : public TweenPosition {
  public:
-  void SetTarget(Object& object) override;  // one that is no widget is ignored
+  void SetTarget(Object& object) override;  // ignored if it isn't a widget
   void Process(float ratio) override;
 };
 
-// In steps of a fifth of a degree: nobody sees them, but a page of rays that turn for a minute is drawn half as often.
+// Rotates in steps of a fifth of a degree. The steps can't be seen, but a slowly turning background is drawn only half
+// as often.
 class TweenRotation : public Tween {
  public:
   void Process(float ratio) override {
@@ -131,7 +135,7 @@ class TweenScale : public Tween {
   FIELDS_AFTER(Tween, startScale, endScale)
 };
 
-// Moves the corners of a widget: how far they stand from those of its anchor.
+// Moves the corners of a widget, given by their distance from the corners of its anchor.
 class TweenUGUI_Size_Anchor : public Tween {
  public:
   void Process(float ratio) override;

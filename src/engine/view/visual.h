@@ -1,7 +1,6 @@
-// What can be seen in the world, and the cameras that look at it. Widgets are drawn by their canvas (widget.h).
+// Everything visible in the world, and the cameras. Widgets are drawn by their canvas (widget.h).
 //
-// Lengths are units of the world. Art and letters are drawn with 100 of their own units to one of the world, so that a
-// text of size 40 is 0.4 high.
+// Lengths are in world units. One world unit is 100 units of art or text, so a text of size 40 is 0.4 high.
 #pragma once
 
 #include <string>
@@ -10,18 +9,18 @@
 #include "engine/draw/painter.h"
 #include "engine/world/object.h"
 
-// Drawn in the order of layer, then order, then depth (z; larger ones behind), then the tree. The names of the layers
-// and their order stand in assets/layers.json. One that is switched off is not drawn.
+// Visuals are sorted by layer, then by order, then by depth (z; larger ones behind), then by their order in the tree.
+// assets/layers.json has the names of the layers, in their order. A visual that is switched off isn't drawn.
 class Visual : public Component {
  public:
   virtual void Draw(Painter& painter) const = 0;
 
-  static constexpr float artUnit = 0.01f;  // of the world
+  static constexpr float artUnit = 0.01f;  // in world units
 
   std::string layer = "Object";
   int order = 0;
   Color tint;
-  float flash = 0;   // 0..1: how much of it has the next colour instead, as at a hit
+  float flash = 0;   // 0..1: how much of flashColor is mixed in, for example at a hit
   Color flashColor;  // white
   bool additive = false;
   FIELDS(layer, order, tint, flash, flashColor, additive)
@@ -30,8 +29,8 @@ class Visual : public Component {
   PaintStyle Style() const { return {tint, flash, additive, flashColor}; }
 };
 
-// Keeps all visuals on and below its object together: other things are drawn before all or after all of them. Among
-// each other they keep their own order.
+// No template uses it yet. Keeps all visuals on and below its object together: other objects are drawn before or after
+// all of them. Within the group, the usual order applies.
 class VisualGroup : public Component {
  public:
   std::string layer = "Object";
@@ -43,13 +42,13 @@ class Sprite : public Visual {
  public:
   void Draw(Painter& painter) const override;
   void SetPicture(std::string_view name) { picture = name, loaded_ = nullptr; }
-  void Replace(std::string_view name);  // shows another one for a while; "" ends it
+  void Replace(std::string_view name);  // shows another picture until it is called with ""
 
   std::string picture;
-  Vec2 size;  // 0: the picture's own; otherwise stretched, borders kept
+  Vec2 size;  // 0: the picture's own size; otherwise stretched, without its borders
   bool mirrored = false;
-  bool goesOn = false;  // more of it stands at both sides, every second one mirrored, as far as one sees
-  std::string beside;   // what stands there, if it is another picture
+  bool goesOn = false;  // repeated to both sides as far as the camera sees, every second one mirrored
+  std::string beside;   // another picture to use for the repetitions
   FIELDS_AFTER(Visual, picture, size, mirrored, goesOn, beside)
 
  private:
@@ -59,6 +58,7 @@ class Sprite : public Visual {
   mutable const Picture* loaded_ = nullptr;
 };
 
+// Only a sample uses it yet.
 class LineVisual : public Visual {
  public:
   void Draw(Painter& painter) const override;
@@ -67,7 +67,7 @@ class LineVisual : public Visual {
   FIELDS_AFTER(Visual, points, width)
 };
 
-// A text around its object's place.
+// A text, centred at its object.
 class TextVisual : public Visual {
  public:
   void Draw(Painter& painter) const override;
@@ -82,24 +82,24 @@ class TextVisual : public Visual {
   mutable TextLayout layout_;
 };
 
-// Looks at the world around its object. Several cameras draw one over the other, by order.
+// Shows the world around its object. Several cameras draw over each other, by `order`.
 class Camera : public Component {
  public:
-  float halfHeight = 10;  // of what it sees, in units, on a screen of the shape 9:16
-  bool keepWidth = true;  // other shapes see more height (or width), never less than 9:16 shows
+  float halfHeight = 10;  // half the height of the visible area, in units, on a 9:16 screen
+  bool keepWidth = true;  // on other screens, more height (or width) is visible, but never less than on 9:16
   int order = 0;
-  std::vector<std::string> layers;  // none: all
+  std::vector<std::string> layers;  // empty: all
   FIELDS(halfHeight, keepWidth, order, layers)
 
-  Matrix View(Vec2 screenSize) const;  // from the world to pixels
+  Matrix View(Vec2 screenSize) const;  // maps the world to pixels
   Vec2 ScreenToWorld(Vec2 pixel) const;
   Vec2 WorldToScreen(Vec2 point) const;
-  Rect Seen() const;  // of the world; of a turned camera: what holds its corners
+  Rect Seen() const;  // visible part of the world; for a rotated camera, the bounds of it
   void Draw(Painter& painter) const;
 
-  static const std::vector<Camera*>& All(World& world);  // the shown ones, in the order of drawing
+  static const std::vector<Camera*>& All(World& world);  // the shown cameras, in the order of drawing
 
-  Handle<Object> eye;  // draws from there, if somebody sets it: the picture can shake, and all else stays where it is
+  Handle<Object> eye;  // if set, the view is drawn from there: so the picture can shake, and everything else stays
 
  protected:
   void Shown() override;
@@ -109,13 +109,13 @@ class Camera : public Component {
   Matrix View(Vec2 screenSize, const Object& from) const;
 };
 
-// Size and shape of the screen, known also without a window.
+// The size of the screen. Also used without a window.
 struct Screen {
   Vec2 size{1080, 1920};
   static Screen& Get();
 };
 
-// Draws an object with all below it that stands on one of these layers; none: on any.
+// Draws an object and everything below it that is on one of these layers. If `layers` is empty, on any layer.
 void DrawVisuals(const Object& root, const std::vector<std::string>& layers, Painter& painter);
 
 // Draws the world's cameras and canvases.

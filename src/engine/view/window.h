@@ -1,6 +1,6 @@
-// The program's window: portrait, resizable, sharp on any display. It brings taps, keys and typed text to Input, keeps
-// the time of frames, and tells the world when it is minimised or closed, be it by its button or by the end of the
-// player's session. A graphics card draws it, or, where there is none, the processor.
+// The program's window: portrait, resizable, sharp on any display. It sends taps, keys and typed text to Input, times
+// the frames, and tells the world when it is minimised or closed, also when the user logs out. It is drawn by the
+// graphics card, or by the processor if there is none.
 //
 //   Window window("Title", "icon/star");
 //   while (window.NextFrame()) {
@@ -8,7 +8,7 @@
 //     window.Draw(World::Current());
 //   }
 //
-// A MemoryScreen draws the same without any display.
+// A MemoryScreen draws the same without a display.
 #pragma once
 
 #include <functional>
@@ -25,14 +25,14 @@ union SDL_Event;
 
 class Window {
  public:
-  Window(const std::string& title, const std::string& icon);  // a picture's name, for the desktop's bars
+  Window(const std::string& title, const std::string& icon);  // `icon` is the name of a picture
   ~Window();
   Window(const Window&) = delete;
 
-  const std::string& Error() const { return error_; }  // why there is none; "" if all is well
+  const std::string& Error() const { return error_; }  // why it could not be opened, or ""
 
-  bool NextFrame();                            // waits until it is time; false when the program ends
-  double Seconds() const { return seconds_; }  // since the frame before
+  bool NextFrame();                            // waits for the next frame; false when the program ends
+  double Seconds() const { return seconds_; }  // since the last frame
   void Draw(World& world);
 
  private:
@@ -48,23 +48,24 @@ class Window {
 
   std::string error_;
   SDL_Window* window_ = nullptr;
-  SDL_Renderer* renderer_ = nullptr;  // of the card; null if the processor draws
+  SDL_Renderer* renderer_ = nullptr;  // null if the processor draws
   std::unique_ptr<PaintTarget> target_;
   std::unique_ptr<ScreenPainter> painter_;
-  std::vector<int64_t> fingers_;  // by the number that the game knows
+  std::vector<int64_t> fingers_;  // SDL's ids, by the finger's number in the game
   KeptKeys keptKeys_;
   uint64_t lastFrame_ = 0;
   double seconds_ = 0, frameLength_ = 0, late_ = 0;
-  double patience_ = 1e9;  // seconds that pictures which are missing may hold up the screen
-  bool isPaced_ = false;   // the display itself waits until it is time for the next frame
+  double patience_ = 1e9;  // how many seconds a frame may wait for missing pictures
+  bool isPaced_ = false;   // the display waits for the next frame (vertical sync)
   bool isMinimised_ = false, isTyping_ = false, closes_ = false;
 };
 
-// Tells the player why there is no game, in a small window, and waits until he closes it. Needs no assets. The window
-// library has boxes of its own, but without Hangul, and on many desktops none at all. Nothing without a display.
+// Shows an error in a small window, and waits until the player closes it. It needs no assets. SDL's own message boxes
+// lack Hangul, and don't work on many desktops. Does nothing without a display.
 void ShowMessage(const std::string& title, const std::string& icon, std::string_view text);
 
-// Draws into memory. For comparing, also as a window with a graphics card does, if the graphics library is there.
+// Draws into memory. For comparisons it can also draw as a window does with a graphics card, if the graphics library is
+// there.
 class MemoryScreen {
  public:
   enum class DrawnBy { Processor, Card };
@@ -72,11 +73,11 @@ class MemoryScreen {
   ~MemoryScreen();
   MemoryScreen(const MemoryScreen&) = delete;
 
-  const std::string& Error() const { return error_; }  // why there is none; "" if all is well
+  const std::string& Error() const { return error_; }  // why it could not be opened, or ""
 
-  // Calls `draw` until all pictures that it needs are there.
+  // Calls `draw` repeatedly until all pictures are ready.
   Pixels Draw(const std::function<void(Painter&)>& draw, Color background = {});
-  // The same without fetching the picture, as a window does. False if it looks as before.
+  // The same, but without returning the pixels, as a window does. False if nothing has changed.
   bool Show(const std::function<void(Painter&)>& draw, Color background = {});
   ScreenPainter& GetPainter() { return *painter_; }
   PaintTarget& Target() { return *target_; }
@@ -90,4 +91,4 @@ class MemoryScreen {
   std::unique_ptr<ScreenPainter> painter_;
 };
 
-std::string SavePicture(const Pixels& pixels, const std::string& path);  // a PNG; answers an error, or ""
+std::string SavePicture(const Pixels& pixels, const std::string& path);  // writes a PNG; returns an error, or ""

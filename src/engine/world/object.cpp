@@ -17,7 +17,7 @@ struct Mortal::Slots {
   std::vector<uint32_t> free;
   uint32_t lastId = 0;
   static Slots& All() {
-    static Slots& slots = *new Slots;  // outlives every static object
+    static Slots& slots = *new Slots;  // never freed, as static objects may still use it
     return slots;
   }
 };
@@ -130,7 +130,7 @@ void Object::ForgetAll() {
   Forget();
   for (Component* component : components_) {
     component->Forget();
-    component->subscriptions_.clear();  // its parts are gone, so news could only harm it
+    component->subscriptions_.clear();  // other parts are gone, so a callback could only do harm
   }
   for (Object* child : children_) child->ForgetAll();
 }
@@ -139,7 +139,7 @@ void Object::Destroy() {
   if (IsGone()) return;
   if (this == world_.root_) return LogError("the root of the world can't be destroyed");
   SetActive(false);
-  if (IsGone()) return;  // a Hidden hook did the same
+  if (IsGone()) return;  // a Hidden hook has already destroyed it
   ForgetAll();
   Detach();
   world_.dead_.push_back(this);
@@ -153,7 +153,8 @@ void Object::SetActive(bool active) {
   if (started_) UpdateShown();
 }
 
-// Brings what is shown in line with the switches. A hook may change them again: the last change wins.
+// Updates what is shown after a change of `active_` or of the parent. Hooks that are called here may change it again;
+// the last change wins.
 void Object::UpdateShown() {
   const bool shown = active_ && started_ && (!parent_ || parent_->shown_) && !IsGone();
   if (shown == shown_) return;
@@ -167,7 +168,8 @@ void Object::UpdateShown() {
   for (size_t i = 0; i < children_.size() && shown_ == shown;) {
     Object* child = children_[i];
     child->UpdateShown();
-    i = i < children_.size() && children_[i] == child ? i + 1 : 0;  // a hook has moved some: who was told is passed by
+    // If a hook has changed the order of the children, begin again. Those already updated return at once.
+    i = i < children_.size() && children_[i] == child ? i + 1 : 0;
   }
 }
 
@@ -222,8 +224,8 @@ void Component::Create() {
   if (!std::exchange(isCreated_, true)) Created();
 }
 
-// Hooks may show, hide and add to what a template is still waking: each component hears Created once, then Shown and
-// Hidden in turn.
+// Hooks may show, hide and extend objects that are still being made from a template. So this makes sure that each
+// component gets Created once and first, then Shown and Hidden in turn.
 void Component::TellShown(bool shown) {
   if (!isCreated_ || isTold_ == shown) return;
   isTold_ = shown;

@@ -1,11 +1,11 @@
-// The things of a world, its entities: a tree of named objects (scene graph), and the components that give them looks
-// and behaviour.
+// The scene graph: a tree of named objects (entities), and the components that give them looks and behaviour.
 //
-// An object is shown when it and all its parents are active. A hidden one is dead to time: its components get no steps
-// and no frames, its overlaps end, and its routines end for good. Pools rely on it.
+// An object is shown when it and all its parents are active. While it is hidden, no time passes for it: its components
+// get no steps and no frames, and its overlaps end. Its routines are stopped for good. Object pools rely on this.
 //
-// A new object works when the call that made it returns; its first step and frame come with the next walk. Destroy()
-// hides it and empties its handles at once; the Destroyed hooks and the freeing follow at the end of the frame.
+// A new object is complete when the call that made it returns. Its first step and frame come with the next walk.
+// Destroy() hides an object and sets all handles to it to null at once. At the end of the frame its Destroyed hooks
+// run, and its memory is freed.
 #pragma once
 
 #include <functional>
@@ -28,7 +28,7 @@ struct ComponentType;
 template <class T>
 const ComponentType& ComponentTypeOf();
 
-// The walks of a frame, in their order.
+// The walks of a frame, in their order. Each walk calls one hook of all components that have it.
 #define WALKS(X) X(FixedStep, 0) X(Frame, 1) X(ClipFrame, 2) X(TweenFrame, 3) X(LateFrame, 4)
 ENUM(Walk, uint8_t, WALKS)
 
@@ -43,21 +43,21 @@ class Object final : public Mortal {
   void SetParent(Object& parent, bool keepWorldPlace = false);
   int Index() const;                        // among the parent's children
   void SetIndex(int index);                 // clamped; -1 is the last
-  bool IsBelow(const Object& other) const;  // or the same
+  bool IsBelow(const Object& other) const;  // also true for the object itself
   void Destroy();
 
   // ---- activity ----
-  bool IsActive() const { return active_; }  // its own switch
-  bool IsShown() const { return shown_; }    // with all parents
+  bool IsActive() const { return active_; }  // its own switch, whatever its parents are
+  bool IsShown() const { return shown_; }    // active, as are all its parents
   void SetActive(bool active);
 
   // ---- placement, relative to the parent ----
   Vec2 Position() const { return position_; }
-  float Depth() const { return depth_; }  // z: what is smaller is drawn later, in front
+  float Depth() const { return depth_; }  // z: a smaller one is drawn later, in front
   float Rotation() const { return rotation_; }
   Vec2 Scale() const { return scale_; }
   void SetPosition(Vec2 position) { position_ = position, Moved(); }
-  // Where a layout puts it: its position counts from there.
+  // Where a layout puts the object. Its position is relative to this point.
   void SetOrigin(Vec2 origin) {
     if (origin_ != origin) origin_ = origin, Moved();
   }
@@ -78,7 +78,7 @@ class Object final : public Mortal {
   T& Add() {
     return static_cast<T&>(AddComponent(ComponentTypeOf<T>()));
   }
-  // Adds one whose settings are made before its Created hook runs.
+  // Adds a component, and runs `setup` on it before its Created hook.
   template <class T, class Setup>
   T& Add(Setup&& setup) {
     return static_cast<T&>(AddComponent(ComponentTypeOf<T>(), [&](Component& c) { setup(static_cast<T&>(c)); }));
@@ -89,11 +89,11 @@ class Object final : public Mortal {
   template <class T>
   T* Get() const;  // its first component of this kind, or null
   template <class T>
-  T* GetInParents() const;  // the nearest, beginning with itself
+  T* GetInParents() const;  // of the nearest object that has one, beginning with itself
   template <class T>
   std::vector<T*> All(bool hiddenToo = false) const;  // on itself and below, in the order of the tree
   template <class T>
-  T* Find(std::string_view name) const;       // of the first object of that name below, hidden ones included
+  T* Find(std::string_view name) const;       // of the first object with this name below, even if hidden
   Object* Find(std::string_view name) const;  // "name", or a path of names: "Body/Head"
 
  private:
@@ -116,18 +116,18 @@ class Object final : public Mortal {
   std::vector<Component*> components_;
   bool active_ = true, shown_ = false;
   bool started_ = false;                   // false while a template is still building it
-  mutable bool stale_ = true;              // the matrix; then it is so for all below
-  mutable bool hasFreshChildren_ = false;  // some child's matrix may not be stale
+  mutable bool stale_ = true;              // the matrix is out of date; then those of all objects below are too
+  mutable bool hasFreshChildren_ = false;  // the matrix of some child may be up to date
   mutable uint32_t moveCount_ = 0;
   Vec2 origin_, position_, scale_{1, 1};
   float rotation_ = 0, depth_ = 0;
-  mutable bool turned_ = true;  // since local_ was made: most objects only shift
+  mutable bool turned_ = true;  // rotation or scale changed since local_ was made; most objects only move
   mutable Matrix local_, matrix_;
   mutable float worldDepth_ = 0;
 };
 
-// A part of an object. Derive from it, list the settings in FIELDS, override the hooks you need, and register it in the
-// .cpp with COMPONENT(YourClass): only then can it be added, and templates make it by that name.
+// A part of an object. Derive a class from it, list its settings in FIELDS, override the hooks that it needs, and
+// register it in the .cpp with COMPONENT(YourClass). Without that line it can't be added. Templates use the same name.
 class Component : public Mortal {
  public:
   virtual ~Component() = default;
@@ -137,15 +137,17 @@ class Component : public Mortal {
   const ComponentType& Type() const { return *type_; }
   FIELDS()
 
-  // Switched off, a component gets no steps and frames; its functions work and its routines go on.
+  // While a component is switched off, it gets no steps and no frames. Its functions still work, and its routines go
+  // on.
   bool IsEnabled() const { return enabled_; }
   void SetEnabled(bool enabled);
   bool IsRunning() const { return enabled_ && object_->shown_; }
 
-  // Runs the first stretch at once. The routine ends with its end, with Stop(), or when the object is hidden.
+  // Runs the routine at once, up to its first wait. It goes on until it returns, is stopped by Stop(), or its object is
+  // hidden.
   RoutineHandle Start(Routine routine);
 
-  // Listening that ends when this component is destroyed, not only once it is freed.
+  // Subscribes until this component is destroyed. Without it, callbacks would go on until it is freed, which is later.
   template <class... Args, class Callback>
   void Listen(Signal<Args...>& signal, Callback callback) {
     subscriptions_.push_back(signal.Listen(std::move(callback)));
@@ -154,18 +156,19 @@ class Component : public Mortal {
  protected:
   Component() = default;
 
-  // ---- hooks; leave out what you don't need, and never call these empty ones ----
-  virtual void Created() {}  // once, when all parts of its template stand
+  // ---- hooks; override only those that you need, and never call these empty ones ----
+  virtual void Created() {}  // once, when all parts of its template exist
   virtual void Shown() {}
   virtual void Hidden() {}
   virtual void Switched() {}               // by SetEnabled
   virtual void Destroyed() {}              // once, before it is freed
-  virtual void ChildrenChanged() {}        // a child came, left, or changed its place among them
-  virtual void Paused(bool /*paused*/) {}  // the program was minimised, or came back
+  virtual void ChildrenChanged() {}        // a child was added, removed or moved to another index
+  virtual void Paused(bool /*paused*/) {}  // the program was minimised (true) or restored (false)
   virtual void Quitting() {}
 
  private:
-  // The walks, to override like the hooks above. Private, since calling an empty one ends the walk for a whole class.
+  // The walks. Override them like the hooks above. They are private because a call of one of these empty functions
+  // takes the whole class out of that walk.
   virtual void FixedStep(float /*seconds*/) { Skip(Walk::FixedStep); }
   virtual void Frame(float /*seconds*/) { Skip(Walk::Frame); }          // game seconds; 0 in a pause
   virtual void ClipFrame(float /*seconds*/) { Skip(Walk::ClipFrame); }  // clips and their events, after routines
@@ -176,7 +179,7 @@ class Component : public Mortal {
   friend class World;
   friend class RoutineList;
   friend class TemplateBuilder;
-  void Skip(Walk walk);  // this kind has no such hook: leave the walk, and let its kind stay out of it
+  void Skip(Walk walk);  // this class does not override the hook: takes it out of the walk
   void UpdateWalks();
   void Create();
   void TellShown(bool shown);
@@ -184,28 +187,28 @@ class Component : public Mortal {
   Object* object_ = nullptr;
   const ComponentType* type_ = nullptr;
   bool enabled_ = true;
-  bool isCreated_ = false, isTold_ = false;  // its Created hook has run; the last it heard was Shown
-  RoutinePromise* routines_ = nullptr;       // the latest of its own
-  PerMember<Walk, int> places_{-1};          // in the world's walks
+  bool isCreated_ = false, isTold_ = false;  // its Created hook has run; the last hook called was Shown, not Hidden
+  RoutinePromise* routines_ = nullptr;       // its latest one; the others follow by `earlier`
+  PerMember<Walk, int> places_{-1};          // its index in each walk of the world, or -1
   std::vector<Subscription> subscriptions_;
 };
 
-// What the world knows of a class of components.
+// What the engine knows about a component class.
 struct ComponentType {
   std::string_view name;
   Component* (*create)();
   const DataType& (*data)();      // its settings
-  void* (*settings)(Component&);  // where the data's offsets count from
-  mutable uint8_t walks = 0xff;   // a bit for each walk that it may have a hook for
-  mutable int8_t isVisual = -1;   // whether it is a Visual (visual.h); -1 until that was asked
+  void* (*settings)(Component&);  // the address from which the offsets of the data count
+  mutable uint8_t walks = 0xff;   // a bit for each walk whose hook it may override
+  mutable int8_t isVisual = -1;   // whether it is a Visual (visual.h); -1: not known yet
 
   static const ComponentType* Find(std::string_view name);
   static std::vector<const ComponentType*> All();  // sorted by name
   static bool Register(const ComponentType& type);
-  [[noreturn]] static const ComponentType& Missing(std::string_view name);  // ends the program: it lacks its COMPONENT
+  [[noreturn]] static const ComponentType& Missing(std::string_view name);  // its COMPONENT is missing: aborts
 };
 
-// To describe a class takes long to compile, so only the file with its COMPONENT does.
+// Set by DescribeComponent. Describing a class takes long to compile, so only the file with its COMPONENT does it.
 template <class T>
 inline const ComponentType* describedType = nullptr;
 

@@ -17,7 +17,7 @@
 // ---- shapes ----
 
 namespace {
-// What the distance function understands: the hull of some points with a rim.
+// The form that the distance function takes: the convex hull of some points, with a radius around it.
 struct Core {
   const Vec2* points;
   int count;
@@ -30,7 +30,7 @@ Vec2 NearestOnSegment(Vec2 from, Vec2 to, Vec2 point) {
   return squared > 0 ? from + along * std::clamp((point - from).Dot(along) / squared, 0.f, 1.f) : from;
 }
 
-// Of two segments.
+// Between two line segments.
 float Distance(const Vec2* a, const Vec2* b) {
   const Vec2 alongA = a[1] - a[0], alongB = b[1] - b[0];
   if (alongA.Cross(b[0] - a[0]) * alongA.Cross(b[1] - a[0]) < 0 &&
@@ -62,7 +62,7 @@ b2DistanceProxy Proxy(const Core& core) {
 bool Touch(const Core& a, const Core& b) {
   if (a.count > b.count) return Touch(b, a);
   const float reach = a.rim + b.rim;
-  // Nearly all pairs are settled by these.
+  // Fast paths for nearly all pairs.
   if (a.count == 1 && b.count <= 2) {
     const Vec2 nearest = NearestOnSegment(b.points[0], b.points[b.count - 1], a.points[0]);
     return (a.points[0] - nearest).SquaredLength() <= reach * reach;
@@ -87,7 +87,7 @@ bool AreNear(const Rect& a, const Rect& b) {
   return a.min.x <= b.max.x && b.min.x <= a.max.x && a.min.y <= b.max.y && b.min.y <= a.max.y;
 }
 
-// Tries the convex parts of a shape until one fits. Of a long chain only a few are near what it may touch.
+// Calls `test` on the convex parts of a shape until one passes. Parts of a chain that are far from `near` are skipped.
 template <class Test>
 bool AnyPart(const PlacedShape& shape, const Rect& near, Test test) {
   const Vec2* points = shape.points.data();
@@ -121,7 +121,7 @@ void PlacedShape::Place(const Shape& shape, const Matrix& place) {
   else
     matrix.shift = place.Point(shape.offset);
   const Vec2 x{matrix.a, matrix.b}, y{matrix.c, matrix.d};
-  const auto length = [](Vec2 axis) {  // mostly the axes are straight
+  const auto length = [](Vec2 axis) {  // fast path: most shapes aren't rotated
     return axis.x == 0 ? std::abs(axis.y) : axis.y == 0 ? std::abs(axis.x) : axis.Length();
   };
   const Vec2 scale{length(x), length(y)};
@@ -175,12 +175,12 @@ bool PlacedShape::Touches(const PlacedShape& other) const {
 // ---- the world's overlaps ----
 
 namespace {
-// The table of layers. It stays with the program.
+// The table of layers. It is read once.
 struct Layers {
   static constexpr int most = 32;
   std::vector<std::string> names;
-  std::array<uint32_t, most> meets{};  // a bit for each layer, all of them before it
-  uint32_t met = 0;                    // by a later one
+  std::array<uint32_t, most> meets{};  // bits of the layers that it collides with, only those above it in the file
+  uint32_t met = 0;                    // bits of the layers that a later one collides with
 
   Layers() {
     const std::string path = AssetPath("meeting.json");
@@ -213,12 +213,12 @@ struct Layers {
   }
 };
 
-// Two that overlap, the one that came into play earlier first.
+// Two colliders that overlap. `first` was shown earlier.
 struct Pair {
-  uint64_t lives;  // of both, which is the order in which news is told
+  uint64_t lives;  // of both; overlaps are reported in this order
   Collider* first;
   Collider* second;
-  bool firstHeard = false, secondHeard = false;  // of the beginning: then they hear of the end
+  bool firstHeard = false, secondHeard = false;  // it got `entered`, so it will get `exited`
   bool goesOn = false;
   bool operator<(const Pair& other) const { return lives < other.lives; }
 };
@@ -230,12 +230,12 @@ struct Overlaps::State {
   uint32_t lastLife = 0;
   uint64_t searches = 0;
 
-  std::vector<Pair> pairs;                // as told
+  std::vector<Pair> pairs;                // all that were reported and go on
   std::vector<Pair> found, begun, ended;  // of this step
   std::vector<int> told;
 
-  // The grid has no borders: cells far from each other share a list. Each layer has cells of its own, so that crowds
-  // which don't meet cost nothing. What covers many cells stands apart.
+  // The grid has no borders: its cells are hashed, so distant cells may share a list. Each layer has its own cells, so
+  // that layers which don't collide cost nothing. Colliders that cover many cells are kept in `large` instead.
   struct Entry {
     Rect bounds;
     Collider* collider;
@@ -271,7 +271,7 @@ struct Overlaps::State {
   void Query(uint32_t layers, std::vector<Collider*>& result);
 };
 
-// Puts something into a list without order, or takes it out.
+// Adds an item to an unordered list, or removes it.
 template <class T>
 void Overlaps::SetListed(std::vector<T*>& list, T& item, bool listed) {
   if (listed == (item.index_ >= 0)) return;
@@ -331,13 +331,13 @@ void Overlaps::State::Search() {
   }
 }
 
-// Sorts what was found into what began, what goes on and what ended. A life that is over is not found again, so hiding
-// ends overlaps by itself.
+// Compares this step's pairs with those reported before: which began, go on or ended. A collider that was hidden and
+// shown again has a new `life_`, so its old pairs end by themselves.
 void Overlaps::State::Compare() {
-  // A table of what was told, by the lives: sorting both lists took five times as long.
+  // A hash table of the reported pairs, by `lives`. Sorting both lists instead took five times as long.
   const int bits = std::bit_width(pairs.size()) + 1;
   told.assign(size_t(1) << bits, -1);
-  const auto place = [&](const Pair& pair) -> int& {  // of a pair in the table, or where it would go
+  const auto place = [&](const Pair& pair) -> int& {  // the entry of a pair, or the free one where it belongs
     size_t slot = pair.lives * 0x9E3779B97F4A7C15u >> (64 - bits);
     while (told[slot] >= 0 && pairs[told[slot]].lives != pair.lives) slot = (slot + 1) % told.size();
     return told[slot];
@@ -363,7 +363,7 @@ void Overlaps::State::Compare() {
   std::sort(begun.begin(), begun.end());
 }
 
-// Those who listen may do anything: hide, destroy, change and create.
+// The callbacks may do anything, also hide, destroy, change and create colliders.
 void Overlaps::State::TellEnded() {
   for (const Pair& pair : ended) {
     if (pair.firstHeard && !pair.first->IsGone()) pair.first->exited(*pair.second);
@@ -414,7 +414,7 @@ void Overlaps::InShape(const Shape& shape, const Matrix& place, uint32_t layers,
 }
 
 void Overlaps::Step(float seconds) {
-  const Object* parent = nullptr;  // mostly they share one
+  const Object* parent = nullptr;  // most bodies have the same parent, so its matrix is kept
   Matrix toParent;
   for (Body* body : state_->bodies) {
     if (body->isFrozen || body->velocity == Vec2() || !body->IsEnabled()) continue;
@@ -453,7 +453,7 @@ void Collider::SetInPlay(bool inPlay) {
   Overlaps::SetListed(state.shown[layerIndex_], *this, inPlay);
 }
 
-// Whoever overlapped it must hear of the end while it can still be looked at.
+// The others must get `exited` while this collider can still be read.
 void Collider::Destroyed() {
   Overlaps::State& state = *GetWorld().GetOverlaps().state_;
   const auto isMine = [this](const Pair& pair) { return pair.first == this || pair.second == this; };
@@ -493,7 +493,7 @@ Vec2 Collider::ClosestPoint(Vec2 worldPoint) const {
   }
   if (placed.rim == 0) return nearest;
   Vec2 outwards = (worldPoint - nearest).Normalized();
-  if (outwards == Vec2()) {  // from the very middle: to the right, or upwards from a line that lies
+  if (outwards == Vec2()) {  // from the very middle: to the right, or upwards if the line is horizontal
     outwards = along == Vec2() ? Vec2{1, 0} : Vec2{along.y, -along.x}.Normalized();
     if (outwards.x < 0 || (outwards.x == 0 && outwards.y < 0)) outwards = -outwards;
   }

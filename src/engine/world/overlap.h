@@ -1,14 +1,14 @@
-// Who touches whom (collision detection). There is no physics solver: bodies move by their velocity, and colliders tell
-// what they overlap. A grid finds who is near enough to be compared (broad phase).
+// Collision detection. There is no physics solver: bodies move by their velocity, and colliders report what they
+// overlap. A grid finds the pairs that are near enough to be compared (broad phase).
 //
-// An overlap is told once when it begins and once when it ends, at fixed steps, found by comparing with the step
-// before: a shape that is resized or moved while it overlaps enters only once. Hiding a collider, or switching it off,
-// ends its overlaps even if it comes back before the next step: first the exit, then a new enter. An enter whose side
-// was hidden earlier in the same step is dropped; exits are not. Whoever overlaps a collider that is destroyed hears of
-// the end before it is freed.
+// Each overlap is reported once when it begins (`entered`) and once when it ends (`exited`). This happens at fixed
+// steps, by comparing with the step before: a shape that is resized or moved while it overlaps does not enter again.
+// Hiding a collider or switching it off ends its overlaps, even if it is back before the next step: then an exit comes
+// first, and a new enter after it. An enter is dropped if one of the two was hidden earlier in the same step; an exit
+// never is. When a collider is destroyed, the others get their exit before it is freed.
 //
-// Layers have names, and assets/meeting.json says which of them meet. A collider on a layer that meets none is only
-// found by queries; one without a layer is a mere shape, which nobody finds.
+// Layers have names, and assets/meeting.json says which layers collide with each other. A collider on a layer that
+// collides with none is only found by queries. A collider without a layer is only a shape: nothing finds it.
 #pragma once
 
 #include <memory>
@@ -23,15 +23,16 @@ ENUM(ShapeKind, uint8_t, SHAPE_KINDS)
 
 struct Shape {
   ShapeKind kind = ShapeKind::Circle;
-  Vec2 offset;  // from the object's place
+  Vec2 offset;  // relative to the object
   float rotation = 0;
   float radius = 0.5f;       // of a circle; of a line: half its thickness
-  Vec2 size{1, 1};           // of a box; of a capsule with its round ends along the longer side
-  std::vector<Vec2> points;  // of a convex polygon, or of an open line of any form
+  Vec2 size{1, 1};           // of a box, or of a capsule, whose round ends are at its short sides
+  std::vector<Vec2> points;  // of a convex polygon, or of an open line, which may have any form
   FIELDS(kind, offset, rotation, radius, size, points)
 };
 
-// A shape as it stands in the world: the hull of its points or, for a line, the chain of them, with a rim around.
+// A shape at its place in the world: the convex hull of its points or, for a line, the chain of them. `rim` is added
+// all around as a radius.
 struct PlacedShape {
   void Place(const Shape& shape, const Matrix& place);
   bool Touches(const PlacedShape& other) const;
@@ -45,19 +46,19 @@ struct PlacedShape {
 class Collider : public Component {
  public:
   const Shape& GetShape() const { return shape; }
-  void SetShape(const Shape& changed) { EditShape() = changed; }  // keeps what it overlaps
-  Shape& EditShape();                    // the same without a copy: change it now, don't keep the reference
-  void SetLayer(std::string_view name);  // ends what it overlaps
+  void SetShape(const Shape& changed) { EditShape() = changed; }  // its overlaps go on
+  Shape& EditShape();                                             // the same without a copy; don't keep the reference
+  void SetLayer(std::string_view name);                           // ends its overlaps
 
-  // Where it is now, also while it is hidden.
+  // At its present place, also while it is hidden.
   const Rect& Bounds() const { return Placed().bounds; }
-  Vec2 ClosestPoint(Vec2 worldPoint) const;  // of its outline, also to a point inside
+  Vec2 ClosestPoint(Vec2 worldPoint) const;  // on its outline, also for a point inside
   bool Touches(const Collider& other) const { return Placed().Touches(other.Placed()); }
-  std::vector<Collider*> Overlapping() const;  // as last told
+  std::vector<Collider*> Overlapping() const;  // those reported and not ended. Nothing uses it yet
 
-  Signal<Collider&> entered, exited;  // with the other side
+  Signal<Collider&> entered, exited;  // the argument is the other collider
 
-  // settings; later changes go through the functions above
+  // settings; after the start, change them only by the functions above
   std::string layer;
   Shape shape;
   FIELDS(layer, shape)
@@ -76,17 +77,17 @@ class Collider : public Component {
   void SetInPlay(bool inPlay);
 
   mutable PlacedShape placed_;
-  mutable uint32_t placedAt_ = 0;  // the object's MoveCount then; 0 when the shape has changed
+  mutable uint32_t placedAt_ = 0;  // the object's MoveCount at that time; 0 when the shape has changed
   int layerIndex_ = -1;
-  int index_ = -1;       // among the shown ones of its layer
-  uint32_t life_ = 0;    // a new number whenever it comes into play, 0 out of play: overlaps end with it
-  uint64_t seenBy_ = 0;  // by whose search for neighbours it was last met
+  int index_ = -1;       // in the list of shown colliders of its layer
+  uint32_t life_ = 0;    // new each time it is shown or switched on, else 0; an overlap ends with it
+  uint64_t seenBy_ = 0;  // the last search that found it, so that no search tests it twice
 };
 
-// Moves its object at each fixed step. Frozen, it stays where it is and can still be touched.
+// Moves its object at each fixed step. A frozen one stays where it is and can still be touched.
 class Body : public Component {
  public:
-  Vec2 velocity;  // units a game second
+  Vec2 velocity;  // units per game second
   bool isFrozen = false;
   FIELDS(velocity, isFrozen)
 
@@ -104,14 +105,15 @@ class Overlaps {
   Overlaps();
   ~Overlaps();
 
-  // A layer by its name; join several with | for queries. An unknown name gives 0 and a report.
+  // The bit of a layer; join several with | for queries. An unknown name gives 0 and is reported.
   uint32_t Mask(std::string_view layer);
 
-  // What is there at the time of the call, also in a pause; `found` is emptied first. In no particular order.
+  // The colliders there at the time of the call, also while the game is paused. `found` is emptied first. The order is
+  // arbitrary.
   void InCircle(Vec2 center, float radius, uint32_t layers, std::vector<Collider*>& found);
   void InShape(const Shape& shape, const Matrix& place, uint32_t layers, std::vector<Collider*>& found);
 
-  void Step(float seconds);  // moves bodies, compares, tells exits and then enters
+  void Step(float seconds);  // moves bodies, finds overlaps, reports exits and then enters
 
  private:
   friend class Collider;

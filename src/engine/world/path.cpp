@@ -66,7 +66,7 @@ std::vector<Vec2> PathGrid::FindPath(Vec2 from, Vec2 to) {
   std::vector<float> length(blocked_.size(), unknown);
   std::vector<int> before(blocked_.size(), -1);
   const auto left = [&](int at) { return (Middle(at) - Middle(wanted)).Length() / cell; };
-  using Entry = std::pair<float, int>;  // the least length of a way through a cell
+  using Entry = std::pair<float, int>;  // the least possible length of a path through a cell, and the cell
   std::priority_queue<Entry, std::vector<Entry>, std::greater<>> open;
   length[start] = 0;
   open.push({left(start), start});
@@ -81,7 +81,7 @@ std::vector<Vec2> PathGrid::FindPath(Vec2 from, Vec2 to) {
       for (int x = -1; x <= 1; ++x) {
         if (column + x < 0 || column + x >= columns_ || row + y < 0 || row + y >= rows_) continue;
         const int next = at + y * columns_ + x;
-        // Nobody squeezes through a corner.
+        // No diagonal steps past the corner of a blocked cell.
         if (blocked_[next] || blocked_[at + x] || blocked_[at + y * columns_]) continue;
         const float sum = length[at] + (x != 0 && y != 0 ? 1.4142136f : 1);
         if (sum >= length[next]) continue;
@@ -95,7 +95,7 @@ std::vector<Vec2> PathGrid::FindPath(Vec2 from, Vec2 to) {
   for (int at = before[nearest]; at >= 0; at = before[at]) way.push_back(Middle(at));
   std::reverse(way.begin(), way.end());
 
-  // Corners that can be left out are.
+  // Leaves out corners that a straight line can skip.
   std::vector<Vec2> corners;
   Vec2 last = blocked_[CellAt(from)] ? way.front() : from;
   if (last != from) corners.push_back(last);

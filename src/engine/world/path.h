@@ -1,37 +1,37 @@
-// Ways for those who walk around things (pathfinding with A*).
+// Pathfinding (A*) around obstacles.
 //
 //   {"name": "Room", "PathGrid": {"area": [-5, -9, 5, 4]}, "children": [
 //     {"name": "Table", "PathObstacle": {"size": [2, 1]}},
 //     {"name": "Guest", "PathAgent": {"speed": 2}}]}
 //
-// Obstacles and agents heed the nearest grid above them. An obstacle that appears or goes changes the ways that are
-// searched from then on. All places are in the world.
+// Obstacles and agents belong to the nearest grid among their parents. When an obstacle appears or disappears, only
+// paths that are searched later take it into account. All positions are in world space.
 #pragma once
 
 #include <vector>
 
 #include "engine/world/object.h"
 
-// Ground in square cells, each free or blocked.
+// The ground, divided into square cells. Each is free or blocked.
 class PathGrid : public Component {
  public:
   Rect area;
-  float cell = 0.5f;  // the side of one
+  float cell = 0.5f;  // side length of a cell
   FIELDS(area, cell)
 
-  // The corners of a short way, from the first after `from` to `to`; if nobody can get there, to the free place that
-  // comes nearest. Empty where no ground is free.
+  // The corners of a short path, without `from` itself and with `to`. If `to` can't be reached, the path ends at the
+  // free place nearest to it. Empty if no cell is free.
   std::vector<Vec2> FindPath(Vec2 from, Vec2 to);
 
-  const std::vector<Vec2>& FreePlaces();  // the middles of all free cells
-  void Refresh() { isKnown_ = false; }    // an obstacle has moved
+  const std::vector<Vec2>& FreePlaces();  // the centres of all free cells
+  void Refresh() { isKnown_ = false; }    // call it when an obstacle has moved
 
  private:
   void Learn();
-  int CellAt(Vec2 place) const;  // the nearest one
+  int CellAt(Vec2 place) const;  // the nearest cell
   Vec2 Middle(int cell) const;
   int NearestFree(Vec2 place) const;
-  bool IsStraight(Vec2 from, Vec2 to) const;  // without touching a blocked cell
+  bool IsStraight(Vec2 from, Vec2 to) const;  // whether the straight line touches no blocked cell
 
   bool isKnown_ = false;
   int columns_ = 0, rows_ = 0;
@@ -54,15 +54,15 @@ class PathObstacle : public Component {
 
 class PathAgent : public Component {
  public:
-  float speed = 1;  // units a game second
+  float speed = 1;  // units per game second
   bool canMove = true;
   FIELDS(speed, canMove)
 
-  void Go(Vec2 destination);  // searches a way and takes it
-  void Skip(float share);     // of the way that is left: he is there at once, and goes on
-  void Teleport(Vec2 place);  // anywhere, and has no way any more
+  void Go(Vec2 destination);  // finds a path and starts walking
+  void Skip(float share);     // jumps over this share of the remaining path, and goes on
+  void Teleport(Vec2 place);  // jumps to any place, and ends the path
   bool HasArrived() const { return next_ >= path_.size(); }
-  const std::vector<Vec2>& Path() const { return path_; }  // the last one, whole
+  const std::vector<Vec2>& Path() const { return path_; }  // the whole last path, with the part already walked
 
  protected:
   void Frame(float seconds) override;

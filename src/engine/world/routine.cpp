@@ -17,7 +17,7 @@ void RoutinePromise::unhandled_exception() {
   }
 }
 
-// ---- memory: lists of free blocks by size; blocks stay with the program ----
+// ---- memory: lists of free blocks by size; blocks are never given back to the system ----
 
 namespace {
 constexpr size_t blockStep = 64, largestBlock = 4096;
@@ -50,14 +50,14 @@ bool RealSeconds::IsOver(const World& world) { return world.time.real >= until_ 
 bool RoutineAwaiter::await_suspend(RoutinePromise::Self waiting) {
   RoutinePromise& promise = waiting.promise();
   handle_ = promise.owner->Start(std::move(routine_));
-  const bool isWaiting = handle_.IsRunning();  // one that ended at once is not waited for
+  const bool isWaiting = handle_.IsRunning();  // false if it has ended already
   if (isWaiting) promise.wait = this;
-  if (promise.isStopped) handle_.Stop();  // by what has just begun, say
+  if (promise.isStopped) handle_.Stop();  // the routine that just began may have stopped the waiting one
   return isWaiting;
 }
 
 void RoutineHandle::Stop() {
-  // The list frees it in its next walk; the routine itself may be the caller.
+  // RoutineList frees it later, since the routine itself may be the caller.
   RoutinePromise* promise = promise_.Get();
   if (promise && !std::exchange(promise->isStopped, true) && promise->wait) promise->wait->Stopped();
 }
@@ -90,7 +90,7 @@ void RoutineList::Resume(RoutinePromise::Self routine) {
 }
 
 void RoutineList::Run(World& world, bool endOfFrame) {
-  // Whoever waits for a routine that ends in this walk goes on in the same frame, so walk again until none ended.
+  // A routine that waits for another one goes on in the same frame in which that one ends. So repeat until none ends.
   do {
     someEnded_ = false;
     for (size_t i = 0, count = routines_.size(); i < count; ++i) {
@@ -115,7 +115,8 @@ void RoutineList::Sweep() {
     ended_.push_back(routine);
     return true;
   });
-  // What a routine held may speak up as it goes: by now the list is whole again.
+  // Destroying a routine destroys what it held, which may start or stop other routines. So this comes last, when the
+  // list is complete again.
   while (!ended_.empty()) {
     const RoutinePromise::Self routine = ended_.back();
     ended_.pop_back();

@@ -1,4 +1,5 @@
-// Routines (coroutines): functions that wait. They belong to a component and end with it, or when its object is hidden.
+// Routines are coroutines: functions that can wait. Each belongs to a component. It is stopped when the component is
+// destroyed or its object is hidden.
 //
 //   Routine Monster::Burn(int ticks) {
 //     for (int i = 0; i < ticks; ++i) {
@@ -8,11 +9,13 @@
 //   }
 //   RoutineHandle burning = Start(Burn(4));
 //
-// The first stretch runs inside Start. Arguments are copied into the routine: take texts and lists by value, and hold
-// what can die as a Handle. A lambda with captures must not be a routine, since its captures die first.
+// The part before the first co_await runs inside Start. Arguments are copied into the routine: take texts and lists by
+// value, and keep anything that can be destroyed as a Handle. A lambda with captures must not be a routine, since its
+// captures are destroyed first.
 //
-// Inside of a co_await, as in Until, a lambda refers to what the routine holds ([&name]), and nobody makes a record
-// with texts or lists in braces: if the routine is stopped there, g++ 12 destroys such copies twice.
+// Two rules for the expression of a co_await, such as Until(...). A lambda in it captures by reference ([&name]), and a
+// record with texts or lists is never made there in braces. Otherwise, if the routine is stopped while it waits, g++ 12
+// destroys such copies twice.
 #pragma once
 
 #include <coroutine>
@@ -26,12 +29,12 @@
 class Component;
 class World;
 
-// What a routine can wait for. Asked once a frame, beginning with the frame after the wait began.
+// What a routine can wait for. IsOver is called once a frame, beginning with the frame after the wait began.
 class Wait {
  public:
   virtual bool IsOver(const World& world) = 0;
-  virtual bool AtEndOfFrame() const { return false; }  // asked there instead
-  virtual void Stopped() {}                            // nobody waits any more
+  virtual bool AtEndOfFrame() const { return false; }  // IsOver is called at the end of the frame instead
+  virtual void Stopped() {}                            // the waiting routine was stopped
 
   bool await_ready() { return false; }
   template <class Promise>
@@ -54,18 +57,19 @@ struct RoutinePromise : Mortal {
   std::suspend_always final_suspend() noexcept { return {}; }
   void return_void() {}
   void unhandled_exception();
-  static void* operator new(size_t size);  // from a pool: a warm game starts routines without asking the system
+  static void* operator new(size_t size);  // from a pool: freed blocks are used again, without the system's allocator
   static void operator delete(void* memory, size_t size);
 
   Component* owner = nullptr;
-  RoutinePromise* earlier = nullptr;  // of the same owner
+  RoutinePromise* earlier = nullptr;  // the previous routine of the same owner
   Wait* wait = nullptr;
-  uint64_t waitingSince = 0;  // the frame
+  uint64_t waitingSince = 0;  // number of the frame in which the wait began
   bool isRunning = false, isStopped = false;
 };
 
-// The result of calling a routine function: nothing has run yet. Hand it to Component::Start, or co_await it inside
-// another routine, which starts it for the same component and waits for its end. Stopped, that one stops it as well.
+// The result of calling a routine function. Nothing has run yet. Pass it to Component::Start, or co_await it inside
+// another routine: then it runs for the same component, and the outer routine waits for its end. When the outer one is
+// stopped, so is the inner one.
 class [[nodiscard]] Routine {
  public:
   using promise_type = RoutinePromise;
@@ -81,7 +85,8 @@ class [[nodiscard]] Routine {
   RoutinePromise::Self routine_;
 };
 
-// Holds a started routine weakly. One that ended, was stopped or was hidden away counts as ended for whoever waits.
+// A weak reference to a started routine. IsRunning is false once the routine has returned, was stopped, or its object
+// was hidden.
 class RoutineHandle {
  public:
   RoutineHandle() = default;
@@ -108,7 +113,7 @@ class EndOfFrame final : public Wait {
   bool AtEndOfFrame() const override { return true; }
 };
 
-class Seconds : public Wait {  // of game time
+class Seconds : public Wait {  // game time, which stands still during a pause
  public:
   explicit Seconds(float seconds) : seconds_(seconds) {}
   bool IsOver(const World& world) override;
@@ -148,7 +153,8 @@ class EndOf final : public Wait {  // of another routine
   RoutineHandle routine_;
 };
 
-// An answer that comes later, from a server, a popup or an advert. Copies share it; the first answer counts.
+// A result that comes later, from a server, a popup or an advert (a future). Copies share one result. The first result
+// counts, later ones are ignored.
 //
 //   Answer<int> code;
 //   Ask("name", code);            // wherever a function(int) is expected

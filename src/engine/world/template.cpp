@@ -7,8 +7,8 @@
 #include "engine/base/spelling.h"
 #include "engine/files/assets.h"
 
-// One node, read once: everything that the file says, in typed form. Each component has a prototype that holds its
-// settings; making an object copies them over.
+// A node of a template file, read once into typed fields. Each component has a prototype that holds its settings.
+// Making an object copies them from there.
 struct Template::Node {
   struct Part {
     const ComponentType* type;
@@ -26,12 +26,12 @@ class TemplateBuilder {
  public:
   using Node = Template::Node;
 
-  // Lays what a data node says over a template node: an empty one, or one taken in by `use`.
+  // Applies the keys of a data node to a template node, which is new or comes from `use`.
   static void Read(Node& node, const DataNode& data) {
     if (!data.IsMap()) return data.Complain("something in braces should stand here: {...}");
     if (const DataNode* use = data.Find("use")) {
       const Template* base = use->IsText() ? Template::Load(use->text) : nullptr;
-      if (base && !base->root_) base = nullptr;  // it is being read: it uses itself
+      if (base && !base->root_) base = nullptr;  // it is still being read, so it uses itself
       if (!base) use->Complain("can't use \"" + std::string(use->text) + "\"");
       if (base) node = Own(*base->root_);
     }
@@ -68,8 +68,8 @@ class TemplateBuilder {
     return names;
   }
 
-  // Builds a whole tree hidden from time, then wakes it: references first, Created in the order of the tree, Shown
-  // last.
+  // Builds the whole tree without running any hook, then starts it: first all references are resolved, then Created
+  // runs in the order of the tree, then Shown.
   static Object& Make(const Node& node, Object& parent) {
     Object& root = Build(node, parent);
     Wake(root);
@@ -97,7 +97,7 @@ class TemplateBuilder {
       node.parts.push_back({&type, std::shared_ptr<Component>(type.create())});
       part = node.parts.end() - 1;
     }
-    if (data.kind == DataNode::Kind::Null) {  // taken away from a template in use
+    if (data.kind == DataNode::Kind::Null) {  // null removes a component that came with `use`
       node.parts.erase(part);
       return;
     }
@@ -121,7 +121,7 @@ class TemplateBuilder {
     return nullptr;
   }
 
-  // A copy whose prototypes are its own, so that changing them leaves the used template alone.
+  // A copy with its own prototypes, so that changing them leaves the used template as it is.
   static Node Own(const Node& base) {
     Node node = base;
     for (Node::Part& part : node.parts) {
@@ -181,7 +181,7 @@ class TemplateBuilder {
     Each(root, [&](Object& object) {
       for (size_t i = 0; i < object.components_.size(); ++i) Resolve(*object.components_[i], root);
     });
-    // Routines may start in Created, so what will be shown counts as shown from here on.
+    // A Created hook may start routines, which needs a shown object. So `shown_` is set before.
     Each(root, [](Object& object) {
       object.started_ = true;
       object.shown_ = object.active_ && object.parent_->shown_;
@@ -197,7 +197,7 @@ class TemplateBuilder {
       }
   }
 
-  // Finds the parts that a component's references name.
+  // Finds the objects that the references of a component name.
   static void Resolve(Component& component, Object& root) {
     const ComponentType& type = component.Type();
     ResolveFields(type.settings(component), type.data(), component.Owner(), root);
@@ -211,7 +211,7 @@ class TemplateBuilder {
       if (found) reference.object_ = found;
       if (!reference.object_) {
         LogError("\"{}\" refers to \"{}\", which is not in \"{}\"", owner.Name(), reference.name_, root.Name());
-        Object& missing = *new Object(root.world_, "(missing)");  // a name that nobody else finds
+        Object& missing = *new Object(root.world_, "(missing)");  // a name that no other reference uses
         missing.active_ = false;
         missing.Attach(&root);
         reference.object_ = missing;
@@ -257,12 +257,13 @@ const Template* Template::Parse(std::string text, std::string name) {
 const Template* Template::Load(std::string_view name) {
   static std::map<std::string, std::unique_ptr<Template>, std::less<>> loaded;
   if (const auto found = loaded.find(name); found != loaded.end()) return found->second.get();
-  std::unique_ptr<Template>& entry = loaded[std::string(name)];  // stands before reading, so that a loop is noticed
+  std::unique_ptr<Template>& entry = loaded[std::string(name)];  // made first, to notice a template that uses itself
   const auto file = DataFile::Load(AssetPath(std::string(name) + ".json"));
   if (!file || !file->Root()) return nullptr;
   entry = std::make_unique<Template>();
   entry->name_ = name;
-  // Without what it is based on it would lack parts that its components count on: then it is missing as a whole.
+  // If the template that it uses is missing, this one would lack objects that its components need. So it counts as
+  // missing, too.
   if (const DataNode* use = file->Root()->Find("use"); use && !Load(use->text)) {
     use->Complain("can't use \"" + std::string(use->text) + "\"");
     entry = nullptr;

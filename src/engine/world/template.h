@@ -1,4 +1,5 @@
-// Templates (prefabs): how every object comes into being. One file under assets/ describes a tree of nodes:
+// Templates (prefabs) describe objects, and nearly all objects are made from them. One file below assets/ describes a
+// tree of nodes:
 //
 //   { "name": "Slime", "position": [0, 2],                       // lower case: the node itself
 //     "Collider": {"layer": "Enemy", "shape": {"radius": 0.4}},  // upper case: a component with its settings
@@ -6,10 +7,10 @@
 //       {"name": "Shadow", "Sprite": {"picture": "shadow"}},
 //       {"use": "ui/button", "name": "Ok", "Label": {"text": "OK"}, "parts": {"Icon": {"active": false}}} ] }
 //
-// The node's own keys are name, active, position, depth, rotation, scale, use, parts, children. `use` takes in another
-// template; what stands beside it is laid over its root, and `parts` over nodes below, found by name or path. A
-// component may refer to another part by name (see Ref). Each file is read once, and every fault is reported with its
-// place.
+// The node's own keys are name, active, position, depth, rotation, scale, use, parts, children. `use` starts from
+// another template. The other keys beside it change that template's root node, and `parts` changes nodes below it,
+// found by name or path. A component may refer to another object or component by name (see Ref). Each file is read
+// once, and every error in it is reported with file and line.
 #pragma once
 
 #include <memory>
@@ -20,9 +21,10 @@
 #include "engine/base/data.h"
 #include "engine/world/object.h"
 
-// A setting that names another part: an object, or the component of an object. The name is looked for below the
-// component's own object, then below each parent up to the template's root; "Body/Head" is a path, "." the own object.
-// An object or component that is missing is reported, and a stand-in takes its place: only one without a name is null.
+// A setting that refers by name to an object, or to a component of an object. The name is searched below the
+// component's own object, then below each parent up to the template's root. "Body/Head" is a path, and "." is the
+// component's own object. If the object or component is missing, that is reported, and an empty one is made in its
+// place. So a Ref is null only if its name is empty.
 class RefBase {
  public:
   const std::string& Name() const { return name_; }
@@ -31,7 +33,7 @@ class RefBase {
   friend class TemplateBuilder;
   template <class T>
   friend struct Codec;
-  Object& Complete(std::string_view component) const;  // reports that the object lacks it
+  Object& Complete(std::string_view component) const;  // reports that the object lacks this component
   std::string name_;
   Handle<Object> object_;
 };
@@ -56,7 +58,7 @@ class Ref : public RefBase {
   explicit operator bool() const { return Get() != nullptr; }
   Ref& operator=(Object* object) { return object_ = object, *this; }
 
-  // For a stand-in.
+  // Adds the component to an object that stands in for a missing one.
   static void AddTarget(Object& object) {
     if constexpr (!std::is_same_v<T, Object> && std::is_default_constructible_v<T>) object.Add<T>();
   }
@@ -64,11 +66,11 @@ class Ref : public RefBase {
 
 class Template {
  public:
-  // assets/<name>.json, or null with a report. Lives as long as the program.
+  // From assets/<name>.json. Null, with a report, if that can't be read. Never freed.
   static const Template* Load(std::string_view name);
   static const Template* Parse(std::string text, std::string name);  // for tests and tools
 
-  // Makes the object below a parent. Its components are created in the order of the tree, then shown.
+  // Makes the object below a parent. First Created runs for all its components, in the order of the tree, then Shown.
   Object& Make(Object& parent) const;
 
   const std::string& Name() const { return name_; }
@@ -80,11 +82,12 @@ class Template {
   std::shared_ptr<const Node> root_;
 };
 
-// The gate for everybody: a template by name. A missing one gives an empty object, so that the game goes on.
+// Makes an object from a template, by its name. This is the usual way. If there is no such template, an empty object is
+// made, so that the game goes on.
 Object& Make(std::string_view templateName, Object& parent);
 
-// A copy of any living object with all below it: settings as they are now, and references within the copy lead to the
-// copy's own parts. What it listened to and what its routines did is not copied.
+// Copies any object with everything below it. Settings are copied with their present values, and references within the
+// copy lead to the copy's own objects. Signal subscriptions and running routines are not copied.
 Object& Copy(const Object& original, Object& parent);
 
 template <class T>

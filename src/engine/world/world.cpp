@@ -47,7 +47,7 @@ void World::Leave(Walk walk, Component& component) {
 template <class Call>
 void World::Each(Walk walk, Call call) {
   WalkList& list = walks_[walk];
-  // Those that come during the walk wait for the next one.
+  // Components that are added during the walk wait for the next one.
   for (size_t i = 0, count = list.components.size(); i < count; ++i)
     if (Component* component = list.components[i]) call(*component);
 }
@@ -63,7 +63,7 @@ void World::Frame(double realSeconds) {
   time.realFrame = float(realSeconds);
   time.real += realSeconds;
   stepsDue_ += realSeconds;
-  // A hook may change the scale or the step's length: the next step is told anew what it is.
+  // A hook may change the scale or the length of a step, so both are read again for each step.
   while (time.scale > 0 && time.step > 0 && stepsDue_ >= time.step - 1e-9) {
     stepsDue_ -= time.step;
     FixedStep();
@@ -87,7 +87,8 @@ void World::Step(double seconds) {
 }
 
 void World::EndFrame() {
-  // A Destroyed hook may destroy more, and so may what a routine held. Routines go before their owners do.
+  // A Destroyed hook may destroy more objects, and so may the destructor of something that a routine held. Routines are
+  // freed before the components that own them.
   for (size_t i = 0; i < dead_.size(); ++i) {
     const auto tell = [](auto& self, Object& object) -> void {
       for (Component* component : object.components_) component->Destroyed();
@@ -114,7 +115,8 @@ void World::EndFrame() {
   }
 }
 
-// On leaving, those who came last hear it first: what they still change is then saved by those below them.
+// When the player leaves, hooks are called in reverse order of the tree. So the managers, which stand first in it,
+// still save what other components change at this moment.
 void World::Pause(bool paused) {
   std::vector<Component*> told = root_->All<Component>();
   if (paused) std::ranges::reverse(told);

@@ -1,8 +1,9 @@
-// One running world: the tree of objects, its time and its chance. There is one world at a time.
+// The running world: the tree of objects, its time and its random numbers. There is one world at a time.
 //
-// Its game loop has a fixed timestep. A frame: the steps that are due (components step, bodies move, overlaps are
-// compared, exits and enters are told) - input - frames - routines - clips and their events - tweens - late frames -
-// end of frame (deaths, then routines that wait for it). Drawing happens between frames and only reads.
+// The game loop has a fixed timestep. A frame does this, in order: the fixed steps that are due (components step,
+// bodies move, overlaps are compared, exits and enters are reported) - input - frames - routines - clips and their
+// events - tweens - late frames - end of frame (destroyed objects are freed, then routines run that wait for the end of
+// the frame). Drawing happens between frames and changes nothing in the world.
 #pragma once
 
 #include <array>
@@ -13,25 +14,27 @@
 #include "engine/base/random.h"
 #include "engine/world/object.h"
 
-// Real seconds, and game seconds, which are real ones times the scale. Scale 0 is a pause: frames go on with 0 game
-// seconds, and no fixed steps come. A fixed step takes `step` real seconds and advances the game by step * scale.
+// Real seconds, and game seconds, which are real seconds times `scale`. With a scale of 0 the game is paused: frames go
+// on with 0 game seconds, and there are no fixed steps. A fixed step takes `step` real seconds and advances the game by
+// step * scale.
 struct Time {
   double real = 0, game = 0;  // since the world began
   float scale = 1;
   float step = 0.02f;
   float frame = 0, realFrame = 0;  // the length of this frame
-  uint64_t frames = 0;             // begun so far
+  uint64_t frames = 0;             // frames begun so far
 
-  static constexpr float frameLength = 1 / 60.f;  // of the frames that Step() runs
-  static constexpr float longestFrame = 0.1f;     // a window that was busy longer goes on as if it had been this
+  static constexpr float frameLength = 1 / 60.f;  // the length of frames that Step() plays
+  static constexpr float longestFrame = 0.1f;     // after a longer delay, the window plays a frame of this length
 };
 
+// Runs the routines of all components. Defined in routine.cpp.
 class RoutineList {
  public:
   RoutineHandle Start(Component& owner, Routine routine);
   void Run(World& world, bool endOfFrame);
   void End(Component& owner);
-  void Sweep();  // frees what has ended
+  void Sweep();  // frees those that have ended
 
  private:
   void Resume(RoutinePromise::Self routine);
@@ -56,23 +59,23 @@ class World {
   Time time;
   Random random;
 
-  // Plays the game for some real seconds, in frames of 1/60 s.
+  // Plays the game for a number of real seconds, in frames of 1/60 s.
   void Step(double seconds);
-  // Plays one frame of this many real seconds.
+  // Plays one frame of this length in real seconds.
   void Frame(double realSeconds);
 
-  // Told in its place of the frame: whoever hands out taps and keys listens here.
+  // Sent once a frame, at the time for input. What delivers taps and keys listens to it.
   Signal<> input;
 
-  void Pause(bool paused);  // the program was minimised or came back: tells every component
-  void Quit();              // tells every component; then `hasQuit` ends the program's loop
+  void Pause(bool paused);  // the program was minimised or restored: calls Paused of every component
+  void Quit();              // calls Quitting of every component; then `hasQuit` ends the program's loop
   bool hasQuit = false;
 
  private:
   friend class Object;
   friend class Component;
   struct WalkList {
-    std::vector<Component*> components;  // in the order in which they were shown; null where one left
+    std::vector<Component*> components;  // in the order in which they were shown; null where one was removed
     int holes = 0;
   };
   void Enter(Walk walk, Component& component);

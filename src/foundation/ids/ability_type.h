@@ -1,5 +1,5 @@
-// What hero upgrades, awakenings and relics raise. Each group (skills, restaurant, battle) lies strictly between its
-// own _Start and _End markers, which are never abilities themselves.
+// The values that hero upgrades, awakenings and relics raise. Each group (skills, restaurant, battle) is between its
+// own _Start and _End markers, which aren't abilities themselves.
 #pragma once
 
 #include "engine/base/fields.h"

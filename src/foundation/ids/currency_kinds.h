@@ -1,4 +1,4 @@
-// What kind of thing a currency is, and what belongs to it: a dish to its ingredient, a stone to its element.
+// Groups of currencies, and conversions between related ones, such as from a dish to its ingredient.
 #pragma once
 
 #include "foundation/ids/currency_type.h"
@@ -11,6 +11,7 @@ constexpr bool IsIngredient(CurrencyType type) {
   return IsBetween(type, CurrencyType::Ingd_Start, CurrencyType::Ingd_End);
 }
 constexpr bool IsFood(CurrencyType type) { return IsBetween(type, CurrencyType::Food_Start, CurrencyType::Food_End); }
+// Nothing uses it yet.
 constexpr bool IsRecipe(CurrencyType type) {
   return IsBetween(type, CurrencyType::Recipe_Start, CurrencyType::Recipe_End);
 }
@@ -26,16 +27,17 @@ constexpr bool IsRelicCard(CurrencyType type) {
 constexpr Tier GetCardTier(CurrencyType card) {
   return Tier(int(card) - int(IsRelicCard(card) ? CurrencyType::Relic_Card_Normal : CurrencyType::Hero_Card_Normal));
 }
-// Heroes and relics that come one by one: draws, cards of a tier, and a package's own.
+// Heroes and relics that are drawn one at a time: recruits, cards of a tier, and a package's own.
 constexpr bool IsDrawn(CurrencyType type) {
   return type >= CurrencyType::Hero_Silver && type <= CurrencyType::Hero_Card_Count;
 }
-// Passes and the like, which the player has or has not.
+// Things that the player either has or doesn't have, such as passes.
 constexpr bool IsLasting(CurrencyType type) {
   using enum CurrencyType;
   return type == RemoveAds || type == LevelUpPass01 || type == InGameSpeedX3 || type == InfinityTowerPass01;
 }
-// Else an entry says which thing it is, or how large.
+// Whether the number beside this currency is an amount. Otherwise it says which hero, relic or frame it is, or the
+// level of a rift stone.
 constexpr bool IsAmount(CurrencyType type) {
   using enum CurrencyType;
   return type != Hero && type != Relic && type != RiftStone && type != ProfileFrame && type != ProfileNameEffect &&

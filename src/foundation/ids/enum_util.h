@@ -1,4 +1,4 @@
-// Members of an enumeration from texts that may hold a name or a number.
+// Reads members of an enumeration from texts that have a name or a number.
 #pragma once
 
 #include <charconv>

@@ -1,4 +1,4 @@
-// What the player does, as quests and achievements count it, and the groups of quests.
+// The player's actions that quests and achievements count, and the groups of quests.
 #pragma once
 
 #include "engine/base/fields.h"

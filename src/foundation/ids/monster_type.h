@@ -1,4 +1,5 @@
-// The monsters. Those of the chapters have the value 10cknn: series c, k 1 normal or 2 boss, number nn.
+// The monsters. Those of chapters have the value 10cknn: c is the series, k is 1 for normal monsters and 2 for bosses,
+// and nn is the number.
 #pragma once
 
 #include "engine/base/fields.h"

@@ -1,4 +1,5 @@
-// The sounds. A clip is loaded by its member's name; a hero's sounds are its CharacterType x 10 and a small number.
+// The sounds. The name of a member is also the name of its sound in assets/sounds/. The values of a hero's sounds are
+// his CharacterType x 10, plus a small number.
 #pragma once
 
 #include "engine/base/fields.h"

@@ -50,7 +50,7 @@ ENUM(ProfileConditionType, int, PROFILE_CONDITIONS)
   X(None, 0) X(OutGame, 1) X(InGame, 2)
 ENUM(GameStep, int, GAME_STEPS)
 
-// NONE names no language: where it is asked for a text, it counts as English.
+// NONE is no language. If a text is requested in it, the text is in English.
 #define LANGUAGES(X) \
   X(KOR, 0) X(ENG, 1) X(NONE, 2)
 ENUM(LanguageType, int, LANGUAGES)

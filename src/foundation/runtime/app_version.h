@@ -1,4 +1,4 @@
-// The version of this build, as players, servers and saves know it.
+// The version of this build. Players see it, and servers and saves store it.
 #pragma once
 
 #include "foundation/runtime/game_settings.h"

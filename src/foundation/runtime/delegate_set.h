@@ -1,5 +1,5 @@
-// A quantity that screens follow. Its producer says once how to tell the current values; listeners get them when they
-// come and after every change.
+// Values that screens follow. Their owner sets once, by Initialize, how to send the current values. Listeners get them
+// when they are added and after every change.
 //
 //   DelegateSet<int, float> exp;                                     // level, progress
 //   exp.Initialize([this](auto& tell) { tell(level_, progress_); });
@@ -15,20 +15,20 @@ class DelegateSet {
   using Delegate = std::function<void(Values...)>;
   using ExecuteAction = std::function<void(Signal<Values...>& tell)>;
 
-  // The last producer counts. Listeners that are there hear at once.
+  // A second call replaces the first one. Present listeners get the values at once.
   void Initialize(ExecuteAction executeAction) {
     executeAction_ = std::move(executeAction);
     Execute();
   }
   void Execute() {
     if (!executeAction_ || !listeners_->HasListeners()) return;
-    const ExecuteAction execute = executeAction_;  // a listener may end the set
+    const ExecuteAction execute = executeAction_;  // a copy, since a listener may call ResetDelegate
     const auto listeners = listeners_;
     execute(*listeners);
   }
 
-  // The listener keeps the subscription, and hears until it ends; one that it held before is replaced. With `execute`,
-  // everybody hears at once.
+  // The listener keeps `subscription` and is called as long as that exists. If it held another one, that ends. With
+  // `execute`, all listeners are called at once.
   void AddDelegate(Subscription& subscription, Delegate function, bool execute) {
     subscription.End();
     subscription = listeners_->Listen(std::move(function));

@@ -1,9 +1,10 @@
-// Everything that people may set in settings.json: its name, what counts where it is missing, and what it is for. What
-// isn't listed here is read by nobody.
+// All settings that a user may write into settings.json: name, default, and meaning. Names that aren't in this list are
+// never read.
 //
 //   if (Settings::Get().Value(GameSettings::testMode)) ...
 //
-// Addresses begin with https, except on this computer. Without one nothing is sent there. A key has 32 letters.
+// Addresses begin with https, except those of this computer. If one is empty, nothing is sent there. Keys have 32
+// letters.
 #pragma once
 
 #include "engine/files/settings.h"
@@ -35,7 +36,8 @@ namespace GameSettings {
 GAME_SETTINGS(SETTING)
 #undef SETTING
 
-// Opens the player's file, and warns of what nobody reads, what stands twice, and keys that its servers need.
+// Reads the user's file. Warns of unknown names, names that occur twice, and missing keys that the configured servers
+// need.
 void Open();
 bool HasKey(const Setting<const char*>& key);
 }  // namespace GameSettings

@@ -1,4 +1,4 @@
-// Loading one manager after another, with a gauge that follows.
+// Loads managers one after another, and reports progress for a gauge.
 #pragma once
 
 #include <functional>
@@ -10,7 +10,7 @@ class AnyManager;
 
 namespace Function {
 
-// After the k-th of n managers it reports (k - 1) / n: whoever waits for the list fills the gauge.
+// After the k-th of n managers, `progress` gets (k - 1) / n. The caller fills the gauge when the whole list has loaded.
 Routine ExecuteLoadList(std::vector<AnyManager*> loadList, std::function<void(float)> progress);
 
 }  // namespace Function

@@ -51,7 +51,7 @@ void LocalizeManager::RegistLocalize(Subscription& subscription, std::function<v
 }
 
 namespace {
-// Only Latin letters have small ones that matter here; all others keep their bytes.
+// Lower case, for Latin letters only. All other bytes stay as they are.
 std::string Small(std::string_view text) {
   std::string small(text);
   for (char& c : small)
@@ -59,7 +59,7 @@ std::string Small(std::string_view text) {
   return small;
 }
 
-// Any letter that is not Latin has bytes above 127.
+// In UTF-8, letters that are not Latin consist of bytes above 127.
 bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c & 0x80); }
 }  // namespace
 

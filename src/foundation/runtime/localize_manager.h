@@ -13,10 +13,11 @@ class LocalizeManager : public SceneSingleton<LocalizeManager> {
  public:
   static LanguageType CurrentLanguage();  // English before the manager is there
   static LanguageType GetSystemLanguage();
-  static const char* CodeOf(LanguageType languageType);  // by which devices call it
-  void ChangeLanguage(LanguageType languageType);
+  static const char* CodeOf(LanguageType languageType);  // "ko" or "en", as in the device's locale
+  void ChangeLanguage(LanguageType languageType);        // only build/shot and tests use it yet
 
-  // Hears the present language at once, and every other one later. One that listened before is replaced.
+  // Calls back with the present language at once, and again whenever it changes. A listener that `subscription` already
+  // holds is replaced.
   void RegistLocalize(Subscription& subscription, std::function<void(LanguageType)> function);
 
   std::string GetFilterString(std::string_view text) const;  // with a star for each letter of a rude word
@@ -28,5 +29,5 @@ class LocalizeManager : public SceneSingleton<LocalizeManager> {
 
   LanguageType currentLanguage_ = LanguageType::ENG;
   Signal<LanguageType> refreshLanguage_;
-  std::vector<std::string> rudeWords_;  // in small letters; a blank at an end: no other letter may stand there
+  std::vector<std::string> rudeWords_;  // in lower case; a space at one end means that no letter may stand there
 };

@@ -1,4 +1,4 @@
-// Keeps the latest messages of each level in memory, for whoever looks into what went wrong.
+// Keeps the latest log messages of each level in memory, for finding errors. Nothing reads them yet.
 #pragma once
 
 #include <deque>

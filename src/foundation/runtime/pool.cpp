@@ -53,7 +53,7 @@ void Pool::Remove(size_t place) {
 }
 
 void Pool::Clear() {
-  for (const Handle<PoolItem>& used : std::vector(used_))  // a copy: what comes back may return others
+  for (const Handle<PoolItem>& used : std::vector(used_))  // a copy, since Clear() of an item may return others
     if (PoolItem* item = used.Get()) Return(*item);
   for (size_t place = used_.size(); place-- > 0;)
     if (!used_[place]) Remove(place);

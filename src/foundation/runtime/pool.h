@@ -1,5 +1,5 @@
-// Objects that are used again and again: effects, units, shots, pickups. A pool makes a new one only when none is idle,
-// and hands out first what came back last.
+// Object pools: effects, units, shots and pickups are used again instead of being destroyed. A pool makes a new object
+// only if none is idle, and takes the one that was returned last.
 //
 //   PoolDictionary<MonsterType, MonsterController> monsters;
 //   monsters.SetParent(Owner());
@@ -7,8 +7,8 @@
 //   MonsterController* monster = monsters.Generate(MonsterType::Normal_Plant, 3);  // calls monster->Generate(3)
 //   monsters.Return(*monster);
 //
-// A pooled class derives from PoolItem and has a Generate of its own, which sets it up for each use. Idle objects are
-// hidden below the pool's parent. Those that were destroyed elsewhere are forgotten.
+// A pooled class derives from PoolItem. It has its own Generate function, which prepares the object for each use. Idle
+// objects are hidden below the pool's parent. Objects that were destroyed elsewhere are dropped from the pool.
 #pragma once
 
 #include <concepts>
@@ -25,27 +25,27 @@ class Template;
 class PoolItem : public Component {
  public:
   virtual void Initialize() {}  // once, before the first Generate
-  virtual void Clear() {}       // each time it was given back; it is hidden already
+  virtual void Clear() {}       // after each return to the pool, when it is already hidden
 
  private:
   friend class Pool;
-  const Pool* pool_ = nullptr;  // while it is handed out
+  const Pool* pool_ = nullptr;  // while it is in use
   int shelf_ = 0;
-  size_t place_ = 0;  // among what is handed out
+  size_t place_ = 0;  // its index in the list of used objects
 };
 
-// What all pools share: shelves of idle objects, each with its templates, and a list of what is handed out.
+// The common part of all pools. A shelf has the idle objects of one key and the templates for new ones.
 class Pool {
  public:
   Pool() = default;
   Pool(const Pool&) = delete;
   void SetParent(Object& parent) { parent_ = parent; }
-  void Return(PoolItem& item);  // nothing happens to one that isn't handed out
-  void Clear();                 // takes everything back
+  void Return(PoolItem& item);  // does nothing if the object isn't in use
+  void Clear();                 // returns all used objects
 
  protected:
   struct Shelf {
-    std::vector<const Template*> templates;  // for each new object one of them, by chance
+    std::vector<const Template*> templates;  // a new object is made from a random one of them
     std::vector<Handle<PoolItem>> idle;
   };
   PoolItem* Take(size_t shelf, PoolItem* (*find)(const Object&));
@@ -63,7 +63,7 @@ class Pool {
 template <class Key, std::derived_from<PoolItem> T>
 class PoolDictionary : public Pool {
  public:
-  // Several templates for one key: new objects come from either.
+  // Call it several times to give a key several templates.
   void Add(const Key& key, const Template* made) {
     const auto [entry, isNew] = keys_.try_emplace(key, shelves_.size());
     if (isNew) shelves_.emplace_back();

@@ -1,10 +1,11 @@
-// Popups by name, for those who can't include them. They live in ui/, and the kit there answers; without screens
-// nothing opens.
+// Opens popups by name, for code that may not include them, since they belong to ui/. The code there sets these
+// functions. Without screens, nothing opens.
 //
 //   OpenPopup("UIPopup_Greeting", "Ann", 3);
 //
-// The arguments have exactly the types of its OnEnter: std::function<void(bool)>(...), not a lambda. A literal text is
-// a std::string. A mismatch is only reported in the log.
+// The arguments must have exactly the types of the popup's OnEnter. So pass a std::function<void(bool)>(...), not a
+// lambda. A string literal is passed as a std::string. Wrong types are not found by the compiler, only reported in the
+// log.
 #pragma once
 
 #include <any>
@@ -19,7 +20,7 @@
 
 using PopupArguments = std::vector<std::any>;
 
-struct Popups {  // who answers
+struct Popups {  // set by ui/
   static Popups& Get() {
     static Popups popups;
     return popups;
@@ -45,10 +46,10 @@ void OpenPopup(std::string_view popup, Arguments&&... arguments) {
   Popups::Get().open(popup, std::move(given));
 }
 inline void ClosePopup(std::string_view popup) { Popups::Get().close(popup); }
-inline bool IsPopupOpen(std::string_view popup) { return Popups::Get().isOpen(popup); }  // or hidden and kept
+inline bool IsPopupOpen(std::string_view popup) { return Popups::Get().isOpen(popup); }  // also if hidden and kept
 inline int OpenPopupCount() { return Popups::Get().count(); }
 
-// The last open one has closed, and none followed it: who waits for them goes on.
+// Sent when the last open popup has closed and no other has opened. Code that has to wait for popups goes on then.
 inline Signal<>& PopupsClosed() {
   static Signal<> closed;
   return closed;

@@ -1,5 +1,5 @@
-// Where we are: which half runs, whether it loads, the last battle, the running lesson. The flow keeps it up to date,
-// and everybody may ask it without knowing the flow. Every world begins with a fresh one.
+// The state of the running game: which half runs (battle or restaurant), whether it is loading, the last battle, the
+// running lesson. Code in flow/ keeps it up to date, and any code may read it. Every world begins with a new one.
 #pragma once
 
 #include "foundation/ids/tutorial_type.h"
@@ -12,7 +12,7 @@ struct Session {
   ::GameStep GameStep = ::GameStep::None;
   ::GameStep PrevGameStep = ::GameStep::None;  // the half that was left last
   bool IsLoading = true;                       // until the new half's loading screen hides
-  bool IsInitialize = false;                   // a half has been loaded since the start or the last full reload
+  bool IsInitialize = false;                   // a half was loaded since the start or the last full reload
 
   // The last battle that was entered. In a dungeon the stage is its level or floor.
   StageType LastStageType = StageType::Normal;
@@ -20,9 +20,10 @@ struct Session {
   int LastStageTime = 0;  // seconds
   bool IsLastClearStage = false;
 
-  // When he last played here before he came; 0 once it is known whether he has played elsewhere since.
+  // When the player last played on this computer before this start. It becomes 0 when it is known whether he has played
+  // elsewhere since.
   int PlayedUntil = 0;
 
   TutorialType CurrentTutorial = TutorialType::None;
-  bool IsLessonAside = false;  // it waits until the player has closed a popup
+  bool IsLessonAside = false;  // the lesson waits until the player has closed a popup
 };

@@ -1,11 +1,11 @@
-// Managers: components of which the world has one, reached from everywhere by Class::Instance().
+// Managers are components that exist once in the world. Any code can reach them by Class::Instance().
 //
 //   class SoundManager : public SceneSingleton<SoundManager> { void Initialize() override; ... };
 //   COMPONENT(SoundManager)  // in the .cpp
 //
-// Instance() is null while there is none; whoever may run earlier asks IsInstance() first. A manager that is asked for
-// before its own Created hook ran is set up then and there: Initialize runs exactly once. A second one is reported and
-// works unregistered, until the first is gone and somebody asks.
+// Instance() is null, with a report, while there is none. Code that may run earlier checks IsInstance() first. If
+// Instance() is called before the manager's own Created hook has run, Initialize runs then. In any case it runs exactly
+// once. A second manager of the same class is reported. Instance() returns it only when the first one is gone.
 #pragma once
 
 #include <utility>
@@ -19,11 +19,13 @@ class AnyManager : public Component {
  public:
   virtual void Initialize() {}
 
-  // Managers in assets/templates/scenes/Common.json load in their order there, others when whoever leads their scene
-  // says so. What takes longer than Load itself holds up the next manager until IsLoaded.
+  // Managers in assets/templates/scenes/Common.json are loaded at the start, in their order there. Others are loaded by
+  // the code that leads their scene. If loading goes on after Load has returned, IsLoaded stays false until it is done,
+  // and the next manager has to wait.
   virtual void Load();
   virtual bool IsLoaded() const { return true; }
-  virtual void LoadComplete();  // for all that outlive the two halves, once everything of the start-up has loaded
+  // Called when the start-up has loaded everything. Only for managers that exist in both halves of the game.
+  virtual void LoadComplete();
 
  protected:
   void LogStep(std::string_view step) const;  // "TimeManager Load"
@@ -60,7 +62,7 @@ class SceneSingleton : public AnyManager {
   bool isSetUp_ = false;
 };
 
-// A screen root or controller: known as the Instance from Initialize to Clear.
+// The root or controller of a screen. Instance() returns it between Initialize and Clear.
 template <class T, class Base = Component>
 class SingletonObject : public Base {
  public:

@@ -23,7 +23,8 @@ WallClock WallClock::OfDevice() {
   const auto utc = [] {
     return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
   };
-  // The device may come elsewhere meanwhile. To look costs more than a frame should, so it's done once a second.
+  // The time zone may change while the game runs. Reading it is too slow for every frame, so this is done once a
+  // second.
   const auto zone = [last = time_t(-1), ahead = 0.0]() mutable {
     const time_t now = time(nullptr);
     if (std::exchange(last, now) == now) return ahead;
@@ -64,7 +65,7 @@ DateTime TimeManager::GetTimeToDateTime(int time) { return {(int64_t(baseTime) +
 
 void TimeManager::SetServerTime(double milliseconds) {
   const double time = milliseconds / 1000 - baseTime;
-  if (!(time >= 0 && time <= lastTime))  // nor is it a number
+  if (!(time >= 0 && time <= lastTime))  // written so that NaN is refused, too
     return LogWarning("The server's time can't be right: {} ms", milliseconds);
   enableServerTime_ = true;
   serverStart_ = milliseconds / 1000 - clock.running();
@@ -78,8 +79,8 @@ void TimeManager::SetAddTime(int seconds) {
   Store::Get().SetInt(addTimeKey, seconds);
 }
 
-// The device's clock may have been set while the game was away. Whoever asks during the return still gets the time that
-// belongs to the one before the pause.
+// The device's clock may have been changed during the pause. The difference to the server's time is corrected only in
+// the next frame: Paused hooks of other components still need the time with the old difference.
 void TimeManager::Paused(bool paused) { isBack_ = !paused && enableServerTime_; }
 void TimeManager::Frame(float) {
   if (!isBack_) return;

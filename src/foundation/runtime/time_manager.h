@@ -1,27 +1,27 @@
-// The game clock: whole seconds since the beginning of 2019. It follows the device's clock, and the server's once that
-// is known. Days begin at multiples of `Day`. It ends a year before an int does, so that sums fit, and stands at 0
-// where the device's clock is not set.
+// The game clock: whole seconds since the beginning of 2019. It follows the device's clock, and the server's as soon as
+// that is known. Days begin at multiples of `Day`. The clock never shows the last year of the int range, so that times
+// can be added without overflow. It shows 0 if the device's clock is earlier than 2019.
 //
-// `utc` true counts what passes, wherever the device is: for moments that are waited for. False counts the device's
-// local time: for days, and for what people read.
+// With `utc` true, functions use UTC, which does not depend on where the device is. Use it for moments that something
+// waits for. With false they use the device's local time. Use that for days, and for times that players read.
 #pragma once
 
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/date_time.h"
 
-// What the outside knows of time.
+// The sources of the time.
 struct WallClock {
   std::function<double()> utc;      // seconds since 1970-01-01 00:00 UTC; may be set to anything by the user
   std::function<double()> zone;     // how many seconds the local time is ahead of it
-  std::function<double()> running;  // seconds that only ever go on, also while the device sleeps
+  std::function<double()> running;  // a steady clock in seconds, which also runs while the device sleeps
   static WallClock OfDevice();
-  static inline WallClock (*ofNewGames)() = OfDevice;  // tests set their own, and play years
+  static inline WallClock (*ofNewGames)() = OfDevice;  // tests replace it, to play years in seconds
 };
 
 class TimeManager : public SceneSingleton<TimeManager> {
  public:
   static constexpr int Minute = 60, Hour = 60 * Minute, Day = 24 * Hour, Week = 7 * Day, Month = 30 * Day;
-  static constexpr int DaysIn(int seconds) { return (seconds + Day - 1) / Day; }  // the last one may be a part
+  static constexpr int DaysIn(int seconds) { return (seconds + Day - 1) / Day; }  // rounded up
 
   WallClock clock = WallClock::ofNewGames();
 
@@ -29,21 +29,21 @@ class TimeManager : public SceneSingleton<TimeManager> {
   static int GetZone();  // how many seconds the local time is ahead of UTC
   static int GetCurrentDay(bool utc) { return GetCurrentTime(utc) / Day; }
   static int GetTimeUntilNextDay(bool utc) { return Day - GetCurrentTime(utc) % Day; }
-  static int GetNextDayofWeek(int dayOfWeek, bool utc);  // when it begins next; Sunday is 0
-  static int GetTimeFromDateTime(const DateTime& date);  // neither looks at zones
+  static int GetNextDayofWeek(int dayOfWeek, bool utc);  // its next beginning; Sunday is 0. Nothing uses it yet
+  static int GetTimeFromDateTime(const DateTime& date);  // both ignore time zones
   static DateTime GetTimeToDateTime(int time);
 
-  void SetServerTime(double milliseconds);  // since 1970-01-01 00:00 UTC; one that the clock can't show is refused
-  bool EnableServerTime() const { return enableServerTime_; }
+  void SetServerTime(double milliseconds);  // since 1970-01-01 00:00 UTC; a time out of range is ignored
+  bool EnableServerTime() const { return enableServerTime_; }  // nothing uses it yet
 
-  // A shift for those who test the game; kept in the store.
+  // Shifts the clock, for people who test the game. Kept in the store.
   int AddTime() const { return addTime_; }
   void SetAddTime(int seconds);
 
-  // Calls back after some game time; with an owner only if that still lives.
+  // Calls back after this game time. With an owner, only if that still exists then.
   RoutineHandle DelayAction(float seconds, std::function<void()> callback);
   RoutineHandle DelayAction(const Mortal& owner, float seconds, std::function<void()> callback);
-  void StopDelayAction(RoutineHandle action) { action.Stop(); }
+  void StopDelayAction(RoutineHandle action) { action.Stop(); }  // nothing uses it yet
 
   void Load() override;
 

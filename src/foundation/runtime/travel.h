@@ -1,7 +1,8 @@
-// The ways between the halves of the game. Screens take them; the flow, which nobody knows, leads there.
+// Changes between the halves of the game. Screens call these functions, and code in flow/ sets them, so that nothing
+// needs to include flow/.
 //
-// While a way is being taken (Session::IsLoading), no other can be begun. A battle's price is taken when it stands: who
-// is cut off on the way, or finds no battle there, has paid nothing.
+// During a change (Session::IsLoading) no other can begin. The price of a battle is taken only when the battle has
+// loaded. If the program ends before, or the battle can't load, the player has paid nothing.
 #pragma once
 
 #include <functional>
@@ -13,7 +14,7 @@
 struct BattleCall {
   StageType stageType = StageType::Normal;
   int chapterNo = 1, stageNo = 1;
-  CurrencyType stone = CurrencyType::None;  // that the stone dungeon was entered for
+  CurrencyType stone = CurrencyType::None;  // the stone for which the stone dungeon is entered
 };
 
 struct Travel {
@@ -22,8 +23,8 @@ struct Travel {
     return ways;
   }
   std::function<void(const BattleCall&)> ToBattle = [](const BattleCall&) {};
-  // Called once, when the battle stands to which the last way has led. Set it when that way was begun.
+  // Called once, when the battle of the last ToBattle has loaded. Set it after calling ToBattle.
   std::function<void()> battleStands;
-  std::function<void()> ToRestaurant = [] {};  // also anew, when another chapter was chosen
-  std::function<void()> Reload = [] {};        // everything above the first scene: another save plays on
+  std::function<void()> ToRestaurant = [] {};  // also to load it again for another chapter
+  std::function<void()> Reload = [] {};        // loads everything again except the first scene, for another save
 };

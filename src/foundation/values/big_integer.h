@@ -1,5 +1,5 @@
-// Money, prices and rewards: whole numbers of any length. Those that fit 64 bits, which is nearly all of them, need no
-// memory of their own. Division cuts towards zero.
+// Whole numbers of any length, for money, prices and rewards. Numbers that fit 64 bits, as nearly all do, need no extra
+// memory. Division rounds towards zero.
 #pragma once
 
 #include <compare>
@@ -19,12 +19,12 @@ class BigInteger {
   template <std::integral T>
   BigInteger(T value) : small_(int64_t(value)) {}
 
-  static BigInteger FromDouble(double value);                        // without its fraction; 0 for what is no number
+  static BigInteger FromDouble(double value);                        // without its fraction; 0 for NaN and infinity
   static std::optional<BigInteger> Parse(std::string_view decimal);  // a sign and blanks around it are allowed
   static BigInteger Power(int base, int exponent);
 
   int Sign() const;
-  int ToInt() const;  // the nearest that fits
+  int ToInt() const;  // the nearest int
   int64_t ToInt64() const;
   double ToDouble() const;
   float ToFloat() const { return float(ToDouble()); }
@@ -37,7 +37,7 @@ class BigInteger {
   friend BigInteger operator*(const BigInteger& a, const BigInteger& b);
   friend BigInteger operator/(const BigInteger& a, const BigInteger& b);  // by 0: 0, with a report
   friend BigInteger operator%(const BigInteger& a, const BigInteger& b);
-  friend BigInteger operator^(const BigInteger& a, const BigInteger& b);  // as if both had endless bits
+  friend BigInteger operator^(const BigInteger& a, const BigInteger& b);  // two's complement with unlimited bits
   BigInteger operator-() const { return BigInteger() - *this; }
   BigInteger& operator+=(const BigInteger& b) { return *this = *this + b; }
   BigInteger& operator-=(const BigInteger& b) { return *this = *this - b; }
@@ -48,7 +48,7 @@ class BigInteger {
   friend struct BigIntegerMath;
   struct Large;
   int64_t small_ = 0;
-  std::shared_ptr<const Large> large_;  // where 64 bits are not enough
+  std::shared_ptr<const Large> large_;  // only if 64 bits are not enough
 };
 
 void PrintTo(const BigInteger& value, std::ostream* stream);  // for the reports of tests

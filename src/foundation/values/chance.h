@@ -1,4 +1,4 @@
-// The world's one source of chance; without a world, one of its own.
+// The random numbers of the world. Without a world, a separate generator.
 #pragma once
 
 #include "engine/base/random.h"

@@ -1,4 +1,4 @@
-// An amount of a currency.
+// An amount of a currency. Nothing uses CurrencyInfo yet.
 #pragma once
 
 #include "foundation/ids/currency_type.h"

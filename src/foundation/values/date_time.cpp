@@ -35,7 +35,7 @@ std::string DateTime::ToText() const {
 }
 
 namespace {
-// Takes `length` digits off the front, and the sign behind them.
+// Reads `length` digits and one of `signs` behind them, and removes both from the text.
 bool Take(std::string_view& text, size_t length, std::string_view signs, int& value) {
   if (text.size() < length) return false;
   value = 0;

@@ -1,4 +1,4 @@
-// A date and time of the calendar, in UTC or in no zone in particular.
+// A calendar date and time, in UTC or without a time zone.
 #pragma once
 
 #include <cstdint>
@@ -18,8 +18,8 @@ struct DateTime {
   Parts GetParts() const;
   static DateTime Of(const Parts& parts, bool isUtc = false);
 
-  // "2026-03-01T09:30:00Z"; only one in UTC ends with Z. Reading also takes a blank for the T, and "+09:00",
-  // which it turns into UTC.
+  // "2026-03-01T09:30:00Z". The Z stands only for UTC. Parse also accepts a space in place of the T, and a zone such as
+  // "+09:00", which it converts to UTC.
   std::string ToText() const;
   static std::optional<DateTime> Parse(std::string_view text);
 

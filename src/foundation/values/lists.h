@@ -1,4 +1,4 @@
-// Short lists that hold each item once, as saves keep them.
+// For short lists without duplicates, as saves have them.
 #pragma once
 
 #include <algorithm>

@@ -8,7 +8,7 @@
 #include "engine/base/random.h"
 
 namespace {
-// Not the game's own chance: masking a number must not change what the player draws next.
+// A separate generator: masking a number must not change the random results that the player gets next.
 int GenerateKey() {
   static Random random(std::random_device{}());
   int key = 0;

@@ -1,5 +1,5 @@
-// Numbers of the player that can't simply be found and changed in memory (anti-cheat): each is kept combined with a
-// random key that is drawn anew at every change, beside a plain copy that only serves as bait.
+// Numbers that a cheater can't easily find and change in memory. Each is stored XORed with a random key, which is new
+// after every change. A plain copy beside it is never read; it only misleads the cheater.
 #pragma once
 
 #include "foundation/values/big_integer.h"

@@ -23,7 +23,8 @@ int PowerOf(char unit) {
   return unit >= 'a' && unit <= 'z' ? 5 + unit - 'a' : 0;
 }
 
-// From this amount on a currency shows one less and a "+"; 0 for those with units.
+// From this amount on, a currency is shown as the amount less one with a "+" ("999+"). 0 for currencies that are shown
+// with units.
 int CapOf(CurrencyType type) {
   const int id = int(type);
   if (type == CurrencyType::Gem || type == CurrencyType::Crystal || (id >= 30 && id <= 34) || (id >= 40 && id <= 43))

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cstdint>
 
-// Numbers are their own hashes, and rows often count in tens or thousands. The product spreads them over its high bits.
+// The hash of a number is the number itself, and ids often go in steps of ten or a thousand. Multiplying spreads them
+// over the buckets.
 size_t EntryIndex::BucketOf(size_t hash) const { return uint64_t(hash) * 0x9E3779B97F4A7C15u >> (64 - bits_); }
 
 EntryIndex::Entry* EntryIndex::Find(size_t hash) const {

@@ -1,5 +1,5 @@
-// A map that keeps its entries in the order in which they came: many lists that the player sees follow it, and so does
-// the written form. A value stays where it is until it is erased. Works in FIELDS like any map.
+// A map that keeps its entries in the order in which they were added. Lists that the player sees follow this order, and
+// so do saves. Values don't move in memory until they are erased. It can be used in FIELDS like any map.
 #pragma once
 
 #include <cstddef>
@@ -9,23 +9,23 @@
 #include <utility>
 #include <vector>
 
-// Which entry follows which, and where a key's entry is. It knows only the keys' hashes, so that the maps of all keys
-// and values share it: nearly every file sees dozens of them.
+// The order of the entries, and a hash table to find them. It knows only the hashes of the keys, so one compiled class
+// serves all OrderedMaps. Nearly every file uses dozens of these.
 class EntryIndex {
  public:
   struct Entry {
-    Entry *before = nullptr, *next = nullptr;  // in order
+    Entry *before = nullptr, *next = nullptr;  // neighbours in the order of adding
     Entry* neighbour = nullptr;                // in the same bucket
     size_t hash = 0;
   };
 
   Entry* First() const { return first_; }
   size_t Size() const { return size_; }
-  Entry* Find(size_t hash) const;              // null where there is none
-  static Entry* FindNext(const Entry& entry);  // another one with the same hash
+  Entry* Find(size_t hash) const;              // null if there is none
+  static Entry* FindNext(const Entry& entry);  // the next one with the same hash, or null
   void Append(Entry& entry, size_t hash);
   void Remove(Entry& entry);
-  Entry* Clear();  // what was the first; the others still follow it
+  Entry* Clear();  // returns the old first entry, which is still linked to the others
   void Swap(EntryIndex& other) noexcept;
 
  private:
@@ -77,7 +77,7 @@ class OrderedMap {
     return true;
   }
 
-  Value* Find(const Key& key) {  // null where there is none
+  Value* Find(const Key& key) {  // null if there is none
     Node* node = FindNode(key);
     return node ? &node->entry.second : nullptr;
   }
@@ -92,7 +92,7 @@ class OrderedMap {
     if (Value* found = Find(key)) return *found;
     return Append(key, Value());
   }
-  const Value& operator[](const Key& key) const {  // an empty value where there is none
+  const Value& operator[](const Key& key) const {  // an empty value if there is none
     static const Value none{};
     const Value* found = Find(key);
     return found ? *found : none;

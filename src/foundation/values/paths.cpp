@@ -6,7 +6,7 @@
 namespace Function {
 
 namespace {
-// Draws the points together, pair by pair, until one is left.
+// De Casteljau's algorithm: replaces neighbouring points by points between them, until one is left.
 Vec2 Bezier(std::initializer_list<Vec2> points, float ratio) {
   Vec2 between[5];
   std::copy(points.begin(), points.end(), between);

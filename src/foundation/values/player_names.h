@@ -6,10 +6,12 @@
 
 constexpr int longestPlayerName = 8;  // in UTF-16 units
 
-// The text without what no name may hold: all but Latin letters, the digits of any script and Hangul syllables.
+// Removes all letters that names may not have. Allowed are Latin letters, the digits of any script, and Hangul
+// syllables.
 std::string CleanPlayerName(std::string_view text);
 bool IsPlayerName(std::string_view text);  // clean, not too long, and not empty
-// The same while he types: also parts of syllables, from which an input method makes whole ones.
+// The same while the player types. This also allows single parts of syllables, from which the input method makes whole
+// ones.
 std::string CleanTypedPlayerName(std::string_view text);
 
 namespace Function {

@@ -42,6 +42,7 @@ struct UserRankInfo {
   FIELDS(userID, rank, score, userInfo)
 };
 
+// Nothing uses it yet.
 struct UserMyRankScore {
   int rank = 0;
   BigInteger score;

@@ -8,7 +8,7 @@
 #include "foundation/values/big_integer.h"
 
 namespace {
-// As many digits as the type is good for, so that 0.1 + 0.2 reads 0.3.
+// Rounds to the digits that the type can hold exactly, so that 0.1 + 0.2 gives "0.3".
 std::string ShortText(double number, int digits) {
   const std::string text = fmt::format("{:.{}g}", number, digits);
   return text.find('e') == std::string::npos ? text : WithoutTrailingZeros(fmt::format("{:.{}f}", number, digits));

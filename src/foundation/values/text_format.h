@@ -1,9 +1,10 @@
-// Fills the placeholders of texts that stand in data: "{0}", "{1:D2}" (at least two digits), "{0:F1}" (one decimal).
-// "{{" is a brace. A placeholder that nothing fills stays as it stands, so that one sees it; nothing else can happen.
+// Fills the placeholders of texts from data files: "{0}", "{1:D2}" (at least two digits), "{0:F1}" (one decimal). "{{"
+// is a brace. A placeholder without a matching argument stays in the text, so that the mistake is visible. No other
+// error is possible.
 //
 //   FormatText("Lv {0:D2}", 7)   // "Lv 07"
 //
-// Use this, never fmt, for texts that the program doesn't hold itself.
+// Use this, never fmt, for texts that are not literals in the code.
 #pragma once
 
 #include <concepts>

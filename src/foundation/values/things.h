@@ -1,5 +1,4 @@
-// Lists of things, as rewards hold them: each entry names one by its id, and equal ones stand there as often as they
-// come.
+// Lists of heroes or relics, as in rewards. Each entry is an id, which is repeated for each further one.
 #pragma once
 
 #include <vector>
@@ -7,7 +6,7 @@
 #include "foundation/values/big_integer.h"
 #include "foundation/values/ordered_map.h"
 
-// Each thing with how often it is there, in the order of their first coming.
+// The number of each id, in the order in which the ids first occur.
 inline OrderedMap<int, int> CountThings(const std::vector<BigInteger>& things) {
   OrderedMap<int, int> counts;
   for (const BigInteger& thing : things) ++counts[thing.ToInt()];

@@ -90,10 +90,10 @@ struct UserRiftData : SaveData {
   void EndWeek();            // its result can be taken; nothing more counts for it
   void ReopenWeeks(int no);  // from this one on none has ended
   void MoveWeek(int no);     // all that was won belongs to another week
-  void SetRiftRank(int rank) { SetRiftRankRecordFromServer(rank, RiftPoint); }
+  void SetRiftRank(int rank) { SetRiftRankRecordFromServer(rank, RiftPoint); }  // nothing uses it yet
   void SetRiftRankRecordFromServer(int rank, const BigInteger& score);
   void SetRiftPoint(const BigInteger& point);
-  void AddRiftPoint(const BigInteger& point) { AddUnsentPoint(point); }  // they count once the board has them
+  void AddRiftPoint(const BigInteger& point) { AddUnsentPoint(point); }  // nothing uses it yet
   void RemoveRiftPoint(const BigInteger& point);
   void SetTopRiftRank(int rank);
   void SetRiftLevel(int level);

@@ -34,8 +34,8 @@ struct UserMailData : SaveData {
 
   // `time`: when it vanishes, on the game clock.
   void AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int time);
-  void RemoveLocalRewardInfo(const MailRewardInfoData& info);
-  void RefreshReceivedRewardMailInfoList();  // takes out what has run out
+  void RemoveLocalRewardInfo(const MailRewardInfoData& info);  // nothing uses it yet
+  void RefreshReceivedRewardMailInfoList();                    // takes out what has run out
   void SetLastRewardMailTime(int time);
   void AddDailyEnergyMails();               // those that have fallen due, at most two weeks of them
   void ForgetDailyMailsAfter(int lastDay);  // they come in time, whatever has come before

@@ -1,4 +1,4 @@
-// The four parts that only PlayerRecord reads and changes: the player's record, clocks, lessons and talents.
+// The four parts that only PlayerRecord reads and changes: the player's record, times, lessons and talents.
 #pragma once
 
 #include <optional>
@@ -15,7 +15,7 @@ struct UserData : SaveData {
   std::optional<ObscuredInteger> IsCheater;  // 1: the server has locked the game
   std::string InstallVersion, InstallTime;   // of the first start
   bool Review = false;                       // the game has asked for a rating
-  bool AdsRemove = false;                    // of old saves; today a currency
+  bool AdsRemove = false;                    // only in old saves: now the currency RemoveAds
   bool AutoCollect = false;
   int BattleSpeedStep = 1;
   bool FreeChangeName = false;  // used up
@@ -31,39 +31,40 @@ struct UserData : SaveData {
          LastStagePlayCount, NewOpenChapter, DungeonLvDictionary, DungeonAdsCountDictionary, ClearStageDictionary)
   void Initialize();
   void AfterLoad();
-  // Each morning fills up the tickets of all dungeons but the tower, whose pass does that.
+  // The daily reset refills the tickets of these dungeons. For the tower, a pass does that.
   static constexpr bool HasDailyTickets(StageType type) {
     return type > StageType::Normal && type != StageType::Dungeon_InfinityTower;
   }
 };
 
-// On the game clock: days by the local calendar, and moments in UTC, so that no journey brings them sooner or later.
+// Times on the game clock. Days are those of the local calendar. Moments are in UTC, so that a journey to another time
+// zone doesn't change how long the player waits.
 struct UserTimeData : SaveData {
-  bool IsUtc = false;  // older builds kept moments in local time
+  bool IsUtc = false;  // false in old saves: their moments are in local time
   int FirstLoginDay = 0;
   int CurrentDay = 0;              // of the last daily reset
-  OrderedMap<int, int> BegunDays;  // those that had one, in rows: the first and the last of each
-  int EnergyRefillTime = 0;        // when the last point came
-  int LastOfflineTime = 0;         // local
-  int LastTouchTime = 0;           // who only leaves his window open doesn't play; 0 in old saves
+  OrderedMap<int, int> BegunDays;  // all days with a reset, as ranges: first day, last day
+  int EnergyRefillTime = 0;        // when the last point was added
+  int LastOfflineTime = 0;         // in local time
+  int LastTouchTime = 0;           // the last touch: an open window alone doesn't count as play; 0 in old saves
   int RestaurantSpeedUpEndTime = 0;
-  int DungeonRefillTime = 0;  // of old saves
+  int DungeonRefillTime = 0;  // only in old saves; nothing reads it
   int SpecialRecruitTime = 0;
   int HeroStoneChangeTime = 0;
   int CrystalJarTime = 0;
-  OrderedMap<std::string, int> ShopRefillTime;  // by shop id: when it can be bought again, or is no longer offered
-  OrderedMap<std::string, int> ShopRefillDays;  // or how many new days have to begin first, whatever the clock says
+  OrderedMap<std::string, int> ShopRefillTime;  // by shop id: when it can be bought again, or its offer ends
+  OrderedMap<std::string, int> ShopRefillDays;  // by shop id: or how many new days have to begin first
   FIELDS(IsUtc, FirstLoginDay, CurrentDay, BegunDays, EnergyRefillTime, LastOfflineTime, LastTouchTime,
          RestaurantSpeedUpEndTime, DungeonRefillTime, SpecialRecruitTime, HeroStoneChangeTime, CrystalJarTime,
          ShopRefillTime, ShopRefillDays)
   void Initialize();
   void AfterLoad();
-  // A day begins once, however often the clock goes there and back. But days that a clock has shown which ran far ahead
-  // are forgotten when it is right again and a new day comes. Answers how many days that counts for what waits for new
-  // ones: 0 if it has begun before, else 1. But whoever was away for up to a week gets those days with the next one,
-  // when the clock has gone on from there and it was no trip.
+  // Begins a day. Each day begins only once, even if the clock is set back and forward again. But if the clock had run
+  // far ahead and is right again, those later days are forgotten when a new day begins. Returns how many days count for
+  // everything that waits for new days: 0 if this day has begun before, else 1. After an absence of up to a week, the
+  // missed days are added on the next day, if the clock has only gone forward since.
   int BeginDay(int day);
-  int LatestDay() const;  // that has begun
+  int LatestDay() const;  // the latest day that has begun
 
  private:
   void ConvertMoments(int zone);

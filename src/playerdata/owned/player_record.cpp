@@ -51,7 +51,6 @@ VALUE(int, UserData, BattleSpeedStep)
 VALUE(int, UserData, SelectedChapterNo)
 VALUE(int, UserData, SelectedStageNo)
 VALUE(int, UserData, LastStagePlayCount)
-VALUE(int, UserTimeData, CurrentDay)
 VALUE(int, UserTimeData, EnergyRefillTime)
 VALUE(int, UserTimeData, LastOfflineTime)
 VALUE(int, UserTimeData, LastTouchTime)
@@ -261,6 +260,7 @@ int PlayerRecord::GetTalentMaxLv() {
 
 // ---- the daily reset, and offers that come back or end ----
 
+int PlayerRecord::CurrentDay() { return UserTimeData.CurrentDay; }
 int PlayerRecord::LatestDay() { return UserTimeData.LatestDay(); }
 
 bool PlayerRecord::DailyReset() {

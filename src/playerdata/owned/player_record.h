@@ -1,7 +1,7 @@
-// What the player owns and has done. Eighteen parts are saved; fourteen have a header of their own, and the functions
-// here stand before the other four: his record, his lessons, clocks and talents.
+// What the player owns and has done. It is saved in eighteen parts. Fourteen of them have their own headers. The
+// functions here read and change the other four (player_data.h): the player's record, times, lessons and talents.
 //
-// All of it is static, so that tables and simulations can ask without a manager:
+// Everything is static, so that tables and simulations can use it without a manager:
 //
 //   UserDataManager::UserResourceData.GetCurrency(CurrencyType::Gold)     // with playerdata/owned/resource_data.h
 //   UserDataManager::Level()
@@ -66,7 +66,7 @@ class PlayerRecord {
   static bool InGameSpeedX3();  // the third speed is unlocked
   static const std::string& Name();
   static void SetName(const std::string& name);
-  static bool FreeChangeName();  // has been used
+  static bool FreeChangeName();  // whether the free change was used
   static void SetFreeChangeName(bool freeChangeName);
   static const std::string& ProfileImageID();
   static void SetProfileImageID(const std::string& id);
@@ -78,10 +78,10 @@ class PlayerRecord {
   // ---- levels: they rise in the restaurant, when no lesson runs ----
   static int Level();
   static void SetLevel(int level);
-  static float Exp();  // gathered in this level
+  static float Exp();  // gained since the last level
   static void SetExp(float exp);
-  static RoutineHandle CheckLevelUp();  // runs until the levels that are due have come
-  static bool UseExp();                 // the next level, if the experience is enough, with what it gives
+  static RoutineHandle CheckLevelUp();  // returns a routine that runs until all levels that are due were given
+  static bool UseExp();                 // gives the next level and its rewards if the experience is enough
 
   // ---- stages; chapters and stages count from 1 ----
   static int SelectedChapterNo();
@@ -90,8 +90,8 @@ class PlayerRecord {
   static void SetSelectedStageNo(int stage);
   static int LastStagePlayCount();
   static void SetLastStagePlayCount(int count);
-  static int HighestChapter();  // in which a stage was cleared
-  static int Chapter();         // to play next; one above the last when all is cleared
+  static int HighestChapter();  // the highest chapter with a cleared stage
+  static int Chapter();         // the chapter to play next; last + 1 when everything is cleared
   static int StageNo();         // the highest cleared in Chapter()
   static int HighestStageNo();  // the highest cleared in HighestChapter()
   static void GetLastClearStageNo(int& chapter, int& stageNo);
@@ -107,17 +107,16 @@ class PlayerRecord {
   static int GetDungeonLv(StageType stageType);  // to play next
   static void AddDungeonLv(StageType stageType, int addLv);
   static void SetDungeonLv(StageType stageType, int lv);
-  static int GetDungeonAdsCount(StageType stageType);  // entries for adverts that are left today
+  static int GetDungeonAdsCount(StageType stageType);  // how many entries for adverts are left today
   static void UseDungeonAdsCount(StageType stageType);
 
   // ---- times, on the game clock: moments in UTC, days by the local calendar ----
   static int CurrentDay();  // of the last daily reset
-  static void SetCurrentDay(int day);
   static int EnergyRefillTime();
   static void SetEnergyRefillTime(int time);
-  static int LastOfflineTime();  // local: people read it
+  static int LastOfflineTime();  // in local time, as players read it
   static void SetLastOfflineTime(int time);
-  static int LastTouchTime();  // when he really played last
+  static int LastTouchTime();  // the last touch; an open window doesn't count
   static void SetLastTouchTime(int time);
   static int RestaurantSpeedUpEndTime();
   static void SetRestaurantSpeedUpEndTime(int time);
@@ -127,19 +126,21 @@ class PlayerRecord {
   static void SetHeroStoneChangeTime(int time);
   static int CrystalJarTime();
   static void SetCrystalJarTime(int time);
-  static void PauseCrystalJar(int seconds);  // until the next one
-  static int LatestDay();                    // that the clock has shown, but for far trips that it came back from
-  static bool DailyReset();  // what each day brings; false, and nothing, if this one has brought it before
+  static void PauseCrystalJar(int seconds);  // until the next jar is offered
+  // The latest day that the clock has shown. If the clock was set far ahead and back again, those days don't count.
+  static int LatestDay();
+  // Gives everything that comes daily. Returns false, and gives nothing, if this day has had its reset.
+  static bool DailyReset();
 
-  // When a shop's offer can be bought again, or ends; 0: no time runs.
+  // When an offer of the shop can be bought again, or ends. 0 if it isn't waiting.
   static int GetShopRefillTime(const std::string& shopID);
   static void SetShopRefillTime(const std::string& shopID, int time);
-  static int GetShopRefillDays(const std::string& shopID);             // 0: it waits for a moment, not for days
-  static void SetShopRefillDays(const std::string& shopID, int days);  // as many have to begin that never did before
-  // It can be bought again after so long. But if the clock was set back, setting it forward again would do for that:
-  // then as many days have to begin that it has never shown.
+  static int GetShopRefillDays(const std::string& shopID);             // 0 if it waits for a time instead
+  static void SetShopRefillDays(const std::string& shopID, int days);  // how many new days have to begin
+  // The offer can be bought again after this time. If the clock was set back before, the player could end the wait by
+  // setting it forward again. In that case the offer waits for new days instead, which the clock has never shown.
   static void PauseShop(const std::string& shopID, int seconds);
-  static void RemoveShopRefillTime(const std::string& shopID);  // it has come
+  static void RemoveShopRefillTime(const std::string& shopID);  // the wait is over
   static const OrderedMap<std::string, int>& GetShopRefillDictionary();
   static bool CheckRunningShopRefillTime();
 
@@ -150,11 +151,11 @@ class PlayerRecord {
   // ---- talents ----
   static int GetTalentLv(TalentUpgradeType upgradeType);
   static void AddTalentLv(TalentUpgradeType upgradeType, int addLv);
-  static int GetTalentMaxLv_OnlyTalent();  // until all three have reached it
-  static int GetTalentMaxLv();             // and as the account's level allows
+  static int GetTalentMaxLv_OnlyTalent();  // the cap until all three talents have reached it
+  static int GetTalentMaxLv();             // the same, but not above what the account's level allows
 
  protected:
-  struct Player;  // all parts
+  struct Player;  // has all eighteen parts
   static Player player_;
   static ::UserData& UserData;
   static ::UserTutorialData& UserTutorialData;
@@ -167,5 +168,5 @@ class PlayerRecord {
   static void StartShopRefill(const std::string& shopID, int time);
   static ObscuredInteger* Talent(TalentUpgradeType upgradeType);
   static Routine LevelUp();
-  static inline RoutineHandle levelUp_;  // waits for its time
+  static inline RoutineHandle levelUp_;  // waits until a level may be given
 };

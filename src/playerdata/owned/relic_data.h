@@ -46,8 +46,8 @@ struct UserRelicData : SaveData {
   int GetDeck(int deckNo, int slotNo) const;
   void SwapDeck(int deckNo, int slotNo, int key);
   void UnequipRelic(int key);
-  void UnequipRelicAll(int key);
-  bool IsEquip(int key) const;  // in an unlocked slot of the current deck
+  void UnequipRelicAll(int key);  // nothing uses it yet
+  bool IsEquip(int key) const;    // in an unlocked slot of the current deck
   bool IsInAnyDeck(int key) const;
   bool IsEquipRelic(int realID) const;  // any of this kind
 

@@ -52,7 +52,7 @@ class UserResourceManager : public SceneSingleton<UserResourceManager> {
                                      std::function<void()> endCallback, bool onReward);
   static void SetRewardReceivedPopup(CurrencyType type, const BigInteger& value, const std::string& eventName,
                                      std::function<void()> endCallback, bool onReward);
-  static void InGameDirectAddCurrency(const RewardLists& rewards, const std::string& eventName);
+  static void InGameDirectAddCurrency(const RewardLists& rewards, const std::string& eventName);  // nothing uses it yet
 
   // What a screen of its own needs to grant and show rewards. The shares wait until they are let go; then they fly from
   // a place on the canvas, counted from its middle, or arrive at once where nobody draws them.

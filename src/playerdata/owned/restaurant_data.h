@@ -32,7 +32,7 @@ struct UserRestaurantData : SaveData {
   void AfterLoad();
 
   // ---- facilities ----
-  Facilities& GetOpenFacilityList(int restaurantNo);
+  Facilities& GetOpenFacilityList(int restaurantNo);  // nothing uses it yet
   void AddOpenFacilityList(FacilityType facilityType, int facilityNo, int lv);
   int GetOpenFacilityLevel(int chapterNo, FacilityType facilityType, int facilityNo) const;  // 0: not built
   int GetOpenFacilityLevel(FacilityType facilityType, int facilityNo) const;
@@ -53,7 +53,7 @@ struct UserRestaurantData : SaveData {
   void OpenRestaurantFood(CurrencyType foodID);  // does not grant it
   bool IsNewFood() const { return !NewOpenFoodRecipeList.empty(); }
   bool IsNewFood(CurrencyType foodID) const;
-  const std::vector<CurrencyType>& GetNewFoodList() const { return NewOpenFoodRecipeList; }
+  const std::vector<CurrencyType>& GetNewFoodList() const { return NewOpenFoodRecipeList; }  // nothing uses it yet
   void ClearNewFoodList();
   bool IsNewFoodPopup() const { return !NewOpenFoodRecipePopupList.empty(); }
   const std::vector<CurrencyType>& GetNewFoodListPopup() const { return NewOpenFoodRecipePopupList; }

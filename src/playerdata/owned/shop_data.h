@@ -118,7 +118,7 @@ struct UserShopData : SaveData {
   // ---- level pass: rewards 1 and 2 of each level ----
   bool AddLevelPassReceivedReward(int level, int no);  // false if it was claimed before
   bool IsLevelPassReceivedReward(int level, int no) const;
-  bool HasLevelPassReceivedReward() const;  // some can be claimed
+  bool HasLevelPassReceivedReward() const;  // unused yet; defined in rules/reward_track.cpp
   void ResetLevelPassReceivedReward();
 
  private:

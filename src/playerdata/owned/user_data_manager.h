@@ -1,11 +1,13 @@
-// Saves the player's data, and is the door to it: what he owns and has done stands in player_record.h, and is reached
-// as UserDataManager::Level().
+// Saves the player's data. It also gives access to all of it, for example UserDataManager::Level(): see
+// player_record.h.
 //
-// A changed part is written to the store within 0.1 game seconds, its copy within 15; every 10 seconds, at every direct
-// save, in a pause and at the end all goes to the disk, and whenever the game's time stops: then real seconds count. So
-// a program that is killed loses those few seconds, but nothing that was paid for, won or claimed. All parts that
-// changed are always written together, so that what is found later belongs together. Nothing is written before
-// LoadComplete but direct saves. If the disk takes nothing, or gives nothing back, the player is told.
+// A changed part is written to the store, in memory, within 0.1 game seconds, and its backup copy within 15. The store
+// is written to the disk every 10 seconds, at every direct save, when the game's time stops, when the window is
+// minimised, and at the end. While the game's time stands still, real seconds count. So a program that is killed loses
+// up to 10 seconds, but nothing that was paid for, won or claimed.
+//
+// All changed parts go to the disk together, so that they always fit each other. Before LoadComplete, only direct saves
+// are written. If the disk can't be written, or the saves can't be read, the player is told.
 #pragma once
 
 #include <span>
@@ -16,14 +18,14 @@
 #include "playerdata/owned/player_record.h"
 #include "playerdata/saving/save_load.h"
 
-// A part as the save server keeps it.
+// One part, as it is kept on the save server.
 struct UserDataServerInfo {
   std::string type;  // the part's name
   std::string data;  // its JSON, encrypted with the key that all devices of the server share
   FIELDS(type, data)
 };
 
-// The group of players in whose game something is tried out.
+// The player's group in A/B tests.
 #define PLAYER_MODES(X) X(A, 0) X(B, 1) X(C, 2) X(D, 3)
 ENUM(Mode, int, PLAYER_MODES)
 
@@ -36,31 +38,34 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
   void Load() override;
   void LoadComplete() override;
 
-  // Switched off, nothing more is written until the game loads anew: for whoever deletes the account.
+  // While it is off, nothing is written until the game is loaded again. For deleting the account.
   bool EnableSave() const { return enableSave_; }
   void SetEnableSave(bool enableSave);
   void SaveAll();
   void SaveImportant();
   void SaveBackup();
-  // Writes at once, and answers whether all that has changed up to now is on the disk: a server may hear of a gain only
-  // then, or it is lost with the program. While the disk takes nothing, it isn't.
+  // Writes at once. The returned function tells whether everything that had changed by this call is on the disk. Wait
+  // for it before a server is told of a gain: otherwise the gain is lost if the program is killed. It stays false while
+  // the disk can't be written.
   //   co_await Until(UserDataManager::OnDisk());
   static std::function<bool()> OnDisk();
 
-  // All parts as the save server keeps them. Empty, with a report, if no key is set.
+  // All parts for the save server. Empty, with a report, if no key is set.
   static std::vector<UserDataServerInfo> GetAllData();
-  static bool CanOpen(const std::vector<UserDataServerInfo>& items);  // with the keys of this computer
-  // How many seconds the clocks were ahead of UTC where that was played last, or this diner if it is empty.
+  static bool CanOpen(const std::vector<UserDataServerInfo>& items);  // by the keys of this computer
+  // The time zone in which this save was last played, in seconds ahead of UTC. If `items` is empty, that of the save on
+  // this computer.
   static int ZoneOf(const std::vector<UserDataServerInfo>& items);
-  // Replaces what is saved here, all or nothing. The caller then reloads the game; this manager writes no more.
+  // Replaces the save on this computer. If it returns false, nothing has changed. Otherwise the caller has to reload
+  // the game, and this manager writes nothing more.
   bool SetAllData(const std::vector<UserDataServerInfo>& items);
 
   // ---- the installation ----
-  static bool IsFirstUser();  // the first start has not ended yet
+  static bool IsFirstUser();  // during the first start
   static ::Mode Mode();
   static void SetMode(::Mode mode);
 
-  static std::span<const SaveInfo> Parts();  // all that is saved
+  static std::span<const SaveInfo> Parts();  // all eighteen parts
 
  protected:
   void Initialize() override;
@@ -75,12 +80,12 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
 
   NorvaneSaveLoad saveLoad_;
   static inline bool saveNow_ = false;     // a direct save waits for the end of the frame
-  static inline uint64_t writeCount_ = 0;  // how often all that was due was handed to the store
+  static inline uint64_t writeCount_ = 0;  // how often all changed parts were written to the store
   bool enableSave_ = false;
-  bool isClosed_ = true;  // nothing was loaded that could be saved, or nothing may be saved any more
+  bool isClosed_ = true;  // nothing is loaded yet, or nothing may be saved any more
   bool isPaused_ = false;
-  bool standsStill_ = false;  // the game's time, by which the schedules go
-  bool hasLost_ = false;      // the player's old saves can't be read, which he has to hear
-  bool isToldStuck_ = false;  // the player knows that nothing reaches the disk
+  bool standsStill_ = false;  // the game's time, which importantTime_ and the others follow
+  bool hasLost_ = false;      // old saves can't be read, and the player must be told
+  bool isToldStuck_ = false;  // the player was told that the disk can't be written
   float importantTime_ = 0, allTime_ = 0, backupTime_ = 0;
 };

@@ -1,9 +1,10 @@
-// What the player's data asks of the rooms above it. Whoever can answer gives its function once:
+// Functions that the player's data calls in folders above it, which it may not include. The code there sets each
+// function once:
 //
 //   static const bool hooked = (Hooks::Get().SendEvent = [](const std::string& name) { ... }, true);
 //
-// Until then nothing happens, and the answer is false, 0 or what hooks.cpp says. Screens that only have to draw
-// themselves anew listen to player_changes.h instead.
+// Until it is set, a call does nothing and returns false, 0 or what hooks.cpp says. Screens that only have to redraw
+// listen to player_changes.h instead.
 #pragma once
 
 #include <functional>
@@ -23,14 +24,15 @@
 
 class Object;
 
-// What is given at once: the amounts by currency, each shown in a cell of its own.
+// Rewards that are given together: amounts by currency. Each amount is shown in its own cell.
 using RewardLists = OrderedMap<CurrencyType, std::vector<BigInteger>>;
 
 template <class Signature>
 class Hook;
 
-// Hears every call while it lives, and keeps away whoever answers otherwise: for tests, which may give answers of their
-// own. A call reads "SendResLog(Gem, S_It_01, 100, 40)". It also hears which popups open by name, and lets them.
+// For tests. As long as it exists, it records every call and removes the functions that were set, and the test may set
+// its own. A recorded call reads "SendResLog(Gem, S_It_01, 100, 40)". Popups that are opened by name are recorded, too,
+// but they do open.
 class HookRecorder {
  public:
   HookRecorder();
@@ -85,27 +87,25 @@ struct Hooks {
   static Hooks& Get();
   Hooks();
 
-  // ---- what the player gained ----
-  // These answer whether somebody shows it. If not, the game goes on as if the player had confirmed it. What a level
-  // gives flies to its counters by `confirm`; the popup then calls UseExp for the next one.
+  // These return whether a screen shows it. If not, the game goes on as if the player had confirmed it. `confirm` lets
+  // the gains of a level fly to their counters. The popup then calls UseExp for the next level.
   HOOK(ShowLevelUp, bool(int newLevel, std::function<void()> confirm))
   HOOK(ShowRewards, bool(RewardLists rewards, std::string eventName, std::function<void()> endCallback))
 
-  // ---- pickups that fly to their counters ----
-  // Answers whether one flies there; it then hands in its share by UserResourceData::RemoveDelayedCurrency.
+  // Returns whether an icon flies to the counter. On arrival it calls UserResourceData::RemoveDelayedCurrency with its
+  // share.
   HOOK(FlyToCounter, bool(CurrencyType type, int share, Vec2 start))
   HOOK(GetCurrencyTarget, Object*(CurrencyType type))
-  HOOK(ActiveParticle, void(CurrencyType type))  // one has arrived
+  HOOK(ActiveParticle, void(CurrencyType type))  // an icon has arrived
 
-  // ---- lessons ----
-  // Looks for what is to be taught or offered now. The restaurant's opening ends with this question, so one that comes
-  // earlier can be ignored.
+  // Starts a lesson or an offer if one is due. The restaurant calls this when it has opened, so an earlier call can be
+  // ignored.
   HOOK(CheckOnEnterOutGamePage, void(bool onStart))
-  HOOK(CheckTutorial_StageSweep, void())  // the list of stages has opened
-  HOOK(MayTeachSoon, bool())              // somebody who came home may be about to be taught something
-  HOOK(CheckPackage_HeroGrowth_NewHero, void(CharacterType hero))  // he just came: a package may help him grow
-  HOOK(CheckPackage_HeroRecruit_Bell, void())                      // somebody came by a bell: it may have been the last
-  HOOK(CheckPackage_DungeonPackage_Ticket, bool(StageType dungeon))  // no entry is left: whether some are offered
+  HOOK(CheckTutorial_StageSweep, void())                             // the list of stages has opened
+  HOOK(MayTeachSoon, bool())                                         // after a battle: a lesson may be about to start
+  HOOK(CheckPackage_HeroGrowth_NewHero, void(CharacterType hero))    // for a new hero: may offer a package for him
+  HOOK(CheckPackage_HeroRecruit_Bell, void())                        // a hero was recruited, maybe with the last bell
+  HOOK(CheckPackage_DungeonPackage_Ticket, bool(StageType dungeon))  // no entry is left; true: offers a package
 
   // ---- the game's servers ----
   HOOK(SendLvUpLog, void())
@@ -117,11 +117,11 @@ struct Hooks {
   HOOK(GetRiftRemainTime, int())  // seconds until the rift's week ends
 
   // ---- the platform ----
-  HOOK(CheckSaveInterval, void(bool isLvUp, bool force))  // whether a copy to the save server is due
-  HOOK(GameLeft, void())                                  // all is saved here; the program may not come back
-  HOOK(BeganAnew, void())                                 // no save of the player was found here
+  HOOK(CheckSaveInterval, void(bool isLvUp, bool force))  // sends a copy to the save server if one is due
+  HOOK(GameLeft, void())                                  // everything is saved here; the program may end now
+  HOOK(BeganAnew, void())                                 // no save was found on this computer
   HOOK(ReadyRewardedAd, void(bool ready))
-  HOOK(LogDesignEvent, void(std::string eventName, float value))  // 0: it measures nothing
+  HOOK(LogDesignEvent, void(std::string eventName, float value))  // 0 for events without a value
   HOOK(SendEvent, void(std::string name))
   HOOK(CheckNotificationPermissionStatus, void(std::function<void(bool allowed)> answer))
   HOOK(CheckPermissionStatus, int())  // 1: granted

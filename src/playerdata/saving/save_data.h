@@ -1,12 +1,27 @@
-// One part of the player's data. A part lists all its members in FIELDS, and changes only through its own operations,
-// each of which ends with Save. What isn't saved belongs into a manager. Those that need it have an Initialize or an
-// AfterLoad of their own.
+// One part of the player's data. A part lists all its members in FIELDS. They are changed only by its own functions,
+// each of which ends with Save. Data that isn't saved belongs into a manager. A part may define its own Initialize and
+// AfterLoad. Save is defined in playerdata/owned/user_data_manager.cpp.
 //
-// Two builds may play the same diner in turns, on two computers. What the older one can't name in it stays as it is:
-// new fields, and new heroes, amounts and dungeons in its maps. So no new field may say how another one is to be read,
-// or the older build writes that in its own way below it: what changes its meaning gets a new name. And a new part
-// would be lost on the way, so new fields go into these; nor does it keep what is new within a relic or an offer, which
-// gets a map of its own, by the same key.
+// Two builds of the game may use the same save in turns, on two computers. What the older build doesn't know stays in
+// the save as it is: new fields, and new heroes, amounts and dungeons as keys of its maps. This gives three rules:
+// - A new field must not change the meaning of an old one, because the older build still writes the old one in the old
+//   way. A field with a new meaning gets a new name.
+// - New fields belong into these parts. The older build would lose a new part.
+// - Records within a part, such as a relic or an offer, get no new fields. The older build would lose them. They go
+//   into a new map of the part, with the same keys.
+//
+// Saves of older builds are recognised by the signs below. Unless another function is named, AfterLoad converts them.
+//   any part            a text has invalid UTF-8: DataFile::Parse reads it all the same
+//   UserData            AdsRemove is true; Level is above the last one of the tables
+//   UserTimeData        IsUtc is false; LastTouchTime is 0; BegunDays is empty (BeginDay)
+//   UserTutorialData    stage 1-1 is cleared, but Tutorial_FirstStage_Direct is missing
+//   UserHeroData        there are levels, but no awakenings; ConvertHero is 0 (then ConvertSpareCards)
+//   UserRelicData       RelicLevelDictionary has entries
+//   UserRestaurantData  IngredientDictionary has entries; chapter 3 has dishes Food_2001 to 2008; LastManageTime is
+//                       missing; LastManageZone is missing (then the time zone of the device is used)
+//   UserAchievementData, UserShopData  Version is 0
+//   UserRiftData        GainList is empty, but UnsentPoint isn't 0; AlonePoint is above RiftPoint
+// DungeonRefillTime, DelayedCurrencyDictionary and InGameRewardListDictionary are only kept. Nothing reads them.
 #pragma once
 
 #include <string>
@@ -16,21 +31,22 @@
 struct SaveInfo;
 
 struct SaveData {
-  // What a new player begins with.
+  // Sets what a new player begins with.
   void Initialize() {}
-  // Repairs and carries over what older builds saved. Comes at every start, when all parts are there, for a new player,
-  // too. So that it carries over only once, a new field is a std::optional, which is filled while it is empty
-  // (LastManageTime), or the old one is emptied (AdsRemove). Else each start undoes what the player has changed.
+  // Repairs the part, and converts what older builds saved. It runs at every start, when all parts are loaded, also for
+  // a new player. So a conversion must be able to tell that it was done, or each start would undo what the player has
+  // changed since. Either the new field is a std::optional that is filled only while it is empty (LastManageTime), or
+  // the old field is emptied (AdsRemove).
   void AfterLoad() {}
 
-  // Notes that the part has changed, so that it is written soon. With `direct`, everything that has changed goes to the
-  // disk when the frame ends: what was paid together with what was bought for it.
+  // Marks the part as changed, so that it is written soon. With `direct`, everything that has changed is written to the
+  // disk at the end of the frame. So a price and what was bought for it are saved together.
   void Save(bool direct);
 
  private:
   friend class UserDataManager;
   friend bool ReadPart(const SaveInfo& info, SaveData* part, std::string json);
   friend std::string WritePart(const SaveInfo& info);
-  bool save_ = false, backUp_ = false;  // what is stored, or its copy, is out of date
-  std::string newer_;                   // as it was read, if that holds what this build can't name
+  bool save_ = false, backUp_ = false;  // the stored part, or its copy, is out of date
+  std::string newer_;                   // the JSON that was read, if it holds something that this build doesn't know
 };

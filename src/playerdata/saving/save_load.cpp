@@ -16,7 +16,7 @@ namespace {
 constexpr size_t keySize = 32;
 std::string NewKey() { return ToBase64(RandomBytes(keySize * 3 / 4)); }
 
-// Holds one line: the key and its checksum.
+// A file with one line: the key and its checksum.
 struct KeyFile {
   std::string path, key = {}, error = {};
   bool exists = false;
@@ -45,7 +45,7 @@ int CountKept(const std::string& name) {
 }
 }  // namespace
 
-// ---- what only a newer build can name ----
+// ---- what only a newer build knows ----
 
 namespace {
 using Kind = DataType::Kind;
@@ -62,7 +62,8 @@ bool CanName(const DataType& type, std::string_view name) {
   return type.key().names->ValueOf(name) || name.find_first_not_of("-0123456789") == std::string_view::npos;
 }
 
-// The type of a member that is a map itself, else null: records in it may be of something else by now.
+// The type of a member that is a map, else null. Only maps are merged, not records: an entry's record may belong to
+// something else by now.
 const DataType* MapIn(const DataType& type, const DataNode& member) {
   const DataType::Field* field = type.kind == Kind::Record ? FindField(type, member.key) : nullptr;
   const DataType* inner = type.kind == Kind::Map ? &type.element() : field ? &field->type() : nullptr;
@@ -103,7 +104,7 @@ void WriteBoth(const DataType& type, const DataNode& present, const DataNode& ne
     const DataNode* there = inner ? newer.Find(member.key) : nullptr;
     there && there->IsMap() ? WriteBoth(*inner, member, *there, writer) : Copy(member, writer);
   }
-  for (const DataNode& member : newer)  // what a function answers is there already
+  for (const DataNode& member : newer)  // PROPERTIES were written already
     if (!CanName(type, member.key) && !present.Find(member.key)) writer.Key(member.key), Copy(member, writer);
   writer.EndMap();
 }
@@ -141,7 +142,7 @@ void NorvaneSaveLoad::Load(bool hasSaves) {
 
 void NorvaneSaveLoad::FindKey() {
   const std::string& path = Store::Get().Path();
-  if (path.empty()) {  // such a store ends with the program, and so does the key
+  if (path.empty()) {  // a store without a file: the key is kept only in memory
     static const std::string key = NewKey();
     key_ = key;
     return;
@@ -192,7 +193,8 @@ bool NorvaneSaveLoad::LoadData(const SaveInfo& info) {
   return false;
 }
 
-// What was kept for want of its key. The newest counts; what is left stays numbered without a gap.
+// Uses an entry again that was kept because its key was missing. The newest one that can be read counts. The others
+// stay numbered without a gap.
 bool NorvaneSaveLoad::TakeUpKept(const SaveInfo& info) {
   Store& store = Store::Get();
   for (const bool isBackup : {false, true}) {

@@ -1,9 +1,9 @@
-// How the parts lie in the store: each is an entry under its name, with a copy under "<name>.bac". An entry is the
-// part's JSON, encrypted. One that can't be read gives way to the copy, and both to a new part; what could not be read
-// is kept as "<name>.kept", and taken up again when its key has returned.
+// How parts are kept in the store. Each part is an entry under its name, with a copy under "<name>.bac". An entry is
+// the part's JSON, encrypted. If an entry can't be read, the copy is used, and if that can't be read either, the part
+// begins anew. Unreadable entries are kept as "<name>.kept". They are used again when their key is back.
 //
-// The key is made at random at the first start and lies beside the store's file, twice, before anything is saved. While
-// it is there but can't be read, nothing is saved, so that the old saves stay.
+// The key is random. It is made at the first start, before anything is saved, and written to two files beside the
+// store. If there is a key that can't be read, nothing is saved, so that the old saves aren't lost.
 #pragma once
 
 #include <string>
@@ -11,30 +11,30 @@
 
 #include "playerdata/saving/save_data.h"
 
-// What saving needs to know of a part.
+// Describes a part for saving.
 struct SaveInfo {
   std::string_view name;
-  bool Important;  // written at once, not with the next full save
+  bool Important;  // written within 0.1 s, not with the next full save
   SaveData& UserSaveData;
   std::string (*write)(const SaveData& part);
-  bool (*read)(SaveData* part, const DataNode& node);  // null: only tries
+  bool (*read)(SaveData* part, const DataNode& node);  // null: only checks whether it can be read
   void (*initialize)(SaveData& part);
   void (*afterLoad)(SaveData& part);
   const DataType& type;
 };
 
-// Takes up a part from its JSON. False, and no change, if that holds no such part.
+// Reads a part from its JSON. If that is no such part, returns false and changes nothing.
 bool ReadPart(const SaveInfo& info, SaveData* part, std::string json);
-// Its JSON, with what only a newer build can name.
+// The JSON of a part, with everything in it that only a newer build knows.
 std::string WritePart(const SaveInfo& info);
 
 class NorvaneSaveLoad {
  public:
-  void Load(bool hasSaves);  // the key
+  void Load(bool hasSaves);  // loads the key
   bool HasKey() const { return !key_.empty(); }
-  const std::string& KeyError() const { return reported_; }   // why there is none
-  bool HasLost() const { return hasLost_ && !hasReturned_; }  // saves were there that can't be read
-  bool LoadData(const SaveInfo& info);                        // false: there was none, and the part is as it was
+  const std::string& KeyError() const { return reported_; }   // why there is no key
+  bool HasLost() const { return hasLost_ && !hasReturned_; }  // there are saves that can't be read
+  bool LoadData(const SaveInfo& info);                        // false: nothing could be read, and the part is unchanged
   bool SaveData(std::string_view name, const std::string& json, bool isBackup);  // false: nothing can be saved
   static std::string GetKey(std::string_view name, bool isBackup);
 
@@ -43,6 +43,6 @@ class NorvaneSaveLoad {
   bool Decipher(const SaveInfo& info, const std::string& entry) const;
   bool TakeUpKept(const SaveInfo& info);
   std::string key_, reported_;
-  bool hasSaves_ = false;  // that depend on the key
+  bool hasSaves_ = false;  // the store has entries that need the key
   bool hasLost_ = false, hasReturned_ = false;
 };

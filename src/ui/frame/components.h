@@ -1,22 +1,22 @@
-// Small parts for layouts. Others stand in the engine: fixed labels have a "key", and PassThrough closes a bubble with
-// the tap that also presses what lies beneath.
+// Small components for layouts. The engine has others: a Label with a "key" shows a fixed text, and a PassThrough
+// closes a bubble while the same tap also presses what is behind it.
 #pragma once
 
 #include "engine/view/clip.h"
 #include "engine/world/template.h"
 #include "ui/frame/ui_part.h"
 
-// A clip player that goes on in a pause, and whose events "PlaySound" sound, in a loop only the first time.
+// A clip player that goes on during a pause. Its events "PlaySound" play sounds, in a loop only the first time.
 class UnscaledTimeAnimation : public ClipPlayer {
  protected:
   void Created() override;
 };
 
-// Beside a button that offers a video, or above it: while none is ready the button is off and all "coverObjects" below
-// are shown.
+// For a button that offers an advert. It is beside the button or above it in the tree. While no advert is ready, the
+// button is off, and all "coverObjects" below are shown.
 class UI_RVCover : public UIPart {
  public:
-  Ref<Button> adsButton;  // none: the one beside it
+  Ref<Button> adsButton;  // if empty, the one beside it
   FIELDS(adsButton)
   void RvReady(bool ready);
 

@@ -1,13 +1,12 @@
-// How popups leave. A closed one is dead at once, and whatever follows goes on; its picture stays behind for a moment,
-// fades and shrinks. Nothing in it can be tapped or found by name.
+// The effect of closing popups. A closed popup is destroyed at once, and the game goes on. Its picture stays for a
+// moment, fades and shrinks. Nothing in this picture can be tapped or found by name.
 #pragma once
 
 #include <string_view>
 
 #include "engine/world/object.h"
 
-void Farewell(const Object& closing);  // before it is hidden
+void Farewell(const Object& closing);  // call it before the popup is hidden
 
-// The same for a widget that goes its own way: its picture plays a clip in front of a layer of popups, and is gone with
-// that.
+// The same for a single widget: its picture plays a clip in front of a layer of popups, and is removed at the end.
 Object& LeaveBehind(const Object& widget, Object& layer, std::string_view clip);

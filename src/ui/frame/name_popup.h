@@ -1,5 +1,5 @@
-// A popup in which the player thinks of a name. What no name may hold can't be typed, and once the player has left the
-// field it is cleaned of unfinished syllables; who leaves it for the button is told first.
+// A popup in which the player enters a name. Letters that names may not have can't be typed. When the player leaves the
+// text field, unfinished syllables are removed. If he leaves it by pressing the button, a notice tells him first.
 #pragma once
 
 #include "engine/view/widgets/text_field.h"
@@ -10,7 +10,7 @@ class NamePopup : public IUIPopup {
   void Initialize() override;
 
  protected:
-  bool IsValidName(const std::string& name);  // tells why not
+  bool IsValidName(const std::string& name);  // if not, shows a notice with the reason
   void LateFrame(float seconds) override;
   WIDGET(TextField, txt_InputField)
 

@@ -1,5 +1,5 @@
-// A part of a screen that lies open as a popup does, but is none, such as what unfolds. It is open while it is shown.
-// The back key closes whatever opened last, and asks a panel to do so itself:
+// A panel that opens within a screen. It behaves like a popup, but is none. It is open while it is shown. The back key
+// closes whatever opened last. For a panel it sends `back`, and the owner closes the panel:
 //
 //   Listen(Pantry->back, [this] { Pantry->Owner().SetActive(false); });
 //   WIDGET(UIOpenPanel, Pantry)
@@ -13,7 +13,7 @@ class UIOpenPanel : public Component {
   Signal<> back;
   double OpenedAt() const { return openedAt_; }  // real seconds
 
-  static UIOpenPanel* Latest(World& world);  // null if none is open
+  static UIOpenPanel* Latest(World& world);  // the one that opened last; null if none is open
 
  protected:
   void Shown() override;

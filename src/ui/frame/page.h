@@ -1,5 +1,5 @@
-// Pages of which one is shown, and the tabs that choose it. Each page's own object holds its content, and says which
-// tab is its own; what changes there as it is chosen are the tab's parts of these names:
+// Pages, of which one is shown at a time, and tabs to choose it. A page's object has its content, and names its tab. A
+// tab has parts with fixed names, which change when it is chosen:
 //
 //   {"use": "layouts/kit/tab", "name": "HeroTab"}         // go_EnableTabObject, go_DisableTabObject, go_Noties
 //   {"name": "Heroes", "HeroPage": {"tab": "HeroTab"}}    // class HeroPage : public UIPageController_Item
@@ -12,13 +12,13 @@
 
 class UIPageController_Item : public UIPart {
  public:
-  virtual void Initialize(int no, std::function<void(int)> callback);  // an override calls it first
+  virtual void Initialize(int no, std::function<void(int)> callback);  // an override must call it first
   virtual void OnEnter() {}
   virtual void OnExit() {}
-  virtual void SetPage(int page);             // an override calls it first
-  virtual void OutPage() {}                   // another menu page is chosen
-  virtual void Refresh() {}                   // each time it is chosen
-  virtual void SetNoti() { SetNoti(false); }  // decides whether something here calls the player
+  virtual void SetPage(int page);             // an override must call it first
+  virtual void OutPage() {}                   // another page of the menu was chosen
+  virtual void Refresh() {}                   // called each time the page is chosen
+  virtual void SetNoti() { SetNoti(false); }  // sets whether the tab has a mark for the player
   void SetNoti(bool active);
 
   int PageNo = 0;
@@ -31,11 +31,11 @@ class UIPageController_Item : public UIPart {
 
 class UIPageController : public Component {
  public:
-  void Initialize();  // shows no page yet
+  void Initialize();  // doesn't show a page yet
   void OnEnter();
   void OnExit();
   void OutPage();
-  void SetPage(int page);  // the owner also calls it when its screen is shown again
+  void SetPage(int page);  // also called when the screen is shown again
   void RefreshNoti();
 
   template <class T>
@@ -52,5 +52,5 @@ class UIPageController : public Component {
   int CurrentPage = 0;
 
  private:
-  std::vector<UIPageController_Item*> items_;  // all below it, in the order of the tree
+  std::vector<UIPageController_Item*> items_;  // all pages below it, in the order of the tree
 };

@@ -1,5 +1,5 @@
-// Popups: dialogs above the present screen. Each is a class and a layout, assets/layouts/popups/<class name>.json,
-// whose root carries the class with its settings:
+// Popups: dialogs above the present screen. Each has a class and a layout, assets/layouts/popups/<class name>.json. The
+// root of the layout has the class as a component, with its settings:
 //
 //   {"use": "ui/popup", "UIPopup_Greeting": {"order": "PriorityHigh"},
 //    "parts": {"Title": {"Label": {...}}, "Content": {"children": [...]}}}
@@ -18,17 +18,18 @@
 //   UIPopup_Greeting::Open("Ann", 3);
 //   OpenPopup("UIPopup_Greeting", "Ann", 3);  // the same by name, see foundation/runtime/popups.h
 //
-// Several that differ only in their layouts share a class, and have one line each:
+// Popups that only differ in their layouts share a base class, and need one line each:
 //
 //   class UIPopup_Farewell : public UIPopup<UIPopup_Farewell, GreetingBase> {};  // GreetingBase : public IUIPopup
 //
-// What opens lies in front, also when it was open already, or when it was opened from a popup of a higher order. Only
-// that of the order Background stays behind all others.
+// A popup that is opened is in front, also if it was open already, or was opened from a popup with a higher order. Only
+// popups with the order Background stay behind all others.
 //
-// Its panel comes by "ui/show#open", also in a paused battle, and can be tapped at once; the back key closes it once it
-// was seen. Closing leaves the list of open popups, then calls OnExit, hides and destroys the object, and calls Destroy
-// for whatever is to follow; only a picture of it lingers (farewell.h). It may happen inside one of its own clicks: the
-// object is only freed at the end of the frame.
+// The panel appears with the clip "ui/show#open", also in a paused battle, and can be tapped at once. The back key
+// closes it as soon as it was visible. Closing does this, in order: it removes the popup from the list of open ones,
+// calls OnExit, hides and destroys the object, and calls Destroy, for what is to follow. Only a picture of it stays for
+// a moment (farewell.h). A popup may close itself in one of its own clicks, since the object is freed only at the end
+// of the frame.
 #pragma once
 
 #include <string>
@@ -44,27 +45,27 @@ ENUM(PopupOrder, int, POPUP_ORDERS)
 class IUIPopup : public UIPart {
  public:
   // ---- to override ----
-  virtual void Initialize() {}  // once, when it was made
-  void OnEnter() {}             // with the arguments of Open
+  virtual void Initialize() {}  // called once, after it was made
+  void OnEnter() {}             // called with the arguments of Open
   virtual void OnExit() {}
-  virtual void Destroy() {}            // the last step of closing; its object is gone already, unless it is kept
-  virtual void Close() { Dismiss(); }  // by its buttons and the back key: an override may refuse or add something
+  virtual void Destroy() {}            // the last step of closing, when the object is destroyed
+  virtual void Close() { Dismiss(); }  // called by its buttons and the back key; an override may refuse or do more
   virtual bool EnableBackButton() { return backButton; }
 
-  void Dismiss();  // closes it in any case
+  void Dismiss();  // always closes it
   bool IsOpen() const { return isOpen_; }
 
   // ---- settings, in its layout ----
-  bool addOpenPopupList = true;                // counts as open: the back key, lessons and the battle heed it
-  bool destroy = true;                         // by closing; otherwise it is only hidden, and opens again as it was
+  bool addOpenPopupList = true;                // counts as open for the back key, lessons and the battle
+  bool destroy = true;                         // when it closes; if false, it is only hidden, and used again
   bool backButton = true;                      // the back key closes it
-  PopupOrder order = PopupOrder::PriorityLow;  // it lies in this layer, or in that of the open popup in front
+  PopupOrder order = PopupOrder::PriorityLow;  // its layer, or that of the open popup in front if that is higher
   bool playOpenHaptic = true, playCloseHaptic = true;
   FIELDS(addOpenPopupList, destroy, backButton, order, playOpenHaptic, playCloseHaptic)
 
  protected:
   bool AnswerClick(std::string_view click, const int* argument) override;
-  static IUIPopup* Build(std::string_view name);  // null, with a report, if it has no layout
+  static IUIPopup* Build(std::string_view name);  // null, with a report, if there is no layout
   void Enter();
   void Shown() override;
 
@@ -72,14 +73,14 @@ class IUIPopup : public UIPart {
   friend class UIPopupManager;
   bool isOpen_ = false;
   double shownAt_ = 0;                         // real seconds
-  PopupOrder layer_ = PopupOrder::Background;  // where it lies now
+  PopupOrder layer_ = PopupOrder::Background;  // its present layer
 };
 
 template <class T, class Base = IUIPopup>
 class UIPopup : public Base {
  public:
   template <class... Arguments>
-  static T* Open(Arguments&&... arguments) {  // null if its layout is missing
+  static T* Open(Arguments&&... arguments) {  // null if there is no layout
     if (!instance_) {
       IUIPopup* made = IUIPopup::Build(TypeName<T>());
       if (!made) return nullptr;
@@ -92,7 +93,7 @@ class UIPopup : public Base {
     return popup;
   }
   static T* Instance() { return instance_.Get(); }           // null while there is none
-  static bool GetActive() { return Instance() != nullptr; }  // open, or hidden and kept
+  static bool GetActive() { return Instance() != nullptr; }  // open, or hidden but kept
   static void CloseIfOpen() {
     if (T* popup = Instance()) popup->Dismiss();
   }
@@ -105,7 +106,7 @@ class UIPopup : public Base {
 
 struct PopupKind {
   std::string_view name;
-  bool (*open)(PopupArguments& arguments);  // false if they don't fit
+  bool (*open)(PopupArguments& arguments);  // false if the arguments don't fit
   IUIPopup* (*instance)();
   static bool Register(const PopupKind& kind);
   static std::vector<std::string_view> Names();

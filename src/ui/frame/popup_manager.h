@@ -1,5 +1,5 @@
-// The layers of popups and the list of open ones, and what the back key does: it closes what opened last, popup or
-// panel (open_panel.h). Where nothing is open, it asks whether to leave.
+// Has the layers of popups and the list of open ones, and handles the back key. That closes what opened last, a popup
+// or a panel (open_panel.h). If nothing is open, it asks whether to leave the game.
 #pragma once
 
 #include "ui/frame/popup.h"
@@ -10,21 +10,21 @@ class UIPopupManager : public UIRoot<UIPopupManager> {
   using Order = PopupOrder;
 
   void Initialize() override;
-  void Clear() override;  // closes all, also those that open meanwhile: a half of the game is left
+  void Clear() override;  // closes all popups, also new ones that open meanwhile, when a half of the game is left
 
   int OpenPopupCount() const { return int(open_.size()); }
-  void AddOpenPopup(IUIPopup& popup);  // or moves it to the end
+  void AddOpenPopup(IUIPopup& popup);  // or moves it to the end of the list
   void RemoveOpenPopup(IUIPopup& popup);
-  bool HasOpenedSince(double time) const;  // one that is still open; in real seconds
-  void AllPopupClose();                    // those that are open now, whatever their Close() thinks of it
+  bool HasOpenedSince(double time) const;  // whether an open popup was opened after this time, in real seconds
+  void AllPopupClose();                    // closes all that are open now, without calling their Close()
   void BringToFront(IUIPopup& popup);
 
-  // A canvas, for those who have to sort their own in between.
+  // The canvas of a layer, for code that has to place its own canvas between them.
   Object& GetPopupTransform(Order order) const;
   Canvas& GetCanvas(Order order) const { return *GetPopupTransform(order).Get<Canvas>(); }
 
-  void Pulse();     // a short vibration, if the player likes them
-  Signal<> haptic;  // for devices that can
+  void Pulse();     // a short vibration, unless the player has switched that off
+  Signal<> haptic;  // sent for a vibration, on devices that can
 
  private:
   void Back();

@@ -1,5 +1,5 @@
-// A small list for rows that tell their own height: it lays them out once, around the entry that matters, and fills the
-// room between two anchors. Long lists that scroll are a List.
+// Nothing uses it yet. A small list for rows with different heights. It is laid out once, around the entry curIndex,
+// and fills the space between two anchors. For long lists that scroll, use a List.
 //
 //   {"name": "Ranks", "UIRecycleScroll": {"itemTemplate": "cell/rank", "content": "Rows", "topAnchor": "Head",
 //    "botAnchor": "Foot", "spacing": 12, "curIndex": 40, "maxIndex": 100}}
@@ -19,7 +19,7 @@ class UIRecycleScrollItem : public UIPart {
   virtual float ItemHeight() const { return 0; }
   virtual void Initialize(UIRecycleScroll& parent) { parent_ = &parent; }  // once
   virtual void SetPosition(Vec2 pos) { Box::For(Owner()).SetPosition(pos); }
-  virtual void UpdateData(int no) = 0;  // shows this entry; one below 0 is none
+  virtual void UpdateData(int no) = 0;  // shows this entry; below 0: none
 
  protected:
   Handle<UIRecycleScroll> parent_;
@@ -27,15 +27,15 @@ class UIRecycleScrollItem : public UIPart {
 
 class UIRecycleScroll : public UIPart {
  public:
-  UIRecycleScrollItem* GetItem(int no) const;  // null where none was laid out
+  UIRecycleScrollItem* GetItem(int no) const;  // null if it isn't laid out
 
   // settings
   std::string itemTemplate;
-  Ref<Object> content;            // rows that it holds already are used first
-  Ref<Box> topAnchor, botAnchor;  // what lies between them is seen
+  Ref<Object> content;            // rows that are already in it are used first
+  Ref<Box> topAnchor, botAnchor;  // the visible area is between them
   float spacing = 0;
-  float marginSpace = 0;           // filled beyond that
-  int curIndex = 0, maxIndex = 0;  // where it begins, and how many there are
+  float marginSpace = 0;           // also filled beyond the visible area
+  int curIndex = 0, maxIndex = 0;  // the first entry to lay out, and the number of entries
   FIELDS(itemTemplate, content, topAnchor, botAnchor, spacing, marginSpace, curIndex, maxIndex)
 
  protected:
@@ -43,7 +43,7 @@ class UIRecycleScroll : public UIPart {
 
  private:
   UIRecycleScrollItem* GenerateItem();
-  bool Place(int no, float& height, bool isAbove);  // false: there are no rows
+  bool Place(int no, float& height, bool isAbove);  // false: no row could be made
   std::vector<UIRecycleScrollItem*> cache_;
-  std::map<int, std::pair<UIRecycleScrollItem*, float>> items_;  // with their heights, from the entry where it begins
+  std::map<int, std::pair<UIRecycleScrollItem*, float>> items_;  // rows with their positions, by entry
 };

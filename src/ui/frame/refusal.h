@@ -1,7 +1,7 @@
-// The answer to a tap that can't be granted: what stands in the way shakes its head, and one hears it. It says nothing
-// more; where the reason isn't plain to see, a notice goes with it.
+// Feedback for a tap that isn't possible: the widget that is the reason shakes, with a sound. If the reason isn't
+// obvious, also show a notice.
 #pragma once
 
 #include "engine/world/object.h"
 
-void Refuse(Object& reason);  // a lock, a price
+void Refuse(Object& reason);  // for example a lock or a price

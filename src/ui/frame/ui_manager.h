@@ -1,16 +1,16 @@
-// The screens. Each half of the game has a root that fills the screen; popups and lessons have roots of their own,
-// which are always there. All are made once at the start, from assets/layouts/<class name>.json, and outlive the switch
-// between the halves.
+// The screens. Each half of the game has a root widget that fills the screen. Popups and lessons have their own roots,
+// which are always shown. All are made once at the start, from assets/layouts/<class name>.json, and exist in both
+// halves.
 //
 //   class UIOutGame : public UIRoot<UIOutGame> {
 //     void OnLoad() override;  // fills its controllers, and hides until it is entered
 //   };
 //   COMPONENT(UIOutGame)
 //
-// UIInGame is entered with the battle, and UIOutGame with the restaurant.
+// UIInGame is shown during a battle, UIOutGame in the restaurant.
 //
-// Orders of canvases: screens up to 99, popups from 100 (see UIPopupManager), lessons 300, the loading screen 500, what
-// has to lie over that 600, effects 1000.
+// Orders of canvases: screens up to 99, popups from 100 (see UIPopupManager), lessons 300, the loading screen 500,
+// things above that 600, effects 1000.
 #pragma once
 
 #include "foundation/ids/types.h"
@@ -19,8 +19,8 @@
 
 class IUIRoot : public UIPart {
  public:
-  virtual void OnLoad() {}  // once, when all roots are there
-  // An override calls these first.
+  virtual void OnLoad() {}  // called once, when all roots exist
+  // An override must call these first.
   virtual void OnEnter() { Owner().SetActive(true); }
   virtual void OnExit() { Owner().SetActive(false); }
   virtual void Initialize() = 0;
@@ -29,7 +29,7 @@ class IUIRoot : public UIPart {
 template <class T>
 class UIRoot : public SingletonObject<T, IUIRoot> {};
 
-// A long-lived part of a root, which hands on its own OnEnter and OnExit to it.
+// A part of a root that exists as long as the root does. The root calls its OnEnter and OnExit.
 class IUIController : public UIPart {
  public:
   virtual void OnEnter() {}
@@ -40,8 +40,8 @@ class IUIController : public UIPart {
 template <class T>
 class UIController : public SingletonObject<T, IUIController> {};
 
-// From now on labels with a "key" show the game's texts and follow the language. Whoever shows screens before the
-// manager is there calls it itself, and again once the tables are loaded: until then such labels are empty.
+// From now on, labels with a "key" show texts of the game and follow the language. UIManager calls it. Code that shows
+// screens before that calls it itself, and again after the tables are loaded. Until then such labels are empty.
 void ConnectTexts();
 
 class UIManager : public SceneSingleton<UIManager> {
@@ -49,9 +49,10 @@ class UIManager : public SceneSingleton<UIManager> {
   void Initialize() override;
   void Load() override;
 
-  // Leaves the present half's root and enters that of another half, or none. The same once more leaves and enters it.
+  // Hides the root of the present half and shows that of another one, or none. For the present half, it is hidden and
+  // shown again.
   void SetUI(GameStep gameStep);
-  GameStep CurrentGameStep() const { return step_; }
+  GameStep CurrentGameStep() const { return step_; }  // nothing uses it yet
 
  private:
   IUIRoot* Root(GameStep gameStep) const;

@@ -1,4 +1,4 @@
-// What screens, popups and cells have in common: they know their widgets and the clicks of their buttons by name.
+// The base of screens, popups and cells. It finds widgets by name, and calls functions for clicks of buttons:
 //
 //   class MailRow : public UIPart {
 //     void Show(const Mail& mail) { txt_Title->SetText(mail.Title); }
@@ -8,8 +8,8 @@
 //     CLICKS(OnClick_Take)              // what the buttons' "click" may say; a handler may take their argument
 //   };
 //
-// `build/check` reports a widget that a layout lacks, and so does the game, once; what is done to it then has no
-// effect. Where only some layouts have one, say so and ask: OPTIONAL_WIDGET(Label, txt_Count), if (txt_Count) ...
+// If a layout lacks a widget, `build/check` reports it, and so does the game, once; calls to it then have no effect. If
+// only some layouts have a widget, use OPTIONAL_WIDGET(Label, txt_Count) and test it: if (txt_Count) ...
 #pragma once
 
 #include <string_view>
@@ -20,15 +20,16 @@
 class UIPart : public ClickHandler {
  public:
   bool OnClick(std::string_view click, int argument, Button&) override { return AnswerClick(click, &argument); }
-  bool KnowsClick(std::string_view click) { return AnswerClick(click, nullptr); }  // whether it would take it
+  bool KnowsClick(std::string_view click) { return AnswerClick(click, nullptr); }  // for build/check
 
  protected:
-  // Whether it takes the click. Without an argument that is only asked, and nothing happens.
+  // Returns whether it handles the click. If `argument` is null, nothing is called.
   virtual bool AnswerClick(std::string_view click, const int* argument) { return TakeClick(click, argument); }
   virtual bool TakeClick(std::string_view /*click*/, const int* /*argument*/) { return false; }  // see CLICKS
 };
 
-// What a part wants of its layout. Whoever collects the wishes hears those of each part that is made meanwhile.
+// A widget that a part needs in its layout. While `collected` is set, each new part adds its widgets there. For
+// build/check.
 struct WidgetWish {
   std::string_view name;
   bool (*isMet)(const Object& owner, std::string_view name);
@@ -38,7 +39,7 @@ struct WidgetWish {
   }
 };
 
-Object& MissingWidget(const Component& owner, std::string_view name);  // a hidden stand-in, with a report
+Object& MissingWidget(const Component& owner, std::string_view name);  // makes a hidden one in its place, with a report
 
 template <class T>
 T& PartOf(Object& object) {
@@ -87,7 +88,7 @@ class OptionalWidget : public Widget<T> {
   explicit operator bool() const { return this->Find() != nullptr; }
 };
 
-// All widgets of one name, which stay as they are once they were asked for.
+// All widgets with the same name. They are searched at the first use, and not again.
 template <class T>
 class Widgets {
  public:

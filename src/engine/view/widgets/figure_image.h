@@ -1,4 +1,4 @@
-// A figure inside a canvas, as large as its box allows. Clips move it as they do in the world.
+// A figure in the user interface, as large as its box allows. Clips move it as in the world.
 #pragma once
 
 #include "engine/view/figure.h"
@@ -11,8 +11,8 @@ class FigureImage : public WidgetVisual {
   void LookLike(const FigureImage& other) { pose_.StandAs(other.pose_); }
 
   std::string figure;
-  Rect view;  // the part of it that fills the box, in units of art from its feet: [left, bottom, right, top]; or all
-  Vec2 align{0.5f, 0.5f};  // where that stands in the room that is left, as for an Image
+  Rect view;  // the part that fills the box, in units of art from the feet: [left, bottom, right, top]; or all
+  Vec2 align{0.5f, 0.5f};  // its place in the free space of the box, as for an Image
   bool mirrored = false;
   FIELDS_AFTER(WidgetVisual, figure, view, align, mirrored)
 

@@ -1,11 +1,12 @@
-// Taps, drags and keys, from a mouse or from touch. The window (or a test) posts them; they are handed out at their
-// place in the frame: first to the widgets under the pointer, from the front, then to whoever listens for the world.
+// Taps, drags and keys, from a mouse or a touch screen. The window (or a test) posts events. Once a frame they are sent
+// on: first to the widgets under the pointer, from front to back, then to the listeners for the world.
 //
-// A press on what is hidden or covered before the finger is lifted is no tap: of two fingers that are lifted together,
-// the second doesn't press what lies behind the popup that the first has opened.
+// If a widget is hidden or covered while a finger presses it, that is no tap. So when two fingers are lifted together,
+// and the first tap opens a popup, the second finger doesn't press a button behind the popup.
 //
-// The second tap of a double tap counts only for what took the first: what that one opened or uncovered at the same
-// place doesn't hear it. So nobody needs to defend a popup against the tap that opened it.
+// The second tap of a double tap only counts for the widget that took the first. A widget that the first tap has opened
+// or uncovered at the same place doesn't get it. So popups need no protection of their own against the tap that opened
+// them.
 #pragma once
 
 #include <SDL2/SDL_keycode.h>
@@ -30,11 +31,11 @@ struct PointerEvent {
 struct KeyEvent {
   int key = 0;  // SDLK_...
   bool control = false, shift = false;
-  bool isRepeat = false;  // it is being held
+  bool isRepeat = false;  // sent again because the key is held
 };
 struct WheelEvent {
-  Vec2 position;  // as of a pointer
-  Vec2 notches;   // to the right and upwards, where more of what lies there is to be seen
+  Vec2 position;  // as in PointerEvent
+  Vec2 notches;   // positive to the right and upwards
 };
 
 class Object;
@@ -43,38 +44,38 @@ class World;
 
 class Input {
  public:
-  static Input& Get();  // serves the current world; taps meant for an earlier one are forgotten
+  static Input& Get();  // belongs to the current world; events for an earlier one are dropped
 
   // ---- for the window and for tests ----
   void Post(const PointerEvent& event) { pending_.push_back({Kind::Pointer, event, {}, {}}); }
   void Post(const KeyEvent& event) { pending_.push_back({Kind::Key, {}, event, {}}); }
   void Post(const WheelEvent& event) { pending_.push_back({Kind::Wheel, {}, {}, {}, event}); }
-  void PostText(std::string typed) { pending_.push_back({Kind::Text, {}, {}, std::move(typed)}); }  // finished letters
+  void PostText(std::string typed) { pending_.push_back({Kind::Text, {}, {}, std::move(typed)}); }  // finished text
   void PostComposition(std::string part) { pending_.push_back({Kind::Composition, {}, {}, std::move(part)}); }
   void Tap(Vec2 pixel);  // down and up
-  // The middle of a widget, by name or path; the frontmost of that name. False if there is none, or if it can't be
-  // tapped because something covers it.
+  // Taps the middle of a widget, found by name or path. If several have this name, the frontmost. False if there is
+  // none, or if something covers it.
   bool Tap(World& world, std::string_view widget);
-  void CancelAll();  // every finger, because the window lost them
+  void CancelAll();  // ends all touches, because the window lost the input
 
   // ---- for the game ----
-  Signal<const PointerEvent&> down;          // every finger that goes down, whoever takes it then
-  Signal<const PointerEvent&> worldPointer;  // what no widget took; one finger at a time
-  Signal<> back;                             // Escape, or the phone's back key; once, however long it is held
-  Signal<const KeyEvent&> key;               // what no text field took
+  Signal<const PointerEvent&> down;          // every finger that goes down, even if a widget takes it
+  Signal<const PointerEvent&> worldPointer;  // touches that no widget took; one finger at a time
+  Signal<> back;                             // Escape, or the phone's back key; sent once, even if it is held
+  Signal<const KeyEvent&> key;               // keys that no text field took
 
-  bool IsHeld(const Object& widget) const;  // a finger rests on it, or on what lies there
+  bool IsHeld(const Object& widget) const;  // a finger rests on it, or on something below it in the tree
 
-  // Who hears keys and text, or null. While there is one, the window lets the player type, beside its box.
+  // The widget that gets keys and text, or null. While there is one, the window switches text input on.
   void SetFocus(Touch* target);
   Touch* Focus() const;
-  // What an input method still composes becomes part of the text, or is forgotten. It happens whenever the player goes
-  // elsewhere, so that a button finds the text as it is seen.
+  // Adds the unfinished text of the input method to the text field, or removes it. Both happen whenever the player
+  // touches something else, so that a button gets the text as it is displayed.
   void FinishComposition();
   void DropComposition();
-  bool HasTakenComposition() { return std::exchange(hasTaken_, false); }  // the window then tells the input method
+  bool HasTakenComposition() { return std::exchange(hasTaken_, false); }  // the window then resets the input method
 
-  // Shared with other programs where there is a window.
+  // The system's clipboard, if there is a window.
   static std::string Clipboard();
   static void SetClipboard(const std::string& text);
 
@@ -91,13 +92,13 @@ class Input {
     void Hold(Touch& touch);
     PointerEvent down, last;
     Handle<Touch> taker;
-    Vec2 hold;                              // which point of the taker it pressed
-    std::vector<Handle<Touch>> letThrough;  // stood in front of it, and didn't want the finger
-    Handle<Touch> focus;                    // who had it when the finger went down
+    Vec2 hold;                              // the point of the taker that it pressed
+    std::vector<Handle<Touch>> letThrough;  // widgets in front of the taker that let the finger through
+    Handle<Touch> focus;                    // the focus when the finger went down
     bool isTaken = false;
     bool isOfWorld = false;
     bool isDragging = false;
-    bool isIgnored = false;  // the second tap of a double tap that nobody may have
+    bool isIgnored = false;  // the second tap of a double tap that no widget may get
   };
   struct LastTap {
     Vec2 position;
@@ -120,10 +121,10 @@ class Input {
   std::vector<Pending> pending_, current_;
   std::vector<Finger> fingers_;
   LastTap lastTap_;
-  std::string composition_;  // what an input method has not finished yet
-  std::string taken_;        // what was taken from it, and what it may still send by itself
+  std::string composition_;  // the unfinished text of the input method
+  std::string taken_;        // text that was taken from the input method, and which it may send once more
   bool hasTaken_ = false;
   Handle<Touch> focus_;
-  int world_ = 0;  // the id of its root
+  int world_ = 0;  // the id of the world's root
   Subscription frames_;
 };

@@ -1,5 +1,5 @@
-// A view on something larger. Drags move the content; flung, it goes on by itself until a finger holds it, and drawn
-// beyond its end it comes back. The content is the view's first child, in a vertical view usually
+// A view of a larger content. Drags move the content. After a fast drag it goes on by itself until a finger stops it,
+// and if it was dragged beyond its end it moves back. The content is the view's first child, in a vertical view usually
 //
 //   {"name": "View", "Box": {...}, "Scroll": {}, "children": [
 //     {"name": "Content", "Box": {"anchor": [0, 1, 1, 1]}, "Column": {}, "children": [...]}]}
@@ -13,22 +13,23 @@ class Scroll : public Touch {
   Signal<> dragBegan, dragEnded;
   Signal<> moved;
 
-  // 0..1 on each axis, from the left and from the bottom. (0, 1) is the beginning, also where everything fits in.
+  // 0..1 on each axis, from the left and from the bottom. (0, 1) is the beginning, also if everything fits into the
+  // view.
   Vec2 Position() const;
   void SetPosition(Vec2 position);
   void GlideTo(Vec2 position);
-  // The position that brings a widget of the content to a place of the view, as near as the ends allow: 0 is the left
-  // or lower edge, 1 the right or upper one. Or a point, in the content's own units.
+  // The position at which a widget of the content is at `place` of the view, as near as the ends allow: 0 is the left
+  // or lower edge, 1 the right or upper one. The second form takes a point, in units of the content.
   Vec2 PositionOf(const Box& widget, Vec2 place = {0.5f, 0.5f}) const;
   Vec2 PositionOf(Vec2 point, Vec2 place = {0.5f, 0.5f}) const;
 
   Box* Content() const;
   bool IsDragging() const { return isDragging_; }
 
-  // settings; switched off with SetEnabled(false) it stands still
+  // settings; SetEnabled(false) stops all scrolling
   bool horizontal = false, vertical = true;
-  float maxHeight = 0;          // where it is set, the view is as high as its content, but not higher
-  Ref<Box> bar, horizontalBar;  // show along their parents which part is seen; hidden while all of it is
+  float maxHeight = 0;          // if not 0, the view is as high as its content, up to this
+  Ref<Box> bar, horizontalBar;  // scroll bars, which move within their parents; hidden while everything is visible
   FIELDS(horizontal, vertical, maxHeight, bar, horizontalBar)
 
   bool OnPointer(const PointerEvent& event) override;
@@ -42,17 +43,17 @@ class Scroll : public Touch {
   void Frame(float seconds) override;
   void Switched() override;
 
-  // The offset is how far the content was moved from its beginning, where the upper left corners meet: left and
-  // upwards.
+  // The offset is how far the content was moved from its beginning, to the left and upwards. At 0 the upper left
+  // corners of content and view are at the same point.
   Vec2 Offset() const { return offset_; }
   void SetOffset(Vec2 offset);
   Vec2 Range() const;                                // the offset at its end
   Vec2 DragStart() const { return grabbedOffset_; }  // the offset when the last drag began
-  double DragSeconds() const;                        // since then, of real time
+  double DragSeconds() const;                        // real seconds since then
   void GlideToOffset(Vec2 offset);
   virtual void Moved() {}
-  virtual void Released(bool /*wasDragged*/) {}  // by its finger; may glide somewhere instead of going on
-  virtual void Arrived() {}                      // a glide is as good as over
+  virtual void Released(bool /*wasDragged*/) {}  // the finger was lifted; may call GlideToOffset
+  virtual void Arrived() {}                      // a glide has nearly ended
 
  private:
   Vec2 Clamp(Vec2 offset) const;

@@ -1,4 +1,4 @@
-// A value from 0 to 1 that the player drags from left to right, or taps.
+// A value from 0 to 1, which the player sets by dragging or tapping.
 #pragma once
 
 #include "engine/view/widgets/widget.h"
@@ -11,9 +11,9 @@ class Slider : public Touch {
   float Value() const { return value; }
 
   float value = 0;
-  int steps = 0;       // it rests only at 0, 1/steps, 2/steps ...; 0: anywhere
+  int steps = 0;       // only values of 0, 1/steps, 2/steps ... are possible; 0: any value
   Ref<Image> filling;  // shows the value as its amount
-  Ref<Box> knob;       // stands at the value, along its parent
+  Ref<Box> knob;       // moves with the value, within its parent
   FIELDS(value, steps, filling, knob)
 
   bool OnPointer(const PointerEvent& event) override;

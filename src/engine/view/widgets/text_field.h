@@ -1,7 +1,7 @@
-// One line of text that the player types. It shows itself in the Label beside it, with a caret; what an input method is
-// still composing stands in its place, underlined. A tap sets the caret, a double tap selects a word.
+// One line of text that the player types. It is displayed by the Label beside it, with a caret. The unfinished text of
+// an input method is underlined. A tap sets the caret, a double tap selects a word.
 //
-// Places and lengths count UTF-16 units, as the rules for names do, but a letter is never split.
+// Positions and lengths are in UTF-16 units, as in the rules for names. A letter is never split.
 #pragma once
 
 #include <functional>
@@ -12,11 +12,11 @@
 class TextField : public Touch {
  public:
   Signal<> changed;  // by the player
-  Signal<> refused;  // he typed something that the filter doesn't let in
-  Signal<> ended;    // Enter was pressed, or the player went elsewhere
+  Signal<> refused;  // the player typed something that the filter removed
+  Signal<> ended;    // Enter was pressed, or the player touched something else
 
   const std::string& Text() const { return text_; }
-  void SetText(std::string_view text);  // the caret goes to its end
+  void SetText(std::string_view text);  // moves the caret to the end
   int Caret() const;
   void SetCaret(int place);
   void Select(int begin, int end);
@@ -32,7 +32,7 @@ class TextField : public Touch {
   Color selection{0x4a, 0xa8, 0xe0, 110};
   FIELDS(maxLength, hint, selection)
 
-  std::function<std::string(std::string_view)> filter;  // leaves of a text what may stand here; none: all may
+  std::function<std::string(std::string_view)> filter;  // returns the allowed part of a text; empty: all is allowed
 
   static int Length(std::string_view text);  // in UTF-16 units
 
@@ -50,12 +50,12 @@ class TextField : public Touch {
   size_t PlaceAt(int units) const;
   size_t PlaceAt(Vec2 pixel) const;
   std::string Allowed(std::string_view typed) const;
-  void Replace(std::string_view typed);  // what is selected
+  void Replace(std::string_view typed);  // replaces the selection
   void Move(size_t place, bool selects);
   void ShowText();
 
   std::string text_, composing_;
-  size_t caret_ = 0, fixed_ = 0;  // in bytes; what is selected lies between them
+  size_t caret_ = 0, fixed_ = 0;  // in bytes; the selection is between them
   bool isDown_ = false;
   double lastTap_ = -1, lastChange_ = 0;
 };

@@ -1,13 +1,13 @@
-// Bubbles that tell what a tapped thing is, or what is in it. One closes with the next tap anywhere, which also presses
-// what it hits, and as soon as the thing it belongs to is gone or switched off.
+// Bubbles that explain a tapped thing, or show its contents. A bubble closes with the next tap anywhere, which also
+// presses what is under the finger. It also closes when its owner is hidden or destroyed.
 //
-// A place is that of the canvas, as WorldPosition() of any widget gives it.
+// Positions are in the canvas, as WorldPosition() of any widget returns them.
 #pragma once
 
 #include "tables/table.h"
 #include "ui/frame/popup.h"
 
-// Moves a bubble's body into the screen. Its tail, which is no child of it, stays where it points to.
+// Moves the body of a bubble into the screen. Its tail isn't a child of the body, and keeps pointing to the owner.
 void KeepInsideCanvas(Box& body);
 
 class UIPopup_CurrencyBubble : public IUIPopup {
@@ -48,5 +48,5 @@ class UIPopup_CurrencyBubbleList : public UIPopup<UIPopup_CurrencyBubbleList, UI
   WIDGET(Label, txt_Title)
 };
 
-// What a currency is, above its picture. Nothing comes where the texts say nothing about it.
+// Explains a currency, above its picture. If there is no text for it, no bubble opens.
 void ShowCurrencyBubble(Object& owner, const Object& picture, CurrencyType type);

@@ -1,5 +1,5 @@
-// The button that buys something: its price, or that it is free, costs an advert, comes again later, or is sold out. A
-// tap tells "OnClick_Buy".
+// A button that buys something. It shows the price, or that the offer is free, costs an advert, has to be waited for,
+// or is sold out. The click is "OnClick_Buy".
 //
 //   {"use": "layouts/kit/buy-button", "name": "buy"}
 //   WIDGET(UIBuyButton, buy)  buy->ShowPrice(CurrencyType::Gem, 60);
@@ -10,11 +10,11 @@
 
 class UIBuyButton : public UIPart {
  public:
-  // Free, or where nothing is needed: free. What it costs otherwise stands beside it, crossed out.
+  // Shows "free" for the currency Free or a price of 0. `otherwise` is the usual price, which is crossed out beside it.
   void ShowPrice(CurrencyType type, const BigInteger& price, const BigInteger& otherwise = 0);
-  void ShowStorePrice(std::string_view price);  // without one it is free
+  void ShowStorePrice(std::string_view price);  // if empty, it is free
   void ShowAdvert();
-  void ShowWait(int until);  // of the game clock
+  void ShowWait(int until);  // a time of the game clock
   void ShowSoldOut();
   void SetTitle(std::string_view title);  // above the price
 

@@ -1,4 +1,4 @@
-// A value and what it becomes: "Power 980 > 1040". Without a next one only what it is.
+// A value and its next value: "Power 980 > 1040". If `next` is empty, only the present value.
 //
 //   {"use": "layouts/kit/change", "name": "Power", "parts": {"txt_Title": {"Label": {"key": "Label_Power"}}}}
 //   Power->Show("980", "1040");

@@ -1,6 +1,6 @@
-// What something costs: its picture and "owned/needed", in the colour of whether the player can pay. It follows what he
-// has by itself, and a tap tells what the currency is. A button with a price that he can't pay is cream; it may still
-// be tapped, since that tells him how to get what is missing.
+// A price: the picture of the currency and "owned/needed", in a colour that shows whether the player can pay. It
+// updates itself when the player's amount changes, and a tap explains the currency. A button whose price the player
+// can't pay is cream-coloured. It can still be tapped, because that shows him how to get what is missing.
 //
 //   {"use": "layouts/kit/cost", "name": "Stones"}             on cream grounds
 //   {"use": "layouts/kit/price-button", "name": "Start",      inside of a button, which gets the tap; the price alone
@@ -15,21 +15,21 @@
 #include "media/sprite_manager.h"
 #include "ui/frame/ui_part.h"
 
-void ShowCanPay(Object& button, bool canPay);  // for one whose price stands elsewhere
+void ShowCanPay(Object& button, bool canPay);  // for a button whose price is shown elsewhere
 
 class UICost : public UIPart {
  public:
-  void Show(CurrencyType type, const BigInteger& needed);  // hidden where nothing is needed, but for Free
-  void ShowCards(int owned, int needed);                   // of a hero
-  // What is left today for a dungeon: tickets or, when they are used up, adverts.
+  void Show(CurrencyType type, const BigInteger& needed);  // hidden if `needed` is 0, except for Free
+  void ShowCards(int owned, int needed);                   // cards of a hero
+  // The entries that are left today for a dungeon: tickets or, when they are used up, adverts.
   void ShowEntries(StageType dungeon);
   void ShowFree();
   void Hide();
   bool IsEnough() const { return isEnough_; }
-  void RefuseIfMissing();  // the answer to who tries to pay all the same: a shake
+  void RefuseIfMissing();  // shakes if the player can't pay
 
   std::string pattern = "{0}/{1}";  // owned, needed; "{1}" is the price alone
-  int most = 0;                     // who owns more reads "99+"; 0: always the amount
+  int most = 0;                     // larger amounts are shown as "99+"; 0: no limit
   Color enough = SpriteManager::GetCurrencyColor(true), missing = SpriteManager::GetCurrencyColor(false);
   FIELDS(pattern, most, enough, missing)
 

@@ -1,5 +1,4 @@
-// One currency or item: its picture, how much of it, and a bubble that tells what it is. Stands alone or as a list's
-// row:
+// One currency or item: its picture, the amount, and a bubble that explains it. Used alone or as a row of a list:
 //
 //   list->Show(rows.size(), [&](Object& row, int index) { row.Get<UICurrency>()->UpdateData(rows[index]); });
 #pragma once
@@ -10,7 +9,7 @@
 #include "foundation/values/big_integer.h"
 #include "ui/frame/ui_part.h"
 
-// What a profile frame or a name effect is won by.
+// How the player can get a profile frame or a name effect.
 std::string HowToGet(const struct TableProfileDecorateData* row);
 
 // How a reward is shown, and how much of it comes: the value of a hero or a relic says which one it is.
@@ -20,22 +19,22 @@ std::string RewardCount(CurrencyType type, const BigInteger& value);
 struct UICurrencyItemData {
   ::CurrencyType CurrencyType{};
   BigInteger Count;
-  std::string CountText;  // of a rift's stone: its level
+  std::string CountText;  // for a rift stone: its level
 };
 
 class UICurrency : public UIPart {
  public:
-  // Shows it, and again whenever the player has more or less of this currency.
+  // Shows it, and updates it whenever the player's amount of this currency changes.
   void UpdateData(std::optional<UICurrencyItemData> data);
   virtual void Refresh();
   virtual void Clear() { changed_.End(); }
 
-  // For profile frames and name effects the value is an index, and for those the bubble says how one gets them.
+  // For profile frames and name effects, the value is an index, and the bubble says how to get them.
   void SetCurrency(const UICurrencyItemData& data) { SetCurrency(data.CurrencyType, data.Count, data.CountText); }
   virtual void SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText = {});
   virtual void OnClick_Currency();
 
-  bool isBubbleBelow = false;  // setting: what stands above it should stay visible
+  bool isBubbleBelow = false;  // setting: the bubble opens below, to leave what is above visible
   FIELDS(isBubbleBelow)
 
  protected:

@@ -1,8 +1,8 @@
-// Where gains of a currency fly to while this is shown, instead of to its usual counter:
+// While this is shown, gains of the currency fly here instead of to its usual counter:
 //
 //   {"name": "img_Point", "Image": {...}, "CurrencyTarget": {"currency": "DailyQuestPoint"}}
 //
-// Without a currency it takes all of them.
+// Without a currency, gains of all currencies fly here.
 #pragma once
 
 #include "engine/world/template.h"

@@ -1,4 +1,5 @@
-// How screens lead into a battle: with an advert if that is the price, and without paying before it stands.
+// Starts a battle from a screen. If the price is an advert, it plays first. Everything else is paid only when the
+// battle has loaded.
 //
 //   EnterBattle({{.chapterNo = 1, .stageNo = 4}});
 #pragma once
@@ -7,10 +8,10 @@
 
 #include "playerdata/rules/entry.h"
 
-// Lets the player watch the advert, if one is the price. `ready` comes if the entry can be paid then: maybe later, when
-// the screen that asked is gone. What is missing is offered in a small shop.
+// Plays the advert, if that is the price. Then `ready` is called if the entry can be paid. This may be later, when the
+// screen that called has closed. If something is missing, a small shop opens instead.
 void PrepareEntry(const Entry& entry, std::function<void()> ready);
 
-// Goes there, and pays when the battle stands. Nothing happens while another way is taken. Play what leads up to it
-// first.
+// Enters the battle, and pays when it has loaded. Does nothing while the game is loading. Finish animations of the
+// screen before the call.
 void EnterBattle(const Entry& entry);

@@ -1,5 +1,5 @@
-// Values that move to a new one instead of jumping. They count game seconds, and rest (switched off) once they are
-// there.
+// Values that move smoothly to a new one. They count game seconds. When they have reached it, the component is switched
+// off.
 #pragma once
 
 #include <functional>
@@ -9,26 +9,26 @@
 #include "foundation/ids/currency_type.h"
 #include "foundation/values/big_integer.h"
 
-// Fills an image. It rises at a constant speed, or within a time where that would take longer; it falls at once.
+// Fills an image. It rises at `speed`, but never takes longer than `lerpingTime`. It falls at once.
 class GaugeFillAnimation : public Component {
  public:
   void Initialize(float init, float max, std::function<void(float)> fillCallback = {},
                   std::function<void()> fillEndCallback = {});
   void SetTarget(float target, bool direct);
-  virtual void SetFillAmount(float amount);  // a share from 0 to 1, at once; what it counts stays as it is
+  virtual void SetFillAmount(float amount);  // sets a share from 0 to 1 at once, without changing the values below
 
-  float PrevFillAmount = 0;  // what it shows, in the caller's units
+  float PrevFillAmount = 0;  // the value that is shown, in the caller's units
   float TargetFillAmount = 0, MaxFillAmount = 0;
 
   // settings
   Ref<Image> gauge;
-  float speed = 5;        // of the caller's units, in a second
+  float speed = 5;        // in the caller's units per second
   float lerpingTime = 2;  // seconds; a rise never takes longer
   FIELDS(gauge, speed, lerpingTime)
 
  protected:
   void Frame(float seconds) override;
-  bool isTimed_ = true;  // whether a rise keeps to lerpingTime
+  bool isTimed_ = true;  // whether lerpingTime is used
 
  private:
   void Tell();
@@ -38,7 +38,7 @@ class GaugeFillAnimation : public Component {
   bool lerping_ = false;
 };
 
-// Moves a slider, always at the constant speed.
+// Nothing uses it yet. Moves a slider, always at `speed`.
 class SliderFillAnimation : public GaugeFillAnimation {
  public:
   SliderFillAnimation() { isTimed_ = false; }
@@ -61,6 +61,6 @@ class UITextLerp : public Component {
  private:
   CurrencyType currencyType_ = CurrencyType::None;
   std::string format_ = "{0}";
-  BigInteger cur_, prev_, target_;  // what it shows, where the count began, where it ends
+  BigInteger cur_, prev_, target_;  // the shown value, the first and the last one
   float curTime_ = 0, maxTime_ = 0;
 };

@@ -1,4 +1,4 @@
-// Counts down to a moment, in a Label beside it.
+// Counts down to a time, in the Label beside it.
 //
 //   {"name": "Refill", "Label": {}, "UITimeLeft": {"family": "mm:ss"}}
 //   Refill->Until(UserDataManager::EnergyRefillTime());
@@ -7,15 +7,15 @@
 
 #include "ui/frame/ui_part.h"
 
-// Minutes and seconds ("mm:ss", 62:05), hours too ("hh:mm:ss") or instead ("hh:mm", as long as there are any), or the
-// texts of a family: of "Desc_Time_*_Left2" that of Day, Hour or Min, by what is left. It gets three numbers from its
-// own unit down.
+// The text for a number of seconds. `family` is "mm:ss" (62:05), "hh:mm:ss", "hh:mm" (minutes and seconds if there are
+// no hours), or a family of texts such as "Desc_Time_*_Left2". For a family, * becomes Day, Hour or Min, by what is
+// left, and the text gets three numbers, from that unit down.
 std::string TimeText(int seconds, std::string_view family);
 
 class UITimeLeft : public UIPart {
  public:
-  void Until(int time);  // of the game clock, in UTC
-  Signal<> over;         // once, when it is reached; at the next frame if it was already
+  void Until(int time);  // a time of the game clock, in UTC
+  Signal<> over;         // sent once, when the time is reached; in the next frame if it has passed already
 
   std::string family = "mm:ss";
   FIELDS(family)

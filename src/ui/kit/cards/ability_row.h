@@ -1,14 +1,14 @@
-// One ability and the step or tier that brings it, with a lock until then: {"use": "layouts/kit/ability-row"}
+// An ability, with the step or tier that unlocks it, and a lock until then: {"use": "layouts/kit/ability-row"}
 #pragma once
 
 #include "foundation/ids/types.h"
 #include "ui/frame/ui_part.h"
 
-enum class AbilityState : uint8_t { Locked, Open, New };  // New: golden, it has just come or would come next
+enum class AbilityState : uint8_t { Locked, Open, New };  // New: golden; it was just unlocked, or is the next one
 
 class UIAbilityRow : public UIPart {
  public:
-  void Show(int step, std::string_view text, AbilityState state);  // a number on a star
+  void Show(int step, std::string_view text, AbilityState state);  // shows the step as a number on a star
   void Show(Tier tier, std::string_view text, AbilityState state);
 
  private:

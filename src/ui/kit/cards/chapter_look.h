@@ -1,4 +1,4 @@
-// Takes the look of a chapter: beside an Image or a FigureImage, whose picture it chooses. One call dresses a scene.
+// Shows the picture for a chapter, in the Image or FigureImage beside it. One call of SetChapter updates a whole scene.
 //
 //   {"name": "Wall", "Image": {}, "ChapterLook": {"family": "battle/wall-{0}"}}
 //   SetChapter(Owner(), 2);
@@ -12,7 +12,7 @@ class ChapterLook : public Component {
  public:
   void Set(int chapter);
 
-  std::string family;  // {0} is the chapter
+  std::string family;  // the picture's name; {0} is the chapter
   FIELDS(family)
 };
 

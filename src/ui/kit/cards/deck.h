@@ -6,7 +6,7 @@
 
 class UIDeck : public UIPart {
  public:
-  // A tap tells about the hero, if nothing else is said.
+  // Without `onclick`, a tap opens the popup of the hero.
   void Show(const UserHeroData::Deck& deck, const SlotParts& parts = {}, UIItem_Slot::Callback onclick = {});
 
  private:

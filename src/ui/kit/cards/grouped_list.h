@@ -1,5 +1,5 @@
-// A list in which things stand in groups, each below a title line. Beside a List whose row is layouts/kit/group-line,
-// or one that looks different and has the same parts:
+// A list of groups, each with a title line. It needs a List beside it, whose row is layouts/kit/group-line, or another
+// layout with the same parts:
 //
 //   {"name": "Heroes", "List": {"row": "layouts/kit/group-line"}, "UIGroupedList": {"cell": "layouts/cells/hero-slot"}}
 //   Heroes->Show({{"My heroes", 12, "12/33"}, {"Still out there", 21}}, [&](Object& cell, int group, int index) { ...
@@ -14,23 +14,23 @@ class UIGroupedList : public UIPart {
  public:
   struct Group {
     std::string title;         // "": none
-    int count = 0;             // a group without things isn't shown
-    std::string note;          // at the other end of the title line
-    Tier tier = Tier::Normal;  // for a title line that wears its colour
+    int count = 0;             // a group with 0 isn't shown
+    std::string note;          // a text at the other end of the title line
+    Tier tier = Tier::Normal;  // for title lines in the tier's colour
   };
   using Fill = std::function<void(Object& cell, int group, int index)>;
-  void Show(std::vector<Group> groups, Fill fill);  // again when some come or go; it stays where it was scrolled to
+  void Show(std::vector<Group> groups, Fill fill);  // call it again after changes; the scroll position stays
   void Refresh() { Owner().Get<List>()->Refresh(); }
 
   // settings
   std::string cell;
-  int columns = 0;  // in a line; 0: as many as fit
+  int columns = 0;  // per line; 0: as many as fit
   float titleHeight = 76, lineHeight = 232;
   FIELDS(cell, columns, titleHeight, lineHeight)
 
  private:
   struct Line {
-    int group, first, count;  // 0 things: the title
+    int group, first, count;  // `count` 0: the title line
   };
   void ShowLine(Object& row, const Line& line);
   std::vector<Group> groups_;

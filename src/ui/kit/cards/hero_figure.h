@@ -1,8 +1,8 @@
-// Heroes in the interface. A legend is alive where the others have a picture: it breathes, and waves now and then.
+// Heroes in the user interface. Most are pictures. Legends are animated: they breathe, and wave now and then.
 //
 //   ShowHero(*img_Icon, CharacterType::Rose, HeroFrame::Head);
 //
-// The figure stands in the place of the image, takes its colour, and goes when another hero is shown there.
+// The figure replaces the picture of the image and takes its colour. It is removed when the image gets another hero.
 #pragma once
 
 #include "engine/view/clip.h"
@@ -11,7 +11,7 @@
 #include "foundation/ids/character_type.h"
 #include "ui/frame/ui_part.h"
 
-// How much of the hero is seen, by the numbers that pictures of heroes are asked for with.
+// Which part of the hero is visible. The numbers are those of SpriteManager::GetCharacterSprite.
 #define HERO_FRAMES(X) X(Whole, -1) X(Head, -2) X(Shop, -3) X(Full, -4)
 ENUM(HeroFrame, int, HERO_FRAMES)
 
@@ -25,7 +25,7 @@ class UIItem_Character_SkeletonPosition : public Component {
   void PlayIdle1Loop();
   void PlayIdle2AndReturnToIdle1();
 
-  // settings: the part of a hero that fills each frame, in units of art from its feet
+  // settings: the visible part of a hero for each HeroFrame, in units of art from the feet
   Rect Ld, LdShort, LdShop, LdFull;
   FIELDS(Ld, LdShort, LdShop, LdFull)
 

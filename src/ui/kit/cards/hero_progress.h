@@ -1,5 +1,5 @@
-// How far the player has brought a hero, in one line: the level, the number of his stars, and behind them the cards
-// that he has for the next star. Of a hero who isn't his it shows nothing.
+// The player's progress with a hero, in one line: the level, the number of stars, and the cards for the next star.
+// Empty for a hero that the player doesn't own.
 #pragma once
 
 #include "foundation/ids/character_type.h"

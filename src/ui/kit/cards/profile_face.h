@@ -1,5 +1,5 @@
-// A player's picture in its frame: {"use": "layouts/kit/profile-face", "name": "Face"}. It may have any size; the frame
-// is larger.
+// A player's picture in its frame: {"use": "layouts/kit/profile-face", "name": "Face"}. It may have any size. The frame
+// is larger than its box.
 #pragma once
 
 #include "ui/frame/ui_part.h"
@@ -14,9 +14,9 @@ class UIProfileFace : public UIPart {
   WIDGET(Image, img_ProfileFrame)
 };
 
-// How far the player is on the way to the next level.
+// The progress to the player's next level.
 struct ExpProgress {
-  ExpProgress();  // of the player here
+  ExpProgress();  // of the player of this game
   ExpProgress(int level, float exp);
   float share = 1;
   std::string text;

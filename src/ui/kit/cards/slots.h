@@ -1,12 +1,12 @@
-// Slots: the cards that show one hero or one relic wherever the game lists them. Their layouts are cells/hero-slot,
-// cells/hero-currency-slot and cells/relic-slot, of any size from 180 units.
+// Slots are cards that show one hero or relic, in all lists of the game. Their layouts are cells/hero-slot,
+// cells/hero-currency-slot and cells/relic-slot. They may have any size from 180 units.
 //
-// Whoever owns a slot says once what it may show; the slot decides by the player's data what it shows now:
+// The owner of a slot says once which parts it may show. What they show then follows from the player's data:
 //
 //   slot.Initialize(CharacterType::Knight, {.ActiveLevel = true, .ActiveGauge = true}, [](UIItem_Slot& slot) { ... });
 //
-// It draws itself anew when it is initialised or told to Refresh. A hero's card also follows him as he grows, wherever
-// that happens, and its upgrade notice the player's money.
+// It is updated by Initialize and Refresh. A hero's card also updates itself when the hero grows, and its upgrade
+// notice when the player's money changes.
 #pragma once
 
 #include <functional>
@@ -20,18 +20,18 @@
 struct UserRelicInfo;
 
 struct SlotParts {
-  bool ActiveEquiped = false;      // a mark if it is in the present deck
+  bool ActiveEquiped = false;      // a mark if it is in the current deck
   bool ActiveNoti = false;         // a mark until it was looked at
-  bool ActiveLevel = false;        // how far it has come
-  bool ActiveLevelUp = false;      // a mark if it has all it needs to awaken, or for its next level
-  bool ActiveGauge = false;        // how far it is from there
+  bool ActiveLevel = false;        // its level
+  bool ActiveLevelUp = false;      // a mark if it has enough cards to awaken, or experience for its next level
+  bool ActiveGauge = false;        // the progress towards that
   bool ActiveAwake = false;        // stars; heroes only
-  bool ActiveUpgradeNoti = false;  // a notice while the player can make it stronger; heroes only
-  bool ActiveRating = false;       // how strong it is
-  bool ActiveNewLevel = false;     // says if it isn't owned; heroes only
+  bool ActiveUpgradeNoti = false;  // a notice while the player can pay for an upgrade; heroes only
+  bool ActiveRating = false;       // its strength
+  bool ActiveNewLevel = false;     // says that it isn't owned; heroes only
 };
 
-// All that can be said about an owned hero or relic; whether it is in the deck, too, where the others are listed.
+// All parts for an owned hero or relic. `isListed`: also the mark of the deck, for lists that contain others, too.
 constexpr SlotParts OwnedParts(bool isListed) {
   return {.ActiveEquiped = isListed,
           .ActiveNoti = true,
@@ -47,11 +47,11 @@ class UIItem_Slot : public UIPart, public SlotParts {
  public:
   using Callback = std::function<void(UIItem_Slot&)>;
 
-  int Level = 0;  // that it shows
+  int Level = 0;  // the level that is shown
 
   virtual void Refresh();
 
-  // Each shows its part where the slot may have it.
+  // Each of these shows its part, if the slot may have it.
   void SetLevel(bool active) { go_Level->SetActive(ActiveLevel && active); }
   void SetLevelUp(bool active) { go_LevelUp->SetActive(ActiveLevelUp && active); }
   void SetGauge(bool active);
@@ -68,10 +68,10 @@ class UIItem_Slot : public UIPart, public SlotParts {
   void Init(const SlotParts& parts, Callback onclick);
   void SetTier(Tier tier);                 // its mark and frame
   void SetEffect(bool active, Tier tier);  // the highlight
-  void SetBottom();                        // the ground of stars and gauge, while there is one of them
+  void SetBottom();                        // the background of stars and gauge, if one of them is shown
   virtual void OnClick_Slot();
 
-  WIDGET(Object, go_Available)  // all that an empty slot lacks
+  WIDGET(Object, go_Available)  // everything that an empty slot doesn't show
   WIDGET(Image, img_Icon)
   WIDGET(Image, img_Progress)
   WIDGET(Label, txt_Level)
@@ -104,7 +104,7 @@ class UIItem_Slot_Hero : public UIItem_Slot {
 
   void Initialize(::CharacterType characterType, const SlotParts& parts, Callback onclick = {});
   void Refresh() override;
-  void Clear();  // it follows the player no more: it is somebody else's hero
+  void Clear();  // stops following the hero and the player's money, for a slot that shows another player's hero
   virtual void SetEffect(bool active);
 
   using UIItem_Slot::SetLevel;
@@ -124,7 +124,7 @@ class UIItem_Slot_Hero : public UIItem_Slot {
   bool isStale_ = false;
 };
 
-// Can show a currency instead, and turn from a hero's card into its soul stone.
+// A hero's slot that can also show a currency, and can change from a hero's card into its soul stone.
 class UIItem_Slot_Hero_Currency : public UIItem_Slot_Hero {
  public:
   ::CurrencyType CurrencyType = ::CurrencyType::None;  // None: it shows a hero
@@ -134,7 +134,7 @@ class UIItem_Slot_Hero_Currency : public UIItem_Slot_Hero {
   void Initialize(::CurrencyType currencyType, bool newNoti);
   void Refresh() override;
   void SetEffect(bool active) override;
-  void SetChange(bool change, float time);  // game seconds until it turns
+  void SetChange(bool change, float time);  // game seconds until it changes
 
  protected:
   void OnClick_Slot() override;
@@ -147,7 +147,7 @@ class UIItem_Slot_Hero_Currency : public UIItem_Slot_Hero {
   float changeStoneTime_ = 0;
 };
 
-// How far a relic is on its way to the next level, as text and as a share.
+// The progress of a relic to its next level, as text and as a share.
 struct RelicProgress {
   explicit RelicProgress(const UserRelicInfo& relic);
   std::string text;
@@ -157,7 +157,7 @@ struct RelicProgress {
 class UIItem_Slot_Relic : public UIItem_Slot {
  public:
   int RelicID = 0;           // below 1: it is empty
-  bool IsTableData = false;  // RelicID is a row of the table, at level 1; else the key of an owned relic
+  bool IsTableData = false;  // RelicID is an ID of the table, shown at level 1; else the key of an owned relic
   ::Tier Tier{};
 
   void Initialize(int relicId, bool isTableData, const SlotParts& parts, Callback onclick = {});

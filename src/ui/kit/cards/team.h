@@ -1,4 +1,4 @@
-// The heroes of the present deck in person. They stand in the figures "Hero1" to "Hero5" below it, by their slots:
+// The heroes of the current deck, as figures. They are shown by the children "Hero1" to "Hero5", by their slots:
 //
 //   {"name": "Team", "UITeam": {}, "children": [{"name": "Hero1", "Box": {...}, "FigureImage": {}, "ClipPlayer":
 //   {...}}]}

@@ -1,5 +1,5 @@
-// Takes the look of a tier: beside an Image, a Label or Particles, which get its colour, or an Image, which gets its
-// picture. One call dresses a screen:
+// Shows the look of a tier. The Image, Label or Particles beside it get the tier's colour. With `family`, the Image
+// gets the tier's picture instead. One call of SetTier updates a whole screen:
 //
 //   {"name": "Card", "Image": {"picture": "ui/card-Normal"}, "TierLook": {"family": "ui/card-"}}
 //   SetTier(Owner(), Tier::Epic);
@@ -13,11 +13,11 @@ class TierLook : public Component {
  public:
   void Set(Tier tier);
 
-  std::string family;         // begins a picture's name, which the tier's ends
+  std::string family;         // start of the picture's name; the name of the tier follows
   std::vector<Color> colors;  // from Normal to Legend; without them the colours of the tiers
   FIELDS(family, colors)
 };
 
 void SetTier(const Object& screen, Tier tier);
 
-Tier TierOf(CharacterType hero);  // Normal for one that nobody knows
+Tier TierOf(CharacterType hero);  // Normal for an unknown one

@@ -1,5 +1,5 @@
-// A gift that waits at a mark of a gauge, in a layout of its own: "go_Noti" is its look while it can be taken,
-// "go_Closed" before and "go_Opened" after that. A tap takes it, or tells what is in it.
+// A gift at a mark of a gauge. Its layout has three looks: "go_Closed" before it is reached, "go_Noti" while it can be
+// taken, and "go_Opened" after that. A tap takes it, or shows what is in it.
 #pragma once
 
 #include <functional>
@@ -12,7 +12,7 @@ class UIChest : public UIPart {
  public:
   struct Content {
     Rewards rewards;
-    std::string title;  // of the bubble
+    std::string title;  // title of the bubble
     bool isReached = false, isTaken = false;
   };
   void Show(Content content, std::function<void()> take);

@@ -1,5 +1,5 @@
-// Goals with what they give: achievements, daily quests. What can be claimed stands first, what is done last; a claim
-// changes its row in place.
+// A list of goals and their rewards: achievements, daily quests. Goals that can be claimed are first, finished ones
+// last. After a claim, the row is updated at its place.
 //
 //   {"name": "Goals", "Box": {...}, "List": {"row": "layouts/kit/goal-row"}, "UIGoalList": {}}
 //
@@ -18,16 +18,16 @@
 struct Goal {
   std::string picture, title;
   BigInteger count, needed;
-  std::string step;  // "(3/8)", where there are several
-  Rewards rewards;   // the first one is shown
+  std::string step;  // "(3/8)" if the goal has several steps
+  Rewards rewards;   // only the first one is shown
   bool isDone = false;
   bool IsReached() const { return !isDone && count >= needed; }
 };
 
 class UIGoalRow : public UIPart {
  public:
-  // A claim hears where the reward is seen, on the canvas. With `isNext` the row's last goal was claimed, and its gauge
-  // rises from the start.
+  // `claim` gets the position of the reward in the canvas. `isNext`: the row's last goal was just claimed, so the gauge
+  // rises from 0.
   void Show(const Goal& goal, std::function<void(Vec2 place)> claim, bool isNext = false);
 
  protected:
@@ -57,7 +57,7 @@ class UIGoalList : public Component {
   using Describe = std::function<Goal(int id)>;
   using Claim = std::function<bool(int id, Vec2 place, std::function<void()> confirmed)>;
   void Show(std::vector<int> ids, Describe describe, Claim claim);
-  void Refresh();  // waits while a claim is being confirmed
+  void Refresh();  // does nothing until an open claim is confirmed
 
  private:
   void ClaimRow(int id, Vec2 place);
@@ -65,6 +65,6 @@ class UIGoalList : public Component {
   std::vector<int> ids_;
   Describe describe_;
   Claim claim_;
-  int claimed_ = -1;  // the id whose notice is open
-  int next_ = -1;     // the id whose gauge is to rise
+  int claimed_ = -1;  // the id whose reward notice is open
+  int next_ = -1;     // the id whose gauge will rise from 0
 };

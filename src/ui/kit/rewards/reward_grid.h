@@ -1,13 +1,13 @@
-// Shows what one gets: a cell for each thing, popping up one after another. It is a layout of its own, layouts/cells/
-// reward-grid, which popups use as a widget; if there is more than fits, it scrolls.
+// Shows rewards: a cell for each thing. The cells pop up one after another. The grid has its own layout,
+// layouts/cells/reward-grid, which popups use as a widget. If not everything fits, it scrolls.
 //
 //   rewardGrid->Initialize("R_Level_7", true, true);
 //   rewardGrid->AddDictionary(rewards);
 //   const float seconds = rewardGrid->Show();
 //
-// What an entry means depends on its currency, as everywhere (resource_manager.h): an amount, a hero, a relic, a level.
-// Most of it was granted when the grid is asked to show it. Where a popup grants by itself, it calls OnReward, and
-// OnRewardEffect when the player confirms: then the gains fly to their counters.
+// The meaning of an entry depends on its currency (resource_manager.h): an amount, a hero, a relic or a level. Most
+// rewards were given to the player before the grid shows them. If a popup has to give them itself, it calls OnReward,
+// and OnRewardEffect when the player confirms. Then the gains fly to their counters.
 #pragma once
 
 #include "playerdata/owned/resource_manager.h"
@@ -19,37 +19,37 @@ class UIItem_Currency_RewardReceive;
 
 class UIItem_RewardGrid : public UIPart {
  public:
-  // Begins anew, also where it showed something already. `eventName` tells in the logs where it came from. With a
-  // count, equal heroes or relics share one cell: "x3".
+  // Clears the grid for new rewards. `eventName` is the source of the rewards, for the logs. With heroActiveCount or
+  // relicActiveCount, equal heroes or relics share one cell: "x3".
   void Initialize(std::string eventName, bool heroActiveCount, bool relicActiveCount);
   void AddCurrency(CurrencyType type, BigInteger value) { rewards_[type].push_back(std::move(value)); }
   void AddCurrency(CurrencyType type, const std::vector<BigInteger>& values);
   void AddDictionary(const RewardLists& rewards);
-  static bool HasCell(CurrencyType type);  // the rest is granted without being seen
-  float Show();                            // makes the cells; answers when the last one has come, in seconds from now
+  static bool HasCell(CurrencyType type);  // rewards without a cell aren't shown
+  float Show();                            // makes the cells; returns the seconds until the last one has appeared
 
   void OnReward();
   void OnRewardEffect();
-  void SetIngredientDoubleReward();  // grants ingredients and hero stones once more, but only once
+  void SetIngredientDoubleReward();  // gives ingredients and hero stones a second time; only works once
 
-  // settings: the layouts of the cells and of what makes them pop up
-  float startDelay = 0.3f, tweenDelay = 0.1f;  // seconds before the first cell, and from one to the next
+  // settings
+  float startDelay = 0.3f, tweenDelay = 0.1f;  // seconds before the first cell, and between cells
   int columns = 4;
   Vec2 spacing{20, 20};
-  std::vector<float> sizes;  // how large the cells are: a single one, each of two ...; the last one holds for more
-  float maxHeight = 900;     // units; what needs more scrolls
+  std::vector<float> sizes;  // scale of the cells if there is one, if there are two, ...; the last value also for more
+  float maxHeight = 900;     // in units; a higher grid scrolls
   std::string go_TweenScale = "layouts/cells/reward-pop", template_Hero = "layouts/cells/hero-slot",
               template_Relic = "layouts/cells/relic-slot", template_Currency = "layouts/cells/reward-currency";
   FIELDS(startDelay, tweenDelay, columns, spacing, sizes, maxHeight, go_TweenScale, template_Hero, template_Relic,
          template_Currency)
 
  private:
-  bool IsCounted(CurrencyType type) const;  // rift stones and what decorates a profile go with the relics
+  bool IsCounted(CurrencyType type) const;  // rift stones and decorations of profiles count as relics
   template <class Slot, class Fill>
   void SetThings(const std::vector<BigInteger>& entries, bool isCounted, const std::string& layout, Fill fill);
   void SetCurrency(CurrencyType shown, const std::vector<BigInteger>& entries);
   void MakeRows(int count);
-  float Width() const;  // that its rows need
+  float Width() const;  // the width that its rows need
   Object& NewCell(const std::string& layout);
   void OnClick_Slot(UIItem_Slot& slot);
   WIDGET(Box, content)
@@ -57,22 +57,22 @@ class UIItem_RewardGrid : public UIPart {
   std::string eventName_;
   bool heroActiveCount_ = false, relicActiveCount_ = false, doubleReward_ = false;
   RewardLists rewards_;
-  RewardShares shares_;  // wait for OnRewardEffect
+  RewardShares shares_;  // the shares that OnRewardEffect sends to their counters
   OrderedMap<CurrencyType, std::vector<Handle<UIItem_Currency_RewardReceive>>> cells_;
   std::vector<Object*> places_;  // the row of each cell
   int cellCount_ = 0;
-  float size_ = 1;    // of each cell
-  float width_ = -1;  // as the layout has it
+  float size_ = 1;    // scale of the cells
+  float width_ = -1;  // the width in the layout
 };
 
-// For a player who can't wait: tweens below that wait for their turn begin now. False: everything has come to rest.
+// For an impatient player: all tweens below that still wait begin now. False if nothing below is moving any more.
 bool Hurry(Object& object);
 
-// The cell of an amount. It has a mark for what was doubled.
+// The cell of an amount, with a mark if it was doubled.
 class UIItem_Currency_RewardReceive : public UICurrency {
  public:
   void SetCurrency(CurrencyType type, const BigInteger& value, const std::string& countText) override;
-  void CountUp();  // from 0 to its amount
+  void CountUp();  // counts from 0 to its amount
   void SetDoubleReward(bool doubleReward) {
     if (go_DoubleReward) go_DoubleReward->SetActive(doubleReward);
   }

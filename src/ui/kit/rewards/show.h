@@ -1,8 +1,9 @@
-// Big moments are shows: clips that switch parts on, which then play clips of their own. Whoever can't wait taps.
+// Shows are clips for special moments. They switch parts on, which then play their own clips. The player can skip a
+// show with a tap.
 #pragma once
 
 #include "engine/world/object.h"
 
-// Everything below has come, as if the show were over. Loops go on. Events that were skipped don't come.
+// Jumps to the end of all clips below. Looping clips go on. Skipped events aren't sent.
 void SkipShow(Object& root);
-void EndDrumroll();  // once the prize is out; SkipShow does
+void EndDrumroll();  // call it when the prize is visible; SkipShow does it, too
