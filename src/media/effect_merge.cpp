@@ -71,11 +71,12 @@ void Effect_Merge::SetMiddlePosition() {
   }
 }
 
+// Also before its first step, by where the arc leads from there.
 void Effect_Merge::SetTween(float ratio) {
-  const Vec2 last = Owner().WorldPosition();
   Effect_BezierFly::SetTween(ratio);
-  const Vec2 step = Owner().WorldPosition() - last;
-  if (step.Length() > 1e-5f) Owner().SetRotation(AngleOf(step) - 90);
+  ratio = std::clamp(ratio, 0.f, 1.f);
+  const Vec2 way = Lerp(middlePosition_ - startPosition_, targetPosition_ - middlePosition_, ratio);
+  if (way != Vec2()) Owner().SetRotation(AngleOf(way) - 90);
 }
 
 void Effect_Merge::EndBezierFly() {

@@ -1,6 +1,7 @@
 // The board: who comes, who merges, who is dragged, and what heroes do.
 #include "battle/field.h"
 #include "media/input_manager.h"
+#include "playerdata/owned/hero_data.h"
 
 namespace {
 using testing::ElementsAre;
@@ -152,6 +153,16 @@ TEST_F(Board, EveryShotThatIsDueIsLoosed) {
   };
   const float slow = shots(1, 1), quick = shots(3, 1);
   EXPECT_NEAR(quick / slow, 1, 0.1);  // fast play costs no damage
+}
+
+TEST_F(Board, AwakeningsOfOneKindAddUp) {
+  Table_Character& table = *Table_Character::Instance();
+  for (CharacterAwakeAbilityData& row : table.CharacterAwakeAbilityData)
+    if (row.CharacterType == Knight) row.Type = UpgradeAbilityType::Skill_Damage, row.Value01 = 2, row.Value02 = 30;
+  table.Initialize();
+  UserDataManager::UserHeroData.HeroCardAwakeDictionary[Knight] = 2;
+  Come(Knight, 2);
+  EXPECT_FLOAT_EQ(board.GetCharacters()[0]->Attack->Upgrade(2, UpgradeAbilityType::Skill_Damage), 60);
 }
 
 TEST_F(Board, PassivesReachWhoIsThereAndWhoComes) {

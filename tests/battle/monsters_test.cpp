@@ -1,4 +1,5 @@
 // What monsters endure, how they fall, and what is seen of it.
+#include "battle/actors/pickups.h"
 #include "battle/own_waves.h"
 #include "battle/stage/channels.h"
 #include "engine/view/figure.h"
@@ -82,6 +83,54 @@ TEST_F(Monsters, FallOnceWithAllThatItBringsAndComeBackFresh) {
   EXPECT_FALSE(next.Buff->IsDebuff(Burn));
   world.Step(0.1);
   EXPECT_EQ(stage.Detect->Count(), 1);
+}
+
+// At the wall a blow is always due. The lights beneath them fade with their bodies, instead of going out at a stroke.
+TEST_F(Monsters, FallOnlyOnceWhereTheyStrikeAndTheirLightsFade) {
+  for (const StageType type : {StageType::Normal, StageType::Dungeon_Rift}) {
+    InGameStage& stage = BeginEmpty();
+    stage.Call.stageType = type;
+    MonsterController& monster = Target(100, 0, {0, -2});
+    monster.Status->AttackDelay = 0.2f;
+    monster.State->SetState(UnitState::Attack);
+    for (const bool strikes : {true, false})  // he falls between two blows
+      for (int i = 0; i < 120 && monster.Attack->IsPlayAttack != strikes; ++i) world.Frame(1 / 60.);
+    std::vector<const Object*> lights{monster.State->attackMark.Get()};
+    if (type != StageType::Normal) lights.push_back(monster.Buff->Aura());
+    monster.HP->TakeDamage(knight, 1e6f);
+    std::set<float> shares;
+    for (; !stage.Spawner->GetMonsters().empty(); world.Frame(1 / 60.)) {
+      ASSERT_EQ(monster.Owner().Get<Animator>()->State(), "Dead");
+      for (const Object* light : lights) {
+        ASSERT_TRUE(light && light->IsShown());
+        const Appearance* look = light->Get<Appearance>();
+        shares.insert(look ? look->alpha : 1);
+      }
+    }
+    EXPECT_LT(*shares.begin(), 0.2f);
+    EXPECT_GT(shares.size(), 6);
+    Target().State->SetState(UnitState::Attack);
+    for (const Object* light : lights) EXPECT_EQ(light->Get<Appearance>()->alpha, 1);
+  }
+}
+
+// For a box that lands in their place. Late shots and the box itself still mean the fallen, whom the pool has made
+// somebody else of.
+TEST_F(Monsters, WhoIsSweptAwayPaysOnceAndHisSuccessorLives) {
+  InGameStage& stage =
+      BeginWith({{.Sec = 2, .SpawnCount = 1, .SpawnRepeat = 1, .ClearMonster = true, .BoxReward = "Box_102"}});
+  MonsterController& monster = Target();
+  while (stage.Exp->KillCount == 0 && world.time.game < 5) world.Frame(1 / 60.);
+  stage.Spawner->ReturnMonster(monster);
+  monster.HP->TakeDamage(knight, 1e6f);
+  EXPECT_EQ(stage.Exp->KillCount, 1);
+  ASSERT_EQ(&Target(), &monster);
+  world.Step(1);
+  ASSERT_EQ(stage.Spawner->Boxes().size(), 1);
+  EXPECT_TRUE(stage.Spawner->Boxes()[0]->IsClearMonster);
+  EXPECT_TRUE(monster.IsLive());
+  EXPECT_EQ(monster.State->State, UnitState::Move);
+  EXPECT_EQ(stage.Exp->KillCount, 1);
 }
 
 TEST_F(Monsters, FallAtTheEndOfTheTimeAndStayWhereTheWallFell) {

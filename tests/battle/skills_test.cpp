@@ -4,6 +4,7 @@
 #include "battle/field.h"
 #include "battle/skills/movers.h"
 #include "battle/skills/spawner.h"
+#include "engine/view/visual.h"
 #include "engine/world/template.h"
 #include "media/effect.h"
 
@@ -263,6 +264,73 @@ TEST_F(Skills, AShotGoesThroughSomeAndIsWeakerEachTime) {
   world.Step(1);
   EXPECT_EQ(skill->State, SkillState::None);
   for (int i = 0; i < 4; ++i) EXPECT_NEAR(Lost(*column[size_t(i)]), i < 3 ? 100 * std::pow(0.8f, i) : 0, 0.01f);
+}
+
+// A wide wave touches the edge long before it is out of sight. From then on it is only a picture.
+TEST_F(Skills, AtTheEdgeOnlyTheColliderEnds) {
+  const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 8, .Value09 = 9};
+  SkillController* skill = Cast("Aquaman_3", &row, &Put({4, -2}), {}, CharacterType::Aquaman);
+  const Object& wave = *skill->Owner().All<SkillFunction_Move>().at(0)->Owner().Parent();
+  const Object& flying = skill->Owner().All<SkillFunction_Move>()[0]->Owner();
+  while (skill->State == SkillState::Play) world.Frame(1 / 60.);
+  const Rect seen = stage->Camera->stageCamera->Seen();
+  ASSERT_TRUE(flying.IsShown());
+  ASSERT_TRUE(seen.Contains(flying.WorldPosition()));
+  MonsterController& ahead = Put(flying.WorldPosition() + flying.WorldMatrix().Vector({1, 0}).Normalized());
+  Vec2 last = flying.WorldPosition();
+  for (; wave.IsShown(); world.Frame(1 / 60.)) last = flying.WorldPosition();
+  EXPECT_FALSE(seen.Contains(last));
+  EXPECT_EQ(Lost(ahead), 0);
+  EXPECT_EQ(Cast("Aquaman_3", &row, &ahead), skill);  // it has come back to its pool, and hits as ever
+  world.Step(1.5);
+  EXPECT_GT(Lost(ahead), 0);
+}
+
+// What ends with the last of several hits fades, and hurts nobody meanwhile; a single hit takes its shot along.
+TEST_F(Skills, WavesFadeAndShotsEndWithTheirHit) {
+  struct Case {
+    const char* skill;
+    float hits;
+    bool fades;
+  };
+  for (const Case& c : {Case{"Archer_2", 2, true}, {"Archer_2", 1, false}, {"Archer_1", 0, false}}) {
+    SCOPED_TRACE(fmt::format("{} {}", c.skill, c.hits));
+    BeginEmpty();
+    const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 10, .Value09 = c.hits};
+    for (int i = 0; i < 3; ++i) Put({0, float(i) * 1.3f - 1});
+    const SkillController* skill = Cast(c.skill, &row, stage->Spawner->GetMonsters().back().Get());
+    while (skill->State == SkillState::Play) world.Frame(1 / 60.);
+    const double end = world.time.game;
+    while (skill->Owner().IsShown()) world.Frame(1 / 60.);
+    EXPECT_NEAR(world.time.game - end, c.fades ? 0.2 : 0, 0.04);
+    int hurt = 0;
+    for (const auto& monster : stage->Spawner->GetMonsters()) hurt += Lost(*monster) > 0;
+    EXPECT_EQ(hurt, std::max(1.f, c.hits));
+  }
+}
+
+// In slow motion several pictures come between two fixed steps: none stands still, none hops, and none lies flat first.
+TEST_F(Skills, ShotsAreDrawnOnTheirWayBetweenTwoSteps) {
+  for (const char* name : {"Archer_1", "GothLoli_2", "PlagueDoctor_1"}) {
+    SCOPED_TRACE(name);
+    BeginEmpty();
+    world.time.scale = 0.25f;
+    world.time.step = 0.02f / world.time.scale;
+    const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 8, .Value09 = 1};
+    const SkillController* skill = Cast(name, &row, &Put({-2, 4}));
+    std::vector<SkillFunction_Move*> flying;
+    for (int i = 0; flying.empty() && i < 120; ++i)
+      world.Frame(1 / 60.), flying = skill->Owner().All<SkillFunction_Move>();
+    const Object& shot = flying.at(0)->Owner();
+    const auto drawn = [&] { return shot.WorldPosition() + shot.Get<Appearance>()->velocity * world.time.sinceStep; };
+    for (int i = 0; i < 60; ++i) {
+      const Vec2 before = drawn();
+      const float turned = shot.Rotation();
+      world.Frame(1 / 60.);
+      EXPECT_NEAR((drawn() - before).Length(), 8 * 0.25f / 60, 0.012f) << i;
+      EXPECT_LT(std::abs(std::remainder(shot.Rotation() - turned, 360.f)), 30) << i;
+    }
+  }
 }
 
 // So that one sees the heroes below it.

@@ -1,5 +1,6 @@
 // Who comes when, how many at once, and what happens if the schedule is faulty.
 #include "battle/own_waves.h"
+#include "battle/stage/channels.h"
 
 namespace {
 using testing::ElementsAre;
@@ -120,6 +121,22 @@ TEST_F(Waves, ARushHourComesBeforeItsWave) {
   EXPECT_FLOAT_EQ(monster.Status->MoveSpeed(), usual * 1.25f);
   stage.Time->CurrentTime = 32;
   EXPECT_FLOAT_EQ(monster.Status->MoveSpeed(), usual);
+}
+
+// Its box stands at the end of its gauge: a countdown of its own would flash before the gauge comes.
+TEST_F(Waves, ARushHourIsToldBeforeItsBox) {
+  InGameStage& stage =
+      BeginWith({{.Sec = 31, .SpawnCount = 1, .SpawnRepeat = 1, .RushHour = true, .BoxReward = "Box_102"}});
+  bool isRush = false;
+  int together = 0, alone = 0;
+  Subscription rush, box;
+  stage.Delegate->RushHourInfoChange.AddDelegate(
+      rush, [&](float left, float) { isRush = left > 0; }, false);
+  stage.Delegate->BoxTimerInfoChange.AddDelegate(
+      box, [&](float) { ++(isRush ? together : alone); }, false);
+  world.Step(2);
+  EXPECT_EQ(alone, 0);
+  EXPECT_GT(together, 30);
 }
 
 TEST_F(Waves, AtTheEndNobodyChoosesInVainNorLosesABox) {

@@ -119,6 +119,17 @@ struct Merges : Effects {
   }
 };
 
+TEST_F(Merges, SparksPointWhereTheyFlyFromTheFirstPictureOn) {
+  Merge();
+  Until([] { return !IsOut(EffectType::CharacterMerge); });  // the next ones have flown before, and came down
+  Merge();
+  const Effect& spark = *EffectManager::GetUseEffect(EffectType::CharacterMerge);
+  for (float last = spark.Owner().Rotation(); IsOut(EffectType::CharacterMerge); last = spark.Owner().Rotation()) {
+    world.Frame(1 / 60.);
+    EXPECT_LT(std::abs(std::remainder(spark.Owner().Rotation() - last, 360.f)), 45);
+  }
+}
+
 TEST_F(Merges, TakeAsLongAtAnySpeedAndInAPause) {
   double first = 0;
   for (const float scale : {1.f, 2.f, 0.f}) {

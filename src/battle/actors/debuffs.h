@@ -32,6 +32,7 @@ class MonsterBuffController : public UnitSubController {
   float GetDebuffValue(DebuffType type) const;  // the sum; of slows the largest
   bool IsStopMove() const { return isStopped_; }
   void RefreshDebuffEffect();  // its marks, and whether it stands or walks
+  Object* Aura() const { return dungeonAura_ ? &dungeonAura_->Owner() : nullptr; }  // of tower and rift
 
  protected:
   void Frame(float seconds) override;

@@ -178,7 +178,7 @@ void CharacterAttackController::SumUpgrades() {
   if (const auto* rows = Table_Character::Instance()->GetCharacterAwakeAbilityData(type))
     for (const auto& [level, row] : *rows)
       if (const int step = int(row->Value01); row->Lv <= awakening && step >= 1 && step <= finisherStep)
-        sums[size_t(step)][row->Type] = row->Value02;
+        sums[size_t(step)][row->Type] += row->Value02;
   const float damage = relics(IG_All_Dmg, IG_Type_Dmg) + DungeonDamage(element),
               criticalDamage = relics(IG_All_CDmg, IG_Type_CDmg),
               criticalRatio = relics(IG_All_CDmgRatio, IG_Type_CDmgRatio);

@@ -164,6 +164,7 @@ void MonsterStateController::Generate() {
 
 void MonsterStateController::Clear() {
   UnitStateController::Clear();
+  SetLights(1);
   MonsterOf(unit_).collider_->SetEnabled(true);
   InGameStage::Instance()->Detect->RemoveMonster(MonsterOf(unit_));
 }
@@ -200,6 +201,8 @@ void MonsterStateController::Die() {
   monster.Buff->ClearAllDebuff();
   monster.Buff->SetEnableDebuff(false);
   monster.Move->Clear();
+  monster.Attack->SetEnableAttack(false);  // the next blow was due already
+  monster.HP->ActiveState = false;         // who was swept away has all his health: a late shot would kill him again
   monster.collider_->SetEnabled(false);
   QuestManager::SendUserEventAction(UserEventType::MonsterKill, 1);
   InGameStage& stage = *InGameStage::Instance();
@@ -220,7 +223,8 @@ void MonsterStateController::Frame(float) {
   if (const float height = Owner().Position().y; Owner().Depth() != height) Owner().SetDepth(height);
   if (State != UnitState::Dead || isReturned_) return;
   if (animator_->State() != "Dead") animator_->PlayState("Dead");
-  if (animator_->State() == "Dead" && animator_->StateProgress() < 1) return;
+  if (animator_->State() == "Dead" && animator_->StateProgress() < 1)
+    return SetLights(std::min(1.f, 2 - 2 * animator_->StateProgress()));  // as its body fades
   isReturned_ = true;
   InGameStage::Instance()->Spawner->ReturnMonster(MonsterOf(unit_));
 }
@@ -232,6 +236,11 @@ void MonsterStateController::SetLook(MonsterType type) {
   looksLike_ = type;
   figure_->SetFigure("figure/" + Name(type));
   if (const std::string& clips = FindFigureClips(figure_->figure); !clips.empty()) animator_->SetMap(clips);
+}
+
+void MonsterStateController::SetLights(float share) {
+  for (Object* light : {attackMark.Get(), MonsterOf(unit_).Buff->Aura()})
+    if (light) Appearance::Of(*light).alpha = share;
 }
 
 void MonsterStateController::SetFlashEffectAmount(float amount) {

@@ -122,8 +122,9 @@ class MonsterStateController : public UnitStateController {
 
  private:
   void SetLook(MonsterType type);
-  void Die();                 // all that a kill brings
-  Figure* figure_ = nullptr;  // null if it is made of pictures
+  void SetLights(float share);  // what shines beneath it
+  void Die();                   // all that a kill brings
+  Figure* figure_ = nullptr;    // null if it is made of pictures
   std::vector<Visual*> looks_;
   MonsterType looksLike_ = MonsterType::None;
   bool isReturned_ = false;

@@ -90,15 +90,13 @@ void BoxObject::Initialize() {
       if (event.name == "ClearMonster" && !IsClearMonster) ClearMonster();
     });
 }
-void BoxObject::Generate(Vec2 position, std::string box, InGameMonsterSpawnController::Monsters clear) {
+void BoxObject::Generate(Vec2 position, std::string box, bool clears) {
   InGameDropObject::Generate(position);
   BoxID = std::move(box);
   PaidGold = 0;
-  clear_ = std::move(clear);
-  IsClearMonster = clear_.empty();
+  IsClearMonster = !clears;
 }
 void BoxObject::ClearMonster() {
-  InGameStage::Instance()->Spawner->AllMonsterDie(std::exchange(clear_, {}), false);
   IsClearMonster = true;
   EffectManager::Generate(EffectType::ClearMonster, Owner().WorldPosition());
 }

@@ -71,15 +71,14 @@ class RecipeObject : public InGameDropObject {
 class BoxObject : public InGameDropObject {
  public:
   void Initialize() override;
-  void Generate(Vec2 position, std::string box, InGameMonsterSpawnController::Monsters clear);
+  void Generate(Vec2 position, std::string box, bool clears);
   std::string BoxID;
   BigInteger PaidGold;          // that the player has of it already
-  bool IsClearMonster = false;  // it can be collected: what was in its way has fallen
+  bool IsClearMonster = false;  // it can be collected: one for which the field was swept has to land first
 
  protected:
   void Arrive() override;
 
  private:
   void ClearMonster();
-  InGameMonsterSpawnController::Monsters clear_;
 };

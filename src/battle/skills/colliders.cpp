@@ -11,7 +11,8 @@ COMPONENT(SkillFunction_CastCollider)
 
 void SkillFunction_Collision::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
-  Collider& collider = *Need<Collider>(Owner());
+  collider_ = Need<Collider>(Owner());
+  Collider& collider = *collider_;
   if (ellipse > 0) CreateEllipseCollider(collider);
   Listen(collider.entered, [this](Collider& other) {
     if (!IsPlaying()) return;

@@ -13,10 +13,13 @@ class SkillFunction_Collision : public SkillFunction {
   float ellipse = 0;     // makes the collider an area of this radius, in the skill's proportions
   FIELDS(hitOnce, ellipse)
   void Initialize(SkillController& skillController) override;
+  void Execute() override { collider_->SetEnabled(true); }
+  void Leave() override { collider_->SetEnabled(false); }
   void Clear() override { met_.clear(); }
 
  private:
   void CreateEllipseCollider(Collider& collider) const;
+  Collider* collider_ = nullptr;
   std::vector<Handle<Collider>> met_;
 };
 

@@ -4,7 +4,10 @@
 
 #include "battle/actors/monster.h"
 #include "battle/skills/hits.h"
+#include "battle/skills/movers.h"
 #include "battle/skills/spawner.h"
+#include "battle/stage/camera.h"
+#include "engine/view/particles.h"
 #include "foundation/values/chance.h"
 
 COMPONENT(SkillFunction_Copy)
@@ -13,6 +16,9 @@ void SkillFunction::Tell(SkillNews news, Collider* other, std::string_view event
   if (copy) copy->Hear(*this, news, other, event);
 }
 
+bool SkillFunction::IsPlaying() const { return Skill && Skill->State == SkillState::Play && !(copy && copy->IsOut()); }
+bool SkillFunction::IsLeaving() const { return copy && copy->IsLeaving(); }
+
 void SkillFunction_Copy::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
   for (Object* object : Owner().Children()) {
@@ -20,6 +26,8 @@ void SkillFunction_Copy::Initialize(SkillController& skillController) {
     Collect(*object, stage);
     for (SkillFunction* part : stage.parts) part->copy = this, part->Initialize(skillController);
   }
+  for (const Visual* look : Owner().All<Visual>(true))
+    if (!dynamic_cast<const Particles*>(look)) looks_.push_back(look);
 }
 
 // What a copy launches on its way is no part of it.
@@ -31,8 +39,10 @@ void SkillFunction_Copy::Collect(Object& object, Stage& stage) {
 }
 
 void SkillFunction_Copy::Execute() {
-  isOut_ = false;
+  isOut_ = isLeaving_ = false;
+  if (look_) look_->alpha = 1;
   now_ = nullptr;
+  hits_ = 0;
   penetrationHitCount_ = penetrationHitCountIndex ? Skill->Count(penetrationHitCountIndex) : 1;
   penetrationHitCount_ += Skill->MoreOf(UpgradeAbilityType::Skill_PenetrateCount);
   const float blast = Skill->Upgrade(UpgradeAbilityType::Skill_Boom);
@@ -61,8 +71,63 @@ void SkillFunction_Copy::Clear() {
     for (SkillFunction* part : stage.parts) part->Clear();
 }
 
-void SkillFunction_Copy::CopyReturn() {
-  if (!std::exchange(isOut_, true)) spawner_->Back(*this);
+// ---- the end ----
+
+void SkillFunction_Copy::CopyReturn(CopyEnd end) {
+  if (std::exchange(isOut_, true)) return;
+  isLeaving_ = end == CopyEnd::FliesOn || (end == CopyEnd::Fades && IsSeen());
+  if (isLeaving_) {
+    for (const Stage& stage : stages_)
+      for (SkillFunction* part : stage.parts) part->Leave();
+    Start(Depart(end));
+  } else {
+    Park();
+  }
+  spawner_->Back();
+}
+
+// Nearly all strikes have faded by their own clips.
+bool SkillFunction_Copy::IsSeen() const {
+  constexpr float little = 0.1f;
+  return std::ranges::any_of(looks_, [](const Visual* look) {
+    if (!look->Owner().IsShown() || float(look->tint.a) < 255 * little) return false;
+    const Matrix& place = look->Owner().WorldMatrix();
+    return std::min(place.Vector({1, 0}).Length(), place.Vector({0, 1}).Length()) > little;
+  });
+}
+
+bool SkillFunction_Copy::IsInSight() const {
+  const Stage* stage = StageOf(now_);
+  if (!stage) return false;
+  const Rect seen = InGameStage::Instance()->Camera->stageCamera->Seen();
+  return std::ranges::any_of(stage->parts, [&](const SkillFunction* part) {
+    if (!dynamic_cast<const SkillFunction_Move*>(part)) return false;
+    const Collider* collider = part->Owner().Get<Collider>();
+    Vec2 rim{0.4f, 0.4f};  // pictures are larger than what hits
+    if (collider) rim += collider->Bounds().Size() * 0.7f;
+    return Rect{seen.min - rim, seen.max + rim}.Contains(part->Owner().WorldPosition());
+  });
+}
+
+Routine SkillFunction_Copy::Depart(CopyEnd end) {
+  constexpr float fading = 0.2f, glance = 0.05f;
+  if (end == CopyEnd::FliesOn && IsInSight()) {
+    for (int i = 0; i < 80 && IsInSight(); ++i) co_await Seconds(glance);
+  } else {
+    if (!look_) look_ = &Appearance::Of(Owner());
+    for (float left = fading; left > 0; left -= GetWorld().time.frame) {
+      look_->alpha = left / fading;
+      co_await NextFrame();
+    }
+  }
+  Park();
+  if (Skill->State == SkillState::None) Skill->Return();  // it was the last that was seen
+}
+
+void SkillFunction_Copy::Park() {
+  isLeaving_ = false;
+  Owner().SetActive(false);
+  Owner().SetPosition({});
 }
 
 // ---- stages ----
@@ -109,12 +174,17 @@ void SkillFunction_Copy::Hear(const SkillFunction& part, SkillNews news, Collide
   }
 }
 
+static CopyEnd EndBy(SkillNews news) {
+  if (news == SkillNews::OutOfCamera) return CopyEnd::FliesOn;
+  return news == SkillNews::Enemy || news == SkillNews::Arrived ? CopyEnd::AtOnce : CopyEnd::Fades;
+}
+
 void SkillFunction_Copy::Act(const CopyRule& rule, Collider* other) {
   MonsterController* monster = other ? other->Owner().Get<MonsterController>() : nullptr;
   SkillFunction_OnHit* hit = rule.to ? rule.to->Get<SkillFunction_OnHit>() : nullptr;
   const auto fail = [this] { Skill->Fail("hits with something that can't"); };
   switch (rule.act) {
-    case CopyAct::Return: return CopyReturn();
+    case CopyAct::Return: return CopyReturn(EndBy(rule.on));
     case CopyAct::Stage: return BeginStage(rule.to.Get());
     case CopyAct::Show:
       if (!rule.to) return;
@@ -136,5 +206,6 @@ void SkillFunction_Copy::OnCollision(MonsterController* monster, SkillFunction_O
   const bool wasHit = hit.OnHit(monster);
   if (const float lost = Skill->Value(penetrationDamageReduceIndex); lost > 0)
     hit.PenerateReduceRatio += lost * (100 - hit.PenerateReduceRatio) / 100;
-  if (isLast && wasHit) CopyReturn();
+  hits_ += wasHit;
+  if (isLast && wasHit) ReturnFromHit();
 }

@@ -6,8 +6,9 @@
 //     {"on": "Enemy", "of": "Burst", "act": "Hit", "to": "Burst"},      // by the OnHit of that object
 //     {"on": "Time", "of": "Burst", "act": "Return"}]}
 //
-// A copy that ends goes back to its spawner and waits there, hidden, for the next cast. Names of copies tell whose they
-// are: SkillFunction_Copy_Hades_02.
+// A copy that ends hurts nobody any more, and counts as back at once. What is still seen of it flies on out of sight,
+// or fades; only a shot that hit once is gone with its hit. Then it waits, hidden, for the next cast. Names of copies
+// tell whose they are: SkillFunction_Copy_Hades_02.
 #pragma once
 
 #include <string>
@@ -16,12 +17,16 @@
 #include "battle/skills/function.h"
 #include "engine/world/template.h"
 
+class Appearance;
 class SkillFunction_CopyExecute;
 class SkillFunction_OnHit;
+class Visual;
 
 #define COPY_ACTS(X) \
   X(Return, 0) X(Stage, 1) X(Show, 2) X(Hide, 3) X(Hit, 4) X(Collide, 5) X(Join, 6) X(Leave, 7) X(HitTarget, 8)
 ENUM(CopyAct, int, COPY_ACTS)
+
+enum class CopyEnd : uint8_t { AtOnce, Fades, FliesOn };
 
 struct CopyRule {
   SkillNews on = SkillNews::Enemy;
@@ -58,7 +63,9 @@ class SkillFunction_Copy : public SkillFunction {
   }
   void SetDirection(Vec2 direction) override;  // of the stage that it is in
   void SetCopy(int no, SkillFunction_CopyExecute& spawner) { No = no, spawner_ = &spawner; }
-  virtual void CopyReturn();
+  void CopyReturn(CopyEnd end = CopyEnd::Fades);
+  bool IsOut() const { return isOut_; }
+  bool IsLeaving() const { return isLeaving_ && Owner().IsShown(); }
   int No = 0;    // within its spawner; casts of fewer leave gaps
   int Turn = 0;  // within its cast
 
@@ -69,8 +76,11 @@ class SkillFunction_Copy : public SkillFunction {
   // Its flight met a monster, or arrived where one was: null if it has fallen meanwhile.
   virtual void OnCollision(MonsterController* monster, SkillFunction_OnHit& hit);
   template <class Part>
-  Part* Find() const;      // in the stage that it is in, or null
+  Part* Find() const;  // in the stage that it is in, or null
+  // After its last hit.
+  void ReturnFromHit() { CopyReturn(hits_ > 1 ? CopyEnd::Fades : CopyEnd::AtOnce); }
   Object* now_ = nullptr;  // that stage
+  int hits_ = 0;           // of its flight, so far
 
  private:
   struct Stage {
@@ -83,11 +93,17 @@ class SkillFunction_Copy : public SkillFunction {
   const Stage* StageOf(const Object* object) const;
   void Act(const CopyRule& rule, Collider* other);
   Routine Wait(float seconds);
+  bool IsSeen() const;
+  bool IsInSight() const;  // something that flies
+  Routine Depart(CopyEnd end);
+  void Park();
 
   SkillFunction_CopyExecute* spawner_ = nullptr;
   std::vector<Stage> stages_;
   int penetrationHitCount_ = 0;
-  bool isBoom_ = false, isOut_ = true;
+  bool isBoom_ = false, isOut_ = true, isLeaving_ = false;
+  std::vector<const Visual*> looks_;  // without particles, which come to their own end
+  Appearance* look_ = nullptr;        // once it has faded
 };
 
 template <class Part>

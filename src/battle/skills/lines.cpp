@@ -6,6 +6,7 @@
 #include "battle/actors/monster.h"
 #include "battle/stage/camera.h"
 #include "battle/stage/detect.h"
+#include "engine/view/visual.h"
 #include "foundation/values/chance.h"
 #include "foundation/values/paths.h"
 
@@ -22,6 +23,7 @@ void SkillFunction_Line::Initialize(SkillController& skillController) {
 }
 
 void SkillFunction_Line::Clear() {
+  if (IsLeaving()) return;
   path_.clear();
   SetLength(0, 0);
 }
@@ -77,10 +79,12 @@ void SkillFunction_Line::Lay(Object& object, float from, float to) const {
   object.SetScale(stretches ? Vec2{scale, piece->Scale().y} : Vec2{scale, std::min(1.f, scale * 1.5f)});
 }
 
-void SkillFunction_Line_Between::FixedStep(float) {
-  if (!IsPlaying() || !left || !right) return;
-  SetPath(left->WorldPosition());
-  AddPoint(right->WorldPosition());
+void SkillFunction_Line_Between::FixedStep(float seconds) {
+  if (!left || !right) return;
+  const Vec2 begin = left->WorldPosition(), end = right->WorldPosition();
+  Appearance::Of(Owner()).velocity = Length() > 0 ? (begin + end - At(0) - At(Length())) / (2 * seconds) : Vec2();
+  SetPath(begin);
+  AddPoint(end);
   SetLength(0, Length());
 }
 
@@ -138,7 +142,7 @@ void SkillFunction_Line_Grow::GetLine() {
 }
 
 void SkillFunction_Line_Grow::FixedStep(float seconds) {
-  if (phase_ == Phase::None || !IsPlaying()) return;
+  if (phase_ == Phase::None) return;
   left_ -= seconds;
   if (phase_ == Phase::Goes)
     from_ = std::min(to_, from_ + speed_ * withdrawSpeed * seconds);

@@ -28,12 +28,13 @@ class SkillFunction_Line : public SkillFunction {
   float Length() const { return path_.empty() ? 0 : path_.back().at; }
   Collider* collider_ = nullptr;
 
+  Vec2 At(float distance) const;
+
  private:
   struct Point {
     Vec2 place;
     float at;  // so far along the path
   };
-  Vec2 At(float distance) const;
   void Lay(Object& object, float from, float to) const;
   std::vector<Point> path_;
   std::vector<Object*> pieces_;

@@ -25,7 +25,7 @@ void SkillFunction_ActiveSound::Execute() {
 
 Routine SkillFunction_ActiveSound::Wait() {
   co_await Seconds(delay);
-  ActiveSound();
+  if (IsPlaying()) ActiveSound();
 }
 
 void SkillFunction_ActiveSound::ActiveSound() const {
@@ -42,6 +42,8 @@ void SkillFunction_Animator::Initialize(SkillController& skillController) {
   Listen(Need<ClipPlayer>(Owner())->event,
          [this](const ClipEvent& event) { Tell(SkillNews::Event, nullptr, event.name); });
 }
+
+void SkillFunction_Animator::Leave() { Owner().Get<ClipPlayer>()->Stop(); }
 
 Routine SkillFunction_CopyReturn::Count() {
   co_await Seconds(timeIndex ? Skill->Value(timeIndex) : returnTime);

@@ -8,6 +8,7 @@
 #include "battle/skills/copy.h"
 #include "battle/stage/camera.h"
 #include "battle/stage/detect.h"
+#include "engine/view/visual.h"
 #include "foundation/values/chance.h"
 #include "foundation/values/paths.h"
 
@@ -31,6 +32,11 @@ float LengthOf(const std::array<Vec2, 3>& path) {
   for (int i = 1; i <= parts; ++i) length += (At(path, float(i) / parts) - At(path, float(i - 1) / parts)).Length();
   return length;
 }
+
+// Its direction there, for each unit that is flown.
+Vec2 BeginOf(const std::array<Vec2, 3>& path, float length) {
+  return length > 0 ? (path[1] - path[0]) * (2 / length) : Vec2();
+}
 }  // namespace
 
 // ---- straight on ----
@@ -38,9 +44,11 @@ float LengthOf(const std::array<Vec2, 3>& path) {
 void SkillFunction_Move::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
   home_ = Owner().Position();
+  look_ = &Appearance::Of(Owner());
 }
 
 void SkillFunction_Move::Clear() {
+  if (IsLeaving()) return;
   active_ = false;
   Owner().SetPosition(home_);
 }
@@ -49,6 +57,7 @@ bool SkillFunction_Move::ReadSpeed() {
   speed_ = Skill->Value(speedIndex);
   if (speed_ <= 0) speed_ = speed;
   active_ = speed_ > 0;
+  look_->velocity = {};
   if (!active_) Skill->Fail("has nothing to move by: its speed is 0");
   return active_;
 }
@@ -73,15 +82,21 @@ void SkillFunction_Move::SetDirection(Vec2 direction) {
 void SkillFunction_Move::SetVelocity(Vec2 direction) {
   if (turn != 0) direction = Matrix::Place({}, turn, {1, 1}).Vector(direction);
   velocity_ = direction.Normalized() * speed_;
-  if (direction != Vec2()) LookTo(direction);
+  Depart(velocity_);
+}
+
+void SkillFunction_Move::Depart(Vec2 velocity) {
+  look_->velocity = velocity;
+  if (velocity != Vec2()) LookTo(velocity);
 }
 
 void SkillFunction_Move::SetTarget(MonsterController& monster) {
   SetVelocity(monster.Middle() - Owner().WorldPosition());
 }
 
+// What has ended flies on for as long as it is seen.
 void SkillFunction_Move::FixedStep(float seconds) {
-  if (active_ && IsPlaying()) Advance(seconds);
+  if (active_) Advance(seconds);
 }
 
 void SkillFunction_Move::Advance(float seconds) {
@@ -90,10 +105,17 @@ void SkillFunction_Move::Advance(float seconds) {
   if ((aim - at).Dot(velocity_) > 0 && (aim - next).Dot(velocity_) <= 0) Tell(SkillNews::Arrived);
 }
 
-void SkillFunction_Move::GoTo(Vec2 place) {
+void SkillFunction_Move::GoTo(Vec2 place, float seconds) {
   const Vec2 way = place - Owner().WorldPosition();
+  look_->velocity = way / seconds;
   Owner().SetWorldPosition(place);
   if (way.SquaredLength() >= 1e-10f) LookTo(way);
+}
+
+void SkillFunction_Move::Land() {
+  active_ = false;
+  look_->velocity = {};
+  Tell(SkillNews::Arrived);
 }
 
 // Pictures stand upright where they fly straight up. To the left they are mirrored: nobody runs backwards.
@@ -121,7 +143,7 @@ void SkillFunction_Move_Between::Advance(float seconds) {
   const Vec2 way = goal - start;
   const float length = way.Length(), gone = (Owner().WorldPosition() - start).Dot(way.Normalized());
   const float now = std::min(std::max(gone, 0.f) + speed_ * seconds, length);
-  GoTo(start + way.Normalized() * now);
+  GoTo(start + way.Normalized() * now, seconds);
   if (length - now < 0.1f) comesBack_ = !comesBack_;
 }
 
@@ -156,6 +178,7 @@ void SkillFunction_Move_Curve::Execute() {
   gone_ = 0;
   behind_ = (path_[2] - path_[1]).Normalized();
   if (behind_ == Vec2()) behind_ = {0, 1};
+  Depart(BeginOf(path_, length_) * (speedCurve.At(0) * speed_));
   if (window != Vec2()) Skill->PickTarget(window);  // for the next one
 }
 
@@ -163,15 +186,16 @@ void SkillFunction_Move_Curve::Advance(float seconds) {
   const float ratio = length_ > 0 ? gone_ / length_ : 1;
   gone_ += speedCurve.At(ratio) * speed_ * seconds;
   if (gone_ < length_)
-    GoTo(At(path_, gone_ / length_));
+    GoTo(At(path_, gone_ / length_), seconds);
   else
-    GoTo(path_[2] + behind_ * (gone_ - length_));
+    GoTo(path_[2] + behind_ * (gone_ - length_), seconds);
 }
 
 void SkillFunction_Move_Boomerang::Execute() {
   if (!ReadSpeed()) return;
   comesBack_ = false;
   SetBezier(Skill->CasterPosition, Skill->TargetPosition + Vec2{width, 0}, Skill->TargetPosition);
+  Depart(BeginOf(path_, length_) * (speedCurve.At(0) * speed_));
 }
 
 void SkillFunction_Move_Boomerang::SetBezier(Vec2 start, Vec2 middle, Vec2 end) {
@@ -183,8 +207,8 @@ void SkillFunction_Move_Boomerang::SetBezier(Vec2 start, Vec2 middle, Vec2 end) 
 void SkillFunction_Move_Boomerang::Advance(float seconds) {
   const float ratio = length_ > 0 ? gone_ / length_ : 1;
   gone_ += speedCurve.At(comesBack_ ? 1 - ratio : ratio) * speed_ * seconds;
-  if (gone_ < length_) return GoTo(At(path_, gone_ / length_));
-  GoTo(path_[2]);
+  if (gone_ < length_) return GoTo(At(path_, gone_ / length_), seconds);
+  GoTo(path_[2], seconds);
   if (comesBack_) return Tell(SkillNews::End);
   comesBack_ = true;
   const float rest = gone_ - length_;
@@ -201,15 +225,15 @@ void SkillFunction_Move_GoToTarget::Execute() {
   goal_ = Owner().WorldPosition();
   Owner().SetWorldPosition(
       goal_ + Vec2{Chance().Float(randomPos.min.x, randomPos.max.x), Chance().Float(randomPos.min.y, randomPos.max.y)});
+  Depart((goal_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_GoToTarget::Advance(float seconds) {
   const Vec2 way = goal_ - Owner().WorldPosition();
   const float step = speed_ * seconds;
-  if (way.Length() > step) return GoTo(Owner().WorldPosition() + way.Normalized() * step);
-  GoTo(goal_);
-  active_ = false;
-  Tell(SkillNews::Arrived);
+  if (way.Length() > step) return GoTo(Owner().WorldPosition() + way.Normalized() * step, seconds);
+  GoTo(goal_, seconds);
+  Land();
 }
 
 void SkillFunction_Move_Parabola::Execute() {
@@ -218,6 +242,7 @@ void SkillFunction_Move_Parabola::Execute() {
   to_ = onTheWay ? OnTheWay() : Skill->TargetPosition;
   length_ = (to_ - from_).Length() / speed_;
   time_ = 0;
+  if (length_ > 0) Depart((to_ - from_ + Vec2{0, 4 * height}) / length_);
 }
 
 // A cast's copies are dealt out among the monsters. Theirs lie before them, or right under who stays where he is: in
@@ -240,19 +265,22 @@ Vec2 SkillFunction_Move_Parabola::OnTheWay() const {
 void SkillFunction_Move_Parabola::Advance(float seconds) {
   time_ += seconds;
   const float ratio = length_ > 0 ? std::min(1.f, time_ / length_) : 1;
-  GoTo(Lerp(from_, to_, ratio) + Vec2{0, height * 4 * ratio * (1 - ratio)});
-  if (ratio < 1) return;
-  active_ = false;
-  Tell(SkillNews::Arrived);
+  GoTo(Lerp(from_, to_, ratio) + Vec2{0, height * 4 * ratio * (1 - ratio)}, seconds);
+  if (ratio >= 1) Land();
 }
 
 void SkillFunction_Move_Trace::Execute() {
   if (!ReadSpeed()) return;
   target_ = Skill->TargetUnit;
   goal_ = Skill->TargetPosition;
+  Depart(((target_ ? target_->Middle() : goal_) - Owner().WorldPosition()).Normalized() * speed_);
 }
 
-void SkillFunction_Move_Trace::SetTarget(MonsterController& monster) { target_ = monster, goal_ = monster.Middle(); }
+void SkillFunction_Move_Trace::SetTarget(MonsterController& monster) {
+  target_ = monster;
+  goal_ = monster.Middle();
+  Depart((goal_ - Owner().WorldPosition()).Normalized() * speed_);
+}
 
 void SkillFunction_Move_Trace::Advance(float seconds) {
   if (target_ && target_->IsLive())
@@ -261,8 +289,9 @@ void SkillFunction_Move_Trace::Advance(float seconds) {
     target_ = nullptr;
   const Vec2 at = Owner().WorldPosition(), way = goal_ - at;
   const float step = speed_ * seconds;
-  if (way.Length() > std::max(step, 0.1f)) return GoTo(at + way.Normalized() * step);
+  if (way.Length() > std::max(step, 0.1f)) return GoTo(at + way.Normalized() * step, seconds);
   Owner().SetWorldPosition(goal_);
+  look_->velocity = {};
   Tell(SkillNews::Arrived);
 }
 

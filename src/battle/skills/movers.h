@@ -8,6 +8,8 @@
 #include "engine/base/curve.h"
 #include "engine/world/template.h"
 
+class Appearance;
+
 // Straight on, at a constant speed: to the skill's aim, up the field, the same from the hero's height right below the
 // aim, where its object points, or up from below what is seen. Tells Arrived when it passes the aim.
 #define MOVE_WAYS(X) X(Target, 0) X(Up, 1) X(Below, 2) X(Straight, 3) X(Edge, 4)
@@ -34,13 +36,16 @@ class SkillFunction_Move : public SkillFunction {
  protected:
   void FixedStep(float seconds) override;
   virtual void Advance(float seconds);
-  void GoTo(Vec2 place);
+  void GoTo(Vec2 place, float seconds);  // within that time
+  void Land();                           // it has arrived, and stays
   void LookTo(Vec2 way);
+  void Depart(Vec2 velocity);  // how it looks before its first step
   bool ReadSpeed();
   Vec2 home_;  // where its object stands in the template
   Vec2 velocity_;
   float speed_ = 0;
   bool active_ = false;
+  Appearance* look_ = nullptr;
 };
 
 // The same, but it never turns down: sent on to somebody below, it keeps its way.

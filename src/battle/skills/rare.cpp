@@ -28,8 +28,9 @@ void SkillFunction_Copy_Leap::OnCollision(MonsterController* monster, SkillFunct
   if (trace) monster = trace->Target();
   // In free flight it passes the fallen; a leap counts also when its monster fell on the way.
   if (!hit.OnHit(monster) && !trace) return;
+  ++hits_;
   MonsterController* next = reflectCount_-- > 0 && leap ? GetNearMonster(monster) : nullptr;
-  if (!next) return CopyReturn();
+  if (!next) return ReturnFromHit();
   if (leap.Get() != now_) BeginStage(leap.Get());
   if (auto* move = Find<SkillFunction_Move>()) move->SetTarget(*next);
 }

@@ -49,6 +49,7 @@ class SkillFunction_Copy_Buff : public SkillFunction_Copy {
 class SkillFunction_HoldClock : public SkillFunction {
  public:
   void Execute() override { Hold(true); }
+  void Leave() override { Hold(false); }
 
  protected:
   void Hidden() override { Hold(false); }

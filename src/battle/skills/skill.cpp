@@ -80,7 +80,15 @@ void SkillController::Clear() {
   if (spawner_) spawner_->Clear();
 }
 
-void SkillController::Return() { InGameSkillManager::Instance()->Return(*this); }
+void SkillController::Return() {
+  if (State == SkillState::Play) Clear();
+  if (!spawner_ || !spawner_->IsSeen()) InGameSkillManager::Instance()->Return(*this);
+}
+
+void SkillController::Dismiss() {
+  if (spawner_) spawner_->Leave();
+  Return();
+}
 
 float SkillController::Value(int index) const {
   return SkillDataInfo.SkillData ? SkillDataInfo.SkillData->GetValue(index) : 0;
@@ -127,8 +135,9 @@ SkillController* InGameSkillManager::Generate(const std::string& skillName, cons
 }
 
 void InGameSkillManager::MakeRoom(const SkillController& skill) {
-  const std::vector<SkillController*> casts = pool_.GetUseObjects(skill.SkillName());
-  if (int(casts.size()) > skill.most) Return(**std::ranges::max_element(casts, {}, &SkillController::sinceCast_));
+  std::vector<SkillController*> casts = pool_.GetUseObjects(skill.SkillName());
+  std::erase_if(casts, [](const SkillController* cast) { return cast->State != SkillState::Play; });
+  if (int(casts.size()) > skill.most) (*std::ranges::max_element(casts, {}, &SkillController::sinceCast_))->Dismiss();
 }
 
 Color InGameSkillManager::GetHitColor(DamageType type) const {

@@ -35,7 +35,8 @@ class SkillController : public PoolItem {
   void Initialize() override;
   void Generate(const std::string& skillName, const SkillCast& cast);
   void Clear() override;
-  void Return();
+  void Return();   // its deeds end at once; its object goes back to the pool when nothing of it is seen any more
+  void Dismiss();  // all that still lies or flies there fades
   // Something is wrong with the template or the row: says so once for all its casts, and ends this one.
   void Fail(std::string_view reason);
 

@@ -138,9 +138,7 @@ void SkillFunction_CopyExecute::Frame(float seconds) {
 
 // ---- the end ----
 
-void SkillFunction_CopyExecute::Back(SkillFunction_Copy& done) {
-  done.Owner().SetActive(false);
-  done.Owner().SetPosition({});
+void SkillFunction_CopyExecute::Back() {
   if (++back_ < int(copies_.size())) return;
   if (animator)
     Start(Close());
@@ -156,12 +154,20 @@ void SkillFunction_CopyExecute::CopyReturn() {
     Skill->Return();
 }
 
+void SkillFunction_CopyExecute::Leave() {
+  for (SkillFunction_Copy* made : copies_) made->CopyReturn();
+}
+
 void SkillFunction_CopyExecute::Clear() {
   active_ = false;
   for (SkillFunction_Copy* made : copies_) {
-    made->Owner().SetActive(false);
+    if (!made->IsLeaving()) made->Owner().SetActive(false);
     made->Clear();
   }
+}
+
+bool SkillFunction_CopyExecute::IsSeen() const {
+  return std::ranges::any_of(copies_, [](const SkillFunction_Copy* made) { return made->IsLeaving(); });
 }
 
 Routine SkillFunction_CopyExecute::Open() {

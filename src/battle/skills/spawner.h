@@ -50,8 +50,10 @@ class SkillFunction_CopyExecute : public SkillFunction {
 
   void Initialize(SkillController& skillController) override;
   void Execute() override;
+  void Leave() override;  // what still flies fades
   void Clear() override;
-  void Back(SkillFunction_Copy& done);
+  void Back();          // one of them
+  bool IsSeen() const;  // some that are back are still seen
 
  protected:
   void Frame(float seconds) override;

@@ -132,18 +132,19 @@ void InGameTimeController::Frame(float seconds) {
   if (!TimeFlow_Skill) return;
   const int before = int(CurrentTime);
   CurrentTime += seconds;
-  TellAlarms();
   TellSeconds(before, int(CurrentTime));
+  TellAlarms();
   if (GameStart && CurrentTime >= float(Stage().Info->Time)) CheckEnd();
 }
 
+// A rush hour first, for it tells of its own box.
 void InGameTimeController::TellAlarms() {
-  if (nextBox_ < boxTimes_.size() && boxTimes_[nextBox_] - CurrentTime <= alarmTime) {
+  if (wasRushHour_ || IsRushHour()) Stage().Delegate->RushHourInfoChange.Execute();
+  wasRushHour_ = IsRushHour();
+  if (nextBox_ < boxTimes_.size() && CurrentTime >= boxTimes_[nextBox_] - alarmTime) {
     Stage().Delegate->BoxTimerInfoChange.Execute();
     if (boxTimes_[nextBox_] < CurrentTime) ++nextBox_;
   }
-  if (wasRushHour_ || IsRushHour()) Stage().Delegate->RushHourInfoChange.Execute();
-  wasRushHour_ = IsRushHour();
 }
 
 // Each second that has passed reaches the waves, also when a frame jumps over several: a boss left out would never let

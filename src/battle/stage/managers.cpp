@@ -141,9 +141,8 @@ ExprienceObject* InGameExpManager::Generate(Vec2 position, float exp) {
   return orbs_.Generate(size, position, exp);
 }
 
-BoxObject* InGameExpManager::GenerateBox(const std::string& box, Vec2 position,
-                                         InGameMonsterSpawnController::Monsters clear) {
-  return boxes_.Generate(box, position, box, std::move(clear));
+BoxObject* InGameExpManager::GenerateBox(const std::string& box, Vec2 position, bool clears) {
+  return boxes_.Generate(box, position, box, clears);
 }
 
 void InGameDropItemManager::Initialize() {

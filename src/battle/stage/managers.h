@@ -71,7 +71,7 @@ class InGameExpManager : public SceneSingleton<InGameExpManager> {
  public:
   void Initialize() override;
   ExprienceObject* Generate(Vec2 position, float exp);
-  BoxObject* GenerateBox(const std::string& box, Vec2 position, InGameMonsterSpawnController::Monsters clear);
+  BoxObject* GenerateBox(const std::string& box, Vec2 position, bool clears);
   void Return(ExprienceObject& orb) { orbs_.Return(orb); }
   void Return(BoxObject& box) { boxes_.Return(box); }
   void Clear() { orbs_.Clear(), boxes_.Clear(); }

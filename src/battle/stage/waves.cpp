@@ -99,14 +99,12 @@ void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
   if (rows && std::find(handled_.begin(), handled_.end(), second) == handled_.end()) {
     handled_.push_back(second);
     for (const InGameStageSpawnInfoData* row : *rows) {
-      Monsters cleared;
       if (row->ClearMonster) {
-        cleared = monsters_;
         EffectManager::Generate(EffectType::ClearMonster);
-        AllMonsterDie(cleared, false);
+        AllMonsterDie(monsters_, false);
       }
       if (row->IsBox()) {
-        SpawnHiddenBoxReward(row->BoxReward, {}, std::move(cleared));
+        SpawnHiddenBoxReward(row->BoxReward, {}, row->ClearMonster);
       } else {
         const float late = second < 0 ? 0 : std::max(0.f, Stage().Time->CurrentTime - float(second));
         groups_.push_back({row, row->SpawnRepeat, -late});
@@ -253,9 +251,9 @@ void InGameMonsterSpawnController::SetAllMonseterKnockback() {
 
 // ---- boxes ----
 
-void InGameMonsterSpawnController::SpawnHiddenBoxReward(const std::string& id, Vec2 pos, Monsters clear) {
+void InGameMonsterSpawnController::SpawnHiddenBoxReward(const std::string& id, Vec2 pos, bool clears) {
   if (id.empty() || !Table_Skill::Instance()->GetHiddenBoxData(id)) return;
-  if (BoxObject* box = InGameExpManager::Instance()->GenerateBox(id, pos, std::move(clear))) boxes_.push_back(box);
+  if (BoxObject* box = InGameExpManager::Instance()->GenerateBox(id, pos, clears)) boxes_.push_back(box);
 }
 
 void InGameMonsterSpawnController::CollectBox() {

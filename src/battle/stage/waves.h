@@ -33,8 +33,8 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void AllMonsterDie(const Monsters& monsters, bool includeBoss);
   void SetAllMonseterKnockback();  // everybody up the field, until nobody touches the wall
 
-  void SpawnHiddenBoxReward(const std::string& id, Vec2 pos, Monsters clear = {});
-  const std::vector<BoxObject*>& Boxes() const { return boxes_; }  // that nobody has opened
+  void SpawnHiddenBoxReward(const std::string& id, Vec2 pos, bool clears = false);  // the field was swept for it
+  const std::vector<BoxObject*>& Boxes() const { return boxes_; }                   // that nobody has opened
   void CollectBox();
   void ArriveBox(BoxObject& box);
 

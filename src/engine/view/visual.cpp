@@ -11,6 +11,7 @@
 #include "engine/world/world.h"
 
 COMPONENT(VisualGroup)
+COMPONENT(Appearance)
 COMPONENT(Sprite)
 COMPONENT(LineVisual)
 COMPONENT(TextVisual)
@@ -45,6 +46,11 @@ void Sprite::DrawOn(Painter& painter, const Matrix& place) const {
     painter.Draw(i == 0 ? *loaded_ : others,
                  place * Matrix{isTurned ? -1.f : 1.f, 0, 0, 1, {float(i) * width + middle, 0}}, Style());
   }
+}
+
+Appearance& Appearance::Of(Object& object) {
+  Appearance* found = object.Get<Appearance>();
+  return found ? *found : object.Add<Appearance>();
 }
 
 void LineVisual::Draw(Painter& painter) const { painter.DrawLine(points, width, Owner().WorldMatrix(), tint); }
@@ -90,25 +96,41 @@ class Sorter {
     mask_ = layers.empty() ? ~uint64_t(0) : 0;
     for (const std::string& layer : layers) mask_ |= uint64_t(1) << LayerOf(layer);
     entries_.clear();
-    Walk(root);
+    looks_.assign(1, {});
+    Walk(root, 0);
     Sort();
   }
 
   void Draw(Painter& painter) const {
+    const Matrix view = painter.View();
+    uint32_t last = 0;
     for (size_t i = 0; i < entries_.size(); ++i) {
       // They lie anywhere in memory: ask for one while others are drawn.
       if (i + 4 < entries_.size()) __builtin_prefetch(entries_[i + 4].visual);
       if (i + 2 < entries_.size()) __builtin_prefetch(&entries_[i + 2].visual->Owner());
-      if (mask_ >> (entries_[i].key >> 48) & 1) entries_[i].visual->Draw(painter);
+      if (!(mask_ >> (entries_[i].key >> 48) & 1)) continue;
+      const Look& look = looks_[entries_[i].look];
+      if (std::exchange(last, entries_[i].look) != entries_[i].look)
+        painter.SetView(view * Matrix{1, 0, 0, 1, look.shift});
+      if (look.alpha < 1) painter.BeginFade(look.alpha);
+      entries_[i].visual->Draw(painter);
+      if (look.alpha < 1) painter.EndFade();
     }
+    if (last) painter.SetView(view);
   }
 
  private:
   struct Entry {
     uint64_t key;     // layer, order, depth
     uint32_t number;  // in the tree
+    uint32_t look;    // by its appearance; 0 if it has none
     const Visual* visual;
     bool operator<(const Entry& other) const { return key != other.key ? key < other.key : number < other.number; }
+  };
+
+  struct Look {
+    Vec2 shift;
+    float alpha = 1;
   };
 
   // Digit by digit: faster than comparing, and what has equal keys stays in the order of the tree.
@@ -134,7 +156,16 @@ class Sorter {
     return uint64_t(lastLayerNumber_) << 48 | shifted << 32 | uint32_t(~rising);
   }
 
-  void Walk(const Object& object) {
+  uint32_t LookOf(const Appearance& own, uint32_t outer) {
+    if (own.alpha >= 1 && own.velocity == Vec2()) return outer;
+    Look look = looks_[outer];
+    look.alpha *= own.alpha;
+    if (own.velocity != Vec2()) look.shift = own.velocity * own.GetWorld().time.sinceStep;
+    looks_.push_back(look);
+    return uint32_t(looks_.size() - 1);
+  }
+
+  void Walk(const Object& object, uint32_t look) {
     const size_t first = entries_.size();
     const VisualGroup* group = nullptr;
     for (const Component* component : object.Components()) {
@@ -143,13 +174,16 @@ class Sorter {
       if (!component->IsEnabled()) continue;
       if (type == &ComponentTypeOf<VisualGroup>()) {
         group = static_cast<const VisualGroup*>(component);
+      } else if (type == &ComponentTypeOf<Appearance>()) {
+        look = LookOf(static_cast<const Appearance&>(*component), look);
+        for (size_t i = first; i < entries_.size(); ++i) entries_[i].look = look;
       } else if (IsVisual(*component)) {
         const Visual& visual = static_cast<const Visual&>(*component);
-        entries_.push_back({KeyOf(object, visual.layer, visual.order), uint32_t(entries_.size()), &visual});
+        entries_.push_back({KeyOf(object, visual.layer, visual.order), uint32_t(entries_.size()), look, &visual});
       }
     }
     for (const Object* child : object.Children())
-      if (child->IsShown()) Walk(*child);
+      if (child->IsShown()) Walk(*child, look);
 
     if (!group) return;
     std::sort(entries_.begin() + std::ptrdiff_t(first), entries_.end());
@@ -158,6 +192,7 @@ class Sorter {
   }
 
   std::vector<Entry> entries_, sorted_;
+  std::vector<Look> looks_;
   uint64_t mask_ = 0;
   std::string lastLayer_;
   int lastLayerNumber_ = 0;

@@ -38,6 +38,15 @@ class VisualGroup : public Component {
   FIELDS(layer, order)
 };
 
+// How everything on and below its object is drawn, while the rules go on as if it weren't there. What moves by fixed
+// steps is seen where it will have got to since the last one, or it would stand and hop in slow motion.
+class Appearance : public Component {
+ public:
+  Vec2 velocity;    // units a game second; 0: goes with whatever it is part of
+  float alpha = 1;  // how much of it is seen
+  static Appearance& Of(Object& object);
+};
+
 class Sprite : public Visual {
  public:
   void Draw(Painter& painter) const override;

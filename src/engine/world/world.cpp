@@ -68,7 +68,10 @@ void World::Frame(double realSeconds) {
     stepsDue_ -= time.step;
     FixedStep();
   }
-  if (time.scale <= 0) stepsDue_ = 0;
+  if (time.scale > 0)
+    time.sinceStep = float(std::max(0.0, stepsDue_) * time.scale);
+  else
+    stepsDue_ = 0;
 
   time.frame = float(realSeconds * time.scale);
   time.game += realSeconds * time.scale;

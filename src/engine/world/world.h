@@ -22,6 +22,7 @@ struct Time {
   float scale = 1;
   float step = 0.02f;
   float frame = 0, realFrame = 0;  // the length of this frame
+  float sinceStep = 0;             // game seconds that no fixed step has covered yet; held in a pause
   uint64_t frames = 0;             // frames begun so far
 
   static constexpr float frameLength = 1 / 60.f;  // the length of frames that Step() plays

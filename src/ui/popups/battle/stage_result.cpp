@@ -45,12 +45,8 @@ void UIPopup_StageResult::OnEnter(float delay) {
 }
 
 Routine UIPopup_StageResult::Show(float delay) {
-  ClipPlayer& player = *Owner().Get<ClipPlayer>();
-  player.Play();
-  player.Sample(0);
-  player.Stop();
   if (delay > 0) co_await Watch(delay);
-  player.Play();
+  Owner().Get<ClipPlayer>()->Play();
   if (SoundManager::IsInstance()) SoundManager::Instance()->StopBGM();
   const SoundType fanfare = IsClear() ? SoundType::InGame_StageClear : SoundType::InGame_StageFail;
   SoundManager::ActiveSound(fanfare, true, -1, true);  // also while a boss falls in silence
@@ -66,7 +62,10 @@ Routine UIPopup_StageResult::Watch(float delay) {
     if (part->IsActive() && part != &sky.Owner()) parts.emplace_back(*part);
   for (const Handle<Object>& part : parts) part->SetActive(false);
   txt_Held->Owner().SetActive(IsClear() && !InGameStage::Instance()->IsResourceDungeon());
-  co_await RealSeconds(delay);
+  constexpr float away = 0.2f;
+  co_await RealSeconds(std::max(0.f, delay - away));
+  txt_Held->Owner().Get<ClipPlayer>()->Play("ui/show#away");
+  co_await RealSeconds(away);
   txt_Held->Owner().SetActive(false);
   for (const Handle<Object>& part : parts) part->SetActive(true);
   sky.tint = tint;
