@@ -1,4 +1,6 @@
 // What monsters leave behind, and when it is the player's.
+#include <numeric>
+
 #include "battle/own_waves.h"
 #include "foundation/ids/currency_kinds.h"
 #include "tables/stage.h"
@@ -20,6 +22,28 @@ TEST_F(Drops, IfAllFallAllOfTheBudgetComes) {
     stage.Spawner->AllMonsterDie(stage.Spawner->GetMonsters(), true);
   }
   EXPECT_EQ(Earned(budget.DropItemID_01) - before, budget.DropItemCount_01);
+}
+
+TEST_F(Drops, WhatRelicsAddComesToo) {
+  Wear(UpgradeAbilityType::IG_Monster_Ingd, 50);
+  const auto leave = [&](int count) {  // one after the other, of four who carry so many
+    InGameStageDropInfoData& budget = Table_InGameStage::Instance()->StageDropInfo[0];
+    budget.DropItemCount_01 = count;
+    InGameStage& stage = BeginWith({{.Sec = 50, .No = 101, .SpawnCount = 3, .SpawnRepeat = 1}});
+    std::vector<int> pieces;
+    for (int i = 0; i < 4; ++i) {
+      const BigInteger before = Earned(budget.DropItemID_01);
+      stage.Drops->DropItem(Place(101, {0, 4}));
+      stage.Drops->BookAll();
+      pieces.push_back((Earned(budget.DropItemID_01) - before).ToInt());
+    }
+    return pieces;
+  };
+  EXPECT_THAT(leave(6), testing::ElementsAre(3, 2, 2, 2));
+  EXPECT_THAT(leave(4), testing::ElementsAre(2, 2, 1, 1));
+  const std::vector<int> few = leave(2);
+  EXPECT_THAT(few, testing::Each(testing::Le(1)));
+  EXPECT_EQ(std::accumulate(few.begin(), few.end(), 0), 3);
 }
 
 // A boss carries none: whoever counted him would wait in vain for the last ones.

@@ -17,6 +17,7 @@
 #include "tables/dungeon.h"
 #include "tables/language.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 
 namespace {
 using enum StageType;
@@ -174,6 +175,21 @@ TEST_F(Dungeons, TenCooksShareTheGroceries) {
        Table_Dungeon::Instance()->GetTableDungeonData(Dungeon_Ingredient, 1)->RewardCurrencyDictionary)
     all += count.ToInt();
   EXPECT_EQ(collected(), all);
+}
+
+// A recipe comes with the first piece of its ingredient, which only stages drop.
+TEST_F(Dungeons, TheKitchenPaysWhatItsPlayerCanCook) {
+  const Table_InGameStage& stages = *Table_InGameStage::Instance();
+  ASSERT_FALSE(Table_Dungeon::Instance()->DungeonData_Ingredient.empty());
+  for (const TableDungeonData& row : Table_Dungeon::Instance()->DungeonData_Ingredient) {
+    EXPECT_EQ(row.RewardCurrencyDictionary.size(), 4) << "level " << row.Level;
+    const int opens = Function::GetStageLevel(row.UnlockChapterNo, row.UnlockStageNo);
+    for (const auto& [ingredient, count] : row.RewardCurrencyDictionary) {
+      int first = 1;
+      while (first <= opens && stages.GetStageDropInfoData(first)->GetDropCount(ingredient) < 1) ++first;
+      EXPECT_LE(first, opens) << "level " << row.Level << ": " << Name(ingredient);
+    }
+  }
 }
 
 TEST_F(Dungeons, AStoppedCookStandsAndThenStrollsOn) {

@@ -333,6 +333,14 @@ TEST_F(Skills, ShotsAreDrawnOnTheirWayBetweenTwoSteps) {
   }
 }
 
+TEST_F(Skills, TheDragonSparesNobodyOnHisWay) {
+  std::vector<MonsterController*> column;
+  for (int i = 0; i < 40; ++i) column.push_back(&Put({0, float(i) * 0.15f - 1}));
+  Cast("DragonKnight_3", Table_Skill::Instance()->GetSkillData(CharacterType::DragonKnight, 3), column.back());
+  world.Step(4);
+  for (const MonsterController* monster : column) EXPECT_GT(Lost(*monster), 0) << monster->Feet().y;
+}
+
 // So that one sees the heroes below it.
 TEST_F(Skills, AShotLooksSmallOverTheBoardAndHitsAsEver) {
   const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 10};

@@ -7,6 +7,7 @@
 
 #include "engine/base/log.h"
 #include "engine/files/folders.h"
+#include "foundation/values/lists.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
 #include "tables/monster.h"
@@ -91,6 +92,9 @@ class Maker {
   };
   // The whole set of a stage. Its health and experience are spread over those that come.
   void Monsters(const StageOf& stage, const std::vector<int>& cast, const std::map<int, int>& counts);
+
+  // That the stages drop until this one, in the order in which they are met. Their recipes come with them.
+  std::vector<CurrencyType> IngredientsUntil(int level) const;
 
   const Curves& curves_;
 };
@@ -275,6 +279,15 @@ void Maker::Stages() {
     battleLevels.push_back({level, ThreeDigits(curves_.battleLevels.At(level))});
 }
 
+std::vector<CurrencyType> Maker::IngredientsUntil(int level) const {
+  std::vector<CurrencyType> met;
+  for (const InGameStageDropInfoData& drop : drops)
+    for (const CurrencyType ingredient :
+         {drop.DropItemID_01, drop.DropItemID_02, drop.DropItemID_03, drop.DropItemID_04})
+      if (drop.Stage <= level && ingredient != CurrencyType::None) AddNew(met, ingredient);
+  return met;
+}
+
 void Maker::Dungeons() {
   // The tower's floors take turns with these stages.
   for (size_t i = 0; i < curves_.tower.size(); ++i) {
@@ -317,7 +330,6 @@ void Maker::Dungeons() {
         data.MoveSpeed = speed;
       };
       const double hp = plan.health.At(level), reward = plan.reward.At(level);
-      const int chapter = row.UnlockChapterNo;
       if (type == StageType::Dungeon_Gold) {
         addMonster(kMidBoss, MonsterType::Dungeon_Gold, hp, 0, 0);
         row.RewardType01 = CurrencyType::Gold;
@@ -334,8 +346,13 @@ void Maker::Dungeons() {
                                                                 {row.RewardType02, row.RewardCount02},
                                                                 {row.RewardType03, row.RewardCount03},
                                                                 {row.RewardType04, row.RewardCount04}};
-        for (size_t i = 0; i < std::size(slots); ++i) {
-          slots[i].first = Ingredient(chapter, int(i) * 2 + 1 + level % 2);
+        // Of the kinds that its chapter has shown by then, in turns with the next level; at first older ones help out.
+        const std::vector<CurrencyType> known = IngredientsUntil(opens);
+        const size_t count = std::min(known.size(), std::size(slots));
+        const size_t newest = std::max(known.size() - IngredientsUntil(opens - row.UnlockStageNo).size(), count);
+        const size_t turn = size_t(level % 2) * (newest - count);
+        for (size_t i = 0; i < count; ++i) {
+          slots[i].first = known[known.size() - newest + (i * newest + turn) / count];
           slots[i].second = Amount(reward * (1 - 0.2 * double(i)));
         }
       }

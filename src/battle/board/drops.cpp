@@ -70,11 +70,11 @@ void InGameDropItemController::SetDropItem() {
   }
 }
 
-// Sure, once no more carriers are left than there is to drop.
-bool InGameDropItemController::Budget::Drops() {
-  const bool drops = left > 0 && (left >= carriers || Chance().Float() <= ratio);
-  --carriers;
-  return drops;
+// Sure, once no more carriers are left than there is to drop. Relics may add so much that one has to leave several.
+int InGameDropItemController::Budget::Next() {
+  const int carrying = std::max(carriers--, 1);
+  if (left > carrying) return ((left + carrying - 1) / carrying).ToInt();
+  return left > 0 && (left == carrying || Chance().Float() <= ratio);
 }
 
 void InGameDropItemController::DropItem(MonsterController& monster) {
@@ -82,21 +82,22 @@ void InGameDropItemController::DropItem(MonsterController& monster) {
   if (ingredient == CurrencyType::None) return;
   if (Budget* budget = budgets_.Find(ingredient)) {
     const bool isFirst = !UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstIngredient);
-    if (budget->Drops() || isFirst) {
-      budget->left -= 1;
-      GenerateIngredient(ingredient, 1, monster.Feet());
+    if (const int pieces = std::max(budget->Next(), int(isFirst)); pieces > 0) {
+      budget->left -= pieces;
+      GenerateIngredient(ingredient, pieces, monster.Feet());
       if (isFirst) UserDataManager::AddClearTutorial(TutorialType::Tutorial_FirstIngredient);
       DropRecipe(ingredient, monster.Feet());
     }
   }
   Budget& stones = budgets_[CurrencyType::HeroStone_Unknown];
-  if (stones.left <= 0 || !stones.Drops()) return;
+  const int pieces = stones.Next();
+  if (pieces == 0) return;
   using enum CurrencyType;
   static constexpr CurrencyType kinds[] = {HeroStone_Normal, HeroStone_Electric, HeroStone_Grass, HeroStone_Fire,
                                            HeroStone_Water};
-  stones.left -= 1;
+  stones.left -= pieces;
   const Vec2 aside = Chance().InCircle(0.9f);
-  GenerateCurrency(kinds[Chance().Int(0, int(std::size(kinds)))], 1,
+  GenerateCurrency(kinds[Chance().Int(0, int(std::size(kinds)))], pieces,
                    monster.Feet() + Vec2{aside.x, -std::abs(aside.y)});
 }
 

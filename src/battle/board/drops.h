@@ -36,7 +36,7 @@ class InGameDropItemController : public InGameStageObject {
     BigInteger left;
     int carriers = 0;
     float ratio = 0;  // of those who carry it, as long as there are more
-    bool Drops();     // whether the next carrier does
+    int Next();       // that the next carrier leaves
   };
   void DropRecipe(CurrencyType ingredient, Vec2 pos);
   bool Unlist(InGameDropObject& pickup);  // false: it was booked before
