@@ -128,6 +128,7 @@ void Pause(const TableShopPriceData& product, int seconds, const char* column) {
 }
 
 void CloseAfterAdvert(const TableShopPriceData& product) {
+  if (product.Cooltime > 0) return UserDataManager::PauseShop(product.ShopID, product.Cooltime);
   if (!IsHeroes(product.RewardType) && !IsRelics(product.RewardType))
     return UserDataManager::SetShopRefillDays(product.ShopID, 1);
   Pause(product, product.Price.ToInt(), " price value");

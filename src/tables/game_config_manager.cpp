@@ -17,6 +17,8 @@ RANGES(GameConfigManager, {"DefaultStaffSpeed", 0.1, 50}, {"DefaultCustomerSpeed
        {"StoneChangeTime", 1, 1e6}, {"SpecialRecruit_Time", 1, 1e8}, {"CrystalJarActiveTime", 1, 1e8},
        {"CrystalJarResetTime", 1, 1e8})
 
+RANGES(LocalMailRewardInfo, {"Time", 0, 86399})  // of a day
+
 void GameConfigManager::Load() {
   const std::string pack = TableDataManager::packFolder ? TableDataManager::packFolder() : "";
   const std::string own = pack + "/GameConfigManager.json";

@@ -26,7 +26,7 @@ static_assert(
 
 // Only what costs money here needs an amount.
 static BigInteger ReadPrice(CurrencyType type, const std::string& value) {
-  return type == CurrencyType::InApp || (type == CurrencyType::Free && value.empty()) ? 0 : ReadAmount(value);
+  return type == CurrencyType::InApp || value.empty() ? 0 : ReadAmount(value);
 }
 
 void TableShopPackageData::Initialize() {

@@ -177,8 +177,11 @@ TEST_F(QuestTest, AttendanceWaitsForTheWeeksClaims) {
     attendance.AddReceivedDay(attendance.AttendanceDay);
   }
   EXPECT_EQ(attendance.CurrentAttendanceDay(), 14);
+  attendance.ReceivedList.pop_back();
+  EXPECT_TRUE(attendance.IsRewardAvailable());
   game.Fill<Table_Quest>(R"({"DailyAttendance": []})");
   EXPECT_EQ(attendance.CurrentAttendanceDay(), 0);
+  EXPECT_FALSE(attendance.IsRewardAvailable());  // nobody could claim what an update has left out
 }
 
 TEST_F(QuestTest, KillsUnlockFrames) {

@@ -184,7 +184,9 @@ TEST_F(Purchases, NothingIsPaidInVain) {
   game.Fill<Table_Shop>(R"({"ShopPriceData": [
     {"ShopID": "Sale", "Discount": 20, "PriceType": "Gem", "PriceValue": "5", "RewardType": "Gold", "RewardValue": "1000"},
     {"ShopID": "Video", "PriceType": "Ad", "PriceValue": "600", "RewardType": "Hero_Silver", "RewardValue": "1"},
-    {"ShopID": "Daily", "PriceType": "Ad", "PriceValue": "86400", "RewardType": "Gem", "RewardValue": "20"}]})");
+    {"ShopID": "Daily", "PriceType": "Ad", "PriceValue": "86400", "RewardType": "Gem", "RewardValue": "20"},
+    {"ShopID": "Often", "PriceType": "Ad", "Cooltime": 600, "RewardType": "Gem", "RewardValue": "20"},
+    {"ShopID": "Card", "PriceType": "Gold", "PriceValue": "1", "RewardType": "Hero_Card_Epic", "RewardValue": "12001"}]})");
   SetAmount(Gem, 5);
   const BigInteger gold = Amount(Gold);
   BuyProduct("Sale", [&](const Purchase* won) { EXPECT_THAT(*won->rewards.Find(Gold), ElementsAre(800, 200)); });
@@ -209,6 +211,13 @@ TEST_F(Purchases, NothingIsPaidInVain) {
   buy("Video");
   game.world->Step(2);
   EXPECT_EQ(SecondsUntilOffer("Video"), 598);
+  buy("Often");
+  game.world->Step(1.01);
+  EXPECT_EQ(SecondsUntilOffer("Often"), 600);
+
+  // Of a card the value says whose it is.
+  EXPECT_TRUE(buy("Card"));
+  EXPECT_TRUE(UserDataManager::UserHeroData.HeroCardLevelDictionary.contains(CharacterType(12001)));
 }
 
 // A row is all that a product needs. What nobody could own costs nothing, and gives nothing.

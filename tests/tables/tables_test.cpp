@@ -72,12 +72,12 @@ TEST(Tables, OnlyWhatTheGameCountsUpToHasLimits) {
   const auto shop = Load<Table_Shop>(R"({
     "ShopPackageData": [{"ShopID": "a", "PriceType": "InApp", "Period": 2592000, "RewardType01": "Gold", "RewardValue01": "5z",
       "RewardType02": "Ingd_1001", "RewardValue02": "5k"},
-      {"ShopID": "b", "PriceType": "InApp", "RewardType01": "Hero_Card_Rare", "RewardValue01": "5b", "RewardType02": "Gem", "RewardValue02": "-5"}],
+      {"ShopID": "b", "PriceType": "InApp", "RewardType01": "Hero_Card_Count", "RewardValue01": "5b", "RewardType02": "Gem", "RewardValue02": "-5"}],
     "ShopPriceData": [{"ShopID": "c", "PriceType": "InApp", "RewardType": "Relic_Gold", "RewardValue": "5b"}]})");
   EXPECT_EQ(shop->ShopPackageData[0].Period, 30 * 86400);
   EXPECT_GT(shop->ShopPackageData[0].RewardDictionary[CurrencyType::Gold], BigInteger::Power(1000, 20));
   EXPECT_EQ(shop->ShopPackageData[0].RewardDictionary[CurrencyType::Ingd_1001], 5000);
-  EXPECT_THAT(shop->ShopPackageData[1].RewardDictionary, ElementsAre(Pair(CurrencyType::Hero_Card_Rare, 1000)));
+  EXPECT_THAT(shop->ShopPackageData[1].RewardDictionary, ElementsAre(Pair(CurrencyType::Hero_Card_Count, 1000)));
   EXPECT_EQ(shop->ShopPriceData[0].Reward, 1000);
   EXPECT_EQ(reports.lines.size(), 3);
 

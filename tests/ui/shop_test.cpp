@@ -9,6 +9,7 @@
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
 #include "platform/ads_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
@@ -470,6 +471,21 @@ TEST_F(ShopPageTest, EverybodyWhoComesHasACard) {
   }
 }
 
+// A product that gives something else from now on looks like that, and a hero's number is no amount.
+TEST_F(ShopPageTest, ProductsLookLikeWhatTheyGive) {
+  for (const auto& [goods, value, picture] :
+       {std::tuple{Hero_Card_Epic, 12001, SpriteManager::GetCharacterSprite(CharacterType(12001), -2)},
+        {Relic, 1210002, SpriteManager::GetRelicSprite("Relic_210002")},
+        {RelicTicket_Gold, 1, SpriteManager::GetSprite(RelicTicket_Gold)}}) {
+    for (TableShopPriceData& row : Table_Shop::Instance()->ShopPriceData)
+      if (row.ShopID == "Item_Heal_01") row.RewardType = goods, row.Reward = value;
+    auto& cell = Find<UIItem_Shop_SlotItem>("Item_Heal_01");
+    cell.Refresh();
+    EXPECT_EQ(cell.Owner().Find<Label>("txt_Reward")->text, "x1");
+    EXPECT_EQ(cell.Owner().Find<Image>("img_Reward")->picture, picture);
+  }
+}
+
 // Whatever they cost: a bell offers the largest draw that can be paid, and calls nobody who can't pay any.
 TEST_F(ShopPageTest, BellsOfferWhatTheirPricesAllow) {
   Choose(ShopPage::Hero);
@@ -483,8 +499,9 @@ TEST_F(ShopPageTest, BellsOfferWhatTheirPricesAllow) {
     bell.Find<Button>("buy/go_Price")->Click();
     world.Step(0.1);
     EXPECT_EQ(Owned().GetRealCurrency(HeroTicket_Silver), left) << owned;
-    if (const auto* result = UIPopup_HeroRecruitResult::Instance())
+    if (const auto* result = UIPopup_HeroRecruitResult::Instance()) {
       EXPECT_EQ(result->Owner().Find("m_slotItem_Silver")->IsActive(), left > 1) << owned;
+    }
     UIPopup_HeroRecruitResult::CloseIfOpen();
     UIPopup_PurchaseSmallShop_Bell::CloseIfOpen();
     world.Step(0.1);

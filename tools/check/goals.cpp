@@ -48,7 +48,9 @@ size_t CountChests() {
 void TableCheck::Goals() {
   const Table_Quest& quests = *Table_Quest::Instance();
   if (quests.MaxAttendanceDay == 0 || quests.MaxAttendanceDay % 7 != 0)
-    Complain("Table_Quest", "DailyAttendance", "should be whole weeks");
+    Complain("Table_Quest", "DailyAttendance",
+             "{} days are no whole weeks, and the page shows seven at a time: end with day 7, 14, 21 ...",
+             quests.MaxAttendanceDay);
   int points = 0, highest = 0;
   EachRow("Table_Quest", "DailyQuest", quests.DailyQuest, [&](const TableDailyQuestData& quest, const auto& say) {
     if (quest.QuestType == Event::Login && quest.Goal != 1)

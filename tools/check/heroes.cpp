@@ -47,6 +47,7 @@ void TableCheck::Heroes() {
           [](const CharacterAwakeAbilityData& awakening, const auto& say) {
             const std::string fault = WhyUseless(awakening.Type, awakening.CharacterType, int(awakening.Value01));
             if (!fault.empty()) say(fault);
+            if (awakening.Value02 <= 0) say(fmt::format("\"Value02\" is missing: how much {}", Name(awakening.Type)));
           });
   for (const auto& hero : NamesOf(CharacterType{}).Entries())
     if (hero.value > 0 && !heroes.GetCharacterData(CharacterType(hero.value)))

@@ -3,6 +3,7 @@
 
 #include "foundation/values/money.h"
 #include "tables/dungeon.h"
+#include "tables/language.h"
 #include "tables/profile.h"
 #include "tools/check/tables.h"
 
@@ -31,5 +32,13 @@ void TableCheck::Looks() {
                         look.Index, numbered));
       if (const std::string reason = WhyUnmet(look); !reason.empty())
         say(fmt::format("nobody can get {}: {}", look.ProfileID, reason));
+      const std::string text = "Desc_" + look.ProfileID;
+      const bool isFilled =
+          look.Condition01 != ProfileConditionType::None && look.Condition01 != ProfileConditionType::Pass;
+      if (!isFilled && Table_Language::Instance()->GetLanguage(text).find("{0}") != std::string::npos)
+        say(
+            fmt::format("players would read the {{0}} of {}, as only a condition with a number or a tier fills it in: "
+                        "write another text",
+                        text));
     });
 }

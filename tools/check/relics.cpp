@@ -33,6 +33,8 @@ std::string_view MissingTarget(UpgradeAbilityType ability, const std::string& ta
 
 // Why one of its abilities would do nothing, or "".
 std::string WhyUseless(const TableRelicItemData& relic) {
+  if (relic.DefaultRate <= 0) return fmt::format("\"DefaultRate\" is missing: how much {}", Name(relic.DefaultAbility));
+  if (relic.Rate <= 0) return fmt::format("\"Rate\" is missing: how much {}", Name(relic.Ability));
   if (IsOfSkills(relic.DefaultAbility))
     return fmt::format("{} is for the \"Ability\", which can name a hero and his step", Name(relic.DefaultAbility));
   if (IsOfSkills(relic.Ability)) {

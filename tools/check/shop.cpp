@@ -78,6 +78,12 @@ void TableCheck::Shop() {
           "{} costs nothing, and could be taken at every tap: \"Cooltime\" is missing, the seconds until it "
           "comes again",
           offer.ShopID));
+    const bool isDraw = !UserResourceManager::CanGrant(offer.RewardType);
+    if (offer.PriceType == CurrencyType::Ad && isDraw && offer.Cooltime < 1 && offer.Price > 0 && offer.Price < 60)
+      say(fmt::format(
+          "{} comes again after {} seconds: where an advert pays, \"PriceValue\" is that pause, and not how "
+          "many adverts",
+          offer.ShopID, offer.PriceValue));
   });
   EachRow("Table_Shop", "PitySystem", shop.PitySystem, [&](const TablePitySystem& pity, const auto& say) {
     for (const TableShopPriceData& offer : shop.ShopPriceData)
@@ -116,6 +122,9 @@ void TableCheck::Shop() {
       Complain("Table_Shop", "DailyShopData", row, "more than {} would be cheaper than fewer", most);
     if (!UserResourceManager::CanGrant(offer.RewardType))
       Complain("Table_Shop", "DailyShopData", row, "{} is nothing that a player can own", Name(offer.RewardType));
+    if (offer.RewardType == CurrencyType::Hero || offer.RewardType == CurrencyType::Relic)
+      Complain("Table_Shop", "DailyShopData", row, "a {} is drawn by its tier: take {}_Card_Normal, {}_Card_Rare ...",
+               Name(offer.RewardType), Name(offer.RewardType), Name(offer.RewardType));
     if (offer.RewardValue_Min < 1 || offer.RewardValue_Max < offer.RewardValue_Min)
       Complain("Table_Shop", "DailyShopData", row, "the amounts should go from one upwards");
     const bool isRift =

@@ -27,9 +27,10 @@ constexpr bool IsRelicCard(CurrencyType type) {
 constexpr Tier GetCardTier(CurrencyType card) {
   return Tier(int(card) - int(IsRelicCard(card) ? CurrencyType::Relic_Card_Normal : CurrencyType::Hero_Card_Normal));
 }
-// Heroes and relics that are drawn one at a time: recruits, cards of a tier, and a package's own.
+// Heroes and relics that come one by one: draws, and a package's own. Of a card the number says whose it is.
 constexpr bool IsDrawn(CurrencyType type) {
-  return type >= CurrencyType::Hero_Silver && type <= CurrencyType::Hero_Card_Count;
+  return type >= CurrencyType::Hero_Silver && type <= CurrencyType::Hero_Card_Count && !IsHeroCard(type) &&
+         !IsRelicCard(type);
 }
 // Things that the player either has or doesn't have, such as passes.
 constexpr bool IsLasting(CurrencyType type) {

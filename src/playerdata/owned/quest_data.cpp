@@ -209,6 +209,14 @@ int UserAttendanceData::CurrentAttendanceDay() const {
   return last > 0 ? (AttendanceDay - 1) % last + 1 : 0;
 }
 
+// Of days that the table has: an update may bring fewer.
+bool UserAttendanceData::IsRewardAvailable() const {
+  const int last = std::min(int(AttendanceDay), Table_Quest::Instance()->MaxAttendanceDay);
+  for (int day = 1; day <= last; ++day)
+    if (!IsReceivedDay(day)) return true;
+  return false;
+}
+
 void UserAttendanceData::AddAttendanceDay() {
   const bool isWeekOver = AttendanceDay % 7 == 0;
   if (AttendanceDay >= Table_Quest::Instance()->MaxAttendanceDay || (isWeekOver && IsRewardAvailable())) return;

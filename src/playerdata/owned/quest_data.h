@@ -76,7 +76,7 @@ struct UserAttendanceData : SaveData {
   int CurrentAttendanceDay() const;
 
   void AddAttendanceDay();
-  bool IsRewardAvailable() const { return int(ReceivedList.size()) < AttendanceDay; }
+  bool IsRewardAvailable() const;
   bool AddReceivedDay(int day);
   bool IsReceivedDay(int day) const;
 };

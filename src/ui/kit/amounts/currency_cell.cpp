@@ -1,5 +1,6 @@
 #include "ui/kit/amounts/currency_cell.h"
 
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/values/money.h"
 #include "foundation/values/text_format.h"
 #include "media/sprite_manager.h"
@@ -43,11 +44,13 @@ std::string HowToGet(const TableProfileDecorateData* row) {
 
 namespace {
 const CharacterData* HeroOf(CurrencyType type, const BigInteger& value) {
-  const Table_Character* heroes = type == CurrencyType::Hero ? Table_Character::Instance() : nullptr;
+  const bool isHero = type == CurrencyType::Hero || Function::IsHeroCard(type);
+  const Table_Character* heroes = isHero ? Table_Character::Instance() : nullptr;
   return heroes ? heroes->GetCharacterData(CharacterType(value.ToInt())) : nullptr;
 }
 const TableRelicItemData* RelicOf(CurrencyType type, const BigInteger& value) {
-  const Table_Relic* relics = type == CurrencyType::Relic ? Table_Relic::Instance() : nullptr;
+  const bool isRelic = type == CurrencyType::Relic || Function::IsRelicCard(type);
+  const Table_Relic* relics = isRelic ? Table_Relic::Instance() : nullptr;
   return relics ? relics->GetRelicData(value.ToInt()) : nullptr;
 }
 }  // namespace

@@ -118,9 +118,11 @@ void UIItem_Shop_SlotItem::Refresh() {
   else
     buy->ShowPrice(product->PriceType, product->Price);
 
+  if (img_Reward && !img_Reward->picture.starts_with("ui/"))  // piles of money have pictures of their own
+    img_Reward->SetPicture(RewardPicture(product->RewardType, product->Reward));
   if (!txt_Reward) return;
   const BigInteger bonus = BonusOf(*product);
-  txt_Reward->SetText("x" + GetMoneyString(product->Reward - bonus, product->RewardType));
+  txt_Reward->SetText("x" + RewardCount(product->RewardType, product->Reward - bonus));
   go_Discount->SetActive(bonus > 0);
   txt_Discount->SetText(FormatText(Text("Desc_ShopBonus"), GetMoneyString(bonus, product->RewardType)));
 }

@@ -51,6 +51,7 @@ class UIItem_Shop_SlotItem : public ShopItem {
  private:
   void OnClick_Buy();
   WIDGET(UIBuyButton, buy)
+  OPTIONAL_WIDGET(Image, img_Reward)
   OPTIONAL_WIDGET(Label, txt_Reward)  // with both that follow
   OPTIONAL_WIDGET(Object, go_Discount)
   OPTIONAL_WIDGET(Label, txt_Discount)
