@@ -10,7 +10,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "players/player.h"
 #include "tables/character.h"
-#include "ui/pages/heroes/collection.h"
+#include "ui/screens/heroes/collection.h"
 
 namespace {
 const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });

@@ -8,7 +8,7 @@
 #include "tutorial/ui_popup_tutorial.h"
 #include "tutorial/ui_tutorial.h"
 #include "ui/frame/popup_manager.h"
-#include "ui/pages/menu/menu.h"
+#include "ui/screens/home/menu.h"
 
 namespace {
 std::string TapAt(Vec2 place) {  // in units of the canvas

@@ -3,9 +3,9 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "players/player.h"
 #include "samples/sample.h"
-#include "ui/popups/account/account.h"
-#include "ui/popups/account/game_data.h"
-#include "ui/popups/account/save_choice.h"
+#include "ui/screens/account/account.h"
+#include "ui/screens/account/game_data.h"
+#include "ui/screens/account/save_choice.h"
 
 namespace {
 void BuildOwner(World& world) {

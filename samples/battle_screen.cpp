@@ -11,10 +11,10 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "samples/sample.h"
 #include "tables/skill.h"
-#include "ui/popups/battle/alarms.h"
-#include "ui/popups/battle/stage_pause.h"
-#include "ui/popups/battle/use_item.h"
-#include "ui/popups/battle/warning_exit.h"
+#include "ui/screens/battle/alarms.h"
+#include "ui/screens/battle/stage_pause.h"
+#include "ui/screens/battle/use_item.h"
+#include "ui/screens/battle/warning_exit.h"
 
 SAMPLE(BattleScreen) { BuildScreen(world); }
 

@@ -5,7 +5,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "restaurant/out_game_stage.h"
 #include "samples/sample.h"
-#include "ui/popups/restaurant/food.h"
+#include "ui/screens/restaurant/food.h"
 
 // Each chapter's diner on its first day, half built and full.
 #define DINER(chapter)                                                         \

@@ -12,7 +12,7 @@
 #include "players/player.h"
 #include "samples/sample.h"
 #include "tables/dungeon.h"
-#include "ui/pages/menu/menu.h"
+#include "ui/screens/home/menu.h"
 
 namespace {
 using enum StageType;

@@ -8,12 +8,12 @@
 #include "samples/sample.h"
 #include "tables/character.h"
 #include "tables/relic.h"
-#include "ui/pages/heroes/collection.h"
-#include "ui/popups/heroes/deck_name.h"
-#include "ui/popups/heroes/hero_change.h"
-#include "ui/popups/heroes/hero_info.h"
-#include "ui/popups/heroes/new_hero.h"
-#include "ui/popups/heroes/upgrade.h"
+#include "ui/screens/heroes/collection.h"
+#include "ui/screens/heroes/deck_name.h"
+#include "ui/screens/heroes/hero_change.h"
+#include "ui/screens/heroes/hero_info.h"
+#include "ui/screens/heroes/new_hero.h"
+#include "ui/screens/heroes/upgrade.h"
 
 using enum CharacterType;
 

@@ -1,4 +1,4 @@
-#include "ui/popups/profile/profile.h"
+#include "ui/screens/profile/profile.h"
 
 #include "playerdata/owned/dungeon_data.h"
 #include "playerdata/owned/hero_data.h"
@@ -8,13 +8,13 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "players/player.h"
 #include "samples/sample.h"
-#include "ui/popups/profile/inventory.h"
-#include "ui/popups/profile/name_change.h"
-#include "ui/popups/profile/profile_select.h"
-#include "ui/popups/profile/quit.h"
-#include "ui/popups/profile/review.h"
-#include "ui/popups/profile/settings.h"
-#include "ui/popups/profile/support.h"
+#include "ui/screens/profile/inventory.h"
+#include "ui/screens/profile/name_change.h"
+#include "ui/screens/profile/profile_select.h"
+#include "ui/screens/profile/quit.h"
+#include "ui/screens/profile/review.h"
+#include "ui/screens/profile/settings.h"
+#include "ui/screens/profile/support.h"
 
 using Player = UserDataManager;
 

@@ -3,12 +3,12 @@
 #include "players/player.h"
 #include "samples/sample.h"
 #include "tables/relic.h"
-#include "ui/popups/relics/relic_box.h"
-#include "ui/popups/relics/relic_change.h"
-#include "ui/popups/relics/relic_evolution.h"
-#include "ui/popups/relics/relic_evolution_result.h"
-#include "ui/popups/relics/relic_info.h"
-#include "ui/popups/relics/relic_upgrade.h"
+#include "ui/screens/relics/relic_box.h"
+#include "ui/screens/relics/relic_change.h"
+#include "ui/screens/relics/relic_evolution.h"
+#include "ui/screens/relics/relic_evolution_result.h"
+#include "ui/screens/relics/relic_info.h"
+#include "ui/screens/relics/relic_upgrade.h"
 
 namespace {
 constexpr int Whetstone = 210001, SnowGlobe = 210003;

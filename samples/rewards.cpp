@@ -5,9 +5,9 @@
 #include "players/player.h"
 #include "samples/sample.h"
 #include "ui/kit/cards/slots.h"
-#include "ui/popups/rewards/level_up.h"
-#include "ui/popups/rewards/reward_received.h"
-#include "ui/popups/shop/purchase.h"
+#include "ui/screens/rewards/level_up.h"
+#include "ui/screens/rewards/reward_received.h"
+#include "ui/screens/shop/purchase.h"
 
 SAMPLE(Slots) {
   BuildSamplePlayer(world);

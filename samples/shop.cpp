@@ -1,4 +1,4 @@
-#include "ui/pages/shop/shop.h"
+#include "ui/screens/shop/shop.h"
 
 #include "foundation/runtime/time_manager.h"
 #include "playerdata/owned/hero_data.h"
@@ -9,11 +9,11 @@
 #include "players/player.h"
 #include "samples/sample.h"
 #include "tables/language.h"
-#include "ui/popups/shop/advert.h"
-#include "ui/popups/shop/audition.h"
-#include "ui/popups/shop/odds.h"
-#include "ui/popups/shop/recruit_result.h"
-#include "ui/popups/shop/small_shops.h"
+#include "ui/screens/shop/advert.h"
+#include "ui/screens/shop/audition.h"
+#include "ui/screens/shop/odds.h"
+#include "ui/screens/shop/recruit_result.h"
+#include "ui/screens/shop/small_shops.h"
 
 using enum CurrencyType;
 

@@ -11,14 +11,14 @@
 #include "samples/sample.h"
 #include "tables/game_config_manager.h"
 #include "tables/stage_number.h"
-#include "ui/popups/goals/attendance.h"
-#include "ui/popups/goals/chapter_achievement.h"
-#include "ui/popups/goals/quest_list.h"
-#include "ui/popups/goals/reward_track.h"
-#include "ui/popups/rewards/mailbox.h"
-#include "ui/popups/rewards/reward_received.h"
-#include "ui/popups/stages/chapter_select.h"
-#include "ui/popups/stages/stage_select.h"
+#include "ui/screens/goals/attendance.h"
+#include "ui/screens/goals/chapter_achievement.h"
+#include "ui/screens/goals/quest_list.h"
+#include "ui/screens/goals/reward_track.h"
+#include "ui/screens/rewards/mailbox.h"
+#include "ui/screens/rewards/reward_received.h"
+#include "ui/screens/stages/chapter_select.h"
+#include "ui/screens/stages/stage_select.h"
 
 namespace {
 // Has held the first stages well, and is about to play the fifth.

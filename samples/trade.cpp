@@ -6,11 +6,11 @@
 #include "players/player.h"
 #include "samples/sample.h"
 #include "tables/character.h"
-#include "ui/popups/rewards/announce.h"
-#include "ui/popups/shop/crystal_jar.h"
-#include "ui/popups/shop/exchange_select.h"
-#include "ui/popups/shop/exchange_shop.h"
-#include "ui/popups/shop/package_recommend.h"
+#include "ui/screens/rewards/announce.h"
+#include "ui/screens/shop/crystal_jar.h"
+#include "ui/screens/shop/exchange_select.h"
+#include "ui/screens/shop/exchange_shop.h"
+#include "ui/screens/shop/package_recommend.h"
 
 namespace {
 using enum CurrencyType;

@@ -26,7 +26,7 @@
 #include "tools/shared/faults.h"
 #include "tools/shot/film.h"
 #include "ui/frame/popup.h"
-#include "ui/pages/menu/menu.h"
+#include "ui/screens/home/menu.h"
 
 namespace {
 constexpr const char* help = R"(shot NAME [options]    draws it to a PNG

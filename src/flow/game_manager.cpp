@@ -42,7 +42,7 @@
 #include "ui/frame/dialogs.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/frame/ui_manager.h"
-#include "ui/popups/profile/support.h"
+#include "ui/screens/profile/support.h"
 
 COMPONENT(GameManager)
 
@@ -287,7 +287,7 @@ void GameManager::InitializeComplete() {
   if (UserDataManager::IsFirstUser()) {
     Store::Get().SetInt("First", TimeManager::GetCurrentTime(false));
     Store::Get().Flush();
-    Analytics::Instance()->SendEvent("sng_custom_firstuser");
+    Analytics::SendEvent("sng_custom_firstuser");
   }
   for (const Object* scene : {GameSceneManager::Instance()->GetScene(SceneType::Common), Owner().Parent()})
     for (AnyManager* manager : scene->All<AnyManager>()) manager->LoadComplete();

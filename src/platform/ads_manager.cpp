@@ -29,8 +29,7 @@ const bool hooked = (
     true);
 
 void Report(const char* action, const std::string& network, const std::string& unit) {
-  if (Analytics::IsInstance())
-    Analytics::Instance()->Log({"ad", action, {{"type", "RewardedVideo"}, {"network", network}, {"placement", unit}}});
+  Analytics::Log({"ad", action, {{"type", "RewardedVideo"}, {"network", network}, {"placement", unit}}});
 }
 
 // What was drawn for an advert is on the disk when the frame ends, or whoever ends the program would draw again.
@@ -41,17 +40,16 @@ void Reward(const std::function<void(bool)>& callback) {
 }
 
 void ReportRevenue(const AdNews& news) {
-  if (!Analytics::IsInstance()) return;
   const std::string& platform = AdNetwork::Get().platform;
   const std::string revenue = fmt::to_string(news.revenue);
   if (news.revenue > 0)
-    Analytics::Instance()->SendEvent("ad_revenue", {{"platform", platform}, {"currency", "USD"}, {"revenue", revenue}});
-  Analytics::Instance()->SendAppEvent("ad_impression", {{"ad_platform", platform},
-                                                        {"ad_source", news.network},
-                                                        {"ad_unit_name", news.unit},
-                                                        {"ad_format", news.format},
-                                                        {"value", revenue},
-                                                        {"currency", "USD"}});
+    Analytics::SendEvent("ad_revenue", {{"platform", platform}, {"currency", "USD"}, {"revenue", revenue}});
+  Analytics::SendAppEvent("ad_impression", {{"ad_platform", platform},
+                                            {"ad_source", news.network},
+                                            {"ad_unit_name", news.unit},
+                                            {"ad_format", news.format},
+                                            {"value", revenue},
+                                            {"currency", "USD"}});
 }
 }  // namespace
 

@@ -15,14 +15,9 @@ Measuring Measuring::events, Measuring::app, Measuring::attribution;
 static const bool hooked = (
     Hooks::Get().LogDesignEvent =
         [](const std::string& name, float value) {
-          if (!Analytics::IsInstance()) return;
-          value == 0 ? Analytics::Instance()->LogDesignEvent(name) : Analytics::Instance()->LogDesignEvent(name, value);
+          value == 0 ? Analytics::LogDesignEvent(name) : Analytics::LogDesignEvent(name, value);
         },
-    Hooks::Get().SendEvent =
-        [](const std::string& name) {
-          if (Analytics::IsInstance()) Analytics::Instance()->SendEvent(name);
-        },
-    true);
+    Hooks::Get().SendEvent = [](const std::string& name) { Analytics::SendEvent(name); }, true);
 
 std::string MeasuredEvent::Text() const {
   std::string text = kind + " " + name;
@@ -82,25 +77,26 @@ void Analytics::LogProgressEvent(ProgressionStatus status, int chapterNo, int st
 }
 
 void Analytics::Log(MeasuredEvent event) {
-  Keep(event);
-  if (event.kind == "design") LogManager::DebugLog(events_.back());
-  if (IsSendLog() && Measuring::events.send) Measuring::events.send(event);
+  if (!Keep(event)) return;
+  if (event.kind == "design") LogManager::DebugLog(event.Text());
+  if (Instance()->IsSendLog() && Measuring::events.send) Measuring::events.send(event);
 }
 
 void Analytics::SendEvent(const std::string& name, decltype(MeasuredEvent::values) values) {
   const MeasuredEvent event{"attribution", name, std::move(values)};
-  Keep(event);
-  if (Measuring::attribution.send) Measuring::attribution.send(event);
+  if (Keep(event) && Measuring::attribution.send) Measuring::attribution.send(event);
 }
 
 void Analytics::SendAppEvent(const std::string& name, decltype(MeasuredEvent::values) values) {
   const MeasuredEvent event{"app", name, std::move(values)};
-  Keep(event);
-  if (Measuring::app.send) Measuring::app.send(event);
+  if (Keep(event) && Measuring::app.send) Measuring::app.send(event);
 }
 
-void Analytics::Keep(const MeasuredEvent& event) {
+bool Analytics::Keep(const MeasuredEvent& event) {
   constexpr size_t most = 1000;
-  if (events_.size() == most) events_.pop_front();
-  events_.push_back(event.Text());
+  if (!IsInstance()) return false;
+  std::deque<std::string>& events = Instance()->events_;
+  if (events.size() == most) events.pop_front();
+  events.push_back(event.Text());
+  return true;
 }

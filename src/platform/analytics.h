@@ -1,5 +1,9 @@
 // What the makers of the game want to know about how it is played. The latest thousand events are kept, and handed to
 // the services of measuring.h, if there are any.
+//
+//   Analytics::LogDesignEvent("UseItem:" + Name(itemType));
+//
+// Lower rooms can't include this file: they call Hooks::Get().LogDesignEvent.
 #pragma once
 
 #include <deque>
@@ -18,22 +22,23 @@ class Analytics : public SceneSingleton<Analytics> {
   bool IsLoaded() const override { return isLoaded_; }
   bool IsSendLog() const;  // nobody is told before the start, nor by builds of the makers themselves
 
-  void LogDesignEvent(const std::string& eventName) { Log({"design", eventName}); }
-  void LogDesignEvent(const std::string& eventName, float value);
-  void LogProgressEvent(ProgressionStatus status, int chapterNo, int stageNo);
-  void LogErrorEvent(const std::string& message) { Log({"error", message}); }
-  void Log(MeasuredEvent event);
+  // Without an instance, as in samples, these do nothing.
+  static void LogDesignEvent(const std::string& eventName) { Log({"design", eventName}); }
+  static void LogDesignEvent(const std::string& eventName, float value);
+  static void LogProgressEvent(ProgressionStatus status, int chapterNo, int stageNo);
+  static void LogErrorEvent(const std::string& message) { Log({"error", message}); }
+  static void Log(MeasuredEvent event);
 
   // These two are for a service of their own, and don't wait for the start.
-  void SendEvent(const std::string& name, decltype(MeasuredEvent::values) values = {});  // to the attribution
-  void SendAppEvent(const std::string& name, decltype(MeasuredEvent::values) values);
+  static void SendEvent(const std::string& name, decltype(MeasuredEvent::values) values = {});  // to the attribution
+  static void SendAppEvent(const std::string& name, decltype(MeasuredEvent::values) values);
 
   const std::deque<std::string>& Events() const { return events_; }  // oldest first
 
  private:
   Routine StartUp();
   void LoadABTest();
-  void Keep(const MeasuredEvent& event);
+  static bool Keep(const MeasuredEvent& event);  // false if there is no instance
   std::deque<std::string> events_;
   bool isStarted_ = false, isLoaded_ = false;
 };

@@ -107,7 +107,7 @@ void NotificationManager::Load() {
 // Nobody counts events before this.
 void NotificationManager::LoadComplete() {
   const std::string notice = std::exchange(openedBy_, "");
-  if (!notice.empty() && Analytics::IsInstance()) Analytics::Instance()->LogDesignEvent("AppOpenNoti:" + notice);
+  if (!notice.empty()) Analytics::LogDesignEvent("AppOpenNoti:" + notice);
   HeedPermission();  // it may have changed meanwhile, or the save may come from another device
   SceneSingleton::LoadComplete();
 }

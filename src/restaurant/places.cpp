@@ -97,9 +97,8 @@ void OutGameFacilityController::UpgradeFacility(FacilityObject& facility) {
   if (!row || !facility.OpenArea || !row->IsEnableUpgrade()) return;
   saved.AddOpenFacilityList(type, facility.facilityNo, level);
   CheckConditionFacility(type);
-  if (Analytics::IsInstance())
-    Analytics::Instance()->LogDesignEvent(
-        fmt::format("FacilityUpgrade:{}:{}:{:02}", UserDataManager::SelectedChapterNo(), facility.facilityNo, level));
+  Analytics::LogDesignEvent(
+      fmt::format("FacilityUpgrade:{}:{}:{:02}", UserDataManager::SelectedChapterNo(), facility.facilityNo, level));
   QuestManager::SendUserEventAction(level == 1 ? UserEventType::FacilityBuild : UserEventType::FacilityUpgrade, 1);
   facility.Upgrade();
 }

@@ -8,6 +8,7 @@
 #include "foundation/runtime/time_manager.h"
 #include "foundation/values/chance.h"
 #include "net/network.h"
+#include "platform/analytics.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/shop_data.h"
@@ -86,10 +87,9 @@ std::optional<SpecialRecruitPick> RecruitSpecial(int mul) {
   if (!Pay(*price, isFirst ? "S_Contest_First" : "S_Contest_OneMore")) return {};
 
   const Hooks& hooks = Hooks::Get();
-  hooks.LogDesignEvent(isFirst ? fmt::format("Shop:HeroSpecial:Recruit:{}", int(Shop().SpecialRecruitGoldCount))
-                               : "Shop:HeroSpecial:OneMore",
-                       0);
-  hooks.LogDesignEvent(fmt::format("Shop:HeroSpecial:CardCount:{}", mul), 0);
+  Analytics::LogDesignEvent(isFirst ? fmt::format("Shop:HeroSpecial:Recruit:{}", int(Shop().SpecialRecruitGoldCount))
+                                    : "Shop:HeroSpecial:OneMore");
+  Analytics::LogDesignEvent(fmt::format("Shop:HeroSpecial:CardCount:{}", mul));
 
   const int no = DrawNo(chances), level = Shop().SpecialRecruitLevel;
   const HeroRecruitSpecialData& offer = *Shop().GetHeroSpecialRecruitData(no);
@@ -114,9 +114,9 @@ bool RerollSpecialRecruit() {
   if (!IsSpecialRerollFree()) {
     const TableShopPriceData* row = Table_Shop::Instance()->GetTableShopPriceData("Hero_Special_Retry");
     if (!row || !Pay({row->PriceType, row->Price}, "S_Contest_Retry")) return false;
-    Hooks::Get().LogDesignEvent("Shop:HeroSpecial:Retry", 0);
+    Analytics::LogDesignEvent("Shop:HeroSpecial:Retry");
   } else if (CountSpecialRecruits() > 1) {
-    Hooks::Get().LogDesignEvent("Shop:HeroSpecial:Abandon", 0);
+    Analytics::LogDesignEvent("Shop:HeroSpecial:Abandon");
   }
   Shop().RerollSpecialRecruit();
   return true;

@@ -6,6 +6,7 @@
 #include "foundation/values/numbers.h"
 #include "net/network.h"
 #include "platform/ads_manager.h"
+#include "platform/analytics.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/shop_data.h"
@@ -18,7 +19,7 @@ UserShopData& Shop() { return UserDataManager::UserShopData; }
 void Change(bool byAdvert) {
   Shop().UseResetCount(byAdvert);
   Shop().ResetDailyShopInfo();
-  Hooks::Get().LogDesignEvent(byAdvert ? "Ads:RV:RestDailyShop" : "Shop:DailyShop:Reset", 0);
+  Analytics::LogDesignEvent(byAdvert ? "Ads:RV:RestDailyShop" : "Shop:DailyShop:Reset");
 }
 }  // namespace
 
@@ -39,7 +40,7 @@ bool BuyDailyOffer(int no) {
   else
     rewards[row->RewardType] = {amount};
   UserResourceManager::SetRewardReceivedPopup(rewards, tag, {}, true);
-  Hooks::Get().LogDesignEvent(fmt::format("Shop:DailyShop:{}_{}", offer.No, offer.ItemNo), 0);
+  Analytics::LogDesignEvent(fmt::format("Shop:DailyShop:{}_{}", offer.No, offer.ItemNo));
   return true;
 }
 

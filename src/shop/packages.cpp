@@ -85,7 +85,7 @@ bool HandOutNext(InAppProduct product) {
   if (!package && !price) {
     const std::string error = "Purchase Process OnReward Shop Error :" + shopID;
     LogManager::DebugLogError(error);
-    if (Analytics::IsInstance()) Analytics::Instance()->LogErrorEvent(error);
+    Analytics::LogErrorEvent(error);
     return false;
   }
   if (package && Session::Current().GameStep != GameStep::OutGame) return false;
@@ -100,7 +100,7 @@ bool HandOutNext(InAppProduct product) {
   else
     GrantProduct(*price);
   if (isFromStore && !isJar) QuestManager::SendUserEventAction(UserEventType::Purchase_InApp, count);
-  if (package || isFromStore) Hooks::Get().LogDesignEvent("Shop:" + shopID, 0);
+  if (package || isFromStore) Analytics::LogDesignEvent("Shop:" + shopID);
   Hooks::Get().CheckSaveInterval(false, true);
   return true;
 }

@@ -11,6 +11,7 @@
 #include "foundation/values/numbers.h"
 #include "net/network.h"
 #include "platform/ads_manager.h"
+#include "platform/analytics.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/quest_manager.h"
 #include "playerdata/owned/relic_data.h"
@@ -153,7 +154,7 @@ Purchase GrantProduct(const TableShopPriceData& product) {
     GrantHeroes(product, won);
   else
     GrantCurrency(product, won);
-  if (product.PriceType != InApp) Hooks::Get().LogDesignEvent("Shop:" + product.ShopID, 0);
+  if (product.PriceType != InApp) Analytics::LogDesignEvent("Shop:" + product.ShopID);
   return won;
 }
 
@@ -186,7 +187,7 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> 
     return AdsManager::Instance()->ShowRewardVideo([shopID, finish](bool isWatched) {
       const TableShopPriceData* offer = Table_Shop::Instance()->GetTableShopPriceData(shopID);
       if (!isWatched || !offer || SecondsUntilOffer(shopID) > 0) return finish(false);
-      Hooks::Get().LogDesignEvent("Ads:RV:Shop:" + shopID, 0);
+      Analytics::LogDesignEvent("Ads:RV:Shop:" + shopID);
       CloseAfterAdvert(*offer);
       finish(true);
     });

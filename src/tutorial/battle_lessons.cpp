@@ -12,8 +12,8 @@
 #include "tables/game_config_manager.h"
 #include "tutorial/conditions.h"
 #include "tutorial/lessons.h"
-#include "ui/pages/battle/battle_tabs.h"
-#include "ui/popups/battle/skill_select.h"
+#include "ui/screens/battle/battle_tabs.h"
+#include "ui/screens/battle/skill_select.h"
 
 using enum TutorialType;
 

@@ -6,7 +6,7 @@
 #include "tutorial/lesson.h"
 #include "tutorial/tutorial_manager.h"
 #include "ui/frame/popup.h"
-#include "ui/pages/menu/menu.h"
+#include "ui/screens/home/menu.h"
 
 inline bool IsTaught(TutorialType type) { return UserDataManager::IsClearTutorial(type); }
 inline void Teach(TutorialType type, Routine (*steps)(Lesson& lesson)) {

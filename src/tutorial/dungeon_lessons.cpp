@@ -4,10 +4,10 @@
 #include "tables/dungeon.h"
 #include "tutorial/conditions.h"
 #include "tutorial/lessons.h"
-#include "ui/pages/dungeons/dungeon_page.h"
-#include "ui/popups/dungeons/dungeon.h"
-#include "ui/popups/dungeons/infinity_tower.h"
-#include "ui/popups/dungeons/spicy_rift.h"
+#include "ui/screens/dungeons/dungeon.h"
+#include "ui/screens/dungeons/dungeon_page.h"
+#include "ui/screens/dungeons/infinity_tower.h"
+#include "ui/screens/dungeons/spicy_rift.h"
 
 using enum TutorialType;
 

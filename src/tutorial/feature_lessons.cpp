@@ -5,13 +5,13 @@
 #include "tables/stage_number.h"
 #include "tutorial/conditions.h"
 #include "tutorial/lessons.h"
-#include "ui/pages/heroes/talent.h"
-#include "ui/pages/menu/main_page.h"
-#include "ui/pages/shop/shop.h"
-#include "ui/popups/goals/attendance.h"
-#include "ui/popups/rewards/reward_received.h"
-#include "ui/popups/stages/chapter_select.h"
-#include "ui/popups/stages/stage_select.h"
+#include "ui/screens/goals/attendance.h"
+#include "ui/screens/heroes/talent.h"
+#include "ui/screens/home/main_page.h"
+#include "ui/screens/rewards/reward_received.h"
+#include "ui/screens/shop/shop.h"
+#include "ui/screens/stages/chapter_select.h"
+#include "ui/screens/stages/stage_select.h"
 
 using enum TutorialType;
 

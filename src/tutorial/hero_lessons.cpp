@@ -4,17 +4,17 @@
 #include "tables/game_config_manager.h"
 #include "tutorial/conditions.h"
 #include "tutorial/lessons.h"
-#include "ui/pages/heroes/collection.h"
-#include "ui/pages/heroes/collection_lists.h"
-#include "ui/pages/menu/main_page.h"
-#include "ui/pages/shop/shop.h"
-#include "ui/pages/shop/shop_recruits.h"
-#include "ui/popups/heroes/hero_change.h"
-#include "ui/popups/heroes/hero_info.h"
-#include "ui/popups/heroes/new_hero.h"
-#include "ui/popups/shop/audition.h"
-#include "ui/popups/shop/recruit_result.h"
-#include "ui/popups/stages/stage_select.h"
+#include "ui/screens/heroes/collection.h"
+#include "ui/screens/heroes/collection_lists.h"
+#include "ui/screens/heroes/hero_change.h"
+#include "ui/screens/heroes/hero_info.h"
+#include "ui/screens/heroes/new_hero.h"
+#include "ui/screens/home/main_page.h"
+#include "ui/screens/shop/audition.h"
+#include "ui/screens/shop/recruit_result.h"
+#include "ui/screens/shop/shop.h"
+#include "ui/screens/shop/shop_recruits.h"
+#include "ui/screens/stages/stage_select.h"
 
 using enum TutorialType;
 
@@ -41,7 +41,7 @@ void RefreshBells() {
 // The lesson is over by then: the back key works, and who came may be offered help.
 Routine LogWhenSeen() {
   co_await Until([] { return OpenPopupCount() == 0; });
-  Analytics::Instance()->LogDesignEvent("Tutorial:Tutorial_RecruitHero:04");
+  Analytics::LogDesignEvent("Tutorial:Tutorial_RecruitHero:04");
 }
 
 Routine Recruit(Lesson& lesson) {

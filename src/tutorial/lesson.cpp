@@ -9,7 +9,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "tutorial/tutorial_manager.h"
 #include "tutorial/ui_popup_tutorial.h"
-#include "ui/pages/menu/main_page.h"
+#include "ui/screens/home/main_page.h"
 
 COMPONENT(Lesson)
 
@@ -51,10 +51,7 @@ void Lesson::End() {
   Owner().Destroy();
 }
 
-void Lesson::Log() {
-  if (Analytics::IsInstance())
-    Analytics::Instance()->LogDesignEvent(fmt::format("Tutorial:{}:{:02}", Name(type), ++step_));
-}
+void Lesson::Log() { Analytics::LogDesignEvent(fmt::format("Tutorial:{}:{:02}", Name(type), ++step_)); }
 
 void Lesson::Mark() {
   UserDataManager::AddClearTutorial(type);

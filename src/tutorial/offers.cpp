@@ -16,9 +16,9 @@
 #include "tables/game_config_manager.h"
 #include "tables/stage_number.h"
 #include "tutorial/conditions.h"
-#include "ui/pages/shop/shop.h"
-#include "ui/pages/shop/shop_items.h"
-#include "ui/popups/shop/package_recommend.h"
+#include "ui/screens/shop/package_recommend.h"
+#include "ui/screens/shop/shop.h"
+#include "ui/screens/shop/shop_items.h"
 
 using enum InAppProduct;
 

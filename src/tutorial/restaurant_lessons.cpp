@@ -9,9 +9,9 @@
 #include "tables/game_config_manager.h"
 #include "tutorial/conditions.h"
 #include "tutorial/lessons.h"
-#include "ui/pages/menu/main_page.h"
-#include "ui/popups/profile/review.h"
-#include "ui/popups/restaurant/kitchen.h"
+#include "ui/screens/home/main_page.h"
+#include "ui/screens/profile/review.h"
+#include "ui/screens/restaurant/kitchen.h"
 
 using enum TutorialType;
 

@@ -12,7 +12,7 @@
 #include "tutorial/lesson.h"
 #include "tutorial/lessons.h"
 #include "tutorial/offers.h"
-#include "ui/pages/menu/menu.h"
+#include "ui/screens/home/menu.h"
 
 COMPONENT(TutorialManager)
 

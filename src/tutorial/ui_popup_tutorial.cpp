@@ -9,9 +9,9 @@
 #include "tables/language.h"
 #include "tutorial/conditions.h"
 #include "tutorial/ui_tutorial.h"
-#include "ui/pages/heroes/collection.h"
-#include "ui/popups/heroes/hero_change.h"
-#include "ui/popups/heroes/hero_info.h"
+#include "ui/screens/heroes/collection.h"
+#include "ui/screens/heroes/hero_change.h"
+#include "ui/screens/heroes/hero_info.h"
 
 POPUP(UIPopup_Tutorial)
 

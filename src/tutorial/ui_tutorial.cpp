@@ -3,7 +3,7 @@
 #include "battle/stage/camera.h"
 #include "media/positions.h"
 #include "restaurant/out_game_stage.h"
-#include "ui/pages/menu/menu.h"
+#include "ui/screens/home/menu.h"
 
 COMPONENT(UITutorial)
 

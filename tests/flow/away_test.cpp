@@ -8,7 +8,7 @@
 #include "restaurant/out_game_stage.h"
 #include "tables/game_config_manager.h"
 #include "tables/progress.h"
-#include "ui/popups/goals/quest_list.h"
+#include "ui/screens/goals/quest_list.h"
 
 namespace {
 constexpr int day = TimeManager::Day, hour = TimeManager::Hour;

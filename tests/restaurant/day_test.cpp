@@ -5,7 +5,7 @@
 #include "playerdata/owned/hero_data.h"
 #include "restaurant/diner.h"
 #include "restaurant/room_effects.h"
-#include "ui/pages/menu/menu.h"
+#include "ui/screens/home/menu.h"
 
 namespace {
 struct DayTest : Diner, testing::WithParamInterface<int> {

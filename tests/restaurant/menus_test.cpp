@@ -13,10 +13,10 @@
 #include "ui/frame/dialogs.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/kit/amounts/bubbles.h"
-#include "ui/pages/menu/main_page.h"
-#include "ui/popups/restaurant/food.h"
-#include "ui/popups/restaurant/kitchen.h"
-#include "ui/popups/rewards/level_up.h"
+#include "ui/screens/home/main_page.h"
+#include "ui/screens/restaurant/food.h"
+#include "ui/screens/restaurant/kitchen.h"
+#include "ui/screens/rewards/level_up.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

@@ -12,9 +12,9 @@
 #include "tables/shop.h"
 #include "tutorial/tutorial_manager.h"
 #include "tutorial/ui_popup_tutorial.h"
-#include "ui/pages/menu/menu.h"
-#include "ui/pages/shop/shop.h"
-#include "ui/popups/profile/inventory.h"
+#include "ui/screens/home/menu.h"
+#include "ui/screens/profile/inventory.h"
+#include "ui/screens/shop/shop.h"
 
 using testing::IsEmpty;
 using testing::Not;

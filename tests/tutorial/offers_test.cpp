@@ -8,9 +8,9 @@
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/rules/hero_upgrade.h"
 #include "shop/packages.h"
-#include "ui/popups/dungeons/dungeon.h"
-#include "ui/popups/shop/package_recommend.h"
-#include "ui/popups/shop/recruit_result.h"
+#include "ui/screens/dungeons/dungeon.h"
+#include "ui/screens/shop/package_recommend.h"
+#include "ui/screens/shop/recruit_result.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

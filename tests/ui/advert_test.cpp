@@ -1,5 +1,5 @@
 // The diner's own films, in the running game.
-#include "ui/popups/shop/advert.h"
+#include "ui/screens/shop/advert.h"
 
 #include "foundation/runtime/travel.h"
 #include "platform/ads_manager.h"

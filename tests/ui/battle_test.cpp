@@ -30,7 +30,7 @@
 #include "tables/skill.h"
 #include "tests/ui/screen.h"
 #include "ui/kit/amounts/currency_cell.h"
-#include "ui/pages/battle/battle.h"
+#include "ui/screens/battle/battle.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -19,13 +19,13 @@
 #include "tests/ui/screen.h"
 #include "ui/frame/dialogs.h"
 #include "ui/kit/amounts/bubbles.h"
-#include "ui/pages/dungeons/dungeon_page.h"
-#include "ui/popups/dungeons/dungeon.h"
-#include "ui/popups/dungeons/infinity_tower.h"
-#include "ui/popups/dungeons/rank_boards.h"
-#include "ui/popups/dungeons/rift_rank_result.h"
-#include "ui/popups/dungeons/spicy_rift.h"
-#include "ui/popups/rewards/reward_received.h"
+#include "ui/screens/dungeons/dungeon.h"
+#include "ui/screens/dungeons/dungeon_page.h"
+#include "ui/screens/dungeons/infinity_tower.h"
+#include "ui/screens/dungeons/rank_boards.h"
+#include "ui/screens/dungeons/rift_rank_result.h"
+#include "ui/screens/dungeons/spicy_rift.h"
+#include "ui/screens/rewards/reward_received.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

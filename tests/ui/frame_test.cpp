@@ -16,9 +16,9 @@
 #include "tables/restaurant.h"
 #include "tests/ui/screen.h"
 #include "ui/frame/farewell.h"
-#include "ui/pages/menu/main_page.h"
-#include "ui/pages/menu/menu.h"
-#include "ui/popups/battle/warning_exit.h"
+#include "ui/screens/battle/warning_exit.h"
+#include "ui/screens/home/main_page.h"
+#include "ui/screens/home/menu.h"
 
 using testing::IsEmpty;
 

@@ -20,13 +20,13 @@
 #include "tables/talent.h"
 #include "tests/ui/screen.h"
 #include "ui/frame/popup_manager.h"
-#include "ui/pages/heroes/collection.h"
-#include "ui/pages/heroes/collection_lists.h"
-#include "ui/pages/heroes/talent.h"
-#include "ui/popups/heroes/hero_change.h"
-#include "ui/popups/heroes/hero_info.h"
-#include "ui/popups/heroes/upgrade.h"
-#include "ui/popups/rewards/reward_received.h"
+#include "ui/screens/heroes/collection.h"
+#include "ui/screens/heroes/collection_lists.h"
+#include "ui/screens/heroes/hero_change.h"
+#include "ui/screens/heroes/hero_info.h"
+#include "ui/screens/heroes/talent.h"
+#include "ui/screens/heroes/upgrade.h"
+#include "ui/screens/rewards/reward_received.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

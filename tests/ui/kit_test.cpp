@@ -21,8 +21,8 @@
 #include "ui/kit/amounts/bubbles.h"
 #include "ui/kit/amounts/currency_cell.h"
 #include "ui/kit/amounts/gauges.h"
-#include "ui/popups/rewards/reward_received.h"
-#include "ui/popups/shop/purchase.h"
+#include "ui/screens/rewards/reward_received.h"
+#include "ui/screens/shop/purchase.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

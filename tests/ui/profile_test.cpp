@@ -1,5 +1,5 @@
 // The player's options, bag and profile in the whole running game.
-#include "ui/popups/profile/profile.h"
+#include "ui/screens/profile/profile.h"
 
 #include <SDL2/SDL_keycode.h>
 
@@ -22,11 +22,11 @@
 #include "tables/character.h"
 #include "tests/ui/screen.h"
 #include "ui/kit/amounts/currency_cell.h"
-#include "ui/popups/profile/inventory.h"
-#include "ui/popups/profile/name_change.h"
-#include "ui/popups/profile/profile_select.h"
-#include "ui/popups/profile/review.h"
-#include "ui/popups/profile/settings.h"
+#include "ui/screens/profile/inventory.h"
+#include "ui/screens/profile/name_change.h"
+#include "ui/screens/profile/profile_select.h"
+#include "ui/screens/profile/review.h"
+#include "ui/screens/profile/settings.h"
 
 using testing::Contains;
 using testing::ElementsAre;

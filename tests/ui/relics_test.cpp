@@ -9,12 +9,12 @@
 #include "tables/relic.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/popup_manager.h"
-#include "ui/popups/relics/relic_box.h"
-#include "ui/popups/relics/relic_change.h"
-#include "ui/popups/relics/relic_evolution.h"
-#include "ui/popups/relics/relic_evolution_result.h"
-#include "ui/popups/relics/relic_info.h"
-#include "ui/popups/relics/relic_upgrade.h"
+#include "ui/screens/relics/relic_box.h"
+#include "ui/screens/relics/relic_change.h"
+#include "ui/screens/relics/relic_evolution.h"
+#include "ui/screens/relics/relic_evolution_result.h"
+#include "ui/screens/relics/relic_info.h"
+#include "ui/screens/relics/relic_upgrade.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

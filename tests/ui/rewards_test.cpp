@@ -19,9 +19,9 @@
 #include "ui/frame/popup_manager.h"
 #include "ui/kit/cards/hero_figure.h"
 #include "ui/kit/rewards/reward_grid.h"
-#include "ui/popups/rewards/level_up.h"
-#include "ui/popups/rewards/reward_received.h"
-#include "ui/popups/shop/purchase.h"
+#include "ui/screens/rewards/level_up.h"
+#include "ui/screens/rewards/reward_received.h"
+#include "ui/screens/shop/purchase.h"
 
 using testing::Contains;
 using testing::ElementsAre;

@@ -1,5 +1,5 @@
 // The shop in the running game: what its cells show, and what a tap does.
-#include "ui/pages/shop/shop.h"
+#include "ui/screens/shop/shop.h"
 
 #include <gmock/gmock.h>
 
@@ -20,12 +20,12 @@
 #include "players/player.h"
 #include "tables/character.h"
 #include "tables/shop.h"
-#include "ui/pages/shop/shop_recruits.h"
-#include "ui/popups/rewards/reward_received.h"
-#include "ui/popups/shop/audition.h"
-#include "ui/popups/shop/odds.h"
-#include "ui/popups/shop/recruit_result.h"
-#include "ui/popups/shop/small_shops.h"
+#include "ui/screens/rewards/reward_received.h"
+#include "ui/screens/shop/audition.h"
+#include "ui/screens/shop/odds.h"
+#include "ui/screens/shop/recruit_result.h"
+#include "ui/screens/shop/shop_recruits.h"
+#include "ui/screens/shop/small_shops.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

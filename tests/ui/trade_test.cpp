@@ -12,12 +12,12 @@
 #include "tables/shop.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/popup_manager.h"
-#include "ui/popups/rewards/announce.h"
-#include "ui/popups/rewards/reward_received.h"
-#include "ui/popups/shop/crystal_jar.h"
-#include "ui/popups/shop/exchange_select.h"
-#include "ui/popups/shop/exchange_shop.h"
-#include "ui/popups/shop/package_recommend.h"
+#include "ui/screens/rewards/announce.h"
+#include "ui/screens/rewards/reward_received.h"
+#include "ui/screens/shop/crystal_jar.h"
+#include "ui/screens/shop/exchange_select.h"
+#include "ui/screens/shop/exchange_shop.h"
+#include "ui/screens/shop/package_recommend.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

@@ -13,6 +13,7 @@
 #include "battle/board/board.h"
 #include "battle/stage/clock.h"
 #include "battle/stage/managers.h"
+#include "battle/stage/wall.h"
 #include "battle/stage/waves.h"
 #include "foundation/values/chance.h"
 #include "playerdata/owned/hero_data.h"
@@ -38,7 +39,7 @@ class Horde {
  public:
   Horde(Foes foes, float health) : foes_(foes), health_(health) {
     monsters_.resize(foes == Foes::Boss ? 1 : foes == Foes::Row ? 7 : 35);
-    for (size_t i = 0; i < monsters_.size(); ++i) Enter(i, foes == Foes::Crowd ? kEnd : kBegin);
+    for (size_t i = 0; i < monsters_.size(); ++i) Enter(i, foes == Foes::Crowd ? End() : kBegin);
   }
   void Frame() {
     for (size_t i = 0; i < monsters_.size(); ++i) {
@@ -47,7 +48,7 @@ class Horde {
         Enter(i, kBegin);
       } else {
         if (foes_ != Foes::Crowd) monster->HP->CurHP = monster->HP->MaxHP;
-        if (monster->Feet().y < kEnd) monster->Owner().SetWorldPosition({monster->Feet().x, kBegin});
+        if (monster->Feet().y < End()) monster->Owner().SetWorldPosition({monster->Feet().x, kBegin});
       }
     }
   }
@@ -59,7 +60,9 @@ class Horde {
   }
 
  private:
-  static constexpr float kBegin = 3.6f, kEnd = -2.4f;  // of their way: within reach, and before the wall
+  // Of their way: within reach, and before the wall.
+  static constexpr float kBegin = 3.6f;
+  static float End() { return InGameStage::Instance()->Wall->Front() + 0.95f; }
 
   void Enter(size_t i, float lowest) {
     InGameMonsterSpawnController& spawner = *InGameStage::Instance()->Spawner;

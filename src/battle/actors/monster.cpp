@@ -130,7 +130,8 @@ void MonsterMoveController::UpdateMovement() {
 
 // Straight down to the wall. Who has got there has no way left, but what is strewn needs some room.
 Vec2 MonsterMoveController::Ahead(float share, bool beside) const {
-  constexpr float wall = -3.1f, room = 1.5f;
+  constexpr float room = 1.5f;
+  const float wall = InGameStage::Instance()->Wall->Front() + 0.25f;
   const Vec2 feet = MonsterOf(unit_).Feet();
   const float x =
       beside ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + Chance().Float(-0.3f, 0.3f);

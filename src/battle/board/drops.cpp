@@ -145,9 +145,7 @@ void InGameDropItemController::ArriveRecipe(RecipeObject& pickup) {
   if (!Unlist(pickup)) return;
   UserDataManager::UserRestaurantData.OpenRestaurantFood(pickup.RecipeID);
   AddCurrency(pickup.RecipeID, 1);
-  if (Analytics::IsInstance())
-    Analytics::Instance()->LogDesignEvent(
-        fmt::format("FoodUpgrade:{}:{}:01", Stage().Call.chapterNo, Name(pickup.RecipeID)));
+  Analytics::LogDesignEvent(fmt::format("FoodUpgrade:{}:{}:01", Stage().Call.chapterNo, Name(pickup.RecipeID)));
   QuestManager::SendUserEventAction(UserEventType::GetRecipe, 1);
   Stage().News.recipeArrived();
 }

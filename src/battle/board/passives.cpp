@@ -147,6 +147,6 @@ bool InGameSkillController::UseItem(CurrencyType itemType) {
       Stage().Wall->Revive();
   }
   UserResourceManager::RefreshResource(itemType);  // who shows the stock shows what is allowed, too
-  if (Analytics::IsInstance()) Analytics::Instance()->LogDesignEvent("UseItem:" + Name(itemType));
+  Analytics::LogDesignEvent("UseItem:" + Name(itemType));
   return true;
 }

@@ -84,9 +84,7 @@ void InGameStage_Dungeon::BookSoFar() {
 void InGameStage_Dungeon::BookEnd(bool isClear) {
   if (isClear && Call.stageNo == UserDataManager::GetDungeonLv(Call.stageType)) {
     UserDataManager::AddDungeonLv(Call.stageType, 1);
-    if (Analytics::IsInstance())
-      Analytics::Instance()->SendEvent(fmt::format("cf_stage_dungeon_{}", Call.chapterNo),
-                                       {{"Level", std::to_string(Call.stageNo)}});
+    Analytics::SendEvent(fmt::format("cf_stage_dungeon_{}", Call.chapterNo), {{"Level", std::to_string(Call.stageNo)}});
   }
   if (isClear && won) won->Play();
   TellResult(isClear, isClear ? resultDelay : 0);

@@ -102,9 +102,8 @@ void InGameStage_Dungeon_Rift::BookEnd(bool isClear) {
 void InGameStage_Dungeon_Rift::BookClear() {
   BookWinners();
   UserRiftData& rift = UserDataManager::UserRiftData;
-  if (rift.TopRiftLevel < Call.stageNo && Analytics::IsInstance())
-    Analytics::Instance()->SendEvent(fmt::format("cf_stage_dungeon_{}", Call.chapterNo),
-                                     {{"Level", std::to_string(Call.stageNo)}});
+  if (rift.TopRiftLevel < Call.stageNo)
+    Analytics::SendEvent(fmt::format("cf_stage_dungeon_{}", Call.chapterNo), {{"Level", std::to_string(Call.stageNo)}});
   if (rift.RiftLevel < Call.stageNo) {
     rift.SetRiftLevel(Call.stageNo);
     Hooks::Get().RequestUpdateUserInfo();

@@ -5,6 +5,7 @@
 #include "battle/skills/spawner.h"
 #include "battle/stage/detect.h"
 #include "battle/stage/managers.h"
+#include "battle/stage/wall.h"
 #include "engine/files/assets.h"
 #include "engine/world/template.h"
 #include "foundation/values/chance.h"
@@ -31,7 +32,7 @@ void SkillController::Generate(const std::string& skillName, const SkillCast& ca
   Vec2 at = CasterPosition + Vec2{cast.offset.x, 0};
   if (place == SkillPlace::MapCenter) at = {};
   if (place == SkillPlace::Target || place == SkillPlace::TargetHeight) at = TargetPosition + cast.offset;
-  if (place == SkillPlace::WallFront) at = {TargetPosition.x, -3.53f};
+  if (place == SkillPlace::WallFront) at = {TargetPosition.x, InGameStage::Instance()->Wall->Front() - 0.18f};
   Owner().SetWorldPosition(at);
   const float range = Upgrade(UpgradeAbilityType::Skill_Range);
   Owner().SetScale(scale_ * (range > 0 ? range : 1));

@@ -156,8 +156,8 @@ void InGameTimeController::TellSeconds(int from, int to) {
   const int hurries = Stage().Info->Time - hurryTime;
   if (Stage().IsResourceDungeon() && from < hurries && to >= hurries && SoundManager::IsInstance())
     SoundManager::Instance()->HurryBGM();
-  if (to % 30 == 0 && Analytics::IsInstance())
-    Analytics::Instance()->LogDesignEvent(
+  if (to % 30 == 0)
+    Analytics::LogDesignEvent(
         fmt::format("StageProgress:{}:{}:{:03}", Stage().Call.chapterNo, Stage().Call.stageNo, to));
 }
 

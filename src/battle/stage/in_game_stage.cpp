@@ -106,8 +106,8 @@ void InGameStage::Tell(InGameState command) {
   for (InGameStageObject* controller : controllers_) controller->SetGameState(command);
   const bool plays = command == InGameState::GameStart || command == InGameState::GameContinue;
   State = plays ? InGameState::Play : InGameState::Stop;
-  if (command == InGameState::GameStart && Analytics::IsInstance())
-    Analytics::Instance()->LogProgressEvent(ProgressionStatus::Start, Call.chapterNo, Call.stageNo);
+  if (command == InGameState::GameStart)
+    Analytics::LogProgressEvent(ProgressionStatus::Start, Call.chapterNo, Call.stageNo);
 }
 
 void InGameStage::SetGamePause() {
@@ -136,22 +136,19 @@ bool InGameStage::EnableUserAct() const {
 // ---- the end ----
 
 void InGameStage::ReportEnd(bool isClear) const {
-  if (!Analytics::IsInstance()) return;
-  Analytics& analytics = *Analytics::Instance();
   if (IsNormal())
     for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
       for (int step = 1; step <= topStep; ++step)
         if (const float dps = Board->GetCharacterDPS(hero, step); dps > 0)
-          analytics.LogDesignEvent(fmt::format("DPS:{}:{}:{}", (StageLevel() - 1) / 2 + 1, Name(hero), step), dps);
-  analytics.LogProgressEvent(isClear ? ProgressionStatus::Complete : ProgressionStatus::Fail, Call.chapterNo,
-                             Call.stageNo);
+          Analytics::LogDesignEvent(fmt::format("DPS:{}:{}:{}", (StageLevel() - 1) / 2 + 1, Name(hero), step), dps);
+  Analytics::LogProgressEvent(isClear ? ProgressionStatus::Complete : ProgressionStatus::Fail, Call.chapterNo,
+                              Call.stageNo);
 }
 
 // How a first try of the next stage went.
 void InGameStage::ReportFirstTry(std::string_view how) const {
-  if (IsNormal() && IsNextStage() && UserDataManager::LastStagePlayCount() == 1 && Analytics::IsInstance())
-    Analytics::Instance()->LogDesignEvent(
-        fmt::format("StageProgress:{}:{}:FirstTry:{}", Call.chapterNo, Call.stageNo, how));
+  if (IsNormal() && IsNextStage() && UserDataManager::LastStagePlayCount() == 1)
+    Analytics::LogDesignEvent(fmt::format("StageProgress:{}:{}:FirstTry:{}", Call.chapterNo, Call.stageNo, how));
 }
 
 bool InGameStage::IsNextStage() const {
@@ -209,11 +206,9 @@ void InGameStage::BookClear() {
   const bool isFirst = IsNextStage();
   UserDataManager::AddClearStage(Call.chapterNo, Call.stageNo);
   if (isFirst) {
-    if (Analytics::IsInstance()) {
-      Analytics::Instance()->SendEvent(fmt::format("cf_stage_normal_{}", StageLevel()));
-      Analytics::Instance()->LogDesignEvent(fmt::format("StageProgress:{}:{}:ClearCount", Call.chapterNo, Call.stageNo),
-                                            float(UserDataManager::LastStagePlayCount()));
-    }
+    Analytics::SendEvent(fmt::format("cf_stage_normal_{}", StageLevel()));
+    Analytics::LogDesignEvent(fmt::format("StageProgress:{}:{}:ClearCount", Call.chapterNo, Call.stageNo),
+                              float(UserDataManager::LastStagePlayCount()));
     UserDataManager::SetLastStagePlayCount(0);
     UserDataManager::UserRestaurantData.LogRestaurantTime();
     UserDataManager::SetSelectedStageNo(Call.stageNo + 1);

@@ -102,6 +102,8 @@ void InGameWallController::Initialize() {
   Listen(side.exited, [this](Collider& other) { std::erase(attackers_, other.Owner().Get<MonsterController>()); });
 }
 
+float InGameWallController::Front() const { return Owner().Get<Collider>()->Bounds().max.y; }
+
 void InGameWallController::Clear() {
   hp_->Clear();
   attackers_.clear();

@@ -39,6 +39,7 @@ class InGameWallController : public InGameStageObject {
   void Clear() override;
   void SetGameState(InGameState command) override;
   HPController_Wall& HP() const { return *hp_; }
+  float Front() const;  // the height of its side towards the field, where its template puts it
 
   // It has fallen, and a spare wall is allowed: InGameSkillController::UseItem puts it up. The first answer counts.
   bool IsAsked() const;

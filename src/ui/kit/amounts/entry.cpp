@@ -39,9 +39,9 @@ void WriteRow(const Entry& entry) {
 
 void TellOfDungeon(const Entry& entry) {
   const StageType type = entry.battle.stageType;
-  if (entry.price == CurrencyType::Ad) Analytics::Instance()->LogDesignEvent("Ads:RV:" + Name(type));
+  if (entry.price == CurrencyType::Ad) Analytics::LogDesignEvent("Ads:RV:" + Name(type));
   if (type != StageType::Dungeon_Rift && type != StageType::Dungeon_InfinityTower)
-    Analytics::Instance()->LogDesignEvent(fmt::format("Dungeon:{}:{}", Name(type), entry.battle.stageNo));
+    Analytics::LogDesignEvent(fmt::format("Dungeon:{}:{}", Name(type), entry.battle.stageNo));
   SoundManager::ActiveSound(SoundType::OutGame_DungeonEnter, false);  // on into the battle
 }
 }  // namespace

@@ -1,7 +1,0 @@
-#include "ui/popups/profile/quit.h"
-
-#include "engine/world/world.h"
-
-POPUP(UIPopup_Quit)
-
-void UIPopup_Quit::OnClick_Yes() { World::Current().Quit(); }

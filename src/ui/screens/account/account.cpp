@@ -1,0 +1,171 @@
+#include "ui/screens/account/account.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "foundation/runtime/game_settings.h"
+#include "foundation/runtime/travel.h"
+#include "foundation/values/player_names.h"
+#include "foundation/values/text_format.h"
+#include "net/network.h"
+#include "net/norvane_service.h"
+#include "net/norvane_service_info.h"
+#include "platform/ads_manager.h"
+#include "platform/links.h"
+#include "tables/language.h"
+#include "ui/frame/dialogs.h"
+#include "ui/frame/refusal.h"
+#include "ui/screens/profile/support.h"
+
+POPUP(UIPopup_GameLogin)
+POPUP(UIPopup_GameAccount)
+POPUP(UIPopup_GameAccountDelete)
+POPUP(UIPopup_GameAccountDeleteConfirm)
+
+namespace {
+const std::string& TextOf(const char* key) { return Table_Language::Instance()->GetLanguage(key); }
+void Tell(const char* key) { ShowNotice(TextOf(key)); }
+
+void OpenPage(const Setting<const char*>& setting) {
+  const std::string page = Settings::Get().Value(setting);
+  if (!OpenLink(page)) ShowNotice(page);
+}
+
+// What the support log calls the ways to sign in, by LoginType; the last is a guest's.
+constexpr int asGuest = 4;
+constexpr const char* ways[] = {"GooglePlayGame", "GoogleLoginManager", "AppleLoginManager", "Facebook", "Guest"};
+void LogLogin(int way, int type) {
+  NorvaneService::Instance()->SendLog(std::string(ways[way]) + " Login Success " + std::to_string(type), 0);
+}
+}  // namespace
+
+void OpenPrivacy() {
+  if (!AdsManager::IsInstance() || !AdsManager::Instance()->AskConsent()) OpenPage(GameSettings::privacyPage);
+}
+
+std::string AccountName(const SignIn& account) {
+  return account.loginType == LoginType::platform ? FormatText(TextOf("Label_GamesAccount"), account.person.name)
+                                                  : account.person.name;
+}
+
+void SignInFrom(IUIPopup& popup) {
+  const std::function<void(int)> signedIn = [popup = Handle(popup)](int choice) {
+    if (popup) popup->Dismiss();
+    UIPopup_NormalLoading::Open();
+    PlatformLoginManager::Instance()->CheckAccountLogin(LoginType(choice), [](Settled result) {
+      if (result == Settled::OtherSave) return Travel::Get().Reload();
+      UIPopup_NormalLoading::CloseIfOpen();
+      switch (result) {
+        case Settled::Refused: return Network::TellFailure(false);
+        case Settled::Silent: return Network::TellFailure(true);
+        case Settled::Done:
+        case Settled::OtherSave:
+        case Settled::Later: break;
+      }
+    });
+  };
+  UIPopup_GameLogin::Open(1, signedIn);
+}
+
+// ---- signing in ----
+
+void UIPopup_GameLogin::OnEnter(int type, std::function<void(int)> callback) {
+  callbackLogin_ = std::move(callback);
+  type_ = type;
+  request_ = false;
+  const NorvaneServiceInfo& allowed = *NorvaneServiceInfo::Instance();
+  const auto isHere = [](LoginType login) { return bool(SignIn::Of(login).service); };
+  buttonLoginGPG->SetActive(isHere(LoginType::platform));
+  const bool byGoogle = isHere(LoginType::google) && allowed.UseGoogleLogin;
+  const bool byFacebook = isHere(LoginType::facebook) && allowed.UseFacebookLogin;
+  Others->SetActive(byGoogle || byFacebook);
+  buttonLoginGoogle->SetActive(byGoogle);
+  buttonLoginFacebook->SetActive(byFacebook);
+  buttonLoginGuest->SetActive(type == 0);
+  closeButton->SetActive(type != 0);
+}
+
+void UIPopup_GameLogin::Login(LoginType type) {
+  if (!Network::Require() || request_) return;
+  if (type == LoginType::platform && SignIn::Of(type).IsLogin()) return Choose(int(type));
+  request_ = true;
+  SignIn::Of(type).Login(false, [self = Handle(*this), type](bool isLogin) {
+    if (!self) return;
+    self->request_ = false;
+    if (!isLogin) return Tell("Desc_Error");
+    LogLogin(int(type), self->type_);
+    self->Choose(int(type));
+  });
+}
+
+void UIPopup_GameLogin::OnLoginGuest() {
+  if (request_) return;
+  UIPopup_GeneralConfirm::Open(TextOf("Desc_LoginGuestDesc"), [self = Handle(*this)](bool yes) {
+    if (!yes || !self) return;
+    LogLogin(asGuest, self->type_);
+    self->Choose(asGuest);
+  });
+}
+
+void UIPopup_GameLogin::Choose(int choice) {
+  const auto callback = std::move(callbackLogin_);
+  Close();
+  if (callback) callback(choice);
+}
+
+void UIPopup_GameLogin::OnClick_Privacy() { OpenPrivacy(); }
+void UIPopup_GameLogin::OnClick_Terms() { OpenPage(GameSettings::termsPage); }
+
+// ---- the account ----
+
+void UIPopup_GameAccount::OnEnter() {
+  const bool hasAccounts = PlatformLoginManager::HasAccounts();
+  const SignIn* account = PlatformLoginManager::LinkedAccount();
+  text_UserID->SetText(NorvaneService::PlayerID());
+  State->SetActive(hasAccounts);
+  go_LoggedIn->SetActive(account);
+  text_UserName->SetText(account ? AccountName(*account) : TextOf("Label_SignedOut"));
+  text_Desc->SetKey(!hasAccounts ? "Desc_NoAccount" : account ? "Desc_LoggedIn" : "Desc_LoginDesc");
+  buttonLogin->SetActive(hasAccounts && !account);
+  Delete->SetKey(hasAccounts ? "Title_GameAccountDelete" : "Title_GameDelete");
+}
+
+void UIPopup_GameAccount::OnCopyUserID() { CopyText(NorvaneService::PlayerID()); }
+void UIPopup_GameAccount::OnClick_DeleteAccount() { UIPopup_GameAccountDelete::Open(); }
+
+// ---- its end ----
+
+void UIPopup_GameAccountDelete::OnEnter() {
+  text_UserID->SetText(NorvaneService::PlayerID());
+  m_userDataInfo->Set(UserDataServer::OfThisDevice());
+}
+void UIPopup_GameAccountDelete::OnClick_Continue() { UIPopup_GameAccountDeleteConfirm::Open(); }
+
+void UIPopup_GameAccountDeleteConfirm::OnEnter() {
+  m_txt_Number->SetText(std::to_string(GetWorld().random.Int(100000, 999999)));
+  m_txt_Input->SetText("");
+  m_txt_Input->filter = CleanPlayerName;
+}
+
+void UIPopup_GameAccountDeleteConfirm::OnClick_Delete() {
+  if (m_txt_Input->Text() != m_txt_Number->text) return Refuse(m_txt_Number->Owner());
+  UIPopup_GeneralConfirm::Open(TextOf("Desc_AccountDelete3"), [self = Handle(*this)](bool yes) {
+    if (yes && self) self->Start(self->Delete());
+  });
+}
+
+Routine UIPopup_GameAccountDeleteConfirm::Delete() {
+  constexpr float shortest = 1;  // seconds, or it looks as if nothing had happened
+  if (PlatformLoginManager::HasAccounts() && !Network::Require()) co_return;
+  UIPopup_NormalLoading::Open(60);
+  const double start = GetWorld().time.real;
+  Answer<Outcome> deleted;
+  PlatformLoginManager::Instance()->DeleteAccount(deleted);
+  if (const Outcome how = co_await deleted; how != Outcome::Done) {
+    UIPopup_NormalLoading::CloseIfOpen();
+    Network::TellFailure(how == Outcome::Silent);
+    co_return;
+  }
+  co_await RealSeconds(std::max(0.1f, shortest - float(GetWorld().time.real - start)));
+  Travel::Get().Reload();
+}

@@ -1,0 +1,64 @@
+#include "ui/screens/account/save_choice.h"
+
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "tables/language.h"
+#include "ui/frame/dialogs.h"
+
+COMPONENT(UIPopup_Item_UserDataInfo)
+POPUP(UIPopup_GameDataSelect)
+POPUP(UIPopup_DeviceChange)
+POPUP(UIPopup_GameDataLoad)
+
+void UIPopup_Item_UserDataInfo::Set(const UserDataServer& data) {
+  using Function::MoneyFormatter::GetMoneyString;
+  const ExpProgress progress(data.lv, data.exp);
+  Face->Show(data.profileID, data.profileFrame);
+  text_Name->SetText(data.name);
+  SpriteManager::GetNameEffect(data.profileName, *text_Name);
+  text_Lv->SetText(Table_Language::Instance()->GetLanguage("Label_Level") + " " + std::to_string(data.lv));
+  img_Exp->amount = progress.share;
+  text_Exp->SetText(progress.text);
+  text_Energy->SetText(GetMoneyString(data.energy, CurrencyType::Energy));
+  text_Jewel->SetText(GetMoneyString(data.jewel, CurrencyType::Gem));
+  text_Crystal->SetText(GetMoneyString(data.crystal, CurrencyType::Crystal));
+  text_SaveTime->SetText(data.saveTime.substr(0, 16));  // without seconds
+}
+
+void SaveChoicePopup::OnEnter(SaveChoice choice) {
+  choice_ = std::move(choice);
+  const std::optional<UserDataServer>& mine = choice_.mine;
+  closeButton->SetActive(choice_.mayClose);
+  localEmpty->SetActive(!mine);
+  localDataInfo->Owner().SetActive(mine.has_value());
+  if (mine) localDataInfo->Set(*mine);
+  serverDataInfo->Set(choice_.other);
+  Keep->SetKey(mine ? "Desc_KeepThis" : "Button_NewDiner");
+  if (!mine) Speech->SetKey("Desc_DataLoad");  // there is only one diner
+  const int here = mine ? mine->Moment() : 0, there = choice_.other.Moment();
+  const int newest = !mine || here == there ? -1 : here < there;
+  for (int i = 0; i < int(go_Newest.size()); ++i) go_Newest[size_t(i)].SetActive(i == newest);
+}
+
+void SaveChoicePopup::OnSelectLocal() {
+  const UserDataServer& other = choice_.other;
+  if (choice_.mine)
+    Choose(0, FormatText(Table_Language::Instance()->GetLanguage("Desc_DataKeepConfirm"), choice_.mine->name,
+                         choice_.mine->lv, other.name, other.lv));
+  else
+    Choose(0, FormatText(Table_Language::Instance()->GetLanguage("Desc_DataNewGameConfirm"), other.name, other.lv));
+}
+
+void SaveChoicePopup::OnSelectServer() {
+  const UserDataServer& other = choice_.other;
+  if (!choice_.mine) return choice_.chosen(1);  // nothing is lost
+  Choose(1, FormatText(Table_Language::Instance()->GetLanguage("Desc_DataSelectConfirm"), other.name, other.lv,
+                       choice_.mine->name, choice_.mine->lv));
+}
+
+void SaveChoicePopup::Choose(int chosen, const std::string& question) {
+  UIPopup_GeneralConfirm::Open(question, [self = Handle(*this), chosen](bool yes) {
+    if (yes && self) self->choice_.chosen(chosen);
+  });
+}

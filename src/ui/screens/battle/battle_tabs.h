@@ -1,0 +1,61 @@
+// The buttons at the edges of a battle: items and finishers on the left; pause, speed and auto-collect on the right.
+#pragma once
+
+#include <map>
+
+#include "ui/screens/battle/battle.h"
+
+class UIInGame_LeftTabController : public UIBattleController<UIInGame_LeftTabController> {
+ public:
+  void OnEnter() override;
+  void OnExit() override;
+  void RefreshButton();
+  void CreateActiveSkillButton(CharacterType type);  // nothing for a hero without a finisher
+  void SetActiveSkillButtonState(CharacterType type, bool enable);
+
+ protected:
+  void Frame(float seconds) override;
+
+ private:
+  void OnClick_Revive();
+  void OnClick_Recovery();
+  void OnClick_DamageBuff();
+  void OnClickActiveSkillButton(CharacterType type);
+  WIDGET(Object, go_Revive_Tooltip)
+  WIDGETS(Object, go_Item_Revive)  // to be used, used up
+  WIDGETS(Object, go_Item_Recovery)
+  WIDGETS(Object, go_Item_DamageBuff)
+  WIDGETS(Label, txt_Item_Revive)
+  WIDGETS(Label, txt_Item_Recovery)
+  WIDGETS(Label, txt_Item_DamageBuff)
+  WIDGET(Object, go_Fx_DamageBuff)
+  WIDGET(Object, ActiveSkills)
+  CLICKS(OnClick_Revive, OnClick_Recovery, OnClick_DamageBuff, OnClickActiveSkillButton)
+  std::map<CharacterType, Handle<Object>> activeSkillButtons_;
+  float tooltipTime_ = 0;    // game seconds that it stays
+  int berserkSeconds_ = -1;  // that are shown; negative: nobody is berserk
+};
+
+class UIInGame_RightTabController : public UIBattleController<UIInGame_RightTabController> {
+ public:
+  void OnEnter() override;
+  void Refresh();
+
+ protected:
+  void Frame(float seconds) override;
+
+ private:
+  void OnClick_Pause();
+  void OnClick_TimeScale();
+  void OnClick_AutoCollect();
+  WIDGET(Object, go_PauseButton)
+  WIDGET(Object, go_SpeedButton)
+  WIDGET(Object, go_AutoCollectButton)
+  WIDGET(Object, go_AutoCollectButton_Enable)
+  WIDGET(Object, go_AutoCollectButton_Disable)
+  WIDGETS(Label, txt_TimeScale)
+  WIDGET(Object, go_UnlockSpeed)
+  WIDGET(Label, txt_UnlockSpeed)
+  CLICKS(OnClick_Pause, OnClick_TimeScale, OnClick_AutoCollect)
+  float speechUnlockSpeedTime_ = 0;
+};

@@ -1,0 +1,189 @@
+#include "ui/screens/battle/skill_select.h"
+
+#include "battle/board/board.h"
+#include "battle/board/experience.h"
+#include "battle/board/passives.h"
+#include "battle/stage/camera.h"
+#include "engine/view/clip.h"
+#include "engine/view/tween.h"
+#include "foundation/runtime/log_manager.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "platform/ads_manager.h"
+#include "platform/analytics.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "ui/frame/farewell.h"
+#include "ui/frame/popup_manager.h"
+
+COMPONENT(UIPopup_SkillSelect_Item)
+POPUP(UIPopup_SkillSelect)
+
+// ---- a card ----
+
+void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
+  UIBattleGain::SetItem(info);
+  const bool isHero = info.Type == LevelUpDataInfoType::Character, isGold = info.Type == LevelUpDataInfoType::Gold;
+  nameText->Owner().SetActive(isHero);
+  descText->Owner().SetActive(!isHero);
+  heroFigure->Owner().SetActive(isHero);
+  iconImage->Owner().SetActive(!isHero);
+  go_Gold->SetActive(isGold);
+  go_Recommend->SetActive(info.Recommend);
+  Units->SetActive(isHero);
+  go_Third->SetActive(false);
+  if (isGold) {
+    txt_Gold->SetText(descText->text);
+    descText->SetKey("Desc_InGameGold");
+  } else if (isHero) {
+    if (info.Level > 1) SetGround("ult");
+    nameText->SetText(descText->text);
+    heroFigure->SetFigure(SpriteManager::GetCharacterSprite(info.Character, info.Level));
+    ShowBoard(info.Character, info.Level);
+  } else if (info.Skill == PassiveSkillType::Passive_HPRecovery) {  // works once, and grows no further
+    SetGround("skill");
+    starImage_Ult->SetActive(false);
+    ShowStars(-1);
+  } else if (!starImage_Ult->IsActive()) {
+    ShowStars(info.Level - 1);  // what is owned; the next one is offered
+  }
+}
+
+void UIPopup_SkillSelect_Item::ShowRank(size_t place, int step) {
+  for (int star = 0; star < topStep; ++star) go_SummonStars[place * topStep + size_t(star)].SetActive(star < step);
+}
+
+// The strongest first. A third equal one completes a merge: in his place stands who comes of it.
+void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
+  const InGameCharacterController& board = *InGameStage::Instance()->Board;
+  size_t shown = 0;
+  for (int standing = topStep; standing > 0; --standing)
+    for (int i = board.GetCharacterCount(hero, standing); i > 0 && shown < img_SummonUnits.size(); --i, ++shown) {
+      img_SummonUnits[shown].SetFigure(SpriteManager::GetCharacterSprite(hero, standing));
+      ShowRank(shown, standing);
+    }
+  const float width = std::min(92.f, 236.f / float(shown + 1));
+  for (size_t i = 0; i < go_SummonUnits.size(); ++i) {
+    go_SummonUnits[i].Owner().SetActive(i < shown);
+    go_SummonUnits[i].SetSize({width, go_SummonUnits[i].size.y});
+  }
+  go_Next->SetSize({width, go_Next->size.y});
+  const bool isThird = board.GetCharacterCount(hero, step) % InGameCharacterController::heroesToMerge == 2;
+  img_Merged->Owner().SetActive(isThird);
+  ShowRank(go_SummonUnits.size(), isThird ? step + 1 : 0);
+  if (isThird) img_Merged->SetFigure(SpriteManager::GetCharacterSprite(hero, step + 1));
+  go_PlusOne->SetActive(!isThird);
+  go_Third->SetActive(isThird && !go_Recommend->IsActive());
+}
+
+// ---- the choice ----
+
+static std::string NameOf(const LevelUpDataInfo& offer) {
+  switch (offer.Type) {
+    case LevelUpDataInfoType::Character: return Name(offer.Character);
+    case LevelUpDataInfoType::Skill: return Name(offer.Skill);
+    case LevelUpDataInfoType::Gold: return offer.Gold.ToString();
+  }
+  return "";
+}
+
+void UIPopup_SkillSelect::Initialize() {
+  Listen(Owner().Get<ClipPlayer>()->ended, [this] { SetEnableTouch(true); });
+}
+
+void UIPopup_SkillSelect::OnEnter() {
+  SetData();
+  SetRetryButton();
+  PlayAnimation();
+}
+
+void UIPopup_SkillSelect::PlayAnimation() {
+  SetEnableTouch(false);
+  Owner().Get<ClipPlayer>()->Play();
+}
+
+void UIPopup_SkillSelect::SetData() {
+  // Some choices come first: he sees how many are left.
+  const InGameExpController& exp = *InGameStage::Instance()->Exp;
+  const std::string text = Table_Language::Instance()->GetLanguage("Desc_SkillSelect");
+  Sub->SetText(exp.startLv > 1 && exp.CurLv <= exp.startLv ? FormatText("{0} {1}/{2}", text, exp.CurLv, exp.startLv)
+                                                           : text);
+  const std::vector<::LevelUpDataInfo>& offers = exp.Offers();
+  for (size_t i = 0; i < items.size(); ++i) {
+    items[i].Owner().Parent()->SetActive(i < offers.size());
+    if (i < offers.size()) items[i].SetItem(offers[i]);
+  }
+}
+
+void UIPopup_SkillSelect::OnClick_Select(int card) {
+  if (!enableTouch_) return;
+  picked_ = card;
+  const LevelUpDataInfo& offer = items[size_t(card)].LevelUpDataInfo;
+  LogManager::DebugLog("LevelUp Select : " + Name(offer.Type) + "_" + NameOf(offer));
+  isHero_ = offer.Type == LevelUpDataInfoType::Character;
+  // In front of the next choice, which may come at once.
+  Object& layer = UIPopupManager::Instance()->GetPopupTransform(PopupOrder::PriorityHigh);
+  dropping_ = LeaveBehind(items[size_t(card)].Owner(), layer, "battle/choice#Taken");
+  Close();
+}
+
+// All others vanish at once: only the dark fades.
+void UIPopup_SkillSelect::OnExit() {
+  if (dropping_) go_Choice->SetActive(false);
+}
+
+void UIPopup_SkillSelect::Destroy() {
+  if (!InGameStage::IsInstance()) return;
+  InGameStage::Instance()->Exp->Pick(picked_);
+  if (dropping_) Drop();
+}
+
+// It costs no time: the hero stands there already.
+void UIPopup_SkillSelect::Drop() {
+  const InGameStage& stage = *InGameStage::Instance();
+  const InGameSlot* place = nullptr;
+  for (const InGameSlot* slot : stage.Board->Slots())
+    if (!slot->IsBlank() && (!place || slot->since > place->since)) place = slot;
+  const Vec2 goal = isHero_ && place ? place->Place() + Vec2{0, 0.7f} : Vec2{0, -7.6f};  // for all who stand there
+  dropping_->Add<TweenPosition_Local>([&](TweenPosition_Local& way) {
+    way.endPosition =
+        Canvas::FromScreen(stage.Camera->stageCamera->WorldToScreen(goal)) - Box::Of(*dropping_)->CanvasArea().Center();
+    way.onPlayStart = way.unTimeScale = true;
+    way.onPlayStartDelay = 0.06f;
+    way.onPlayTime = 0.14f;
+    way.onPlayAnimation = *Curve::Named("easeIn");
+  });
+}
+
+// ---- rerolls: free ones first, then for an advert ----
+
+void UIPopup_SkillSelect::SetRetryButton() {
+  const InGameStage& stage = *InGameStage::Instance();
+  const bool isFree = stage.Skill->AbilityRetryCount > 0;
+  go_RetryButton->SetActive(stage.Exp->CurLv >= GameConfigManager::Instance()->SkillSelectRerollLevel &&
+                            stage.Skill->RetryCount() > 0);
+  if (stage.Skill->RetryCount() <= 0) return;
+  go_RetryButtonAds->SetActive(!isFree);
+  const char* key = isFree ? "Desc_SkillSelect_RerollCount_Relic" : "Desc_SkillSelect_RerollCount";
+  txt_RetryCount->SetText(FormatText(Table_Language::Instance()->GetLanguage(key),
+                                     isFree ? stage.Skill->AbilityRetryCount : stage.Skill->AdsRetryCount));
+}
+
+void UIPopup_SkillSelect::OnClick_Retry() {
+  const InGameSkillController& skill = *InGameStage::Instance()->Skill;
+  if (skill.AbilityRetryCount > 0)
+    Reroll();
+  else if (skill.AdsRetryCount > 0)
+    AdsManager::Instance()->ShowRewardVideo([](bool isWatched) {
+      if (UIPopup_SkillSelect* popup = Instance(); popup && isWatched) popup->Reroll();
+    });
+  SetRetryButton();
+}
+
+void UIPopup_SkillSelect::Reroll() {
+  if (!InGameStage::Instance()->Exp->Reroll()) return;
+  SetData();
+  Analytics::LogDesignEvent("Ads:RV:RerollSkill");
+  go_RetryButton->SetActive(false);
+  PlayAnimation();
+}

@@ -1,0 +1,83 @@
+#include "ui/screens/battle/use_item.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "battle/board/passives.h"
+#include "battle/stage/wall.h"
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "media/sound_manager.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "tables/shop.h"
+
+POPUP(UIPopup_UseItem_Default)
+POPUP(UIPopup_UseItem_Revive)
+
+using enum CurrencyType;
+
+void UIPopup_UseItem::OnEnter(CurrencyType item) {
+  itemType_ = item;
+  for (Image* icon : img_Icons) icon->SetPicture(SpriteManager::GetSprite(item));
+  for (const CurrencyType other : {InGameItem_Heal, InGameItem_Berserk})
+    if (Object* scene = Owner().Find("Scene/" + Name(other))) scene->SetActive(other == item);
+  const Table_Language& texts = *Table_Language::Instance();
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  txt_Title->SetText(texts.GetLanguage("CurrencyName_" + Name(item)));
+  const std::string desc = texts.GetLanguage("Desc_" + Name(item));
+  switch (item) {
+    case InGameItem_Revive:
+      txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Revive));
+      ShowWall(config.Effect_InGameItem_Revive);
+      break;
+    case InGameItem_Heal:
+      txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Heal));
+      ShowWall(config.Effect_InGameItem_Heal);
+      break;
+    case InGameItem_Berserk:
+      txt_Desc->SetText(FormatText(desc, config.Effect_InGameItem_Berserk_Time,
+                                   config.Effect_InGameItem_Berserk_AttackSpeed,
+                                   config.Effect_InGameItem_Berserk_Damage));
+      [[fallthrough]];
+    default: go_Wall->SetActive(false);
+  }
+  stock_ = UserResourceManager::OnRefreshResource(item).Listen([this] { SetItemCount(); });
+  SetItemCount();
+}
+
+void UIPopup_UseItem::SetItemCount() {
+  const BigInteger count = UserDataManager::UserResourceData.GetCurrency(itemType_);
+  txt_Count->SetText(Function::MoneyFormatter::GetMoneyString(count, itemType_));
+  std::string use = FormatText(Table_Language::Instance()->GetLanguage("Desc_UsesInBattle"),
+                               InGameStage::Instance()->Skill->RemainCount(itemType_));
+  const std::vector<TableShopPriceData>& products = Table_Shop::Instance()->ShopPriceData;
+  const auto sold = std::ranges::find(products, itemType_, &TableShopPriceData::RewardType);
+  if (count < 1 && sold != products.end())
+    use += fmt::format("   <sprite={}> {}", SpriteManager::GetSprite(sold->PriceType), sold->PriceValue);
+  txt_Desc2->SetText(use);
+}
+
+void UIPopup_UseItem::ShowWall(float percent) {
+  const HPController_Wall& wall = InGameStage::Instance()->Wall->HP();
+  const float next = std::min(wall.MaxHP, wall.CurHP + wall.MaxHP * percent / 100);
+  go_Wall->SetActive(true);
+  txt_WallNow->SetText(std::to_string(int(wall.CurHP)));
+  txt_WallNext->SetText(std::to_string(int(next)));
+  img_WallNext->amount = wall.MaxHP > 0 ? next / wall.MaxHP : 0;
+}
+
+void UIPopup_UseItem::OnClick_Use() {
+  if (!InGameStage::Instance()->Skill->UseItem(itemType_)) return;
+  SoundManager::ActiveSound(itemType_ == InGameItem_Berserk ? SoundType::InGame_Spell_02 : SoundType::OutGame_Build);
+  Close();
+}
+
+void UIPopup_UseItem_Revive::Destroy() {
+  if (InGameStage::IsInstance()) InGameStage::Instance()->Wall->GiveUp();  // unless it stands again
+}

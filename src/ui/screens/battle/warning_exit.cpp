@@ -1,0 +1,11 @@
+#include "ui/screens/battle/warning_exit.h"
+
+#include "ui/screens/battle/stage_result.h"
+
+POPUP(UIPopup_WarningExit)
+
+void UIPopup_WarningExit::OnClick_Exit() {
+  InGameStage::Instance()->Abandon();
+  GoHome(false);
+  Close();
+}

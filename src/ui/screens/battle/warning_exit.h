@@ -1,0 +1,10 @@
+// Asks whether to give up the running battle.
+#pragma once
+
+#include "ui/screens/battle/pausing.h"
+
+class UIPopup_WarningExit : public UIPopup<UIPopup_WarningExit, UIPausingPopup> {
+ private:
+  void OnClick_Exit();
+  CLICKS(OnClick_Exit)
+};

@@ -1,0 +1,169 @@
+#include "ui/screens/dungeons/dungeon_page.h"
+
+#include <algorithm>
+#include <climits>
+
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
+#include "playerdata/rules/dungeon_gains.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "ui/screens/dungeons/dungeon.h"
+#include "ui/screens/dungeons/infinity_tower.h"
+#include "ui/screens/dungeons/spicy_rift.h"
+
+COMPONENT(UIOutGame_MenuPage_Dungeon)
+COMPONENT(UIOutGame_MenuPage_Dungeon_Item)
+COMPONENT(UIOutGame_MenuPage_Dungeon_Item_Stone)
+COMPONENT(UIOutGame_MenuPage_Dungeon_Item_InfinityTower)
+
+namespace {
+const std::string& Text(std::string_view key) { return Table_Language::Instance()->GetLanguage(key); }
+}  // namespace
+
+void OpenDungeon(StageType dungeon, int level) {
+  switch (dungeon) {
+    case StageType::Dungeon_InfinityTower: return (void)UIPopup_InfinityTower::Open();
+    case StageType::Dungeon_Rift: return (void)UIPopup_SpicyRift::Open();
+    case StageType::Dungeon_Stone:
+    case StageType::Dungeon_Gold:
+    case StageType::Dungeon_Ingredient: return (void)UIPopup_Dungeon::Open(dungeon, level);
+    case StageType::All:
+    case StageType::Normal: break;
+  }
+}
+
+std::string DungeonLockText(StageType dungeon, int level) {
+  const Table_Dungeon& table = *Table_Dungeon::Instance();
+  const TableDungeonData* row = table.GetTableDungeonData(dungeon, level);
+  if (!row) return "";
+  if (table.IsOpenDungeonCondition(dungeon, level)) return Text("Desc_Dungeon_Lock3");
+  if (row->UnlockStageNo < 1) return FormatText(Text("Desc_Dungeon_Lock2"), row->UnlockChapterNo);
+  return FormatText(Text("Desc_Dungeon_Lock"), row->UnlockChapterNo, row->UnlockStageNo);
+}
+
+std::string RankText(int rank) { return rank < 1 ? Text("Label_Rank") + " -" : FormatText(Text("Desc_Rank"), rank); }
+
+std::string RockFigure(CurrencyType stone) { return "figure/Dungeon_Stone_" + Name(Function::GetStoneType(stone)); }
+
+// ---- an entry ----
+
+void UIOutGame_MenuPage_Dungeon_Item::Initialize() {
+  Listen(UserResourceManager::OnRefreshResource(UserResourceManager::GetDungeonCurrencyType(DungeonType)),
+         [this] { RefrestNoti(); });
+}
+
+void UIOutGame_MenuPage_Dungeon_Item::Refresh() {
+  level_ = DungeonGains::HighestOpenLevel(DungeonType);
+  go_Unlock->SetActive(IsOpen());
+  go_Lock->SetActive(!IsOpen());
+  RefrestNoti();
+  if (!IsOpen()) return txt_UnlockCondition->SetText(DungeonLockText(DungeonType, 1));
+  txt_Step->SetText(FormatText(Text("Desc_DungeonLevel"), level_));
+  Price->ShowEntries(DungeonType);
+  const DungeonGains::Amounts gains =
+      DungeonGains::Of(DungeonType, level_, UserDataManager::UserResourceData.CurrentStoneType);
+  size_t shown = 0;
+  for (UICurrency* cell : Rewards) cell->Owner().SetActive(shown++ < gains.size());
+  shown = 0;
+  for (const auto& [type, amount] : gains)
+    if (shown < Rewards.size()) Rewards[shown++].SetCurrency(type, amount);
+}
+
+bool UIOutGame_MenuPage_Dungeon_Item::CanEnterNow() const { return CanPayEntry(DungeonType); }
+
+// Without a way in the button still leads to the popup, but doesn't call.
+void UIOutGame_MenuPage_Dungeon_Item::RefrestNoti() {
+  const bool canEnter = IsOpen() && CanEnterNow();
+  go_Noti->SetActive(canEnter);
+  ShowCanPay(*go_Button, canEnter);
+}
+
+void UIOutGame_MenuPage_Dungeon_Item::OnClick_Enter() {
+  UIOutGame_NavigatorController::Instance()->OpenWayToBattle(
+      [dungeon = DungeonType, level = level_] { OpenDungeon(dungeon, level); });
+}
+
+// ---- the mine ----
+
+void UIOutGame_MenuPage_Dungeon_Item_Stone::Initialize() {
+  UIOutGame_MenuPage_Dungeon_Item::Initialize();
+  Listen(UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd, [this] { Refresh(); });
+}
+
+void UIOutGame_MenuPage_Dungeon_Item_Stone::Refresh() {
+  UIOutGame_MenuPage_Dungeon_Item::Refresh();
+  txt_Time->Until(UserDataManager::HeroStoneChangeTime());
+  Rock->SetFigure(RockFigure(UserDataManager::UserResourceData.CurrentStoneType));
+}
+
+// ---- the tower ----
+
+void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Initialize() {
+  UIOutGame_MenuPage_Dungeon_Item::Initialize();
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::Energy), [this] { RefrestNoti(); });
+  Listen(Changed(PlayerTopic::Tower), [this] { Refresh(); });
+}
+
+void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Refresh() {
+  UIOutGame_MenuPage_Dungeon_Item::Refresh();
+  if (!IsOpen()) return;
+  txt_Step->SetText(FormatText(Text("Desc_Floor"), level_));
+  EnergyPrice->Show(CurrencyType::Energy, GameConfigManager::Instance()->DungeonInfinityTowerEnergy);
+  const int rank = UserDataManager::UserInfinityData.Rank;
+  txt_Rank->SetText(RankText(rank));
+  img_TrophyIcon->SetPicture(SpriteManager::GetRankTrophyIcon(rank));
+  img_TrophyIcon->tint = IsOnPodium(rank) ? Color() : Color{0, 0, 0, 128};
+  go_RankEffect->SetActive(IsOnPodium(rank));
+}
+
+bool UIOutGame_MenuPage_Dungeon_Item_InfinityTower::CanEnterNow() const {
+  return CanClimbTower() || UserDataManager::UserInfinityData.IsExistReceivedPassReward();
+}
+
+// ---- the page ----
+
+void UIOutGame_MenuPage_Dungeon::Initialize() {
+  UIOutGame_MenuPage::Initialize();
+  items_ = Owner().All<UIOutGame_MenuPage_Dungeon_Item>(true);
+  for (UIOutGame_MenuPage_Dungeon_Item* item : items_) item->Initialize();
+  Listen(UserScheduleManager::Get(SchedulerType::DailyReset).TimerEnd, [this] { Refresh(); });
+}
+
+void UIOutGame_MenuPage_Dungeon::OnEnter() {
+  Refresh();
+  RefreshOrder();
+}
+
+void UIOutGame_MenuPage_Dungeon::SetPage(::MenuType focused) {
+  if (focused == menuType) {
+    SetLockScroll(false);
+    Refresh();
+  }
+  UIOutGame_MenuPage::SetPage(focused);
+}
+
+void UIOutGame_MenuPage_Dungeon::Refresh() {
+  txt_ResetTimer->Until(TimeManager::GetCurrentTime(true) + TimeManager::GetTimeUntilNextDay(false));
+  for (UIOutGame_MenuPage_Dungeon_Item* item : items_) item->Refresh();
+}
+
+void UIOutGame_MenuPage_Dungeon::RefreshOrder() {
+  std::vector<UIOutGame_MenuPage_Dungeon_Item*> order = items_;
+  std::ranges::stable_sort(order, {}, [](const auto* item) { return item->IsOpen() ? item->OpenOrder : INT_MAX; });
+  for (size_t i = 0; i < order.size(); ++i) order[i]->Owner().SetIndex(int(i));
+}
+
+UIOutGame_MenuPage_Dungeon_Item* UIOutGame_MenuPage_Dungeon::GetDungeon_Item(StageType dungeonType) const {
+  const auto found = std::ranges::find(items_, dungeonType, &UIOutGame_MenuPage_Dungeon_Item::DungeonType);
+  return found == items_.end() ? nullptr : *found;
+}

@@ -1,0 +1,58 @@
+#include "ui/screens/dungeons/hero_stone_info.h"
+
+#include "engine/world/world.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/option_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
+#include "playerdata/rules/dungeon_gains.h"
+#include "tables/game_config_manager.h"
+#include "ui/kit/amounts/bubbles.h"
+#include "ui/screens/dungeons/dungeon_page.h"
+
+POPUP(UIPopup_Dungeon_HeroStone_Info)
+COMPONENT(UIStoneNotice)
+
+constexpr int firstStone = int(CurrencyType::HeroStone_Normal);
+
+void UIStoneNotice::Refresh() {
+  const bool isOn = UserDataManager::UserOptionData.GetAttributeNoti(Type);
+  EnableObject->SetActive(isOn);
+  DisableObject->SetActive(!isOn);
+}
+
+void UIStoneNotice::OnClick_Button() {
+  UserOptionData& options = UserDataManager::UserOptionData;
+  options.SetAttributeNoti(Type, !options.GetAttributeNoti(Type));
+  Refresh();
+}
+
+void UIPopup_Dungeon_HeroStone_Info::Initialize() {
+  const LocalDungeonHeroStoneInfo& price = GameConfigManager::Instance()->HeroStoneInfo;
+  Price->Show(price.currencyType, price.currenyValue);
+  for (UIStoneNotice* notice : m_noties) notice->Refresh();
+  Listen(UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd, [this] { SetStone(); });
+}
+
+void UIPopup_Dungeon_HeroStone_Info::SetStone() {
+  const CurrencyType stone = UserDataManager::UserResourceData.CurrentStoneType;
+  txt_Time->Until(UserDataManager::HeroStoneChangeTime());
+  Rock->SetFigure(RockFigure(stone));
+  for (Image* chip : Chips) chip->SetPicture(SpriteManager::GetSprite(stone));
+  for (size_t i = 0; i < m_img_Stones.size(); ++i) {
+    const bool isFeatured = firstStone + int(i) == int(stone);
+    go_Featured[i].SetActive(isFeatured);
+    go_CartOn[i].SetActive(isFeatured);
+    m_img_Stones[i].SetScale(isFeatured ? 1.3f : 1.f);
+  }
+}
+
+void UIPopup_Dungeon_HeroStone_Info::OnClick_Info(int no) {
+  ShowCurrencyBubble(m_img_Stones[size_t(no)], m_img_Stones[size_t(no)], CurrencyType(firstStone + no));
+}
+
+void UIPopup_Dungeon_HeroStone_Info::OnClickUserCurrencyBtn() {
+  const double now = GetWorld().time.real;
+  if (now >= readyAt_ && DungeonGains::ChangeStone()) readyAt_ = now + 0.4;
+}

@@ -1,0 +1,170 @@
+#include "ui/screens/dungeons/infinity_tower.h"
+
+#include <algorithm>
+
+#include "engine/view/widgets/figure_image.h"
+#include "engine/world/template.h"
+#include "foundation/runtime/session.h"
+#include "foundation/values/numbers.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/ability_text.h"
+#include "tables/character.h"
+#include "tables/dungeon.h"
+#include "tables/language.h"
+#include "ui/frame/dialogs.h"
+#include "ui/frame/refusal.h"
+#include "ui/screens/dungeons/dungeon_page.h"
+#include "ui/screens/dungeons/rank_boards.h"
+#include "ui/screens/goals/reward_track.h"
+#include "ui/screens/heroes/hero_info.h"
+
+POPUP(UIPopup_InfinityTower)
+POPUP(UIPopup_InfinityTowerGuide)
+COMPONENT(UIPopup_InfinityTower_CautionItem)
+
+namespace {
+constexpr StageType tower = StageType::Dungeon_InfinityTower;
+const std::string& Text(const char* key) { return Table_Language::Instance()->GetLanguage(key); }
+}  // namespace
+
+void UIPopup_InfinityTower_CautionItem::Setting(const std::string& icon, const std::string& desc) {
+  m_img_Icon->SetPicture(icon);
+  m_txt_Desc->SetText(desc);
+}
+
+void UIPopup_InfinityTower::Initialize() {
+  m_collectionDeck->Initialize();
+  Listen(m_ani_EnterDungeon->event, [this](const ClipEvent& event) {
+    if (event.name == "EnterDungeon") EnterDungeon();
+  });
+  Listen(Changed(PlayerTopic::Deck), [this] { RefreshDeck(); });
+  Listen(Changed(PlayerTopic::Tower), [this] {  // a board may know of floors that were cleared elsewhere
+    if (!enterDungeon_) RefreshFloor(), RefreshDeck();
+    RefreshRank();
+  });
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { RefreshPassNoti(); });
+}
+
+void UIPopup_InfinityTower::OnEnter() {
+  TicketPrice->Show(CurrencyType::DungeonTicket_InfinityTower, 1);
+  const Entry entry{{tower}};
+  EnergyPrice->Show(entry.price, entry.Amount());
+  RefreshFloor();
+  RefreshPassNoti();
+  RefreshDeck();
+  RefreshRank();
+  UserDataManager::UserInfinityData.ReceiveNormalReward();
+}
+
+void UIPopup_InfinityTower::Close() {
+  if (!enterDungeon_) UIPopup::Close();
+}
+
+// ---- what it shows ----
+
+void UIPopup_InfinityTower::RefreshFloor() {
+  const int floor = UserDataManager::GetDungeonLv(tower), last = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
+  selectedFloor_ = floor > last ? 0 : floor;
+  m_go_Normal->SetActive(selectedFloor_ > 0);
+  m_go_AllClear->SetActive(selectedFloor_ == 0);
+  m_txt_Floor->SetText(FormatText(Text("Desc_Floor"), std::min(floor, last)));
+  while (!m_tr_CautionParent->Children().empty()) m_tr_CautionParent->Children().back()->Destroy();
+  const TableDungeonData_Tower* row =
+      selectedFloor_ > 0 ? Table_Dungeon::Instance()->GetTowerData(selectedFloor_) : nullptr;
+  const auto add = [this](const std::string& icon, const std::string& desc) {
+    Make("layouts/cells/tower-caution", *m_tr_CautionParent)
+        .Get<UIPopup_InfinityTower_CautionItem>()
+        ->Setting(icon, desc);
+  };
+  if (row) {
+    for (const auto& [type, value] : row->GetResistTypeDictionary())
+      add(SpriteManager::GetTypeSprite(type),
+          FormatText(Text("Desc_InfinityTower_Resist"), Function::GetTypeLanguage(type),
+                     Function::FormatNumber(value)));
+    for (const DebuffType debuff : row->GetImmuneTypeList())
+      add(SpriteManager::GetDebuffSprite(debuff),
+          FormatText(Text("Desc_InfinityTower_Immune"), Function::GetDebuffTypeLanguage(debuff)));
+  }
+  m_go_Caution->SetActive(!m_tr_CautionParent->Children().empty());
+}
+
+// After the last floor those who cleared it stand there.
+void UIPopup_InfinityTower::RefreshDeck() {
+  const UserHeroData& heroes = UserDataManager::UserHeroData;
+  const std::vector<CharacterType>& climbers = UserDataManager::UserInfinityData.ClearCharacterList;
+  for (int slot = 1; slot <= 5; ++slot) {
+    const bool hasClimber = size_t(slot) <= climbers.size();
+    const CharacterType hero = selectedFloor_ > 0 ? heroes.GetDeck(heroes.CurrentDeckNo, slot)
+                               : hasClimber       ? climbers[size_t(slot) - 1]
+                                                  : CharacterType::None;
+    Object& climber = *Owner().Find("Climber" + std::to_string(slot));
+    climber.SetActive(Table_Character::Instance()->GetCharacterData(hero));
+    climber.Find<FigureImage>("m_img_Deck")->SetFigure(SpriteManager::GetCharacterSprite(hero, 3));
+  }
+}
+
+void UIPopup_InfinityTower::RefreshRank() {
+  const int rank = UserDataManager::UserInfinityData.Rank;
+  m_txt_Rank->SetText(RankText(rank));
+  m_img_Trophy->SetPicture(SpriteManager::GetRankTrophyIcon(rank));
+}
+
+// Also who doesn't own the pass is called.
+void UIPopup_InfinityTower::RefreshPassNoti() {
+  m_go_PassNoti->SetActive(!UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::InfinityTowerPass01) ||
+                           UserDataManager::UserInfinityData.IsExistReceivedPassReward());
+}
+
+// ---- the way in ----
+
+void UIPopup_InfinityTower::OnClick_Ticket() {
+  if (UserDataManager::UserResourceData.GetCurrency(CurrencyType::DungeonTicket_InfinityTower) > 0)
+    StartDungeon({{tower, int(tower), selectedFloor_}, false, CurrencyType::DungeonTicket_InfinityTower});
+}
+
+void UIPopup_InfinityTower::OnClick_Currency() { StartDungeon({{tower, int(tower), selectedFloor_}}); }
+
+void UIPopup_InfinityTower::StartDungeon(const Entry& entry) {
+  if (enterDungeon_ || selectedFloor_ < 1 || Session::Current().IsLoading) return;
+  if (!entry.IsOpen()) {  // it waits for a stage
+    Refuse(m_txt_Floor->Owner());
+    constexpr float aboveTheTower = 0.83f;
+    return (void)UIPopup_GeneralNotify::Open(DungeonLockText(tower, selectedFloor_), aboveTheTower);
+  }
+  if (!entry.CanPay()) return (void)entry.Pay();  // which offers what is missing
+  enterDungeon_ = true;
+  entry_ = entry;
+  m_ani_EnterDungeon->Play();
+}
+
+void UIPopup_InfinityTower::EnterDungeon() {
+  EnterBattle(entry_);
+  if (Session::Current().IsLoading) return;
+  enterDungeon_ = false;  // something came between
+  m_ani_EnterDungeon->Sample(0);
+  m_ani_EnterDungeon->Stop();
+}
+
+// ---- other buttons ----
+
+void UIPopup_InfinityTower::OnClick_Info() {
+  if (!enterDungeon_) UIPopup_InfinityTowerGuide::Open();
+}
+void UIPopup_InfinityTower::OnClick_Pass() {
+  if (!enterDungeon_) UIPopup_InfinityTowerPass::Open();
+}
+void UIPopup_InfinityTower::OnClick_Rank() {
+  if (!enterDungeon_) UIPopup_InfinityTowerWorldRank::Open();
+}
+void UIPopup_InfinityTower::OnClick_Character(int no) {
+  const UserHeroData& heroes = UserDataManager::UserHeroData;
+  const CharacterType hero = heroes.GetDeck(heroes.CurrentDeckNo, no);
+  if (!enterDungeon_ && selectedFloor_ > 0 && hero != CharacterType::None) UIPopup_HeroInfo::Open(hero, true);
+}

@@ -1,0 +1,115 @@
+#include "ui/screens/dungeons/rank_place.h"
+
+#include <algorithm>
+
+#include "foundation/runtime/localize_manager.h"
+#include "foundation/values/money.h"
+#include "foundation/values/player_names.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "net/norvane_service.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/own_profile.h"
+#include "tables/dungeon.h"
+#include "tables/language.h"
+#include "tables/progress.h"
+#include "ui/kit/amounts/bubbles.h"
+#include "ui/screens/dungeons/dungeon_page.h"
+#include "ui/screens/profile/profile.h"
+
+COMPONENT(UIRankPlace)
+
+namespace {
+std::string OrNone(int number) { return number < 1 ? "-" : std::to_string(number); }
+bool IsMe(const UserRankInfo& info) { return info.userID == NorvaneService::GetUserIndex(); }
+
+std::string ScoreText(RankBoard board, const UserRankInfo& info) {
+  constexpr int mostFloors = 999;
+  if (board == RankBoard::Tower)
+    return OrNone(IsMe(info) ? UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1
+                             : std::min<BigInteger>(info.score, mostFloors).ToInt());
+  const BigInteger own = UserDataManager::UserRiftData.RiftPoint;
+  return Function::MoneyFormatter::GetMoneyString(IsMe(info) && own > 0 ? own : info.score, CurrencyType::RiftPoint);
+}
+}  // namespace
+
+UserRankInfo OwnRankInfo(int rank, const BigInteger& score) {
+  return {NorvaneService::GetUserIndex(), rank, score, OwnProfile()};
+}
+
+std::vector<std::optional<UserRankInfo>> ByPlace(const std::vector<UserRankInfo>& entries, size_t places) {
+  std::vector<std::optional<UserRankInfo>> holders(places);
+  size_t next = 0;  // who shares a rank with the one before stands behind him
+  for (const UserRankInfo& entry : entries) {
+    const size_t place = std::max(next, size_t(std::max(entry.rank, 1)) - 1);
+    if (entry.rank < 1 || place >= places) continue;
+    holders[place] = entry;
+    next = place + 1;
+  }
+  return holders;
+}
+
+void UIRankPlace::ShowGoal(int rank, const BigInteger& score) {
+  Show(rank);
+  for (Label* label : txt_Rank) label->SetText("");
+  go_Empty->SetActive(false);
+  go_Goal->SetActive(true);
+  txt_Goal->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_RankGoal"), rank));
+  txt_GoalScore->SetText(board == RankBoard::Tower
+                             ? score.ToString()
+                             : Function::MoneyFormatter::GetMoneyString(score, CurrencyType::RiftPoint));
+}
+
+void UIRankPlace::Show(int rank, std::optional<UserRankInfo> info) {
+  rank_ = rank;
+  info_ = std::move(info);
+  for (Label* label : txt_Rank) label->SetText(OrNone(rank));
+  if (go_Podium) go_Podium->SetActive(IsOnPodium(rank));
+  if (img_Trophy) {
+    img_Trophy->SetPicture(SpriteManager::GetRankTrophyIcon(rank));
+    img_Trophy->tint = IsOnPodium(rank) || board == RankBoard::Rift ? Color() : Color{0, 0, 0, 128};
+  }
+  if (imageRewardBox) {
+    const TableDungeonData_RiftRankReward* band =
+        rank < 1 ? nullptr : Table_Dungeon::Instance()->GetRiftRankReward(rank);
+    imageRewardBox->Owner().SetActive(band);
+    if (band) imageRewardBox->SetPicture(SpriteManager::GetBoxRewardImage(band->RewardImage));
+  }
+  go_User->SetActive(info_.has_value());
+  go_Empty->SetActive(!info_);
+  if (go_Goal) go_Goal->SetActive(false);
+  if (isMeMark) isMeMark->SetActive(info_ && IsMe(*info_));
+  if (info_) ShowUser(*info_);
+}
+
+void UIRankPlace::ShowUser(const UserRankInfo& info) {
+  const UserProfile profile = info.userInfo.value_or(UserProfile{.picture = "Default_0001"});
+  const bool isKnown = info.userInfo.has_value();
+  Face->Show(profile.picture, profile.frame);
+  const int level = std::min(profile.level, Table_Level::Instance()->MaximumLevel);
+  txt_UserLv->SetText("Lv " + (isKnown ? std::to_string(level) : "?"));
+  txt_UserScore->SetText(ScoreText(board, info));
+  if (txt_RiftLv) txt_RiftLv->SetText(isKnown ? OrNone(profile.riftLv) : "?");
+  if (!txt_UserName) return;
+  const std::string name = profile.name.empty() ? Function::GetUserNameOf(info.userID)
+                           : IsMe(info)         ? profile.name
+                                                : LocalizeManager::Instance()->GetFilterString(profile.name);
+  txt_UserName->SetText(name);
+  SpriteManager::GetNameEffect(profile.nameEffect, *txt_UserName);
+}
+
+void UIRankPlace::OnClick_ShowUserInfo() {
+  if (!info_ || !info_->userInfo) return;
+  UserProfile profile = IsMe(*info_) ? OwnProfile() : *info_->userInfo;
+  if (profile.name.empty()) profile.name = Function::GetUserNameOf(info_->userID);
+  profile.riftLvMax = std::max(profile.riftLvMax, profile.riftLv);
+  if (board == RankBoard::Rift) profile.riftScoreMax = std::max(profile.riftScoreMax, info_->score);
+  UIPopup_Profile_Other::Open(std::move(profile));
+}
+
+void UIRankPlace::OnClick_Reward() {
+  if (const TableDungeonData_RiftRankReward* band = Table_Dungeon::Instance()->GetRiftRankReward(rank_))
+    UIPopup_CurrencyBubbleList::Open(&imageRewardBox->Owner(), imageRewardBox->Owner().WorldPosition(),
+                                     band->RewardDictionary);
+}

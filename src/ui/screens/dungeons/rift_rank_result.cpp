@@ -1,0 +1,35 @@
+#include "ui/screens/dungeons/rift_rank_result.h"
+
+#include "foundation/runtime/session.h"
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "net/rank_data_manager.h"
+#include "tables/language.h"
+#include "ui/kit/rewards/show.h"
+#include "ui/screens/dungeons/spicy_rift.h"
+
+POPUP(UIPopup_RiftWorldRankResult)
+
+void UIPopup_RiftWorldRankResult::OnEnter(RiftResult result) {
+  m_txt_Desc->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_Rift_RankReward"), result.weekNo));
+  m_txt_RiftLevel->SetText(result.level < 1 ? "-" : std::to_string(result.level));
+  m_txt_Rank->SetText(std::to_string(result.rank));
+  m_txt_Score->SetText(Function::MoneyFormatter::GetMoneyString(result.score, CurrencyType::RiftPoint));
+  for (Image* trophy : m_trophyIcon) trophy->SetPicture(SpriteManager::GetRankTrophyIcon(result.rank));
+  m_rewardGrid->Initialize("", false, false);
+  m_rewardGrid->AddDictionary(result.rewards);
+  m_tween_Button->onPlayStartDelay = result.rewards.empty() ? 0 : m_rewardGrid->Show() + 0.2f;
+  m_tween_Button->Play();
+  shares_ = std::move(result.shares);
+}
+
+void UIPopup_RiftWorldRankResult::OnExit() { UserResourceManager::OnRewardEffect(std::exchange(shares_, {}), {}); }
+
+void UIPopup_RiftWorldRankResult::Destroy() {
+  if (Session::Current().IsInDiner() && RankDataManager::Instance()->currentState.IsOpen()) UIPopup_SpicyRift::Open();
+}
+
+void UIPopup_RiftWorldRankResult::OnClick_Hurry() {
+  if (!Hurry(Owner())) Close();
+}

@@ -1,0 +1,24 @@
+#include "ui/screens/dungeons/tickets.h"
+
+#include "foundation/runtime/popups.h"
+#include "foundation/runtime/session.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/entry.h"
+#include "playerdata/saving/hooks.h"
+#include "tables/language.h"
+
+bool HasTicket(StageType dungeon) {
+  if (CanPayEntry(dungeon)) return true;
+  if (!Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon))
+    ShowNotice(Table_Language::Instance()->GetLanguage("Desc_DungeonTicketSoldout"));
+  return false;
+}
+
+void OfferTickets(StageType dungeon) {
+  if (Session::Current().IsLoading) return;  // who comes back from a battle sees first what it brought
+  UserShopData& shop = UserDataManager::UserShopData;
+  if (CanPayEntry(dungeon) || shop.IsOpenDungeonPackagePopup(dungeon)) return;
+  shop.SetOpenDungeonPackagePopup(dungeon);
+  Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon);
+}

@@ -1,0 +1,91 @@
+#include "ui/screens/goals/attendance.h"
+
+#include "foundation/values/text_format.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/claims.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/character.h"
+#include "tables/language.h"
+#include "tables/progress.h"
+#include "ui/kit/cards/tier_look.h"
+#include "ui/screens/heroes/hero_info.h"
+
+POPUP(UIPopup_Attendance)
+COMPONENT(UIPopup_Attendance_NormalItem)
+
+constexpr int week = 7;
+
+// ---- a day ----
+
+void UIPopup_Attendance_NormalItem::Initialize(int day) {
+  day_ = day;
+  const TableDailyAttendance* row = Table_Quest::Instance()->GetTableDailyAttendance(day);
+  Owner().SetActive(row != nullptr);
+  if (!row) return;
+  for (Label* label : txt_Day)
+    label->SetText(FormatText(Table_Language::Instance()->GetLanguage("Title_Attendance_Day"), (day - 1) % week + 1));
+  SetItem(row->RewardDictionary);
+  SetState();
+  Listen(Changed(PlayerTopic::Attendance), [this] { SetState(); });
+}
+
+void UIPopup_Attendance_NormalItem::SetState() {
+  const UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
+  const bool isPassed = attendance.IsReceivedDay(day_), isReached = attendance.AttendanceDay >= day_;
+  go_Passed->SetActive(isPassed);
+  go_Enabled->SetActive(!isPassed && isReached);
+  go_Disabled->SetActive(!isPassed && !isReached);
+}
+
+void UIPopup_Attendance_NormalItem::SetItem(const Rewards& rewards) {
+  const auto fill = [](const Widgets<UICurrency>& cells, const Rewards::value_type* reward) {
+    for (UICurrency* cell : cells) {
+      cell->Owner().SetActive(reward != nullptr);
+      if (reward) cell->SetCurrency(reward->first, reward->second);
+    }
+  };
+  std::vector<const Rewards::value_type*> things{nullptr, nullptr};
+  size_t count = 0;
+  for (const auto& reward : rewards) {
+    if (reward.first == CurrencyType::Hero && go_Character)
+      character_ = CharacterType(reward.second.ToInt());
+    else if (count < things.size())
+      things[count++] = &reward;
+  }
+  fill(uiCurrency1, things[0]);
+  fill(uiCurrency2, things[1]);
+  if (go_Character) ShowCharacter(character_);
+}
+
+void UIPopup_Attendance_NormalItem::ShowCharacter(CharacterType hero) {
+  const auto* row = Table_Character::Instance()->GetCharacterData(hero);
+  go_Character->SetActive(row != nullptr);
+  txt_CharacterNames->Owner().SetActive(row != nullptr);
+  if (!row) return;
+  characterSlots->SetFigure("figure/" + Name(hero));
+  txt_CharacterNames->SetText(row->Name());
+  txt_Tier->SetText(Table_Language::Instance()->GetTierLanguage(row->Tier));
+  SetTier(Owner(), row->Tier);
+}
+
+void UIPopup_Attendance_NormalItem::OnClick_Claim() {
+  const Handle<UIPopup_Attendance_NormalItem> self = this;
+  Claims::Attendance(day_, [self] {
+    if (self) self->Stamp->Play();
+  });
+}
+
+void UIPopup_Attendance_NormalItem::OnClick_Slot() { UIPopup_HeroInfo::Open(character_, false); }
+
+// ---- the week ----
+
+void UIPopup_Attendance::Initialize() {
+  const int today = std::max(UserDataManager::UserAttendanceData.CurrentAttendanceDay(), 1);
+  const int before = (today - 1) / week * week;
+  for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(before + int(i) + 1);
+}
+
+UIPopup_Attendance_NormalItem* UIPopup_Attendance::GetItem(int index) const {
+  return index >= 0 && index < int(items.size()) ? &items[size_t(index)] : nullptr;
+}

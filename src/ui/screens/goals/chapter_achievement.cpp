@@ -1,0 +1,65 @@
+#include "ui/screens/goals/chapter_achievement.h"
+
+#include <cmath>
+
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "media/sound_manager.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/claims.h"
+#include "tables/language.h"
+#include "tables/progress.h"
+#include "ui/kit/amounts/bubbles.h"
+#include "ui/kit/amounts/currency_cell.h"
+#include "ui/screens/goals/achievements.h"
+
+POPUP(UIPopup_ChapterAchievement)
+
+void UIPopup_ChapterAchievement::Initialize() {
+  gauge->Initialize(0, 1);
+  for (const QuestType type : {QuestType::Chapter, QuestType::ChapterProgress})
+    Listen(QuestManager::OnQuestRefresh(type), [this] { Refresh(); });
+}
+
+void UIPopup_ChapterAchievement::OnEnter(int chapter) {
+  Chapter = chapter;
+  Diner->Show(chapter);
+  txt_Title->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_BranchAchivement"), chapter));
+  Claims::CheckChapterRewards(chapter);  // reached before the table was changed
+  ShowAchievements(*Goals, QuestType::Chapter, chapter);
+  Refresh();
+}
+
+void UIPopup_ChapterAchievement::Refresh() {
+  const float progress = Claims::ChapterProgress(Chapter);
+  gauge->SetTarget(progress, true);
+  txt_Point->SetText(FormatText("{0}%", int(std::floor(progress * 100))));
+  for (size_t i = 0; i < rewards.size(); ++i) ShowReward(rewards[i], int(i) + 1);
+  Goals->Refresh();
+}
+
+void UIPopup_ChapterAchievement::ShowReward(UIChest& chest, int step) {
+  const TableChapterRewardData* row = Table_Achievement::Instance()->GetChapterRewardData(Chapter, step);
+  chest.Owner().SetActive(row && !row->RewardDictionary.empty());
+  if (!chest.Owner().IsActive()) return;
+  const auto& [type, amount] = *row->RewardDictionary.begin();
+  for (Image* image : Widgets<Image>(&chest, "img_Reward"))
+    image->SetPicture(row->IsBox() ? SpriteManager::GetBoxRewardImage(row->RewardImage) : RewardPicture(type, amount));
+  chest.Owner().Find<Label>("txt_Value")->SetText("x" + (row->IsBox() ? "1" : RewardCount(type, amount)));
+  Box& box = *Box::Of(chest.Owner());
+  box.SetAnchor({{row->Progress / 100, 1}, {row->Progress / 100, 1}});
+
+  const UserAchievementData& achievements = UserDataManager::UserAchievementData;
+  const bool isTaken = achievements.IsReceivedChapterReward(Chapter, step);
+  chest.Show({row->RewardDictionary, "", achievements.IsPendingChapterReward(Chapter, step), isTaken},
+             [chapter = Chapter, step] {
+               Claims::ChapterReward(chapter, step, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+             });
+}
+
+void UIPopup_ChapterAchievement::OnClick_Currency() {
+  ShowCurrencyBubble(Owner(), img_ChaterPoint->Owner(), CurrencyType::ChapterPoint);
+}

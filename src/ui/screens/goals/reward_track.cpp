@@ -1,0 +1,110 @@
+#include "ui/screens/goals/reward_track.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/view/widgets/list.h"
+#include "foundation/values/text_format.h"
+#include "media/sound_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/language.h"
+#include "tables/progress.h"
+#include "ui/screens/shop/shop_items.h"
+
+POPUP(UIPopup_LevelUpPass)
+POPUP(UIPopup_InfinityTowerPass)
+POPUP(UIPopup_LevelUpPass_Guide)
+POPUP(UIPopup_InfinityTowerPass_Guide)
+COMPONENT(UIPassCell)
+COMPONENT(UIPassRow)
+
+// ---- a gift ----
+
+void UIPassCell::Show(const RewardTrack& track, int step) {
+  track_ = &track;
+  step_ = step;
+  const RewardTrack::Gift gift = track.GiftOf(step, no, isBM);
+  Owner().SetActive(gift.type != CurrencyType::None);
+  if (!Owner().IsActive()) return;
+  SetCurrency(gift.type, gift.amount);
+  const bool isReached = track.IsReached(step);
+  go_Dim->SetActive(!isReached);
+  go_Check->SetActive(isReached && (!isBM || track.IsClaimed(step, no)));
+  go_Lock->SetActive(isBM && !track.HasPass());
+  go_Claim->SetActive(isBM && track.CanClaim(step, no));
+}
+
+void UIPassCell::OnClick_Currency() {
+  if (!isBM || !track_ || !track_->CanClaim(step_, no)) return UICurrency::OnClick_Currency();
+  const RewardTrack& track = *track_;  // all that waits comes with it, which shows the rows anew
+  const Vec2 place = Owner().WorldPosition();
+  for (int step = track.First(); step <= track.Last(); ++step)
+    for (const int any : {1, 2}) track.Claim(step, any, place);
+  SoundManager::ActiveSound(SoundType::OutGame_Achieve);
+}
+
+// ---- a step ----
+
+void UIPassRow::Show(const RewardTrack& track, int step) {
+  for (UIPassCell* cell : Items) cell->Show(track, step);
+  const int current = track.Current();
+  go_StepBG_Clear->SetActive(step < current);
+  go_StepBG_Current->SetActive(step == current);
+  go_StepBG_Lock->SetActive(step > current);
+  for (Label* label : txt_Step) label->SetText(std::to_string(step));
+
+  const float way = float(current - step) + track.Share();  // how far the player is beyond this row
+  GaugeBefore->amount = std::clamp(way * 2 + 1, 0.f, 1.f);
+  GaugeBehind->amount = std::clamp(way * 2, 0.f, 1.f);
+  GaugeBefore->Owner().Parent()->SetActive(step > track.First());
+  GaugeBehind->Owner().Parent()->SetActive(step < track.Last());
+}
+
+// ---- all steps ----
+
+void UIPassPopup::Initialize() {
+  for (Signal<>* news : {&Changed(PlayerTopic::Level), &Changed(PlayerTopic::Exp), &Changed(PlayerTopic::Tower),
+                         &UserResourceManager::OnRefreshResource(Track().Pass())})
+    Listen(*news, [this] { RefreshAll(); });
+}
+
+void UIPassPopup::OnEnter() {
+  const int first = Track().First(), last = Track().Last();
+  infiniteScroll->Show(std::max(last - first + 1, 0),
+                       [this, first](Object& row, int index) { row.Get<UIPassRow>()->Show(Track(), first + index); });
+  infiniteScroll->ScrollTo(std::clamp(Track().Current(), first, std::max(first, last)) - first, 0.5f);
+  EnterShopItems(Owner());
+  RefreshAll();
+}
+
+void UIPassPopup::RefreshAll() {
+  RefreshHead();
+  infiniteScroll->Refresh();
+  go_ActivateButton->SetActive(Track().HasPass());
+  go_Buy->SetActive(!Track().HasPass());
+}
+
+void UIPassPopup::OnClick_Guide() { OpenPopup(std::string(Type().name) + "_Guide"); }
+
+// ---- levels ----
+
+void UIPopup_LevelUpPass::RefreshHead() {
+  const int level = UserDataManager::Level();
+  const TableLevelData* row = Table_Level::Instance()->GetTableLevelData(level);
+  const bool goesOn = row && level < Table_Level::Instance()->MaximumLevel;
+  txt_Level->SetText(Table_Language::Instance()->GetLanguage("Label_Level") + " " + std::to_string(level));
+  img_LevelGauge->amount = goesOn ? Track().Share() : 1;
+  txt_Exp->SetText(goesOn ? FormatText("{0}/{1}", int(std::floor(UserDataManager::Exp())), row->Exp)
+                          : Table_Language::Instance()->GetLanguage("Desc_MaxLevel"));
+}
+
+// ---- the tower ----
+
+void UIPopup_InfinityTowerPass::RefreshHead() { go_BMRewardClaimAllButton->SetActive(Track().HasClaim()); }
+
+void UIPopup_InfinityTowerPass::OnClick_BMRewardClaimAll() {
+  UserDataManager::UserInfinityData.ReceivePassRewardAll([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+}

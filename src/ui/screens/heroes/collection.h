@@ -1,0 +1,47 @@
+// The page of heroes and relics: above, the player's deck and how strong it is; below, all that he owns.
+//
+// It draws itself once a frame at most, however much changes, and not while another page is shown.
+#pragma once
+
+#include "foundation/runtime/popups.h"
+#include "ui/frame/page.h"
+#include "ui/kit/cards/slots.h"
+#include "ui/screens/heroes/collection_deck.h"
+#include "ui/screens/home/menu.h"
+
+class UIOutGame_MenuPage_Collection : public UIOutGame_MenuPage<UIOutGame_MenuPage_Collection> {
+ public:
+  void Initialize() override;
+  void OnEnter() override { pageController->OnEnter(); }
+  void OnExit() override { pageController->OnExit(); }
+  void SetPage(::MenuType focused) override;
+  void RefreshAll();
+
+  UIPageController& PageController() const { return *pageController; }
+
+ protected:
+  void LateFrame(float seconds) override;
+
+ private:
+  void RefreshRating();
+  void RefreshHero();
+  void RefreshRelic();
+  void OnClick_Slot(UIItem_Slot& slot);
+  void OnClick_Rating(bool isPartyRating);
+  void OnClick_DeckNameEdit() { OpenPopup("UIPopup_DeckNameChange"); }
+
+  WIDGET(UIPageController, pageController)
+  WIDGET(UIOutGame_Collection_Deck, collectionDeck)
+  WIDGETS(UIItem_Slot_Hero, slot_Heroes)
+  WIDGETS(UIItem_Slot_Relic, slot_Relics)
+  WIDGETS(Label, txt_UnlockLevels)
+  WIDGETS(Object, go_LockObjects)
+  WIDGETS(Object, go_UnlockObjects)
+  WIDGET(Label, txt_DeckName)
+  WIDGET(Label, txt_PartyRating)
+  WIDGET(Label, txt_SupportRating)
+  WIDGET(Object, img_PartyRating)
+  WIDGET(Object, img_SupportRating)
+  CLICKS(OnClick_Rating, OnClick_DeckNameEdit)
+  bool isStale_ = true;
+};

@@ -1,0 +1,43 @@
+#include "ui/screens/heroes/collection_deck.h"
+
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+
+COMPONENT(UIOutGame_Collection_Deck)
+COMPONENT(UIOutGame_Collection_DeckNo)
+
+void UIOutGame_Collection_Deck::Initialize() {
+  int no = 0;
+  for (UIOutGame_Collection_DeckNo* tab : collectionDeckSelects) tab->Initialize(++no);
+  Refresh();
+  for (const PlayerTopic topic : {PlayerTopic::Deck, PlayerTopic::DeckName})
+    Listen(Changed(topic), [this] { Refresh(); });
+}
+
+void UIOutGame_Collection_Deck::Refresh() {
+  for (UIOutGame_Collection_DeckNo* tab : collectionDeckSelects) {
+    tab->RefreshDeckName();
+    tab->SetState();
+  }
+}
+
+void UIOutGame_Collection_DeckNo::RefreshDeckName() {
+  const UserHeroData& heroes = UserDataManager::UserHeroData;
+  for (Label* label : txt_SlotNos) {
+    TextStyle style = label->style;
+    style.size = heroes.DeckNameDictionary.contains(SlotNo) ? 31 : 56;  // a name may take two lines
+    label->SetStyle(style);
+    label->SetText(heroes.GetDeckName(SlotNo));
+  }
+}
+
+void UIOutGame_Collection_DeckNo::SetState() {
+  const bool isSelected = SlotNo == UserDataManager::UserHeroData.CurrentDeckNo;
+  go_Selected->SetActive(isSelected);
+  go_Deselected->SetActive(!isSelected);
+}
+
+void UIOutGame_Collection_DeckNo::OnClick_Select() {
+  if (SlotNo != UserDataManager::UserHeroData.CurrentDeckNo) UserDataManager::UserHeroData.SetCurrenctDeckNo(SlotNo);
+}

@@ -1,0 +1,101 @@
+#include "ui/screens/heroes/hero_info.h"
+
+#include <algorithm>
+
+#include "foundation/ids/currency_kinds.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/character.h"
+#include "ui/screens/heroes/hero_change.h"
+#include "ui/screens/heroes/upgrade.h"
+
+POPUP(UIPopup_HeroInfo)
+POPUP(UIPopup_HeroInfo_Default)
+
+void UIPopup_HeroInfo::Initialize() {
+  for (Signal<>* signal : {&Changed(PlayerTopic::Heroes), &Changed(PlayerTopic::Deck),
+                           &UserResourceManager::OnRefreshResource(CurrencyType::None)})
+    Listen(*signal, [this] { isStale_ = true; });
+}
+
+void UIPopup_HeroInfo::OnEnter(::CharacterType hero, bool arrows) {
+  CharacterType = hero;
+  go_Button_Prev->SetActive(arrows);
+  go_Button_Next->SetActive(arrows);
+  item->Set(HeroLevels::Of(hero));
+  Refresh();
+}
+
+void UIPopup_HeroInfo::LateFrame(float) {
+  if (!isStale_) return;
+  const HeroLevels levels = HeroLevels::Of(CharacterType);
+  item->SetTop(levels);
+  item->SetBot(levels);
+  Refresh();
+}
+
+void UIPopup_HeroInfo::Refresh() {
+  isStale_ = false;
+  const HeroLevels levels = HeroLevels::Of(CharacterType);
+  const bool isAtCap = levels.IsAtCap(), isAwake = levels.IsFullyAwake();
+  go_Bottom->SetActive(levels.level > 0);
+  go_Equip->SetActive(!UserDataManager::UserHeroData.IsEquip(CharacterType));
+  go_Upgrade->SetActive(!isAtCap);
+  go_Awake->SetActive(!isAwake);
+  go_Infusion->SetActive(isAtCap && isAwake);
+  go_MaxLevel->SetActive(!go_Equip->IsActive() && !go_Upgrade->IsActive() && !go_Awake->IsActive() &&
+                         !go_Infusion->IsActive());
+  ShowCosts(levels);
+}
+
+// Of the next steps, and the notices of those that the player can pay. A price that stays is never hidden meanwhile:
+// money changes all the time, and the finger on it would miss.
+void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
+  const Table_Character& table = *Table_Character::Instance();
+  const CharacterData* row = levels.level > 0 ? table.GetCharacterData(CharacterType) : nullptr;
+  if (!row) return;  // all of them are hidden with go_Bottom
+  if (levels.IsFullyAwake())
+    go_Card->Hide();
+  else
+    go_Card->ShowCards(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType),
+                       table.GetAwakeNeedCardCount(row->Tier, levels.awakening));
+  go_Noti_Awake->SetActive(!levels.IsFullyAwake() && go_Card->IsEnough());
+
+  const CharacterUpgradeData* training = table.GetCharacterUpgradeData(row->Tier, levels.level);
+  const CharacterInfusionData* infusion = table.GetCharacterInfusionData(row->Tier);
+  UICost& stones = go_Stone[levels.IsAtCap() ? 1 : 0];
+  if (!levels.IsAtCap() && training) {
+    stones.Show(Function::GetStoneType(row->Type), training->Currency_Stone);
+    go_Currency->Show(training->CurrencyType, training->Currency_Money);
+  } else {
+    go_Currency->Hide();
+    if (levels.IsAtCap() && levels.IsFullyAwake() && infusion)
+      stones.Show(Function::GetHeroPice(row->Tier), infusion->GetNeedStoneCount(levels.infusion));
+    else
+      stones.Hide();
+  }
+  go_IngdList->SetActive(go_Card->Owner().IsActive() || stones.Owner().IsActive() || go_Currency->Owner().IsActive());
+  const auto isPaid = [](const UICost& cost) { return !cost.Owner().IsActive() || cost.IsEnough(); };
+  for (Object* notice : go_Noti_Upgrade) notice->SetActive(isPaid(stones) && isPaid(*go_Currency));
+}
+
+template <class Popup>
+static void OpenIfOwned(CharacterType hero) {
+  if (HeroLevels::Of(hero).level > 0) Popup::Open(hero);
+}
+void UIPopup_HeroInfo::OnClick_Equip() { OpenIfOwned<UIPopup_HeroChange>(CharacterType); }
+void UIPopup_HeroInfo::OnClick_Upgrade() { OpenIfOwned<UIPopup_HeroUpgrade_Level>(CharacterType); }
+void UIPopup_HeroInfo::OnClick_Awake() { OpenIfOwned<UIPopup_HeroUpgrade_Awake>(CharacterType); }
+void UIPopup_HeroInfo::OnClick_Infusion() { OpenIfOwned<UIPopup_HeroUpgrade_Infusion>(CharacterType); }
+
+void UIPopup_HeroInfo::OnClick_Step(int way) {
+  const UserHeroData& heroes = UserDataManager::UserHeroData;
+  std::vector<::CharacterType> team;
+  for (int slot = 1; slot <= int(heroes.GetDeck().size()); ++slot)
+    team.push_back(heroes.GetDeck(heroes.CurrentDeckNo, slot));
+  std::erase(team, ::CharacterType::None);
+  const int count = int(team.size()), place = int(std::ranges::find(team, CharacterType) - team.begin());
+  if (place < count) OnEnter(team[size_t((place + way + count) % count)], true);
+}

@@ -1,0 +1,41 @@
+#include "ui/screens/heroes/new_hero.h"
+
+#include <fmt/format.h>
+
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/character.h"
+#include "tables/language.h"
+#include "ui/kit/cards/hero_figure.h"
+#include "ui/kit/cards/tier_look.h"
+#include "ui/kit/rewards/show.h"
+
+POPUP(UIPopup_NewHeroInfo_Normal)
+POPUP(UIPopup_NewHeroInfo_Rare)
+POPUP(UIPopup_NewHeroInfo_Epic)
+POPUP(UIPopup_NewHeroInfo_Legend)
+
+void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType currency, std::function<void()> end) {
+  end_ = std::move(end);
+  if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero)) {
+    SetTier(Owner(), row->Tier);
+    txt_Name->SetText(row->Name());
+    txt_Desc->SetText(row->Desc());
+    img_Type->SetPicture(SpriteManager::GetTypeSprite(row->Type));
+  }
+  txt_Speech->SetText(Table_Language::Instance()->GetLanguage(fmt::format("Character_Comment_{}", int(hero))));
+  img_Bell->SetPicture(SpriteManager::GetSprite(currency));
+  ShowHero(*img_Character, hero, HeroFrame::Full);
+  go_New->SetActive(UserDataManager::UserHeroData.IsNewHeroCard(hero));
+}
+
+void NewHeroPopup::Destroy() {
+  if (const std::function<void()> end = std::move(end_)) end();
+}
+
+void NewHeroPopup::OnClick_Hurry() {
+  const ClipPlayer* show = Owner().Get<ClipPlayer>();
+  if (!show || !show->IsPlaying()) return Close();
+  SkipShow(Owner());
+}

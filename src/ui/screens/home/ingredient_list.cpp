@@ -1,0 +1,111 @@
+#include "ui/screens/home/ingredient_list.h"
+
+#include <algorithm>
+
+#include "engine/view/particles.h"
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "tables/language.h"
+#include "tables/palette.h"
+#include "tables/restaurant.h"
+#include "ui/frame/open_panel.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/bubbles.h"
+
+COMPONENT(UIItem_Main_IngredientList_BubbleItem)
+COMPONENT(UIItem_Main_IngredientList)
+
+void UIItem_Main_IngredientList_BubbleItem::Refresh(CurrencyType ingredient) {
+  type_ = ingredient;
+  const bool isKnown = UserDataManager::UserResourceData.IsObtainCurrency(ingredient);
+  Owner().SetActive(isKnown);
+  if (!isKnown) return;
+  img_Icon->SetPicture(SpriteManager::GetSprite(ingredient));
+  txt_Count->SetText(UserDataManager::UserResourceData.GetCurrency(ingredient).ToString());
+}
+
+void UIItem_Main_IngredientList_BubbleItem::OnClick_Icon() {
+  const Table_Language& texts = *Table_Language::Instance();
+  const std::string title = texts.GetLanguage("CurrencyName_" + Name(type_));
+  const std::string text = texts.GetLanguage("CurrencyDesc_" + Name(type_));
+  UIPopup_CurrencyBubbleDesc::Open(Handle<Object>(Owner()), img_Icon->GetBox().CanvasArea().Center(), title, text);
+}
+
+void UIItem_Main_IngredientList::Initialize() {
+  go_IngredientBubble->SetActive(false);
+  Listen(PartOf<UIOpenPanel>(*go_IngredientBubble).back, [this] { go_IngredientBubble->SetActive(false); });
+  // The tap that closes the bubble also presses the button beneath, which must not open it again.
+  Listen(Outside->touched, [this] {
+    go_IngredientBubble->SetActive(false);
+    closedAt_ = GetWorld().time.real;
+  });
+  Listen(Store->pressedChanged, [this](bool pressed) {
+    if (pressed) enableActiveBubble_ = closedAt_ != GetWorld().time.real;
+  });
+}
+
+void UIItem_Main_IngredientList::SetActiveBubble() {
+  if (!enableActiveBubble_) return;
+  go_IngredientBubble->SetActive(!go_IngredientBubble->IsActive());
+  RefreshDetailList();
+}
+
+void UIItem_Main_IngredientList::OnEnter() {
+  chapter_ = UserDataManager::SelectedChapterNo();
+  heard_.push_back(
+      UserResourceManager::OnRefreshResource(CurrencyType::None).Listen([this] { RefreshAllIngredient(); }));
+  RefreshDetailList();
+  RefreshAllIngredient();
+}
+
+void UIItem_Main_IngredientList::RefreshAllIngredient() {
+  BigInteger total;
+  for (const auto& [type, amount] : UserDataManager::UserResourceData.CurrencyDictionary)
+    if (Function::IsIngredient(type)) total += amount.Value();
+  txt_IngdCount->SetText(total.ToString());
+  const bool isEmpty = total == 0;
+  if (isEmpty && !go_IngredientRunOut->IsActive()) Hooks::Get().CheckOnEnterOutGamePage(false);
+  go_IngredientRunOut->SetActive(isEmpty);
+  if (go_IngredientBubble->IsActive()) RefreshDetailList();
+}
+
+void UIItem_Main_IngredientList::RefreshDetailList() {
+  const std::vector<CurrencyType>& ingredients = Table_Food::Instance()->GetIngredientIDList(chapter_);
+  for (size_t i = 0; i < items.size(); ++i)
+    i < ingredients.size() ? items[i].Refresh(ingredients[i]) : items[i].Owner().SetActive(false);
+  go_Empty->SetActive(std::none_of(items.begin(), items.end(), [](auto* item) { return item->Owner().IsActive(); }));
+  const int last = std::max(UserDataManager::HighestChapter(), UserDataManager::SelectedChapterNo());
+  go_PrevButton->SetActive(chapter_ > 1);
+  go_NextButton->SetActive(chapter_ < last);
+  txt_Page->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_Branch"), chapter_));
+}
+
+void UIItem_Main_IngredientList::Lift(int order) {
+  Canvas* bubble = go_IngredientBubble->Get<Canvas>();
+  if (bubbleOrder_ == 0 && bubble) bubbleOrder_ = bubble->order;
+  if (bubble) bubble->SetOrder(order ? order + 1 : bubbleOrder_);
+  Canvas* own = Owner().Get<Canvas>();
+  if (!own && order) own = &Owner().Add<Canvas>([order](Canvas& canvas) { canvas.order = order; });
+  if (!own) return;
+  own->SetOrder(order);
+  own->SetEnabled(order != 0);
+}
+
+void UIItem_Main_IngredientList::Turn(int way) {
+  const int last = std::max(UserDataManager::HighestChapter(), UserDataManager::SelectedChapterNo());
+  chapter_ = std::clamp(chapter_ + way, 1, last);
+  RefreshDetailList();
+}
+
+void UIItem_Main_IngredientList::ActivePartice(CurrencyType ingredient) {
+  const TableIngredientData* row = Table_Food::Instance()->GetIngredientData(ingredient);
+  Particles* sparkle = Owner().Find<Particles>("fx");
+  if (!row || !sparkle) return;
+  sparkle->tint = TierColor(row->Tier);
+  sparkle->Play();
+}

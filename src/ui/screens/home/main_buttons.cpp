@@ -1,0 +1,328 @@
+#include "ui/screens/home/main_buttons.h"
+
+#include <algorithm>
+
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/text_format.h"
+#include "net/norvane_service_info.h"
+#include "platform/ads_manager.h"
+#include "platform/analytics.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/mail_data.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/restaurant_data.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
+#include "playerdata/rules/claims.h"
+#include "playerdata/rules/entry.h"
+#include "playerdata/rules/reward_track.h"
+#include "playerdata/rules/speed_up.h"
+#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/player_changes.h"
+#include "shop/crystal_jar.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "tables/progress.h"
+#include "tables/stage.h"
+#include "tables/stage_number.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/time_left.h"
+#include "ui/screens/shop/shop.h"
+
+COMPONENT(UIOutGame_MainButton)
+COMPONENT(UIOutGame_MenuPage_Main_Button_GameStart)
+COMPONENT(UIOutGame_MenuPage_Main_Button_InfinityTower)
+COMPONENT(UIOutGame_MenuPage_Main_Button_LevelUpPass)
+COMPONENT(UIOutGame_MenuPage_Main_Button_Rift)
+COMPONENT(UIOutGame_MenuPage_Main_Button_SpeedUp)
+COMPONENT(UIOutGame_MenuPage_Main_Button_CrystalJar)
+
+using Kind = MainButtonKind;
+struct MainButtonRule {
+  Kind kind;
+  bool (*isOpen)();  // whether it may be shown
+  bool (*hasNotice)();
+  std::string_view popup;                      // that a click opens, unless it is open
+  std::vector<Signal<>*> (*news)() = nullptr;  // after which the notice is looked at again
+};
+
+namespace {
+bool Always() { return true; }
+bool Never() { return false; }
+template <TutorialType lesson>  // which shows the button
+bool After() {
+  return UserDataManager::IsClearTutorial(lesson) || Session::Current().CurrentTutorial == lesson;
+}
+bool AfterWelcome() { return UserDataManager::IsClearTutorial(TutorialType::Tutorial_Restaurant_Welcome); }
+constexpr auto AfterAttendance = &After<TutorialType::Tutorial_Attendance>;
+
+template <QuestType... types>
+std::vector<Signal<>*> Quests() {
+  return {&QuestManager::OnQuestRefresh(types)...};
+}
+
+bool HasChapterNews() {
+  if (UserDataManager::IsNewOpenChapter()) return true;
+  for (int chapter = 1; chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
+    if (Claims::HasChapterReward(chapter)) return true;
+  return false;
+}
+
+bool AttendanceIsOpen() {
+  const UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
+  return AfterAttendance() &&
+         (attendance.AttendanceDay < Table_Quest::Instance()->MaxAttendanceDay || attendance.IsRewardAvailable());
+}
+
+// A chest of the selected chapter's stages can be opened.
+bool StageReward() {
+  const int chapter = UserDataManager::SelectedChapterNo();
+  for (int stage = 1; stage <= Function::StageCount(); ++stage)
+    for (const UserEventType kind : {UserEventType::RemainHP50, UserEventType::RemainHP100})
+      if (Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter, stage), kind)) return true;
+  return false;
+}
+
+const MainButtonRule rules[] = {
+    {Kind::Attendance, AttendanceIsOpen, [] { return UserDataManager::UserAttendanceData.IsRewardAvailable(); },
+     "UIPopup_Attendance", [] { return std::vector{&Changed(PlayerTopic::Attendance)}; }},
+    {Kind::Chapter, After<TutorialType::Tutorial_ChapterOpen>, HasChapterNews, "UIPopup_ChapterSelect",
+     Quests<QuestType::ChapterProgress, QuestType::Chapter>},
+    {Kind::ChapterAchievement, AfterAttendance,
+     [] { return Claims::HasChapterReward(UserDataManager::SelectedChapterNo()); }, "UIPopup_ChapterAchievement",
+     Quests<QuestType::ChapterProgress, QuestType::Chapter>},
+    {Kind::CrystalJar, [] { return UserDataManager::UserShopData.ActiveCrystalJarState > 0; }, Never,
+     "UIPopup_CrystalStarJar",
+     [] {
+       return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::CrystalJar),
+                          &Changed(PlayerTopic::CrystalJar)};
+     }},
+    {Kind::Exchange, Always, CanExchange, "UIPopup_ExchangeShop",
+     [] { return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::None)}; }},  // any may pay
+    {Kind::GameStart, AfterWelcome, StageReward, "UIPopup_StageSelect", Quests<QuestType::Stage>},
+    {Kind::InfinityTower, [] { return Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_InfinityTower, 1); },
+     [] { return UserDataManager::UserInfinityData.IsExistReceivedPassReward() || CanClimbTower(); },
+     "UIPopup_InfinityTower",
+     [] {
+       return std::vector{&UserResourceManager::OnRefreshResource(CurrencyType::DungeonTicket_InfinityTower),
+                          &UserResourceManager::OnRefreshResource(CurrencyType::Energy), &Changed(PlayerTopic::Tower)};
+     }},
+    {Kind::Inventory, Always, Never, "UIPopup_Inventory"},
+    {Kind::LevelUpPass, [] { return UserDataManager::Level() >= GameConfigManager::Instance()->LevelUpPass_OpenLevel; },
+     [] { return !RewardTrack::Level().HasPass() || RewardTrack::Level().HasClaim(); }, "UIPopup_LevelUpPass",
+     [] { return std::vector{&Changed(PlayerTopic::Level)}; }},
+    {Kind::Mail, AfterAttendance,
+     [] {
+       return !UserDataManager::UserMailData.LocalRewardInfoList.empty() ||
+              NorvaneServiceInfo::IsExistReceiveRewardMail();
+     },
+     "UIPopup_Mailbox", [] { return std::vector{&Changed(PlayerTopic::Mail)}; }},
+    {Kind::Quest, AfterAttendance,
+     [] {
+       return UserDataManager::UserDailyQuestData.IsExistPendingReward() ||
+              QuestManager::IsExistDailyQuestPendingReward() ||
+              QuestManager::IsExistAchievementPendingReward(QuestType::Common, 0);
+     },
+     "UIPopup_QuestList",
+     [] {
+       return std::vector{&QuestManager::OnQuestRefresh(QuestType::Common),
+                          &QuestManager::OnQuestRefresh(QuestType::DailyQuest),
+                          &UserResourceManager::OnRefreshResource(CurrencyType::DailyQuestPoint)};
+     }},
+    {Kind::RestaurantMenu, AfterWelcome, [] { return UserDataManager::UserRestaurantData.IsNewFood(); },
+     "UIPopup_FoodList", [] { return std::vector{&Changed(PlayerTopic::Food)}; }},
+    {Kind::Rift,
+     [] {
+       return RankDataManager::Instance()->currentState.weekState > 0 &&
+              Table_Dungeon::Instance()->IsOpenDungen(StageType::Dungeon_Rift, 1);
+     },
+     Never, "UIPopup_SpicyRift"},
+    {Kind::Setting, Always, Never, "UIPopup_Setting"},
+    {Kind::SpeedUp, After<TutorialType::Tutorial_SpeedUp_OutGame>, Never, ""},
+};
+static_assert(std::size(rules) + 1 == members<Kind>.size(), "what does the new button open?");  // None has no rule
+}  // namespace
+
+const MainButtonRule& UIOutGame_MainButton::Rule() const {
+  static const MainButtonRule none{Kind::None, Never, Never, ""};
+  for (const MainButtonRule& rule : rules)
+    if (rule.kind == kind) return rule;
+  return none;
+}
+
+void UIOutGame_MainButton::OnEnter() {
+  if (Rule().news)
+    for (Signal<>* signal : Rule().news()) Hear(*signal);
+  Hear(Label::languageChanged);
+  Refresh();
+}
+
+void UIOutGame_MainButton::SetActive(bool active) { Owner().SetActive(active && Rule().isOpen()); }
+
+void UIOutGame_MainButton::Refresh() {
+  SetActive(!UIOutGame_MenuPage_Main::Instance()->HideUI());  // news may open or close it
+  go_Noti->SetActive(Rule().hasNotice());
+}
+
+void UIOutGame_MainButton::OnClick_Button() {
+  if (!Session::Current().IsInitialize || IsPopupOpen(Rule().popup)) return;
+  if (kind == Kind::ChapterAchievement) return OpenPopup(Rule().popup, UserDataManager::SelectedChapterNo());
+  const bool leadsToBattle = kind == Kind::GameStart || kind == Kind::InfinityTower || kind == Kind::Rift;
+  if (!leadsToBattle) return OpenPopup(Rule().popup);
+  UIOutGame_NavigatorController::Instance()->OpenWayToBattle([popup = Rule().popup] { OpenPopup(popup); });
+}
+
+// ---- start ----
+
+void UIOutGame_MenuPage_Main_Button_GameStart::Refresh() {
+  UIOutGame_MainButton::Refresh();
+  txt_Stage->SetText(FormatText(Table_Language::Instance()->GetLanguage("Label_Battle"),
+                                UserDataManager::SelectedChapterNo(),
+                                std::clamp(UserDataManager::SelectedStageNo(), 1, Function::StageCount())));
+}
+
+// ---- tower ----
+
+void UIOutGame_MenuPage_Main_Button_InfinityTower::Refresh() {
+  UIOutGame_MainButton::Refresh();
+  constexpr StageType tower = StageType::Dungeon_InfinityTower;
+  const int floor = UserDataManager::GetDungeonLv(tower);
+  const bool isOpen = Table_Dungeon::Instance()->IsOpenDungen(tower, floor);
+  txt_Title->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_Floor"), isOpen ? floor : floor - 1));
+}
+
+// ---- level-up pass ----
+
+void UIOutGame_MenuPage_Main_Button_LevelUpPass::Initialize() {
+  activeBubble_ = !UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::LevelUpPass01);
+}
+
+void UIOutGame_MenuPage_Main_Button_LevelUpPass::Refresh() {
+  UIOutGame_MainButton::Refresh();
+  go_Bubble->SetActive(activeBubble_);
+}
+
+void UIOutGame_MenuPage_Main_Button_LevelUpPass::OnClick_Button() {
+  UIOutGame_MainButton::OnClick_Button();
+  activeBubble_ = false;
+  Refresh();
+}
+
+// ---- rift ----
+
+namespace {
+// Whether the week has gone on since these news. While nobody knows it, they stand.
+bool IsOld(RiftNotice news, const RiftRankState& week) {
+  if (week.weekState < 1) return false;
+  if (news == RiftNotice::Finish) return week.weekState == 3 || week.IsOpen();
+  return !week.IsOpen() || (news == RiftNotice::TimeLeft && week.GetRemainTime() >= TimeManager::Day);
+}
+}  // namespace
+
+void UIOutGame_MenuPage_Main_Button_Rift::Initialize() {
+  if (!RankDataManager::IsInstance()) return;
+  RankDataManager& ranks = *RankDataManager::Instance();
+  Listen(ranks.riftStateUpdateNotification, [this] { Refresh(); });
+  Listen(ranks.riftNotice, [this](RiftNotice notice) { ShowNotification(notice); });
+}
+
+void UIOutGame_MenuPage_Main_Button_Rift::OnExit() {
+  UIOutGame_MainButton::OnExit();
+  ticks_.End();
+}
+
+void UIOutGame_MenuPage_Main_Button_Rift::Refresh() {
+  UIOutGame_MainButton::Refresh();
+  const RiftRankState& week = RankDataManager::Instance()->currentState;
+  const bool isAwaited = week.weekState == 2 || week.weekState == 3;
+  isWaiting_ = isAwaited || week.prevWeekNo >= 1;
+  // A result that can be taken already isn't awaited any more, and the clock is that of the next week.
+  txt_Title->Owner().SetActive(isAwaited && week.prevWeekNo < 1);
+  txt_Title->SetText(Table_Language::Instance()->GetLanguage(
+      "Desc_Rift_Noti_" + Name(week.weekState == 3 ? RiftNotice::StartWait : RiftNotice::RankWait)));
+  if (IsOld(news_, week)) HideNotification();
+  if (news_ != RiftNotice::None) ShowNotification(news_);  // the language may be another one
+  SetTimeText(week.GetRemainTime());
+  if (week.GetRemainTime() >= 1)
+    ticks_ = UserScheduleManager::Get(SchedulerType::RiftRankReset).TimerInt.Listen([this](int seconds) {
+      SetTimeText(seconds);
+    });
+}
+
+void UIOutGame_MenuPage_Main_Button_Rift::HideNotification() {
+  news_ = RiftNotice::None;
+  go_NotificationAlarm->SetActive(false);
+}
+
+void UIOutGame_MenuPage_Main_Button_Rift::ShowNotification(RiftNotice notice) {
+  const bool isCounted = notice == RiftNotice::Finish && RankDataManager::Instance()->currentState.prevWeekNo >= 1;
+  news_ = notice;
+  go_NotificationAlarm->SetActive(true);
+  txt_NotificationAlarm->SetText(
+      Table_Language::Instance()->GetLanguage(isCounted ? "Desc_Rift_Noti_Counted" : "Desc_Rift_Noti_" + Name(notice)));
+}
+
+void UIOutGame_MenuPage_Main_Button_Rift::SetTimeText(int seconds) {
+  txt_RemainTime->SetText(TimeText(seconds, "Desc_Time_*_Left2"));
+}
+
+void UIOutGame_MenuPage_Main_Button_Rift::OnClick_Button() {
+  HideNotification();
+  if (isWaiting_) return UIOutGame::Instance()->SetMenu(MenuType::Dungeon);
+  UIOutGame_MainButton::OnClick_Button();
+}
+
+// ---- speed-up ----
+
+void UIOutGame_MenuPage_Main_Button_SpeedUp::OnEnter() {
+  const bool isRunning = UserDataManager::UserRestaurantData.IsRestaurantSpeedUp();
+  RefreshRestaurantSpeedUp(isRunning);
+  if (isRunning) RefreshRestaurantTime(UserDataManager::RestaurantSpeedUpEndTime() - TimeManager::GetCurrentTime(true));
+  Scheduler& clock = UserScheduleManager::Get(SchedulerType::RestaurantSpeedUp);
+  heard_.push_back(clock.TimerActivator.Listen([this](bool active) { RefreshRestaurantSpeedUp(active); }));
+  heard_.push_back(clock.TimerInt.Listen([this](int seconds) { RefreshRestaurantTime(seconds); }));
+}
+
+void UIOutGame_MenuPage_Main_Button_SpeedUp::SetActive(bool active) {
+  UIOutGame_MainButton::SetActive(active);
+  RefreshRestaurantSpeedUp(UserDataManager::UserRestaurantData.IsRestaurantSpeedUp());
+}
+
+void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantSpeedUp(bool active) {
+  go_RestaurantSpeedUpOn->SetActive(active);
+  go_RestaurantSpeedUpOff->SetActive(!active);
+  // The first one is a lesson's gift.
+  const bool isPaid = UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpeedUp_OutGame);
+  go_RestaurantSpeedUp_Ads->SetActive(isPaid);
+  go_RestaurantSpeedUp_Free->SetActive(!isPaid);
+  txt_RestaurantSpeedUpLength->SetText(isPaid ? TimeText(GameConfigManager::Instance()->RestaurantSpeedUpTime, "mm:ss")
+                                              : "");
+}
+
+void UIOutGame_MenuPage_Main_Button_SpeedUp::RefreshRestaurantTime(int seconds) {
+  txt_RestaurantSpeedUpTime->SetText(TimeText(seconds, "mm:ss"));
+}
+
+void UIOutGame_MenuPage_Main_Button_SpeedUp::OnClick_Button() {
+  if (Session::Current().CurrentTutorial == TutorialType::Tutorial_SpeedUp_OutGame) return SpeedUpRestaurant();
+  AdsManager::Instance()->ShowRewardVideo([](bool isWatched) {
+    if (!isWatched) return;
+    Analytics::LogDesignEvent("Ads:RV:OutgameSpeedUp");
+    SpeedUpRestaurant();
+  });
+}
+
+// ---- crystal jar ----
+
+void UIOutGame_MenuPage_Main_Button_CrystalJar::Refresh() {
+  UIOutGame_MainButton::Refresh();
+  if (UserDataManager::UserShopData.ActiveCrystalJarState < 1) return;
+  for (size_t i = 0; i < go_Steps.size(); ++i) go_Steps[i].SetActive(i == GetCrystalJarLook());
+  go_Noti->SetActive(CanBuyCrystalJar(1) || CanBuyCrystalJar(2));
+}

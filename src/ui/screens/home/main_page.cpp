@@ -1,0 +1,83 @@
+#include "ui/screens/home/main_page.h"
+
+#include "engine/view/visual.h"
+#include "engine/world/world.h"
+#include "foundation/ids/currency_kinds.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "restaurant/out_game_stage.h"
+#include "tables/language.h"
+#include "tables/restaurant.h"
+#include "ui/frame/open_panel.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/bubbles.h"
+
+COMPONENT(UIOutGame_MenuPage_Main)
+
+void UIOutGame_MenuPage_Main::Initialize() {
+  UIOutGame_MenuPage::Initialize();
+  ingredientList->Initialize();
+  Listen(PartOf<UIOpenPanel>(*go_RestaurantViewBack).back, [this] { SetHideUI(false); });
+  buttons_ = Owner().All<UIOutGame_MainButton>(true);
+  for (UIOutGame_MainButton* button : buttons_) button->Initialize();
+}
+
+void UIOutGame_MenuPage_Main::OnEnter() {
+  for (UIOutGame_MainButton* button : buttons_) button->OnEnter();
+  ingredientList->OnEnter();
+  SetHideUI(false);
+  go_RestaurantEvent->SetActive(Table_Food::Instance()->IsOpenRestaurantFood());
+}
+
+void UIOutGame_MenuPage_Main::OnExit() {
+  for (UIOutGame_MainButton* button : buttons_) button->OnExit();
+  ingredientList->OnExit();
+}
+
+void UIOutGame_MenuPage_Main::SetPage(::MenuType focused) {
+  if (Owner().IsActive() && focused != ::MenuType::Main) ClosePopup("UIPopup_Kitchen");
+  // Behind another page nobody sees the restaurant: it needs not be drawn.
+  for (Camera* camera : Camera::All(GetWorld())) camera->SetEnabled(focused == ::MenuType::Main);
+  UIOutGame_MenuPage::SetPage(focused);
+}
+
+void UIOutGame_MenuPage_Main::SetHideUI(bool hideUI) {
+  hideUI_ = hideUI;
+  for (UIOutGame_MainButton* button : buttons_) button->SetActive(!hideUI);
+  const bool isOpen = UserDataManager::IsClearTutorial(TutorialType::Tutorial_Restaurant_Welcome);
+  go_RestaurantViewHide->Parent()->SetActive(isOpen);
+  go_RestaurantViewHide->SetActive(!hideUI);
+  go_RestaurantViewBack->SetActive(hideUI);
+}
+
+void UIOutGame_MenuPage_Main::OnClick_Bell() {
+  const OutGameStage* stage = OutGameStage::Instance();
+  const auto lacks = [&](FacilityType type) { return stage->Interact.GetInteractObjectCount(type) < 1; };
+  const char* news = "Desc_RestaurantBell";
+  if (!stage || stage->Ingredient.GetCraftableRandomFoods() == CurrencyType::None)
+    news = "Desc_RestaurantBell_Empty";
+  else if (lacks(FacilityType::FirePit) || lacks(FacilityType::Table))
+    news = "Desc_RestaurantBell_Unbuilt";
+  UIPopup_CurrencyBubbleDesc::Open(&*go_RestaurantEvent, go_RestaurantEvent->WorldPosition(), std::string(),
+                                   Table_Language::Instance()->GetLanguage(news));
+}
+
+UIOutGame_MainButton* UIOutGame_MenuPage_Main::Button(MainButtonKind kind) const {
+  for (UIOutGame_MainButton* button : buttons_)
+    if (button->kind == kind) return button;
+  return nullptr;
+}
+
+Object* UIOutGame_MenuPage_Main::GetCurrencyTarget(CurrencyType type) const {
+  if (Function::IsIngredient(type)) return ingredientList->Counter().Find("img_Icon");
+  const MainButtonKind kind = type == CurrencyType::DailyQuestPoint ? MainButtonKind::Quest
+                              : type == CurrencyType::CrystalJar    ? MainButtonKind::CrystalJar
+                                                                    : MainButtonKind::None;
+  UIOutGame_MainButton* button = Button(kind);
+  return button && button->Owner().IsShown() ? &button->Owner() : nullptr;
+}
+
+bool UIOutGame_MenuPage_Main::ActiveParticle(CurrencyType type) {
+  if (!Function::IsIngredient(type)) return false;
+  ingredientList->ActivePartice(type);
+  return true;
+}

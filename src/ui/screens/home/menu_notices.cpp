@@ -1,0 +1,102 @@
+// What calls the player to the pages: the dots on the buttons of the menu.
+#include <algorithm>
+
+#include "net/rank_data_manager.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/relic_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/entry.h"
+#include "playerdata/rules/hero_upgrade.h"
+#include "shop/exchange.h"
+#include "shop/purchases.h"
+#include "tables/dungeon.h"
+#include "tables/talent.h"
+#include "ui/screens/home/menu.h"
+#include "ui/screens/shop/shop.h"
+
+namespace {
+// There are enough for a draw.
+bool CanUse(CurrencyType ticket) {
+  const BigInteger owned = UserDataManager::UserResourceData.GetCurrency(ticket);
+  return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [&](const TableShopPriceData& offer) {
+    return offer.PriceType == ticket && offer.Price <= owned;
+  });
+}
+
+bool Collection() {
+  return UserDataManager::UserHeroData.IsNewHeroCard() || UserDataManager::UserRelicData.IsNewRelic() ||
+         CanUpgradeTeam();
+}
+
+bool Dungeon() {
+  if (RankDataManager::IsInstance() && RankDataManager::Instance()->currentState.prevWeekNo >= 1) return true;
+  const auto canEnter = [](StageType type) {
+    if (!Table_Dungeon::Instance()->IsOpenDungeonCondition(type, 1)) return false;
+    if (type == StageType::Dungeon_InfinityTower) return CanClimbTower();
+    const bool hasStone =
+        type != StageType::Dungeon_Rift || !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty();
+    return hasStone && CanPayEntry(type);
+  };
+  return std::ranges::any_of(members<StageType>, canEnter);
+}
+
+bool Talent() {
+  const Table_Talent& table = *Table_Talent::Instance();
+  for (const TalentUpgradeType type : members<TalentUpgradeType>) {
+    const int level = UserDataManager::GetTalentLv(type);
+    const TableTalentData* row = table.GetTalentData(level);
+    if (row && level < table.GetTalentMaxLevel() &&
+        UserDataManager::UserResourceData.CheckCurrencyBalance(row->CurrencyType, row->Currency))
+      return true;
+  }
+  return false;
+}
+
+// Something that costs no money can be had: a draw, or other goods.
+bool HasGift(bool isDraw) {
+  return std::ranges::any_of(Table_Shop::Instance()->ShopPriceData, [isDraw](const TableShopPriceData& offer) {
+    const bool isFree = offer.PriceType == CurrencyType::Ad || offer.PriceType == CurrencyType::Free ||
+                        (offer.Cooltime > 0 && offer.PriceValue.empty());
+    return isFree && IsSold(offer) && UserResourceManager::CanGrant(offer.RewardType) != isDraw &&
+           SecondsUntilOffer(offer.ShopID) == 0;
+  });
+}
+}  // namespace
+
+bool CanExchange() {
+  for (const auto& [page, no] : {std::pair(1, 1), {3, 1}, {2, 1}, {2, 2}, {2, 3}})
+    if (CountExchanges(page, no) > 0) return true;
+  return false;
+}
+
+bool HasShopNotice(ShopPage page) {
+  UserShopData& shop = UserDataManager::UserShopData;
+  if (page == ShopPage::Hero) {
+    if (HasGift(true)) return true;
+    for (const CurrencyType ticket : {CurrencyType::HeroTicket_Silver, CurrencyType::HeroTicket_Gold,
+                                      CurrencyType::RelicTicket_Silver, CurrencyType::RelicTicket_Gold})
+      if (CanUse(ticket)) return true;
+    const bool hasAudition = UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero_Special);
+    return (hasAudition && (!shop.IsSpecialRecruitState || shop.EnableSpecialRecruit())) || CanExchange();
+  }
+  if (page == ShopPage::Asset) return HasGift(false);
+  const DailyShopData* gift = shop.GetDailyShopInfo(1);
+  return gift && !gift->SoldOut;
+}
+
+bool HasMenuNotice(MenuType menuType) {
+  switch (menuType) {
+    case MenuType::Collection: return Collection();
+    case MenuType::Dungeon: return Dungeon();
+    case MenuType::Shop:
+      return HasShopNotice(ShopPage::Package) || HasShopNotice(ShopPage::Hero) || HasShopNotice(ShopPage::Asset);
+    case MenuType::Talent: return Talent();
+    case MenuType::Main:
+    case MenuType::Rift: break;
+  }
+  return false;
+}

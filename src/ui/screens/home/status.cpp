@@ -1,0 +1,146 @@
+#include "ui/screens/home/status.h"
+
+#include "engine/view/particles.h"
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/time_manager.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/profile_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/game_config_manager.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/currency_target.h"
+#include "ui/kit/amounts/time_left.h"
+#include "ui/kit/cards/profile_face.h"
+#include "ui/screens/home/main_page.h"
+#include "ui/screens/home/menu.h"
+#include "ui/screens/profile/profile.h"
+#include "ui/screens/shop/shop.h"
+
+COMPONENT(UIOutGame_Status)
+
+static const bool hooked = (
+    Hooks::Get().GetCurrencyTarget = [](CurrencyType type) -> Object* {
+      const UIOutGame_Status* status = UIOutGame_Status::Instance();
+      return status ? status->GetCurrencyTarget(type) : nullptr;
+    },
+    Hooks::Get().ActiveParticle =
+        [](CurrencyType type) {
+          if (UIOutGame_Status* status = UIOutGame_Status::Instance()) status->ActiveParticle(type);
+        },
+    true);
+
+void UIOutGame_Status::Initialize() {
+  UIController::Initialize();
+  goldCount->Initialize(CurrencyType::Gold, "{0}");
+  gemCount->Initialize(CurrencyType::Gem, "{0}");
+  crystalCount->Initialize(CurrencyType::Crystal, "{0}");
+  RefreshEnergyMax();
+}
+
+void UIOutGame_Status::OnEnter() {
+  const UserResourceData& resources = UserDataManager::UserResourceData;
+  const std::pair<CurrencyType, UITextLerp&> counters[] = {{CurrencyType::Energy, *energyCount},
+                                                           {CurrencyType::Gold, *goldCount},
+                                                           {CurrencyType::Gem, *gemCount},
+                                                           {CurrencyType::Crystal, *crystalCount}};
+  for (const auto& [type, counter] : counters) {
+    counter.SetValue(resources.GetCurrency(type), true);
+    heard_.push_back(UserResourceManager::OnRefreshResource(type).Listen(
+        [type, &counter] { counter.SetValue(UserDataManager::UserResourceData.GetCurrency(type), false); }));
+  }
+  heard_.push_back(
+      UserResourceManager::OnRefreshResource(CurrencyType::EnergyMax).Listen([this] { RefreshEnergyMax(); }));
+
+  for (const PlayerTopic topic :
+       {PlayerTopic::Name, PlayerTopic::ProfileImage, PlayerTopic::ProfileNoti, PlayerTopic::Level})
+    heard_.push_back(Changed(topic).Listen([this] { RefreshProfile(); }));
+  heard_.push_back(Changed(PlayerTopic::Exp).Listen([this] { RefreshExp(); }));
+  RefreshProfile();
+
+  Scheduler& refill = UserScheduleManager::Get(SchedulerType::EnergyRefill);
+  heard_.push_back(refill.TimerActivator.Listen([this](bool active) { SetEnergyRefillTimer(active); }));
+  heard_.push_back(refill.TimerInt.Listen([this](int seconds) { SetEnergyRefillTimerText(seconds); }));
+  SetEnergyRefillTimerText(UserDataManager::EnergyRefillTime() + GameConfigManager::Instance()->EnergyRefillTime -
+                           TimeManager::GetCurrentTime(true));
+  SetEnergyRefillTimer(resources.GetCurrency(CurrencyType::Energy) < resources.GetCurrency(CurrencyType::EnergyMax));
+}
+
+void UIOutGame_Status::SetStatus() {
+  const bool isShop = UIOutGame_NavigatorController::Instance()->CurrentMenuType() == MenuType::Shop;
+  go_ProfileInfo->SetActive(!isShop);
+  go_CrystalObject->SetActive(isShop);
+  if (isShop) crystalCount->SetValue(UserDataManager::UserResourceData.GetCurrency(CurrencyType::Crystal), true);
+}
+
+void UIOutGame_Status::RefreshProfile() {
+  SpriteManager::GetProfileSprite(UserDataManager::ProfileImageID(), *img_Profile);
+  img_ProfileBG->tint = SpriteManager::GetProfileSpriteBGColor(UserDataManager::ProfileImageID());
+  SpriteManager::GetProfileFrame(UserDataManager::ProfileFrameID(), *img_ProfileFrame);
+  txt_Name->SetText(UserDataManager::Name());
+  SpriteManager::GetNameEffect(UserDataManager::ProfileNameID(), *txt_Name);
+  txt_Level->SetText("Lv " + std::to_string(UserDataManager::Level()));
+  const UserProfileData& profile = UserDataManager::UserProfileData;
+  go_Noti->SetActive(!UserDataManager::FreeChangeName() || !profile.NewProfileFrameList.empty() ||
+                     !profile.NewProfileNameList.empty() || !profile.NewProfileAvatarList.empty());
+  RefreshExp();
+}
+
+void UIOutGame_Status::RefreshExp() {
+  const ExpProgress progress;
+  img_LevelGauge->amount = progress.share;
+  txt_Exp->SetText(progress.text);
+}
+
+void UIOutGame_Status::RefreshEnergyMax() {
+  energyCount->Initialize(CurrencyType::Energy,
+                          "{0}/" + UserDataManager::UserResourceData.GetCurrency(CurrencyType::EnergyMax).ToString());
+}
+
+void UIOutGame_Status::SetEnergyRefillTimerText(int seconds) {
+  txt_EnergyRefillTimer->SetText(TimeText(seconds, "mm:ss"));
+}
+
+Object* UIOutGame_Status::GetCurrencyTarget(CurrencyType type) const {
+  if (Object* nearer = CurrencyTarget::Of(type)) return nearer;
+  switch (type) {
+    case CurrencyType::Gold: return &goldCount->Owner();
+    case CurrencyType::Gem: return &gemCount->Owner();
+    case CurrencyType::Energy: return &energyCount->Owner();
+    case CurrencyType::Crystal: return go_CrystalObject->IsActive() ? &crystalCount->Owner() : &*go_ProfileImage;
+    default: break;
+  }
+  const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance();
+  Object* onPage = page && page->Owner().IsShown() ? page->GetCurrencyTarget(type) : nullptr;
+  return onPage ? onPage : &*go_ProfileImage;
+}
+
+void UIOutGame_Status::ActiveParticle(CurrencyType type) {
+  UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance();
+  if (page && page->ActiveParticle(type)) return;
+  if (type == CurrencyType::DailyQuestPoint) return;
+  if (Particles* sparkle = GetCurrencyTarget(type)->Find<Particles>("fx")) sparkle->Play();
+}
+
+void UIOutGame_Status::OnClick_Profile() {
+  if (!IsPopupOpen("UIPopup_Profile_Mine")) UIPopup_Profile_Mine::Open();
+}
+
+// Leads to where the shop sells more of it.
+void UIOutGame_Status::OnClick_Currency(int currency) {
+  if (Session::Current().CurrentTutorial != TutorialType::None ||
+      !UserDataManager::IsClearTutorial(TutorialType::Tutorial_RecruitHero))
+    return;
+  UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
+  switch (shop ? CurrencyType(currency) : CurrencyType::None) {
+    case CurrencyType::Gold: return shop->OnFocus(ShopContent::Gold);
+    case CurrencyType::Gem: return shop->OnFocus(ShopContent::Gem);
+    case CurrencyType::Energy: return shop->OnFocus(ShopContent::Energy);
+    case CurrencyType::Crystal: return shop->OnFocus(ShopContent::Crystal);
+    default: return;
+  }
+}

@@ -1,0 +1,25 @@
+#include "ui/screens/profile/name_change.h"
+
+#include "media/sprite_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/own_profile.h"
+#include "ui/screens/shop/purchase.h"
+
+POPUP(UIPopup_ProfileNameChange)
+
+void UIPopup_ProfileNameChange::OnEnter() {
+  txt_InputField->SetText("");
+  txt_Name->SetText(UserDataManager::Name());
+  SpriteManager::GetNameEffect(UserDataManager::ProfileNameID(), *txt_Name);
+  go_FreeChange->SetActive(RenamingPrice() == 0);
+}
+
+void UIPopup_ProfileNameChange::OnClick_Change() {
+  const std::string name = txt_InputField->Text();
+  if (!IsValidName(name)) return;
+  const auto rename = [name] {
+    if (Rename(name)) CloseIfOpen();
+  };
+  const int price = RenamingPrice();
+  price > 0 ? void(UIPopup_PurchaseCheck::Open(CurrencyType::Crystal, price, rename)) : rename();
+}

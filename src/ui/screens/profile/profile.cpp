@@ -1,0 +1,143 @@
+#include "ui/screens/profile/profile.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "foundation/runtime/localize_manager.h"
+#include "foundation/values/money.h"
+#include "foundation/values/numbers.h"
+#include "foundation/values/player_names.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "net/norvane_service.h"
+#include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/profile_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/own_profile.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/character.h"
+#include "tables/language.h"
+#include "tables/progress.h"
+#include "tables/relic.h"
+#include "ui/screens/heroes/hero_info.h"
+#include "ui/screens/profile/name_change.h"
+#include "ui/screens/profile/profile_select.h"
+#include "ui/screens/profile/support.h"
+#include "ui/screens/relics/relic_info.h"
+
+POPUP(UIPopup_Profile_Mine)
+POPUP(UIPopup_Profile_Other)
+
+void UIPopup_Profile_Base::Show(UserProfile profile) {
+  myProfile = std::move(profile);
+  txt_ChapterNum->SetText(myProfile.stageNo > 0 ? FormatText("{0}-{1}", myProfile.chapter, myProfile.stageNo) : "-");
+  txt_Level->SetText(FormatText("Lv. {0}", std::min(myProfile.level, Table_Level::Instance()->MaximumLevel)));
+  Face->Show(myProfile.picture, myProfile.frame);
+}
+
+void UIPopup_Profile_Base::ShowName(const std::string& name, const std::string& effect) {
+  txt_Name->SetText(name);
+  SpriteManager::GetNameEffect(effect, *txt_Name);
+}
+
+void UIPopup_Profile_Base::ShowRift(int level, const BigInteger& points, int rank) {
+  const auto orNone = [](int number) { return number < 1 ? "-" : std::to_string(number); };
+  txt_RiftLevel->SetText(orNone(level));
+  txt_RiftPoint->SetText(points > 0 ? Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint) : "-");
+  txt_RiftRank->SetText(orNone(rank));
+}
+
+// ---- the own one ----
+
+void UIPopup_Profile_Mine::Initialize() {
+  Listen(Changed(PlayerTopic::Level), [this] { OnEnter(); });
+  Listen(Changed(PlayerTopic::Exp), [this] { RefreshExp(); });
+  Listen(Changed(PlayerTopic::Name), [this] { RefreshName(); });
+  Listen(Changed(PlayerTopic::ProfileImage), [this] { RefreshImage(); });
+  Listen(Changed(PlayerTopic::ProfileNoti), [this] { RefreshNoti(); });
+}
+
+void UIPopup_Profile_Mine::OnEnter() {
+  Show(OwnProfile());
+  RefreshExp();
+  RefreshName();
+  RefreshNoti();
+  txt_UserID->SetText(NorvaneService::PlayerID());
+  txt_ChapterName->SetText(
+      Table_Language::Instance()->GetLanguage(fmt::format("ChapterName_Normal_{:02}", myProfile.chapter)));
+  ShowRift(myProfile.riftLvMax, myProfile.riftScoreMax, myProfile.riftRankMax);
+}
+
+void UIPopup_Profile_Mine::RefreshExp() {
+  const ExpProgress progress;
+  img_Gauge->amount = progress.share;
+  txt_Exp->SetText(progress.text);
+}
+
+void UIPopup_Profile_Mine::RefreshImage() {
+  Face->Show(UserDataManager::ProfileImageID(), UserDataManager::ProfileFrameID());
+}
+
+void UIPopup_Profile_Mine::RefreshName() { ShowName(UserDataManager::Name(), UserDataManager::ProfileNameID()); }
+
+void UIPopup_Profile_Mine::RefreshNoti() {
+  const UserProfileData& profile = UserDataManager::UserProfileData;
+  go_NameChangeNoti->SetActive(!UserDataManager::FreeChangeName());
+  go_ProfileChangeNoti->SetActive(!profile.NewProfileAvatarList.empty() || !profile.NewProfileFrameList.empty() ||
+                                  !profile.NewProfileNameList.empty());
+}
+
+void UIPopup_Profile_Mine::OnClick_EditName() { UIPopup_ProfileNameChange::Open(); }
+void UIPopup_Profile_Mine::OnClick_ChangeProfile() { UIPopup_ProfileSelect::Open(); }
+void UIPopup_Profile_Mine::OnClick_CopyID() { CopyText(NorvaneService::PlayerID()); }
+
+// ---- that of others ----
+
+void UIPopup_Profile_Other::OnEnter(std::optional<UserProfile> profile) {
+  if (!profile) return Close();
+  Show(std::move(*profile));
+  ShowName(myProfile.name.empty() ? Function::GetRandomUserName()
+                                  : LocalizeManager::Instance()->GetFilterString(myProfile.name),
+           myProfile.nameEffect);
+  txt_PartyPower->SetText(Function::FormatNumber(myProfile.partyScore));
+  txt_TotalPower->SetText(Function::FormatNumber(myProfile.supportScore));
+  ShowRift(myProfile.riftLvMax, myProfile.riftScoreMax, myProfile.riftRankMax);
+  SetOtherHero();
+}
+
+void UIPopup_Profile_Other::SetOtherHero() {
+  const auto showHero = [](UIItem_Slot& slot) {
+    const auto& hero = static_cast<UIItem_Slot_Hero&>(slot);
+    UIPopup_HeroInfo_Default::Open(hero.CharacterType, hero.Level, hero.AwakeLevel, hero.InfusionLevel);
+  };
+  for (size_t i = 0; i < item_Heroes.size(); ++i) {
+    // Somebody stands in for who isn't there, or who only newer games know.
+    UserHero hero = i < myProfile.characters.size() ? myProfile.characters[i] : UserHero{};
+    if (!Table_Character::Instance()->GetCharacterData(CharacterType(hero.id)))
+      hero = {.id = int(CharacterType::Knight) + int(i), .lv = 20};
+    UIItem_Slot_Hero& slot = item_Heroes[i];
+    slot.Initialize(CharacterType(hero.id), {.ActiveLevel = true, .ActiveAwake = true}, showHero);
+    slot.Clear();
+    slot.SetLevel(hero.lv);
+    slot.SetAwake(true);
+    slot.SetAwake(hero.awakeLv);
+    slot.SetInfusion(hero.infusionLv);
+  }
+  for (size_t i = 0; i < Friends.size(); ++i)
+    Friends[i].SetFigure(SpriteManager::GetCharacterSprite(item_Heroes[i + 1].CharacterType, 1));
+
+  for (size_t i = 0; i < itemRelics.size(); ++i) {
+    const UserRelic relic = i < myProfile.relics.size() ? myProfile.relics[i] : UserRelic{};
+    const bool isThere = Table_Relic::Instance()->GetRelicData(relic.id);
+    UIItem_Slot_Relic& slot = itemRelics[i];
+    slot.Owner().SetActive(isThere);
+    go_BlankRelics[i].SetActive(!isThere);
+    if (!isThere) continue;
+    slot.Initialize(relic.id, true, {.ActiveLevel = true}, [](UIItem_Slot& tapped) {
+      UIPopup_RelicInfo_Default::Open(static_cast<UIItem_Slot_Relic&>(tapped).RelicID, tapped.Level);
+    });
+    slot.SetLevel(relic.lv);
+    slot.SetLevel(true);
+  }
+}

@@ -1,0 +1,176 @@
+#include "ui/screens/profile/profile_select.h"
+
+#include <algorithm>
+
+#include "foundation/values/lists.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/profile_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/character.h"
+#include "tables/profile.h"
+#include "ui/kit/amounts/bubbles.h"
+#include "ui/kit/amounts/currency_cell.h"
+#include "ui/kit/cards/tier_look.h"
+
+COMPONENT(UIPopup_ProfileSelect_Page)
+COMPONENT(UIPopup_ProfileSelect_Item)
+POPUP(UIPopup_ProfileSelect)
+
+namespace {
+using Player = UserDataManager;
+
+bool IsHero(const std::string& pictureID) { return pictureID.starts_with("Hero"); }
+CharacterType HeroOf(const std::string& pictureID) {
+  return CharacterType(std::atoi(pictureID.c_str() + std::min(pictureID.size(), std::size_t(5))));  // "Hero_10001"
+}
+
+std::vector<std::string> Pictures() {
+  std::vector<std::string> ids = Table_Profile::Instance()->GetProfileIdList();
+  std::erase_if(ids, [](const std::string& id) {
+    return IsHero(id) && (!Table_Character::Instance()->GetCharacterData(HeroOf(id)) ||
+                          Player::UserHeroData.GetHeroCardLevel(HeroOf(id)) < 1);
+  });
+  return ids;
+}
+
+std::vector<std::string> Sorted(std::vector<std::string> ids) {
+  std::ranges::sort(ids, std::greater());
+  return ids;
+}
+
+struct Part {
+  std::vector<std::string> (*owned)();
+  const std::string& (*worn)();
+  void (*wear)(const std::string& id);
+  std::vector<std::string> UserProfileData::*unseen;
+  void (UserProfileData::*setSeen)();
+};
+const Part& DataOf(ProfilePart part) {
+  static const PerMember<ProfilePart, Part> parts(
+      {{Pictures, Player::ProfileImageID, Player::SetProfileImageID, &UserProfileData::NewProfileAvatarList,
+        &UserProfileData::ClearNewProfileAvatar},
+       {[] { return Sorted(Player::UserProfileData.ProfileFrameList); }, Player::ProfileFrameID,
+        Player::SetProfileFrameID, &UserProfileData::NewProfileFrameList, &UserProfileData::ClearNewProfileFrame},
+       {[] { return Sorted(Player::UserProfileData.ProfileNameList); }, Player::ProfileNameID, Player::SetProfileNameID,
+        &UserProfileData::NewProfileNameList, &UserProfileData::ClearNewProfileName}});
+  return parts[part];
+}
+}  // namespace
+
+// ---- a tab ----
+
+void UIPopup_ProfileSelect_Page::Initialize(int no, std::function<void(int)> callback) {
+  UIPageController_Item::Initialize(no, std::move(callback));
+  selected_ = DataOf(part).worn();
+  ShowOwned();
+}
+
+void UIPopup_ProfileSelect_Page::ShowOwned() {
+  ids_ = DataOf(part).owned();
+  if (!Contains(ids_, selected_)) selected_ = DataOf(part).worn();
+  Choices->Show(int(ids_.size()), [this](Object& cell, int index) { Show(cell, ids_[size_t(index)]); });
+}
+
+void UIPopup_ProfileSelect_Page::SetPage(int page) {
+  if (page != PageNo && Owner().IsActive()) SetSeen();
+  UIPageController_Item::SetPage(page);
+  if (page == PageNo) Choices->Refresh();
+}
+
+void UIPopup_ProfileSelect_Page::OnExit() {
+  if (Owner().IsActive()) SetSeen();
+}
+
+// The diner goes on meanwhile and may win something, and a pass that ends takes its frame with it.
+void UIPopup_ProfileSelect_Page::SetNoti() {
+  if (ids_ != DataOf(part).owned()) ShowOwned();
+  UIPageController_Item::SetNoti(!(Player::UserProfileData.*DataOf(part).unseen).empty());
+}
+
+void UIPopup_ProfileSelect_Page::SetSeen() {
+  if (!(Player::UserProfileData.*DataOf(part).unseen).empty()) (Player::UserProfileData.*DataOf(part).setSeen)();
+}
+
+void UIPopup_ProfileSelect_Page::Show(Object& cell, const std::string& id) {
+  cell.Get<UIPopup_ProfileSelect_Item>()->Show(part, id, id == selected_,
+                                               Contains(Player::UserProfileData.*DataOf(part).unseen, id),
+                                               [this, id] { Select(id); });
+}
+
+void UIPopup_ProfileSelect_Page::Select(const std::string& id) {
+  selected_ = id;
+  Choices->Refresh();
+  chosen();
+}
+
+bool UIPopup_ProfileSelect_Page::IsChange() const { return selected_ != DataOf(part).worn(); }
+
+void UIPopup_ProfileSelect_Page::Apply() const { DataOf(part).wear(selected_); }
+
+// ---- one thing to choose ----
+
+void UIPopup_ProfileSelect_Item::Show(ProfilePart part, const std::string& id, bool isSelected, bool isNew,
+                                      std::function<void()> select) {
+  id_ = id;
+  select_ = std::move(select);
+  if (part == ProfilePart::Name) {
+    txt_Text->SetText(Player::Name());
+    SpriteManager::GetNameEffect(id, *txt_Text);
+  } else if (part == ProfilePart::Frame) {
+    Face->Show(Player::ProfileImageID(), id);
+  } else {
+    Face->Show(id, "");
+    const CharacterData* hero = IsHero(id) ? Table_Character::Instance()->GetCharacterData(HeroOf(id)) : nullptr;
+    SetTier(Owner(), hero ? hero->Tier : Tier::Normal);
+  }
+  for (Object* mark : go_Select) mark->SetActive(isSelected);
+  go_NewNoti->SetActive(isNew);
+}
+
+void UIPopup_ProfileSelect_Item::OnClick_Info() {
+  const Table_Profile& table = *Table_Profile::Instance();
+  const TableProfileDecorateData* frame = table.GetTableProfileFrameData(id_);
+  UIPopup_CurrencyBubbleDesc::Open(&Owner(), go_Info->WorldPosition(), "",
+                                   HowToGet(frame ? frame : table.GetTableProfileNameData(id_)));
+}
+
+// ---- the popup ----
+
+void UIPopup_ProfileSelect::Initialize() {
+  Pages->Initialize();
+  for (UIPopup_ProfileSelect_Page* page : Pages->Owner().All<UIPopup_ProfileSelect_Page>(true))
+    Listen(page->chosen, [this] { RefreshButton(); });
+  Listen(Changed(PlayerTopic::ProfileNoti), [this] {
+    Pages->RefreshNoti();
+    RefreshButton();
+  });
+}
+
+void UIPopup_ProfileSelect::OnEnter() {
+  Pages->RefreshNoti();
+  Pages->SetPage(0);
+  RefreshButton();
+}
+
+void UIPopup_ProfileSelect::OnExit() { Pages->OnExit(); }
+
+bool UIPopup_ProfileSelect::IsChange() const {
+  return std::ranges::any_of(Pages->Owner().All<UIPopup_ProfileSelect_Page>(true),
+                             [](const UIPopup_ProfileSelect_Page* page) { return page->IsChange(); });
+}
+
+void UIPopup_ProfileSelect::RefreshButton() {
+  go_Button_Active->SetActive(IsChange());
+  go_Button_Deactive->SetActive(!IsChange());
+}
+
+void UIPopup_ProfileSelect::OnClick_Change() {
+  if (IsChange()) {
+    for (const UIPopup_ProfileSelect_Page* page : Pages->Owner().All<UIPopup_ProfileSelect_Page>(true)) page->Apply();
+    Hooks::Get().RequestUpdateUserInfo();
+  }
+  Close();
+}

@@ -1,0 +1,70 @@
+#include "ui/screens/profile/settings.h"
+
+#include "foundation/runtime/app_version.h"
+#include "platform/links.h"
+#include "platform/notification_manager.h"
+#include "platform/save_cloud.h"
+#include "playerdata/owned/option_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/language.h"
+#include "ui/screens/account/account.h"
+#include "ui/screens/account/game_data.h"
+#include "ui/screens/profile/support.h"
+
+COMPONENT(UISettingRow)
+POPUP(UIPopup_Setting)
+
+namespace {
+struct Option {
+  const char* title;
+  bool (*isOn)(const UserOptionData&);
+  void (UserOptionData::*set)(bool);
+};
+const Option& OptionOf(SettingType type) {
+  static const PerMember<SettingType, Option> options(
+      {{"Desc_BGM", [](const UserOptionData& data) { return data.BGM; }, &UserOptionData::SetBGM},
+       {"Desc_SFX", [](const UserOptionData& data) { return data.SFX; }, &UserOptionData::SetSFX},
+       {"Desc_Haptic", [](const UserOptionData& data) { return data.Haptic; }, &UserOptionData::SetHaptic},
+       {"Desc_Noti", [](const UserOptionData& data) { return data.Noti && data.NotiPermission; },
+        &UserOptionData::SetNoti}});
+  return options[type];
+}
+}  // namespace
+
+void UISettingRow::Refresh() {
+  const bool isOn = OptionOf(type).isOn(UserDataManager::UserOptionData);
+  txt_Title->SetText(Table_Language::Instance()->GetLanguage(OptionOf(type).title));
+  EnableObject->SetActive(isOn);
+  DisableObject->SetActive(!isOn);
+}
+
+void UISettingRow::OnClick_Button() {
+  UserOptionData& data = UserDataManager::UserOptionData;
+  (data.*OptionOf(type).set)(!OptionOf(type).isOn(data));
+  Refresh();
+}
+
+void UIPopup_Setting::Initialize() {
+  if (NotificationManager::IsInstance())
+    Listen(NotificationManager::Instance()->permissionChecked, [this] { Refresh(); });
+}
+
+void UIPopup_Setting::OnEnter() {
+  textVersion->SetText("v" + std::string(appVersion) + Name(UserDataManager::Mode()));
+  Refresh();
+}
+
+void UIPopup_Setting::Refresh() {
+  for (UISettingRow* row : settings) row->Refresh();
+}
+
+void UIPopup_Setting::OnSaveLoad() { UIPopup_GameData::Open(); }
+void UIPopup_Setting::OnAccountInfo() { UIPopup_GameAccount::Open(); }
+
+void UIPopup_Setting::OnClick_Privacy() { OpenPrivacy(); }
+
+void UIPopup_Setting::OnClick_Support() {
+  OpenLink(SupportMail());
+  UIPopup_ContactUs::Open();
+  if (UserDataSaveCloud::IsInstance()) UserDataSaveCloud::Instance()->SaveToServer(1);  // for whoever reads the mail
+}

@@ -1,0 +1,45 @@
+#include "ui/screens/profile/support.h"
+
+#include <sys/utsname.h>
+
+#include "engine/view/widgets/input.h"
+#include "foundation/runtime/app_version.h"
+#include "foundation/runtime/game_settings.h"
+#include "foundation/values/text_format.h"
+#include "net/norvane_service.h"
+#include "platform/links.h"
+#include "platform/sign_in.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/language.h"
+
+POPUP(UIPopup_ContactUs)
+POPUP(UIPopup_CheaterLock)
+
+std::string SupportAddress() { return Settings::Get().Value(GameSettings::supportMail); }
+
+std::string SupportMail() {
+  const Table_Language& texts = *Table_Language::Instance();
+  utsname device{};
+  uname(&device);
+  const std::string version = "v." + std::string(appVersion) + "_" + Name(UserDataManager::Mode());
+  const std::string system = std::string(device.sysname) + " " + device.release;
+  const std::string& account = SignIn::Of(LoginType::platform).person.name;  // its id is his alone
+  const std::string body = FormatText(
+      "{0}\r\n\r\n----------\r\n\r\nDevice Model : {1}\r\nDevice OS : {2}\r\nApp Version : {3}\r\nUser ID : {4}\r\n"
+      "Platform ID : {5}\r\n\r\n----------",
+      texts.GetLanguage("Desc_SupportMail"), device.machine, system, version, NorvaneService::PlayerID(), account);
+  return "mailto:" + SupportAddress() + "?subject=" + EscapeLink(texts.GetLanguage("Title_SupportMail")) +
+         "&body=" + EscapeLink(body);
+}
+
+void CopyText(const std::string& text) {
+  Input::SetClipboard(text);
+  ShowNotice(Table_Language::Instance()->GetLanguage("Desc_SuccessCopy"));
+}
+
+void UIPopup_Support::Initialize() {
+  txt_UserID->SetText(NorvaneService::PlayerID());
+  txt_Email->SetText(SupportAddress());
+}
+void UIPopup_Support::OnClick_CopyUserIDToClipboard() { CopyText(NorvaneService::PlayerID()); }
+void UIPopup_Support::OnClick_CopyEmailToClipboard() { CopyText(SupportAddress()); }

@@ -1,0 +1,136 @@
+#include "ui/screens/relics/relic_info.h"
+
+#include "foundation/values/text_format.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/character.h"
+#include "ui/kit/amounts/cost.h"
+#include "ui/screens/heroes/hero_info.h"
+#include "ui/screens/relics/relic_change.h"
+#include "ui/screens/relics/relic_evolution.h"
+#include "ui/screens/relics/relic_upgrade.h"
+
+COMPONENT(UIPopup_RelicInfo_Item)
+POPUP(UIPopup_RelicInfo)
+POPUP(UIPopup_RelicInfo_Default)
+
+namespace {
+UserRelicData& Relics() { return UserDataManager::UserRelicData; }
+
+// Whom the relic helps most: the heroes of its elements, then the one whose skill it improves. Who is both comes twice.
+std::vector<CharacterType> HeroesOf(const TableRelicItemData& row) {
+  std::vector<CharacterType> heroes;
+  if (IsByElement(row.DefaultAbility))
+    for (const std::string& target : {row.DefaultTarget01, row.DefaultTarget02})
+      if (const auto element = Parse<AttributeType>(target))
+        for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList(*element))
+          heroes.push_back(hero);
+  if (row.Ability > UpgradeAbilityType::Skill_Start && row.Ability < UpgradeAbilityType::Skill_End)
+    if (const auto hero = Parse<CharacterType>(row.Target01)) heroes.push_back(*hero);
+  return heroes;
+}
+}  // namespace
+
+// ---- the panel ----
+
+void UIPopup_RelicInfo_Item::Initialize(int relicID, bool isTableData, bool activeTargetList) {
+  RelicID = relicID;
+  IsTableData = isTableData;
+  gauge->Initialize(0, 1);
+  Refresh(activeTargetList);
+}
+
+void UIPopup_RelicInfo_Item::Refresh(bool activeTargetList) {
+  const UserRelicInfo* relic = IsTableData ? nullptr : Relics().GetUserRelicInfo(RelicID);
+  const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(relic ? relic->ID() : RelicID);
+  if (!row) return;
+  Head->Show(*row);
+  txt_Desc->SetText(row->Desc());
+  ShowRelicAbilities(Abilities, row->RealID, row->Tier());
+  SetActiveLevel(relic);
+  const bool isGrowing = relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv);
+  gauge->Owner().SetActive(isGrowing);
+  if (isGrowing) {
+    const RelicProgress progress(*relic);
+    gauge->SetTarget(progress.share, true);
+    txt_Gauge->SetText(progress.text);
+  }
+  SetLevel(row->Tier(), relic ? relic->Lv : 1);
+  go_TargetHeroes->SetActive(activeTargetList);
+  if (activeTargetList) SetTargetList(*row);
+}
+
+void UIPopup_RelicInfo_Item::SetLevel(Tier tier, int level) {
+  const Table_Relic& table = *Table_Relic::Instance();
+  txt_RelicLevel->SetText(FormatText("{0}/{1}", level, table.GetRelicMaxLevel(tier)));
+  const UserRelicInfo* relic = IsTableData ? nullptr : Relics().GetUserRelicInfo(RelicID);
+  const TableRelicItemData& row = *table.GetRelicData(relic ? relic->ID() : RelicID);
+  txt_Common->SetText(row.DefaultAbilityTitle());
+  const bool isGrowing = relic && !table.IsRelicMaxLevel(tier, level);
+  Value->Show(RelicValue(row, level), isGrowing ? RelicValue(row, level + 1) : "");
+}
+
+void UIPopup_RelicInfo_Item::SetTargetList(const TableRelicItemData& row) {
+  heroes_ = HeroesOf(row);
+  go_TargetHeroes->SetActive(!heroes_.empty());
+  heroes->Show(int(heroes_.size()), [this](Object& cell, int index) {
+    const CharacterType hero = heroes_[size_t(index)];
+    cell.Get<UIItem_Slot_Hero>()->Initialize(hero, {.ActiveEquiped = true},
+                                             [hero](UIItem_Slot&) { UIPopup_HeroInfo::Open(hero, false); });
+  });
+  heroes->ShowsFor(row.RealID);
+}
+
+void UIPopup_RelicInfo_Item::OnClick_TargetHeroList() {
+  const bool isOpen = !heroes->Owner().IsActive();
+  heroes->Owner().SetActive(isOpen);
+  go_Unfold->SetRotation(isOpen ? 90 : 0);
+}
+
+// ---- a relic to do something with ----
+
+void UIPopup_RelicInfo::Initialize() {
+  for (const PlayerTopic topic : {PlayerTopic::Relics, PlayerTopic::Deck})
+    Listen(Changed(topic), [this] { Refresh(); });
+}
+
+void UIPopup_RelicInfo::OnEnter(int relicId, bool isTableData) {
+  RelicID = relicId;
+  IsTableData = isTableData;
+  if (!isTableData && !Relics().GetUserRelicInfo(relicId)) return Close();
+  Content->Initialize(relicId, isTableData, true);
+  RefreshButton();
+}
+
+void UIPopup_RelicInfo::Refresh() {
+  if (!IsTableData && !Relics().GetUserRelicInfo(RelicID)) return Close();  // it was fed to another one
+  Content->Refresh(true);
+  RefreshButton();
+}
+
+void UIPopup_RelicInfo::RefreshButton() {
+  const UserRelicInfo* relic = IsTableData ? nullptr : Relics().GetUserRelicInfo(RelicID);
+  const bool isEquipped = relic && Relics().IsEquip(RelicID);
+  go_Equip->SetActive(relic && !isEquipped);
+  go_Unequip->SetActive(isEquipped);
+  go_Upgrade->SetActive(relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv));
+  go_Evolve->SetActive(relic && RelicRow(*relic).GetNextTierData());
+  Buttons->SetActive(relic);
+  ShowCanPay(*go_Upgrade, !RelicFeeding(RelicID).Ingredients().empty());
+  ShowCanPay(*go_Evolve, RelicEvolution(RelicID).IsPossible());
+}
+
+void UIPopup_RelicInfo::OnClick_Equip() { UIPopup_RelicChange::Open(RelicID); }
+void UIPopup_RelicInfo::OnClick_Unequip() { Relics().UnequipRelic(RelicID); }
+void UIPopup_RelicInfo::OnClick_Upgrade() { UIPopup_RelicInfo_Upgrade::Open(RelicID); }
+void UIPopup_RelicInfo::OnClick_Evolve() { UIPopup_RelicInfo_Evolve::Open(RelicID); }
+
+// ---- one of another player ----
+
+void UIPopup_RelicInfo_Default::OnEnter(int relicId, int level) {
+  const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(relicId);
+  if (!row) return Close();
+  Content->Initialize(relicId, true, false);
+  Content->SetLevel(row->Tier(), level);
+  Content->SetActiveLevel(true);
+}

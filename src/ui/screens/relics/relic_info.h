@@ -1,0 +1,71 @@
+// One relic in detail: an owned one with all that can be done to it, or one of the table.
+#pragma once
+
+#include "engine/view/widgets/list.h"
+#include "ui/frame/popup.h"
+#include "ui/screens/relics/relic_parts.h"
+
+class UIPopup_RelicInfo_Item : public UIPart {
+ public:
+  int RelicID = 0;  // a key or, for one of the table, its id there
+  bool IsTableData = false;
+
+  void Initialize(int relicID, bool isTableData, bool activeTargetList);
+  void Refresh(bool activeTargetList);
+  void SetLevel(Tier tier, int level);
+  void SetActiveLevel(bool active) { go_RelicLevel->SetActive(active); }
+
+ private:
+  void SetTargetList(const TableRelicItemData& row);
+  void OnClick_TargetHeroList();
+
+  WIDGET(UIRelicHead, Head)
+  WIDGET(Label, txt_Desc)
+  WIDGET(Object, go_RelicLevel)
+  WIDGET(Label, txt_RelicLevel)
+  WIDGET(GaugeFillAnimation, gauge)
+  WIDGET(Label, txt_Gauge)
+  WIDGET(Label, txt_Common)
+  WIDGET(UIChange, Value)
+  WIDGETS(UIAbilityRow, Abilities)
+  WIDGET(Object, go_TargetHeroes)
+  WIDGET(List, heroes)
+  WIDGET(Object, go_Unfold)
+  CLICKS(OnClick_TargetHeroList)
+
+  std::vector<CharacterType> heroes_;
+};
+
+class UIPopup_RelicInfo : public UIPopup<UIPopup_RelicInfo> {
+ public:
+  int RelicID = 0;
+  bool IsTableData = false;
+
+  void Initialize() override;
+  void OnEnter(int relicId, bool isTableData);
+
+ private:
+  void Refresh();
+  void RefreshButton();
+  void OnClick_Equip();
+  void OnClick_Unequip();
+  void OnClick_Upgrade();
+  void OnClick_Evolve();
+
+  WIDGET(UIPopup_RelicInfo_Item, Content)
+  WIDGET(Object, go_Equip)
+  WIDGET(Object, go_Unequip)
+  WIDGET(Object, go_Upgrade)
+  WIDGET(Object, go_Evolve)
+  WIDGET(Object, Buttons)
+  CLICKS(OnClick_Equip, OnClick_Unequip, OnClick_Upgrade, OnClick_Evolve)
+};
+
+// A relic of the table at a level, as another player has it.
+class UIPopup_RelicInfo_Default : public UIPopup<UIPopup_RelicInfo_Default> {
+ public:
+  void OnEnter(int relicId, int level);
+
+ private:
+  WIDGET(UIPopup_RelicInfo_Item, Content)
+};

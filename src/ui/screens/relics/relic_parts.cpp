@@ -1,0 +1,45 @@
+#include "ui/screens/relics/relic_parts.h"
+
+#include "media/sprite_manager.h"
+#include "tables/ability_text.h"
+#include "ui/kit/cards/tier_look.h"
+
+COMPONENT(UIRelicHead)
+
+const TableRelicItemData& RelicRow(const UserRelicInfo& relic) {
+  static const TableRelicItemData none;
+  const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(relic.ID());
+  return row ? *row : none;
+}
+
+std::string RelicValue(const TableRelicItemData& row, int level) {
+  return Function::GetAbilityValueText(row.DefaultRate * float(std::max(1, level))) + "%";
+}
+
+void ShowRelic(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem_Slot::Callback onclick) {
+  slot.Initialize(relic ? relic->ID() : 0, true, {.ActiveLevel = true, .ActiveGauge = true}, std::move(onclick));
+  if (!relic) return;
+  const RelicProgress progress(*relic);
+  slot.SetLevel(relic->Lv);
+  static_cast<UIItem_Slot&>(slot).SetGauge(progress.text, progress.share);
+}
+
+void UIRelicHead::Show(const TableRelicItemData& row) {
+  SetTier(Owner(), row.Tier());
+  txt_Title->SetText(row.Name());
+  img_Relic->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(row.RealID)));
+  img_Tier->SetPicture("icon/Tier_" + Name(row.Tier()));
+  txt_Tier->SetText(Function::GetTierLanguage(row.Tier()));
+}
+
+void ShowRelicAbility(UIAbilityRow& line, const TableRelicItemData& row, AbilityState state) {
+  line.Show(row.Tier(), Function::GetCharacterAwakeLanguage(row.Ability, row.Rate, row.Target01, row.Target02), state);
+}
+
+void ShowRelicAbilities(const Widgets<UIAbilityRow>& lines, int realID, Tier tier) {
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(Table_Relic::ConvertID(realID, Tier(i)));
+    lines[i].Owner().SetActive(row);
+    if (row) ShowRelicAbility(lines[i], *row, tier < Tier(i) ? AbilityState::Locked : AbilityState::Open);
+  }
+}

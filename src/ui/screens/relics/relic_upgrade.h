@@ -1,0 +1,54 @@
+// Makes a relic stronger by others, which are used up.
+#pragma once
+
+#include "engine/view/widgets/list.h"
+#include "playerdata/rules/relic_growth.h"
+#include "ui/frame/popup.h"
+#include "ui/screens/relics/relic_parts.h"
+
+// A relic that can be chosen to be used up.
+class UIPopup_RelicInfo_Ingredient_Item : public UIPart {
+ public:
+  void Show(int key, bool isChosen, bool isDim, UIItem_Slot::Callback onclick);
+
+ private:
+  WIDGET(UIItem_Slot_Relic, item)
+  WIDGET(Object, go_Check)
+  WIDGET(Object, go_Dim)
+};
+
+class UIPopup_RelicInfo_Upgrade : public UIPopup<UIPopup_RelicInfo_Upgrade> {
+ public:
+  int RelicKey = 0;
+
+  void Initialize() override;
+  void OnEnter(int relicKey);
+
+ private:
+  void Refresh();
+  void RefreshList();
+  void SetSelectedItem();
+  void SetButton();
+  void OnClick_Upgrade();
+  void OnClick_Autoselect();
+  void OnClick_Deselect();
+  void OnClick_SelectTier(int tier);
+
+  WIDGET(UIRelicHead, Head)
+  WIDGET(UIChange, Level)
+  WIDGET(GaugeFillAnimation, gauge)
+  WIDGET(Label, txt_Gauge)
+  WIDGET(Label, txt_Common)
+  WIDGET(UIChange, Value)
+  WIDGETS(Object, go_TierOn)
+  WIDGETS(Object, go_TierOff)
+  WIDGET(List, materials)
+  WIDGET(Object, go_NoMaterials)
+  WIDGET(Object, go_EnableUpgradeButton)
+  WIDGET(Object, go_DisableUpgradeButton)
+  CLICKS(OnClick_Upgrade, OnClick_Autoselect, OnClick_Deselect, OnClick_SelectTier)
+
+  int prevLevel_ = 0;
+  RelicFeeding feeding_;
+  std::vector<int> shown_;
+};

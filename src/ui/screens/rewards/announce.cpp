@@ -1,0 +1,23 @@
+#include "ui/screens/rewards/announce.h"
+
+#include "foundation/values/text_format.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/spare_cards.h"
+#include "tables/language.h"
+
+POPUP(UIPopup_Announce)
+
+void UIPopup_Announce::OnEnter() {
+  if (stones_.empty()) stones_ = ConvertSpareCards();
+  if (stones_.empty()) return Dismiss();
+  const std::string name = UserDataManager::FreeChangeName() ? "" : UserDataManager::Name();
+  const std::string text = FormatText(Table_Language::Instance()->GetLanguage("Desc_Update_Convert_02"), name);
+  txt_Desc->SetText(text.substr(text.find_first_not_of('\n')));  // there may be no name above it
+}
+
+void UIPopup_Announce::Close() {
+  const Rewards stones = std::move(stones_);
+  Dismiss();
+  if (!stones.empty()) UserResourceManager::SetRewardReceivedPopup(stones, "Convert_SoulStone", {}, false);
+}

@@ -1,0 +1,66 @@
+#include "ui/screens/rewards/level_up.h"
+
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "restaurant/out_game_manager.h"
+#include "tables/progress.h"
+#include "tables/relic.h"
+#include "ui/frame/popup_manager.h"
+
+POPUP(UIPopup_LevelUp)
+
+namespace {
+const bool hooked = [] {
+  Hooks::Get().ShowLevelUp = [](int level, std::function<void()> confirm) {
+    return UIPopupManager::Instance() && UIPopup_LevelUp::Open(level, std::move(confirm));
+  };
+  return true;
+}();
+}  // namespace
+
+void UIPopup_LevelUp::OnEnter(int level, std::function<void()> confirm) {
+  confirm_ = std::move(confirm);
+  SpriteManager::GetProfileSprite(UserDataManager::ProfileImageID(), *img_Profile);
+  img_ProfileBG->tint = SpriteManager::GetProfileSpriteBGColor(UserDataManager::ProfileImageID());
+  SpriteManager::GetProfileFrame(UserDataManager::ProfileFrameID(), *img_ProfileFrame);
+  txt_Level->SetText(std::to_string(level));
+  go_RelicSlotOpen->SetActive(Table_Relic::Instance()->IsUnlockRelicSlotLevel(level));
+  ShowTeam();
+
+  rewardGrid->Initialize("R_Level_" + std::to_string(level), true, true);
+  if (const TableLevelRewardData* row = Table_Level::Instance()->GetTableLevelRewardData(level))
+    for (const int no : {1, 2})
+      if (row->GetRewardAmount(no, false) > 0)
+        rewardGrid->AddCurrency(row->GetRewardType(no, false), row->GetRewardAmount(no, false));
+  btnScale->onPlayStartDelay += rewardGrid->Show() + 0.5f;
+  btnScale->Play();
+}
+
+// The present deck cheers.
+void UIPopup_LevelUp::ShowTeam() {
+  size_t index = 0;
+  for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) {
+    if (hero == CharacterType::None || index == img_Heroes.size()) continue;
+    img_Heroes[index].SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
+    img_Heroes[index++].Owner().SetActive(true);
+  }
+}
+
+bool UIPopup_LevelUp::TellLook(const std::string& text) {
+  if (txt_Look->Owner().IsActive()) return false;
+  txt_Look->SetText(text);
+  txt_Look->Owner().SetActive(true);
+  return true;
+}
+
+void UIPopup_LevelUp::OnExit() {
+  if (confirm_) confirm_();
+}
+
+void UIPopup_LevelUp::Destroy() {
+  UserDataManager::UseExp();
+  if (!OutGameManager::IsInstance() || !OutGameManager::Instance()->OpenSequence())
+    Hooks::Get().CheckOnEnterOutGamePage(true);
+}

@@ -1,0 +1,280 @@
+#include "ui/screens/shop/audition.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/world/world.h"
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/runtime/session.h"
+#include "foundation/values/chance.h"
+#include "foundation/values/lists.h"
+#include "foundation/values/numbers.h"
+#include "foundation/values/text_format.h"
+#include "media/sound_manager.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/hooks.h"
+#include "playerdata/saving/player_changes.h"
+#include "tables/character.h"
+#include "tables/language.h"
+#include "ui/kit/amounts/bubbles.h"
+#include "ui/kit/cards/tier_look.h"
+#include "ui/screens/shop/odds.h"
+
+POPUP(UIPopup_HeroRecruit_Special)
+POPUP(UIPopup_HeroRecruit_Special_LevelUp)
+
+namespace {
+UserShopData& Shop() { return UserDataManager::UserShopData; }
+const Table_Shop& Catalogue() { return *Table_Shop::Instance(); }
+std::string Text(const std::string& key) { return Table_Language::Instance()->GetLanguage(key); }
+const TableShopPriceData* Pity() { return Catalogue().GetTableShopPriceData("Hero_Special_Pity"); }
+float PityCount() { return float(BigInteger(Shop().SpecialRecruitPityCount).ToInt()); }
+bool IsLesson() { return Session::Current().CurrentTutorial == TutorialType::Tutorial_RecruitHero_Special; }
+}  // namespace
+
+void UIPopup_HeroRecruit_Special::Initialize() {
+  if (!Shop().IsSpecialRecruitState) Shop().RerollSpecialRecruit();
+  Listen(Changed(PlayerTopic::Heroes), [this] { haveGrown_ = true; });
+  Listen(txt_Time->over, [this] { SetButton(); });  // others come for nothing now
+  const TableShopPriceData* pity = Pity();
+  const float size = pity ? float(pity->Price.ToInt()) : 1;
+  gauge_Pity->Initialize(PityCount(), size, [this, size](float amount) {
+    txt_Pity->SetText(FormatText("{0}/{1}", int(std::nearbyint(amount)), int(size)));
+    go_PityFullObjects->SetActive(amount >= size);
+  });
+  if (!pity) return;
+  img_PityPrice->SetPicture(SpriteManager::GetSprite(pity->PriceType));
+  img_PityReward->SetPicture(SpriteManager::GetSprite(pity->RewardType));
+  txt_PityReward->SetText(pity->Reward.ToString());
+}
+
+void UIPopup_HeroRecruit_Special::OnEnter() {
+  SetPurse();
+  SetSlot();
+  OnClick_Multiply(1);
+  SetEnableTouch(true);
+}
+
+// The shop's stage shows the same three.
+void UIPopup_HeroRecruit_Special::Destroy() {
+  Changed(PlayerTopic::SpecialRecruit)();
+  for (const CharacterType hero : newHeroes_) Hooks::Get().CheckPackage_HeroGrowth_NewHero(hero);
+}
+
+void UIPopup_HeroRecruit_Special::Close() {
+  if (!closeLock_) IUIPopup::Close();
+}
+
+void UIPopup_HeroRecruit_Special::SetEnableTouch(bool enable) {
+  closeLock_ = !enable;
+  closeButton_->SetActive(enable);
+  go_BlockTouch->SetActive(!enable);
+  Board->SetActive(enable);
+  Shadow->SetActive(!enable);
+}
+
+// ---- the board ----
+
+// What the player has of everything that is paid here.
+void UIPopup_HeroRecruit_Special::SetPurse() {
+  std::vector<CurrencyType> types;
+  for (const char* id : {"Hero_Special_01_01", "Hero_Special_01_02", "Hero_Special_01_03", "Hero_Special_02_01",
+                         "Hero_Special_02_02", "Hero_Special_02_03", "Hero_Special_Retry"})
+    if (const TableShopPriceData* row = Catalogue().GetTableShopPriceData(id); row && !Contains(types, row->PriceType))
+      types.push_back(row->PriceType);
+  for (size_t i = 0; i < balances.size(); ++i) {
+    balances[i].Owner().Parent()->SetActive(i < types.size());
+    if (i < types.size()) balances[i].Show(types[i], 1);
+  }
+}
+
+void UIPopup_HeroRecruit_Special::SetSlot() {
+  txt_Time->Until(UserDataManager::SpecialRecruitTime());
+  for (size_t i = 0; i < slots.size(); ++i) {
+    const HeroRecruitSpecialData* offer = Shop().GetHeroSpecialRecruitData(int(i) + 1);
+    if (!offer) continue;
+    slots[i].Show(offer->CharacterType, offer->IsRecruit);
+    img_Tiers[i].SetPicture("icon/Tier_" + Name(TierOf(offer->CharacterType)));
+  }
+  SetMultiplyRatio(shownMultiply_);
+  SetRates();
+  go_NamePlate->SetActive(false);
+  go_Question->SetActive(false);
+  gauge_Pity->SetTarget(PityCount(), false);
+  SetButton();
+}
+
+void UIPopup_HeroRecruit_Special::SetRates() {
+  const OrderedMap<int, float> chances = GetSpecialRecruitChances(cardCountMultiply_);
+  for (size_t i = 0; i < txt_Rates.size(); ++i) {
+    const float* chance = chances.Find(int(i) + 1);
+    txt_Rates[i].SetText(chance ? Function::FormatNumber(*chance) + "%" : "");
+  }
+}
+
+void UIPopup_HeroRecruit_Special::SetButton() {
+  const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(cardCountMultiply_);
+  go_ButtonRecruit->SetActive(price.has_value());  // after two nobody else is drawn
+  txt_Recruit->SetKey(CountSpecialRecruits() > 0 ? "Button_OneMore" : "Button_Recruit");
+  if (price && price->amount > 0)
+    RecruitPrice->Show(price->type, price->amount);
+  else
+    RecruitPrice->ShowFree();
+  const TableShopPriceData* retry = Catalogue().GetTableShopPriceData("Hero_Special_Retry");
+  if (retry && !IsSpecialRerollFree())
+    RetryPrice->Show(retry->PriceType, retry->Price);
+  else
+    RetryPrice->ShowFree();
+}
+
+void UIPopup_HeroRecruit_Special::OnClick_Multiply(int mul) {
+  cardCountMultiply_ = mul;
+  for (int i = 0; i < 3; ++i) {
+    go_DisableMultiply[size_t(i)].SetActive(mul != i + 1);
+    go_EnableMultiply[size_t(i)].SetActive(mul == i + 1);
+  }
+  SetRates();
+  SetButton();
+}
+
+void UIPopup_HeroRecruit_Special::SetMultiplyRatio(float ratio) {
+  for (size_t i = 0; i < txt_Counts.size(); ++i)
+    if (const HeroRecruitSpecialData* offer = Shop().GetHeroSpecialRecruitData(int(i) + 1))
+      txt_Counts[i].SetText(FormatText("x{0}", int(std::nearbyint(float(offer->Count) * ratio))));
+}
+
+void UIPopup_HeroRecruit_Special::Frame(float seconds) {
+  // Who was drawn has his cards already, but the show mustn't be spoilt.
+  if (haveGrown_ && !closeLock_) {
+    haveGrown_ = false;
+    for (UIShopPerformer* slot : slots) slot->ShowGrowth();
+  }
+  const float target = float(cardCountMultiply_), step = 2 * seconds / changeMultiplyTime;
+  if (shownMultiply_ == target) return;
+  shownMultiply_ = std::clamp(target, shownMultiply_ - step, shownMultiply_ + step);
+  SetMultiplyRatio(shownMultiply_);
+}
+
+void UIPopup_HeroRecruit_Special::OnClick_LevelInfo() {
+  UIPopup_HeroRecruit_GotchaTable::Open(FormatText(Text("Desc_AppearanceRate"), Text("Title_RecruitHero_Special")),
+                                        CurrencyType::Hero_Special);  // the board's, whoever is still on it
+}
+
+void UIPopup_HeroRecruit_Special::OnClick_Pity() {
+  const Handle<UIPopup_HeroRecruit_Special> self = this;
+  const auto refill = [self] {
+    if (!self) return;
+    self->gauge_Pity->SetTarget(0, true);
+    self->gauge_Pity->SetTarget(PityCount(), false);
+  };
+  if (Shop().UseSpecialRecruitPityCount(refill)) return;
+  if (const TableShopPriceData* pity = Pity()) ShowCurrencyBubble(Owner(), img_PityReward->Owner(), pity->RewardType);
+}
+
+// ---- what is shown ----
+
+void UIPopup_HeroRecruit_Special::OnClick_Recruit() {
+  if (closeLock_) return;
+  const std::optional<SpecialRecruitPick> pick = RecruitSpecial(cardCountMultiply_);
+  if (!pick) return;
+  if (pick->isNew) newHeroes_.push_back(pick->hero);
+  Start(ShowPick(*pick));
+}
+
+void UIPopup_HeroRecruit_Special::OnClick_Retry() {
+  if (!closeLock_ && RerollSpecialRecruit()) Start(ShowReroll());
+}
+
+Routine UIPopup_HeroRecruit_Special::ShowReroll() {
+  SetEnableTouch(false);
+  for (UIShopPerformer* slot : slots) slot->SetCover(true);
+  co_await RealSeconds(0.5f);
+  SetSlot();
+  for (UIShopPerformer* slot : slots) slot->SetCover(false);
+  co_await RealSeconds(0.4f);
+  SetEnableTouch(true);
+}
+
+Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitPick pick) {
+  SetEnableTouch(false);
+  co_await Wander(pick);
+  Shadow->SetActive(false);
+  UIShopPerformer& drawn = slots[size_t(pick.no - 1)];
+  drawn.SetCover(false);
+  drawn.Cheer();
+  SoundManager::ActiveSound(SoundType::OutGame_TADA);
+  const Tier tier = TierOf(pick.hero);
+  const bool isLegend = tier == Tier::Legend;
+  txt_CharacterName->SetText(isLegend ? Text("CurrencyName_HeroPiece_Legend")
+                                      : Table_Character::Instance()->GetCharacterData(pick.hero)->Name());
+  txt_Gain->SetText(fmt::format("x{}", pick.cards));
+  go_NamePlate->SetActive(true);
+  co_await RealSeconds(0.5f);
+  if (pick.isNew) {
+    const std::string popup = "UIPopup_NewHeroInfo_" + Name(tier);
+    const TableShopPriceData* row = Catalogue().GetTableShopPriceData("Hero_Special_01");
+    OpenPopup(popup, pick.hero, row ? row->PriceType : CurrencyType::HeroTicket_Crystal, std::function<void()>());
+    co_await Until([&popup] { return !IsPopupOpen(popup); });
+  }
+  if (pick.isSoulStone) {  // what his cards became
+    const CurrencyType stone = Function::GetHeroPice(tier);
+    drawn.ShowCurrency(stone);
+    txt_CharacterName->SetText(Text("CurrencyName_" + Name(stone)));
+  }
+  isTapped_ = false;
+  co_await Until([this] { return isTapped_; });
+  if (pick.isLevelUp) UIPopup_HeroRecruit_Special_LevelUp::Open();
+  SetSlot();
+  SetEnableTouch(true);
+}
+
+// The lids fall, and the light goes from one to the next, ever slower, until it stays with the one who was drawn.
+Routine UIPopup_HeroRecruit_Special::Wander(SpecialRecruitPick pick) {
+  go_Question->SetActive(true);
+  go_Skip->SetActive(!IsLesson());
+  isSkipped_ = false;
+  std::vector<size_t> lids;
+  for (size_t i = 0; i < slots.size(); ++i) {
+    const HeroRecruitSpecialData* offer = Shop().GetHeroSpecialRecruitData(int(i) + 1);
+    if (!offer || (offer->IsRecruit && int(i) + 1 != pick.no)) continue;
+    lids.push_back(i);
+    slots[i].SetCover(true);
+  }
+  SoundManager::ActiveSound(SoundType::OutGame_HeroRecruit_Drumroll);
+  const double start = GetWorld().time.real;
+  size_t lit = size_t(Chance().Int(0, int(lids.size())));
+  for (double next = start + 0.4; !isSkipped_;) {
+    co_await Until([this, &next] { return isSkipped_ || GetWorld().time.real >= next; });
+    lit = (lit + 1) % lids.size();
+    for (const size_t lid : lids) slots[lid].SetLight(lid == lids[lit]);
+    const float progress = float(GetWorld().time.real - start) / spotlightTime;
+    if (progress > 1 && int(lids[lit]) + 1 == pick.no) break;
+    next = GetWorld().time.real + 0.09 + 0.4 * std::pow(std::min(progress, 1.f), 3);
+  }
+  for (const size_t lid : lids) slots[lid].SetLight(int(lid) + 1 == pick.no);
+  if (SoundManager::IsInstance()) SoundManager::Instance()->StopSound(SoundType::OutGame_HeroRecruit_Drumroll);
+  go_Skip->SetActive(false);
+  go_Question->SetActive(false);
+}
+
+// ---- the next level ----
+
+void UIPopup_HeroRecruit_Special_LevelUp::OnEnter() {
+  const int level = Shop().SpecialRecruitLevel;
+  txt_Level->SetText(std::to_string(level));
+  const auto *before = Catalogue().GetTableGotchaRatio_Special(level - 1),
+             *now = Catalogue().GetTableGotchaRatio_Special(level);
+  for (size_t tier = 0; before && now && tier < txt_PrevRatios.size(); ++tier) {
+    const auto was = before->GetTierRatio(Tier(tier)), is = now->GetTierRatio(Tier(tier));
+    txt_PrevRatios[tier].SetText(OddsText(was));
+    txt_NextRatios[tier].SetText(OddsText(is));
+    txt_SameRatios[tier].SetText(OddsText(is));
+    go_Grown[tier].SetActive(is > was);
+    txt_SameRatios[tier].Owner().SetActive(is <= was);
+  }
+}

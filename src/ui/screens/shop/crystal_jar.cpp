@@ -1,0 +1,57 @@
+#include "ui/screens/shop/crystal_jar.h"
+
+#include <algorithm>
+
+#include "foundation/values/money.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "shop/crystal_jar.h"
+
+COMPONENT(UICrystalJarStep)
+POPUP(UIPopup_CrystalStarJar)
+
+void UICrystalJarStep::Refresh() {
+  const TableShopPriceData* product = GetCrystalJarProduct(step);
+  if (!product) return;
+  const bool isTaken = UserDataManager::UserShopData.CrystalJar >= step, isReady = CanBuyCrystalJar(step);
+  const bool isNext = isReady || (step == 1 && !isTaken);
+  for (Object* part : Enable) part->SetActive(isNext);
+  for (Object* part : Disable) part->SetActive(!isNext);
+  for (Object* part : Fx) part->SetActive(isReady);
+  for (Object* part : Check) part->SetActive(isTaken);
+  for (Label* label : txt_Amounts)
+    label->SetText(Function::MoneyFormatter::GetMoneyString(product->Reward, CurrencyType::CrystalJar));
+  for (Label* label : txt_Prices) {
+    label->Owner().SetActive(!isTaken);
+    product->PriceValue.empty() ? label->SetKey("Desc_Free") : label->SetText(product->PriceValue);
+  }
+}
+
+void UIPopup_CrystalStarJar::Initialize() {
+  for (const auto* gauge : {&gaugeFillAnimation, &gaugeFillAnimation_Back}) (*gauge)->Initialize(0, 1);
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::CrystalJar), [this] { Refresh(); });
+  Listen(Changed(PlayerTopic::CrystalJar), [this] { Refresh(); });
+}
+
+void UIPopup_CrystalStarJar::Refresh() {
+  const UserShopData& shop = UserDataManager::UserShopData;
+  const float fill = GetCrystalJarFill();
+  go_Time->SetActive(shop.ActiveCrystalJarState == 2);
+  txt_Time->Until(UserDataManager::CrystalJarTime());
+  txt_CurrentAmount->SetText(Function::MoneyFormatter::GetMoneyString(
+      UserDataManager::UserResourceData.GetCurrency(CurrencyType::CrystalJar), CurrencyType::CrystalJar));
+  for (size_t i = 0; i < go_StepObjects.size(); ++i) go_StepObjects[i].SetActive(i == GetCrystalJarLook());
+  for (UICrystalJarStep* step : Owner().All<UICrystalJarStep>(true)) step->Refresh();
+
+  // While the first half waits to be bought, what came after it fills another gauge behind.
+  const bool isHalfWaiting = CanBuyCrystalJar(1);
+  gaugeFillAnimation_Back->Owner().SetActive(isHalfWaiting);
+  gaugeFillAnimation_Back->SetTarget(std::min(fill, 1.f), true);
+  gaugeFillAnimation->SetTarget(std::min(fill, isHalfWaiting ? 0.5f : 1.f), true);
+  txt_Description->SetKey(isHalfWaiting || CanBuyCrystalJar(2) ? "Desc_CrystalJar_Full" : "Desc_CrystalJar_Collect");
+}
+
+void UIPopup_CrystalStarJar::OnClick_Buy(int step) { BuyCrystalJar(step); }

@@ -1,0 +1,120 @@
+#include "ui/screens/shop/exchange_select.h"
+
+#include <algorithm>
+
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/values/lists.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "shop/exchange.h"
+#include "tables/character.h"
+#include "tables/language.h"
+#include "tables/shop.h"
+#include "tables/skill.h"
+#include "ui/screens/heroes/hero_info.h"
+
+COMPONENT(UIPopup_ExchangeSelect_Item)
+POPUP(UIPopup_ExchangeSelect)
+
+void UIPopup_ExchangeSelect_Item::Show(const ExchangeItemData& item, bool isSelected, std::function<void()> select) {
+  select_ = std::move(select);
+  if (item.Hero() != CharacterType::None)
+    Initialize(item.Hero(), {.ActiveLevel = true, .ActiveGauge = true, .ActiveAwake = true, .ActiveNewLevel = true});
+  else
+    Initialize(::CurrencyType(item.Index), false);
+  SetEffect(isSelected);
+  go_Select->SetActive(isSelected);
+}
+
+void UIPopup_ExchangeSelect::Initialize() {
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { SetExchangeCount(); });
+  Listen(Changed(PlayerTopic::Heroes), [this] { ShowItems(); });  // who is fully awake now needs no cards
+}
+
+void UIPopup_ExchangeSelect::OnEnter(int page, int no, Callback exchange) {
+  page_ = page;
+  no_ = no;
+  exchangeCallback_ = std::move(exchange);
+  selected_ = {};
+  selectedCount_ = 1;
+  if (!Table_Shop::Instance()->GetTableExchangeData(page, no)) return Close();
+  ShowItems();
+  infiniteScroll->ScrollTo(0);
+}
+
+void UIPopup_ExchangeSelect::ShowItems() {
+  items_.clear();
+  const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page_, no_);
+  if (!row) return;
+  for (const CurrencyType type : {row->RewardType01, row->RewardType02})
+    if (type != CurrencyType::None && !Function::IsHeroCard(type)) items_.push_back({1, int(type)});
+  for (const CharacterType hero : GetExchangeHeroes(page_, no_)) items_.push_back({2, int(hero)});
+  if (!Contains(items_, selected_)) selected_ = {};
+  infiniteScroll->Show(int(items_.size()), [this](Object& cell, int index) {
+    const ExchangeItemData& item = items_[size_t(index)];
+    cell.Get<UIPopup_ExchangeSelect_Item>()->Show(item, item == selected_, [this, item] {
+      selected_ = item;
+      infiniteScroll->Refresh();
+      ShowChosen();
+      SetExchangeCount();
+    });
+  });
+  ShowChosen();
+  SetExchangeCount();
+}
+
+void UIPopup_ExchangeSelect::ShowChosen() {
+  const Table_Language& texts = *Table_Language::Instance();
+  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(selected_.Hero());
+  img_Type->Owner().SetActive(selected_.Type > 0);
+  txt_Name->Owner().SetActive(selected_.Type > 0);
+  go_Info->SetActive(hero);
+  if (hero) {
+    const SkillData* skill = Table_Skill::Instance()->GetFinisher(hero->CharacterType);
+    if (!skill) skill = Table_Skill::Instance()->GetSkillData(hero->CharacterType, 3);
+    img_Type->SetPicture(SpriteManager::GetTypeSprite(hero->Type));
+    txt_Name->SetText(hero->Name());
+    return txt_Desc->SetText(skill ? skill->Name() + ": " + skill->Desc() : hero->Desc());
+  }
+  if (selected_.Type < 1)
+    return txt_Desc->SetKey(AreAllAwake(page_, no_) ? "Desc_ExchangeSelect_Full" : "Desc_ExchangeSelect");
+  const CurrencyType currency = CurrencyType(selected_.Index);
+  img_Type->SetPicture(SpriteManager::GetSprite(currency));
+  txt_Name->SetText(texts.GetLanguage("CurrencyName_" + Name(currency)));
+  txt_Desc->SetText(texts.GetLanguage("CurrencyDesc_" + Name(currency)));
+}
+
+void UIPopup_ExchangeSelect::OnClick_Chosen() {
+  if (selected_.Hero() != CharacterType::None) UIPopup_HeroInfo::Open(selected_.Hero(), false);
+}
+
+void UIPopup_ExchangeSelect::SetExchangeCount() {
+  const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page_, no_);
+  if (!row) return;
+  const int most = CountExchanges(page_, no_);
+  selectedCount_ = std::min(std::max(selectedCount_, 1), most);
+  txt_Number->SetText(std::to_string(selectedCount_));
+  Price->Show(row->PriceType, BigInteger(row->PriceValue) * std::max(selectedCount_, 1));
+  go_Prev->SetActive(selectedCount_ > 1);
+  go_Next->SetActive(selectedCount_ < most);
+  const bool isReady = selectedCount_ > 0 && selected_.Type > 0;
+  go_Button_Active->SetActive(isReady);
+  go_Button_Deactive->SetActive(!isReady);
+}
+
+void UIPopup_ExchangeSelect::OnClick_Prev() {
+  --selectedCount_;
+  SetExchangeCount();
+}
+
+void UIPopup_ExchangeSelect::OnClick_Next() {
+  ++selectedCount_;
+  SetExchangeCount();
+}
+
+void UIPopup_ExchangeSelect::OnClick_Exchange() {
+  if (selectedCount_ < 1 || selected_.Type < 1) return;
+  if (const Callback exchange = std::move(exchangeCallback_)) exchange(no_, selected_, selectedCount_);
+  CloseIfOpen();
+}

@@ -1,0 +1,58 @@
+#include "ui/screens/shop/package_recommend.h"
+
+#include "media/sprite_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "shop/packages.h"
+#include "tables/character.h"
+#include "ui/frame/popup_manager.h"
+#include "ui/kit/cards/tier_look.h"
+#include "ui/screens/shop/shop.h"
+
+POPUP(UIPopup_PackageRecommend)
+
+void UIPopup_PackageRecommend::Initialize() {
+  Listen(Changed(PlayerTopic::Packages), [this] { CheckOffer(); });
+  Listen(txt_Time->over, [this] { CheckOffer(); });
+}
+
+void UIPopup_PackageRecommend::OnEnter(std::string shopID) {
+  ShopID = item->shopID = std::move(shopID);
+  left_ = CountPackageLeft(ShopID);
+  if (left_ < 1) return Dismiss();
+  ShowPicture();
+  const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
+  GoToShop->SetActive(shop && !shop->Owner().IsActive());
+  item->Owner().SetActive(true);
+  item->OnEnter();
+}
+
+void UIPopup_PackageRecommend::CheckOffer() {
+  const int left = CountPackageLeft(ShopID);
+  if (left < std::exchange(left_, left)) Dismiss();
+}
+
+// The hero it is about, or what the shop shows there.
+void UIPopup_PackageRecommend::ShowPicture() {
+  const TableShopPackageData& package = *Table_Shop::Instance()->GetTableShopPackageData(ShopID);
+  const BigInteger* number = package.RewardDictionary.Find(CurrencyType::Hero);
+  const CharacterData* hero =
+      number ? Table_Character::Instance()->GetCharacterData(CharacterType(number->ToInt())) : nullptr;
+  Figure->Owner().SetActive(hero);
+  img_Character->Owner().SetActive(!hero);
+  go_Tier->SetActive(hero);
+  SetTier(Owner(), hero ? hero->Tier : Tier::Epic);
+  if (hero) {
+    Figure->SetFigure(SpriteManager::GetCharacterSprite(hero->CharacterType, -1));
+    return txt_Tier->SetKey("Tier_" + Name(hero->Tier));
+  }
+  img_Character->SetPicture(SpriteManager::GetSprite(package.RewardType01));
+  if (const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance())
+    if (const UIItem_Shop_Package* cell = shop->GetPackageList(ShopID))
+      if (const Image* picture = cell->Owner().Find<Image>("img_Character"))
+        img_Character->SetPicture(picture->picture);
+}
+
+void UIPopup_PackageRecommend::OnClick_GoToShop() {
+  if (UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance()) shop->OnFocus(ShopID);
+  UIPopupManager::Instance()->AllPopupClose();
+}

@@ -1,0 +1,85 @@
+#include "ui/screens/shop/shop.h"
+
+#include <algorithm>
+
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "ui/screens/shop/shop_recruits.h"
+
+COMPONENT(UIOutGame_Shop_Content)
+COMPONENT(UIOutGame_Shop_Page)
+COMPONENT(UIOutGame_MenuPage_Shop)
+
+// ---- a page ----
+
+void UIOutGame_Shop_Page::SetPage(int page) {
+  UIPageController_Item::SetPage(page);
+  if (page != PageNo) Owner().Get<Scroll>()->SetPosition({0, 1});
+}
+
+void UIOutGame_Shop_Page::Refresh() {
+  for (const UIOutGame_Shop_Content* section : Owner().All<UIOutGame_Shop_Content>(true))
+    if (section->lesson != TutorialType::None)
+      section->Owner().SetActive(UserDataManager::IsClearTutorial(section->lesson));
+  for (UIItem_Shop_HeroRecruitList_Special* stage : Owner().All<UIItem_Shop_HeroRecruitList_Special>(true))
+    stage->Refresh(true);
+}
+
+void UIOutGame_Shop_Page::OnFocus(const Object& target) {
+  constexpr float below = 400;  // the top of the view
+  Scroll& scroll = *Owner().Get<Scroll>();
+  const Box* widget = Box::Of(target);
+  const float height = scroll.GetBox().Area().Size().y;
+  if (widget && height > 0) scroll.GlideTo(scroll.PositionOf(*widget, {0.5f, std::max(0.5f, 1 - below / height)}));
+}
+
+// ---- the shop ----
+
+void UIOutGame_MenuPage_Shop::Initialize() {
+  UIOutGame_MenuPage::Initialize();
+  pageController->Initialize();
+  const auto change = [this] { isStale_ = true; };
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), change);
+  Listen(Changed(PlayerTopic::Packages), change);
+  Listen(Changed(PlayerTopic::SpecialRecruit), change);
+}
+
+void UIOutGame_MenuPage_Shop::SetPage(::MenuType focused) {
+  const bool isEntered = focused == menuType && !Owner().IsActive();
+  UIOutGame_MenuPage::SetPage(focused);
+  if (focused != menuType) return pageController->OutPage();
+  EnterShopItems(Owner());
+  pageController->SetPage(isEntered ? int(ShopPage::Package) : pageController->CurrentPage);
+  isStale_ = true;
+}
+
+void UIOutGame_MenuPage_Shop::LateFrame(float) {
+  if (!std::exchange(isStale_, false)) return;
+  pageController->RefreshNoti();
+  RefreshNoti();
+}
+
+void UIOutGame_MenuPage_Shop::OnFocus(const std::string& shopID) {
+  UIOutGame_NavigatorController::Instance()->OnFocusMenu(menuType, true);
+  if (const UIItem_Shop_Package* package = GetPackageList(shopID)) Focus(package);
+}
+
+UIItem_Shop_Package* UIOutGame_MenuPage_Shop::GetPackageList(const std::string& shopID) const {
+  for (UIItem_Shop_Package* package : Owner().All<UIItem_Shop_Package>(true))
+    if (package->shopID == shopID) return package;
+  return nullptr;
+}
+
+void UIOutGame_MenuPage_Shop::OnFocus(ShopContent content) {
+  UIOutGame_NavigatorController::Instance()->OnFocusMenu(menuType, true);
+  for (const UIOutGame_Shop_Content* section : Owner().All<UIOutGame_Shop_Content>(true))
+    if (section->content == content) return Focus(section);
+}
+
+void UIOutGame_MenuPage_Shop::Focus(const Component* target) {
+  UIOutGame_Shop_Page* page = target->Owner().GetInParents<UIOutGame_Shop_Page>();
+  if (!page) return;
+  pageController->SetPage(page->PageNo);
+  page->OnFocus(target->Owner());
+}

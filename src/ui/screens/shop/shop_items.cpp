@@ -1,0 +1,282 @@
+#include "ui/screens/shop/shop_items.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "engine/world/template.h"
+#include "foundation/ids/currency_kinds.h"
+#include "foundation/runtime/log_manager.h"
+#include "foundation/runtime/time_manager.h"
+#include "foundation/values/lists.h"
+#include "foundation/values/money.h"
+#include "foundation/values/numbers.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "shop/daily_shop.h"
+#include "shop/packages.h"
+#include "shop/purchases.h"
+#include "tables/character.h"
+#include "tables/dungeon.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "tables/relic.h"
+#include "ui/kit/cards/tier_look.h"
+#include "ui/screens/heroes/hero_info.h"
+#include "ui/screens/relics/relic_info.h"
+
+COMPONENT(UIItem_Shop_Reward)
+COMPONENT(UIItem_Shop_SlotItem)
+COMPONENT(UIItem_Shop_Package)
+COMPONENT(UIOutGame_Shop_Content_HeroAllinone)
+COMPONENT(UIItem_Shop_SlotItem_DailyShop)
+COMPONENT(UIItem_Shop_DailySecretShop)
+
+using Function::MoneyFormatter::GetMoneyString;
+using enum CurrencyType;
+
+namespace {
+std::string Text(std::string_view key) { return Table_Language::Instance()->GetLanguage(key); }
+const Table_Shop& Catalogue() { return *Table_Shop::Instance(); }
+int Now() { return TimeManager::GetCurrentTime(true); }
+bool IsHero(CurrencyType type) { return type == Hero || Function::IsHeroCard(type); }
+bool IsRelic(CurrencyType type) { return type == Relic || Function::IsRelicCard(type); }
+
+// Who is fully awake needs no cards: they come as spirits.
+CurrencyType SpiritFor(CurrencyType type, int id) {
+  const CharacterData* hero = IsHero(type) ? Table_Character::Instance()->GetCharacterData(CharacterType(id)) : nullptr;
+  return hero && UserDataManager::UserHeroData.NeedsNoCards(hero->CharacterType) ? Function::GetHeroPice(hero->Tier)
+                                                                                 : None;
+}
+}  // namespace
+
+void ShopItem::Created() {
+  Listen(Changed(PlayerTopic::Packages), [this] { Refresh(); });
+}
+
+void EnterShopItems(const Object& screen) {
+  for (ShopItem* item : screen.All<ShopItem>(true)) item->OnEnter();
+}
+
+// ---- a reward ----
+
+void UIItem_Shop_Reward::Created() {
+  Listen(Changed(PlayerTopic::Heroes), [this] {
+    if (IsHero(type_)) Show(type_, entries_);
+  });
+}
+
+void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& entries) {
+  type_ = type;
+  entries_ = entries;
+  id_ = entries.empty() ? 0 : entries.front().ToInt();
+  const CurrencyType spirit = SpiritFor(type, id_);
+  kind_ = spirit != None ? spirit : IsHero(type) ? Hero : IsRelic(type) ? Relic : type;
+  const CharacterData* hero =
+      kind_ == Hero ? Table_Character::Instance()->GetCharacterData(CharacterType(id_)) : nullptr;
+  const CharacterType met = hero ? hero->CharacterType : CharacterType::None;
+  if (go_LevelNew) go_LevelNew->SetActive(hero && UserDataManager::UserHeroData.GetHeroCardLevel(met) < 1);
+  if (Progress) Progress->Show(met);
+  if (img_Ground)
+    img_Ground->SetPicture(hero             ? "ui/tile-" + Name(hero->Tier)
+                           : kind_ == Relic ? "ui/tile-" + Name(Table_Relic::ConvertTier(id_))
+                                            : "ui/tile");
+  if (kind_ != Hero && kind_ != Relic) {
+    BigInteger sum;
+    for (const BigInteger& entry : entries) sum += spirit != None ? 1 : entry;
+    return SetCurrency(kind_, sum, type == RiftStone ? sum.ToString() : "");
+  }
+  if (hero) img_Currency->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, -2));
+  if (kind_ == Relic)
+    if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(id_))
+      img_Currency->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID)));
+  if (txt_Currency) txt_Currency->SetText(FormatText("x{0}", int(entries.size())));
+}
+
+void UIItem_Shop_Reward::OnClick_Currency() {
+  if (kind_ == Hero) return (void)UIPopup_HeroInfo::Open(CharacterType(id_), false);
+  if (kind_ == Relic) return (void)UIPopup_RelicInfo::Open(id_, true);
+  UICurrency::OnClick_Currency();
+}
+
+// ---- a product ----
+
+void UIItem_Shop_SlotItem::Refresh() {
+  const TableShopPriceData* product = Catalogue().GetTableShopPriceData(shopID);
+  Owner().SetActive(product);
+  if (!product) return LogManager::DebugLogError("Table Shop Error : " + shopID + " not exist");
+  if (SecondsUntilOffer(shopID) > 0)
+    buy->ShowWait(UserDataManager::GetShopRefillTime(shopID));
+  else if (product->PriceType == InApp)
+    buy->ShowStorePrice(product->PriceValue);
+  else if (product->PriceType == Ad)
+    buy->ShowAdvert();
+  else
+    buy->ShowPrice(product->PriceType, product->Price);
+
+  if (img_Reward && !img_Reward->picture.starts_with("ui/"))  // piles of money have pictures of their own
+    img_Reward->SetPicture(RewardPicture(product->RewardType, product->Reward));
+  if (!txt_Reward) return;
+  const BigInteger bonus = BonusOf(*product);
+  txt_Reward->SetText("x" + RewardCount(product->RewardType, product->Reward - bonus));
+  go_Discount->SetActive(bonus > 0);
+  txt_Discount->SetText(FormatText(Text("Desc_ShopBonus"), GetMoneyString(bonus, product->RewardType)));
+}
+
+void UIItem_Shop_SlotItem::OnClick_Buy() { BuyProduct(shopID); }
+
+// ---- a package ----
+
+void UIItem_Shop_Package::Created() {
+  ShopItem::Created();
+  if (needsLevel) Listen(Changed(PlayerTopic::Level), [this] { Refresh(); });
+  if (mainItemType != None) Listen(UserResourceManager::OnRefreshResource(mainItemType), [this] { Refresh(); });
+}
+
+void UIItem_Shop_Package::OnEnter() {
+  Refresh();
+  const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
+  if (!package || ComesBack(*package) || CountPackageLeft(shopID) > 0) return;
+  Owner().SetActive(false);  // it won't come again
+  if (package->Period > 0) UserDataManager::RemoveShopRefillTime(shopID);
+}
+
+bool UIItem_Shop_Package::IsOffered(const TableShopPackageData& package) const {
+  if (package.Period > 0) return UserDataManager::GetShopRefillTime(shopID) > Now();
+  if (needsLevel && UserDataManager::Level() < std::atoi(package.Condition.c_str())) return false;
+  if (dungeonType != StageType::Normal && !Table_Dungeon::Instance()->IsOpenDungeonCondition(dungeonType, 1))
+    return false;
+  if (mainItemType != None && !UserDataManager::UserResourceData.IsObtainCurrency(mainItemType)) return false;
+  return lesson == TutorialType::None || UserDataManager::IsClearTutorial(lesson);
+}
+
+void UIItem_Shop_Package::Refresh() {
+  const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
+  const int left = CountPackageLeft(shopID);
+  // One that is sold once only comes back when there is one again; sold out, it stays until the player has left.
+  Owner().SetActive(package && IsOffered(*package) && (ComesBack(*package) || left > 0 || Owner().IsActive()));
+  if (!Owner().IsActive()) return;
+  ShowRewards(*package);
+  ShowCount(*package, left);
+}
+
+void UIItem_Shop_Package::ShowRewards(const TableShopPackageData& package) {
+  const BigInteger* number = package.RewardDictionary.Find(Hero);
+  const CharacterData* hero =
+      number ? Table_Character::Instance()->GetCharacterData(CharacterType(number->ToInt())) : nullptr;
+  txt_Title->SetText(hero ? FormatText(Text("Title_Package_AllInOne"), hero->Name())
+                          : Text("Title_" + Name(Catalogue().GetInAppProduct_ShopID(shopID))));
+  if (hero && img_Character) img_Character->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, -3));
+  if (hero) SetTier(Owner(), hero->Tier);
+  if (go_Effects) go_Effects->SetActive(hero);
+  RewardLists rewards = GetPackageRewards(package);
+  if (const std::vector<BigInteger>* main = rewards.Find(mainItemType); main && MainItem) {
+    MainItem->Show(mainItemType, *main);
+    rewards.erase(mainItemType);
+  }
+  auto reward = rewards.begin();
+  for (UIItem_Shop_Reward* item : items) {
+    item->Owner().SetActive(reward != rewards.end());
+    if (reward == rewards.end()) continue;
+    item->Show(reward->first, reward->second);
+    ++reward;
+  }
+}
+
+void UIItem_Shop_Package::ShowCount(const TableShopPackageData& package, int left) {
+  const int refill = UserDataManager::GetShopRefillTime(shopID);
+  const bool isTimed = package.Period > 0;
+  go_Time->SetActive(isTimed);
+  txt_Count->Owner().SetActive(!isTimed && left > 0);
+  if (isTimed) txt_Time->Until(refill);
+  if (left < 1) return ComesBack(package) ? buy->ShowWait(refill) : buy->ShowSoldOut();
+
+  txt_Count->SetText(package.Refill ? FormatText(Text("Desc_PackageCount_Normal"), left, package.BuyCount)
+                                    : FormatText(Text("Desc_LimitAccount"), left));
+  if (package.PriceType == InApp)
+    buy->ShowStorePrice(package.PriceValue);
+  else
+    buy->ShowPrice(package.PriceType, package.Price);
+}
+
+void UIItem_Shop_Package::OnClick_Buy() { BuyPackage(shopID); }
+
+// ---- offers of the moment ----
+
+void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
+  std::vector<UIItem_Shop_Package*> offers = Owner().All<UIItem_Shop_Package>(true);
+  for (const TableShopPackageData& package : Catalogue().ShopPackageData)
+    if (package.Period > 0 && CountPackageLeft(package.ShopID) > 0 &&
+        std::ranges::find(offers, package.ShopID, &UIItem_Shop_Package::shopID) == offers.end()) {
+      offers.push_back(Make("layouts/cells/shop-offer", Owner()).Get<UIItem_Shop_Package>());
+      offers.back()->shopID = package.ShopID;
+      offers.back()->Refresh();
+    }
+  // All last equally long: so they stand as they came, also after a new start.
+  std::ranges::stable_sort(offers, {}, [](const UIItem_Shop_Package* offer) {
+    return std::pair(UserDataManager::GetShopRefillTime(offer->shopID), offer->shopID);
+  });
+  for (size_t i = 0; i < offers.size(); ++i)
+    if (Owner().Children()[i] != &offers[i]->Owner()) offers[i]->Owner().SetIndex(int(i));
+}
+
+// ---- the daily market ----
+
+void UIItem_Shop_SlotItem_DailyShop::Created() {
+  ShopItem::Created();
+  Listen(Changed(PlayerTopic::Heroes), [this] { Refresh(); });  // whose cards come as spirits
+}
+
+void UIItem_Shop_SlotItem_DailyShop::Refresh() {
+  const DailyShopData* offer = UserDataManager::UserShopData.GetDailyShopInfo(ShopItemNo);
+  const TableDailyShopData* row = offer ? Catalogue().GetTableDailyShopData(ShopItemNo, offer->ItemNo) : nullptr;
+  Owner().SetActive(row);
+  if (!row) return;
+  const bool isCard = Function::IsHeroCard(row->RewardType) || Function::IsRelicCard(row->RewardType);
+  const BigInteger amount = offer->RewardValue, price = offer->PriceValue;
+  reward->Show(row->RewardType, {isCard ? BigInteger(offer->SubRewardID) : amount});
+  txt_Reward->SetText("x" + (row->RewardType == RiftStone ? "1" : GetMoneyString(amount, row->RewardType)));
+  const CharacterData* hero = Function::IsHeroCard(row->RewardType)
+                                  ? Table_Character::Instance()->GetCharacterData(CharacterType(offer->SubRewardID))
+                                  : nullptr;
+  const TableRelicItemData* relic =
+      Function::IsRelicCard(row->RewardType) ? Table_Relic::Instance()->GetRelicData(offer->SubRewardID) : nullptr;
+  const CurrencyType spirit = SpiritFor(row->RewardType, offer->SubRewardID);
+  txt_Name->SetText(spirit != None ? Text("CurrencyName_" + Name(spirit))
+                    : hero         ? hero->Name()
+                    : relic        ? relic->Name()
+                                   : Text("CurrencyName_" + Name(row->RewardType)));
+
+  // More of a kind costs less for each. Who buys that sees it, from a tenth on.
+  const BigInteger full = BigInteger(row->PriceValue) * amount;
+  const bool isByPiece = Function::IsHeroCard(row->RewardType) || Function::IsStone(row->RewardType);
+  const float share = full > 0 && isByPiece ? float(price.ToInt()) / float(full.ToInt()) * 100 : 100;
+  const bool isCheaper = !offer->SoldOut && share < 90;
+  go_Discount->SetActive(isCheaper);
+  txt_Discount->SetText(FormatText(Text("Desc_Sale"), int(std::nearbyint(100 - share))));
+  if (offer->SoldOut)
+    buy->ShowSoldOut();
+  else
+    buy->ShowPrice(row->PriceType, price, isCheaper ? full : 0);
+}
+
+void UIItem_Shop_SlotItem_DailyShop::OnClick_Buy() { BuyDailyOffer(ShopItemNo); }
+
+void UIItem_Shop_DailySecretShop::Refresh() {
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  const UserShopData& shop = UserDataManager::UserShopData;
+  txt_ResetTimer->Until(Now() + TimeManager::GetTimeUntilNextDay(false));
+  txt_ResetCount_Ads->SetText(FormatText("{0}/{1}", shop.ResetCount_Ads, config.DailyShopResetCount_Ads));
+  txt_ResetCount_Currency->SetText(
+      FormatText("{0}/{1}", shop.ResetCount_Currency, config.DailyShopResetCount_Currency));
+  Price->Show(config.DailyShopResetCount_CurrenyType, config.DailyShopResetCount_Currency_Value);
+}
+
+void UIItem_Shop_DailySecretShop::OnClick_Reset_Ads() { ChangeDailyOffers(true); }
+void UIItem_Shop_DailySecretShop::OnClick_Reset_Currency() { ChangeDailyOffers(false); }

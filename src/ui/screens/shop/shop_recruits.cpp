@@ -1,0 +1,237 @@
+#include "ui/screens/shop/shop_recruits.h"
+
+#include <algorithm>
+
+#include "foundation/runtime/session.h"
+#include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "shop/exchange.h"
+#include "shop/purchases.h"
+#include "tables/character.h"
+#include "tables/language.h"
+#include "ui/kit/amounts/bubbles.h"
+#include "ui/screens/heroes/hero_info.h"
+#include "ui/screens/shop/audition.h"
+#include "ui/screens/shop/exchange_shop.h"
+#include "ui/screens/shop/odds.h"
+#include "ui/screens/shop/shop.h"
+
+COMPONENT(UIItem_Shop_Gotcha)
+COMPONENT(UIShopPerformer)
+COMPONENT(UIItem_Shop_HeroRecruitList_Special)
+COMPONENT(UIItem_Shop_Exchange)
+
+using enum CurrencyType;
+
+namespace {
+const Table_Shop& Catalogue() { return *Table_Shop::Instance(); }
+const Table_Language& Texts() { return *Table_Language::Instance(); }
+bool IsLesson(TutorialType lesson) { return Session::Current().CurrentTutorial == lesson; }
+}  // namespace
+
+// ---- bells and boxes ----
+
+void UIItem_Shop_Gotcha::Created() {
+  ShopItem::Created();
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] {
+    if (Owner().IsShown()) Refresh();
+  });
+}
+
+const UIItem_Shop_Gotcha::SetItem& UIItem_Shop_Gotcha::Offered() const {
+  static const SetItem none;
+  if (items.empty()) return none;
+  const SetItem* offered = &items.front();
+  const TableShopPriceData* first = Catalogue().GetTableShopPriceData(offered->ShopID);
+  if (!first || IsLesson(TutorialType::Tutorial_RecruitHero)) return *offered;
+  const BigInteger owned = UserDataManager::UserResourceData.GetCurrency(first->PriceType);
+  for (const SetItem& item : items) {
+    const TableShopPriceData* product = Catalogue().GetTableShopPriceData(item.ShopID);
+    if (product && std::max<BigInteger>(item.MinPrice, product->Price) <= owned && item.MinPrice > offered->MinPrice)
+      offered = &item;
+  }
+  return *offered;
+}
+
+bool UIItem_Shop_Gotcha::CanPay() const {
+  const TableShopPriceData* product = Catalogue().GetTableShopPriceData(Offered().ShopID);
+  return product && UserDataManager::UserResourceData.GetCurrency(product->PriceType) >= product->Price;
+}
+
+void UIItem_Shop_Gotcha::Refresh() {
+  const TableShopPriceData* product = Catalogue().GetTableShopPriceData(Offered().ShopID);
+  if (!product) return Owner().SetActive(false);
+  const bool isHeroes = product->RewardType == Hero_Silver || product->RewardType == Hero_Gold;
+  if (txt_Title) txt_Title->SetKey(RecruitTitle(product->RewardType));
+  if (txt_PitySystem) txt_PitySystem->SetText(PityText(product->RewardType));
+  ShowOdds(product->RewardType);
+  buy->SetTitle(
+      FormatText(Texts().GetLanguage(isHeroes ? "Button_RecruitCount" : "Button_OpenCount"), product->Reward.ToInt()));
+  // The first one is taught, and free.
+  const bool isFree = product->PriceType == HeroTicket_Silver && IsLesson(TutorialType::Tutorial_RecruitHero);
+  if (SecondsUntilOffer(product->ShopID) > 0)
+    buy->ShowWait(UserDataManager::GetShopRefillTime(product->ShopID));
+  else
+    buy->ShowPrice(isFree ? Free : product->PriceType, product->Price);
+  if (go_Noti) go_Noti->SetActive(!isFree && CanPay());
+  if (go_Advert) go_Advert->SetActive(!isFree);
+}
+
+void UIItem_Shop_Gotcha::ShowOdds(CurrencyType recruit) {
+  const TableGotchaRatio* row = Catalogue().GetTableGotchaRatio(recruit);
+  for (size_t tier = 0; tier < go_Tiers.size(); ++tier) {
+    const float ratio = row ? row->GetRatio(Tier(tier)) : 0;
+    go_Tiers[tier].SetActive(ratio > 0);
+    txt_Ratios[tier].SetText(OddsText(ratio));
+  }
+}
+
+void UIItem_Shop_Gotcha::OnClick_Buy() { BuyProduct(Offered().ShopID); }
+
+void UIItem_Shop_Gotcha::OnClick_Info() {
+  if (const TableShopPriceData* product = Catalogue().GetTableShopPriceData(Offered().ShopID))
+    UIPopup_HeroRecruit_GotchaTable::Open(Texts().GetLanguage(RecruitTitle(product->RewardType)), product->RewardType);
+}
+
+std::string RecruitTitle(CurrencyType recruit) {
+  switch (recruit) {
+    case Hero_Silver: return "Title_Recruit_Silver";
+    case Hero_Gold: return "Title_Recruit_Gold";
+    default: return "Title_" + Name(recruit);
+  }
+}
+
+std::string PityText(CurrencyType recruit) {
+  const TablePitySystem* pity = Catalogue().GetTablePitySystem(recruit);
+  if (!pity) return "";
+  const bool isHero = recruit == Hero_Silver || recruit == Hero_Gold;
+  return FormatText(Texts().GetLanguage(isHero ? "Desc_PitySystem_Hero" : "Desc_PitySystem_Relic"),
+                    std::max(1, pity->PityCount - UserDataManager::UserShopData.GetGotchaCount(recruit)),
+                    Texts().GetTierLanguage(pity->PityTier));
+}
+
+std::string OddsText(float percent) {
+  std::string text = FormatText("{0:F1}", percent);
+  if (text.ends_with(".0")) text.resize(text.size() - 2);
+  return text + "%";
+}
+
+std::string SurpriseKey() { return AreAllAwake(1, 1) ? "Desc_Exchange_01_Full" : "Desc_Exchange_01"; }
+
+// ---- the audition ----
+
+void UIShopPerformer::Show(CharacterType hero, bool isGone) {
+  hero_ = hero;
+  const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
+  const bool isLegend = row && row->Tier == Tier::Legend;
+  if (row) SetTier(Owner(), row->Tier);
+  Figure->SetFigure(SpriteManager::GetCharacterSprite(hero, -1));
+  if (isLegend)
+    ShowCurrency(HeroPiece_Legend);
+  else
+    Piece->Owner().SetActive(false), Figure->Owner().SetActive(true);
+  if (ClipPlayer* player = Figure->Owner().Get<ClipPlayer>()) player->Play();
+  Sparks->SetActive(false);
+  SetLight(!isGone);
+  SetCover(isGone);
+  ClipPlayer& lid = *Owner().Get<ClipPlayer>();
+  lid.Sample(lid.Current()->length);
+  Cover->SetActive(isGone);
+  isThere_ = !isGone && !isLegend;
+  ShowGrowth();
+}
+
+void UIShopPerformer::ShowGrowth() {
+  go_LevelNew->SetActive(isThere_ && UserDataManager::UserHeroData.GetHeroCardLevel(hero_) < 1);
+  Progress->Show(isThere_ ? hero_ : CharacterType::None);
+}
+
+void UIShopPerformer::ShowCurrency(CurrencyType type) {
+  Figure->Owner().SetActive(false);
+  Progress->Owner().SetActive(false);
+  Piece->Owner().SetActive(true);
+  Piece->SetPicture(SpriteManager::GetSprite(type));
+}
+
+void UIShopPerformer::SetCover(bool isCovered) {
+  Cover->SetActive(true);
+  Owner().Get<ClipPlayer>()->Play(isCovered ? "shows/audition#cover" : "shows/audition#uncover");
+}
+
+void UIShopPerformer::SetLight(bool isLit) { Beam->SetActive(isLit); }
+
+void UIShopPerformer::Cheer() {
+  Sparks->SetActive(true);
+  if (ClipPlayer* player = Figure->Owner().Get<ClipPlayer>()) player->Play("ui/hero#cheer");
+}
+
+void UIShopPerformer::OnClick_Slot() {
+  if (TierOf(hero_) == Tier::Legend)
+    ShowCurrencyBubble(Owner(), Piece->Owner(), HeroPiece_Legend);
+  else if (hero_ != CharacterType::None)
+    UIPopup_HeroInfo::Open(hero_, false);
+}
+
+void UIItem_Shop_HeroRecruitList_Special::Created() {
+  Listen(Changed(PlayerTopic::SpecialRecruit), [this] { Refresh(false); });
+  Listen(Changed(PlayerTopic::Heroes), [this] {  // one of them may have come by a bell
+    if (Owner().IsShown() && UserDataManager::UserShopData.IsSpecialRecruitState) Refresh(false);
+  });
+  Listen(UserResourceManager::OnRefreshResource(HeroTicket_Crystal), [this] { SetNoti(); });
+  Listen(ani_Transition->event, [this](const ClipEvent& event) {
+    if (event.name != "Reroll") return;
+    UserDataManager::UserShopData.RerollSpecialRecruit();
+    ani_Transition->Play("shows/audition#rise");
+  });
+}
+
+void UIItem_Shop_HeroRecruitList_Special::Refresh(bool onEnterPage) {
+  constexpr TutorialType lesson = TutorialType::Tutorial_RecruitHero_Special;
+  Owner().SetActive(UserDataManager::IsClearTutorial(lesson) || IsLesson(lesson));
+  if (!Owner().IsActive()) return;
+  UserShopData& shop = UserDataManager::UserShopData;
+  if (shop.IsSpecialRecruitState) {
+    txt_Time->Until(UserDataManager::SpecialRecruitTime());
+    for (size_t i = 0; i < characterSlots.size(); ++i)
+      if (const HeroRecruitSpecialData* offer = shop.GetHeroSpecialRecruitData(int(i) + 1))
+        characterSlots[i].Show(offer->CharacterType, offer->IsRecruit);
+  } else if (Owner().IsShown() && !IsPopupOpen("UIPopup_HeroRecruit_Special")) {
+    if (onEnterPage) shop.RerollSpecialRecruit();
+    ani_Transition->Play(onEnterPage ? "shows/audition#rise" : "shows/audition#fall");
+  }
+  SetNoti();
+}
+
+void UIItem_Shop_HeroRecruitList_Special::SetNoti() {
+  go_Noti->SetActive(UserDataManager::UserShopData.EnableSpecialRecruit() ||
+                     IsLesson(TutorialType::Tutorial_RecruitHero_Special));
+}
+
+void UIItem_Shop_HeroRecruitList_Special::OnClick_OpenPopup() {
+  if (UserDataManager::UserShopData.IsSpecialRecruitState) UIPopup_HeroRecruit_Special::Open();
+}
+
+// ---- the exchange ----
+
+void UIItem_Shop_Exchange::Created() {
+  ShopItem::Created();
+  for (Signal<>* news : {&UserResourceManager::OnRefreshResource(None), &Changed(PlayerTopic::Heroes)})
+    Listen(*news, [this] {
+      if (Owner().IsShown()) Refresh();
+    });
+}
+
+void UIItem_Shop_Exchange::Refresh() {
+  txt_Surprise->SetKey(SurpriseKey());
+  go_Noti->SetActive(CanExchange());
+}
+
+void UIItem_Shop_Exchange::OnClick_Button() {
+  if (!IsPopupOpen("UIPopup_ExchangeShop")) UIPopup_ExchangeShop::Open();
+}

@@ -1,0 +1,39 @@
+#include "ui/screens/shop/small_shops.h"
+
+#include "foundation/values/money.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/shop_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/saving/player_changes.h"
+#include "ui/screens/shop/shop_items.h"
+
+POPUP(UIPopup_PurchaseSmallShop_Bell)
+POPUP(UIPopup_PurchaseSmallShop_Crystal)
+POPUP(UIPopup_PurchaseSmallShop_Energy)
+POPUP(UIPopup_PurchaseSmallShop_Gem)
+POPUP(UIPopup_PurchaseSmallShop_Item)
+
+// Who has bought a bundle sees at once what came.
+void SmallShopPopup::Initialize() {
+  Listen(Changed(PlayerTopic::Packages), [this] {
+    for (const UIItem_Shop_Package* bundle : Owner().All<UIItem_Shop_Package>()) {
+      const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(bundle->shopID);
+      if (UserDataManager::UserShopData.GetInAppPurchaseCount(product) > 0) return Dismiss();
+    }
+  });
+}
+
+void SmallShopPopup::OnEnter() { EnterShopItems(Owner()); }
+
+void UIPopup_PurchaseSmallShop_Item::Initialize() {
+  SmallShopPopup::Initialize();
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::Crystal), [this] { SetCrystalCount(); });
+  SetCrystalCount();
+}
+
+void UIPopup_PurchaseSmallShop_Item::SetCrystalCount() {
+  constexpr CurrencyType crystal = CurrencyType::Crystal;
+  txt_CrystalCount->SetText(
+      Function::MoneyFormatter::GetMoneyString(UserDataManager::UserResourceData.GetCurrency(crystal), crystal));
+}

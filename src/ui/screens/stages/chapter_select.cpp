@@ -1,0 +1,159 @@
+#include "ui/screens/stages/chapter_select.h"
+
+#include <cmath>
+
+#include "foundation/runtime/session.h"
+#include "foundation/runtime/travel.h"
+#include "foundation/values/text_format.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/chapters.h"
+#include "playerdata/rules/claims.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "tables/stage.h"
+#include "tables/stage_number.h"
+#include "ui/kit/rewards/show.h"
+#include "ui/screens/goals/chapter_achievement.h"
+#include "ui/screens/stages/stage_card.h"
+
+POPUP(UIPopup_ChapterSelect)
+POPUP(UIPopup_ChapterSelect_New)
+COMPONENT(UIPopup_ChapterSelect_Item)
+COMPONENT(UIPopup_ChapterSelect_Info)
+
+namespace {
+std::string Text(const char* key, int number) {
+  return FormatText(Table_Language::Instance()->GetLanguage(key), number);
+}
+std::string Percent(float share) { return FormatText("{0}%", int(std::floor(share * 100))); }
+}  // namespace
+
+// ---- a card ----
+
+void UIPopup_ChapterSelect_Item::Initialize(int chapter, std::function<void(UIPopup_ChapterSelect_Item&)> onSelect) {
+  Chapter = chapter;
+  onSelect_ = std::move(onSelect);
+  gauge->Initialize(0, 1);
+  const bool isBuilt = Table_InGameStage::Instance()->IsPlayableChapterLevel(chapter);
+  Room->Owner().SetActive(isBuilt);
+  if (isBuilt) Room->Show(chapter);
+  txt_Title->SetText(Text("Desc_Branch", chapter));
+  txt_Lock->SetText(Text(isBuilt ? "Desc_ChapterLock" : "Desc_ChapterSoon", chapter - 1));
+  Refresh();
+}
+
+void UIPopup_ChapterSelect_Item::Refresh() {
+  const Chapters::State state = Chapters::StateOf(Chapter);
+  Owner().SetActive(state != Chapters::State::Hidden);
+  const bool isOpen = state == Chapters::State::Open;
+  go_Enable->SetActive(isOpen);
+  go_Disable->SetActive(!isOpen);
+  const bool isCurrent = Chapter == UserDataManager::SelectedChapterNo();
+  go_Current->SetActive(isCurrent);
+  const float more = isCurrent ? 250 : 0;  // shows more of the wall and of the floor
+  Box& card = *Box::Of(Owner());
+  card.SetSize({card.size.x, 500 + more});
+  Box::Of(Room->Owner())->SetOffsets({0, -0.6f * more}, {0, -0.6f * more});
+  go_Noti->SetActive(isOpen && Claims::HasChapterReward(Chapter));
+  const float progress = Claims::ChapterProgress(Chapter);
+  gauge->SetTarget(progress, true);
+  txt_Progress->SetText(Percent(progress));
+}
+
+// ---- what can be done with it ----
+
+void UIPopup_ChapterSelect_Info::Show(int chapter) {
+  chapter_ = chapter;
+  gauge->Initialize(0, 1);
+  txt_Title->SetText(Table_Language::Instance()->GetLanguage(FormatText("ChapterName_Normal_{0:D2}", chapter)));
+  const bool isCurrent = chapter == UserDataManager::SelectedChapterNo();
+  const bool isOpen = Chapters::StateOf(chapter) == Chapters::State::Open;
+  go_Current->SetActive(isCurrent);
+  go_ChapterSelect_Enable->SetActive(!isCurrent && isOpen);
+  go_ChapterSelect_Disable->SetActive(!isOpen);
+  txt_ChapterLock->SetText(Text("Desc_ChapterLock", chapter - 1));
+  Refresh();
+}
+
+void UIPopup_ChapterSelect_Info::Refresh() {
+  const float progress = Claims::ChapterProgress(chapter_);
+  gauge->SetTarget(progress, true);
+  txt_Progress->SetText(Percent(progress));
+  go_Noti->SetActive(Claims::HasChapterReward(chapter_));
+}
+
+void UIPopup_ChapterSelect_Info::OnClick_ChapterAchievement() { UIPopup_ChapterAchievement::Open(chapter_); }
+
+void UIPopup_ChapterSelect_Info::OnClick_Enter() {
+  if (Session::Current().IsLoading || !Chapters::Select(chapter_)) return;
+  Session::Current().IsLastClearStage = false;
+  Travel::Get().ToRestaurant();
+}
+
+// ---- all of them ----
+
+void UIPopup_ChapterSelect::Initialize() {
+  const int last = Table_InGameStage::Instance()->MaxChapter;
+  for (int chapter = 1; chapter <= last + 1; ++chapter) {
+    auto* item = Make("layouts/cells/chapter-card", *rt_Content).Get<UIPopup_ChapterSelect_Item>();
+    item->Initialize(chapter, [this](UIPopup_ChapterSelect_Item& chosen) { Select(&chosen); });
+    items_.push_back(item);
+  }
+  for (const QuestType type : {QuestType::Chapter, QuestType::ChapterProgress})
+    Listen(QuestManager::OnQuestRefresh(type), [this] { RefreshNoti(); });
+}
+
+void UIPopup_ChapterSelect::OnEnter() {
+  OnRelease();
+  ScrollToItem(UserDataManager::SelectedChapterNo() - 1);
+  int opened = 0;
+  for (const UIPopup_ChapterSelect_Item* item : items_)
+    if (UserDataManager::IsNewOpenChapter(item->Chapter) && Chapters::StateOf(item->Chapter) == Chapters::State::Open &&
+        Table_InGameStage::Instance()->IsPlayableChapterLevel(item->Chapter))
+      opened = item->Chapter;
+  UserDataManager::ClearNewOpenChapter();
+  QuestManager::SendQuestRefresh(QuestType::ChapterProgress);  // the button that led here was marked
+  if (opened > 0) UIPopup_ChapterSelect_New::Open(opened);
+}
+
+void UIPopup_ChapterSelect::ScrollToItem(int index) {
+  if (items_.empty()) return;
+  const size_t place = size_t(std::clamp(index, 0, int(items_.size()) - 1));
+  Scrollrect->SetPosition(Scrollrect->PositionOf(*Box::Of(items_[place]->Owner())));
+}
+
+void UIPopup_ChapterSelect::RefreshNoti() {
+  if (selected_) info->Refresh();
+  for (UIPopup_ChapterSelect_Item* item : items_) item->Refresh();
+}
+
+UIPopup_ChapterSelect_Item* UIPopup_ChapterSelect::GetChapterItem(int chapter) const {
+  for (UIPopup_ChapterSelect_Item* item : items_)
+    if (item->Chapter == chapter) return item;
+  return nullptr;
+}
+
+// The information comes below its card. A second tap on the card takes it away.
+void UIPopup_ChapterSelect::Select(UIPopup_ChapterSelect_Item* item) {
+  const bool isBuilt = item && Table_InGameStage::Instance()->IsPlayableChapterLevel(item->Chapter);
+  selected_ = item == selected_ || !isBuilt ? nullptr : item;
+  info->Owner().SetActive(false);  // so that it comes anew
+  if (!selected_) return;
+  info->Owner().SetIndex(-1);
+  info->Owner().SetIndex(selected_->Owner().Index() + 1);
+  info->Owner().SetActive(true);
+  info->Show(selected_->Chapter);
+  Scrollrect->GlideTo(Scrollrect->PositionOf(*Box::Of(info->Owner())));
+}
+
+// ---- a new one ----
+
+void UIPopup_ChapterSelect_New::OnEnter(int chapter) {
+  Owner().Find<UIPopup_StageList_ListItem_StageInfo>("Place")->Show(chapter, Function::StageCount());
+  Diner->Show(chapter);
+  txt_Branch->SetText(Text("Desc_Branch", chapter));
+  info->Show(chapter);
+}
+
+void UIPopup_ChapterSelect_New::OnClick_Hurry() { SkipShow(Owner()); }

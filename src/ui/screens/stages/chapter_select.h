@@ -1,0 +1,88 @@
+// All branches of the diner, one card each, and the way to another one.
+#pragma once
+
+#include <vector>
+
+#include "engine/view/widgets/scroll.h"
+#include "ui/frame/popup.h"
+#include "ui/kit/amounts/gauges.h"
+#include "ui/screens/stages/diner_picture.h"
+
+class UIPopup_ChapterSelect_Item : public UIPart {
+ public:
+  void Initialize(int chapter, std::function<void(UIPopup_ChapterSelect_Item&)> onSelect);
+  void Refresh();
+
+  int Chapter = 0;
+
+ private:
+  void OnClick_Select() { onSelect_(*this); }
+  WIDGET(UIDinerPicture, Room)
+  WIDGET(Object, go_Enable)
+  WIDGET(Object, go_Disable)
+  WIDGET(Label, txt_Title)
+  WIDGET(Label, txt_Progress)
+  WIDGET(Label, txt_Lock)
+  WIDGET(GaugeFillAnimation, gauge)
+  WIDGET(Object, go_Current)
+  WIDGET(Object, go_Noti)
+  CLICKS(OnClick_Select)
+  std::function<void(UIPopup_ChapterSelect_Item&)> onSelect_;
+};
+
+// What can be done with one of them: see its goals, or go there.
+class UIPopup_ChapterSelect_Info : public UIPart {
+ public:
+  void Show(int chapter);
+  void Refresh();
+  Object& Button_Enable() const { return *go_ChapterSelect_Enable; }
+
+ private:
+  void OnClick_ChapterAchievement();
+  void OnClick_Enter();
+  WIDGET(Label, txt_Title)
+  WIDGET(Label, txt_Progress)
+  WIDGET(GaugeFillAnimation, gauge)
+  WIDGET(Object, go_Noti)
+  WIDGET(Object, go_ChapterSelect_Enable)
+  WIDGET(Object, go_ChapterSelect_Disable)
+  WIDGET(Label, txt_ChapterLock)
+  WIDGET(Object, go_Current)
+  CLICKS(OnClick_ChapterAchievement, OnClick_Enter)
+  int chapter_ = 0;
+};
+
+class UIPopup_ChapterSelect : public UIPopup<UIPopup_ChapterSelect> {
+ public:
+  void Initialize() override;
+  void OnEnter();
+
+  void OnRelease() { Select(nullptr); }
+  void RefreshNoti();
+  void ScrollToItem(int index);
+  UIPopup_ChapterSelect_Item* GetChapterItem(int chapter) const;  // null if there is none
+  UIPopup_ChapterSelect_Info& Info() const { return *info; }
+  bool ActiveInfoPopup() const { return selected_ != nullptr; }
+
+ private:
+  void Select(UIPopup_ChapterSelect_Item* item);
+  WIDGET(Scroll, Scrollrect)
+  WIDGET(Object, rt_Content)
+  WIDGET(UIPopup_ChapterSelect_Info, info)
+  CLICKS(OnRelease)
+  std::vector<UIPopup_ChapterSelect_Item*> items_;  // in the order of their chapters
+  UIPopup_ChapterSelect_Item* selected_ = nullptr;
+};
+
+// A branch that has just been opened is shown with all that waits there.
+class UIPopup_ChapterSelect_New : public UIPopup<UIPopup_ChapterSelect_New> {
+ public:
+  void OnEnter(int chapter);
+
+ private:
+  void OnClick_Hurry();
+  WIDGET(UIDinerPicture, Diner)
+  WIDGET(Label, txt_Branch)
+  WIDGET(UIPopup_ChapterSelect_Info, info)
+  CLICKS(OnClick_Hurry)
+};

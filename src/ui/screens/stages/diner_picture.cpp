@@ -1,0 +1,23 @@
+#include "ui/screens/stages/diner_picture.h"
+
+#include "media/sprite_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "tables/restaurant.h"
+#include "ui/kit/cards/chapter_look.h"
+
+COMPONENT(UIDinerPicture)
+
+void UIDinerPicture::Show(int chapter) {
+  SetChapter(Owner(), chapter);
+  const UserHeroData::Deck& deck = UserDataManager::UserHeroData.GetDeck();
+  for (size_t i = 0; i < img_Cooks.size(); ++i) {
+    const CharacterType* cook = deck.Find(int(i) + 1);
+    const bool isThere = cook && *cook != CharacterType::None;
+    img_Cooks[i].Owner().SetActive(isThere);
+    if (isThere) img_Cooks[i].SetFigure("figure/" + Name(*cook));
+  }
+  const std::vector<CurrencyType>& foods = Table_Food::Instance()->GetFoodIDList(chapter);
+  img_Dish->Owner().SetActive(!foods.empty());
+  if (!foods.empty()) img_Dish->SetPicture(SpriteManager::GetSprite(foods.front()));
+}

@@ -1,0 +1,70 @@
+#include "ui/screens/stages/stage_card.h"
+
+#include <algorithm>
+
+#include "engine/view/clip.h"
+#include "foundation/values/lists.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/rules/stage_gains.h"
+#include "tables/monster.h"
+#include "tables/stage.h"
+#include "ui/kit/cards/chapter_look.h"
+
+COMPONENT(UIPopup_StageList_ListItem_StageInfo)
+COMPONENT(UIPopup_StageList_ListItem)
+
+// ---- the picture ----
+
+namespace {
+// Its waves tell who comes. The stage's set holds more, from whom tower and rift borrow.
+std::vector<const MonsterData*> VisitorsOf(int chapter, int stage) {
+  std::vector<const MonsterData*> visitors;
+  if (const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage))
+    for (const auto& [second, wave] :
+         Table_InGameStage_Wave::Instance()->GetInGameStageSpawnInfoData(row->SpawnIndex()))
+      for (const InGameStageSpawnInfoData* entry : wave)
+        if (const MonsterData* monster = Table_Monster::Instance()->GetMonsterData(chapter, stage, entry->No))
+          AddNew(visitors, monster);
+  std::ranges::sort(visitors, {}, &MonsterData::No);
+  return visitors;
+}
+}  // namespace
+
+void UIPopup_StageList_ListItem_StageInfo::Show(int chapter, int stage) {
+  SetChapter(Owner(), chapter);
+  const auto show = [](FigureImage& figure, MonsterType type) {
+    figure.Owner().SetActive(type != MonsterType::None);
+    if (type != MonsterType::None) figure.SetFigure("figure/" + Name(type));
+  };
+  MonsterType boss = MonsterType::None;  // the last one
+  std::vector<MonsterType> others;
+  for (const MonsterData* visitor : VisitorsOf(chapter, stage)) {
+    if (RoleOf(visitor->No) == MonsterRole::Boss) boss = visitor->MonsterType;
+    if (RoleOf(visitor->No) == MonsterRole::Ordinary) AddNew(others, visitor->MonsterType);
+  }
+  show(*tr_BossParent, boss);
+  for (size_t i = 0; i < img_Monsters.size(); ++i)
+    show(img_Monsters[i], i < others.size() ? others[i] : MonsterType::None);
+}
+
+void UIPopup_StageList_ListItem_StageInfo::SetFrozen(bool isFrozen) {
+  for (ClipPlayer* player : Owner().All<ClipPlayer>(true)) player->SetEnabled(!isFrozen);
+}
+
+// ---- the card ----
+
+void UIPopup_StageList_ListItem::Show(int chapter, int stage) {
+  const bool isOpen = UserDataManager::IsOpenStage(chapter, stage);
+  stage_ = stage;
+  Place->Show(chapter, stage);
+  Place->SetFrozen(!isOpen);
+  go_Lock->SetActive(!isOpen);
+  const bool isClear = isOpen && UserDataManager::IsClearStage(chapter, stage);
+  const bool isPerfect = isClear && StageGains::ClearProgress(chapter, stage) >= 100;
+  go_NormalClear->SetActive(isClear && !isPerfect);
+  go_PerfectClear->SetActive(isPerfect);
+}
+
+void UIPopup_StageList_ListItem::SetDistance(float distance) {
+  tr_Content->SetScale(1 - 0.2f * std::min(distance, 1.f));
+}

@@ -1,0 +1,230 @@
+#include "ui/screens/stages/stage_select.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "foundation/values/money.h"
+#include "foundation/values/text_format.h"
+#include "media/sound_manager.h"
+#include "playerdata/owned/hero_data.h"
+#include "playerdata/owned/quest_data.h"
+#include "playerdata/owned/quest_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
+#include "playerdata/owned/user_schedule_manager.h"
+#include "playerdata/rules/claims.h"
+#include "playerdata/saving/hooks.h"
+#include "tables/game_config_manager.h"
+#include "tables/language.h"
+#include "tables/progress.h"
+#include "tables/stage.h"
+#include "tables/stage_number.h"
+#include "ui/kit/amounts/bubbles.h"
+#include "ui/kit/amounts/entry.h"
+#include "ui/kit/cards/chapter_look.h"
+#include "ui/screens/rewards/reward_received.h"
+#include "ui/screens/stages/stage_card.h"
+
+POPUP(UIPopup_StageSelect)
+COMPONENT(UIPopup_StageList_DropItemInfo)
+
+using Player = UserDataManager;
+
+namespace {
+constexpr std::array chestKinds{UserEventType::RemainHP50, UserEventType::RemainHP100};
+
+std::string Text(const std::string& key) { return Table_Language::Instance()->GetLanguage(key); }
+
+bool HasChest(int chapter, int stage, UserEventType kind) {
+  return Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter, stage), kind);
+}
+}  // namespace
+
+void UIPopup_StageList_DropItemInfo::SetCurrency(CurrencyType type, const BigInteger& value,
+                                                 const std::string& countText) {
+  UICurrency::SetCurrency(type, value, countText);
+  if (!countText.empty()) txt_Currency->SetText(countText);
+}
+
+void UIPopup_StageSelect::Initialize() {
+  CurrentSelectChapter = Player::SelectedChapterNo();
+  SetChapter(Owner(), CurrentSelectChapter);
+  rewardGauge->Initialize(0, 100);
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::Energy), [this] { RefreshEnergy(); });
+  Listen(UserScheduleManager::Get(SchedulerType::EnergyRefill).TimerActivator, [this](bool) { RefreshEnergy(); });
+  Listen(QuestManager::OnQuestRefresh(QuestType::Stage), [this] { RefreshStageInfo(); });
+  Listen(infiniteScroll->dragBegan, [this] { OnStartSnap(); });
+  Listen(infiniteScroll->settled, [this](int) {
+    OnEndSnap();
+    for (const Object* button : {&*go_Start, &*go_Sweep}) button->Get<Button>()->Expected();
+  });
+}
+
+void UIPopup_StageSelect::OnEnter() {
+  item_Heroes->Show(Player::UserHeroData.GetDeck());
+  infiniteScroll->Show(Function::StageCount(), [this](Object& card, int index) {
+    UIPopup_StageList_ListItem& item = *card.Get<UIPopup_StageList_ListItem>();
+    item.Show(CurrentSelectChapter, index + 1);
+    item.onTap = [this](int stage) {
+      if (stage != CurrentSelectStage()) MoveToStage(stage);
+    };
+  });
+  MoveToStage(Player::SelectedStageNo());
+  RefreshEnergy();
+  Hooks::Get().CheckTutorial_StageSweep();
+}
+
+void UIPopup_StageSelect::MoveToStage(int stageNo) {
+  infiniteScroll->ScrollTo(stageNo - 1, 0.5f);
+  OnEndSnap();
+}
+
+int UIPopup_StageSelect::CurrentSelectStage() const { return isMoving_ ? 0 : infiniteScroll->Current() + 1; }
+
+// ---- the strip ----
+
+void UIPopup_StageSelect::LateFrame(float) {
+  constexpr float largest = 1.3f;  // or its neighbours leave the screen
+  const float room = Box::Of(*infiniteScroll->Owner().Parent())->Area().Size().y;
+  infiniteScroll->Owner().SetScale(std::clamp(room / infiniteScroll->GetBox().Area().Size().y, 1.f, largest));
+  const float middle = infiniteScroll->GetBox().CanvasArea().Center().x;
+  infiniteScroll->EachRow([&](Object& card, int) {
+    const Rect area = Box::Of(card)->CanvasArea();
+    card.Get<UIPopup_StageList_ListItem>()->SetDistance(std::abs(area.Center().x - middle) / area.Size().x);
+  });
+}
+
+void UIPopup_StageSelect::OnStartSnap() {
+  isMoving_ = true;
+  for (Object* part : {&*go_StageInfo, &*go_Start, &*go_Sweep, &*go_Locked, &txt_Locked->Owner()})
+    part->SetActive(false);
+  for (const auto* markers : {&go_StageReward_Prev, &go_StageReward_Next}) (*markers)[0].SetActive(false);
+}
+
+void UIPopup_StageSelect::OnEndSnap() {
+  isMoving_ = false;
+  go_StageInfo->SetActive(true);
+  RefreshStageInfo();
+}
+
+// ---- the stage in the middle ----
+
+void UIPopup_StageSelect::RefreshStageInfo() {
+  const int stage = CurrentSelectStage();
+  if (stage < 1) return;
+  const bool isOpen = Player::IsOpenStage(CurrentSelectChapter, stage);
+  go_Start->SetActive(isOpen);
+  go_Locked->SetActive(!isOpen);
+  txt_Locked->Owner().SetActive(!isOpen);
+  if (!isOpen) txt_Locked->SetText(FormatText(Text("Desc_Dungeon_Lock"), CurrentSelectChapter, stage - 1));
+  go_Clear->SetActive(Player::IsClearStage(CurrentSelectChapter, stage));
+  txt_StageNo->SetText(FormatText("{0} - {1}", CurrentSelectChapter, stage));
+  const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(CurrentSelectChapter, stage);
+  txt_StageTitle->SetText(row ? row->Name() : "");
+  SetStageReward();
+  SetMarkers();
+}
+
+void UIPopup_StageSelect::SetStageReward() {
+  const int stage = CurrentSelectStage();
+  const bool isOpen = Player::IsOpenStage(CurrentSelectChapter, stage);
+  go_RewardInfo->SetActive(isOpen);
+  go_ItemInfo->SetActive(isOpen);
+  const int progress = isOpen ? StageGains::ClearProgress(CurrentSelectChapter, stage) : 0;
+  go_Sweep->SetActive(progress >= 100);
+  if (!isOpen) return;
+  rewardGauge->SetTarget(float(progress), true);
+
+  const int level = Function::GetStageLevel(CurrentSelectChapter, stage);
+  for (size_t i = 0; i < chestKinds.size(); ++i) {
+    const UserEventType kind = chestKinds[i];
+    const auto* row = Table_Achievement::Instance()->GetTableAchievementData(QuestType::Stage, level, kind, 1);
+    rewardItems[i].Show({row ? row->RewardDictionary : Rewards(), Text("Title_Achievement_" + Name(kind)),
+                         Claims::CanClaimAchievement(QuestType::Stage, level, kind),
+                         Player::UserAchievementData.GetAchievementStep(QuestType::Stage, level, kind) > 1},
+                        [this] { ClaimChests(); });
+  }
+
+  drops_ = StageGains::Preview(CurrentSelectChapter, stage);
+  // Seven have room; where there are more, they stand closer, so that the last one is seen, too.
+  const float gap = dropItemIngdInfiniteScroll->spacing.x;
+  const float width =
+      (dropItemIngdInfiniteScroll->GetBox().Area().Size().x + gap) / float(std::max<size_t>(drops_.size(), 7)) - gap;
+  dropItemIngdInfiniteScroll->Show(
+      int(drops_.size()),
+      [this](Object& cell, int index) {
+        const StageGains::Find& find = drops_[size_t(index)];
+        cell.Get<UICurrency>()->SetCurrency({find.type, find.amount, find.text});
+      },
+      [=](int) { return width; });
+  dropItemIngdInfiniteScroll->ShowsFor(stage);
+}
+
+// All that wait in this chapter.
+void UIPopup_StageSelect::ClaimChests() const {
+  const OneNotice notice([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+  for (int stage = 1; stage <= Function::StageCount(); ++stage)
+    for (const UserEventType kind : chestKinds)
+      Claims::Achievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), kind);
+}
+
+// The best chest that waits on each side of the strip.
+void UIPopup_StageSelect::SetMarkers() {
+  const int current = CurrentSelectStage();
+  size_t before = 0, behind = 0;
+  for (int stage = 1; stage <= Function::StageCount(); ++stage)
+    for (size_t i = 0; i < chestKinds.size(); ++i)
+      if (stage != current && HasChest(CurrentSelectChapter, stage, chestKinds[i])) {
+        size_t& side = stage < current ? before : behind;
+        side = std::max(side, i + 1);
+      }
+  for (const auto& [markers, best] : {std::pair(&go_StageReward_Prev, before), {&go_StageReward_Next, behind}}) {
+    (*markers)[0].SetActive(best > 0);
+    for (size_t kind = 1; kind <= chestKinds.size(); ++kind) (*markers)[kind].SetActive(best == kind);
+  }
+}
+
+void UIPopup_StageSelect::OnClick_Prev() { MoveToChest(-1); }
+void UIPopup_StageSelect::OnClick_Next() { MoveToChest(1); }
+
+void UIPopup_StageSelect::MoveToChest(int way) {
+  for (int stage = CurrentSelectStage() + way; stage >= 1 && stage <= Function::StageCount(); stage += way)
+    for (const UserEventType kind : chestKinds)
+      if (HasChest(CurrentSelectChapter, stage, kind)) return MoveToStage(stage);
+}
+
+void UIPopup_StageSelect::OnClick_Rule() {
+  UIPopup_CurrencyBubbleDesc::Open(&*go_Rule, go_Rule->WorldPosition(), std::string(), Text("Desc_RemainHP"));
+}
+
+// ---- energy ----
+
+void UIPopup_StageSelect::RefreshEnergy() {
+  const UserResourceData& owned = Player::UserResourceData;
+  const BigInteger energy = owned.GetCurrency(CurrencyType::Energy), full = owned.GetCurrency(CurrencyType::EnergyMax);
+  txt_Energy->SetText(Function::MoneyFormatter::GetMoneyString(energy, CurrencyType::Energy) + "/" + full.ToString());
+  go_EnergyRefillTimer->SetActive(energy < full);
+  txt_EnergyRefillTimer->Until(Player::EnergyRefillTime() + GameConfigManager::Instance()->EnergyRefillTime);
+  for (const bool isSweep : {false, true}) {
+    const Entry entry{{}, isSweep};
+    (isSweep ? SweepButton() : StartButton()).Find<UICost>("Price")->Show(entry.price, entry.Amount());
+  }
+}
+
+// ---- what the buttons do ----
+
+void UIPopup_StageSelect::OnClick_Start() {
+  if (const int stage = CurrentSelectStage(); stage > 0)
+    EnterBattle({{.chapterNo = CurrentSelectChapter, .stageNo = stage}});
+}
+
+void UIPopup_StageSelect::OnClick_Sweep() {
+  const int stage = CurrentSelectStage();
+  if (stage < 1 || !StageGains::Sweep(CurrentSelectChapter, stage)) return;
+  UIPopup_RewardReceived* notice = UIPopup_RewardReceived::Instance();
+  if (!notice) return;
+  notice->SetActiveDoubleReward(true);
+  notice->SetScene("layouts/cells/sweep-scene");
+}
