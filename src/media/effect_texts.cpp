@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/world/world.h"
+#include "engine/world/of_world.h"
 #include "foundation/values/money.h"
 
 COMPONENT(Effect_DamageText)
@@ -16,7 +16,7 @@ void Effect_DamageText::Initialize() {
 }
 
 Effect_DamageText::Moment& Effect_DamageText::Now(const World& world) {
-  static Moment moment;
+  Moment& moment = OfWorld<Moment>();
   const double now = std::floor(world.time.real * 10);
   if (moment.begun != now) moment = {now, 0};
   return moment;

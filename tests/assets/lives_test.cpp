@@ -49,6 +49,7 @@ TEST(Lives, GoOnBehindTheLastStage) {
   Life life;
   {
     BotGame game(4);
+    Player::SetLevel(30);
     for (int chapter = 1; chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
       for (int stage = 1; stage <= Function::StageCount(); ++stage) Player::AddClearStage(chapter, stage);
     UserHeroData& heroes = Player::UserHeroData;

@@ -14,6 +14,7 @@
 #include "foundation/runtime/popups.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/dungeon_data.h"
+#include "reports.h"
 #include "tables/dungeon.h"
 #include "tables/language.h"
 #include "tables/stage.h"
@@ -359,7 +360,7 @@ TEST_F(Dungeons, AScoreThatFailsIsSentAgainAsOftenAsThePlayerWants) {
 
 // Lessons lead everybody into the first three, also who has never let a hero grow and takes any card.
 TEST(Bots, WinTheFirstLevelOfEachDungeonWithABeginnersTeam) {
-  const LogListener quiet([](LogLevel, std::string_view) { return true; });
+  Reports quiet;
   using enum CharacterType;
   const std::vector<CharacterType> first{Knight, Chef, ElectricalScientist, Thief, Archer},
       later{Gladiator, Shinobi, Chef, Sweetie, Blacksmith};

@@ -17,13 +17,13 @@
 #include "battle/stage/managers.h"
 #include "battle/stage/wall.h"
 #include "battle/stage/waves.h"
-#include "engine/base/log.h"
 #include "engine/files/folders.h"
 #include "engine/files/store.h"
 #include "foundation/runtime/time_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "players/battle.h"
+#include "reports.h"
 #include "tables/game_config_manager.h"
 #include "tables/table_data_manager.h"
 
@@ -51,11 +51,7 @@ struct Field : testing::Test {
     return *InGameMonsterManager::Instance()->Generate({type, no, position, isBoss, true, ""});
   }
 
-  std::vector<std::string> reports;  // errors and warnings
-  LogListener listener{[this](LogLevel level, std::string_view text) {
-    if (level != LogLevel::Log) reports.emplace_back(text);
-    return true;
-  }};
+  Reports reports;
   TemporaryFolders folders;
   World world;
 };

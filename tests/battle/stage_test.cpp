@@ -4,6 +4,7 @@
 #include "media/effect_manager.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/quest_data.h"
+#include "reports.h"
 
 namespace {
 using testing::ElementsAre;
@@ -35,7 +36,7 @@ TEST(Battles, AreEqualWithEqualSeedsAndAsHardAtAnySpeed) {
     while (stage.Time->CurrentTime < 60 && !stage.IsOver) world.Frame(1 / 60.);
     return Result{stage.Exp->KillCount, stage.Exp->CurLv, stage.Wall->HP().HPRatio()};
   };
-  const LogListener quiet([](LogLevel, std::string_view) { return true; });
+  Reports quiet;
   EXPECT_EQ(play(1, 7), play(1, 7));
   int slow = 0, quick = 0;
   for (uint64_t seed = 1; seed <= 24; ++seed) slow += play(1, seed).kills, quick += play(3, seed).kills;

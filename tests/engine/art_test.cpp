@@ -2,24 +2,20 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/base/log.h"
 #include "engine/draw/art_path.h"
 #include "engine/draw/picture.h"
 #include "engine/draw/picture_pixels.h"
+#include "engine/files/folders.h"
 #include "engine/notebook.h"
 #include "engine/view/clip.h"
 #include "engine/view/figure.h"
 #include "engine/world/world.h"
+#include "reports.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
-struct Reports {
-  std::vector<std::string> lines;
-  LogListener listener{[this](LogLevel, std::string_view text) { return lines.emplace_back(text), true; }};
-};
-
 // How often something stands in a text.
 int Count(std::string_view text, std::string_view what) {
   int count = 0;
@@ -58,17 +54,17 @@ TEST(ArtPath, CoversWhatTheTextSays) {
 }
 
 TEST(Art, RecipesShareAndOverride) {
-  AddArt(R"({
+  const TemporaryArt parts(R"({
     "gem": {"face": "#ff0000", "shapes": ["face box -10 -10 20 20", "flat face*0.5 circle 0 0 4"]},
     "pair": ["flat both #010203 circle 20 0 5"]
   })",
-         "part");
-  AddArt(R"({
+                           "part");
+  const TemporaryArt art(R"({
     "ring": {"size": [100, 50], "shapes": [{"use": "gem", "at": [50, 25], "scale": 2}]},
     "blue": {"use": "ring", "face": "#0000ff"},
     "row": {"shapes": [{"use": "gem", "face": "#00ff00", "repeat": [3, 2], "step": [30, 30]}, "pair"]}
   })",
-         "test");
+                         "test");
   const ArtSource ring = *FindArt("test/ring"), blue = *FindArt("TEST/Blue"), row = *FindArt("test/row");
   EXPECT_EQ(ring.size, Vec2(100, 50));
   EXPECT_THAT(ring.svg, HasSubstr("#ff0000"));
@@ -83,14 +79,14 @@ TEST(Art, RecipesShareAndOverride) {
 }
 
 TEST(Art, FaultsAreToldWithTheirPlace) {
-  AddArt(R"({
+  const TemporaryArt art(R"({
     "color": ["nothing circle 0 0 5"],
     "path": ["ink circus 0 0 5"],
     "part": ["hat-of-nobody"],
     "loop": {"use": "loop"},
     "slip": {"use": "figure/hero", "colth": "#ffffff", "hat": "crown"}
   })",
-         "faulty");
+                         "faulty");
   for (const auto& [name, message] :
        std::vector<std::pair<std::string, std::string>>{{"color", "faulty:2: there is no colour \"nothing\""},
                                                         {"path", "faulty:3: \"circus 0 0 5\" is no path"},
@@ -99,7 +95,7 @@ TEST(Art, FaultsAreToldWithTheirPlace) {
                                                         {"slip", "faulty:6: no part has \"colth\""}}) {
     Reports reports;
     EXPECT_TRUE(FindArt("faulty/" + name));
-    EXPECT_THAT(reports.lines, ElementsAre(HasSubstr(message)));
+    EXPECT_THAT(reports, ElementsAre(HasSubstr(message)));
   }
   EXPECT_FALSE(FindArt("faulty/missing"));
 }
@@ -123,12 +119,12 @@ TEST(Art, FiguresHaveLayersThatMoveTogether) {
 }
 
 TEST(Figure, ClipsMoveItsLayers) {
-  AddArt(R"({"guard": {
+  const TemporaryArt art(R"({"guard": {
     "layers": [{"name": "tool", "pivot": [50, -40], "on": "arm"}, {"name": "arm", "pivot": [30, -70]}, {"name": "lids", "hidden": true}],
     "slots": [{"name": "tool", "layer": "tool", "at": [50, -40]}, {"name": "arm", "layer": "arm"}, {"name": "lids", "layer": "lids"}],
     "tool": ["ink box -5 -50 10 50"], "arm": ["ink circle 30 -70 10"], "lids": ["ink circle 0 0 7"]
   }})",
-         "test");
+                         "test");
   static Clip raised, calm;
   raised.tracks.resize(1);
   raised.tracks[0].part = "arm";
@@ -216,10 +212,11 @@ TEST(Figure, IdlesOutOfStepButStrikesOnTime) {
 }
 
 TEST(Figure, MovesByTheClipsOfItsKind) {
-  AddArt(R"({"frog": {"use": "figure/monster-leap"}, "green-frog": {"use": "frog"}, "monster": {"use": "green-frog"},
+  const TemporaryArt art(
+      R"({"frog": {"use": "figure/monster-leap"}, "green-frog": {"use": "frog"}, "monster": {"use": "green-frog"},
              "stone": []})",
-         "kinds");
-  AddArt(R"({"loop": {"use": "loop"}})", "faulty");
+      "kinds");
+  const TemporaryArt faulty(R"({"loop": {"use": "loop"}})", "faulty");
   const std::pair<const char*, const char*> cases[] = {{"kinds/frog", "figure/monster-leap"},
                                                        {"kinds/Monster", "figure/monster-leap"},
                                                        {"figure/Normal_Rabbit", "figure/monster-leap"},
@@ -232,7 +229,7 @@ TEST(Figure, MovesByTheClipsOfItsKind) {
 
 // Everything there is can be drawn, and says what it needs.
 TEST(Art, ARimMovesWithTheLayersThatItSurrounds) {
-  AddArt(R"({"bright": {"use": "figure/hero", "rim": "#123456", "tool": "sword"}})", "rim-test");
+  const TemporaryArt art(R"({"bright": {"use": "figure/hero", "rim": "#123456", "tool": "sword"}})", "rim-test");
   const ArtFigure figure = *FindFigure("rim-test/bright");
   const auto place = [&](std::string_view name) {
     for (size_t i = 0; i < figure.layers.size(); ++i)
@@ -251,9 +248,10 @@ TEST(Art, ARimMovesWithTheLayersThatItSurrounds) {
 }
 
 TEST(Art, EmojiLieBetweenShapes) {
-  AddArt(R"({"dish": {"size": [80, 80], "shapes": [
+  const TemporaryFolders folders;
+  const TemporaryArt art(R"({"dish": {"size": [80, 80], "shapes": [
     "flat #0000ff box 0 0 80 80", "emoji 🍅 40 40 60", "flat #00ff00 box 36 36 8 8"]}})",
-         "emoji-test");
+                         "emoji-test");
   const Pixels pixels = MakePixels("emoji-test/dish", *FindArt("emoji-test/dish"), 1, false);
   const auto at = [&](int x, int y) { return pixels.data[size_t(y * pixels.width + x)]; };
   EXPECT_EQ(at(2, 2), 0xffff0000);    // red is in the lowest byte
@@ -263,9 +261,9 @@ TEST(Art, EmojiLieBetweenShapes) {
 }
 
 TEST(Art, AllPicturesAreSound) {
+  const TemporaryFolders folders;
   Reports reports;
   for (const std::string& name : ArtNames()) {
-    if (name.starts_with("faulty/")) continue;
     const auto art = FindArt(name);
     ASSERT_TRUE(art) << name;
     const Vec2 kept = art->border.min + art->border.max;
@@ -274,5 +272,5 @@ TEST(Art, AllPicturesAreSound) {
     EXPECT_TRUE(std::any_of(pixels.data.begin(), pixels.data.end(), [](uint32_t pixel) { return pixel != 0; }))
         << name << " is empty";
   }
-  EXPECT_THAT(reports.lines, ElementsAre());
+  EXPECT_THAT(reports, ElementsAre());
 }

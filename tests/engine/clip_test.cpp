@@ -2,11 +2,11 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/base/log.h"
 #include "engine/files/assets.h"
 #include "engine/view/visual.h"
 #include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
+#include "reports.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -341,7 +341,7 @@ TEST_F(ClipTest, AnAnimatorTakesOtherClipsAndKeepsItsNumber) {
   Run(0.3);
   EXPECT_EQ(Events(), "Step");
 
-  LogListener listener([](LogLevel, std::string_view) { return true; });
+  Reports quiet;
   animator.SetTrigger("Attack");
   animator.SetMap("test/nobody");  // stands still
   Run(1);
@@ -350,8 +350,7 @@ TEST_F(ClipTest, AnAnimatorTakesOtherClipsAndKeepsItsNumber) {
 }
 
 TEST_F(ClipTest, WhatIsMissingIsReportedOnceAndEndsAtOnce) {
-  std::vector<std::string> reports;
-  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  Reports reports;
   ClipPlayer& player = Add<ClipPlayer>();
   world.Frame(0.01);  // with no clip at all
   for (const char* name : {"test/none", "test/guard#None", "test/none", "test/guard#None"}) {
@@ -368,8 +367,7 @@ TEST_F(ClipTest, WhatIsMissingIsReportedOnceAndEndsAtOnce) {
 }
 
 TEST(Clips, AllOfTheGameLoadWithoutComplaint) {
-  std::vector<std::string> reports;
-  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  Reports reports;
   for (const std::string& name : AssetNames("clips")) {
     const AnimatorMap& map = AnimatorMap::Load(name);
     EXPECT_GT(map.states.empty() && map.clips.empty() ? Clip::Load(name).length : 1, 0) << name;

@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/base/log.h"
 #include "engine/base/ranges.h"
+#include "reports.h"
 
 using testing::Each;
 using testing::ElementsAre;
@@ -28,10 +28,6 @@ struct Basket {
 
 RANGES(Basket, {"weight", 0.1, 20})
 
-struct Reports {
-  std::vector<std::string> lines;
-  LogListener listener{[this](LogLevel, std::string_view text) { return lines.emplace_back(text), true; }};
-};
 }  // namespace
 
 TEST(Enum, NamesAndValues) {
@@ -72,7 +68,7 @@ TEST(Data, SavesIgnoreStrangersAndRefuseWrongShapes) {
   EXPECT_EQ(read(R"({"later":[1,{"x":2}],"COUNT":7})"), "7");
   for (const char* bad : {"[]", "{", "", R"({"count":256})", R"({"inner":[1]})", R"({"count":1}x)"})
     EXPECT_EQ(read(bad), "unreadable") << bad;
-  EXPECT_TRUE(reports.lines.empty());
+  EXPECT_TRUE(reports.empty());
 }
 
 TEST(Data, AssetsReportEachFaultWithItsPlaceAndKeepTheRest) {
@@ -93,7 +89,7 @@ TEST(Data, AssetsReportEachFaultWithItsPlaceAndKeepTheRest) {
   for (const Basket& row : rows) names += row.name;
   EXPECT_EQ(names, "acdfg");
   EXPECT_EQ(rows.back().weight, 1.5f);
-  EXPECT_THAT(reports.lines,
+  EXPECT_THAT(reports,
               ElementsAre(HasSubstr("fruit.json:4: a comma is missing"),
                           HasSubstr("fruit.json:3: \"fruit\": there is no \"Plum\""),
                           HasSubstr("fruit.json:5: nothing here is called \"wieght\": did you mean \"weight\"?"),
@@ -130,7 +126,7 @@ TEST(Data, OfABrokenTextTheFirstFaultIsTold) {
   for (const auto& [text, report, rows] : cases) {
     Reports reports;
     const auto file = DataFile::Parse(text, "x.json");
-    EXPECT_THAT(reports.lines, ElementsAre(HasSubstr(report))) << text;
+    EXPECT_THAT(reports, ElementsAre(HasSubstr(report))) << text;
     EXPECT_EQ(file->Root() ? file->Root()->Count() : 0, rows) << text;
   }
 }
@@ -146,7 +142,7 @@ TEST(Data, WhatIsWrittenCanBeRead) {
     Read(copy, *file->Root(), DataStyle::Save);
     EXPECT_EQ(WriteText(copy), WriteText(basket));
   }
-  EXPECT_THAT(reports.lines, ElementsAre());
+  EXPECT_THAT(reports, ElementsAre());
 }
 
 TEST(Data, OfATextThatIsCutOffTheWholeRowsCount) {
@@ -161,5 +157,5 @@ TEST(Data, OfATextThatIsCutOffTheWholeRowsCount) {
     ASSERT_EQ(rows.size(), 2u) << rest;
     EXPECT_EQ(rows[1].name, "b") << rest;
   }
-  EXPECT_THAT(reports.lines, Each(HasSubstr("cut.json:")));
+  EXPECT_THAT(reports, Each(HasSubstr("cut.json:")));
 }

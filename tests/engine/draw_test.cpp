@@ -6,7 +6,6 @@
 #include <filesystem>
 #include <fstream>
 
-#include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "engine/draw/art.h"
 #include "engine/draw/picture_pixels.h"
@@ -18,6 +17,7 @@
 #include "engine/view/widgets/widget.h"
 #include "engine/view/window.h"
 #include "engine/world/world.h"
+#include "reports.h"
 
 namespace {
 constexpr Color black{0, 0, 0, 255}, red{255, 0, 0, 255}, green{0, 255, 0, 255}, blue{0, 0, 255, 255};
@@ -170,7 +170,8 @@ TEST_F(DrawTest, KeptPicturesAreReadAgainAndBrokenOnesAreMadeAnew) {
 
 // Large grounds are drawn pixel on pixel, without smoothing. Whatever stands beside them stays smooth.
 TEST(Grounds, AreSharpWhereverTheyStand) {
-  AddArt(
+  const TemporaryFolders folders;
+  const TemporaryArt art(
       R"({"small": {"size": [60, 60], "shapes": ["flat #ffffff box 0 0 60 60", {"shapes": ["flat #000000 box 0 0 2 60"], "repeat": [15, 1], "step": [4, 0]}]},
              "large": {"size": [600, 600], "shapes": ["flat #ffffff box 0 0 600 600", {"shapes": ["flat #000000 box 0 0 2 600"], "repeat": [150, 1], "step": [4, 0]}]}})",
       "stripes");
@@ -200,7 +201,7 @@ TEST(Grounds, AreSharpWhereverTheyStand) {
 // In every window a ground fills it from side to side, and nobody sees where the next one begins.
 TEST(Grounds, GoOnWithoutASeam) {
   const TemporaryFolders folders;
-  AddArt(
+  const TemporaryArt art(
       R"({"wide": {"size": [1200, 1600], "shapes": ["flat #4080c0 box 0 0 1200 1600", "flat #ffffff box 300 0 600 1600", "flat #000000 box 200 0 10 1600"]}})",
       "joined");
   const Vec2 before = Screen::Get().size;
@@ -292,7 +293,7 @@ TEST(Frames, PicturesThatAreNoLongerSeenMakeRoom) {
   for (int i = 0; i < count; ++i)
     recipes += fmt::format(R"({}"page{}": {{"size": [1000, 1000], "shapes": ["flat #{:06x} box 0 0 1000 1000"]}})",
                            i ? ", " : "", i, i * 0x030201);
-  AddArt(recipes + "}", "pages");
+  const TemporaryArt art(recipes + "}", "pages");
   MemoryScreen screen({1080, 1920});
   size_t most = 0;
   for (int i = 0; i < count + 1; ++i) {
@@ -307,12 +308,10 @@ TEST(Frames, PicturesThatAreNoLongerSeenMakeRoom) {
 }
 
 TEST_F(DrawTest, AMissingPictureIsReportedOnceAndSeen) {
-  int reports = 0;
-  const LogListener listener(
-      [&](LogLevel, std::string_view text) { return reports += text.find("no/such") != text.npos, true; });
+  Reports reports;
   for (int i = 0; i < 2; ++i)
     Draw([&](Painter& painter) { painter.Draw(Picture::Load("no/such"), Shifted(32, 32), {}); });
-  EXPECT_EQ(reports, 1);
+  EXPECT_THAT(reports, testing::ElementsAre(testing::HasSubstr("no/such")));
   EXPECT_FALSE(At(32 + 20, 32) == black);
 }
 
@@ -477,7 +476,7 @@ TEST(Window, NeverShowsHalfAPage) {
   };
   window.Draw(world);
   EXPECT_EQ(middle(), 0x3b2a20u);  // nothing yet
-  AddArt(R"({"page": {"size": [300, 300], "shapes": ["flat #ff0000 box 0 0 300 300"]}})", "opened");
+  const TemporaryArt art(R"({"page": {"size": [300, 300], "shapes": ["flat #ff0000 box 0 0 300 300"]}})", "opened");
   world.Root().AddChild("Page").Add<Sprite>([](Sprite& sprite) { sprite.picture = "opened/page"; });
   window.Draw(world);
   EXPECT_EQ(middle(), 0xff0000u);

@@ -6,9 +6,9 @@
 #include <thread>
 #include <vector>
 
-#include "engine/base/log.h"
 #include "engine/files/folders.h"
 #include "engine/files/settings.h"
+#include "reports.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -69,8 +69,7 @@ class SettingsTest : public testing::Test {
  protected:
   const TemporaryFolders folders;
   const std::string path = DataFolder("settings.json");
-  std::vector<std::string> reports;
-  LogListener listener{[this](LogLevel, std::string_view text) { return reports.emplace_back(text), true; }};
+  Reports reports;
   Settings settings;
 };
 

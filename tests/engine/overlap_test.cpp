@@ -4,8 +4,8 @@
 
 #include <functional>
 
-#include "engine/base/log.h"
 #include "engine/world/world.h"
+#include "reports.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -243,8 +243,7 @@ TEST_F(OverlapTest, TheGridMissesNobody) {
 }
 
 TEST_F(OverlapTest, FaultsOfSettingsAreReported) {
-  std::vector<std::string> reports;
-  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  Reports reports;
   Add("arrow", "Skill", {}, Polygon({{0, 0}, {2, 1}, {0, 2}, {1, 1}})).Bounds();
   std::vector<Vec2> ellipse;
   for (int i = 0; i < 100; ++i) ellipse.push_back(Towards(3.6f * float(i)).Times({0.15f, 0.1f}));

@@ -14,6 +14,7 @@
 #include "engine/sound/sound_cache.h"
 #include "engine/sound/synth_tune.h"
 #include "foundation/ids/sound_type.h"
+#include "reports.h"
 
 using namespace synth;
 
@@ -167,8 +168,7 @@ TEST(Tune, WhatRingsAtTheEndIsHeardAtTheBeginning) {
 }
 
 TEST(Tune, ReportsWhatItCantPlay) {
-  std::vector<std::string> reports;
-  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  Reports reports;
   TuneFixture f("Cmix", "A4 H4 . .");
   f.tune.order.push_back("B");
   f.tune.players["two"].instrument = "kazoo";
@@ -185,10 +185,9 @@ TEST(Sound, WorksInSilence) {
   playing.Stop();
   EXPECT_FALSE(playing.IsPlaying());
 
-  int reports = 0;
-  LogListener listener([&](LogLevel, std::string_view) { return ++reports; });
+  Reports reports;
   const Sound none("UI_Tuch");
-  EXPECT_EQ(reports, 1);
+  EXPECT_EQ(reports.size(), 1);
   EXPECT_EQ(none.Length(), 0);
   EXPECT_FALSE(none.Play().IsPlaying());
 }
@@ -232,8 +231,7 @@ TEST(Sound, BeginsWheneverADeviceComes) {
 // Everything that the game may ask for: there, of the promised length, neither cut off nor clicking, and as loud as its
 // neighbours.
 TEST(Sound, AllAreFitToBeHeard) {
-  std::vector<std::string> reports;
-  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  Reports reports;
   for (const auto& type : NamesOf(SoundType{}).Entries()) {
     if (SoundType(type.value) == SoundType::None) continue;
     SCOPED_TRACE(type.name);

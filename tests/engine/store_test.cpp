@@ -9,8 +9,8 @@
 
 #include <filesystem>
 
-#include "engine/base/log.h"
 #include "engine/files/folders.h"
+#include "reports.h"
 
 using namespace std::string_literals;
 using testing::ElementsAre;
@@ -21,8 +21,7 @@ class StoreTest : public testing::Test {
  protected:
   TemporaryFolders folders;
   std::string path = DataFolder("store");
-  std::vector<std::string> reports;
-  LogListener listener{[this](LogLevel, std::string_view text) { return reports.emplace_back(text), true; }};
+  Reports reports;
 
   // Two states that differ in every entry, one after the other.
   void WriteTwice() {

@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/base/log.h"
 #include "engine/world/template.h"
+#include "reports.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -315,8 +315,7 @@ TEST_F(WorldTest, TemplatesMakeTreesWithSettingsAndReferences) {
 }
 
 TEST_F(WorldTest, AReferenceThatLeadsNowhereHasAHiddenStandIn) {
-  std::vector<std::string> reports;
-  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  Reports reports;
   const Template& house =
       *Template::Parse(R"({"name": "House", "Witness": {"mark": "house", "friendOf": "Hall/Door"}})", "house.json");
   Witness& witness = *house.Make(world.Root()).Get<Witness>();
@@ -326,8 +325,7 @@ TEST_F(WorldTest, AReferenceThatLeadsNowhereHasAHiddenStandIn) {
 }
 
 TEST_F(WorldTest, AReferenceMakesUpForALackingComponent) {
-  std::vector<std::string> reports;
-  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  Reports reports;
   const Template& house =
       *Template::Parse(R"({"Witness": {"friendOf": "Hall"}, "children": [{"name": "Hall"}]})", "house.json");
   Witness& witness = *house.Make(world.Root()).Get<Witness>();
@@ -362,8 +360,7 @@ TEST_F(WorldTest, HooksMayChangeWhatATemplateIsStillWaking) {
 }
 
 TEST_F(WorldTest, FaultsOfATemplateAreReportedWithTheirPlace) {
-  std::vector<std::string> reports;
-  LogListener listener([&](LogLevel, std::string_view text) { return reports.emplace_back(text), true; });
+  Reports reports;
   Template::Parse(R"({"name": "A", "Witnes": {},
     "Witness": {"mark": 3},
     "use": "no/such",

@@ -301,7 +301,6 @@ TEST_F(Accounts, WhoeverWaitsForASilentServerIsToldSo) {
 // He was cut off, and his last copy doesn't know whether his points were sent.
 TEST_F(Accounts, PointsOfACopyCountOnce) {
   ServersInMemory servers;
-  servers.server.clock = [this] { return now + (world ? world->time.real : 0); };
   const auto play = [this] {
     for (int i = 0; i < 30; ++i) {
       world->Frame(0.05);

@@ -303,7 +303,8 @@ TEST_F(Faults, ClosingTheWindowLosesNothing) {
       Start();
       way.begin();
       for (int step = 0; step < closeAfter; ++step)
-        for (const int before = steps; steps == before && Session::Current().IsLoading;) world->Frame(1 / 60.0);
+        for (const size_t before = steps.size(); steps.size() == before && Session::Current().IsLoading;)
+          world->Frame(1 / 60.0);
       isThere = !Session::Current().IsLoading;
       gold += way.gain;
       Close();

@@ -8,7 +8,6 @@
 namespace {
 TEST_F(Program, AServersMailIsClaimedInTheMailbox) {
   ServersInMemory servers;
-  servers.server.clock = [this] { return now; };
   servers.server.database.Run(
       "INSERT INTO mails (title, items, until) VALUES ('Hello', '1 2 7100', 1900000000);"
       "INSERT INTO mails (items, gift, until) VALUES ('1 2 30', 1, 1900000000)");

@@ -11,10 +11,7 @@
 
 namespace {
 struct News : Program {
-  News() {
-    servers.server.clock = [this] { return now + (world ? world->time.real : 0); };
-    Enter();
-  }
+  News() { Enter(); }
   ~News() override { world = nullptr; }  // before the servers
 
   void Enter() {
@@ -99,6 +96,27 @@ TEST_F(News, OfAnotherDeviceAreHeardAsSoonAsTheNetworkIsThere) {
   Play(3);
   EXPECT_TRUE(isAsked());
   EXPECT_NEAR(Session::Current().PlayedUntil, playedHere, 60);  // else it would say that he played here last
+}
+
+// They were on their way when he left for a battle.
+TEST_F(News, OfAnotherDeviceWaitForTheEndOfABattle) {
+  const auto isAsked = [] { return IsPopupOpen("UIPopup_DeviceChange"); };
+  PlayElsewhere();
+  servers.fault = [](const std::string& question) {
+    return question == "loadUserData" ? ServersInMemory::HeardLate : ServersInMemory::None;
+  };
+  TouchAfter(61);
+  Travel::Get().ToBattle({StageType::Normal, 1, 1});
+  ASSERT_TRUE(Arrive(GameStep::InGame));
+  servers.fault = {};
+  ASSERT_EQ(servers.late.size(), 1);
+  servers.late[0]();
+  Play(5);
+  EXPECT_FALSE(isAsked());
+  Travel::Get().ToRestaurant();
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  Play(1);
+  EXPECT_TRUE(isAsked());
 }
 
 // Nobody knows yet whether his save gives way, and a gift for one that does would be lost.

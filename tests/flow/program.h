@@ -22,6 +22,7 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "players/player.h"
+#include "reports.h"
 
 struct Program : testing::Test {
   ~Program() override {
@@ -74,16 +75,9 @@ struct Program : testing::Test {
   static UserResourceData& Owned() { return UserDataManager::UserResourceData; }
   static BigInteger Gold() { return Owned().GetRealCurrency(CurrencyType::Gold); }
 
-  std::vector<std::string> errors, warnings;
   bool isTaught = true;            // a new player has had all lessons
   std::vector<TutorialType> left;  // but these
-  int steps = 0;                   // that the game has told of
-  LogListener listener{[this](LogLevel level, std::string_view text) {
-    steps += level == LogLevel::Log;
-    if (level == LogLevel::Error) errors.emplace_back(text);
-    if (level == LogLevel::Warning) warnings.emplace_back(text);
-    return true;
-  }};
+  Reports errors{LogLevel::Error}, warnings{LogLevel::Warning}, steps{LogLevel::Log};  // steps of its way
   TemporaryFolders folders;
   double now = 1800000000;  // seconds since 1970, when the program started
   double zone = 0;          // so many are the clocks ahead of UTC

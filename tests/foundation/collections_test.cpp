@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/base/data.h"
-#include "engine/base/log.h"
 #include "engine/world/template.h"
 #include "engine/world/world.h"
 #include "foundation/ids/types.h"
@@ -11,6 +10,7 @@
 #include "foundation/values/mail_records.h"
 #include "foundation/values/ordered_map.h"
 #include "foundation/values/profile_records.h"
+#include "reports.h"
 
 class Plate : public PoolItem {
  public:
@@ -101,10 +101,9 @@ TEST_F(Pools, ChooseAmongTemplatesByChance) {
 }
 
 TEST_F(Pools, ReportWhatTheyLack) {
-  std::string error;
-  const LogListener listener([&](LogLevel, std::string_view text) { return error = text, true; });
+  Reports reports;
   EXPECT_EQ(plates.Generate(Tier::Legend, 1), nullptr);
-  EXPECT_EQ(error, "the pool of Plate has no template for Legend");
+  EXPECT_THAT(reports, testing::ElementsAre("the pool of Plate has no template for Legend"));
 }
 
 TEST(DelegateSet, TellsTheCurrentValues) {

@@ -12,6 +12,7 @@
 #include "foundation/runtime/log_manager.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
+#include "reports.h"
 
 // Two managers that need each other while their template is being made.
 class SecondManager : public SceneSingleton<SecondManager> {
@@ -46,14 +47,10 @@ TEST(Managers, MeetWhileTheirTemplateIsMade) {
 }
 
 TEST(Managers, AreGoneWithTheirScene) {
-  std::vector<std::string> errors;
-  const LogListener listener([&](LogLevel level, std::string_view text) {
-    if (level == LogLevel::Error) errors.emplace_back(text);
-    return true;
-  });
+  Reports reports;
   World world;
   EXPECT_EQ(SecondManager::Instance(), nullptr);
-  EXPECT_EQ(errors, std::vector<std::string>{"SceneSingleton Instance Init ERROR - SecondManager"});
+  EXPECT_THAT(reports, testing::ElementsAre("SceneSingleton Instance Init ERROR - SecondManager"));
 
   Object& scene = world.Root().AddChild("Scene");
   SecondManager& first = scene.Add<SecondManager>();
@@ -155,10 +152,9 @@ TEST_F(Clock, FollowsTheServer) {
 }
 
 TEST_F(Clock, RefusesTimesThatCannotBe) {
-  int reports = 0;
-  const LogListener listener([&](LogLevel, std::string_view) { return ++reports > 0; });
+  Reports reports;
   for (const double wrong : {0., -1e12, utc, 1e300, std::nan("")}) time.SetServerTime(wrong);  // utc: in seconds
-  EXPECT_EQ(reports, 5);
+  EXPECT_EQ(reports.size(), 5);
   EXPECT_FALSE(time.EnableServerTime());
   Expect("2026-03-01T09:30:00", true);
 
@@ -247,7 +243,7 @@ TEST_F(Language, HidesRudeWords) {
 }
 
 TEST(LogManager, KeepsTheLatestOfEachLevelOnce) {
-  const LogListener quiet([](LogLevel, std::string_view) { return true; });
+  Reports quiet;
   World world;
   LogManager& manager = world.Root().Add<LogManager>();
   manager.Load();

@@ -8,11 +8,11 @@
 #include <limits>
 
 #include "engine/base/data.h"
-#include "engine/base/log.h"
 #include "foundation/ids/types.h"
 #include "foundation/values/masked.h"
 #include "foundation/values/money.h"
 #include "foundation/values/text_format.h"
+#include "reports.h"
 
 namespace {
 
@@ -55,10 +55,9 @@ TEST(BigInteger, GoesBeyond64BitsAndBack) {
 }
 
 TEST(BigInteger, DividingByZeroIsReported) {
-  int errors = 0;
-  const LogListener listener([&](LogLevel, std::string_view) { return ++errors, true; });
+  Reports reports;
   EXPECT_EQ(BigInteger(5) / 0, 0);
-  EXPECT_EQ(errors, 1);
+  EXPECT_EQ(reports.size(), 1);
 }
 
 TEST(BigInteger, IsSavedAsABareNumber) {
@@ -104,8 +103,6 @@ TEST(Money, IsShortenedByCutting) {
 }
 
 TEST(Money, IsReadFromTables) {
-  std::string error;
-  const LogListener listener([&](LogLevel, std::string_view text) { return error = text, true; });
   const struct {
     const char* text;
     const char* money;
@@ -122,11 +119,11 @@ TEST(Money, IsReadFromTables) {
                {"5aa", "0", "Biginteger Parse Error: Invalid number format: 5a"},
                {"ABC", "0", "Biginteger Parse Error: ABC"}};
   for (const auto& c : cases) {
-    error.clear();
+    Reports reports;
     BigInteger money = 77;
     EXPECT_EQ(TryParse(c.text, money), *c.error == 0) << c.text;
     EXPECT_EQ(money, Big(c.money)) << c.text;
-    EXPECT_EQ(error, c.error);
+    EXPECT_EQ(fmt::format("{}", fmt::join(reports, " ")), c.error);
   }
 }
 

@@ -14,6 +14,7 @@
 #include "media/sound_manager.h"
 #include "playerdata/game.h"
 #include "playerdata/owned/option_data.h"
+#include "reports.h"
 
 using testing::ElementsAre;
 
@@ -61,11 +62,10 @@ TEST_F(Sounds, EndByGameTimeOnlyWhereATimeIsGiven) {
 }
 
 TEST_F(Sounds, AreRefusedWhileTheyDontFit) {
-  int reports = 0;
-  const LogListener listener([&](LogLevel level, std::string_view) { return reports += level == LogLevel::Error; });
+  Reports reports;
   SoundManager::ActiveSound(SoundType::InGame_Hit_01);  // of the other half
   EXPECT_EQ(manager->Playing(SoundType::InGame_Hit_01), 0);
-  EXPECT_EQ(reports, 1);
+  EXPECT_EQ(reports.size(), 1);
   UserDataManager::UserOptionData.SFX = false;
   SoundManager::ActiveSound(SoundType::UI_Touch);
   UserDataManager::UserOptionData.SFX = true;

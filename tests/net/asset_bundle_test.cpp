@@ -12,6 +12,7 @@
 #include "foundation/runtime/app_version.h"
 #include "net/asset_bundle_manager.h"
 #include "playerdata/game.h"
+#include "reports.h"
 #include "tables/table_data_manager.h"
 
 namespace {
@@ -81,7 +82,7 @@ struct Packs : testing::Test {
   }
 
   TemporaryFolders folders;
-  LogListener quiet{[](LogLevel, std::string_view) { return true; }};
+  Reports reports;
   const std::string pack = PackWith("../../escaped", "{}");
   const std::string line = AssetBundleManager::Describe("table", 3, pack);
   std::string folder;
@@ -182,11 +183,9 @@ TEST_F(Packs, ThatTheIndexNoLongerNamesAreThrownAway) {
 }
 
 TEST_F(Packs, OnlyComeByHttpsFromOtherComputers) {
-  std::string reports;
-  const LogListener listener([&](LogLevel, std::string_view text) { return reports += text, true; });
   UseAddress("http://192.0.2.1/game");
   EXPECT_FALSE(Load(0));  // without asking there
-  EXPECT_NE(reports.find("only come by https"), std::string::npos);
+  EXPECT_THAT(reports, testing::Contains(testing::HasSubstr("only come by https")));
 }
 
 TEST_F(Packs, ComeFromAServer) {

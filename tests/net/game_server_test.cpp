@@ -15,10 +15,10 @@
 #include <thread>
 
 #include "engine/base/encoding.h"
-#include "engine/base/log.h"
 #include "engine/files/folders.h"
 #include "net/player_id.h"
 #include "net/reply.h"
+#include "reports.h"
 #include "tools/server/door.h"
 
 using testing::HasSubstr;
@@ -66,7 +66,7 @@ struct Serving : testing::Test {
     return Ask("connectPlatformUser", player, {{"platformUserID", account}, {"platformType", "googleplayg"}});
   }
 
-  LogListener quiet{[](LogLevel, std::string_view) { return true; }};
+  Reports quiet;
   GameServer server;
   static constexpr double firstWeek = 1'767'571'200, week = 7 * 86400;
   double now = firstWeek + 1000;
@@ -421,14 +421,13 @@ TEST(ServerProgram, HearsOthersWhileSomeDripLetters) {
 // Somebody changes much by hand meanwhile.
 TEST(ServerProgram, TellsWhenPlayersWaitInVain) {
   const TemporaryFolders folders;
-  std::string told;
-  const LogListener log([&told](LogLevel, std::string_view text) { return !(told += text).empty(); });
+  Reports reports;
   GameServer server(DataFolder("database"));
   auto door = std::make_unique<Door>(server, 0);
   httplib::Client client(door->Address().substr(0, door->Address().size() - 1));
   const httplib::Params form{{"userID", ToBase64(Key(1))}};
   EXPECT_TRUE(client.Post("/getGameEnv", form));
-  EXPECT_EQ(told, "");
+  EXPECT_THAT(reports, testing::IsEmpty());
   {
     Database other(DataFolder("database"));
     const Transaction change(other);
@@ -436,7 +435,7 @@ TEST(ServerProgram, TellsWhenPlayersWaitInVain) {
     EXPECT_FALSE(client.Post("/getGameEnv", form));
   }
   door.reset();
-  EXPECT_THAT(told, HasSubstr("waited in vain"));
+  EXPECT_THAT(reports, testing::Contains(HasSubstr("waited in vain")));
 }
 
 // It would keep all that they say.

@@ -29,7 +29,6 @@ struct Once : testing::Test {
     game.Fill<Table_Dungeon>(R"({"DungeonData_InfinityTower": [{"Level": 60}], "DungeonData_RiftRankReward": [
       {"RankMin": 1, "RankMax": 1000, "RewardType01": "Crystal", "RewardCount01": "100"}]})");
     game.now = 221270400 + 9 * TimeManager::Week + 1000;
-    servers.server.clock = [this] { return 1546300800 + game.now + (game.world ? game.world->time.real : 0); };
     Start();
   }
   void Start() {

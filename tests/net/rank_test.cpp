@@ -256,7 +256,6 @@ TEST_F(Ranks, BadAnswersTakeNothingAway) {
 // Each answer takes eight seconds, and the second question comes while the first one is on its way.
 TEST_F(Ranks, OfSlowBoardsAreHeard) {
   ServersInMemory servers;
-  servers.server.clock = [this] { return 1546300800 + game.now + game.world->time.real; };
   servers.seconds = 8;
   Outcome week = Outcome::Silent, list = Outcome::Silent;
   ranks().RequestRiftGetWeekState(10, [&](Outcome how) { week = how; });
@@ -311,7 +310,6 @@ TEST_F(Ranks, BoardsThatKnowNoNewcomersGetHisFirstPointsOnce) {
 TEST_F(Ranks, AResultComesOnceHoweverItsClaimsFare) {
   using enum ServersInMemory::Fault;
   ServersInMemory servers;
-  servers.server.clock = [this] { return 1546300800 + game.now + game.world->time.real; };
   int week = 10;
   for (const auto first : {None, NotHeard, AnswerLost, Trouble, Cut, Twice, Late, HeardLate})
     for (const auto second : {None, NotHeard, AnswerLost, Trouble, HeardLate}) {
@@ -340,7 +338,6 @@ TEST_F(Ranks, AResultComesOnceHoweverItsClaimsFare) {
 TEST_F(Ranks, WhoJoinsAServerBringsWhatHeWonAlone) {
   const auto join = [this](const char* lost) {
     auto servers = std::make_unique<ServersInMemory>();
-    servers->server.clock = [this] { return 1546300800 + game.now + game.world->time.real; };
     servers->fault = [lost, isFirst = true](const std::string& question) mutable {
       return question == lost && std::exchange(isFirst, false) ? ServersInMemory::AnswerLost : ServersInMemory::None;
     };
@@ -380,7 +377,6 @@ TEST_F(Ranks, WhoJoinsAServerBringsWhatHeWonAlone) {
 // A week on a server that others share, from its first battle to its reward.
 TEST_F(Ranks, CountOnServers) {
   ServersInMemory servers;
-  servers.server.clock = [this] { return 1546300800 + game.now + game.world->time.real; };
   const std::string other = ToBase64(std::string(22, 'B'));
   servers.server.Answer("riftUpdateScore", {{"userID", other}, {"weekNo", "0"}, {"score", "700"}});
   AskWeek();

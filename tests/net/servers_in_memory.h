@@ -22,6 +22,9 @@ struct ServersInMemory {
                         "\", \"gamesServiceAccount\": \"" + key + "\", \"warehouseKey\": \"" + key + "\"}");
     Settings::Get().Open(path);
     server.warehouseKey = key;
+    server.clock = [] {  // the game's own, until a test sets another one
+      return TimeManager::IsInstance() ? TimeManager::Instance()->clock.utc() : WallClock::ofNewGames().utc();
+    };
     wire = [this](const Letter& letter, auto answered) { Carry(letter, std::move(answered)); };
   }
   ~ServersInMemory() {

@@ -184,7 +184,6 @@ TEST_F(Devices, AnAccountLeadsToTheSameDiner) {
 // A diner in New York and one in Seoul, whose clocks tell another day.
 TEST_F(Devices, WhatWasPlayedLastIsTheNewestWhateverTheClocksSay) {
   const double zones[] = {9 * TimeManager::Hour, -5 * TimeManager::Hour};
-  servers.server.clock = [this] { return 1546300800 + game.now + (game.world ? game.world->time.real : 0); };
   for (int visit = 0; visit < 4; ++visit) {
     game.zone = zones[visit % 2];
     asked.clear();
@@ -538,7 +537,8 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
         }
       }
 
-      for (const std::string& report : std::exchange(game.reports, {})) story += " [" + report + "]";
+      for (const std::string& report : game.reports) story += " [" + report + "]";
+      game.reports.clear();
       const auto after = Saves();
       const auto lost = [&](const std::string& older, const std::string& newer) {
         Played missing;

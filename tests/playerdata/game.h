@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "engine/base/data.h"
-#include "engine/base/log.h"
 #include "engine/files/folders.h"
 #include "engine/files/store.h"
 #include "foundation/runtime/session.h"
@@ -15,6 +14,7 @@
 #include "playerdata/owned/user_schedule_manager.h"
 #include "playerdata/saving/aes256_cipher.h"
 #include "playerdata/saving/hooks.h"
+#include "reports.h"
 #include "tables/game_config_manager.h"
 #include "tables/table.h"
 
@@ -73,11 +73,7 @@ struct Game {
     store.FlushAndWait();
   }
 
-  std::vector<std::string> reports;  // errors and warnings
-  LogListener listener{[this](LogLevel level, std::string_view text) {
-    if (level != LogLevel::Log) reports.emplace_back(text);
-    return true;
-  }};
+  Reports reports;
   HookRecorder hooks;
   TemporaryFolders folders;
   double now = 100 * TimeManager::Day + 0.5;  // the game clock at the start, by UTC; it then follows the world

@@ -5,7 +5,6 @@
 
 #include <optional>
 
-#include "engine/base/log.h"
 #include "engine/files/folders.h"
 #include "engine/files/store.h"
 #include "foundation/ids/currency_kinds.h"
@@ -16,6 +15,7 @@
 #include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "players/diner.h"
+#include "reports.h"
 #include "restaurant/out_game_stage.h"
 #include "tables/game_config_manager.h"
 #include "tables/restaurant.h"
@@ -100,11 +100,7 @@ struct Diner : testing::Test {
     return condition();
   }
 
-  std::vector<std::string> reports;  // errors and warnings
-  LogListener listener{[this](LogLevel level, std::string_view text) {
-    if (level != LogLevel::Log) reports.emplace_back(text);
-    return true;
-  }};
+  Reports reports;
   TemporaryFolders folders;
   std::optional<World> holder{std::in_place};
   World& world = *holder;  // also after another one has taken its place

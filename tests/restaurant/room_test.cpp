@@ -434,7 +434,8 @@ TEST_P(FaultyRoomTest, GoesOnWithWhatIsThere) {
   world.Frame(0.01);
   const BigInteger before = Wealth();
   Stage().Begin(1);
-  EXPECT_THAT(std::exchange(reports, {}), Contains(HasSubstr("no place of the kind " + missing)));
+  EXPECT_THAT(reports, Contains(HasSubstr("no place of the kind " + missing)));
+  reports.clear();
   world.Step(300);
   EXPECT_EQ(Wealth(), before);
   EXPECT_EQ(OnTables() > 0, missing == "StaffWait");  // cooks need no corner
@@ -446,7 +447,8 @@ TEST_F(RoomTest, GivesAwayWhatHasNoPrice) {
   Open({1, 10, 3, 3, 30});
   for (TableFoodData& food : Table_Food::Instance()->FoodData) food.Price = 0;
   ComeBack(0);
-  EXPECT_THAT(std::exchange(reports, {}), Contains("Food_1001 has no price: guests eat it for nothing"));
+  EXPECT_THAT(reports, Contains("Food_1001 has no price: guests eat it for nothing"));
+  reports.clear();
   EXPECT_TRUE(StepUntil([&] { return Ingredients() < 20; }, 300));
   EXPECT_EQ(TableNo(1).Tip(), nullptr);
 }

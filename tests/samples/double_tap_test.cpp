@@ -12,16 +12,15 @@
 #include <set>
 
 #include "engine/base/data.h"
-#include "engine/base/log.h"
 #include "engine/view/widgets/scroll.h"
 #include "foundation/runtime/session.h"
-#include "foundation/runtime/time_manager.h"
 #include "foundation/runtime/travel.h"
 #include "platform/ads_manager.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/save_load.h"
 #include "players/player.h"
+#include "reports.h"
 #include "samples/sample.h"
 #include "shop/packages.h"
 #include "ui/frame/popup.h"
@@ -114,10 +113,7 @@ struct Outcome {
 
 std::string Tap(World& world, Button& button, int secondFrame) {
   Outcome outcome;
-  LogListener listener([&](LogLevel level, std::string_view text) {
-    if (level != LogLevel::Log) outcome.errors += text;
-    return true;
-  });
+  Reports reports;
   Travel::Get().ToBattle = [&](const BattleCall&) { outcome.money += "to battle "; };
   Travel::Get().ToRestaurant = [&] { outcome.money += "home "; };
   for (Object* above = &button.Owner(); above; above = above->Parent())
@@ -139,6 +135,7 @@ std::string Tap(World& world, Button& button, int secondFrame) {
     outcome.all += "\n" + std::regex_replace(saved, kills, "");
     if (part.name == "UserResourceData") outcome.money += saved;
   }
+  outcome.errors = fmt::format("{}", fmt::join(reports, " "));
   return WriteText(outcome);
 }
 
@@ -169,10 +166,6 @@ TEST(DoubleTap, IsAsGoodAsOne) {
                                      CurrencyType::HeroTicket_Silver, CurrencyType::HeroTicket_Gold})
       UserDataManager::UserResourceData.AddCurrency(price, 9000);
     for (int i = 0; i < 20; ++i) world.Frame(frame);
-    if (TimeManager::IsInstance()) {
-      TimeManager::Instance()->clock.utc = [&] { return 1800000000 + world.time.real; };
-      TimeManager::Instance()->clock.zone = [] { return 0.0; };
-    }
     for (Button* button : world.Root().All<Button>()) {
       const std::string path = PathOf(*button);
       // Rows of a list are all alike, and many samples have the same page.

@@ -4,9 +4,9 @@
 
 #include <set>
 
-#include "engine/base/log.h"
 #include "engine/view/visual.h"
 #include "engine/view/widgets/widget.h"
+#include "reports.h"
 #include "samples/sample.h"
 
 namespace {
@@ -18,7 +18,7 @@ bool MayEnd(const Box& box) {
 }
 
 TEST(Edges, ArePassedByWhatIsWide) {
-  const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+  Reports quiet;
   const Vec2 before = Screen::Get().size;
   Screen::Get().size = {1920, 1008};
   constexpr float wide = 2.5 * 1080;

@@ -1,17 +1,13 @@
 // Every sample scene is played, and must go on without a report.
 #include <gmock/gmock.h>
 
-#include "engine/base/log.h"
+#include "reports.h"
 #include "samples/sample.h"
 
 class SampleScenes : public testing::TestWithParam<Sample> {};
 
 TEST_P(SampleScenes, PlayWithoutAReport) {
-  std::vector<std::string> reports;
-  LogListener listener([&](LogLevel level, std::string_view text) {
-    if (level != LogLevel::Log) reports.emplace_back(text);
-    return true;
-  });
+  Reports reports;
   World world;
   GetParam().build(world);
   world.Step(20);

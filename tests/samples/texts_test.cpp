@@ -5,10 +5,10 @@
 #include <cstdlib>
 #include <set>
 
-#include "engine/base/log.h"
 #include "engine/view/widgets/widget.h"
 #include "foundation/runtime/localize_manager.h"
 #include "foundation/runtime/time_manager.h"
+#include "reports.h"
 #include "samples/sample.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/kit/amounts/buy_button.h"
@@ -36,7 +36,7 @@ std::string FaultOf(const Label& label) {
 }
 
 TEST(Texts, CanBeReadInBothLanguages) {
-  const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
+  Reports quiet;
   std::set<std::string> faults;
   for (const LanguageType language : {LanguageType::ENG, LanguageType::KOR})
     for (const Sample& sample : Sample::All()) {

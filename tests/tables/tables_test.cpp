@@ -2,9 +2,9 @@
 
 #include "allocations.h"
 #include "engine/base/data.h"
-#include "engine/base/log.h"
 #include "engine/files/assets.h"
 #include "foundation/runtime/localize_manager.h"
+#include "reports.h"
 #include "tables/ability_text.h"
 #include "tables/character.h"
 #include "tables/dungeon.h"
@@ -27,14 +27,6 @@ using testing::IsEmpty;
 using testing::Pair;
 
 namespace {
-struct Reports {
-  std::vector<std::string> lines;
-  LogListener listener{[this](LogLevel level, std::string_view text) {
-    if (level == LogLevel::Error) lines.emplace_back(text);
-    return true;
-  }};
-};
-
 // A table with just these rows. Rows may leave out fields.
 template <class T>
 std::unique_ptr<T> Load(std::string text) {
@@ -62,8 +54,8 @@ TEST(Tables, OfARepeatedKeyTheFirstRowCountsAndTheOthersAreReported) {
   EXPECT_EQ(texts->GetLanguage("b"), "-");
 
   const auto dungeons = Load<Table_Dungeon>(R"({"DungeonData_Gold": [{"Level": 1}, {"Level": 1}]})");
-  EXPECT_THAT(reports.lines, ElementsAre("Table Quest Error : 1", "The key 'a' is duplicated.",
-                                         HasSubstr("Table_Dungeon Error : Dungeon_Gold_1")));
+  EXPECT_THAT(reports, ElementsAre("Table Quest Error : 1", "The key 'a' is duplicated.",
+                                   HasSubstr("Table_Dungeon Error : Dungeon_Gold_1")));
 }
 
 // Newer tables may say whatever makes sense, and a slip in them holds nobody up.
@@ -79,7 +71,7 @@ TEST(Tables, OnlyWhatTheGameCountsUpToHasLimits) {
   EXPECT_EQ(shop->ShopPackageData[0].RewardDictionary[CurrencyType::Ingd_1001], 5000);
   EXPECT_THAT(shop->ShopPackageData[1].RewardDictionary, ElementsAre(Pair(CurrencyType::Hero_Card_Count, 1000)));
   EXPECT_EQ(shop->ShopPriceData[0].Reward, 1000);
-  EXPECT_EQ(reports.lines.size(), 3);
+  EXPECT_EQ(reports.size(), 3);
 
   EXPECT_EQ(Load<Table_InGameStage_Wave>(R"({"StageSpawnInfo_Common": [{"SpawnRepeat": 1000000}]})")
                 ->StageSpawnInfo_Common[0]
@@ -94,7 +86,7 @@ TEST(Tables, OnlyWhatTheGameCountsUpToHasLimits) {
                     ->Root());
   EXPECT_EQ(config.EnergyRefillTime, 120);
   EXPECT_EQ(config.UpdateMailRewards[0].RewardList[0].RewardAmount, 500);
-  EXPECT_EQ(reports.lines.size(), 3 + 3);
+  EXPECT_EQ(reports.size(), 3 + 3);
 }
 
 // What a player owns, has bought or has reached is still there with the next tables.
@@ -349,7 +341,7 @@ TEST(Tables, ProfileDecorationsWithOneIndex) {
   EXPECT_EQ(table->GetTableProfileFrameData(1)->ProfileID, "Frame_1");
   EXPECT_THAT(table->GetProfileFrameKeyList(ProfileConditionType::Food), ElementsAre("Frame_1", "Frame_X"));
   EXPECT_THAT(table->GetProfileFrameKeyList(ProfileConditionType::Hero), IsEmpty());
-  EXPECT_EQ(reports.lines.size(), 1);
+  EXPECT_EQ(reports.size(), 1);
 }
 
 TEST(Tables, TextChecksNameTheirFault) {
@@ -365,9 +357,9 @@ TEST(Tables, TextChecksNameTheirFault) {
     Reports reports;
     LanguageTableCheck::CheckString("id", text, {"<", "{"});
     if (fault.empty())
-      EXPECT_THAT(reports.lines, IsEmpty()) << text;
+      EXPECT_THAT(reports, IsEmpty()) << text;
     else
-      EXPECT_THAT(reports.lines, testing::Contains(HasSubstr("Localize Table Error - " + fault))) << text;
+      EXPECT_THAT(reports, testing::Contains(HasSubstr("Localize Table Error - " + fault))) << text;
   }
 }
 

@@ -1,8 +1,8 @@
 #include <SDL2/SDL_keycode.h>
 #include <gmock/gmock.h>
 
-#include "engine/base/log.h"
 #include "engine/view/widgets/input.h"
+#include "engine/world/of_world.h"
 #include "engine/world/template.h"
 #include "foundation/runtime/localize_manager.h"
 #include "foundation/runtime/session.h"
@@ -10,6 +10,7 @@
 #include "platform/ads_manager.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/saving/hooks.h"
+#include "reports.h"
 #include "tables/relic.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/components.h"
@@ -55,11 +56,7 @@ struct Kit : testing::Test {
   UIPopupManager& Popups() { return *UIPopupManager::Instance(); }
 
   World world;
-  std::vector<std::string> reports;
-  LogListener listener{[this](LogLevel level, std::string_view text) {
-    if (level != LogLevel::Log) reports.emplace_back(text);
-    return true;
-  }};
+  Reports reports;
 };
 
 using Confirm = UIPopup_GeneralConfirm;
@@ -70,11 +67,11 @@ using Waiting = UIPopup_NormalLoading;  // refuses the back key
 // ---- screens ----
 
 namespace stand_ins {
-std::vector<std::string> history;
+struct History : std::vector<std::string> {};
 template <class T>
 struct Screen : UIRoot<T> {
-  void OnEnter() override { IUIRoot::OnEnter(), history.push_back("enter " + std::string(TypeName<T>())); }
-  void OnExit() override { IUIRoot::OnExit(), history.push_back("exit " + std::string(TypeName<T>())); }
+  void OnEnter() override { IUIRoot::OnEnter(), OfWorld<History>().push_back("enter " + std::string(TypeName<T>())); }
+  void OnExit() override { IUIRoot::OnExit(), OfWorld<History>().push_back("exit " + std::string(TypeName<T>())); }
 };
 struct UIInGame : Screen<UIInGame> {};
 struct UIOutGame : Screen<UIOutGame> {};
@@ -91,8 +88,8 @@ TEST(Screens, TheOldOneIsLeftBeforeTheNewOneIsEntered) {
   UIManager& manager = screens.Add<UIManager>();
   for (const GameStep step : {GameStep::None, GameStep::OutGame, GameStep::OutGame, GameStep::InGame, GameStep::None})
     manager.SetUI(step);
-  EXPECT_THAT(stand_ins::history, ElementsAre("enter UIOutGame", "exit UIOutGame", "enter UIOutGame", "exit UIOutGame",
-                                              "enter UIInGame", "exit UIInGame"));
+  EXPECT_THAT(OfWorld<stand_ins::History>(), ElementsAre("enter UIOutGame", "exit UIOutGame", "enter UIOutGame",
+                                                         "exit UIOutGame", "enter UIInGame", "exit UIInGame"));
   EXPECT_FALSE(battle.IsActive());
   EXPECT_TRUE(UIPopupManager::Instance()->Owner().IsActive());
 }

@@ -6,7 +6,6 @@
 
 #include <string>
 
-#include "engine/base/log.h"
 #include "engine/files/folders.h"
 #include "engine/files/store.h"
 #include "engine/view/widgets/input.h"
@@ -16,6 +15,7 @@
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/session.h"
 #include "players/player.h"
+#include "reports.h"
 
 struct ScreenTest : testing::Test {
   ~ScreenTest() override { EXPECT_THAT(reports, testing::IsEmpty()); }
@@ -50,11 +50,7 @@ struct ScreenTest : testing::Test {
 
   double pause = 0.1;   // after a tap
   Handle<Button> seen;  // tapped last
-  std::vector<std::string> reports;
-  LogListener listener{[this](LogLevel level, std::string_view text) {
-    if (level != LogLevel::Log) reports.emplace_back(text);
-    return true;
-  }};
+  Reports reports;
   TemporaryFolders folders;
   struct Saves {
     Saves() { Store::Get().Open(DataFolder("store")); }

@@ -3,7 +3,6 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/base/log.h"
 #include "engine/files/folders.h"
 #include "engine/view/widgets/input.h"
 #include "foundation/ids/currency_kinds.h"
@@ -18,6 +17,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/player_changes.h"
 #include "players/player.h"
+#include "reports.h"
 #include "tables/character.h"
 #include "tables/shop.h"
 #include "ui/screens/rewards/reward_received.h"
@@ -73,11 +73,7 @@ struct ShopPageTest : testing::Test {
     world.Step(0.1);
   }
 
-  std::vector<std::string> reports;
-  LogListener listener{[this](LogLevel level, std::string_view text) {
-    if (level != LogLevel::Log) reports.emplace_back(text);
-    return true;
-  }};
+  Reports reports;
   TemporaryFolders folders;
   double later = 0;  // seconds that pass without being played
   World world;

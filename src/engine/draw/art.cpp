@@ -73,6 +73,13 @@ class Store {
     static Store store;
     return store;
   }
+  Store() {
+    for (const std::string& name : AssetNames("art")) {
+      const size_t slash = name.find('/');
+      Add(DataFile::Load(AssetPath("art/" + name + ".json")), slash == std::string::npos ? "" : name.substr(0, slash));
+    }
+  }
+
   const DataNode* Find(std::string_view name) const {
     const auto found = recipes_.find(name);
     return found == recipes_.end() ? nullptr : found->second;
@@ -94,13 +101,10 @@ class Store {
     files_.push_back(std::move(file));
   }
 
+  std::unordered_map<std::string, std::string> firstNames;                // of each picture that a figure has
+  std::map<std::string, const std::string*, std::less<>> clipsOfFigures;  // those that were asked for
+
  private:
-  Store() {
-    for (const std::string& name : AssetNames("art")) {
-      const size_t slash = name.find('/');
-      Add(DataFile::Load(AssetPath("art/" + name + ".json")), slash == std::string::npos ? "" : name.substr(0, slash));
-    }
-  }
   std::vector<std::unique_ptr<DataFile>> files_;
   std::map<std::string, const DataNode*, AnyCase> recipes_;
   std::map<std::string_view, const DataNode*> colors_;
@@ -551,9 +555,10 @@ ArtSource Make(const std::vector<const Layer*>& layers, const Rect& box, Vec2 or
 }
 }  // namespace
 
-void AddArt(std::string text, std::string folder) {
+TemporaryArt::TemporaryArt(std::string text, const std::string& folder) {
   Store::Get().Add(DataFile::Parse(std::move(text), folder), folder);
 }
+TemporaryArt::~TemporaryArt() { Store::Get() = Store(); }  // with the game's own art alone
 
 std::optional<ArtSource> FindArt(std::string_view name) {
   const size_t mark = name.find('#');
@@ -610,7 +615,6 @@ std::vector<std::string> ArtNames() {
 std::optional<ArtFigure> FindFigure(std::string_view name) {
   const Composer art(name);
   if (!art.Found()) return {};
-  static std::unordered_map<std::string, std::string> known;  // the first name of each picture
   ArtFigure figure;
   for (const Layer& layer : art.Layers()) {
     ArtFigure::Layer& made = figure.layers.emplace_back();
@@ -622,8 +626,8 @@ std::optional<ArtFigure> FindFigure(std::string_view name) {
     if (layer.paints.empty()) continue;
     const std::string full = made.name.empty() ? std::string(name) : fmt::format("{}#{}", name, made.name);
     const ArtSource source = Make({&layer}, Bounds({&layer}), layer.pivot);
-    made.picture =
-        known.emplace(fmt::format("{} {} {}", source.svg, source.pivot.x, source.pivot.y), full).first->second;
+    const std::string look = fmt::format("{} {} {}", source.svg, source.pivot.x, source.pivot.y);
+    made.picture = Store::Get().firstNames.emplace(look, full).first->second;
   }
   return figure;
 }
@@ -633,7 +637,7 @@ const std::string& FindFigureClips(std::string_view name) {
     const std::vector<std::string> names = AssetNames("clips");
     return std::set<std::string, AnyCase>(names.begin(), names.end());
   }();
-  static std::map<std::string, const std::string*, std::less<>> known;
+  auto& known = Store::Get().clipsOfFigures;
   if (const auto found = known.find(name); found != known.end()) return *found->second;
 
   static const std::string none;

@@ -29,5 +29,10 @@ std::optional<ArtFigure> FindFigure(std::string_view name);
 // example, a rabbit that uses "monster-leap" gets "figure/monster-leap". "" if there is none.
 const std::string& FindFigureClips(std::string_view name);
 
-// Adds recipes, in the same form as a file of that folder. For tests and tools.
-void AddArt(std::string text, std::string folder);
+// Adds recipes for as long as it exists, in the same form as a file of that folder. For tests.
+class TemporaryArt {
+ public:
+  TemporaryArt(std::string text, const std::string& folder);
+  ~TemporaryArt();
+  TemporaryArt(const TemporaryArt&) = delete;
+};

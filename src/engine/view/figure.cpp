@@ -8,7 +8,7 @@
 #include "engine/base/log.h"
 #include "engine/draw/art.h"
 #include "engine/view/clip.h"
-#include "engine/world/world.h"
+#include "engine/world/of_world.h"
 
 COMPONENT(Figure)
 
@@ -106,7 +106,10 @@ struct FigureArt {
 
 void FigurePose::Begin(const Component& owner) {
   isNew_ = true;
-  static float last = 0;
+  struct Last {
+    float phase = 0;
+  };
+  float& last = OfWorld<Last>().phase;
   last = std::fmod(last + 0.618f, 1.f);  // those that come one after another are far apart
   phase_ = owner.Owner().Get<Animator>() ? last : 0;
 }
