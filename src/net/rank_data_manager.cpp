@@ -169,6 +169,7 @@ Routine RankDataManager::Exchange(std::string question, Http::Form form, float w
     co_return;
   }
 
+  const Handle<UserDataManager> diner = UserDataManager::Instance();  // another save comes with another one
   // A slow board may take all of its time, also while it answers somebody else.
   const double until =
       GetWorld().time.real + Patience(IsOfTower(form) ? Server::Board : Server::Rift, patience, patience);
@@ -176,7 +177,7 @@ Routine RankDataManager::Exchange(std::string question, Http::Form form, float w
   server(question, form, answer);
   co_await NextFrame();
   while (!answer.IsHere() && GetWorld().time.real < until) co_await NextFrame();
-  const Reply reply = answer.IsHere() ? answer.Get() : Reply();
+  const Reply reply = answer.IsHere() && diner ? answer.Get() : Reply();
   if (window == 0) known_.clear();  // it may have changed what the others say
   if (window > 0) {
     // One that failed doesn't hide the last good one.
@@ -381,6 +382,7 @@ void RankDataManager::SendMissedFloors() {
 }
 
 void RankDataManager::LoadComplete() {
+  areFloorsKnown_ = false;  // another diner may have come
   SendMissedFloors();
   RequestUpdateUserInfo();  // he may have played alone until now, or left before the last change went out
   SceneSingleton::LoadComplete();

@@ -15,6 +15,7 @@
 #include "net/norvane_big_q.h"
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
+#include "net/rank_data_manager.h"
 #include "net/servers.h"
 #include "tables/language.h"
 
@@ -277,7 +278,10 @@ Routine PlatformLoginManager::NameDevice(std::function<void(Outcome)> result) {
 Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool mayClose, Callback result) {
   co_await Until([] {  // the answer may have taken its time, and he may fight or learn something by now
     const Session& session = Session::Current();
-    return !session.IsInitialize || (session.IsInDiner() && session.CurrentTutorial == TutorialType::None);
+    // A rift's result that is being claimed would be granted to a save that he has given up.
+    const bool isClaiming = RankDataManager::IsInstance() && RankDataManager::Instance()->IsClaiming();
+    return !session.IsInitialize ||
+           (session.IsInDiner() && session.CurrentTutorial == TutorialType::None && !isClaiming);
   });
   std::optional<UserDataServer> mine;
   if (!UserDataManager::IsFirstUser()) mine = UserDataServer::OfThisDevice();

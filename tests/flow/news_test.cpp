@@ -6,6 +6,7 @@
 #include "net/norvane_service_info.h"
 #include "net/rank_data_manager.h"
 #include "platform/account.h"
+#include "playerdata/owned/dungeon_data.h"
 #include "program.h"
 #include "tests/net/servers_in_memory.h"
 
@@ -203,6 +204,46 @@ TEST_F(News, ReplaceTheMailsInTheBoxOnceSavesAreCompared) {
   servers.fault = {};
   TouchAfter(61);
   EXPECT_THAT(amounts(), testing::ElementsAre(71, 20));
+}
+
+// The rift's boards may answer when another diner has come.
+TEST_F(News, OfBoardsAreForWhoeverAsked) {
+  RankDataManager& ranks = *RankDataManager::Instance();
+  const auto delay = [this](const char* question) {
+    servers.fault = [question](const std::string& asked) {
+      return asked == question ? ServersInMemory::Late : ServersInMemory::None;
+    };
+  };
+  const auto arrive = [this] {
+    servers.fault = {};
+    for (const auto& hear : std::exchange(servers.late, {})) hear();
+  };
+  UserRiftData& rift = UserDataManager::UserRiftData;
+  ranks.RequestRiftGetWeekState(0);
+  Play(1);
+  rift.AddUnsentPoint(5000);
+  delay("riftUpdateScore");
+  ranks.SendRiftPoints([](const RankScore&) {});
+  Play(1);
+  ASSERT_EQ(servers.late.size(), 1u);
+  NorvaneService::SetUserIndex(NorvaneService::GenUserKey());
+  rift.ForgetUnsentPoint(5000);
+  Travel::Get().Reload();
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  arrive();
+  Play(1);
+  EXPECT_EQ(rift.RiftPoint, 0);
+
+  // Nor does he choose one while a result is on its way to this one.
+  PlayElsewhere();
+  delay("riftCompleteRankReward");
+  ranks.RequestRiftCompleteRankReward(1, [](Outcome) {});
+  PlatformLoginManager::Instance()->CheckDevice([](Settled) {});
+  Play(1);
+  EXPECT_FALSE(IsPopupOpen("UIPopup_DeviceChange"));
+  arrive();
+  Play(1);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_DeviceChange"));
 }
 
 TEST_F(News, AskOnceWhichDeviceGoesOn) {

@@ -22,6 +22,13 @@ struct Template::Node {
   std::vector<Node> children;
 };
 
+void CopySettings(const Component& from, Component& to, const ComponentType& type) {
+  const char* source = static_cast<const char*>(type.settings(const_cast<Component&>(from)));
+  char* target = static_cast<char*>(type.settings(to));
+  for (const DataType::Field& field : type.data().fields)
+    if (const DataType& data = field.type(); data.copy) data.copy(target + field.offset, source + field.offset);
+}
+
 class TemplateBuilder {
  public:
   using Node = Template::Node;
@@ -126,18 +133,11 @@ class TemplateBuilder {
     Node node = base;
     for (Node::Part& part : node.parts) {
       std::shared_ptr<Component> own(part.type->create());
-      CopySettings(*part.type, *own, *part.prototype);
+      CopySettings(*part.prototype, *own, *part.type);
       part.prototype = std::move(own);
     }
     for (Node& child : node.children) child = Own(child);
     return node;
-  }
-
-  static void CopySettings(const ComponentType& type, Component& to, const Component& from) {
-    char* target = static_cast<char*>(type.settings(to));
-    const char* source = static_cast<const char*>(type.settings(const_cast<Component&>(from)));
-    for (const DataType::Field& field : type.data().fields)
-      if (const DataType& data = field.type(); data.copy) data.copy(target + field.offset, source + field.offset);
   }
 
   static Object& Build(const Node& node, Object& parent) {
@@ -149,7 +149,7 @@ class TemplateBuilder {
     object.depth_ = node.depth;
     object.Attach(&parent);
     for (const Node::Part& part : node.parts)
-      object.AddComponent(*part.type, [&](Component& made) { CopySettings(*part.type, made, *part.prototype); });
+      object.AddComponent(*part.type, [&](Component& made) { CopySettings(*part.prototype, made, *part.type); });
     for (const Node& child : node.children) Build(child, object);
     return object;
   }
@@ -164,7 +164,7 @@ class TemplateBuilder {
     object.Attach(&parent);
     for (const Component* component : original.components_)
       object.AddComponent(component->Type(), [&](Component& made) {
-        CopySettings(component->Type(), made, *component);
+        CopySettings(*component, made, component->Type());
         made.enabled_ = component->enabled_;
       });
     for (const Object* child : original.children_) BuildCopy(*child, object);

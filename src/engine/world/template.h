@@ -90,6 +90,9 @@ Object& Make(std::string_view templateName, Object& parent);
 // copy lead to the copy's own objects. Signal subscriptions and running routines are not copied.
 Object& Copy(const Object& original, Object& parent);
 
+// Copies the settings of one component to another one of the same class.
+void CopySettings(const Component& from, Component& to, const ComponentType& type);
+
 template <class T>
 struct Codec<Ref<T>> {
   static bool Read(Ref<T>& ref, const DataNode& node, DataStyle) {

@@ -51,12 +51,8 @@ void CopyLooks(const Object& from, Object& to) {
   for (Component* part : parts) {
     if (auto* found = dynamic_cast<ClipPlayer*>(part)) player = found;
     if (!IsOneOf<Box, Canvas, WidgetVisual, Flow, Visual>(*part) || IsOneOf<Particles>(*part)) continue;
-    const ComponentType& type = part->Type();
-    to.AddComponent(type, [&](Component& made) {
-      char* target = static_cast<char*>(type.settings(made));
-      const char* source = static_cast<const char*>(type.settings(*part));
-      for (const DataType::Field& field : type.data().fields)
-        if (const DataType& data = field.type(); data.copy) data.copy(target + field.offset, source + field.offset);
+    to.AddComponent(part->Type(), [part](Component& made) {
+      CopySettings(*part, made, part->Type());
       KeepLook<Image, Figure, FigureImage>(*part, made);
       made.SetEnabled(part->IsEnabled());
     });

@@ -85,10 +85,7 @@ void UIPopup_StageFail::OnEnter(float delay) {
   Wall->SetPicture("battle/wall");
   Soup->SetPicture("battle/laughs-" + Name(stage.Call.stageType));
   Words->SetKey("Desc_StageFail_" + Name(stage.Call.stageType));
-  // It is as large as a hero, so they make room for it.
-  const std::pair<std::string_view, float> places[] = {{"Hero4", -436}, {"Hero2", -262}, {"Hero1", -88},
-                                                       {"Soup", 92},    {"Hero3", 268},  {"Hero5", 440}};
-  for (const auto& [name, x] : places) {
+  for (const auto& [name, x] : placesInDungeon) {
     Box& place = *Box::Of(*Owner().Find(name));
     place.SetPosition({x, place.position.y});
   }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
+#include "foundation/values/ordered_map.h"
 #include "ui/frame/popup.h"
 #include "ui/screens/battle/earned.h"
 
@@ -52,6 +53,8 @@ class UIPopup_StageClear : public UIPopup<UIPopup_StageClear, UIPopup_StageResul
 class UIPopup_StageFail : public UIPopup<UIPopup_StageFail, UIPopup_StageResult> {
  public:
   void OnEnter(float delay = 0);
+  OrderedMap<std::string, float> placesInDungeon;  // where they stand beside the rock or the vault, which is larger
+  FIELDS_AFTER(UIPopup_StageResult, placesInDungeon)
 
  private:
   bool IsClear() const override { return false; }
