@@ -3,8 +3,8 @@
 // The first scene holds what is always there; "Common" what both halves share. Exactly one half is loaded outside of a
 // switch. Everybody else asks Session where we are, and Travel for the way.
 //
-// Only one way is taken at a time: a switch that is asked for meanwhile is refused, a reload waits for its end. Nobody
-// outside can hold the game up: who is asked and stays silent counts as failed.
+// Only one change runs at a time: a switch that is asked for meanwhile is refused, and a reload waits for its end. No
+// server or other service can hold the game up: if it stays silent, that counts as a failure.
 #pragma once
 
 #include <string>
@@ -44,9 +44,9 @@ class GameManager : public SceneSingleton<GameManager> {
   void LeaveBattle();
   void LeaveRestaurant();
 
-  RoutineHandle way_;  // the one that is being taken
+  RoutineHandle way_;  // the change that runs
   Answer<bool> signedIn_;
   int versionUpdateState_ = 0;
-  bool hasWaited_ = false;  // long enough for whoever is asked at a start
+  bool hasWaited_ = false;  // in vain, for a service that is asked at the start
   bool isReloading_ = false;
 };

@@ -2,8 +2,9 @@
 // an object below the world's root, built by whoever registered it:
 //
 //   static const bool registered = GameSceneManager::Register(SceneType::InGame, [](Object& scene) { ... });
-//   static const bool registered = GameSceneManager::Register(SceneType::Common, "templates/scenes/common");
+//   static const bool registered = GameSceneManager::Register(SceneType::Common, "templates/scenes/Common");
 //
+// The game's own are registered in scenes.cpp. Each is the template with its name in assets/templates/scenes/.
 // Loading one that is there, or unloading one that isn't, ends at once.
 #pragma once
 

@@ -1,8 +1,8 @@
-// Tells whoever comes what servers have for him, and what he has played elsewhere: at the start, after an absence, and
-// when he touches a window that was left open.
+// Asks the servers what they have for the player, and whether he has played elsewhere: at the start, after an absence,
+// and when he touches a window that was left open.
 //
-// No answer isn't "nothing new". The game goes on without it, asks until somebody has answered, and heeds that as soon
-// as the diner is quiet.
+// If no server answers, there may still be news. The game goes on, and asks again until it gets an answer. It acts on
+// that as soon as the player is in the diner and nothing else is shown.
 #pragma once
 
 #include <functional>
@@ -18,14 +18,14 @@ class Welcome : public SceneSingleton<Welcome> {
   bool IsHeard() const { return isHeard_.IsHere() && isHeard_.Get(); }
 
   void NoteLoading();  // of his save
-  // Whether it has to give way to another one of this account or device, and the game to load anew. If nobody waits for
-  // the answer any more, the game does so by itself.
+  // Answers whether his save was replaced by another one of this account or device, so that the game has to load again.
+  // If the answer comes too late for the start, the game reloads by itself.
   void CompareSaves(Answer<bool> result) { comparing_ = Start(Compare(std::move(result), comparing_)); }
-  // All of this later, when somebody has answered and the player has time.
+  // Does all of this later, when a server has answered and the player has time.
   void CatchUp() { catchUp_ = Start(TellAll()); }
   bool IsCatchingUp() const { return catchUp_.IsRunning(); }
   void Stop() { catchUp_.Stop(); }
-  // A row for each loading. Whether the server wants any is known once it has answered.
+  // Writes a row about this loading, once a server has answered: only then is known whether it wants any.
   void NoteLogin();
 
  protected:

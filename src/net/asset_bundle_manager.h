@@ -11,8 +11,9 @@
 // The hash is the first half of SHA-256. Nothing is used that doesn't agree with the index; the last index that could
 // be read serves when there is none to be had. The tables and the tuning record of a pack come together or not at all.
 //
-// Whatever a pack holds, the game starts and nobody loses a thing: see TableDataManager::FindFault. And one with which
-// a start never ended is not used again; its next version is. From other computers packs only come by https.
+// No pack can keep the game from starting, or take anything from a player: see TableDataManager::FindFault. If the game
+// did not come to the end of its start with a pack, that is not used again, but its next version is. From other
+// computers packs only come by https.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
-// The device's connection. What is drawn by chance asks for one. This build needs no server, so there always is one;
-// tests may cut it.
+// The device's connection. Draws by chance need one. This build needs no server, so it always has a connection; tests
+// may switch it off.
 #pragma once
 
 struct Network {

@@ -1,5 +1,8 @@
-// The game's own server: whether it knows a newer version, what it allows, its time. And who the player is for servers:
-// a key that is made here, and that is all one needs to be him, so it is never logged nor shown to others.
+// Asks the game's own server, at the start and later, for newer versions, its switches, its time and the player's
+// mails. What it says about the player is kept in NorvaneServiceInfo.
+//
+// It also has the key by which servers know the player. It is made here. Whoever has the key is the player for all
+// servers, so it is never logged, nor shown to others.
 //
 // Without a server the start check is answered as if the device were offline, and the game plays on.
 #pragma once

@@ -1,9 +1,9 @@
-// What the game's server said last: its switches, mails, gifts, and orders to take something away. And what becomes of
-// them: whatever was received or carried out is on the disk before the server hears of it, and remembered in the
-// player's data, so that it counts once.
+// What the game's server said last: its switches, mails, gifts, and orders to take something away. NorvaneService reads
+// them from its answer, and puts them here.
 //
-// All but the switches waits for HandOut: until saves have been compared, nobody knows whose it is. It is said to
-// one player, and forgotten when another one comes.
+// All but the switches waits for HandOut. They are for one player, and before saves have been compared it isn't known
+// who plays here; if another player comes, they are forgotten. What was received or carried out is remembered in the
+// player's data, so that it counts once. It is on the disk before the server is told.
 #pragma once
 
 #include <functional>
@@ -37,7 +37,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
 
   void Initialize() override;
 
-  // What follows takes the place of all that was said before. The first with a number stays.
+  // A new answer begins: forgets the one before. Of several mails or orders with one number, the first stays.
   void BeginNews();
   void AddMail(const MailRewardInfoData& mailInfo) {
     if (!arrivedMails) arrivedMails.emplace();

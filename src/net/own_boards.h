@@ -1,9 +1,10 @@
 // The ranking boards of a game without a server, which answer as one would: the player is alone on them, and a place
 // depends on the score alone. They remember nothing but what the player's data holds.
 //
-// The rift's weeks are those of the calendar, from Monday to Monday in UTC; the first began on 5 January 2026. One that
-// has ended with points is over, even if the clock is set back: the next one then runs until its end. Only if the clock
-// ran far ahead, it is that of the calendar again from the next day on, and what was won counts there.
+// The rift's weeks are those of the calendar, from Monday to Monday in UTC; the first began on 5 January 2026. A week
+// that has ended with points never comes again, even if the clock is set back: then the next week runs already, until
+// its own end. There is one exception: if the clock had been far ahead, the week is that of the calendar again from the
+// next day on, and the points that were won count there.
 #pragma once
 
 #include <string_view>

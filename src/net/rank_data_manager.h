@@ -9,13 +9,14 @@
 // comes late, or from a board that knows less, takes no points and no floors away. A server that he joins later gets
 // what it lacks of the running week; one that was won alone and has ended is paid by mail.
 //
-// A server adds whatever it is sent. So it is asked for its total first, and what it has counted although its answer
-// got lost isn't sent again. That can't tell a question that is still on its way, nor the points of another device, so
-// the header "Won" says what was won in all. Our own server counts that, each point once, before it tells any total;
-// others ignore it. The same holds for a week's result: what is asked for is saved before.
+// A server adds all points that it is sent. So no point may be sent twice, also if an answer was lost: the server is
+// first asked for its total, and is sent only what it lacks. That doesn't help with a question that is still on its
+// way, nor with points of another device. So the header "Won" says how many points were won in all. Our own server
+// counts by that, each point once, before it tells any total; others ignore it. For a week's result it is the same:
+// what is asked for is saved before.
 //
-// Some boards know no total of who has no points yet, and refuse. So may one in trouble, which would count twice what
-// it is sent: only who has no rank from a server posts his first points to it.
+// Some boards refuse to tell the total of a player without points. A server in trouble may refuse, too, and would then
+// count points twice. So first points are only sent without a total if the player has no rank from a server yet.
 #pragma once
 
 #include <functional>
@@ -67,8 +68,8 @@ struct RankList {
 class RankDataManager : public SceneSingleton<RankDataManager> {
  public:
   // ---- the rift's week ----
-  // Asks which week runs, after sending what is still unsent. The answer is currentState. If nobody knows, and none is
-  // known to run, it is asked for again in a minute.
+  // Sends the points that are still unsent, then asks which week runs. The answer is in currentState. If no board
+  // answers, a week that is known to run goes on; if none is known, this is asked again in a minute.
   void RequestRiftGetWeekState(int weekNo, std::function<void(Outcome how)> answered = {});
   // Tells that the result of a past week is being taken; it is granted if that is done, which comes once for a week.
   // If a server has heard that and its answer is lost, the result comes by mail when the week is asked for again.

@@ -15,10 +15,10 @@
 // Settings say where the servers are (game_settings.h). None are built in; without an address nothing is sent. The
 // boards' questions then go to `homeBoards`. Neither addresses nor what is sent are ever logged.
 //
-// An answer may be too late, and so may a question: a server may handle it after the game has given it up and asked for
-// something else. So whoever changes a save, a device or an account asks first how it stands, is told a number with
-// that, and says it in the header "Turn". Our own server refuses what has an older number than what is there; others
-// tell no number, and ignore the header.
+// A question may come too late: a server may handle it when the game has given it up and asked for something else. So
+// code that changes a save, a device or an account first asks for the present state. The answer has a number, which the
+// change then sends in the header "Turn". Our own server refuses a change whose number is older than that of the last
+// one. Others tell no number, and ignore the header.
 #pragma once
 
 #include <functional>
@@ -42,9 +42,8 @@ struct Question {
 };
 
 bool HasServer(Server server);  // whether its address is set, and may be used
-// How long the player should wait for it: as many seconds as are given, but only one if it has owed an answer for
-// longer than `silence`, until it answers anything. Its answers are worth having also when nobody waits for them any
-// more.
+// How many seconds the player should wait for this server: `seconds`, or only one if it has owed an answer for longer
+// than `silence`. That ends when it answers anything. An answer that comes later is still used.
 float Patience(Server server, float seconds, float silence = 4);
 
 void Ask(std::string_view name, Http::Form form, std::function<void(Reply)> answered = {},

@@ -2,8 +2,9 @@
 // that key from any device. So a device may find that its account belongs to another player, or that the player has
 // gone on elsewhere. Then two saves stand side by side, and he chooses.
 //
-// No save gives way unasked. Whoever stays with this device's save is asked no more once the server has it; before that
-// no account is led to it. Whatever fails on the way changes nothing, and the next start asks again.
+// No save is replaced without asking the player. If he keeps this device's save, it is sent to the server; from then on
+// he isn't asked again, and his account may lead to it. If anything fails on the way, nothing has changed, and the next
+// start asks again.
 //
 // A player who was deleted on another device goes on here as a guest, with a key of his own.
 //

@@ -14,8 +14,8 @@ class AdsManager : public SceneSingleton<AdsManager> {
   // video. One plays at a time, and covers the screen; who asks for another one meanwhile hears false at once, as does
   // everybody without a connection.
   //
-  // Until the answer comes the screen that asked may have closed and the offer may be over: the callback captures ids
-  // or handles, looks again, and grants in the data what was earned.
+  // Until the answer comes, the screen that asked may have closed, and the offer may be over. So the callback must
+  // capture ids or handles and no pointers, check the offer again, and grant the reward in the player's data.
   void ShowRewardVideo(std::function<void(bool)> callback);
   bool IsRewardedAdReady() const { return isReady_ || !AdNetwork::Get().load; }
   void LoadRewardedAd();    // sees to it that there is a video, or soon will be

@@ -29,7 +29,7 @@ class Analytics : public SceneSingleton<Analytics> {
   static void LogErrorEvent(const std::string& message) { Log({"error", message}); }
   static void Log(MeasuredEvent event);
 
-  // These two are for a service of their own, and don't wait for the start.
+  // Each of these two has a service of its own, and doesn't wait for the start.
   static void SendEvent(const std::string& name, decltype(MeasuredEvent::values) values = {});  // to the attribution
   static void SendAppEvent(const std::string& name, decltype(MeasuredEvent::values) values);
 

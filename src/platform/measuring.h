@@ -1,7 +1,7 @@
 // Services that count how the game is played, for those who make it. This build has none: whatever is empty here is
 // told nothing, and nothing leaves the device.
 //
-// All are called on the game's thread. One that isn't ready yet drops what it hears.
+// All are called on the game's thread. One that isn't ready yet drops what it hears. The code stands in analytics.cpp.
 #pragma once
 
 #include <functional>

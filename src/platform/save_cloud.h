@@ -1,9 +1,9 @@
 // Copies of the player's whole save: one in a file on this computer, which he keeps and loads by hand, and one on the
 // save server, which his other devices are offered.
 //
-// The server's copy is sent by hand, when the game is left, and now and then in between. It belongs to one device at a
-// time, the one that the server names for the player: no other replaces it without asking him, since it may hold what
-// was played elsewhere. What can't be read whole is a failure, and never "no save".
+// The server's copy is sent by hand, when the game is left, and now and then in between. The server names one device
+// for the player, and only that may replace the copy. Any other device asks him first, since the copy may hold what he
+// has played elsewhere. A copy that can't be read whole is a failure, and never "no save".
 #pragma once
 
 #include <functional>
@@ -76,12 +76,12 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   // Puts it in place of the one here, and its player in place of this one if it names him. The caller then reloads the
   // game; if it is false, nothing has changed.
   static bool Take(const SaveFound& found);
-  // Whether this device has sent or taken it, or the player has given it up: then it holds nothing new.
+  // Whether it holds nothing new, as this device has sent it or taken it, or the player has decided against it.
   static bool IsKnown(const SaveFound& found);
   static void Know(const std::string& mark, int saveCount);
-  // Whether the server's copy holds nothing that this device lacks. Even the one that the server names may have lost
-  // what it sent, as an old folder came back or the disk was full. So it looks once after each start, before it sends
-  // any.
+  // Whether the server's copy holds nothing that this device lacks. Also the device that the server names may have lost
+  // what it had sent: an old folder was put back, or the disk was full. So it compares once after each start, before it
+  // sends a copy.
   bool HasAll(const SaveFound& found, bool isNamed);
   bool IsCompared() const { return isCompared_; }
 

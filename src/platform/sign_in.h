@@ -37,7 +37,8 @@ class SignIn {
   static std::span<SignIn> All();
   static void Reset();  // the program starts: nobody is signed in
 
-  // Answers once, in a later frame, whether somebody is signed in then. A silent one doesn't disturb the player.
+  // Answers once, in a later frame, whether somebody is signed in then. With `isSilent` the player isn't asked
+  // anything.
   void Login(bool isSilent, LaterAnswer<bool>::Callback callback);
   bool IsLogin() const { return !person.id.empty(); }
 

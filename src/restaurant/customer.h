@@ -14,7 +14,7 @@ class CustomerController : public NPCController {
   CustomerController* AsCustomer() override { return this; }
 
   void SetCustomerState(CustomerState state);
-  void SetPlace(CustomerState state);  // in the middle of it, for a room that was open all the time
+  void SetPlace(CustomerState state);  // as if he had been in it for a while, for a room that was open all the time
 
   CustomerState State = CustomerState::Entrance;
   int CustomerNo = 0;  // his look

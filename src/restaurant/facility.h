@@ -1,10 +1,14 @@
 // What stands in a restaurant: tables, fire pits, the door, the corner where cooks wait. Tables and fire pits are built
 // and grow; a place that can be built shows itself.
 //
-// Of the parts below it one is seen: "Before" as long as nothing can be built, "Area" when it can, "Built" when it
-// stands; and of "Look1" to "Look3" the one of its level. "Notice" is seen while the next level can be taken: a place
-// that waits for a stage lacks it. After an upgrade "Built" plays its clip, with confetti around it. Other things of
-// the room may come with it, too.
+// Its object has children with fixed names, and shows those that fit:
+//
+//   Before, Area, Built   one of them: it can't be built yet, it can be built, it stands
+//   Look1, Look2, Look3   one of them, by its level
+//   Notice                while the next level can be taken, and not while that waits for a stage
+//
+// After an upgrade "Built" plays its clip, with confetti around it. `connectedObjects` are other things of the room
+// that come with it.
 #pragma once
 
 #include <vector>

@@ -1,5 +1,5 @@
-// The restaurant's half, from its loading to its end: builds the room of the selected chapter, and shows in their order
-// what has to be shown to somebody who comes in.
+// Leads the restaurant's half from its loading to its end. It builds the room of the selected chapter, and shows one
+// after the other the notices for a player who comes in. The room itself runs in OutGameStage.
 #pragma once
 
 #include "foundation/runtime/singleton.h"

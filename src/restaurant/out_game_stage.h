@@ -1,5 +1,8 @@
 // A chapter's restaurant at work: its places, its people, and who serves whom. It runs without a window and without
 // widgets, and goes on while a page or a popup covers it. All of it is reached through its parts, each with one job.
+//
+// The code of the parts stands in three files: places.cpp has Interact, Upgrade and Facility, kitchen.cpp has
+// Ingredient and Staff, guests.cpp has Customer.
 #pragma once
 
 #include <map>
@@ -72,11 +75,11 @@ class OutGameCustomerController {
   CustomerController* GetRandomCustomer() const;
   int CustomerCount() const { return int(customers_.size()); }
   const std::vector<CustomerController*>& Customers() const { return customers_; }
-  // Fills the room. Unless it opens for the first time, it has been busy all the time: those who wait for a dish are
-  // returned. Who finds nothing in stock has only ordered.
+  // Fills the room with guests. Unless it opens for the first time, it looks as if it had been open all the time: some
+  // guests wait for a dish already, and are returned. A guest for whom nothing is in stock has only ordered.
   std::vector<CustomerController*> OpenRestaurant(bool newOpen);
-  // Each frame. What was sold is paid until now; time in which no frames came is made up for. So it doesn't matter how
-  // the player leaves, or whether anybody hears of it.
+  // Called each frame. After a time without frames it pays what was sold meanwhile. So it doesn't matter how the player
+  // leaves, or whether the program notices it.
   void Update();
   // What guests pay for so many of a dish. Where a price has parts of a coin, some of them leave one more, so that a
   // few percent count for cheap dishes, too.
@@ -115,11 +118,11 @@ class OutGameStaffController {
   std::vector<InteractObject_Seat*> orders_;
 };
 
-// What taps mean, for the screens above: a place that was tapped, or anything else.
+// Tells the screens above what was tapped: a place (facility), or anything else.
 struct RestaurantNews {
   Signal<FacilityObject&> facilityTapped;
   Signal<> elsewhereTapped;
-  std::function<bool()> isForRoom = [] { return true; };  // else a tap is only told
+  std::function<bool()> isForRoom = [] { return true; };  // false: the screens hear of taps, and the room does nothing
 };
 
 class OutGameStage : public SceneSingleton<OutGameStage> {

@@ -1,5 +1,6 @@
-// What is seen of somebody's work, wishes and words. Each stands at a point of his template, on his other side where he
-// looks to the left, and only reads him: without a window nothing of it runs.
+// Gauges and bubbles over guests and cooks, which show their work, their wishes and their words. Each stands at a point
+// of the person's template, on the other side if he looks to the left. They only read, and without a window none of
+// them runs.
 #pragma once
 
 #include "engine/view/visual.h"

@@ -50,7 +50,7 @@ class InteractObject_Grill : public InteractObject {
   Handle<Effect> toolEffect_;
 };
 
-// The object stands where the guest sits; the places are counted from there.
+// The object stands where the guest sits. `customer` and `staff` are counted from there.
 class InteractObject_Seat : public InteractObject {
  public:
   bool IsBlank(bool staff) const override;

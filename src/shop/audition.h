@@ -27,12 +27,13 @@ struct SpecialRecruitPick {  // all of it is the player's already
 
 int CountSpecialRecruits();  // that were drawn from the present board: at most two
 
-// For one, two or three times the cards. The row tells whose chances count; null and none after two picks.
+// For `mul` times the cards: 1, 2 or 3. The row names the chances that count. After two picks there is no row and no
+// price.
 const TableShopPriceData* GetSpecialRecruitRow(int mul);
 std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int mul);
 
-// In percent, by number, of those that are still there: these are the chances by which one is drawn. First a tier is,
-// among those on the board, then a hero of it; so two of a tier share its chance.
+// The chance of each hero that is still on the board, in percent, by his number there. A tier has its chance, and two
+// heroes of one tier share it.
 OrderedMap<int, float> GetSpecialRecruitChances(int mul);
 
 std::optional<SpecialRecruitPick> RecruitSpecial(int mul);  // none if it wasn't paid

@@ -1,5 +1,5 @@
-// Swaps what the player has too much of, at the fixed rates of the shop's table: page 1 for a random hero, page 2 for a
-// currency or cards of a hero of one's choice, page 3 for a currency.
+// The Miracle Box: swaps what the player has too much of, at the fixed rates of the shop's table. Page 1 gives a random
+// hero, page 2 a currency or cards of a hero, which the player chooses, page 3 a currency.
 #pragma once
 
 #include <optional>

@@ -1,9 +1,9 @@
-// Packages, passes, and whatever else the phone's store sells. This build has no store: what it would sell is free, and
-// its pauses keep it from being an endless well.
+// Packages, passes, and whatever else the phone's store sells. This build has no store: what it would sell is free. It
+// has pauses, so that nobody can take it without end.
 //
-// What was paid, or came by mail, is noted first, and handed out as soon as no other notice is open; whatever a killed
-// game still owes comes when the restaurant is entered the next time. The note goes in the frame that brings the goods,
-// so a save holds one or the other.
+// What was paid, or came by mail, is first noted in the save. It is handed out as soon as no other notice is open. If
+// the game was killed before that, it comes when the player enters the restaurant the next time. The note is removed in
+// the same frame that brings the goods, so a save always holds one of the two, and never both.
 #pragma once
 
 #include <string>

@@ -23,11 +23,13 @@ bool IsSold(const TableShopPriceData& product);
 
 BigInteger BonusOf(const TableShopPriceData& product);  // the part of its reward that is shown as a present
 
-// An offer that costs no money pauses after it was used, and so does any with a pause in its row. 0: it can be had.
+// After a purchase, offers that cost no money can't be bought for a while, nor can any that has a Cooltime in its row.
+// 0: it can be bought now.
 int SecondsUntilOffer(const std::string& shopID);
 
-// `done` hears what was won, or null if nothing was bought. An advert also pays if the screen that asked is gone. What
-// the phone's store sells comes by itself (packages.h), and `done` hears null.
+// `done` gets what was won, or null if nothing was bought. If an advert pays, it may end when the screen that asked is
+// gone: the player gets the product all the same. What the phone's store sells comes later (packages.h), and `done`
+// gets null.
 void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> done = {});
 
 // Grants what was paid already, and opens the popup that shows it.

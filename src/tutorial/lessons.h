@@ -1,7 +1,8 @@
-// The moments at which something can be taught. See TutorialManager for when they are looked at.
+// The moments at which something can be taught. Each function checks one moment, and begins its lesson if it has come.
+// Their code stands in the files that are named below; tutorial_manager.cpp says when each is called.
 #pragma once
 
-// ---- in a battle ----
+// ---- in a battle: battle_lessons.cpp ----
 void CheckTutorial_FirstStage_Direct();
 void CheckTutorial_TouchToGetExp();
 void CheckTutorial_Evolution();
@@ -9,7 +10,7 @@ void CheckTutorial_FocusLevelUp();
 void CheckTutorial_RecipeGet();
 void CheckTutorial_AutoCollect();
 
-// ---- the restaurant ----
+// ---- the restaurant: restaurant_lessons.cpp ----
 void CheckTutorial_Review();
 void CheckTutorial_RestaurantWelcome();
 void CheckTutorial_Facility_FirePit();
@@ -18,12 +19,12 @@ void CheckTutorial_IngredientRunOut();
 void CheckTutorial_Tip();
 void CheckTutorial_OutGameSpeedUp();
 
-// ---- heroes ----
+// ---- heroes: hero_lessons.cpp ----
 void CheckTutorial_HeroRecruit();
 void CheckTutorial_HeroEquip();
 void CheckTutorial_HeroRecruit_Special();
 
-// ---- what opens later ----
+// ---- what opens later: feature_lessons.cpp; the last three: dungeon_lessons.cpp ----
 void CheckTutorial_OpenAttendance();
 void CheckTutorial_Talent();
 void CheckTutorial_StageSweep();  // when the list of stages opens

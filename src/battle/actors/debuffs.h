@@ -1,8 +1,8 @@
 // What heroes' skills lay on a monster: slower, softer, stopped, burning.
 //
 // A debuff lasts some periods; burns, shocks and poisons hurt at the end of each. While a kind is there, its mark hangs
-// on the monster. Nobody is stopped for good: who stood still for more than 2 of the last 4 seconds can't be stunned,
-// frozen, charmed or tied anew.
+// on the monster. No monster is stopped for good: one that stood still for more than 2 of the last 4 seconds can't be
+// stunned, frozen, charmed or tied again.
 #pragma once
 
 #include "battle/actors/unit.h"

@@ -1,4 +1,5 @@
-// A hero on the board: stands, and from the first monster on strikes by its clip and casts by its timers (cooldowns).
+// A hero on the board. From the first monster on he uses the skills of all steps up to his own. That of step 1 is his
+// ordinary attack: it is cast when his clip comes to its event "Hit". Those of steps 2 and 3 have timers (cooldowns).
 #pragma once
 
 #include <array>
@@ -98,7 +99,7 @@ class CharacterAttackController : public UnitSubController {
  private:
   using Upgrades = std::map<UpgradeAbilityType, float>;
   void SumUpgrades();
-  SkillDataInfo Resolve(int step) const;  // the damage of a cast
+  SkillDataInfo Resolve(int step) const;  // the numbers of a cast
   void CastInTime(int step, float elapsed);
   int CastCount(int step) const;
   bool Cast(int step);  // at targets_; false: there was none

@@ -1,8 +1,8 @@
 // A monster: walks down the field, strikes the wall, carries debuffs, and leaves something behind.
 //
 // One template serves nearly all; the row of the tables says who it is, and its figure how it moves. Its parts stand in
-// this order: status, move, state, attack, buff. Whoever is special has a part derived from one of these in its place,
-// and whoever neither walks nor is drawn by layers has no Body or no Figure.
+// this order: status, move, state, attack, buff. A special monster has a part of a derived class in place of one of
+// them. One that doesn't walk has no Body, and one that isn't drawn by layers has no Figure.
 #pragma once
 
 #include "battle/actors/hp.h"
@@ -83,8 +83,9 @@ class MonsterMoveController : public UnitSubController {
   void Clear() override;
   void SetGameState(InGameState command) override;
   virtual void SetEnableMove(bool enable);
-  void PushBack();  // also who is stopped
-  // Where something may lie that he is to step on, at this share of his way; or beside it, for whoever comes by.
+  void PushBack();  // also if it is stopped
+  // A place for something that it shall step on, at this share of its way to the wall. With `beside` the place is
+  // anywhere to the left or right, for any monster that comes by.
   virtual Vec2 Ahead(float share, bool beside) const;
   bool EnableMove = false;
 
@@ -112,7 +113,7 @@ class MonsterStateController : public UnitStateController {
   void SetFlashEffectAmount(float amount);  // as at a hit
   void SetFlashColor(Color color);
 
-  float flash = 1;         // how much a hit does it: large ones dazzle
+  float flash = 1;         // how white a hit makes it: less for large ones, which would dazzle
   Ref<Object> attackMark;  // shown while it strikes the wall: to be seen at a glance
   FIELDS(flash, attackMark)
 

@@ -1,4 +1,5 @@
-// What lies on the field until a tap sends it to the player. Each kind reports its arrival to whoever keeps the books.
+// What lies on the field until a tap sends it to the player. Orbs report their arrival to InGameExpController, boxes to
+// InGameMonsterSpawnController, all else to InGameDropItemController.
 #pragma once
 
 #include "battle/stage/waves.h"
@@ -21,7 +22,7 @@ class InGameDropObject : public PoolItem {
   virtual void Book() {}  // what it brings counts from now on; its picture may still be on the way
   DropState State = DropState::None;
 
-  Curve speedCurve{{{0, 2}, {0.5f, 10}, {1, 20}}};  // half a unit a second, by seconds of flight
+  Curve speedCurve{{{0, 2}, {0.5f, 10}, {1, 20}}};  // by seconds of flight; 1 is two units a second
   FIELDS(speedCurve)
 
  protected:

@@ -13,7 +13,8 @@
 #define UNIT_STATES(X) X(Idle, 0) X(Move, 1) X(Dead, 2) X(Attack, 3)
 ENUM(UnitState, int, UNIT_STATES)
 
-// Whose hit or tick it is. Heroes merge away while their shots fly and their poisons last, so nobody keeps the hero.
+// Who has done a hit, or a tick of poison. It holds no pointer to the hero: he may have merged into another one while
+// his shot still flies or his poison lasts.
 struct Deed {
   CharacterType hero = CharacterType::None;  // none: a monster's
   int step = 0;

@@ -1,4 +1,5 @@
-// The heroes' places, merges, and the drag of a finger.
+// The heroes' places (slots), their merges, and how a finger drags them. A hero himself is a CharacterController
+// (actors/hero.h).
 //
 // Three matching heroes of one step merge into the next: the first two leave at once, the last one stays until their
 // sparks have arrived. Meanwhile its place counts for the next step already, and can neither be dragged nor dropped on.

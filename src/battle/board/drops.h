@@ -1,5 +1,6 @@
-// What monsters leave behind (loot). A stage has a budget of each kind, spread over all who carry it: if all fall, all
-// of it comes. What arrives, or still lies there at the end, is booked for the player at once.
+// What monsters leave behind (loot). A stage has a fixed amount of each kind, its budget, which is spread over the
+// monsters that carry it: if all of them fall, all of it comes. What arrives, or still lies there at the end, is the
+// player's at once.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -23,7 +24,7 @@ class InGameDropItemController : public InGameStageObject {
   void GenerateRecipe(CurrencyType recipe, Vec2 pos);
   void GenerateCurrency(CurrencyType type, const BigInteger& value, Vec2 pos);
   void CollectIngredient();
-  void BookAll();  // that lies about or flies: it is the player's at once, while the pictures fly on
+  void BookAll();  // what lies about or flies is the player's at once; the pictures fly on
 
   void ArriveIngredient(IngredientObject& pickup);
   void ArriveRecipe(RecipeObject& pickup);

@@ -1,5 +1,5 @@
-// What a level-up offers: heroes that join, passive skills that grow, or gold. Whoever picked the same kind again and
-// again is offered the other, and on a nearly full board only heroes come that complete a merge.
+// What a level-up offers: heroes that join, passive skills that grow, or gold. If the player has picked the same kind
+// several times, the other kind is offered. On a nearly full board only heroes are offered that complete a merge.
 #pragma once
 
 #include <vector>

@@ -1,4 +1,5 @@
-// What the player has built up for one battle beside the heroes: passive skills, rerolls, the three items.
+// What the player has in one battle beside his heroes: passive skills, rerolls, the three items. The skills of heroes
+// stand in skills/, and InGameSkillManager has their pools.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"

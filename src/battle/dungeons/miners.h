@@ -31,7 +31,7 @@ class MonsterStateController_GoblinMineWorker : public MonsterStateController {
   int addAttackCount_ = 0;
 };
 
-// Everybody gets his turn, so that all of them work.
+// The heroes aim at any of the goblins, so that all of them have to work.
 class InGameMonsterDetectController_Dungeon_Stone : public InGameMonsterDetectController {
  public:
   MonsterController* GetNormalTargetMonster(MonsterController*) override { return GetRandomTargetMonster(0.2f, 0.5f); }

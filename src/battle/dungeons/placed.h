@@ -1,4 +1,5 @@
-// Who stands in a dungeon from the start, instead of waves. The stage's template places them, and marks each.
+// Monsters that stand in a dungeon from the start, instead of waves. The stage's template has them, each with a
+// PlacedMonster.
 #pragma once
 
 #include "battle/stage/waves.h"

@@ -1,5 +1,5 @@
-// The weekly rift: a torn veil over any stage that the player knows, with other monsters. Points count as soon as they
-// are his, however the battle ends.
+// The weekly rift. It borrows the place and the waves of any stage that the player knows, hangs a torn veil over it,
+// and brings other monsters. Points count as soon as the player has them, however the battle ends.
 #pragma once
 
 #include "battle/board/drops.h"

@@ -1,5 +1,6 @@
-// What the mine, the vault and the kitchen give, in shares: each time somebody falls who has to, the next one is paid.
-// Who runs out of time before the stone or the vault has fallen gets a part of it, never all.
+// What the mine, the vault and the kitchen give. It comes in shares: each time one falls of those that have to fall
+// (placed.h), the next share is paid. If time is up before the stone or the vault has fallen, the player gets a part of
+// it, never all.
 #pragma once
 
 #include "battle/board/drops.h"

@@ -1,14 +1,14 @@
-// One shot, blow or area of a cast. It goes through stages: objects right below it, with the parts that begin with
-// them. Rules say what news leads to what:
+// One copy: a shot, a blow or an area of a cast. It goes through stages, which are the objects right below it. A stage
+// has parts (function.h), which begin when it is shown and tell what happens. The rules say what the copy does then:
 //
 //   {"start": "Fly", "rules": [
 //     {"on": "Enemy", "of": "Fly", "act": "Stage", "to": "Burst"},      // shows Burst where Fly was
 //     {"on": "Enemy", "of": "Burst", "act": "Hit", "to": "Burst"},      // by the OnHit of that object
 //     {"on": "Time", "of": "Burst", "act": "Return"}]}
 //
-// A copy that ends hurts nobody any more, and counts as back at once. What is still seen of it flies on out of sight,
-// or fades; only a shot that hit once is gone with its hit. Then it waits, hidden, for the next cast. Names of copies
-// tell whose they are: SkillFunction_Copy_Hades_02.
+// A copy that has ended does no more damage, and the cast doesn't wait for it. What is still seen of it flies out of
+// sight or fades; only a shot that has hit once disappears with its hit. Then the copy waits, hidden, for the next
+// cast. The name of a copy says whose it is: SkillFunction_Copy_Hades_02.
 #pragma once
 
 #include <string>
@@ -34,7 +34,7 @@ struct CopyRule {
   std::string event;  // of a clip; "": any
   CopyAct act = CopyAct::Return;
   Ref<Object> to;
-  int timesIndex = 0;  // so often the news has to come first; an awakening may add to it
+  int timesIndex = 0;  // column: how often the news has to come first; an awakening may add to it
   FIELDS(on, of, event, act, to, timesIndex)
   int came = 0;
 };
@@ -46,8 +46,9 @@ class SkillFunction_Copy : public SkillFunction {
   int delayTimeIndex = 0;  // waits this long for each copy before it
   Vec2 randomTimeRange;    // and so many seconds by chance
 
-  // How a shot that collides goes on: through everybody, or through so many less one, and weaker each time. Upgraded,
-  // or if it always does, it turns into its boom instead of a last hit.
+  // For the act Collide: what a shot does when it touches a monster. With `penetrationHit` it hits all on its way.
+  // Without it, it ends with its last hit: the first one, or as many as the column says. Each hit may make the next one
+  // weaker. With `boom`, or an upgrade that brings it, it shows `boomObject` instead of its last hit.
   bool penetrationHit = true;
   int penetrationHitCountIndex = 0, penetrationDamageReduceIndex = 0;
   Ref<Object> boomObject;

@@ -1,8 +1,8 @@
-// What all building blocks of skills have in common. A part does one thing and tells what came of it; the copy that it
-// belongs to turns such news into deeds (copy.h).
+// The base of all parts of a skill. A part does one thing: it moves, touches, hits or shows something. It tells its
+// copy what has happened, and the rules of the copy say what follows (copy.h). The code stands in copy.cpp.
 //
-// Numbers come from the hero's row in Table_Skill: an index field names the column, and its default is the one that all
-// skills use for it. Column 0 is none and reads 0.
+// Numbers come from the hero's row in Table_Skill. A field such as `damageIndex` is the number of a column: 1 is
+// Value01. Its default is the column that all skills use for it. 0 is no column, and reads as 0.
 #pragma once
 
 #include <string_view>

@@ -1,4 +1,4 @@
-// What a hit does: damage, a spark, a debuff, a sound.
+// What a hit does: damage, a spark, a debuff, a sound. How the damage is made stands in skill.h.
 #pragma once
 
 #include <vector>
@@ -23,7 +23,7 @@ class SkillFunction_OnHit : public SkillFunction {
   ColumnUse UseOf(std::string_view indexField) const override;
   bool OnHit(MonsterController* monster);  // true: somebody who lived was hit
 
-  // Who touches several colliders of one thing is hit by the first, and again only when he has left one of them.
+  // A monster that touches several colliders of one thing is hit by the first, and again only when it has left one.
   virtual void AddHitList(MonsterController& monster);
   virtual void RemoveHitList(MonsterController& monster);
 
@@ -42,8 +42,9 @@ class SkillFunction_OnHit : public SkillFunction {
   std::vector<Handle<MonsterController>> debuffed_;
 };
 
-// Hits all who are inside, again and again: so often, for so long, or, with neither, until its copy ends. Tells End one
-// interval after the last time. Whoever leaves loses the debuff.
+// Hits all monsters inside of it again and again: as often as the column of `countIndex` says, or for the seconds of
+// `durationIndex`, or, if both are 0, until its copy ends. Tells End one interval after the last time. A monster that
+// leaves loses the debuff.
 class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
  public:
   int startWaitIndex = 0, intervalIndex = 9;

@@ -50,9 +50,12 @@ class SkillFunction_Line_Between : public SkillFunction_Line {
   void FixedStep(float seconds) override;
 };
 
-// Grows, stays, and goes again from its root on. A Beam goes where it is sent, for as long as it grows; a Whip from one
-// side of the field through a monster to the other; a Vine in a bow from the hero to a monster and on out of sight.
-// Tells Arrived when it has grown, and End.
+// Grows from its root, stays, and disappears again, from its root on. Tells Arrived when it has grown, and End when it
+// is gone.
+//
+//   Beam  in the direction in which it is sent, for some seconds
+//   Whip  from one side of the field through a monster to the other
+//   Vine  in a curve from the hero to a monster, and on until it is out of sight
 #define LINE_GROWTHS(X) X(Beam, 0) X(Whip, 1) X(Vine, 2)
 ENUM(LineGrowth, int, LINE_GROWTHS)
 

@@ -10,8 +10,13 @@
 
 class Appearance;
 
-// Straight on, at a constant speed: to the skill's aim, up the field, the same from the hero's height right below the
-// aim, where its object points, or up from below what is seen. Tells Arrived when it passes the aim.
+// Flies straight on, at a constant speed. Tells Arrived when it passes the skill's aim.
+//
+//   Target    to the aim
+//   Up        up the field
+//   Below     the same, but begins right below the aim, as high as the hero stands
+//   Straight  where its object points
+//   Edge      up the field, from below what is seen
 #define MOVE_WAYS(X) X(Target, 0) X(Up, 1) X(Below, 2) X(Straight, 3) X(Edge, 4)
 ENUM(MoveWay, int, MOVE_WAYS)
 
@@ -21,7 +26,7 @@ class SkillFunction_Move : public SkillFunction {
   float speed = 0;  // units a second, if the row has none
   MoveWay way = MoveWay::Target;
   float turn = 0;          // degrees beside the way it was sent
-  Vec2 window;             // it isn't sent, but picks somebody of this part of those in reach
+  Vec2 window;             // not 0: it picks a monster from this part of those in reach, and flies there
   bool lookRotate = true;  // points where it flies
   FIELDS(speedIndex, speed, way, turn, window, lookRotate)
 

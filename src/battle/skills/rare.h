@@ -4,8 +4,8 @@
 #include "battle/actors/hero.h"
 #include "battle/skills/copy.h"
 
-// Leaps on from whom it has hit: to the nearest one in reach, or, with an angle, to who lies ahead. It shows `leap`
-// then, which collides or arrives anew. It ends when no leap is left, or nobody is there.
+// Leaps on from the monster that it has hit: to the nearest one in reach, or, with an angle, to one that is ahead. For
+// that it shows `leap`, which then hits in its turn. It ends when no leap is left, or no monster is there.
 class SkillFunction_Copy_Leap : public SkillFunction_Copy {
  public:
   Ref<Object> leap;

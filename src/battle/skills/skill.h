@@ -1,8 +1,12 @@
-// A skill is a pooled object: placed at its cast, it launches copies, and goes back when all have come back.
+// One cast of a skill. It is an object from a pool: it gets its place, launches copies, which are its shots, blows or
+// areas, and goes back to the pool when all copies have ended.
 //
-// All of it is one template, assets/templates/skills/<hero>_<step>.json: the root says where the skill stands, its
-// spawner (spawner.h) how many copies come and from where, and each copy (copy.h) what it does, with parts for moving,
-// touching, hitting and showing.
+// It is made from one template, assets/templates/skills/<hero>_<step>.json. The root has this class, which says where
+// the skill stands, and a spawner (spawner.h), which says how many copies come and from where. Each copy (copy.h) has
+// parts (function.h) that move, touch, hit and show something.
+//
+// The damage of a hit is made in three steps. CharacterAttackController::Resolve has that of the hero,
+// SkillFunction_OnHit takes the row's percent of it, and HPController_Monster takes off what armour holds back.
 #pragma once
 
 #include <set>
@@ -58,10 +62,10 @@ class SkillController : public PoolItem {
   MonsterController* PickTarget(Vec2 window);
 
   SkillPlace place = SkillPlace::Caster;
-  Vec2 reviseMoving, reviseStanding;  // beside the target's middle
+  Vec2 reviseMoving, reviseStanding;  // added to the target's middle, if it walks or stands
   Vec2 Matrix{1.5f, 1};               // the proportions of its areas, since the field is seen at a slant
   float longest = 30;                 // seconds; a cast that goes on for longer has a fault
-  int most = 0;                       // casts that may wait at once, for as long as they like: the oldest makes room
+  int most = 0;                       // not 0: so many casts may wait there, without an end; then the oldest makes room
   FIELDS(place, reviseMoving, reviseStanding, Matrix, longest, most)
 
  protected:

@@ -1,5 +1,4 @@
-// What a battle tells those above it: its display, its popups, lessons. They listen; the battle goes on by itself if
-// nobody does.
+// Signals of a battle for its display, its popups and lessons. The battle also goes on if nothing listens.
 #pragma once
 
 #include <functional>
@@ -31,6 +30,6 @@ struct BattleNews {
 
   Signal<CharacterType> heroCame;
   Signal<> recipeArrived;
-  std::function<bool()> holdsMerge;  // those who teach ask for a merge to wait: CheckCharacterMerge makes up for it
+  std::function<bool()> holdsMerge;  // set by lessons. True: merges wait until CheckCharacterMerge
   Signal<bool, float> ended;         // cleared or lost; the result may be shown after so many seconds
 };

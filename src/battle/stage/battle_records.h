@@ -13,10 +13,11 @@
 
 struct SkillData;
 
-// What a hero's shot carries. The upgrades, in percent, are shared with the hero.
+// The numbers of one cast. They are its own, as the hero may be gone when it hits; only the upgrades are shared with
+// him.
 struct SkillDataInfo {
-  float Damage = 0;         // of a hit
-  float BossAddDamage = 0;  // on top for a boss
+  float Damage = 0;         // the hero's; a hit does Value01 percent of it
+  float BossAddDamage = 0;  // added to it against a boss
   const ::SkillData* SkillData = nullptr;
   std::shared_ptr<const std::map<UpgradeAbilityType, float>> UpgradeDataDictionary;
 };

@@ -65,7 +65,7 @@ class AtScreenEdge : public Component {
   float x_ = 0;
 };
 
-// Stands at a place of the field, wherever the hero is who sent it.
+// Keeps its object at a place of the field, wherever the hero is that cast the skill.
 class OnTheField : public Component {
  public:
   Vec2 place;
@@ -76,8 +76,8 @@ class OnTheField : public Component {
   void Frame(float) override { Owner().SetWorldPosition(place); }
 };
 
-// What the heroes send off is small as long as it is above the board, so that one sees who stands there, and has its
-// full size once it is over the field. Only what is below its object: the shot itself hits as ever.
+// Makes a shot look small while it is over the board, so that it doesn't cover the heroes there. Over the field it has
+// its full size. Only the pictures below this object change: the shot hits as ever.
 class SmallOverBoard : public Component {
  public:
   float size = 0.42f;          // over the board

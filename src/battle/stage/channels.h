@@ -1,5 +1,5 @@
-// What the battle's display follows: the values of now for whoever comes, and each change. What happens once, and is
-// over then, is a signal.
+// What the battle's display follows. A DelegateSet tells a new listener the present values at once, and then each
+// change. A Signal only tells that something happens now.
 #pragma once
 
 #include "battle/stage/in_game_stage.h"
@@ -9,7 +9,7 @@ class MonsterController;
 
 class InGameDelegateController : public InGameStageObject {
  public:
-  Signal<> SlotInfoChange;                        // somebody came to the board, left or moved
+  Signal<> SlotInfoChange;                        // a hero came to the board, left or moved
   Signal<PassiveSkillType, int> SkillInfoChange;  // a passive skill that counts anew, its level
 
   DelegateSet<int> LevelInfoChange;

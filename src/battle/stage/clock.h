@@ -21,7 +21,7 @@ class InGameTimeController : public InGameStageObject {
   bool IsRushHour() const { return CurrentTime >= RushHourStartTime && CurrentTime < RushHourEndTime; }
 
   bool GameStart = false;      // it runs, from the beginning to the end of the battle
-  bool TimeFlow = true;        // false: until the field is empty
+  bool TimeFlow = true;        // false: it waits until the field is empty
   bool TimeFlow_Skill = true;  // false: a skill holds it
   bool IsPaused = false;
   float CurrentTime = 0;  // seconds of the battle
@@ -40,7 +40,7 @@ class InGameTimeController : public InGameStageObject {
   void TellAlarms();
   void TellSeconds(int from, int to);
   void CheckEnd();
-  std::vector<float> boxTimes_;  // of the boxes that a countdown leads to
+  std::vector<float> boxTimes_;  // when the boxes come that are announced by a countdown
   size_t nextBox_ = 0;
   bool wasRushHour_ = false;
   float timeScale_ = 1;

@@ -19,14 +19,15 @@ class InGameMonsterDetectController : public InGameStageObject {
 
   // One of the two in front; the previous target, while it is one of them.
   virtual MonsterController* GetNormalTargetMonster(MonsterController* previous);
-  // By chance one of a part of the list: 0 is who came first, 1 who came last. Of a few, any.
+  // One by chance, from a part of the list: 0 is its beginning, the monster that came first, and 1 its end. Of five or
+  // fewer it is any.
   MonsterController* GetRandomTargetMonster(float start, float end);
 
  protected:
   void Frame(float seconds) override;
 
  private:
-  bool IsHidden(const MonsterController& monster) const;  // a boss, and still half behind the clock
+  bool IsHidden(const MonsterController& monster) const;  // a boss, which is still half behind the clock at the top
   std::vector<MonsterController*> entered_;               // each leaves it when it dies or is cleared
-  std::vector<MonsterController*> coming_;                // so do the hidden ones
+  std::vector<MonsterController*> coming_;                // bosses that are still hidden; they leave it in the same way
 };

@@ -1,8 +1,8 @@
-// A running battle: its controllers by name, its state, and the one way in which commands reach everybody.
+// A running battle: its controllers, its state, and its commands.
 //
-// Commands queue: each is told to all before the next begins, also when one of them asks for another. The first end
-// counts. While something asks the player a question, the battle stands still; who answers, a screen or a bot, is all
-// the same to it.
+// SetGameState gives a command to all controllers. If one of them gives another command meanwhile, that waits until all
+// have got the first. A battle ends only once: a second end changes nothing. While the player has to answer a question,
+// the battle stands still. The answer may come from a screen or from a bot.
 #pragma once
 
 #include <deque>
@@ -25,7 +25,8 @@ ENUM(InGameState, int, IN_GAME_STATES)
 
 class InGameStage;
 
-// A part of the stage that stands somewhere below it. All are there before the first is initialised.
+// The base of controllers. Each is a component on the stage's object or below it. All are there before the first is
+// initialised.
 class InGameStageObject : public Component {
  public:
   virtual void Initialize() {}
@@ -36,31 +37,32 @@ class InGameStageObject : public Component {
   InGameStage& Stage() const;
 };
 
-class InGameDelegateController;
-class InGameCameraController;
-class InGameColliderController;
-class InGameSkillController;
-class InGameWallController;
-class InGameMonsterDetectController;
-class InGameCharacterController;
-class InGameMonsterSpawnController;
-class InGameDropItemController;
-class InGameTimeController;
-class InGameCollectController;
-class InGameExpController;
+// The controllers, and the files that have them.
+class InGameDelegateController;       // stage/channels.h
+class InGameCameraController;         // stage/camera.h
+class InGameColliderController;       // stage/camera.h
+class InGameSkillController;          // board/passives.h
+class InGameWallController;           // stage/wall.h
+class InGameMonsterDetectController;  // stage/detect.h
+class InGameCharacterController;      // board/board.h
+class InGameMonsterSpawnController;   // stage/waves.h
+class InGameDropItemController;       // board/drops.h
+class InGameTimeController;           // stage/clock.h
+class InGameCollectController;        // board/collect.h
+class InGameExpController;            // board/experience.h
 
 class InGameStage : public SceneSingleton<InGameStage> {
  public:
-  // Sets up all controllers, in the order of the members below, and begins. `layout` is whose waves and monsters come:
-  // the stage's own, or what the rift borrows. `begins` is called before anything happens: who follows the battle
-  // comes.
+  // Sets up all controllers, in the order of the members below, and starts the battle. `layout` is the row whose waves
+  // and monsters come. It is the same as `info`; only the rift takes that of another stage, in Prepare. `begins` is
+  // called before anything happens, so that the display and lessons can listen from the beginning.
   void Begin(const BattleCall& call, const InGameStageInfoData* info, const InGameStageInfoData* layout,
              const std::function<void()>& begins = {});
   void Clear();
 
   void SetGameState(InGameState command, bool forced = false);
-  void SetGamePause();     // until its end: whatever opens then, nothing would go on with it
-  void SetGameContinue();  // unless a question still holds the battle; after all popups have closed
+  void SetGamePause();     // not after its end: nothing would let it go on then
+  void SetGameContinue();  // as soon as no question and no popup is open
   void SetStageClear();
   void SetStageFail();
   void Abandon();  // the player leaves, in whatever way; what was earned stays his
@@ -68,7 +70,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
   // A question begins and is answered. Answering goes on with the battle.
   void Ask();
   void Answered();
-  bool EnableUserAct() const;  // nothing is dragged, asked or open
+  bool EnableUserAct() const;  // no hero is dragged, no question and no popup is open
 
   bool IsNormal() const { return Call.stageType == StageType::Normal; }
   // Stones, gold and ingredients, whose numbers stand below the rift's: nobody attacks the wall there.
@@ -81,10 +83,10 @@ class InGameStage : public SceneSingleton<InGameStage> {
 
   // ---- what a dungeon decides for itself ----
   virtual std::map<int, MonsterType> MonsterTypes() const;          // what each number of the waves means; asked once
-  virtual void Strengthen(MonsterData& /*row*/) const {}            // a monster's row, as this battle needs it
-  virtual void MonsterFell();                                       // and has left all that it leaves
-  virtual int IngredientCount(CurrencyType ingredient) const;       // that fall if everybody falls, before relics
-  virtual std::pair<CurrencyType, BigInteger> EarnedSoFar() const;  // what it is about, if it ended now
+  virtual void Strengthen(MonsterData& /*row*/) const {}            // changes a monster's row for this battle
+  virtual void MonsterFell();                                       // called last, when all that it leaves lies there
+  virtual int IngredientCount(CurrencyType ingredient) const;       // that drop if all monsters fall, without relics
+  virtual std::pair<CurrencyType, BigInteger> EarnedSoFar() const;  // its main gain, if it ended now
 
   BattleCall Call;
   const InGameStageInfoData* Info = nullptr;
@@ -108,11 +110,11 @@ class InGameStage : public SceneSingleton<InGameStage> {
 
  protected:
   virtual void Prepare() {}                 // before any controller is set up
-  virtual void Ending(bool /*isClear*/) {}  // everybody still stands
-  virtual void BookEnd(bool isClear);       // all is collected; it ends with TellResult, maybe later
+  virtual void Ending(bool /*isClear*/) {}  // heroes and monsters still stand
+  virtual void BookEnd(bool isClear);       // all is collected; the last thing it does is TellResult, maybe later
   virtual void BookSoFar();                 // what it would bring home if it ended now; it may go on
   void TellResult(bool isClear, float delay = 0) { News.ended(isClear, delay); }
-  static constexpr float cheering = 1.4f;  // seconds in which one sees who still stood there fall, and the heroes hop
+  static constexpr float cheering = 1.4f;  // seconds to see the last monsters fall and the heroes hop
 
   // What the tower's floors are proof against.
   std::vector<DebuffType> immune_;

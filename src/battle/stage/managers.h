@@ -1,4 +1,5 @@
-// The battle that is to run, and the pools of everything in it. Pools live as long as the battle's scene.
+// The managers of a battle's scene. InGameManager loads the others. InGameStageManager makes the stage, which then runs
+// the battle (in_game_stage.h). The rest have pools of heroes, monsters and things, which live as long as the scene.
 #pragma once
 
 #include <set>
@@ -8,16 +9,16 @@
 #include "battle/actors/pickups.h"
 #include "battle/skills/skill.h"
 
-// From its loading to its end.
+// Leads a battle from its loading to its end.
 class InGameManager : public SceneSingleton<InGameManager> {
  public:
   Routine OnLoad(std::function<void(float)> progress);
   void SetStage(const BattleCall& call) { call_ = call; }
   const BattleCall& Stage() const { return call_; }
-  void LoadProcessComplete();  // the battle begins; without such a stage there is no InGameStage afterwards
-  void Clear();                // it is left
+  void LoadProcessComplete();  // begins it; if there is no such stage, there is no InGameStage afterwards
+  void Clear();                // the player leaves it
 
-  Signal<> stageLoaded;  // before anything happens on it: its display appears
+  Signal<> stageLoaded;  // the stage stands, and nothing has happened yet: its display appears
 
  private:
   BattleCall call_;
@@ -54,7 +55,7 @@ class InGameMonsterManager : public SceneSingleton<InGameMonsterManager> {
   MonsterController* Generate(const MonsterParameters& parameters);
   void Return(MonsterController& monster) { pool_.Return(monster); }
   void Clear() { pool_.Clear(); }
-  // As strong as this battle makes it.
+  // Its row in the table, as strong as this battle makes it.
   MonsterData GetMonsterData(int no) const;
 
  private:

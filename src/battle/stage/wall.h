@@ -1,6 +1,7 @@
-// The wall: who touches it strikes it, and when it has fallen the battle is lost or the player is asked.
+// The wall. Monsters that touch it strike it. When it has fallen, the battle is lost, unless the player may put up a
+// spare wall: then he is asked.
 //
-// Its health and its side towards the field belong to the battle. How it looks is the place's: the clip of "Rampart"
+// Its health and its side towards the field belong to the battle. Its look belongs to the place: the clip of "Rampart"
 // leads from whole to broken.
 #pragma once
 

@@ -1,7 +1,8 @@
 // Which monsters come when, how many may be there at once, and the boxes between them.
 //
-// The clock tells each second once; its rows begin then, and repeat by the battle's running time. Who finds no room
-// waits hidden. A row that names what isn't there costs what it would have brought, and the stage goes on to its end.
+// The clock reports each second once. The rows of the schedule for this second begin then; one row may bring monsters
+// several times. If the field is full, new monsters wait hidden. If a row names a monster or a box that doesn't exist,
+// only that is missing, and the stage goes on to its end.
 #pragma once
 
 #include <deque>
@@ -33,7 +34,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
   void AllMonsterDie(const Monsters& monsters, bool includeBoss);
   void SetAllMonseterKnockback();  // everybody up the field, until nobody touches the wall
 
-  void SpawnHiddenBoxReward(const std::string& id, Vec2 pos, bool clears = false);  // the field was swept for it
+  void SpawnHiddenBoxReward(const std::string& id, Vec2 pos, bool clears = false);  // true: the field was swept for it
   const std::vector<BoxObject*>& Boxes() const { return boxes_; }                   // that nobody has opened
   void CollectBox();
   void ArriveBox(BoxObject& box);
@@ -45,7 +46,7 @@ class InGameMonsterSpawnController : public InGameStageObject {
   int KillCount = 0;
 
   Vec2 spawnPosition{0, 15}, spawnRange{5, 3};  // middle and size of where they come from
-  float headStart = 0;                          // way that those have behind them who are there as the battle begins
+  float headStart = 0;                          // how far those have come that are there at the start
   FIELDS(spawnPosition, spawnRange, headStart)
 
  protected:

@@ -6,9 +6,12 @@
 
 #include "foundation/values/date_time.h"
 
+// Who gets a mail: everybody, or one player. Local ones are written by the game itself.
 #define MAIL_REWARD_TYPES(X) X(Common, 0) X(User, 1) X(Local, 2)
 ENUM(MailRewardType, int, MAIL_REWARD_TYPES)
 
+// What a mail brings. RewardNo is then the number of a CurrencyType, a hero, a relic or an InAppProduct. Of Rift the
+// amount is the player's place in a week; 2 also pays it, 1 only notes it.
 #define MAIL_ITEM_TYPES(X) X(Currency, 1) X(Hero, 2) X(Relic, 3) X(ShopProduct, 4) X(Rift, 5)
 ENUM(MailItemType, int, MAIL_ITEM_TYPES)
 
@@ -21,7 +24,7 @@ struct MailRewardItemInfo {
 
 struct MailRewardInfoData {
   MailRewardType RewardType = MailRewardType::Common;
-  int RewardIndex = 0;
+  int RewardIndex = 0;  // tells mails of one type apart
   std::string Title, Desc;
   DateTime EndTime;  // UTC
   std::vector<MailRewardItemInfo> RewardList;

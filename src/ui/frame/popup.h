@@ -2,7 +2,9 @@
 // root of the layout has the class as a component, with its settings:
 //
 //   {"use": "ui/popup", "UIPopup_Greeting": {"order": "PriorityHigh"},
-//    "parts": {"Title": {"Label": {...}}, "Content": {"children": [...]}}}
+//    "parts": {"Title": {"Label": {...}}, "Content": {"children": [
+//      {"name": "txt_Name", "Label": {}},
+//      {"use": "ui/button-go", "name": "Wave", "Button": {"click": "OnClick_Wave"}}]}}}
 //
 //   class UIPopup_Greeting : public UIPopup<UIPopup_Greeting> {
 //    public:
@@ -22,14 +24,14 @@
 //
 //   class UIPopup_Farewell : public UIPopup<UIPopup_Farewell, GreetingBase> {};  // GreetingBase : public IUIPopup
 //
-// A popup that is opened is in front, also if it was open already, or was opened from a popup with a higher order. Only
-// popups with the order Background stay behind all others.
+// A popup that is opened is in front, also if it was open already, or was opened from a popup with a higher order.
+// There are two exceptions: popups with the order Background stay behind all others, and those with Always in front.
 //
 // The panel appears with the clip "ui/show#open", also in a paused battle, and can be tapped at once. The back key
-// closes it as soon as it was visible. Closing does this, in order: it removes the popup from the list of open ones,
-// calls OnExit, hides and destroys the object, and calls Destroy, for what is to follow. Only a picture of it stays for
-// a moment (farewell.h). A popup may close itself in one of its own clicks, since the object is freed only at the end
-// of the frame.
+// closes it once it was visible for 0.25 seconds. Closing does this, in order: it removes the popup from the list of
+// open ones, calls OnExit, hides and destroys the object, and calls Destroy, for what is to follow. Only a picture of
+// it stays for a moment (farewell.h). A popup may close itself in one of its own clicks, since the object is freed only
+// at the end of the frame.
 #pragma once
 
 #include <string>

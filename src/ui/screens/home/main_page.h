@@ -1,7 +1,7 @@
 // The main page: the restaurant is seen behind it, and its buttons lead to everything else.
 //
-// What a button shows, calls attention to and opens stands in one table (main_buttons.cpp); the rift, the speed-up and
-// the crystal jar have displays of their own.
+// The code of all buttons stands in main_buttons.cpp. One table there says when each button is shown, when it has a
+// dot, and which popup it opens. Buttons that show more have classes of their own in main_buttons.h.
 #pragma once
 
 #include "ui/screens/home/ingredient_list.h"

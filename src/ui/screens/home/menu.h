@@ -85,5 +85,5 @@ class UIOutGame : public UIRoot<UIOutGame> {
   std::vector<IUIController*> controllers_;
 };
 
-// Whether something can be done on a page: what lights the dots.
+// Whether something can be done on a page: its button then has a dot. See menu_notices.cpp.
 bool HasMenuNotice(MenuType menuType);

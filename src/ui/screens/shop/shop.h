@@ -16,7 +16,8 @@ ENUM(ShopPage, int, SHOP_PAGES)
 ENUM(ShopContent, int, SHOP_CONTENTS)
 // clang-format on
 
-// Whether something there can be had for nothing, or for what the player has no other use for.
+// Whether something there can be had for nothing, or for what the player has no other use for. The code of both stands
+// with that of the other dots, in ui/screens/home/menu_notices.cpp.
 bool HasShopNotice(ShopPage page);
 bool CanExchange();
 
