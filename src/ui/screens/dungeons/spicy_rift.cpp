@@ -17,6 +17,7 @@
 #include "tables/dungeon.h"
 #include "tables/language.h"
 #include "tables/stage.h"
+#include "tables/stage_number.h"
 #include "ui/kit/amounts/entry.h"
 #include "ui/screens/dungeons/rift_entry.h"
 #include "ui/screens/dungeons/tickets.h"
@@ -35,6 +36,19 @@ const std::string& Text(const char* key) { return Table_Language::Instance()->Ge
 BigInteger Variable(const char* name) {
   const TableDungeonData_Variable* row = Table_Dungeon::Instance()->GetDungeonVariable(name);
   return row ? row->GetAmountBigInteger() : 0;
+}
+
+// The rift borrows one of the stages that the player has reached, and each chapter's first has no last boss.
+float LastBossShare() {
+  const int highest =
+      std::max(Function::GetStageLevel(UserDataManager::HighestChapter(), UserDataManager::HighestStageNo()), 2);
+  int count = 0;
+  for (int level = 2; level <= highest; ++level) {
+    const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(
+        Function::GetChapterNo(level), Function::GetStageNo(level));
+    count += row && row->LB_Min > 0;
+  }
+  return float(count) / float(highest - 1);
 }
 
 // Whoever is here has heard the news.
@@ -168,9 +182,9 @@ void UIPopup_SpicyRift::ShowRewards() {
   }
   const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(int(dungeon), level);
   if (!row) return;
-  for (const auto& [cell, odds] : {std::pair(0, row->LastBoss_RSMin), {1, row->MidBoss_RSMin}}) {
+  for (const auto& [cell, odds] : {std::pair(0, row->LastBoss_RSMin * LastBossShare()), {1, row->MidBoss_RSMin}}) {
     Label& text = *m_item_ClearRewards[size_t(cell)].Owner().Find<Label>("txt_Currency");
-    text.SetText(Function::FormatNumber(odds) + "%");
+    text.SetText(std::to_string(Function::RoundToInt(odds)) + "%");
     text.Owner().SetActive(true);
   }
 }
