@@ -4,12 +4,13 @@
 #include "foundation/runtime/localize_manager.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/time_manager.h"
+#include "players/player.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/ui_manager.h"
 
 InGameStage& BuildScreen(World& world, BattlePlayer player, const BattleCall& call) {
   Object& managers = world.Root().AddChild("Managers");
-  managers.Add<TableDataManager>().Load();
+  Need<TableDataManager>(world);
   managers.Add<TimeManager>();
   if (!LocalizeManager::IsInstance()) managers.Add<LocalizeManager>();
   world.Root().AddChild("Screens").Add<UIManager>().Load();

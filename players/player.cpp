@@ -50,7 +50,7 @@ void MarkLessonsOfNewPlayer(const std::vector<TutorialType>& left) {
 
 void BuildSamplePlayer(World& world) {
   Object& managers = world.Root().AddChild("Managers");
-  managers.Add<TableDataManager>().Load();
+  Need<TableDataManager>(world);
   managers.Add<GameConfigManager>();
   managers.Add<TimeManager>();
   if (!LocalizeManager::IsInstance()) managers.Add<LocalizeManager>();

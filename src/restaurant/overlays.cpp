@@ -46,23 +46,23 @@ void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
   constexpr float tailLength = 16;
   constexpr float highest = 4.95f;  // of the room: above it are buttons
   constexpr float chin = 1.25f;     // how far it is below the place of his words
-  if (text_ != Who().Speech()) layout_ = LayOutText(text_ = Who().Speech(), style, maxWidth);
+  if (text_ != Who().Speech()) layout_ = LayOutText(text_ = Who().Speech(), style, maxWidth), hangs_ = false;
   if (text_.empty()) return;
   static const Picture &paper = Picture::Load("ui/bubble"), &tail = Picture::Load("ui/bubble-tail");
   Matrix place = Place(Who().SpeechAge());
   const Vec2 size = layout_.size + around * 2;
   const float height = (tailLength + size.y) * artUnit;
-  const bool hangs = place.shift.y + height > highest;
-  if (hangs) place.shift.y = std::min(place.shift.y - chin, highest);
+  hangs_ |= place.shift.y + height > highest;  // it stays below who walks down from the stove meanwhile
+  if (hangs_) place.shift.y = std::min(place.shift.y - chin, highest);
   Rect body{{-size.x / 2, tailLength}, {size.x / 2, tailLength + size.y}};
-  if (hangs) body = {{body.min.x, -body.max.y}, {body.max.x, -body.min.y}};
+  if (hangs_) body = {{body.min.x, -body.max.y}, {body.max.x, -body.min.y}};
   const Rect seen = Camera::All(GetWorld()).front()->Seen();
   const float left = (seen.min.x - place.shift.x) / artUnit + 12, right = (seen.max.x - place.shift.x) / artUnit - 12;
   const Vec2 aside{std::max(left - body.min.x, 0.f) + std::min(right - body.max.x, 0.f), 0};
   body = {body.min + aside, body.max + aside};
   painter.DrawStretched(paper, body, place, Style());
   painter.DrawStretched(tail, {{-30, tailLength - 32}, {30, tailLength + 24}},
-                        hangs ? place * Matrix{1, 0, 0, -1, {}} : place, Style());
+                        hangs_ ? place * Matrix{1, 0, 0, -1, {}} : place, Style());
   painter.DrawText(layout_, style, place * Matrix{1, 0, 0, 1, body.min + Vec2{around.x, around.y + layout_.size.y}},
                    layout_.size.x, Style());
 }

@@ -53,4 +53,5 @@ class UIItem_Main_SpeechBubble : public NPCOverlay {
  private:
   mutable std::string text_;
   mutable TextLayout layout_;
+  mutable bool hangs_ = false;  // below his chin, for want of room above him
 };

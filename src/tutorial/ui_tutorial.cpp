@@ -3,6 +3,7 @@
 #include "battle/stage/camera.h"
 #include "media/positions.h"
 #include "restaurant/out_game_stage.h"
+#include "ui/frame/farewell.h"
 #include "ui/screens/home/menu.h"
 
 COMPONENT(UITutorial)
@@ -35,12 +36,19 @@ void UITutorial::SetTutorialBG(TutorialVeil veil) {
   constexpr Color dusk{20, 12, 8, 90}, dark{20, 12, 8, 184};
   const UIOutGame_NavigatorController* menu = UIOutGame_NavigatorController::Instance();
   const bool isDiner = OutGameStage::IsInstance() && menu && menu->CurrentMenuType() == MenuType::Main;
+  if (veil != TutorialVeil::Dark) LeaveVeil();
   go_Background_Black->Get<Image>()->tint = isDiner ? dusk : dark;
   go_Background_Black->SetActive(veil == TutorialVeil::Dark);
   btn->Owner().SetActive(veil != TutorialVeil::None);
 }
 
+// It would be light at a stroke.
+void UITutorial::LeaveVeil() const {
+  if (go_Background_Black->IsShown()) LeaveBehind(*go_Background_Black, Owner(), "ui/show#away").SetIndex(0);
+}
+
 void UITutorial::SetAside(bool aside) {
+  if (aside) LeaveVeil();
   aside ? Lower() : Lift();
   go_Content->SetActive(!aside);
 }

@@ -38,6 +38,7 @@ class UITutorial : public UIRoot<UITutorial> {
     int order;
     bool isEnabled;
   };
+  void LeaveVeil() const;
   void Lift();
   void Lower();
   void Place();

@@ -309,6 +309,21 @@ TEST_F(Skills, WavesFadeAndShotsEndWithTheirHit) {
   }
 }
 
+// The dragon comes from below the edge, where he is put only after he is shown, and is another object from there on.
+TEST_F(Skills, WhatRisesFromTheEdgeGrowsSteadily) {
+  const SkillData* row = Table_Skill::Instance()->GetSkillData(CharacterType::DragonKnight, 3);
+  const SkillController* skill = Cast("DragonKnight_3", row, &Put({0, 3}), {}, CharacterType::DragonKnight);
+  std::vector<float> sizes;
+  for (int i = 0; i < 240 && skill->State == SkillState::Play; ++i) {
+    world.Frame(1 / 60.);
+    for (const Sprite* part : skill->Owner().All<Sprite>())
+      if (part->picture == "strike/dragon") sizes.push_back(part->Owner().WorldMatrix().Scale().x);
+  }
+  ASSERT_GT(sizes.size(), 60u);
+  EXPECT_LT(sizes.front(), sizes.back() / 2);
+  for (size_t i = 1; i < sizes.size(); ++i) EXPECT_NEAR(sizes[i], sizes[i - 1], 0.2f) << i;
+}
+
 // In slow motion several pictures come between two fixed steps: none stands still, none hops, and none lies flat first.
 TEST_F(Skills, ShotsAreDrawnOnTheirWayBetweenTwoSteps) {
   for (const char* name : {"Archer_1", "GothLoli_2", "PlagueDoctor_1"}) {

@@ -131,8 +131,9 @@ std::string Tap(World& world, Button& button, int secondFrame) {
   for (const IUIPopup* popup : world.Root().All<IUIPopup>()) outcome.all += " " + popup->Owner().Name();
   for (const SaveInfo& part : UserDataManager::Parts()) {
     const std::string saved = WithoutMasks(part.write(part.UserSaveData));
-    static const std::regex kills("\"MonsterKill\":\\{[^}]*\\}");  // the fight goes on between the taps
-    outcome.all += "\n" + std::regex_replace(saved, kills, "");
+    // The fight goes on between the taps, and each of them has its moment.
+    static const std::regex passing("\"MonsterKill\":\\{[^}]*\\}|\"LastTouchTime\":[0-9]+");
+    outcome.all += "\n" + std::regex_replace(saved, passing, "");
     if (part.name == "UserResourceData") outcome.money += saved;
   }
   outcome.errors = fmt::format("{}", fmt::join(reports, " "));

@@ -16,7 +16,9 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "players/diner.h"
 #include "players/newcomer.h"
+#include "players/player.h"
 #include "samples/sample.h"
+#include "tables/table_data_manager.h"
 #include "tools/hear/recording.h"
 #include "tools/shared/arguments.h"
 
@@ -59,7 +61,10 @@ std::string PlayAndHear(const PlayOrder& order) {
     Recording& heard = world.Root().Add<Recording>();
     if (!order.path.empty()) heard.WriteTo(order.path);
     if (sample) {
-      if (half != GameStep::None) world.Root().Add<SoundManager>().LoadAudio(half, {});
+      if (half != GameStep::None) {
+        Need<TableDataManager>(world);  // who is in the team
+        world.Root().Add<SoundManager>().LoadAudio(half, {});
+      }
       sample->build(world);
     } else if (who == "newcomer") {
       GameManager::OnGameStart(world);

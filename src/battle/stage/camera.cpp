@@ -4,6 +4,7 @@
 
 #include "battle/stage/clock.h"
 #include "engine/base/ranges.h"
+#include "engine/view/clip.h"
 #include "engine/world/overlap.h"
 #include "engine/world/template.h"
 #include "media/shake_manager.h"
@@ -20,7 +21,7 @@ Vec2 InGameCameraController::GetCollectTargetPosition() const { return collectTa
 
 void InGameCameraController::SetActiveTutorialCover(bool active) {
   if (active && !cover_) cover_ = Make("templates/stages/places/cover", stageCamera->Owner());
-  if (cover_) cover_->SetActive(active);
+  if (cover_) cover_->Get<ClipPlayer>()->Play(active ? "ui/lesson#dark" : "ui/lesson#light");
 }
 
 void InGameCameraController::Shake(float amount, float seconds) {
@@ -74,13 +75,18 @@ void AtScreenEdge::Frame(float) {
 
 void SmallOverBoard::Shown() {
   SetEnabled(true);
-  Frame(0);
+  Fit();
 }
 
+// Not yet when it is shown: what rises from the edge is put there only after that.
 void SmallOverBoard::Frame(float) {
+  Fit();
+  SetEnabled(Owner().Scale().x < 1);
+}
+
+void SmallOverBoard::Fit() {
   // It stands where its parent does, whose place is known already.
   const float way = (Owner().Parent()->WorldPosition().y - heights.x) / (heights.y - heights.x);
   const float now = size + (1 - size) * std::clamp(way, 0.f, 1.f);
   if (Owner().Scale().x != now) Owner().SetScale(now);
-  SetEnabled(now < 1);
 }

@@ -87,4 +87,7 @@ class SmallOverBoard : public Component {
  protected:
   void Shown() override;
   void Frame(float seconds) override;
+
+ private:
+  void Fit();
 };
