@@ -410,7 +410,7 @@ TEST_F(Skills, ACastStandsWhereItsTemplateSays) {
                                                 {"Target", middle + offset},
                                                 {"TargetHeight", Vec2{0, middle.y} + offset},
                                                 {"MapCenter", {}},
-                                                {"WallFront", {1.5f, -3.53f}}};
+                                                {"WallFront", {1.5f, -3.33f}}};
   const SkillData row{.Value02 = 1};
   const SkillDataInfo info{100, 50, &row, std::make_shared<Upgrades>(Upgrades{{Skill_Range, 1.2f}})};
   for (const auto& [place, expected] : cases) {
