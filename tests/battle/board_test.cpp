@@ -50,6 +50,12 @@ TEST_F(Board, MergesLeadToTheTop) {
   Come(Archer, 3, 2);  // nobody goes beyond
   world.Step(5);
   EXPECT_THAT(Counts(Archer), ElementsAre(0, 0, 3));
+
+  Come(Knight, 2, 3);
+  stage.SetStageClear();
+  world.Step(5);
+  EXPECT_THAT(Counts(Knight), ElementsAre(0, 0, 1));
+  EXPECT_THAT(upgraded, ElementsAre(Archer));  // the last word is the result's
 }
 
 TEST_F(Board, AMergeGoesOnInAPauseAndRefusesDrops) {

@@ -245,6 +245,8 @@ TEST_F(Choices, NoBoxIsLostWithTheBattle) {
     EXPECT_EQ(gold() > before, isOpen);  // who sees it has it
     stage.SetStageFail();
     EXPECT_GT(gold(), before) << isOpen;
+    world.Step(2);
+    EXPECT_TRUE(stage.Spawner->Boxes().empty());  // none lies there closed
   }
 }
 

@@ -176,6 +176,14 @@ TEST_F(WorldTest, TimeStandsStillInAPauseAndStepsKeepTheirShareOfTheGame) {
   world.time.scale = 3;
   world.Frame(Time::frameLength);
   EXPECT_NEAR(counter.steps, steps + 3, 1);  // none is made up for
+
+  world.time.step = 0.1f;
+  const int before = counter.steps;
+  for (const float scale : {3, 0, 3}) {  // what has begun of a step goes on after the pause
+    world.time.scale = scale;
+    world.Frame(0.06);
+  }
+  EXPECT_EQ(counter.steps, before + 1);
 }
 
 TEST_F(WorldTest, RoutinesWaitAndEndWithTheirObject) {

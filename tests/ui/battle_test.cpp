@@ -26,7 +26,6 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
 #include "samples/sample.h"
-#include "tables/shop.h"
 #include "tables/skill.h"
 #include "tests/ui/screen.h"
 #include "ui/kit/amounts/currency_cell.h"
@@ -67,7 +66,8 @@ TEST_F(BattleScreen, TheWallTellsWhatIsLeft) {
                {0.4f, 100, 0, "1/100", 0.004f, true},  // it still stands
                {31, 100, 0, "31/100", 0.31f, false},   // and is patched up
                {0.4f, 100, 50, "0<color=#0898E2>(+50)</color>/100", 0.4f / 150, true},
-               {100, 100, 100, "100<color=#0898E2>(+100)</color>/100", 0.5f, false}};
+               {100, 100, 100, "100<color=#0898E2>(+100)</color>/100", 0.5f, false},
+               {100, 100, 0.4f, "100/100", 100 / 100.4f, false}};
   for (const auto& wall : cases) {
     news.HpInfoChange.Initialize([&](auto& tell) { tell(wall.now, wall.most, wall.shield); });
     EXPECT_EQ(Text("gaugeText"), wall.text);
@@ -87,6 +87,17 @@ TEST_F(BattleScreen, AGaugeStartsAnewWithEachLevel) {
   EXPECT_FLOAT_EQ(gauge.PrevFillAmount, 0);
   world.Step(1);
   EXPECT_FLOAT_EQ(gauge.PrevFillAmount, 0.05f);
+}
+
+// Several orbs arrive in one frame.
+TEST_F(BattleScreen, TheGaugeIsFullWhileOneChooses) {
+  InGameExpController& exp = *Stage().Exp;
+  exp.CurLv = exp.startLv;
+  for (const float share : {1.f, 0.1f}) exp.GenerateExp({0, 0}, exp.MaxExp * share);
+  exp.CollectExp();
+  world.Step(2);
+  EXPECT_FALSE(exp.Offers().empty());
+  EXPECT_FLOAT_EQ(world.Root().Find<GaugeFillAnimation>("Level/gaugeAnimation")->PrevFillAmount, 1);
 }
 
 TEST_F(BattleScreen, ClockAndCounters) {
@@ -347,19 +358,14 @@ TEST_F(BattlePopups, AnItemIsUsedIfThereIsOne) {
   HPController_Wall& wall = Stage().Wall->HP();
   wall.TakeDamage({}, wall.MaxHP * 0.1f);
   Tap("Heal/go_Item_Recovery");
-  const std::string price = std::ranges::find(Table_Shop::Instance()->ShopPriceData, CurrencyType::InGameItem_Heal,
-                                              &TableShopPriceData::RewardType)
-                                ->PriceValue;
-  const auto tellsPrice = [&] { return Text("UIPopup_UseItem_Default/txt_Desc2").ends_with("icon/Crystal> " + price); };
-  EXPECT_TRUE(tellsPrice());
   Tap("UIPopup_UseItem_Default/Right");
   EXPECT_TRUE(IsPopupOpen("UIPopup_UseItem_Default"));
   EXPECT_LT(wall.CurHP, wall.MaxHP);
+  Owned().AddCurrency(CurrencyType::InGameItem_Revive, 1);
   EXPECT_TRUE(IsPopupOpen("UIPopup_PurchaseSmallShop_Item"));
-  ClosePopup("UIPopup_PurchaseSmallShop_Item");
-  world.Step(0.5);
   Owned().AddCurrency(CurrencyType::InGameItem_Heal, 1);
-  EXPECT_FALSE(tellsPrice());
+  EXPECT_FALSE(IsPopupOpen("UIPopup_PurchaseSmallShop_Item"));  // he came for that
+  world.Step(0.5);
   Tap("UIPopup_UseItem_Default/Right");
   EXPECT_FALSE(IsPopupOpen("UIPopup_UseItem_Default"));
   EXPECT_EQ(wall.CurHP, wall.MaxHP);

@@ -214,7 +214,7 @@ void InGameCharacterController::Merge(InGameSlot& target) {
   Stage().Delegate->SlotInfoChange();
   CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_Evolution);
-  if (step < topStep) return;
+  if (step < topStep || Stage().IsOver) return;
   Stage().Exp->Watch(1.8f);  // his banner
   Stage().News.heroUpgraded(characterType);
 }

@@ -20,7 +20,9 @@ COMPONENT(InGameExpController)
 void InGameExpController::Initialize() {
   InGameDelegateController& news = *Stage().Delegate;
   news.LevelInfoChange.Initialize([this](auto& tell) { tell(CurLv); });
-  news.ExpInfoChange.Initialize([this](auto& tell) { tell(CurrentExp, MaxExp); });
+  news.ExpInfoChange.Initialize([this](auto& tell) {
+    tell(offers_.empty() ? CurrentExp : MaxExp, MaxExp);  // what comes during a choice counts for the next level
+  });
   news.KillCountInfoChange.Initialize([this](auto& tell) { tell(KillCount); });
   SetLv();
   float start = 0;
@@ -44,6 +46,7 @@ void InGameExpController::SetGameState(InGameState command) {
     offers_.clear();  // nobody picks any more
     box_ = {};
     BookBoxes();
+    Stage().Spawner->CollectBox();
   }
   if (command != InGameState::GameStart) return;
   Stage().Delegate->TimeInfoChange.AddDelegate(

@@ -262,10 +262,11 @@ void InGameMonsterSpawnController::CollectBox() {
 }
 
 void InGameMonsterSpawnController::ArriveBox(BoxObject& box) {
-  if (Stage().State != InGameState::Play || Stage().Exp->IsWatching()) return;  // it waits there
+  const bool isOver = Stage().IsOver;  // its gold is booked, and the rest would come too late
+  if (!isOver && (Stage().State != InGameState::Play || Stage().Exp->IsWatching())) return;  // it waits there
   std::erase(boxes_, &box);
   const HiddenBoxData* row = Table_Skill::Instance()->GetHiddenBoxData(box.BoxID);
   const BigInteger paidGold = box.PaidGold;
   InGameExpManager::Instance()->Return(box);
-  if (row) Stage().Exp->OpenPopup_Box(*row, paidGold);
+  if (row && !isOver) Stage().Exp->OpenPopup_Box(*row, paidGold);
 }

@@ -62,16 +62,13 @@ void World::Frame(double realSeconds) {
   ++time.frames;
   time.realFrame = float(realSeconds);
   time.real += realSeconds;
-  stepsDue_ += realSeconds;
+  if (time.scale > 0) stepsDue_ += realSeconds;
   // A hook may change the scale or the length of a step, so both are read again for each step.
   while (time.scale > 0 && time.step > 0 && stepsDue_ >= time.step - 1e-9) {
     stepsDue_ -= time.step;
     FixedStep();
   }
-  if (time.scale > 0)
-    time.sinceStep = float(std::max(0.0, stepsDue_) * time.scale);
-  else
-    stepsDue_ = 0;
+  if (time.scale > 0) time.sinceStep = float(std::max(0.0, stepsDue_) * time.scale);
 
   time.frame = float(realSeconds * time.scale);
   time.game += realSeconds * time.scale;

@@ -9,6 +9,7 @@
 #include "foundation/ids/currency_kinds.h"
 #include "foundation/values/numbers.h"
 #include "foundation/values/things.h"
+#include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/user_data_manager.h"
@@ -18,6 +19,15 @@
 
 COMPONENT(UIItem_RewardGrid)
 COMPONENT(UIItem_Currency_RewardReceive)
+
+bool ShowDoubled(const Object& button, const std::vector<CurrencyType>& gains) {
+  std::string icons;
+  if (const auto stone = std::ranges::find_if(gains, Function::IsStone); stone != gains.end())
+    icons = "<sprite=" + SpriteManager::GetSprite(*stone) + ">";
+  if (std::ranges::any_of(gains, Function::IsIngredient)) icons += "<sprite=icon/Ingredient>";
+  button.Find<Label>("What")->SetText("<size=66><sprite=icon/Ad> " + icons + "</size> x2");
+  return !icons.empty();
+}
 
 void UIItem_RewardGrid::Initialize(std::string eventName, bool heroActiveCount, bool relicActiveCount) {
   eventName_ = std::move(eventName);

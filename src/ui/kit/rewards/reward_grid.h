@@ -17,6 +17,9 @@
 
 class UIItem_Currency_RewardReceive;
 
+// "Double it!" gives ingredients and hero stones once more, and shows which of both there are. False: neither.
+bool ShowDoubled(const Object& button, const std::vector<CurrencyType>& gains);
+
 class UIItem_RewardGrid : public UIPart {
  public:
   // Clears the grid for new rewards. `eventName` is the source of the rewards, for the logs. With heroActiveCount or

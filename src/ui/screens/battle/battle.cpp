@@ -58,7 +58,7 @@ void UIInGame_HpController::OnChangeHp(float now, float most, float shield) {
   if (whole <= 0) return;
   SetDanger(now < danger * most);
   gaugeAnimation->SetTarget(now / whole, GetWorld().time.scale <= 0);
-  if (shield > 0) {
+  if (shield >= 1) {
     gaugeAnimation_Shield->SetTarget((now + shield) / whole, false);
     gaugeText->SetText(FormatText("{0}<color=#0898E2>(+{2})</color>/{1}", int(now), int(most), int(shield)));
   } else {
@@ -89,12 +89,9 @@ void UIInGame_ExpController::OnEnter() {
 }
 
 void UIInGame_ExpController::OnChangeExp(float now, float needed) {
-  const float ratio = needed > 0 ? now / needed : 1;
-  if (ratio < gaugeAnimation->TargetFillAmount)  // a level was passed
-    gaugeAnimation->SetTarget(0, true);
-  else if (ratio >= 1)
-    gaugeAnimation->SetTarget(1, true);
-  gaugeAnimation->SetTarget(ratio, false);
+  const float ratio = needed > 0 ? std::min(now / needed, 1.f) : 1;
+  if (ratio < gaugeAnimation->TargetFillAmount) gaugeAnimation->SetTarget(0, true);  // a level was passed
+  gaugeAnimation->SetTarget(ratio, ratio >= 1);
 }
 
 // ---- the clock ----

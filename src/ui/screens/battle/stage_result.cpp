@@ -6,7 +6,6 @@
 #include "battle/stage/wall.h"
 #include "engine/view/clip.h"
 #include "engine/view/tween.h"
-#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/travel.h"
 #include "media/sound_manager.h"
@@ -17,6 +16,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/hero_upgrade.h"
 #include "tables/stage.h"
+#include "ui/kit/rewards/reward_grid.h"
 #include "ui/kit/rewards/show.h"
 
 POPUP(UIPopup_StageClear)
@@ -113,13 +113,13 @@ void UIPopup_StageResult::ShowHeroes() {
 }
 
 bool UIPopup_StageResult::ShowItems() {
-  bool isDoublable = false;
+  std::vector<CurrencyType> types;
   for (const UICurrencyItemData& gain : EarnedInBattle()) {
     UIPopup_GameResult_Item& item = *Make("layouts/cells/battle-gain", *itemParent).Get<UIPopup_GameResult_Item>();
     item.SetCurrency(gain);
     item.Owner().SetScale(0);
     items_.emplace_back(item);
-    isDoublable |= Function::IsIngredient(gain.CurrencyType) || Function::IsStone(gain.CurrencyType);
+    types.push_back(gain.CurrencyType);
   }
   // Many gains are drawn smaller: three rows of them leave room for the heroes' damage.
   constexpr int usualColumns = 5, mostColumns = 7, rowsInSight = 3;
@@ -132,7 +132,7 @@ bool UIPopup_StageResult::ShowItems() {
   const int rows = std::min((count + columns - 1) / columns, rowsInSight);
   itemLayout->Owner().SetActive(rows > 0);
   itemLayout->SetSize({itemLayout->size.x, float(rows) * row * scale + edges});
-  return isDoublable;
+  return ShowDoubled(*go_DoubleReward, types);
 }
 
 // The show waits until everything has come.

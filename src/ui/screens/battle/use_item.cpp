@@ -1,7 +1,5 @@
 #include "ui/screens/battle/use_item.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
 #include "battle/board/passives.h"
@@ -15,7 +13,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "tables/game_config_manager.h"
 #include "tables/language.h"
-#include "tables/shop.h"
+#include "ui/screens/shop/small_shops.h"
 
 POPUP(UIPopup_UseItem_Default)
 POPUP(UIPopup_UseItem_Revive)
@@ -54,13 +52,9 @@ void UIPopup_UseItem::OnEnter(CurrencyType item) {
 void UIPopup_UseItem::SetItemCount() {
   const BigInteger count = UserDataManager::UserResourceData.GetCurrency(itemType_);
   txt_Count->SetText(Function::MoneyFormatter::GetMoneyString(count, itemType_));
-  std::string use = FormatText(Table_Language::Instance()->GetLanguage("Desc_UsesInBattle"),
-                               InGameStage::Instance()->Skill->RemainCount(itemType_));
-  const std::vector<TableShopPriceData>& products = Table_Shop::Instance()->ShopPriceData;
-  const auto sold = std::ranges::find(products, itemType_, &TableShopPriceData::RewardType);
-  if (count < 1 && sold != products.end())
-    use += fmt::format("   <sprite={}> {}", SpriteManager::GetSprite(sold->PriceType), sold->PriceValue);
-  txt_Desc2->SetText(use);
+  txt_Desc2->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_UsesInBattle"),
+                                InGameStage::Instance()->Skill->RemainCount(itemType_)));
+  if (count > 0) UIPopup_PurchaseSmallShop_Item::CloseIfOpen();  // it was opened for want of one
 }
 
 void UIPopup_UseItem::ShowWall(float percent) {

@@ -17,7 +17,7 @@ class UIPopup_UseItem : public UIPausingPopup {
   WIDGETS(Image, img_Icons)
   WIDGET(Label, txt_Title)
   WIDGET(Label, txt_Desc)
-  WIDGET(Label, txt_Desc2)  // how often this battle still allows it, and the price for who has none
+  WIDGET(Label, txt_Desc2)  // how often this battle still allows it
   WIDGET(Label, txt_Count)
   WIDGET(Object, go_Wall)
   WIDGET(Label, txt_WallNow)

@@ -72,6 +72,7 @@ void UIPopup_RewardReceived::Show() {
   const std::optional<Look> look = LookOf(notice.rewards);
   txt_Look->Owner().SetActive(look.has_value());
   if (look) txt_Look->SetText(look->name + "\n<size=38>" + look->wonBy + "</size>");
+  ShowDoubled(*go_IngredientDouble, notice.rewards.Keys());
   go_IngredientDouble->SetActive(notice.offersDouble);
   const float seconds = rewardGrid->Show();
   for (TweenScale* button : btnScales) {
