@@ -73,6 +73,11 @@ SAMPLE(FightSnow) {
         {.chapterNo = 5, .stageNo = 3});
 }
 
+// Legends among them: once they stand there, their finishers wait for a tap.
+SAMPLE(FightLegends) {
+  Watch(world, {.deck = {Yukionna, Rose, Chef, Archer, Pirate}, .level = 12, .talents = 20}, {.stageNo = 8});
+}
+
 // A night of weak heroes: the wall is in danger from the second minute on, and the boss stands before it.
 SAMPLE(FightNight) {
   Watch(world, {.deck = {Chef, Knight, Archer, IceMage, PlagueDoctor}, .level = 24, .talents = 30},

@@ -38,7 +38,7 @@ void GiveHeroes() {
   grow(Knight, 15, 2, 52);
   heroes.HeroDeckDictionary[1] = {{1, Rose}, {2, NineTailedFox}, {3, ElectricalScientist}, {4, IceMage}, {5, Archer}};
   heroes.DeckNameDictionary[1] = "SoupTeam";
-  heroes.DeckNameDictionary[2] = "국밥먹는용사들이";  // as long as one may be
+  heroes.DeckNameDictionary[2] = "Pancakes";
   heroes.NewHeroCardList = {Pirate};
 
   UserRelicData& relics = UserDataManager::UserRelicData;
@@ -78,6 +78,7 @@ SAMPLE(Heroes) { BuildPage(world, MenuType::Collection); }
 SAMPLE(HeroesRelics) {
   BuildPage(world, MenuType::Collection);
   UIOutGame_MenuPage_Collection::Instance()->PageController().SetPage(1);
+  UserDataManager::UserHeroData.SetDeckName("국밥먹는용사들이");  // as long as one may be
 }
 
 SAMPLE(Talents) {

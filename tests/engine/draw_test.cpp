@@ -150,6 +150,16 @@ TEST_F(DrawTest, ShapesAndPartsCoverWhatTheyShouldWithSmoothEdges) {
     painter.DrawPart(White(), std::vector<Vec2>{{0.5f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.5f}}, Shifted(32, 32), {});
   });
   EXPECT_THAT(At(60, 60), IsNear(red));
+
+  const TemporaryArt art(R"({"half": {"size": [200, 200], "shapes": ["flat #ffffff box 0 0 100 200"]}})", "cut");
+  Draw([&](Painter& painter) {  // nor does the empty half of a turned picture that was cut to an upright box
+    painter.FillRect(all, {}, green);
+    painter.PushClip(all, {});
+    painter.Draw(Picture::Load("cut/half"), Matrix::Place({64, 54}, -30, {1, 1}));
+    painter.PopClip();
+  });
+  EXPECT_THAT(At(4, 60), IsNear(Color{255, 255, 255, 255}));
+  EXPECT_THAT(At(60, 4), IsNear(green));
 }
 
 TEST_F(DrawTest, KeptPicturesAreReadAgainAndBrokenOnesAreMadeAnew) {

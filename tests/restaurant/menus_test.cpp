@@ -111,6 +111,9 @@ TEST_F(MenusTest, TheMenuShowsWhatCanBeCooked) {
   using enum CurrencyType;
   BuildDinerGame(world, {2, 4, 1, 2, 50});
   Owned().ResetCurrency(Food_2002);
+  Saved().NewOpenFoodRecipeList = {Food_5001};
+  EXPECT_TRUE(UIPopup_FoodList::Open()->GetItem(Food_5001));  // it begins where the only new one is
+  UIPopup_FoodList::CloseIfOpen();
   Saved().NewOpenFoodRecipeList = {Food_2001, Food_5001};
   UIPopup_FoodList& menu = *UIPopup_FoodList::Open();
   const UIPopup_FoodList_InfiniteItem& known = *menu.GetItem(Food_2001);

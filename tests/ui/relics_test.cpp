@@ -254,5 +254,12 @@ TEST_F(RelicPopups, ABoxShowsWhatWasInIt) {
   UIPopup_RelicBox::Open(CurrencyType::Relic_Gold);
   ClosePopup("UIPopup_RelicBox");
   EXPECT_FALSE(IsPopupOpen("UIPopup_RewardReceived"));  // there is nothing to tell
+
+  for (const bool isFirst : {true, false}) {  // a second box, before anybody has looked at what was in the first
+    relics.AddRelicCount(drawn[2].ToInt(), 1);
+    UIPopup_RelicBox::Open(CurrencyType::Relic_Gold, RewardLists{{CurrencyType::Relic, {drawn[2]}}});
+    EXPECT_EQ(UIPopup_RelicBox::Instance()->Owner().Find("go_New")->IsActive(), isFirst);
+    UIPopup_RelicBox::CloseIfOpen();
+  }
 }
 }  // namespace

@@ -12,6 +12,7 @@
 #include "tables/shop.h"
 #include "tables/table_data_manager.h"
 #include "ui/frame/popup_manager.h"
+#include "ui/screens/heroes/new_hero.h"
 #include "ui/screens/rewards/announce.h"
 #include "ui/screens/rewards/reward_received.h"
 #include "ui/screens/shop/crystal_jar.h"
@@ -126,6 +127,7 @@ TEST_F(Trade, PicksWhatIsStillOfUse) {
   EXPECT_TRUE(isFull.IsShown());  // nobody needs these cards
   const CharacterType wanted = Table_Character::Instance()->GetCharacterList(Tier::Epic)[2];
   heroes().HeroCardAwakeDictionary[wanted] = 3;
+  heroes().NewHeroCardList = {wanted};  // nobody has looked at him yet
   const int cards = heroes().GetHeroCardCount(wanted);
   SetAmount(HeroSoulStone_Epic, 40);
   EXPECT_FALSE(isFull.IsShown());
@@ -146,6 +148,9 @@ TEST_F(Trade, PicksWhatIsStillOfUse) {
   EXPECT_EQ(Amount(HeroSoulStone_Epic), 4);
   EXPECT_EQ(heroes().GetHeroCardCount(wanted), cards + 6);
   Step(3);
+  const Object& reveal = UIPopup_NewHeroInfo_Epic::Instance()->Owner();
+  EXPECT_EQ(reveal.Find<Label>("txt_Cards")->text, "x6");
+  EXPECT_FALSE(reveal.Find("go_New")->IsActive());
   CloseReveal();
 
   // Who awakens on his own page meanwhile, and was chosen already, needs no more of them.

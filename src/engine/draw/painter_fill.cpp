@@ -366,6 +366,7 @@ struct Sight {
     y = slopes.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.y - picture.corner.y - 0.5f; });
     endX = float(picture.width - 1) - 0.01f, endY = float(picture.height - 1) - 0.01f;
   }
+  bool IsTurned() const { return std::abs(y.x) + std::abs(x.y) >= 1e-4f; }
 
   // What of the picture the pixels of an area show, and some beyond its right and lower edge.
   Rect Part(const FillArea& area, int beyond = 0) const {
@@ -432,7 +433,7 @@ void FillPictured(const FillArea& area, std::span<const SDL_Vertex> corners, con
     return FillSoft(area, picture, sight, brush);
   const Rows rows(area, corners);
 
-  if (std::abs(y.x) + std::abs(x.y) < 1e-4f && std::abs(x.x) < SizedRows::largestStep) {
+  if (!sight.IsTurned() && std::abs(x.x) < SizedRows::largestStep) {
     int first = area.right, last = area.left;
     for (int line = rows.top; line < rows.bottom; ++line)
       first = std::min(first, rows.from[line - area.top]), last = std::max(last, rows.to[line - area.top]);
@@ -574,7 +575,7 @@ Rect HiddenBy(std::span<const SDL_Vertex> corners, const FillPicture* picture, S
   }
   if (!picture) return box;
   const Sight sight(corners, *picture);
-  if (!sight.isSeen || std::abs(sight.x.x) < 1e-5f || std::abs(sight.y.y) < 1e-5f) return {};
+  if (!sight.isSeen || sight.IsTurned() || std::abs(sight.x.x) < 1e-5f || std::abs(sight.y.y) < 1e-5f) return {};
   const auto inside = [&](float start, float step, int size) {
     const float one = (float(picture->margin) - start) / step;
     const float other = (float(size - 1 - picture->margin) - 0.01f - start) / step;

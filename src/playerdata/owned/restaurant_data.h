@@ -53,7 +53,7 @@ struct UserRestaurantData : SaveData {
   void OpenRestaurantFood(CurrencyType foodID);  // does not grant it
   bool IsNewFood() const { return !NewOpenFoodRecipeList.empty(); }
   bool IsNewFood(CurrencyType foodID) const;
-  const std::vector<CurrencyType>& GetNewFoodList() const { return NewOpenFoodRecipeList; }  // nothing uses it yet
+  const std::vector<CurrencyType>& GetNewFoodList() const { return NewOpenFoodRecipeList; }
   void ClearNewFoodList();
   bool IsNewFoodPopup() const { return !NewOpenFoodRecipePopupList.empty(); }
   const std::vector<CurrencyType>& GetNewFoodListPopup() const { return NewOpenFoodRecipePopupList; }

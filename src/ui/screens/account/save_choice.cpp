@@ -31,6 +31,7 @@ void SaveChoicePopup::OnEnter(SaveChoice choice) {
   const std::optional<UserDataServer>& mine = choice_.mine;
   closeButton->SetActive(choice_.mayClose);
   localEmpty->SetActive(!mine);
+  Diner->SetActive(mine.has_value());
   localDataInfo->Owner().SetActive(mine.has_value());
   if (mine) localDataInfo->Set(*mine);
   serverDataInfo->Set(choice_.other);

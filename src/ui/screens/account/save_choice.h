@@ -33,6 +33,7 @@ class SaveChoicePopup : public IUIPopup {
   void Choose(int chosen, const std::string& question);
   WIDGET(Object, closeButton)
   WIDGET(Object, localEmpty)
+  WIDGET(Object, Diner)  // of this device, in the street
   WIDGET(UIPopup_Item_UserDataInfo, localDataInfo)
   WIDGET(UIPopup_Item_UserDataInfo, serverDataInfo)
   WIDGETS(Object, go_Newest)

@@ -16,7 +16,8 @@ POPUP(UIPopup_NewHeroInfo_Rare)
 POPUP(UIPopup_NewHeroInfo_Epic)
 POPUP(UIPopup_NewHeroInfo_Legend)
 
-void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType currency, std::function<void()> end) {
+void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType currency, std::function<void()> end, int cards,
+                           bool isNew) {
   end_ = std::move(end);
   if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero)) {
     SetTier(Owner(), row->Tier);
@@ -27,7 +28,9 @@ void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType currency, std::funct
   txt_Speech->SetText(Table_Language::Instance()->GetLanguage(fmt::format("Character_Comment_{}", int(hero))));
   img_Bell->SetPicture(SpriteManager::GetSprite(currency));
   ShowHero(*img_Character, hero, HeroFrame::Full);
-  go_New->SetActive(UserDataManager::UserHeroData.IsNewHeroCard(hero));
+  go_Cards->SetActive(cards > 1);
+  txt_Cards->SetText(fmt::format("x{}", cards));
+  go_New->SetActive(isNew && UserDataManager::UserHeroData.IsNewHeroCard(hero));
 }
 
 void NewHeroPopup::Destroy() {

@@ -13,8 +13,10 @@
 
 class NewHeroPopup : public IUIPopup {
  public:
-  // `currency` paid for him; `end` comes when the popup has closed.
-  void OnEnter(CharacterType hero, CurrencyType currency, std::function<void()> end = {});
+  // `currency` paid for him; `end` comes when the popup has closed. So many `cards` of him came, which are his first
+  // ones if he `isNew`.
+  void OnEnter(CharacterType hero, CurrencyType currency, std::function<void()> end = {}, int cards = 1,
+               bool isNew = true);
   void Destroy() override;
 
  private:
@@ -26,6 +28,8 @@ class NewHeroPopup : public IUIPopup {
   WIDGET(Image, img_Type)
   WIDGET(Image, img_Character)
   WIDGET(Image, img_Bell)
+  WIDGET(Object, go_Cards)
+  WIDGET(Label, txt_Cards)
   CLICKS(OnClick_Hurry)
   std::function<void()> end_;
 };

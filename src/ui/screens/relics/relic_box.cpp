@@ -15,17 +15,17 @@
 COMPONENT(UIRelicWon)
 POPUP(UIPopup_RelicBox)
 
-void UIRelicWon::Show(int id) {
+void UIRelicWon::Show(int id, const std::vector<int>& drawn) {
   const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(id);
   Owner().SetActive(row);
   if (!row) return;
   SetTier(Owner(), row->Tier());
   img_Relic->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(row->RealID)));
   txt_Name->SetText(row->Name());
-  const UserRelicData& owned = UserDataManager::UserRelicData;
-  go_New->SetActive(std::ranges::all_of(owned.UserRelicInfoDictionary, [&](const auto& relic) {
-    return relic.second.RealID != row->RealID || owned.IsNewRelic(relic.first);
-  }));
+  const auto owned = std::ranges::count_if(UserDataManager::UserRelicData.UserRelicInfoDictionary,
+                                           [row](const auto& relic) { return relic.second.RealID == row->RealID; });
+  const auto kind = [](int relic) { return relic % Table_Relic::TierMod; };
+  go_New->SetActive(owned <= std::ranges::count(drawn, row->RealID, kind));
 }
 
 void UIPopup_RelicBox::Initialize() {
@@ -45,11 +45,12 @@ void UIPopup_RelicBox::OnEnter(CurrencyType box, RewardLists rewards) {
 
 // The best ones, each kind once; the notice that follows shows all.
 void UIPopup_RelicBox::ShowRelics() {
-  std::vector<int> best;
-  if (const std::vector<BigInteger>* drawn = rewardDic.Find(CurrencyType::Relic))
-    for (const BigInteger& id : *drawn) AddNew(best, id.ToInt());
+  std::vector<int> drawn, best;
+  if (const std::vector<BigInteger>* ids = rewardDic.Find(CurrencyType::Relic))
+    for (const BigInteger& id : *ids) drawn.push_back(id.ToInt());
+  for (const int id : drawn) AddNew(best, id);
   std::ranges::stable_sort(best, std::greater(), Table_Relic::ConvertTier);
-  for (size_t i = 0; i < relics.size(); ++i) relics[i].Show(i < best.size() ? best[i] : 0);
+  for (size_t i = 0; i < relics.size(); ++i) relics[i].Show(i < best.size() ? best[i] : 0, drawn);
   if (!best.empty()) SetTier(*Halo, Table_Relic::ConvertTier(best.front()));
 }
 

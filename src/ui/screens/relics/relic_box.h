@@ -8,7 +8,7 @@
 // One of them: {"use": "layouts/cells/relic-won"}
 class UIRelicWon : public UIPart {
  public:
-  void Show(int id);  // of its row
+  void Show(int id, const std::vector<int>& drawn);  // these came out of the box, and are the player's
 
  private:
   WIDGET(Image, img_Relic)

@@ -49,7 +49,16 @@ void UIPopup_FoodList_InfiniteItem::UpdateData(CurrencyType foodID) {
 
 void UIPopup_FoodList_InfiniteItem::OnClick_Info() { UIPopup_FoodInfo::Open(FoodID); }
 
-void UIPopup_FoodList::Initialize() { chapter_ = UserDataManager::SelectedChapterNo(); }
+// It begins with this branch's dishes. If only others have new ones, it begins there: a mark has led the player here.
+void UIPopup_FoodList::Initialize() {
+  chapter_ = UserDataManager::SelectedChapterNo();
+  const std::vector<CurrencyType>& news = UserDataManager::UserRestaurantData.GetNewFoodList();
+  const auto chapterOf = [](CurrencyType food) {
+    const TableFoodData* row = Table_Food::Instance()->GetFoodData(food);
+    return row ? row->Chapter : UserDataManager::SelectedChapterNo();
+  };
+  if (!news.empty() && std::ranges::find(news, chapter_, chapterOf) == news.end()) chapter_ = chapterOf(news.front());
+}
 
 // What is in store stays in view, and can be looked into. News that come unasked are of a higher order, and cover it.
 void UIPopup_FoodList::OnEnter() {

@@ -218,7 +218,8 @@ Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitPick pick) {
   if (pick.isNew) {
     const std::string popup = "UIPopup_NewHeroInfo_" + Name(tier);
     const TableShopPriceData* row = Catalogue().GetTableShopPriceData("Hero_Special_01");
-    OpenPopup(popup, pick.hero, row ? row->PriceType : CurrencyType::HeroTicket_Crystal, std::function<void()>());
+    OpenPopup(popup, pick.hero, row ? row->PriceType : CurrencyType::HeroTicket_Crystal, std::function<void()>(),
+              pick.cards);
     co_await Until([&popup] { return !IsPopupOpen(popup); });
   }
   if (pick.isSoulStone) {  // what his cards became

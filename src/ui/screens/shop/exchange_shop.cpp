@@ -145,7 +145,8 @@ void UIPopup_ExchangeShop::OpenNewHeroPopup() {
   const std::string popup = "UIPopup_NewHeroInfo_" + Name(hero->Tier);
   OpenPopup(popup, got_.hero, priceType_, std::function<void()>([] {
               if (UIPopup_ExchangeShop* shop = Instance()) shop->EndExchange();
-            }));
+            }),
+            got_.amount.ToInt(), got_.isNew);
   isRevealing_ = IsPopupOpen(popup);
 }
 

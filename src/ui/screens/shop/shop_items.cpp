@@ -92,7 +92,7 @@ void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& 
     for (const BigInteger& entry : entries) sum += spirit != None ? 1 : entry;
     return SetCurrency(kind_, sum, type == RiftStone ? sum.ToString() : "");
   }
-  if (hero) img_Currency->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, -2));
+  if (hero) img_Currency->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, -1));
   if (kind_ == Relic)
     if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(id_))
       img_Currency->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID)));

@@ -39,6 +39,7 @@ void UIPopup_ChapterSelect_Item::Initialize(int chapter, std::function<void(UIPo
   Room->Owner().SetActive(isBuilt);
   if (isBuilt) Room->Show(chapter);
   txt_Title->SetText(Text("Desc_Branch", chapter));
+  img_Lock->SetPicture(isBuilt ? "icon/menu-lock" : "ui/cup");
   txt_Lock->SetText(Text(isBuilt ? "Desc_ChapterLock" : "Desc_ChapterSoon", chapter - 1));
   Refresh();
 }

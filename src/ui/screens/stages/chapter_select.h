@@ -22,6 +22,7 @@ class UIPopup_ChapterSelect_Item : public UIPart {
   WIDGET(Object, go_Disable)
   WIDGET(Label, txt_Title)
   WIDGET(Label, txt_Progress)
+  WIDGET(Image, img_Lock)
   WIDGET(Label, txt_Lock)
   WIDGET(GaugeFillAnimation, gauge)
   WIDGET(Object, go_Current)

@@ -18,6 +18,5 @@ void UIDinerPicture::Show(int chapter) {
     if (isThere) img_Cooks[i].SetFigure("figure/" + Name(*cook));
   }
   const std::vector<CurrencyType>& foods = Table_Food::Instance()->GetFoodIDList(chapter);
-  img_Dish->Owner().SetActive(!foods.empty());
-  if (!foods.empty()) img_Dish->SetPicture(SpriteManager::GetSprite(foods.front()));
+  img_Dish->SetPicture(foods.empty() ? "" : SpriteManager::GetSprite(foods.front()));
 }
