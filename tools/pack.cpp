@@ -25,8 +25,9 @@ HOST is the folder that the setting bundleInfoURL names, or that a web server sh
 VERSION is the pack's own number: take a new one for every change.
 TABLES is the folder to pack; assets/tables if not given. They keep the rules of build/check, and nothing may be missing
 that players of this version own: running games would refuse that. A pack brings no pictures, so it can't have a relic
-that they couldn't draw. So make a first pack at once when a version of the game goes out, of the tables that it has.
-Later ones are compared with all that are there.
+that they couldn't draw. Nor may it lack what their code reads and today's doesn't: whoever changes that takes another
+version of the game. So make a first pack at once when a version goes out, of the tables that it has. Later ones are
+compared with all that are there.
 )";
 
 // Where a fault is that begins with a table and a list.
@@ -44,6 +45,17 @@ std::string PlaceOf(const std::string& folder, const std::string& fault) {
 void Compare(const std::string& tables, const std::string& played, std::vector<std::string>& faults) {
   if (const std::string fault = TableDataManager::FindFault(tables, played); !fault.empty())
     faults.push_back(fmt::format("{}: games with {} would refuse this: {}", PlaceOf(tables, fault), played, fault));
+}
+
+// What games would play wrong, or show as "-", whose code is as old as these tables.
+void CompareCode(const std::string& played, std::vector<std::string>& faults) {
+  const Faults missing;
+  CheckCodeOf(played);
+  for (const std::string& fault : missing.All())
+    faults.push_back(
+        fmt::format("{}. Games of version {} are out there whose code needs it as it was: raise the version in "
+                    "src/foundation/runtime/app_version.h",
+                    fault, appVersion));
 }
 
 // What games couldn't draw that have only the pictures which were there when this pack was made.
@@ -71,6 +83,7 @@ int main(int count, char** arguments) {
   std::error_code missing;
   for (const auto& earlier : fs::directory_iterator(packs, missing))
     if (const fs::path its = earlier.path() / "tables"; fs::is_directory(its)) {
+      if (faults.empty()) CompareCode(its, faults);
       if (faults.empty()) Compare(tables, its, faults);
       if (faults.empty()) CompareArt(earlier.path(), faults);
       isFirst = false;

@@ -106,6 +106,7 @@ Routine Welcome::Compare(Answer<bool> result, RoutineHandle before) {
     isHeard_ = {};
     isHeard_(!isSilent);
   }
+  isOnlyCopyMissing_ = isSilent && first != Settled::Silent && account.IsPlayedHere();
   if (!isSilent) Session::Current().PlayedUntil = 0;
   result(isOther);
   if (isOther && isLate) Travel::Get().Reload();
@@ -128,9 +129,13 @@ Routine Welcome::TellAll() {
       co_await EndOf(comparing_);
       if (IsHeard()) break;  // else it has fallen silent
     }
+    if (isOnlyCopyMissing_) {  // which may last
+      co_await Until(IsQuiet);
+      NorvaneServiceInfo::Instance()->HandOut();
+    }
     co_await RealSeconds(pause);
     AskForNews();
   }
   co_await Until(IsQuiet);
-  NorvaneServiceInfo::Instance()->HandOut();  // gifts for a save that gives way would be lost
+  NorvaneServiceInfo::Instance()->HandOut();  // gifts for a save that gives way would come once more
 }

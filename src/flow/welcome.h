@@ -43,5 +43,6 @@ class Welcome : public SceneSingleton<Welcome> {
   Answer<bool> isHeard_;  // whether the server has answered when it was asked last
   RoutineHandle catchUp_, comparing_;
   bool isAccountCompared_ = false, isLoginNoted_ = false;  // since the last loading
+  bool isOnlyCopyMissing_ = false;                         // the server of saves was silent, and nothing else is open
   double lastFrame_ = 0, lastTouch_ = 0, cameBack_ = 0;    // on the clock that goes on whatever happens
 };

@@ -10,6 +10,7 @@
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
 #include "playerdata/rules/removal.h"
+#include "playerdata/saving/hooks.h"
 #include "playerdata/saving/player_changes.h"
 
 COMPONENT(NorvaneServiceInfo)
@@ -42,9 +43,15 @@ void NorvaneServiceInfo::HandOut() {
 }
 
 // One after the other, however many they are. If another player comes meanwhile, the rest isn't his.
+//
+// The player may go on with the server's copy of his save: what that lacks has to come again there. So the server hears
+// nothing before it has a copy with all of this, and until then offers it at each start.
 Routine NorvaneServiceInfo::Acknowledge(News news) {
   const std::string player = NorvaneService::GetUserIndex();
   co_await Until(UserDataManager::OnDisk());
+  const Answer<bool> copied;
+  if (!Hooks::Get().CopySave(copied)) copied(true);
+  if (!co_await copied) co_return;
   for (const auto& tell : news) {
     if (player != NorvaneService::GetUserIndex()) co_return;
     Answer<Reply> heard;

@@ -218,6 +218,7 @@ Routine PlatformLoginManager::AskDevice(Callback result) {
   Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
   Reply reply = co_await named;
   const Device device(reply);
+  isPlayedHere_ = device.isHeard && (device.isThis || !device.isAny);
   if (!device.isHeard || (device.isThis && cloud.IsCompared())) {
     result(device.isHeard ? Settled::Done : Settled::Silent);
     co_return;

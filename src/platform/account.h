@@ -45,6 +45,8 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   void CheckPlatformLogin(Callback callback);
   void CheckDevice(Callback callback);  // whoever asks while the player chooses hears the same answer
   void UpdateDevice(std::function<void(Outcome)> callback);
+  // When the server was asked last, it named no other device on which he may have gone on.
+  bool IsPlayedHere() const { return isPlayedHere_; }
   LaterAnswer<Settled> checkLogin, checkDevice;
   LaterAnswer<Outcome> updateDevice;
   // What he has put off, or was told, comes up again after the next loading, not after each pause.
@@ -93,4 +95,5 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   std::set<std::string> postponed_;  // players whom he may follow by a server's order, and copies of other devices
   std::string deleted_;              // the player whose deletion nobody had answered when the game was closed
   bool isTold_ = false;              // that a server is silent
+  bool isPlayedHere_ = false;
 };

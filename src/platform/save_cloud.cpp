@@ -121,6 +121,13 @@ void UserDataSaveCloud::Initialize() {
   Hooks::Get().CheckSaveInterval = [self = Handle(*this)](bool isLvUp, bool force) {
     if (self) self->CheckSaveInterval(isLvUp, force);
   };
+  Hooks::Get().CopySave = [self = Handle(*this)](const std::function<void(bool)>& answer) {
+    if (!self || !PlatformLoginManager::HasAccounts() || !NorvaneServiceInfo::Instance()->GameDataSaveAuto)
+      return false;
+    const auto sent = [answer](Outcome how) { answer(how == Outcome::Done); };
+    self->sending_ = self->Start(self->Send(0, false, sent, self->sending_));
+    return true;
+  };
   Hooks::Get().GameLeft = [self = Handle(*this)] {
     if (self) self->GameLeft();
   };

@@ -56,7 +56,7 @@ class Lost {
     for (const Row& row : Of<Table>(theirs_).*rows) known.insert(keyOf(row));
     for (const Row& row : Of<Table>(ours_).*rows)
       if (first.empty() && !known.contains(keyOf(row)))
-        first = fmt::format("{} {} lacks{}, which players may have", TypeName<Table>(), NameOf(Of<Table>(ours_), rows),
+        first = fmt::format("{} {} lacks{}, which players may need", TypeName<Table>(), NameOf(Of<Table>(ours_), rows),
                             keyOf(row));
     return *this;
   }
@@ -125,6 +125,8 @@ std::string TableDataManager::FindLost(const Tables& ours, const Tables& theirs)
       .In(&Table_Dungeon::DungeonData_Rift, &Dungeon::Level)
       .In(&Table_Dungeon::DungeonData_InfinityTower, &Dungeon::Level)
       .In(&Table_Dungeon::DungeonData_TowerReward, &TableDungeonData_TowerReward::No)
+      // what the game asks for by name
+      .In(&Table_Dungeon::DungeonData_Variable, &TableDungeonData_Variable::Variable)
       .first;
 }
 

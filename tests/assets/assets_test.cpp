@@ -1,6 +1,7 @@
 // Everything below assets/ can be read and played, and the checker finds what designers get wrong.
 #include "engine/files/assets.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -13,6 +14,7 @@
 #include <map>
 
 #include "engine/files/folders.h"
+#include "foundation/runtime/app_version.h"
 #include "tools/check/check.h"
 
 using testing::Contains;
@@ -462,12 +464,28 @@ TEST(Assets, ToolsWriteAllOrNothing) {
   }
 }
 
-// Running games have the pictures of their version, and a pack brings none.
-TEST(Assets, APackHasNothingNewToDraw) {
+// Running games have the code and the pictures of their version, and a pack brings neither.
+TEST(Assets, APackSuitsOlderGames) {
   Workshop workshop;
   int code = 0;
   workshop.Run("pack host 1", code);
   ASSERT_EQ(code, 0);
+  const std::string played = fmt::format("../host/aos/{}/table/1/tables/", appVersion);
+  std::vector<testing::Matcher<std::string>> reports;
+  for (const auto& [table, text, instead, report] :
+       {std::tuple("Table_Skill.json", "\"Step\": 1, ", "\"Step\": 1, \"Value08\": 20, ", "Value08 is read by nothing"),
+        {"Table_Shop.json", "\"PriceType\": ", "\"Bargain\": 1, \"PriceType\": ", "nothing here is called \"Bargain\""},
+        {"Table_Language.json", "\"UI\": [", "\"UI\": [{\"Key\": \"Desc_Old\", \"KOR\": \"-\", \"ENG\": \"-\"}, ",
+         "nothing uses the text \"Desc_Old\""},
+        {"Table_Language.json", "\"ENG\": \"{0}", "\"ENG\": \"", "has more to fill in"}}) {
+    ASSERT_GT(workshop.Slip(played + table, text, instead), 0);
+    reports.push_back(testing::AllOf(HasSubstr(report), HasSubstr("raise the version")));
+  }
+  reports.push_back("pack: no pack was made");
+  EXPECT_THAT(workshop.Run("pack host 2", code), testing::UnorderedElementsAreArray(reports));
+  EXPECT_EQ(code, 1);
+  workshop.Mend();
+
   ASSERT_GT(
       workshop.Slip("tables/Table_Profile.json", "{\"ProfileID\": \"Hero_10001\"}",
                     "{\"ProfileID\": \"Default_0002\", \"Value\": \"Profile_New\"}, {\"ProfileID\": \"Hero_10001\"}"),

@@ -69,7 +69,7 @@ TEST_F(News, AreHeededHoweverLateTheyCome) {
     Close();
     servers.seconds = seconds;
     Enter();
-    Play(4 * seconds);
+    Play(8 * seconds);
     EXPECT_EQ(Gems() - before, 30 - 7);
     EXPECT_TRUE(HasMail());
     EXPECT_EQ(CountOf("orders WHERE done = ''"), 0);
@@ -276,6 +276,25 @@ TEST_F(News, BringGiftsOnceASilentServerHasComparedSaves) {
   Enter();
   Play(60);
   EXPECT_EQ(Gems() - before, 30);
+}
+
+// They stay on the server until a copy of his save has them, since he may go on with that one.
+TEST_F(News, BringGiftsWhileOnlyTheServerOfSavesIsSilent) {
+  const BigInteger before = Gems();
+  Send("1 2 30", true), Send("1 2 7100", false);
+  Close();
+  servers.fault = [](const std::string& question) {
+    return question.ends_with("UserData") ? ServersInMemory::NotHeard : ServersInMemory::None;
+  };
+  Enter();
+  Play(60);
+  EXPECT_EQ(Gems() - before, 30);
+  EXPECT_TRUE(HasMail());
+  EXPECT_EQ(CountOf("taken"), 0);
+  servers.fault = {};
+  Play(90);
+  EXPECT_EQ(Gems() - before, 30);
+  EXPECT_EQ(CountOf("taken"), 1);
 }
 
 TEST_F(News, AreAskedForByTheFirstTouchAfterAPause) {

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "engine/base/encoding.h"
+#include "foundation/runtime/app_version.h"
 #include "foundation/runtime/game_settings.h"
 #include "net/norvane_service.h"
 #include "net/norvane_service_info.h"
@@ -237,7 +238,8 @@ TEST_F(Servers, StartCheckBringsWhatTheServerKnows) {
       me +
       "', 2, 7);"
       "INSERT INTO switches VALUES ('BigQLog', 30), ('SaveData', 0), ('Unknown', 1);"
-      "INSERT INTO versions VALUES ('1.0.0', 2)");
+      "INSERT INTO versions VALUES ('" +
+      std::string(appVersion) + "', 2)");
   Check();
   world->Step(0.1);
   ASSERT_TRUE(checked);

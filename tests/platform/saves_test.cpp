@@ -18,6 +18,7 @@
 #include "net/rank_data_manager.h"
 #include "platform/account.h"
 #include "playerdata/owned/dungeon_data.h"
+#include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "tests/net/servers_in_memory.h"
 #include "tests/playerdata/game.h"
@@ -49,6 +50,8 @@ struct Devices : testing::Test {
         std::any_cast<std::function<void(int)>>(arguments[1])(answer == Guest ? 4 : 0);
       } else {
         const Played mine = history[Player::Name()], other = history[choice->other.name];
+        GiveUpGifts(answer == Take ? Crystals() : choice->other.crystal,
+                    answer == Take ? choice->other.crystal : Crystals());
         GiveUp(answer == Take ? mine : other, answer == Take ? other : mine);
         choice->chosen(answer == Take);
       }
@@ -62,6 +65,21 @@ struct Devices : testing::Test {
   void GiveUp(const Played& lost, const Played& kept) {
     for (const std::string& number : lost)
       if (!kept.contains(number)) givenUp.insert(number);
+  }
+
+  // Each gift is a digit of the crystals, which shows how often it came.
+  static BigInteger Crystals() { return Player::UserResourceData.GetRealCurrency(CurrencyType::Crystal); }
+  static int TimesOf(int gift, const BigInteger& crystals) { return crystals.ToInt() >> 2 * gift & 3; }
+  void SendGift() {
+    servers.server.database.Query("INSERT INTO mails (items, gift, until) VALUES (?, 1, 4000000000)",
+                                  fmt::format("1 {} {}", int(CurrencyType::Crystal), 1 << 2 * gifts++));
+  }
+  void GiveUpGifts(const BigInteger& lost, const BigInteger& kept) {
+    for (int gift = 0; gift < gifts; ++gift)
+      if (TimesOf(gift, lost) > TimesOf(gift, kept)) givenUpGifts.insert(gift);
+  }
+  void Rest(int frames) {  // the disk keeps up
+    for (; frames > 0; --frames) game.world->Step(0.1), Store::Get().FlushAndWait();
   }
 
   // ---- one device after the other ----
@@ -109,6 +127,7 @@ struct Devices : testing::Test {
     Session::Current().IsLoading = false;
     game.LoadComplete();
     Store::Get().SetInt("First", 1);
+    NorvaneServiceInfo::Instance()->HandOut();
     Cloud().CheckSaveInterval(false, false);
   }
   void Play() {
@@ -159,6 +178,8 @@ struct Devices : testing::Test {
   std::function<Answer(const std::string& popup)> answers = [](const std::string&) { return Take; };
   std::map<std::string, Played> history;  // what a save holds, by its name
   Played givenUp;
+  std::set<int> givenUpGifts;
+  int gifts = 0;
 };
 
 TEST_F(Devices, AnAccountLeadsToTheSameDiner) {
@@ -459,23 +480,29 @@ TEST_F(Devices, WhoeverIsNotAnsweredStaysWhoHeIs) {
 
 // Two devices, each of which may be lost and bought anew, live through whatever comes. Nothing that the server has
 // disappears there, nor from the account's reach, unless the player has given it up; and what he left last is there.
+// Each gift has come once, however long the server of saves was silent.
 TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
   using enum ServersInMemory::Fault;
   for (int order = 0; order < orders; ++order) {
     Random random(uint64_t(order) + 1);
     std::string story = "order " + std::to_string(order) + ":";
-    bool hasFaults = false;
-    servers.server.database.Run("DELETE FROM players; DELETE FROM accounts; DELETE FROM logs");
+    bool hasFaults = false, hasSaves = true;
+    servers.server.database.Run(
+        "DELETE FROM players; DELETE FROM accounts; DELETE FROM logs; DELETE FROM mails; DELETE FROM taken");
+    gifts = 0;
+    givenUpGifts.clear();
     servers.late.clear();
     for (const int number : {0, 1, 0}) std::filesystem::remove_all(DataFolder()), Use(number);
     for (const char* backup : {"backup0", "backup1"}) std::filesystem::remove_all(CacheFolder(backup));
     Played damaged;  // no two answers are damaged alike
     servers.fault = [&](const std::string& question) {
+      if (!hasSaves && question.ends_with("UserData")) return NotHeard;
       if (!hasFaults || !random.Chance(0.3f)) return None;
       auto fault = ServersInMemory::Fault(random.Int(1, Twice + 2));
       if (fault > Twice) fault = question == "deletePlatformUserID" ? Twice : HeardLate;
       story += fmt::format(" {}!{}", question, int(fault));
-      return fault == Damaged && !damaged.insert(question).second ? Cut : fault;
+      const bool isOtherGift = question == "initGameCheck";  // if a number in it is damaged
+      return fault == Damaged && (isOtherGift || !damaged.insert(question).second) ? Cut : fault;
     };
     answers = [&](const std::string& name) {
       const Answer answer =
@@ -489,11 +516,15 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
       const std::string offered = Offered(), here = Player::Name();
       bool isDeleted = false;
       hasFaults = random.Chance(0.4f);
+      hasSaves = random.Chance(0.8f);
       damaged.clear();
+      if (gifts < 15 && random.Chance(0.4f)) SendGift();
+      Rest(random.Int(0, 8));
       if (random.Chance(0.3f))
         for (const auto& arrive : std::exchange(servers.late, {})) arrive();
       const int deed = random.Int(0, 12);
-      story += fmt::format("\n  {}{} {} has {}, server {}, offered {};", hasFaults ? "faulty " : "", deed, device, here,
+      story += fmt::format("\n  {}{}{} {} has {} and {:x}, server {}, offered {};", hasFaults ? "faulty " : "",
+                           hasSaves ? "" : "silent ", deed, device, here, Crystals().ToInt(),
                            fmt::join(before | std::views::values, ","), offered);
       if (deed < 4) {
         Play();
@@ -524,6 +555,7 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
         if (kept.save) {
           if (PlatformLoginManager::LinkedAccount()) kept.save->userkey.clear();
           GiveUp(history[here], history[kept.save->name]);
+          GiveUpGifts(Crystals(), kept.save->crystal);
           ASSERT_TRUE(UserDataSaveCloud::Take(kept));
           Player::Instance()->Load();
           Arrive();
@@ -556,7 +588,7 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
     if (HasFailure()) break;
 
     // In calm times the question is settled by one answer, and what was left last is what the other device is offered.
-    hasFaults = false;
+    hasFaults = false, hasSaves = true;
     answers = [](const std::string&) { return Keep; };
     game.Kill();
     Start();
@@ -568,6 +600,9 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
     EXPECT_EQ(Saves()[player], latest);
     Start();
     EXPECT_THAT(asked, IsEmpty());
+    for (int gift = 0; gift < gifts; ++gift)
+      EXPECT_TRUE(TimesOf(gift, Crystals()) == 1 || (TimesOf(gift, Crystals()) == 0 && givenUpGifts.contains(gift)))
+          << fmt::format("gift {} of {:x}", gift, Crystals().ToInt());
     game.Kill();
   }
 }

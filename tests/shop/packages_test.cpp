@@ -344,6 +344,15 @@ TEST_F(Packages, ByMailTakeNothingAwayThatCouldBeBought) {
   EXPECT_EQ(CountPackageLeft(hero), 1);
   EXPECT_EQ(Shop().GetBuyPackageCount(hero), 0);  // or it would never be offered again
 
+  // Nor is his own offer over because a gift of it is taken back. A refund ends it.
+  const InAppProduct offer = Table_Shop::Instance()->GetInAppProduct_ShopID(hero);
+  for (const bool isGift : {true, false}) {
+    Shop().AddInAppPurchase(offer, 1, isGift);
+    EXPECT_TRUE(Removal::Execute({isGift ? 2 : 3, MailItemType::ShopProduct, int(offer), 1}));
+    EXPECT_EQ(CountPackageLeft(hero), isGift ? 1 : 0);
+    EXPECT_EQ(Shop().GetBuyPackageCount(hero), 0);
+  }
+
   // A second one that lasts still brings what else is in it.
   const BigInteger before = Amount(Crystal);
   for (int i = 0; i < 2; ++i) send(noAds);

@@ -21,6 +21,10 @@ std::vector<std::string> CheckAssets(const std::string& tables = "");
 // that were checked last need beyond those.
 std::set<std::string> PictureNames();  // of this version
 void CheckPicturesOf(const std::set<std::string>& game);
+// They also play them with the code of their own version, which reads all that stands in the tables that they have.
+// This complains about what today's code no longer reads there, so that new tables lack it, and about texts that were
+// checked last and have more to fill in.
+void CheckCodeOf(const std::string& played);
 
 // Everything of a kind that assets are made for, behind a common beginning: "icon/Gold", "icon/Gem".
 template <NamedEnum Kind>
@@ -47,10 +51,11 @@ void CheckTables(const Tables& tables);         // and what it has to do with ot
 void CheckCurves(const struct Curves& curves);  // the tables stand as `balance` writes them
 void CheckSingleFiles();                        // colours, names, words
 void CheckTexts();                              // in both languages
+void CheckHoles(const std::string& played);     // no text has more of them than in those tables
 void CheckPictures();                           // of everything that has an id
 void CheckClips();                              // and that figures strike with them
 void CheckTemplates();                          // layouts and particles, too
 void CheckLayouts();                            // and the classes that they carry
 void CheckSounds();                             // how they play, and that whoever asks for one hears it
 void CheckEvents();                             // of clips, quests and lessons: somebody hears, sends or awaits them
-void CheckLeftovers();                          // nothing is kept that nobody uses
+void CheckLeftovers(const std::string& folder = "");  // nothing is kept there that nobody uses

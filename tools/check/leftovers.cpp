@@ -98,7 +98,7 @@ class Leftovers {
  public:
   Leftovers();
   void Find();
-  void Report() const;
+  void Report(const std::string& folder) const;
 
  private:
   using Say = std::function<void(std::string_view)>;
@@ -213,15 +213,16 @@ void Leftovers::Find() {
   }
 }
 
-void Leftovers::Report() const {
+void Leftovers::Report(const std::string& folder) const {
   for (const Thing& thing : things_)
-    if (!thing.isUsed) LogError("{}:{}: nothing uses the {} \"{}\"", thing.path, thing.line, thing.kind, thing.name);
+    if (!thing.isUsed && thing.path.starts_with(folder))
+      LogError("{}:{}: nothing uses the {} \"{}\"", thing.path, thing.line, thing.kind, thing.name);
 }
 }  // namespace
 
-void CheckLeftovers() {
+void CheckLeftovers(const std::string& folder) {
   if (!HasSource()) return;
   Leftovers leftovers;
   leftovers.Find();
-  leftovers.Report();
+  leftovers.Report(folder);
 }

@@ -43,7 +43,7 @@ struct Reader {
 }  // namespace
 
 // A row has the numbers that the skill's template reads, and no others.
-void TableCheck::Skills() {
+void TableCheck::Skills(bool onlyUnread) {
   World world;
   Object& hidden = world.Root().AddChild("Skills");
   hidden.SetActive(false);
@@ -71,6 +71,7 @@ void TableCheck::Skills() {
         Complain("Table_Skill", "SkillData", row, "{}: Value{:02} {}", name, column, fault);
       };
       if (value != 0 && reader.use == ColumnUse::Unread) complain("is read by nothing in the skill's template");
+      if (onlyUnread) continue;
       if (value == 0 && reader.use == ColumnUse::Needed)
         complain(fmt::format("is missing, which the template reads as its {}", reader.setting));
       if (reader.IsSeconds() && value > 30) complain(fmt::format("is {}, but it is given in seconds", value));

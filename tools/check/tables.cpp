@@ -352,6 +352,16 @@ Tables ReadTables() {
   return tables;
 }
 
+void CheckCodeOf(const std::string& played) {
+  CheckHoles(played);
+  const std::string checked = std::exchange(TableFolder(), played);
+  const Tables tables = ReadTables();
+  for (const auto& table : tables) table->Initialize();
+  TableCheck().Skills(true);
+  CheckLeftovers(played);
+  TableFolder() = checked;
+}
+
 void CheckRows() {
   const bool isLate = HasLateMarkers<CurrencyType>("Table_Food"),
              isToo = HasLateMarkers<UpgradeAbilityType>("Table_Relic");

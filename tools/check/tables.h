@@ -22,7 +22,7 @@ class TableCheck {
   void Units();
   void Battles();
   void Heroes();
-  void Skills();
+  void Skills(bool onlyUnread = false);
   void Progress();
   void Goals();
   void Looks();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <regex>
 #include <set>
 
@@ -170,6 +171,19 @@ void TextCheck::OfFiles() const {
   }
 }
 }  // namespace
+
+void CheckHoles(const std::string& played) {
+  std::map<std::string, std::set<std::string>, std::less<>> known;
+  const auto file = DataFile::Load(played + "/Table_Language.json");
+  if (!file || !file->Root()) return;
+  for (const DataNode& list : *file->Root())
+    for (const DataNode& row : list) known.emplace(TextOf(row, "Key"), Placeholders(std::string(TextOf(row, "ENG"))));
+  EachNode("tables/Table_Language", [&](const DataNode& row) {
+    const auto before = known.find(TextOf(row, "Key"));
+    if (before != known.end() && !std::ranges::includes(before->second, Placeholders(std::string(TextOf(row, "ENG")))))
+      row.Complain(fmt::format("{} has more to fill in than before", before->first));
+  });
+}
 
 void CheckTexts() {
   const TextCheck check;

@@ -3,6 +3,6 @@
 
 #include "foundation/runtime/game_settings.h"
 
-inline constexpr const char* appVersion = "1.0.0";
+inline constexpr const char* appVersion = "1.1.0";
 
 inline bool IsDevelopmentBuild() { return Settings::Get().Value(GameSettings::developmentBuild); }

@@ -67,10 +67,11 @@ void RemovePackages(InAppProduct product, int count) {
   UserShopData& shop = UserDataManager::UserShopData;
   const std::string& shopID = Table_Shop::Instance()->GetShopID(product);
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
+  const bool isGift = shop.GetBuyPackageCount(shopID) < 0;  // which has left what he can buy as it was
   const int waiting = std::min(std::max(shop.GetInAppPurchaseCount(product), 0), count);
   if (waiting > 0) shop.UseInAppPurchaseCount(product, waiting);
   for (int i = 0; package && i < waiting; ++i) shop.BuyPackage(shopID);
-  if (package && !package->Refill) {
+  if (package && !package->Refill && !isGift) {
     shop.ResetRemainPackageCount(shopID);
     shop.ResetBuyPackageCount(shopID);
   }

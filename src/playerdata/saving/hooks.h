@@ -117,6 +117,8 @@ struct Hooks {
   HOOK(GetRiftRemainTime, int())  // seconds until the rift's week ends
 
   // ---- the platform ----
+  // Brings the save as it is now to where his other devices look for it. False if there is no such place.
+  HOOK(CopySave, bool(std::function<void(bool isCopied)> answer))
   HOOK(CheckSaveInterval, void(bool isLvUp, bool force))  // sends a copy to the save server if one is due
   HOOK(GameLeft, void())                                  // everything is saved here; the program may end now
   HOOK(BeganAnew, void())                                 // no save was found on this computer
