@@ -81,6 +81,7 @@ Routine OutGameManager::Open() {
   co_await EndOf(UserDataManager::CheckLevelUp());  // it may have waited for the restaurant, too
   co_await Until(closed("UIPopup_LevelUp"));
   co_await Until(arrived(CurrencyType::Energy));
+  co_await Until(closed("UIPopup_Quit"));
   if (UserDataManager::UserRestaurantData.IsNewFoodPopup()) {
     OpenPopup("UIPopup_NewFood");
     co_await Until(closed("UIPopup_NewFood"));

@@ -42,15 +42,16 @@ void UIItem_Main_SpeechFood::Draw(Painter& painter) const {
 void UIItem_Main_SpeechBubble::Frame(float) { order = 50 - int(10 * Who().SpeechAge()); }
 
 void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
-  constexpr Vec2 around{36, 20};
+  constexpr Rect padding{{36, 29}, {36, 11}};  // below the words is the paper's edge, and its shadow
   constexpr float tailLength = 16;
   constexpr float highest = 4.95f;  // of the room: above it are buttons
   constexpr float chin = 1.25f;     // how far it is below the place of his words
   if (text_ != Who().Speech()) layout_ = LayOutText(text_ = Who().Speech(), style, maxWidth), hangs_ = false;
   if (text_.empty()) return;
-  static const Picture &paper = Picture::Load("ui/bubble"), &tail = Picture::Load("ui/bubble-tail");
+  static const Picture &paper = Picture::Load("ui/bubble"), &down = Picture::Load("ui/bubble-tail"),
+                       &up = Picture::Load("ui/bubble-tail-up");
   Matrix place = Place(Who().SpeechAge());
-  const Vec2 size = layout_.size + around * 2;
+  const Vec2 size = padding.min + layout_.size + padding.max;
   const float height = (tailLength + size.y) * artUnit;
   hangs_ |= place.shift.y + height > highest;  // it stays below who walks down from the stove meanwhile
   if (hangs_) place.shift.y = std::min(place.shift.y - chin, highest);
@@ -61,8 +62,10 @@ void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
   const Vec2 aside{std::max(left - body.min.x, 0.f) + std::min(right - body.max.x, 0.f), 0};
   body = {body.min + aside, body.max + aside};
   painter.DrawStretched(paper, body, place, Style());
-  painter.DrawStretched(tail, {{-30, tailLength - 32}, {30, tailLength + 24}},
-                        hangs_ ? place * Matrix{1, 0, 0, -1, {}} : place, Style());
-  painter.DrawText(layout_, style, place * Matrix{1, 0, 0, 1, body.min + Vec2{around.x, around.y + layout_.size.y}},
+  if (hangs_)
+    painter.DrawStretched(up, {{-24, -tailLength - 10}, {24, 24 - tailLength}}, place, Style());  // not over his mouth
+  else
+    painter.DrawStretched(down, {{-30, tailLength - 32}, {30, tailLength + 24}}, place, Style());
+  painter.DrawText(layout_, style, place * Matrix{1, 0, 0, 1, body.min + padding.min + Vec2{0, layout_.size.y}},
                    layout_.size.x, Style());
 }

@@ -159,6 +159,7 @@ void NPCController::Frame(float seconds) {
   agent_->speed = speed_ * haste;
   animator_->speed = haste;
   if (speechOnTimer_ > 0 && (speechOnTimer_ -= seconds) <= 0) speech_.clear();
+  if (!IsSeen()) speech_.clear();
   if (speechResetTimer_ > 0 && (speechResetTimer_ -= seconds) <= 0) speechCount_ = 0;
   if (hop_ > 0) Hop(seconds);
   if (agent_->canMove) {
@@ -201,9 +202,15 @@ bool NPCController::IsNeighbourSpeaking() const {
   });
 }
 
+// From beyond the edge, or still in the door, he would speak out of nowhere.
+bool NPCController::IsSeen() const {
+  const std::vector<Camera*>& cameras = Camera::All(GetWorld());
+  return figure_->tint.a == 255 && (cameras.empty() || cameras.front()->Seen().Contains(Owner().WorldPosition()));
+}
+
 bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  if (!isTouch && (speechOnTimer_ > 0 || IsNeighbourSpeaking())) return false;
+  if (!isTouch && (speechOnTimer_ > 0 || !IsSeen() || IsNeighbourSpeaking())) return false;
   speechOnTimer_ = speechLength_ = config.SpeechOnTime;  // a sulk lasts as long as a line
   if (isTouch) {
     speechResetTimer_ = config.SpeechResetTime;

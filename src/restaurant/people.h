@@ -69,6 +69,7 @@ class NPCController : public PoolItem {
 
  private:
   bool IsNeighbourSpeaking() const;
+  bool IsSeen() const;
   void SetSpeed(float bonus);  // in percent
   void Arrive();
   void Leave();

@@ -84,7 +84,7 @@ void OutGameFacilityController::CheckConditionFacility(FacilityType type) {
   for (FacilityObject* facility : facilities_) {
     if (facility->facilityType != type || facility->facilityNo < 0) continue;
     const auto* row = Table_Restaurant::Instance()->GetFacilityData(type, facility->facilityNo, 1);
-    const bool isFree = !row || row->ConditionNo <= 0 || row->ConditionLv <= 0;
+    const bool isFree = facility->State || !row || row->ConditionNo <= 0 || row->ConditionLv <= 0;
     facility->CheckArea(isFree || saved.GetOpenFacilityLevel(type, row->ConditionNo) >= row->ConditionLv);
   }
 }

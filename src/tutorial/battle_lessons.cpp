@@ -136,6 +136,12 @@ void SetLayer(const std::vector<Handle<Object>>& heroes, std::string_view layer)
     if (Visual* look = hero ? hero->Get<Visual>() : nullptr) look->layer = layer;
 }
 
+// They stay lit until the rest is.
+Routine BringBack(std::vector<Handle<Object>> heroes) {
+  co_await RealSeconds(0.2f);
+  SetLayer(heroes, "Object");
+}
+
 Routine MergeHeroes(Lesson& lesson) {
   lesson.HoldBattle();
   std::vector<Handle<Object>> heroes;
@@ -143,8 +149,8 @@ Routine MergeHeroes(Lesson& lesson) {
   SetLayer(heroes, "Tutorial");
   Stage().Camera->SetActiveTutorialCover(true);
   const std::function<void()> restore = [heroes] {
-    SetLayer(heroes, "Object");
     if (!InGameStage::IsInstance()) return;
+    Stage().Start(BringBack(heroes));
     Stage().Camera->SetActiveTutorialCover(false);
     if (UserDataManager::IsClearTutorial(Tutorial_Evolution)) Stage().Board->CheckCharacterMerge();
   };

@@ -65,14 +65,15 @@ void ReturnToStage() {  // where he fights next
 }
 
 Routine Sweep(Lesson& lesson) {
-  UIPopup_StageSelect& stages = *UIPopup_StageSelect::Instance();
+  const Handle<UIPopup_StageSelect> stages = UIPopup_StageSelect::Instance();
   lesson.GiveBack(ReturnToStage);
   lesson.Log();
-  stages.RefreshEnergy();  // this one is free
-  stages.MoveToStage(SweepableStage());
+  stages->RefreshEnergy();  // this one is free
+  stages->MoveToStage(SweepableStage());
   co_await lesson.Tell(1);
+  if (!stages) co_return;
   lesson.Log();
-  co_await lesson.Lead(&stages.SweepButton(), 2, IsOpen<UIPopup_RewardReceived>);
+  co_await lesson.Lead(&stages->SweepButton(), 2, IsOpen<UIPopup_RewardReceived>);
   lesson.Log();
   lesson.Mark();
 }

@@ -115,6 +115,7 @@ Routine Audition(Lesson& lesson) {
   co_await lesson.Lead(stage ? &stage->RecruitButton() : nullptr, 2, IsOpen<UIPopup_HeroRecruit_Special>);
   lesson.Log();
   co_await Until(CanCloseAudition);
+  if (!UIPopup_HeroRecruit_Special::GetActive()) co_return;
   lesson.Log();
   co_await lesson.Lead(&UIPopup_HeroRecruit_Special::Instance()->ButtonRecruit(), 3,
                        [] { return !CanCloseAudition(); });

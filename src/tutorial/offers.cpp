@@ -208,8 +208,11 @@ void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
   Show(shopID);
 }
 
+// Whom the guide has just shown something wants to look at that: they wait for his next visit.
 void CheckPackage_Awaited() {
-  if (!IsQuiet() || !KnowsHeroes() || !IsOn<MenuType::Main>() || !IsOver(rest)) return;
+  if (TutorialManager::Instance()->HasBroughtNews() || !IsQuiet() || !KnowsHeroes() || !IsOn<MenuType::Main>() ||
+      !IsOver(rest))
+    return;
   std::string chosen;
   for (const TableShopPackageData& package : Table_Shop::Instance()->ShopPackageData) {
     const std::string& shopID = package.ShopID;

@@ -90,6 +90,7 @@ void TutorialManager::Initialize() {
   // Beginners must not hurry past what they would be taught. The last of it opens in the second chapter, but the rift's
   // waits until a week of it runs.
   Hooks::Get().MayTeachSoon = [] {
+    if (IsInstance()) Instance()->breathesUntil_ = 0;  // who taps to go on has seen enough
     return IsInstance() && UserDataManager::SelectedChapterNo() <= 3 && !IsBusy() &&
            (!IsInRestaurant() || Instance()->TutorialSequnce());
   };
@@ -121,6 +122,7 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
       while (!isThrough() && !IsBusy()) {
         isFullListDue_ |= onStart && !IsOnMainPage();
         next < checks.size() ? checks[next++]() : offerList[nextOffer_++]();
+        hasBroughtNews_ |= IsBusy() && !IsPopupOpen("UIPopup_PackageRecommend");
       }
       // Who was asked for stars has seen enough after his victory: the diner is his, and the rest comes later.
       if (CurrentType() == TutorialType::Review) next = checks.size(), nextOffer_ = std::size(offerList);
@@ -146,6 +148,7 @@ void TutorialManager::ClearTutorial() {
 void TutorialManager::Clear() {
   sequence_.Stop();
   nextOffer_ = 0;
+  hasBroughtNews_ = false;
   AwaitOpenPackage();
   ClearTutorial();
 }

@@ -23,6 +23,7 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   void Initialize() override;
   void CheckOnEnterOutGamePage(bool onStart);  // runs the full list, or the short one unless another runs
   bool TutorialSequnce() const { return sequence_.IsRunning(); }
+  bool HasBroughtNews() const { return hasBroughtNews_; }  // since the player came in: a lesson, a new branch
 
   // For checks: begins a lesson. Its steps end with it.
   void Teach(TutorialType type, Routine (*steps)(Lesson& lesson));
@@ -43,6 +44,7 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   bool restartSequence_ = false;  // with the full list
   bool isFullListDue_ = false;    // on the main page
   size_t nextOffer_ = 0;          // of this visit
+  bool hasBroughtNews_ = false;
   double breathesUntil_ = 0;      // real seconds
   Subscription battle_[2];
 };

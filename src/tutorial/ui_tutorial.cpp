@@ -1,6 +1,7 @@
 #include "tutorial/ui_tutorial.h"
 
 #include "battle/stage/camera.h"
+#include "foundation/runtime/popups.h"
 #include "media/positions.h"
 #include "restaurant/out_game_stage.h"
 #include "ui/frame/farewell.h"
@@ -61,14 +62,17 @@ void UITutorial::SetFocusUI(Object& widget) {
   Lift();
 }
 
+// It stays lit until the veil has faded, unless a popup has opened, which it would cover.
 void UITutorial::ReleaseFocusUI() {
-  Lower();
+  if (focus_) staysLit_ = 0.2f;
   focus_ = nullptr;
+  if (OpenPopupCount() > popups_) Lower();
 }
 
 // Canvases in it would stay below the veil, and so would one that it has of its own.
 void UITutorial::Lift() {
   if (!focus_ || !lifted_.empty()) return;
+  popups_ = OpenPopupCount();
   if (!focus_->Get<Canvas>()) focus_->Add<Canvas>([](Canvas& canvas) { canvas.order = liftedOrder; }).SetEnabled(false);
   int above = 0;
   for (Canvas* canvas : focus_->All<Canvas>(true)) {
@@ -134,8 +138,8 @@ Rect UITutorial::Pointed() const {
   return {middle - size_ * 0.5f, middle + size_ * 0.5f};
 }
 
-// The finger's tip rests on it, a little below the middle, so that what it says can be read; on a card at the lower
-// edge, since its picture and words fill it.
+// The finger's tip rests at the edge of what is lit, since pictures and words fill it; elsewhere a little below the
+// middle.
 void UITutorial::Place() {
   constexpr float around = 20;
   const Rect area = Pointed();
@@ -146,11 +150,11 @@ void UITutorial::Place() {
   Ring->SetSize(size + Vec2{around, around} * 2);
   Light->SetPosition(middle);
   Light->SetSize(size + Vec2{240, 240});
-  Light->Owner().SetActive(!lifted_.empty());  // it lies behind those, but above all else
+  Light->Owner().SetActive(bool(focus_));  // it lies behind those, but above all else
   // It comes from the lower right; where there is no room, from the left or from above.
   const Vec2 edge = Canvas::Size() * 0.5f;
-  const bool isCard = size.y > 400 && size.y > size.x;
-  const Vec2 tip{std::min(size.x * 0.2f, 90.f), isCard ? size.y / 2 - 30 : std::min(size.y * 0.16f, 40.f)};
+  const Vec2 tip = focus_ ? Vec2{std::min(size.x * 0.3f, 280.f), size.y / 2 - 28}
+                          : Vec2{std::min(size.x * 0.2f, 90.f), std::min(size.y * 0.16f, 40.f)};
   constexpr Vec2 hand{130, 210};  // but for the cuff
   const Vec2 side{middle.x + tip.x + hand.x > edge.x ? -1.f : 1.f, middle.y - tip.y - hand.y < -edge.y ? -1.f : 1.f};
   go_TutorialHand->Owner().SetScale(side);
@@ -158,5 +162,7 @@ void UITutorial::Place() {
 }
 
 void UITutorial::LateFrame(float) {
+  if (!focus_ && !lifted_.empty() && ((staysLit_ -= GetWorld().time.realFrame) <= 0 || OpenPopupCount() > popups_))
+    Lower();
   if (target_) Place();
 }

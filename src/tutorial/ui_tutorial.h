@@ -13,7 +13,7 @@ ENUM(TutorialVeil, uint8_t, TUTORIAL_VEILS)  // a clear one lets everything be s
 class UITutorial : public UIRoot<UITutorial> {
  public:
   void Initialize() override;
-  void ActiveTutorial(bool active);  // false also gives back all that was lit
+  void ActiveTutorial(bool active);  // false also lets go of all that was lit
   void SetTutorialBG(TutorialVeil veil);
   void SetAside(bool aside);  // hidden for a while, with all that is lit back in its place
   Signal<> touched;           // the place of the world that is lit
@@ -51,6 +51,8 @@ class UITutorial : public UIRoot<UITutorial> {
   WIDGET(Box, Ring)
   WIDGET(Box, go_TutorialHand)
   std::vector<Lifted> lifted_;
+  float staysLit_ = 0;   // real seconds, once it was let go
+  int popups_ = 0;       // that were open when it was lifted
   Handle<Scroll> held_;  // what is lit doesn't scroll away
   Handle<Object> focus_, target_;
   Vec2 offset_, size_;

@@ -76,6 +76,23 @@ TEST_F(Halves, PopupsWaitForWhatFlies) {
   EXPECT_TRUE(IsPopupOpen("UIPopup_NewFood"));
 }
 
+TEST_F(Halves, WhoIsAskedWhetherHeLeavesAnswersFirst) {
+  ToBattle();
+  Owned().AddInGameRewardCurrency(CurrencyType::Exp, Table_Level::Instance()->Level[0].Exp);
+  UserDataManager::UserRestaurantData.NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
+  ToRestaurant();
+  for (const char* news : {"UIPopup_LevelUp", "UIPopup_NewFood"}) {
+    Back();
+    ASSERT_TRUE(IsPopupOpen("UIPopup_Quit"));
+    world->Step(5);
+    EXPECT_FALSE(IsPopupOpen(news));
+    ClosePopup("UIPopup_Quit");
+    world->Step(0.1);
+    EXPECT_TRUE(IsPopupOpen(news));
+    ClosePopup(news);
+  }
+}
+
 TEST_F(Halves, ABattlePaysOnce) {
   ToBattle();
   const Session& session = Session::Current();

@@ -222,7 +222,7 @@ TEST_F(RoomTest, SurvivesIngredientsThatVanish) {
   EXPECT_GT(paid, 0);
   world.Step(300);
   EXPECT_EQ(OnTables(), paid);
-  EXPECT_NE(Cook(StaffState::Wait), nullptr);
+  EXPECT_TRUE(StepUntil([&] { return Cook(StaffState::Wait); }, 20));
 }
 
 TEST_F(RoomTest, RelicsHelp) {
@@ -253,15 +253,17 @@ TEST_F(RoomTest, RelicsHelp) {
   EXPECT_NEAR(legs.speed, speed * 1.5f, 0.01);
 
   BigInteger before = Wealth();
+  const BigInteger tips = OnTables();
+  const int stock = Ingredients(), served = sold();
   const auto revenue = [] {
     return UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0,
                                                                     UserEventType::RestaurantRevenue);
   };
   equip(UpgradeAbilityType::OG_Customer_DoublePay, 100);
   ComeBack(10 * GameConfigManager::Instance()->OfflineSecondsPerDish);  // at two fires
-  EXPECT_EQ(Ingredients(), 80);
-  EXPECT_EQ(sold(), 20);
-  EXPECT_EQ(Wealth(), before + OnTables() / 2);
+  EXPECT_EQ(Ingredients(), stock - 20);
+  EXPECT_EQ(sold(), served + 20);
+  EXPECT_EQ(Wealth(), before + (OnTables() - tips) / 2);
   const BigInteger earned = revenue();
   TableNo(1).Tip()->GetMoney();
   EXPECT_EQ(revenue(), earned);  // it counted when it was paid
@@ -309,6 +311,21 @@ TEST_F(RoomTest, GrowsWithItsPlaces) {
       notices += notice->IsActive();
     }
   EXPECT_EQ(notices, 2);
+}
+
+// Newer tables may ask for more before a place can be built.
+TEST_F(RoomTest, WhatStandsGoesOnGrowing) {
+  Open({1, 10, 1, 1, 0});
+  Table_Restaurant& table = *Table_Restaurant::Instance();
+  for (TableRestaurantFacilityData& row : table.Restaurant_Table) row.ConditionNo = 6, row.ConditionLv = 1;
+  table.Initialize();
+  Saved().OpenFacilityDictionary = {};
+  Saved().AddOpenFacilityList(FacilityType::Table, 1, 1);
+  ComeBack(0);
+  EXPECT_FALSE(TableNo(2).OpenArea);
+  ASSERT_TRUE(TableNo(1).HasUpgrade());
+  Stage().Facility.UpgradeFacility(TableNo(1));
+  EXPECT_EQ(TableNo(1).Lv, 2);
 }
 
 TEST_F(RoomTest, FollowsTheDeck) {
@@ -405,6 +422,22 @@ TEST_F(RoomTest, NobodyTalksOverOrAfterAnother) {
     first.SetSpeech(true, SpeechType::None), second.SetSpeech(true, SpeechType::None);
     ASSERT_NE(first.Speech(), second.Speech());
   }
+}
+
+TEST_F(RoomTest, NobodySpeaksFromBeyondTheEdge) {
+  Open({1, 10, 5, 6, 100});
+  const float edge = Camera::All(world).front()->Seen().max.x;
+  int walking = 0;
+  for (int frame = 0; frame < 6000; ++frame) {
+    world.Frame(0.1);
+    if (frame % 10 == 0) Stage().SetSpeech();
+    for (const CustomerController* guest : Stage().Customer.Customers()) {
+      if (guest->Speech().empty()) continue;
+      walking += !guest->IsSitting();
+      EXPECT_LT(guest->Owner().WorldPosition().x, edge + 0.5f);
+    }
+  }
+  EXPECT_GT(walking, 50);
 }
 
 TEST_F(RoomTest, PeopleSayAnyLineThatTheTextsHold) {

@@ -201,6 +201,48 @@ TEST_F(Later, LessonsLeaveABreath) {
   EXPECT_LT(quiet, 1.7);
 }
 
+TEST_F(Later, WhoTapsHasSeenEnough) {
+  Come({Tutorial_SpeedUp_OutGame, 2, 2});
+  world->Step(4);
+  ASSERT_EQ(Lesson(), Tutorial_SpeedUp_OutGame);
+  UserDataManager::SetRestaurantSpeedUpEndTime(TimeManager::GetCurrentTime(true) + 60);
+  world->Step(0.1);
+  ASSERT_EQ(Lesson(), None);
+  Tap("GameStart");
+  world->Step(0.1);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_StageSelect"));
+}
+
+// Whatever closes in the middle of a lesson, it ends well and comes again.
+TEST_F(Later, LessonsOutliveTheirPopups) {
+  const struct {
+    TutorialType lesson;
+    std::vector<const char*> taps;
+    const char* popup;
+  } cases[] = {{Tutorial_StageSweep, {"GameStart"}, "UIPopup_StageSelect"},
+               {Tutorial_RecruitHero_Special, {"Menu/Shop", "go_RecruitButton"}, "UIPopup_HeroRecruit_Special"}};
+  left.push_back(Tutorial_RecruitHero_Special);
+  for (const auto& [lesson, taps, popup] : cases) {
+    SCOPED_TRACE(Name(lesson));
+    const LessonMoment& moment = *std::ranges::find(LessonMoment::All(), lesson, &LessonMoment::lesson);
+    taps.size() == 1 ? Come(moment) : Return(moment);
+    world->Step(4);
+    for (const char* widget : taps) {
+      Tap(widget);
+      for (int tenth = 0; tenth < 15 && !IsPopupOpen(popup); ++tenth) world->Step(0.1);
+    }
+    ASSERT_TRUE(IsPopupOpen(popup));
+    ASSERT_EQ(Lesson(), lesson);
+    ClosePopup(popup);
+    for (int tap = 0; tap < 3; ++tap) {
+      Input::Get().Tap(*world, "UIPopup_Tutorial/btn_Close");
+      world->Step(0.8);
+    }
+    EXPECT_EQ(Lesson(), None);
+    EXPECT_FALSE(Knows(lesson));
+  }
+}
+
 // No old word of the guide comes to a new place.
 TEST_F(Later, TheGuideMovesOnlyWithNewWords) {
   const auto moment = std::ranges::find(LessonMoment::All(), Tutorial_HeroEquip, &LessonMoment::lesson);

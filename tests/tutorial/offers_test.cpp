@@ -225,4 +225,20 @@ TEST_F(Offers, WhenHeroesCome) {
     EXPECT_EQ(Seen(1), isNews ? std::vector<std::string>{"growth_12002"} : std::vector<std::string>());
   }
 }
+
+// Whoever is called to see a new branch looks at that first.
+TEST_F(Offers, NewsComeFirst) {
+  Come();
+  Seen();
+  Session::Current().CurrentTutorial = Tutorial_RecruitHero_Special;
+  UserDataManager::UserHeroData.AddHeroCard(CharacterType::Monk, 1);
+  CheckPackage_HeroGrowth_NewHero(CharacterType::Monk);
+  Session::Current().CurrentTutorial = None;
+  UserDataManager::AddNewOpenChapter(3);
+  for (const bool isNew : {true, false}) {
+    ComeBack(StageType::Normal, 3, 5, true);
+    EXPECT_EQ(Seen(), isNew ? std::vector<std::string>() : std::vector<std::string>{"growth_12002"});
+    EXPECT_FALSE(UserDataManager::IsNewOpenChapter());
+  }
+}
 }  // namespace

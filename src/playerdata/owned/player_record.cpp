@@ -121,7 +121,8 @@ RoutineHandle PlayerRecord::CheckLevelUp() {
 Routine PlayerRecord::LevelUp() {
   co_await Until([] {
     const Session& session = Session::Current();
-    return session.GameStep == GameStep::OutGame && session.CurrentTutorial == TutorialType::None;
+    return session.GameStep == GameStep::OutGame && session.CurrentTutorial == TutorialType::None &&
+           !IsPopupOpen("UIPopup_Quit");  // he was asked, and answers first
   });
   // Where a popup shows the level, it asks for the next one when it closes.
   while (!IsPopupOpen("UIPopup_LevelUp") && UseExp()) {

@@ -41,8 +41,6 @@ void UIPopup_CurrencyBubble::Place(Handle<Object> owner, Vec2 position, bool isB
       part->pivot.y = isBelow ? 1 : 0;
       part->SetPosition({part->position.x, -part->position.y});
     }
-    Flow& flow = *content->Owner().Get<Column>();
-    std::swap(flow.padding.min.y, flow.padding.max.y);
   }
   const Vec2 intended = content->position;
   KeepInsideCanvas(*content);

@@ -48,8 +48,9 @@ void UIPopup_Kitchen::Place() {
     place->SetPosition(position);
     content->pivot.y = side > 0 ? 0 : 1;
     content->SetPosition({0, 22 * side});
-    contentTail->Owner().SetRotation(side > 0 ? 0 : 180);
-    contentTail->SetPosition({0, -10 * side});
+    contentTail->SetPicture(side > 0 ? "ui/bubble-tail" : "ui/bubble-tail-up");
+    contentTail->GetBox().pivot.y = side > 0 ? 0 : 1;
+    contentTail->GetBox().SetPosition({0, -10 * side});
   };
   stand(onCanvas(*facility_, facility_->middle), 1);
   const auto isHidden = [&](const FacilityObject* other) {

@@ -23,7 +23,7 @@ class UIPopup_Kitchen : public UIPopup<UIPopup_Kitchen> {
   WIDGET(Object, go_Bubble)
   WIDGET(Object, go_Light)
   WIDGET(Box, content)
-  WIDGET(Box, contentTail)
+  WIDGET(Image, contentTail)
   WIDGET(Image, img_Icon)
   WIDGET(Label, txt_Name)
   WIDGET(Label, txt_Desc)
