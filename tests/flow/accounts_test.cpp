@@ -153,6 +153,33 @@ TEST_F(Accounts, ASecondDeviceFindsTheDinerAndItsMails) {
   world = nullptr;  // before the servers
 }
 
+TEST_F(Accounts, TheLaterOfTwoCopiesIsOffered) {
+  ServersInMemory servers;
+  Start();
+  Answer("buttonLoginGPG");
+  ASSERT_TRUE(Arrive(GameStep::OutGame));
+  const auto save = [this](int gems, bool isSent) {  // else it stays in the file
+    Owned().CurrencyDictionary[CurrencyType::Gem] = BigInteger(gems);
+    UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(true));
+    NorvaneServiceInfo::Instance()->GameDataSaveServer = false;
+    if (isSent)
+      UserDataSaveCloud::Instance()->SaveToServer(0);
+    else
+      UserDataSaveCloud::Instance()->SaveData([](Outcome) {});
+    world->Step(1);
+  };
+  for (const bool isLaterSent : {true, false}) {
+    save(50, !isLaterSent);
+    save(70, isLaterSent);
+    OpenPopup("UIPopup_GameData");
+    Answer("Load");
+    ASSERT_TRUE(Ask("Take"));
+    EXPECT_EQ(world->Root().Find<Label>("serverDataInfo/text_Jewel")->text, "70") << isLaterSent;
+    for (const char* popup : {"UIPopup_GameDataLoad", "UIPopup_GameData"}) ClosePopup(popup);
+  }
+  world = nullptr;  // before the servers
+}
+
 TEST_F(Accounts, WhoeverWasDeletedElsewhereGoesOnAsAGuest) {
   ServersInMemory servers;
   Start();

@@ -8,8 +8,9 @@
 namespace {
 TEST_F(Program, AServersMailIsClaimedInTheMailbox) {
   ServersInMemory servers;
+  zone = 9 * TimeManager::Hour;  // where the mail's last hour seems to be over
   servers.server.database.Run(
-      "INSERT INTO mails (title, items, until) VALUES ('Hello', '1 2 7100', 1900000000);"
+      "INSERT INTO mails (title, items, until) VALUES ('Hello', '1 2 7100', 1800003600);"
       "INSERT INTO mails (items, gift, until) VALUES ('1 2 30', 1, 1900000000)");
   Start();
   Store::Get().SetText("AccountLinkType", "guest");  // else he is welcomed first

@@ -245,6 +245,20 @@ TEST_F(Devices, ASaveThatFailedLeavesNoTime) {
   EXPECT_NE(Cloud().GetLastSaveTime(), "");
 }
 
+TEST_F(Devices, AnOpenWindowReplacesNothingThatWasPlayedElsewhere) {
+  Start();
+  Play();
+  Wait<Outcome>([](auto answer) { Cloud().SaveData(answer); });
+  const std::string sent = Player::Name();
+  servers.server.database.Run("UPDATE players SET device = 'another'");  // on which he has gone on
+  Play();
+  Cloud().SaveToServer(0);
+  game.world->Step(1);
+  EXPECT_EQ(Offered(), sent);
+  Leave();
+  EXPECT_EQ(Offered(), sent);
+}
+
 // Some servers only say whose an account is.
 TEST_F(Devices, AnAccountThatIsHisAlreadyIsLinked) {
   answers = [](const std::string&) { return Guest; };

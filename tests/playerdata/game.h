@@ -77,7 +77,8 @@ struct Game {
   HookRecorder hooks;
   TemporaryFolders folders;
   double now = 100 * TimeManager::Day + 0.5;  // the game clock at the start, by UTC; it then follows the world
-  double zone = 0;                            // so many seconds are the clocks ahead of it
+  double zone = -5 * TimeManager::Hour;       // so many seconds are the clocks ahead of it; never 0, or nobody would
+                                              // see where the game takes one time for the other
   std::vector<std::unique_ptr<ITable>> tables;
   std::unique_ptr<World> world;
 };

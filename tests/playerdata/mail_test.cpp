@@ -24,6 +24,8 @@ class MailTest : public testing::Test {
     Manager::Instance()->Load();  // with this record
     Manager::Instance()->LoadComplete();
   }
+  // As the player reads it, nine hours east of Greenwich.
+  void SetClock(double time) { game.now = time - (game.zone = 9 * TimeManager::Hour); }
   // The titles, and in how many days each one vanishes.
   std::vector<std::string> Mails() {
     std::vector<std::string> found;
@@ -41,14 +43,14 @@ class MailTest : public testing::Test {
 }  // namespace
 
 TEST_F(MailTest, DailyMailsCatchUpOnceAndForTwoWeeks) {
-  game.now = 100 * day + 36000;
+  SetClock(100 * day + 36000);
   Start();
   EXPECT_THAT(Mails(), ElementsAre(" 28"));
   mails.LocalRewardInfoList.clear();
   mails.Save(false);
   for (int start = 1; start <= 2; ++start) {
     game.Stop();
-    game.now = 102 * day + 50000;
+    SetClock(102 * day + 50000);
     Start();
     EXPECT_THAT(Mails(), ElementsAre("noon 11", "evening 12", "noon 12", "evening 13", "noon 13"));
   }
@@ -70,12 +72,12 @@ TEST_F(MailTest, DailyMailsCatchUpOnceAndForTwoWeeks) {
 }
 
 TEST_F(MailTest, TwoOfAMomentBothCome) {
-  game.now = 100 * day + 36000;
+  SetClock(100 * day + 36000);
   Start();
   GameConfigManager::Instance()->DailyEnergyMailRewards = {
       {.Title = "soup", .Time = 43200}, {.Title = "bread", .Time = 43200}, {.Title = "tea", .Time = 43201}};
   for (int second = 0; second < 5; ++second) {
-    game.now = 100 * day + 43199 + second;
+    SetClock(100 * day + 43199 + second);
     mails.AddDailyEnergyMails();
   }
   EXPECT_THAT(Mails(), ElementsAre(" 27", "soup 13", "bread 13", "tea 13"));
@@ -85,7 +87,7 @@ TEST_F(MailTest, TwoOfAMomentBothCome) {
 }
 
 TEST_F(MailTest, AWrongClockTakesAndBringsNothing) {
-  game.now = 100 * day + 43200;
+  SetClock(100 * day + 43200);
   Start();
   game.now += 1;
   mails.LastRewardMailTime -= 2;
@@ -121,7 +123,7 @@ TEST_F(MailTest, AWrongClockTakesAndBringsNothing) {
 
 // The clock goes two days ahead and back. What was claimed there doesn't come again when those days do.
 TEST_F(MailTest, ADayAheadIsMailedOnce) {
-  game.now = 100 * day + 36000;
+  SetClock(100 * day + 36000);
   Start();
   const auto go = [&](int days) {
     game.now += double(days) * day;
@@ -138,9 +140,9 @@ TEST_F(MailTest, ADayAheadIsMailedOnce) {
 
 // The first start comes before the device's clock is set.
 TEST_F(MailTest, ANewPlayerKeepsTheFirstMailWithoutAClock) {
-  game.now = -1000;
+  SetClock(-1000);
   Start();
-  game.now = 4000 * day + 36000;
+  SetClock(4000 * day + 36000);
   mails.AddDailyEnergyMails();
   mails.RefreshReceivedRewardMailInfoList();
   EXPECT_EQ(Mails().size(), 1);
@@ -181,7 +183,7 @@ TEST_F(MailTest, ClaimOnceAndShowItForADay) {
   EXPECT_THAT(Mails(), IsEmpty());
 
   // The mailbox's mark goes out with the last mail, also with one that nobody claimed.
-  mails.AddLocalRewardInfo({}, int(game.now) + 1);
+  mails.AddLocalRewardInfo({}, TimeManager::GetCurrentTime(false) + 1);
   bool isEmpty = false;
   Subscription mark = Changed(PlayerTopic::Mail).Listen([&] { isEmpty = mails.LocalRewardInfoList.empty(); });
   game.now += 10;

@@ -183,8 +183,8 @@ TEST_F(SavingTest, ReadsWhatOtherBuildsSaved) {
       "HeroDeckDictionary":{"1":{"1":10099}}})");
   game.Plant("UserRelicData", R"({"UserRelicInfoDictionary":{"5":{"Key":5,"RealID":77,"Tier":9,"Lv":3}},
       "RelicDeckDictionary":{"1":{"1":5,"2":6}},"RelicLevelDictionary":{"88":{"Value":2}}})");
-  game.Plant("UserDailyQuestData", R"({"Active":true,"Day":{"Value":100},"IDList":[88],"QuestClearList":[88]})");
-  game.Plant("UserTimeData", R"({"CurrentDay":99,"HeroStoneChangeTime":-2147483648,"ShopRefillTime":{"Gone":5}})");
+  game.Plant("UserDailyQuestData", R"({"Active":true,"Day":{"Value":99},"IDList":[88],"QuestClearList":[88]})");
+  game.Plant("UserTimeData", R"({"CurrentDay":98,"HeroStoneChangeTime":-2147483648,"ShopRefillTime":{"Gone":5}})");
   game.Start();
   game.world->Root().Add<QuestManager>().Load();
   game.world->Root().Add<RelicManager>().Load();
@@ -194,7 +194,7 @@ TEST_F(SavingTest, ReadsWhatOtherBuildsSaved) {
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(CurrencyType::Gold), 70);
   EXPECT_FALSE(Manager::UserOptionData.BGM);
   EXPECT_TRUE(Manager::UserOptionData.SFX);
-  EXPECT_EQ(Manager::CurrentDay(), 100);
+  EXPECT_EQ(Manager::CurrentDay(), 99);
   EXPECT_EQ(Manager::UserRelicData.UserRelicInfoDictionary[5].Lv, 3);
   EXPECT_THAT(game.reports, IsEmpty());
 }
@@ -289,7 +289,7 @@ TEST_F(SavingTest, WritesOnItsClocks) {
   game.Kill();
   game.Start();
   EXPECT_EQ(Manager::Name(), "C");
-  EXPECT_EQ(Manager::LastOfflineTime(), int(game.now));
+  EXPECT_EQ(Manager::LastOfflineTime(), int(game.now + game.zone));
 
   // What is not loaded yet can't take the place of what was saved.
   game.world = nullptr;

@@ -30,6 +30,7 @@ class ShopTest : public testing::Test {
       {"CharacterType": "Pirate", "Tier": "Epic"}, {"CharacterType": "Oni", "Tier": "Epic"},
       {"CharacterType": "Lucifer", "Tier": "Legend"}, {"CharacterType": "GothLoli", "Tier": "Legend"}]})");
     game.Fill<Table_EarningGold>(R"({"InGameBattle_Gold": [{"ChapterNo": 1, "StageNo": 1, "RewardCount01": "30"}]})");
+    game.zone = 9 * TimeManager::Hour;  // what reads the wrong clock here comes too late, and in the west too early
     game.Start();
     Manager::Instance()->LoadComplete();
   }
@@ -151,7 +152,7 @@ TEST_F(ShopTest, SpecialRecruitGrowsAndRewardsPatience) {
   EXPECT_FALSE(shop.EnableSpecialRecruit());
   EXPECT_EQ(Manager::UserHeroData.GetHeroCardCount(CharacterType::Monk), 6);
   EXPECT_FALSE(shop.UseSpecialRecruitPityCount({}));
-  shop.SetHeroSpecialRecruitSelected(2, 1, 35);
+  shop.SetHeroSpecialRecruitSelected(2, 1, 30);
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(HeroPiece_Legend), 2);
   EXPECT_EQ(shop.SpecialRecruitLevel, 2);
   EXPECT_EQ(shop.SpecialRecruitExp, 0);
@@ -161,7 +162,7 @@ TEST_F(ShopTest, SpecialRecruitGrowsAndRewardsPatience) {
   bool isShown = false;
   EXPECT_TRUE(shop.UseSpecialRecruitPityCount([&] { isShown = true; }));
   EXPECT_TRUE(isShown);
-  EXPECT_EQ(shop.SpecialRecruitPityCount, 5);
+  EXPECT_EQ(shop.SpecialRecruitPityCount, 0);
   EXPECT_EQ(Manager::UserResourceData.GetCurrency(Gold), 3);
 }
 

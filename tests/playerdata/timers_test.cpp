@@ -5,6 +5,7 @@
 
 #include "playerdata/game.h"
 #include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/restaurant_data.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/rules/speed_up.h"
 
@@ -113,6 +114,30 @@ TEST_F(TimersTest, BeginNewDaysOnce) {
   }
 }
 
+// He lives west of Greenwich, where the day is still the old one at UTC's midnight.
+TEST_F(TimersTest, WhatIsDailyComesAtThePlayersMidnight) {
+  UserShopData& shop = Manager::UserShopData;
+  constexpr StageType mine = StageType::Dungeon_Gold;
+  game.LoadComplete();
+  const auto left = [&] {
+    return std::array{Get(CurrencyType::DungeonTicket_Gold), Manager::GetDungeonAdsCount(mine), shop.ResetCount_Ads,
+                      shop.ResetCount_Currency, int(!shop.IsOpenDungeonPackagePopup(mine))};
+  };
+  const auto all = left();
+  for (int day = 1; day <= 2; ++day) {
+    Manager::UserResourceData.UseCurrency(CurrencyType::DungeonTicket_Gold, 1, "");
+    Manager::UseDungeonAdsCount(mine);
+    for (const bool isAdvert : {true, false}) shop.UseResetCount(isAdvert);
+    shop.SetOpenDungeonPackagePopup(mine);
+    const auto used = left();
+    game.now += TimeManager::GetTimeUntilNextDay(false) - 5;
+    game.world->Step(2);
+    EXPECT_EQ(left(), used) << day;
+    game.world->Step(5);
+    EXPECT_EQ(left(), all) << day;
+  }
+}
+
 // Once the clock is right again, each day brings what it should, from the next one on.
 TEST_F(TimersTest, FarTripsOfTheClockCostNoDay) {
   Set(CurrencyType::InfinityTowerPass01, 1);
@@ -204,6 +229,24 @@ TEST_F(TimersTest, GoOnWhenTheClockIsSetBack) {
   }
 }
 
+TEST_F(TimersTest, WhatHasEndedStaysSoWhenTheClockIsSetBack) {
+  game.zone = 9 * TimeManager::Hour;
+  game.LoadComplete();
+  for (const bool isClosed : {false, true}) {  // while it ends
+    SpeedUpRestaurant();
+    EXPECT_TRUE(Manager::UserRestaurantData.IsRestaurantSpeedUp());
+    Manager::UserShopData.SetSpecialRecruitState(true);
+    if (isClosed) game.Stop();
+    game.now += TimeManager::Day;
+    if (isClosed) game.Start(), game.LoadComplete();
+    game.world->Step(1.1);
+    game.now -= TimeManager::Day;
+    game.world->Step(1.1);
+    EXPECT_FALSE(Manager::UserRestaurantData.IsRestaurantSpeedUp()) << isClosed;
+    EXPECT_FALSE(Manager::UserShopData.IsSpecialRecruitState) << isClosed;
+  }
+}
+
 TEST_F(TimersTest, AnOfferIsAwaitedAsLongAsItLasts) {
   game.Fill<Table_Shop>(R"({"ShopPackageData": [{"ShopID": "Growth", "BuyCount": 1, "Period": 259200}]})");
   game.LoadComplete();
@@ -219,7 +262,9 @@ TEST_F(TimersTest, CountedDaysEndWhateverTheShopAllowsByThen) {
   const auto sell = [this](const std::string& rows) {
     game.Fill<Table_Shop>(R"({"ShopPackageData": [)" + rows + "]}");
   };
-  const auto isIn = [](int days) { return (Now() / TimeManager::Day + days) * TimeManager::Day; };
+  const auto isIn = [this](int days) {  // at the player's midnight
+    return (TimeManager::GetCurrentDay(false) + days) * TimeManager::Day - int(game.zone);
+  };
   const std::string longer = R"({"ShopID": "Set", "BuyCount": 1, "Refill": true, "Cooltime": 2592000})",
                     odd = R"({"ShopID": "Set", "BuyCount": 1, "Refill": true, "Cooltime": 129600})";
   struct Case {

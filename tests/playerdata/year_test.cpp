@@ -228,10 +228,10 @@ class YearTest : public testing::Test {
 
 TEST_F(YearTest, NothingIsGivenTwiceOrLost) {
   constexpr int day = TimeManager::Day;
-  const int first = int(game.now / day);
+  const int first = TimeManager::GetCurrentDay(false);
   int days = 1;  // the first one has begun with the start
   for (int today = first; today < first + 365; today += chance.Chance(0.02f) ? chance.Int(2, 20) : 1, ++days) {
-    game.now = today * day + chance.Int(0, day / 2) - game.world->time.real;
+    game.now = today * day + chance.Int(0, day / 2) - game.zone - game.world->time.real;
     for (const int hours : {0, 3, 8}) {  // comes three times
       game.now += hours * TimeManager::Hour;
       game.world->Frame(1.1);

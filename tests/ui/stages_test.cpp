@@ -299,6 +299,21 @@ TEST_F(Stages, AWeekOfGiftsIsShown) {
   EXPECT_EQ(look(1), "Day 2_Enabled");
 }
 
+TEST_F(Stages, TheGiftOfEachDayCanBeClaimed) {
+  UserAttendanceData& attendance = Player::UserAttendanceData;
+  for (const int day : {1, 7, 8, 14}) {
+    for (int past = 1; past < day; ++past) attendance.AddReceivedDay(past);
+    while (attendance.AttendanceDay < day) attendance.AddAttendanceDay();
+    UIPopup_Attendance& popup = *UIPopup_Attendance::Open();
+    world.Step(0.3);
+    popup.GetItem((day - 1) % 7)->Owner().Get<Button>()->Click();
+    world.Step(0.5);
+    ASSERT_TRUE(attendance.IsReceivedDay(day)) << "day " << day;
+    Confirm();
+    popup.Close();
+  }
+}
+
 TEST_F(Stages, APassIsBoughtWhereItIsShown) {
   Player::SetLevel(4);
   UIPopup_LevelUpPass& popup = *UIPopup_LevelUpPass::Open();

@@ -78,7 +78,7 @@ void UserMailData::TakeBackDailyMails() {
 
 void UserMailData::ForgetDailyMailsAfter(int lastDay) {
   for (const int due : DailyMails.Keys())
-    if (due / day > lastDay) DailyMails.erase(due);
+    if (due / day > lastDay) DailyMails.erase(due), Save(false);
 }
 
 void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int time) {
@@ -99,7 +99,7 @@ void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& info) {
 
 void UserMailData::RefreshReceivedRewardMailInfoList() {
   const auto isOver = [now = ToUtc(Now())](const auto& mail) { return mail.EndTime < now; };
-  std::erase_if(ReceivedRewardInfoList, isOver);
+  if (std::erase_if(ReceivedRewardInfoList, isOver)) Save(false);
   if (std::ranges::none_of(LocalRewardInfoList, isOver) && std::ranges::all_of(ExpiredRewardInfoList, isOver)) return;
 
   std::vector<MailRewardInfoData> mails = std::exchange(ExpiredRewardInfoList, {});
@@ -109,6 +109,7 @@ void UserMailData::RefreshReceivedRewardMailInfoList() {
     (isOver(mail) ? ExpiredRewardInfoList : LocalRewardInfoList).push_back(std::move(mail));
   if (ExpiredRewardInfoList.size() > expiredKept)
     ExpiredRewardInfoList.erase(ExpiredRewardInfoList.begin(), ExpiredRewardInfoList.end() - expiredKept);
+  Save(false);
   Changed(PlayerTopic::Mail)();
 }
 

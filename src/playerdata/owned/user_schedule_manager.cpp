@@ -103,7 +103,7 @@ void UserScheduleManager::ActiveHeroStoneChange() { Run(HeroStone); }
 void UserScheduleManager::ActiveDailyEnergyMail() { Run(DailyEnergyMail); }
 void UserScheduleManager::ActiveRiftRankingReset() { Run(RiftRankReset); }
 void UserScheduleManager::ActiveRestaurantSpeedUp() {
-  if (UserDataManager::UserRestaurantData.IsRestaurantSpeedUp()) Run(RestaurantSpeedUp);
+  if (UserDataManager::RestaurantSpeedUpEndTime() > 0) Run(RestaurantSpeedUp);  // also if it ended while nobody played
 }
 void UserScheduleManager::ActiveEnergyRefillTimer() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
@@ -162,7 +162,9 @@ void UserScheduleManager::TickRestaurantSpeedUp() {
   const int remaining = Remaining(UserDataManager::RestaurantSpeedUpEndTime(), Config().RestaurantSpeedUpTime,
                                   UserDataManager::SetRestaurantSpeedUpEndTime);
   Get(RestaurantSpeedUp).TimerInt(remaining);
-  if (remaining < 0) Run(RestaurantSpeedUp, false);
+  if (remaining >= 0) return;
+  UserDataManager::SetRestaurantSpeedUpEndTime(0);  // or it would come back with an earlier clock
+  Run(RestaurantSpeedUp, false);
 }
 
 void UserScheduleManager::TickEnergyRefill() {
