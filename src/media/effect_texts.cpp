@@ -24,6 +24,28 @@ Effect_DamageText::Moment& Effect_DamageText::Now(const World& world) {
 
 bool Effect_DamageText::IsCrowded(const World& world, bool matters) { return Now(world).numbers >= (matters ? 3 : 2); }
 
+void Effect_DamageText::FindRoom(bool critical) {
+  struct Number {
+    Rect room;
+    double until;
+  };
+  std::vector<Number>& others = OfWorld<std::vector<Number>>();
+  const double now = GetWorld().time.game;
+  std::erase_if(others, [&](const Number& other) { return other.until <= now; });
+  const float height = damageText->style.size * Visual::artUnit * (critical ? 1.4f : 1);
+  const Vec2 half = Vec2{0.3f * float(damageText->text.size()), 0.6f} * height;
+  const Vec2 jump{0, critical ? 0.3f : 0};  // higher than the others
+  Vec2 place = Owner().WorldPosition() + jump;
+  for (size_t i = 0; i < others.size();) {
+    const Rect& room = others[i].room;
+    const bool isFree = !room.Overlaps({place - half, place + half});
+    if (!isFree) place.y = room.max.y + half.y + 0.01f;
+    i = isFree ? i + 1 : 0;
+  }
+  others.push_back({{place - half, place + half}, now + time});
+  Owner().SetWorldPosition(place - jump);
+}
+
 void Effect_DamageText::Generate(float damage, DamageType type, bool critical, bool instantDeath) {
   ++Now(GetWorld()).numbers;
   if (!damageText) return;
@@ -33,6 +55,7 @@ void Effect_DamageText::Generate(float damage, DamageType type, bool critical, b
   if (color != colors.end()) damageText->style.color = color->TextColor;
   damageText->SetText(instantDeath ? "Death" : fmt::format("{:.1f}", damage));
   damageText->order = order_ + critical;
+  FindRoom(critical);
   if (ClipPlayer* player = critical ? Owner().Get<ClipPlayer>() : nullptr) player->Play(criticalClip);
 }
 

@@ -18,8 +18,9 @@ struct DamageColorData {
   FIELDS(Type, TextColor)
 };
 
-// A damage number that jumps up and fades. Critical ones jump higher, in front of the others. Players can read only a
-// few numbers at a time, at any speed of the battle. So call IsCrowded before making one.
+// A damage number that jumps up and fades. Critical ones jump higher, in front of the others. None covers another one:
+// it moves up until it has room. Players can read only a few numbers at a time, at any speed of the battle. So call
+// IsCrowded before making one.
 class Effect_DamageText : public Effect {
  public:
   Ref<TextVisual> damageText;
@@ -39,6 +40,7 @@ class Effect_DamageText : public Effect {
     int numbers = 0;
   };
   static Moment& Now(const World& world);
+  void FindRoom(bool critical);
   int order_ = 0;
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "battle/actors/monster.h"
+#include "engine/view/figure.h"
 #include "media/effect_manager.h"
 
 COMPONENT(MonsterBuffController)
@@ -78,7 +79,11 @@ void MonsterBuffController::Hang(Effect* effect, float height) {
   if (!effect) return;
   const MonsterController& monster = MonsterOf(unit_);
   effect->Owner().SetScale(monster.EffectScale());
-  effect->Follow(Owner(), (monster.Middle() - monster.Feet()) * (2 * height));
+  Vec2 way = (monster.Middle() - monster.Feet()) * (2 * height);
+  const Figure* figure = height == top ? Owner().Get<Figure>() : nullptr;
+  const float breath = 0.1f * monster.EffectScale();
+  if (figure) way.y = std::max(way.y, (figure->Top() - monster.Feet()).y + breath);  // above ears and crowns
+  effect->Follow(Owner(), way);
 }
 
 // ---- laying and lifting ----

@@ -13,6 +13,7 @@
 #include "foundation/values/chance.h"
 #include "foundation/values/numbers.h"
 #include "media/effect_manager.h"
+#include "media/sprite_manager.h"
 #include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/relic_manager.h"
 #include "playerdata/owned/user_data_manager.h"
@@ -46,12 +47,13 @@ void CharacterController::Generate(::CharacterType type, int step, Vec2 place) {
 }
 
 Vec2 CharacterController::Center() const { return Owner().WorldPosition() + Vec2{0.2f, 0.8f}; }
+Vec2 CharacterController::Tool() const { return Owner().Get<Figure>()->EndOf("tool"); }
 Deed CharacterController::GetDeed() const { return {CharacterType, Step, Status->GetDamageType()}; }
 
 void CharacterStateController::Generate() {
   const CharacterController& hero = HeroOf(unit_);
   Figure& figure = *Owner().Get<Figure>();
-  figure.SetFigure("figure/" + Name(hero.CharacterType));
+  figure.SetFigure(SpriteManager::GetCharacterSprite(hero.CharacterType, hero.Step));
   figure.size = hero.Step == 1 ? 0.75f : hero.Step == 2 ? 0.88f : 1;
 }
 void CharacterStateController::Cheer(float speed) {
@@ -301,13 +303,12 @@ bool CharacterAttackController::Cast(int step) {
 }
 
 void CharacterAttackController::SendAttack() {
-  constexpr Vec2 besideHisFace{0.3f, -0.1f};
   InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
   for (; dueShots_ > 0; --dueShots_) {
     targets_.assign(1, detect.GetNormalTargetMonster(previousTarget_.Get()));
     previousTarget_ = targets_[0];
     while (int(targets_.size()) < CastCount(1)) targets_.push_back(detect.GetRandomTargetMonster(0.2f, 1));
-    if (Cast(1)) EffectManager::Generate(EffectType::FireEffect_Normal, Hero().Center() + besideHisFace);
+    if (Cast(1)) EffectManager::Generate(EffectType::FireEffect_Normal, Hero().Tool());
   }
 }
 

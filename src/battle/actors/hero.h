@@ -21,6 +21,7 @@ class CharacterController : public UnitController {
   void Generate(::CharacterType type, int step, Vec2 place);
 
   Vec2 Center() const;  // where skills start
+  Vec2 Tool() const;    // where they are seen to start
   Deed GetDeed() const;
 
   ::CharacterType CharacterType = ::CharacterType::None;

@@ -12,10 +12,10 @@
 
 namespace {
 // Beside or above the place: nearer to the wall it would lie under those who come after.
-Vec2 Aside(float reach) {
+Vec2 Aside(float reach, float gap = 0) {
   const float up = Chance().Float(-1, 1), around = Chance().Float(0, 360);
-  const Vec2 way = Towards(around) * std::sqrt(1 - up * up);
-  return {way.x * reach, std::abs(way.y) * reach};
+  const Vec2 way = Towards(around) * (gap + reach * std::sqrt(1 - up * up));
+  return {way.x, std::abs(way.y)};
 }
 
 // 0: there is none here.
@@ -27,29 +27,30 @@ int RiftStoneLevel(const InGameStage& stage, bool isMidBoss) {
 }
 }  // namespace
 
-void Scatter(CurrencyType type, BigInteger value, Vec2 place, float reach) {
+void Scatter(CurrencyType type, BigInteger value, Vec2 place, float reach, float gap) {
   if (type == CurrencyType::None) return;
   const BigInteger piece = std::max<BigInteger>(value / 8, 1);
   while (value > 0) {
     const BigInteger amount = std::min(value, piece);
-    InGameStage::Instance()->Drops->GenerateCurrency(type, amount, place + Aside(reach));
+    InGameStage::Instance()->Drops->GenerateCurrency(type, amount, place + Aside(reach, gap));
     value = value - amount;
   }
 }
 
 void DropTreasure(const MonsterController& monster) {
+  const float box = monster.RewardBoxIndex.empty() ? 0 : 1;  // it lies there, too, and must not be buried
   const InGameStage& stage = *InGameStage::Instance();
   const InGameStageInfoData& row = *stage.Info;
   if (monster.IsBoss) {
     const bool isMidBoss = monster.MonsterNo == MonsterNumber::MidBoss;
     Scatter(isMidBoss ? row.MidBoss_Type : row.LastBoss_Type,
-            isMidBoss ? row.GetMidBossValue() : row.GetLastBossValue(), monster.Feet(), 0.9f);
+            isMidBoss ? row.GetMidBossValue() : row.GetLastBossValue(), monster.Feet(), 0.9f, box);
     if (!(isMidBoss ? row.DropMidBossRiftStone() : row.DropLastBossRiftStone())) return;
     if (const int level = RiftStoneLevel(stage, isMidBoss); level > 0)
-      stage.Drops->GenerateCurrency(CurrencyType::RiftStone, level, monster.Feet() + Aside(0.5f));
+      stage.Drops->GenerateCurrency(CurrencyType::RiftStone, level, monster.Feet() + Aside(0.5f, box));
   } else if (RoleOf(monster.MonsterNo) == MonsterRole::Goblin && monster.MonsterNo >= MonsterNumber::Goblin) {
     const float more =
         stage.IsNormal() ? RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Goblin_Gem_Extra_Normal) : 0;
-    Scatter(row.Goblin_Type, row.GetGoblinValue() + Function::RoundToInt(more), monster.Feet(), 0.5f);
+    Scatter(row.Goblin_Type, row.GetGoblinValue() + Function::RoundToInt(more), monster.Feet(), 0.5f, box);
   }
 }

@@ -8,4 +8,4 @@ class MonsterController;
 void DropTreasure(const MonsterController& monster);
 
 // In some eight pieces around a place, or above it.
-void Scatter(CurrencyType type, BigInteger value, Vec2 place, float reach);
+void Scatter(CurrencyType type, BigInteger value, Vec2 place, float reach, float gap = 0);

@@ -55,9 +55,18 @@ void SkillFunction_Copy::Execute() {
   }
   float wait = Skill->Value(delayTimeIndex) * float(No);
   if (randomTimeRange != Vec2()) wait += Chance().Float(randomTimeRange.x, randomTimeRange.y);
-  if (wait <= 0) return BeginStage(start.Get());
-  BeginStage(idle.Get());
-  Start(Wait(wait));
+  BeginStage(wait <= 0 ? start.Get() : idle.Get());
+  LeaveTool();
+  if (wait > 0) Start(Wait(wait));
+}
+
+void SkillFunction_Copy::LeaveTool() {
+  constexpr float reach = 2;
+  if (!Skill->fromTool || !now_ || spawner_->copy || (now_ != idle.Get() && !Find<SkillFunction_Move>())) return;
+  const Vec2 way = Skill->ToolPosition - now_->WorldPosition();
+  if (way.SquaredLength() > reach * reach) return;
+  if (!look_) look_ = &Appearance::Of(Owner());
+  look_->ComeFrom(way);
 }
 
 Routine SkillFunction_Copy::Wait(float seconds) {

@@ -94,6 +94,7 @@ class SkillFunction_Copy : public SkillFunction {
   const Stage* StageOf(const Object* object) const;
   void Act(const CopyRule& rule, Collider* other);
   Routine Wait(float seconds);
+  void LeaveTool();
   bool IsSeen() const;
   bool IsInSight() const;  // something that flies
   Routine Depart(CopyEnd end);
@@ -104,7 +105,7 @@ class SkillFunction_Copy : public SkillFunction {
   int penetrationHitCount_ = 0;
   bool isBoom_ = false, isOut_ = true, isLeaving_ = false;
   std::vector<const Visual*> looks_;  // without particles, which come to their own end
-  Appearance* look_ = nullptr;        // once it has faded
+  Appearance* look_ = nullptr;        // once it has flown or faded
 };
 
 template <class Part>

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "battle/actors/monster.h"
 #include "battle/skills/copy.h"
 #include "battle/stage/camera.h"
 #include "engine/view/clip.h"
@@ -12,6 +13,7 @@
 COMPONENT(SkillFunction_ActiveSound)
 COMPONENT(SkillFunction_Animator)
 COMPONENT(SkillFunction_CopyReturn)
+COMPONENT(SkillFunction_OnGround)
 COMPONENT(SkillFunction_Particle)
 COMPONENT(SkillFunction_RandomImage)
 COMPONENT(SkillFunction_ShowLater)
@@ -76,6 +78,22 @@ Routine SkillFunction_Particle::Count() {
   for (Particles* particles : particles_) particles->Stop();
   co_await Seconds(std::min(seconds, last));
   Tell(SkillNews::Time);
+}
+
+void SkillFunction_OnGround::Initialize(SkillController& skillController) {
+  SkillFunction::Initialize(skillController);
+  home_ = Owner().Position();
+}
+
+void SkillFunction_OnGround::Execute() {
+  constexpr float usual = 0.55f, huge = 1.5f;  // from the feet to the middle
+  Owner().SetPosition(home_);
+  const MonsterController* target = Skill->TargetUnit.Get();
+  const float height = target ? (target->Middle() - target->Feet()).y : 0;
+  if (height <= usual) return;
+  Vec2 place = Owner().WorldPosition() - Vec2{0, height - usual};
+  if (height > huge) place.y = std::min(place.y, target->Feet().y);  // behind him it would stick out at his sides
+  Owner().SetWorldPosition(place);
 }
 
 void SkillFunction_RandomImage::Execute() {

@@ -70,6 +70,16 @@ class SkillFunction_Particle : public SkillFunction {
   std::vector<Particles*> particles_;
 };
 
+// Lies at the feet of whom the skill is aimed at. A template's place is right for somebody of usual height.
+class SkillFunction_OnGround : public SkillFunction {
+ public:
+  void Initialize(SkillController& skillController) override;
+  void Execute() override;
+
+ private:
+  Vec2 home_;
+};
+
 // Shows one of several pictures: by chance, or in turn from copy to copy.
 class SkillFunction_RandomImage : public SkillFunction {
  public:

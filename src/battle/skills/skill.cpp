@@ -27,6 +27,7 @@ void SkillController::Generate(const std::string& skillName, const SkillCast& ca
   TargetUnit = cast.target;
   Caster = cast.caster->GetDeed();
   CasterPosition = cast.caster->Center();
+  ToolPosition = cast.caster->Tool();
   SkillDataInfo = cast.info;
   SetTargetPosition();
   Vec2 at = CasterPosition + Vec2{cast.offset.x, 0};

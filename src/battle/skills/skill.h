@@ -49,6 +49,7 @@ class SkillController : public PoolItem {
   // What the cast was: the hero may be gone while its shots still fly.
   Handle<MonsterController> TargetUnit;
   Vec2 TargetPosition, CasterPosition;
+  Vec2 ToolPosition;  // where his shots are seen to begin
   Deed Caster;
   ::SkillDataInfo SkillDataInfo;
   SkillState State = SkillState::None;
@@ -65,8 +66,9 @@ class SkillController : public PoolItem {
   Vec2 reviseMoving, reviseStanding;  // added to the target's middle, if it walks or stands
   Vec2 Matrix{1.5f, 1};               // the proportions of its areas, since the field is seen at a slant
   float longest = 30;                 // seconds; a cast that goes on for longer has a fault
+  bool fromTool = true;               // what flies from the hero is seen to leave his tool, not something above him
   int most = 0;                       // not 0: so many casts may wait there, without an end; then the oldest makes room
-  FIELDS(place, reviseMoving, reviseStanding, Matrix, longest, most)
+  FIELDS(place, reviseMoving, reviseStanding, Matrix, longest, fromTool, most)
 
  protected:
   void Frame(float seconds) override;

@@ -20,7 +20,8 @@ struct LayerKeys {
   std::string on;             // the layer it moves with
   std::optional<Vec2> pivot;  // else where its first slot begins
   bool hidden = false;        // until a clip shows it
-  FIELDS(name, on, pivot, hidden)
+  bool held = false;          // no part of a portrait
+  FIELDS(name, on, pivot, hidden, held)
 };
 struct SlotKeys {
   std::string name, layer;
@@ -423,7 +424,8 @@ class Composer {
     std::vector<Layer> rims;
     for (const Layer& layer : layers_) {
       if (layer.keys.hidden) continue;
-      Layer rim{.keys = {.name = "rim-" + layer.keys.name, .on = layer.keys.name}, .pivot = layer.pivot};
+      Layer rim{.keys = {.name = "rim-" + layer.keys.name, .on = layer.keys.name, .held = layer.keys.held},
+                .pivot = layer.pivot};
       for (Paint paint : layer.paints) {
         if (paint.stroke != ink || !paint.fill.empty()) continue;  // the outline is where the figure ends
         paint.stroke = color;
@@ -443,12 +445,13 @@ class Composer {
 
   std::string Ink(const Context& context, const DataNode& node) { return ColorOf("ink", context, node); }
 
-  // "#rrggbb", a name, "a>b" from top to bottom.
+  // "#rrggbb", a name, "a>b" from top to bottom, "a>>" from the middle to nothing.
   std::string ColorOf(std::string_view text, const Context& context, const DataNode& node) {
     const size_t arrow = text.find('>');
     if (arrow == std::string_view::npos) return ToText(Mix(text, context, node));
-    return fmt::format("{}>{}", ToText(Mix(text.substr(0, arrow), context, node)),
-                       ToText(Mix(text.substr(arrow + 1), context, node)));
+    const std::string first = ToText(Mix(text.substr(0, arrow), context, node));
+    if (text.substr(arrow) == ">>") return first + ">>";
+    return fmt::format("{}>{}", first, ToText(Mix(text.substr(arrow + 1), context, node)));
   }
   static std::string ToText(Color c) { return fmt::format("#{:02x}{:02x}{:02x}{:02x}", c.r, c.g, c.b, c.a); }
 
@@ -508,6 +511,19 @@ Rect Bounds(const std::vector<const Layer*>& layers) {
   return {{std::floor(box.min.x), std::floor(box.min.y)}, {std::ceil(box.max.x), std::ceil(box.max.y)}};
 }
 
+// Light that fades outwards, without an edge anywhere. `color` is as ColorOf writes it.
+std::string Glow(std::string_view color, int number) {
+  constexpr int stops = 16;
+  const float alpha = float(std::stoi(std::string(color.substr(7, 2)), nullptr, 16)) / 255;
+  std::string svg = fmt::format(R"(<radialGradient id="g{}">)", number);
+  for (int i = 0; i <= stops; ++i) {
+    const float way = float(i) / stops;
+    svg += fmt::format(R"(<stop offset="{:.4g}" stop-color="{}" stop-opacity="{:.4g}"/>)", way, color.substr(0, 7),
+                       alpha * std::pow(1 - way * way, 1.5f));
+  }
+  return svg + "</radialGradient>";
+}
+
 std::string Svg(const std::vector<const Layer*>& layers, const Rect& box) {
   const Vec2 size = box.Size();
   std::string svg =
@@ -532,7 +548,9 @@ std::string Svg(const std::vector<const Layer*>& layers, const Rect& box) {
             paint.emoji, m.a, m.b, m.c, m.d, m.shift.x - box.min.x, m.shift.y - box.min.y, paint.width);
         continue;
       }
-      if (paint.fill.find('>') != std::string::npos)
+      if (paint.fill.find(">>") != std::string::npos)
+        svg += Glow(paint.fill, ++gradients);
+      else if (paint.fill.find('>') != std::string::npos)
         svg += fmt::format(R"(<linearGradient id="g{}" x1="0%" y1="0%" x2="0%" y2="100%"><stop offset="0"{}/>)"
                            R"(<stop offset="1"{}/></linearGradient>)",
                            ++gradients, color("stop", paint.fill.substr(0, 9)), color("stop", paint.fill.substr(10)));
@@ -572,7 +590,7 @@ std::optional<ArtSource> FindArt(std::string_view name) {
   }
 
   for (const Layer& layer : art.Layers())
-    if (!layer.keys.hidden) layers.push_back(&layer);
+    if (!layer.keys.hidden && !(layer.keys.held && mark != std::string_view::npos)) layers.push_back(&layer);
   if (mark != std::string_view::npos) {
     if (!art.keys.portrait) return {};
     return Make(layers, *art.keys.portrait, art.keys.portrait->Center());

@@ -34,6 +34,7 @@ struct FigureArt {
   std::vector<Layer> layers;      // in the order of drawing
   std::vector<int> parentsFirst;  // in the order of placing: one may move with another that is drawn later
   std::vector<std::string> names;
+  float top = 0;  // above its feet
 
   void Rest(Poses& poses) const {
     for (size_t i = 0; i < layers.size(); ++i) poses[i] = {.alpha = layers[i].hidden ? 0.f : 1.f};
@@ -97,6 +98,9 @@ struct FigureArt {
       art.parentsFirst.push_back(i);
     };
     for (size_t i = 0; i < art.layers.size(); ++i) add(add, int(i));
+    for (size_t i = 0; i < art.layers.size(); ++i)
+      if (const Picture* picture = art.layers[i].picture; picture && !art.layers[i].hidden)
+        art.top = std::max(art.top, figure->layers[i].pivot.y + picture->Size().y * (1 - picture->Pivot().y));
     return art;
   }
 
@@ -116,7 +120,7 @@ void FigurePose::Begin(const Component& owner) {
 
 void FigurePose::Draw(const Component& owner, std::string_view name, const Matrix& place, const PaintStyle& style,
                       Painter& painter) const {
-  if (!art_) art_ = &FigureArt::Load(name);
+  Art(name);
   if (!player_) player_ = owner.Owner().Get<ClipPlayer>();
 
   const size_t count = art_->layers.size();
@@ -165,8 +169,33 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
   if (fades) painter.EndFade();
 }
 
-void Figure::Draw(Painter& painter) const {
-  const float unit = size * artUnit;
-  const Matrix place = Owner().WorldMatrix() * Matrix::Place({}, 0, {mirrored ? -unit : unit, unit});
-  pose_.Draw(*this, figure, place, Style(), painter);
+const FigureArt& FigurePose::Art(std::string_view name) const {
+  if (!art_) art_ = &FigureArt::Load(name);
+  return *art_;
 }
+
+float FigurePose::Top(std::string_view name) const { return Art(name).top; }
+
+Vec2 FigurePose::EndOf(std::string_view name, std::string_view layer) const {
+  const FigureArt& art = Art(name);
+  const auto found = std::find(art.names.begin(), art.names.end(), layer);
+  if (found == art.names.end()) return {};
+  int i = int(found - art.names.begin());
+  Vec2 end;
+  if (const Picture* picture = art.layers[i].picture) {
+    const Vec2 size = picture->Size();
+    end = size.Times(Vec2{0.5f, 1} - picture->Pivot()) - Vec2{0, std::min(size.x, size.y) / 2};
+  }
+  for (; i >= 0; i = art.layers[i].parent) {
+    const Layer pose = size_t(i) < seen_.size() ? seen_[i] : Layer();
+    end = Matrix::Place(art.layers[i].place + pose.shift, pose.rotation, pose.scale).Point(end);
+  }
+  return end;
+}
+
+Matrix Figure::Place() const {
+  const float unit = size * artUnit;
+  return Owner().WorldMatrix() * Matrix::Place({}, 0, {mirrored ? -unit : unit, unit});
+}
+
+void Figure::Draw(Painter& painter) const { pose_.Draw(*this, figure, Place(), Style(), painter); }

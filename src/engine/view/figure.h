@@ -24,6 +24,8 @@ class FigurePose {
   // One unit of art is one unit of `place`. The feet are at its origin.
   void Draw(const Component& owner, std::string_view name, const Matrix& place, const PaintStyle& style,
             Painter& painter) const;
+  float Top(std::string_view name) const;                           // its height at rest
+  Vec2 EndOf(std::string_view name, std::string_view layer) const;  // of a layer as it was last drawn: a hammer's head
 
  private:
   struct Layer {
@@ -31,6 +33,7 @@ class FigurePose {
     float rotation = 0, alpha = 1;
   };
   friend struct FigureArt;
+  const FigureArt& Art(std::string_view name) const;
   mutable const FigureArt* art_ = nullptr;
   mutable const ClipPlayer* player_ = nullptr;
   mutable std::vector<Layer> seen_, before_;  // the last drawn pose, and the one when the present clip began
@@ -44,6 +47,9 @@ class Figure : public Visual {
   void Draw(Painter& painter) const override;
   void SetFigure(std::string_view name) { figure = name, pose_.Forget(); }
   void LookLike(const Figure& other) { pose_.StandAs(other.pose_); }
+  // In the world.
+  Vec2 Top() const { return Place().Point({0, pose_.Top(figure)}); }
+  Vec2 EndOf(std::string_view layer) const { return Place().Point(pose_.EndOf(figure, layer)); }
 
   std::string figure;     // "figure/Knight"
   float size = 1;         // a hero of size 1 is two units of the world high
@@ -54,5 +60,6 @@ class Figure : public Visual {
   void Shown() override { pose_.Begin(*this); }
 
  private:
+  Matrix Place() const;
   FigurePose pose_;
 };

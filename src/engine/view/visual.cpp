@@ -53,6 +53,15 @@ Appearance& Appearance::Of(Object& object) {
   return found ? *found : object.Add<Appearance>();
 }
 
+void Appearance::ComeFrom(Vec2 way) { way_ = way, came_ = GetWorld().time.game; }
+
+Vec2 Appearance::Detour() const {
+  constexpr float moment = 0.2f;
+  if (way_ == Vec2()) return {};
+  const float left = std::max(0.f, 1 - float(GetWorld().time.game - came_) / moment);
+  return way_ * (left * left * (3 - 2 * left));
+}
+
 void LineVisual::Draw(Painter& painter) const { painter.DrawLine(points, width, Owner().WorldMatrix(), tint); }
 
 void TextVisual::Draw(Painter& painter) const {
@@ -111,7 +120,7 @@ class Sorter {
       if (!(mask_ >> (entries_[i].key >> 48) & 1)) continue;
       const Look& look = looks_[entries_[i].look];
       if (std::exchange(last, entries_[i].look) != entries_[i].look)
-        painter.SetView(view * Matrix{1, 0, 0, 1, look.shift});
+        painter.SetView(view * Matrix{1, 0, 0, 1, look.ahead + look.detour});
       if (look.alpha < 1) painter.BeginFade(look.alpha);
       entries_[i].visual->Draw(painter);
       if (look.alpha < 1) painter.EndFade();
@@ -129,7 +138,7 @@ class Sorter {
   };
 
   struct Look {
-    Vec2 shift;
+    Vec2 ahead, detour;
     float alpha = 1;
   };
 
@@ -157,10 +166,12 @@ class Sorter {
   }
 
   uint32_t LookOf(const Appearance& own, uint32_t outer) {
-    if (own.alpha >= 1 && own.velocity == Vec2()) return outer;
+    const Vec2 detour = own.Detour();
+    if (own.alpha >= 1 && own.velocity == Vec2() && detour == Vec2()) return outer;
     Look look = looks_[outer];
     look.alpha *= own.alpha;
-    if (own.velocity != Vec2()) look.shift = own.velocity * own.GetWorld().time.sinceStep;
+    look.detour += detour;
+    if (own.velocity != Vec2()) look.ahead = own.velocity * own.GetWorld().time.sinceStep;
     looks_.push_back(look);
     return uint32_t(looks_.size() - 1);
   }

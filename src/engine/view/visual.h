@@ -45,6 +45,13 @@ class Appearance : public Component {
   Vec2 velocity;    // units a game second; 0: goes with whatever it is part of
   float alpha = 1;  // how much of it is seen
   static Appearance& Of(Object& object);
+
+  void ComeFrom(Vec2 way);  // it is seen so far from its place now, and there within a moment
+  Vec2 Detour() const;      // how far it still is
+
+ private:
+  Vec2 way_;
+  double came_ = 0;
 };
 
 class Sprite : public Visual {
