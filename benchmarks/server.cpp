@@ -1,6 +1,7 @@
 // What the game's servers cost after a year with 10,000 players, and whether they leave anybody unanswered when many
 // come at once. Nothing leaves this computer.
 #include <benchmark/benchmark.h>
+#include <fmt/format.h>
 
 #include <atomic>
 #include <thread>

@@ -13,7 +13,6 @@
 #include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/shop_data.h"
 #include "playerdata/owned/user_data_manager.h"
-#include "playerdata/saving/hooks.h"
 #include "tables/character.h"
 
 namespace {
@@ -86,7 +85,6 @@ std::optional<SpecialRecruitPick> RecruitSpecial(int mul) {
   if (!price || chances.empty() || (!IsLesson() && !Network::Require())) return {};
   if (!Pay(*price, isFirst ? "S_Contest_First" : "S_Contest_OneMore")) return {};
 
-  const Hooks& hooks = Hooks::Get();
   Analytics::LogDesignEvent(isFirst ? fmt::format("Shop:HeroSpecial:Recruit:{}", int(Shop().SpecialRecruitGoldCount))
                                     : "Shop:HeroSpecial:OneMore");
   Analytics::LogDesignEvent(fmt::format("Shop:HeroSpecial:CardCount:{}", mul));

@@ -71,6 +71,7 @@ TEST_F(Board, AMergeGoesOnInAPauseAndRefusesDrops) {
   EXPECT_TRUE(board.Drop(other, merging));
   EXPECT_EQ(merging.type, Thief);
   EXPECT_EQ(other.type, Knight);
+  for (const InGameSlot* slot : {&merging, &other}) EXPECT_EQ(slot->step, slot->CharacterController->Step);
 }
 
 TEST_F(Board, AFingerMovesAndSwaps) {

@@ -1,5 +1,6 @@
 // What monsters endure, how they fall, and what is seen of it.
 #include "battle/actors/pickups.h"
+#include "battle/actors/treasure.h"
 #include "battle/own_waves.h"
 #include "battle/stage/channels.h"
 #include "engine/view/figure.h"
@@ -65,7 +66,7 @@ TEST_F(Monsters, FallOnceWithAllThatItBringsAndComeBackFresh) {
   MonsterController& monster = Target();
   world.Step(0.1);
   EXPECT_EQ(stage.Detect->Count(), 1);
-  monster.Buff->RegistDebuff(Burn, knight, 9, 1, 0.5f);
+  for (const DebuffType type : {Burn, Freeze}) monster.Buff->RegistDebuff(type, knight, 9, 1, 0.5f);
   monster.State->SetState(UnitState::Dead);
   monster.State->SetState(UnitState::Dead);
   monster.State->SetState(UnitState::Move);
@@ -81,6 +82,7 @@ TEST_F(Monsters, FallOnceWithAllThatItBringsAndComeBackFresh) {
   EXPECT_EQ(&next, &monster);
   EXPECT_EQ(next.State->State, UnitState::Move);
   EXPECT_FALSE(next.Buff->IsDebuff(Burn));
+  EXPECT_FALSE(next.Buff->IsStopMove()) << "it would never strike";
   world.Step(0.1);
   EXPECT_EQ(stage.Detect->Count(), 1);
 }
@@ -170,6 +172,24 @@ TEST_F(Monsters, TreasureFallsInPieces) {
   EXPECT_THAT(pieces(101, "17"), ElementsAre());
   Wear(UpgradeAbilityType::IG_Goblin_Gem_Extra_Normal, 2.5f);
   EXPECT_THAT(pieces(401, "100"), ElementsAre(6, 12, 12, 12, 12, 12, 12, 12, 12));
+}
+
+// The stone opens a level of the rift: only that of its last boss leads on.
+TEST_F(Monsters, TheRiftsLastBossLeadsDeeper) {
+  InGameStage& stage = BeginEmpty();
+  stage.Call.stageType = StageType::Dungeon_Rift;
+  stage.Call.stageNo = 4;
+  InGameStageInfoData row{.MidBoss_RSMin = 100, .MidBoss_RSMax = 100, .LastBoss_RSMin = 100, .LastBoss_RSMax = 100};
+  stage.Info = &row;
+  for (const auto& [no, level] : {std::pair{MonsterNumber::MidBoss, 4}, {MonsterNumber::LastBoss, 5}}) {
+    stage.Drops->Clear();
+    InGameDropItemManager::Instance()->Clear();
+    DropTreasure(Come({0, 3}, no));
+    int found = 0;
+    for (const CurrencyObject* piece : world.Root().All<CurrencyObject>())
+      if (piece->CurrencyType == CurrencyType::RiftStone) found = piece->Value.ToInt();
+    EXPECT_EQ(found, level) << no;
+  }
 }
 
 // ---- debuffs ----

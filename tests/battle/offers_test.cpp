@@ -16,11 +16,17 @@ using testing::Contains, testing::Each, testing::SizeIs;
 using Kind = LevelUpDataInfoType;
 
 struct Choices : ::Field {
-  // So many choices of a level, as kinds and heroes.
+  // So many choices of a level, as kinds and heroes. None offers anything twice but gold.
   std::vector<std::vector<LevelUpDataInfo>> Draw(int level, std::vector<Kind> picks = {Kind::Character},
                                                  int times = 300) {
     std::vector<std::vector<LevelUpDataInfo>> drawn;
     for (int i = 0; i < times; ++i) drawn.push_back(LevelUpOffers(*InGameStage::Instance(), level, picks).Make());
+    for (const auto& offers : drawn) {
+      std::set<std::pair<CharacterType, PassiveSkillType>> cards;
+      for (const LevelUpDataInfo& offer : offers) cards.emplace(offer.Character, offer.Skill);
+      EXPECT_EQ(int(cards.size()), int(offers.size()) - std::max(0, Count(offers, Kind::Gold) - 1))
+          << "one comes twice";
+    }
     return drawn;
   }
   static int Count(const std::vector<LevelUpDataInfo>& offers, Kind kind) {
@@ -66,6 +72,16 @@ TEST_F(Choices, RepeatedPicksAreBalanced) {
     EXPECT_GE(Count(offers, Kind::Character), 1);
   for (const auto& offers : Draw(6, {Kind::Character, Kind::Character, Kind::Character}))
     EXPECT_GE(Count(offers, Kind::Skill), 2);
+}
+
+TEST_F(Choices, OnlyAHurtWallIsOfferedAPlaster) {
+  InGameStage& stage = Begin({.stageNo = 4});
+  using enum PassiveSkillType;
+  for (const auto& [health, heals] : {std::pair{100.f, 0}, {70.f, 1}, {50.f, 2}}) {
+    stage.Wall->HP().CurHP = health;
+    const std::vector<PassiveSkillType> offered = stage.Skill->GetEnableLevelUpPassiveSkillTypeList();
+    EXPECT_EQ(std::ranges::count_if(offered, [](auto skill) { return skill >= Passive_HPRecovery; }), heals) << health;
+  }
 }
 
 TEST_F(Choices, AFullBoardGetsWhatFits) {
@@ -191,7 +207,9 @@ TEST_F(Choices, ExperienceLeadsFromOneChoiceToTheNext) {
   EXPECT_EQ(world.time.scale, 0);
   stage.Exp->Pick(7);  // there is no such card
   EXPECT_EQ(stage.Exp->Offers().size(), 3);
-  stage.Exp->Pick(0);
+  const int heroes = stage.Board->GetCharacterCount();
+  for (int finger = 0; finger < 2; ++finger) stage.Exp->Pick(0);
+  EXPECT_EQ(stage.Board->GetCharacterCount(), heroes + 1);
   EXPECT_EQ(asked, 1);  // who has come is seen first
   world.Step(stage.Exp->betweenChoices + 0.1);
   EXPECT_EQ(asked, 2);  // what is left is enough for the next one

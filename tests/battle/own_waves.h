@@ -25,17 +25,22 @@ struct OwnWaves : Field {
         {spawner.GetGenerateMonsterType(no), no, position, RoleOf(no) == MonsterRole::Boss, true, ""});
   }
 
-  // Equips a relic that gives this much.
-  void Wear(UpgradeAbilityType ability, float value) {
+  // Equips a relic that gives this much: to all, or to an element, a hero, or the skill of one of his steps.
+  void Wear(UpgradeAbilityType ability, float value, const std::string& target = "", const std::string& step = "") {
     if (!RelicManager::IsInstance()) world.Root().Add<RelicManager>().Load();
     static int slot = 0;
     Table_Relic& relics = *Table_Relic::Instance();
-    const int real = 900 + slot++ % 5;
-    relics.RelicInfo.push_back({.ID = 1000000 + real, .RealID = real, .DefaultAbility = ability, .DefaultRate = value});
+    const int real = 900 + slot++;
+    relics.RelicInfo.push_back({.ID = 1000000 + real,
+                                .RealID = real,
+                                .Target01 = target,
+                                .Target02 = step,
+                                .Ability = ability,
+                                .Rate = value});
     for (TableRelicSlotData& place : relics.RelicSlot) place.UnlockLv = 0;
     relics.Initialize();
     UserRelicData& owned = UserDataManager::UserRelicData;
     owned.AddNewRelic(real, Tier::Normal, false, 1, 0);
-    owned.SwapDeck(1, 1 + (real - 900), owned.UserRelicInfoDictionary.Keys().back());
+    owned.SwapDeck(1, 1 + slot % 5, owned.UserRelicInfoDictionary.Keys().back());
   }
 };

@@ -256,6 +256,31 @@ TEST_F(Skills, DebuffsGrowWithTheirUpgrades) {
   }
 }
 
+// One more of what the skill has.
+TEST_F(Skills, AwakeningsAddShotsLeapsAndTime) {
+  struct Case {
+    const char* skill;
+    SkillData row;
+    UpgradeAbilityType upgrade;
+  };
+  for (const Case& c : {Case{"GothLoli_3", {.Value02 = 2, .Value03 = 3, .Value04 = 0.15f}, Skill_ProjectileCount},
+                        {"Patriarch_2", {.Value02 = 1, .Value03 = 9, .Value08 = 1, .Value09 = 5}, Skill_ReboundCount},
+                        {"Monk_2", {.Value02 = 1, .Value03 = 10, .Value09 = 1, .Value10 = 1}, Skill_Duration}}) {
+    SCOPED_TRACE(c.skill);
+    SkillData row = c.row;
+    row.Value01 = 100;
+    const auto lost = [&](float more) {
+      BeginEmpty();
+      MonsterController &first = Put({0, 1}), &second = Put({0.2f, 3});
+      world.Step(0.05);
+      Cast(c.skill, &row, &first, {{c.upgrade, more}});
+      world.Step(6);
+      return Lost(first) + Lost(second);
+    };
+    EXPECT_GT(lost(1), lost(0));
+  }
+}
+
 TEST_F(Skills, AShotGoesThroughSomeAndIsWeakerEachTime) {
   const SkillData row{.Value01 = 100, .Value02 = 1, .Value03 = 10, .Value09 = 2, .Value10 = 20};
   std::vector<MonsterController*> column;

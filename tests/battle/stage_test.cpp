@@ -1,7 +1,8 @@
 // The stage itself: its commands, its clock, its ends.
-#include "battle/field.h"
+#include "battle/own_waves.h"
 #include "battle/stage/channels.h"
 #include "media/effect_manager.h"
+#include "media/input_manager.h"
 #include "platform/analytics.h"
 #include "playerdata/owned/quest_data.h"
 #include "reports.h"
@@ -64,6 +65,47 @@ TEST_F(Field, PausesEndWithWhatHeldTheBattle) {
   EXPECT_FALSE(UserDataManager::IsClearStage(1, 1));
   stage.SetGamePause();  // a popup opens while the result is on its way
   EXPECT_GT(world.time.scale, 0);
+}
+
+struct QuietField : OwnWaves {};
+
+TEST_F(QuietField, AllGoesOnAfterAPause) {
+  InGameStage& stage = BeginWith({{.Sec = 2, .No = 101, .SpawnCount = 1, .SpawnRepeat = 1}});
+  const auto gems = [] { return UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gem); };
+  const BigInteger before = gems();
+  MonsterController& monster = Come({0, 3});
+  monster.HP->Initialize(10000);
+  stage.Exp->MaxExp = 1e6f;  // or somebody else joins him
+  stage.Board->GenerateCharacter(CharacterType::Archer, 1);
+  stage.Drops->GenerateCurrency(CurrencyType::Gem, 1, {0, 0});
+  stage.SetGamePause();
+  world.Step(1);
+  stage.SetGameContinue();
+  InputManager::Instance()->Callback(InputManager::Touch::M1_Down, {100, 100});
+  world.Step(3);
+  EXPECT_EQ(gems(), before + 1) << "taps collect nothing";
+  EXPECT_LT(monster.HP->CurHP, 10000) << "heroes stand idle";
+  EXPECT_LT(monster.Feet().y, 2.9f) << "monsters stand still";
+  EXPECT_EQ(stage.Spawner->GetMonsters().size(), 2) << "nobody comes any more";
+}
+
+TEST_F(QuietField, QuestsHearWhatIsDone) {
+  using enum UserEventType;
+  const UserEventType deeds[] = {GamePlay, HeroSpawn, HeroEvolution, MonsterKill, GetIngredient, GetRecipe, StageClear};
+  const auto counted = [](UserEventType deed) {
+    return UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, deed);
+  };
+  std::map<UserEventType, BigInteger> before;
+  BeginEmpty();
+  for (const UserEventType deed : deeds) before[deed] = counted(deed);
+  InGameStage& stage = BeginEmpty();
+  for (int i = 0; i < 3; ++i) stage.Board->GenerateCharacter(CharacterType::Knight, 1);
+  world.Step(3);
+  Come({0, 3}).HP->TakeDamage({}, 1e9f);
+  stage.Drops->GenerateIngredient(CurrencyType::Ingd_1001, 1, {0, 0});
+  stage.Drops->GenerateRecipe(CurrencyType::Food_1001, {0, 0});
+  stage.SetStageClear();
+  for (const UserEventType deed : deeds) EXPECT_GT(counted(deed), before[deed]) << Name(deed);
 }
 
 TEST_F(Field, ReportsNameTheChapterFirst) {

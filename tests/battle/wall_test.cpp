@@ -1,6 +1,7 @@
 // The wall: what strikes take from it, what gives it back, and what follows when it falls.
 #include "battle/own_waves.h"
 #include "engine/view/visual.h"
+#include "tables/talent.h"
 
 namespace {
 using testing::ElementsAre;
@@ -29,6 +30,8 @@ TEST_F(Wall, TalentsAndRelicsMakeItStronger) {
   BeginEmpty();
   HP().TakeDamage(strike, 50);
   EXPECT_FLOAT_EQ(HP().ShieldHP, 22);
+  Begin({}, {.talents = 10, .bot = BotSkill::None});
+  EXPECT_FLOAT_EQ(HP().MaxHP, 10 + float(Table_Talent::Instance()->GetTalentValue(TalentUpgradeType::HP, 10)));
 }
 
 TEST_F(Wall, IsMendedWhileTheBattleRuns) {
@@ -43,6 +46,17 @@ TEST_F(Wall, IsMendedWhileTheBattleRuns) {
   stage.SetGameContinue();
   world.Step(60);
   EXPECT_EQ(HP().CurHP, 100);
+  // Skills mend it at once, or add to what relics do.
+  HP().CurHP = 10;
+  const auto pick = [&](PassiveSkillType skill) {
+    stage.Skill->SetPassiveSkillLevel(skill, 1);
+    return stage.Skill->GetPassiveSkillValue(skill);
+  };
+  const float patched = 10 + pick(PassiveSkillType::Passive_HPRecovery);
+  EXPECT_FLOAT_EQ(HP().CurHP, patched);
+  const float more = pick(PassiveSkillType::Passive_HPRegenerationUp);
+  world.Step(10);
+  EXPECT_NEAR(HP().CurHP, patched + 10 * (2 + more), 0.1);
 }
 
 TEST_F(Wall, WhoReachesItStrikesItUntilHeIsStopped) {

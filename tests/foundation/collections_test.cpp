@@ -1,5 +1,5 @@
 // Pools, event channels, maps in order.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "engine/base/data.h"
 #include "engine/world/template.h"

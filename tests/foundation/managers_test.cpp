@@ -1,5 +1,5 @@
 // Managers, the clock, the language, the log.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <climits>
 #include <cmath>

@@ -1,5 +1,5 @@
 // Packs of design data: what is taken, and what is refused.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <httplib.h>
 
 #include <atomic>

@@ -39,6 +39,23 @@ struct RoomTest : Diner {
       if (cook->State == state) return cook;
     return nullptr;
   }
+  // The only relic.
+  void Wear(UpgradeAbilityType ability, float percent, const std::string& target = "") {
+    if (!RelicManager::IsInstance()) world.Root().Add<RelicManager>();
+    UserDataManager::SetLevel(2);  // which opens a place for it
+    TableRelicItemData& relic = Table_Relic::Instance()->RelicInfo.front();
+    relic.DefaultAbility = ability;
+    relic.DefaultRate = percent;
+    relic.DefaultTarget01 = target;
+    UserRelicData& relics = UserDataManager::UserRelicData;
+    relics.UserRelicInfoDictionary[1] = {1, relic.RealID, Tier::Normal, 1, 0};
+    relics.SwapDeck(UserDataManager::UserHeroData.CurrentDeckNo, 1, 1);
+    RelicManager::RefreshRelicAbility();
+  }
+  static int Sold() {
+    return UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::SellDish)
+        .ToInt();
+  }
   static bool IsLine(const std::string& said, const std::string& family) {
     for (int no = 1; no <= 50; ++no)
       if (said == Table_Language::Instance()->GetLanguage(fmt::format("{}_{:03}", family, no))) return true;
@@ -129,7 +146,19 @@ TEST_F(RoomTest, SellsOnceWhatWasCookedMeanwhile) {
               counted + sold);
     ComeBack(0);
     EXPECT_EQ(Ingredients(), stock - sold);
+    for (const FacilityObject* table : Stage().Facility.GetOpenFacilityObject(FacilityType::Table))
+      EXPECT_EQ(table->Tip() != nullptr, Saved().GetTableGold(table->facilityNo) > 0) << "it can't be taken";
   }
+}
+
+TEST_F(RoomTest, SellsWhileTheComputerSleeps) {
+  Open({1, 10, 2, 2, 100});
+  world.Frame(0.01);
+  const BigInteger before = Wealth();
+  away += 10 * GameConfigManager::Instance()->OfflineSecondsPerDish;  // at two fires
+  world.Frame(0.01);
+  EXPECT_EQ(Ingredients(), 80);
+  EXPECT_EQ(Wealth(), before);
 }
 
 TEST_F(RoomTest, LosesAndDoublesNothingWhenItIsKilled) {
@@ -174,13 +203,16 @@ TEST_F(RoomTest, IsBusyWhenThePlayerComesBack) {
 // ---- orders ----
 
 TEST_F(RoomTest, CooksEachDishOnceAndPaysForIt) {
-  Open({1, 10, 2, 2, 3});
+  Open({1, 10, 2, 2, 9});
   const BigInteger before = Wealth();
   ASSERT_TRUE(StepUntil([&] { return Ingredients() == 0; }, 600));
   world.Step(120);
   EXPECT_EQ(Wealth(), before);
   EXPECT_EQ(OnTables(), before);
   EXPECT_EQ(Cook(StaffState::Cook), nullptr);
+  for (const UserEventType deed : {UserEventType::CustomerVisit, UserEventType::FoodRevenue})
+    EXPECT_GT(UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, deed), 0) << Name(deed);
+  for (const char* dish : {"Dish1", "Dish2"}) EXPECT_FALSE(TableNo(1).Owner().Find(dish)->IsActive()) << dish;
   // Nobody is served any more: guests complain, leave and are followed by others.
   EXPECT_TRUE(Stage().Ingredient.IsSoldOut());
   std::set<int> looks;
@@ -227,42 +259,26 @@ TEST_F(RoomTest, SurvivesIngredientsThatVanish) {
 
 TEST_F(RoomTest, RelicsHelp) {
   Open({1, 10, 2, 2, 100});
-  world.Root().Add<RelicManager>();
-  UserDataManager::SetLevel(2);  // which opens a place for one
-  const auto equip = [](UpgradeAbilityType ability, float percent) {
-    TableRelicItemData& relic = Table_Relic::Instance()->RelicInfo.front();
-    relic.DefaultAbility = ability;
-    relic.DefaultRate = percent;
-    relic.DefaultTarget01.clear();
-    UserRelicData& relics = UserDataManager::UserRelicData;
-    relics.UserRelicInfoDictionary[1] = {1, relic.RealID, Tier::Normal, 1, 0};
-    relics.SwapDeck(UserDataManager::UserHeroData.CurrentDeckNo, 1, 1);
-    RelicManager::RefreshRelicAbility();
-  };
-  const auto sold = [] {
-    return UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::SellDish)
-        .ToInt();
-  };
   // A walking guest hurries at once.
   ASSERT_TRUE(StepUntil([&] { return Guest(CustomerState::MoveToTable); }, 60));
   world.Frame(0.01);
   const PathAgent& legs = *Guest(CustomerState::MoveToTable)->Owner().Get<PathAgent>();
   const float speed = legs.speed;
-  equip(UpgradeAbilityType::OG_Customer_MoveSpeed, 50);
+  Wear(UpgradeAbilityType::OG_Customer_MoveSpeed, 50);
   world.Frame(0.01);
   EXPECT_NEAR(legs.speed, speed * 1.5f, 0.01);
 
   BigInteger before = Wealth();
   const BigInteger tips = OnTables();
-  const int stock = Ingredients(), served = sold();
+  const int stock = Ingredients(), served = Sold();
   const auto revenue = [] {
     return UserDataManager::UserAchievementData.GetAchievementCount(QuestType::Common, 0,
                                                                     UserEventType::RestaurantRevenue);
   };
-  equip(UpgradeAbilityType::OG_Customer_DoublePay, 100);
+  Wear(UpgradeAbilityType::OG_Customer_DoublePay, 100);
   ComeBack(10 * GameConfigManager::Instance()->OfflineSecondsPerDish);  // at two fires
   EXPECT_EQ(Ingredients(), stock - 20);
-  EXPECT_EQ(sold(), served + 20);
+  EXPECT_EQ(Sold(), served + 20);
   EXPECT_EQ(Wealth(), before + (OnTables() - tips) / 2);
   const BigInteger earned = revenue();
   TableNo(1).Tip()->GetMoney();
@@ -270,11 +286,62 @@ TEST_F(RoomTest, RelicsHelp) {
 
   // Even if no dish needs an ingredient, they come to an end.
   before = Wealth();
-  equip(UpgradeAbilityType::OG_Staff_IngdFree, 100);
+  Wear(UpgradeAbilityType::OG_Staff_IngdFree, 100);
   ComeBack(TimeManager::Day);
   EXPECT_EQ(Ingredients(), 0);
-  EXPECT_GT(sold(), 300);
+  EXPECT_GT(Sold(), 300);
   EXPECT_GT(Wealth(), before);
+}
+
+TEST_F(RoomTest, RelicsHelpWhoIsAtWork) {
+  using enum UpgradeAbilityType;
+  Open({1, 10, 2, 2, 100});
+  const GameConfigManager& config = *GameConfigManager::Instance();
+  for (const bool isForCooks : {false, true}) {
+    Wear(isForCooks ? OG_Staff_MoveSpeed : OG_Customer_MoveSpeed, 50);
+    ComeBack(0);  // it is also for those who come later
+    world.Frame(0.01);
+    const auto speed = [](const NPCController* who) { return who->Owner().Get<PathAgent>()->speed; };
+    EXPECT_FLOAT_EQ(speed(Stage().Customer.GetRandomCustomer()), config.DefaultCustomerSpeed * (isForCooks ? 1 : 1.5f));
+    EXPECT_FLOAT_EQ(speed(Stage().Staff.GetRandomStaff()), config.DefaultStaffSpeed * (isForCooks ? 1.5f : 1));
+  }
+  Wear(OG_Staff_CookSpeed, 50);
+  ComeBack(0);
+  ASSERT_TRUE(StepUntil([&] { return Cook(StaffState::Cook); }, 60));
+  EXPECT_FLOAT_EQ(Cook(StaffState::Cook)->WorkTime(), config.DefaultCookTime / 2);
+  Wear(OG_Customer_EatSpeed, 50);
+  ComeBack(0);
+  ASSERT_TRUE(StepUntil([&] { return Guest(CustomerState::EatFood); }, 60));
+  EXPECT_FLOAT_EQ(Guest(CustomerState::EatFood)->WorkTime(), config.DefaultEatTime / 2);
+
+  const auto sell = [&](int dishes) {
+    const int before = Sold();
+    ASSERT_TRUE(StepUntil([&] { return Sold() >= before + dishes; }, 300));
+  };
+  Wear(OG_Customer_DoublePay, 100);
+  const BigInteger wealth = Wealth(), paid = OnTables();
+  sell(3);
+  EXPECT_EQ((Wealth() - wealth) * 2, OnTables() - paid);
+  Wear(OG_Staff_IngdFree, 100);
+  const int ingredients = Ingredients();
+  sell(3);
+  EXPECT_EQ(Ingredients(), ingredients);
+}
+
+TEST_F(RoomTest, RelicsMakeDishesDearer) {
+  using enum UpgradeAbilityType;
+  Open({1, 10, 2, 2, 0});
+  const Table_Food& table = *Table_Food::Instance();
+  for (const TableFoodData& food : table.FoodData) {
+    const Tier tier = table.GetIngredientData(food.ReqType)->Tier;
+    Wear(OG_FoodPrice_All, 100);
+    EXPECT_EQ(table.GetFoodPriceData(food.FoodID), food.Price * 2);
+    Wear(OG_FoodPrice_Grade, 100, Name(tier));
+    EXPECT_EQ(table.GetFoodPriceData(food.FoodID), food.Price * 2) << Name(food.FoodID) << " is " << Name(tier);
+    if (tier == Tier::Legend) continue;
+    Wear(OG_FoodPrice_Grade, 100, Name(Tier(int(tier) + 1)));
+    EXPECT_EQ(table.GetFoodPriceData(food.FoodID), food.Price) << Name(food.FoodID);
+  }
 }
 
 // ---- what the player does ----

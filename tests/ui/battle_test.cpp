@@ -525,6 +525,10 @@ TEST_F(BattleEnd, ShowsGainsAndDoublesIngredientsOnce) {
   EXPECT_EQ(sounds.Playing(SoundType::InGame_StageClear), 1);
   world.Step(3);
   EXPECT_THAT(Counts(), ElementsAre("x150", "x2", "one", "one", "x3", "x1"));
+  AdsManager::Instance()->seconds = 3;
+  for (const char* button : {"go_DoubleReward/In", "UIPopup_Advert/Leave", "UIPopup_Advert/Go"}) Tap(button);
+  EXPECT_EQ(Owned().GetInGameRewardCurrency(Ingd_1001), 3) << "a film that was left pays";
+  AdsManager::Instance()->seconds = 0;
   Tap("go_DoubleReward/In");
   EXPECT_FALSE(IsShown("go_DoubleReward"));
   EXPECT_EQ(Owned().GetInGameRewardCurrency(Ingd_1001), 6);
