@@ -211,7 +211,8 @@ TEST_F(Profile, NamesAreChecked) {
     world.Step(0.1);
     EXPECT_EQ(field.Text(), seen);
     if (const Box* notice = world.Root().Find<Box>("UIPopup_GeneralNotify/BG")) {
-      EXPECT_GT(notice->CanvasArea().min.y, Box::Of(field.Owner())->CanvasArea().max.y) << typed;  // he sees it all
+      EXPECT_LT(notice->CanvasArea().max.y, world.Root().Find<Box>("go_Change")->CanvasArea().min.y)
+          << typed;  // he sees it all
     }
     EXPECT_EQ(TakeNotice() != "", isRefused) << typed;
   }

@@ -33,9 +33,9 @@ bool NamePopup::IsValidName(const std::string& name) {
   return false;
 }
 
-// Above the field: what he types is to be seen.
+// Below the button: what was asked, and what he types, are to be seen.
 void NamePopup::Tell(std::string_view reason) const {
   constexpr float halfANotice = 67;
-  const float height = Box::Of(txt_InputField->Owner())->CanvasArea().max.y + halfANotice;
+  const float height = Box::Of(go_Change->Owner())->CanvasArea().min.y - halfANotice;
   UIPopup_GeneralNotify::Open(Table_Language::Instance()->GetLanguage(reason), 0.5f + height / Canvas::Size().y);
 }

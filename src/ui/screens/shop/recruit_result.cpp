@@ -106,7 +106,7 @@ void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& hero
 
 UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::MakeCard(Object& line, float delay, bool isLegend) {
   Object& holder = Make(isLegend && delay > 0 ? "layouts/cells/legend-pop" : "layouts/cells/reward-pop", line);
-  Box::For(holder).SetSize(isLegend ? Vec2{270, 326} : Vec2{238, 288});
+  Box::For(holder).SetSize(isLegend ? Vec2{270, 334} : Vec2{238, 296});
   Object& card = Make("layouts/cells/hero-currency-slot", holder);
   card.SetIndex(0);
   auto& box = Box::For(card);
