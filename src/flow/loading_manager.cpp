@@ -13,6 +13,10 @@ COMPONENT(UILoading_Title)
 COMPONENT(UILoading_InGame)
 COMPONENT(LoadingManager)
 
+namespace {
+constexpr int inFront = 500;
+}
+
 void UILoading_Title::LoadingStart(float gauge) {
   from_ = shown_ = target_ = gauge;
   passed_ = length_ = 0;
@@ -54,14 +58,18 @@ void LoadingManager::SetLoading(bool isTitle) {
 }
 
 void LoadingManager::SetActiveUILoading(bool active) {
-  if (!active) Farewell(*canvas);
+  if (!active) {
+    constexpr int inFrontOfGains = 1001;  // which may fly already
+    if (Canvas& screen = *canvas->Get<Canvas>(); screen.order == inFront) screen.SetOrder(inFrontOfGains);
+    Farewell(*canvas);
+  }
   Current().Owner().SetActive(active);
   Current().LoadingStart(0);
   canvas->SetActive(active);
 }
 
 void LoadingManager::Frame(float) {
-  constexpr int inFront = 500, behindPopups = 50;
+  constexpr int behindPopups = 50;
   canvas->Get<Canvas>()->SetOrder(isTitle_ && OpenPopupCount() > 0 ? behindPopups : inFront);
 }
 

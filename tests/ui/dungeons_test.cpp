@@ -278,7 +278,8 @@ TEST_F(Dungeons, ARiftTakesAStoneWhileItsWeekRuns) {
   EXPECT_THAT(rift.RiftStoneDataDictionary.Keys(), testing::UnorderedElementsAre(2, 3));
   TapStone();
   EXPECT_EQ(popup.SelectedStone, 3);
-  Tap("m_go_ButtonRiftStart_Enable");
+  EXPECT_TRUE(Input::Get().Tap(world, "m_go_ButtonRiftStart_Enable"));  // at once: the stone was picked for it
+  world.Step(0.1);
   ASSERT_EQ(battles.size(), 1u);
   EXPECT_EQ(battles[0].stageNo, 3);
   GoHome();

@@ -6,6 +6,7 @@
 #include "battle/stage/wall.h"
 #include "engine/view/clip.h"
 #include "engine/view/tween.h"
+#include "foundation/ids/currency_kinds.h"
 #include "foundation/runtime/session.h"
 #include "foundation/runtime/travel.h"
 #include "media/sound_manager.h"
@@ -83,7 +84,9 @@ void UIPopup_StageFail::OnEnter(float delay) {
     return;
   }
   Wall->SetPicture("battle/wall");
-  Soup->SetPicture("battle/laughs-" + Name(stage.Call.stageType));
+  const std::string element =
+      stage.Call.stageType == StageType::Dungeon_Stone ? "-" + Name(Function::GetStoneType(stage.Call.stone)) : "";
+  Soup->SetPicture("battle/laughs-" + Name(stage.Call.stageType) + element);
   Words->SetKey("Desc_StageFail_" + Name(stage.Call.stageType));
   for (const auto& [name, x] : placesInDungeon) {
     Box& place = *Box::Of(*Owner().Find(name));

@@ -75,6 +75,12 @@ void UIPopup_Dungeon::SetReward() {
   Rock->SetFigure(RockFigure(TodaysStone()));
 }
 
+// Back from a locked level there is a way in again.
+void UIPopup_Dungeon::OnClick_PrevLevel() {
+  SetLevel(Level - 1);
+  go_EnableEnter->Get<Button>()->Expected();
+}
+
 void UIPopup_Dungeon::OnClick_Enter() {
   if (!Table_Dungeon::Instance()->IsOpenDungen(DungeonType, Level) || !HasTicket(DungeonType)) return;
   const CurrencyType stone = DungeonType == StageType::Dungeon_Stone ? TodaysStone() : CurrencyType::None;

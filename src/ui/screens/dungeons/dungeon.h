@@ -19,7 +19,7 @@ class UIPopup_Dungeon : public UIPopup<UIPopup_Dungeon> {
  private:
   void SetLevel(int lv);
   void SetReward();
-  void OnClick_PrevLevel() { SetLevel(Level - 1); }
+  void OnClick_PrevLevel();
   void OnClick_NextLevel() { SetLevel(Level + 1); }
   void OnClick_Enter();
   void OnClick_Sweep();

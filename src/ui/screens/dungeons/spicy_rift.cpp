@@ -141,6 +141,7 @@ void UIPopup_SpicyRift::ShowRankers(const std::vector<UserRankInfo>& best) {
 void UIPopup_SpicyRift::SelectStone(int level) {
   SelectedStone = level;
   RefreshStoneList();
+  m_go_ButtonRiftStart_Enable->Get<Button>()->Expected();
 }
 
 void UIPopup_SpicyRift::RefreshStoneList() {
