@@ -107,7 +107,7 @@ void Effect_MergeTarget::Generate(MergePlace place, int step) {
     if (Object* star = stars[size_t(i)].Get()) {
       const float aside = float(i) - float(lit - 1) / 2;
       star->SetActive(i < lit);
-      star->SetPosition({0.5f * aside, -0.14f * aside * aside});
+      star->SetPosition({0.5f * aside, 0.07f * aside * aside});
     }
   for (Object* part : {starObject.Get(), effectObject.Get()})
     if (part) part->SetActive(false);

@@ -35,13 +35,17 @@ void Effect_DamageText::FindRoom(bool critical) {
   const float height = damageText->style.size * Visual::artUnit * (critical ? 1.4f : 1);
   const Vec2 half = Vec2{0.3f * float(damageText->text.size()), 0.6f} * height;
   const Vec2 jump{0, critical ? 0.3f : 0};  // higher than the others
-  Vec2 place = Owner().WorldPosition() + jump;
-  for (size_t i = 0; i < others.size();) {
-    const Rect& room = others[i].room;
-    const bool isFree = !room.Overlaps({place - half, place + half});
-    if (!isFree) place.y = room.max.y + half.y + 0.01f;
-    i = isFree ? i + 1 : 0;
-  }
+  const auto isFree = [&](Vec2 place) {
+    return std::ranges::none_of(others, [&](const Number& other) {
+      return other.room.Overlaps({place - half, place + half});
+    });
+  };
+  const Vec2 first = Owner().WorldPosition() + jump;
+  constexpr float columns[] = {0, 1, -1};
+  constexpr int rows = 4;  // a higher one would belong to somebody else, or reach the clock
+  Vec2 place = first;
+  for (int i = 1; !isFree(place) && i < rows * int(std::size(columns)); ++i)
+    place = first + Vec2{columns[i / rows], float(i % rows)}.Times(half * 2.02f);
   others.push_back({{place - half, place + half}, now + time});
   Owner().SetWorldPosition(place - jump);
 }

@@ -19,8 +19,8 @@ struct DamageColorData {
 };
 
 // A damage number that jumps up and fades. Critical ones jump higher, in front of the others. None covers another one:
-// it moves up until it has room. Players can read only a few numbers at a time, at any speed of the battle. So call
-// IsCrowded before making one.
+// it moves up, and then aside, to where it has room. Players can read only a few numbers at a time, at any speed of the
+// battle. So call IsCrowded before making one.
 class Effect_DamageText : public Effect {
  public:
   Ref<TextVisual> damageText;

@@ -139,7 +139,7 @@ void SetLayer(const std::vector<Handle<Object>>& heroes, std::string_view layer)
 // They stay lit until the rest is.
 Routine BringBack(std::vector<Handle<Object>> heroes) {
   co_await RealSeconds(0.2f);
-  SetLayer(heroes, "Object");
+  SetLayer(heroes, "Hero");
 }
 
 Routine MergeHeroes(Lesson& lesson) {

@@ -22,7 +22,8 @@ void InGameDropObject::SetPicture(std::string_view picture) {
 }
 
 void InGameDropObject::Generate(Vec2 position) {
-  Owner().SetWorldPosition(position);
+  constexpr float side = 4.1f, top = 7.4f;  // beyond them lie buttons and the clock, which would hide it
+  Owner().SetWorldPosition({std::clamp(position.x, -side, side), std::min(position.y, top)});
   State = DropState::Drop;
 }
 
@@ -36,7 +37,7 @@ void InGameDropObject::Clear() {
 void InGameDropObject::Get(Vec2 target) {
   target_ = target;
   State = DropState::Get;
-  if (look_) look_->layer = "Effect";  // above everybody
+  if (look_) look_->layer = "Effect";  // above all monsters
 }
 
 void InGameDropObject::Frame(float seconds) {

@@ -289,7 +289,7 @@ void InGameCharacterController::Lift(bool isLifted) {
   if (!selected_ || !selected_->CharacterController) return;
   Object& hero = selected_->CharacterController->Owner();
   hero.SetScale(isLifted ? 1.2f : 1);
-  if (Visual* look = hero.Get<Visual>()) look->layer = isLifted ? "Touch" : "Object";
+  if (Visual* look = hero.Get<Visual>()) look->layer = isLifted ? "Touch" : "Hero";
 }
 
 void InGameCharacterController::ReturnCharacter() {

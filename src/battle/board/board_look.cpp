@@ -10,25 +10,10 @@ COMPONENT(BoardLook)
 
 void BoardLook::LateFrame(float) {
   const InGameCharacterController& board = *Owner().Get<InGameCharacterController>();
-  const auto& slots = board.Slots();
-  steps_.resize(slots.size());
-  for (size_t i = 0; i < slots.size(); ++i) {
-    const CharacterController* hero = slots[i]->CharacterController.Get();
-    const int step = hero && slots[i] != board.Dragged() ? hero->Step : 0;
-    if (steps_[i] != step) ShowStars(*slots[i], steps_[i] = step);
-  }
   if (from_ != board.Dragged() || over_ != board.Over()) {
     from_ = board.Dragged(), over_ = board.Over();
     ShowDrag();
   }
-}
-
-void BoardLook::ShowStars(const InGameSlot& slot, int step) {
-  for (int star = 1; star <= topStep; ++star)
-    if (Object* look = slot.Owner().Find(fmt::format("Stars/{}", star))) {
-      look->SetActive(star <= step);
-      look->SetPosition({0.34f * (float(star) - float(step + 1) / 2), 0});
-    }
 }
 
 // A third equal one would merge: that is all that these marks tell, a drop only moves or swaps.

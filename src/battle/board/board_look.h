@@ -1,8 +1,6 @@
-// What the board shows beside its heroes: their stars, and while one is dragged where he was, where he would land, and
-// who is his equal. Stands beside the board's controller; each place has the parts that are shown.
+// What the board shows beside its heroes while one is dragged: where he was, where he would land, and who is his equal.
+// Stands beside the board's controller; each place has the parts that are shown.
 #pragma once
-
-#include <vector>
 
 #include "engine/world/object.h"
 
@@ -14,8 +12,6 @@ class BoardLook : public Component {
   void LateFrame(float seconds) override;
 
  private:
-  void ShowStars(const InGameSlot& slot, int step);
   void ShowDrag();
-  std::vector<int> steps_;  // shown at each place
   const InGameSlot *from_ = nullptr, *over_ = nullptr;
 };

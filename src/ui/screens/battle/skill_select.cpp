@@ -49,19 +49,13 @@ void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
   }
 }
 
-void UIPopup_SkillSelect_Item::ShowRank(size_t place, int step) {
-  for (int star = 0; star < topStep; ++star) go_SummonStars[place * topStep + size_t(star)].SetActive(star < step);
-}
-
 // The strongest first. A third equal one completes a merge: in his place stands who comes of it.
 void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
   const InGameCharacterController& board = *InGameStage::Instance()->Board;
   size_t shown = 0;
   for (int standing = topStep; standing > 0; --standing)
-    for (int i = board.GetCharacterCount(hero, standing); i > 0 && shown < img_SummonUnits.size(); --i, ++shown) {
+    for (int i = board.GetCharacterCount(hero, standing); i > 0 && shown < img_SummonUnits.size(); --i, ++shown)
       img_SummonUnits[shown].SetFigure(SpriteManager::GetCharacterSprite(hero, standing));
-      ShowRank(shown, standing);
-    }
   const float width = std::min(92.f, 236.f / float(shown + 1));
   for (size_t i = 0; i < go_SummonUnits.size(); ++i) {
     go_SummonUnits[i].Owner().SetActive(i < shown);
@@ -70,7 +64,6 @@ void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
   go_Next->SetSize({width, go_Next->size.y});
   const bool isThird = board.GetCharacterCount(hero, step) % InGameCharacterController::heroesToMerge == 2;
   img_Merged->Owner().SetActive(isThird);
-  ShowRank(go_SummonUnits.size(), isThird ? step + 1 : 0);
   if (isThird) img_Merged->SetFigure(SpriteManager::GetCharacterSprite(hero, step + 1));
   go_PlusOne->SetActive(!isThird);
   go_Third->SetActive(isThird && !go_Recommend->IsActive());

@@ -12,7 +12,6 @@ class UIPopup_SkillSelect_Item : public UIBattleGain {
 
  private:
   void ShowBoard(CharacterType hero, int step);
-  void ShowRank(size_t place, int step);  // the stars below one of the places
   WIDGET(Label, nameText)
   WIDGET(FigureImage, heroFigure)
   WIDGET(Object, go_Gold)
@@ -21,7 +20,6 @@ class UIPopup_SkillSelect_Item : public UIBattleGain {
   WIDGET(Object, Units)  // those of his kind that stand on the board, and the place of the new one
   WIDGETS(Box, go_SummonUnits)
   WIDGETS(FigureImage, img_SummonUnits)
-  WIDGETS(Object, go_SummonStars)  // three for each
   WIDGET(Box, go_Next)
   WIDGET(FigureImage, img_Merged)
   WIDGET(Object, go_PlusOne)
