@@ -41,12 +41,13 @@ void Effect_DamageText::FindRoom(bool critical) {
     });
   };
   const Vec2 first = Owner().WorldPosition() + jump;
+  constexpr Vec2 lead{0, 0.2f};  // older ones have risen further than the new one
   constexpr float columns[] = {0, 1, -1};
   constexpr int rows = 4;  // a higher one would belong to somebody else, or reach the clock
   Vec2 place = first;
   for (int i = 1; !isFree(place) && i < rows * int(std::size(columns)); ++i)
     place = first + Vec2{columns[i / rows], float(i % rows)}.Times(half * 2.02f);
-  others.push_back({{place - half, place + half}, now + time});
+  others.push_back({{place - half, place + half + lead}, now + time});
   Owner().SetWorldPosition(place - jump);
 }
 

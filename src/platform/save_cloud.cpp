@@ -124,8 +124,7 @@ void UserDataSaveCloud::Initialize() {
   Hooks::Get().CopySave = [self = Handle(*this)](const std::function<void(bool)>& answer) {
     if (!self || !PlatformLoginManager::HasAccounts() || !NorvaneServiceInfo::Instance()->GameDataSaveAuto)
       return false;
-    const auto sent = [answer](Outcome how) { answer(how == Outcome::Done); };
-    self->sending_ = self->Start(self->Send(0, false, sent, self->sending_));
+    self->SaveToServer(0, [answer](Outcome how) { answer(how == Outcome::Done); });
     return true;
   };
   Hooks::Get().GameLeft = [self = Handle(*this)] {
@@ -198,7 +197,7 @@ Routine UserDataSaveCloud::Save(std::function<void(Outcome)> result) {
     co_return;
   }
   Answer<Outcome> sent;
-  sending_ = Start(Send(0, false, sent, sending_));
+  SaveToServer(0, sent);
   const Outcome how = co_await sent;
   if (how == Outcome::Done)
     Stamp(copy->data);
@@ -258,10 +257,8 @@ void UserDataSaveCloud::CheckSaveInterval(bool isLvUp, bool force) {
   if (force || (NorvaneServiceInfo::Instance()->GameDataSaveAuto && isDue)) SaveToServer(0);
 }
 
-void UserDataSaveCloud::SaveToServer(int option) {
-  if (MayCopy())
-    sending_ = Start(Send(
-        option, false, [](Outcome) {}, sending_));
+void UserDataSaveCloud::SaveToServer(int option, std::function<void(Outcome)> result) {
+  sending_ = Start(Send(option, false, std::move(result), sending_));
 }
 
 // One after the other, so that the latest arrives last.

@@ -65,8 +65,10 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   void LoadDataNorvane(const std::string& userIndex, std::function<void(SaveFound)> result) {
     Fetch(userIndex, std::move(result), "");
   }
-  void CheckSaveInterval(bool isLvUp, bool force);     // sends one if it is time
-  void SaveToServer(int option);                       // 0: for his other devices; 1: for whoever helps the player
+  void CheckSaveInterval(bool isLvUp, bool force);  // sends one if it is time
+  // 0: for his other devices; 1: for whoever helps the player
+  void SaveToServer(
+      int option, std::function<void(Outcome)> result = [](Outcome) {});
   void Replace(std::function<void(Outcome)> result) {  // whichever device is named: the player has chosen this save
     sending_ = Start(Send(0, true, std::move(result), sending_));
   }

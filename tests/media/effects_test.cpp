@@ -91,6 +91,20 @@ TEST_F(Effects, DamageStandsInItsColourAndCriticalInFront) {
   EXPECT_EQ(back, order);
 }
 
+// All rise, and the older one slows down first.
+TEST_F(Effects, ANumberNeverCatchesUpWithAnotherOne) {
+  const auto show = [] {
+    constexpr DamageType type = DamageType::Normal;
+    return &*EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, {}, 12, type, false, false)->damageText;
+  };
+  const TextVisual* older = show();
+  world.Step(0.2);
+  const TextVisual* newer = show();
+  world.Step(0.2);
+  const float apart = newer->Owner().WorldPosition().y - older->Owner().WorldPosition().y;
+  EXPECT_GT(apart, older->style.size * Visual::artUnit);
+}
+
 // ---- merges ----
 
 struct Merges : Effects {

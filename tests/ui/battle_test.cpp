@@ -67,7 +67,7 @@ TEST_F(BattleScreen, TheWallTellsWhatIsLeft) {
                {31, 100, 0, "31/100", 0.31f, false},   // and is patched up
                {0.4f, 100, 50, "0<color=#0898E2>(+50)</color>/100", 0.4f / 150, true},
                {100, 100, 100, "100<color=#0898E2>(+100)</color>/100", 0.5f, false},
-               {100, 100, 0.4f, "100/100", 100 / 100.4f, false}};
+               {100, 100, 0.4f, "100/100", 1, false}};
   for (const auto& wall : cases) {
     news.HpInfoChange.Initialize([&](auto& tell) { tell(wall.now, wall.most, wall.shield); });
     EXPECT_EQ(Text("gaugeText"), wall.text);

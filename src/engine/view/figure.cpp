@@ -40,15 +40,17 @@ struct FigureArt {
     for (size_t i = 0; i < layers.size(); ++i) poses[i] = {.alpha = layers[i].hidden ? 0.f : 1.f};
   }
 
+  int Find(std::string_view layer) const {  // -1: there is none
+    const auto found = std::find(names.begin(), names.end(), layer);
+    return found == names.end() ? -1 : int(found - names.begin());
+  }
+
   // Which layer each track of a clip moves; -1 for those that move objects.
   const std::vector<int>& Tracks(const Clip& clip) const {
     for (const auto& [known, tracks] : clips_)
       if (known == &clip) return tracks;
     std::vector<int> tracks;
-    for (const ClipTrack& track : clip.tracks) {
-      const auto found = std::find(names.begin(), names.end(), track.part);
-      tracks.push_back(found == names.end() || track.part.empty() ? -1 : int(found - names.begin()));
-    }
+    for (const ClipTrack& track : clip.tracks) tracks.push_back(track.part.empty() ? -1 : Find(track.part));
     return clips_.emplace_back(&clip, std::move(tracks)).second;
   }
 
@@ -178,9 +180,8 @@ float FigurePose::Top(std::string_view name) const { return Art(name).top; }
 
 Vec2 FigurePose::EndOf(std::string_view name, std::string_view layer) const {
   const FigureArt& art = Art(name);
-  const auto found = std::find(art.names.begin(), art.names.end(), layer);
-  if (found == art.names.end()) return {};
-  int i = int(found - art.names.begin());
+  int i = art.Find(layer);
+  if (i < 0) return {};
   Vec2 end;
   if (const Picture* picture = art.layers[i].picture) {
     const Vec2 size = picture->Size();

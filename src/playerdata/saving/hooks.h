@@ -102,7 +102,7 @@ struct Hooks {
   // ignored.
   HOOK(CheckOnEnterOutGamePage, void(bool onStart))
   HOOK(CheckTutorial_StageSweep, void())                             // the list of stages has opened
-  HOOK(MayTeachSoon, bool())                                         // after a battle: a lesson may be about to start
+  HOOK(MayTeachSoon, bool())                                         // who goes to battle: a lesson may come, at once
   HOOK(CheckPackage_HeroGrowth_NewHero, void(CharacterType hero))    // for a new hero: may offer a package for him
   HOOK(CheckPackage_HeroRecruit_Bell, void())                        // a hero was recruited, maybe with the last bell
   HOOK(CheckPackage_DungeonPackage_Ticket, bool(StageType dungeon))  // no entry is left; true: offers a package

@@ -54,11 +54,12 @@ void UIInGame_HpController::OnEnter() {
 
 void UIInGame_HpController::OnChangeHp(float now, float most, float shield) {
   constexpr float danger = 0.3f;  // of its health: the player shall see it coming
+  if (shield < 1) shield = 0;     // a rest that no number shows
   const float whole = most + shield;
   if (whole <= 0) return;
   SetDanger(now < danger * most);
   gaugeAnimation->SetTarget(now / whole, GetWorld().time.scale <= 0);
-  if (shield >= 1) {
+  if (shield > 0) {
     gaugeAnimation_Shield->SetTarget((now + shield) / whole, false);
     gaugeText->SetText(FormatText("{0}<color=#0898E2>(+{2})</color>/{1}", int(now), int(most), int(shield)));
   } else {
