@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "engine/world/template.h"
 #include "foundation/runtime/load_list.h"
 #include "foundation/runtime/popups.h"
@@ -74,13 +76,16 @@ Routine OutGameManager::Open() {
   co_await EndOf(purchases);
   co_await Until([] { return Session::Current().CurrentTutorial == TutorialType::None; });
   // What is gained flies to its counter first: the next popup would hide that, and be hidden by it.
-  const auto arrived = [](CurrencyType type) {
-    return [type] { return UserDataManager::UserResourceData.GetDelayedCurrency(type) == 0; };
+  const auto hasArrived = [](CurrencyType type) {
+    return UserDataManager::UserResourceData.GetDelayedCurrency(type) == 0;
   };
-  co_await Until(arrived(CurrencyType::Exp));
+  co_await Until([&] { return hasArrived(CurrencyType::Exp); });
   co_await EndOf(UserDataManager::CheckLevelUp());  // it may have waited for the restaurant, too
   co_await Until(closed("UIPopup_LevelUp"));
-  co_await Until(arrived(CurrencyType::Energy));
+  co_await Until([&] {
+    const UserResourceData& owned = UserDataManager::UserResourceData;
+    return std::ranges::all_of(owned.DelayedCurrencyDictionary2.Keys(), hasArrived);
+  });
   co_await Until(closed("UIPopup_Quit"));
   if (UserDataManager::UserRestaurantData.IsNewFoodPopup()) {
     OpenPopup("UIPopup_NewFood");

@@ -39,24 +39,44 @@ void UIItem_Main_SpeechFood::Draw(Painter& painter) const {
   painter.Draw(Picture::Load(SpriteManager::GetSprite(dish)), place * Matrix{0.68f, 0, 0, 0.68f, food}, Style());
 }
 
-void UIItem_Main_SpeechBubble::Frame(float) { order = 50 - int(10 * Who().SpeechAge()); }
+void UIItem_Main_SpeechBubble::Frame(float) { order = 50 - int(5 * Who().SpeechAge()); }
 
 void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
   constexpr Rect padding{{36, 29}, {36, 11}};  // below the words is the paper's edge, and its shadow
   constexpr float tailLength = 16;
   constexpr float highest = 4.95f;  // of the room: above it are buttons
   constexpr float chin = 1.25f;     // how far it is below the place of his words
-  if (text_ != Who().Speech()) layout_ = LayOutText(text_ = Who().Speech(), style, maxWidth), hangs_ = false;
+  constexpr float reach = 76;       // over a sitter's table, where his tip lies
+  constexpr float cooks = 2.4f;     // of the room: where they stand
+  constexpr float gap = 248;        // for words between the tips of two tables
+  if (text_ != Who().Speech()) {
+    layout_ = LayOutText(text_ = Who().Speech(), style, maxWidth);
+    hangs_ = false;
+    // Two lines hide no face of the row behind, but those of cooks.
+    const bool hasRoom = Who().IsSitting() && Owner().WorldPosition().y < cooks;
+    if (hasRoom && layout_.lineWidths.size() == 1 && layout_.size.x > gap)
+      layout_ = LayOutText(text_, style, std::max(gap, layout_.size.x * 0.65f));
+  }
   if (text_.empty()) return;
   static const Picture &paper = Picture::Load("ui/bubble"), &down = Picture::Load("ui/bubble-tail"),
                        &up = Picture::Load("ui/bubble-tail-up");
   Matrix place = Place(Who().SpeechAge());
+  const float height = (tailLength + padding.min.y + layout_.size.y + padding.max.y) * artUnit;
+  if (!hangs_ && place.shift.y + height > highest) {  // it stays below who walks down from the stove meanwhile
+    hangs_ = true;
+    layout_ = LayOutText(text_, style, 2 * maxWidth);  // lower down are the faces of guests
+  }
   const Vec2 size = padding.min + layout_.size + padding.max;
-  const float height = (tailLength + size.y) * artUnit;
-  hangs_ |= place.shift.y + height > highest;  // it stays below who walks down from the stove meanwhile
-  if (hangs_) place.shift.y = std::min(place.shift.y - chin, highest);
+  if (hangs_)
+    place.shift.y = std::min(place.shift.y - chin, highest);
+  else if (layout_.lineWidths.size() > 1)
+    place.shift.y -= 0.1f;  // nearer to his hair, or it would touch the chins behind
   Rect body{{-size.x / 2, tailLength}, {size.x / 2, tailLength + size.y}};
   if (hangs_) body = {{body.min.x, -body.max.y}, {body.max.x, -body.min.y}};
+  if (Who().IsSitting()) {
+    const float away = std::max(size.x / 2 - reach, 0.f) * (Who().IsMirrored() ? 1 : -1);
+    body = {body.min + Vec2{away, 0}, body.max + Vec2{away, 0}};
+  }
   const Rect seen = Camera::All(GetWorld()).front()->Seen();
   const float left = (seen.min.x - place.shift.x) / artUnit + 12, right = (seen.max.x - place.shift.x) / artUnit - 12;
   const Vec2 aside{std::max(left - body.min.x, 0.f) + std::min(right - body.max.x, 0.f), 0};

@@ -38,8 +38,8 @@ class UIItem_Main_SpeechFood : public NPCOverlay {
 };
 
 // What he says. It keeps inside the screen, and its tail stays over him. It lies between the rows, over the clothes of
-// whoever sits behind him, as faces are to be seen; who has buttons above him speaks from below his chin. The latest
-// words lie above the others.
+// whoever sits behind him, as faces are to be seen, and beside the tip on his table if there is room; who has buttons
+// above him speaks from below his chin, in one line. The latest words lie above the others.
 class UIItem_Main_SpeechBubble : public NPCOverlay {
  public:
   void Draw(Painter& painter) const override;

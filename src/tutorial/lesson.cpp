@@ -114,24 +114,24 @@ Routine Lesson::Lead(Object* widget, int line, bool (*until)()) {
   Veil(TutorialVeil::Dark);
 }
 
-void Lesson::LightPlace(Object& thing, Vec2 offset, int line, float size) {
+void Lesson::LightPlace(Object& thing, Vec2 offset, Vec2 size, int line, TutorialVeil veil) {
   Expect(&thing);
   UITutorial& overlay = *UITutorial::Instance();
-  overlay.SetTutorialBG(TutorialVeil::Clear);
-  overlay.SetHandWorld(thing, offset, {size, size});
+  overlay.SetTutorialBG(veil);
+  overlay.SetHandWorld(thing, offset, size);
   Say(line);
 }
 
-Routine Lesson::Show(Object& thing, Vec2 offset, int line) {
-  LightPlace(thing, offset, line, 200);
+Routine Lesson::Show(Object& thing, Vec2 offset, Vec2 size, int line) {
+  LightPlace(thing, offset, size, line, TutorialVeil::Dark);
   const Answer<bool> touched;
   const Subscription there = UITutorial::Instance()->touched.Listen([touched] { touched(true); });
   co_await touched;
-  Veil(TutorialVeil::Clear);
+  Veil(TutorialVeil::Dark);
 }
 
 Routine Lesson::ShowPickup(Object& thing, int line) {
-  LightPlace(thing, {}, line, 170);
+  LightPlace(thing, {}, {170, 170}, line, TutorialVeil::Clear);
   const Answer<bool> touched;
   const Subscription there = UITutorial::Instance()->touched.Listen([touched] { touched(true); });
   const Subscription elsewhere = UITutorial::Instance()->touchedElsewhere.Listen([touched] { touched(true); });

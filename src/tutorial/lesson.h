@@ -32,9 +32,9 @@ class Lesson : public Component {
   // ---- steps; `line` is what the guide says, see UIPopup_Tutorial. 0: nothing ----
   Routine Tell(int line, Object* about = nullptr, TutorialVeil veil = TutorialVeil::Dark);  // until it is tapped away
   Routine Lead(Object* widget, int line, bool (*until)());                                  // under a dark veil
-  Routine LeadToTap(Object& button, int line);         // the same, until the button is tapped
-  Routine Show(Object& thing, Vec2 offset, int line);  // until it is tapped
-  Routine ShowPickup(Object& thing, int line);         // in a battle any tap will do
+  Routine LeadToTap(Object& button, int line);                    // the same, until the button is tapped
+  Routine Show(Object& thing, Vec2 offset, Vec2 size, int line);  // until it is tapped
+  Routine ShowPickup(Object& thing, int line);                    // in a battle any tap will do
 
   // ---- parts of steps ----
   void Log();   // reports that the next step was reached
@@ -53,7 +53,7 @@ class Lesson : public Component {
  private:
   Routine Run(Routine (*steps)(Lesson& lesson));
   void Expect(Object* lit);
-  void LightPlace(Object& thing, Vec2 offset, int line, float size);
+  void LightPlace(Object& thing, Vec2 offset, Vec2 size, int line, TutorialVeil veil);
   void StepAside(bool aside);
   Handle<Object> lit_;
   bool isLit_ = false;

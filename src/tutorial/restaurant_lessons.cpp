@@ -37,7 +37,8 @@ FacilityObject* Buildable(FacilityType type) {
 Routine Build(Lesson& lesson, FacilityType type) {
   const Handle<FacilityObject> facility = Buildable(type);
   lesson.Log();
-  co_await lesson.Show(facility->Owner(), facility->middle * 0.5f, 1);
+  const bool isTable = type == FacilityType::Table;  // which is lit with its seats
+  co_await lesson.Show(facility->Owner(), {0, isTable ? 0.3f : 0.45f}, isTable ? Vec2{400, 190} : Vec2{150, 140}, 1);
   UIPopup_Kitchen* kitchen = UIPopup_Kitchen::Open(facility);
   if (!kitchen) co_return lesson.End();
   lesson.Log();
@@ -70,7 +71,7 @@ Effect_Money_Tip* LyingTip() {
 Routine CollectTip(Lesson& lesson) {
   const Handle<Effect_Money_Tip> tip = LyingTip();
   lesson.Log();
-  co_await lesson.Show(tip->Owner(), {0, 0.9f}, 1);
+  co_await lesson.Show(tip->Owner(), {0, 0.66f}, {130, 130}, 1);
   if (tip) tip->GetMoney();  // which marks the lesson
   lesson.Log();
   TutorialManager::Instance()->Breathe();

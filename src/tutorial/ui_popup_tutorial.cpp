@@ -141,7 +141,7 @@ void UIPopup_Tutorial::SetTutorial(TutorialType type, int step) {
 // ---- her place ----
 
 void UIPopup_Tutorial::Stand() {
-  const Rect lit = UITutorial::Instance() ? UITutorial::Instance()->Pointed() : Rect();
+  const Rect lit = UITutorial::Instance() ? UITutorial::Instance()->Marked() : Rect();
   const std::vector<Rect> seen = WorthSeeing();
   const auto cost = [&](size_t place) {
     const Vec2 middle = Places[place].CanvasArea().Center(), half = go_Guide->CanvasArea().Size() * 0.5f;

@@ -10,6 +10,7 @@
 COMPONENT(UITutorial)
 
 constexpr int liftedOrder = 310;  // between the veil and the hand
+constexpr Vec2 hand{130, -210};   // from its fingertip to the cuff
 
 static const Camera* WorldCamera() {
   if (InGameStage::IsInstance()) return InGameStage::Instance()->Camera->stageCamera.Get();
@@ -38,7 +39,7 @@ void UITutorial::SetTutorialBG(TutorialVeil veil) {
   const UIOutGame_NavigatorController* menu = UIOutGame_NavigatorController::Instance();
   const bool isDiner = OutGameStage::IsInstance() && menu && menu->CurrentMenuType() == MenuType::Main;
   if (veil != TutorialVeil::Dark) LeaveVeil();
-  go_Background_Black->Get<Image>()->tint = isDiner ? dusk : dark;
+  for (Image* shade : Shades) shade->tint = isDiner ? dusk : dark;
   go_Background_Black->SetActive(veil == TutorialVeil::Dark);
   btn->Owner().SetActive(veil != TutorialVeil::None);
 }
@@ -122,6 +123,7 @@ void UITutorial::SetHandWorld(Object& thing, Vec2 offset, Vec2 size) {
 
 void UITutorial::ReleaseHand() {
   target_ = nullptr;
+  Shade();
   rt_Background_FocusField->Owner().SetActive(false);
   Marks->SetActive(false);
 }
@@ -138,6 +140,13 @@ Rect UITutorial::Pointed() const {
   return {middle - size_ * 0.5f, middle + size_ * 0.5f};
 }
 
+Rect UITutorial::Marked() const {
+  const Rect lit = Pointed();
+  if (lit.Size().x <= 0) return lit;
+  const Vec2 tip = go_TutorialHand->CanvasArea().Center();
+  return lit.With(tip).With(tip + hand.Times(go_TutorialHand->Owner().Scale()));
+}
+
 // The finger's tip rests at the edge of what is lit, since pictures and words fill it; elsewhere a little below the
 // middle.
 void UITutorial::Place() {
@@ -151,14 +160,31 @@ void UITutorial::Place() {
   Light->SetPosition(middle);
   Light->SetSize(size + Vec2{240, 240});
   Light->Owner().SetActive(bool(focus_));  // it lies behind those, but above all else
+  Ring->Owner().SetActive(focus_ || handIsWorld_);
+  Shade();
   // It comes from the lower right; where there is no room, from the left or from above.
   const Vec2 edge = Canvas::Size() * 0.5f;
   const Vec2 tip = focus_ ? Vec2{std::min(size.x * 0.3f, 280.f), size.y / 2 - 28}
-                          : Vec2{std::min(size.x * 0.2f, 90.f), std::min(size.y * 0.16f, 40.f)};
-  constexpr Vec2 hand{130, 210};  // but for the cuff
-  const Vec2 side{middle.x + tip.x + hand.x > edge.x ? -1.f : 1.f, middle.y - tip.y - hand.y < -edge.y ? -1.f : 1.f};
+                          : Vec2{std::min(size.x * 0.2f, 60.f), std::min(size.y * 0.16f, 40.f)};
+  const Vec2 side{middle.x + tip.x + hand.x > edge.x ? -1.f : 1.f, middle.y - tip.y + hand.y < -edge.y ? -1.f : 1.f};
   go_TutorialHand->Owner().SetScale(side);
   go_TutorialHand->SetPosition(middle + Vec2{tip.x, -tip.y}.Times(side));
+}
+
+// A place of the world can't be lifted above the veil, which leaves it out: one shade is at its left, one at its right,
+// one above and one below. Else the first one covers everything.
+void UITutorial::Shade() const {
+  const bool isHole = target_ && handIsWorld_;
+  const Vec2 edge = Canvas::Size() * 0.5f;
+  const Rect hole = isHole ? Pointed() : Rect{{edge.x, 0}, {edge.x, 0}};
+  const Rect shades[]{{-edge, {hole.min.x, edge.y}},
+                      {{hole.max.x, -edge.y}, edge},
+                      {{hole.min.x, hole.max.y}, {hole.max.x, edge.y}},
+                      {{hole.min.x, -edge.y}, {hole.max.x, hole.min.y}}};
+  for (size_t i = 0; i < Shades.size(); ++i) {
+    Shades[i].GetBox().SetOffsets(shades[i].min + edge, shades[i].max - edge);
+    Shades[i].Owner().SetActive(i == 0 || isHole);
+  }
 }
 
 void UITutorial::LateFrame(float) {

@@ -27,7 +27,7 @@ class UITutorial : public UIRoot<UITutorial> {
   void SetHandWorld(Object& thing, Vec2 offset, Vec2 size);
   void ReleaseHand();
 
-  Rect Pointed() const;  // what is lit, in units of the canvas; empty if nothing is
+  Rect Marked() const;  // what is lit, and the hand, in units of the canvas; empty if nothing is
 
  protected:
   void LateFrame(float seconds) override;
@@ -41,9 +41,12 @@ class UITutorial : public UIRoot<UITutorial> {
   void LeaveVeil() const;
   void Lift();
   void Lower();
+  Rect Pointed() const;  // without the hand
   void Place();
+  void Shade() const;
   WIDGET(Object, go_Content)
   WIDGET(Object, go_Background_Black)
+  WIDGETS(Image, Shades)
   WIDGET(Button, btn)  // shields all that isn't lit
   WIDGET(Button, rt_Background_FocusField)
   WIDGET(Object, Marks)

@@ -12,6 +12,7 @@
 #include "tables/shop.h"
 #include "tutorial/tutorial_manager.h"
 #include "tutorial/ui_popup_tutorial.h"
+#include "tutorial/ui_tutorial.h"
 #include "ui/screens/home/menu.h"
 #include "ui/screens/profile/inventory.h"
 #include "ui/screens/shop/shop.h"
@@ -258,6 +259,16 @@ TEST_F(Later, TheGuideMovesOnlyWithNewWords) {
     world->Frame(1 / 60.);
   }
   EXPECT_LT(pictures, 10);
+}
+
+TEST_F(Later, TheGuideStandsBesideTheHand) {
+  Come(*std::ranges::find(LessonMoment::All(), Tutorial_RecruitHero, &LessonMoment::lesson));
+  world->Step(4);
+  Tap("Menu/Shop");
+  world->Step(2);
+  ASSERT_EQ(Lesson(), Tutorial_RecruitHero);
+  const Rect guide = UIPopup_Tutorial::Instance()->Owner().Find<Box>("go_Guide")->CanvasArea();
+  EXPECT_FALSE(guide.Overlaps(UITutorial::Instance()->Marked()));
 }
 
 // His diner may come from elsewhere: quests and mail open all the same.

@@ -20,6 +20,14 @@
 COMPONENT(UIItem_Main_IngredientList_BubbleItem)
 COMPONENT(UIItem_Main_IngredientList)
 
+static int LastChapter() { return std::max(UserDataManager::HighestChapter(), UserDataManager::SelectedChapterNo()); }
+
+static bool IsStocked(int chapter) {
+  return std::ranges::any_of(Table_Food::Instance()->GetIngredientIDList(chapter), [](CurrencyType ingredient) {
+    return UserDataManager::UserResourceData.GetCurrency(ingredient) > 0;
+  });
+}
+
 void UIItem_Main_IngredientList_BubbleItem::Refresh(CurrencyType ingredient) {
   type_ = ingredient;
   const bool isKnown = UserDataManager::UserResourceData.IsObtainCurrency(ingredient);
@@ -52,6 +60,9 @@ void UIItem_Main_IngredientList::Initialize() {
 void UIItem_Main_IngredientList::SetActiveBubble() {
   if (!enableActiveBubble_) return;
   go_IngredientBubble->SetActive(!go_IngredientBubble->IsActive());
+  // It opens where something is in store, as the counter has promised.
+  for (int chapter = LastChapter(); !IsStocked(chapter_) && chapter > 0; --chapter)
+    if (IsStocked(chapter)) chapter_ = chapter;
   RefreshDetailList();
 }
 
@@ -79,9 +90,8 @@ void UIItem_Main_IngredientList::RefreshDetailList() {
   for (size_t i = 0; i < items.size(); ++i)
     i < ingredients.size() ? items[i].Refresh(ingredients[i]) : items[i].Owner().SetActive(false);
   go_Empty->SetActive(std::none_of(items.begin(), items.end(), [](auto* item) { return item->Owner().IsActive(); }));
-  const int last = std::max(UserDataManager::HighestChapter(), UserDataManager::SelectedChapterNo());
   go_PrevButton->SetActive(chapter_ > 1);
-  go_NextButton->SetActive(chapter_ < last);
+  go_NextButton->SetActive(chapter_ < LastChapter());
   txt_Page->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_Branch"), chapter_));
 }
 
@@ -97,8 +107,7 @@ void UIItem_Main_IngredientList::Lift(int order) {
 }
 
 void UIItem_Main_IngredientList::Turn(int way) {
-  const int last = std::max(UserDataManager::HighestChapter(), UserDataManager::SelectedChapterNo());
-  chapter_ = std::clamp(chapter_ + way, 1, last);
+  chapter_ = std::clamp(chapter_ + way, 1, LastChapter());
   RefreshDetailList();
 }
 
