@@ -122,9 +122,11 @@ void UserDataSaveCloud::Initialize() {
     if (self) self->CheckSaveInterval(isLvUp, force);
   };
   Hooks::Get().CopySave = [self = Handle(*this)](const std::function<void(bool)>& answer) {
-    if (!self || !PlatformLoginManager::HasAccounts() || !NorvaneServiceInfo::Instance()->GameDataSaveAuto)
-      return false;
-    self->SaveToServer(0, [answer](Outcome how) { answer(how == Outcome::Done); });
+    if (!self || !PlatformLoginManager::HasAccounts()) return false;
+    if (NorvaneServiceInfo::Instance()->GameDataSaveAuto)
+      self->SaveToServer(0, [answer](Outcome how) { answer(how == Outcome::Done); });
+    else
+      answer(false);  // for now: the copy that is there lacks it
     return true;
   };
   Hooks::Get().GameLeft = [self = Handle(*this)] {

@@ -227,7 +227,13 @@ TEST_F(Monsters, CannotBeStoppedForGood) {
   for (const DebuffType other : {MoveSpeedReduction_Percent, Burn, AbsoluteZero})
     EXPECT_NE(monster.Buff->RegistDebuff(other, knight, 1, 1, 0.1f), 0) << Name(other);
   world.Step(2.5);
-  EXPECT_NE(monster.Buff->RegistDebuff(Freeze, knight, 1, 0, 1), 0);
+  EXPECT_NE(monster.Buff->RegistDebuff(Freeze, knight, 1, 0, 2.1f), 0);
+  world.Step(2.2);
+  monster.State->SetState(UnitState::Dead);
+  world.Step(1);
+  MonsterController& next = Target();
+  ASSERT_EQ(&next, &monster);
+  EXPECT_NE(next.Buff->RegistDebuff(Freeze, knight, 1, 0, 1), 0) << "it pays for who fell before";
 }
 
 TEST_F(Monsters, BurnAtTheEndOfEachPeriod) {

@@ -291,10 +291,15 @@ TEST_F(News, BringGiftsWhileOnlyTheServerOfSavesIsSilent) {
   EXPECT_EQ(Gems() - before, 30);
   EXPECT_TRUE(HasMail());
   EXPECT_EQ(CountOf("taken"), 0);
-  servers.fault = {};
-  Play(90);
-  EXPECT_EQ(Gems() - before, 30);
-  EXPECT_EQ(CountOf("taken"), 1);
+  for (const bool isSwitchedOn : {false, true}) {
+    servers.server.database.Query("INSERT OR REPLACE INTO switches VALUES ('SaveDataAuto', ?)", isSwitchedOn);
+    Play(120);  // the game has heard of it
+    servers.fault = {};
+    TouchAfter(90);
+    Play(5);
+    EXPECT_EQ(Gems() - before, 30);
+    EXPECT_EQ(CountOf("taken"), isSwitchedOn);
+  }
 }
 
 TEST_F(News, AreAskedForByTheFirstTouchAfterAPause) {

@@ -124,7 +124,8 @@ std::vector<std::string> Changers() {
     std::ifstream file(entry.path());
     bool isInPart = false;
     std::smatch match;
-    for (std::string line; std::getline(file, line);) {
+    for (std::string line, more; std::getline(file, line);) {
+      while (std::ranges::count(line, '(') > std::ranges::count(line, ')') && std::getline(file, more)) line += more;
       if (std::regex_match(line, part)) isInPart = true;
       if (std::regex_match(line, end)) isInPart = false;
       if (!isInPart || !std::regex_match(line, match, changer) || line.find(") const") != std::string::npos) continue;
@@ -251,6 +252,6 @@ TEST_F(DeedsTest, EachIsSaved) {
   const std::vector<std::string> changers = Changers();
   EXPECT_GT(changers.size(), 100u);
   for (const std::string& function : changers)
-    EXPECT_TRUE(played.find(function + "(") != std::string::npos)
-        << function << " can change the player's data. Add it to these deeds";
+    EXPECT_TRUE(std::regex_search(played, std::regex("\\b" + function + "\\(")))
+        << function << " isn't const, so it can change the player's data. Add it to these deeds";
 }

@@ -344,14 +344,19 @@ TEST_F(Packages, ByMailTakeNothingAwayThatCouldBeBought) {
   EXPECT_EQ(CountPackageLeft(hero), 1);
   EXPECT_EQ(Shop().GetBuyPackageCount(hero), 0);  // or it would never be offered again
 
-  // Nor is his own offer over because a gift of it is taken back. A refund ends it.
-  const InAppProduct offer = Table_Shop::Instance()->GetInAppProduct_ShopID(hero);
-  for (const bool isGift : {true, false}) {
-    Shop().AddInAppPurchase(offer, 1, isGift);
-    EXPECT_TRUE(Removal::Execute({isGift ? 2 : 3, MailItemType::ShopProduct, int(offer), 1}));
-    EXPECT_EQ(CountPackageLeft(hero), isGift ? 1 : 0);
-    EXPECT_EQ(Shop().GetBuyPackageCount(hero), 0);
-  }
+  // Nor does a gift of it that is taken back change what he has bought, or still can. A refund does.
+  const int offer = int(Table_Shop::Instance()->GetInAppProduct_ShopID(hero));
+  int order = 1;
+  const auto takeBack = [&](bool isGift) {
+    if (isGift) Shop().AddInAppPurchase(InAppProduct(offer), 1, true);
+    EXPECT_TRUE(Removal::Execute({++order, MailItemType::ShopProduct, offer, 1}));
+    return std::pair(CountPackageLeft(hero), Shop().GetBuyPackageCount(hero));
+  };
+  EXPECT_EQ(takeBack(true), std::pair(1, 0));
+  SetAmount(Crystal, 1000);
+  EXPECT_TRUE(BuyPackage(hero));
+  EXPECT_EQ(takeBack(true), std::pair(0, 1));
+  EXPECT_EQ(takeBack(false), std::pair(0, 0));
 
   // A second one that lasts still brings what else is in it.
   const BigInteger before = Amount(Crystal);

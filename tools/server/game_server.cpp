@@ -22,7 +22,8 @@ namespace {
 //             cards of a hero, each with the numbers of MailItemType, of the thing, and how many. A gift (1) with one
 //             item comes without a mail.
 //   orders    takes something away from a player.
-//   switches  BigQLog (percent of the rows that are kept), SaveData, SaveDataAuto (0: no copies)
+//   switches  BigQLog (percent of the rows that are kept), SaveData, SaveDataAuto (0: no copies, so mails and orders
+//             stay open: the player may go on with an older one)
 //   versions  needUpdate: 1 the player must update this version, 2 may
 //   players   switchTo: the key of another player whose save this one is offered
 //

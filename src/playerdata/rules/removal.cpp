@@ -62,20 +62,21 @@ void TakeBack(const TableShopPackageData& package, int packages) {
     }
 }
 
-// Those that weren't handed out yet go first. They count as if they had been, or he could buy as many more.
+// Those that weren't handed out yet go first. They count as if they had been, or he could buy as many more. They are
+// gifts, which leave what he can buy as it was: what he has paid comes at once.
 void RemovePackages(InAppProduct product, int count) {
   UserShopData& shop = UserDataManager::UserShopData;
   const std::string& shopID = Table_Shop::Instance()->GetShopID(product);
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
-  const bool isGift = shop.GetBuyPackageCount(shopID) < 0;  // which has left what he can buy as it was
   const int waiting = std::min(std::max(shop.GetInAppPurchaseCount(product), 0), count);
   if (waiting > 0) shop.UseInAppPurchaseCount(product, waiting);
   for (int i = 0; package && i < waiting; ++i) shop.BuyPackage(shopID);
-  if (package && !package->Refill && !isGift) {
+  if (!package || count == waiting) return;
+  if (!package->Refill) {
     shop.ResetRemainPackageCount(shopID);
     shop.ResetBuyPackageCount(shopID);
   }
-  if (package && count > waiting) TakeBack(*package, count - waiting);
+  TakeBack(*package, count - waiting);
 }
 }  // namespace
 
