@@ -75,16 +75,13 @@ Routine OutGameManager::Open() {
   const RoutineHandle purchases = InAppManager::PurchaseEndProcess();
   co_await EndOf(purchases);
   co_await Until([] { return Session::Current().CurrentTutorial == TutorialType::None; });
-  // What is gained flies to its counter first: the next popup would hide that, and be hidden by it.
-  const auto hasArrived = [](CurrencyType type) {
-    return UserDataManager::UserResourceData.GetDelayedCurrency(type) == 0;
-  };
-  co_await Until([&] { return hasArrived(CurrencyType::Exp); });
   co_await EndOf(UserDataManager::CheckLevelUp());  // it may have waited for the restaurant, too
   co_await Until(closed("UIPopup_LevelUp"));
-  co_await Until([&] {
+  // What is gained flies to its counter first: the next popup would hide that, and be hidden by it.
+  co_await Until([] {
     const UserResourceData& owned = UserDataManager::UserResourceData;
-    return std::ranges::all_of(owned.DelayedCurrencyDictionary2.Keys(), hasArrived);
+    return std::ranges::all_of(owned.DelayedCurrencyDictionary2.Keys(),
+                               [&](CurrencyType type) { return owned.GetDelayedCurrency(type) == 0; });
   });
   co_await Until(closed("UIPopup_Quit"));
   if (UserDataManager::UserRestaurantData.IsNewFoodPopup()) {

@@ -58,7 +58,7 @@ constexpr Line lines[] = {
     {Tutorial_FocusLevelUpSelect, 0, "Tuto_Evolution_01", Bot},
     {Tutorial_Attendance, 0, "Tuto_DailyQuest_01", Middle},
     {Tutorial_IngredientRunout, 0, "Tuto_Ingredient_01", Middle},
-    {Tutorial_StageSweep, 1, "Tuto_StageSweep_01", Top},
+    {Tutorial_StageSweep, 1, "Tuto_StageSweep_01", Bot},
     {Tutorial_StageSweep, 2, "Tuto_StageSweep_02", Top},
     {Tutorial_RecruitHero_Special, 1, "Tuto_HeroRecruitSpecial_01", Middle},
     {Tutorial_RecruitHero_Special, 2, "Tuto_HeroRecruitSpecial_02", Bot},

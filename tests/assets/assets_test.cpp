@@ -380,7 +380,7 @@ TEST(Assets, SlipsAreFound) {
        false},
       {"particles/hit.json", "\"count\": ", "\"count\": -", "it goes from 0 to 1000"},
       {"templates/effects/CharacterMerge.json", "\"maxSpeed\": ", "\"maxSpeed\": 900", "it goes from 0.1 to 1000"},
-      {"templates/effects/CharacterMerge.json", "\"layer\": \"Effect\"", "\"layer\": \"Efect\"",
+      {"templates/effects/DamageText.json", "\"layer\": \"Effect\"", "\"layer\": \"Efect\"",
        "did you mean \"Effect\"?"},
       {"art/colors.json", "\"type-Fire\"", "\"type-Fier\"", "\"type-Fire\" is missing", false},
       {"name-effects.json", "\"Name_3\"", "\"Name_33\"", "Name_3 is missing"},

@@ -60,7 +60,8 @@ TEST_F(Program, ANewPlayerBeginsInTheBattle) {
 // Gold is there before the new level covers its counter, and the level's energy before the new dish does.
 TEST_F(Halves, PopupsWaitForWhatFlies) {
   ToBattle();
-  Owned().AddInGameRewardCurrency(CurrencyType::Exp, Table_Level::Instance()->Level[0].Exp);
+  UserDataManager::SetExp(Table_Level::Instance()->Level[0].Exp);  // as when a lesson held the level back
+  Owned().AddInGameRewardCurrency(CurrencyType::Exp, 5);
   Owned().AddInGameRewardCurrency(CurrencyType::Gold, 5000);
   UserDataManager::UserRestaurantData.NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
   ToRestaurant();

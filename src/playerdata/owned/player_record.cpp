@@ -122,7 +122,8 @@ Routine PlayerRecord::LevelUp() {
   co_await Until([] {
     const Session& session = Session::Current();
     return session.GameStep == GameStep::OutGame && session.CurrentTutorial == TutorialType::None &&
-           !IsPopupOpen("UIPopup_Quit");  // he was asked, and answers first
+           !IsPopupOpen("UIPopup_Quit") &&  // he was asked, and answers first
+           UserDataManager::UserResourceData.GetRealCurrency(CurrencyType::Exp) == 0;  // else it is on its way
   });
   // Where a popup shows the level, it asks for the next one when it closes.
   while (!IsPopupOpen("UIPopup_LevelUp") && UseExp()) {
