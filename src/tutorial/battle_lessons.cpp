@@ -12,6 +12,7 @@
 #include "tables/game_config_manager.h"
 #include "tutorial/conditions.h"
 #include "tutorial/lessons.h"
+#include "ui/screens/battle/battle.h"
 #include "ui/screens/battle/battle_tabs.h"
 #include "ui/screens/battle/skill_select.h"
 
@@ -136,6 +137,11 @@ void SetLayer(const std::vector<Handle<Object>>& heroes, std::string_view layer)
     if (Visual* look = hero ? hero->Get<Visual>() : nullptr) look->layer = layer;
 }
 
+// Clock, buttons and gauges lie above the cover.
+void FadeScreen(float fade) {
+  if (const UIInGame* screen = UIInGame::Instance()) Box::For(screen->Owner()).fade = fade;
+}
+
 // They stay lit until the rest is.
 Routine BringBack(std::vector<Handle<Object>> heroes) {
   co_await RealSeconds(0.2f);
@@ -148,7 +154,9 @@ Routine MergeHeroes(Lesson& lesson) {
   for (const InGameSlot* slot : EqualHeroes()) heroes.push_back(slot->CharacterController->Owner());
   SetLayer(heroes, "Tutorial");
   Stage().Camera->SetActiveTutorialCover(true);
+  FadeScreen(0.4f);
   const std::function<void()> restore = [heroes] {
+    FadeScreen(1);
     if (!InGameStage::IsInstance()) return;
     Stage().Start(BringBack(heroes));
     Stage().Camera->SetActiveTutorialCover(false);

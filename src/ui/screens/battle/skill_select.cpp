@@ -56,7 +56,8 @@ void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
   for (int standing = topStep; standing > 0; --standing)
     for (int i = board.GetCharacterCount(hero, standing); i > 0 && shown < img_SummonUnits.size(); --i, ++shown)
       img_SummonUnits[shown].SetFigure(SpriteManager::GetCharacterSprite(hero, standing));
-  const float width = std::min(92.f, 236.f / float(shown + 1));
+  constexpr float most = 92, least = 0.7f;  // a smaller number can't be read
+  const float width = std::min(most, 236.f / float(shown + 1));
   for (size_t i = 0; i < go_SummonUnits.size(); ++i) {
     go_SummonUnits[i].Owner().SetActive(i < shown);
     go_SummonUnits[i].SetSize({width, go_SummonUnits[i].size.y});
@@ -66,6 +67,7 @@ void UIPopup_SkillSelect_Item::ShowBoard(CharacterType hero, int step) {
   img_Merged->Owner().SetActive(isThird);
   if (isThird) img_Merged->SetFigure(SpriteManager::GetCharacterSprite(hero, step + 1));
   go_PlusOne->SetActive(!isThird);
+  go_PlusOne->SetScale(std::max(least, width / most));
   go_Third->SetActive(isThird && !go_Recommend->IsActive());
 }
 
