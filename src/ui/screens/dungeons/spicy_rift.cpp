@@ -202,6 +202,7 @@ void UIPopup_SpicyRift::OnClick_AutoMerge() {
   const std::vector<int> merged = Rift().CombineAllRiftStone();
   UserResourceManager::RefreshResource(CurrencyType::RiftStone);
   Sparkle(merged);
+  if (merged.empty()) ShowNotice(Text("Desc_Rift_NoPair"));
 }
 
 void UIPopup_SpicyRift::Sparkle(const std::vector<int>& levels) {
