@@ -18,7 +18,7 @@ POPUP(UIPopup_Tutorial)
 using enum TutorialType;
 
 namespace {
-enum Place : uint8_t { Top, Middle, Bot };
+enum Place : uint8_t { Top, Middle, Bot, Highest };
 struct Line {
   TutorialType type;
   int step;  // 0: any
@@ -41,7 +41,7 @@ constexpr Line lines[] = {
     {Tutorial_StageStart, 2, "Tuto_Hunt_02", Top},
     {Tutorial_SpeedUp_OutGame, 0, "Tuto_SpeedUp_OutGame_01", Middle},
     {Tutorial_RecruitHero, 1, "Tuto_HeroRecruit_01", Middle},
-    {Tutorial_RecruitHero, 2, "Tuto_HeroRecruit_02", Bot},
+    {Tutorial_RecruitHero, 2, "Tuto_HeroRecruit_02", Highest},
     {Tutorial_UpgradeHero, 1, "Tuto_HeroUpgrade_01", Middle},
     {Tutorial_UpgradeHero, 2, "Tuto_HeroUpgrade_02", Top},
     {Tutorial_UpgradeHero, 3, "Tuto_HeroUpgrade_03", Top},

@@ -31,7 +31,7 @@ class UIPopup_Tutorial : public UIPopup<UIPopup_Tutorial> {
   void Stand();
   void OnClick();
   WIDGET(Object, btn_Close)
-  WIDGETS(Box, Places)  // at the top, in the middle, at the bottom
+  WIDGETS(Box, Places)  // at the top, in the middle, at the bottom, above a bell in the shop
   WIDGET(Box, go_Guide)
   WIDGET(Label, txt_Speech)
   WIDGET(Object, go_Anchor)

@@ -8,7 +8,9 @@
 #include "foundation/runtime/session.h"
 #include "media/sound_manager.h"
 #include "platform/ads_manager.h"
+#include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
+#include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
 #include "reports.h"
 #include "tables/relic.h"
@@ -494,6 +496,19 @@ TEST_F(Kit, AVideosButtonIsCoveredWhileNoneIsReady) {
   Hooks::Get().ReadyRewardedAd(true);
   EXPECT_TRUE(page.Get<Button>()->IsEnabled());
   EXPECT_EQ(covers(), 0);
+}
+
+TEST_F(Kit, WhoBuysAdvertsAwaySeesNoSignOfThem) {
+  world.Root().Add<AdsManager>();
+  Object& page = Page(R"({"Box": {"size": [400, 100]}, "Row": {}, "children": [
+      {"use": "layouts/kit/advert-sign", "name": "Sign"}, {"name": "Text", "Box": {"size": [100, 50]}}]})");
+  const auto middle = [&] { return Box::Of(*page.Find("Text"))->CanvasArea().Center().x; };
+  const float centre = Box::Of(page)->CanvasArea().Center().x;
+  EXPECT_TRUE(page.Find<Image>("Sign")->IsEnabled());
+  EXPECT_GT(middle(), centre);
+  UserDataManager::UserResourceData.AddCurrency(CurrencyType::RemoveAds, 1);
+  EXPECT_FALSE(page.Find<Image>("Sign")->IsEnabled());
+  EXPECT_FLOAT_EQ(middle(), centre);
 }
 
 TEST_F(Kit, AClipGoesOnInAPauseAndItsSoundsComeOnce) {

@@ -2,9 +2,12 @@
 
 #include "media/sound_manager.h"
 #include "platform/ads_manager.h"
+#include "playerdata/owned/resource_data.h"
+#include "playerdata/owned/user_data_manager.h"
 
 COMPONENT(UnscaledTimeAnimation)
 COMPONENT(UI_RVCover)
+COMPONENT(UIAdvertSign)
 
 void UnscaledTimeAnimation::Created() {
   ignorePause = true;
@@ -24,4 +27,18 @@ void UI_RVCover::Created() {
 void UI_RVCover::RvReady(bool ready) {
   if (Button* button = adsButton ? adsButton.Get() : Owner().Get<Button>()) button->SetEnabled(ready);
   for (Object* cover : coverObjects) cover->SetActive(!ready);
+}
+
+void UIAdvertSign::Created() {
+  if (AdsManager::IsInstance()) Listen(AdsManager::Instance()->ReadyRewardedAd, [this](bool) { Refresh(); });
+  Refresh();
+}
+
+// Whether it is active is for its button to say.
+void UIAdvertSign::Refresh() {
+  const bool isDue = !UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds);
+  Owner().Get<Image>()->SetEnabled(isDue);
+  Box& box = *Box::Of(Owner());
+  box.ignoreLayout = !isDue;
+  box.Changed();
 }

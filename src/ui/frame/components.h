@@ -26,3 +26,12 @@ class UI_RVCover : public UIPart {
  private:
   OPTIONAL_WIDGETS(Object, coverObjects)
 };
+
+// For a picture that announces an advert. Who has paid for none sees none, and a row closes the gap.
+class UIAdvertSign : public UIPart {
+ protected:
+  void Created() override;
+
+ private:
+  void Refresh();
+};

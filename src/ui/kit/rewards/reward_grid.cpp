@@ -25,7 +25,7 @@ bool ShowDoubled(const Object& button, const std::vector<CurrencyType>& gains) {
   if (const auto stone = std::ranges::find_if(gains, Function::IsStone); stone != gains.end())
     icons = "<sprite=" + SpriteManager::GetSprite(*stone) + ">";
   if (std::ranges::any_of(gains, Function::IsIngredient)) icons += "<sprite=icon/Ingredient>";
-  button.Find<Label>("What")->SetText("<size=66><sprite=icon/Ad> " + icons + "</size> x2");
+  button.Find<Label>("Gains")->SetText("<size=66>" + icons + "</size> x2");
   return !icons.empty();
 }
 
