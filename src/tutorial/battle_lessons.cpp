@@ -154,7 +154,7 @@ Routine MergeHeroes(Lesson& lesson) {
   for (const InGameSlot* slot : EqualHeroes()) heroes.push_back(slot->CharacterController->Owner());
   SetLayer(heroes, "Tutorial");
   Stage().Camera->SetActiveTutorialCover(true);
-  FadeScreen(0.4f);
+  FadeScreen(0);
   const std::function<void()> restore = [heroes] {
     FadeScreen(1);
     if (!InGameStage::IsInstance()) return;
