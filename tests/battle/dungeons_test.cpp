@@ -89,6 +89,11 @@ TEST_F(Dungeons, ALostMinuteOfTheVaultPaysByDamageAndNeverAll) {
   Target().HP->TakeDamage(knight, 1e9f);
   EXPECT_EQ(UserDataManager::GetDungeonLv(Dungeon_Gold), 2);  // a level that was won before
   EXPECT_TRUE(stage.IsOver);
+
+  InGameStage& paused = Enter(Dungeon_Gold, 1);
+  Target().HP->TakeDamage(knight, Target().HP->MaxHP / 2);
+  paused.SetGamePause();  // its page shows at once what the counter does
+  EXPECT_NEAR(Earned(CurrencyType::Gold).ToInt(), gold / 2, 1);
 }
 
 // Whoever has won leaves early, and whoever has lost stays until the end.

@@ -78,11 +78,14 @@ void MonsterBuffController::ClearAllDebuff() {
 void MonsterBuffController::Hang(Effect* effect, float height) {
   if (!effect) return;
   const MonsterController& monster = MonsterOf(unit_);
-  effect->Owner().SetScale(monster.EffectScale());
+  const float scale = height == top ? Owner().Scale().x : monster.EffectScale();
+  effect->Owner().SetScale(scale);
   Vec2 way = (monster.Middle() - monster.Feet()) * (2 * height);
   const Figure* figure = height == top ? Owner().Get<Figure>() : nullptr;
-  const float breath = 0.1f * monster.EffectScale();
-  if (figure) way.y = std::max(way.y, (figure->Top() - monster.Feet()).y + breath);  // above ears and crowns
+  const Object* gauge = height == top ? Owner().Find("Gauge") : nullptr;
+  // Above ears, crowns and what is left of his health.
+  if (figure) way.y = std::max(way.y, (figure->Top() - monster.Feet()).y + 0.1f * scale);
+  if (gauge) way.y = std::max(way.y, (gauge->WorldPosition() - monster.Feet()).y + 0.2f * scale);
   effect->Follow(Owner(), way);
 }
 

@@ -71,9 +71,14 @@ void InGameStage_Dungeon::Advance() {
 }
 
 // A program that dies can't book what its counter shows: it is done each second, and when a pause begins.
-void InGameStage_Dungeon::Frame(float seconds) {
-  const int second = seconds > 0 ? int(Time->CurrentTime) : -1;
+void InGameStage_Dungeon::Frame(float) {
+  const int second = int(Time->CurrentTime);
   if (!IsOver && std::exchange(advancedAt_, second) != second) Advance();
+}
+
+void InGameStage_Dungeon::SetGamePause() {
+  if (!IsOver) Advance();
+  InGameStage::SetGamePause();
 }
 
 void InGameStage_Dungeon::BookSoFar() {

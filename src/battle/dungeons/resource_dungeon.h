@@ -13,6 +13,7 @@ class InGameStage_Dungeon : public InGameStage {
   CurrencyType SelectedStoneType() const { return Call.stone; }
   Vec2 GetRandomWalkablePosition() const;  // the middle if nobody can walk here
   void MonsterFell() override;             // the last one wins the battle
+  void SetGamePause() override;            // whose page shows what the counter does
   std::pair<CurrencyType, BigInteger> EarnedSoFar() const override;
 
   Ref<PathGrid> gridGraph;

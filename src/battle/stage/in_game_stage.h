@@ -61,8 +61,8 @@ class InGameStage : public SceneSingleton<InGameStage> {
   void Clear();
 
   void SetGameState(InGameState command, bool forced = false);
-  void SetGamePause();     // not after its end: nothing would let it go on then
-  void SetGameContinue();  // as soon as no question and no popup is open
+  virtual void SetGamePause();  // not after its end: nothing would let it go on then
+  void SetGameContinue();       // as soon as no question and no popup is open
   void SetStageClear();
   void SetStageFail();
   void Abandon();  // the player leaves, in whatever way; what was earned stays his
