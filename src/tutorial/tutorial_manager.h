@@ -45,6 +45,6 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   bool isFullListDue_ = false;    // on the main page
   size_t nextOffer_ = 0;          // of this visit
   bool hasBroughtNews_ = false;
-  double breathesUntil_ = 0;      // real seconds
+  double breathesUntil_ = 0;  // real seconds
   Subscription battle_[2];
 };
