@@ -78,14 +78,17 @@ void MonsterBuffController::ClearAllDebuff() {
 void MonsterBuffController::Hang(Effect* effect, float height) {
   if (!effect) return;
   const MonsterController& monster = MonsterOf(unit_);
-  const float scale = height == top ? Owner().Scale().x : monster.EffectScale();
-  effect->Owner().SetScale(scale);
+  float scale = monster.EffectScale();
   Vec2 way = (monster.Middle() - monster.Feet()) * (2 * height);
-  const Figure* figure = height == top ? Owner().Get<Figure>() : nullptr;
-  const Object* gauge = height == top ? Owner().Find("Gauge") : nullptr;
-  // Above ears, crowns and what is left of his health.
-  if (figure) way.y = std::max(way.y, (figure->Top() - monster.Feet()).y + 0.1f * scale);
-  if (gauge) way.y = std::max(way.y, (gauge->WorldPosition() - monster.Feet()).y + 0.2f * scale);
+  if (height == top) {  // a sign above ears, crowns and what is left of his health
+    scale = Owner().Scale().x;
+    const auto keepAbove = [&](Vec2 place, float gap) {
+      way.y = std::max(way.y, (place - monster.Feet()).y + gap * scale);
+    };
+    if (const Figure* figure = Owner().Get<Figure>()) keepAbove(figure->Top(), 0.1f);
+    if (const Object* gauge = Owner().Find("Gauge")) keepAbove(gauge->WorldPosition(), 0.2f);
+  }
+  effect->Owner().SetScale(scale);
   effect->Follow(Owner(), way);
 }
 
