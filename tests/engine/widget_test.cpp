@@ -911,6 +911,33 @@ TEST_F(InputTest, ATextFieldTakesWholeLetters) {
   EXPECT_TRUE(page.Find("hint")->IsShown());
 }
 
+TEST_F(InputTest, ATextFieldNeedsNoTaps) {
+  Object& page = Make(R"({"name": "name", "Box": {"size": [600, 80]},
+                          "TextField": {"isFocusedWhenShown": true, "confirmButton": "ok"}},
+                         {"name": "ok", "Box": {"position": [0, -300], "size": [100, 100]}, "Button": {}})");
+  TextField& field = *page.Find<TextField>("name");
+  std::string confirmed;
+  int back = 0;
+  const Subscription clicks =
+      page.Find<Button>("ok")->clicked.Listen([&] { confirmed += field.Text() + (field.IsTyping() ? "?" : "!"); });
+  const Subscription heard = Input::Get().back.Listen([&] { ++back; });
+  const auto type = [&](std::string text, int key) {
+    Input::Get().PostText(std::move(text));
+    Input::Get().Post(KeyEvent{key});
+    world.Frame(0.01);
+  };
+  type("Ann", SDLK_RETURN);
+  EXPECT_EQ(confirmed, "Ann!");
+  type("nobody listens", SDLK_RETURN);
+  field.Owner().SetActive(false);
+  field.Owner().SetActive(true);
+  type("a", SDLK_ESCAPE);  // the back key is also for the popup of the field
+  EXPECT_EQ(back, 1);
+  EXPECT_FALSE(field.IsTyping());
+  EXPECT_EQ(field.Text(), "Anna");
+  EXPECT_EQ(confirmed, "Ann!");
+}
+
 TEST(KeptKeys, WhatAnInputMethodHasNoUseForIsFound) {
   // Each key in the order of its events. ^: the display tells of it, v: it is heard, =: what is composed now, +: this
   // is finished text.

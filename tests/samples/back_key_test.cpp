@@ -1,5 +1,6 @@
 // Everything that can be open is opened, and the back key pressed until nothing is left: it closes what lies in front,
-// and only that. What has to be answered stays, and so does what a lesson is about.
+// and only that. A popup that still reveals a random result needs a second press. What has to be answered stays, and so
+// does what a lesson is about.
 #include <SDL2/SDL_keycode.h>
 #include <gmock/gmock.h>
 
@@ -27,7 +28,7 @@ Names WhatIsOpen(World& world) {
 TEST(BackKey, ClosesOneAfterTheOther) {
   const std::set<std::string> waitsForAnswer = {"UIPopup_SkillSelect",    "UIPopup_StageClear", "UIPopup_StageFail",
                                                 "UIPopup_GameDataSelect", "UIPopup_GameLogin",  "UIPopup_Advert"};
-  std::set<std::string> closed;
+  std::set<std::string> closed, revealed;
   for (const Sample& sample : Sample::All()) {
     World world;
     sample.build(world);
@@ -42,10 +43,16 @@ TEST(BackKey, ClosesOneAfterTheOther) {
     };
     const auto isLesson = [&] { return session.CurrentTutorial != TutorialType::None && !session.IsLessonAside; };
     Names open = WhatIsOpen(world);
+    bool isRevealed = false;  // by the last press
     for (int press = 0; !open.empty() && !isLesson() && !waitsForAnswer.contains(open.back()); ++press) {
       ASSERT_LT(press, 10) << sample.name;
       const std::string top = open.back();
       const Names after = back();
+      if (after == open && !std::exchange(isRevealed, true)) {  // another press closes it
+        revealed.insert(top);
+        continue;
+      }
+      isRevealed = false;
       open.pop_back();
       // Another one may follow it, but those behind it stay.
       const bool areLeft = after.size() >= open.size() && std::equal(open.begin(), open.end(), after.begin());
@@ -66,5 +73,8 @@ TEST(BackKey, ClosesOneAfterTheOther) {
     }
   }
   EXPECT_GT(closed.size(), 70u);
+  EXPECT_THAT(revealed, testing::UnorderedElementsAre("UIPopup_BoxReward_LuckyBox_Reward", "UIPopup_HeroRecruitResult",
+                                                      "UIPopup_NewHeroInfo_Rare", "UIPopup_NewHeroInfo_Epic",
+                                                      "UIPopup_NewHeroInfo_Legend"));
 }
 }  // namespace

@@ -402,7 +402,10 @@ TEST_F(BattlePopups, ABoxIsTakenOnceAndItsGoldDoubledOnce) {
   BigInteger gold = 0;
   for (const LevelUpDataInfo& entry : Stage().Exp->Box().entries) gold += entry.Gold;
   EXPECT_FALSE(Plays());
-  world.Step(3);
+  world.Step(0.5);
+  Input::Get().Post(KeyEvent{SDLK_ESCAPE});  // opens the box, but doesn't close the popup yet
+  world.Step(1);
+  ASSERT_TRUE(IsPopupOpen("UIPopup_BoxReward"));
   Tap("go_GoldX2Button");
   EXPECT_FALSE(IsShown("go_GoldX2Button"));
   EXPECT_EQ(std::ranges::count_if(world.Root().Find("itemParent")->Children(),

@@ -282,6 +282,7 @@ TEST_F(Dungeons, ARiftTakesAStoneWhileItsWeekRuns) {
   world.Step(0.1);
   ASSERT_EQ(battles.size(), 1u);
   EXPECT_EQ(battles[0].stageNo, 3);
+  EXPECT_FALSE(IsPopupOpen("UIPopup_GeneralNotify"));  // the stone is picked
   GoHome();
   EXPECT_EQ(rift.GetRiftStoneCount(3), 0);
   EXPECT_EQ(Owned(DungeonTicket_Rift), 2);
@@ -290,7 +291,9 @@ TEST_F(Dungeons, ARiftTakesAStoneWhileItsWeekRuns) {
   AskWeek();
   UseUp(DungeonTicket_Rift);
   TapStone();
+  ShowNotice("The disk is full");
   Tap("m_go_ButtonRiftStart_Enable");  // an advert, during which the week ends
+  EXPECT_EQ(Text("text_Notify"), "The disk is full");
   now += TimeManager::Week;
   world.Step(3);
   EXPECT_EQ(battles.size(), 1u);

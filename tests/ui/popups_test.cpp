@@ -4,6 +4,7 @@
 
 #include <set>
 
+#include "playerdata/owned/hero_data.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
@@ -83,6 +84,31 @@ TEST_F(PopupRules, BackClosesOneAfterTheOther) {
   }
   Back();
   EXPECT_TRUE(IsPopupOpen("UIPopup_Quit"));
+}
+
+TEST_F(PopupRules, NamesAreTypedWithoutATap) {
+  const auto type = [&](std::string name) {
+    Input::Get().PostText(std::move(name));
+    Input::Get().Post(KeyEvent{SDLK_RETURN});
+    world.Step(0.5);
+  };
+  for (const char* popup : {"UIPopup_ProfileNameChange", "UIPopup_DeckNameChange"}) {
+    OpenPopup(popup);
+    world.Step(0.5);
+    Back();
+    EXPECT_FALSE(IsPopupOpen(popup));
+    OpenPopup(popup);
+    world.Step(0.5);
+    type("MinaMinaM");
+    EXPECT_TRUE(IsPopupOpen(popup));
+    EXPECT_TRUE(IsPopupOpen("UIPopup_GeneralNotify"));  // it is too long
+    Input::Get().Post(KeyEvent{SDLK_BACKSPACE});
+    type("");
+    EXPECT_FALSE(IsPopupOpen(popup));
+    ClosePopup("UIPopup_GeneralNotify");
+  }
+  EXPECT_EQ(UserDataManager::Name(), "MinaMina");
+  EXPECT_EQ(UserDataManager::UserHeroData.GetDeckName(1), "MinaMina");
 }
 
 // All that is seen of the open popups, but for what moves by itself.

@@ -227,6 +227,15 @@ TEST_F(RelicPopups, EvolutionIsDoneBeforeItIsShown) {
   EXPECT_THAT(Shown<UIPopup_RelicInfo>({"go_Upgrade", "go_Evolve"}), ElementsAre("go_Upgrade"));
 }
 
+TEST_F(RelicPopups, ANormalRelicHasNoTierBelow) {
+  const auto guide = [this](Tier tier) {
+    UIPopup_RelicInfo_Evolve::Open(Add(SnowGlobe, tier));
+    return Text<UIPopup_RelicInfo_Evolve>("go_EvolveGuideText");
+  };
+  EXPECT_THAT(guide(Rare), testing::HasSubstr("tier below"));
+  EXPECT_THAT(guide(Normal), testing::Not(testing::HasSubstr("tier below")));
+}
+
 TEST_F(RelicPopups, ABoxShowsWhatWasInIt) {
   const std::vector<BigInteger> drawn = {Table_Relic::ConvertID(Whetstone, Rare),
                                          Table_Relic::ConvertID(Whetstone, Rare),

@@ -315,6 +315,7 @@ TEST_F(RewardsTest, CardsTurnIntoTheirSoulStone) {
   game.world->Step(0.2);
   EXPECT_EQ(slot.CurrencyType, CurrencyType::HeroSoulStone_Normal);
   EXPECT_TRUE(slot.Owner().Find("go_ChangeStone")->IsShown());
+  EXPECT_NE(slot.Owner().Find<Image>("go_ChangeStone")->picture, slot.Owner().Find<Image>("go_LevelUp")->picture);
   EXPECT_FALSE(slot.Owner().Find("img_Icon")->IsShown());
 }
 
@@ -390,6 +391,16 @@ TEST_F(RewardsTest, TapsHurryAndThenConfirm) {
   tapBeside();
   ASSERT_TRUE(UIPopup_RewardReceived::GetActive());
   EXPECT_EQ(UIPopup_RewardReceived::Instance()->Owner().Find<Label>("txt_Currency")->text, "5");
+  tapBeside();
+  EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
+
+  // While the rewards can be doubled, such a tap would lose that.
+  UserResourceManager::SetRewardReceivedPopup(CurrencyType::Ingd_1001, 5, "Test", {}, true);
+  UIPopup_RewardReceived::Instance()->SetActiveDoubleReward(true);
+  for (int tap = 0; tap < 4; ++tap) tapBeside();
+  ASSERT_TRUE(UIPopup_RewardReceived::GetActive());
+  UIPopup_RewardReceived::Instance()->Owner().Find("go_IngredientDouble")->All<Button>()[0]->Click();
+  game.world->Step(2);
   tapBeside();
   EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
 }

@@ -267,6 +267,38 @@ TEST_F(ShopPageTest, NewHeroesIntroduceThemselvesOnce) {
   EXPECT_TRUE(Result::GetActive());
 }
 
+TEST_F(ShopPageTest, TheBackKeyFirstShowsWhoCame) {
+  using Result = UIPopup_HeroRecruitResult;
+  const auto back = [this] {
+    Input::Get().Post(KeyEvent{SDLK_ESCAPE});
+    world.Step(0.1);
+  };
+  Result::Open(HeroTicket_Gold, Hero_Gold, std::vector(10, CharacterType::Knight), std::vector<CharacterType>(),
+               std::vector<int>());
+  world.Step(0.3);
+  back();
+  ASSERT_TRUE(Result::GetActive());
+  world.Step(0.3);
+  for (const auto* card : Result::Instance()->Owner().All<UIItem_Slot_Hero_Currency>())
+    EXPECT_GT(card->Owner().Parent()->Scale().x, 0.9f);
+  back();
+  EXPECT_FALSE(Result::GetActive());
+}
+
+TEST_F(ShopPageTest, RerollsThatAreUsedUpLookDisabled) {
+  SetAmount(Crystal, 1000);
+  const std::vector<Button*> buttons = {world.Root().Find<Button>("ByAdvert"), world.Root().Find<Button>("ByMoney")};
+  for (Button* button : buttons)
+    for (const bool isLeft : {true, true, false}) {
+      EXPECT_EQ(button->IsEnabled(), isLeft);
+      button->Click();
+      world.Step(2);
+    }
+  later = TimeManager::Day;
+  world.Step(2);
+  for (const Button* button : buttons) EXPECT_TRUE(button->IsEnabled());
+}
+
 TEST_F(ShopPageTest, WhoIsOfferedIsNewOrKnown) {
   using enum CharacterType;
   UserHeroData& heroes = UserDataManager::UserHeroData;

@@ -41,6 +41,10 @@ void UIPopup_GeneralNotify::Close() {
   if (time_ >= enableCloseTime) UIPopup::Close();
 }
 
+void UIPopup_GeneralNotify::CloseIfShowing(std::string_view text) {
+  if (UIPopup_GeneralNotify* toast = Instance(); toast && toast->text_Notify->text == text) toast->Dismiss();
+}
+
 void UIPopup_NormalLoading::OnEnter(int seconds) {
   waitTime_ = float(seconds);
   timer_ = 0;

@@ -28,6 +28,7 @@ class UIPopup_GeneralNotify : public UIPopup<UIPopup_GeneralNotify> {
  public:
   void OnEnter(std::string text, float height = 0.68f);  // position: 0 is the screen's lower edge, 1 the upper one
   void Close() override;
+  static void CloseIfShowing(std::string_view text);  // does nothing if it shows another text
   bool WasRead() const { return time_ >= readTime; }
   bool IsWaiting() const { return !BG->Owner().IsActive(); }  // until the popup above it has closed
 

@@ -13,9 +13,9 @@ void NamePopup::Initialize() {
 }
 
 void NamePopup::LateFrame(float) {
-  if (!isTyped_ || go_Change->IsPressed()) return;
-  isTyped_ = false;
-  Clean();
+  if (go_Change->IsPressed()) return;
+  if (std::exchange(isTyped_, false)) Clean();
+  if (std::exchange(isRefused_, false)) txt_InputField->StartTyping();
 }
 
 void NamePopup::Clean() {
@@ -27,7 +27,8 @@ void NamePopup::Clean() {
 }
 
 bool NamePopup::IsValidName(const std::string& name) {
-  if (name.empty() || IsPlayerName(name)) return !name.empty();
+  isRefused_ = !IsPlayerName(name);
+  if (name.empty() || !isRefused_) return !isRefused_;
   const bool isTooLong = TextField::Length(name) > longestPlayerName;
   Tell(isTooLong ? "Desc_ChangeName_Caution_01" : "Desc_ChangeName_Caution_02");
   return false;

@@ -19,4 +19,5 @@ class NamePopup : public IUIPopup {
   void Tell(std::string_view reason) const;
   WIDGET(Button, go_Change)
   bool isTyped_ = false;
+  bool isRefused_ = false;  // the name; the player can type another one at once
 };

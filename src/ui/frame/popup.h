@@ -28,10 +28,10 @@
 // There are two exceptions: popups with the order Background stay behind all others, and those with Always in front.
 //
 // The panel appears with the clip "ui/show#open", also in a paused battle, and can be tapped at once. The back key
-// closes it once it was visible for 0.25 seconds. Closing does this, in order: it removes the popup from the list of
-// open ones, calls OnExit, hides and destroys the object, and calls Destroy, for what is to follow. Only a picture of
-// it stays for a moment (farewell.h). A popup may close itself in one of its own clicks, since the object is freed only
-// at the end of the frame.
+// closes it once it was visible for 0.25 seconds and has revealed everything (TrySkipAnimations). Closing does this, in
+// order: it removes the popup from the list of open ones, calls OnExit, hides and destroys the object, and calls
+// Destroy, for what is to follow. Only a picture of it stays for a moment (farewell.h). A popup may close itself in one
+// of its own clicks, since the object is freed only at the end of the frame.
 #pragma once
 
 #include <string>
@@ -53,6 +53,9 @@ class IUIPopup : public UIPart {
   virtual void Destroy() {}            // the last step of closing, when the object is destroyed
   virtual void Close() { Dismiss(); }  // called by its buttons and the back key; an override may refuse or do more
   virtual bool EnableBackButton() { return backButton; }
+  // For popups that reveal a random result: shows all of it at once, or returns false if that has happened already. The
+  // back key calls this first, so that the player doesn't miss the result.
+  virtual bool TrySkipAnimations() { return false; }
 
   void Dismiss();  // always closes it
   bool IsOpen() const { return isOpen_; }

@@ -85,7 +85,8 @@ void UIPopupManager::Back() {
     panel->back();
   } else if (top) {
     constexpr double untilSeen = 0.25;  // seconds; what opened since then wasn't meant
-    if (top->EnableBackButton() && GetWorld().time.real - top->shownAt_ >= untilSeen) top->Close();
+    const bool canClose = top->EnableBackButton() && GetWorld().time.real - top->shownAt_ >= untilSeen;
+    if (canClose && !top->TrySkipAnimations()) top->Close();
   } else if (session.GameStep == GameStep::OutGame) {
     OpenPopup("UIPopup_Quit");
   } else if (session.GameStep == GameStep::InGame &&

@@ -160,6 +160,10 @@ void TextField::FocusLost() {
   ended();
 }
 
+void TextField::Shown() {
+  if (isFocusedWhenShown) StartTyping();
+}
+
 void TextField::Hidden() {
   if (IsTyping()) Input::Get().SetFocus(nullptr);
 }
@@ -202,9 +206,14 @@ bool TextField::OnKey(const KeyEvent& event) {
       Replace({});
       return true;
     case SDLK_RETURN:
-    case SDLK_KP_ENTER:
+    case SDLK_KP_ENTER: {
+      const Handle<Button> button = confirmButton.Get();
+      Input::Get().SetFocus(nullptr);
+      if (button) button->Click();
+      return true;
+    }
     case SDLK_ESCAPE:
-    case SDLK_AC_BACK: Input::Get().SetFocus(nullptr); return true;
+    case SDLK_AC_BACK: Input::Get().SetFocus(nullptr); return false;  // the back key also closes the field's popup
     default: return true;
   }
 }

@@ -13,7 +13,7 @@ class TextField : public Touch {
  public:
   Signal<> changed;  // by the player
   Signal<> refused;  // the player typed something that the filter removed
-  Signal<> ended;    // Enter was pressed, or the player touched something else
+  Signal<> ended;    // Enter or the back key was pressed, or the player touched something else
 
   const std::string& Text() const { return text_; }
   void SetText(std::string_view text);  // moves the caret to the end
@@ -27,10 +27,12 @@ class TextField : public Touch {
   bool IsTyping() const;
 
   // settings
-  int maxLength = 0;  // 0: any
-  Ref<Object> hint;   // shown while it is empty
+  int maxLength = 0;                // 0: any
+  Ref<Object> hint;                 // shown while it is empty
+  Ref<Button> confirmButton;        // Enter clicks it
+  bool isFocusedWhenShown = false;  // so that the player can type without a tap on it
   Color selection{0x4a, 0xa8, 0xe0, 110};
-  FIELDS(maxLength, hint, selection)
+  FIELDS(maxLength, hint, confirmButton, isFocusedWhenShown, selection)
 
   std::function<std::string(std::string_view)> filter;  // returns the allowed part of a text; empty: all is allowed
 
@@ -43,6 +45,7 @@ class TextField : public Touch {
 
  protected:
   void Created() override;
+  void Shown() override;
   void Hidden() override;
 
  private:

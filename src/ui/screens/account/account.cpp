@@ -148,7 +148,10 @@ void UIPopup_GameAccountDeleteConfirm::OnEnter() {
 }
 
 void UIPopup_GameAccountDeleteConfirm::OnClick_Delete() {
-  if (m_txt_Input->Text() != m_txt_Number->text) return Refuse(m_txt_Number->Owner());
+  if (m_txt_Input->Text() != m_txt_Number->text) {
+    m_txt_Input->StartTyping();
+    return Refuse(m_txt_Number->Owner());
+  }
   UIPopup_GeneralConfirm::Open(TextOf("Desc_AccountDelete3"), [self = Handle(*this)](bool yes) {
     if (yes && self) self->Start(self->Delete());
   });

@@ -36,6 +36,7 @@ void UIPopup_BoxReward_Item_GetSkill::SetTween(float delay, std::function<void()
 // More things than there are cells are granted unseen.
 void UIBoxPrizes::ShowPrizes(std::vector<LevelUpDataInfo> entries) {
   count_ = std::min(entries.size(), items.size());
+  coming_ = int(count_);
   const bool areFew = count_ <= 2;  // they have the room of many
   for (size_t i = 0; i < items.size(); ++i) {
     items[i].Owner().SetActive(i < count_);
@@ -63,7 +64,6 @@ void UIBoxPrizes::ShowPrizes(std::vector<LevelUpDataInfo> entries) {
 // The button comes last.
 void UIBoxPrizes::LetCome() {
   Confetti->SetActive(true);
-  coming_ = int(count_);
   for (size_t i = 0; i < count_; ++i) {
     const float after = firstDelay + delay * float(i);
     items[i].SetTween(after, [this] {
@@ -73,6 +73,12 @@ void UIBoxPrizes::LetCome() {
 }
 
 void UIBoxPrizes::OnClick_Hurry() { SkipShow(Owner()); }
+
+bool UIBoxPrizes::TrySkipAnimations() {
+  if (coming_ == 0) return false;
+  OnClick_Hurry();
+  return true;
+}
 
 void UIBoxPrizes::OnClick_GoldX2Ads() {
   const Handle<UIBoxPrizes> self = this;

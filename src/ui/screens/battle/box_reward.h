@@ -20,6 +20,7 @@ class UIPopup_BoxReward_Item_GetSkill : public UIBattleGain {
 class UIBoxPrizes : public IUIPopup {
  public:
   void Destroy() override;  // whatever closes it, the battle gets its answer
+  bool TrySkipAnimations() override;
 
   float firstDelay = 0, delay = 0.2f;  // seconds before the first thing, and from one to the next
   FIELDS_AFTER(IUIPopup, firstDelay, delay)
@@ -39,7 +40,7 @@ class UIBoxPrizes : public IUIPopup {
   WIDGET(Object, go_GoldX2Button)
   CLICKS(OnClick_GoldX2Ads, OnClick_Hurry)
   size_t count_ = 0;
-  int coming_ = 0;
+  int coming_ = 0;  // things that aren't shown yet
 };
 
 class UIPopup_BoxReward : public UIPopup<UIPopup_BoxReward, UIBoxPrizes> {

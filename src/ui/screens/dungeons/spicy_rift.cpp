@@ -18,6 +18,7 @@
 #include "tables/language.h"
 #include "tables/stage.h"
 #include "tables/stage_number.h"
+#include "ui/frame/dialogs.h"
 #include "ui/kit/amounts/entry.h"
 #include "ui/screens/dungeons/rift_entry.h"
 #include "ui/screens/dungeons/tickets.h"
@@ -217,5 +218,8 @@ void UIPopup_SpicyRift::OnClickGoGame() {
   if (!Ranks().currentState.IsOpen() || !Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1))
     return ShowNotice(Text("Desc_Error"));
   if (SelectedStone < 1) return ShowNotice(Text(levels_.empty() ? "Desc_Rift_NoStone" : "Desc_Rift_SelectStone"));
+  // Toasts about stones would still cover the beginning of the battle.
+  for (const char* toast : {"Desc_Rift_NoPair", "Desc_Rift_SelectStone"})
+    UIPopup_GeneralNotify::CloseIfShowing(Text(toast));
   if (HasTicket(dungeon)) EnterBattle({{dungeon, int(dungeon), SelectedStone}});
 }

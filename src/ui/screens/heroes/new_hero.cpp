@@ -37,8 +37,13 @@ void NewHeroPopup::Destroy() {
   if (const std::function<void()> end = std::move(end_)) end();
 }
 
-void NewHeroPopup::OnClick_Hurry() {
+bool NewHeroPopup::TrySkipAnimations() {
   const ClipPlayer* show = Owner().Get<ClipPlayer>();
-  if (!show || !show->IsPlaying()) return Close();
+  if (!show || !show->IsPlaying()) return false;
   SkipShow(Owner());
+  return true;
+}
+
+void NewHeroPopup::OnClick_Hurry() {
+  if (!TrySkipAnimations()) Close();
 }

@@ -18,6 +18,7 @@ class NewHeroPopup : public IUIPopup {
   void OnEnter(CharacterType hero, CurrencyType currency, std::function<void()> end = {}, int cards = 1,
                bool isNew = true);
   void Destroy() override;
+  bool TrySkipAnimations() override;
 
  private:
   void OnClick_Hurry();  // shows all at once, then closes

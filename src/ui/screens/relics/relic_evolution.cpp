@@ -74,7 +74,8 @@ void UIPopup_RelicInfo_Evolve::RefreshEvolveInfo() {
   Value->Show(RelicValue(row, relic.Lv), RelicValue(RelicRow(next), next.Lv));
   const bool isReady = evolution_.GetEnableEvolve();
   go_Ready->SetActive(isReady);
-  go_EvolveGuideText->SetActive(!isReady);
+  go_EvolveGuideText->Owner().SetActive(!isReady);
+  go_EvolveGuideText->SetKey(relic.Tier == Tier::Normal ? "Desc_RelicEvolve_Normal" : "Desc_RelicEvolve");
   go_EvolveButton->SetActive(isReady);
 }
 

@@ -34,7 +34,7 @@ class UIPopup_RelicInfo_Evolve : public UIPopup<UIPopup_RelicInfo_Evolve> {
   WIDGET(UIChange, Value)
   WIDGET(Label, txt_Common)
   WIDGET(UIAbilityRow, Ability)
-  WIDGET(Object, go_EvolveGuideText)
+  WIDGET(Label, go_EvolveGuideText)
   WIDGET(Object, go_EvolveButton)
   WIDGET(List, materials)
   CLICKS(OnClick_Evolve)

@@ -133,5 +133,5 @@ void UIPopup_RewardReceived::OnClick_DoubleReward() {
 }
 
 void UIPopup_RewardReceived::OnClick_Hurry() {
-  if (!Hurry(Owner())) Close();
+  if (!Hurry(Owner()) && !go_IngredientDouble->IsActive()) Close();
 }

@@ -35,7 +35,9 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
   void Show();
   void OnClick_Confirm() { Close(); }
   void OnClick_DoubleReward();
-  void OnClick_Hurry();  // a tap beside the things: shows them all at once, or confirms
+  // A tap beside the things: shows them all at once, or confirms. It doesn't confirm while they can be doubled, because
+  // that would be lost.
+  void OnClick_Hurry();
 
   WIDGET(Object, Gift)
   WIDGET(UIItem_RewardGrid, rewardGrid)

@@ -164,6 +164,12 @@ void UIPopup_HeroRecruitResult::OpenNewHeroPopup(std::function<void()> end) {
             }));
 }
 
+bool UIPopup_HeroRecruitResult::TrySkipAnimations() {
+  if (!skip_->IsActive()) return false;
+  OnClick_Skip();
+  return true;
+}
+
 void UIPopup_HeroRecruitResult::OnClick_Skip() {
   if (isIntroducing_) return;
   Show().speed = 0;

@@ -14,6 +14,7 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
  public:
   void Initialize() override;
   void Destroy() override;
+  bool TrySkipAnimations() override;
   // `price` is the ticket. Of the drawn heroes those are new that come in `newHeroes`; `soulStones` are the places of
   // those whose cards became stones.
   void OnEnter(CurrencyType price, CurrencyType recruit, std::vector<CharacterType> heroes,
@@ -39,6 +40,7 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
   WIDGET(UIItem_Shop_Gotcha, m_slotItem_Silver)
   WIDGET(UIItem_Shop_Gotcha, m_slotItem_Gold)
   CLICKS(OnClick_Skip)
+  Widget<Object> skip_{this, "Skip"};  // takes taps until all cards are shown
 
   CurrencyType price_ = CurrencyType::None;
   std::vector<CharacterType> newHeroes_;

@@ -130,6 +130,8 @@ class UIItem_Shop_DailySecretShop : public ShopItem {
   WIDGET(UITimeLeft, txt_ResetTimer)
   WIDGET(Label, txt_ResetCount_Ads)
   WIDGET(Label, txt_ResetCount_Currency)
+  WIDGET(Button, ByAdvert)
+  WIDGET(Button, ByMoney)
   WIDGET(UICost, Price)
   CLICKS(OnClick_Reset_Ads, OnClick_Reset_Currency)
 };
