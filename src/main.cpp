@@ -51,7 +51,7 @@ int Play(void (*start)(World& world)) {
   window = nullptr;
   CloseSpeakers();
   if (!Store::Get().Path().empty() && !Store::Get().FlushAndWait()) {
-    const std::string why = "\n" + Store::Get().FlushError();
+    const std::string why = "\n" + DataFolder() + ": " + Store::Get().FlushError();
     return FailInSight("The last steps could not be saved:" + why, "마지막 진행 상황을 저장하지 못했어요:" + why);
   }
   return 0;

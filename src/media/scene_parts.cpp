@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <cmath>
+
 #include "engine/view/clip.h"
 #include "engine/view/particles.h"
 #include "engine/view/widgets/widget.h"
@@ -22,7 +24,9 @@ void AlignDepthPosition::Switched() {
 }
 
 void AlignDepthPosition::Align() {
-  Owner().SetDepth(Owner().Depth() + Owner().WorldPosition().y - Owner().WorldDepth());
+  constexpr float roundingError = 1e-4f;  // to correct that, too, would change the depth in every frame
+  const float change = Owner().WorldPosition().y - Owner().WorldDepth();
+  if (std::abs(change) > roundingError) Owner().SetDepth(Owner().Depth() + change);
 }
 
 void AnimationReceiver::Created() {

@@ -39,7 +39,11 @@ void UIItem_Main_SpeechFood::Draw(Painter& painter) const {
   painter.Draw(Picture::Load(SpriteManager::GetSprite(dish)), place * Matrix{0.68f, 0, 0, 0.68f, food}, Style());
 }
 
-void UIItem_Main_SpeechBubble::Frame(float) { order = 50 - int(5 * Who().SpeechAge()); }
+// All bubbles move back at the same moments, so that no two of them change places.
+void UIItem_Main_SpeechBubble::Frame(float) {
+  constexpr int newest = 50, steps = 5;  // a second
+  order = newest + int(steps * Who().SpeechSince()) - int(steps * GetWorld().time.game);
+}
 
 void UIItem_Main_SpeechBubble::Draw(Painter& painter) const {
   constexpr Rect padding{{36, 29}, {36, 11}};  // below the words is the paper's edge, and its shadow

@@ -180,10 +180,11 @@ void NPCController::SetFood(CurrencyType food) {
   foodSince_ = GetWorld().time.game;
 }
 float NPCController::FoodAge() const { return float(GetWorld().time.game - foodSince_); }
-float NPCController::SpeechAge() const { return speechLength_ - speechOnTimer_; }
+float NPCController::SpeechAge() const { return float(GetWorld().time.game - speechSince_); }
 
 void NPCController::Say(std::string text) {
-  speechOnTimer_ = speechLength_ = 2 * GameConfigManager::Instance()->SpeechOnTime;  // news take longer than a joke
+  speechOnTimer_ = 2 * GameConfigManager::Instance()->SpeechOnTime;  // news take longer than a joke
+  speechSince_ = GetWorld().time.game;
   speech_ = std::move(text);
 }
 
@@ -211,7 +212,7 @@ bool NPCController::IsSeen() const {
 bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
   const GameConfigManager& config = *GameConfigManager::Instance();
   if (!isTouch && (speechOnTimer_ > 0 || !IsSeen() || IsNeighbourSpeaking())) return false;
-  speechOnTimer_ = speechLength_ = config.SpeechOnTime;  // a sulk lasts as long as a line
+  speechOnTimer_ = config.SpeechOnTime;  // a sulk lasts as long as a line
   if (isTouch) {
     speechResetTimer_ = config.SpeechResetTime;
     if (++speechCount_ >= config.AngrySpeechCount) type = SpeechType::Angry;
@@ -225,6 +226,7 @@ bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
     line = Table_Language::Instance()->GetLanguage(key);
     if (!IsAnybody([&](const NPCController& npc) { return npc.Speech() == line; })) break;
   }
+  speechSince_ = GetWorld().time.game;
   speech_ = std::move(line);
   return true;
 }

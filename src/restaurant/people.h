@@ -53,8 +53,9 @@ class NPCController : public PoolItem {
   bool SetSpeech(bool isTouch, SpeechType type);  // false: he says nothing
   void Say(std::string text);
   const std::string& Speech() const { return speech_; }
-  float SpeechAge() const;                     // seconds
-  CurrencyType Food() const { return food_; }  // that he waits for, or carries
+  double SpeechSince() const { return speechSince_; }  // in game seconds of the world
+  float SpeechAge() const;                             // seconds
+  CurrencyType Food() const { return food_; }          // that he waits for, or carries
   float FoodAge() const;
 
  protected:
@@ -86,7 +87,8 @@ class NPCController : public PoolItem {
   float worked_ = 0, workTime_ = 0;
   std::function<void()> done_;
   std::string speech_;
-  float speechLength_ = 0, speechOnTimer_ = 0, speechResetTimer_ = 0;
+  double speechSince_ = 0;
+  float speechOnTimer_ = 0, speechResetTimer_ = 0;
   int speechCount_ = 0;  // taps
   CurrencyType food_ = CurrencyType::None;
   double foodSince_ = 0;

@@ -52,6 +52,17 @@ TEST(Folders, FollowTheSystemAndAreTheirOwnersAlone) {
   std::filesystem::remove_all(home);
 }
 
+// Each picture asks for the cache.
+TEST(Folders, ReportOnceThatThereIsNoCache) {
+  const TemporaryFolders folders;
+  const Reports reports;
+  const std::string cache = CacheFolder();
+  std::filesystem::remove(cache);
+  WriteFile(cache, "");
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(CacheFolder("pictures"), cache + "/pictures");
+  EXPECT_THAT(reports, ElementsAre(cache + ": File exists"));
+}
+
 TEST(Folders, SeveralMayReplaceAFileAtOnce) {
   const TemporaryFolders folders;
   std::vector<std::thread> writers;

@@ -163,7 +163,7 @@ TEST_F(WidgetTest, ALabelIsSetSmallerBeforeAWordBreaks) {
     std::string_view text;
     size_t lines;
     bool breaks;
-  } cases[] = {{"Bone-warming soup", 2, false}, {"Bonebonebonebonebonebonebone", 4, true}};
+  } cases[] = {{"Heart-warming soup", 2, false}, {"Bonebonebonebonebonebonebone", 4, true}};
   Label& label =
       *Make(R"({"name": "a", "Box": {"size": [240, 200]}, "Label": {"style": {"size": 40}}})").Find<Label>("a");
   for (const auto& c : cases) {
@@ -563,6 +563,18 @@ TEST_F(InputTest, AButtonThatPaysWaitsUntilItWasSeen) {
   buy.Owner().SetActive(true);
   EXPECT_FALSE(buysAfter(0.4));
   EXPECT_TRUE(buysAfter(0.1));
+
+  buy.rest = 1;  // counts only after its own taps
+  world.Step(1);
+  for (const float delay : {0.5f, 1.f}) {
+    buy.delay = delay;
+    buy.Owner().SetActive(false);
+    buy.Owner().SetActive(true);
+    EXPECT_FALSE(buysAfter(delay - 0.1f));
+    EXPECT_TRUE(buysAfter(0.1));
+    EXPECT_FALSE(buysAfter(0.9));
+    world.Step(0.1);
+  }
 }
 
 TEST_F(InputTest, EscapeIsTheBackKey) {
@@ -659,8 +671,14 @@ TEST_F(InputTest, TheWheelTurnsTheNearestListThatRunsItsWay) {
   EXPECT_EQ(view.Position().y, 1);
   turn({1, 0}, {0, 100});
   EXPECT_GT(row.Position().x, 0);
-  turn({0, -1}, {0, 500});  // beside it
+  turn({0, -1}, {0, 500});  // above it
   EXPECT_EQ(view.Position().y, 1);
+  Screen::Get().size = {3840, 1920};
+  turn({0, -1}, {-1500, 100});  // beside the column of a wide window
+  EXPECT_LT(view.Position().y, 1);
+  turn({0, 2}, {1500, 100});
+  EXPECT_EQ(view.Position().y, 1);
+  Screen::Get().size = {1080, 1920};
   view.SetEnabled(false);
   turn({0, 9}, {0, 100});  // the only one that is left follows any wheel
   EXPECT_EQ(row.Position().x, 0);

@@ -223,4 +223,24 @@ TEST(Depth, FollowsHeight) {
   EXPECT_FLOAT_EQ(once.WorldDepth(), 3.5f);
   EXPECT_FLOAT_EQ(always.WorldDepth(), 6);
 }
+
+// Otherwise two people at the same height would be drawn in front by turns.
+TEST(Depth, SettlesAtEveryHeight) {
+  World world;
+  Object& field = world.Root().AddChild("Field");
+  Object& person = field.AddChild("Person");
+  person.Add<AlignDepthPosition>();
+  int changes = 0;
+  for (int i = -500; i < 500; ++i) {
+    person.SetPosition({0, float(i) * 0.0137f});
+    world.Frame(0.02);
+    for (int frame = 0; frame < 5; ++frame) {
+      const float before = person.WorldDepth();
+      world.Frame(0.02);
+      changes += person.WorldDepth() != before;
+    }
+    ASSERT_NEAR(person.WorldDepth(), person.Position().y, 0.0002);
+  }
+  EXPECT_EQ(changes, 0);
+}
 }  // namespace

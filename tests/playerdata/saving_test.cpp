@@ -512,9 +512,35 @@ TEST_F(SavingTest, GoesOnWithAFullDisk) {
   MakeFolder(path + ".new");
   SetState(4), SaveNow();
   game.world->Step(1);
-  EXPECT_EQ(notices.back(), "Is a directory");
+  EXPECT_EQ(notices.back(), DataFolder() + ": Is a directory");
   std::filesystem::remove(path + ".new");
   SetState(3), SaveNow();
+  game.Kill();
+  game.Start();
+  EXPECT_EQ(GetState(), 3);
+}
+
+// A first start whose folder can't be made, as in a home folder that is read-only.
+TEST_F(SavingTest, TellsOnceWhyThereIsNoFolder) {
+  game.Fill<Table_Language>(
+      R"({"UI": [{"Key": "Desc_SaveDenied", "ENG": "{0}"}, {"Key": "Desc_SaveAgain", "ENG": "again"},
+                 {"Key": "Desc_SaveLost", "ENG": "lost"}]})");
+  std::vector<std::string> notices;
+  Popups::Get().open = [&](std::string_view, const PopupArguments& arguments) {
+    notices.push_back(std::any_cast<std::string>(arguments.at(0)));
+  };
+  const std::string folder = DataFolder();
+  std::filesystem::remove(folder);
+  std::filesystem::create_symlink("missing", folder);  // also stops an administrator
+  game.Start();
+  game.LoadComplete();
+  for (int state = 1; state <= 3; ++state) SetState(state), SaveNow(), game.world->Step(11);
+  EXPECT_THAT(game.reports, ElementsAre(path + ": can't be written: File exists"));
+  EXPECT_THAT(notices, ElementsAre(folder + ": File exists"));
+
+  std::filesystem::remove(folder);
+  for (int i = 0; i < 2; ++i) SaveNow(), game.world->Step(11);
+  EXPECT_EQ(notices.back(), "again");
   game.Kill();
   game.Start();
   EXPECT_EQ(GetState(), 3);

@@ -639,6 +639,26 @@ TEST_F(RoomTest, SpeechStaysOnTheScreenAndOffFaces) {
   }
 }
 
+// Each bubble moves back as it gets older. Two of them never take turns in front.
+TEST_F(RoomTest, TheLatestSpeechStaysInFront) {
+  Open({1, 10, 2, 6, 0});
+  ASSERT_TRUE(StepUntil([&] { return Stage().Customer.Customers().size() >= 2; }, 60));
+  UIItem_Main_SpeechBubble* bubbles[2];
+  for (size_t i = 0; i < 2; ++i) {
+    CustomerController& guest = *Stage().Customer.Customers()[i];
+    guest.Owner().SetWorldPosition({0, float(i)});
+    guest.SetSpeech(true, SpeechType::Normal);
+    bubbles[i] = guest.Owner().All<UIItem_Main_SpeechBubble>().front();
+    world.Frame(0.15);
+  }
+  const int ahead = bubbles[1]->order - bubbles[0]->order;
+  EXPECT_GE(ahead, 0);
+  for (int frame = 0; frame < 100; ++frame) {
+    world.Frame(0.02);
+    ASSERT_EQ(bubbles[1]->order - bubbles[0]->order, ahead) << frame;
+  }
+}
+
 TEST_F(RoomTest, FitsBetweenTheMenus) {
   Open({1, 10, 1, 1, 0});
   const Camera& camera = *Camera::All(world).front();

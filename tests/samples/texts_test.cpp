@@ -10,6 +10,8 @@
 #include "foundation/runtime/time_manager.h"
 #include "reports.h"
 #include "samples/sample.h"
+#include "tables/language.h"
+#include "tables/restaurant.h"
 #include "ui/frame/popup_manager.h"
 #include "ui/kit/amounts/buy_button.h"
 
@@ -60,5 +62,20 @@ TEST(Texts, CanBeReadInBothLanguages) {
     }
   unsetenv("LC_ALL");
   EXPECT_THAT(faults, testing::IsEmpty());
+}
+
+// A longer one would be set smaller than its neighbours.
+TEST(Texts, DishesFitIntoTheMenu) {
+  for (const LanguageType language : {LanguageType::ENG, LanguageType::KOR}) {
+    World world;
+    world.Root().AddChild("Language").Add<LocalizeManager>().ChangeLanguage(language);
+    Sample::Find("Dishes")->build(world);
+    world.Step(1);
+    Label& name = *world.Root().Find<Label>("go_Available/txt_Name");
+    for (const CurrencyType dish : Table_Food::Instance()->GetCookableFoodIDList()) {
+      name.SetText(Table_Language::Instance()->GetLanguage("CurrencyName_" + Name(dish)));
+      EXPECT_EQ(name.Span(0, 0).Size().y, name.style.size) << name.text;
+    }
+  }
 }
 }  // namespace

@@ -306,6 +306,12 @@ TEST_F(Stages, TheGiftOfEachDayCanBeClaimed) {
     while (attendance.AttendanceDay < day) attendance.AddAttendanceDay();
     UIPopup_Attendance& popup = *UIPopup_Attendance::Open();
     world.Step(0.3);
+    const Object& best = popup.GetItem(6)->Owner();  // with a hero in the first week, and bells in the second
+    EXPECT_EQ(best.Find("go_Character")->IsShown(), day <= 7);
+    EXPECT_EQ(best.Find("img_Gift")->IsShown(), day > 7);
+    if (day > 7) {
+      EXPECT_EQ(best.Find<Image>("img_Gift")->picture, "icon/HeroTicket_Gold");
+    }
     popup.GetItem((day - 1) % 7)->Owner().Get<Button>()->Click();
     world.Step(0.5);
     ASSERT_TRUE(attendance.IsReceivedDay(day)) << "day " << day;

@@ -11,6 +11,8 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <mutex>
+#include <set>
 #include <utility>
 
 #include "engine/base/log.h"
@@ -40,7 +42,17 @@ class File {
 
 std::string Failure() { return std::strerror(errno); }
 
-std::string Folder(const char* variable, const char* below, const char* temporary, std::string_view file) {
+// Every picture asks for the cache folder, some on threads of their own. So each failure is reported only once.
+void ReportOnce(const std::string& failure) {
+  static std::mutex mutex;
+  static std::set<std::string> reported;
+  std::unique_lock lock(mutex);
+  if (!reported.insert(failure).second) return;
+  lock.unlock();
+  LogError("{}", failure);
+}
+
+std::string Folder(const char* variable, const char* below, const char* temporary) {
   std::string path = TemporaryRoot();
   if (!path.empty()) {
     path += temporary;
@@ -56,13 +68,25 @@ std::string Folder(const char* variable, const char* below, const char* temporar
     path += '/';
     path += appName;
   }
-  if (const std::string error = MakeFolder(path); !error.empty()) LogError("{}: {}", path, error);
-  return file.empty() ? path : path + '/' + std::string(file);
+  return path;
+}
+
+std::string PathIn(const std::string& folder, std::string_view file) {
+  return file.empty() ? folder : folder + '/' + std::string(file);
 }
 }  // namespace
 
-std::string DataFolder(std::string_view file) { return Folder("XDG_DATA_HOME", "/.local/share", "/data", file); }
-std::string CacheFolder(std::string_view file) { return Folder("XDG_CACHE_HOME", "/.cache", "/cache", file); }
+std::string DataFolder(std::string_view file) {
+  const std::string folder = Folder("XDG_DATA_HOME", "/.local/share", "/data");
+  MakeFolder(folder);  // if that fails, the store reports it
+  return PathIn(folder, file);
+}
+
+std::string CacheFolder(std::string_view file) {
+  const std::string folder = Folder("XDG_CACHE_HOME", "/.cache", "/cache");
+  if (const std::string error = MakeFolder(folder); !error.empty()) ReportOnce(folder + ": " + error);
+  return PathIn(folder, file);
+}
 
 TemporaryFolders::TemporaryFolders() : before_(TemporaryRoot()) {
   root_ = (files::temp_directory_path() / (std::string(appName) + "-XXXXXX")).string();
@@ -84,7 +108,9 @@ std::string MakeFolder(const std::string& path) {
     if (const std::string error = MakeFolder(parent); !error.empty()) return error;
     if (mkdir(path.c_str(), S_IRWXU) == 0) return "";
   }
-  return errno == EEXIST && files::is_directory(path) ? "" : Failure();
+  const bool exists = errno == EEXIST;
+  const std::string error = Failure();  // before the next call changes errno
+  return exists && files::is_directory(path) ? "" : error;
 }
 
 bool IsDiskFull(std::string_view error) {

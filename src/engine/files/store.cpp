@@ -6,6 +6,7 @@
 
 #include <cerrno>
 #include <charconv>
+#include <cstring>
 #include <filesystem>
 #include <utility>
 
@@ -133,12 +134,15 @@ bool Store::Open(const std::string& path) {
   Close();
   path_ = path;
   const std::string folder = FolderOf(path);
-  MakeFolder(folder);  // if that fails, the first flush tells
+  std::string error = MakeFolder(folder);
+  if (error.empty() && eaccess(folder.c_str(), W_OK) != 0) error = std::strerror(errno);
   folder_ = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   isInUse_ = folder_ >= 0 && flock(folder_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
 
   forbidden_ = FindForbidden(path);
   if (IsForbidden()) return LogError("{}: may not be read. Nothing will be written", forbidden_), false;
+  error_ = error;  // counts as a failed flush, so that it is reported at once and the next flush tries again
+  Report();
 
   Content newest = Load(path), fresh = Load(path + freshEnding);
   knowsNewest_ = newest.isWhole;

@@ -58,7 +58,7 @@ class Store {
   bool FlushAndWait();      // false if something could not be written
   bool IsFlushing() const;  // the last flush is still under way
   bool FlushFailed() const { return !FlushError().empty(); }
-  std::string FlushError() const;  // why the last flush that ended could not write
+  std::string FlushError() const;  // why the last flush that ended could not write, or why none can
 
  private:
   struct Value {

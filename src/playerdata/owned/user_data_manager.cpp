@@ -195,11 +195,11 @@ void UserDataManager::TellWhetherSavesWork() {
   isToldStuck_ = isStuck;
   const Table_Language& texts = *Table_Language::Instance();
   if (!isStuck) return ShowNotice(texts.GetLanguage("Desc_SaveAgain"));
-  const std::string error = saveLoad_.HasKey() ? Store::Get().FlushError() : saveLoad_.KeyError();
+  const std::string error = Store::Get().FlushFailed() ? Store::Get().FlushError() : saveLoad_.KeyError();
   if (IsDiskFull(error)) return ShowNotice(texts.GetLanguage("Desc_SaveFail"));
   const size_t colon = error.rfind(": ");  // files stand before it
-  ShowNotice(
-      FormatText(texts.GetLanguage("Desc_SaveDenied"), error.substr(colon == std::string::npos ? 0 : colon + 2)));
+  const std::string cause = error.substr(colon == std::string::npos ? 0 : colon + 2);
+  ShowNotice(FormatText(texts.GetLanguage("Desc_SaveDenied"), DataFolder() + ": " + cause));
 }
 
 void UserDataManager::LateFrame(float seconds) {

@@ -160,7 +160,8 @@ void NorvaneSaveLoad::FindKey() {
     error = errors();
   }
   if (isNew && !error.empty()) key_.clear();
-  if (!error.empty() && error != reported_)
+  // If nothing at all can be written, the store has reported it.
+  if (!error.empty() && error != reported_ && !Store::Get().FlushFailed())
     LogError("The key of the saves: {}{}", error, key_.empty() ? ". Nothing can be saved" : "");
   reported_ = error;
 }

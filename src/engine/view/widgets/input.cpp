@@ -2,6 +2,8 @@
 
 #include <SDL2/SDL.h>
 
+#include <cmath>
+
 #include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
 
@@ -219,18 +221,29 @@ void Input::Drag(Finger& finger, Vec2 way) {
   }
 }
 
+namespace {
+// The frontmost widget that stops taps there, or null.
+const Object* FindFront(Vec2 pixel) {
+  for (const Touch* touch : Touch::Under(pixel))
+    if (!dynamic_cast<const PassThrough*>(touch)) return &touch->Owner();
+  return nullptr;
+}
+}  // namespace
+
 // The nearest list that runs that way, upwards from the frontmost widget. A list that only runs across follows the same
-// wheel if no other does.
+// wheel if no other does. Wide windows have their lists in the middle, and the wheel also turns them from beside.
 void Input::Turn(const WheelEvent& event) {
-  const std::vector<Touch*> under = Touch::Under(event.position);
-  const auto front = std::find_if(under.begin(), under.end(),
-                                  [](const Touch* touch) { return !dynamic_cast<const PassThrough*>(touch); });
-  if (front == under.end()) return;
+  constexpr float columnWidth = 1080;
+  const Vec2 point = Canvas::FromScreen(event.position);
+  const bool isBeside = std::abs(point.x) > columnWidth / 2;
+  const Object* const fronts[] = {FindFront(event.position),
+                                  isBeside ? FindFront(Canvas::ToScreen({0, point.y})) : nullptr};
   for (const Vec2 way : {event.notches, Vec2{-event.notches.y, -event.notches.x}})
-    for (const Object* object = &(*front)->Owner(); object; object = object->Parent())
-      if (const Box* box = Box::Of(*object))
-        for (Touch* touch : box->GetParts().touches)
-          if (touch->OnWheel(way)) return;
+    for (const Object* front : fronts)
+      for (const Object* object = front; object; object = object->Parent())
+        if (const Box* box = Box::Of(*object))
+          for (Touch* touch : box->GetParts().touches)
+            if (touch->OnWheel(way)) return;
 }
 
 // ---- keys ----

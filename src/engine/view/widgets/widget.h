@@ -263,10 +263,9 @@ class PassThrough : public Touch {
   bool OnPointer(const PointerEvent& event) override;
 };
 
-// A button. One with `pays` ignores taps for half a second after it has appeared or was uncovered, because such an
+// A button. One with `pays` ignores taps for `delay` seconds after it has appeared or was uncovered, because such an
 // early tap was meant for something else. After each tap it also ignores others for `rest` seconds (debounce), so that
-// a double tap buys only once. Set a longer `rest` for a button that appears unexpectedly: it then ignores taps for
-// that time at first, too.
+// a double tap buys only once. Set a longer `delay` for a button that appears unexpectedly.
 class Button : public Touch {
  public:
   Signal<> clicked;
@@ -280,9 +279,10 @@ class Button : public Touch {
   bool sinks = true;                            // moves down while it is pressed
   bool disabled = false;                        // switched off at first
   bool pays = false;                            // it spends something, or gives up something for good
+  float delay = 0.5f;                           // with `pays`: seconds after it appeared in which it ignores taps
   float rest = 0.5f;                            // with `pays`: seconds after a tap in which it ignores others
   std::string pressedPicture, disabledPicture;  // pictures for its Image in these states
-  FIELDS(click, argument, sound, sinks, disabled, pays, rest, pressedPicture, disabledPicture)
+  FIELDS(click, argument, sound, sinks, disabled, pays, delay, rest, pressedPicture, disabledPicture)
 
   void Click();  // acts as if it were tapped
   // For a button with `pays` that the player has just opened himself: it then takes his next tap at once.

@@ -32,7 +32,7 @@ namespace {
 std::vector<Button*> paying;  // the shown ones
 }  // namespace
 
-void Button::WaitForEyes() { readyAt_ = std::max(readyAt_, GetWorld().time.real + std::max(0.5, double(rest))); }
+void Button::WaitForEyes() { readyAt_ = std::max(readyAt_, GetWorld().time.real + double(delay)); }
 
 void Button::Shown() {
   if (!pays) return;

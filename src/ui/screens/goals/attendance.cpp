@@ -1,6 +1,7 @@
 #include "ui/screens/goals/attendance.h"
 
 #include "foundation/values/text_format.h"
+#include "media/sprite_manager.h"
 #include "playerdata/owned/quest_data.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/rules/claims.h"
@@ -56,6 +57,10 @@ void UIPopup_Attendance_NormalItem::SetItem(const Rewards& rewards) {
   fill(uiCurrency1, things[0]);
   fill(uiCurrency2, things[1]);
   if (go_Character) ShowCharacter(character_);
+  if (!img_Gift) return;
+  const bool isShown = count > 0 && character_ == CharacterType::None;
+  img_Gift->Owner().SetActive(isShown);
+  if (isShown) img_Gift->SetPicture(SpriteManager::GetSprite(things[count - 1]->first));
 }
 
 void UIPopup_Attendance_NormalItem::ShowCharacter(CharacterType hero) {

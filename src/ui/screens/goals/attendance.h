@@ -31,6 +31,7 @@ class UIPopup_Attendance_NormalItem : public UIPart {
   OPTIONAL_WIDGET(FigureImage, characterSlots)
   OPTIONAL_WIDGET(Label, txt_CharacterNames)
   OPTIONAL_WIDGET(Label, txt_Tier)
+  OPTIONAL_WIDGET(Image, img_Gift)  // large, if there is no hero
   CLICKS(OnClick_Claim, OnClick_Slot)
   int day_ = 0;
   CharacterType character_ = CharacterType::None;
