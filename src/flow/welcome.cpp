@@ -28,7 +28,7 @@ bool IsHome() {
   return session.IsInDiner() && !OutGameManager::Instance()->OpenSequence() &&
          session.CurrentTutorial == TutorialType::None;
 }
-bool IsQuiet() { return IsHome() && !TutorialManager::IsBusy(); }
+bool IsQuiet() { return IsHome() && UserDataManager::CanInterrupt(); }
 }  // namespace
 
 // ---- who comes back ----

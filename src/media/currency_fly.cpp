@@ -40,7 +40,7 @@ void Effect_Resource_Spread::Frame(float seconds) {
   curTime_ += seconds;
   if (step_ == 2) return Leave(seconds);
   if (step_ == 1) {
-    if (curTime_ >= waitTime + longerRest_) step_ = 2, curTime_ = 0;
+    if (curTime_ >= waitTime) step_ = 2, curTime_ = 0;
     return;
   }
   const float progress = spreadMoveCurve.At(curTime_);
@@ -61,8 +61,6 @@ void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int share,
   currencyType_ = currencyType;
   share_ = share;
   counter_ = Box::Of(counter);
-  // Its arrival may bring a new level, whose page would hide what still flies.
-  longerRest_ = currencyType == ::CurrencyType::Exp ? 0.6f : 0;
   if (Image* icon = Owner().Find<Image>("Icon")) icon->SetPicture(SpriteManager::GetSprite(currencyType));
   const Vec2 way{Chance().Float(spreadX.x, spreadX.y), Chance().Float(spreadY.x, spreadY.y)};
   Burst(Owner().Position(), Chance().InCircle().Normalized().Times(way));

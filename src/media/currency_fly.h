@@ -30,7 +30,6 @@ class Effect_Resource_Spread : public Effect {
   virtual void Leave(float seconds);  // each frame after the rest
 
   float curTime_ = 0;  // in the present step
-  float longerRest_ = 0;
 
  private:
   int step_ = 0;  // burst, rest, leave

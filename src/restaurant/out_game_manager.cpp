@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-
 #include "engine/world/template.h"
 #include "foundation/runtime/load_list.h"
 #include "foundation/runtime/popups.h"
@@ -61,32 +59,23 @@ void OutGameManager::AskForWeek() const {
 }
 
 Routine OutGameManager::Open() {
-  const auto closed = [](const char* popup) { return [popup] { return !IsPopupOpen(popup); }; };
+  const auto canInterrupt = [] { return UserDataManager::CanInterrupt(); };
   openSequence_ = true;
   UserHeroData& heroes = UserDataManager::UserHeroData;
   if (heroes.ConvertHero == 2) {
     OpenPopup("UIPopup_Announce");
-    co_await Until(closed("UIPopup_Announce"));
+    co_await Until(canInterrupt);
     heroes.ConvertHero = 1;
     heroes.Save(false);
   }
   if (Session::Current().PrevGameStep == GameStep::InGame) UserDataManager::UserResourceData.OnRewardInGameCurrency();
-  co_await Until(closed("UIPopup_RewardReceived"));
   const RoutineHandle purchases = InAppManager::PurchaseEndProcess();
   co_await EndOf(purchases);
-  co_await Until([] { return Session::Current().CurrentTutorial == TutorialType::None; });
-  co_await EndOf(UserDataManager::CheckLevelUp());  // it may have waited for the restaurant, too
-  co_await Until(closed("UIPopup_LevelUp"));
-  // What is gained flies to its counter first: the next popup would hide that, and be hidden by it.
-  co_await Until([] {
-    const UserResourceData& owned = UserDataManager::UserResourceData;
-    return std::ranges::all_of(owned.DelayedCurrencyDictionary2.Keys(),
-                               [&](CurrencyType type) { return owned.GetDelayedCurrency(type) == 0; });
-  });
-  co_await Until(closed("UIPopup_Quit"));
+  UserDataManager::CheckLevelUp();
+  co_await Until(canInterrupt);
   if (UserDataManager::UserRestaurantData.IsNewFoodPopup()) {
     OpenPopup("UIPopup_NewFood");
-    co_await Until(closed("UIPopup_NewFood"));
+    co_await Until(canInterrupt);
   }
   openSequence_ = false;
   Hooks::Get().CheckOnEnterOutGamePage(true);

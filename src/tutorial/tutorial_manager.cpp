@@ -87,12 +87,11 @@ void TutorialManager::Initialize() {
     return IsInstance() && ::CheckPackage_DungeonPackage_Ticket(dungeon);
   };
   Listen(StonesMissing(), CheckPackage_Stone);
-  // Beginners must not hurry past what they would be taught. The last of it opens in the second chapter, but the rift's
-  // waits until a week of it runs.
   Hooks::Get().MayTeachSoon = [] {
-    if (IsInstance()) Instance()->breathesUntil_ = 0;  // who taps to go on has seen enough
-    return IsInstance() && UserDataManager::SelectedChapterNo() <= 3 && !IsBusy() &&
-           (!IsInRestaurant() || Instance()->TutorialSequnce());
+    return IsInstance() && !IsBusy() && (!IsInRestaurant() || !Instance()->areTutorialsChecked_);
+  };
+  Hooks::Get().SkipTutorialDelay = [] {
+    if (IsInstance()) Instance()->breathesUntil_ = 0;
   };
 }
 
@@ -102,8 +101,8 @@ void TutorialManager::CheckOnEnterOutGamePage(bool onStart) {
   onStart |= isFullListDue_ && IsOnMainPage();
   if (!sequence_.IsRunning())
     sequence_ = Start(SequenceOnEnterOutGamePage(onStart));
-  else
-    restartSequence_ |= onStart;
+  else if (onStart)
+    restartSequence_ = true, areTutorialsChecked_ = false;
 }
 
 Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
@@ -116,16 +115,20 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
     const auto isThrough = [&] {
       return restartSequence_ || (next == checks.size() && (!onStart || nextOffer_ == std::size(offerList)));
     };
+    const auto isOfferNext = [&] { return next == checks.size() || checks[next] == CheckPackage_Awaited; };
+    areTutorialsChecked_ = false;
     while (!isThrough()) {
-      co_await Until([this] { return !IsBusy() && GetWorld().time.real >= breathesUntil_; });
+      co_await Until([this] { return UserDataManager::CanInterrupt() && GetWorld().time.real >= breathesUntil_; });
       co_await EndOfFrame();
-      while (!isThrough() && !IsBusy()) {
+      // Offers begin a frame after the tutorials. In between, the popup opens that the player has tapped.
+      while (!isThrough() && !IsBusy() && areTutorialsChecked_ == isOfferNext()) {
         isFullListDue_ |= onStart && !IsOnMainPage();
         next < checks.size() ? checks[next++]() : offerList[nextOffer_++]();
         hasBroughtNews_ |= IsBusy() && !IsPopupOpen("UIPopup_PackageRecommend");
       }
       // Who was asked for stars has seen enough after his victory: the diner is his, and the rest comes later.
       if (CurrentType() == TutorialType::Review) next = checks.size(), nextOffer_ = std::size(offerList);
+      areTutorialsChecked_ = isOfferNext();
     }
     onStart = true;
   } while (restartSequence_);

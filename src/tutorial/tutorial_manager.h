@@ -42,8 +42,9 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   Handle<Lesson> lesson_;
   RoutineHandle sequence_;
   bool restartSequence_ = false;  // with the full list
-  bool isFullListDue_ = false;    // on the main page
-  size_t nextOffer_ = 0;          // of this visit
+  bool areTutorialsChecked_ = false;
+  bool isFullListDue_ = false;  // on the main page
+  size_t nextOffer_ = 0;        // of this visit
   bool hasBroughtNews_ = false;
   double breathesUntil_ = 0;  // real seconds
   Subscription battle_[2];

@@ -94,6 +94,49 @@ TEST_F(Halves, WhoIsAskedWhetherHeLeavesAnswersFirst) {
   }
 }
 
+TEST_F(Halves, OnlyANewLevelCoversWhatThePlayerHasOpened) {
+  ToBattle();
+  Owned().AddInGameRewardCurrency(CurrencyType::Exp, Table_Level::Instance()->Level[0].Exp);
+  UserDataManager::UserRestaurantData.NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
+  ToRestaurant();
+  OpenPopup("UIPopup_QuestList");
+  world->Step(5);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_LevelUp"));
+  ClosePopup("UIPopup_LevelUp");
+  world->Step(5);
+  EXPECT_FALSE(IsPopupOpen("UIPopup_NewFood"));
+  ClosePopup("UIPopup_QuestList");
+  world->Step(0.1);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_NewFood"));
+}
+
+TEST_F(Halves, ATapOnBattleWaitsForNoAnimation) {
+  ToBattle();
+  for (const int chapter : {1, 4})
+    for (const char* popup : {"UIPopup_StageSelect", "UIPopup_NewFood", "UIPopup_LevelUp"}) {
+      SCOPED_TRACE(testing::Message() << popup << " in chapter " << chapter);
+      const std::string_view expected = popup;
+      UserDataManager::SetLevel(1);
+      Owned().AddInGameRewardCurrency(CurrencyType::Gold, 5000);
+      Owned().AddInGameRewardCurrency(CurrencyType::Exp,
+                                      expected.ends_with("LevelUp") ? Table_Level::Instance()->Level[0].Exp : 1);
+      if (expected.ends_with("NewFood"))
+        UserDataManager::UserRestaurantData.NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};
+      UserDataManager::SetSelectedChapterNo(chapter);
+      Travel::Get().ToRestaurant();
+      ASSERT_TRUE(Arrive(GameStep::OutGame));
+      world->Step(0.5);
+      ASSERT_GT(Owned().GetDelayedCurrency(CurrencyType::Gold), 0);
+      Tap("GameStart");
+      for (int frame = 0; frame < 3; ++frame) world->Frame(1 / 60.0);
+      EXPECT_TRUE(IsPopupOpen(popup));
+      world->Step(5);
+      EXPECT_EQ(OpenPopupCount(), 1);  // nothing covers it
+      Travel::Get().ToBattle({.chapterNo = chapter, .stageNo = 1});
+      ASSERT_TRUE(Arrive(GameStep::InGame));
+    }
+}
+
 TEST_F(Halves, ABattlePaysOnce) {
   ToBattle();
   const Session& session = Session::Current();

@@ -114,7 +114,8 @@ struct DeedsTest : testing::Test {
 // The functions of the player's data that can change it, as their headers tell.
 std::vector<std::string> Changers() {
   // These change nothing, or leave it to their callers to save it.
-  const std::vector<std::string> others = {"GetLastClearStageNo", "Initialize", "AfterLoad", "AddHero", "AddData"};
+  const std::vector<std::string> others = {"GetLastClearStageNo", "Initialize", "AfterLoad", "AddHero", "AddData",
+                                           "CheckLevelUp"};
   const std::regex part(R"(struct \w+ : SaveData \{|class PlayerRecord \{)"), end(R"(\};| private:| protected:)"),
       changer(R"(  (?:static void|(?!static )\w[\w:<>,&* ]*) (\w+)\(.*)");
   std::vector<std::string> found;

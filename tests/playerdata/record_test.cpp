@@ -53,11 +53,16 @@ TEST_F(RecordTest, FollowsTheClearedStages) {
 }
 
 TEST_F(RecordTest, TurnsExperienceIntoLevels) {
-  // One popup after the other, each when its turn has come.
+  // One popup after the other, each when the rewards of the last one have arrived.
   bool isOpen = false;
+  std::function<void()> confirm;
   std::vector<int> shown;
   Popups::Get().isOpen = [&](std::string_view) { return isOpen; };
-  Hooks::Get().ShowLevelUp = [&](int level, const auto&) { return shown.push_back(level), isOpen = true; };
+  Hooks::Get().ShowLevelUp = [&](int level, const auto& onConfirm) {
+    shown.push_back(level);
+    confirm = onConfirm;
+    return isOpen = true;
+  };
   Session::Current().CurrentTutorial = TutorialType::Tutorial_Talent;
   Manager::SetExp(5);
   Manager::SetExp(35);
@@ -68,9 +73,13 @@ TEST_F(RecordTest, TurnsExperienceIntoLevels) {
   EXPECT_THAT(shown, ElementsAre(2));
   EXPECT_FLOAT_EQ(Manager::Exp(), 25);
   isOpen = false;
-  EXPECT_TRUE(Manager::UseExp());
-  isOpen = false;
-  EXPECT_FALSE(Manager::UseExp());
+  game.world->Step(1);
+  EXPECT_THAT(shown, ElementsAre(2));
+  for (int popup = 0; popup < 2; ++popup) {
+    isOpen = false;
+    confirm();
+    game.world->Step(1);
+  }
   EXPECT_THAT(shown, ElementsAre(2, 3));
   EXPECT_FLOAT_EQ(Manager::Exp(), 5);
   EXPECT_THAT(game.hooks.calls, Contains("SendEvent(cf_user_lv_3)"));

@@ -129,6 +129,7 @@ std::string Tap(World& world, Button& button, int secondFrame) {
   }
   outcome.all = Name(Session::Current().GameStep);
   for (const IUIPopup* popup : world.Root().All<IUIPopup>()) outcome.all += " " + popup->Owner().Name();
+  UserDataManager::UserResourceData.SyncDelayedCurrency();  // the second tap may have done it
   for (const SaveInfo& part : UserDataManager::Parts()) {
     const std::string saved = WithoutMasks(part.write(part.UserSaveData));
     // The fight goes on between the taps, and each of them has its moment.

@@ -110,6 +110,18 @@ TEST_F(Offers, AfterALostBattle) {
   EXPECT_THAT(Seen(), ElementsAre(free));
 }
 
+TEST_F(Offers, WaitUntilThePlayerHasClosedTheStages) {
+  Come();
+  Seen();
+  ComeBack(StageType::Normal, 3, 31);
+  Tap("GameStart");
+  world->Step(3);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_StageSelect"));
+  EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
+  ClosePopup("UIPopup_StageSelect");
+  EXPECT_THAT(Seen(), ElementsAre("package_herogrowth_free"));
+}
+
 TEST_F(Offers, AfterADungeonsFirstBattle) {
   Come();
   Seen();

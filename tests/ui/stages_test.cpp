@@ -169,6 +169,7 @@ TEST_F(Stages, ChestsAreMarkedUntilTheyAreOpened) {
   EXPECT_GT(Owned(CurrencyType::Gold), first);
   Session::Current().CurrentTutorial = TutorialType::None;
   Confirm();
+  world.Step(3);
   ClosePopup("UIPopup_LevelUp");  // by the experience of two sweeps; it brings new energy
   world.Step(0.5);
   tire();

@@ -112,22 +112,22 @@ void PlayerRecord::SetExp(float exp) {
   CheckLevelUp();
 }
 
-RoutineHandle PlayerRecord::CheckLevelUp() {
-  if (!UserDataManager::IsInstance()) return {};
-  if (!levelUp_.IsRunning()) levelUp_ = UserDataManager::Instance()->Start(LevelUp());
-  return levelUp_;
+void PlayerRecord::CheckLevelUp() {
+  if (UserDataManager::IsInstance() && !levelUp_.IsRunning()) levelUp_ = UserDataManager::Instance()->Start(LevelUp());
 }
 
 Routine PlayerRecord::LevelUp() {
-  co_await Until([] {
-    const Session& session = Session::Current();
-    return session.GameStep == GameStep::OutGame && session.CurrentTutorial == TutorialType::None &&
-           !IsPopupOpen("UIPopup_Quit") &&  // he was asked, and answers first
-           UserDataManager::UserResourceData.GetRealCurrency(CurrencyType::Exp) == 0;  // else it is on its way
-  });
-  // Where a popup shows the level, it asks for the next one when it closes.
-  while (!IsPopupOpen("UIPopup_LevelUp") && UseExp()) {
-  }
+  do co_await Until([] { return CanInterrupt(true); });
+  while (UseExp());
+}
+
+bool PlayerRecord::CanInterrupt(bool isNewLevel) {
+  const Session& session = Session::Current();
+  if (session.GameStep != GameStep::OutGame || session.CurrentTutorial != TutorialType::None) return false;
+  for (const auto& [type, rewards] : UserResourceData.DelayedCurrencyDictionary2)
+    if (!rewards.empty()) return false;
+  return isNewLevel ? !IsPopupOpen("UIPopup_LevelUp") && !IsPopupOpen("UIPopup_Quit")
+                    : !levelUp_.IsRunning() && OpenPopupCount() == 0;
 }
 
 bool PlayerRecord::UseExp() {

@@ -80,8 +80,11 @@ class PlayerRecord {
   static void SetLevel(int level);
   static float Exp();  // gained since the last level
   static void SetExp(float exp);
-  static RoutineHandle CheckLevelUp();  // returns a routine that runs until all levels that are due were given
-  static bool UseExp();                 // gives the next level and its rewards if the experience is enough
+  static void CheckLevelUp();  // gives all levels that are due, each as soon as it may be shown
+  static bool UseExp();        // gives the next level and its rewards if the experience is enough
+  // Whether a popup may open that the player didn't ask for: no popup is open, no tutorial runs, no reward flies to its
+  // counter, and no new level is due. A new level brings energy for the next sweep, so it also covers open popups.
+  static bool CanInterrupt(bool isNewLevel = false);
 
   // ---- stages; chapters and stages count from 1 ----
   static int SelectedChapterNo();
@@ -168,5 +171,5 @@ class PlayerRecord {
   static void StartShopRefill(const std::string& shopID, int time);
   static ObscuredInteger* Talent(TalentUpgradeType upgradeType);
   static Routine LevelUp();
-  static inline RoutineHandle levelUp_;  // waits until a level may be given
+  static inline RoutineHandle levelUp_;  // runs until no level is due
 };

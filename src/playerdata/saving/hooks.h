@@ -88,7 +88,7 @@ struct Hooks {
   Hooks();
 
   // These return whether a screen shows it. If not, the game goes on as if the player had confirmed it. `confirm` lets
-  // the gains of a level fly to their counters. The popup then calls UseExp for the next level.
+  // the gains of a level fly to their counters. It must be called, since the next level waits for their arrival.
   HOOK(ShowLevelUp, bool(int newLevel, std::function<void()> confirm))
   HOOK(ShowRewards, bool(RewardLists rewards, std::string eventName, std::function<void()> endCallback))
 
@@ -102,7 +102,8 @@ struct Hooks {
   // ignored.
   HOOK(CheckOnEnterOutGamePage, void(bool onStart))
   HOOK(CheckTutorial_StageSweep, void())                             // the list of stages has opened
-  HOOK(MayTeachSoon, bool())                                         // who goes to battle: a lesson may come, at once
+  HOOK(MayTeachSoon, bool())                                         // whether a tutorial may start within a few frames
+  HOOK(SkipTutorialDelay, void())                                    // the next tutorial may start at once
   HOOK(CheckPackage_HeroGrowth_NewHero, void(CharacterType hero))    // for a new hero: may offer a package for him
   HOOK(CheckPackage_HeroRecruit_Bell, void())                        // a hero was recruited, maybe with the last bell
   HOOK(CheckPackage_DungeonPackage_Ticket, bool(StageType dungeon))  // no entry is left; true: offers a package

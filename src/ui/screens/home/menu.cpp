@@ -10,6 +10,7 @@
 #include "foundation/values/text_format.h"
 #include "media/sound_manager.h"
 #include "net/rank_data_manager.h"
+#include "playerdata/owned/resource_data.h"
 #include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/user_data_manager.h"
 #include "playerdata/saving/hooks.h"
@@ -173,13 +174,15 @@ void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool direct) 
 }
 
 void UIOutGame_NavigatorController::OpenWayToBattle(std::function<void()> open) {
-  if (!Hooks::Get().MayTeachSoon()) return open();
   if (!opening_.IsRunning()) opening_ = Start(OpenUnlessTaught(std::move(open)));
 }
 
 Routine UIOutGame_NavigatorController::OpenUnlessTaught(std::function<void()> open) {
   const TutorialType before = Session::Current().CurrentTutorial;
   const int popups = OpenPopupCount();
+  UserDataManager::UserResourceData.SyncDelayedCurrency();
+  Hooks::Get().SkipTutorialDelay();
+  co_await EndOfFrame();  // a new level may open
   co_await Until([] { return !Hooks::Get().MayTeachSoon(); });
   if (Session::Current().CurrentTutorial == before && OpenPopupCount() == popups) open();
 }

@@ -60,8 +60,8 @@ class UIOutGame_NavigatorController : public UIController<UIOutGame_NavigatorCon
   MenuType CurrentMenuType() const { return current_; }
   UIOutGame_MenuButton* GetMenuButton(MenuType menuType) const;  // null for Rift
 
-  // Opens what battles begin from. Who has just come home waits until it is known whether he is taught something first,
-  // or he would hurry past everything; then his tap is forgotten, as it is if he turns to another page.
+  // Opens the popup from which a battle starts, within three frames, unless a new level, a new dish or a tutorial comes
+  // first, or the player turns to another page. To know that at once, it ends all flights of rewards.
   void OpenWayToBattle(std::function<void()> open);
 
  private:

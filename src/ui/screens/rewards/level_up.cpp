@@ -60,7 +60,6 @@ void UIPopup_LevelUp::OnExit() {
 }
 
 void UIPopup_LevelUp::Destroy() {
-  UserDataManager::UseExp();
   if (!OutGameManager::IsInstance() || !OutGameManager::Instance()->OpenSequence())
     Hooks::Get().CheckOnEnterOutGamePage(true);
 }

@@ -1,4 +1,4 @@
-// The player has reached a new level. It and its rewards are granted already; closing the popup looks for the next one.
+// The player has reached a new level. It and its rewards are granted already.
 #pragma once
 
 #include "engine/view/tween.h"
