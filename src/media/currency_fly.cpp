@@ -40,7 +40,7 @@ void Effect_Resource_Spread::Frame(float seconds) {
   curTime_ += seconds;
   if (step_ == 2) return Leave(seconds);
   if (step_ == 1) {
-    if (curTime_ >= waitTime) step_ = 2, curTime_ = 0;
+    if (curTime_ >= waitTime) StartLeaving();
     return;
   }
   const float progress = spreadMoveCurve.At(curTime_);
@@ -64,6 +64,12 @@ void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int share,
   if (Image* icon = Owner().Find<Image>("Icon")) icon->SetPicture(SpriteManager::GetSprite(currencyType));
   const Vec2 way{Chance().Float(spreadX.x, spreadX.y), Chance().Float(spreadY.x, spreadY.y)};
   Burst(Owner().Position(), Chance().InCircle().Normalized().Times(way));
+}
+
+void Effect_Resource_SpreadFly::Frame(float seconds) {
+  const auto* shares = UserDataManager::UserResourceData.DelayedCurrencyDictionary2.Find(currencyType_);
+  if (counter_ && (!shares || !shares->contains(share_))) counter_ = nullptr, StartLeaving();
+  Effect_Resource_Spread::Frame(seconds);
 }
 
 void Effect_Resource_SpreadFly::Leave(float seconds) {

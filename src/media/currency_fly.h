@@ -27,6 +27,7 @@ class Effect_Resource_Spread : public Effect {
  protected:
   void Burst(Vec2 start, Vec2 way);
   void Frame(float seconds) override;
+  void StartLeaving() { step_ = 2, curTime_ = 0; }
   virtual void Leave(float seconds);  // each frame after the rest
 
   float curTime_ = 0;  // in the present step
@@ -37,8 +38,9 @@ class Effect_Resource_Spread : public Effect {
 };
 
 // An icon that flies to its counter, and adds its share of the gain there. If the counter is covered by a page, or the
-// screen has none, the icon shrinks like the others. A share is never lost: if the effect is returned on the way,
-// because the player leaves this half of the game, the share is added as well.
+// screen has none, the icon shrinks like the others. It also shrinks, at once, if its share was added or spent earlier:
+// the player has gone on, and the icon would lie above what he has opened. A share is never lost: if the effect is
+// returned on the way, because the player leaves this half of the game, the share is added as well.
 class Effect_Resource_SpreadFly : public Effect_Resource_Spread {
  public:
   Vec2 spreadX{80, 220}, spreadY{60, 180};  // distance of the burst: the least and the greatest
@@ -53,6 +55,7 @@ class Effect_Resource_SpreadFly : public Effect_Resource_Spread {
   ::CurrencyType CurrencyType() const { return currencyType_; }
 
  protected:
+  void Frame(float seconds) override;
   void Leave(float seconds) override;
 
  private:

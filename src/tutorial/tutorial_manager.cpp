@@ -88,7 +88,8 @@ void TutorialManager::Initialize() {
   };
   Listen(StonesMissing(), CheckPackage_Stone);
   Hooks::Get().MayTeachSoon = [] {
-    return IsInstance() && !IsBusy() && (!IsInRestaurant() || !Instance()->areTutorialsChecked_);
+    return IsInstance() && !IsBusy() &&
+           (!IsInRestaurant() || !Instance()->areTutorialsChecked_ || !UserDataManager::CanInterrupt());
   };
   Hooks::Get().SkipTutorialDelay = [] {
     if (IsInstance()) Instance()->breathesUntil_ = 0;

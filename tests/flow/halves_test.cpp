@@ -4,6 +4,7 @@
 #include "foundation/runtime/popups.h"
 #include "foundation/runtime/travel.h"
 #include "platform/ads_manager.h"
+#include "playerdata/owned/resource_manager.h"
 #include "playerdata/owned/restaurant_data.h"
 #include "program.h"
 #include "restaurant/out_game_manager.h"
@@ -135,6 +136,21 @@ TEST_F(Halves, ATapOnBattleWaitsForNoAnimation) {
       Travel::Get().ToBattle({.chapterNo = chapter, .stageNo = 1});
       ASSERT_TRUE(Arrive(GameStep::InGame));
     }
+}
+
+// The experience of a sweep still flies when the player has closed the stages and opens them again.
+TEST_F(Halves, ALevelComesBeforeTheStagesAlsoAfterASweep) {
+  ToBattle();
+  ToRestaurant();
+  world->Step(5);
+  UserDataManager::SetLevel(1);
+  UserResourceManager::OnReward(
+      {{CurrencyType::Exp, {Table_Level::Instance()->Level[0].Exp}}, {CurrencyType::Gold, {500}}}, "", {});
+  world->Step(0.3);
+  Tap("GameStart");
+  for (int frame = 0; frame < 3; ++frame) world->Frame(1 / 60.0);
+  EXPECT_TRUE(IsPopupOpen("UIPopup_LevelUp"));
+  EXPECT_FALSE(IsPopupOpen("UIPopup_StageSelect"));
 }
 
 TEST_F(Halves, ABattlePaysOnce) {

@@ -272,6 +272,14 @@ TEST_F(Flying, ReachOnlyACounterThatIsSeen) {
   }
 }
 
+TEST_F(Flying, LeaveTheScreenWhenTheirSharesHaveArrivedEarlier) {
+  game.world->Step(0.1);
+  gold.SyncDelayedCurrency();
+  game.world->Step(0.3);
+  EXPECT_FALSE(EffectManager::GetUseEffect(EffectType::Resource_SpreadFly));
+  EXPECT_EQ(Shown(), 300);
+}
+
 TEST_F(Flying, SharesAreNotLostWhenAHalfIsLeft) {
   game.world->Step(0.3);
   EffectManager::Instance()->Clear();

@@ -102,7 +102,7 @@ struct Hooks {
   // ignored.
   HOOK(CheckOnEnterOutGamePage, void(bool onStart))
   HOOK(CheckTutorial_StageSweep, void())                             // the list of stages has opened
-  HOOK(MayTeachSoon, bool())                                         // whether a tutorial may start within a few frames
+  HOOK(MayTeachSoon, bool())                                         // whether a level or a tutorial may come at once
   HOOK(SkipTutorialDelay, void())                                    // the next tutorial may start at once
   HOOK(CheckPackage_HeroGrowth_NewHero, void(CharacterType hero))    // for a new hero: may offer a package for him
   HOOK(CheckPackage_HeroRecruit_Bell, void())                        // a hero was recruited, maybe with the last bell
