@@ -40,11 +40,11 @@ const Clip& Attack() {
 struct BenchMonster : Component {
   Body* body = nullptr;
   int health = 0;
-  void Created() override {
+  void OnCreated() override {
     body = Owner().Get<Body>();
     Listen(Owner().Get<ClipPlayer>()->event, [](const ClipEvent& event) { strikes += event.name == "Hit"; });
   }
-  void Shown() override {
+  void OnShown() override {
     health = 20;
     Owner().SetPosition({GetWorld().random.Float(left, right), GetWorld().random.Float(bottom, top)});
     Owner().Get<ClipPlayer>()->Play(Walk());
@@ -60,7 +60,7 @@ struct BenchMonster : Component {
 struct BenchShot : Component {
   Handle<Object> target;
   std::vector<Handle<Object>>* monsters = nullptr;
-  void Created() override {
+  void OnCreated() override {
     Listen(Owner().Get<Collider>()->entered, [this](Collider& other) {
       if (BenchMonster* monster = other.Owner().Get<BenchMonster>()) ++hits, monster->TakeHit();
       Owner().SetActive(false);
@@ -87,7 +87,7 @@ struct BenchShot : Component {
 // Puts used shots back into play when its attack hits.
 struct BenchHero : Component {
   std::vector<BenchShot*> shots;
-  void Created() override {
+  void OnCreated() override {
     ClipPlayer& player = *Owner().Get<ClipPlayer>();
     Listen(player.event, [this](const ClipEvent&) {
       for (BenchShot* shot : shots)

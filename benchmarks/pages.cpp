@@ -31,7 +31,7 @@ struct Player {
   }
   void Frame() {
     world.Frame(1 / 60.0);
-    benchmark::DoNotOptimize(Touch::Under({270, 700}));  // as drawing does, it has everything laid out
+    benchmark::DoNotOptimize(TouchTarget::AllAt({270, 700}));  // as drawing does, it has everything laid out
   }
   TemporaryFolders folders;
   World world;

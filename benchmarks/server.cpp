@@ -65,14 +65,14 @@ void Question(benchmark::State& state) {
   const char* question = questions[state.range(0)];
   int player = 0;
   for (auto _ : state)
-    if (!server.Answer(question, FormOf(player += 7919), save)) state.SkipWithError("nobody has answered");
+    if (!server.HandleRequest(question, FormOf(player += 7919), save)) state.SkipWithError("nobody has answered");
   state.SetLabel(question);
 }
 BENCHMARK(Question)->DenseRange(0, int(std::size(questions)) - 1)->Unit(benchmark::kMicrosecond);
 
 // So many visits, by 200 players at a time who don't wait between their questions.
 void Visits(benchmark::State& state) {
-  const Door door(Year::Get().server, 0);
+  const HttpServer door(Year::Get().server, 0);
   const std::string address = door.Address().substr(0, door.Address().size() - 1);
   const int visits = int(state.range(0));
   std::atomic<int> next = 0, unanswered = 0;

@@ -42,7 +42,7 @@ struct Work {
 // The first of a program reads all files; a later one finds them in memory.
 void Start(benchmark::State& state) {
   for (auto _ : state) {
-    MarkLessonsOfNewPlayer();
+    SetTutorialsOfNewPlayerDone();
     World world;
     Work work;
     work.Measure([&] { GameManager::OnGameStart(world); });
@@ -52,7 +52,7 @@ void Start(benchmark::State& state) {
 }
 
 void ToBattle(benchmark::State& state) {
-  MarkLessonsOfNewPlayer();
+  SetTutorialsOfNewPlayerDone();
   World world;
   GameManager::OnGameStart(world);
   Work().Load(world);
@@ -67,7 +67,7 @@ void ToBattle(benchmark::State& state) {
 }
 
 void ToRestaurant(benchmark::State& state) {
-  MarkLessonsOfNewPlayer();
+  SetTutorialsOfNewPlayerDone();
   World world;
   GameManager::OnGameStart(world);
   Work().Load(world);
@@ -82,7 +82,7 @@ void ToRestaurant(benchmark::State& state) {
 }
 
 void MainPage(benchmark::State& state) {
-  MarkLessonsOfNewPlayer();
+  SetTutorialsOfNewPlayerDone();
   World world;
   GameManager::OnGameStart(world);
   Work().Load(world);

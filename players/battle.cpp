@@ -9,7 +9,7 @@
 #include "tables/game_config_manager.h"
 #include "tables/table_data_manager.h"
 
-void BuildBattle(World& world, const BattlePlayer& player, const BattleCall& call) {
+void BuildBattle(World& world, const BattlePlayer& player, const BattleSetup& call) {
   Need<TableDataManager>(world);
   Need<GameConfigManager>(world);
   Need<EffectManager>(world);
@@ -27,11 +27,11 @@ void BuildBattle(World& world, const BattlePlayer& player, const BattleCall& cal
   for (const CharacterType hero : player.others) heroes.HeroCardLevelDictionary[hero] = player.othersLevel;
   for (const TalentUpgradeType talent : {TalentUpgradeType::Damage, TalentUpgradeType::HP})
     UserDataManager::AddTalentLv(talent, player.talents - UserDataManager::GetTalentLv(talent));
-  if (player.isTaught) MarkLessons();
+  if (player.isTaught) SetTutorialsDone();
   BeginBattle(world, call, player.bot);
 }
 
-BattleBot* BeginBattle(World& world, const BattleCall& call, BotSkill skill) {
+BattleBot* BeginBattle(World& world, const BattleSetup& call, BotSkill skill) {
   if (!InGameManager::IsInstance()) Make("templates/scenes/InGame", world.Root());
   InGameManager& battles = *InGameManager::Instance();
   battles.SetStage(call);

@@ -21,8 +21,8 @@ struct BattlePlayer {
 };
 
 // Below the world's root, on its chance and its clock. The battle has begun when it returns.
-void BuildBattle(World& world, const BattlePlayer& player, const BattleCall& call);
+void BuildBattle(World& world, const BattlePlayer& player, const BattleSetup& call);
 
 // The same for whoever the player's data describe. The bot, if one is asked for, lives as long as
 // the stage.
-BattleBot* BeginBattle(World& world, const BattleCall& call, BotSkill skill);
+BattleBot* BeginBattle(World& world, const BattleSetup& call, BotSkill skill);

@@ -28,11 +28,11 @@ double Strength(int count) { return count / 9 * 15 + count % 9 / 3 * 4.2 + count
 }  // namespace
 
 void BattleBot::Play(InGameStage& stage) {
-  Listen(stage.News.levelUp, [&] {
+  Listen(stage.Events.levelUp, [&] {
     ++choices_;
     stage.Exp->Pick(Choose(stage.Exp->Offers()));
   });
-  Listen(stage.News.box, [&] {
+  Listen(stage.Events.box, [&] {
     ++choices_;
     stage.Exp->TakeBox();
   });
@@ -82,7 +82,7 @@ double BattleBot::Gain(const LevelUpDataInfo& offer) {
     const int owned = Owned(offer.Character);
     const double nearer = 0.7 * (0.5 + owned % 9 / 9.0);  // to the next merges
     return Rating(offer.Character) *
-           (Strength(owned + InGameCharacterController::CopiesOf(offer.Level)) - Strength(owned) + nearer);
+           (Strength(owned + InGameCharacterController::GetBaseHeroCount(offer.Level)) - Strength(owned) + nearer);
   }
   double all = 0;
   for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) all += Rating(hero) * Strength(Owned(hero));
@@ -121,7 +121,7 @@ void BattleBot::Arrange() const {
   const std::vector<InGameSlot*>& slots = Stage().Board->Slots();
   const auto strength = [](const InGameSlot* slot) {
     const bool isFree = !slot->IsBlank() && slot->EnableMerge;
-    return isFree ? Rating(slot->type) * Strength(InGameCharacterController::CopiesOf(slot->step)) : 0;
+    return isFree ? Rating(slot->type) * Strength(InGameCharacterController::GetBaseHeroCount(slot->step)) : 0;
   };
   InGameSlot& strongest = **std::ranges::max_element(slots, {}, strength);
   InGameSlot& middle = *slots[2];

@@ -8,7 +8,7 @@
 #include "tables/table_data_manager.h"
 #include "ui/frame/ui_manager.h"
 
-InGameStage& BuildScreen(World& world, BattlePlayer player, const BattleCall& call) {
+InGameStage& BuildScreen(World& world, BattlePlayer player, const BattleSetup& call) {
   Object& managers = world.Root().AddChild("Managers");
   Need<TableDataManager>(world);
   managers.Add<TimeManager>();

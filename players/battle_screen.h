@@ -4,4 +4,4 @@
 #include "players/battle.h"
 
 // A battle with its screen, which asks the player.
-InGameStage& BuildScreen(World& world, BattlePlayer player = {}, const BattleCall& call = {});
+InGameStage& BuildScreen(World& world, BattlePlayer player = {}, const BattleSetup& call = {});

@@ -19,7 +19,7 @@
 
 static void SetPlayer(const DinerPlayer& player) {
   using Data = UserDataManager;
-  MarkLessons();
+  SetTutorialsDone();
   for (int chapter = 1; chapter <= player.chapter; ++chapter)
     for (int stage = 1; stage <= (chapter < player.chapter ? 10 : player.stage); ++stage)
       Data::AddClearStage(chapter, stage);

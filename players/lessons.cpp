@@ -11,8 +11,8 @@
 
 using enum TutorialType;
 
-const std::vector<LessonMoment>& LessonMoment::All() {
-  static const std::vector<LessonMoment> all{
+const std::vector<TutorialSetup>& TutorialSetup::All() {
+  static const std::vector<TutorialSetup> all{
       {Tutorial_RecruitHero, 2},
       {Tutorial_HeroEquip, 2, 1,
        [] { UserDataManager::UserHeroData.AddHeroCard(CharacterType::ElectricalScientist, 1); }},
@@ -40,7 +40,7 @@ const std::vector<LessonMoment>& LessonMoment::All() {
   return all;
 }
 
-void LessonMoment::Bring() const {
+void TutorialSetup::Bring() const {
   UserDataManager::SetLevel(level);
   for (int stage = 0; stage < stages; ++stage) UserDataManager::AddClearStage(stage / 10 + 1, stage % 10 + 1);
   UserDataManager::SetSelectedStageNo(std::min(stages + 1, 10));

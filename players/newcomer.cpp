@@ -13,7 +13,7 @@
 namespace {
 std::string TapAt(Vec2 place) {  // in units of the canvas
   const Vec2 pixel = Canvas::ToScreen(place);
-  const std::vector<Touch*> under = Touch::Under(pixel);
+  const std::vector<TouchTarget*> under = TouchTarget::AllAt(pixel);
   const std::string name = under.empty() ? "the world" : under.front()->Owner().Name();
   Input::Get().Tap(pixel);
   return name;
@@ -43,7 +43,7 @@ std::string Newcomer::Tap() {
 std::string Newcomer::TapHand() {
   const UITutorial* overlay = UITutorial::Instance();
   const Object* hand = overlay ? overlay->Owner().Find("go_TutorialHand") : nullptr;
-  if (hand && hand->IsShown()) return TapAt(Box::Of(*hand)->CanvasArea().Center());
+  if (hand && hand->IsShown()) return TapAt(Box::Find(*hand)->CanvasArea().Center());
   const UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance();
   const Object* more = guide ? guide->Owner().Find("btn_Close") : nullptr;
   return more && more->IsShown() ? TapAt({}) : "";

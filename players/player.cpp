@@ -34,11 +34,11 @@ std::vector<TutorialType> Lessons() {
 }
 }  // namespace
 
-void MarkLessons() {
+void SetTutorialsDone() {
   for (const TutorialType lesson : Lessons()) UserDataManager::AddClearTutorial(lesson);
 }
 
-void MarkLessonsOfNewPlayer(const std::vector<TutorialType>& left) {
+void SetTutorialsOfNewPlayerDone(const std::vector<TutorialType>& left) {
   constexpr const char* part = "UserTutorialData";
   if (Store::Get().Has(part)) return;
   std::vector<TutorialType> marks = Lessons();
@@ -69,7 +69,7 @@ void BuildSamplePlayer(World& world) {
 
 void BuildSampleGame(World& world) {
   if (LocalizeManager::IsInstance()) LocalizeManager::Instance()->Owner().Destroy();  // the game brings its own
-  MarkLessonsOfNewPlayer();
+  SetTutorialsOfNewPlayerDone();
   GameManager::OnGameStart(world);
   const auto arrive = [&] {
     for (int i = 0; i < 20 && Session::Current().IsLoading; ++i) world.Step(1);

@@ -7,9 +7,9 @@
 #include "foundation/ids/tutorial_type.h"
 
 // All lessons lie behind the player, and all that they open is open.
-void MarkLessons();
+void SetTutorialsDone();
 // The same for the new player whom the next start of the game finds, but for those `left`. He begins in the restaurant.
-void MarkLessonsOfNewPlayer(const std::vector<TutorialType>& left = {});
+void SetTutorialsOfNewPlayerDone(const std::vector<TutorialType>& left = {});
 
 // One who has seen a few things, with the screens that popups need, and a room to stand behind them. No game runs: open
 // what you want to see.

@@ -24,10 +24,10 @@ SAMPLE(BattleDrag) {
   const auto pixel = [&](Vec2 place) { return stage.Camera->stageCamera->WorldToScreen(place + Vec2{0, 0.4f}); };
   Vec2 to;
   for (const InGameSlot* slot : stage.Board->Slots())
-    if (slot->IsBlank()) to = pixel(slot->Place());
+    if (slot->IsBlank()) to = pixel(slot->GetPosition());
   for (const InGameSlot* slot : stage.Board->Slots())
     if (slot->Holds(CharacterType::Archer, 1)) {
-      stage.Board->OnTouchDown(pixel(slot->Place()));
+      stage.Board->OnTouchDown(pixel(slot->GetPosition()));
       stage.Board->OnTouchPress(to);
       break;
     }

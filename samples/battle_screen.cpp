@@ -19,7 +19,7 @@
 SAMPLE(BattleScreen) { BuildScreen(world); }
 
 // The middle of a battle, for somebody who takes the first card each time.
-static void PlayAhead(World& world, const BattlePlayer& player, const BattleCall& call, int seconds) {
+static void PlayAhead(World& world, const BattlePlayer& player, const BattleSetup& call, int seconds) {
   UserDataManager::SetAutoCollect(true);
   InGameStage& stage = BuildScreen(world, player, call);
   for (int i = 0; i < seconds * 4 && !stage.IsOver; ++i) {
@@ -47,7 +47,7 @@ class FirstCard : public Component {
 };
 COMPONENT(FirstCard)
 
-void Watch(World& world, const BattlePlayer& player, const BattleCall& call) {
+void Watch(World& world, const BattlePlayer& player, const BattleSetup& call) {
   UserDataManager::SetAutoCollect(true);
   BuildScreen(world, player, call);
   world.Root().Add<FirstCard>();
@@ -184,17 +184,17 @@ static void BuildBox(World& world, std::string_view id) {
 }
 SAMPLE(BattleBox) { BuildBox(world, "Box_103"); }
 SAMPLE(BattleLuckyBox) { BuildBox(world, "Box_201"); }
-SAMPLE(BattleAlarmBoss) { BuildRest(world).News.bossHour(MonsterType::Boss_Carrot); }
+SAMPLE(BattleAlarmBoss) { BuildRest(world).Events.bossHour(MonsterType::Boss_Carrot); }
 SAMPLE(BattleAlarmRush) {
   InGameStage& stage = BuildRest(world);
   stage.Delegate->RushHourInfoChange.Initialize([](auto& tell) { tell(18.6f, 30); });
   stage.Delegate->BoxTimerInfoChange.Initialize([](auto& tell) { tell(12.3f); });
-  stage.News.rushHour();
+  stage.Events.rushHour();
 }
 SAMPLE(BattleAlarmHero) {
   InGameStage& stage = BuildRest(world);
-  stage.News.heroUpgraded(CharacterType::IceMage);
-  stage.News.heroUpgraded(CharacterType::Archer);
+  stage.Events.heroUpgraded(CharacterType::IceMage);
+  stage.Events.heroUpgraded(CharacterType::Archer);
 }
 SAMPLE(BattleSpeedUp) {
   BuildRest(world);

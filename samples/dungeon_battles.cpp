@@ -19,7 +19,7 @@ class QuickHand : public Component {
 COMPONENT(QuickHand)
 
 // Somebody who has cleared so many stages.
-void Enter(World& world, const BattlePlayer& player, const BattleCall& call, int cleared) {
+void Enter(World& world, const BattlePlayer& player, const BattleSetup& call, int cleared) {
   for (int level = 1; level <= cleared; ++level)
     UserDataManager::AddClearStage((level - 1) / 10 + 1, (level - 1) % 10 + 1);
   UserDataManager::SetAutoCollect(true);

@@ -52,8 +52,9 @@ void ShareBoards() {
                                  {"Bo", "Hero_10003", "Frame_5", "Name_1", 39, 79},
                                  {"Hugo", "nonsense", "nonsense", "nonsense", 36, 77}};
   RankDataManager::Instance()->server = [](const std::string& question, const Http::Form& form,
-                                           const RankDataManager::Answered& answered) {
-    if (question.find("List") == std::string::npos) return answered(Reply(OwnBoards::Answer(question, form)));
+                                           const RankDataManager::ResponseCallback& answered) {
+    if (question.find("List") == std::string::npos)
+      return answered(ServerResponse(LocalLeaderboards::HandleRequest(question, form)));
     std::string list = question.ends_with("Page") ? "1&0" : "1";
     list += fmt::format("&{}", std::size(others));
     for (size_t i = 0; i < std::size(others); ++i) {
@@ -67,7 +68,7 @@ void ShareBoards() {
       const int score = question.starts_with("rift") ? 48200 - 2100 * int(i) : other.floors;
       list += fmt::format("&player{}&{}&{}&{}", i, i + 1, score, ToBase64(Gzip(WriteText(profile))));
     }
-    answered(Reply(list));
+    answered(ServerResponse(list));
   };
 }
 }  // namespace
@@ -150,7 +151,7 @@ SAMPLE(RiftRanking) {
 }
 SAMPLE(RiftResult) {
   BuildExplorer(world);
-  OpenPopup("UIPopup_RiftWorldRankResult", RiftResult::Take(51, 37, 8140, 52));
+  OpenPopup("UIPopup_RiftWorldRankResult", RiftResult::Claim(51, 37, 8140, 52));
 }
 
 SAMPLE(RiftShared) {

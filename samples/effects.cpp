@@ -24,7 +24,7 @@ class EffectShow : public Component {
   FIELDS(rows)
 
  protected:
-  void Created() override {
+  void OnCreated() override {
     GetWorld().Root().Add<EffectManager>();
     for (size_t row = 0; row < rows.size(); ++row)
       for (size_t column = 0; column < rows[row].size(); ++column) {

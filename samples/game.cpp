@@ -33,5 +33,5 @@ SAMPLE(GameLaterRift) {
   ranks.currentState = {
       .weekNo = 1, .weekState = 2, .endTime = TimeManager::GetCurrentTime(true) + 3 * TimeManager::Hour};
   ranks.riftStateUpdateNotification();
-  ranks.riftNotice(RiftNotice::Finish);
+  ranks.riftNotification(RiftNotice::Finish);
 }

@@ -40,7 +40,7 @@ COMPONENT(KitThings)
 
 class KitPage : public UIPart {
  protected:
-  void Created() override {
+  void OnCreated() override {
     UIPageController& pages = *Owner().Find<UIPageController>("Safe");
     pages.Initialize();
     pages.SetPage(0);

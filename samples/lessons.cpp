@@ -17,9 +17,9 @@ using enum TutorialType;
 static void BuildLesson(World& world, TutorialType lesson, int line) {
   if (LocalizeManager::IsInstance()) LocalizeManager::Instance()->Owner().Destroy();  // the game brings its own
   if (Store::Get().Path().empty()) Store::Get().Clear();                              // of scenes before this one
-  const auto moment = std::ranges::find(LessonMoment::All(), lesson, &LessonMoment::lesson);
-  const bool hasSave = moment != LessonMoment::All().end();
-  if (hasSave) MarkLessonsOfNewPlayer({lesson});
+  const auto moment = std::ranges::find(TutorialSetup::All(), lesson, &TutorialSetup::lesson);
+  const bool hasSave = moment != TutorialSetup::All().end();
+  if (hasSave) SetTutorialsOfNewPlayerDone({lesson});
   GameManager::OnGameStart(world);
   // Guests come and pay also while he plays ahead, and it is always the same day.
   const auto now = [&world] { return 1800000000 + world.time.real; };

@@ -16,7 +16,7 @@
 namespace {
 class SharedPieces : public UIPart {
  protected:
-  void Created() override {
+  void OnCreated() override {
     Deck->Show(UserDataManager::UserHeroData.GetDeck());
     const int now = TimeManager::GetCurrentTime(true);
     Refill->Until(now + 65);
@@ -43,7 +43,7 @@ class SharedPieces : public UIPart {
   WIDGET(UICost, Stones)
   WIDGET(UICost, Money)
   WIDGET(UICost, Cards)
-  WIDGETS(TierLook, Tier)
+  WIDGETS(TierSkin, Tier)
 };
 COMPONENT(SharedPieces)
 }  // namespace

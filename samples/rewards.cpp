@@ -32,7 +32,7 @@ SAMPLE(Slots) {
   const SlotParts all = {true, true, true, true, true, true, true, true, true};
   const auto add = [&]<class Slot>(Slot*, const std::string& place, const std::string& layout) -> Slot& {
     Object& made = Make("layouts/cells/" + layout, *page.Find(place));
-    Box::Of(made)->SetAnchor({{0, 0}, {1, 1}});
+    Box::Find(made)->SetAnchor({{0, 0}, {1, 1}});
     return *made.Get<Slot>();
   };
   UIItem_Slot_Hero* hero = nullptr;

@@ -23,7 +23,7 @@ class SkillShow : public Component {
   std::vector<Show> shows;
 
  protected:
-  void Created() override {
+  void OnCreated() override {
     for (int i = 0; i < 35; ++i) {
       const int no = MonsterNumber::First + i % 8;
       MonsterController* monster = InGameStage::Instance()->Spawner->GenerateMonster(

@@ -69,7 +69,8 @@ int main(int count, char** arguments) {
   if (count > 1) return Fail("Usage: hearth [--sample NAME]");
 
   if (!Store::Get().Open(DataFolder("store"))) {
-    if (!Store::Get().IsForbidden()) return FailInSight("The game is running already.", "게임이 이미 실행 중이에요.");
+    if (!Store::Get().IsAccessDenied())
+      return FailInSight("The game is running already.", "게임이 이미 실행 중이에요.");
     const std::string cure = "\nsudo chown -R $USER \"" + DataFolder() + "\"";
     return FailInSight("Your saved game is still there, but you may not read it. This makes it yours again:" + cure,
                        "저장된 게임은 그대로 있지만 읽을 권한이 없어요. 이렇게 하면 되찾을 수 있어요:" + cure);

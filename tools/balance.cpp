@@ -27,10 +27,10 @@ static constexpr const char* help =
 
 namespace {
 // Says what it changes, so that nobody's own numbers vanish unseen.
-void WriteTables(const Curves& curves, const Faults& faults) {
+void WriteTables(const Curves& curves, const ErrorCollector& faults) {
   const std::string folder = AssetPath("tables");
   const std::map<std::string, std::string> tables = MakeTables(curves, folder);
-  faults.EndIfAny();
+  faults.ExitIfAny();
   std::map<std::string, std::string> files;
   std::string changes;
   for (const auto& [name, text] : tables) {
@@ -71,21 +71,21 @@ int main(int count, char** arguments) {
 
   Curves curves;
   {
-    const Faults faults;
+    const ErrorCollector faults;
     CheckKnobs();
-    faults.EndIfAny();  // the rest may only follow from it
+    faults.ExitIfAny();  // the rest may only follow from it
     curves = Curves::Load();
-    faults.EndIfAny();
+    faults.ExitIfAny();
     if (count == 1) return WriteTables(curves, faults), 0;
   }
   if (order == "--heroes") {
     const int lives = number("LIVES", 2, 0, 0, 1000);
-    const BotHouse house;
+    const BotEnvironment house;
     fmt::print("{}", CompareHeroes(lives, curves.habits));
   } else if (order == "--play") {
     const int lives = number("LIVES", 2, 14, 1, 1000), seed = number("SEED", 3, 1, 1, 1 << 30);
-    const BotHouse house;
-    fmt::print("{}", PlayLives(lives, uint64_t(seed), curves.habits));
+    const BotEnvironment house;
+    fmt::print("{}", SimulatePlayers(lives, uint64_t(seed), curves.habits));
   } else {
     const bool isDay = IsDay(arguments[2]);
     if (isDay) curves.habits.days = int(TakeNumber("the day of --reach", arguments[2], 1, 1000));
@@ -93,8 +93,8 @@ int main(int count, char** arguments) {
     const std::string folder = arguments[3];
     if (const std::string error = MakeFolder(folder); !error.empty())
       Fail(fmt::format("{} can't be made: {}", folder, error));
-    const BotHouse house;
-    const Life life = Live(uint64_t(seed), BotSkill::Sensible, curves.habits, level);
+    const BotEnvironment house;
+    const SimulationResult life = SimulatePlayer(uint64_t(seed), BotSkill::Sensible, curves.habits, level);
     const Arrival* there = isDay && !life.arrivals.empty() ? &life.arrivals.back() : life.At(level);
     if (!there) Fail(fmt::format("he never came to {}: try another SEED", arguments[2]));
     if (!BotGame(uint64_t(seed), isDay ? life.end : there->player).Leave(folder))

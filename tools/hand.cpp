@@ -56,32 +56,33 @@ class Calendar {
 
 class Hand {
  public:
-  Hand(World& world, Vec2 size, bool isSlow) : world_(world), film_(world, size), isSlow_(isSlow) {
+  Hand(World& world, Vec2 size, bool isSlow) : world_(world), recorder_(world, size), isSlow_(isSlow) {
     TimeManager::Instance()->clock = {[this] { return calendar_.Now(); }, [] { return 0.0; },
                                       [this] { return calendar_.Now(); }};
   }
 
   // Answers an error, or "".
-  std::string Do(const std::string& order) {
+  std::string Execute(const std::string& order) {
     std::istringstream words(order);
     std::string what, first, second;
     double seconds = 0, every = 0;
     words >> what;
-    if (what == "tap" && words >> first) return Touch({.from = first, .time = film_.Now()});
-    if (what == "drag" && words >> first >> second) return Touch({.from = first, .to = second, .time = film_.Now()});
+    if (what == "tap" && words >> first) return Touch({.from = first, .time = recorder_.Now()});
+    if (what == "drag" && words >> first >> second)
+      return Touch({.from = first, .to = second, .time = recorder_.Now()});
     constexpr double day = 86400, mostPictures = 200;
     if (what == "back") return Input::Get().Post(KeyEvent{SDLK_ESCAPE}), Wait(0.1);
     if (what == "write" && std::getline(words >> std::ws, first)) return Input::Get().PostText(first), Wait(0.1);
     if (what == "wait" && words >> seconds) return seconds >= 0 && seconds <= day ? Wait(seconds) : "that is no time";
-    if (what == "look" && words >> first) return SavePicture(film_.Draw(), first);
+    if (what == "look" && words >> first) return SavePicture(recorder_.Draw(), first);
     if (what == "film" && words >> first >> seconds >> every && every > 0) {
       if (seconds / every > mostPictures) return "that would be too many pictures";
       std::vector<Pixels> pictures;
       for (double played = 0; played < seconds - 0.01; played += every) {
         if (const std::string error = Wait(every); !error.empty()) return error;
-        pictures.push_back(film_.Draw());
+        pictures.push_back(recorder_.Draw());
       }
-      return pictures.empty() ? "that is no time" : SavePicture(Film::Join(pictures), first);
+      return pictures.empty() ? "that is no time" : SavePicture(SceneRecorder::Join(pictures), first);
     }
     if (what == "quit") return world_.Quit(), "";
     if (what == "newcomer" && words >> seconds) {
@@ -104,20 +105,20 @@ class Hand {
 
  private:
   std::string Touch(const Touching& touch) {
-    film_.Add(touch);
+    recorder_.Add(touch);
     return Wait(touch.to.empty() ? 0.1 : 0.6);
   }
   std::string Wait(double seconds) {
-    const double until = film_.Now() + seconds;
-    while (isSlow_ && film_.Now() < until) {
-      if (const std::string error = film_.PlayUntil(film_.Now() + 1 / 60.); !error.empty()) return error;
+    const double until = recorder_.Now() + seconds;
+    while (isSlow_ && recorder_.Now() < until) {
+      if (const std::string error = recorder_.PlayUntil(recorder_.Now() + 1 / 60.); !error.empty()) return error;
       std::this_thread::sleep_for(std::chrono::milliseconds(15));
     }
-    return film_.PlayUntil(until);
+    return recorder_.PlayUntil(until);
   }
 
   World& world_;
-  Film film_;
+  SceneRecorder recorder_;
   Calendar calendar_{world_};
   bool isSlow_;
   Newcomer newcomer_{world_, 1};
@@ -142,7 +143,8 @@ int main(int count, char** arguments) {
 
   setenv("XDG_DATA_HOME", std::filesystem::absolute(arguments[1]).c_str(), 1);
   if (!Store::Get().Open(DataFolder("store")))
-    return fmt::print("{}\n", Store::Get().IsForbidden() ? "It may not be read." : "Somebody plays there already."), 1;
+    return fmt::print("{}\n", Store::Get().IsAccessDenied() ? "It may not be read." : "Somebody plays there already."),
+           1;
   GameSettings::Open();
   Screen::Get().size = size;
   const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
@@ -152,7 +154,7 @@ int main(int count, char** arguments) {
     GameManager::OnGameStart(world);
     Hand hand(world, size, isSlow);
     for (std::string order; !world.hasQuit && std::getline(std::cin, order);) {
-      const std::string error = hand.Do(order);
+      const std::string error = hand.Execute(order);
       fmt::print("{} | {:.1f} minutes played\n", error.empty() ? "done" : "no: " + error, world.time.real / 60);
       std::fflush(stdout);
     }

@@ -164,7 +164,7 @@ void WriteWav(const std::string& path, const Samples& samples) {
 
 // What the game's settings make of a battle's sounds: whether its music is still heard, and whether all together is too
 // much. How often each comes follows from its priority.
-void HearBattle(float hits, const std::string& folder) {
+void RecordBattle(float hits, const std::string& folder) {
   SoundManager settings;
   if (const auto file = DataFile::Load(AssetPath("sound-settings.json")); file && file->Root())
     Read(settings, *file->Root());
@@ -217,10 +217,10 @@ void HearBattle(float hits, const std::string& folder) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  const Faults faults;
+  const ErrorCollector faults;
   std::vector<std::string> names;
   std::string folder, sheet;
-  PlayOrder play;
+  PlayOptions play;
   int start = -1, hits = 0;
   for (int i = 1; i < count; ++i) {
     const std::string_view word = arguments[i];
@@ -250,15 +250,15 @@ int main(int count, char** arguments) {
     if (!std::ranges::binary_search(known, name))
       Fail(fmt::format("there is no sound \"{}\"{}", name, DidYouMean(name, {known.begin(), known.end()})));
   if (names.empty()) names = known;
-  faults.EndIfAny();
+  faults.ExitIfAny();
   if (const std::string error = folder.empty() ? "" : MakeFolder(folder); !error.empty())
     Fail(fmt::format("{} can't be made: {}", folder, error));
   if (!play.who.empty()) {
     if (!folder.empty()) play.path = fmt::format("{}/{}.wav", folder, play.who);
-    fmt::print("{}", PlayAndHear(play));
-    return faults.EndIfAny(), 0;
+    fmt::print("{}", PlayAndRecord(play));
+    return faults.ExitIfAny(), 0;
   }
-  if (hits > 0) return HearBattle(float(hits), folder), faults.EndIfAny(), 0;
+  if (hits > 0) return RecordBattle(float(hits), folder), faults.ExitIfAny(), 0;
 
   constexpr int columns = 6, width = 250, height = 200;
   SDL_Surface* many = nullptr;
@@ -283,5 +283,5 @@ int main(int count, char** arguments) {
     Write(folder + "/" + names[i] + ".png", one);
   }
   if (many) Write(sheet, many);
-  faults.EndIfAny();
+  faults.ExitIfAny();
 }

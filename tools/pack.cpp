@@ -31,7 +31,7 @@ compared with all that are there.
 )";
 
 // Where a fault is that begins with a table and a list.
-std::string PlaceOf(const std::string& folder, const std::string& fault) {
+std::string LocationOf(const std::string& folder, const std::string& fault) {
   std::istringstream words(fault);
   std::string table, list;
   words >> table >> list;
@@ -43,13 +43,13 @@ std::string PlaceOf(const std::string& folder, const std::string& fault) {
 
 // What games would refuse that play these tables.
 void Compare(const std::string& tables, const std::string& played, std::vector<std::string>& faults) {
-  if (const std::string fault = TableDataManager::FindFault(tables, played); !fault.empty())
-    faults.push_back(fmt::format("{}: games with {} would refuse this: {}", PlaceOf(tables, fault), played, fault));
+  if (const std::string fault = TableDataManager::FindError(tables, played); !fault.empty())
+    faults.push_back(fmt::format("{}: games with {} would refuse this: {}", LocationOf(tables, fault), played, fault));
 }
 
 // What games would play wrong, or show as "-", whose code is as old as these tables.
 void CompareCode(const std::string& played, std::vector<std::string>& faults) {
-  const Faults missing;
+  const ErrorCollector missing;
   CheckCodeOf(played);
   for (const std::string& fault : missing.All())
     faults.push_back(
@@ -64,7 +64,7 @@ void CompareArt(const fs::path& pack, std::vector<std::string>& faults) {
   std::set<std::string> theirs;
   for (std::string line; std::getline(lines, line);) theirs.insert(line);
   if (theirs.empty()) return;
-  const Faults missing;
+  const ErrorCollector missing;
   CheckPicturesOf(theirs);
   faults.insert(faults.end(), missing.All().begin(), missing.All().end());
 }

@@ -104,9 +104,9 @@ int Run(int count, char** arguments) {
   Settings settings;
   settings.Open(MakeSettings(folder));
   server.warehouseKey = settings.Value(GameSettings::warehouseKey);
-  const Door door(server, port < 0 ? 9999 : port);
+  const HttpServer door(server, port < 0 ? 9999 : port);
   if (!door.IsOpen()) return Fail("The port is taken. Do the servers run already?");
-  const auto second = port < 0 ? std::make_unique<Door>(server, 9998) : nullptr;
+  const auto second = port < 0 ? std::make_unique<HttpServer>(server, 9998) : nullptr;
   if (second && !second->IsOpen()) return Fail("Port 9998 is taken.");
   fmt::print("{}\n", door.Address());
   std::fflush(stdout);

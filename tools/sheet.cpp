@@ -100,13 +100,13 @@ std::vector<Placed> Arrange(const Options& options, const Clip* clip, Vec2& size
 }  // namespace
 
 int main(int count, char** arguments) {
-  const Faults faults(LogLevel::Error);
+  const ErrorCollector faults(LogLevel::Error);
   const Options options = ReadOptions(count, arguments);
   const Clip* clip = options.clip.empty() ? nullptr : &Clip::Load(options.clip);
   Vec2 size;
   const std::vector<Placed> places = Arrange(options, clip, size);
   size = {std::ceil(size.x * options.scale), std::ceil(size.y * options.scale)};
-  faults.EndIfAny();
+  faults.ExitIfAny();
   CheckPictureSize(double(size.x), double(size.y));
 
   World world;
@@ -131,11 +131,12 @@ int main(int count, char** arguments) {
         for (const Placed& place : places) {
           if (clip) break;
           const Vec2 pivot = place.picture->Size().Times({place.picture->Pivot().x, 1 - place.picture->Pivot().y});
-          painter.Draw(*place.picture, Matrix::Place({place.corner.x + pivot.x, -place.corner.y - pivot.y}, 0, {1, 1}));
+          painter.Draw(*place.picture,
+                       Matrix::Compose({place.corner.x + pivot.x, -place.corner.y - pivot.y}, 0, {1, 1}));
         }
       },
       options.back);
-  faults.EndIfAny();
+  faults.ExitIfAny();
   if (const std::string error = SavePicture(pixels, options.out); !error.empty())
     Fail(fmt::format("{} can't be written: {}", options.out, error));
 }

@@ -251,20 +251,20 @@ int main(int count, char** arguments) {
 
   static const OwnData data;
   const LogListener quiet([](LogLevel level, std::string_view) { return level == LogLevel::Log; });
-  const Faults faults = Faults::OfFiles();
+  const ErrorCollector faults = ErrorCollector::OfFiles();
   World world;
   if (order.language != LanguageType::NONE) {
     setenv("LC_ALL", LocalizeManager::CodeOf(order.language), 1);  // the game follows the device
     world.Root().AddChild("Language").Add<LocalizeManager>().ChangeLanguage(order.language);
   }
   if (!order.clip.empty()) {
-    const Faults ofClip;
+    const ErrorCollector ofClip;
     Clip::Load(order.clip);
-    ofClip.EndIfAny();
+    ofClip.ExitIfAny();
   }
   Build(world, order);
 
-  Film film(world, order.size, order.back);
+  SceneRecorder film(world, order.size, order.back);
   for (double seconds = 0; isFree && IsComing(world, order.name, seconds);) film.PlayUntil(seconds += 0.1);
   for (const Touching& touch : touches) film.Add(touch);
   std::vector<Pixels> pictures;
@@ -272,8 +272,9 @@ int main(int count, char** arguments) {
     if (const std::string error = film.PlayUntil(moment); !error.empty()) Fail(error);
     pictures.push_back(film.Draw(order.hasOutlines));
   }
-  faults.EndIfAny();
-  if (const std::string error = SavePicture(pictures.size() == 1 ? pictures[0] : Film::Join(pictures), order.out);
+  faults.ExitIfAny();
+  if (const std::string error =
+          SavePicture(pictures.size() == 1 ? pictures[0] : SceneRecorder::Join(pictures), order.out);
       !error.empty())
     Fail(fmt::format("{} can't be written: {}", order.out, error));
 }

@@ -73,9 +73,9 @@ void GameManager::OnGameStart(World& world) {
   Make("templates/scenes/DontDestroyScene", world.Root());
 }
 
-void GameManager::Created() {
-  SceneSingleton::Created();
-  Travel::Get().ToBattle = [](const BattleCall& call) { Instance()->OnLoadInGameData(call, 0); };
+void GameManager::OnCreated() {
+  SceneSingleton::OnCreated();
+  Travel::Get().ToBattle = [](const BattleSetup& call) { Instance()->OnLoadInGameData(call, 0); };
   Travel::Get().ToRestaurant = [] { Instance()->OnLoadOutGameData(0); };
   Travel::Get().Reload = [] { Instance()->ReloadInGame(); };
   way_ = Start(StartUp());
@@ -84,15 +84,15 @@ void GameManager::Created() {
 // ---- those outside ----
 
 template <class T>
-Answer<T> GameManager::Ask(const std::function<void(Answer<T>)>& question, T silence) {
-  const Answer<T> answer;
+Future<T> GameManager::Ask(const std::function<void(Future<T>)>& question, T silence) {
+  const Future<T> answer;
   question(answer);
-  Start(GiveUp([answer] { return answer.IsHere(); }, [answer, silence] { answer(silence); }));
+  Start(GiveUp([answer] { return answer.HasValue(); }, [answer, silence] { answer(silence); }));
   return answer;
 }
 
 Routine GameManager::GiveUp(std::function<bool()> isAnswered, std::function<void()> answer) {
-  for (float waited = 0; waited < std::min(Patience(Server::Game, patience), Patience(Server::Save, patience));) {
+  for (float waited = 0; waited < std::min(GetTimeout(Server::Game, patience), GetTimeout(Server::Save, patience));) {
     co_await NextFrame();
     if (isAnswered()) co_return;
     const UIPopupManager* popups = UIPopupManager::Instance();
@@ -105,9 +105,9 @@ Routine GameManager::GiveUp(std::function<bool()> isAnswered, std::function<void
 
 // ---- the start ----
 
-Answer<int> GameManager::CheckIn() {
+Future<int> GameManager::CheckIn() {
   hasWaited_ = false;
-  return Ask<int>([](auto answer) { Welcome::Instance()->AskForNews(answer); }, 0);
+  return Ask<int>([](auto answer) { ServerSync::Instance()->RequestServerData(answer); }, 0);
 }
 
 Routine GameManager::StartUp() {
@@ -131,7 +131,7 @@ Routine GameManager::StartUp() {
   co_await LoadAll<Analytics, AdsManager>(Gauge(0.25f, 0.4f));
   Log("ThirdParty Services Setting Complete");
   Log("DontDestory Data Load Start");
-  Answer<bool> packsCame;
+  Future<bool> packsCame;
   AssetBundleManager::Instance()->LoadAssetBundle([packsCame] { packsCame(true); });
   co_await packsCame;
   co_await LoadAll<GameConfigManager, TableDataManager>(Gauge(0.4f, 0.5f));
@@ -150,20 +150,21 @@ Routine GameManager::LoadCommon(bool isReload) {
 
   co_await signedIn_;
   if (versionUpdateState_ >= 1) {
-    Answer<int> choice;
+    Future<int> choice;
     UIPopup_UpdateNotify::Open(versionUpdateState_)->SetCallback(choice);
     if (co_await choice != 1) co_return;  // the player has gone to the store
   }
 
-  Welcome& welcome = *Welcome::Instance();
+  ServerSync& welcome = *ServerSync::Instance();
   welcome.NoteLoading();
-  if (!hasWaited_ && welcome.IsHeard() &&
+  if (!hasWaited_ && welcome.HasResponse() &&
       co_await Ask<bool>([&](auto answer) { welcome.CompareSaves(answer); }, false)) {
-    co_await Ask<Outcome>([](auto answer) { PlatformLoginManager::Instance()->UpdateDevice(answer); }, Outcome::Silent);
+    co_await Ask<Outcome>([](auto answer) { PlatformLoginManager::Instance()->UpdateDevice(answer); },
+                          Outcome::NoResponse);
     ReloadInGame();
     co_return;
   }
-  if (hasWaited_ || !welcome.IsHeard()) welcome.CatchUp();  // with whatever wasn't answered in time
+  if (hasWaited_ || !welcome.HasResponse()) welcome.RetryLater();  // with whatever wasn't answered in time
 
   if (UserDataManager::IsFirstUser()) NotificationManager::Instance()->CheckPermissionStatus();
   if (UserDataManager::IsClearTutorial(TutorialType::Tutorial_FirstStage_Direct))
@@ -176,7 +177,7 @@ Routine GameManager::LoadCommon(bool isReload) {
 
 // ---- from one half to the other ----
 
-void GameManager::OnLoadInGameData(const BattleCall& call, float initProgress) {
+void GameManager::OnLoadInGameData(const BattleSetup& call, float initProgress) {
   if (!Session::Current().IsLoading) way_ = Start(SwitchTo(GameStep::InGame, call, initProgress));
 }
 
@@ -203,11 +204,11 @@ void GameManager::LeaveRestaurant() {
   OutGameManager::Instance()->Clear();
 }
 
-Routine GameManager::SwitchTo(GameStep step, BattleCall call, float initProgress) {
+Routine GameManager::SwitchTo(GameStep step, BattleSetup call, float initProgress) {
   Session& session = Session::Current();
   const bool toBattle = step == GameStep::InGame;
-  if (toBattle) Travel::Get().battleStands = nullptr;  // of a way that led nowhere
-  if (!session.IsLoading) {                            // the first half after a start has nothing to leave
+  if (toBattle) Travel::Get().onBattleLoaded = nullptr;  // of a way that led nowhere
+  if (!session.IsLoading) {                              // the first half after a start has nothing to leave
     session.IsLoading = true;
     LoadingManager::Instance()->SetLoading(false);
     LoadingManager::Instance()->SetActiveUILoading(true);
@@ -244,7 +245,7 @@ Routine GameManager::SwitchTo(GameStep step, BattleCall call, float initProgress
   if (toBattle) InGameManager::Instance()->SetStage(call);
   co_await Finish(step);
   if (!toBattle) co_return;
-  const std::function<void()> stands = std::exchange(Travel::Get().battleStands, nullptr);
+  const std::function<void()> stands = std::exchange(Travel::Get().onBattleLoaded, nullptr);
   if (!InGameStage::IsInstance())
     co_await SwitchTo(GameStep::OutGame, {}, 0);  // there is no such battle
   else if (stands)
@@ -267,7 +268,7 @@ Routine GameManager::Finish(GameStep step) {
   if (step == GameStep::InGame) {
     const Subscription shown = InGameManager::Instance()->stageLoaded.Listen(show);
     const Subscription taught = InGameManager::Instance()->stageLoaded.Listen(
-        [] { TutorialManager::Instance()->FollowBattle(*InGameStage::Instance()); });
+        [] { TutorialManager::Instance()->OnBattleStarted(*InGameStage::Instance()); });
     InGameManager::Instance()->LoadProcessComplete();
   } else {
     const Subscription shown = OutGameManager::Instance()->stageLoaded.Listen(show);
@@ -291,8 +292,9 @@ void GameManager::InitializeComplete() {
   }
   for (const Object* scene : {GameSceneManager::Instance()->GetScene(SceneType::Common), Owner().Parent()})
     for (AnyManager* manager : scene->All<AnyManager>()) manager->LoadComplete();
-  if (!Welcome::Instance()->IsCatchingUp()) NorvaneServiceInfo::Instance()->HandOut();  // else Welcome does so later
-  Welcome::Instance()->NoteLogin();
+  if (!ServerSync::Instance()->IsCatchingUp())
+    NorvaneServiceInfo::Instance()->DeliverServerRewards();  // else Welcome does so later
+  ServerSync::Instance()->NoteLogin();
   Hooks::Get().CheckSaveInterval(false, false);
 }
 
@@ -306,7 +308,7 @@ void GameManager::ReloadInGame() {
 
 Routine GameManager::Reload() {
   co_await EndOf(way_);
-  Welcome::Instance()->Stop();
+  ServerSync::Instance()->Stop();
   Session& session = Session::Current();
   if (session.GameStep == GameStep::OutGame) OutGameManager::Instance()->Clear();
   if (session.GameStep == GameStep::InGame) InGameManager::Instance()->Clear();

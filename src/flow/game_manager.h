@@ -17,7 +17,7 @@ class GameManager : public SceneSingleton<GameManager> {
   // Builds the first scene and starts the game in it.
   static void OnGameStart(World& world);
 
-  void OnLoadInGameData(const BattleCall& call, float initProgress);
+  void OnLoadInGameData(const BattleSetup& call, float initProgress);
   void OnLoadOutGameData(float initProgress);
   void ReloadInGame();
 
@@ -27,17 +27,17 @@ class GameManager : public SceneSingleton<GameManager> {
   FIELDS(installer, patience)
 
  protected:
-  void Created() override;
+  void OnCreated() override;
 
  private:
   Routine StartUp();
-  Answer<int> CheckIn();
+  Future<int> CheckIn();
   Routine LoadCommon(bool isReload);
-  Routine SwitchTo(GameStep step, BattleCall call, float initProgress);
+  Routine SwitchTo(GameStep step, BattleSetup call, float initProgress);
   Routine Finish(GameStep step);
   Routine Reload();
   template <class T>
-  Answer<T> Ask(const std::function<void(Answer<T>)>& question, T silence);  // what counts if nobody answers
+  Future<T> Ask(const std::function<void(Future<T>)>& question, T silence);  // what counts if nobody answers
   Routine GiveUp(std::function<bool()> isAnswered, std::function<void()> answer);
   void ClearGameManager();
   void InitializeComplete();
@@ -45,7 +45,7 @@ class GameManager : public SceneSingleton<GameManager> {
   void LeaveRestaurant();
 
   RoutineHandle way_;  // the change that runs
-  Answer<bool> signedIn_;
+  Future<bool> signedIn_;
   int versionUpdateState_ = 0;
   bool hasWaited_ = false;  // in vain, for a service that is asked at the start
   bool isReloading_ = false;

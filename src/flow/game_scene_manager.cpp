@@ -10,7 +10,7 @@ PerMember<SceneType, std::function<void(Object&)>>& Builders() {
   static PerMember<SceneType, std::function<void(Object&)>> builders;
   return builders;
 }
-void Tell(const std::function<void(float)>& progress, float value) {
+void ReportProgress(const std::function<void(float)>& progress, float value) {
   if (progress) progress(value);
 }
 }  // namespace
@@ -42,11 +42,11 @@ bool GameSceneManager::IsSceneLoaded(SceneType sceneType) const {
 
 Routine GameSceneManager::LoadGameScene(SceneType sceneType, std::function<void(float)> progress) {
   if (IsSceneLoaded(sceneType)) {
-    Tell(progress, 1);
+    ReportProgress(progress, 1);
     co_return;
   }
   Log("Scene Load Start");
-  Tell(progress, 0);
+  ReportProgress(progress, 0);
   co_await NextFrame();  // the loading screen is drawn first
   Object& object = GetWorld().Root().AddChild(GetSceneName(sceneType));
   scenes_[sceneType] = {object, false};
@@ -60,7 +60,7 @@ Routine GameSceneManager::LoadGameScene(SceneType sceneType, std::function<void(
 
 Routine GameSceneManager::UnloadGameScene(SceneType sceneType, std::function<void(float)> progress) {
   if (!IsSceneLoaded(sceneType) || sceneType == SceneType::DonDestroy) {
-    Tell(progress, 1);
+    ReportProgress(progress, 1);
     co_return;
   }
   Log("Scene Unload Start : {}", GetSceneName(sceneType));
@@ -70,10 +70,10 @@ Routine GameSceneManager::UnloadGameScene(SceneType sceneType, std::function<voi
 
 // What was destroyed is freed, and what was built takes its first frames, before anybody goes on.
 Routine GameSceneManager::Settle(std::function<void(float)> progress, std::string done) {
-  Tell(progress, 1);
+  ReportProgress(progress, 1);
   co_await RealSeconds(0.2f);
   Log("{}", done);
-  Tell(progress, 1);
+  ReportProgress(progress, 1);
 }
 
 Routine GameSceneManager::Reload() {

@@ -61,7 +61,7 @@ void LoadingManager::SetActiveUILoading(bool active) {
   if (!active) {
     constexpr int inFrontOfGains = 1001;  // which may fly already
     if (Canvas& screen = *canvas->Get<Canvas>(); screen.order == inFront) screen.SetOrder(inFrontOfGains);
-    Farewell(*canvas);
+    PlayClosingAnimation(*canvas);
   }
   Current().Owner().SetActive(active);
   Current().LoadingStart(0);

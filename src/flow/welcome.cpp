@@ -16,7 +16,7 @@
 #include "restaurant/out_game_manager.h"
 #include "tutorial/tutorial_manager.h"
 
-COMPONENT(Welcome)
+COMPONENT(ServerSync)
 
 namespace {
 constexpr double longAway = 601;      // seconds
@@ -33,40 +33,40 @@ bool IsQuiet() { return IsHome() && UserDataManager::CanInterrupt(); }
 
 // ---- who comes back ----
 
-void Welcome::Created() {
-  SceneSingleton::Created();
+void ServerSync::OnCreated() {
+  SceneSingleton::OnCreated();
   Listen(Input::Get().down, [this](const PointerEvent&) {
     const double now = Now(), pause = now - std::exchange(lastTouch_, now);
     if (Session::Current().IsLoading) return;
-    if (pause > longUntouched) ComeBack();
+    if (pause > longUntouched) OnPlayerReturned();
     UserDataManager::SetLastTouchTime(TimeManager::GetCurrentTime(true));
   });
 }
 
-void Welcome::Frame(float) {
+void ServerSync::Frame(float) {
   const double now = Now();
   const bool wasAway = now - std::exchange(lastFrame_, now) > longAway;
   Session& session = Session::Current();
   if (wasAway || session.IsLoading) lastTouch_ = now;
   if (now - cameBack_ > longAway) session.PlayedUntil = 0;  // he has played here by now
   if (!wasAway || session.IsLoading) return;
-  session.GameStep == GameStep::OutGame ? Travel::Get().Reload() : ComeBack();
+  session.GameStep == GameStep::OutGame ? Travel::Get().Reload() : OnPlayerReturned();
 }
 
-void Welcome::ComeBack() {
+void ServerSync::OnPlayerReturned() {
   if (!HasServer(Server::Game) || Session::Current().IsLoading) return;
   NotePause();
   Stop();
-  AskForNews();
-  CatchUp();
+  RequestServerData();
+  RetryLater();
 }
 
-void Welcome::NotePause() {
+void ServerSync::NotePause() {
   cameBack_ = Now();
   Session::Current().PlayedUntil = UserDataManager::LastTouchTime();
 }
 
-void Welcome::NoteLoading() {
+void ServerSync::NoteLoading() {
   if (Session::Current().PlayedUntil == 0) NotePause();
   isAccountCompared_ = isLoginNoted_ = false;
   PlatformLoginManager::Instance()->NoteLoading();
@@ -74,68 +74,69 @@ void Welcome::NoteLoading() {
 
 // ---- what is new ----
 
-void Welcome::AskForNews(std::function<void(int)> updates) {
-  isHeard_ = {};
-  const auto read = [updates = std::move(updates), isHeard = isHeard_](const NorvaneInitCheckInfo* info) {
+void ServerSync::RequestServerData(std::function<void(int)> onResponse) {
+  hasResponse_ = {};
+  const auto read = [updates = std::move(onResponse), isHeard = hasResponse_](const NorvaneInitCheckInfo* info) {
     isHeard(info || !HasServer(Server::Game));
     updates(info ? std::max(info->needUpdate, 0) : 0);
   };
   NorvaneService::Instance()->RequestInitGameInfo(false, read, 0);
 }
 
-Routine Welcome::Compare(Answer<bool> result, RoutineHandle before) {
+Routine ServerSync::Compare(Future<bool> result, RoutineHandle before) {
   co_await EndOf(before);  // the player answers one question at a time
   PlatformLoginManager& account = *PlatformLoginManager::Instance();
   const NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
   const bool isOrdered = news.isDeleted || !news.changeUserID.empty();
-  Answer<Settled> ofAccount, ofDevice;
+  Future<SaveConflictResult> ofAccount, ofDevice;
   if (!std::exchange(isAccountCompared_, true) || isOrdered)
     account.CheckPlatformLogin(ofAccount);
   else
-    ofAccount(Settled::Done);
-  const Settled first = co_await ofAccount;
-  if (first == Settled::Silent) isAccountCompared_ = false;
-  if (first == Settled::OtherSave)
+    ofAccount(SaveConflictResult::Done);
+  const SaveConflictResult first = co_await ofAccount;
+  if (first == SaveConflictResult::NoResponse) isAccountCompared_ = false;
+  if (first == SaveConflictResult::OtherSave)
     ofDevice(first);
   else
     account.CheckDevice(ofDevice);
-  const Settled second = co_await ofDevice;
-  const bool isOther = second == Settled::OtherSave, isLate = result.IsHere();
-  const bool isSilent = !isOther && (first == Settled::Silent || second == Settled::Silent);
-  if (isSilent || (isHeard_.IsHere() && !IsHeard())) {  // the server has fallen silent, or speaks again
-    isHeard_ = {};
-    isHeard_(!isSilent);
+  const SaveConflictResult second = co_await ofDevice;
+  const bool isOther = second == SaveConflictResult::OtherSave, isLate = result.HasValue();
+  const bool isSilent =
+      !isOther && (first == SaveConflictResult::NoResponse || second == SaveConflictResult::NoResponse);
+  if (isSilent || (hasResponse_.HasValue() && !HasResponse())) {  // the server has fallen silent, or speaks again
+    hasResponse_ = {};
+    hasResponse_(!isSilent);
   }
-  isOnlyCopyMissing_ = isSilent && first != Settled::Silent && account.IsPlayedHere();
+  isOnlyCopyMissing_ = isSilent && first != SaveConflictResult::NoResponse && account.IsPlayedHere();
   if (!isSilent) Session::Current().PlayedUntil = 0;
   result(isOther);
   if (isOther && isLate) Travel::Get().Reload();
 }
 
-void Welcome::NoteLogin() {
-  if (IsHeard() && !std::exchange(isLoginNoted_, true)) NorvaneBigQ::SendLoginLog();
+void ServerSync::NoteLogin() {
+  if (HasResponse() && !std::exchange(isLoginNoted_, true)) NorvaneBigQ::SendLoginLog();
 }
 
-Routine Welcome::TellAll() {
+Routine ServerSync::RetryUntilSynced() {
   constexpr float longestPause = 60;  // seconds
   for (float pause = 5;; pause = std::min(2 * pause, longestPause)) {
-    if (co_await isHeard_) {
+    if (co_await hasResponse_) {
       co_await Until([] { return Session::Current().IsInitialize; });
       NoteLogin();
       co_await Until(IsHome);
-      const Answer<bool> unawaited;
+      const Future<bool> unawaited;
       unawaited(false);
       CompareSaves(unawaited);
       co_await EndOf(comparing_);
-      if (IsHeard()) break;  // else it has fallen silent
+      if (HasResponse()) break;  // else it has fallen silent
     }
     if (isOnlyCopyMissing_) {  // which may last
       co_await Until(IsQuiet);
-      NorvaneServiceInfo::Instance()->HandOut();
+      NorvaneServiceInfo::Instance()->DeliverServerRewards();
     }
     co_await RealSeconds(pause);
-    AskForNews();
+    RequestServerData();
   }
   co_await Until(IsQuiet);
-  NorvaneServiceInfo::Instance()->HandOut();  // gifts for a save that gives way would come once more
+  NorvaneServiceInfo::Instance()->DeliverServerRewards();  // gifts for a save that gives way would come once more
 }

@@ -22,7 +22,7 @@ Vec2 Effect_Resource_Spread::KeepInside(Vec2 start, Vec2 landing, const Rect& vi
 }
 
 void Effect_Resource_Spread::Generate(Vec2 start, Vec2 distance) {
-  Burst(start, Chance().InCircle().Normalized() * Chance().Float(distance.x, distance.y));
+  Burst(start, GetRandom().InCircle().Normalized() * GetRandom().Float(distance.x, distance.y));
 }
 
 void Effect_Resource_Spread::Burst(Vec2 start, Vec2 way) {
@@ -60,10 +60,10 @@ void Effect_Resource_Spread::Leave(float) {
 void Effect_Resource_SpreadFly::Generate(::CurrencyType currencyType, int share, const Object& counter) {
   currencyType_ = currencyType;
   share_ = share;
-  counter_ = Box::Of(counter);
+  counter_ = Box::Find(counter);
   if (Image* icon = Owner().Find<Image>("Icon")) icon->SetPicture(SpriteManager::GetSprite(currencyType));
-  const Vec2 way{Chance().Float(spreadX.x, spreadX.y), Chance().Float(spreadY.x, spreadY.y)};
-  Burst(Owner().Position(), Chance().InCircle().Normalized().Times(way));
+  const Vec2 way{GetRandom().Float(spreadX.x, spreadX.y), GetRandom().Float(spreadY.x, spreadY.y)};
+  Burst(Owner().Position(), GetRandom().InCircle().Normalized().Times(way));
 }
 
 void Effect_Resource_SpreadFly::Frame(float seconds) {
@@ -73,7 +73,7 @@ void Effect_Resource_SpreadFly::Frame(float seconds) {
 }
 
 void Effect_Resource_SpreadFly::Leave(float seconds) {
-  if (counter_ && !counter_->IsInSight()) counter_ = nullptr, curTime_ = 0;
+  if (counter_ && !counter_->IsVisible()) counter_ = nullptr, curTime_ = 0;
   if (!counter_) return Effect_Resource_Spread::Leave(seconds);
   constexpr float near = 10;
   const Vec2 target = counter_->CanvasArea().Center(), way = target - Owner().Position();

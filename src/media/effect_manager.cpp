@@ -51,11 +51,11 @@ void Effect::SetActiveEmit(bool active) {
 
 void EffectManager::Load() {
   for (const std::string& name : AssetNames("templates/effects"))
-    if (const auto type = Parse<EffectType>(name)) Know(*type);
+    if (const auto type = Parse<EffectType>(name)) LoadTemplate(*type);
   SceneSingleton::Load();
 }
 
-bool EffectManager::Know(EffectType effectType) {
+bool EffectManager::LoadTemplate(EffectType effectType) {
   const auto [known, isNew] = known_.try_emplace(effectType, false);
   if (isNew)
     if (const Template* made = Template::Load("templates/effects/" + Name(effectType))) {
@@ -69,7 +69,7 @@ bool EffectManager::Know(EffectType effectType) {
 Effect* EffectManager::Generate(EffectType effectType) {
   if (effectType == EffectType::None || !IsInstance()) return nullptr;
   EffectManager& manager = *Instance();
-  Effect* effect = manager.Know(effectType) ? manager.pool_.Generate(effectType, effectType) : nullptr;
+  Effect* effect = manager.LoadTemplate(effectType) ? manager.pool_.Generate(effectType, effectType) : nullptr;
   if (effect) effect->use_ = ++manager.uses_;
   return effect;
 }

@@ -34,7 +34,7 @@ class EffectManager : public SceneSingleton<EffectManager> {
   Object& Interface();
 
  private:
-  bool Know(EffectType effectType);
+  bool LoadTemplate(EffectType effectType);
   PoolDictionary<EffectType, Effect> pool_;
   std::unordered_map<EffectType, bool> known_;  // whether there is a template
   Handle<Object> interface_;

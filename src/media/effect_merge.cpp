@@ -98,11 +98,11 @@ void Effect_MergeTarget::Initialize() {
   });
 }
 
-void Effect_MergeTarget::Generate(MergePlace place, int step) {
-  place_ = std::move(place);
-  targetCharacter_ = place_.hero();
-  mergeCount_ = place_.merge ? 2 : 0;
-  const int lit = place_.merge ? step + 1 : step;
+void Effect_MergeTarget::Generate(MergeSlot place, int step) {
+  slot_ = std::move(place);
+  targetCharacter_ = slot_.hero();
+  mergeCount_ = slot_.merge ? 2 : 0;
+  const int lit = slot_.merge ? step + 1 : step;
   for (int i = 0; i < int(stars.size()); ++i)
     if (Object* star = stars[size_t(i)].Get()) {
       const float aside = float(i) - float(lit - 1) / 2;
@@ -112,18 +112,18 @@ void Effect_MergeTarget::Generate(MergePlace place, int step) {
   for (Object* part : {starObject.Get(), effectObject.Get()})
     if (part) part->SetActive(false);
   if (effectObject) effectObject->SetScale(0.4f + 0.3f * float(lit));  // to come is less than to reach the top
-  if (!place_.merge) Play();
+  if (!slot_.merge) Play();
 }
 
 void Effect_MergeTarget::Clear() {
-  place_ = {};
+  slot_ = {};
   mergeCount_ = 0;
   if (animation_) animation_->Stop();
 }
 
 void Effect_MergeTarget::ArriveMergeEffect() {
   if (mergeCount_ <= 0 || --mergeCount_ > 0) return;
-  if (!place_.isQuick || !place_.isQuick()) return Play();
+  if (!slot_.isQuick || !slot_.isQuick()) return Play();
   Callback();
   ReturnEffect();
 }
@@ -135,12 +135,12 @@ void Effect_MergeTarget::Play() {
 }
 
 void Effect_MergeTarget::Callback() {
-  const std::function<void()> merge = std::exchange(place_.merge, nullptr);
+  const std::function<void()> merge = std::exchange(slot_.merge, nullptr);
   if (!merge) return;
   merge();
-  targetCharacter_ = place_.hero ? place_.hero() : nullptr;
+  targetCharacter_ = slot_.hero ? slot_.hero() : nullptr;
 }
 
 void Effect_MergeTarget::Frame(float) {
-  if (place_.hero && place_.hero() != targetCharacter_.Get()) ReturnEffect();
+  if (slot_.hero && slot_.hero() != targetCharacter_.Get()) ReturnEffect();
 }

@@ -41,7 +41,7 @@ class Effect_BezierFly : public Effect {
 };
 
 // What a marker needs from the place on the board where it is.
-struct MergePlace {
+struct MergeSlot {
   std::function<Object*()> hero;  // returns the hero at this place; the marker disappears with him
   std::function<void()> merge;    // changes the hero; empty if he has just appeared
   std::function<bool()> isQuick;  // called when the sparks have arrived; true: he changes at once, without the clip
@@ -55,7 +55,7 @@ class Effect_MergeTarget : public Effect {
 
   void Initialize() override;
   using Effect::Generate;
-  void Generate(MergePlace place, int step);
+  void Generate(MergeSlot place, int step);
   void Clear() override;
   void ArriveMergeEffect();
 
@@ -66,7 +66,7 @@ class Effect_MergeTarget : public Effect {
   void Play();
   void Callback();
 
-  MergePlace place_;
+  MergeSlot slot_;
   Handle<Object> targetCharacter_;
   int mergeCount_ = 0;  // sparks that are still flying
   ClipPlayer* animation_ = nullptr;

@@ -15,21 +15,23 @@ void Effect_DamageText::Initialize() {
   if (damageText) order_ = damageText->order;
 }
 
-Effect_DamageText::Moment& Effect_DamageText::Now(const World& world) {
-  Moment& moment = OfWorld<Moment>();
+Effect_DamageText::RateLimit& Effect_DamageText::GetRateLimit(const World& world) {
+  RateLimit& moment = PerWorld<RateLimit>();
   const double now = std::floor(world.time.real * 10);
   if (moment.begun != now) moment = {now, 0};
   return moment;
 }
 
-bool Effect_DamageText::IsCrowded(const World& world, bool matters) { return Now(world).numbers >= (matters ? 3 : 2); }
+bool Effect_DamageText::IsCrowded(const World& world, bool matters) {
+  return GetRateLimit(world).numbers >= (matters ? 3 : 2);
+}
 
-void Effect_DamageText::FindRoom(bool critical) {
+void Effect_DamageText::FindFreePosition(bool critical) {
   struct Number {
     Rect room;
     double until;
   };
-  std::vector<Number>& others = OfWorld<std::vector<Number>>();
+  std::vector<Number>& others = PerWorld<std::vector<Number>>();
   const double now = GetWorld().time.game;
   std::erase_if(others, [&](const Number& other) { return other.until <= now; });
   const float height = damageText->style.size * Visual::artUnit * (critical ? 1.4f : 1);
@@ -52,7 +54,7 @@ void Effect_DamageText::FindRoom(bool critical) {
 }
 
 void Effect_DamageText::Generate(float damage, DamageType type, bool critical, bool instantDeath) {
-  ++Now(GetWorld()).numbers;
+  ++GetRateLimit(GetWorld()).numbers;
   if (!damageText) return;
   auto color =
       std::find_if(colors.begin(), colors.end(), [&](const DamageColorData& data) { return data.Type == type; });
@@ -60,7 +62,7 @@ void Effect_DamageText::Generate(float damage, DamageType type, bool critical, b
   if (color != colors.end()) damageText->style.color = color->TextColor;
   damageText->SetText(instantDeath ? "Death" : fmt::format("{:.1f}", damage));
   damageText->order = order_ + critical;
-  FindRoom(critical);
+  FindFreePosition(critical);
   if (ClipPlayer* player = critical ? Owner().Get<ClipPlayer>() : nullptr) player->Play(criticalClip);
 }
 

@@ -35,12 +35,12 @@ class Effect_DamageText : public Effect {
   static bool IsCrowded(const World& world, bool matters);
 
  private:
-  struct Moment {
+  struct RateLimit {
     double begun = 0;  // in tenths of a real second
     int numbers = 0;
   };
-  static Moment& Now(const World& world);
-  void FindRoom(bool critical);
+  static RateLimit& GetRateLimit(const World& world);
+  void FindFreePosition(bool critical);
   int order_ = 0;
 };
 

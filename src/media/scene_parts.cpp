@@ -14,12 +14,12 @@ COMPONENT(AnimationReceiver)
 COMPONENT(ParticleAttractor)
 COMPONENT(FPSDisplay)
 
-void AlignDepthPosition::Created() {
+void AlignDepthPosition::OnCreated() {
   Align();
   if (onlyOne) SetEnabled(false);
 }
 
-void AlignDepthPosition::Switched() {
+void AlignDepthPosition::OnEnabledChanged() {
   if (IsEnabled()) Align();
 }
 
@@ -29,7 +29,7 @@ void AlignDepthPosition::Align() {
   if (std::abs(change) > roundingError) Owner().SetDepth(Owner().Depth() + change);
 }
 
-void AnimationReceiver::Created() {
+void AnimationReceiver::OnCreated() {
   if (ClipPlayer* player = Owner().Get<ClipPlayer>())
     Listen(player->event, [this](const ClipEvent& event) { Receive(event.name); });
 }
@@ -45,12 +45,12 @@ void AnimationReceiver::Receive(const std::string& eventName) {
   for (const auto& callback : callbacks) callback();
 }
 
-void ParticleAttractor::Shown() {
+void ParticleAttractor::OnShown() {
   constexpr float speed = 5;
   if (Particles* particles = Owner().Get<Particles>()) particles->PullTo(target.Get(), speed);
 }
 
-void FPSDisplay::Created() {
+void FPSDisplay::OnCreated() {
   Object& line = Owner().AddChild("FPS");
   line.Add<Canvas>([](Canvas& canvas) { canvas.order = 2000, canvas.takesInput = false; });
   line.Add<Label>([](Label& label) {

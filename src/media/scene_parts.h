@@ -17,8 +17,8 @@ class AlignDepthPosition : public Component {
   void ResetAlign() { Owner().SetPosition({}); }  // nothing uses it yet
 
  protected:
-  void Created() override;
-  void Switched() override;
+  void OnCreated() override;
+  void OnEnabledChanged() override;
   void LateFrame(float) override { Align(); }
 };
 
@@ -29,7 +29,7 @@ class AnimationReceiver : public Component {
   void Receive(const std::string& eventName);
 
  protected:
-  void Created() override;
+  void OnCreated() override;
 
  private:
   std::map<std::string, std::vector<std::function<void()>>> events_;
@@ -42,13 +42,13 @@ class ParticleAttractor : public Component {
   FIELDS(target)
 
  protected:
-  void Shown() override;
+  void OnShown() override;
 };
 
 // Nothing uses it yet. For developers: shows the time of a frame in the upper left corner.
 class FPSDisplay : public Component {
  protected:
-  void Created() override;
+  void OnCreated() override;
   void Frame(float seconds) override;
 
  private:

@@ -69,7 +69,7 @@ void SoundManager::LoadAudio(GameStep gameStep, std::function<void()> endLoad) {
     Clear();
     step_ = gameStep;
     for (const SoundData& data : Sounds(gameStep))
-      if (IsFor(data, CharacterType::None)) Hold(data);
+      if (IsFor(data, CharacterType::None)) LoadSound(data);
     if (gameStep == GameStep::InGame)
       for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck()) LoadCharacterSound(hero);
   }
@@ -81,10 +81,10 @@ void SoundManager::LoadAudio(GameStep gameStep, std::function<void()> endLoad) {
 
 void SoundManager::LoadCharacterSound(CharacterType characterType) {
   for (const SoundData& data : Sounds(GameStep::InGame))
-    if (IsFor(data, characterType)) Hold(data);
+    if (IsFor(data, characterType)) LoadSound(data);
 }
 
-void SoundManager::Hold(const SoundData& data) {
+void SoundManager::LoadSound(const SoundData& data) {
   if (!clips_.contains(data.SoundType)) clips_.emplace(data.SoundType, Name(data.SoundType));
 }
 
@@ -144,7 +144,7 @@ void SoundManager::Frame(float) {
   std::erase_if(sources_, [](const Source& source) { return source.repeat <= 0; });
 }
 
-void SoundManager::Paused(bool paused) { PauseSpeakers(paused); }
+void SoundManager::OnPaused(bool paused) { PauseSpeakers(paused); }
 
 void SoundManager::StopSFX(bool isStop) {
   activeSound_ = !isStop;
@@ -220,7 +220,7 @@ void SoundManager::HurryBGM() {
 
 // ---- sounds of templates ----
 
-void ActiveSound::Created() {
+void ActiveSound::OnCreated() {
   if (ClipPlayer* player = Owner().Get<ClipPlayer>())
     Listen(player->event, [this](const ClipEvent& event) {
       if (event.name == "PlaySound") PlaySound(SoundType(event.number));

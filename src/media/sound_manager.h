@@ -60,8 +60,8 @@ class SoundManager : public SceneSingleton<SoundManager> {
 
  protected:
   void Frame(float seconds) override;
-  void Paused(bool paused) override;
-  void Destroyed() override { Clear(); }
+  void OnPaused(bool paused) override;
+  void OnDestroyed() override { Clear(); }
 
  private:
   struct Source {
@@ -74,7 +74,7 @@ class SoundManager : public SceneSingleton<SoundManager> {
   };
   const std::vector<SoundData>& Sounds(GameStep gameStep) const;
   const SoundData* Find(SoundType soundType, bool isMusic) const;
-  void Hold(const SoundData& data);
+  void LoadSound(const SoundData& data);
   void Play(Source& source, const SoundData& data);
   void StopSounds();
   bool IsMuted(SoundType soundType) const;
@@ -94,7 +94,7 @@ class ActiveSound : public Component {
   void PlaySound(SoundType type) { SoundManager::ActiveSound(type); }
 
  protected:
-  void Created() override;
+  void OnCreated() override;
 };
 
 // Plays a sound whenever its object is shown.
@@ -105,7 +105,7 @@ class ActiveSound_Auto : public ActiveSound {
   FIELDS(enable_AutoPlaySound, soundType)
 
  protected:
-  void Shown() override {
+  void OnShown() override {
     if (enable_AutoPlaySound) PlaySound(soundType);
   }
 };

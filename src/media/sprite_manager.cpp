@@ -19,7 +19,7 @@
 COMPONENT(SpriteManager)
 
 namespace {
-bool IsDrawn(const std::string& name) {
+bool HasPicture(const std::string& name) {
   const auto lower = [](std::string text) {
     std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return char(std::tolower(c)); });
     return text;
@@ -34,7 +34,7 @@ bool IsDrawn(const std::string& name) {
 
 // Another picture in place of one that is missing.
 std::string OrElse(const std::string& name, const std::string& otherwise) {
-  if (IsDrawn(name)) return name;
+  if (HasPicture(name)) return name;
   static std::set<std::string> reported;
   if (reported.insert(name).second) LogWarning("there is no picture {}: {} is shown", name, otherwise);
   return otherwise;
@@ -78,7 +78,7 @@ std::string SpriteManager::GetCharacterSprite(CharacterType characterType, int s
   const std::string hero = "figure/" + Name(characterType);
   if (step == -2) return hero + "#portrait";
   const std::string grown = hero + "_" + std::to_string(step);
-  return step > 1 && IsDrawn(grown) ? grown : hero;
+  return step > 1 && HasPicture(grown) ? grown : hero;
 }
 
 std::string SpriteManager::GetPortraitSprite(MonsterType monsterType, CurrencyType selectedStone) {
@@ -105,7 +105,7 @@ void SpriteManager::GetProfileSprite(const std::string& id, Image& picture) {
     made.Add<FigureImage>([&](FigureImage& image) { image.figure = figure; });
     made.Add<Animator>([](Animator& animator) { animator.map = "figure/hero"; });
     picture.GetBox().clips = true;
-    picture.GetBox().Changed();
+    picture.GetBox().MarkLayoutDirty();
   }
   picture.SetEnabled(figure.empty());
 
@@ -119,7 +119,7 @@ void SpriteManager::GetProfileFrame(const std::string& profileFrame, Image& fram
                                             ? Table_Profile::Instance()->GetTableProfileFrameData(profileFrame)
                                             : nullptr;
   const std::string name = row ? "icon/" + row->ProfileID : "";
-  frame.SetEnabled(row && IsDrawn(name));
+  frame.SetEnabled(row && HasPicture(name));
   if (frame.IsEnabled()) frame.SetPicture(name);
 }
 

@@ -22,8 +22,8 @@ COMPONENT(AssetBundleManager)
 namespace {
 constexpr float longestWait = 40, indexSeconds = 30, packSeconds = 15;
 constexpr int mostAtOnce = 4;
-constexpr size_t longestTables = 8 << 20;      // bytes, some ten times what they have today
-constexpr const char* trialName = "on-trial";  // holds the hash of the pack with which a start has begun
+constexpr size_t longestTables = 8 << 20;                // bytes, some ten times what they have today
+constexpr const char* unconfirmedFileName = "on-trial";  // holds the hash of the pack with which a start has begun
 
 bool IsPlainName(std::string_view name) {
   return !name.empty() && name.size() <= 64 &&
@@ -60,8 +60,9 @@ void Report(const std::string& line, int type) {
 // Forgets the packs that the index no longer names.
 void ThrowAway(const std::vector<AssetBundleManager::Pack>& packs) {
   const auto isNamed = [&](const std::string& file) {
-    return std::ranges::any_of(
-        packs, [&](const auto& pack) { return file == pack.name || file == KeptName(pack) || file == trialName; });
+    return std::ranges::any_of(packs, [&](const auto& pack) {
+      return file == pack.name || file == KeptName(pack) || file == unconfirmedFileName;
+    });
   };
   std::error_code error;
   std::vector<std::filesystem::path> old;
@@ -71,7 +72,7 @@ void ThrowAway(const std::vector<AssetBundleManager::Pack>& packs) {
   for (const auto& path : old) std::filesystem::remove_all(path, error);
 }
 
-std::string KeptIndex() { return DataFolder("bundleinfo_" + std::string(appVersion)); }
+std::string CachedIndexPath() { return DataFolder("bundleinfo_" + std::string(appVersion)); }
 }  // namespace
 
 // ---- the formats ----
@@ -111,7 +112,7 @@ void AssetBundleManager::Initialize() {
 void AssetBundleManager::LoadAssetBundle(std::function<void()> finish) {
   finish_ = std::move(finish);
   timeOut_ = false;
-  Log("LoadAssetBundle {}", Network::isThere ? "with a network" : "without a network");
+  Log("LoadAssetBundle {}", Network::isConnected ? "with a network" : "without a network");
   if (!Settings::Get().Has(GameSettings::bundleInfoURL.name)) return Finish();
   Start(Watch());
   Fetch(GameSettings::bundleInfoURL, "bundleinfo", indexSeconds, [this](const auto& text) { HandleIndex(text); });
@@ -146,7 +147,7 @@ void AssetBundleManager::Fetch(const Setting<const char*>& setting, const std::s
     LogWarning("{}: packs only come by https", setting.name);
     return answered(std::nullopt);
   }
-  Http::Get().Fetch(address, seconds, [self = Handle(*this), answered, path](HttpAnswer answer) {
+  Http::Get().Fetch(address, seconds, [self = Handle(*this), answered, path](HttpResponse answer) {
     if (!self) return;
     if (!answer.IsGood() && path == "bundleinfo") LogWarning("LoadBundleInfo Error {}", answer.error);
     if (!answer.IsGood() && path != "bundleinfo") LogWarning("DownBundleFile {} {}", answer.error, path);
@@ -159,14 +160,14 @@ void AssetBundleManager::HandleIndex(const std::optional<std::string>& text) {
   std::optional<std::vector<Pack>> packs;
   if (text) packs = ParseIndex(*text);
   if (packs) {
-    ReplaceFile(KeptIndex(), *text);
+    ReplaceFile(CachedIndexPath(), *text);
   } else {
     if (text) {
       LogWarning("ParseBundleInfo Fail: what came is no index of packs");
       Report("ParseBundleInfo Fail what came is no index of packs", 1);
       Hooks::Get().LogDesignEvent("ParseAssetBundleFail", 0);
     }
-    if (const auto kept = ReadFile(KeptIndex())) packs = ParseIndex(*kept);
+    if (const auto kept = ReadFile(CachedIndexPath())) packs = ParseIndex(*kept);
   }
   if (!packs) Log("bundleinfo none");
   for (const Pack& pack : packs.value_or(std::vector<Pack>()))
@@ -204,10 +205,10 @@ void AssetBundleManager::LoadPack(const Pack& pack) {
 }
 
 void AssetBundleManager::Install(const std::string& bytes) {
-  const std::string trial = CacheFolder("packs/") + trialName, hash = HashOf(bytes);
-  if (!isOnTrial_ && ReadFile(trial) == hash)
+  const std::string trial = CacheFolder("packs/") + unconfirmedFileName, hash = HashOf(bytes);
+  if (!isPackUnconfirmed_ && ReadFile(trial) == hash)
     return LogWarning("The last start with this table pack never ended: the built-in tables are used");
-  isOnTrial_ = true;
+  isPackUnconfirmed_ = true;
   WriteFile(trial, hash);
   const auto text = Ungzip(bytes, longestTables);
   const auto file = text ? DataFile::Parse(*text, "table pack", DataStyle::Save) : nullptr;
@@ -226,24 +227,25 @@ void AssetBundleManager::Install(const std::string& bytes) {
     if (const auto found = files.find(name); found != files.end())
       if (const std::string error = WriteFile(folder + "/" + name + ".json", found->second); !error.empty())
         return LogWarning("the table pack can't be kept: {}", error);
-  if (const std::string fault = TableDataManager::FindFault(folder); !fault.empty())
+  if (const std::string fault = TableDataManager::FindError(folder); !fault.empty())
     return LogWarning("The built-in tables are used. What is wrong with the pack: {}", fault);
   folder_ = folder;
   Log("AssetBundle Success table");
 }
 
 // Also when the game is closed or left while it starts: then it wasn't stuck.
-void AssetBundleManager::EndTrial() {
+void AssetBundleManager::ConfirmPack() {
   std::error_code ignored;
-  if (std::exchange(isOnTrial_, false)) std::filesystem::remove(CacheFolder("packs/") + trialName, ignored);
+  if (std::exchange(isPackUnconfirmed_, false))
+    std::filesystem::remove(CacheFolder("packs/") + unconfirmedFileName, ignored);
 }
 
-void AssetBundleManager::Paused(bool paused) {
-  if (paused) EndTrial();
+void AssetBundleManager::OnPaused(bool paused) {
+  if (paused) ConfirmPack();
 }
 
 void AssetBundleManager::LoadComplete() {
-  EndTrial();
+  ConfirmPack();
   SceneSingleton::LoadComplete();
 }
 

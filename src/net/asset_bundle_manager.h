@@ -51,8 +51,8 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
 
  protected:
   void Frame(float seconds) override;
-  void Paused(bool paused) override;
-  void Quitting() override { EndTrial(); }
+  void OnPaused(bool paused) override;
+  void OnQuitting() override { ConfirmPack(); }
 
  private:
   using Answered = std::function<void(std::optional<std::string> bytes)>;
@@ -62,7 +62,7 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   void LoadNext();
   void LoadPack(const Pack& pack);
   void Install(const std::string& bytes);
-  void EndTrial();
+  void ConfirmPack();
   void Handled();
   void Finish();
 
@@ -70,6 +70,6 @@ class AssetBundleManager : public SceneSingleton<AssetBundleManager> {
   std::deque<Pack> waiting_;
   int loading_ = 0;
   bool timeOut_ = false, testMode_ = false;
-  bool isOnTrial_ = false;  // a pack is in use, and the start has not ended
+  bool isPackUnconfirmed_ = false;  // a pack is in use, and the start has not ended
   std::string folder_;
 };

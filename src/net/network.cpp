@@ -4,10 +4,10 @@
 #include "tables/language.h"
 
 bool Network::Require() {
-  if (!isThere) TellFailure(true);
-  return isThere;
+  if (!isConnected) ShowError(true);
+  return isConnected;
 }
 
-void Network::TellFailure(bool isSilent) {
-  ShowNotice(Table_Language::Instance()->GetLanguage(isSilent ? "Desc_ErrorEnternet" : "Desc_Error"));
+void Network::ShowError(bool isSilent) {
+  ShowToast(Table_Language::Instance()->GetLanguage(isSilent ? "Desc_ErrorEnternet" : "Desc_Error"));
 }

@@ -3,8 +3,8 @@
 #pragma once
 
 struct Network {
-  static inline bool isThere = true;
+  static inline bool isConnected = true;
   static bool Require();  // whether there is one; if not, the player is told
   // Tells him that a server was silent, or that it has answered and something else went wrong.
-  static void TellFailure(bool isSilent);
+  static void ShowError(bool isSilent);
 };

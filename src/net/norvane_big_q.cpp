@@ -26,10 +26,10 @@ const bool hooked = [] {
 }();
 
 // Each row is drawn for itself.
-bool IsWritten() {
-  if (!NorvaneServiceInfo::IsInstance() || !Network::isThere || !HasServer(Server::Warehouse)) return false;
+bool ShouldSendLog() {
+  if (!NorvaneServiceInfo::IsInstance() || !Network::isConnected || !HasServer(Server::Warehouse)) return false;
   const int percent = NorvaneServiceInfo::Instance()->UseBigQueryLog;
-  if (percent <= 0 || (percent < 100 && Chance().Int(0, 100) >= percent)) return false;
+  if (percent <= 0 || (percent < 100 && GetRandom().Int(0, 100) >= percent)) return false;
   return !Settings::Get().Value(GameSettings::warehouseKey).empty();
 }
 
@@ -48,7 +48,7 @@ void Write(const char* writer, const char* table, Http::Form columns) {
                                  {"BuyInApp", stats.buyInApp ? "True" : "False"},
                                  {"ShowRV", std::to_string(stats.showRVCount)},
                                  {"ABType", Name(UserDataManager::Mode())}});
-  Ask("insertRow", std::move(columns), [writer](Reply reply) {
+  SendRequest("insertRow", std::move(columns), [writer](ServerResponse reply) {
     if (reply.IsWhole() && !reply.IsGood()) LogError("NorvaneBigQ {} Error {}", writer, reply.Code());
   });
 }
@@ -74,7 +74,7 @@ Http::Form Totals() {
 void NorvaneBigQ::SendEventLog(const std::string& eventName, const std::string& param01, const std::string& param02,
                                const std::string& param03, const std::string& param04, const std::string& param05,
                                const std::string& param06) {
-  if (!IsWritten()) return;
+  if (!ShouldSendLog()) return;
   Write("SendEventLog", "Log_GameEvent",
         {{"EventName", eventName},
          {"Param01", param01},
@@ -86,11 +86,11 @@ void NorvaneBigQ::SendEventLog(const std::string& eventName, const std::string& 
 }
 
 void NorvaneBigQ::SendLvUpLog() {
-  if (IsWritten()) Write("SendLvUpLog", "Log_LevelInfo", Totals());
+  if (ShouldSendLog()) Write("SendLvUpLog", "Log_LevelInfo", Totals());
 }
 
 void NorvaneBigQ::SendStageLog(const std::string& stageNo, const std::string& stageType, const std::string& state) {
-  if (!IsWritten()) return;
+  if (!ShouldSendLog()) return;
   Http::Form columns = Totals();
   columns.insert(columns.end(), {{"StageNo", stageNo}, {"StageType", stageType}, {"State", state}});
   Write("SendStageLog", "Log_StageInfo", std::move(columns));
@@ -98,14 +98,14 @@ void NorvaneBigQ::SendStageLog(const std::string& stageNo, const std::string& st
 
 void NorvaneBigQ::SendCrystalLog(const std::string& eventName, const BigInteger& prevAmount,
                                  const BigInteger& afterAmount) {
-  if (!IsWritten()) return;
+  if (!ShouldSendLog()) return;
   Write("SendGemLog", "Log_GemEvent",
         {{"EventName", eventName}, {"PrevAmount", prevAmount.ToString()}, {"AfterAmount", afterAmount.ToString()}});
 }
 
 void NorvaneBigQ::SendResLog(CurrencyType resType, const std::string& eventName, const BigInteger& prevAmount,
                              const BigInteger& afterAmount) {
-  if (!IsWritten()) return;
+  if (!ShouldSendLog()) return;
   Write("SendResLog", "Log_ResEvent",
         {{"ResType", Name(resType)},
          {"EventName", eventName},
@@ -114,7 +114,7 @@ void NorvaneBigQ::SendResLog(CurrencyType resType, const std::string& eventName,
 }
 
 void NorvaneBigQ::SendLoginLog() {
-  if (!IsWritten()) return;
+  if (!ShouldSendLog()) return;
   Http::Form columns = Totals();
   for (const auto& [name, type] : counted)
     columns.emplace_back(name, UserDataManager::UserResourceData.GetCurrency(type).ToString());

@@ -42,7 +42,7 @@ void NorvaneService::RequestInitGameInfo(bool skip, Checked result, int tryCount
   constexpr int mostTries = 4;
   constexpr float firstPatience = 10, patience = 5;  // seconds
   if (check) return check(std::move(result));
-  if (skip || !Network::isThere || !HasServer(Server::Game)) {
+  if (skip || !Network::isConnected || !HasServer(Server::Game)) {
     TimeManager::Instance()->DelayAction(*this, 0, [result = std::move(result)] { result(nullptr); });
     return;
   }
@@ -55,21 +55,21 @@ void NorvaneService::RequestInitGameInfo(bool skip, Checked result, int tryCount
   TimeManager::Instance()->DelayAction(*this, tryCount == 0 ? firstPatience : patience, [isOver, again] {
     if (!std::exchange(*isOver, true)) again("InitCheckTimeout");
   });
-  Ask("initGameCheck",
-      {{"userID", SentKey()},
-       {"version", appVersion},
-       {"platform", "and"},
-       {"isFirst", UserDataManager::IsFirstUser() ? "1" : "0"}},
-      [self = Handle(*this), player = GetUserIndex(), isOver, again, result](Reply reply) {
-        if (!self || std::exchange(*isOver, true)) return;
-        if (player != GetUserIndex()) return result(nullptr);  // it was said to somebody else
-        const std::optional<NorvaneInitCheckInfo> info = self->ReadCheck(reply);
-        info ? result(&*info) : again("InitCheckError");
-      });
+  SendRequest("initGameCheck",
+              {{"userID", GetEncodedUserKey()},
+               {"version", appVersion},
+               {"platform", "and"},
+               {"isFirst", UserDataManager::IsFirstUser() ? "1" : "0"}},
+              [self = Handle(*this), player = GetUserIndex(), isOver, again, result](ServerResponse reply) {
+                if (!self || std::exchange(*isOver, true)) return;
+                if (player != GetUserIndex()) return result(nullptr);  // it was said to somebody else
+                const std::optional<NorvaneInitCheckInfo> info = self->ReadCheck(reply);
+                info ? result(&*info) : again("InitCheckError");
+              });
 }
 
 // Half an answer changes nothing: a mail that was cut off would keep the whole one out.
-std::optional<NorvaneInitCheckInfo> NorvaneService::ReadCheck(Reply& reply) {
+std::optional<NorvaneInitCheckInfo> NorvaneService::ReadCheck(ServerResponse& reply) {
   NorvaneInitCheckInfo info{.userState = reply.Code()};
   if (info.userState == 410 && NorvaneServiceInfo::IsInstance()) NorvaneServiceInfo::Instance()->isDeleted = true;
   if (info.userState != 1) return reply.IsWhole() ? std::optional(info) : std::nullopt;
@@ -122,7 +122,7 @@ std::optional<NorvaneInitCheckInfo> NorvaneService::ReadCheck(Reply& reply) {
   for (const auto& [name, value] : switches) SetConfig(name, value);
   if (!NorvaneServiceInfo::IsInstance()) return info;
   NorvaneServiceInfo& news = *NorvaneServiceInfo::Instance();
-  news.BeginNews();
+  news.ClearServerData();
   for (const MailRewardInfoData& mail : mails) news.AddMail(mail);
   for (const MailRemoveInfo& order : orders) news.AddRemoveData(order);
   if (isToSwitch) news.changeUserID = otherPlayer;
@@ -143,32 +143,32 @@ void NorvaneService::SetConfig(const std::string& configType, const std::string&
   if (configType == "UseGoogleLogin2") info.UseGoogleLogin = value == 1;
 }
 
-void NorvaneService::RequestRewardRecvComplete(int rewardType, int rewardIndex, Heard heard) {
-  Ask("recvCompleteReward",
-      {{"userID", SentKey()},
-       {"version", appVersion},
-       {"platform", "and"},
-       {"rewardType", std::to_string(rewardType)},
-       {"rewardIndex", std::to_string(rewardIndex)}},
-      std::move(heard));
+void NorvaneService::RequestRewardRecvComplete(int rewardType, int rewardIndex, ResponseCallback heard) {
+  SendRequest("recvCompleteReward",
+              {{"userID", GetEncodedUserKey()},
+               {"version", appVersion},
+               {"platform", "and"},
+               {"rewardType", std::to_string(rewardType)},
+               {"rewardIndex", std::to_string(rewardIndex)}},
+              std::move(heard));
 }
 
-void NorvaneService::RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo, Heard heard) {
-  Ask("recvCompleteRemove",
-      {{"userID", SentKey()},
-       {"version", appVersion},
-       {"platform", "and"},
-       {"Idx", std::to_string(removeIndex)},
-       {"removeInfo", removeInfo}},
-      std::move(heard));
+void NorvaneService::RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo, ResponseCallback heard) {
+  SendRequest("recvCompleteRemove",
+              {{"userID", GetEncodedUserKey()},
+               {"version", appVersion},
+               {"platform", "and"},
+               {"Idx", std::to_string(removeIndex)},
+               {"removeInfo", removeInfo}},
+              std::move(heard));
 }
 
 void NorvaneService::SendLog(const std::string& log, int type) {
   const std::string line = fmt::format("{}_aos\t{}\t{}", PlayerID(), log, appVersion);
-  Ask("sendLog", {{"userID", SentKey()},
-                  {"gameName", ToBase64("Hearth & Horde")},
-                  {"data", ToBase64(line)},
-                  {"type", std::to_string(type)}});
+  SendRequest("sendLog", {{"userID", GetEncodedUserKey()},
+                          {"gameName", ToBase64("Hearth & Horde")},
+                          {"data", ToBase64(line)},
+                          {"type", std::to_string(type)}});
 }
 
 // ---- the player ----
@@ -200,9 +200,9 @@ void NorvaneService::ClearUserIndex() {
   if (IsInstance()) Instance()->country_.clear();
 }
 
-std::string NorvaneService::SentKey() { return ToBase64(GetUserIndex()); }
+std::string NorvaneService::GetEncodedUserKey() { return ToBase64(GetUserIndex()); }
 
-std::optional<std::string> NorvaneService::SentAccount(const std::string& id) {
+std::optional<std::string> NorvaneService::GetEncryptedAccountId(const std::string& id) {
   const auto sent = AES256Cipher::AES_encrypt(id, Settings::Get().Value(GameSettings::encryptKey));
   return sent ? std::optional(ToBase64(*sent)) : std::nullopt;
 }

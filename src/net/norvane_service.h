@@ -15,7 +15,7 @@
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/date_time.h"
 
-class Reply;
+class ServerResponse;
 
 struct NorvaneInitCheckInfo {
   int userState = 0;   // 1: the server has said all the rest; 410: the player has been deleted
@@ -36,9 +36,9 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
   static void SetConfig(const std::string& configType, const std::string& configValue);  // a switch of the server
 
   // Tells that a mail or a gift was received, or that an order was carried out ("Hero:3"). Whoever calls has saved it.
-  using Heard = std::function<void(Reply)>;
-  static void RequestRewardRecvComplete(int rewardType, int rewardIndex, Heard heard);
-  static void RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo, Heard heard);
+  using ResponseCallback = std::function<void(ServerResponse)>;
+  static void RequestRewardRecvComplete(int rewardType, int rewardIndex, ResponseCallback heard);
+  static void RequestRemoveItemComplete(int removeIndex, const std::string& removeInfo, ResponseCallback heard);
 
   // A line for whoever supports players; type 1 is a failure. Never put a save or a key into it.
   void SendLog(const std::string& log, int type);
@@ -49,9 +49,9 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
   static void SetUserIndex(const std::string& key);
   static void ClearUserIndex();  // the next question makes a new one
   static Signal<>& UserIndexChanged();
-  static std::string SentKey();  // as questions hold it
+  static std::string GetEncodedUserKey();  // as questions hold it
   // The same for an account of a platform, by its id; nothing if the setting "encryptKey" is no key.
-  static std::optional<std::string> SentAccount(const std::string& id);
+  static std::optional<std::string> GetEncryptedAccountId(const std::string& id);
   static std::string GenUserKey();
   // A number in letters and digits that can't be mistaken for each other, filled up with "0".
   static std::string GenAlphabetNumericCode(int64_t sn, int fillCount);
@@ -65,6 +65,6 @@ class NorvaneService : public SceneSingleton<NorvaneService> {
   std::function<void(Checked)> check;
 
  private:
-  std::optional<NorvaneInitCheckInfo> ReadCheck(Reply& reply);
+  std::optional<NorvaneInitCheckInfo> ReadCheck(ServerResponse& reply);
   std::string country_;
 };

@@ -21,21 +21,21 @@ bool IsReceived(MailRewardType type, int index) { return UserDataManager::UserMa
 
 void NorvaneServiceInfo::Initialize() {
   Listen(NorvaneService::UserIndexChanged(), [this] {
-    BeginNews();
+    ClearServerData();
     arrivedMails.reset();
     MailDictionary.clear();
     isDeleted = false;
   });
 }
 
-void NorvaneServiceInfo::BeginNews() {
+void NorvaneServiceInfo::ClearServerData() {
   arrivedMails.emplace();
   DirectRewardDictionary.clear();
   RemoveDataDictionary.clear();
   changeUserID.clear();
 }
 
-void NorvaneServiceInfo::HandOut() {
+void NorvaneServiceInfo::DeliverServerRewards() {
   if (arrivedMails) MailDictionary = *std::exchange(arrivedMails, std::nullopt);
   CheckReceivedMail();
   CheckRemoveData();
@@ -46,22 +46,23 @@ void NorvaneServiceInfo::HandOut() {
 //
 // The player may go on with the server's copy of his save: what that lacks has to come again there. So the server hears
 // nothing before it has a copy with all of this, and until then offers it at each start.
-Routine NorvaneServiceInfo::Acknowledge(News news) {
+Routine NorvaneServiceInfo::SendConfirmations(Confirmations news) {
   const std::string player = NorvaneService::GetUserIndex();
   co_await Until(UserDataManager::OnDisk());
-  const Answer<bool> copied;
+  const Future<bool> copied;
   if (!Hooks::Get().CopySave(copied)) copied(true);
   if (!co_await copied) co_return;
   for (const auto& tell : news) {
     if (player != NorvaneService::GetUserIndex()) co_return;
-    Answer<Reply> heard;
+    Future<ServerResponse> heard;
     tell(heard);
     co_await heard;
   }
 }
 
-NorvaneServiceInfo::News NorvaneServiceInfo::NewsOf(const std::set<std::pair<MailRewardType, int>>& received) {
-  News news;
+NorvaneServiceInfo::Confirmations NorvaneServiceInfo::MakeConfirmations(
+    const std::set<std::pair<MailRewardType, int>>& received) {
+  Confirmations news;
   for (const auto& [type, index] : received)
     news.push_back([type = int(type), index = index](auto heard) {
       NorvaneService::RequestRewardRecvComplete(type, index, std::move(heard));
@@ -73,25 +74,25 @@ NorvaneServiceInfo::News NorvaneServiceInfo::NewsOf(const std::set<std::pair<Mai
 void NorvaneServiceInfo::CheckReceivedMail() {
   std::set<std::pair<MailRewardType, int>> received;
   for (const auto& [index, item] : std::exchange(DirectRewardDictionary, {}))
-    if (Claims::Gift(index, item)) received.emplace(MailRewardType::User, index);
+    if (Claims::ClaimServerReward(index, item)) received.emplace(MailRewardType::User, index);
   for (auto& [type, mails] : MailDictionary)
     std::erase_if(mails, [&, type = type](const auto& mail) {
-      if (!IsReceived(type, mail.first)) return !Claims::Knows(mail.second.RewardList);
+      if (!IsReceived(type, mail.first)) return !Claims::SupportsAll(mail.second.RewardList);
       received.emplace(type, mail.first);
       return true;
     });
-  if (!received.empty()) Start(Acknowledge(NewsOf(received)));
+  if (!received.empty()) Start(SendConfirmations(MakeConfirmations(received)));
 }
 
 void NorvaneServiceInfo::CheckRemoveData() {
-  News done;
+  Confirmations done;
   for (const auto& [index, order] : std::exchange(RemoveDataDictionary, {}))
     if (Removal::Execute(order))
       done.push_back([order = order](auto heard) {
         const std::string what = Name(order.ItemType) + ":" + std::to_string(order.Amount);
         NorvaneService::RequestRemoveItemComplete(order.Index, what, std::move(heard));
       });
-  if (!done.empty()) Start(Acknowledge(std::move(done)));
+  if (!done.empty()) Start(SendConfirmations(std::move(done)));
 }
 
 // ---- mails ----
@@ -114,6 +115,6 @@ bool NorvaneServiceInfo::ReceiveRewardMail(const std::vector<MailRewardInfoData>
       received.emplace(mail.RewardType, mail.RewardIndex);
   if (!Claims::Mails(mails, std::move(confirmed))) return false;
   if (received.empty() || !IsInstance()) return true;
-  Instance()->Start(Instance()->Acknowledge(NewsOf(received)));
+  Instance()->Start(Instance()->SendConfirmations(MakeConfirmations(received)));
   return true;
 }

@@ -17,7 +17,7 @@
 #include "foundation/runtime/singleton.h"
 #include "foundation/values/mail_records.h"
 
-class Reply;
+class ServerResponse;
 
 class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
  public:
@@ -38,7 +38,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
   void Initialize() override;
 
   // A new answer begins: forgets the one before. Of several mails or orders with one number, the first stays.
-  void BeginNews();
+  void ClearServerData();
   void AddMail(const MailRewardInfoData& mailInfo) {
     if (!arrivedMails) arrivedMails.emplace();
     (*arrivedMails)[mailInfo.RewardType].emplace(mailInfo.RewardIndex, mailInfo);
@@ -47,7 +47,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
 
   // Grants the gifts, carries out the orders and puts the mails into the box, where the player claims them. Comes once
   // all is loaded, and again when the server has said more.
-  void HandOut();
+  void DeliverServerRewards();
 
   // ---- mails that have not run out; without a server there are none ----
   static std::vector<MailRewardInfoData> UnclaimedMails();
@@ -58,7 +58,7 @@ class NorvaneServiceInfo : public SceneSingleton<NorvaneServiceInfo> {
  private:
   void CheckReceivedMail();
   void CheckRemoveData();
-  using News = std::vector<std::function<void(std::function<void(Reply)> heard)>>;
-  static News NewsOf(const std::set<std::pair<MailRewardType, int>>& received);
-  Routine Acknowledge(News news);
+  using Confirmations = std::vector<std::function<void(std::function<void(ServerResponse)> heard)>>;
+  static Confirmations MakeConfirmations(const std::set<std::pair<MailRewardType, int>>& received);
+  Routine SendConfirmations(Confirmations news);
 };

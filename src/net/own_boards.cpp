@@ -32,8 +32,8 @@ double SecondsSince1970(int time) {
 
 // A newcomer's first weeks in the rift bring about 2,000 points, the strongest players' 20,000.
 constexpr int riftScale = 2'000'000, towerScale = 30'000;
-int RiftPlace(const BigInteger& points) { return points > 0 ? (BigInteger(riftScale) / points).ToInt() + 1 : 0; }
-int TowerPlace(const BigInteger& floors) {
+int GetRankInRift(const BigInteger& points) { return points > 0 ? (BigInteger(riftScale) / points).ToInt() + 1 : 0; }
+int GetRankInTower(const BigInteger& floors) {
   if (floors > 0 && floors >= Table_Dungeon::Instance()->DungeonTowerMaxLevel) return 1;  // nobody can have more
   return floors > 0 ? (BigInteger(towerScale) / (floors * floors)).ToInt() + 1 : 0;
 }
@@ -71,7 +71,7 @@ std::string Week() {
   record.endTime = SecondsSince1970(StartOf(record.weekNo + !isFirstAwaited));
   if (HasResult()) {
     record.prevWeekNo = rift.WeekNo;
-    record.prevWeekRank = RiftPlace(rift.RiftPoint);
+    record.prevWeekRank = GetRankInRift(rift.RiftPoint);
     record.prevWeekScore = rift.RiftPoint;
   } else if (hasPoints && rift.WeekNo != record.weekNo) {
     rift.MoveWeek(record.weekNo);  // the clock ran ahead when they were won, or no week was known
@@ -85,30 +85,30 @@ std::string AddScore(int week, const BigInteger& score) {
   const bool isOver = week > 0 && (week <= rift.EndedWeekNo || TimeManager::GetCurrentTime(true) >= StartOf(week + 1));
   if (week != rift.WeekNo || isOver) return "-1";
   const BigInteger total = rift.RiftPoint + score;
-  return Score(RiftPlace(total), total);
+  return Score(GetRankInRift(total), total);
 }
 }  // namespace
 
-BigInteger OwnBoards::RiftPointsFor(int place) { return riftScale / place + 1; }
+BigInteger LocalLeaderboards::RiftPointsFor(int place) { return riftScale / place + 1; }
 
-int OwnBoards::FloorsFor(int place) {
+int LocalLeaderboards::FloorsFor(int place) {
   int floors = 1;
-  while (TowerPlace(floors) > place) ++floors;
+  while (GetRankInTower(floors) > place) ++floors;
   return floors;
 }
 
-std::string OwnBoards::Answer(std::string_view question, const Http::Form& form) {
+std::string LocalLeaderboards::HandleRequest(std::string_view question, const Http::Form& form) {
   const BigInteger points = Rift().RiftPoint, page = Number(form, "page");
-  const std::string entries = page == 0 ? Entries(RiftPlace(points), points) : "0";
-  const std::string floors = page == 0 ? Entries(TowerPlace(ClearedFloors()), ClearedFloors()) : "0";
+  const std::string entries = page == 0 ? Entries(GetRankInRift(points), points) : "0";
+  const std::string floors = page == 0 ? Entries(GetRankInTower(ClearedFloors()), ClearedFloors()) : "0";
   if (question == "riftGetRankState") return Week();
   if (question == "riftCompleteRankReward") return HasResult() ? "1" : "0";
   if (question == "riftUpdateScore") return AddScore(Number(form, "weekNo").ToInt(), Number(form, "score"));
-  if (question == "riftGetMyRank") return Score(RiftPlace(points), points);
+  if (question == "riftGetMyRank") return Score(GetRankInRift(points), points);
   if (question == "riftGetRankListPage") return fmt::format("1&{}&{}", page.ToInt(), entries);
   if (question == "riftGetRankListCount") return "1&" + entries;
   const BigInteger cleared = ClearedFloors() + Number(form, "score");
-  if (question == "updateRankScore" || question == "getMyRank") return Score(TowerPlace(cleared), cleared);
+  if (question == "updateRankScore" || question == "getMyRank") return Score(GetRankInTower(cleared), cleared);
   if (question == "getRankListPage") return fmt::format("1&{}&{}", page.ToInt(), floors);
   if (question == "getRankListCount") return "1&" + floors;
   LogError("The player's own boards don't know the question {}", question);

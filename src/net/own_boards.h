@@ -12,8 +12,8 @@
 #include "engine/files/http.h"
 #include "foundation/values/big_integer.h"
 
-struct OwnBoards {
-  static std::string Answer(std::string_view question, const Http::Form& form);
+struct LocalLeaderboards {
+  static std::string HandleRequest(std::string_view question, const Http::Form& form);
 
   // The least that earns a place, from 1 on.
   static BigInteger RiftPointsFor(int place);

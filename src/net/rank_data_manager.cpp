@@ -25,13 +25,13 @@
 COMPONENT(RankDataManager)
 
 namespace {
-constexpr float listWindow = 60, ownWindow = 120;  // real seconds in which an answer still holds
-constexpr int mostAtOnce = 600'000;                // points that a server takes
+constexpr float listCacheSeconds = 60, ownRankCacheSeconds = 120;  // real seconds in which an answer still holds
+constexpr int mostAtOnce = 600'000;                                // points that a server takes
 constexpr StageType tower = StageType::Dungeon_InfinityTower;
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
 
 const bool hooked = [] {
-  homeBoards = OwnBoards::Answer;
+  localLeaderboards = LocalLeaderboards::HandleRequest;
   Hooks::Get().RequestRiftGetWeekState = [](int weekNo) {
     if (RankDataManager::IsInstance()) RankDataManager::Instance()->RequestRiftGetWeekState(weekNo);
   };
@@ -52,7 +52,7 @@ std::optional<Record> ReadRecord(std::string json) {
   return record;
 }
 
-std::optional<RiftRankState> ReadWeek(Reply& reply) {
+std::optional<RiftRankState> ReadWeek(ServerResponse& reply) {
   const DateTime serverTime = reply.Time();
   const std::optional<RiftWeekRecord> record = ReadRecord<RiftWeekRecord>(reply.Text());
   if (!record || record->weekNo < 1) {
@@ -84,16 +84,16 @@ std::optional<UserProfile> ReadProfile(const std::string& blob) {
 }
 
 // The points of a week, unless it is over meanwhile, or the board knows fewer.
-void TakeRiftScore(int weekNo, const RankScore& score) {
+void ApplyRiftScore(int weekNo, const RankScore& score) {
   UserRiftData& rift = Rift();
   if (weekNo != rift.WeekNo || score.score < rift.RiftPoint) return;
   const bool isNews = score.rank != rift.RiftRank && (rift.RiftRank >= 0 || score.rank != 0);
   rift.SetRiftRankRecordFromServer(score.rank, score.score);
-  if (isNews) RankDataManager::Instance()->riftNotice(RiftNotice::ChangeRank);
+  if (isNews) RankDataManager::Instance()->riftNotification(RiftNotice::ChangeRank);
 }
 
 // The player's place as a page of this week's board shows it: on the page, or at best right behind it.
-void TakeRiftPlace(int weekNo, const std::vector<UserRankInfo>& page) {
+void ApplyRiftRank(int weekNo, const std::vector<UserRankInfo>& page) {
   UserRiftData& rift = Rift();
   if (weekNo != rift.WeekNo || page.empty()) return;
   const auto own = std::ranges::find(page, NorvaneService::GetUserIndex(), &UserRankInfo::userID);
@@ -104,9 +104,9 @@ void TakeRiftPlace(int weekNo, const std::vector<UserRankInfo>& page) {
 
 // Results whose claim a server has heard, though its answer was lost. It offers the latest one that wasn't claimed:
 // what is newer than that has been heard. The others can't be told yet: a claim may still be on its way.
-void SettleClaims(const RiftRankState& week) {
+void ResolveLostClaims(const RiftRankState& week) {
   for (const RiftClaim& claim : std::vector(Rift().ClaimList))
-    if (claim.WeekNo > week.prevWeekNo) RiftResult::Take(claim.WeekNo, claim.Rank, claim.Score, week.weekNo, true);
+    if (claim.WeekNo > week.prevWeekNo) RiftResult::Claim(claim.WeekNo, claim.Rank, claim.Score, week.weekNo, true);
 }
 
 // What was won before there was a server, which knows nothing of it: a week that is over pays by mail, the running one
@@ -115,16 +115,16 @@ void BringToServer(const RiftRankState& week) {
   UserRiftData& rift = Rift();
   if (rift.AlonePoint == 0 || rift.WeekNo == week.prevWeekNo) return;
   if (rift.WeekNo > 0 && rift.WeekNo < week.weekNo)
-    RiftResult::Take(rift.WeekNo, rift.RiftRank, rift.RiftPoint, week.weekNo, true);
+    RiftResult::Claim(rift.WeekNo, rift.RiftRank, rift.RiftPoint, week.weekNo, true);
   else if (week.weekState == 1)
-    rift.SendAlonePoint(week.weekNo, mostAtOnce);
+    rift.MoveLocalPointToUnsent(week.weekNo, mostAtOnce);
 }
 
 // What the rift's board may not know yet: the week, then each gain with its points.
 std::string WonInRift() {
   std::string won = std::to_string(Rift().UnsentWeekNo);
   BigInteger room = mostAtOnce;
-  for (const RiftGain& gain : Rift().GainList) {
+  for (const RiftSessionPoints& gain : Rift().GainList) {
     const BigInteger points = std::min(gain.Point, room);
     won += fmt::format(" {} {}", gain.No, points.ToString());
     room -= points;
@@ -137,7 +137,7 @@ bool IsTotal(const RankScore& board, bool hasRank) {
   return board.how == Outcome::Done || (board.how == Outcome::Refused && !hasRank);
 }
 
-std::string ProfileText() { return ToBase64(Gzip(WriteText(OwnProfile()))); }
+std::string ProfileText() { return ToBase64(Gzip(WriteText(GetPlayerProfile()))); }
 
 int ClearedFloors() { return UserDataManager::GetDungeonLv(tower) - 1; }
 
@@ -147,7 +147,7 @@ bool Has(const Http::Form& form, std::string_view field) {
 bool IsOfTower(const Http::Form& form) { return Has(form, "rankBoard"); }
 
 // A board may know of floors that were cleared elsewhere.
-void TakeFloors(const BigInteger& floors) {
+void ApplyClearedFloors(const BigInteger& floors) {
   const int last = Table_Dungeon::Instance()->GetDungeonMaxLevel(tower);
   const int level = std::min(floors, BigInteger(last)).ToInt() + 1;
   if (level > UserDataManager::GetDungeonLv(tower)) UserDataManager::SetDungeonLv(tower, level);
@@ -158,12 +158,12 @@ int RiftRankState::GetRemainTime() const { return endTime - TimeManager::GetCurr
 
 // ---- questions ----
 
-Routine RankDataManager::Exchange(std::string question, Http::Form form, float window, Heard heard) {
+Routine RankDataManager::Exchange(std::string question, Http::Form form, float window, RankResponseCallback heard) {
   std::string key = question;
   for (const auto& [field, value] : form) key += "&" + value;
   const auto known = known_.find(key);
   if (known != known_.end() && GetWorld().time.real - known->second.at < window) {
-    const Reply reply = known->second.reply;
+    const ServerResponse reply = known->second.reply;
     co_await NextFrame();
     heard(reply, false);
     co_return;
@@ -172,36 +172,37 @@ Routine RankDataManager::Exchange(std::string question, Http::Form form, float w
   const Handle<UserDataManager> diner = UserDataManager::Instance();  // another save comes with another one
   // A slow board may take all of its time, also while it answers somebody else.
   const double until =
-      GetWorld().time.real + Patience(IsOfTower(form) ? Server::Board : Server::Rift, patience, patience);
-  Answer<Reply> answer;
+      GetWorld().time.real + GetTimeout(IsOfTower(form) ? Server::Board : Server::Rift, patience, patience);
+  Future<ServerResponse> answer;
   server(question, form, answer);
   co_await NextFrame();
-  while (!answer.IsHere() && GetWorld().time.real < until) co_await NextFrame();
-  const Reply reply = answer.IsHere() && diner ? answer.Get() : Reply();
+  while (!answer.HasValue() && GetWorld().time.real < until) co_await NextFrame();
+  const ServerResponse reply = answer.HasValue() && diner ? answer.Get() : ServerResponse();
   if (window == 0) known_.clear();  // it may have changed what the others say
   if (window > 0) {
     // One that failed doesn't hide the last good one.
-    Known& last = known_[key];
+    CachedResponse& last = known_[key];
     last.at = GetWorld().time.real;
     if (reply.Code() == 1 || last.reply.Code() != 1) last.reply = reply;
   }
   heard(reply, true);
 }
 
-void RankDataManager::Ask(const std::string& question, Http::Form form, Heard heard, float window) {
+void RankDataManager::SendRankRequest(const std::string& question, Http::Form form, RankResponseCallback heard,
+                                      float window) {
   form.insert(form.begin(), {"userID", ToBase64(NorvaneService::GetUserIndex())});
   Start(Exchange(question, std::move(form), window, std::move(heard)));
 }
 
-void RankDataManager::AskScore(const std::string& question, Http::Form form, std::function<void(RankScore)> answered,
-                               float window) {
-  const auto heard = [answered = std::move(answered)](Reply reply, bool isNews) {
-    RankScore score{.code = reply.Code(), .isNews = isNews};
+void RankDataManager::RequestScore(const std::string& question, Http::Form form,
+                                   std::function<void(RankScore)> answered, float window) {
+  const auto heard = [answered = std::move(answered)](ServerResponse reply, bool isNews) {
+    RankScore score{.code = reply.Code(), .isFresh = isNews};
     if (score.code == 1) score.rank = reply.Int(), score.score = reply.Big();
     score.how = reply.How();
-    answered(score.how == Outcome::Silent ? RankScore() : score);
+    answered(score.how == Outcome::NoResponse ? RankScore() : score);
   };
-  Ask(question, std::move(form), heard, window);
+  SendRankRequest(question, std::move(form), heard, window);
 }
 
 // ---- the rift's week ----
@@ -212,7 +213,7 @@ void RankDataManager::RequestRiftGetWeekState(int weekNo, std::function<void(Out
 }
 
 void RankDataManager::AskWeek(int weekNo, std::function<void(Outcome)> answered) {
-  const auto heard = [this, weekNo, claims = claims_, answered = std::move(answered)](Reply reply, bool) {
+  const auto heard = [this, weekNo, claims = claims_, answered = std::move(answered)](ServerResponse reply, bool) {
     if (claims != claims_) return AskWeek(weekNo, answered);  // it still offers what was taken meanwhile
     std::optional<RiftRankState> week = reply.Code() == 1 ? ReadWeek(reply) : std::nullopt;
     // A battle belongs to the week in which it began: whoever comes home from it asks for the next one.
@@ -226,9 +227,9 @@ void RankDataManager::AskWeek(int weekNo, std::function<void(Outcome)> answered)
       riftStateUpdateNotification();
       UserScheduleManager::ActiveRiftRankingReset();
     }
-    if (answered) answered(week ? Outcome::Done : reply.IsWhole() ? Outcome::Refused : Outcome::Silent);
+    if (answered) answered(week ? Outcome::Done : reply.IsWhole() ? Outcome::Refused : Outcome::NoResponse);
   };
-  Ask("riftGetRankState", {{"weekNo", std::to_string(weekNo)}}, heard);
+  SendRankRequest("riftGetRankState", {{"weekNo", std::to_string(weekNo)}}, heard);
 }
 
 void RankDataManager::SetWeek(const RiftRankState& week) {
@@ -236,7 +237,7 @@ void RankDataManager::SetWeek(const RiftRankState& week) {
   currentState = week;
   // A board that is slower than the clock is asked again in a minute.
   if (week.GetRemainTime() < 0) currentState.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute;
-  SettleClaims(week);
+  ResolveLostClaims(week);
   if (HasServer(Server::Rift)) BringToServer(week);
   UserRiftData& rift = Rift();
   if (rift.WeekNo != week.weekNo && week.prevWeekNo < 1) rift.ResetWeekInfo(week.weekNo);
@@ -244,16 +245,16 @@ void RankDataManager::SetWeek(const RiftRankState& week) {
   UserScheduleManager::ActiveRiftRankingReset();
 
   const bool hasEnded = week.prevWeekNo >= 1 || week.weekState == 2;
-  if (hasEnded && !hadEnded) riftNotice(RiftNotice::Finish);
-  if (currentState.IsOpen()) RefreshRiftRank([this] { TellLastDay(); });  // the greater news come last
+  if (hasEnded && !hadEnded) riftNotification(RiftNotice::Finish);
+  if (currentState.IsOpen()) RefreshRiftRank([this] { NotifyLastDay(); });  // the greater news come last
 }
 
-void RankDataManager::TellLastDay() {
+void RankDataManager::NotifyLastDay() {
   UserRiftData& rift = Rift();
   if (rift.NotifyTime || !currentState.IsOpen() || currentState.GetRemainTime() >= TimeManager::Day) return;
   rift.NotifyTime = true;
   rift.Save(false);
-  riftNotice(RiftNotice::TimeLeft);
+  riftNotification(RiftNotice::TimeLeft);
 }
 
 void RankDataManager::RequestRiftCompleteRankReward(int weekNo, std::function<void(Outcome)> answered) {
@@ -267,7 +268,7 @@ Routine RankDataManager::Claim(int weekNo, std::function<void(Outcome)> answered
     Rift().AddClaim({weekNo, currentState.prevWeekRank, currentState.prevWeekScore});
     co_await OnDisk();
   }
-  const auto heard = [this, weekNo, isRepeated, answered](const Reply& reply, bool) {
+  const auto heard = [this, weekNo, isRepeated, answered](const ServerResponse& reply, bool) {
     isClaiming_ = false;
     Outcome how = reply.How();
     if (how == Outcome::Done && currentState.prevWeekNo != weekNo) how = Outcome::Refused;  // it comes by mail
@@ -278,22 +279,23 @@ Routine RankDataManager::Claim(int weekNo, std::function<void(Outcome)> answered
     // An earlier try that nobody answered may have been heard. Then the week tells.
     if (reply.How() == Outcome::Refused && !isRepeated) Rift().RemoveClaim(weekNo);
     answered(how);
-    if (how == Outcome::Done) TellLastDay();  // of the week that opens with it
+    if (how == Outcome::Done) NotifyLastDay();  // of the week that opens with it
   };
-  Ask("riftCompleteRankReward", {{"weekNo", std::to_string(weekNo)}}, heard);
+  SendRankRequest("riftCompleteRankReward", {{"weekNo", std::to_string(weekNo)}}, heard);
 }
 
 // ---- scores ----
 
 void RankDataManager::RequestRiftSendScore(int weekNo, const BigInteger& score,
                                            std::function<void(RankScore)> answered) {
-  AskScore("riftUpdateScore", {{"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", WonInRift()}},
-           std::move(answered));
+  RequestScore("riftUpdateScore",
+               {{"weekNo", std::to_string(weekNo)}, {"score", score.ToString()}, {"Won:", WonInRift()}},
+               std::move(answered));
 }
 
 void RankDataManager::SendRiftPoints(std::function<void(RankScore)> answered) {
-  unsentAsk_.push_back(std::move(answered));
-  if (unsentAsk_.size() == 1) SendUnsent();  // else they are on their way
+  unsentCallbacks_.push_back(std::move(answered));
+  if (unsentCallbacks_.size() == 1) SendUnsent();  // else they are on their way
 }
 
 void RankDataManager::SendUnsent() {
@@ -302,14 +304,14 @@ void RankDataManager::SendUnsent() {
     UserRiftData& rift = Rift();
     if (!IsTotal(board, rift.RiftRank >= 1)) return EndUnsent(RankScore());
     if (rift.SentPoint > 0 && board.score >= rift.SentFrom + rift.SentPoint) {  // only the answer was lost
-      TakeRiftScore(rift.UnsentWeekNo, board);
-      rift.ForgetUnsentPoint(rift.SentPoint);
+      ApplyRiftScore(rift.UnsentWeekNo, board);
+      rift.RemoveUnsentPoint(rift.SentPoint);
     }
     if (rift.UnsentPoint == 0) return EndUnsent(board);
     rift.SetSentPoint(board.score);
     Start(PostUnsent());
   };
-  AskScore("riftGetMyRank", {{"Won:", WonInRift()}}, heard);
+  RequestScore("riftGetMyRank", {{"Won:", WonInRift()}}, heard);
 }
 
 Routine RankDataManager::PostUnsent() {
@@ -319,10 +321,10 @@ Routine RankDataManager::PostUnsent() {
   if (!isAlone) co_await OnDisk();
   const auto heard = [this, weekNo, sent, isAlone](RankScore score) {
     const bool isCounted = score.how == Outcome::Done;
-    if (isCounted) TakeRiftScore(weekNo, score);
+    if (isCounted) ApplyRiftScore(weekNo, score);
     if (isCounted || score.code == -1) {
-      if (isCounted && isAlone && weekNo == Rift().WeekNo) Rift().AddAlonePoint(sent);
-      if (weekNo == Rift().UnsentWeekNo) isCounted ? Rift().ForgetUnsentPoint(sent) : LoseRiftPoints(sent);
+      if (isCounted && isAlone && weekNo == Rift().WeekNo) Rift().AddLocalPoint(sent);
+      if (weekNo == Rift().UnsentWeekNo) isCounted ? Rift().RemoveUnsentPoint(sent) : LoseRiftPoints(sent);
       if (Rift().UnsentPoint > 0) return SendUnsent();  // a battle has ended meanwhile
     }
     EndUnsent(score);
@@ -331,13 +333,13 @@ Routine RankDataManager::PostUnsent() {
 }
 
 void RankDataManager::LoseRiftPoints(const BigInteger& points) {
-  Rift().ForgetUnsentPoint(points);
-  ShowNotice(FormatText(Table_Language::Instance()->GetLanguage("Desc_Rift_TimeOverPointReset"),
-                        Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint)));
+  Rift().RemoveUnsentPoint(points);
+  ShowToast(FormatText(Table_Language::Instance()->GetLanguage("Desc_Rift_TimeOverPointReset"),
+                       Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint)));
 }
 
 void RankDataManager::EndUnsent(const RankScore& score) {
-  for (const auto& ask : std::exchange(unsentAsk_, {})) ask(score);
+  for (const auto& ask : std::exchange(unsentCallbacks_, {})) ask(score);
 }
 
 Routine RankDataManager::OnDisk() {
@@ -347,31 +349,31 @@ Routine RankDataManager::OnDisk() {
 }
 
 void RankDataManager::RequestRiftGetMyRank(std::function<void(RankScore)> answered) {
-  AskScore("riftGetMyRank", {}, std::move(answered), ownWindow);
+  RequestScore("riftGetMyRank", {}, std::move(answered), ownRankCacheSeconds);
 }
 
 void RankDataManager::RefreshRiftRank(std::function<void()> done) {
   if (Rift().UnsentPoint > 0) return SendRiftPoints([done = std::move(done)](const RankScore&) { done(); });
   RequestRiftGetMyRank([weekNo = Rift().WeekNo, done = std::move(done)](const RankScore& score) {
-    if (score.isNews && score.how == Outcome::Done) TakeRiftScore(weekNo, score);
+    if (score.isFresh && score.how == Outcome::Done) ApplyRiftScore(weekNo, score);
     done();
   });
 }
 
 void RankDataManager::SendTowerFloors(std::function<void(RankScore)> answered) {
-  floorsAsk_.push_back(std::move(answered));
-  if (floorsAsk_.size() > 1) return;  // they are on their way
+  floorsCallbacks_.push_back(std::move(answered));
+  if (floorsCallbacks_.size() > 1) return;  // they are on their way
   const auto tell = [this](RankScore score) {
     areFloorsKnown_ = score.how == Outcome::Done;
     if (areFloorsKnown_ && HasServer(Server::Board)) UserDataManager::UserInfinityData.SetOnServer();
-    for (const auto& ask : std::exchange(floorsAsk_, {})) ask(score);
+    for (const auto& ask : std::exchange(floorsCallbacks_, {})) ask(score);
   };
   const auto heard = [this, tell](RankScore board) {
     const BigInteger missing = ClearedFloors() - board.score;
     if (!IsTotal(board, UserDataManager::UserInfinityData.IsOnServer) || missing <= 0) return tell(board);
     RequestRankSendScore(RankType::infinityTower, missing, tell);
   };
-  AskScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, heard);
+  RequestScore("getMyRank", {{"rankBoard", Name(RankType::infinityTower)}}, heard);
 }
 
 void RankDataManager::SendMissedFloors() {
@@ -390,13 +392,13 @@ void RankDataManager::LoadComplete() {
 
 void RankDataManager::RequestRankSendScore(RankType rankBoard, const BigInteger& score,
                                            std::function<void(RankScore)> answered) {
-  AskScore("updateRankScore",
-           {{"rankBoard", Name(rankBoard)}, {"score", score.ToString()}, {"Won:", std::to_string(ClearedFloors())}},
-           std::move(answered));
+  RequestScore("updateRankScore",
+               {{"rankBoard", Name(rankBoard)}, {"score", score.ToString()}, {"Won:", std::to_string(ClearedFloors())}},
+               std::move(answered));
 }
 
 void RankDataManager::RequestGetMyRank(RankType rankBoard, std::function<void(RankScore)> answered) {
-  AskScore("getMyRank", {{"rankBoard", Name(rankBoard)}}, std::move(answered), ownWindow);
+  RequestScore("getMyRank", {{"rankBoard", Name(rankBoard)}}, std::move(answered), ownRankCacheSeconds);
 }
 
 // ---- the player's profile ----
@@ -407,22 +409,23 @@ void RankDataManager::RequestUpdateUserInfo() {
   if (isSeen && HasServer(Server::Rift) && !upload_.IsRunning()) upload_ = Start(Upload());
 }
 
-void RankDataManager::Quitting() {
+void RankDataManager::OnQuitting() {
   constexpr float patience = 1;  // seconds
   if (upload_.IsRunning())
-    AskAndWait("updateuserinfo", {{"userID", NorvaneService::SentKey()}, {"userInfo", ProfileText()}}, patience);
+    SendRequestAndWait("updateuserinfo", {{"userID", NorvaneService::GetEncodedUserKey()}, {"userInfo", ProfileText()}},
+                       patience);
 }
 
 Routine RankDataManager::Upload() {
   co_await RealSeconds(float(std::max(0.0, uploadedAt_ + uploadWindow - GetWorld().time.real)));
   uploadedAt_ = GetWorld().time.real;
-  Ask("updateuserinfo", {{"userInfo", ProfileText()}}, [](const Reply&, bool) {});
+  SendRankRequest("updateuserinfo", {{"userInfo", ProfileText()}}, [](const ServerResponse&, bool) {});
 }
 
 // ---- lists ----
 
 // Entries are kept up to where an answer breaks off.
-std::vector<UserRankInfo> RankDataManager::ReadEntries(Reply& reply, bool isTower) {
+std::vector<UserRankInfo> RankDataManager::ReadEntries(ServerResponse& reply, bool isTower) {
   constexpr int most = 200;
   std::vector<UserRankInfo> entries;
   const std::string me = NorvaneService::GetUserIndex();
@@ -432,9 +435,9 @@ std::vector<UserRankInfo> RankDataManager::ReadEntries(Reply& reply, bool isTowe
     entry.score = reply.Big();
     const std::string profile = reply.Text();
     if (!reply.IsWhole()) break;
-    entry.userInfo = entry.userID == me ? OwnProfile() : ReadProfile(profile);
+    entry.userInfo = entry.userID == me ? GetPlayerProfile() : ReadProfile(profile);
     if (isTower && entry.userID == me) {
-      TakeFloors(entry.score);
+      ApplyClearedFloors(entry.score);
       UserDataManager::UserInfinityData.SetInfinityTowerRank(entry.rank);
     }
     entries.push_back(std::move(entry));
@@ -444,18 +447,18 @@ std::vector<UserRankInfo> RankDataManager::ReadEntries(Reply& reply, bool isTowe
 
 void RankDataManager::AskList(const std::string& question, Http::Form form, std::function<void(RankList)> answered) {
   const bool isTower = IsOfTower(form), hasPage = Has(form, "page");
-  const auto heard = [isTower, hasPage, answered = std::move(answered)](Reply reply, bool isNews) {
-    RankList list{.how = reply.How(), .isNews = isNews};
+  const auto heard = [isTower, hasPage, answered = std::move(answered)](ServerResponse reply, bool isNews) {
+    RankList list{.how = reply.How(), .isFresh = isNews};
     if (hasPage) reply.Int();
     if (list.how == Outcome::Done) list.entries = ReadEntries(reply, isTower);
     answered(std::move(list));
   };
-  Ask(question, std::move(form), heard, listWindow);
+  SendRankRequest(question, std::move(form), heard, listCacheSeconds);
 }
 
 void RankDataManager::RequestRiftGetRankListPage(int page, std::function<void(RankList)> answered) {
   const auto heard = [this, weekNo = Rift().WeekNo, answered = std::move(answered)](RankList list) {
-    if (list.isNews) TakeRiftPlace(weekNo, list.entries);
+    if (list.isFresh) ApplyRiftRank(weekNo, list.entries);
     answered(std::move(list));
   };
   AskList("riftGetRankListPage", {{"page", std::to_string(page)}}, heard);

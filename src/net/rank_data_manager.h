@@ -51,18 +51,18 @@ struct RiftRankState {
 ENUM(RiftNotice, int, RIFT_NOTICES)
 
 struct RankScore {
-  Outcome how = Outcome::Silent;
+  Outcome how = Outcome::NoResponse;
   int code = 0;  // as the board says it: -1 refuses a rift week that is over
   int rank = 0;
-  BigInteger score;     // in all, as the board has it now
-  bool isNews = false;  // else it was heard some time ago
+  BigInteger score;      // in all, as the board has it now
+  bool isFresh = false;  // else it was heard some time ago
 };
 
 // Places on a board, the best first. Names in it are those that other players gave themselves.
 struct RankList {
-  Outcome how = Outcome::Silent;
+  Outcome how = Outcome::NoResponse;
   std::vector<UserRankInfo> entries;
-  bool isNews = false;  // else it was heard some time ago
+  bool isFresh = false;  // else it was heard some time ago
 };
 
 class RankDataManager : public SceneSingleton<RankDataManager> {
@@ -102,52 +102,52 @@ class RankDataManager : public SceneSingleton<RankDataManager> {
   // The player as others see him, at most once a minute: what changes meanwhile goes out with the next one, or when the
   // game is left.
   void RequestUpdateUserInfo();
-  void Quitting() override;
+  void OnQuitting() override;
   void LoadComplete() override;
 
   // ---- what is known ----
   RiftRankState currentState;
   Signal<> riftStateUpdateNotification;  // it has changed, or could not be asked for
-  Signal<RiftNotice> riftNotice;
+  Signal<RiftNotice> riftNotification;
 
   // Who answers: the servers, or the player's own boards. He may take his time, answer twice or not at all.
-  using Answered = std::function<void(Reply)>;
-  std::function<void(const std::string& question, const Http::Form& form, Answered answered)> server =
-      [](const std::string& question, const Http::Form& form, Answered answered) {
-        ::Ask(question, form, std::move(answered));
+  using ResponseCallback = std::function<void(ServerResponse)>;
+  std::function<void(const std::string& question, const Http::Form& form, ResponseCallback answered)> server =
+      [](const std::string& question, const Http::Form& form, ResponseCallback answered) {
+        ::SendRequest(question, form, std::move(answered));
       };
   float patience = 10;  // real seconds, then nobody has answered
   FIELDS(patience)
 
  private:
-  struct Known {
+  struct CachedResponse {
     double at = 0;  // real seconds
-    Reply reply;
+    ServerResponse reply;
   };
-  using Heard = std::function<void(Reply reply, bool isNews)>;
+  using RankResponseCallback = std::function<void(ServerResponse reply, bool isNews)>;
   // An answer of this question that came within the `window`, in seconds, still holds. One without a window may change
   // what all others say.
-  Routine Exchange(std::string question, Http::Form form, float window, Heard heard);
-  void Ask(const std::string& question, Http::Form form, Heard heard, float window = 0);
-  void AskScore(const std::string& question, Http::Form form, std::function<void(RankScore)> answered,
-                float window = 0);
+  Routine Exchange(std::string question, Http::Form form, float window, RankResponseCallback heard);
+  void SendRankRequest(const std::string& question, Http::Form form, RankResponseCallback heard, float window = 0);
+  void RequestScore(const std::string& question, Http::Form form, std::function<void(RankScore)> answered,
+                    float window = 0);
   void AskList(const std::string& question, Http::Form form, std::function<void(RankList)> answered);
   void AskWeek(int weekNo, std::function<void(Outcome)> answered);
   void SetWeek(const RiftRankState& week);
-  void TellLastDay();  // once a week
+  void NotifyLastDay();  // once a week
   Routine Claim(int weekNo, std::function<void(Outcome)> answered);
   void SendUnsent();
   Routine PostUnsent();
   void EndUnsent(const RankScore& score);
   Routine Upload();
   Routine OnDisk();  // for as long as an answer may take
-  static std::vector<UserRankInfo> ReadEntries(Reply& reply, bool isTower);
+  static std::vector<UserRankInfo> ReadEntries(ServerResponse& reply, bool isTower);
 
-  std::map<std::string, Known> known_;                     // by question and form
-  std::vector<std::function<void(RankScore)>> unsentAsk_;  // who waits for the unsent points
-  std::vector<std::function<void(RankScore)>> floorsAsk_;  // who waits for the tower's board
-  bool areFloorsKnown_ = false;                            // to that board
-  int claims_ = 0;                                         // results that were taken
+  std::map<std::string, CachedResponse> known_;                  // by question and form
+  std::vector<std::function<void(RankScore)>> unsentCallbacks_;  // who waits for the unsent points
+  std::vector<std::function<void(RankScore)>> floorsCallbacks_;  // who waits for the tower's board
+  bool areFloorsKnown_ = false;                                  // to that board
+  int claims_ = 0;                                               // results that were taken
   bool isClaiming_ = false;
   RoutineHandle upload_;               // of the profile: it waits for its time
   double uploadedAt_ = -uploadWindow;  // real seconds

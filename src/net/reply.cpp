@@ -6,26 +6,26 @@
 #include "engine/base/log.h"
 
 namespace {
-constexpr size_t longestReply = 10 << 20, longestNumber = 60;
+constexpr size_t maxResponseBytes = 10 << 20, longestNumber = 60;
 }
 
-Reply::Reply(std::string text, std::string_view complaint)
+ServerResponse::ServerResponse(std::string text, std::string_view complaint)
     : text_(std::move(text)), complaint_(complaint), next_(0), isWhole_(!text_.empty()) {
-  if (text_.size() > longestReply) {
+  if (text_.size() > maxResponseBytes) {
     text_.clear();
-    Complain("The answer is too long");
+    ReportError("The answer is too long");
   }
   const int code = text_.empty() ? 0 : Int();
   code_ = isWhole_ ? code : 0;
 }
 
-void Reply::Complain(std::string_view what) {
+void ServerResponse::ReportError(std::string_view what) {
   if (std::exchange(isWhole_, false) && !complaint_.empty()) LogError("{}{}", complaint_, what);
 }
 
-std::string Reply::Text() {
+std::string ServerResponse::Text() {
   if (next_ > text_.size()) {
-    Complain("The answer is cut off");
+    ReportError("The answer is cut off");
     return "";
   }
   const size_t end = text_.find('&', next_);
@@ -34,14 +34,14 @@ std::string Reply::Text() {
   return field;
 }
 
-BigInteger Reply::Big() {
+BigInteger ServerResponse::Big() {
   const std::string field = Text();
   const std::optional<BigInteger> number = field.size() <= longestNumber ? BigInteger::Parse(field) : std::nullopt;
-  if (!number) Complain("There is no number where one should be");
+  if (!number) ReportError("There is no number where one should be");
   return number.value_or(0);
 }
 
-DateTime Reply::Time() {
+DateTime ServerResponse::Time() {
   const std::string field = Text();
   constexpr double last = 253402300799999;  // of the year 9999, in milliseconds
   double time = -1;

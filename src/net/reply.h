@@ -13,18 +13,18 @@
 #include "foundation/values/date_time.h"
 
 // How a question ended. Who was silent has answered nothing: what hangs on it stays open, and is asked again.
-enum class Outcome { Done, Refused, Silent };
+enum class Outcome { Done, Refused, NoResponse };
 
-class Reply {
+class ServerResponse {
  public:
-  Reply() = default;  // nobody has answered
+  ServerResponse() = default;  // nobody has answered
   // The complaint begins the line that is logged if something in it can't be read; "" for none.
-  explicit Reply(std::string text, std::string_view complaint = "");
+  explicit ServerResponse(std::string text, std::string_view complaint = "");
 
   int Code() const { return code_; }
   bool IsWhole() const { return isWhole_; }  // false also if nobody has answered
   bool IsGood() const { return isWhole_ && code_ == 1; }
-  Outcome How() const { return !isWhole_ ? Outcome::Silent : code_ == 1 ? Outcome::Done : Outcome::Refused; }
+  Outcome How() const { return !isWhole_ ? Outcome::NoResponse : code_ == 1 ? Outcome::Done : Outcome::Refused; }
 
   bool HasMore() const { return next_ <= text_.size(); }
   std::string Text();
@@ -33,7 +33,7 @@ class Reply {
   DateTime Time();  // in UTC, sent as milliseconds; what is no time reads as DateTime(), and the reply stays whole
 
  private:
-  void Complain(std::string_view what);
+  void ReportError(std::string_view what);
   std::string text_;
   std::string_view complaint_;
   size_t next_ = std::string::npos;  // where the next field begins

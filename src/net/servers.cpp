@@ -13,7 +13,7 @@
 #include "net/network.h"
 
 namespace {
-constexpr Question questions[] = {
+constexpr Endpoint questions[] = {
     {"initGameCheck", Server::Game, 15, "InitGameInfoWWW Error"},
     {"recvCompleteReward", Server::Game, 15, "RequestRewardRecvComplete2 Error"},
     {"recvCompleteRemove", Server::Game, 15, "RequestRemoveItemCompleteWWW Error"},
@@ -41,21 +41,21 @@ constexpr Question questions[] = {
     {"insertRow", Server::Warehouse, 15, ""},
 };
 
-const Question* Find(std::string_view name) {
-  const auto* found = std::ranges::find(questions, name, &Question::name);
+const Endpoint* Find(std::string_view name) {
+  const auto* found = std::ranges::find(questions, name, &Endpoint::name);
   if (found != std::end(questions)) return found;
   LogError("No server knows the question {}", name);
   return nullptr;
 }
 
-bool IsOfBoards(const Question& question) {
+bool IsLeaderboardRequest(const Endpoint& question) {
   return question.server == Server::Rift || question.server == Server::Board;
 }
 
-void ReportSilence(const Question& question, std::string_view error) {
-  if (IsOfBoards(question))
-    LogWarning("{}{}", question.complaint, error);
-  else if (question.server == Server::Game && !question.complaint.empty())
+void LogNoResponse(const Endpoint& question, std::string_view error) {
+  if (IsLeaderboardRequest(question))
+    LogWarning("{}{}", question.errorPrefix, error);
+  else if (question.server == Server::Game && !question.errorPrefix.empty())
     LogWarning("Network Error {}", error);
 }
 
@@ -85,46 +85,49 @@ std::string AddressOf(Server server) {
 }
 
 // Keeps the open questions of a world, and hands out their answers.
-class Postman : public Component {
+class RequestQueue : public Component {
  public:
-  static Postman& OfWorld() {
+  static RequestQueue& OfWorld() {
     Object& root = World::Current().Root();
-    Postman* postman = root.Get<Postman>();
-    return postman ? *postman : root.Add<Postman>();
+    RequestQueue* postman = root.Get<RequestQueue>();
+    return postman ? *postman : root.Add<RequestQueue>();
   }
 
-  void Send(const Question* question, Http::Form form, std::function<void(Reply)> answered,
+  void Send(const Endpoint* question, Http::Form form, std::function<void(ServerResponse)> answered,
             std::optional<HttpFile> file) {
     const int number = ++last_;
     const Time& time = GetWorld().time;
     constexpr double never = std::numeric_limits<double>::infinity();
     open_[number] = {question, std::move(answered), time.frames,
-                     question && wire ? time.real + question->seconds : never};  // the web keeps its own time
+                     question && transport ? time.real + question->seconds : never};  // the web keeps its own time
     const std::string address = question ? AddressOf(question->server) : "";
-    if (!question || !Network::isThere) return Take(number, {}, false);
+    if (!question || !Network::isConnected) return Take(number, {}, false);
     if (address.empty())
-      return Take(number, {.text = homeBoards && IsOfBoards(*question) ? homeBoards(question->name, form) : ""}, false);
-    owing_.try_emplace(question->server, time.real);
-    const auto take = [self = Handle(*this), number, server = question->server](HttpAnswer answer) {
+      return Take(
+          number,
+          {.text = localLeaderboards && IsLeaderboardRequest(*question) ? localLeaderboards(question->name, form) : ""},
+          false);
+    noResponseSince_.try_emplace(question->server, time.real);
+    const auto take = [self = Handle(*this), number, server = question->server](HttpResponse answer) {
       if (!self) return;
-      if (answer.IsGood() || answer.status != 0) self->owing_.erase(server);
+      if (answer.IsGood() || answer.status != 0) self->noResponseSince_.erase(server);
       self->Take(number, std::move(answer), true);
     };
     const std::string place = address + std::string(question->name);
-    if (wire)
-      wire({*question, place, std::move(form), std::move(file)}, take);
+    if (transport)
+      transport({*question, place, std::move(form), std::move(file)}, take);
     else if (file)
       Http::Get().Post(place, form, *file, question->seconds, take);
     else
       Http::Get().Post(place, form, question->seconds, take);
   }
 
-  Reply SendAndWait(const Question* question, Http::Form form, float seconds, std::optional<HttpFile> file) {
+  ServerResponse SendAndWait(const Endpoint* question, Http::Form form, float seconds, std::optional<HttpFile> file) {
     using Clock = std::chrono::steady_clock;
-    if (question) seconds = ::Patience(question->server, seconds);
+    if (question) seconds = ::GetTimeout(question->server, seconds);
     const auto end = Clock::now() + std::chrono::duration<float>(seconds);
     const auto wait = [&](const std::function<bool()>& isOver) {
-      for (; !isOver() && !wire && Clock::now() < end; std::this_thread::sleep_for(std::chrono::milliseconds(5)))
+      for (; !isOver() && !transport && Clock::now() < end; std::this_thread::sleep_for(std::chrono::milliseconds(5)))
         Http::Get().Update();
     };
     wait([&] {
@@ -134,32 +137,33 @@ class Postman : public Component {
     Send(question, std::move(form), {}, std::move(file));
     const auto own = std::prev(open_.end());
     wait([&] { return own->second.reply.has_value(); });
-    Reply reply = std::move(own->second.reply).value_or(Reply());
+    ServerResponse reply = std::move(own->second.reply).value_or(ServerResponse());
     open_.erase(own);
     return reply;
   }
 
   float Patience(Server server, float seconds, float silence) const {
-    const auto since = owing_.find(server);
-    const bool isSilent = since != owing_.end() && GetWorld().time.real - since->second > silence;
+    const auto since = noResponseSince_.find(server);
+    const bool isSilent = since != noResponseSince_.end() && GetWorld().time.real - since->second > silence;
     return isSilent ? std::min(seconds, 1.f) : seconds;
   }
 
  private:
   struct Open {
-    const Question* question = nullptr;
-    std::function<void(Reply)> answered;
+    const Endpoint* question = nullptr;
+    std::function<void(ServerResponse)> answered;
     uint64_t frame = 0;  // in which it was asked
     double until = 0;    // real seconds
-    std::optional<Reply> reply;
+    std::optional<ServerResponse> reply;
   };
 
-  void Take(int number, HttpAnswer answer, bool isFromServer) {
+  void Take(int number, HttpResponse answer, bool isFromServer) {
     const auto found = open_.find(number);
     if (found == open_.end() || found->second.reply) return;  // too late, or said before
-    const Question* question = found->second.question;
-    if (isFromServer && !answer.IsGood()) ReportSilence(*question, answer.error);
-    found->second.reply = answer.IsGood() && question ? Reply(std::move(answer.text), question->complaint) : Reply();
+    const Endpoint* question = found->second.question;
+    if (isFromServer && !answer.IsGood()) LogNoResponse(*question, answer.error);
+    found->second.reply =
+        answer.IsGood() && question ? ServerResponse(std::move(answer.text), question->errorPrefix) : ServerResponse();
   }
 
   void Frame(float) override {
@@ -179,27 +183,28 @@ class Postman : public Component {
 
   std::map<int, Open> open_;  // in the order in which they were asked
   int last_ = 0;
-  std::map<Server, double> owing_;  // since when a server owes an answer, in real seconds
+  std::map<Server, double> noResponseSince_;  // since when a server owes an answer, in real seconds
 };
-COMPONENT(Postman)
+COMPONENT(RequestQueue)
 }  // namespace
 
-std::span<const Question> Questions() { return questions; }
+std::span<const Endpoint> Endpoints() { return questions; }
 
 bool HasServer(Server server) { return !AddressOf(server).empty(); }
 
-float Patience(Server server, float seconds, float silence) {
-  return World::Exists() ? Postman::OfWorld().Patience(server, seconds, silence) : seconds;
+float GetTimeout(Server server, float seconds, float silence) {
+  return World::Exists() ? RequestQueue::OfWorld().Patience(server, seconds, silence) : seconds;
 }
 
-void Ask(std::string_view name, Http::Form form, std::function<void(Reply)> answered, std::optional<HttpFile> file) {
+void SendRequest(std::string_view name, Http::Form form, std::function<void(ServerResponse)> answered,
+                 std::optional<HttpFile> file) {
   if (!World::Exists()) return;
-  const Question* question = Find(name);
-  Postman::OfWorld().Send(question, std::move(form), std::move(answered), std::move(file));
+  const Endpoint* question = Find(name);
+  RequestQueue::OfWorld().Send(question, std::move(form), std::move(answered), std::move(file));
 }
 
-Reply AskAndWait(std::string_view name, Http::Form form, float seconds, std::optional<HttpFile> file) {
+ServerResponse SendRequestAndWait(std::string_view name, Http::Form form, float seconds, std::optional<HttpFile> file) {
   if (!World::Exists()) return {};
-  const Question* question = Find(name);
-  return Postman::OfWorld().SendAndWait(question, std::move(form), seconds, std::move(file));
+  const Endpoint* question = Find(name);
+  return RequestQueue::OfWorld().SendAndWait(question, std::move(form), seconds, std::move(file));
 }

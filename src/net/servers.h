@@ -34,33 +34,34 @@
 #define SERVERS(X) X(Game, 0) X(Save, 1) X(Rift, 2) X(Board, 3) X(Warehouse, 4)
 ENUM(Server, uint8_t, SERVERS)
 
-struct Question {
+struct Endpoint {
   std::string_view name;
   Server server;
-  float seconds;               // the longest that an answer may take
-  std::string_view complaint;  // begins the line that is logged if the answer can't be read; "" for none
+  float seconds;                 // the longest that an answer may take
+  std::string_view errorPrefix;  // begins the line that is logged if the answer can't be read; "" for none
 };
 
 bool HasServer(Server server);  // whether its address is set, and may be used
 // How many seconds the player should wait for this server: `seconds`, or only one if it has owed an answer for longer
 // than `silence`. That ends when it answers anything. An answer that comes later is still used.
-float Patience(Server server, float seconds, float silence = 4);
+float GetTimeout(Server server, float seconds, float silence = 4);
 
-void Ask(std::string_view name, Http::Form form, std::function<void(Reply)> answered = {},
-         std::optional<HttpFile> file = {});
+void SendRequest(std::string_view name, Http::Form form, std::function<void(ServerResponse)> answered = {},
+                 std::optional<HttpFile> file = {});
 // For the last moment before the game is left, when no frame follows: stops the game until the answer is here, or the
 // server's Patience is over. What was asked before by the same name arrives first.
-Reply AskAndWait(std::string_view name, Http::Form form, float seconds, std::optional<HttpFile> file = {});
+ServerResponse SendRequestAndWait(std::string_view name, Http::Form form, float seconds,
+                                  std::optional<HttpFile> file = {});
 
 // ---- for tests, and for a game that is alone ----
 
-std::span<const Question> Questions();  // all that the game may ask
+std::span<const Endpoint> Endpoints();  // all that the game may ask
 
 // Answers for the boards if they have no address: the text that a server would send.
-inline std::function<std::string(std::string_view question, const Http::Form& form)> homeBoards;
+inline std::function<std::string(std::string_view question, const Http::Form& form)> localLeaderboards;
 
-struct Letter {
-  const Question& question;
+struct ServerRequest {
+  const Endpoint& question;
   std::string address;  // with the question's name
   Http::Form form;
   std::optional<HttpFile> file;
@@ -68,5 +69,5 @@ struct Letter {
 
 // The way to the servers and back. A test puts its own here, and loses, cuts, repeats or delays what it likes; the
 // world's time then says when an answer is too late. Empty: the web.
-using Wire = std::function<void(const Letter& letter, std::function<void(HttpAnswer)> answered)>;
-inline Wire wire;
+using Transport = std::function<void(const ServerRequest& letter, std::function<void(HttpResponse)> answered)>;
+inline Transport transport;

@@ -24,22 +24,22 @@ COMPONENT(PlatformLoginManager)
 namespace {
 constexpr const char *linkEntry = "AccountLink", *linkTypeEntry = "AccountLinkType", *deletionEntry = "AccountDeletion";
 
-void Tell(const char* text) { ShowNotice(Table_Language::Instance()->GetLanguage(text)); }
+void ShowTranslatedToast(const char* text) { ShowToast(Table_Language::Instance()->GetLanguage(text)); }
 void Log(const std::string& text, int type = 0) { NorvaneService::Instance()->SendLog(text, type); }
 
-Settled Of(Outcome outcome) {
+SaveConflictResult Of(Outcome outcome) {
   switch (outcome) {
-    case Outcome::Done: return Settled::Done;
-    case Outcome::Refused: return Settled::Refused;
-    case Outcome::Silent: break;
+    case Outcome::Done: return SaveConflictResult::Done;
+    case Outcome::Refused: return SaveConflictResult::Refused;
+    case Outcome::NoResponse: break;
   }
-  return Settled::Silent;
+  return SaveConflictResult::NoResponse;
 }
 
 const std::string none;  // no owner of the account was named before
 
 std::optional<std::string> Sent(const SignIn& account) {
-  return account.IsLogin() ? NorvaneService::SentAccount(Sha256(account.person.id)) : std::nullopt;
+  return account.IsLogin() ? NorvaneService::GetEncryptedAccountId(Sha256(account.person.id)) : std::nullopt;
 }
 
 void SetLinkType(std::string_view type) {
@@ -75,17 +75,17 @@ void PlatformLoginManager::Initialize() {
 }
 
 template <class T>
-void PlatformLoginManager::Run(const LaterAnswer<T>& other,
+void PlatformLoginManager::Run(const RequestOverride<T>& other,
                                Routine (PlatformLoginManager::*question)(std::function<void(T)>),
                                const std::function<void(T)>& callback) {
-  if (other) return other.ask(callback);
-  if (Network::isThere && HasAccounts())
+  if (other) return other.request(callback);
+  if (Network::isConnected && HasAccounts())
     Start((this->*question)(callback));
   else
     Start([](std::function<void(T)> callback, T answer) -> Routine {
       co_await NextFrame();
       callback(answer);
-    }(callback, HasAccounts() ? T::Silent : T::Done));
+    }(callback, HasAccounts() ? T::NoResponse : T::Done));
 }
 
 void PlatformLoginManager::CheckPlatformLogin(Callback callback) {
@@ -106,33 +106,33 @@ Routine PlatformLoginManager::CheckLogin(Callback result) {
     const bool isByHim = deleted_ == NorvaneService::GetUserIndex() && !Session::Current().IsInitialize;
     if (isByHim && UserDataSaveCloud::ResetDataPlatform()) {
       UserDataManager::Instance()->SetEnableSave(false);
-      Forget();
-      result(Settled::OtherSave);
+      RemoveLocalAccount();
+      result(SaveConflictResult::OtherSave);
       co_return;
     }
     Store::Get().SetInt(linkEntry, 0);
     NorvaneService::ClearUserIndex();
     SetLinkType(guest);
-    Tell("Desc_AccountGone");
-    result(Settled::Done);
+    ShowTranslatedToast("Desc_AccountGone");
+    result(SaveConflictResult::Done);
     co_return;
   }
   const std::string order = news.changeUserID;
   if (order == NorvaneService::GetUserIndex()) {
     news.changeUserID.clear();
   } else if (!order.empty()) {
-    Answer<Settled> followed;
+    Future<SaveConflictResult> followed;
     if (postponed_.contains(order))
-      followed(Settled::Later);
+      followed(SaveConflictResult::Later);
     else
-      co_await FollowOrder(order, followed);
-    if (followed.Get() != Settled::Silent && news.changeUserID == order) news.changeUserID.clear();
+      co_await SwitchPlayer(order, followed);
+    if (followed.Get() != SaveConflictResult::NoResponse && news.changeUserID == order) news.changeUserID.clear();
     result(followed.Get());
     co_return;
   }
   SignIn* account = SignIn::Of(GetAccountLinkType());
   if (account && !account->IsLogin()) {
-    Answer<bool> signedIn;
+    Future<bool> signedIn;
     account->Login(true, signedIn);
     co_await signedIn;
   }
@@ -141,134 +141,134 @@ Routine PlatformLoginManager::CheckLogin(Callback result) {
   else if (account && account->IsLogin())
     co_await Link(account->loginType, result, none);  // another device may have led it elsewhere
   else
-    result(Settled::Done);
+    result(SaveConflictResult::Done);
 }
 
 Routine PlatformLoginManager::AskForLogin(Callback result) {
   constexpr int asGuest = 4;
   constexpr const char* popup = "UIPopup_GameLogin";
   if (!chosen_) {
-    Answer<int> choice;
+    Future<int> choice;
     OpenPopup(popup, 0, std::function<void(int)>(choice));
-    const auto isOver = [&choice] { return choice.IsHere() || !IsPopupOpen(popup); };
+    const auto isOver = [&choice] { return choice.HasValue() || !IsPopupOpen(popup); };
     co_await Until(isOver);
-    if (!choice.IsHere() || choice.Get() == asGuest) {
-      if (choice.IsHere()) SetLinkType(guest);
-      result(Settled::Done);
+    if (!choice.HasValue() || choice.Get() == asGuest) {
+      if (choice.HasValue()) SetLinkType(guest);
+      result(SaveConflictResult::Done);
       co_return;
     }
     chosen_ = LoginType(choice.Get());
   }
-  Answer<Settled> linked;
+  Future<SaveConflictResult> linked;
   co_await Link(*chosen_, linked, none);
-  const Settled how = linked.Get();
-  const bool isOpen = how == Settled::Refused || how == Settled::Silent;
-  if (isOpen && !std::exchange(isTold_, true)) Tell("Desc_DataSelectLater");  // he may miss his diner
-  if (how != Settled::Silent) chosen_.reset();
+  const SaveConflictResult how = linked.Get();
+  const bool isOpen = how == SaveConflictResult::Refused || how == SaveConflictResult::NoResponse;
+  if (isOpen && !std::exchange(isTold_, true)) ShowTranslatedToast("Desc_DataSelectLater");  // he may miss his diner
+  if (how != SaveConflictResult::NoResponse) chosen_.reset();
   result(how);
 }
 
 // A server that has sent the player to another key: he may follow, and so do the accounts that lead to him. Another
 // diner's account stays where it is.
-Routine PlatformLoginManager::FollowOrder(std::string player, Callback result) {
-  const std::string before = NorvaneService::SentKey();
+Routine PlatformLoginManager::SwitchPlayer(std::string player, Callback result) {
+  const std::string before = NorvaneService::GetEncodedUserKey();
   std::vector<std::pair<LoginType, std::string>> accounts;  // with their turns
   for (const SignIn& account : SignIn::All()) {
     if (!account.IsLogin() || Store::Get().GetText(account.entry) != NorvaneService::GetUserIndex()) continue;
-    Answer<Owner> asked;
-    co_await AskOwner(account.loginType, asked);
+    Future<Owner> asked;
+    co_await RequestAccountOwner(account.loginType, asked);
     const Owner owner = asked.Get();
-    if (owner.how == Outcome::Silent) {  // it might stay behind
-      result(Settled::Silent);
+    if (owner.how == Outcome::NoResponse) {  // it might stay behind
+      result(SaveConflictResult::NoResponse);
       co_return;
     }
-    if (owner.player == NorvaneService::GetUserIndex()) accounts.emplace_back(account.loginType, owner.turn);
+    if (owner.player == NorvaneService::GetUserIndex()) accounts.emplace_back(account.loginType, owner.sequenceNumber);
   }
-  Answer<SaveFound> loaded;
+  Future<SaveFound> loaded;
   UserDataSaveCloud::Instance()->LoadDataNorvane(player, loaded);
   SaveFound other = co_await loaded;
   if (!other.save) {
-    result(other.how == Outcome::Silent ? Settled::Silent : Settled::Refused);
+    result(other.how == Outcome::NoResponse ? SaveConflictResult::NoResponse : SaveConflictResult::Refused);
     co_return;
   }
-  Answer<Settled> settled;
-  co_await Settle("UIPopup_GameDataSelect", other, true, settled);
-  const Settled how = settled.Get();
-  if (how != Settled::OtherSave) postponed_.insert(player);
-  if (how == Settled::Done || how == Settled::OtherSave)
-    Ask("recoverComplete", {{"userID", before}, {"state", how == Settled::OtherSave ? "1" : "0"}});
-  if (how == Settled::OtherSave)
+  Future<SaveConflictResult> settled;
+  co_await ResolveSaveConflict("UIPopup_GameDataSelect", other, true, settled);
+  const SaveConflictResult how = settled.Get();
+  if (how != SaveConflictResult::OtherSave) postponed_.insert(player);
+  if (how == SaveConflictResult::Done || how == SaveConflictResult::OtherSave)
+    SendRequest("recoverComplete", {{"userID", before}, {"state", how == SaveConflictResult::OtherSave ? "1" : "0"}});
+  if (how == SaveConflictResult::OtherSave)
     for (const auto& [type, turn] : accounts) co_await UpdateUserIndex(type, turn);
   result(how);
 }
 
 Routine PlatformLoginManager::CompareDevice(Callback result) {
   if (!comparing_.IsRunning()) {
-    compared_ = Answer<Settled>();
+    compared_ = Future<SaveConflictResult>();
     comparing_ = Start(AskDevice(compared_));
   }
-  const Answer<Settled> compared = compared_;
+  const Future<SaveConflictResult> compared = compared_;
   result(co_await compared);
 }
 
 Routine PlatformLoginManager::AskDevice(Callback result) {
   UserDataSaveCloud& cloud = *UserDataSaveCloud::Instance();
   const std::string player = NorvaneService::GetUserIndex();
-  Answer<Reply> named;
-  Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
-  Reply reply = co_await named;
+  Future<ServerResponse> named;
+  SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, named);
+  ServerResponse reply = co_await named;
   const Device device(reply);
-  isPlayedHere_ = device.isHeard && (device.isThis || !device.isAny);
-  if (!device.isHeard || (device.isThis && cloud.IsCompared())) {
-    result(device.isHeard ? Settled::Done : Settled::Silent);
+  isPlayedHere_ = device.hasResponse && (device.isThis || !device.isAny);
+  if (!device.hasResponse || (device.isThis && cloud.IsCompared())) {
+    result(device.hasResponse ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
     co_return;
   }
-  Answer<SaveFound> loaded;
+  Future<SaveFound> loaded;
   cloud.LoadDataNorvane(player, loaded);
   SaveFound other = co_await loaded;
   if (player != NorvaneService::GetUserIndex()) {  // another one has come, who wasn't asked about
-    result(Settled::Silent);
+    result(SaveConflictResult::NoResponse);
   } else if (cloud.HasAll(other, device.isThis)) {
-    Answer<Outcome> updated;
+    Future<Outcome> updated;
     if (device.isThis)
       updated(Outcome::Done);
     else
       co_await NameDevice(updated);
     // A refusal means that another device was named meanwhile.
-    result(updated.Get() == Outcome::Done ? Settled::Done : Settled::Silent);
+    result(updated.Get() == Outcome::Done ? SaveConflictResult::Done : SaveConflictResult::NoResponse);
   } else if (!other.save) {
     LogWarning("GameDataGetFail");
     // He may miss what he played elsewhere.
-    if (device.isAny && !device.isThis && !std::exchange(isTold_, true)) Tell("Desc_DataSelectLater");
+    if (device.isAny && !device.isThis && !std::exchange(isTold_, true)) ShowTranslatedToast("Desc_DataSelectLater");
     result(Of(other.how));
-  } else if (postponed_.contains(other.mark)) {
-    result(Settled::Later);
+  } else if (postponed_.contains(other.hash)) {
+    result(SaveConflictResult::Later);
   } else {
-    Answer<Settled> settled;
-    co_await Settle("UIPopup_DeviceChange", other, false, settled);
-    if (settled.Get() == Settled::Later) postponed_.insert(other.mark);
+    Future<SaveConflictResult> settled;
+    co_await ResolveSaveConflict("UIPopup_DeviceChange", other, false, settled);
+    if (settled.Get() == SaveConflictResult::Later) postponed_.insert(other.hash);
     result(settled.Get());
   }
 }
 
 Routine PlatformLoginManager::NameDevice(std::function<void(Outcome)> result) {
-  const std::string player = NorvaneService::SentKey();
-  Answer<Reply> named, answer;
-  Ask("getGameEnv", {{"userID", player}}, named);
-  Reply told = co_await named;
+  const std::string player = NorvaneService::GetEncodedUserKey();
+  Future<ServerResponse> named, answer;
+  SendRequest("getGameEnv", {{"userID", player}}, named);
+  ServerResponse told = co_await named;
   const Device before(told);
-  if (!before.isHeard) {
-    result(Outcome::Silent);
+  if (!before.hasResponse) {
+    result(Outcome::NoResponse);
     co_return;
   }
-  Ask("updateGameEnv",
-      {{"userID", player},
-       {"platform", Device::Platform()},
-       {"version", appVersion},
-       {"saveinfo", Device::Key()},
-       {"Turn:", before.turn}},
-      answer);
-  Reply reply = co_await answer;
+  SendRequest("updateGameEnv",
+              {{"userID", player},
+               {"platform", Device::Platform()},
+               {"version", appVersion},
+               {"saveinfo", Device::Key()},
+               {"Turn:", before.sequenceNumber}},
+              answer);
+  ServerResponse reply = co_await answer;
   result(reply.How());
 }
 
@@ -276,7 +276,7 @@ Routine PlatformLoginManager::NameDevice(std::function<void(Outcome)> result) {
 
 // Asks until the choice could be carried out; if it is this device's save, until the server has it. Where the other one
 // could not be taken, the player may leave the question for later, and doesn't give it up.
-Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool mayClose, Callback result) {
+Routine PlatformLoginManager::ResolveSaveConflict(std::string popup, SaveFound other, bool mayClose, Callback result) {
   co_await Until([] {  // the answer may have taken its time, and he may fight or learn something by now
     const Session& session = Session::Current();
     // A rift's result that is being claimed would be granted to a save that he has given up.
@@ -286,35 +286,35 @@ Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool ma
   });
   std::optional<UserDataServer> mine;
   if (!UserDataManager::IsFirstUser()) mine = UserDataServer::OfThisDevice();
-  Settled how = Settled::Later;
+  SaveConflictResult how = SaveConflictResult::Later;
   bool hasFailed = false;
   while (true) {
     ClosePopup("UIPopup_NormalLoading");
-    Answer<int> choice;
+    Future<int> choice;
     OpenPopup(popup, SaveChoice{mine, *other.save, mayClose || hasFailed, choice});
-    const auto isOver = [&choice, &popup] { return choice.IsHere() || !IsPopupOpen(popup); };
+    const auto isOver = [&choice, &popup] { return choice.HasValue() || !IsPopupOpen(popup); };
     co_await Until(isOver);
-    if (!choice.IsHere() || (hasFailed && choice.Get() != 1)) break;
+    if (!choice.HasValue() || (hasFailed && choice.Get() != 1)) break;
     if (choice.Get() == 1) {
       Log("LoadSaveData Select Data Server");
-      if (UserDataSaveCloud::Take(other)) {
+      if (UserDataSaveCloud::ApplySave(other)) {
         Log("LoadSaveData Select Data Server Complete");
-        how = Settled::OtherSave;
+        how = SaveConflictResult::OtherSave;
         break;
       }
       Log("LoadSaveData Error the save can't be taken up");
-      Tell("Desc_Error");
+      ShowTranslatedToast("Desc_Error");
       hasFailed = true;
       continue;
     }
     Log("LoadSaveData Select Data Local");
     if (mayClose) {  // by an order: nothing of this player's is at stake
-      how = Settled::Done;
+      how = SaveConflictResult::Done;
       break;
     }
     // The device is named before its save is sent, so that the other one can't replace that unasked.
     OpenPopup("UIPopup_NormalLoading");
-    Answer<Outcome> named, sent;
+    Future<Outcome> named, sent;
     co_await NameDevice(named);
     if (named.Get() == Outcome::Done)
       UserDataSaveCloud::Instance()->Replace(sent);
@@ -324,11 +324,11 @@ Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool ma
     ClosePopup("UIPopup_NormalLoading");
     if (sent.Get() == Outcome::Done) {
       Log("LoadSaveData Select Data Local Complete");
-      UserDataSaveCloud::Know(other.mark, other.save->saveCount);
-      how = Settled::Done;
+      UserDataSaveCloud::RememberSave(other.hash, other.save->saveCount);
+      how = SaveConflictResult::Done;
     } else {
       Log("LoadSaveData Error the server hasn't taken the save");
-      Tell("Desc_DataSelectLater");
+      ShowTranslatedToast("Desc_DataSelectLater");
     }
     break;
   }
@@ -338,36 +338,38 @@ Routine PlatformLoginManager::Settle(std::string popup, SaveFound other, bool ma
 
 // ---- accounts ----
 
-Routine PlatformLoginManager::AskOwner(LoginType type, std::function<void(Owner)> result) {
+Routine PlatformLoginManager::RequestAccountOwner(LoginType type, std::function<void(Owner)> result) {
   const SignIn& account = SignIn::Of(type);
   const std::optional<std::string> id = Sent(account);
   if (!id) {
     result({});
     co_return;
   }
-  Answer<Reply> connected;
-  Ask("connectPlatformUser",
-      {{"platformUserID", *id}, {"platformType", std::string(account.type)}, {"userID", NorvaneService::SentKey()}},
-      connected);
-  Reply reply = co_await connected;
+  Future<ServerResponse> connected;
+  SendRequest("connectPlatformUser",
+              {{"platformUserID", *id},
+               {"platformType", std::string(account.type)},
+               {"userID", NorvaneService::GetEncodedUserKey()}},
+              connected);
+  ServerResponse reply = co_await connected;
   const int state = reply.Int();
   const std::string ofType = reply.Text();
   Owner owner{.player = reply.Text()};
-  owner.turn = reply.Big().ToString();
+  owner.sequenceNumber = reply.Big().ToString();
   owner.how = reply.How();
   const bool isOurs = owner.player == NorvaneService::GetUserIndex();
   // 1: it has just become his; 2: it is somebody's, who may be he.
   if (!reply.IsGood() || ofType != account.type || !(state == 2 || (state == 1 && isOurs))) {
     Log("LoadSaveData Account Error " + std::to_string(reply.Code()));
-    owner = {.how = owner.how == Outcome::Silent ? Outcome::Silent : Outcome::Refused};
+    owner = {.how = owner.how == Outcome::NoResponse ? Outcome::NoResponse : Outcome::Refused};
   }
   result(owner);
 }
 
 Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string ownerBefore) {
   const SignIn& account = SignIn::Of(type);
-  Answer<Owner> asked;
-  co_await AskOwner(type, asked);
+  Future<Owner> asked;
+  co_await RequestAccountOwner(type, asked);
   const auto [how, owner, turn] = asked.Get();
   if (how != Outcome::Done) {
     result(Of(how));
@@ -375,32 +377,33 @@ Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string 
   }
   if (owner == NorvaneService::GetUserIndex()) {
     if (!account.person.email.empty())
-      Ask("updatePlatformUserInfo2", {{"platformUserID", *Sent(account)}, {"email", ToBase64(account.person.email)}});
+      SendRequest("updatePlatformUserInfo2",
+                  {{"platformUserID", *Sent(account)}, {"email", ToBase64(account.person.email)}});
     const bool isNew = !GetAccountLink();
     Remember(account);
-    Answer<Settled> compared;
+    Future<SaveConflictResult> compared;
     if (isNew)
       co_await CompareDevice(compared);
     else
-      compared(Settled::Done);
-    if (isNew && compared.Get() == Settled::Done) {  // his other devices find a save from now on
-      Answer<Outcome> sent;
+      compared(SaveConflictResult::Done);
+    if (isNew && compared.Get() == SaveConflictResult::Done) {  // his other devices find a save from now on
+      Future<Outcome> sent;
       UserDataSaveCloud::Instance()->Replace(sent);
       co_await sent;
     }
     // The account is his in any case. What else the device has to ask comes up by itself.
-    result(compared.Get() == Settled::OtherSave ? Settled::OtherSave : Settled::Done);
+    result(compared.Get() == SaveConflictResult::OtherSave ? SaveConflictResult::OtherSave : SaveConflictResult::Done);
     co_return;
   }
 
   Log("LoadSaveData Account Already " + std::string(Name(type)));
-  Answer<Settled> compared;  // what is here may replace what the server has for this player
+  Future<SaveConflictResult> compared;  // what is here may replace what the server has for this player
   co_await CompareDevice(compared);
-  if (compared.Get() != Settled::Done) {
+  if (compared.Get() != SaveConflictResult::Done) {
     result(compared.Get());
     co_return;
   }
-  Answer<SaveFound> loaded;
+  Future<SaveFound> loaded;
   UserDataSaveCloud::Instance()->LoadDataNorvane(owner, loaded);
   SaveFound other = co_await loaded;
   if (other.how != Outcome::Done) {
@@ -411,25 +414,25 @@ Routine PlatformLoginManager::Link(LoginType type, Callback result, std::string 
     SaveFound kept = UserDataSaveCloud::Instance()->LoadData();
     if (kept.save && kept.save->userkey == owner) other = std::move(kept);
   }
-  Answer<Settled> settled;
-  if (other.save && UserDataSaveCloud::IsKnown(other)) {
-    settled(Settled::Done);  // he has said so before, but the account could not be led here
+  Future<SaveConflictResult> settled;
+  if (other.save && UserDataSaveCloud::IsRememberedSave(other)) {
+    settled(SaveConflictResult::Done);  // he has said so before, but the account could not be led here
   } else if (other.save) {
     // A comes from this computer's file, B from the server.
-    Log(other.mark.empty() ? "LoadSaveData Select Data A only" : "LoadSaveData Select Data B only");
-    co_await Settle("UIPopup_GameDataSelect", other, false, settled);
+    Log(other.hash.empty() ? "LoadSaveData Select Data A only" : "LoadSaveData Select Data B only");
+    co_await ResolveSaveConflict("UIPopup_GameDataSelect", other, false, settled);
   } else if (owner != ownerBefore) {  // before he is passed over, let the server name him again
     co_await Link(type, result, owner);
     co_return;
   } else {  // he has sent none; if he still has one, his device will ask him
-    Answer<Outcome> sent;
+    Future<Outcome> sent;
     UserDataSaveCloud::Instance()->Replace(sent);
     co_await sent;
     settled(Of(sent.Get()));
   }
-  const Settled whose = settled.Get();
-  if (whose == Settled::Done || whose == Settled::OtherSave) Remember(account);
-  if (whose == Settled::Done) co_await UpdateUserIndex(type, turn);
+  const SaveConflictResult whose = settled.Get();
+  if (whose == SaveConflictResult::Done || whose == SaveConflictResult::OtherSave) Remember(account);
+  if (whose == SaveConflictResult::Done) co_await UpdateUserIndex(type, turn);
   result(whose);
 }
 
@@ -440,15 +443,15 @@ Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string turn) 
   const std::optional<std::string> id = Sent(account);
   int code = 0;
   if (id) {
-    Answer<Reply> answer;
-    Ask("updatePlatformUserInfo",
-        {{"platformUserID", *id},
-         {"platformType", std::string(account.type)},
-         {"userID", ToBase64(player)},
-         {"userIDNew", ToBase64(player)},
-         {"Turn:", turn}},
-        answer);
-    Reply reply = co_await answer;
+    Future<ServerResponse> answer;
+    SendRequest("updatePlatformUserInfo",
+                {{"platformUserID", *id},
+                 {"platformType", std::string(account.type)},
+                 {"userID", ToBase64(player)},
+                 {"userIDNew", ToBase64(player)},
+                 {"Turn:", turn}},
+                answer);
+    ServerResponse reply = co_await answer;
     code = reply.IsWhole() ? reply.Code() : 0;
   }
   if (code == 1) {
@@ -461,7 +464,7 @@ Routine PlatformLoginManager::UpdateUserIndex(LoginType type, std::string turn) 
 
 // ---- anew ----
 
-void PlatformLoginManager::Forget() {
+void PlatformLoginManager::RemoveLocalAccount() {
   Store::Get().Clear();
   NorvaneService::ClearUserIndex();
 }
@@ -472,17 +475,18 @@ Routine PlatformLoginManager::Delete(std::function<void(Outcome)> result) {
   const auto report = [](const char* failure) { NorvaneBigQ::SendEventLog("DeleteAccount", failure); };
   Outcome how = Outcome::Done;
   if (HasServer(Server::Game)) {
-    Answer<Reply> named, answer;
-    Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
-    Reply told = co_await named;
+    Future<ServerResponse> named, answer;
+    SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, named);
+    ServerResponse told = co_await named;
     const Device device(told);
-    if (device.isHeard) {
+    if (device.hasResponse) {
       Store::Get().SetText(deletionEntry, NorvaneService::GetUserIndex());
       Store::Get().Flush();
-      Ask("deletePlatformUserID", {{"userID", NorvaneService::SentKey()}, {"Turn:", device.turn}}, answer);
+      SendRequest("deletePlatformUserID",
+                  {{"userID", NorvaneService::GetEncodedUserKey()}, {"Turn:", device.sequenceNumber}}, answer);
       co_await answer;
     }
-    how = device.isHeard ? answer.Get().How() : Outcome::Silent;
+    how = device.hasResponse ? answer.Get().How() : Outcome::NoResponse;
     if (how != Outcome::Done) report("Fail_01");
   }
   if (how == Outcome::Done && !UserDataSaveCloud::ResetDataPlatform()) {
@@ -490,7 +494,7 @@ Routine PlatformLoginManager::Delete(std::function<void(Outcome)> result) {
     report("Fail_02");
   }
   if (how == Outcome::Done) {
-    Forget();
+    RemoveLocalAccount();
   } else {
     Store::Get().Remove(deletionEntry);
     Store::Get().Flush();

@@ -28,17 +28,17 @@ struct SaveChoice {
 };
 
 // How a question ended about whose save is played here.
-enum class Settled {
+enum class SaveConflictResult {
   Done,       // this one stays
   OtherSave,  // another one is here, and the game has to load anew
   Later,      // he has seen both, but couldn't choose or has put it off: he is asked again after the next loading
   Refused,    // it didn't work, and nothing has changed
-  Silent      // nobody has answered, so nobody knows yet. Ask again, and let wait what hangs on it
+  NoResponse  // nobody has answered, so nobody knows yet. Ask again, and let wait what hangs on it
 };
 
 class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
  public:
-  using Callback = LaterAnswer<Settled>::Callback;
+  using Callback = RequestOverride<SaveConflictResult>::Callback;
   static bool HasAccounts();  // the settings lead to servers, and hold the keys that they ask for
 
   // ---- at the start ----
@@ -47,8 +47,8 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   void UpdateDevice(std::function<void(Outcome)> callback);
   // When the server was asked last, it named no other device on which he may have gone on.
   bool IsPlayedHere() const { return isPlayedHere_; }
-  LaterAnswer<Settled> checkLogin, checkDevice;
-  LaterAnswer<Outcome> updateDevice;
+  RequestOverride<SaveConflictResult> checkLogin, checkDevice;
+  RequestOverride<Outcome> updateDevice;
   // What he has put off, or was told, comes up again after the next loading, not after each pause.
   void NoteLoading() { postponed_.clear(), isTold_ = false; }
 
@@ -70,7 +70,7 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
  private:
   static constexpr const char* guest = "guest";
   template <class T>
-  void Run(const LaterAnswer<T>& other, Routine (PlatformLoginManager::*question)(std::function<void(T)>),
+  void Run(const RequestOverride<T>& other, Routine (PlatformLoginManager::*question)(std::function<void(T)>),
            const std::function<void(T)>& callback);
   Routine CheckLogin(Callback result);
   Routine AskForLogin(Callback result);
@@ -79,18 +79,19 @@ class PlatformLoginManager : public SceneSingleton<PlatformLoginManager> {
   Routine NameDevice(std::function<void(Outcome)> result);
   struct Owner {
     Outcome how = Outcome::Refused;
-    std::string player;  // his key; "" unless it is Done
-    std::string turn;    // for leading the account elsewhere (servers.h)
+    std::string player;          // his key; "" unless it is Done
+    std::string sequenceNumber;  // for leading the account elsewhere (servers.h)
   };
-  Routine AskOwner(LoginType type, std::function<void(Owner)> result);  // an account without one is this player's then
+  Routine RequestAccountOwner(LoginType type,
+                              std::function<void(Owner)> result);  // an account without one is this player's then
   Routine Link(LoginType type, Callback result, std::string ownerBefore);
-  Routine Settle(std::string popup, SaveFound other, bool mayClose, Callback result);
-  Routine FollowOrder(std::string player, Callback result);
+  Routine ResolveSaveConflict(std::string popup, SaveFound other, bool mayClose, Callback result);
+  Routine SwitchPlayer(std::string player, Callback result);
   Routine UpdateUserIndex(LoginType type, std::string turn);
   Routine Delete(std::function<void(Outcome)> result);
-  static void Forget();
+  static void RemoveLocalAccount();
   RoutineHandle comparing_;
-  Answer<Settled> compared_;
+  Future<SaveConflictResult> compared_;
   std::optional<LoginType> chosen_;  // the account that he signed in with, while nobody answers whose it is
   std::set<std::string> postponed_;  // players whom he may follow by a server's order, and copies of other devices
   std::string deleted_;              // the player whose deletion nobody had answered when the game was closed

@@ -7,7 +7,7 @@
 #include <functional>
 #include <string>
 
-struct AdNews {  // of one video
+struct AdEvent {  // of one video
   enum Event { Displayed, DisplayFailed, Clicked, Rewarded, Hidden, Paid } event = Displayed;
   std::string network, unit, format;  // who filled which place
   double revenue = 0;                 // in US dollars, of Paid
@@ -17,7 +17,7 @@ struct AdNetwork {
   std::string platform, unit;  // its name and that of the place for videos, as measuring services know them
   // Fetches a video, and says "" when it is there, or why it isn't.
   std::function<void(std::function<void(const std::string& error)>)> load;
-  std::function<void(std::function<void(const AdNews&)>)> show;
+  std::function<void(std::function<void(const AdEvent&)>)> show;
   std::function<bool()> askConsent;  // whether it has shown its dialog, as the law of some countries wants
   static AdNetwork& Get() {
     static AdNetwork network;

@@ -39,7 +39,7 @@ void Reward(const std::function<void(bool)>& callback) {
   UserDataManager::UserStatData.Save(true);
 }
 
-void ReportRevenue(const AdNews& news) {
+void ReportRevenue(const AdEvent& news) {
   const std::string& platform = AdNetwork::Get().platform;
   const std::string revenue = fmt::to_string(news.revenue);
   if (news.revenue > 0)
@@ -63,7 +63,7 @@ void AdsManager::LoadComplete() {
   SceneSingleton::LoadComplete();
 }
 
-bool AdsManager::AskConsent() const { return AdNetwork::Get().askConsent && AdNetwork::Get().askConsent(); }
+bool AdsManager::PromptForConsent() const { return AdNetwork::Get().askConsent && AdNetwork::Get().askConsent(); }
 
 // ---- a video for the next time ----
 
@@ -101,21 +101,21 @@ void AdsManager::ShowRewardVideo(std::function<void(bool)> callback) {
     return callback(false);
   }
   const auto video = playing_ = std::make_shared<Video>(std::move(callback));
-  const auto tell = [self = Handle(this), video](const AdNews& news) {
-    if (self) self->Hear(video, news);
+  const auto tell = [self = Handle(this), video](const AdEvent& news) {
+    if (self) self->OnAdEvent(video, news);
   };
   isReady_ = false;
-  if (!AdNetwork::Get().show) return ShowFilm(tell);
+  if (!AdNetwork::Get().show) return ShowOwnVideo(tell);
   OpenPopup("UIPopup_NormalLoading");
   Start(GiveUp(video));
   AdNetwork::Get().show(tell);
 }
 
-void AdsManager::ShowFilm(std::function<void(const AdNews&)> tell) {
-  tell({AdNews::Displayed});
+void AdsManager::ShowOwnVideo(std::function<void(const AdEvent&)> tell) {
+  tell({AdEvent::Displayed});
   const std::function<void(bool)> ended = [tell = std::move(tell)](bool isSeen) {
-    if (isSeen) tell({AdNews::Rewarded});
-    tell({AdNews::Hidden});
+    if (isSeen) tell({AdEvent::Rewarded});
+    tell({AdEvent::Hidden});
   };
   OpenPopup("UIPopup_Advert", seconds, ended);
   if (!IsPopupOpen("UIPopup_Advert")) Start(Unseen(ended));
@@ -130,20 +130,20 @@ Routine AdsManager::Unseen(std::function<void(bool)> ended) {
 Routine AdsManager::GiveUp(std::shared_ptr<Video> video) {
   co_await RealSeconds(patience);
   if (video->isDisplayed) co_await RealSeconds(10 * patience);
-  if (video->callback) Hear(video, {AdNews::Hidden});
+  if (video->callback) OnAdEvent(video, {AdEvent::Hidden});
 }
 
-void AdsManager::Hear(const std::shared_ptr<Video>& video, const AdNews& news) {
+void AdsManager::OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& news) {
   switch (news.event) {
-    case AdNews::Displayed: video->isDisplayed = true; return Report("Show", news.network, news.unit);
-    case AdNews::Clicked: return Report("Clicked", news.network, news.unit);
-    case AdNews::Paid: return ReportRevenue(news);
-    case AdNews::Rewarded: Answer(video, true); return Report("RewardReceived", news.network, news.unit);
-    case AdNews::DisplayFailed:
+    case AdEvent::Displayed: video->isDisplayed = true; return Report("Show", news.network, news.unit);
+    case AdEvent::Clicked: return Report("Clicked", news.network, news.unit);
+    case AdEvent::Paid: return ReportRevenue(news);
+    case AdEvent::Rewarded: Answer(video, true); return Report("RewardReceived", news.network, news.unit);
+    case AdEvent::DisplayFailed:
       Report("FailedShow", news.network, news.unit);
       if (NorvaneService::IsInstance()) NorvaneService::Instance()->SendLog("OnRewardedAdFailedToDisplay", 0);
       [[fallthrough]];
-    case AdNews::Hidden: LoadRewardedAd(); Answer(video, false);
+    case AdEvent::Hidden: LoadRewardedAd(); Answer(video, false);
   }
 }
 

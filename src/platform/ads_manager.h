@@ -18,8 +18,8 @@ class AdsManager : public SceneSingleton<AdsManager> {
   // capture ids or handles and no pointers, check the offer again, and grant the reward in the player's data.
   void ShowRewardVideo(std::function<void(bool)> callback);
   bool IsRewardedAdReady() const { return isReady_ || !AdNetwork::Get().load; }
-  void LoadRewardedAd();    // sees to it that there is a video, or soon will be
-  bool AskConsent() const;  // again, how adverts may use what they know of the player; false if nobody asks that
+  void LoadRewardedAd();          // sees to it that there is a video, or soon will be
+  bool PromptForConsent() const;  // again, how adverts may use what they know of the player; false if nobody asks that
 
   Signal<bool> ReadyRewardedAd;       // buttons that offer a video follow it
   bool ReadyRewardedAdVideo = false;  // what was told last
@@ -39,11 +39,11 @@ class AdsManager : public SceneSingleton<AdsManager> {
     std::function<void(bool)> callback;
     bool isDisplayed = false;
   };
-  void ShowFilm(std::function<void(const AdNews&)> tell);
+  void ShowOwnVideo(std::function<void(const AdEvent&)> tell);
   Routine Unseen(std::function<void(bool)> ended);
   Routine GiveUp(std::shared_ptr<Video> video);
   Routine Retry(float seconds);
-  void Hear(const std::shared_ptr<Video>& video, const AdNews& news);
+  void OnAdEvent(const std::shared_ptr<Video>& video, const AdEvent& news);
   void Answer(const std::shared_ptr<Video>& video, bool isEarned);
 
   std::shared_ptr<Video> playing_;  // until it is answered

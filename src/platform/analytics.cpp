@@ -10,7 +10,7 @@
 
 COMPONENT(Analytics)
 
-Measuring Measuring::events, Measuring::app, Measuring::attribution;
+AnalyticsService AnalyticsService::events, AnalyticsService::app, AnalyticsService::attribution;
 
 static const bool hooked = (
     Hooks::Get().LogDesignEvent =
@@ -19,21 +19,21 @@ static const bool hooked = (
         },
     Hooks::Get().SendEvent = [](const std::string& name) { Analytics::SendEvent(name); }, true);
 
-std::string MeasuredEvent::Text() const {
+std::string AnalyticsEvent::Text() const {
   std::string text = kind + " " + name;
   for (const auto& [value, amount] : values) text += " " + amount;
   return text;
 }
 
 void Analytics::Load() {
-  for (const Measuring* service : {&Measuring::events, &Measuring::app})
+  for (const AnalyticsService* service : {&AnalyticsService::events, &AnalyticsService::app})
     if (service->start) service->start();
   isStarted_ = true;
   Start(StartUp());
 }
 
 Routine Analytics::StartUp() {
-  if (const auto& configuration = Measuring::events.configuration) {
+  if (const auto& configuration = AnalyticsService::events.configuration) {
     constexpr int mostTries = 6;
     LogManager::DebugLog("Check ABTest !");
     bool isHere = false;
@@ -47,10 +47,10 @@ Routine Analytics::StartUp() {
       co_await RealSeconds(0.5f);
     }
   }
-  const Measuring& attribution = Measuring::attribution;
+  const AnalyticsService& attribution = AnalyticsService::attribution;
   if (attribution.start) attribution.start();
   const auto setPlayer = [] {
-    if (Measuring::attribution.setPlayer) Measuring::attribution.setPlayer(NorvaneService::PlayerID());
+    if (AnalyticsService::attribution.setPlayer) AnalyticsService::attribution.setPlayer(NorvaneService::PlayerID());
   };
   setPlayer();
   Listen(NorvaneService::UserIndexChanged(), setPlayer);
@@ -59,7 +59,7 @@ Routine Analytics::StartUp() {
 }
 
 void Analytics::LoadABTest() {
-  const std::string group = Measuring::events.configuration("ABTest").value_or("A");
+  const std::string group = AnalyticsService::events.configuration("ABTest").value_or("A");
   LogManager::DebugLog("ABTest : " + group);
   UserDataManager::SetMode(Parse<Mode>(group).value_or(Mode::A));
 }
@@ -76,23 +76,23 @@ void Analytics::LogProgressEvent(ProgressionStatus status, int chapterNo, int st
        {{"chapter", fmt::format("{:04}", chapterNo)}, {"stage", fmt::format("{:04}", stageNo)}}});
 }
 
-void Analytics::Log(MeasuredEvent event) {
+void Analytics::Log(AnalyticsEvent event) {
   if (!Keep(event)) return;
   if (event.kind == "design") LogManager::DebugLog(event.Text());
-  if (Instance()->IsSendLog() && Measuring::events.send) Measuring::events.send(event);
+  if (Instance()->IsSendLog() && AnalyticsService::events.send) AnalyticsService::events.send(event);
 }
 
-void Analytics::SendEvent(const std::string& name, decltype(MeasuredEvent::values) values) {
-  const MeasuredEvent event{"attribution", name, std::move(values)};
-  if (Keep(event) && Measuring::attribution.send) Measuring::attribution.send(event);
+void Analytics::SendEvent(const std::string& name, decltype(AnalyticsEvent::values) values) {
+  const AnalyticsEvent event{"attribution", name, std::move(values)};
+  if (Keep(event) && AnalyticsService::attribution.send) AnalyticsService::attribution.send(event);
 }
 
-void Analytics::SendAppEvent(const std::string& name, decltype(MeasuredEvent::values) values) {
-  const MeasuredEvent event{"app", name, std::move(values)};
-  if (Keep(event) && Measuring::app.send) Measuring::app.send(event);
+void Analytics::SendAppEvent(const std::string& name, decltype(AnalyticsEvent::values) values) {
+  const AnalyticsEvent event{"app", name, std::move(values)};
+  if (Keep(event) && AnalyticsService::app.send) AnalyticsService::app.send(event);
 }
 
-bool Analytics::Keep(const MeasuredEvent& event) {
+bool Analytics::Keep(const AnalyticsEvent& event) {
   constexpr size_t most = 1000;
   if (!IsInstance()) return false;
   std::deque<std::string>& events = Instance()->events_;

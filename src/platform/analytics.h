@@ -27,18 +27,18 @@ class Analytics : public SceneSingleton<Analytics> {
   static void LogDesignEvent(const std::string& eventName, float value);
   static void LogProgressEvent(ProgressionStatus status, int chapterNo, int stageNo);
   static void LogErrorEvent(const std::string& message) { Log({"error", message}); }
-  static void Log(MeasuredEvent event);
+  static void Log(AnalyticsEvent event);
 
   // Each of these two has a service of its own, and doesn't wait for the start.
-  static void SendEvent(const std::string& name, decltype(MeasuredEvent::values) values = {});  // to the attribution
-  static void SendAppEvent(const std::string& name, decltype(MeasuredEvent::values) values);
+  static void SendEvent(const std::string& name, decltype(AnalyticsEvent::values) values = {});  // to the attribution
+  static void SendAppEvent(const std::string& name, decltype(AnalyticsEvent::values) values);
 
   const std::deque<std::string>& Events() const { return events_; }  // oldest first
 
  private:
   Routine StartUp();
   void LoadABTest();
-  static bool Keep(const MeasuredEvent& event);  // false if there is no instance
+  static bool Keep(const AnalyticsEvent& event);  // false if there is no instance
   std::deque<std::string> events_;
   bool isStarted_ = false, isLoaded_ = false;
 };

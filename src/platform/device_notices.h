@@ -8,7 +8,7 @@
 #include "engine/base/geometry.h"
 #include "foundation/values/date_time.h"
 
-struct PlannedNotice {
+struct ScheduledNotification {
   std::string channel, group;  // players can silence a channel in the device's settings
   std::string name;            // what the game hears if it is opened by this notice: "EnergyRefill_0"
   std::string title, text;
@@ -17,15 +17,15 @@ struct PlannedNotice {
   DateTime time;                     // of the device, in its zone
 };
 
-struct DeviceNotices {
+struct DeviceNotifications {
   std::function<void(const std::string& channel, const std::string& name)> addChannel;  // or replaces it
-  std::function<void(const PlannedNotice&)> plan;
+  std::function<void(const ScheduledNotification&)> plan;
   std::function<void()> cancelAll;
   std::function<int()> askPermission;  // of the player, if the device wants that; 1: allowed
   std::function<bool()> isAllowed;     // without asking him
   std::string openedBy;                // the name of the notice that opened the game
-  static DeviceNotices& Get() {
-    static DeviceNotices notices;
+  static DeviceNotifications& Get() {
+    static DeviceNotifications notices;
     return notices;
   }
 };

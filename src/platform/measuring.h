@@ -11,20 +11,20 @@
 #include <utility>
 #include <vector>
 
-struct MeasuredEvent {
+struct AnalyticsEvent {
   std::string kind, name;                                   // "design", "Shop:It_01"
   std::vector<std::pair<std::string, std::string>> values;  // by name, in the order in which services want them
   std::string Text() const;                                 // "design DPS:1:Knight:2 31.5"
 };
 
-struct Measuring {
+struct AnalyticsService {
   std::function<void()> start;
-  std::function<void(const MeasuredEvent&)> send;
+  std::function<void(const AnalyticsEvent&)> send;
   std::function<void(const std::string& key)> setPlayer;
   // What the game's makers have set for all players; nothing until the service has heard it.
   std::function<std::optional<std::string>(std::string_view name)> configuration;
 
-  static Measuring events;       // design, progress, errors, adverts
-  static Measuring app;          // what adverts earn
-  static Measuring attribution;  // which advert brought the player, and how far he came
+  static AnalyticsService events;       // design, progress, errors, adverts
+  static AnalyticsService app;          // what adverts earn
+  static AnalyticsService attribution;  // which advert brought the player, and how far he came
 };

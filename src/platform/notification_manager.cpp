@@ -91,12 +91,12 @@ std::optional<int> SecondsUntil(const NotificationData& data) {
 }  // namespace
 
 void NotificationManager::Load() {
-  openedBy_ = DeviceNotices::Get().openedBy;
+  openedBy_ = DeviceNotifications::Get().openedBy;
   if (!openedBy_.empty()) LogManager::DebugLog("AppOpenNoti : " + openedBy_);
   const auto addChannels = [](const auto& notices) {
     for (const NotificationData& data : notices)
-      if (data.Active && DeviceNotices::Get().addChannel)
-        DeviceNotices::Get().addChannel(ChannelOf(data), NameOf(data));
+      if (data.Active && DeviceNotifications::Get().addChannel)
+        DeviceNotifications::Get().addChannel(ChannelOf(data), NameOf(data));
   };
   addChannels(notificationDatas);
   addChannels(notificationRepeatDatas);
@@ -112,7 +112,7 @@ void NotificationManager::LoadComplete() {
   SceneSingleton::LoadComplete();
 }
 
-void NotificationManager::Paused(bool paused) {
+void NotificationManager::OnPaused(bool paused) {
   if (!Session::Current().IsInitialize) return;
   if (paused) return SetNotification();
   CancelAllNotification();
@@ -155,30 +155,30 @@ void NotificationManager::SendNotification(const NotificationData& data, double 
   LogManager::DebugLog("SendNotification Type : " + Name(data.NotificationType));
   for (int day = 0; day <= repeatCount; ++day) {
     const double time = DeviceTime() + std::ceil(delay) + day * TimeManager::Day;
-    PlannedNotice notice{.channel = ChannelOf(data),
-                         .group = Name(data.NotificationType),
-                         .name = NameOf(data),
-                         .title = Table_Language::Instance()->GetLanguage(data.Title),
-                         .text = DescOf(data),
-                         .smallIcon = data.SmallIcon,
-                         .largeIcon = data.LargeIcon,
-                         .colour = data.IconBGColor,
-                         .time = {std::llround(time * 1000)}};
-    if (DeviceNotices::Get().plan) DeviceNotices::Get().plan(notice);
-    const auto later = std::ranges::upper_bound(planned_, notice.time, {}, &PlannedNotice::time);
-    planned_.insert(later, std::move(notice));
+    ScheduledNotification notice{.channel = ChannelOf(data),
+                                 .group = Name(data.NotificationType),
+                                 .name = NameOf(data),
+                                 .title = Table_Language::Instance()->GetLanguage(data.Title),
+                                 .text = DescOf(data),
+                                 .smallIcon = data.SmallIcon,
+                                 .largeIcon = data.LargeIcon,
+                                 .colour = data.IconBGColor,
+                                 .time = {std::llround(time * 1000)}};
+    if (DeviceNotifications::Get().plan) DeviceNotifications::Get().plan(notice);
+    const auto later = std::ranges::upper_bound(scheduled_, notice.time, {}, &ScheduledNotification::time);
+    scheduled_.insert(later, std::move(notice));
   }
 }
 
 void NotificationManager::CancelAllNotification() {
-  planned_.clear();
-  if (DeviceNotices::Get().cancelAll) DeviceNotices::Get().cancelAll();
+  scheduled_.clear();
+  if (DeviceNotifications::Get().cancelAll) DeviceNotifications::Get().cancelAll();
 }
 
 // ---- permission ----
 
 int NotificationManager::CheckPermissionStatus() {
-  const auto& ask = DeviceNotices::Get().askPermission;
+  const auto& ask = DeviceNotifications::Get().askPermission;
   const int status = ask ? ask() : 1;
   LogManager::DebugLog("Noti PermissionStatus : " + std::to_string(status));
   UserDataManager::UserOptionData.SetNotiPermission(status == 1);
@@ -187,6 +187,6 @@ int NotificationManager::CheckPermissionStatus() {
 }
 
 void NotificationManager::CheckNotificationPermissionStatus(const std::function<void(bool)>& callback) {
-  const auto& isAllowed = DeviceNotices::Get().isAllowed;
+  const auto& isAllowed = DeviceNotifications::Get().isAllowed;
   callback(!isAllowed || isAllowed());
 }

@@ -45,19 +45,19 @@ class NotificationManager : public SceneSingleton<NotificationManager> {
 
   void SetNotification();  // plans all anew
   void CancelAllNotification();
-  const std::vector<PlannedNotice>& Planned() const { return planned_; }  // the earliest first
+  const std::vector<ScheduledNotification>& Planned() const { return scheduled_; }  // the earliest first
 
   int CheckPermissionStatus();  // asks the player if need be; 1: allowed. His options remember it
   Signal<> permissionChecked;   // for those who show it
   void CheckNotificationPermissionStatus(const std::function<void(bool)>& callback);  // asks nobody
 
  protected:
-  void Paused(bool paused) override;
+  void OnPaused(bool paused) override;
 
  private:
   void HeedPermission();
   void SendNotification(const NotificationData& data, double delay, int repeatCount);
   void PlanDaily(const NotificationRepeatData& data, int day, int minuteOfDay);
-  std::vector<PlannedNotice> planned_;
+  std::vector<ScheduledNotification> scheduled_;
   std::string openedBy_;
 };

@@ -29,9 +29,9 @@ COMPONENT(UserDataSaveCloud)
 namespace {
 constexpr const char* saveFileName = "kelvaro_save";
 constexpr const char *deviceEntry = "UniqueDeviceKey", *placeEntry = "UniqueDevicePlace",
-                     *marksEntry = "UserDataServerMarks", *countEntry = "UserDataServerCount",
-                     *knownCountEntry = "UserDataServerKnownCount";
-constexpr size_t markLength = 16, keptMarks = 8, longestSave = 8 << 20;
+                     *hashesEntry = "UserDataServerMarks", *countEntry = "UserDataServerCount",
+                     *rememberedCountEntry = "UserDataServerKnownCount";
+constexpr size_t hashLength = 16, maxSaveHashes = 8, longestSave = 8 << 20;
 
 std::string TimeText(int time) {
   std::string text = TimeManager::GetTimeToDateTime(time).ToText();
@@ -40,7 +40,7 @@ std::string TimeText(int time) {
 }
 
 Http::Form FormOf(const std::string& bytes, int option, const std::string& turn) {
-  return {{"userKey", NorvaneService::SentKey()},
+  return {{"userKey", NorvaneService::GetEncodedUserKey()},
           {"saveOption", std::to_string(option)},
           {"fileLength", std::to_string(bytes.size())},
           {"crc", std::to_string(Crc16(bytes))},
@@ -49,7 +49,7 @@ Http::Form FormOf(const std::string& bytes, int option, const std::string& turn)
 
 // The rift's points that no board has heard of may still be sent from here. Whoever plays on with the copy has to ask
 // for that before he sends them himself.
-std::vector<UserDataServerInfo> PartsOfCopy() {
+std::vector<UserDataServerInfo> GetSnapshotParts() {
   UserRiftData& rift = UserDataManager::UserRiftData;
   const bool isUnsent = rift.UnsentPoint > 0 && rift.SentPoint == 0;
   if (isUnsent) rift.SentPoint = rift.UnsentPoint, rift.SentFrom = rift.RiftPoint;
@@ -59,9 +59,9 @@ std::vector<UserDataServerInfo> PartsOfCopy() {
 }
 
 // The highest that a copy had which this device has sent or taken.
-int64_t KnownCount() { return Store::Get().GetInt(knownCountEntry, Store::Get().GetInt(countEntry)); }
+int64_t KnownCount() { return Store::Get().GetInt(rememberedCountEntry, Store::Get().GetInt(countEntry)); }
 
-HttpFile FileOf(const std::string& bytes) { return {"saveFile2", NorvaneService::SentKey(), bytes}; }
+HttpFile FileOf(const std::string& bytes) { return {"saveFile2", NorvaneService::GetEncodedUserKey(), bytes}; }
 }  // namespace
 
 // Whoever copies his folder to another computer has two devices from then on.
@@ -77,15 +77,15 @@ std::string Device::Key() {
   return key;
 }
 std::string Device::Platform() { return SDL_GetPlatform(); }
-Device::Device(Reply reply) {
+Device::Device(ServerResponse reply) {
   isAny = reply.IsGood();
   const bool isTold = isAny || reply.HasMore();  // else the server knows none, and says no more
   const std::string platform = isTold ? reply.Text() : "";
   if (isTold) reply.Text();  // the version
   const std::string device = isTold ? reply.Text() : "";
-  if (isTold && reply.HasMore()) turn = reply.Big().ToString();
-  isHeard = reply.IsWhole();
-  isAny &= isHeard;
+  if (isTold && reply.HasMore()) sequenceNumber = reply.Big().ToString();
+  hasResponse = reply.IsWhole();
+  isAny &= hasResponse;
   isThis = isAny && platform == Platform() && device == Key();
 }
 
@@ -106,12 +106,12 @@ UserDataServer UserDataServer::OfThisDevice() {
           .userkey = NorvaneService::GetUserIndex()};
 }
 
-int UserDataServer::Moment() const {
+int UserDataServer::GetTimestamp() const {
   const std::optional<DateTime> time = DateTime::Parse(saveTime);
   return time ? TimeManager::GetTimeFromDateTime(*time) - UserDataManager::ZoneOf(dataList) : 0;
 }
 
-struct UserDataSaveCloud::Copy {
+struct UserDataSaveCloud::SaveSnapshot {
   UserDataServer data;
   std::string bytes;
   std::string content;  // the same for two copies between which nothing has changed
@@ -135,26 +135,26 @@ void UserDataSaveCloud::Initialize() {
   // Whoever has lost his save, but not his key, is a stranger to what the server has for him: it is offered to him.
   Hooks::Get().BeganAnew = [] {
     Store::Get().Remove(deviceEntry);
-    Store::Get().Remove(marksEntry);
+    Store::Get().Remove(hashesEntry);
   };
 }
 
 // ---- making and reading copies ----
 
 // Nothing without a key: a copy that nobody can read is none.
-std::optional<UserDataSaveCloud::Copy> UserDataSaveCloud::Make() {
+std::optional<UserDataSaveCloud::SaveSnapshot> UserDataSaveCloud::Make() {
   using namespace GameSettings;
   const bool hasKey = HasKey(saveServerKey) || HasKey(copyKey);
   if (!hasKey && !Settings::Get().Add(copyKey.name, ToBase64(RandomBytes(24)))) return {};
-  Copy copy{.data = UserDataServer::OfThisDevice()};
+  SaveSnapshot copy{.data = UserDataServer::OfThisDevice()};
   UserDataServer& data = copy.data;
-  data.dataList = PartsOfCopy();
+  data.dataList = GetSnapshotParts();
   if (data.dataList.empty()) return {};
   for (const UserDataServerInfo& part : data.dataList) copy.content += part.data;
   copy.content = Sha256(copy.content);
 
   // The latest copy has the highest count on all devices: whoever plays on with one counts on from there.
-  data.saveCount = int(std::max(Store::Get().GetInt(countEntry), Store::Get().GetInt(knownCountEntry)) + 1);
+  data.saveCount = int(std::max(Store::Get().GetInt(countEntry), Store::Get().GetInt(rememberedCountEntry)) + 1);
   Store::Get().SetInt(countEntry, data.saveCount);
   Store::Get().Flush();
   copy.bytes = Gzip(WriteText(data));
@@ -183,7 +183,7 @@ void UserDataSaveCloud::Stamp(const UserDataServer& data) {
 }
 
 Routine UserDataSaveCloud::Save(std::function<void(Outcome)> result) {
-  const std::optional<Copy> copy = Make();
+  const std::optional<SaveSnapshot> copy = Make();
   if (!copy) {
     result(Outcome::Refused);
     co_return;
@@ -198,7 +198,7 @@ Routine UserDataSaveCloud::Save(std::function<void(Outcome)> result) {
     result(error.empty() ? Outcome::Done : Outcome::Refused);
     co_return;
   }
-  Answer<Outcome> sent;
+  Future<Outcome> sent;
   SaveToServer(0, sent);
   const Outcome how = co_await sent;
   if (how == Outcome::Done)
@@ -228,27 +228,27 @@ bool UserDataSaveCloud::ResetDataPlatform() {
 // no save, and the next one may take its place. Half an answer says nothing, however often it comes.
 void UserDataSaveCloud::Fetch(const std::string& userIndex, std::function<void(SaveFound)> result,
                               const std::string& damaged) {
-  const auto take = [self = Handle(*this), userIndex, result = std::move(result), damaged](Reply reply) {
+  const auto take = [self = Handle(*this), userIndex, result = std::move(result), damaged](ServerResponse reply) {
     if (!self) return;
     const std::optional<std::string> bytes = FromBase64(reply.IsGood() ? reply.Text() : "");
     if (reply.How() == Outcome::Refused) return result({Outcome::Done});  // there is none
-    if (!bytes || bytes->empty()) return result({Outcome::Silent});
-    const std::string mark = Sha256(*bytes).substr(0, markLength);
+    if (!bytes || bytes->empty()) return result({Outcome::NoResponse});
+    const std::string mark = Sha256(*bytes).substr(0, hashLength);
     SaveFound found = self->Read(*bytes);
     if (!found.save) return damaged == mark ? result({Outcome::Done}) : self->Fetch(userIndex, result, mark);
-    found.mark = mark;
+    found.hash = mark;
     found.save->userkey = userIndex;  // whoever helps players may have put another one's copy there
-    if (!UserDataManager::CanOpen(found.save->dataList)) {
+    if (!UserDataManager::CanDecrypt(found.save->dataList)) {
       LogError("The server's copy can't be opened. Is the setting \"saveServerKey\" the same on all devices?");
-      found = {.mark = mark};
+      found = {.hash = mark};
     }
     result(std::move(found));
   };
-  Ask("loadUserData", {{"userKey", ToBase64(userIndex)}}, take);
+  SendRequest("loadUserData", {{"userKey", ToBase64(userIndex)}}, take);
 }
 
-bool UserDataSaveCloud::MayCopy() {
-  return Network::isThere && HasServer(Server::Game) && HasServer(Server::Save) &&
+bool UserDataSaveCloud::CanUpload() {
+  return Network::isConnected && HasServer(Server::Game) && HasServer(Server::Save) &&
          GameSettings::HasKey(GameSettings::saveServerKey) && UserDataManager::IsInstance() &&
          UserDataManager::Instance()->EnableSave();
 }
@@ -266,38 +266,39 @@ void UserDataSaveCloud::SaveToServer(int option, std::function<void(Outcome)> re
 // One after the other, so that the latest arrives last.
 Routine UserDataSaveCloud::Send(int option, bool isChosen, std::function<void(Outcome)> result, RoutineHandle before) {
   co_await EndOf(before);
-  if (!isChosen && !MayCopy()) {
-    result(Network::isThere ? Outcome::Refused : Outcome::Silent);
+  if (!isChosen && !CanUpload()) {
+    result(Network::isConnected ? Outcome::Refused : Outcome::NoResponse);
     co_return;
   }
   const bool isForDevices = option == 0;
   const std::string player = NorvaneService::GetUserIndex();
-  Answer<Reply> named;
-  Ask("getGameEnv", {{"userID", NorvaneService::SentKey()}}, named);
-  Reply told = co_await named;
+  Future<ServerResponse> named;
+  SendRequest("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, named);
+  ServerResponse told = co_await named;
   const Device device(told);
   if (isForDevices && !isChosen && device.isThis && !isCompared_) {
-    Answer<SaveFound> loaded;
+    Future<SaveFound> loaded;
     LoadDataNorvane(player, loaded);
     const SaveFound there = co_await loaded;
     HasAll(there, true);
   }
-  const bool mayReplace = isChosen ? device.isHeard : MayCopy() && (!isForDevices || (device.isThis && isCompared_));
+  const bool mayReplace =
+      isChosen ? device.hasResponse : CanUpload() && (!isForDevices || (device.isThis && isCompared_));
   const bool isHis = player == NorvaneService::GetUserIndex();  // else another one has come meanwhile
-  const std::optional<Copy> copy = mayReplace && isHis ? Make() : std::nullopt;
+  const std::optional<SaveSnapshot> copy = mayReplace && isHis ? Make() : std::nullopt;
   if (!copy) {
-    result(device.isHeard ? Outcome::Refused : Outcome::Silent);
+    result(device.hasResponse ? Outcome::Refused : Outcome::NoResponse);
     co_return;
   }
-  if (isForDevices) Know(Sha256(copy->bytes).substr(0, markLength), copy->data.saveCount);
-  Answer<Reply> answer;
-  Ask("saveUserData", FormOf(copy->bytes, option, device.turn), answer, FileOf(copy->bytes));
-  Reply reply = co_await answer;
+  if (isForDevices) RememberSave(Sha256(copy->bytes).substr(0, hashLength), copy->data.saveCount);
+  Future<ServerResponse> answer;
+  SendRequest("saveUserData", FormOf(copy->bytes, option, device.sequenceNumber), answer, FileOf(copy->bytes));
+  ServerResponse reply = co_await answer;
   if (isForDevices) Sent(reply.IsGood(), *copy);
   result(reply.How());
 }
 
-void UserDataSaveCloud::Sent(bool isGood, const Copy& copy) {
+void UserDataSaveCloud::Sent(bool isGood, const SaveSnapshot& copy) {
   constexpr int nextTry = 600;  // seconds
   const int now = TimeManager::GetCurrentTime(false);
   Store::Get().SetInt("LastAutoSaveTime", isGood ? now : now - TimeManager::Day + nextTry);
@@ -309,15 +310,17 @@ void UserDataSaveCloud::Sent(bool isGood, const Copy& copy) {
 void UserDataSaveCloud::GameLeft() {
   using Clock = std::chrono::steady_clock;
   constexpr float patience = 3;  // seconds
-  if (!MayCopy() || !isCompared_ || !NorvaneServiceInfo::Instance()->GameDataSaveAuto) return;
+  if (!CanUpload() || !isCompared_ || !NorvaneServiceInfo::Instance()->GameDataSaveAuto) return;
   const auto start = Clock::now();
-  const std::optional<Copy> copy = Make();
+  const std::optional<SaveSnapshot> copy = Make();
   if (!copy || copy->content == sentContent_) return;
-  const Device device(AskAndWait("getGameEnv", {{"userID", NorvaneService::SentKey()}}, patience));
+  const Device device(SendRequestAndWait("getGameEnv", {{"userID", NorvaneService::GetEncodedUserKey()}}, patience));
   if (!device.isThis) return;
-  Know(Sha256(copy->bytes).substr(0, markLength), copy->data.saveCount);
+  RememberSave(Sha256(copy->bytes).substr(0, hashLength), copy->data.saveCount);
   const float left = patience - std::chrono::duration<float>(Clock::now() - start).count();
-  Sent(AskAndWait("saveUserData", FormOf(copy->bytes, 0, device.turn), left, FileOf(copy->bytes)).IsGood(), *copy);
+  Sent(SendRequestAndWait("saveUserData", FormOf(copy->bytes, 0, device.sequenceNumber), left, FileOf(copy->bytes))
+           .IsGood(),
+       *copy);
 }
 
 // Somebody may go on in another window, or on the phone beside him, while this one stays open.
@@ -329,32 +332,32 @@ void UserDataSaveCloud::Frame(float) {
 
 // ---- another save ----
 
-bool UserDataSaveCloud::Take(const SaveFound& found) {
+bool UserDataSaveCloud::ApplySave(const SaveFound& found) {
   if (!found.save || !UserDataManager::Instance()->SetAllData(found.save->dataList)) return false;
-  Store::Get().Remove(marksEntry);
-  Know(found.mark, found.mark.empty() ? 0 : found.save->saveCount);  // no server had the file's
-  if (IsInstance()) Instance()->isCompared_ = false;                 // the other device may have sent more since
+  Store::Get().Remove(hashesEntry);
+  RememberSave(found.hash, found.hash.empty() ? 0 : found.save->saveCount);  // no server had the file's
+  if (IsInstance()) Instance()->isCompared_ = false;  // the other device may have sent more since
   NorvaneService::SetUserIndex(found.save->userkey);
   return true;
 }
 
-void UserDataSaveCloud::Know(const std::string& mark, int saveCount) {
-  Store::Get().SetInt(knownCountEntry, std::max<int64_t>(KnownCount(), saveCount));
-  const std::string marks = mark + Store::Get().GetText(marksEntry);
-  Store::Get().SetText(marksEntry, marks.substr(0, keptMarks * markLength));
+void UserDataSaveCloud::RememberSave(const std::string& mark, int saveCount) {
+  Store::Get().SetInt(rememberedCountEntry, std::max<int64_t>(KnownCount(), saveCount));
+  const std::string marks = mark + Store::Get().GetText(hashesEntry);
+  Store::Get().SetText(hashesEntry, marks.substr(0, maxSaveHashes * hashLength));
   Store::Get().Flush();
 }
 
-bool UserDataSaveCloud::IsKnown(const SaveFound& found) {
-  const std::string marks = Store::Get().GetText(marksEntry);
-  for (size_t at = 0; at < marks.size(); at += markLength)
-    if (marks.compare(at, markLength, found.mark) == 0) return true;
+bool UserDataSaveCloud::IsRememberedSave(const SaveFound& found) {
+  const std::string marks = Store::Get().GetText(hashesEntry);
+  for (size_t at = 0; at < marks.size(); at += hashLength)
+    if (marks.compare(at, hashLength, found.hash) == 0) return true;
   return false;
 }
 
 bool UserDataSaveCloud::HasAll(const SaveFound& found, bool isNamed) {
   const bool isOlder = isNamed && found.save && found.save->saveCount <= KnownCount();
-  const bool hasAll = IsKnown(found) || (found.how == Outcome::Done && (!found.save || isOlder));
+  const bool hasAll = IsRememberedSave(found) || (found.how == Outcome::Done && (!found.save || isOlder));
   isCompared_ |= hasAll;
   return hasAll;
 }

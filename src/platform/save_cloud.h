@@ -30,21 +30,21 @@ struct UserDataServer {
          saveCount)
 
   static UserDataServer OfThisDevice();  // without the data
-  int Moment() const;                    // the same time on the game clock, by UTC: two copies may come from two zones
+  int GetTimestamp() const;              // the same time on the game clock, by UTC: two copies may come from two zones
 };
 
 struct SaveFound {
   Outcome how = Outcome::Refused;      // then it can't be read
   std::optional<UserDataServer> save;  // none though it is Done: there is none
-  std::string mark;                    // tells copies on the server apart; "" for one from a file
+  std::string hash;                    // tells copies on the server apart; "" for one from a file
 };
 
 // The device that the server names for a player, as it says to "getGameEnv".
 struct Device {
-  explicit Device(Reply reply);
-  bool isHeard = false;  // false: nobody has answered, which says nothing about devices
+  explicit Device(ServerResponse reply);
+  bool hasResponse = false;  // false: nobody has answered, which says nothing about devices
   bool isAny = false, isThis = false;
-  std::string turn;  // for whatever changes the player's save or device next (servers.h)
+  std::string sequenceNumber;  // for whatever changes the player's save or device next (servers.h)
 
   static std::string Key();  // made when it is first asked for
   static std::string Platform();
@@ -77,10 +77,10 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   // ---- another save ----
   // Puts it in place of the one here, and its player in place of this one if it names him. The caller then reloads the
   // game; if it is false, nothing has changed.
-  static bool Take(const SaveFound& found);
+  static bool ApplySave(const SaveFound& found);
   // Whether it holds nothing new, as this device has sent it or taken it, or the player has decided against it.
-  static bool IsKnown(const SaveFound& found);
-  static void Know(const std::string& mark, int saveCount);
+  static bool IsRememberedSave(const SaveFound& found);
+  static void RememberSave(const std::string& mark, int saveCount);
   // Whether the server's copy holds nothing that this device lacks. Also the device that the server names may have lost
   // what it had sent: an old folder was put back, or the disk was full. So it compares once after each start, before it
   // sends a copy.
@@ -91,16 +91,16 @@ class UserDataSaveCloud : public SceneSingleton<UserDataSaveCloud> {
   void Frame(float seconds) override;
 
  private:
-  struct Copy;
-  static bool MayCopy();
-  static std::optional<Copy> Make();
+  struct SaveSnapshot;
+  static bool CanUpload();
+  static std::optional<SaveSnapshot> Make();
   static void Stamp(const UserDataServer& data);
   SaveFound Read(const std::string& bytes) const;
   void Fetch(const std::string& userIndex, std::function<void(SaveFound)> result, const std::string& damaged);
   Routine Send(int option, bool isChosen, std::function<void(Outcome)> result, RoutineHandle before);
   Routine Save(std::function<void(Outcome)> result);
   void GameLeft();
-  void Sent(bool isGood, const Copy& copy);
+  void Sent(bool isGood, const SaveSnapshot& copy);
 
   RoutineHandle sending_;
   std::string sentContent_;

@@ -52,7 +52,7 @@ SignIn* SignIn::Of(std::string_view type) {
   return found == all.end() ? nullptr : &*found;
 }
 
-void SignIn::Login(bool isSilent, LaterAnswer<bool>::Callback callback) {
+void SignIn::Login(bool isSilent, RequestOverride<bool>::Callback callback) {
   const auto isAnswered = std::make_shared<bool>(false);
   const auto take = [this, isAnswered, callback = std::move(callback)](Person found) {
     if (std::exchange(*isAnswered, true)) return;
@@ -66,6 +66,6 @@ void SignIn::Login(bool isSilent, LaterAnswer<bool>::Callback callback) {
   service ? service(isSilent, take) : take({.error = "no such service"});
 }
 
-void GooglePlayGame::Login(LaterAnswer<bool>::Callback callback) {
-  login ? login.ask(std::move(callback)) : SignIn::Of(LoginType::platform).Login(true, std::move(callback));
+void GooglePlayGame::Login(RequestOverride<bool>::Callback callback) {
+  login ? login.request(std::move(callback)) : SignIn::Of(LoginType::platform).Login(true, std::move(callback));
 }

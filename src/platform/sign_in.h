@@ -16,11 +16,11 @@
 
 // A question that is answered once, in a later frame. Tests and connected services give answers of their own.
 template <class T>
-class LaterAnswer {
+class RequestOverride {
  public:
   using Callback = std::function<void(T)>;
-  std::function<void(Callback)> ask;
-  explicit operator bool() const { return bool(ask); }
+  std::function<void(Callback)> request;
+  explicit operator bool() const { return bool(request); }
 };
 
 #define LOGIN_TYPES(X) X(platform, 0) X(google, 1) X(apple, 2) X(facebook, 3)
@@ -39,7 +39,7 @@ class SignIn {
 
   // Answers once, in a later frame, whether somebody is signed in then. With `isSilent` the player isn't asked
   // anything.
-  void Login(bool isSilent, LaterAnswer<bool>::Callback callback);
+  void Login(bool isSilent, RequestOverride<bool>::Callback callback);
   bool IsLogin() const { return !person.id.empty(); }
 
   LoginType loginType = LoginType::platform;
@@ -53,6 +53,6 @@ class SignIn {
 class GooglePlayGame : public SceneSingleton<GooglePlayGame> {
  public:
   void Initialize() override { SignIn::Reset(); }
-  void Login(LaterAnswer<bool>::Callback callback);
-  LaterAnswer<bool> login;
+  void Login(RequestOverride<bool>::Callback callback);
+  RequestOverride<bool> login;
 };

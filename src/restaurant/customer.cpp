@@ -40,7 +40,7 @@ void CustomerController::SetCustomerState(CustomerState state) {
   switch (state) {
     case Entrance: {
       const Vec2 range = config.DefaultCustomerEntranceWaitTime;
-      time_ = Chance().Float(range.x, range.y);
+      time_ = GetRandom().Float(range.x, range.y);
       return;
     }
     case MoveToTable:
@@ -49,7 +49,7 @@ void CustomerController::SetCustomerState(CustomerState state) {
       SetTarget(OrderSeat, true);
       return QuestManager::SendUserEventAction(UserEventType::CustomerVisit, 1);
     case Order:
-      time_ = Chance().Float(config.CustomerWaitTime.x, config.CustomerWaitTime.y);
+      time_ = GetRandom().Float(config.CustomerWaitTime.x, config.CustomerWaitTime.y);
       return stage.Staff.RegistOrder(*OrderSeat);
     case WaitFood: return SetFood(SelectedFoodID);
     case EatFood: {
@@ -68,7 +68,7 @@ void CustomerController::SetPlace(CustomerState state) {
   SetVisibility(1);
   OutGameStage& stage = *OutGameStage::Instance();
   auto* seat = static_cast<InteractObject_Seat*>(stage.Interact.GetBlankInteractObject(FacilityType::Table, false));
-  if (state == MoveToEntrance && seat) Place(seat->GetNPCPosition(*this));  // he comes from there
+  if (state == MoveToEntrance && seat) TeleportTo(seat->GetNPCPosition(*this));  // he comes from there
   if (state == Order || state == WaitFood || state == EatFood) {
     if (seat) {
       OrderSeat = seat;
@@ -77,7 +77,7 @@ void CustomerController::SetPlace(CustomerState state) {
       if (state == Order) return;
       stage.Staff.DeregistOrder(*seat);
       SetCustomerState(state);
-      if (state == EatFood) SetWorked(Chance().Float(-1, WorkTime() - 1));
+      if (state == EatFood) SetWorked(GetRandom().Float(-1, WorkTime() - 1));
       return;
     }
     state = MoveToEntrance;
@@ -99,7 +99,7 @@ void CustomerController::Frame(float seconds) {
 void CustomerController::UseDoor(float seconds) {
   constexpr float step = 0.8f, time = 0.3f;
   inside_ = State == Entrance ? std::min(inside_ + seconds / time, 1.f) : 1;
-  SetVisibility(State == MoveToEntrance ? WayLeft() / step : inside_);
+  SetVisibility(State == MoveToEntrance ? GetRemainingDistance() / step : inside_);
 }
 
 // Ten times as fast if there is nothing to cook for him. Whoever sees somebody coming stays.
@@ -124,14 +124,14 @@ void CustomerController::Pay() {
   const CurrencyType ingredient = Function::GetIngredient(SelectedFoodID);
   SetCustomerState(MoveToEntrance);
   UserResourceData& owned = UserDataManager::UserResourceData;
-  const bool isFree = Chance().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100;
+  const bool isFree = GetRandom().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100;
   if (!isFree && owned.GetCurrency(ingredient) > 0)
     owned.UseCurrency(ingredient, 1, "Og_Eat");
   else if (!isFree)
     Log("{} was gone before its dish was eaten", Name(ingredient));
   const bool paysTwice =
-      Chance().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100;
-  const BigInteger price = OutGameCustomerController::DrawPay(SelectedFoodID, paysTwice ? 2 : 1);
+      GetRandom().Float() < RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Customer_DoublePay) / 100;
+  const BigInteger price = OutGameCustomerController::RollPayment(SelectedFoodID, paysTwice ? 2 : 1);
   UserDataManager::UserRestaurantData.AddTableGold(seat.Facility->facilityNo, price);
   seat.Facility->AddTip();
   stage.Ingredient.RemovePreoccupation(ingredient);

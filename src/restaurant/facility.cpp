@@ -28,7 +28,7 @@ void FacilityObject::Initialize() {
   for (int seat = 0; seat < int(dishes_.size()); ++seat) SetFood(seat, CurrencyType::None);
   if (facilityType == FacilityType::StaffWait || facilityType == FacilityType::Entrance)
     OutGameStage::Instance()->Interact.AddInteractObjects(*this);
-  Dress();
+  UpdateSprites();
 }
 
 void FacilityObject::Clear() {
@@ -54,12 +54,12 @@ void FacilityObject::Upgrade() {
 
 void FacilityObject::SetLevel() {
   Lv = UserDataManager::UserRestaurantData.GetOpenFacilityLevel(facilityType, facilityNo);
-  Dress();
+  UpdateSprites();
 }
 
 void FacilityObject::CheckArea(bool openArea) {
   OpenArea = openArea;
-  Dress();
+  UpdateSprites();
 }
 
 bool FacilityObject::HasUpgrade() const {
@@ -73,7 +73,7 @@ const std::string& FacilityObject::FacilitySprite() const {
   return look ? look->picture : none;
 }
 
-void FacilityObject::Dress() {
+void FacilityObject::UpdateSprites() {
   const auto show = [this](std::string_view part, bool isShown) {
     if (Object* found = Owner().Find(part)) found->SetActive(isShown);
   };

@@ -49,13 +49,13 @@ class FacilityObject : public Component {
   ::FacilityType facilityType = ::FacilityType::Deco;
   int facilityNo = -1;                        // negative: it is never built
   Vec2 tip{0, 1.35f};                         // where the money lies, from here
-  Vec2 middle, foot;                          // of what stands here: bubbles point there from above, or from below
+  Vec2 center, foot;                          // of what stands here: bubbles point there from above, or from below
   std::vector<Ref<Object>> connectedObjects;  // elsewhere in the room, seen exactly while it stands
-  FIELDS(facilityType, facilityNo, tip, middle, foot, connectedObjects)
+  FIELDS(facilityType, facilityNo, tip, center, foot, connectedObjects)
 
  private:
   void SetLevel();
-  void Dress();
+  void UpdateSprites();
   std::vector<InteractObject*> spots_;
   std::vector<Sprite*> dishes_;  // by seat
   Handle<Effect_Money_Tip> tip_;

@@ -18,9 +18,9 @@
 
 namespace {
 // The whole part, and by chance one more for the rest.
-int64_t RoundByChance(double value) {
+int64_t RoundRandomly(double value) {
   const double whole = std::floor(value);
-  return int64_t(whole) + (Chance().Float() < value - whole);
+  return int64_t(whole) + (GetRandom().Float() < value - whole);
 }
 }  // namespace
 
@@ -39,7 +39,7 @@ void OutGameCustomerController::Clear() {
 int OutGameCustomerController::NewCustomerNo() const {
   int customerNo = 0;
   for (int tries = 0; tries < 10; ++tries) {
-    customerNo = Chance().Pick(stage_->customerNoList);
+    customerNo = GetRandom().Pick(stage_->customerNoList);
     if (std::ranges::none_of(customers_, [&](auto* guest) { return guest->CustomerNo == customerNo; })) break;
   }
   return customerNo;
@@ -51,7 +51,7 @@ void OutGameCustomerController::GenerateCustomer() {
     const InteractObject* door = stage_->Interact.GetBlankInteractObject(FacilityType::Entrance, false);
     CustomerController* guest = door ? pool_.Generate(Vec2(), NewCustomerNo()) : nullptr;
     if (!guest) return;
-    guest->Place(door->GetNPCPosition(*guest));
+    guest->TeleportTo(door->GetNPCPosition(*guest));
     customers_.push_back(guest);
   }
 }
@@ -63,7 +63,7 @@ void OutGameCustomerController::ReturnCustomer(CustomerController& customer) {
 }
 
 CustomerController* OutGameCustomerController::GetRandomCustomer() const {
-  return customers_.empty() ? nullptr : Chance().Pick(customers_);
+  return customers_.empty() ? nullptr : GetRandom().Pick(customers_);
 }
 
 std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool newOpen) {
@@ -73,7 +73,7 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
   std::vector<CustomerController*> waitCustomerList;
   if (pits < 1 || newOpen) return waitCustomerList;
 
-  const auto share = [](float most, int of) { return Function::RoundToInt(Chance().Float(0, most) * float(of)); };
+  const auto share = [](float most, int of) { return Function::RoundToInt(GetRandom().Float(0, most) * float(of)); };
   int toTable = share(0.3f, blank), leaving = share(0.3f, blank);
   const int rest = blank - toTable;
   SellOffline();
@@ -110,7 +110,7 @@ std::vector<CustomerController*> OutGameCustomerController::OpenRestaurant(bool 
 void OutGameCustomerController::Update() {
   UserRestaurantData& saved = UserDataManager::UserRestaurantData;
   constexpr int longestHitch = 30;  // seconds; a slow computer was not away
-  if (saved.TimeAway() > longestHitch && CustomerCount() > 0) SellOffline();
+  if (saved.GetOfflineSeconds() > longestHitch && CustomerCount() > 0) SellOffline();
   saved.SetLastManageTime();
 }
 
@@ -133,19 +133,19 @@ void OutGameCustomerController::SellOffline() {
     stock.push_back({ingredient, left});
     total += stock.back().left;
   }
-  const int away = saved.TimeAway();
+  const int away = saved.GetOfflineSeconds();
   const std::vector<FacilityObject*> tables = stage_->Facility.GetOpenFacilityObject(FacilityType::Table);
   if (total < 1 || away < 1 || tables.empty()) return;
 
   const int pits = stage_->Interact.GetInteractObjectCount(FacilityType::FirePit);
   const float secondsPerDish = std::max(1.f, GameConfigManager::Instance()->OfflineSecondsPerDish);
-  int64_t dishes = std::clamp<int64_t>(RoundByChance(double(away) / secondsPerDish * pits), 0, total);
+  int64_t dishes = std::clamp<int64_t>(RoundRandomly(double(away) / secondsPerDish * pits), 0, total);
   const float freeChance = std::min(0.9f, RelicManager::GetRelicAbility(UpgradeAbilityType::OG_Staff_IngdFree) / 100);
   std::vector<Stock*> candidates;
   for (Stock& entry : stock) candidates.push_back(&entry);
   while (dishes > 0 && !candidates.empty()) {
-    Stock& next = *Chance().Pick(candidates);
-    if (freeChance > 0 && Chance().Float() < freeChance)
+    Stock& next = *GetRandom().Pick(candidates);
+    if (freeChance > 0 && GetRandom().Float() < freeChance)
       ++next.free;
     else
       --dishes, --next.left;
@@ -157,26 +157,26 @@ void OutGameCustomerController::SellOffline() {
   for (Stock& entry : stock) {
     const CurrencyType food = Function::GetFood(entry.ingredient);
     const int64_t each = entry.used / int64_t(tables.size()), rest = entry.used % int64_t(tables.size());
-    const size_t lucky = size_t(Chance().Int(0, int(tables.size())));
+    const size_t lucky = size_t(GetRandom().Int(0, int(tables.size())));
     for (size_t i = 0; i < tables.size(); ++i) {
       const int64_t count = each + (i == lucky ? rest : 0);
       if (count == 0) continue;
-      const BigInteger gold = DrawPay(food, count + RoundByChance(doublePay * double(count)));
+      const BigInteger gold = RollPayment(food, count + RoundRandomly(doublePay * double(count)));
       const int64_t free = std::min(count, entry.free);
       entry.free -= free;
       if (count > free) owned.UseCurrency(entry.ingredient, count - free, "Og_Food");
       saved.AddTableGold(tables[i]->facilityNo, gold);
       tables[i]->AddTip();
       stage_->SendSales(food, int(count), gold);
-      stage_->SoldAway += int(count);
+      stage_->OfflineSales += int(count);
     }
   }
   saved.SetLastManageTime();
 }
 
-BigInteger OutGameCustomerController::DrawPay(CurrencyType food, int64_t dishes) {
+BigInteger OutGameCustomerController::RollPayment(CurrencyType food, int64_t dishes) {
   constexpr int parts = 1000;
   const BigInteger pay = Table_Food::Instance()->GetFoodPriceData(food, dishes * parts);
   const int rest = (pay % parts).ToInt();
-  return pay / parts + (rest > 0 && Chance().Int(0, parts) < rest ? 1 : 0);
+  return pay / parts + (rest > 0 && GetRandom().Int(0, parts) < rest ? 1 : 0);
 }

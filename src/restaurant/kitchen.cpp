@@ -29,7 +29,7 @@ CurrencyType OutGameIngredientController::GetCraftableRandomFoods() const {
         GetStock(ingredient) > 0)
       foods.push_back(food);
   }
-  return foods.empty() ? CurrencyType::None : Chance().Pick(foods);
+  return foods.empty() ? CurrencyType::None : GetRandom().Pick(foods);
 }
 
 void OutGameIngredientController::RemovePreoccupation(CurrencyType ingredient) {
@@ -85,7 +85,7 @@ void OutGameStaffController::SwapStaff() {
 
 void OutGameStaffController::OpenRestaurant(std::vector<CustomerController*> waiting) {
   for (; !idle_.empty() && !waiting.empty(); waiting.erase(waiting.begin())) {
-    StaffController& staff = *Chance().Pick(idle_);
+    StaffController& staff = *GetRandom().Pick(idle_);
     std::erase(idle_, &staff);
     staff.SetPlace(*waiting.front()->OrderSeat);
   }
@@ -96,9 +96,9 @@ void OutGameStaffController::Update() {
   const CurrencyType food = stage_->Ingredient.GetCraftableRandomFoods();
   if (food == CurrencyType::None) return;
   stage_->Ingredient.AddPreoccupation(Function::GetIngredient(food));
-  StaffController& staff = *Chance().Pick(idle_);
+  StaffController& staff = *GetRandom().Pick(idle_);
   std::erase(idle_, &staff);
-  InteractObject_Seat& seat = *Chance().Pick(orders_);
+  InteractObject_Seat& seat = *GetRandom().Pick(orders_);
   DeregistOrder(seat);
   staff.TakeOrder(seat, food);
 }
@@ -109,5 +109,5 @@ void OutGameStaffController::RegistOrder(InteractObject_Seat& seat) { AddNew(ord
 
 StaffController* OutGameStaffController::GetRandomStaff() const {
   if (staff_.empty()) return nullptr;
-  return std::next(staff_.begin(), Chance().Int(0, StaffCount()))->second;
+  return std::next(staff_.begin(), GetRandom().Int(0, StaffCount()))->second;
 }

@@ -36,12 +36,12 @@ void OutGameManager::LoadProcessComplete() {
   stageLoaded();
   opening_.Stop();
   opening_ = Start(Open());
-  AskForWeek();
+  RequestRiftWeek();
 }
 
 // The rift's season, for those who have come that far, when it isn't known or has ended meanwhile; and what no board
 // has taken goes out again. Nothing waits for the answers.
-void OutGameManager::AskForWeek() const {
+void OutGameManager::RequestRiftWeek() const {
   if (!RankDataManager::IsInstance()) return;
   RankDataManager& ranks = *RankDataManager::Instance();
   const bool isReached = UserDataManager::GetDungeonLv(StageType::Dungeon_Rift) > 1 ||

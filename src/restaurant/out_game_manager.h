@@ -17,7 +17,7 @@ class OutGameManager : public SceneSingleton<OutGameManager> {
  private:
   void Unload();
   Routine Open();
-  void AskForWeek() const;
+  void RequestRiftWeek() const;
   Handle<Object> room_;
   RoutineHandle opening_;
   bool openSequence_ = false;

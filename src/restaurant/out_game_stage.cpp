@@ -34,7 +34,7 @@ void OutGameStage::Begin(int restaurantNo) {
   Customer.Initialize(*this);
   Staff.Initialize(*this);
   CheckRoom();
-  speechTime_ = Chance().Float(speechTimeRange.x, speechTimeRange.y);
+  speechTime_ = GetRandom().Float(speechTimeRange.x, speechTimeRange.y);
   if (InputManager::IsInstance())
     tapped_ = InputManager::Instance()->AddListener(InputManager::Touch::M1_Down, [this](Vec2 pixel) {
       if (!Camera::All(GetWorld()).empty()) Tap(Camera::All(GetWorld()).front()->ScreenToWorld(pixel));
@@ -81,7 +81,7 @@ void OutGameStage::Frame(float seconds) {
   Customer.Update();
   Staff.Update();
   if ((speechTime_ -= seconds) < 0) {
-    speechTime_ = Chance().Float(speechTimeRange.x, speechTimeRange.y);
+    speechTime_ = GetRandom().Float(speechTimeRange.x, speechTimeRange.y);
     SetSpeech();
   }
   if ((playTime_ += seconds) <= 1) return;
@@ -95,9 +95,9 @@ void OutGameStage::SetSpeech() {
   constexpr int worthTelling = 30;
   NPCController* cook = Staff.GetRandomStaff();
   const bool isSeen = OpenPopupCount() == 0;
-  if (const int sold = isSeen ? std::exchange(SoldAway, 0) : 0; cook && sold >= worthTelling)
+  if (const int sold = isSeen ? std::exchange(OfflineSales, 0) : 0; cook && sold >= worthTelling)
     return cook->Say(FormatText(Table_Language::Instance()->GetLanguage("Speech_SoldAway"), sold));
-  const int speaker = Chance().Int(0, Staff.StaffCount() + Customer.CustomerCount());
+  const int speaker = GetRandom().Int(0, Staff.StaffCount() + Customer.CustomerCount());
   NPCController* npc = speaker < Staff.StaffCount() ? static_cast<NPCController*>(Staff.GetRandomStaff())
                                                     : static_cast<NPCController*>(Customer.GetRandomCustomer());
   if (npc) npc->SetSpeech(false, SpeechType::None);
@@ -115,7 +115,7 @@ void OutGameStage::FitCamera(float top, float bottom) {
   // As much as the menus cover of the field is added beyond its edges; the room's whole width is always seen.
   const float upper = 2 * field.y - Function::UIToWorldPoint(*camera, {0, top}).y;
   const float lower = 2 * field.x - Function::UIToWorldPoint(*camera, {0, bottom}).y;
-  camera->halfHeight *= std::max(1.f, (upper - lower) / camera->Seen().Size().y);
+  camera->halfHeight *= std::max(1.f, (upper - lower) / camera->VisibleArea().Size().y);
   place.SetPosition({place.Position().x, (upper + lower) / 2});
 }
 
@@ -132,12 +132,12 @@ Object* OutGameStage::Nearest(std::string_view layer, Vec2 place) const {
 }
 
 void OutGameStage::Tap(Vec2 place) {
-  if (!News.isForRoom()) return News.elsewhereTapped();
+  if (!Events.isForRoom()) return Events.elsewhereTapped();
   if (const Object* hit = Nearest("RestaurantTip", place))
-    if (auto* tip = hit->GetInParents<Effect_Money_Tip>()) return tip->GetMoney(), News.elsewhereTapped();
+    if (auto* tip = hit->GetInParents<Effect_Money_Tip>()) return tip->GetMoney(), Events.elsewhereTapped();
   if (const Object* hit = Nearest("RestaurantFacility", place))
-    if (auto* facility = hit->GetInParents<FacilityObject>()) return News.facilityTapped(*facility);
-  News.elsewhereTapped();
+    if (auto* facility = hit->GetInParents<FacilityObject>()) return Events.facilityTapped(*facility);
+  Events.elsewhereTapped();
   if (const Object* hit = Nearest("NPC", place))
     if (auto* npc = hit->GetInParents<NPCController>()) npc->SetSpeech(true, SpeechType::None);
 }

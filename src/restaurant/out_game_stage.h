@@ -83,7 +83,7 @@ class OutGameCustomerController {
   void Update();
   // What guests pay for so many of a dish. Where a price has parts of a coin, some of them leave one more, so that a
   // few percent count for cheap dishes, too.
-  static BigInteger DrawPay(CurrencyType food, int64_t dishes);
+  static BigInteger RollPayment(CurrencyType food, int64_t dishes);
 
  private:
   int NewCustomerNo() const;
@@ -119,7 +119,7 @@ class OutGameStaffController {
 };
 
 // Tells the screens above what was tapped: a place (facility), or anything else.
-struct RestaurantNews {
+struct RestaurantEvents {
   Signal<FacilityObject&> facilityTapped;
   Signal<> elsewhereTapped;
   std::function<bool()> isForRoom = [] { return true; };  // false: the screens hear of taps, and the room does nothing
@@ -137,14 +137,14 @@ class OutGameStage : public SceneSingleton<OutGameStage> {
   void SendSales(CurrencyType food, int count, const BigInteger& gold) const;  // to the quests
 
   int RestaurantNo = 0;
-  int SoldAway = 0;  // dishes, while the player was gone; a cook tells him
+  int OfflineSales = 0;  // dishes, while the player was gone; a cook tells him
   OutGameInteractController Interact;
   OutGameUpgradeController Upgrade;
   OutGameFacilityController Facility;
   OutGameIngredientController Ingredient;
   OutGameCustomerController Customer;
   OutGameStaffController Staff;
-  RestaurantNews News;
+  RestaurantEvents Events;
 
   std::vector<int> customerNoList{1};  // who comes here
   Vec2 speechTimeRange{4, 9};          // seconds between two lines

@@ -10,13 +10,13 @@ class NPCController;
 
 class NPCOverlay : public Visual {
  protected:
-  void Created() override;
-  const NPCController& Who() const { return *who_; }
+  void OnCreated() override;
+  const NPCController& GetNPC() const { return *npc_; }
   // Where it stands, in units of art; new things grow there for a moment.
-  Matrix Place(float age = 1, float size = 1) const;
+  Matrix GetTransform(float age = 1, float size = 1) const;
 
  private:
-  const NPCController* who_ = nullptr;
+  const NPCController* npc_ = nullptr;
 };
 
 // How far an order, a dish or a meal is.
@@ -53,5 +53,5 @@ class UIItem_Main_SpeechBubble : public NPCOverlay {
  private:
   mutable std::string text_;
   mutable TextLayout layout_;
-  mutable bool hangs_ = false;  // below his chin, for want of room above him
+  mutable bool isBelowSpeaker_ = false;  // below his chin, for want of room above him
 };

@@ -55,7 +55,7 @@ void NPCController::Appear(Vec2 position, std::string_view figure) {
   SetFigure(figure);
   SetSpeed(RelicManager::GetRelicAbility(SpeedAbility(*this)));
   align_->SetEnabled(true);
-  Place(position);
+  TeleportTo(position);
   state_ = NPCState::Idle;
   animator_->SetNumber("State", int(state_));
 }
@@ -76,7 +76,7 @@ void NPCController::SetDirection(Direction direction) {
 
 bool NPCController::IsMirrored() const { return figure_->mirrored; }
 
-void NPCController::Place(Vec2 position) {
+void NPCController::TeleportTo(Vec2 position) {
   agent_->Teleport(position);
   agent_->canMove = false;
   previousX_ = position.x;
@@ -87,7 +87,7 @@ void NPCController::Sit(Vec2 position, float depth) {
   align_->SetEnabled(false);
   seat_ = position;
   beside_ = Owner().WorldPosition() - position;
-  Place(position);
+  TeleportTo(position);
   isRising_ = false;
   hop_ = beside_.Length() < 1;  // whoever comes from further away has been here all the time
   Hop(0);
@@ -109,7 +109,7 @@ void NPCController::StandUp(Vec2 position) {
   beside_ = position - seat_;
   isRising_ = true;
   hop_ = 1;
-  Place(position);
+  TeleportTo(position);
   SetState(NPCState::Idle);
 }
 
@@ -130,11 +130,11 @@ void NPCController::SetTarget(InteractObject* spot, bool move) {
 }
 
 void NPCController::TeleportToRandomPosition() {
-  agent_->Skip(Chance().Float());
+  agent_->Skip(GetRandom().Float());
   previousX_ = Owner().WorldPosition().x;
 }
 
-float NPCController::WayLeft() const {
+float NPCController::GetRemainingDistance() const {
   return agent_->HasArrived() ? 0 : (agent_->Path().back() - Owner().WorldPosition()).Length();
 }
 
@@ -159,7 +159,7 @@ void NPCController::Frame(float seconds) {
   agent_->speed = speed_ * haste;
   animator_->speed = haste;
   if (speechOnTimer_ > 0 && (speechOnTimer_ -= seconds) <= 0) speech_.clear();
-  if (!IsSeen()) speech_.clear();
+  if (!IsVisible()) speech_.clear();
   if (speechResetTimer_ > 0 && (speechResetTimer_ -= seconds) <= 0) speechCount_ = 0;
   if (hop_ > 0) Hop(seconds);
   if (agent_->canMove) {
@@ -192,7 +192,7 @@ std::string PickLine(const std::string& talk) {
   const auto key = [&](int line) { return fmt::format("{}{:03}", talk, line); };
   int lines = 1;
   while (Table_Language::Instance()->HasLanguage(key(lines + 1))) ++lines;
-  return key(Chance().Int(1, lines + 1));
+  return key(GetRandom().Int(1, lines + 1));
 }
 
 // Bubbles are low and half as wide as the room: the words of two who are so close would cover each other.
@@ -204,14 +204,15 @@ bool NPCController::IsNeighbourSpeaking() const {
 }
 
 // From beyond the edge, or still in the door, he would speak out of nowhere.
-bool NPCController::IsSeen() const {
+bool NPCController::IsVisible() const {
   const std::vector<Camera*>& cameras = Camera::All(GetWorld());
-  return figure_->tint.a == 255 && (cameras.empty() || cameras.front()->Seen().Contains(Owner().WorldPosition()));
+  return figure_->tint.a == 255 &&
+         (cameras.empty() || cameras.front()->VisibleArea().Contains(Owner().WorldPosition()));
 }
 
 bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  if (!isTouch && (speechOnTimer_ > 0 || !IsSeen() || IsNeighbourSpeaking())) return false;
+  if (!isTouch && (speechOnTimer_ > 0 || !IsVisible() || IsNeighbourSpeaking())) return false;
   speechOnTimer_ = config.SpeechOnTime;  // a sulk lasts as long as a line
   if (isTouch) {
     speechResetTimer_ = config.SpeechResetTime;

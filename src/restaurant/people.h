@@ -33,7 +33,7 @@ class NPCController : public PoolItem {
 
   // ---- places ----
   void SetTarget(InteractObject* spot, bool move);  // leaves his place and takes that one; walks there, or is there
-  void Place(Vec2 position);                        // at once
+  void TeleportTo(Vec2 position);                   // at once
   void Sit(Vec2 position, float depth);
   void StandUp(Vec2 position);
   void TeleportToRandomPosition();  // somewhere on his way
@@ -64,13 +64,13 @@ class NPCController : public PoolItem {
   void SetFood(CurrencyType food);
   void SetFigure(std::string_view figure);
   void SetVisibility(float share);
-  float WayLeft() const;                                     // as the crow flies
+  float GetRemainingDistance() const;                        // as the crow flies
   virtual std::string SpeechKey(SpeechType type) const = 0;  // "" if he has nothing to say
   void Frame(float seconds) override;
 
  private:
   bool IsNeighbourSpeaking() const;
-  bool IsSeen() const;
+  bool IsVisible() const;
   void SetSpeed(float bonus);  // in percent
   void Arrive();
   void Leave();

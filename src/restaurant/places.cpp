@@ -36,7 +36,7 @@ InteractObject* OutGameInteractController::GetBlankInteractObject(FacilityType t
   std::vector<InteractObject*> blank;
   for (InteractObject* spot : found->second)
     if (spot->IsBlank(isStaff)) blank.push_back(spot);
-  return blank.empty() ? nullptr : Chance().Pick(blank);
+  return blank.empty() ? nullptr : GetRandom().Pick(blank);
 }
 
 void OutGameUpgradeController::UpgradeFacility(FacilityObject& facility) {

@@ -24,7 +24,7 @@ void InteractObject::DeregistNPC(NPCController& npc) {
 void InteractObject::ArriveNPC(NPCController& npc) {
   StaffController* staff = npc.AsStaff();
   if (!staff) return;
-  staff->Place(GetNPCPosition(npc));
+  staff->TeleportTo(GetNPCPosition(npc));
   staff->SetDirection(npcDirection);
   staff->ArriveTarget();
 }
@@ -42,7 +42,8 @@ void InteractObject_Grill::DeregistNPC(NPCController& npc) {
 }
 void InteractObject_Grill::SetActiveTool(bool active) {
   if (active && !toolEffect_) {
-    const EffectType kind = Chance().Chance(0.5f) ? EffectType::InteractObject_Frypan : EffectType::InteractObject_Pot;
+    const EffectType kind =
+        GetRandom().Chance(0.5f) ? EffectType::InteractObject_Frypan : EffectType::InteractObject_Pot;
     toolEffect_ = EffectManager::Generate(kind, Owner().WorldPosition() + tool);
     if (toolEffect_) toolEffect_->Owner().SetDepth(Facility->Owner().WorldDepth() - 0.1f);
   } else if (!active && toolEffect_) {
@@ -83,6 +84,6 @@ void InteractObject_Entrance::ArriveNPC(NPCController& npc) {
   if (CustomerController* guest = npc.AsCustomer()) OutGameStage::Instance()->Customer.ReturnCustomer(*guest);
 }
 Vec2 InteractObject_Entrance::GetNPCPosition(const NPCController&) const {
-  return Owner().WorldPosition() + Vec2{Chance().Float(entranceRange.min.x, entranceRange.max.x),
-                                        Chance().Float(entranceRange.min.y, entranceRange.max.y)};
+  return Owner().WorldPosition() + Vec2{GetRandom().Float(entranceRange.min.x, entranceRange.max.x),
+                                        GetRandom().Float(entranceRange.min.y, entranceRange.max.y)};
 }

@@ -50,7 +50,7 @@ void StaffController::SetStaffState(StaffState state) {
   State = state;
   switch (state) {
     case Wait: {
-      rest_ = Chance().Float(3, 8);
+      rest_ = GetRandom().Float(3, 8);
       return stage.Staff.RegistWaitStaff(*this);
     }
     case Order:
@@ -110,7 +110,7 @@ void StaffController::Frame(float seconds) {
   if (State == Wait && (rest_ -= seconds) < 0 &&
       OutGameStage::Instance()->Interact.GetBlankInteractObject(FacilityType::StaffWait, true))
     return SetStaffState(MoveToWait);
-  if (State != MoveToCook || CookSeat || Chance().Float() >= 0.3f) return;
+  if (State != MoveToCook || CookSeat || GetRandom().Float() >= 0.3f) return;
   CookSeat = OutGameStage::Instance()->Interact.GetBlankInteractObject(FacilityType::FirePit, true);
   if (CookSeat) SetTarget(CookSeat, true);
 }

@@ -24,7 +24,7 @@ bool Pay(const SpecialRecruitPrice& price, const std::string& eventName) {
 }
 
 int DrawNo(const OrderedMap<int, float>& chances) {
-  float roll = Chance().Float(0, 100);
+  float roll = GetRandom().Float(0, 100);
   int drawn = 0;
   for (const auto& [no, percent] : chances) {
     if (percent <= 0) continue;
@@ -59,7 +59,7 @@ std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int mul) {
   return SpecialRecruitPrice{row->PriceType, row->Price};
 }
 
-OrderedMap<int, float> GetSpecialRecruitChances(int mul) {
+OrderedMap<int, float> GetSpecialRecruitDropRates(int mul) {
   const TableShopPriceData* row = GetSpecialRecruitRow(mul);
   const TableGotchaRatio* ratio = row ? Table_Shop::Instance()->GetTableGotchaRatio(row->RewardType) : nullptr;
   OrderedMap<Tier, std::vector<int>> tiers;
@@ -80,7 +80,7 @@ OrderedMap<int, float> GetSpecialRecruitChances(int mul) {
 std::optional<SpecialRecruitPick> RecruitSpecial(int mul) {
   mul = std::clamp(mul, 1, 3);
   const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(mul);
-  const OrderedMap<int, float> chances = GetSpecialRecruitChances(mul);
+  const OrderedMap<int, float> chances = GetSpecialRecruitDropRates(mul);
   const bool isFirst = CountSpecialRecruits() == 0;
   if (!price || chances.empty() || (!IsLesson() && !Network::Require())) return {};
   if (!Pay(*price, isFirst ? "S_Contest_First" : "S_Contest_OneMore")) return {};

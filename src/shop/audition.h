@@ -34,7 +34,7 @@ std::optional<SpecialRecruitPrice> GetSpecialRecruitPrice(int mul);
 
 // The chance of each hero that is still on the board, in percent, by his number there. A tier has its chance, and two
 // heroes of one tier share it.
-OrderedMap<int, float> GetSpecialRecruitChances(int mul);
+OrderedMap<int, float> GetSpecialRecruitDropRates(int mul);
 
 std::optional<SpecialRecruitPick> RecruitSpecial(int mul);  // none if it wasn't paid
 

@@ -22,7 +22,7 @@ float GetCrystalJarFill() {
   return amount < half ? amount / half * 0.5f : 0.5f + (amount - half) / (full - half) * 0.5f;
 }
 
-size_t GetCrystalJarLook() {
+size_t GetCrystalJarSpriteIndex() {
   const float fill = GetCrystalJarFill();
   return fill <= 0 ? 0 : fill < 0.5f ? 1 : fill < 1 ? 2 : 3;
 }
@@ -46,6 +46,6 @@ bool BuyCrystalJar(int step) {
   shop.SetCrstalJarStep(step);
   if (step == CrystalJarSteps) shop.SetActiveCrystalJar(false);
   Changed(PlayerTopic::CrystalJar)();
-  BuyInStore(ProductOf(step));
+  PurchaseInApp(ProductOf(step));
   return true;
 }

@@ -38,7 +38,7 @@ Reward RewardFor(const TableExchangeData& row, CharacterType& hero) {
   if (row.Page == randomPage) {
     const Reward reward = RewardsOf(row)[0];
     const std::vector<CharacterType> heroes = reward.Heroes();
-    hero = heroes.empty() ? CharacterType::None : Chance().Pick(heroes);
+    hero = heroes.empty() ? CharacterType::None : GetRandom().Pick(heroes);
     return heroes.empty() ? Reward() : reward;
   }
   for (const Reward& reward : RewardsOf(row)) {

@@ -30,23 +30,24 @@ UserShopData& Shop() { return UserDataManager::UserShopData; }
 UserResourceData& Owned() { return UserDataManager::UserResourceData; }
 
 // What lasts is sold once. The first of its currencies tells whether the player has it.
-std::vector<CurrencyType> LastingOf(const TableShopPackageData& package) {
+std::vector<CurrencyType> GetPermanentItems(const TableShopPackageData& package) {
   std::vector<CurrencyType> lasting = package.RewardDictionary.Keys();
-  std::erase_if(lasting, [](CurrencyType type) { return !Function::IsLasting(type); });
+  std::erase_if(lasting, [](CurrencyType type) { return !Function::IsPermanent(type); });
   return lasting;
 }
 
 // How many can still be bought ever, however often it refills.
 int CountEver(const TableShopPackageData& package) {
-  if (const auto lasting = LastingOf(package); !lasting.empty()) return !Owned().IsObtainCurrency(lasting.front());
+  if (const auto lasting = GetPermanentItems(package); !lasting.empty())
+    return !Owned().IsObtainCurrency(lasting.front());
   return package.TotalBuyCount > 0 ? package.TotalBuyCount - Shop().GetBuyPackageCount(package.ShopID) : INT_MAX;
 }
 
 // A pass that was bought before but got lost comes back without a notice. False if there is none.
-bool RestoreLasting(const TableShopPackageData& package) {
+bool RestorePermanentItems(const TableShopPackageData& package) {
   bool isAny = false;
   if (Shop().GetBuyPackageCount(package.ShopID) > 0)
-    for (const CurrencyType type : LastingOf(package))
+    for (const CurrencyType type : GetPermanentItems(package))
       if (!Owned().IsObtainCurrency(type)) Owned().AddCurrency(type, 1), isAny = true;
   return isAny;
 }
@@ -54,7 +55,7 @@ bool RestoreLasting(const TableShopPackageData& package) {
 // Several of a kind come as one large package: their cards and coins are handled once.
 void GrantPackage(const TableShopPackageData& package, int count) {
   RewardLists rewards = GetPackageRewards(package);
-  for (const CurrencyType type : LastingOf(package))
+  for (const CurrencyType type : GetPermanentItems(package))
     if (Owned().IsObtainCurrency(type)) rewards.erase(type);  // of a second one the rest counts
   for (auto& [type, entries] : rewards) {
     const std::vector<BigInteger> one = entries;
@@ -69,14 +70,14 @@ void GrantPackage(const TableShopPackageData& package, int count) {
     UserDataManager::RemoveShopRefillTime(package.ShopID);  // it is over
 }
 
-bool IsSoldByStore(const std::string& shopID) {
+bool IsInAppProduct(const std::string& shopID) {
   const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
   const TableShopPriceData* price = package ? nullptr : Catalogue().GetTableShopPriceData(shopID);
   return package ? package->PriceType == InApp : price && price->PriceType == InApp;
 }
 
 // All packages of a kind, or one of what else is sold. False if there is none, or if it can't be had now.
-bool HandOutNext(InAppProduct product) {
+bool DeliverNext(InAppProduct product) {
   const std::string& shopID = Catalogue().GetShopID(product);
   const int owed = Shop().GetInAppPurchaseCount(product);
   if (owed < 1 || shopID.empty()) return false;
@@ -90,10 +91,10 @@ bool HandOutNext(InAppProduct product) {
   }
   if (package && Session::Current().GameStep != GameStep::OutGame) return false;
 
-  const int count = package && LastingOf(*package).empty() ? owed : 1;
+  const int count = package && GetPermanentItems(*package).empty() ? owed : 1;
   Shop().UseInAppPurchaseCount(product, count);
-  const bool isFromStore = IsSoldByStore(shopID);
-  if (package && RestoreLasting(*package)) return Changed(PlayerTopic::Packages)(), true;
+  const bool isFromStore = IsInAppProduct(shopID);
+  if (package && RestorePermanentItems(*package)) return Changed(PlayerTopic::Packages)(), true;
   const bool isJar = product == InAppProduct::Shop_CrystalJar_01 || product == InAppProduct::Shop_CrystalJar_02;
   if (package)
     GrantPackage(*package, count);
@@ -107,13 +108,13 @@ bool HandOutNext(InAppProduct product) {
 }  // namespace
 
 void InAppManager::Initialize() {
-  Listen(Changed(PlayerTopic::Packages), [this] { isDue_ = true; });
+  Listen(Changed(PlayerTopic::Packages), [this] { hasPendingPurchases_ = true; });
 }
 
 // What came by mail, say. Elsewhere it waits for the restaurant, which asks for it when it opens.
 void InAppManager::Frame(float) {
-  if (!isDue_ || handingOut_.IsRunning()) return;
-  isDue_ = false;
+  if (!hasPendingPurchases_ || delivery_.IsRunning()) return;
+  hasPendingPurchases_ = false;
   if (Session::Current().IsInDiner()) PurchaseEndProcess();
 }
 
@@ -123,37 +124,37 @@ RoutineHandle InAppManager::PurchaseEndProcess() {
     return {};
   }
   InAppManager& self = *Instance();
-  self.handingOut_.Stop();
-  return self.handingOut_ = self.Start(self.HandOut());
+  self.delivery_.Stop();
+  return self.delivery_ = self.Start(self.DeliverPurchases());
 }
 
-Routine InAppManager::HandOut() {
+Routine InAppManager::DeliverPurchases() {
   const auto isFree = [] {
     const Session& session = Session::Current();
     return !session.IsLoading && session.GameStep != GameStep::None && !IsPopupOpen("UIPopup_RewardReceived");
   };
   for (const InAppProduct product : Shop().GetInAppPurchaseKeyList()) do {
       if (!isFree()) co_await Until(isFree);
-    } while (HandOutNext(product));
+    } while (DeliverNext(product));
 }
 
-int CountPackageLeft(const std::string& shopID) {
+int GetRemainingPurchases(const std::string& shopID) {
   const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
   const InAppProduct product = Catalogue().GetInAppProduct_ShopID(shopID);
   if (!package || product == InAppProduct::None) return 0;
   if (package->Period > 0 && UserDataManager::GetShopRefillTime(shopID) <= TimeManager::GetCurrentTime(true)) return 0;
   const int ever = CountEver(*package);
-  const int count = LastingOf(*package).empty() ? std::min(ever, Shop().GetRemainPackageCount(shopID)) : ever;
+  const int count = GetPermanentItems(*package).empty() ? std::min(ever, Shop().GetRemainPackageCount(shopID)) : ever;
   return std::max(0, count - Shop().GetInAppPurchaseCount(product));  // these are paid and on their way
 }
 
-bool ComesBack(const TableShopPackageData& package) {
+bool IsRestocked(const TableShopPackageData& package) {
   return package.Refills() &&
          CountEver(package) > Shop().GetInAppPurchaseCount(Catalogue().GetInAppProduct_ShopID(package.ShopID));
 }
 
 bool BuyPackage(const std::string& shopID) {
-  if (CountPackageLeft(shopID) < 1 || !Network::Require()) return false;
+  if (GetRemainingPurchases(shopID) < 1 || !Network::Require()) return false;
   const TableShopPackageData& package = *Catalogue().GetTableShopPackageData(shopID);
   if (!std::ranges::all_of(GetPackageRewards(package).Keys(), UserResourceManager::CanGrant)) return false;
   if (const BigInteger* hero = package.RewardDictionary.Find(Hero);
@@ -162,13 +163,13 @@ bool BuyPackage(const std::string& shopID) {
   const bool isPaid = package.PriceType == InApp || package.PriceType == Free ||
                       Owned().UseCurrency(package.PriceType, package.Price, "S_Pkg_" + shopID);
   if (!isPaid) return false;
-  if (package.Refills()) UserDataManager::PauseShop(shopID, package.Cooltime);
-  BuyInStore(Catalogue().GetInAppProduct_ShopID(shopID));
+  if (package.Refills()) UserDataManager::StartShopCooldown(shopID, package.Cooltime);
+  PurchaseInApp(Catalogue().GetInAppProduct_ShopID(shopID));
   return true;
 }
 
-void BuyInStore(InAppProduct product) {
-  if (IsSoldByStore(Catalogue().GetShopID(product))) UserDataManager::UserStatData.SetBuyInApp();
+void PurchaseInApp(InAppProduct product) {
+  if (IsInAppProduct(Catalogue().GetShopID(product))) UserDataManager::UserStatData.SetBuyInApp();
   Shop().AddInAppPurchase(product, 1, false);
   InAppManager::PurchaseEndProcess();
 }

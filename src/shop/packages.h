@@ -22,12 +22,12 @@ class InAppManager : public SceneSingleton<InAppManager> {
   void Frame(float seconds) override;
 
  private:
-  Routine HandOut();
-  RoutineHandle handingOut_;
-  bool isDue_ = false;  // something may have been added since the last frame
+  Routine DeliverPurchases();
+  RoutineHandle delivery_;
+  bool hasPendingPurchases_ = false;  // something may have been added since the last frame
 };
 
-bool BuyPackage(const std::string& shopID);           // false: nothing was paid
-int CountPackageLeft(const std::string& shopID);      // how often it can be bought now
-bool ComesBack(const TableShopPackageData& package);  // sold out, there will be new ones
-void BuyInStore(InAppProduct product);
+bool BuyPackage(const std::string& shopID);             // false: nothing was paid
+int GetRemainingPurchases(const std::string& shopID);   // how often it can be bought now
+bool IsRestocked(const TableShopPackageData& package);  // sold out, there will be new ones
+void PurchaseInApp(InAppProduct product);

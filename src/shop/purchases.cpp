@@ -34,7 +34,7 @@ bool IsLesson(TutorialType lesson) { return Session::Current().CurrentTutorial =
 // ---- chance ----
 
 // After so many draws without a good tier one is due, also in the middle of several that are drawn at once.
-std::vector<Tier> DrawTiers(CurrencyType type, int count) {
+std::vector<Tier> RollTiers(CurrencyType type, int count) {
   std::vector<Tier> tiers;
   for (int i = 0; i < count; ++i)
     for (const Tier tier : Table_Shop::Instance()->GetShopRandomGotchaTier(type, 1).Keys()) tiers.push_back(tier);
@@ -56,12 +56,12 @@ std::vector<Tier> DrawTiers(CurrencyType type, int count) {
   return tiers;
 }
 
-std::vector<CharacterType> DrawHeroes(CurrencyType type, int count) {
+std::vector<CharacterType> RollHeroes(CurrencyType type, int count) {
   if (IsLesson(TutorialType::Tutorial_RecruitHero)) return {CharacterType::ElectricalScientist};
   std::vector<CharacterType> heroes;
-  for (const Tier tier : DrawTiers(type, count)) {
+  for (const Tier tier : RollTiers(type, count)) {
     const std::vector<CharacterType> candidates = Table_Character::Instance()->GetCharacterList(tier);
-    if (!candidates.empty()) heroes.push_back(Chance().Pick(candidates));
+    if (!candidates.empty()) heroes.push_back(GetRandom().Pick(candidates));
   }
   return heroes;
 }
@@ -71,8 +71,8 @@ std::vector<int> DrawRelics(CurrencyType type, int count) {
   if (IsLesson(TutorialType::Tutorial_CollectRelic)) return {Table_Relic::ConvertID(whetstone, Tier::Normal)};
   const std::vector<int> kinds = Table_Relic::Instance()->GetRelicRealKeyList();
   std::vector<int> relics;
-  for (const Tier tier : DrawTiers(type, count))
-    if (!kinds.empty()) relics.push_back(Table_Relic::ConvertID(Chance().Pick(kinds), tier));
+  for (const Tier tier : RollTiers(type, count))
+    if (!kinds.empty()) relics.push_back(Table_Relic::ConvertID(GetRandom().Pick(kinds), tier));
   return relics;
 }
 
@@ -89,7 +89,7 @@ void GrantRelics(const TableShopPriceData& product, Purchase& won) {
 
 void GrantHeroes(const TableShopPriceData& product, Purchase& won) {
   UserHeroData& heroes = UserDataManager::UserHeroData;
-  won.heroes = DrawHeroes(product.RewardType, product.Reward.ToInt());
+  won.heroes = RollHeroes(product.RewardType, product.Reward.ToInt());
   for (size_t i = 0; i < won.heroes.size(); ++i) {
     const CharacterType hero = won.heroes[i];
     if (Table_Character::Instance()->GetCharacterData(hero)->Tier == Tier::Legend) {
@@ -120,19 +120,19 @@ void GrantCurrency(const TableShopPriceData& product, Purchase& won) {
 // ---- pauses ----
 
 // What costs no money is no well, whatever its row forgot.
-void Pause(const TableShopPriceData& product, int seconds, const char* column) {
+void StartCooldown(const TableShopPriceData& product, int seconds, const char* column) {
   if (seconds <= 0) {
     LogManager::DebugLogError("Table Shop Error : " + product.ShopID + column);
     seconds = TimeManager::Day;
   }
-  UserDataManager::PauseShop(product.ShopID, seconds);
+  UserDataManager::StartShopCooldown(product.ShopID, seconds);
 }
 
 void CloseAfterAdvert(const TableShopPriceData& product) {
-  if (product.Cooltime > 0) return UserDataManager::PauseShop(product.ShopID, product.Cooltime);
+  if (product.Cooltime > 0) return UserDataManager::StartShopCooldown(product.ShopID, product.Cooltime);
   if (!IsHeroes(product.RewardType) && !IsRelics(product.RewardType))
     return UserDataManager::SetShopRefillDays(product.ShopID, 1);
-  Pause(product, product.Price.ToInt(), " price value");
+  StartCooldown(product, product.Price.ToInt(), " price value");
 }
 }  // namespace
 
@@ -158,7 +158,7 @@ Purchase GrantProduct(const TableShopPriceData& product) {
   return won;
 }
 
-int SecondsUntilOffer(const std::string& shopID) {
+int GetOfferCooldown(const std::string& shopID) {
   return std::max(0, UserDataManager::GetShopRefillTime(shopID) - TimeManager::GetCurrentTime(true));
 }
 
@@ -169,15 +169,15 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> 
     if (done) done(product ? &won : nullptr);
   };
   const TableShopPriceData* product = Table_Shop::Instance()->GetTableShopPriceData(shopID);
-  if (!product || SecondsUntilOffer(shopID) > 0) return finish(false);
+  if (!product || GetOfferCooldown(shopID) > 0) return finish(false);
   if (!IsSold(*product)) {
     LogManager::DebugLogError("Table Shop Error : " + shopID + " sells nothing");
     return finish(false);
   }
   if (product->PriceType == InApp) {
     if (const InAppProduct sold = Table_Shop::Instance()->GetInAppProduct_ShopID(shopID); sold != InAppProduct::None) {
-      if (product->Cooltime > 0) UserDataManager::PauseShop(shopID, product->Cooltime);
-      BuyInStore(sold);
+      if (product->Cooltime > 0) UserDataManager::StartShopCooldown(shopID, product->Cooltime);
+      PurchaseInApp(sold);
     }
     return finish(false);
   }
@@ -186,7 +186,7 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> 
   if (product->PriceType == Ad)
     return AdsManager::Instance()->ShowRewardVideo([shopID, finish](bool isWatched) {
       const TableShopPriceData* offer = Table_Shop::Instance()->GetTableShopPriceData(shopID);
-      if (!isWatched || !offer || SecondsUntilOffer(shopID) > 0) return finish(false);
+      if (!isWatched || !offer || GetOfferCooldown(shopID) > 0) return finish(false);
       Analytics::LogDesignEvent("Ads:RV:Shop:" + shopID);
       CloseAfterAdvert(*offer);
       finish(true);
@@ -195,6 +195,6 @@ void BuyProduct(const std::string& shopID, std::function<void(const Purchase*)> 
   const bool isPaid =
       UserDataManager::UserResourceData.UseCurrency(product->PriceType, product->Price, "S_It_" + shopID);
   if (isPaid && (product->Cooltime > 0 || product->PriceType == Free || product->Price <= 0))
-    Pause(*product, product->Cooltime, " cool time");
+    StartCooldown(*product, product->Cooltime, " cool time");
   finish(isPaid);
 }

@@ -25,7 +25,7 @@ BigInteger BonusOf(const TableShopPriceData& product);  // the part of its rewar
 
 // After a purchase, offers that cost no money can't be bought for a while, nor can any that has a Cooltime in its row.
 // 0: it can be bought now.
-int SecondsUntilOffer(const std::string& shopID);
+int GetOfferCooldown(const std::string& shopID);
 
 // `done` gets what was won, or null if nothing was bought. If an advert pays, it may end when the screen that asked is
 // gone: the player gets the product all the same. What the phone's store sells comes later (packages.h), and `done`

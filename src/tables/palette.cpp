@@ -17,7 +17,7 @@ PerMember<Kind, Color> ReadColors(std::string_view beginning) {
     if (const DataNode* color = file->Root()->Find(name))
       Read(colors[kind], *color);
     else if (Name(kind) != "None")
-      file->Root()->Complain(fmt::format("the colour \"{}\" is missing", name));
+      file->Root()->ReportError(fmt::format("the colour \"{}\" is missing", name));
   }
   return colors;
 }

@@ -38,4 +38,4 @@ const std::vector<std::string>& Table_Profile::Decorations::With(ProfileConditio
   return found ? *found : none;
 }
 
-const TableTipData* Table_Tips::GetRandomTip() const { return Tips.empty() ? nullptr : &Chance().Pick(Tips); }
+const TableTipData* Table_Tips::GetRandomTip() const { return Tips.empty() ? nullptr : &GetRandom().Pick(Tips); }

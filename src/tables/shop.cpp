@@ -80,19 +80,19 @@ Tier TableGotchaRatio_Special::GetTier(float ratio) const { return TierOf(ratio,
 
 bool TableGotchaRatio_Special::CheckSame(Tier tier) const {
   switch (tier) {
-    case Tier::Rare: return Chance().Float() > Rare2;
-    case Tier::Epic: return Chance().Float() > Epic2;
-    case Tier::Legend: return Chance().Float() > Legend2;
+    case Tier::Rare: return GetRandom().Float() > Rare2;
+    case Tier::Epic: return GetRandom().Float() > Epic2;
+    case Tier::Legend: return GetRandom().Float() > Legend2;
     default: return true;
   }
 }
 
 int TableGotchaCardCount_Special::GetCardCount(Tier tier) const {
   switch (tier) {
-    case Tier::Normal: return Chance().Int(Normal_Min, Normal_Max + 1);
-    case Tier::Rare: return Chance().Int(Rare_Min, Rare_Max + 1);
-    case Tier::Epic: return Chance().Int(Epic_Min, Epic_Max + 1);
-    case Tier::Legend: return Chance().Int(Legend_Min, Legend_Max + 1);
+    case Tier::Normal: return GetRandom().Int(Normal_Min, Normal_Max + 1);
+    case Tier::Rare: return GetRandom().Int(Rare_Min, Rare_Max + 1);
+    case Tier::Epic: return GetRandom().Int(Epic_Min, Epic_Max + 1);
+    case Tier::Legend: return GetRandom().Int(Legend_Min, Legend_Max + 1);
   }
   return 0;
 }
@@ -128,7 +128,7 @@ void Table_Shop::Initialize() {
   for (TableShopPriceData& row : ShopPriceData) {
     row.Price = ReadPrice(row.PriceType, row.PriceValue);
     row.Reward = ReadAmount(row.RewardValue);
-    if (Function::IsDrawn(row.RewardType)) row.Reward = LimitCount(row.Reward, Name(row.RewardType));
+    if (Function::IsGrantedOneByOne(row.RewardType)) row.Reward = LimitCount(row.Reward, Name(row.RewardType));
   }
 
   const auto indexLevels = [&](auto& map, auto& rows, int& last, auto levelOf, std::string_view form) {
@@ -175,7 +175,7 @@ OrderedMap<Tier, int> Table_Shop::GetShopRandomGotchaTier(CurrencyType rewardTyp
     return tiers;
   }
   const float total = weights->Tier_Normal + weights->Tier_Rare + weights->Tier_Epic + weights->Tier_Legend;
-  for (int i = 0; i < count; ++i) ++tiers[TierOf(Chance().Float(0, total), *weights)];
+  for (int i = 0; i < count; ++i) ++tiers[TierOf(GetRandom().Float(0, total), *weights)];
   return tiers;
 }
 

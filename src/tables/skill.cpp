@@ -46,7 +46,7 @@ int HiddenBoxData::GetCount() const {
   const float ratios[] = {Skill_Ratio_01, Skill_Ratio_02, Skill_Ratio_03, Skill_Ratio_04, Skill_Ratio_05};
   float total = 0;
   for (const float ratio : ratios) total += ratio;
-  float roll = Chance().Float(0, total);
+  float roll = GetRandom().Float(0, total);
   for (int count = 1; count <= 5; ++count) {
     if (roll < ratios[count - 1]) return count;
     roll -= ratios[count - 1];

@@ -28,14 +28,14 @@ void InGameStageInfoData::Initialize() {
 
 namespace {
 BigInteger Between(const BigInteger& min, const BigInteger& max) {
-  return Function::MoneyFormatter::Lerp(min, max, Chance().Int(0, 101));
+  return Function::MoneyFormatter::Lerp(min, max, GetRandom().Int(0, 101));
 }
 // The numbers above belong to the dungeons. Many walk through all chapters up to the last.
 bool IsChapter(int number) { return number > 0 && number < int(StageType::Dungeon_Stone); }
 
 bool Drops(float min, float max) {
-  const float percent = Chance().Float(min, max);
-  return Chance().Float() * 100 < percent;
+  const float percent = GetRandom().Float(min, max);
+  return GetRandom().Float() * 100 < percent;
 }
 }  // namespace
 
@@ -62,7 +62,7 @@ int InGameStageDropInfoData::GetDropCount(CurrencyType currencyType) const {
 
 int InGameStageRiftStoneDropInfoData::GetRiftStoneLevel() const {
   const std::pair<int, float> slots[] = {{Level_04, Ratio_04}, {Level_03, Ratio_03}, {Level_02, Ratio_02}};
-  float roll = Chance().Float(0, Ratio_01 + Ratio_02 + Ratio_03 + Ratio_04);
+  float roll = GetRandom().Float(0, Ratio_01 + Ratio_02 + Ratio_03 + Ratio_04);
   for (const auto& [level, ratio] : slots) {
     if (roll < ratio && level > 0) return level;
     roll -= ratio;

@@ -39,7 +39,7 @@ Rewards ReadRewards(std::initializer_list<RewardSlot> slots) {
     if (slot.type == CurrencyType::None || slot.amount.empty()) continue;
     BigInteger amount;
     if (!TryRead(slot.amount, amount)) continue;
-    if (Function::IsDrawn(slot.type)) amount = LimitCount(amount, Name(slot.type));
+    if (Function::IsGrantedOneByOne(slot.type)) amount = LimitCount(amount, Name(slot.type));
     if (!rewards.TryAdd(slot.type, amount))
       LogManager::DebugLogError(fmt::format("A row gives {} twice; the first counts", Name(slot.type)));
   }

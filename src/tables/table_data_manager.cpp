@@ -84,7 +84,7 @@ class Lost {
 };
 }  // namespace
 
-std::string TableDataManager::FindLost(const Tables& ours, const Tables& theirs) {
+std::string TableDataManager::FindMissingRow(const Tables& ours, const Tables& theirs) {
   using Facility = TableRestaurantFacilityData;
   using Dungeon = TableDungeonData;
   return Lost(ours, theirs)
@@ -142,7 +142,7 @@ TableDataManager::Tables TableDataManager::ReadFolder(const std::string& folder,
   return tables;
 }
 
-std::string TableDataManager::FindFault(const std::string& folder, const std::string& played) {
+std::string TableDataManager::FindError(const std::string& folder, const std::string& played) {
   if (const std::string record = folder + "/GameConfigManager.json"; std::filesystem::exists(record))
     if (const auto file = DataFile::Load(record); !file || !file->Root() || !file->Root()->IsMap())
       return "the tuning record can't be read";
@@ -152,7 +152,7 @@ std::string TableDataManager::FindFault(const std::string& folder, const std::st
   const Tables ours = ReadFolder(played.empty() ? AssetPath("tables") : played);
   for (size_t i = 0; i < ours.size(); ++i)
     if (const std::string fault = FindEmpty(TableKind::All()[i], *ours[i], *theirs[i]); !fault.empty()) return fault;
-  return FindLost(ours, theirs);
+  return FindMissingRow(ours, theirs);
 }
 
 void TableDataManager::Load() {

@@ -21,10 +21,10 @@ class TableDataManager : public SceneSingleton<TableDataManager> {
   // empty), or "". They are good if all lists have rows, GameConfigManager.json can be read if there is one, and
   // nothing is lost that players may own. A number that is far too large (see RANGES) is no reason: only this value is
   // ignored.
-  static std::string FindFault(const std::string& folder, const std::string& played = "");
+  static std::string FindError(const std::string& folder, const std::string& played = "");
   // The first row of `ours` that `theirs` lacks, although players may own it or have come so far. "" if there is none.
   // `theirs` may have more rows.
-  static std::string FindLost(const Tables& ours, const Tables& theirs);
+  static std::string FindMissingRow(const Tables& ours, const Tables& theirs);
 
   // Returns the folder of the loaded and checked pack, or "". Set by the code that loads packs.
   static std::function<std::string()> packFolder;

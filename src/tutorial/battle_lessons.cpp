@@ -30,7 +30,7 @@ Pickup* Lying() {
     if (pickup->State == DropState::Drop) return pickup;
   return nullptr;
 }
-RecipeObject* LyingRecipe() { return Lying<RecipeObject, InGameDropItemManager>(); }
+RecipeObject* FindRecipeDrop() { return Lying<RecipeObject, InGameDropItemManager>(); }
 
 // Cards that are still dealt would fly through the guide.
 bool IsDealt() {
@@ -40,42 +40,42 @@ bool IsDealt() {
 
 // ---- orbs, and the first choice ----
 
-Routine HoldLater(Lesson& lesson) {  // for who takes his time
+Routine HoldLater(TutorialRunner& lesson) {  // for who takes his time
   co_await RealSeconds(10);
-  lesson.HoldBattle();
+  lesson.PauseBattle();
 }
 
-Routine CollectExperience(Lesson& lesson) {
+Routine CollectExperience(TutorialRunner& lesson) {
   lesson.Log();
   RoutineHandle patience = lesson.Start(HoldLater(lesson));
   if (ExprienceObject* orb = Lying<ExprienceObject, InGameExpManager>()) co_await lesson.ShowPickup(orb->Owner(), 1);
   patience.Stop();
-  lesson.Veil(TutorialVeil::None);
-  lesson.FreeBattle();
+  lesson.SetOverlay(TutorialVeil::None);
+  lesson.ResumeBattle();
   TapField();
   co_await Until(IsOpen<UIPopup_SkillSelect>);
   co_await Until(IsDealt);
   lesson.Log();
-  lesson.Say(2);
+  lesson.ShowText(2);
   const Handle<UIPopup_SkillSelect> choice = UIPopup_SkillSelect::Instance();  // another may follow at once
   co_await Until([&choice] { return !choice; });
   lesson.Log();
-  lesson.Mark();
+  lesson.SetDone();
 }
 
 // ---- the recipe ----
 
-Routine GetRecipe(Lesson& lesson) {
-  lesson.Veil(TutorialVeil::Clear);  // he shall see it before he picks it up
+Routine GetRecipe(TutorialRunner& lesson) {
+  lesson.SetOverlay(TutorialVeil::Clear);  // he shall see it before he picks it up
   co_await RealSeconds(1);
   co_await Until([] { return OpenPopupCount() == 0; });
-  RecipeObject* recipe = LyingRecipe();
+  RecipeObject* recipe = FindRecipeDrop();
   if (!recipe) co_return;
   lesson.Log();
-  lesson.HoldBattle();
+  lesson.PauseBattle();
   if (Sprite* look = recipe->Owner().Find<Sprite>("Look")) look->layer = "Tutorial";  // monsters may stand on it
   co_await lesson.ShowPickup(recipe->Owner(), 1);
-  lesson.FreeBattle();
+  lesson.ResumeBattle();
   TapField();
   lesson.Log();
 }
@@ -87,15 +87,15 @@ void RefreshTabs() {
     UIInGame_RightTabController::Instance()->Refresh();
 }
 
-Routine AutoCollect(Lesson& lesson) {
+Routine AutoCollect(TutorialRunner& lesson) {
   RefreshTabs();
   lesson.GiveBack(RefreshTabs);
-  lesson.HoldBattle();
+  lesson.PauseBattle();
   lesson.Log();
-  co_await lesson.Lead(UIInGame_RightTabController::Instance()->Owner().Find("go_AutoCollectButton"), 1,
-                       UserDataManager::AutoCollect);
+  co_await lesson.HighlightUntil(UIInGame_RightTabController::Instance()->Owner().Find("go_AutoCollectButton"), 1,
+                                 UserDataManager::AutoCollect);
   lesson.Log();
-  lesson.Mark();
+  lesson.SetDone();
 }
 
 // ---- merges ----
@@ -112,12 +112,12 @@ UIPopup_SkillSelect_Item* ThirdEqual() {
   return nullptr;
 }
 
-Routine FocusLevelUp(Lesson& lesson) {
+Routine FocusLevelUp(TutorialRunner& lesson) {
   co_await Until(IsDealt);
   lesson.Log();
   const Handle<UIPopup_SkillSelect_Item> card = ThirdEqual();
   if (!card) co_return;
-  lesson.Light(&card->Owner(), 1);
+  lesson.Highlight(&card->Owner(), 1);
   co_await Until([&card] { return !card; });
   lesson.Log();
 }
@@ -139,7 +139,7 @@ void SetLayer(const std::vector<Handle<Object>>& heroes, std::string_view layer)
 
 // Clock, buttons and gauges lie above the cover.
 void FadeScreen(float fade) {
-  if (const UIInGame* screen = UIInGame::Instance()) Box::For(screen->Owner()).fade = fade;
+  if (const UIInGame* screen = UIInGame::Instance()) Box::GetOrAdd(screen->Owner()).fade = fade;
 }
 
 // They stay lit until the rest is.
@@ -148,8 +148,8 @@ Routine BringBack(std::vector<Handle<Object>> heroes) {
   SetLayer(heroes, "Hero");
 }
 
-Routine MergeHeroes(Lesson& lesson) {
-  lesson.HoldBattle();
+Routine MergeHeroes(TutorialRunner& lesson) {
+  lesson.PauseBattle();
   std::vector<Handle<Object>> heroes;
   for (const InGameSlot* slot : EqualHeroes()) heroes.push_back(slot->CharacterController->Owner());
   SetLayer(heroes, "Tutorial");
@@ -164,9 +164,9 @@ Routine MergeHeroes(Lesson& lesson) {
   };
   lesson.GiveBack(restore);
   lesson.Log();
-  co_await lesson.Tell(1, nullptr, TutorialVeil::Clear);
+  co_await lesson.ShowTextUntilTapped(1, nullptr, TutorialVeil::Clear);
   lesson.Log();
-  lesson.Mark();
+  lesson.SetDone();
 }
 }  // namespace
 
@@ -175,7 +175,7 @@ Routine MergeHeroes(Lesson& lesson) {
 // The stage was entered without paying. Who holds its recipe has come so far that he begins in the restaurant.
 void CheckTutorial_FirstStage_Direct() {
   UserResourceData& owned = UserDataManager::UserResourceData;
-  if (IsTaught(Tutorial_FirstStage_Direct) || !Stage().IsNormal() ||
+  if (IsTutorialDone(Tutorial_FirstStage_Direct) || !Stage().IsNormal() ||
       owned.GetInGameRewardCurrency(CurrencyType::Food_1001) + owned.GetCurrency(CurrencyType::Food_1001) <= 0)
     return;
   for (const TutorialType type : {Tutorial_RecipeGet, Tutorial_FirstStage_Direct, Tutorial_StageStart})
@@ -184,25 +184,25 @@ void CheckTutorial_FirstStage_Direct() {
 }
 
 void CheckTutorial_TouchToGetExp() {
-  if (!IsTaught(Tutorial_TouchToGetExp)) Teach(Tutorial_TouchToGetExp, CollectExperience);
+  if (!IsTutorialDone(Tutorial_TouchToGetExp)) StartTutorial(Tutorial_TouchToGetExp, CollectExperience);
 }
 
 void CheckTutorial_RecipeGet() {
-  if (!IsTaught(Tutorial_RecipeGet) && LyingRecipe()) Teach(Tutorial_RecipeGet, GetRecipe);
+  if (!IsTutorialDone(Tutorial_RecipeGet) && FindRecipeDrop()) StartTutorial(Tutorial_RecipeGet, GetRecipe);
 }
 
 void CheckTutorial_AutoCollect() {
-  if (!IsTaught(Tutorial_AutoCollect) && IsTaught(Tutorial_FirstStage_Direct) && Stage().IsNormal())
-    Teach(Tutorial_AutoCollect, AutoCollect);
+  if (!IsTutorialDone(Tutorial_AutoCollect) && IsTutorialDone(Tutorial_FirstStage_Direct) && Stage().IsNormal())
+    StartTutorial(Tutorial_AutoCollect, AutoCollect);
 }
 
 // As long as merges were not taught, each choice that brings one is pointed out.
 void CheckTutorial_FocusLevelUp() {
-  if (!IsTaught(Tutorial_Evolution) && Stage().IsNormal() && ThirdEqual())
-    Teach(Tutorial_FocusLevelUpSelect, FocusLevelUp);
+  if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && ThirdEqual())
+    StartTutorial(Tutorial_FocusLevelUpSelect, FocusLevelUp);
 }
 
 void CheckTutorial_Evolution() {
-  if (!IsTaught(Tutorial_Evolution) && Stage().IsNormal() && !EqualHeroes().empty())
-    Teach(Tutorial_Evolution, MergeHeroes);
+  if (!IsTutorialDone(Tutorial_Evolution) && Stage().IsNormal() && !EqualHeroes().empty())
+    StartTutorial(Tutorial_Evolution, MergeHeroes);
 }

@@ -8,9 +8,9 @@
 #include "ui/frame/popup.h"
 #include "ui/screens/home/menu.h"
 
-inline bool IsTaught(TutorialType type) { return UserDataManager::IsClearTutorial(type); }
-inline void Teach(TutorialType type, Routine (*steps)(Lesson& lesson)) {
-  TutorialManager::Instance()->Teach(type, steps);
+inline bool IsTutorialDone(TutorialType type) { return UserDataManager::IsClearTutorial(type); }
+inline void StartTutorial(TutorialType type, Routine (*steps)(TutorialRunner& lesson)) {
+  TutorialManager::Instance()->StartTutorial(type, steps);
 }
 
 template <class Popup>

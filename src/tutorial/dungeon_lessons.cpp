@@ -23,26 +23,26 @@ StageType FirstDungeon() {
 
 // To the page, and through an entry into its popup: from then on it counts as taught. Without a button there, too.
 template <class Popup>
-Routine GoInto(Lesson& lesson, StageType dungeon) {
+Routine GoInto(TutorialRunner& lesson, StageType dungeon) {
   lesson.Log();
-  co_await lesson.Lead(MenuButton(MenuType::Dungeon), 1, IsOn<MenuType::Dungeon>);
+  co_await lesson.HighlightUntil(MenuButton(MenuType::Dungeon), 1, IsOn<MenuType::Dungeon>);
   UIOutGame_MenuPage_Dungeon_Item* entry = UIOutGame_MenuPage_Dungeon::Instance()->GetDungeon_Item(dungeon);
   if (entry) entry->Refresh();
   co_await RealSeconds(0.5f);
   if (entry && entry->Button().IsShown()) {
     lesson.Log();
-    co_await lesson.Lead(&entry->Button(), 2, IsOpen<Popup>);
+    co_await lesson.HighlightUntil(&entry->Button(), 2, IsOpen<Popup>);
     lesson.Log();
   }
-  lesson.Mark();
+  lesson.SetDone();
 }
 
-Routine EnterDungeon(Lesson& lesson) {
+Routine EnterDungeon(TutorialRunner& lesson) {
   co_await GoInto<UIPopup_Dungeon>(lesson, FirstDungeon());
   UIPopup_Dungeon* popup = UIPopup_Dungeon::Instance();
   if (!popup) co_return;
   lesson.Log();
-  co_await lesson.LeadToTap(popup->ButtonEnter(), 3);
+  co_await lesson.HighlightUntilTapped(popup->ButtonEnter(), 3);
 }
 
 // ---- the rift ----
@@ -52,16 +52,16 @@ bool HasStone() {
   return !popup || popup->SelectedStone > 0;
 }
 
-Routine EnterRift(Lesson& lesson) {
+Routine EnterRift(TutorialRunner& lesson) {
   co_await GoInto<UIPopup_SpicyRift>(lesson, StageType::Dungeon_Rift);
   UIPopup_SpicyRift* popup = UIPopup_SpicyRift::Instance();
   if (!popup) co_return;
   const std::vector<UIRiftStone*> stones = popup->Owner().All<UIRiftStone>();
-  co_await lesson.Lead(stones.empty() ? &popup->MideObject() : &stones.front()->Owner(), 3, HasStone);
+  co_await lesson.HighlightUntil(stones.empty() ? &popup->MideObject() : &stones.front()->Owner(), 3, HasStone);
   lesson.Log();
   if (!UIPopup_SpicyRift::GetActive()) co_return;
   lesson.Log();
-  co_await lesson.LeadToTap(UIPopup_SpicyRift::Instance()->ButtonEnter(), 4);
+  co_await lesson.HighlightUntilTapped(UIPopup_SpicyRift::Instance()->ButtonEnter(), 4);
 }
 
 // ---- the tower ----
@@ -71,11 +71,11 @@ bool IsClimbing() {
   return !popup || popup->IsEntering();
 }
 
-Routine ClimbTower(Lesson& lesson) {
+Routine ClimbTower(TutorialRunner& lesson) {
   co_await GoInto<UIPopup_InfinityTower>(lesson, StageType::Dungeon_InfinityTower);
   UIPopup_InfinityTower* popup = UIPopup_InfinityTower::Instance();
   if (!popup) co_return;
-  co_await lesson.Lead(&popup->Button_Enter_Currency(), 3, IsClimbing);
+  co_await lesson.HighlightUntil(&popup->Button_Enter_Currency(), 3, IsClimbing);
   lesson.Log();
 }
 }  // namespace
@@ -83,18 +83,19 @@ Routine ClimbTower(Lesson& lesson) {
 // ---- the moments ----
 
 void CheckTutorial_OpenDungeon() {
-  if (!IsTaught(Tutorial_Dungeon) && FirstDungeon() != StageType::Normal) Teach(Tutorial_Dungeon, EnterDungeon);
+  if (!IsTutorialDone(Tutorial_Dungeon) && FirstDungeon() != StageType::Normal)
+    StartTutorial(Tutorial_Dungeon, EnterDungeon);
 }
 
 // Only while a week runs, and with a stone.
 void CheckTutorial_OpenRift() {
-  if (!IsTaught(Tutorial_Rift) && IsUnlocked(StageType::Dungeon_Rift) && RankDataManager::IsInstance() &&
+  if (!IsTutorialDone(Tutorial_Rift) && IsUnlocked(StageType::Dungeon_Rift) && RankDataManager::IsInstance() &&
       RankDataManager::Instance()->currentState.weekState == 1 &&
       !UserDataManager::UserRiftData.RiftStoneDataDictionary.empty())
-    Teach(Tutorial_Rift, EnterRift);
+    StartTutorial(Tutorial_Rift, EnterRift);
 }
 
 void CheckTutorial_OpenInfinityTower() {
-  if (!IsTaught(Tutorial_InfinityTower) && IsUnlocked(StageType::Dungeon_InfinityTower))
-    Teach(Tutorial_InfinityTower, ClimbTower);
+  if (!IsTutorialDone(Tutorial_InfinityTower) && IsUnlocked(StageType::Dungeon_InfinityTower))
+    StartTutorial(Tutorial_InfinityTower, ClimbTower);
 }

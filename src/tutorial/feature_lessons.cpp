@@ -25,35 +25,35 @@ Object* MainButton(MainButtonKind kind) {
 
 // ---- the daily gift ----
 
-Routine Attendance(Lesson& lesson) {
+Routine Attendance(TutorialRunner& lesson) {
   lesson.Log();
-  co_await lesson.Lead(MainButton(MainButtonKind::Attendance), 1, IsOpen<UIPopup_Attendance>);
-  lesson.Mark();
+  co_await lesson.HighlightUntil(MainButton(MainButtonKind::Attendance), 1, IsOpen<UIPopup_Attendance>);
+  lesson.SetDone();
 }
 
 // ---- talents ----
 
 bool HasTalent() { return UserDataManager::GetTalentLv(TalentUpgradeType::Damage) > 0; }
 
-Routine Talent(Lesson& lesson) {
+Routine Talent(TutorialRunner& lesson) {
   lesson.Log();
-  co_await lesson.Lead(MenuButton(MenuType::Talent), 1, IsOn<MenuType::Talent>);
+  co_await lesson.HighlightUntil(MenuButton(MenuType::Talent), 1, IsOn<MenuType::Talent>);
   Object* upgrade = nullptr;
   for (const UIItem_TalentUpgradeSlot* found :
        UIOutGame_MenuPage_Talent::Instance()->Owner().All<UIItem_TalentUpgradeSlot>(true))
     if (found->TalentUpgradeType == TalentUpgradeType::Damage) upgrade = found->Owner().Find("Upgrade");
   lesson.Log();
-  co_await lesson.Lead(upgrade, 2, HasTalent);
+  co_await lesson.HighlightUntil(upgrade, 2, HasTalent);
   lesson.Log();
-  lesson.Mark();
-  TutorialManager::Instance()->Breathe();
+  lesson.SetDone();
+  TutorialManager::Instance()->DelayNext();
 }
 
 // ---- sweeping ----
 
 int SweepableStage() {  // the last one of the chapter, or 0
   for (int stage = Function::StageCount(); stage > 0; --stage)
-    if (StageGains::ClearProgress(UserDataManager::SelectedChapterNo(), stage) >= 100) return stage;
+    if (StageRewards::ClearProgress(UserDataManager::SelectedChapterNo(), stage) >= 100) return stage;
   return 0;
 }
 
@@ -64,18 +64,18 @@ void ReturnToStage() {  // where he fights next
   stages->MoveToStage(UserDataManager::SelectedStageNo());
 }
 
-Routine Sweep(Lesson& lesson) {
+Routine Sweep(TutorialRunner& lesson) {
   const Handle<UIPopup_StageSelect> stages = UIPopup_StageSelect::Instance();
   lesson.GiveBack(ReturnToStage);
   lesson.Log();
   stages->RefreshEnergy();  // this one is free
   stages->MoveToStage(SweepableStage());
-  co_await lesson.Tell(1);
+  co_await lesson.ShowTextUntilTapped(1);
   if (!stages) co_return;
   lesson.Log();
-  co_await lesson.Lead(&stages->SweepButton(), 2, IsOpen<UIPopup_RewardReceived>);
+  co_await lesson.HighlightUntil(&stages->SweepButton(), 2, IsOpen<UIPopup_RewardReceived>);
   lesson.Log();
-  lesson.Mark();
+  lesson.SetDone();
 }
 
 // ---- another branch ----
@@ -85,59 +85,59 @@ bool HasChapterInfo() {
   return !chapters || chapters->ActiveInfoPopup();
 }
 
-Routine OpenBranch(Lesson& lesson) {
+Routine OpenBranch(TutorialRunner& lesson) {
   lesson.Log();
-  co_await lesson.Lead(MainButton(MainButtonKind::Chapter), 1, IsOpen<UIPopup_ChapterSelect>);
-  lesson.Mark();
-  lesson.Veil(TutorialVeil::None);
+  co_await lesson.HighlightUntil(MainButton(MainButtonKind::Chapter), 1, IsOpen<UIPopup_ChapterSelect>);
+  lesson.SetDone();
+  lesson.SetOverlay(TutorialVeil::None);
   co_await Until(IsClosed<UIPopup_ChapterSelect_New>);  // it leads there, too
   const UIPopup_ChapterSelect* chapters = UIPopup_ChapterSelect::Instance();
   UIPopup_ChapterSelect_Item* card = chapters ? chapters->GetChapterItem(2) : nullptr;
   if (!card) co_return;
   lesson.Log();
-  co_await lesson.Lead(&card->Owner(), 2, HasChapterInfo);
+  co_await lesson.HighlightUntil(&card->Owner(), 2, HasChapterInfo);
   if (UIPopup_ChapterSelect::GetActive())
-    co_await lesson.LeadToTap(UIPopup_ChapterSelect::Instance()->Info().Button_Enable(), 0);
+    co_await lesson.HighlightUntilTapped(UIPopup_ChapterSelect::Instance()->Info().Button_Enable(), 0);
 }
 }  // namespace
 
 // ---- the moments ----
 
 void CheckTutorial_OpenSpecialItem() {
-  if (IsTaught(Tutorial_SpecialItem) || UserDataManager::Level() < Config().Item_OpenLevel) return;
+  if (IsTutorialDone(Tutorial_SpecialItem) || UserDataManager::Level() < Config().Item_OpenLevel) return;
   UserDataManager::AddClearTutorial(Tutorial_SpecialItem);
   for (UIOutGame_Shop_Page* page : UIOutGame_MenuPage_Shop::Instance()->Owner().All<UIOutGame_Shop_Page>())
     page->Refresh();
 }
 
 void CheckTutorial_OpenAttendance() {
-  if (IsTaught(Tutorial_Attendance) || !IsOn<MenuType::Main>() ||
+  if (IsTutorialDone(Tutorial_Attendance) || !IsOn<MenuType::Main>() ||
       UserDataManager::Level() < Config().Attendance_OpenLevel)
     return;
-  if (!UserDataManager::UserAttendanceData.IsReceivedDay(1)) return Teach(Tutorial_Attendance, Attendance);
+  if (!UserDataManager::UserAttendanceData.IsReceivedDay(1)) return StartTutorial(Tutorial_Attendance, Attendance);
   UserDataManager::AddClearTutorial(Tutorial_Attendance);
   RefreshWhatIsOpen();
 }
 
 void CheckTutorial_Talent() {
-  if (IsTaught(Tutorial_Talent) || UserDataManager::Level() < Config().Talent_OpenLevel) return;
-  if (!HasTalent()) return Teach(Tutorial_Talent, Talent);
+  if (IsTutorialDone(Tutorial_Talent) || UserDataManager::Level() < Config().Talent_OpenLevel) return;
+  if (!HasTalent()) return StartTutorial(Tutorial_Talent, Talent);
   UserDataManager::AddClearTutorial(Tutorial_Talent);
   RefreshWhatIsOpen();
 }
 
 void CheckTutorial_StageSweep() {
-  if (!IsTaught(Tutorial_StageSweep) && IsOn<MenuType::Main>() && SweepableStage() > 0)
-    Teach(Tutorial_StageSweep, Sweep);
+  if (!IsTutorialDone(Tutorial_StageSweep) && IsOn<MenuType::Main>() && SweepableStage() > 0)
+    StartTutorial(Tutorial_StageSweep, Sweep);
 }
 
 void CheckTutorial_OpenChapter() {
   if (!IsOn<MenuType::Main>()) return;
   if (UserDataManager::IsNewOpenChapter(2)) {
-    if (!IsTaught(Tutorial_ChapterOpen)) Teach(Tutorial_ChapterOpen, OpenBranch);
+    if (!IsTutorialDone(Tutorial_ChapterOpen)) StartTutorial(Tutorial_ChapterOpen, OpenBranch);
   } else if (UserDataManager::IsNewOpenChapter()) {
     UIPopup_ChapterSelect::Open();
-  } else if (!IsTaught(Tutorial_ChapterOpen) && UserDataManager::IsClearStage(1, Function::StageCount())) {
+  } else if (!IsTutorialDone(Tutorial_ChapterOpen) && UserDataManager::IsClearStage(1, Function::StageCount())) {
     UserDataManager::AddClearTutorial(Tutorial_ChapterOpen);
     RefreshWhatIsOpen();
   }

@@ -44,48 +44,48 @@ Routine LogWhenSeen() {
   Analytics::LogDesignEvent("Tutorial:Tutorial_RecruitHero:04");
 }
 
-Routine Recruit(Lesson& lesson) {
+Routine Recruit(TutorialRunner& lesson) {
   lesson.Log();
-  co_await lesson.Lead(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
+  co_await lesson.HighlightUntil(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
   Shop().OnFocus(ShopContent::SilverBell);
   RefreshBells();
   lesson.GiveBack(RefreshBells);  // the next one costs something
   co_await RealSeconds(0.5f);
   lesson.Log();
   UIItem_Shop_Gotcha* bell = Section<UIItem_Shop_Gotcha>(ShopContent::SilverBell);
-  co_await lesson.Lead(bell ? bell->Owner().Find("buy") : nullptr, 2, IsOpen<UIPopup_HeroRecruitResult>);
+  co_await lesson.HighlightUntil(bell ? bell->Owner().Find("buy") : nullptr, 2, IsOpen<UIPopup_HeroRecruitResult>);
   lesson.Log();
-  lesson.Mark();
+  lesson.SetDone();
   TutorialManager::Instance()->Start(LogWhenSeen());
 }
 
 // ---- the team ----
 
-Routine Equip(Lesson& lesson) {
+Routine Equip(TutorialRunner& lesson) {
   lesson.Log();
-  co_await lesson.Lead(MenuButton(MenuType::Collection), 1, IsOn<MenuType::Collection>);
+  co_await lesson.HighlightUntil(MenuButton(MenuType::Collection), 1, IsOn<MenuType::Collection>);
   UIPageController& pages = UIOutGame_MenuPage_Collection::Instance()->PageController();
   UIOutGame_Collection_Page_Hero* heroes = pages.GetPage<UIOutGame_Collection_Page_Hero>();
   if (heroes) pages.SetPage(heroes->PageNo);
   co_await RealSeconds(0.05f);
   UIItem_Slot_Hero* card = heroes ? heroes->GetSlot(professor) : nullptr;
-  if (!card || UserDataManager::UserHeroData.IsEquip(professor)) co_return lesson.Mark();
+  if (!card || UserDataManager::UserHeroData.IsEquip(professor)) co_return lesson.SetDone();
   lesson.Log();
-  co_await lesson.Lead(&card->Owner(), 2, IsOpen<UIPopup_HeroInfo>);
+  co_await lesson.HighlightUntil(&card->Owner(), 2, IsOpen<UIPopup_HeroInfo>);
   lesson.Log();
-  co_await lesson.Lead(&UIPopup_HeroInfo::Instance()->EquipButton(), 3, IsOpen<UIPopup_HeroChange>);
+  co_await lesson.HighlightUntil(&UIPopup_HeroInfo::Instance()->EquipButton(), 3, IsOpen<UIPopup_HeroChange>);
   lesson.Log();
   UIPopup_HeroChange::Instance()->CloseButton().SetEnabled(false);
   lesson.Point(UIPopup_HeroChange::Instance()->Owner().Find("Places"), 4);
   co_await Until(IsClosed<UIPopup_HeroChange>);
   UIPopup_HeroInfo::CloseIfOpen();
   lesson.Log();
-  lesson.Mark();
-  co_await lesson.Lead(MenuButton(MenuType::Main), 5, IsOn<MenuType::Main>);
+  lesson.SetDone();
+  co_await lesson.HighlightUntil(MenuButton(MenuType::Main), 5, IsOn<MenuType::Main>);
   UIOutGame_MainButton* start = UIOutGame_MenuPage_Main::Instance()->Button(MainButtonKind::GameStart);
-  co_await lesson.Lead(start ? &start->Owner() : nullptr, 0, IsOpen<UIPopup_StageSelect>);
+  co_await lesson.HighlightUntil(start ? &start->Owner() : nullptr, 0, IsOpen<UIPopup_StageSelect>);
   lesson.Log();
-  co_await lesson.LeadToTap(UIPopup_StageSelect::Instance()->StartButton(), 6);
+  co_await lesson.HighlightUntilTapped(UIPopup_StageSelect::Instance()->StartButton(), 6);
 }
 
 // ---- the audition ----
@@ -103,29 +103,29 @@ bool IsAnybodyNew() {
          UIPopup_NewHeroInfo_Epic::GetActive() || UIPopup_NewHeroInfo_Legend::GetActive();
 }
 
-Routine Audition(Lesson& lesson) {
+Routine Audition(TutorialRunner& lesson) {
   lesson.Log();
-  co_await lesson.Lead(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
+  co_await lesson.HighlightUntil(MenuButton(MenuType::Shop), 1, IsOn<MenuType::Shop>);
   UIItem_Shop_HeroRecruitList_Special* stage =
       Section<UIItem_Shop_HeroRecruitList_Special>(ShopContent::SpecialRecruit);
   if (stage) stage->Refresh(false);
   Shop().OnFocus(ShopContent::SpecialRecruit);
   co_await RealSeconds(0.5f);
   lesson.Log();
-  co_await lesson.Lead(stage ? &stage->RecruitButton() : nullptr, 2, IsOpen<UIPopup_HeroRecruit_Special>);
+  co_await lesson.HighlightUntil(stage ? &stage->RecruitButton() : nullptr, 2, IsOpen<UIPopup_HeroRecruit_Special>);
   lesson.Log();
   co_await Until(CanCloseAudition);
   if (!UIPopup_HeroRecruit_Special::GetActive()) co_return;
   lesson.Log();
-  co_await lesson.Lead(&UIPopup_HeroRecruit_Special::Instance()->ButtonRecruit(), 3,
-                       [] { return !CanCloseAudition(); });
-  lesson.Mark();
-  lesson.Veil(TutorialVeil::None);
+  co_await lesson.HighlightUntil(&UIPopup_HeroRecruit_Special::Instance()->ButtonRecruit(), 3,
+                                 [] { return !CanCloseAudition(); });
+  lesson.SetDone();
+  lesson.SetOverlay(TutorialVeil::None);
   co_await Until([] { return IsNameShown() || CanCloseAudition(); });
   co_await RealSeconds(0.6f);  // a new hero introduces himself
   co_await Until([] { return !IsAnybodyNew(); });
   lesson.Log();
-  lesson.Say(4);
+  lesson.ShowText(4);
   co_await Until([] { return !IsNameShown(); });
 }
 }  // namespace
@@ -133,17 +133,19 @@ Routine Audition(Lesson& lesson) {
 // ---- the moments ----
 
 void CheckTutorial_HeroRecruit() {
-  if (!IsTaught(Tutorial_RecruitHero) && UserDataManager::Level() >= GameConfigManager::Instance()->Shop_OpenLevel)
-    Teach(Tutorial_RecruitHero, Recruit);
+  if (!IsTutorialDone(Tutorial_RecruitHero) &&
+      UserDataManager::Level() >= GameConfigManager::Instance()->Shop_OpenLevel)
+    StartTutorial(Tutorial_RecruitHero, Recruit);
 }
 
 void CheckTutorial_HeroEquip() {
-  if (!IsTaught(Tutorial_HeroEquip) && IsTaught(Tutorial_RecruitHero) && !IsTaught(Tutorial_UpgradeHero))
-    Teach(Tutorial_HeroEquip, Equip);
+  if (!IsTutorialDone(Tutorial_HeroEquip) && IsTutorialDone(Tutorial_RecruitHero) &&
+      !IsTutorialDone(Tutorial_UpgradeHero))
+    StartTutorial(Tutorial_HeroEquip, Equip);
 }
 
 void CheckTutorial_HeroRecruit_Special() {
-  if (!IsTaught(Tutorial_RecruitHero_Special) &&
+  if (!IsTutorialDone(Tutorial_RecruitHero_Special) &&
       UserDataManager::Level() >= GameConfigManager::Instance()->Shop_SpecialRecruit_OpenLevel)
-    Teach(Tutorial_RecruitHero_Special, Audition);
+    StartTutorial(Tutorial_RecruitHero_Special, Audition);
 }

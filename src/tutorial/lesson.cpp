@@ -11,7 +11,7 @@
 #include "tutorial/ui_popup_tutorial.h"
 #include "ui/screens/home/main_page.h"
 
-COMPONENT(Lesson)
+COMPONENT(TutorialRunner)
 
 void RefreshWhatIsOpen() {
   const UIOutGame_NavigatorController* menu = UIOutGame_NavigatorController::Instance();
@@ -24,7 +24,7 @@ void RefreshWhatIsOpen() {
   if (UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance()) page->SetHideUI(false);
 }
 
-void Lesson::Begin(Routine (*steps)(Lesson& lesson)) {
+void TutorialRunner::Begin(Routine (*steps)(TutorialRunner& lesson)) {
   Session::Current().CurrentTutorial = type;
   RefreshWhatIsOpen();
   popups_ = OpenPopupCount();
@@ -32,64 +32,64 @@ void Lesson::Begin(Routine (*steps)(Lesson& lesson)) {
   Start(Run(steps));
 }
 
-Routine Lesson::Run(Routine (*steps)(Lesson& lesson)) {
+Routine TutorialRunner::Run(Routine (*steps)(TutorialRunner& lesson)) {
   co_await steps(*this);
   End();
 }
 
-void Lesson::End() {
+void TutorialRunner::End() {
   if (IsGone()) return;
   Session::Current().CurrentTutorial = TutorialType::None;
-  Session::Current().IsLessonAside = false;
+  Session::Current().IsTutorialHidden = false;
   if (!UserDataManager::IsClearTutorial(type) && TutorialManager::IsInstance())
     TutorialManager::Instance()->LookAgain();
   UIPopup_Tutorial::CloseIfOpen();
   UITutorial::Instance()->ActiveTutorial(false);
   for (const std::function<void()>& undo : std::exchange(undo_, {})) undo();
-  FreeBattle();
+  ResumeBattle();
   RefreshWhatIsOpen();
   Owner().Destroy();
 }
 
-void Lesson::Log() { Analytics::LogDesignEvent(fmt::format("Tutorial:{}:{:02}", Name(type), ++step_)); }
+void TutorialRunner::Log() { Analytics::LogDesignEvent(fmt::format("Tutorial:{}:{:02}", Name(type), ++step_)); }
 
-void Lesson::Mark() {
+void TutorialRunner::SetDone() {
   UserDataManager::AddClearTutorial(type);
   RefreshWhatIsOpen();
 }
 
 // ---- what is seen ----
 
-void Lesson::Expect(Object* lit) {
-  lit_ = lit;
+void TutorialRunner::Expect(Object* lit) {
+  highlighted_ = lit;
   isLit_ = lit != nullptr;
   goneFor_ = 0;
   popups_ = OpenPopupCount();
-  StepAside(false);
+  SetHidden(false);
 }
 
 // She stays for a moment, since the next step often speaks at once.
-void Lesson::Say(int line) {
-  silentFor_ = line > 0 ? -1 : 0;
+void TutorialRunner::ShowText(int line) {
+  timeWithoutText_ = line > 0 ? -1 : 0;
   if (line <= 0) {
-    if (UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance()) guide->Hush();
+    if (UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance()) guide->StopFollowingHighlight();
     return;
   }
   popups_ = OpenPopupCount();
-  StepAside(false);
+  SetHidden(false);
   UIPopup_Tutorial::Open(type, line, nullptr);
 }
 
-void Lesson::Veil(TutorialVeil veil) {
+void TutorialRunner::SetOverlay(TutorialVeil veil) {
   UITutorial& overlay = *UITutorial::Instance();
   overlay.ReleaseFocusUI();
   overlay.ReleaseHand();
   overlay.SetTutorialBG(veil);
   Expect(nullptr);
-  Say(0);
+  ShowText(0);
 }
 
-void Lesson::Light(Object* widget, int line) {
+void TutorialRunner::Highlight(Object* widget, int line) {
   Expect(widget);
   isLit_ = true;  // one that is missing ends the lesson, too
   UITutorial& overlay = *UITutorial::Instance();
@@ -98,93 +98,93 @@ void Lesson::Light(Object* widget, int line) {
     overlay.SetFocusUI(*widget);
     overlay.SetHandUI(*widget);
   }
-  Say(line);
+  ShowText(line);
 }
 
-void Lesson::Point(Object* widget, int line) {
-  Veil(TutorialVeil::None);
+void TutorialRunner::Point(Object* widget, int line) {
+  SetOverlay(TutorialVeil::None);
   Expect(widget);
   if (widget) UITutorial::Instance()->SetHandUI(*widget);
-  Say(line);
+  ShowText(line);
 }
 
-Routine Lesson::Lead(Object* widget, int line, bool (*until)()) {
-  Light(widget, line);
+Routine TutorialRunner::HighlightUntil(Object* widget, int line, bool (*until)()) {
+  Highlight(widget, line);
   co_await Until(until);
-  Veil(TutorialVeil::Dark);
+  SetOverlay(TutorialVeil::Dark);
 }
 
-void Lesson::LightPlace(Object& thing, Vec2 offset, Vec2 size, int line, TutorialVeil veil) {
+void TutorialRunner::HighlightArea(Object& thing, Vec2 offset, Vec2 size, int line, TutorialVeil veil) {
   Expect(&thing);
   UITutorial& overlay = *UITutorial::Instance();
   overlay.SetTutorialBG(veil);
   overlay.SetHandWorld(thing, offset, size);
-  Say(line);
+  ShowText(line);
 }
 
-Routine Lesson::Show(Object& thing, Vec2 offset, Vec2 size, int line) {
-  LightPlace(thing, offset, size, line, TutorialVeil::Dark);
-  const Answer<bool> touched;
+Routine TutorialRunner::Show(Object& thing, Vec2 offset, Vec2 size, int line) {
+  HighlightArea(thing, offset, size, line, TutorialVeil::Dark);
+  const Future<bool> touched;
   const Subscription there = UITutorial::Instance()->touched.Listen([touched] { touched(true); });
   co_await touched;
-  Veil(TutorialVeil::Dark);
+  SetOverlay(TutorialVeil::Dark);
 }
 
-Routine Lesson::ShowPickup(Object& thing, int line) {
-  LightPlace(thing, {}, {170, 170}, line, TutorialVeil::Clear);
-  const Answer<bool> touched;
+Routine TutorialRunner::ShowPickup(Object& thing, int line) {
+  HighlightArea(thing, {}, {170, 170}, line, TutorialVeil::Clear);
+  const Future<bool> touched;
   const Subscription there = UITutorial::Instance()->touched.Listen([touched] { touched(true); });
   const Subscription elsewhere = UITutorial::Instance()->touchedElsewhere.Listen([touched] { touched(true); });
   co_await touched;
-  Veil(TutorialVeil::Clear);
+  SetOverlay(TutorialVeil::Clear);
 }
 
-Routine Lesson::LeadToTap(Object& button, int line) {
-  const Answer<bool> tapped;
+Routine TutorialRunner::HighlightUntilTapped(Object& button, int line) {
+  const Future<bool> tapped;
   Subscription listening;
   if (Button* part = button.Get<Button>()) listening = part->clicked.Listen([tapped] { tapped(true); });
-  Light(&button, line);
+  Highlight(&button, line);
   co_await tapped;
 }
 
-Routine Lesson::Tell(int line, Object* about, TutorialVeil veil) {
-  Veil(veil);
+Routine TutorialRunner::ShowTextUntilTapped(int line, Object* about, TutorialVeil veil) {
+  SetOverlay(veil);
   if (about) UITutorial::Instance()->SetFocusUI(*about);
-  silentFor_ = -1;
-  const Answer<bool> heard;
+  timeWithoutText_ = -1;
+  const Future<bool> heard;
   const std::function<void()> callback = [heard] { heard(true); };
   UIPopup_Tutorial::Open(type, line, callback);
   co_await heard;
-  Say(0);
+  ShowText(0);
 }
 
 // ---- never stuck ----
 
-void Lesson::LateFrame(float) {
+void TutorialRunner::LateFrame(float) {
   const float seconds = GetWorld().time.realFrame;
-  if (silentFor_ >= 0 && (silentFor_ += seconds) > 0.1f) UIPopup_Tutorial::CloseIfOpen();
+  if (timeWithoutText_ >= 0 && (timeWithoutText_ += seconds) > 0.1f) UIPopup_Tutorial::CloseIfOpen();
   const int popups = OpenPopupCount();
   popups_ = std::min(popups_, popups);
-  StepAside(popups > popups_);
-  if (isAside_ || !isLit_ || (lit_ && lit_->IsShown())) return void(goneFor_ = 0);
+  SetHidden(popups > popups_);
+  if (isHidden_ || !isLit_ || (highlighted_ && highlighted_->IsShown())) return void(goneFor_ = 0);
   if ((goneFor_ += seconds) > 1) End();
 }
 
-void Lesson::StepAside(bool aside) {
-  if (std::exchange(isAside_, aside) == aside) return;
-  Session::Current().IsLessonAside = aside;
-  UITutorial::Instance()->SetAside(aside);
+void TutorialRunner::SetHidden(bool aside) {
+  if (std::exchange(isHidden_, aside) == aside) return;
+  Session::Current().IsTutorialHidden = aside;
+  UITutorial::Instance()->SetHidden(aside);
   if (UIPopup_Tutorial* guide = UIPopup_Tutorial::Instance()) guide->Owner().SetActive(!aside);
 }
 
 // ---- the battle ----
 
-void Lesson::HoldBattle() {
+void TutorialRunner::PauseBattle() {
   if (held_ || !InGameStage::IsInstance()) return;
   held_ = InGameStage::Instance();
-  held_->Ask();
+  held_->BeginChoice();
 }
 
-void Lesson::FreeBattle() {
-  if (InGameStage* stage = std::exchange(held_, nullptr).Get()) stage->Answered();
+void TutorialRunner::ResumeBattle() {
+  if (InGameStage* stage = std::exchange(held_, nullptr).Get()) stage->EndChoice();
 }

@@ -23,45 +23,46 @@
 
 class InGameStage;
 
-class Lesson : public Component {
+class TutorialRunner : public Component {
  public:
   TutorialType type = TutorialType::None;
-  void Begin(Routine (*steps)(Lesson& lesson));
+  void Begin(Routine (*steps)(TutorialRunner& lesson));
   void End();  // at any step
 
   // ---- steps; `line` is what the guide says, see UIPopup_Tutorial. 0: nothing ----
-  Routine Tell(int line, Object* about = nullptr, TutorialVeil veil = TutorialVeil::Dark);  // until it is tapped away
-  Routine Lead(Object* widget, int line, bool (*until)());                                  // under a dark veil
-  Routine LeadToTap(Object& button, int line);                    // the same, until the button is tapped
-  Routine Show(Object& thing, Vec2 offset, Vec2 size, int line);  // until it is tapped
-  Routine ShowPickup(Object& thing, int line);                    // in a battle any tap will do
+  Routine ShowTextUntilTapped(int line, Object* about = nullptr,
+                              TutorialVeil veil = TutorialVeil::Dark);  // until it is tapped away
+  Routine HighlightUntil(Object* widget, int line, bool (*until)());    // under a dark veil
+  Routine HighlightUntilTapped(Object& button, int line);               // the same, until the button is tapped
+  Routine Show(Object& thing, Vec2 offset, Vec2 size, int line);        // until it is tapped
+  Routine ShowPickup(Object& thing, int line);                          // in a battle any tap will do
 
   // ---- parts of steps ----
-  void Log();   // reports that the next step was reached
-  void Mark();  // it counts as taught from now on, and what it opens is open
-  void Say(int line);
-  void Light(Object* widget, int line);
+  void Log();      // reports that the next step was reached
+  void SetDone();  // it counts as taught from now on, and what it opens is open
+  void ShowText(int line);
+  void Highlight(Object* widget, int line);
   void Point(Object* widget, int line);  // without a veil
-  void Veil(TutorialVeil veil);          // nothing is lit or said any more
-  void HoldBattle();                     // it stands still
-  void FreeBattle();
+  void SetOverlay(TutorialVeil veil);    // nothing is lit or said any more
+  void PauseBattle();                    // it stands still
+  void ResumeBattle();
   void GiveBack(std::function<void()> undo) { undo_.push_back(std::move(undo)); }  // at the end
 
  protected:
   void LateFrame(float seconds) override;
 
  private:
-  Routine Run(Routine (*steps)(Lesson& lesson));
+  Routine Run(Routine (*steps)(TutorialRunner& lesson));
   void Expect(Object* lit);
-  void LightPlace(Object& thing, Vec2 offset, Vec2 size, int line, TutorialVeil veil);
-  void StepAside(bool aside);
-  Handle<Object> lit_;
+  void HighlightArea(Object& thing, Vec2 offset, Vec2 size, int line, TutorialVeil veil);
+  void SetHidden(bool aside);
+  Handle<Object> highlighted_;
   bool isLit_ = false;
   float goneFor_ = 0;  // real seconds
   int popups_ = 0;     // that the present step expects
-  bool isAside_ = false;
+  bool isHidden_ = false;
   int step_ = 0;
-  float silentFor_ = -1;  // real seconds since the guide had nothing more to say; negative: she speaks
+  float timeWithoutText_ = -1;  // real seconds since the guide had nothing more to say; negative: she speaks
   Handle<InGameStage> held_;
   std::vector<std::function<void()>> undo_;
 };

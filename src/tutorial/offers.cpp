@@ -47,7 +47,7 @@ bool IsQuiet() {
 }
 // Players of old times had a lesson of their own about training.
 bool KnowsHeroes() {
-  return IsTaught(TutorialType::Tutorial_HeroEquip) || IsTaught(TutorialType::Tutorial_UpgradeHero);
+  return IsTutorialDone(TutorialType::Tutorial_HeroEquip) || IsTutorialDone(TutorialType::Tutorial_UpgradeHero);
 }
 bool MayGreet() { return IsQuiet() && KnowsHeroes() && Session::Current().PrevGameStep == GameStep::None; }
 bool ComesFrom(StageType battle) {
@@ -65,41 +65,43 @@ void PutOnSale(InAppProduct package) { Shop().RefillPackageCount(IdOf(package));
 
 // Kept like the pauses of the shop, so that a new start doesn't forget them.
 const std::string rest = "Offer";
-constexpr int restTime = 15 * 60;
+constexpr int offerCooldown = 15 * 60;
 std::string SeenToday(const std::string& shopID) { return "Offer " + shopID; }
 bool IsOver(const std::string& pause) { return UserDataManager::GetShopRefillTime(pause) <= Now(); }
 
 void Show(const std::string& shopID) {
-  UserDataManager::SetShopRefillTime(rest, Now() + restTime);
+  UserDataManager::SetShopRefillTime(rest, Now() + offerCooldown);
   UserDataManager::SetShopRefillDays(SeenToday(shopID), 1);
   UIPopup_PackageRecommend::Open(shopID);
 }
 
 // One that is on sale for a while and had no quiet moment waits for it, as long as the sale.
-std::string Awaited(const std::string& shopID) { return std::string(awaitedOffer) + shopID; }
-void Await(const std::string& shopID) {
+std::string QueuedOfferKey(const std::string& shopID) { return std::string(queuedOfferPrefix) + shopID; }
+void QueueOffer(const std::string& shopID) {
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   if (package && package->Period > 0)
-    UserDataManager::SetShopRefillTime(Awaited(shopID), UserDataManager::GetShopRefillTime(shopID));
+    UserDataManager::SetShopRefillTime(QueuedOfferKey(shopID), UserDataManager::GetShopRefillTime(shopID));
 }
 int NumberOf(const std::string& shopID) { return std::atoi(shopID.c_str() + shopID.rfind('_') + 1); }
 
 // Both answer whether it is open; it isn't if there is none left.
 bool Help(InAppProduct package) {
-  if (CountPackageLeft(IdOf(package)) > 0) Show(IdOf(package));
+  if (GetRemainingPurchases(IdOf(package)) > 0) Show(IdOf(package));
   return UIPopup_PackageRecommend::GetActive();
 }
-bool IsGift(InAppProduct package) {
+bool IsFree(InAppProduct package) {
   const TableShopPackageData* row = Table_Shop::Instance()->GetTableShopPackageData(IdOf(package));
   return row && row->PriceType == CurrencyType::Free;
 }
-bool IsRested(InAppProduct package) { return IsOver(rest) || IsGift(package); }
-bool Recommend(InAppProduct package) { return IsRested(package) && IsOver(SeenToday(IdOf(package))) && Help(package); }
+bool IsCooldownOver(InAppProduct package) { return IsOver(rest) || IsFree(package); }
+bool Recommend(InAppProduct package) {
+  return IsCooldownOver(package) && IsOver(SeenToday(IdOf(package))) && Help(package);
+}
 
 void RecommendAfterFirstBattle(StageType dungeon) {
   const DungeonOffer& offer = *std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);
-  if (!ComesFrom(dungeon) || IsTaught(offer.afterFirstBattle)) return;
-  if (!IsRested(offer.package)) return;  // after his next battle there
+  if (!ComesFrom(dungeon) || IsTutorialDone(offer.afterFirstBattle)) return;
+  if (!IsCooldownOver(offer.package)) return;  // after his next battle there
   UserDataManager::AddClearTutorial(offer.afterFirstBattle);
   PutOnSale(offer.package);
   Recommend(offer.package);
@@ -110,7 +112,7 @@ void RecommendAfterFirstBattle(StageType dungeon) {
 
 void CheckPackage_Starter() {
   if (!IsQuiet() || !KnowsHeroes()) return;
-  if (!IsTaught(TutorialType::Package_Starter)) {
+  if (!IsTutorialDone(TutorialType::Package_Starter)) {
     UserDataManager::AddClearTutorial(TutorialType::Package_Starter);
     PutOnSale(Shop_Package_Starter_01);
     if (!Owned().IsObtainCurrency(CurrencyType::RemoveAds)) PutOnSale(Shop_Package_RemoveAds_01);
@@ -119,8 +121,8 @@ void CheckPackage_Starter() {
 }
 
 void CheckPackage_Growth() {
-  if (!MayGreet() || CountPackageLeft(IdOf(Shop_Package_Starter_01)) > 0) return;
-  Recommend(CountPackageLeft(IdOf(Shop_Package_Growth_01)) > 0 ? Shop_Package_Growth_01 : Shop_Package_Growth_02);
+  if (!MayGreet() || GetRemainingPurchases(IdOf(Shop_Package_Starter_01)) > 0) return;
+  Recommend(GetRemainingPurchases(IdOf(Shop_Package_Growth_01)) > 0 ? Shop_Package_Growth_01 : Shop_Package_Growth_02);
 }
 
 void CheckPackage_RemoveAds() {
@@ -152,7 +154,7 @@ void CheckPackage_HeroGrowth() {
   if (fitting.empty()) return;
   std::ranges::sort(fitting);
   const InAppProduct chosen = Shop().GetCurrentShowHeroGrowthPackage(fitting);
-  if (!IsRested(chosen)) return;  // after the next lost battle
+  if (!IsCooldownOver(chosen)) return;  // after the next lost battle
   PutOnSale(*Table_Shop::Instance()->GetTableShopPackageData(IdOf(chosen)));
   Shop().AddHeroGrowthPackage(chosen);
   Recommend(chosen);
@@ -166,7 +168,7 @@ void CheckPackage_DungeonPackage_Gold() { RecommendAfterFirstBattle(StageType::D
 
 // The large one, if the shop shows it by now.
 void CheckPackage_Stone() {
-  if (!IsQuiet() || !IsTaught(TutorialType::Tutorial_Dungeon)) return;
+  if (!IsQuiet() || !IsTutorialDone(TutorialType::Tutorial_Dungeon)) return;
   const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
   UIItem_Shop_Package* large = shop ? shop->GetPackageList(IdOf(Shop_Package_Stone_02)) : nullptr;
   if (large) large->Refresh();
@@ -175,7 +177,7 @@ void CheckPackage_Stone() {
 
 bool CheckPackage_DungeonPackage_Ticket(StageType dungeon) {
   const auto offer = std::ranges::find(dungeonOffers, dungeon, &DungeonOffer::dungeon);
-  return offer != std::end(dungeonOffers) && IsQuiet() && IsTaught(TutorialType::Tutorial_Dungeon) &&
+  return offer != std::end(dungeonOffers) && IsQuiet() && IsTutorialDone(TutorialType::Tutorial_Dungeon) &&
          Owned().GetRealCurrency(UserResourceManager::GetDungeonCurrencyType(dungeon)) < 1 &&
          UserDataManager::GetDungeonAdsCount(dungeon) < 1 && Help(offer->package);
 }
@@ -198,31 +200,31 @@ void CheckPackage_HeroGrowth_NewHero(CharacterType hero) {
   PutOnSale(*package);
   if (TutorialManager::CurrentType() != TutorialType::None || TutorialManager::Instance()->TutorialSequnce() ||
       Session::Current().IsLoading)
-    return Await(shopID);
+    return QueueOffer(shopID);
   if (const UIPopup_PackageRecommend* open = UIPopup_PackageRecommend::Instance()) {
     const int other = NumberOf(open->ShopID);
     if (other < 1 || other >= int(hero)) return;
   } else if (!IsOver(rest)) {
-    return Await(shopID);
+    return QueueOffer(shopID);
   }
   Show(shopID);
 }
 
 // Whom the guide has just shown something wants to look at that: they wait for his next visit.
-void CheckPackage_Awaited() {
+void CheckPackage_Queued() {
   if (TutorialManager::Instance()->HasBroughtNews() || !IsQuiet() || !KnowsHeroes() || !IsOn<MenuType::Main>() ||
       !IsOver(rest))
     return;
   std::string chosen;
   for (const TableShopPackageData& package : Table_Shop::Instance()->ShopPackageData) {
     const std::string& shopID = package.ShopID;
-    if (IsOver(Awaited(shopID))) continue;
-    UserDataManager::RemoveShopRefillTime(Awaited(shopID));
-    if (CountPackageLeft(shopID) > 0 && NumberOf(shopID) >= NumberOf(chosen)) chosen = shopID;
+    if (IsOver(QueuedOfferKey(shopID))) continue;
+    UserDataManager::RemoveShopRefillTime(QueuedOfferKey(shopID));
+    if (GetRemainingPurchases(shopID) > 0 && NumberOf(shopID) >= NumberOf(chosen)) chosen = shopID;
   }
   if (!chosen.empty()) Show(chosen);
 }
 
-void AwaitOpenPackage() {
-  if (const UIPopup_PackageRecommend* open = UIPopup_PackageRecommend::Instance()) Await(open->ShopID);
+void QueueOpenOffer() {
+  if (const UIPopup_PackageRecommend* open = UIPopup_PackageRecommend::Instance()) QueueOffer(open->ShopID);
 }

@@ -25,8 +25,8 @@ void CheckPackage_HeroGrowth_NewHero(CharacterType hero);
 
 // What came during lessons or right after another offer, or was closed by the game and not by the player. Of several
 // one is shown, as after recruits.
-void CheckPackage_Awaited();
-void AwaitOpenPackage();  // the game is about to close it
+void CheckPackage_Queued();
+void QueueOpenOffer();  // the game is about to close it
 
 // When something is missing.
 void CheckPackage_Stone();

@@ -18,11 +18,11 @@ using enum TutorialType;
 namespace {
 // ---- welcome ----
 
-Routine Welcome(Lesson& lesson) {
+Routine Welcome(TutorialRunner& lesson) {
   lesson.Log();
-  co_await lesson.Tell(1);
+  co_await lesson.ShowTextUntilTapped(1);
   lesson.Log();
-  lesson.Mark();
+  lesson.SetDone();
   OutGameStage::Instance()->OpenRestaurant(true);
 }
 
@@ -34,7 +34,7 @@ FacilityObject* Buildable(FacilityType type) {
   return nullptr;
 }
 
-Routine Build(Lesson& lesson, FacilityType type) {
+Routine Build(TutorialRunner& lesson, FacilityType type) {
   const Handle<FacilityObject> facility = Buildable(type);
   lesson.Log();
   const bool isTable = type == FacilityType::Table;  // which is lit with its seats
@@ -42,39 +42,39 @@ Routine Build(Lesson& lesson, FacilityType type) {
   UIPopup_Kitchen* kitchen = UIPopup_Kitchen::Open(facility);
   if (!kitchen) co_return lesson.End();
   lesson.Log();
-  lesson.Light(&kitchen->UpgradeButton(), 2);
+  lesson.Highlight(&kitchen->UpgradeButton(), 2);
   const int level = facility->Lv;
   co_await Until([&facility, &level] { return !facility || facility->Lv > level; });
   lesson.Log();
 }
 
-Routine BuildFirePit(Lesson& lesson) {
+Routine BuildFirePit(TutorialRunner& lesson) {
   co_await Build(lesson, FacilityType::FirePit);
-  lesson.Mark();
+  lesson.SetDone();
 }
 
-Routine BuildTable(Lesson& lesson) {
+Routine BuildTable(TutorialRunner& lesson) {
   co_await Build(lesson, FacilityType::Table);
   ClosePopup("UIPopup_Kitchen");
-  co_await lesson.Tell(3, nullptr, TutorialVeil::Clear);  // the first guests come in
+  co_await lesson.ShowTextUntilTapped(3, nullptr, TutorialVeil::Clear);  // the first guests come in
   lesson.Log();
-  lesson.Mark();
+  lesson.SetDone();
   OutGameStage::Instance()->OpenRestaurant(true);
 }
 
 // ---- tips ----
 
-Effect_Money_Tip* LyingTip() {
+Effect_Money_Tip* FindTip() {
   return dynamic_cast<Effect_Money_Tip*>(EffectManager::GetUseEffect(EffectType::Resource_Money_Tip));
 }
 
-Routine CollectTip(Lesson& lesson) {
-  const Handle<Effect_Money_Tip> tip = LyingTip();
+Routine CollectTip(TutorialRunner& lesson) {
+  const Handle<Effect_Money_Tip> tip = FindTip();
   lesson.Log();
   co_await lesson.Show(tip->Owner(), {0, 0.66f}, {130, 130}, 1);
   if (tip) tip->GetMoney();  // which marks the lesson
   lesson.Log();
-  TutorialManager::Instance()->Breathe();
+  TutorialManager::Instance()->DelayNext();
 }
 
 // ---- the pantry ----
@@ -89,31 +89,31 @@ bool IsPantryEmpty() {
   });
 }
 
-Routine ExplainPantry(Lesson& lesson) {
-  lesson.Mark();
+Routine ExplainPantry(TutorialRunner& lesson) {
+  lesson.SetDone();
   lesson.Log();
-  co_await lesson.Tell(1, &UIOutGame_MenuPage_Main::Instance()->IngredientList().Owner());
+  co_await lesson.ShowTextUntilTapped(1, &UIOutGame_MenuPage_Main::Instance()->IngredientList().Owner());
   lesson.Log();
 }
 
 // ---- speed-up ----
 
-Routine SpeedUp(Lesson& lesson) {
+Routine SpeedUp(TutorialRunner& lesson) {
   lesson.Log();
   UIOutGame_MainButton* button = UIOutGame_MenuPage_Main::Instance()->Button(MainButtonKind::SpeedUp);
-  co_await lesson.Lead(button ? &button->Owner() : nullptr, 1,
-                       [] { return UserDataManager::UserRestaurantData.IsRestaurantSpeedUp(); });
-  lesson.Mark();
+  co_await lesson.HighlightUntil(button ? &button->Owner() : nullptr, 1,
+                                 [] { return UserDataManager::UserRestaurantData.IsRestaurantSpeedUp(); });
+  lesson.SetDone();
   lesson.Log();
-  TutorialManager::Instance()->Breathe();  // everybody runs
+  TutorialManager::Instance()->DelayNext();  // everybody runs
 }
 
 // ---- rating ----
 
-Routine AskForRating(Lesson& lesson) {
-  lesson.Veil(TutorialVeil::None);
+Routine AskForRating(TutorialRunner& lesson) {
+  lesson.SetOverlay(TutorialVeil::None);
   UIPopup_RateReview::Open();
-  lesson.Mark();
+  lesson.SetDone();
   co_await Until(IsClosed<UIPopup_RateReview>);
 }
 }  // namespace
@@ -121,40 +121,42 @@ Routine AskForRating(Lesson& lesson) {
 // ---- the moments ----
 
 void CheckTutorial_RestaurantWelcome() {
-  if (!IsTaught(Tutorial_Restaurant_Welcome) && IsOn<MenuType::Main>()) Teach(Tutorial_Restaurant_Welcome, Welcome);
+  if (!IsTutorialDone(Tutorial_Restaurant_Welcome) && IsOn<MenuType::Main>())
+    StartTutorial(Tutorial_Restaurant_Welcome, Welcome);
 }
 
 void CheckTutorial_Facility_FirePit() {
-  if (!IsTaught(Tutorial_FacilityOpen_FirePit) && IsOn<MenuType::Main>() && Buildable(FacilityType::FirePit))
-    Teach(Tutorial_FacilityOpen_FirePit, BuildFirePit);
+  if (!IsTutorialDone(Tutorial_FacilityOpen_FirePit) && IsOn<MenuType::Main>() && Buildable(FacilityType::FirePit))
+    StartTutorial(Tutorial_FacilityOpen_FirePit, BuildFirePit);
 }
 
 void CheckTutorial_Facility_Table() {
-  if (!IsTaught(Tutorial_FacilityOpen_Table) && IsOn<MenuType::Main>() && Buildable(FacilityType::Table))
-    Teach(Tutorial_FacilityOpen_Table, BuildTable);
+  if (!IsTutorialDone(Tutorial_FacilityOpen_Table) && IsOn<MenuType::Main>() && Buildable(FacilityType::Table))
+    StartTutorial(Tutorial_FacilityOpen_Table, BuildTable);
 }
 
 void CheckTutorial_Tip() {
-  if (!IsTaught(Tutorial_GetTip) && IsOn<MenuType::Main>() && LyingTip()) Teach(Tutorial_GetTip, CollectTip);
+  if (!IsTutorialDone(Tutorial_GetTip) && IsOn<MenuType::Main>() && FindTip())
+    StartTutorial(Tutorial_GetTip, CollectTip);
 }
 
 // Not before there is a table at which somebody could have eaten it all.
 void CheckTutorial_IngredientRunOut() {
-  if (!IsTaught(Tutorial_IngredientRunout) && IsTaught(Tutorial_FacilityOpen_Table) && IsOn<MenuType::Main>() &&
-      IsPantryEmpty())
-    Teach(Tutorial_IngredientRunout, ExplainPantry);
+  if (!IsTutorialDone(Tutorial_IngredientRunout) && IsTutorialDone(Tutorial_FacilityOpen_Table) &&
+      IsOn<MenuType::Main>() && IsPantryEmpty())
+    StartTutorial(Tutorial_IngredientRunout, ExplainPantry);
 }
 
 // Once he comes back from a battle.
 void CheckTutorial_OutGameSpeedUp() {
-  if (!IsTaught(Tutorial_SpeedUp_OutGame) && IsTaught(Tutorial_GetTip) && IsOn<MenuType::Main>() &&
+  if (!IsTutorialDone(Tutorial_SpeedUp_OutGame) && IsTutorialDone(Tutorial_GetTip) && IsOn<MenuType::Main>() &&
       Session::Current().PrevGameStep != GameStep::None)
-    Teach(Tutorial_SpeedUp_OutGame, SpeedUp);
+    StartTutorial(Tutorial_SpeedUp_OutGame, SpeedUp);
 }
 
 void CheckTutorial_Review() {
   const Session& session = Session::Current();
-  if (!IsTaught(Review) && session.PrevGameStep == GameStep::InGame && session.IsLastClearStage &&
+  if (!IsTutorialDone(Review) && session.PrevGameStep == GameStep::InGame && session.IsLastClearStage &&
       session.LastStageNo == GameConfigManager::Instance()->ReviewClearStage)
-    Teach(Review, AskForRating);
+    StartTutorial(Review, AskForRating);
 }

@@ -29,7 +29,7 @@ constexpr Check fullList[] = {
     CheckTutorial_OpenChapter,      CheckTutorial_OpenDungeon,
     CheckTutorial_OpenRift,         CheckTutorial_OpenInfinityTower,
     CheckTutorial_OpenSpecialItem,  CheckTutorial_Tip,
-    CheckTutorial_OutGameSpeedUp,   CheckPackage_Awaited,
+    CheckTutorial_OutGameSpeedUp,   CheckPackage_Queued,
 };
 
 // After them, each once a visit: a new level brings no offer again.
@@ -92,7 +92,7 @@ void TutorialManager::Initialize() {
            (!IsInRestaurant() || !Instance()->areTutorialsChecked_ || !UserDataManager::CanInterrupt());
   };
   Hooks::Get().SkipTutorialDelay = [] {
-    if (IsInstance()) Instance()->breathesUntil_ = 0;
+    if (IsInstance()) Instance()->delayedUntil_ = 0;
   };
 }
 
@@ -116,10 +116,10 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
     const auto isThrough = [&] {
       return restartSequence_ || (next == checks.size() && (!onStart || nextOffer_ == std::size(offerList)));
     };
-    const auto isOfferNext = [&] { return next == checks.size() || checks[next] == CheckPackage_Awaited; };
+    const auto isOfferNext = [&] { return next == checks.size() || checks[next] == CheckPackage_Queued; };
     areTutorialsChecked_ = false;
     while (!isThrough()) {
-      co_await Until([this] { return UserDataManager::CanInterrupt() && GetWorld().time.real >= breathesUntil_; });
+      co_await Until([this] { return UserDataManager::CanInterrupt() && GetWorld().time.real >= delayedUntil_; });
       co_await EndOfFrame();
       // Offers begin a frame after the tutorials. In between, the popup opens that the player has tapped.
       while (!isThrough() && !IsBusy() && areTutorialsChecked_ == isOfferNext()) {
@@ -137,13 +137,13 @@ Routine TutorialManager::SequenceOnEnterOutGamePage(bool onStart) {
 
 // ---- lessons ----
 
-void TutorialManager::Teach(TutorialType type, Routine (*steps)(Lesson& lesson)) {
+void TutorialManager::StartTutorial(TutorialType type, Routine (*steps)(TutorialRunner& lesson)) {
   if (CurrentType() != TutorialType::None) return;
-  lesson_ = Owner().AddChild("Lesson").Add<Lesson>([type](Lesson& lesson) { lesson.type = type; });
+  lesson_ = Owner().AddChild("Lesson").Add<TutorialRunner>([type](TutorialRunner& lesson) { lesson.type = type; });
   lesson_->Begin(steps);
 }
 
-void TutorialManager::Breathe() { breathesUntil_ = GetWorld().time.real + 1.5; }
+void TutorialManager::DelayNext() { delayedUntil_ = GetWorld().time.real + 1.5; }
 
 void TutorialManager::ClearTutorial() {
   if (lesson_) lesson_->End();
@@ -153,19 +153,19 @@ void TutorialManager::Clear() {
   sequence_.Stop();
   nextOffer_ = 0;
   hasBroughtNews_ = false;
-  AwaitOpenPackage();
+  QueueOpenOffer();
   ClearTutorial();
 }
 
 // ---- battles ----
 
-void TutorialManager::FollowBattle(InGameStage& stage) {
+void TutorialManager::OnBattleStarted(InGameStage& stage) {
   // Until merges were taught, they wait for their lesson.
-  stage.News.holdsMerge = [&stage] {
+  stage.Events.areMergesPaused = [&stage] {
     return stage.IsNormal() && !UserDataManager::IsClearTutorial(TutorialType::Tutorial_Evolution);
   };
-  battle_[0] = stage.News.recipeArrived.Listen(CheckTutorial_FirstStage_Direct);
-  battle_[1] = stage.News.ended.Listen([this](bool, float) { Clear(); });
+  battle_[0] = stage.Events.recipeArrived.Listen(CheckTutorial_FirstStage_Direct);
+  battle_[1] = stage.Events.ended.Listen([this](bool, float) { Clear(); });
 }
 
 void TutorialManager::LateFrame(float) {

@@ -13,7 +13,7 @@
 #include "foundation/runtime/singleton.h"
 
 class InGameStage;
-class Lesson;
+class TutorialRunner;
 
 class TutorialManager : public SceneSingleton<TutorialManager> {
  public:
@@ -26,26 +26,26 @@ class TutorialManager : public SceneSingleton<TutorialManager> {
   bool HasBroughtNews() const { return hasBroughtNews_; }  // since the player came in: a lesson, a new branch
 
   // For checks: begins a lesson. Its steps end with it.
-  void Teach(TutorialType type, Routine (*steps)(Lesson& lesson));
+  void StartTutorial(TutorialType type, Routine (*steps)(TutorialRunner& lesson));
   void ClearTutorial();                        // breaks it off; it comes again unless it is marked already
   void Clear();                                // the same, and ends the lists: a half is left, or a battle is over
   void LookAgain() { isFullListDue_ = true; }  // one was broken off
-  void Breathe();                              // what a lesson has brought is seen before the next thing comes
+  void DelayNext();                            // what a lesson has brought is seen before the next thing comes
 
-  void FollowBattle(InGameStage& stage);  // one begins
+  void OnBattleStarted(InGameStage& stage);  // one begins
 
  protected:
   void LateFrame(float seconds) override;
 
  private:
   Routine SequenceOnEnterOutGamePage(bool onStart);
-  Handle<Lesson> lesson_;
+  Handle<TutorialRunner> lesson_;
   RoutineHandle sequence_;
   bool restartSequence_ = false;  // with the full list
   bool areTutorialsChecked_ = false;
   bool isFullListDue_ = false;  // on the main page
   size_t nextOffer_ = 0;        // of this visit
   bool hasBroughtNews_ = false;
-  double breathesUntil_ = 0;  // real seconds
+  double delayedUntil_ = 0;  // real seconds
   Subscription battle_[2];
 };

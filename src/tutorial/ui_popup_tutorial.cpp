@@ -79,7 +79,7 @@ constexpr Line lines[] = {
     {Tutorial_InfinityTower, 3, "Tuto_InfinityTower_03", Top},
 };
 
-bool Meet(const Rect& a, const Rect& b) {
+bool Overlap(const Rect& a, const Rect& b) {
   return a.min.x < b.max.x && b.min.x < a.max.x && a.min.y < b.max.y && b.min.y < a.max.y;
 }
 
@@ -89,12 +89,12 @@ std::vector<Rect> WorthSeeing() {
   std::vector<Rect> seen;
   const auto add = [&seen](const Object* widget) {  // she may cover its lower third
     if (!widget) return;
-    Rect area = Box::Of(*widget)->CanvasArea();
+    Rect area = Box::Find(*widget)->CanvasArea();
     area.min.y += area.Size().y * 0.36f;
     seen.push_back(area);
   };
   if (const UIPopup_HeroChange* page = UIPopup_HeroChange::Instance()) {
-    Rect hero = Box::Of(*page->Owner().Find("Screen/Stage"))->CanvasArea();
+    Rect hero = Box::Find(*page->Owner().Find("Screen/Stage"))->CanvasArea();
     hero.max.y = std::min(hero.max.y, hero.min.y + 880);  // as tall as he gets; above him she has room in tall windows
     hero.min.y += hero.Size().y * 0.45f;
     return {hero};
@@ -141,13 +141,13 @@ void UIPopup_Tutorial::SetTutorial(TutorialType type, int step) {
 // ---- her place ----
 
 void UIPopup_Tutorial::Stand() {
-  const Rect lit = UITutorial::Instance() ? UITutorial::Instance()->Marked() : Rect();
+  const Rect lit = UITutorial::Instance() ? UITutorial::Instance()->HighlightedArea() : Rect();
   const std::vector<Rect> seen = WorthSeeing();
   const auto cost = [&](size_t place) {
     const Vec2 middle = Places[place].CanvasArea().Center(), half = go_Guide->CanvasArea().Size() * 0.5f;
     const Rect guide{middle - half, middle + half};
-    const bool hidesLit = lit.Size().x > 0 && Meet(guide, lit);
-    return 2 * hidesLit + std::ranges::any_of(seen, [&](const Rect& area) { return Meet(guide, area); });
+    const bool hidesLit = lit.Size().x > 0 && Overlap(guide, lit);
+    return 2 * hidesLit + std::ranges::any_of(seen, [&](const Rect& area) { return Overlap(guide, area); });
   };
   for (const size_t other : {size_t(Top), size_t(Bot), size_t(Middle)})
     if (cost(other) < cost(place_)) place_ = other;

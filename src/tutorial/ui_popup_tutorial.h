@@ -13,7 +13,7 @@ class UIPopup_Tutorial : public UIPopup<UIPopup_Tutorial> {
   // With a callback a mark appears when all is said, and the next tap anywhere runs it.
   void OnEnter(TutorialType type, int step, std::function<void()> callback);
   void OnExit() override { Owner().SetActive(false); }  // at once: she may stand elsewhere already
-  void Hush() { isHushed_ = true; }                     // all is said: her old words come to no new place
+  void StopFollowingHighlight() { isHushed_ = true; }   // all is said: her old words come to no new place
   int Step() const { return step_; }                    // whose words she says
   bool IsTyping() const { return isTyping_; }
 

@@ -38,40 +38,40 @@ void UITutorial::SetTutorialBG(TutorialVeil veil) {
   constexpr Color dusk{20, 12, 8, 90}, dark{20, 12, 8, 184};
   const UIOutGame_NavigatorController* menu = UIOutGame_NavigatorController::Instance();
   const bool isDiner = OutGameStage::IsInstance() && menu && menu->CurrentMenuType() == MenuType::Main;
-  if (veil != TutorialVeil::Dark) LeaveVeil();
+  if (veil != TutorialVeil::Dark) FadeOutOverlay();
   for (Image* shade : Shades) shade->tint = isDiner ? dusk : dark;
   go_Background_Black->SetActive(veil == TutorialVeil::Dark);
   btn->Owner().SetActive(veil != TutorialVeil::None);
 }
 
 // It would be light at a stroke.
-void UITutorial::LeaveVeil() const {
-  if (go_Background_Black->IsShown()) LeaveBehind(*go_Background_Black, Owner(), "ui/show#away").SetIndex(0);
+void UITutorial::FadeOutOverlay() const {
+  if (go_Background_Black->IsShown()) AnimateCopy(*go_Background_Black, Owner(), "ui/show#away").SetIndex(0);
 }
 
-void UITutorial::SetAside(bool aside) {
-  if (aside) LeaveVeil();
-  aside ? Lower() : Lift();
+void UITutorial::SetHidden(bool aside) {
+  if (aside) FadeOutOverlay();
+  aside ? RestoreCanvas() : RaiseCanvas();
   go_Content->SetActive(!aside);
 }
 
 // ---- what is lit ----
 
 void UITutorial::SetFocusUI(Object& widget) {
-  Lower();
+  RestoreCanvas();
   focus_ = widget;
-  Lift();
+  RaiseCanvas();
 }
 
 // It stays lit until the veil has faded, unless a popup has opened, which it would cover.
 void UITutorial::ReleaseFocusUI() {
   if (focus_) staysLit_ = 0.2f;
   focus_ = nullptr;
-  if (OpenPopupCount() > popups_) Lower();
+  if (OpenPopupCount() > popups_) RestoreCanvas();
 }
 
 // Canvases in it would stay below the veil, and so would one that it has of its own.
-void UITutorial::Lift() {
+void UITutorial::RaiseCanvas() {
   if (!focus_ || !lifted_.empty()) return;
   popups_ = OpenPopupCount();
   if (!focus_->Get<Canvas>()) focus_->Add<Canvas>([](Canvas& canvas) { canvas.order = liftedOrder; }).SetEnabled(false);
@@ -85,16 +85,16 @@ void UITutorial::Lift() {
   }
   Scroll* scroll = focus_->Parent() ? focus_->Parent()->GetInParents<Scroll>() : nullptr;
   if (!scroll || !scroll->IsEnabled()) return;
-  const Box& widget = *Box::Of(*focus_);
+  const Box& widget = *Box::Find(*focus_);
   if (!scroll->GetBox().CanvasArea().Contains(widget.CanvasArea().Center()))
     scroll->SetPosition(scroll->PositionOf(widget));
   held_ = scroll;
   scroll->SetEnabled(false);
 }
 
-void UITutorial::Lower() {
+void UITutorial::RestoreCanvas() {
   if (Scroll* scroll = std::exchange(held_, nullptr).Get()) scroll->SetEnabled(true);
-  for (const Lifted& lifted : std::exchange(lifted_, {})) {
+  for (const RaisedCanvas& lifted : std::exchange(lifted_, {})) {
     if (!lifted.canvas) continue;
     lifted.canvas->SetOrder(lifted.order);
     lifted.canvas->SetEnabled(lifted.isEnabled);
@@ -123,7 +123,7 @@ void UITutorial::SetHandWorld(Object& thing, Vec2 offset, Vec2 size) {
 
 void UITutorial::ReleaseHand() {
   target_ = nullptr;
-  Shade();
+  UpdateOverlay();
   rt_Background_FocusField->Owner().SetActive(false);
   Marks->SetActive(false);
 }
@@ -131,7 +131,7 @@ void UITutorial::ReleaseHand() {
 Rect UITutorial::Pointed() const {
   if (!target_) return {};
   if (!handIsWorld_) {
-    const Box* box = Box::Of(*target_);
+    const Box* box = Box::Find(*target_);
     return box ? box->CanvasArea() : Rect();
   }
   const Camera* camera = WorldCamera();
@@ -140,7 +140,7 @@ Rect UITutorial::Pointed() const {
   return {middle - size_ * 0.5f, middle + size_ * 0.5f};
 }
 
-Rect UITutorial::Marked() const {
+Rect UITutorial::HighlightedArea() const {
   const Rect lit = Pointed();
   if (lit.Size().x <= 0) return lit;
   const Vec2 tip = go_TutorialHand->CanvasArea().Center();
@@ -161,7 +161,7 @@ void UITutorial::Place() {
   Light->SetSize(size + Vec2{240, 240});
   Light->Owner().SetActive(bool(focus_));  // it lies behind those, but above all else
   Ring->Owner().SetActive(focus_ || handIsWorld_);
-  Shade();
+  UpdateOverlay();
   // It comes from the lower right; where there is no room, from the left or from above.
   const Vec2 edge = Canvas::Size() * 0.5f;
   const Vec2 tip = focus_ ? Vec2{std::min(size.x * 0.3f, 280.f), size.y / 2 - 28}
@@ -173,7 +173,7 @@ void UITutorial::Place() {
 
 // A place of the world can't be lifted above the veil, which leaves it out: one shade is at its left, one at its right,
 // one above and one below. Else the first one covers everything.
-void UITutorial::Shade() const {
+void UITutorial::UpdateOverlay() const {
   const bool isHole = target_ && handIsWorld_;
   const Vec2 edge = Canvas::Size() * 0.5f;
   const Rect hole = isHole ? Pointed() : Rect{{edge.x, 0}, {edge.x, 0}};
@@ -189,6 +189,6 @@ void UITutorial::Shade() const {
 
 void UITutorial::LateFrame(float) {
   if (!focus_ && !lifted_.empty() && ((staysLit_ -= GetWorld().time.realFrame) <= 0 || OpenPopupCount() > popups_))
-    Lower();
+    RestoreCanvas();
   if (target_) Place();
 }

@@ -15,9 +15,9 @@ class UITutorial : public UIRoot<UITutorial> {
   void Initialize() override;
   void ActiveTutorial(bool active);  // false also lets go of all that was lit
   void SetTutorialBG(TutorialVeil veil);
-  void SetAside(bool aside);  // hidden for a while, with all that is lit back in its place
-  Signal<> touched;           // the place of the world that is lit
-  Signal<> touchedElsewhere;  // the veil
+  void SetHidden(bool aside);  // hidden for a while, with all that is lit back in its place
+  Signal<> touched;            // the place of the world that is lit
+  Signal<> touchedElsewhere;   // the veil
 
   // Lifts a widget with all below it above the veil, and lets go of the one before.
   void SetFocusUI(Object& widget);
@@ -27,23 +27,23 @@ class UITutorial : public UIRoot<UITutorial> {
   void SetHandWorld(Object& thing, Vec2 offset, Vec2 size);
   void ReleaseHand();
 
-  Rect Marked() const;  // what is lit, and the hand, in units of the canvas; empty if nothing is
+  Rect HighlightedArea() const;  // what is lit, and the hand, in units of the canvas; empty if nothing is
 
  protected:
   void LateFrame(float seconds) override;
 
  private:
-  struct Lifted {
+  struct RaisedCanvas {
     Handle<Canvas> canvas;
     int order;
     bool isEnabled;
   };
-  void LeaveVeil() const;
-  void Lift();
-  void Lower();
+  void FadeOutOverlay() const;
+  void RaiseCanvas();
+  void RestoreCanvas();
   Rect Pointed() const;  // without the hand
   void Place();
-  void Shade() const;
+  void UpdateOverlay() const;
   WIDGET(Object, go_Content)
   WIDGET(Object, go_Background_Black)
   WIDGETS(Image, Shades)
@@ -53,7 +53,7 @@ class UITutorial : public UIRoot<UITutorial> {
   WIDGET(Box, Light)
   WIDGET(Box, Ring)
   WIDGET(Box, go_TutorialHand)
-  std::vector<Lifted> lifted_;
+  std::vector<RaisedCanvas> lifted_;
   float staysLit_ = 0;   // real seconds, once it was let go
   int popups_ = 0;       // that were open when it was lifted
   Handle<Scroll> held_;  // what is lit doesn't scroll away

@@ -135,11 +135,13 @@ TEST(Assets, SlipsAreFound) {
        "it goes from 1 to"},
       {"tables/GameConfigManager.json", "\"Time\": ", "\"Time\": 9", "it goes from 0 to 86399"},
       {"../tools/balance/curves.json", "\"box\": \"Box_", "\"box\": \"Box_9", "there is no box \"Box_9"},
-      {"../tools/balance/curves.json", "\"cast\": [...]", "\"cast\": [1, 4, 3, 3]", "has a monster twice"},
+      {"../tools/balance/curves.json", "\"monsterNumbers\": [...]", "\"monsterNumbers\": [1, 4, 3, 3]",
+       "has a monster twice"},
       {"../tools/balance/curves.json", "\"type\": \"...\"", "\"type\": \"Hero\"", "he can't grow with the floors"},
       {"../tools/balance/curves.json", "\"newcomers\"", "\"newcomer\"", "did you mean \"newcomers\"?"},
       {"../tools/balance/curves.json", "\"heroLevels\": ", "\"heroLevels\": 9", "it goes from 1 to 500"},
-      {"../tools/balance/curves.json", "\"course\": \"siege\"", "\"course\": \"seige\"", "did you mean \"siege\"?"},
+      {"../tools/balance/curves.json", "\"waveSchedule\": \"siege\"", "\"waveSchedule\": \"seige\"",
+       "did you mean \"siege\"?"},
       {"../tools/balance/curves.json", "\"eased\": {", "\"eased\": {\"2-13\": 0.8, ", "there is no stage \"2-13\""},
   };
   const std::vector<Slip> senseless{
@@ -367,7 +369,7 @@ TEST(Assets, SlipsAreFound) {
       // what the program opens
       {"../src/platform/ads_manager.cpp", "OpenPopup(\"UIPopup_Norm", "OpenPopup(\"UIPopup_Nrm",
        "no popup \"UIPopup_Nrm"},
-      {"layouts/popups/UIPopup_Advert.json", "\"films\": [", "\"films\": []}, //", "at least one film is needed"},
+      {"layouts/popups/UIPopup_Advert.json", "\"videos\": [", "\"videos\": []}, //", "at least one film is needed"},
       {"tables/Table_Shop.json", "{\"ShopID\": \"zimo_aos_shop_package_recruit_01\",",
        "{\"ShopID\": \"zimo_aos_shop_package_recruit_01\", \"Period\": 86400,", "\"Period\" hides it for good"},
       {"tables/Table_Restaurant.json", "\"FacilityNo\": 3, \"Lv\": 1, ...}",

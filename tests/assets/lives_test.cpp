@@ -15,8 +15,8 @@ using Player = UserDataManager;
 using enum CurrencyType;
 
 TEST(Lives, GoOnFromASnapshotInAnyProcess) {
-  const BotHouse house;
-  const Life life = Live(3, BotSkill::Sensible, {.visits = {12}, .minutes = 14, .days = 1});
+  const BotEnvironment house;
+  const SimulationResult life = SimulatePlayer(3, BotSkill::Sensible, {.playHours = {12}, .minutes = 14, .days = 1});
   ASSERT_GE(life.arrivals.size(), 3);
   EXPECT_EQ(life.battles, int(life.arrivals.size()));  // he won them all
   const Arrival &first = life.arrivals.front(), &last = life.arrivals.back();
@@ -45,8 +45,8 @@ TEST(Lives, GoOnFromASnapshotInAnyProcess) {
 
 // Who has won the last stage has all stages, a team that is as far as awakenings bring it, and what comes of its cards.
 TEST(Lives, GoOnBehindTheLastStage) {
-  const BotHouse house;
-  Life life;
+  const BotEnvironment house;
+  SimulationResult life;
   {
     BotGame game(4);
     Player::SetLevel(30);
@@ -61,14 +61,14 @@ TEST(Lives, GoOnBehindTheLastStage) {
     Player::UserResourceData.AddCurrency(HeroStone_Fire, 1000);
     life.end = game.Take();
   }
-  life = Live(4, BotSkill::Sensible, {.visits = {12, 21}, .minutes = 5, .days = 1}, 0, life);
-  EXPECT_EQ(life.visits.size(), 2);
+  life = SimulatePlayer(4, BotSkill::Sensible, {.playHours = {12, 21}, .minutes = 5, .days = 1}, 0, life);
+  EXPECT_EQ(life.playSessions.size(), 2);
   EXPECT_GT(life.through, 0);
   EXPECT_TRUE(life.arrivals.empty());
-  EXPECT_GE(life.visits.front().infusions, 1);
-  EXPECT_GE(life.visits.front().trainings, 1);
-  EXPECT_GT(life.visits.back().best, 50);
-  EXPECT_LT(life.visits.back().spirits, 1000);
+  EXPECT_GE(life.playSessions.front().infusions, 1);
+  EXPECT_GE(life.playSessions.front().trainings, 1);
+  EXPECT_GT(life.playSessions.back().best, 50);
+  EXPECT_LT(life.playSessions.back().soulStones, 1000);
 
   const BotGame game(1, life.end);
   for (const CurrencyType gift : {RemoveAds, LevelUpPass01, InfinityTowerPass01})

@@ -41,7 +41,7 @@ TEST_F(Board, ThreeEqualHeroesMergeIntoTheLastOnesPlace) {
 
 TEST_F(Board, MergesLeadToTheTop) {
   std::vector<CharacterType> upgraded;
-  const Subscription heard = stage.News.heroUpgraded.Listen([&](CharacterType hero) { upgraded.push_back(hero); });
+  const Subscription heard = stage.Events.heroUpgraded.Listen([&](CharacterType hero) { upgraded.push_back(hero); });
   Come(Archer, 2, 2);
   Come(Archer, 1, 3);
   world.Step(5);
@@ -81,8 +81,8 @@ TEST_F(Board, AFingerMovesAndSwaps) {
   InputManager& input = *InputManager::Instance();
   using enum InputManager::Touch;
   const auto drag = [&](Vec2 place) {
-    input.Callback(M1_Down, Pixel(from.Place() + Vec2{0, 0.4f}));
-    input.Callback(M1_Press, Pixel(from.Place() + Vec2{0, 0.4f}));
+    input.Callback(M1_Down, Pixel(from.GetPosition() + Vec2{0, 0.4f}));
+    input.Callback(M1_Press, Pixel(from.GetPosition() + Vec2{0, 0.4f}));
     EXPECT_FALSE(board.IsMoveCharacter());  // a tap is no drag
     input.Callback(M1_Press, Pixel(place));
     EXPECT_EQ(stage.State, InGameState::Stop);
@@ -91,21 +91,21 @@ TEST_F(Board, AFingerMovesAndSwaps) {
     EXPECT_EQ(stage.State, InGameState::Play);
   };
   drag({0, 5});  // nobody lives there
-  EXPECT_EQ(from.CharacterController->Owner().WorldPosition(), from.Place());
-  drag(to.Place() + Vec2{0, 0.4f});
+  EXPECT_EQ(from.CharacterController->Owner().WorldPosition(), from.GetPosition());
+  drag(to.GetPosition() + Vec2{0, 0.4f});
   EXPECT_TRUE(from.IsBlank());
-  EXPECT_EQ(to.CharacterController->Owner().WorldPosition(), to.Place());
+  EXPECT_EQ(to.CharacterController->Owner().WorldPosition(), to.GetPosition());
 }
 
 TEST_F(Board, TheEndOfTheBattleEndsADrag) {
   Come(Knight, 1);
   InGameSlot& from = SlotOf(Knight);
-  board.OnTouchDown(Pixel(from.Place() + Vec2{0, 0.4f}));
+  board.OnTouchDown(Pixel(from.GetPosition() + Vec2{0, 0.4f}));
   board.OnTouchPress(Pixel({0, 5}));
   EXPECT_TRUE(board.IsMoveCharacter());
   stage.SetStageFail();
   EXPECT_FALSE(board.IsMoveCharacter());
-  EXPECT_EQ(from.CharacterController->Owner().WorldPosition(), from.Place());
+  EXPECT_EQ(from.CharacterController->Owner().WorldPosition(), from.GetPosition());
 }
 
 TEST_F(Board, AMergeTakesItsHeroFromTheFinger) {
@@ -113,7 +113,7 @@ TEST_F(Board, AMergeTakesItsHeroFromTheFinger) {
   InGameSlot& from = SlotOf(Knight);
   Come(Knight, 2);
   Come(Knight, 1, 3);
-  board.OnTouchDown(Pixel(from.Place() + Vec2{0, 0.4f}));
+  board.OnTouchDown(Pixel(from.GetPosition() + Vec2{0, 0.4f}));
   board.OnTouchPress(Pixel({0, 5}));
   ASSERT_TRUE(board.IsMoveCharacter());
   const CharacterController& dragged = *from.CharacterController;
@@ -128,11 +128,11 @@ TEST_F(Board, ATouchWhoseEndWasLostLeavesNobodyInTheAir) {
   Come(Knight, 1);
   Come(Archer, 1);
   for (const CharacterType hero : {Knight, Archer}) {
-    board.OnTouchDown(Pixel(SlotOf(hero).Place() + Vec2{0, 0.4f}));
+    board.OnTouchDown(Pixel(SlotOf(hero).GetPosition() + Vec2{0, 0.4f}));
     board.OnTouchPress(Pixel({0, 5}));
   }
   EXPECT_EQ(board.Dragged(), &SlotOf(Archer));
-  EXPECT_EQ(SlotOf(Knight).CharacterController->Owner().WorldPosition(), SlotOf(Knight).Place());
+  EXPECT_EQ(SlotOf(Knight).CharacterController->Owner().WorldPosition(), SlotOf(Knight).GetPosition());
 }
 
 // ---- heroes ----

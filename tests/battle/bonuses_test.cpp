@@ -51,7 +51,7 @@ struct Bonuses : OwnWaves {
   Strikes Fight(int step, bool isBoss = false) {
     for (SkillData& row : Table_Skill::Instance()->SkillData)
       if (row.CharacterType == Archer) row.Value01 = row.Step == step ? 100 : 0, row.Value02 = 1, row.CoolTime = 3;
-    MonsterController& target = Come({0, 3});
+    MonsterController& target = SpawnMonster({0, 3});
     target.IsBoss = isBoss;
     target.Status->Data.MoveSpeed = target.Status->Data.Defense = 0;
     target.HP->Initialize(10000);
@@ -78,7 +78,7 @@ TEST_F(Bonuses, MakeHeroesStrikeHarderAndMoreOften) {
   };
   const auto relicIn = [&](StageType type, UpgradeAbilityType ability) {
     return Gift{Name(ability),
-                [=, this] { InGameStage::Instance()->Call.stageType = type, Wear(ability, 100, "Grass"); }};
+                [=, this] { InGameStage::Instance()->Setup.stageType = type, Wear(ability, 100, "Grass"); }};
   };
   const auto skill = [](PassiveSkillType type) {
     return Gift{Name(type), [=] { InGameStage::Instance()->Skill->SetPassiveSkillLevel(type, 1); }};
@@ -138,21 +138,21 @@ TEST_F(Bonuses, BringMoreOfWhatIsWon) {
   const auto gold = [](StageType type) {
     return [=] {
       InGameStage& stage = *InGameStage::Instance();
-      stage.Call.stageType = type;
+      stage.Setup.stageType = type;
       return LevelUpOffers::GoldBase(stage).ToDouble();
     };
   };
   struct Case {
     UpgradeAbilityType relic;
     std::function<double()> won;
-    double times = 2, more = 0;
+    double times = 2, bonus = 0;
   };
   const Case cases[] = {
       {IG_Exp_Start, lying, 1, 100},
       {IG_Exp_Extra,
        [&] {
          const double before = lying();
-         Come({0, 3}).HP->TakeDamage({}, 1e9f);
+         SpawnMonster({0, 3}).HP->TakeDamage({}, 1e9f);
          return lying() - before;
        }},
       {IG_Exp_Reroll, [] { return InGameStage::Instance()->Skill->RetryCount(); }, 1, 100},
@@ -160,10 +160,12 @@ TEST_F(Bonuses, BringMoreOfWhatIsWon) {
       {IG_Gold_Extra_Dungeon_Rift, gold(StageType::Dungeon_Rift)},
       {IG_Gold_Extra_Dungeon_InfinityTower, gold(StageType::Dungeon_InfinityTower)},
       {IG_Gold_Extra_Dungeon_Gold,
-       [] { return DungeonGains::Of(StageType::Dungeon_Gold, 1, CurrencyType::None)[CurrencyType::Gold].ToDouble(); }},
+       [] {
+         return DungeonRewards::Of(StageType::Dungeon_Gold, 1, CurrencyType::None)[CurrencyType::Gold].ToDouble();
+       }},
       {IG_Monster_Ingd, [] {
          double sum = 0;
-         for (const auto& [type, amounts] : StageGains::DrawSweep(1, 3))
+         for (const auto& [type, amounts] : StageRewards::RollSweep(1, 3))
            if (Function::IsIngredient(type)) sum += amounts.front().ToDouble();
          return sum;
        }}};
@@ -176,7 +178,7 @@ TEST_F(Bonuses, BringMoreOfWhatIsWon) {
     Enter();
     const double now = c.won();
     EXPECT_GT(now, usual);
-    EXPECT_NEAR(now, usual * c.times + c.more, 0.5);
+    EXPECT_NEAR(now, usual * c.times + c.bonus, 0.5);
   }
   InGameExpController& exp = *InGameStage::Instance()->Exp;
   InGameStage::Instance()->Skill->SetPassiveSkillLevel(PassiveSkillType::Passive_ExpGainUp, 1);

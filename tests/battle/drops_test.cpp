@@ -34,7 +34,7 @@ TEST_F(Drops, WhatRelicsAddComesToo) {
     for (int i = 0; i < 4; ++i) {
       const BigInteger before = Earned(budget.DropItemID_01);
       stage.Drops->DropItem(Place(101, {0, 4}));
-      stage.Drops->BookAll();
+      stage.Drops->GrantAllDrops();
       pieces.push_back((Earned(budget.DropItemID_01) - before).ToInt());
     }
     return pieces;

@@ -26,7 +26,7 @@ using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
 struct Dungeons : Field {
-  static constexpr Deed knight{CharacterType::Knight, 1, DamageType::Normal};
+  static constexpr DamageSource knight{CharacterType::Knight, 1, DamageType::Normal};
   Dungeons() {
     world.Root().Add<RankDataManager>();
     for (int level = 1; level <= 20; ++level)
@@ -37,7 +37,7 @@ struct Dungeons : Field {
     UserDataManager::UserResourceData.InGameRewardListDictionary2.clear();
     InGameStage& stage = Begin({.stageType = type, .stageNo = level, .stone = stone});
     ended.clear();
-    heard_ = stage.News.ended.Listen([this](bool isClear, float delay) { ended.emplace_back(isClear, delay); });
+    heard_ = stage.Events.ended.Listen([this](bool isClear, float delay) { ended.emplace_back(isClear, delay); });
     return stage;
   }
   static MonsterController& Target() {
@@ -67,11 +67,11 @@ TEST_F(Dungeons, ALostMinuteOfTheVaultPaysByDamageAndNeverAll) {
   for (const Case& c : {Case{1, 0}, {0.4f, gold * 6 / 10}, {1e-5f, gold - 1}}) {
     InGameStage& stage = Enter(Dungeon_Gold, 1);
     Target().HP->TakeDamage(knight, Target().HP->MaxHP * (1 - c.left));
-    EXPECT_NEAR(stage.EarnedSoFar().second.ToInt(), c.paid, 1);
+    EXPECT_NEAR(stage.GetRewardSoFar().second.ToInt(), c.paid, 1);
     world.Pause(true);  // he may never come back, or go on
     EXPECT_NEAR(Earned(CurrencyType::Gold).ToInt(), c.paid, 1);
     world.Pause(false);
-    EXPECT_NEAR(stage.EarnedSoFar().second.ToInt(), c.paid, 1);
+    EXPECT_NEAR(stage.GetRewardSoFar().second.ToInt(), c.paid, 1);
     stage.Time->CurrentTime = 59.9f;
     world.Step(0.2);
     EXPECT_THAT(ended, ElementsAre(std::pair(false, 0.f)));
@@ -136,7 +136,7 @@ TEST_F(Dungeons, TenCooksShareTheGroceries) {
   using Drops = InGameDropItemController_Dungeon;
   const auto sizes = [](int first, int second) {
     std::vector<int> sizes;
-    for (const Drops::Share& share :
+    for (const Drops::Portion& share :
          Drops::Split({{CurrencyType::Ingd_1001, first}, {CurrencyType::Ingd_1003, second}})) {
       BigInteger sum;
       for (const auto& [type, count] : share) sum += count;
@@ -170,7 +170,7 @@ TEST_F(Dungeons, TenCooksShareTheGroceries) {
     return sum;
   };
   for (int i = 0; i < 9; ++i) cooks[size_t(i)]->HP->TakeDamage(knight, 1e9f);
-  EXPECT_EQ(stage.EarnedSoFar().first, CurrencyType::Ingredient);  // of four kinds, so no kind's name fits
+  EXPECT_EQ(stage.GetRewardSoFar().first, CurrencyType::Ingredient);  // of four kinds, so no kind's name fits
   world.Step(3);
   EXPECT_FALSE(cooks[0]->Owner().IsActive()) << "who has fallen is still seen";
   EXPECT_THAT(ended, ElementsAre());
@@ -348,7 +348,7 @@ TEST_F(Dungeons, AScoreThatFailsIsSentAgainAsOftenAsThePlayerWants) {
     std::vector<ScorePost> ends;
     const std::function<void(std::function<void(RankScore)>)> send = [&](auto answered) {
       const int code = c.codes[sent++];
-      answered({code == 1 ? Outcome::Done : code ? Outcome::Refused : Outcome::Silent, code});
+      answered({code == 1 ? Outcome::Done : code ? Outcome::Refused : Outcome::NoResponse, code});
     };
     const std::function<void(ScorePost, RankScore)> done = [&](ScorePost end, const RankScore&) {
       ends.push_back(end);
@@ -388,7 +388,7 @@ TEST(Bots, WinTheFirstLevelOfEachDungeonWithABeginnersTeam) {
       for (int level = 1; level <= 8; ++level) UserDataManager::AddClearStage(1, level);
       BuildBattle(world, c.player, {.stageType = c.type, .stageNo = 1});
       InGameStage& stage = *InGameStage::Instance();
-      const Subscription heard = stage.News.ended.Listen([&](bool isClear, float) { won += isClear; });
+      const Subscription heard = stage.Events.ended.Listen([&](bool isClear, float) { won += isClear; });
       while (!stage.IsOver && world.time.game < 400) world.Frame(1 / 60.);
       world.Step(0.1);
     }

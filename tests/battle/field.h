@@ -37,7 +37,7 @@ struct Field : testing::Test {
   }
   ~Field() override { Store::Get().Close(); }
 
-  InGameStage& Begin(const BattleCall& call = {}, BattlePlayer player = {.bot = BotSkill::None}) {
+  InGameStage& Begin(const BattleSetup& call = {}, BattlePlayer player = {.bot = BotSkill::None}) {
     if (InGameManager::IsInstance()) InGameManager::Instance()->Clear();
     BuildBattle(world, player, call);
     InGameStage& stage = *InGameStage::Instance();

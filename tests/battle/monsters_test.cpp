@@ -13,10 +13,10 @@ using enum DebuffType;
 using testing::ElementsAre;
 
 struct Monsters : OwnWaves {
-  static constexpr Deed knight{CharacterType::Knight, 1, DamageType::Normal};
+  static constexpr DamageSource knight{CharacterType::Knight, 1, DamageType::Normal};
   // One that stands about with this much health and defence.
   MonsterController& Target(float hp = 100, float defence = 0, Vec2 at = {0, 3}) {
-    MonsterController& monster = Come(at);
+    MonsterController& monster = SpawnMonster(at);
     monster.HP->Initialize(hp);
     monster.Status->Data.Defense = defence;
     return monster;
@@ -78,7 +78,7 @@ TEST_F(Monsters, FallOnceWithAllThatItBringsAndComeBackFresh) {
   world.Step(1);
   EXPECT_EQ(stage.Spawner->KillCount, 1);
   EXPECT_TRUE(stage.Spawner->GetMonsters().empty());
-  MonsterController& next = Come({1, 3});
+  MonsterController& next = SpawnMonster({1, 3});
   EXPECT_EQ(&next, &monster);
   EXPECT_EQ(next.State->State, UnitState::Move);
   EXPECT_FALSE(next.Buff->IsDebuff(Burn));
@@ -91,13 +91,13 @@ TEST_F(Monsters, FallOnceWithAllThatItBringsAndComeBackFresh) {
 TEST_F(Monsters, FallOnlyOnceWhereTheyStrikeAndTheirLightsFade) {
   for (const StageType type : {StageType::Normal, StageType::Dungeon_Rift}) {
     InGameStage& stage = BeginEmpty();
-    stage.Call.stageType = type;
+    stage.Setup.stageType = type;
     MonsterController& monster = Target(100, 0, {0, -2});
     monster.Status->AttackDelay = 0.2f;
     monster.State->SetState(UnitState::Attack);
     for (const bool strikes : {true, false})  // he falls between two blows
       for (int i = 0; i < 120 && monster.Attack->IsPlayAttack != strikes; ++i) world.Frame(1 / 60.);
-    std::vector<const Object*> lights{monster.State->attackMark.Get()};
+    std::vector<const Object*> lights{monster.State->attackIcon.Get()};
     if (type != StageType::Normal) lights.push_back(monster.Buff->Aura());
     monster.HP->TakeDamage(knight, 1e6f);
     std::set<float> shares;
@@ -177,14 +177,14 @@ TEST_F(Monsters, TreasureFallsInPieces) {
 // The stone opens a level of the rift: only that of its last boss leads on.
 TEST_F(Monsters, TheRiftsLastBossLeadsDeeper) {
   InGameStage& stage = BeginEmpty();
-  stage.Call.stageType = StageType::Dungeon_Rift;
-  stage.Call.stageNo = 4;
+  stage.Setup.stageType = StageType::Dungeon_Rift;
+  stage.Setup.stageNo = 4;
   InGameStageInfoData row{.MidBoss_RSMin = 100, .MidBoss_RSMax = 100, .LastBoss_RSMin = 100, .LastBoss_RSMax = 100};
   stage.Info = &row;
   for (const auto& [no, level] : {std::pair{MonsterNumber::MidBoss, 4}, {MonsterNumber::LastBoss, 5}}) {
     stage.Drops->Clear();
     InGameDropItemManager::Instance()->Clear();
-    DropTreasure(Come({0, 3}, no));
+    DropTreasure(SpawnMonster({0, 3}, no));
     int found = 0;
     for (const CurrencyObject* piece : world.Root().All<CurrencyObject>())
       if (piece->CurrencyType == CurrencyType::RiftStone) found = piece->Value.ToInt();
@@ -271,7 +271,7 @@ TEST_F(Monsters, DebuffsAddUpAndAreLiftedByTheirNumber) {
   const uint32_t old = debuffs.RegistDebuff(Burn, knight, 1, 1, 5);
   monster.State->SetState(UnitState::Dead);
   world.Step(1);
-  ASSERT_EQ(&Come({0, 3}), &monster);
+  ASSERT_EQ(&SpawnMonster({0, 3}), &monster);
   for (int i = 0; i < 20; ++i) debuffs.RegistDebuff(Burn, knight, 1, 1, 5);
   debuffs.DeregistDebuff(old);
   world.Step(5.1);
@@ -290,8 +290,8 @@ TEST_F(Monsters, OfTowerAndRiftHaveAnAura) {
                         {Dungeon_InfinityTower, 4, EffectType::DungeonEffect_Blue},
                         {Dungeon_Rift, 4, EffectType::DungeonEffect_Red}}) {
     InGameStage& stage = BeginEmpty();
-    stage.Call.stageType = c.type;
-    stage.Call.stageNo = c.stage;
+    stage.Setup.stageType = c.type;
+    stage.Setup.stageNo = c.stage;
     MonsterController& monster = Target();
     for (const EffectType aura : {EffectType::DungeonEffect_Red, EffectType::DungeonEffect_Blue})
       EXPECT_EQ(EffectManager::GetUseEffect(aura) != nullptr, aura == c.aura) << Name(c.type);
@@ -310,7 +310,7 @@ TEST_F(Monsters, OnlyBossesBurstInLightAndShakeThePicture) {
   sounds.LoadAudio(GameStep::InGame, {});
   for (const bool isBoss : {false, true}) {
     const Camera& camera = *BeginEmpty().Camera->stageCamera;
-    const Rect seen = camera.Seen();
+    const Rect seen = camera.VisibleArea();
     MonsterController& monster = Target();
     monster.IsBoss = isBoss;
     monster.State->SetState(UnitState::Dead);
@@ -322,7 +322,7 @@ TEST_F(Monsters, OnlyBossesBurstInLightAndShakeThePicture) {
       const bool wasLit = std::exchange(isLit, isLit || EffectManager::GetUseEffect(EffectType::BossFall));
       EXPECT_TRUE(wasLit || sounds.Playing(SoundType::InGame_Bomb_03) == isLit);  // in the same frame
       hasShaken |= camera.eye && camera.eye->Position() != Vec2();
-      EXPECT_EQ(camera.Seen(), seen);
+      EXPECT_EQ(camera.VisibleArea(), seen);
     }
     EXPECT_EQ(isLit, isBoss);
     EXPECT_EQ(hasShaken, isBoss);

@@ -127,10 +127,10 @@ TEST_F(Choices, WhoeverIsOfferedFindsAPlace) {
   Random random(5);
   int came = 0, nearlyFull = 0;
   bool isHeld = false;
-  stage.News.holdsMerge = [&] { return isHeld; };
+  stage.Events.areMergesPaused = [&] { return isHeld; };
   std::vector<LevelUpDataInfo> offered;
-  const Subscription heard = stage.News.heroCame.Listen([&](CharacterType) { ++came; }),
-                     opened = stage.News.box.Listen([&] { offered = stage.Exp->Box().entries; });
+  const Subscription heard = stage.Events.heroSpawned.Listen([&](CharacterType) { ++came; }),
+                     opened = stage.Events.box.Listen([&] { offered = stage.Exp->Box().entries; });
   for (int round = 0; round < 600; ++round) {
     board.Clear();
     isHeld = round % 4 == 0;
@@ -153,7 +153,7 @@ TEST_F(Choices, WhoeverIsOfferedFindsAPlace) {
     ASSERT_EQ(came, heroes) << state;
     // Gold is only for those who have no more room.
     const bool hasRoom =
-        std::ranges::any_of(deck, [&](CharacterType hero) { return board.GetMissingCopies(hero) > 0; });
+        std::ranges::any_of(deck, [&](CharacterType hero) { return board.GetMissingBaseHeroes(hero) > 0; });
     EXPECT_TRUE(heroes == 5 || !hasRoom || board.GetBlankSlotCount() <= 1) << state;
   }
   EXPECT_GT(nearlyFull, 50);
@@ -194,7 +194,7 @@ TEST_F(Choices, ExperienceLeadsFromOneChoiceToTheNext) {
   InGameStage& stage = Begin({.stageNo = 3});
   stage.Exp->CurLv = stage.Exp->startLv;  // the first ones come at once
   int asked = 0;
-  const Subscription heard = stage.News.levelUp.Listen([&] { ++asked; });
+  const Subscription heard = stage.Events.levelUp.Listen([&] { ++asked; });
   const int level = stage.Exp->CurLv;
   const auto orb = [&](float exp) {
     stage.Exp->GenerateExp({0, 0}, exp);
@@ -235,7 +235,7 @@ TEST_F(Choices, AMinutePaysTheAccountOnce) {
 
 TEST_F(Choices, ABoxIsTakenOnceAndDoubledOnce) {
   InGameStage& stage = Begin({.stageNo = 3});
-  const Subscription heard = stage.News.box.Listen([] {});
+  const Subscription heard = stage.Events.box.Listen([] {});
   const auto gold = [] { return UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold); };
   const BigInteger before = gold();
   stage.Exp->OpenPopup_Box({.ID = "Test", .BoxType = BoxType::None, .Skill_Ratio_01 = 1});
@@ -254,7 +254,7 @@ TEST_F(Choices, NoBoxIsLostWithTheBattle) {
   const auto gold = [] { return UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold); };
   for (const bool isOpen : {true, false}) {
     InGameStage& stage = Begin({.stageNo = 3});
-    const Subscription heard = stage.News.box.Listen([] {});
+    const Subscription heard = stage.Events.box.Listen([] {});
     const BigInteger before = gold();
     if (isOpen)
       stage.Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
@@ -273,7 +273,7 @@ TEST_F(Choices, AnUnopenedBoxIsPaidOnceWhateverFollowsAPause) {
   const auto gold = [] { return UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold); };
   for (const bool isOpened : {true, false}) {
     InGameStage& stage = Begin({.stageNo = 3});
-    const Subscription heard = stage.News.box.Listen([] {});
+    const Subscription heard = stage.Events.box.Listen([] {});
     const BigInteger before = gold();
     stage.Spawner->SpawnHiddenBoxReward("Box_102", {0, 0});
     for (const bool isPaused : {true, false, true, false}) world.Pause(isPaused);

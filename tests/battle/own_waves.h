@@ -9,7 +9,7 @@
 #include "tables/stage.h"
 
 struct OwnWaves : Field {
-  InGameStage& BeginWith(std::vector<InGameStageSpawnInfoData> rows, const BattleCall& call = {}) {
+  InGameStage& BeginWith(std::vector<InGameStageSpawnInfoData> rows, const BattleSetup& call = {}) {
     Table_InGameStage_Wave& waves = *Table_InGameStage_Wave::Instance();
     for (InGameStageSpawnInfoData& row : rows) row.Index = 1;
     rows.push_back({.Index = 1, .Min = 99, .No = 101, .SpawnCount = 1, .SpawnRepeat = 1});
@@ -17,9 +17,9 @@ struct OwnWaves : Field {
     waves.Initialize();
     return Begin(call);
   }
-  InGameStage& BeginEmpty(const BattleCall& call = {}) { return BeginWith({}, call); }
+  InGameStage& BeginEmpty(const BattleSetup& call = {}) { return BeginWith({}, call); }
 
-  MonsterController& Come(Vec2 position, int no = 101) {
+  MonsterController& SpawnMonster(Vec2 position, int no = 101) {
     InGameMonsterSpawnController& spawner = *InGameStage::Instance()->Spawner;
     return *spawner.GenerateMonster(
         {spawner.GetGenerateMonsterType(no), no, position, RoleOf(no) == MonsterRole::Boss, true, ""});

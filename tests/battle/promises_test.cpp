@@ -46,11 +46,11 @@ TEST_F(Promises, AreKeptInEveryStage) {
     if (row.Type != StageType::Normal) continue;
     ++stages;
     PlayPerfectly(row);
-    for (const StageGains::Find& find : StageGains::Preview(row.Chapter, row.StageNo)) {
+    for (const StageRewards::Find& find : StageRewards::Preview(row.Chapter, row.StageNo)) {
       if (find.type == RiftStone) continue;  // "?"
       EXPECT_GE(Won(find.type), find.amount.ToDouble()) << row.Name() << ": " << Name(find.type);
     }
-    for (const auto& [type, amounts] : StageGains::DrawSweep(row.Chapter, row.StageNo)) {
+    for (const auto& [type, amounts] : StageRewards::RollSweep(row.Chapter, row.StageNo)) {
       const double paid = amounts.front().ToDouble();
       if (Function::IsIngredient(type) || type == Exp) {
         EXPECT_EQ(Won(type), paid) << row.Name() << ": " << Name(type);

@@ -78,7 +78,7 @@ TEST_F(Skills, EachHurtsACrowdAndABossAndComesBack) {
       SkillController* skill = Cast(name, &row, crowd[crowd.size() / 2], {}, row.CharacterType);
       ASSERT_TRUE(skill);
       for (int i = 0; i < 1200 && skill->State == SkillState::Play; ++i) world.Frame(1 / 60.);
-      if (skill->most > 0) skill->Return();  // some of what lies there still waits for others
+      if (skill->maxCasts > 0) skill->Return();  // some of what lies there still waits for others
       EXPECT_EQ(skill->State, SkillState::None);
       EXPECT_TRUE(std::any_of(crowd.begin(), crowd.end(), [](auto* monster) { return Lost(*monster) > 0; }));
     }
@@ -113,7 +113,7 @@ TEST_F(Skills, AChoiceWaitsForAShowAndNotForWhoLeaves) {
     BeginEmpty();
     Put({});
     int asked = 0;
-    const Subscription heard = stage->News.levelUp.Listen([&] { ++asked; });
+    const Subscription heard = stage->Events.levelUp.Listen([&] { ++asked; });
     Cast("Yukionna_Active", Table_Skill::Instance()->GetFinisher(CharacterType::Yukionna), nullptr, {},
          CharacterType::Yukionna);
     for (int i = 0; i < 300 && stage->Time->TimeFlow_Skill; ++i) world.Frame(1 / 60.);
@@ -129,7 +129,7 @@ TEST_F(Skills, AChoiceWaitsForAShowAndNotForWhoLeaves) {
 TEST_F(Skills, ReachTheEdgesOfAWindowThatGrew) {
   const Vec2 before = std::exchange(Screen::Get().size, {1920, 1016});
   world.Step(0.1);
-  const Rect seen = stage->Camera->stageCamera->Seen();
+  const Rect seen = stage->Camera->stageCamera->VisibleArea();
   MonsterController& far = Put({seen.max.x - 2, 2});
   const auto& rows = Table_Skill::Instance()->SkillData;
   const auto arrow = std::ranges::find_if(
@@ -158,7 +158,7 @@ TEST_F(Skills, ReachTheEdgesOfAWindowThatGrew) {
 
 TEST_F(Skills, DamageFollowsTheRowTheBossAndTheUpgrades) {
   const std::string strike =
-      Make(R"("SkillController": {"place": "Target"}, "SkillFunction_CopyExecute": {"kind": "AreaShoot"})",
+      Make(R"("SkillController": {"origin": "Target"}, "SkillFunction_CopyExecute": {"kind": "AreaShoot"})",
            R"("SkillFunction_Copy": {"start": "Hit", "rules": [
       {"on": "Time", "of": "Hit", "act": "HitTarget", "to": "Hit"}, {"on": "Time", "of": "Hit", "act": "Return"}]},
       "children": [{"name": "Hit", "SkillFunction_OnHit": {"instantDeathHPRatioIndex": 10}, "SkillFunction_CopyReturn": {"returnTime": 0.1}}])");
@@ -240,7 +240,7 @@ TEST_F(Skills, DebuffsGrowWithTheirUpgrades) {
   for (const Case& c : cases) {
     SCOPED_TRACE(Name(c.type));
     const std::string strike =
-        Make(R"("SkillController": {"place": "Target"}, "SkillFunction_CopyExecute": {"kind": "AreaShoot"})",
+        Make(R"("SkillController": {"origin": "Target"}, "SkillFunction_CopyExecute": {"kind": "AreaShoot"})",
              R"("SkillFunction_Copy": {"start": "Hit", "rules": [
         {"on": "Time", "of": "Hit", "act": "HitTarget", "to": "Hit"}, {"on": "Time", "of": "Hit", "act": "Return"}]},
         "children": [{"name": "Hit", "SkillFunction_OnHit": {"hitDebuffType": ")" +
@@ -298,7 +298,7 @@ TEST_F(Skills, AtTheEdgeOnlyTheColliderEnds) {
   const Object& wave = *skill->Owner().All<SkillFunction_Move>().at(0)->Owner().Parent();
   const Object& flying = skill->Owner().All<SkillFunction_Move>()[0]->Owner();
   while (skill->State == SkillState::Play) world.Frame(1 / 60.);
-  const Rect seen = stage->Camera->stageCamera->Seen();
+  const Rect seen = stage->Camera->stageCamera->VisibleArea();
   ASSERT_TRUE(flying.IsShown());
   ASSERT_TRUE(seen.Contains(flying.WorldPosition()));
   MonsterController& ahead = Put(flying.WorldPosition() + flying.WorldMatrix().Vector({1, 0}).Normalized());
@@ -430,7 +430,7 @@ TEST_F(Skills, AnAreaStaysForItsLastTick) {
 TEST_F(Skills, ACastStandsWhereItsTemplateSays) {
   MonsterController& monster = Put({1.5f, 2});
   CharacterController& hero = *InGameCharacterManager::Instance()->Generate(CharacterType::Knight, 1, {0, -6.5f});
-  const Vec2 offset{0.5f, 0.7f}, middle = monster.Middle();
+  const Vec2 offset{0.5f, 0.7f}, middle = monster.GetCenter();
   const std::pair<const char*, Vec2> cases[] = {{"Caster", hero.Center() + Vec2{0.5f, 0}},
                                                 {"Target", middle + offset},
                                                 {"TargetHeight", Vec2{0, middle.y} + offset},
@@ -440,7 +440,7 @@ TEST_F(Skills, ACastStandsWhereItsTemplateSays) {
   const SkillDataInfo info{100, 50, &row, std::make_shared<Upgrades>(Upgrades{{Skill_Range, 1.2f}})};
   for (const auto& [place, expected] : cases) {
     SCOPED_TRACE(place);
-    const std::string name = Make(R"("scale": 2, "SkillController": {"place": ")" + std::string(place) +
+    const std::string name = Make(R"("scale": 2, "SkillController": {"origin": ")" + std::string(place) +
                                   R"("}, "SkillFunction_CopyExecute": {})");
     for (int i = 0; i < 2; ++i) {  // the range never adds up
       SkillController* skill = InGameSkillManager::Instance()->Generate(name, {&hero, &monster, info, offset});
@@ -647,7 +647,7 @@ TEST_F(Skills, AMineWaitsUntilSomebodyComesOrItsPlaceIsNeeded) {
   MonsterController& late = Put(mine->WorldPosition());
   world.Step(1);
   EXPECT_GT(Lost(late), 0);
-  for (int i = 0; i < skill->most; ++i) {
+  for (int i = 0; i < skill->maxCasts; ++i) {
     EXPECT_EQ(skill->State, SkillState::Play);
     Cast("Jones_3", &row, nullptr);
   }
@@ -831,7 +831,7 @@ TEST_F(Skills, ATargetMayBeMissingOrFallMeanwhile) {
     casts.push_back(Cast(name, &row, nullptr));
     world.Step(16);
     for (SkillController* skill : casts) {
-      if (skill->most > 0) skill->Return();
+      if (skill->maxCasts > 0) skill->Return();
       EXPECT_EQ(skill->State, SkillState::None);
     }
   }

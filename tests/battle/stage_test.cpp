@@ -13,7 +13,7 @@ using testing::ElementsAre;
 TEST_F(Field, ABotClearsTheFirstStage) {
   InGameStage& stage = Begin({}, {});
   std::vector<bool> ends;
-  const Subscription heard = stage.News.ended.Listen([&](bool isClear, float) { ends.push_back(isClear); });
+  const Subscription heard = stage.Events.ended.Listen([&](bool isClear, float) { ends.push_back(isClear); });
   world.Step(stage.Info->Time + 5);
   EXPECT_THAT(ends, ElementsAre(true));
   EXPECT_TRUE(UserDataManager::IsClearStage(1, 1));
@@ -48,14 +48,14 @@ TEST(Battles, AreEqualWithEqualSeedsAndAsHardAtAnySpeed) {
 TEST_F(Field, PausesEndWithWhatHeldTheBattle) {
   InGameStage& stage = Begin();
   EXPECT_EQ(stage.State, InGameState::Play);
-  stage.Ask();
-  stage.Ask();
+  stage.BeginChoice();
+  stage.BeginChoice();
   EXPECT_EQ(world.time.scale, 0);
   EXPECT_FALSE(stage.EnableUserAct());
   stage.SetGameContinue();  // a popup closes, but a question is open
-  stage.Answered();
+  stage.EndChoice();
   EXPECT_EQ(stage.State, InGameState::Stop);
-  stage.Answered();
+  stage.EndChoice();
   EXPECT_EQ(stage.State, InGameState::Play);
   EXPECT_GT(world.time.scale, 0);
   stage.SetStageFail();
@@ -73,7 +73,7 @@ TEST_F(QuietField, AllGoesOnAfterAPause) {
   InGameStage& stage = BeginWith({{.Sec = 2, .No = 101, .SpawnCount = 1, .SpawnRepeat = 1}});
   const auto gems = [] { return UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gem); };
   const BigInteger before = gems();
-  MonsterController& monster = Come({0, 3});
+  MonsterController& monster = SpawnMonster({0, 3});
   monster.HP->Initialize(10000);
   stage.Exp->MaxExp = 1e6f;  // or somebody else joins him
   stage.Board->GenerateCharacter(CharacterType::Archer, 1);
@@ -101,7 +101,7 @@ TEST_F(QuietField, QuestsHearWhatIsDone) {
   InGameStage& stage = BeginEmpty();
   for (int i = 0; i < 3; ++i) stage.Board->GenerateCharacter(CharacterType::Knight, 1);
   world.Step(3);
-  Come({0, 3}).HP->TakeDamage({}, 1e9f);
+  SpawnMonster({0, 3}).HP->TakeDamage({}, 1e9f);
   stage.Drops->GenerateIngredient(CurrencyType::Ingd_1001, 1, {0, 0});
   stage.Drops->GenerateRecipe(CurrencyType::Food_1001, {0, 0});
   stage.SetStageClear();
@@ -205,8 +205,8 @@ TEST_F(Field, TimeUpWaitsForTheLastBossToCome) {
 
 TEST_F(Field, WhoHearsOfTheEndMayLeaveAtOnce) {
   InGameStage& stage = Begin();
-  Subscription asked = stage.News.revive.Listen([&] { stage.Wall->GiveUp(); });
-  Subscription ended = stage.News.ended.Listen([](bool, float) { InGameManager::Instance()->Clear(); });
+  Subscription asked = stage.Events.revive.Listen([&] { stage.Wall->GiveUp(); });
+  Subscription ended = stage.Events.ended.Listen([](bool, float) { InGameManager::Instance()->Clear(); });
   stage.Wall->HP().TakeDamage({}, 1e9f, false, false);
   EXPECT_FALSE(InGameStage::IsInstance());
 }

@@ -7,7 +7,7 @@ namespace {
 using testing::ElementsAre;
 
 struct Wall : OwnWaves {
-  static constexpr Deed strike{.type = DamageType::None};
+  static constexpr DamageSource strike{.type = DamageType::None};
   static HPController_Wall& HP() { return InGameStage::Instance()->Wall->HP(); }
 };
 
@@ -61,7 +61,7 @@ TEST_F(Wall, IsMendedWhileTheBattleRuns) {
 
 TEST_F(Wall, WhoReachesItStrikesItUntilHeIsStopped) {
   BeginEmpty();
-  MonsterController& monster = Come({0, -2.8f});
+  MonsterController& monster = SpawnMonster({0, -2.8f});
   const float damage = monster.Data().Damage;
   world.Step(1.5);
   EXPECT_EQ(monster.State->State, UnitState::Attack);
@@ -85,7 +85,7 @@ TEST_F(Wall, WhoReachesItStrikesItUntilHeIsStopped) {
 
 TEST_F(Wall, ARevivePushesEverybodyBackAndTheyComeAgain) {
   InGameStage& stage = BeginEmpty();
-  const Subscription answer = stage.News.revive.Listen([&] {
+  const Subscription answer = stage.Events.revive.Listen([&] {
     EXPECT_FALSE(stage.Skill->UseItem(CurrencyType::InGameItem_Heal));  // too late for that
     EXPECT_TRUE(stage.Skill->UseItem(CurrencyType::InGameItem_Revive));
     EXPECT_FALSE(stage.Skill->UseItem(CurrencyType::InGameItem_Revive));  // the first answer counts
@@ -95,7 +95,7 @@ TEST_F(Wall, ARevivePushesEverybodyBackAndTheyComeAgain) {
     UserDataManager::UserResourceData.AddCurrency(item, 3);
   stage.Skill->RemainReviveCount = 1;
   std::vector<MonsterController*> crowd;
-  for (int i = 0; i < 6; ++i) crowd.push_back(&Come({-3 + float(i), -2.9f}));
+  for (int i = 0; i < 6; ++i) crowd.push_back(&SpawnMonster({-3 + float(i), -2.9f}));
   world.Step(2);
   crowd[0]->Buff->RegistDebuff(DebuffType::Freeze, {}, 1, 0, 2);  // also who can't walk
   HP().TakeDamage(strike, 1000);

@@ -72,7 +72,7 @@ TEST_F(Waves, TheClockStopsUntilTheFieldIsEmpty) {
   InGameStage& stage = BeginWith({{.Sec = 1, .No = 101, .SpawnCount = 3, .SpawnRepeat = 1, .TimeStop = true}});
   stage.Wall->HP().ActiveState = false;
   std::vector<bool> told;
-  const Subscription heard = stage.News.clockStopped.Listen([&](bool isStopped) { told.push_back(isStopped); });
+  const Subscription heard = stage.Events.clockStopped.Listen([&](bool isStopped) { told.push_back(isStopped); });
   world.Step(8);
   EXPECT_NEAR(stage.Time->CurrentTime, 1, 0.05);
   for (const auto& monster : stage.Spawner->GetMonsters()) EXPECT_LT(monster->Feet().y, 12);  // they are on their way
@@ -92,8 +92,8 @@ TEST_F(Waves, ABossHourLastsFromTheFirstBossToTheLast) {
   InGameStage& stage =
       BeginWith({{.Sec = 1, .No = 501, .SpawnCount = 1, .SpawnRepeat = 2, .SpawnInterval = 1, .Boss = true}});
   std::vector<std::string> told;
-  const Subscription begins = stage.News.bossHour.Listen([&](MonsterType type) { told.push_back(Name(type)); });
-  const Subscription ends = stage.News.bossHourOver.Listen([&] { told.push_back("over"); });
+  const Subscription begins = stage.Events.bossHour.Listen([&](MonsterType type) { told.push_back(Name(type)); });
+  const Subscription ends = stage.Events.bossHourOver.Listen([&] { told.push_back("over"); });
   EXPECT_EQ(stage.Spawner->RemainBossCount, 1);
   world.Step(2.5);
   EXPECT_EQ(stage.Spawner->GetBosses().size(), 2);
@@ -113,8 +113,8 @@ TEST_F(Waves, ARushHourComesBeforeItsWave) {
                                   {.Sec = 41, .No = 103, .SpawnCount = 2, .SpawnRepeat = 1}});
   EXPECT_THAT(stage.Spawner->Horde(), ElementsAre(MonsterType::Normal_Slime_Green, MonsterType::Normal_Plant));
   int alarms = 0;
-  const Subscription heard = stage.News.rushHour.Listen([&] { ++alarms; });
-  const MonsterController& monster = Come({0, 9});
+  const Subscription heard = stage.Events.rushHour.Listen([&] { ++alarms; });
+  const MonsterController& monster = SpawnMonster({0, 9});
   const float usual = monster.Status->MoveSpeed();
   world.Step(2.1);
   EXPECT_EQ(alarms, 1);
@@ -146,14 +146,14 @@ TEST_F(Waves, AtTheEndNobodyChoosesInVainNorLosesABox) {
     if (isBossToCome) rows.push_back({.Sec = end - 1, .No = 501, .SpawnCount = 1, .SpawnRepeat = 1, .Boss = true});
     InGameStage& stage = BeginWith(rows);
     int choices = 0, boxes = 0;
-    const Subscription choice = stage.News.levelUp.Listen([&] { ++choices; });
-    const Subscription box = stage.News.box.Listen([&] { ++boxes; });
+    const Subscription choice = stage.Events.levelUp.Listen([&] { ++choices; });
+    const Subscription box = stage.Events.box.Listen([&] { ++boxes; });
     stage.Time->CurrentTime = float(end) - 1.8f;
     stage.Exp->CurrentExp = stage.Exp->MaxExp;
     world.Step(0.1);
     EXPECT_EQ(choices, isBossToCome);
     if (isBossToCome) continue;
-    stage.Exp->Watch(2);
+    stage.Exp->DelayChoices(2);
     stage.Spawner->SpawnHiddenBoxReward("Box_102", stage.Camera->GetCollectTargetPosition());
     stage.Spawner->CollectBox();
     world.Step(0.1);

@@ -162,7 +162,7 @@ TEST(Figure, ClipsMoveItsLayers) {
   player.Play(raised);
   for (int i = 0; i < 30; ++i) world.Frame(0.01);
   expect({5.6f, 0.9f}, 180, "it moves on");
-  picture.LookLike(figure);
+  picture.CopyPicture(figure);
   Notebook seen;
   picture.Draw(seen);
   EXPECT_LT((seen.places[0].shift - Vec2{5.6f, 0.9f}).Length(), 1e-4f);  // as it was seen

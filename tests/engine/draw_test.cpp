@@ -43,7 +43,7 @@ MATCHER_P(IsNear, color, "") {
   return near(arg.r, color.r) && near(arg.g, color.g) && near(arg.b, color.b);
 }
 
-Matrix Shifted(float x, float y) { return Matrix::Place({x, y}, 0, {1, 1}); }
+Matrix Shifted(float x, float y) { return Matrix::Compose({x, y}, 0, {1, 1}); }
 const Picture& White() { return Picture::Load("ui/white"); }
 constexpr Rect all{{0, 0}, {64, 64}};
 }  // namespace
@@ -92,7 +92,7 @@ TEST_F(DrawTest, NothingIsDrawnOutsideOfAClipArea) {
     painter.PushClip({{10, 10}, {40, 40}}, {});
     painter.PushClip({{0, 0}, {10, 60}}, Shifted(20, 0));  // the two leave x 20..30, y 10..40
     painter.FillRect(all, {}, red);
-    painter.Draw(White(), Matrix::Place({25, 25}, 45, {1, 1}), {blue});
+    painter.Draw(White(), Matrix::Compose({25, 25}, 45, {1, 1}), {blue});
     painter.PopClip();
     painter.DrawStretched(White(), {{32, 0}, {64, 64}}, {}, {green});
     painter.PopClip();
@@ -135,7 +135,7 @@ TEST_F(DrawTest, ShapesAndPartsCoverWhatTheyShouldWithSmoothEdges) {
     painter.FillRect({{4, 4}, {20.5f, 20}}, {}, {255, 255, 255, 255});
     painter.DrawLine(std::vector<Vec2>{{30, 10}, {60, 10}}, 4, {}, red);
     painter.DrawPart(White(), std::vector<Vec2>{{0, 0}, {0.5f, 0}, {0.5f, 1}, {0, 1}},
-                     Matrix::Place({40, 40}, 0, {4, 4}), {});
+                     Matrix::Compose({40, 40}, 0, {4, 4}), {});
   });
   EXPECT_THAT(At(4, 4), IsNear(Color{255, 255, 255, 255}));
   EXPECT_THAT(At(3, 10), IsNear(black));
@@ -155,7 +155,7 @@ TEST_F(DrawTest, ShapesAndPartsCoverWhatTheyShouldWithSmoothEdges) {
   Draw([&](Painter& painter) {  // nor does the empty half of a turned picture that was cut to an upright box
     painter.FillRect(all, {}, green);
     painter.PushClip(all, {});
-    painter.Draw(Picture::Load("cut/half"), Matrix::Place({64, 54}, -30, {1, 1}));
+    painter.Draw(Picture::Load("cut/half"), Matrix::Compose({64, 54}, -30, {1, 1}));
     painter.PopClip();
   });
   EXPECT_THAT(At(4, 60), IsNear(Color{255, 255, 255, 255}));
@@ -187,7 +187,7 @@ TEST(Grounds, AreSharpWhereverTheyStand) {
       "stripes");
   const Picture &small = Picture::Load("stripes/small"), &large = Picture::Load("stripes/large");
   MemoryScreen screen({540, 960});  // half a pixel for a unit
-  const auto at = [](float x, float y) { return Matrix::Place({x, y}, 0, {0.5f, 0.5f}); };
+  const auto at = [](float x, float y) { return Matrix::Compose({x, y}, 0, {0.5f, 0.5f}); };
   Pixels pixels;
   const auto row = [&](int y, int width) {
     const auto start = pixels.data.begin() + (959 - y) * 540;
@@ -219,7 +219,7 @@ TEST(Grounds, GoOnWithoutASeam) {
   world.Root().AddChild("Camera").Add<Camera>([](Camera& camera) { camera.halfHeight = 9.6f; });
   world.Root().AddChild("Ground").Add<Sprite>([](Sprite& sprite) {
     sprite.picture = "joined/wide";
-    sprite.goesOn = true;
+    sprite.tiled = true;
   });
   for (const Vec2 size : {Vec2{800, 1000},
                           {1920, 1016},
@@ -277,12 +277,12 @@ TEST(Frames, LookAsIfEachWereDrawnAnew) {
   };
   for (int frame = 0; frame < 150; ++frame) {
     if (frame > 90 && frame % 3 != 2) {  // now only the last one
-      things.back().place = Matrix::Place({150, 100}, float(frame), {4, 4});
+      things.back().place = Matrix::Compose({150, 100}, float(frame), {4, 4});
     } else if (frame % 3 != 2) {  // else all stays
       const Thing thing{
           random.Int(0, 4),
-          Matrix::Place({random.Float(-50, 350), random.Float(-50, 250)}, frame % 2 ? random.Float(0, 360) : 0,
-                        {random.Float(-1.5f, 1.5f), random.Float(0.01f, 1.5f)}),
+          Matrix::Compose({random.Float(-50, 350), random.Float(-50, 250)}, frame % 2 ? random.Float(0, 360) : 0,
+                          {random.Float(-1.5f, 1.5f), random.Float(0.01f, 1.5f)}),
           {Color{255, 255, 255, 255}.WithAlpha(random.Float(0, 2)), random.Float(-1, 1), frame % 7 == 0}};
       if (things.size() < 8)
         things.push_back(thing);
@@ -309,7 +309,7 @@ TEST(Frames, PicturesThatAreNoLongerSeenMakeRoom) {
   for (int i = 0; i < count + 1; ++i) {
     const int page = i % count;
     const Pixels seen = screen.Draw([&](Painter& painter) {
-      painter.Draw(Picture::Load(fmt::format("pages/page{}", page)), Matrix::Place({540, 960}, 0, {1, 1}));
+      painter.Draw(Picture::Load(fmt::format("pages/page{}", page)), Matrix::Compose({540, 960}, 0, {1, 1}));
     });
     EXPECT_EQ(seen.data[960 * 1080 + 540] & 0xff, uint32_t(page) * 3) << i;
     most = std::max(most, screen.Target().Bytes());
@@ -406,7 +406,7 @@ TEST(Camera, AlwaysShowsWhatAScreenOfNineToSixteenDoes) {
   for (const auto& test : cases) {
     Screen::Get().size = test.screen;
     camera.keepWidth = test.keepWidth;
-    const Rect seen = camera.Seen();
+    const Rect seen = camera.VisibleArea();
     EXPECT_NEAR(seen.Size().x, test.seen.x, 1e-3f);
     EXPECT_NEAR(seen.Size().y, test.seen.y, 1e-3f);
     EXPECT_NEAR((camera.WorldToScreen({3, 1}) - test.screen / 2).Length(), 0, 1e-2f);
@@ -421,8 +421,8 @@ TEST(Window, BringsWhatThePlayerDoesToTheWorld) {
   SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   struct Hearer : Component {
     std::string heard;
-    void Paused(bool paused) override { heard += paused ? "pause " : "back "; }
-    void Quitting() override { heard += "quit "; }
+    void OnPaused(bool paused) override { heard += paused ? "pause " : "back "; }
+    void OnQuitting() override { heard += "quit "; }
   };
   COMPONENT(Hearer)
   const Vec2 before = Screen::Get().size;

@@ -69,7 +69,7 @@ class RawServer {
 struct Asker : Component {
   std::string heard;
   Routine Ask(std::string address) {
-    Answer<HttpAnswer> answer;
+    Future<HttpResponse> answer;
     Http::Get().Fetch(address, 5, answer);
     heard = (co_await answer).text;
   }
@@ -81,14 +81,14 @@ class HttpTest : public testing::Test {
   Http http;
   int answers = 0;
 
-  Http::Callback Into(HttpAnswer& answer) {
-    return [this, &answer](HttpAnswer come) { ++answers, answer = std::move(come); };
+  Http::Callback Into(HttpResponse& answer) {
+    return [this, &answer](HttpResponse come) { ++answers, answer = std::move(come); };
   }
   void Until(int count) {
     for (; answers < count; http.Update()) std::this_thread::sleep_for(std::chrono::microseconds(200));
   }
-  HttpAnswer Fetch(const std::string& address, float seconds = 5) {
-    HttpAnswer answer;
+  HttpResponse Fetch(const std::string& address, float seconds = 5) {
+    HttpResponse answer;
     http.Fetch(address, seconds, Into(answer));
     Until(answers + 1);
     return answer;
@@ -113,7 +113,7 @@ TEST_F(HttpTest, SendsFormsAndFiles) {
 
   // Several at once; none is answered before the next update.
   const std::string odd("&=+%/ 가\0\r\n", 12);
-  HttpAnswer form, file, none;
+  HttpResponse form, file, none;
   http.Post(serving.Address() + "form", {{"a b", odd}, {"empty", ""}}, 5, Into(form));
   http.Post(serving.Address() + "file", {{"name", odd}}, {"file", "a+b&.gz", odd}, 5, Into(file));
   http.Post(serving.Address() + "none", {}, 5, Into(none));
@@ -151,7 +151,7 @@ TEST_F(HttpTest, FailuresAreAnsweredToo) {
   const Serving serving(server);
   const RawServer silent(""), garbage("\x01\x02 rubbish\r\n\r\n"),
       cut("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf"), none("HTTP/1.1 200 OK\r\nContent-Le");
-  http.longestAnswer = 100000;
+  http.maxResponseBytes = 100000;
   const std::vector<std::tuple<std::string, std::string, int>> cases = {{serving.Address() + "broken", "500", 500},
                                                                         {serving.Address() + "long", "too long", 200},
                                                                         {silent.Address(), "Timeout", 0},
@@ -163,7 +163,7 @@ TEST_F(HttpTest, FailuresAreAnsweredToo) {
                                                                         {"rubbish address", "URL", 0},
                                                                         {"", "URL", 0}};
   for (const auto& [address, error, status] : cases) {
-    const HttpAnswer answer = Fetch(address, 0.1f);
+    const HttpResponse answer = Fetch(address, 0.1f);
     EXPECT_FALSE(answer.IsGood()) << address;
     EXPECT_THAT(answer.error, HasSubstr(error)) << address;
     EXPECT_EQ(answer.status, status) << address;
@@ -174,7 +174,7 @@ TEST_F(HttpTest, FailuresAreAnsweredToo) {
 TEST_F(HttpTest, LongAnswersTakeManyUpdates) {
   const std::string text(size_t(6) << 20, 'x');
   const RawServer server("HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(text.size()) + "\r\n\r\n" + text);
-  HttpAnswer answer;
+  HttpResponse answer;
   http.Fetch(server.Address(), 60, Into(answer));
   size_t updates = 0;
   for (; answers < 1; ++updates) {
@@ -196,7 +196,7 @@ TEST_F(HttpTest, OpensNewConnectionsAfterASleep) {
   for (const double slept : {before, before, before + 600}) {
     sleeper.slept = [slept] { return slept; };
     bool isOver = false;
-    sleeper.Fetch(serving.Address(), 5, [&](const HttpAnswer&) { isOver = true; });
+    sleeper.Fetch(serving.Address(), 5, [&](const HttpResponse&) { isOver = true; });
     while (!isOver) sleeper.Update();
   }
   EXPECT_EQ(ports[1], ports[0]);
@@ -240,12 +240,12 @@ TEST_F(HttpTest, ChecksWhomItTalksTo) {
       {safeNext, plainly.Address(), false}};
   for (const auto& [from, to, isGood] : cases) {
     next = to;
-    const HttpAnswer answer = Fetch(from);
+    const HttpResponse answer = Fetch(from);
     EXPECT_EQ(answer.IsGood(), isGood) << from << " to " << to << ": " << answer.error;
     EXPECT_EQ(answer.text, isGood ? "hello" : "");
   }
   next = "/";
-  HttpAnswer posted;
+  HttpResponse posted;
   http.Post(plainNext, {{"a", "b"}}, 5, Into(posted));
   Until(answers + 1);
   EXPECT_EQ(posted.text, "hello");

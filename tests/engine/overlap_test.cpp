@@ -214,10 +214,10 @@ TEST_F(OverlapTest, QueriesSeeThePlacementAtTheTimeOfTheCall) {
   EXPECT_THAT(found, IsEmpty());
   overlaps.InCircle({0, 0}, 1.6f, enemies | slots, found);
   EXPECT_THAT(found, ElementsAre(&monster));
-  overlaps.InShape(Capsule({8, 0.2f}), Matrix::Place({-1, 0}, 0, {1, 1}), slots, found);
+  overlaps.InShape(Capsule({8, 0.2f}), Matrix::Compose({-1, 0}, 0, {1, 1}), slots, found);
   EXPECT_THAT(found, ElementsAre(&slot));
   slot.Owner().SetActive(false);
-  overlaps.InShape(Capsule({8, 0.2f}), Matrix::Place({-1, 0}, 0, {1, 1}), slots, found);
+  overlaps.InShape(Capsule({8, 0.2f}), Matrix::Compose({-1, 0}, 0, {1, 1}), slots, found);
   EXPECT_THAT(found, IsEmpty());
 }
 

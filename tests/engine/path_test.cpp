@@ -38,7 +38,7 @@ TEST_F(PathTest, LeadsAroundWhatStandsInTheWay) {
 
   room.Find("Wall")->SetActive(false);
   EXPECT_EQ(grid.FindPath({1, 1}, {9, 1}).size(), 1u);
-  EXPECT_EQ(grid.FreePlaces().size(), 20u * 12);
+  EXPECT_EQ(grid.FreePositions().size(), 20u * 12);
 }
 
 TEST_F(PathTest, ComesAsNearAsPossible) {

@@ -133,7 +133,7 @@ TEST_F(StoreTest, TouchesNothingThatMayNotBeRead) {
     }
     Store store;
     EXPECT_FALSE(store.Open(path));
-    EXPECT_TRUE(store.IsForbidden()) << ending;
+    EXPECT_TRUE(store.IsAccessDenied()) << ending;
     store.SetInt("count", 9);
     EXPECT_FALSE(store.FlushAndWait());
     store.Close();

@@ -19,7 +19,7 @@ using testing::ElementsAre;
 namespace {
 struct WidgetTest : testing::Test {
   WidgetTest() { Screen::Get().size = {1080, 1920}; }
-  ~WidgetTest() override { Canvas::notches = {}; }
+  ~WidgetTest() override { Canvas::safeAreaInsets = {}; }
 
   Object& Make(std::string_view children, std::string canvas = R"("Canvas": {})") {
     return Template::Parse("{\"name\": \"Page\", " + canvas + ", \"children\": [" + std::string(children) + "]}",
@@ -111,8 +111,8 @@ TEST_F(WidgetTest, EveryShapeOfWindowShowsTheWholePage) {
                         {{1536, 2048}, {}, "-720 860 720 960"}};
   for (const Case& test : cases) {
     Screen::Get().size = test.window;
-    Canvas::notches = test.notches;
-    page.Find<Box>("a")->Changed();
+    Canvas::safeAreaInsets = test.notches;
+    page.Find<Box>("a")->MarkLayoutDirty();
     EXPECT_EQ(Area(page, "a"), test.area);
     const Box& box = *page.Find<Box>("a");
     const Vec2 corner = box.ToScreen(box.Area().min);
@@ -214,7 +214,7 @@ TEST_F(WidgetTest, ManyChangesLeaveNothingBehind) {
   };
   for (int step = 0; step < 3000; ++step) {
     Object& object = any();
-    Box* box = &object == &page ? nullptr : Box::Of(object);
+    Box* box = &object == &page ? nullptr : Box::Find(object);
     switch (random.Int(0, 10)) {
       case 0:
       case 1: {
@@ -258,7 +258,7 @@ TEST_F(WidgetTest, ManyChangesLeaveNothingBehind) {
     }
     if (step % 3) continue;
     const std::vector<std::string> now = areas();
-    for (Box* each : page.All<Box>()) each->Changed();
+    for (Box* each : page.All<Box>()) each->MarkLayoutDirty();
     ASSERT_EQ(now, areas()) << "after step " << step;
   }
 }
@@ -326,7 +326,7 @@ TEST_F(WidgetTest, DrawsWhatIsShownFromBackToFront) {
 
 namespace {
 // Writes down what it hears.
-struct Ear : Touch {
+struct Ear : TouchTarget {
   std::string answers = "yes";  // "no": lets taps through, "drags": also wants drags
   FIELDS(answers)
   bool OnPointer(const PointerEvent& event) override {
@@ -414,7 +414,7 @@ TEST_F(InputTest, AParentTakesADragOverAndHiddenWidgetsLoseTheirFinger) {
 TEST_F(InputTest, Buttons) {
   Object& page = Make(R"({"name": "ok", "Box": {"size": [200, 100]}, "Button": {"click": "Accept", "argument": 3}},
                          {"name": "under", "Box": {"position": [0, 300], "size": [200, 100]}, "Button": {"click": "Under"}},
-                         {"name": "cover", "Box": {"position": [0, 300], "size": [300, 200]}, "Touch": {}},
+                         {"name": "cover", "Box": {"position": [0, 300], "size": [300, 200]}, "TouchTarget": {}},
                          {"name": "bubble", "Box": {"anchor": [0, 0, 1, 1]}, "PassThrough": {}},
                          {"name": "close", "Box": {"position": [0, -300], "size": [200, 100]}, "Button": {"click": "Close"}})",
                       R"("Canvas": {}, "Screen1": {})");
@@ -467,8 +467,8 @@ TEST_F(InputTest, APressOnWhatIsCoveredMeanwhileIsNoTap) {
                          {"name": "two", "Box": {"size": [200, 100]}, "Button": {"click": "Two"}, "children": [
                            {"name": "icon", "Box": {"size": [50, 50]}, "Image": {}}]},
                          {"name": "bubble", "active": false, "Box": {"anchor": [0, 0, 1, 1]}, "PassThrough": {}},
-                         {"name": "beside", "active": false, "Box": {"position": [0, 300], "size": [400, 200]}, "Touch": {}},
-                         {"name": "popup", "active": false, "Box": {"anchor": [0, 0, 1, 1]}, "Touch": {}})",
+                         {"name": "beside", "active": false, "Box": {"position": [0, 300], "size": [400, 200]}, "TouchTarget": {}},
+                         {"name": "popup", "active": false, "Box": {"anchor": [0, 0, 1, 1]}, "TouchTarget": {}})",
                       R"("Canvas": {}, "Screen1": {})");
   Button& one = *page.Find<Button>("one");
   struct Case {
@@ -532,10 +532,10 @@ TEST_F(InputTest, ADoubleTapCountsOnlyForWhatTookItsFirst) {
 
 TEST_F(InputTest, AButtonThatPaysWaitsUntilItWasSeen) {
   Object& page = Make(R"({"name": "list", "Box": {"size": [600, 600]}, "children": [
-                            {"name": "behind", "Box": {"size": [200, 200]}, "Touch": {}},
+                            {"name": "behind", "Box": {"size": [200, 200]}, "TouchTarget": {}},
                             {"name": "buy", "Box": {"size": [200, 200]}, "Button": {"pays": true}, "children": [
                               {"name": "icon", "Box": {"size": [50, 50]}, "PassThrough": {}}]}]},
-                         {"name": "cover", "Box": {"anchor": [0, 0, 1, 1]}, "Touch": {}},
+                         {"name": "cover", "Box": {"anchor": [0, 0, 1, 1]}, "TouchTarget": {}},
                          {"name": "ok", "Box": {"position": [0, -500], "size": [200, 100]}, "Button": {}})");
   Button& buy = *page.Find<Button>("buy");
   int bought = 0;
@@ -564,7 +564,7 @@ TEST_F(InputTest, AButtonThatPaysWaitsUntilItWasSeen) {
   EXPECT_FALSE(buysAfter(0.4));
   EXPECT_TRUE(buysAfter(0.1));
 
-  buy.rest = 1;  // counts only after its own taps
+  buy.cooldown = 1;  // counts only after its own taps
   world.Step(1);
   for (const float delay : {0.5f, 1.f}) {
     buy.delay = delay;
@@ -693,7 +693,7 @@ TEST_F(InputTest, AListOfTenThousandMakesOnlyTheRowsInView) {
   std::vector<int> shown(10000);
   list.Show(10000, [&](Object&, int index) { ++fills, ++shown[index]; });
   EXPECT_EQ(fills, 10);
-  EXPECT_EQ(Area(Box::Of(*list.RowOf(0))), "-200 390 200 480");
+  EXPECT_EQ(Area(Box::Find(*list.RowOf(0))), "-200 390 200 480");
   EXPECT_EQ(list.Content()->Area().Size().y, 10000 * 100 - 10 + 50);
 
   list.GlideTo(9999);
@@ -703,9 +703,9 @@ TEST_F(InputTest, AListOfTenThousandMakesOnlyTheRowsInView) {
   EXPECT_EQ(allocations, before);
   EXPECT_LE(list.Content()->Owner().Children().size(), 12u);
   list.ScrollTo(5000);
-  EXPECT_NEAR(Box::Of(*list.RowOf(5000))->CanvasArea().max.y, 500, 0.1);
+  EXPECT_NEAR(Box::Find(*list.RowOf(5000))->CanvasArea().max.y, 500, 0.1);
   list.ScrollTo(5000, 0.5f);
-  EXPECT_NEAR(Box::Of(*list.RowOf(5000))->CanvasArea().Center().y, 0, 0.1);
+  EXPECT_NEAR(Box::Find(*list.RowOf(5000))->CanvasArea().Center().y, 0, 0.1);
 
   list.Show(3, [&](Object&, int) {});
   EXPECT_EQ(list.Position().y, 1);
@@ -744,7 +744,7 @@ TEST_F(InputTest, ListsWithColumnsOwnHeightsAndPages) {
   page.Find("pages")->SetActive(false);  // filled before it is first seen
   const auto area = [](const List& list, int index) {
     const Object* row = list.RowOf(index);
-    return Area(row ? Box::Of(*row) : nullptr);
+    return Area(row ? Box::Find(*row) : nullptr);
   };
   List& tiles = *page.Find<List>("tiles");
   tiles.Show(20, {});
@@ -974,7 +974,7 @@ TEST(KeptKeys, WhatAnInputMethodHasNoUseForIsFound) {
       {"a digit that chooses one of several words", {"^? =ni", "^1 = +你"}, ""},
   };
   for (const Case& c : cases) {
-    KeptKeys kept;
+    LostKeys kept;
     std::string found;
     for (const std::string_view events : c.keys) {
       std::istringstream words{std::string(events)};
@@ -988,7 +988,7 @@ TEST(KeptKeys, WhatAnInputMethodHasNoUseForIsFound) {
         event.type = word[0] == 'v' ? SDL_KEYDOWN : word[0] == '=' ? SDL_TEXTEDITING : SDL_TEXTINPUT;
         if (event.type == SDL_TEXTEDITING) text.copy(event.edit.text, text.size());
         if (event.type == SDL_TEXTINPUT) text.copy(event.text.text, text.size());
-        kept.Hear(event);
+        kept.OnEvent(event);
       }
       for (const SDL_Event& lost : kept.Take())
         found += lost.type == SDL_TEXTINPUT ? lost.text.text : lost.key.keysym.sym == SDLK_BACKSPACE ? "<" : "?";

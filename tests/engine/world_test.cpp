@@ -18,10 +18,10 @@ struct Witness : Component {
   std::vector<Ref<Object>> things;
   FIELDS(mark, friendOf, things)
   void Note(std::string_view what) { events.push_back(mark + " " + std::string(what)); }
-  void Created() override { Note("created"); }
-  void Shown() override { Note("shown"); }
-  void Hidden() override { Note("hidden"); }
-  void Destroyed() override { Note("destroyed"); }
+  void OnCreated() override { Note("created"); }
+  void OnShown() override { Note("shown"); }
+  void OnHidden() override { Note("hidden"); }
+  void OnDestroyed() override { Note("destroyed"); }
   void Frame(float) override { Note("frame"); }
 };
 COMPONENT(Witness)
@@ -49,7 +49,7 @@ struct Waiter : Component {
     co_await NextFrame();
     events.push_back("never");
   }
-  Routine Ask(Answer<std::string> answer) {
+  Routine Ask(Future<std::string> answer) {
     const std::string text = co_await answer;
     events.push_back(text);
   }
@@ -147,7 +147,7 @@ TEST_F(WorldTest, PlacementsFollowEveryChangeAbove) {
     const int read = random.Int(1, 5);
     Vec2 expected;
     for (int k = read; k >= 0; --k)
-      expected = Matrix::Place(line[k]->Position(), line[k]->Rotation(), line[k]->Scale()).Point(expected);
+      expected = Matrix::Compose(line[k]->Position(), line[k]->Rotation(), line[k]->Scale()).Point(expected);
     EXPECT_LT((line[read]->WorldPosition() - expected).Length(), 1e-2f);
   }
 }
@@ -217,7 +217,7 @@ TEST_F(WorldTest, RoutinesWaitAndEndWithTheirObject) {
   world.Step(1);
   EXPECT_THAT(Events(), ElementsAre());
 
-  Answer<std::string> answer;
+  Future<std::string> answer;
   waiter.Start(waiter.Ask(answer));
   world.Step(1);
   answer("here");
@@ -239,7 +239,7 @@ TEST_F(WorldTest, AStoppedRoutineEndsWhatItWaitsFor) {
 
 TEST_F(WorldTest, WhoGoesInAHookLeavesTheOthersTheirs) {
   struct Leaver : Component {
-    void Hidden() override {
+    void OnHidden() override {
       for (Object* gone : std::vector(Owner().Parent()->Children()))
         if (gone->Name() != "other") gone->Destroy();
     }
@@ -264,7 +264,7 @@ TEST_F(WorldTest, ADestroyedObjectCantBePutAnywhere) {
 TEST_F(WorldTest, ADeathMayBringMoreDeaths) {
   struct Chain : Component {
     Handle<Object> next;
-    void Destroyed() override {
+    void OnDestroyed() override {
       events.push_back(Owner().Name());
       if (next) next->Destroy();
     }
@@ -346,12 +346,12 @@ TEST_F(WorldTest, AReferenceMakesUpForALackingComponent) {
 TEST_F(WorldTest, HooksMayChangeWhatATemplateIsStillWaking) {
   struct Meddler : Component {
     Object& Part(std::string_view name) { return *Owner().Find(name); }
-    void Created() override {
+    void OnCreated() override {
       Part("a").SetActive(true);
       Part("b").SetActive(false);
       Owner().Add<Witness>([](Witness& w) { w.mark = "new"; });
     }
-    void Shown() override {
+    void OnShown() override {
       Part("c").SetActive(true);
       Part("d").SetActive(false);
       Owner().Add<Witness>([](Witness& w) { w.mark = "newer"; });

@@ -84,7 +84,7 @@ TEST_F(TimeAway, PaysTheSameHoweverThePlayerLeft) {
 
         const int sold = stock - Amount(Ingd_1001);
         EXPECT_NEAR(sold, seconds / GameConfigManager::Instance()->OfflineSecondsPerDish, 3);
-        EXPECT_GE(OutGameStage::Instance()->SoldAway, sold - 3);  // a cook tells him
+        EXPECT_GE(OutGameStage::Instance()->OfflineSales, sold - 3);  // a cook tells him
         EXPECT_GE(SoldToday(), std::min(sold, 50) - 3);
         EXPECT_NEAR(Amount(Energy), seconds / 120, 1);
         EXPECT_EQ(Amount(DungeonTicket_Gold), GameConfigManager::Instance()->DungeonTicketRefillMaxCount);

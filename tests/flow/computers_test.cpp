@@ -46,7 +46,7 @@ Words Hear(int socket) {
 struct Computer : Program {
   Computer(int socket, double hoursAhead) : socket(socket) {
     zone = hoursAhead * TimeManager::Hour;
-    wire = [this](const Letter& letter, auto answered) {
+    transport = [this](const ServerRequest& letter, auto answered) {
       if (Time() < networkFrom) return answered({.error = "no network"});
       Words question{"ask", std::string(letter.question.name), letter.file ? ToBase64(letter.file->bytes) : ""};
       for (const auto& [name, value] : letter.form) question.insert(question.end(), {name, value});
@@ -155,7 +155,7 @@ struct Computers : testing::Test {
       if (words[0] == "done") return time = std::max(time, std::stod(words[1])), words;
       GameServer::Form form;
       for (size_t i = 3; i < words.size(); i += 2) form.emplace(words[i], words[i + 1]);
-      Say(sockets[computer], {server.Answer(words[1], form, FromBase64(words[2]).value_or("")).value_or("")});
+      Say(sockets[computer], {server.HandleRequest(words[1], form, FromBase64(words[2]).value_or("")).value_or("")});
     }
     return {"", "", ""};
   }

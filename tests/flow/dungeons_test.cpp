@@ -49,7 +49,7 @@ struct DungeonWays : Program {
     Travel::Get().ToBattle({.stageNo = 1});  // a second finger
     ASSERT_TRUE(Arrive(GameStep::InGame));
     for (int i = 0; i < 12; ++i) ClosePopup("UIPopup_SkillSelect"), world->Step(0.1);
-    ASSERT_EQ(InGameStage::Instance()->Call.stageType, type);
+    ASSERT_EQ(InGameStage::Instance()->Setup.stageType, type);
   }
   void FellAll() {
     InGameStage& stage = *InGameStage::Instance();
@@ -71,7 +71,7 @@ struct DungeonWays : Program {
       stage.Drops->GenerateCurrency(type == Dungeon_Rift ? CurrencyType::RiftPoint : CurrencyType::Gold, lying, {0, 0});
       return lying;
     }
-    return stage.EarnedSoFar().second;
+    return stage.GetRewardSoFar().second;
   }
   void Die() {
     now += world->time.real;
@@ -98,7 +98,7 @@ TEST_F(DungeonWays, PayWhatWasShownHoweverTheyEnd) {
       Play(type);
       InGameStage& stage = *InGameStage::Instance();
       BigInteger shown = Earn(type);
-      if (isWon) FellAll(), shown = stage.EarnedSoFar().second;
+      if (isWon) FellAll(), shown = stage.GetRewardSoFar().second;
       const auto fall = [&] { isResource ? stage.SetStageFail() : stage.Wall->HP().TakeDamage({}, 1e9f); };
       const auto confirm = [&] { world->Step(5), Tap("Confirm/In"); };
       switch (end) {
@@ -137,14 +137,14 @@ TEST_F(DungeonWays, PayWhatWasShownHoweverTheyEnd) {
           if (!isResource) stage.Drops->CollectIngredient();
           world->Step(2);
           Back();
-          shown = stage.EarnedSoFar().second;
+          shown = stage.GetRewardSoFar().second;
           Die();
           break;
         case End::BoxThenDead:
           stage.Drops->CollectIngredient();
           world->Step(2);
           stage.Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData("Box_102"));
-          shown = stage.EarnedSoFar().second;
+          shown = stage.GetRewardSoFar().second;
           world->Step(1);
           Die();
           break;
@@ -192,7 +192,7 @@ TEST_F(DungeonWays, RiftPointsCountOrTheScreenSaysWhyNot) {
   InGameStage::Instance()->SetStageFail();
   world->Step(0.2);
   EXPECT_THAT(notice(), testing::HasSubstr("172"));
-  EXPECT_EQ(InGameStage::Instance()->EarnedSoFar().second, 0);
+  EXPECT_EQ(InGameStage::Instance()->GetRewardSoFar().second, 0);
   world->Step(5);
   Tap("Confirm/In");
   ASSERT_TRUE(Arrive(GameStep::OutGame));
@@ -201,7 +201,8 @@ TEST_F(DungeonWays, RiftPointsCountOrTheScreenSaysWhyNot) {
   EXPECT_EQ(rift.RiftPoint + rift.UnsentPoint, 0);
 
   // A board that was silent has them as soon as he comes home, or looks at the rift.
-  const auto board = std::exchange(ranks.server, [](auto&&, auto&&, auto&& answered) { answered(Reply("0")); });
+  const auto board =
+      std::exchange(ranks.server, [](auto&&, auto&&, auto&& answered) { answered(ServerResponse("0")); });
   Play(Dungeon_Rift);
   win(40);
   InGameStage::Instance()->Abandon();

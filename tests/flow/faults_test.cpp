@@ -66,15 +66,15 @@ const auto silent = [](const auto&) {};
 // Says once that the save has changed.
 auto OtherSave() {
   return [asked = false](const auto& answer) mutable {
-    answer(std::exchange(asked, true) ? Settled::Done : Settled::OtherSave);
+    answer(std::exchange(asked, true) ? SaveConflictResult::Done : SaveConflictResult::OtherSave);
   };
 }
 
 TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
   const SilentServer server;
-  const auto signIn = [](auto ask) { return [ask] { GooglePlayGame::Instance()->login.ask = ask; }; };
+  const auto signIn = [](auto ask) { return [ask] { GooglePlayGame::Instance()->login.request = ask; }; };
   const auto account = [](auto question, auto ask) {
-    return [=] { (PlatformLoginManager::Instance()->*question).ask = ask; };
+    return [=] { (PlatformLoginManager::Instance()->*question).request = ask; };
   };
   const struct {
     const char* name;
@@ -119,7 +119,7 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
       {"silent servers",
        [] {
          WriteFile(DataFolder("settings.json"), "{\"testMode\": true}");
-         wire = [](const auto&...) {};
+         transport = [](const auto&...) {};
        },
        {},
        "doesn't answer"},
@@ -137,7 +137,7 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
       {"account check answers twice",
        {},
        account(&PlatformLoginManager::checkLogin,
-               [](const auto& answer) { answer(Settled::Done), answer(Settled::OtherSave); })},
+               [](const auto& answer) { answer(SaveConflictResult::Done), answer(SaveConflictResult::OtherSave); })},
       {"another account's save", {}, account(&PlatformLoginManager::checkLogin, OtherSave())},
       {"another device's save", {}, account(&PlatformLoginManager::checkDevice, OtherSave())},
       {"another save and a silent server",
@@ -171,19 +171,19 @@ TEST_F(Faults, OfServicesAndFilesDontKeepTheGameFromStarting) {
     Close();
     std::filesystem::remove(DataFolder("settings.json"));
     std::filesystem::remove_all(CacheFolder("packs"));
-    wire = {};
+    transport = {};
   }
 }
 
 TEST_F(Faults, AnotherSaveCountsHoweverLateItIsTold) {
   Start();
   std::vector<PlatformLoginManager::Callback> asked;
-  PlatformLoginManager::Instance()->checkLogin.ask = [&](const auto& answer) {
+  PlatformLoginManager::Instance()->checkLogin.request = [&](const auto& answer) {
     asked.push_back(answer);
-    if (asked.size() > 1) answer(Settled::Done);
+    if (asked.size() > 1) answer(SaveConflictResult::Done);
   };
   EXPECT_TRUE(Arrive(GameStep::OutGame, 100));
-  asked.front()(Settled::OtherSave);
+  asked.front()(SaveConflictResult::OtherSave);
   world->Frame(0.01);
   EXPECT_TRUE(Session::Current().IsLoading);
   EXPECT_TRUE(Arrive(GameStep::OutGame));

@@ -166,9 +166,9 @@ TEST_F(News, BringNoGiftsBeforeItIsKnownWhoseDinerThisIs) {
     Store::Get().SetText("AccountLinkType", isOrder ? "guest" : "googleplayg");
     Store::Get().Remove("UserDataServerMarks");
     if (!isOrder)
-      servers.server.database.Query("INSERT OR REPLACE INTO accounts (type, id, player) VALUES ('googleplayg', ?, ?)",
-                                    *NorvaneService::SentAccount(Sha256(SignIn::Of(LoginType::platform).person.id)),
-                                    other);
+      servers.server.database.Query(
+          "INSERT OR REPLACE INTO accounts (type, id, player) VALUES ('googleplayg', ?, ?)",
+          *NorvaneService::GetEncryptedAccountId(Sha256(SignIn::Of(LoginType::platform).person.id)), other);
     Send("1 2 30", true);
     Close();
     servers.fault = [question, wasAsked = false](const std::string& asked) mutable {
@@ -227,7 +227,7 @@ TEST_F(News, OfBoardsAreForWhoeverAsked) {
   Play(1);
   ASSERT_EQ(servers.late.size(), 1u);
   NorvaneService::SetUserIndex(NorvaneService::GenUserKey());
-  rift.ForgetUnsentPoint(5000);
+  rift.RemoveUnsentPoint(5000);
   Travel::Get().Reload();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
   arrive();
@@ -238,7 +238,7 @@ TEST_F(News, OfBoardsAreForWhoeverAsked) {
   PlayElsewhere();
   delay("riftCompleteRankReward");
   ranks.RequestRiftCompleteRankReward(1, [](Outcome) {});
-  PlatformLoginManager::Instance()->CheckDevice([](Settled) {});
+  PlatformLoginManager::Instance()->CheckDevice([](SaveConflictResult) {});
   Play(1);
   EXPECT_FALSE(IsPopupOpen("UIPopup_DeviceChange"));
   arrive();

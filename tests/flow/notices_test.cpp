@@ -22,7 +22,7 @@ struct Away : Program {
     Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
   }
-  ~Away() override { DeviceNotices::Get() = {}; }
+  ~Away() override { DeviceNotifications::Get() = {}; }
 
   void SetClock(int secondOfDay) {
     const double today = now + world->time.real;
@@ -32,7 +32,7 @@ struct Away : Program {
   Notices Planned() {
     world->Pause(true);
     Notices notices;
-    for (const PlannedNotice& notice : Manager().Planned())
+    for (const ScheduledNotification& notice : Manager().Planned())
       notices.emplace_back(notice.name,
                            int(std::lround(double(notice.time.milliseconds) / 1000 - now - world->time.real)));
     EXPECT_TRUE(std::ranges::is_sorted(notices, {}, &Notices::value_type::second));
@@ -90,13 +90,13 @@ TEST_F(Away, IsToldNothingAgainstHisWill) {
   EXPECT_THAT(Planned(), IsEmpty());
   options.SetNoti(true);
 
-  DeviceNotices::Get().isAllowed = [] { return false; };  // he forbids them in the device's settings
+  DeviceNotifications::Get().isAllowed = [] { return false; };  // he forbids them in the device's settings
   Leave(1);
   EXPECT_FALSE(options.NotiPermission);
   EXPECT_THAT(Planned(), IsEmpty());
   options.Save(false);
   Close();
-  DeviceNotices::Get().isAllowed = {};  // and allows them again before the next start
+  DeviceNotifications::Get().isAllowed = {};  // and allows them again before the next start
   Start();
   ASSERT_TRUE(Arrive(GameStep::OutGame));
   EXPECT_THAT(Planned(), Not(IsEmpty()));
@@ -109,11 +109,11 @@ TEST_F(Away, IsToldNothingAgainstHisWill) {
 TEST_F(Away, ComesBackByANotice) {
   Close();
   std::vector<std::string> heard;
-  Measuring::events.send = [&](const MeasuredEvent& event) { heard.push_back(event.Text()); };
-  DeviceNotices::Get().openedBy = "EnergyRefill_0";
+  AnalyticsService::events.send = [&](const AnalyticsEvent& event) { heard.push_back(event.Text()); };
+  DeviceNotifications::Get().openedBy = "EnergyRefill_0";
   Start();
   EXPECT_TRUE(Arrive(GameStep::OutGame));
-  Measuring::events = {};
+  AnalyticsService::events = {};
   EXPECT_THAT(heard, Contains("design AppOpenNoti:EnergyRefill_0"));
 }
 }  // namespace

@@ -34,7 +34,7 @@ struct Program : testing::Test {
   void Start() {
     ASSERT_TRUE(Store::Get().Open(DataFolder("store")));
     Settings::Get().Open(DataFolder("settings.json"));
-    if (isTaught) MarkLessonsOfNewPlayer(left);
+    if (isTaught) SetTutorialsOfNewPlayerDone(left);
     world = std::make_unique<World>();
     GameManager::OnGameStart(*world);
     const auto seconds = [this] { return now + world->time.real; };

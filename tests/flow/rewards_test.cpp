@@ -181,7 +181,7 @@ struct Rewards : Program {
     if (week.prevWeekNo < 1 || ranks.IsClaiming()) return;
     ranks.RequestRiftCompleteRankReward(week.prevWeekNo, [this, week, &ranks](Outcome how) {
       if (how == Outcome::Done)
-        RiftResult::Take(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo, random.Chance(0.5f));
+        RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo, random.Chance(0.5f));
       else
         ranks.RequestRiftGetWeekState(week.prevWeekNo);
     });

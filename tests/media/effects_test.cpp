@@ -112,7 +112,7 @@ struct Merges : Effects {
   int merged = 0;
 
   Effect_MergeTarget& Mark(int step, std::function<void()> merge, bool isQuick = false) {
-    MergePlace place{[this] { return hero; }, std::move(merge), [isQuick] { return isQuick; }};
+    MergeSlot place{[this] { return hero; }, std::move(merge), [isQuick] { return isQuick; }};
     return *EffectManager::Generate<Effect_MergeTarget>(EffectType::CharacterMergeTarget, {4, -6}, std::move(place),
                                                         step);
   }

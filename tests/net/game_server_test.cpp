@@ -35,7 +35,7 @@ struct Serving : testing::Test {
   }
   std::string Ask(const std::string& question, int player, GameServer::Form form = {}, const std::string& file = "") {
     for (const char* field : {"userID", "userKey"}) form.emplace(field, ToBase64(Key(player)));
-    return server.Answer(question, form, file).value_or("trouble");
+    return server.HandleRequest(question, form, file).value_or("trouble");
   }
   std::string Save(int player, const std::string& save, const char* option = "0", const std::string& turn = "") {
     return Ask("saveUserData", player,
@@ -205,7 +205,8 @@ TEST_F(Serving, AnIDFindsAPlayerAndOpensNothing) {
   const std::string id = PlayerIDOf(Key(1));
   Save(1, "save"), Save(2, "other");
   for (const char* question : {"loadUserData", "deletePlatformUserID", "initGameCheck"})
-    EXPECT_THAT(server.Answer(question, {{"userID", ToBase64(id)}, {"userKey", ToBase64(id)}}).value_or("0"), "0");
+    EXPECT_THAT(server.HandleRequest(question, {{"userID", ToBase64(id)}, {"userKey", ToBase64(id)}}).value_or("0"),
+                "0");
   EXPECT_THAT(Ask("loadUserData", 1), StartsWith("1&"));
   const auto send = [this](const std::string& to) {
     server.database.Run("INSERT INTO mails (player, title) VALUES ((SELECT key FROM players WHERE id = '" + to +
@@ -222,7 +223,7 @@ TEST(ServerDatabase, OfAnOlderServerIsBroughtUpToDate) {
   const std::string path = DataFolder("database");
   {
     GameServer server(path);
-    server.Answer("getGameEnv", {{"userID", ToBase64(Key(1))}});
+    server.HandleRequest("getGameEnv", {{"userID", ToBase64(Key(1))}});
     server.database.Run(
         "DROP INDEX called; ALTER TABLE players DROP COLUMN id; ALTER TABLE accounts DROP COLUMN turn;"
         "PRAGMA user_version = 0; INSERT INTO Log_LevelInfo (Lv) VALUES ('100'), ('25');"
@@ -257,7 +258,7 @@ TEST(ServerDatabase, IsForItsOwnerAlone) {
   std::ofstream(path).close();
   files::permissions(path, files::perms(0644));
   GameServer server(path);
-  server.Answer("getGameEnv", {{"userID", ToBase64(Key(1))}});
+  server.HandleRequest("getGameEnv", {{"userID", ToBase64(Key(1))}});
   for (const auto& file : files::directory_iterator(DataFolder()))
     EXPECT_EQ(file.status().permissions(), files::perms(0600)) << file;
 }
@@ -332,8 +333,8 @@ TEST_F(Serving, StrangersCantHarmIt) {
     EXPECT_EQ(Ask("updateuserinfo", 1, {{"userInfo", profile}}), "0");
   EXPECT_EQ(Ask("updateuserinfo", 1, {{"userInfo", ToBase64(Gzip("{}"))}}), "1");
   for (const std::string& key : {nasty, std::string(5 << 20, 'k'), std::string()})
-    EXPECT_FALSE(server.Answer("getMyRank", {{"userID", ToBase64(key)}}));
-  EXPECT_FALSE(server.Answer("sqlite_master", {}));
+    EXPECT_FALSE(server.HandleRequest("getMyRank", {{"userID", ToBase64(key)}}));
+  EXPECT_FALSE(server.HandleRequest("sqlite_master", {}));
   for (int player = 10; player < 1000; ++player) Ask("getGameEnv", player);
   EXPECT_EQ(server.database.Run("SELECT COUNT(*) FROM players")[0][0], std::to_string(server.newPlayersAMinute));
 }
@@ -344,19 +345,19 @@ TEST_F(Serving, StrangersCantHarmIt) {
 int FreePort() {
   GameServer server;
   int port = 20'000 + getpid() % 10'000;
-  while (!Door(server, port).IsOpen()) ++port;
+  while (!HttpServer(server, port).IsOpen()) ++port;
   return port;
 }
 
 TEST(ServerProgram, LeavesATakenPortAlone) {
   GameServer server;
   const int port = FreePort();
-  const Door first(server, port), second(server, port);
+  const HttpServer first(server, port), second(server, port);
   EXPECT_TRUE(first.IsOpen());
   EXPECT_FALSE(second.IsOpen());
 }
 
-int CallDoor(const Door& door) {
+int SendHttpRequest(const HttpServer& door) {
   const int line = socket(AF_INET, SOCK_STREAM, 0);
   const sockaddr_in address{.sin_family = AF_INET,
                             .sin_port = htons(uint16_t(std::stoi(door.Address().substr(17)))),
@@ -369,7 +370,7 @@ int CallDoor(const Door& door) {
 TEST(ServerProgram, HearsAllWhoCallAtOnce) {
   GameServer server;
   server.newPlayersAMinute = 1000;
-  const Door door(server, 0);
+  const HttpServer door(server, 0);
   std::atomic<int> unheard = 0;
   std::vector<std::jthread> threads;
   for (int i = 0; i < 300; ++i)
@@ -385,7 +386,7 @@ TEST(ServerProgram, HearsAllWhoCallAtOnce) {
 // Some players never feed a relic to another.
 TEST(ServerProgram, CarriesTheLongestSave) {
   GameServer server;
-  const Door door(server, 0);
+  const HttpServer door(server, 0);
   httplib::Client client(door.Address().substr(0, door.Address().size() - 1));
   const std::string key = ToBase64(Key(1)), save(GameServer::longestSave, 's');
   const auto sent = client.Post("/saveUserData", {{"userKey", key, "", ""},
@@ -394,19 +395,19 @@ TEST(ServerProgram, CarriesTheLongestSave) {
                                                   {"saveFile2", save, key, "application/octet-stream"}});
   EXPECT_TRUE(sent && sent->body == "1");
   const auto answer = client.Post("/loadUserData", httplib::Params{{"userKey", key}});
-  Reply reply(answer ? answer->body : "");
+  ServerResponse reply(answer ? answer->body : "");
   EXPECT_TRUE(reply.IsGood() && reply.Text() == ToBase64(save));
 }
 
 // Whoever speaks slowly is heard for a while, and meanwhile others are, too.
 TEST(ServerProgram, HearsOthersWhileSomeDripLetters) {
   GameServer server;
-  const Door door(server, 0, 0.3);
+  const HttpServer door(server, 0, 0.3);
   std::vector<std::jthread> threads;
   std::atomic<int> speaking = 0;
   for (int i = 0; i < 20; ++i)
     threads.emplace_back([&] {
-      const int line = CallDoor(door);
+      const int line = SendHttpRequest(door);
       ++speaking;
       while (send(line, "P", 1, MSG_NOSIGNAL) == 1) std::this_thread::sleep_for(std::chrono::milliseconds(10));
       close(line);
@@ -423,7 +424,7 @@ TEST(ServerProgram, TellsWhenPlayersWaitInVain) {
   const TemporaryFolders folders;
   Reports reports;
   GameServer server(DataFolder("database"));
-  auto door = std::make_unique<Door>(server, 0);
+  auto door = std::make_unique<HttpServer>(server, 0);
   httplib::Client client(door->Address().substr(0, door->Address().size() - 1));
   const httplib::Params form{{"userID", ToBase64(Key(1))}};
   EXPECT_TRUE(client.Post("/getGameEnv", form));
@@ -442,11 +443,11 @@ TEST(ServerProgram, TellsWhenPlayersWaitInVain) {
 TEST(ServerProgram, HangsUpOnWhoeverNeverEnds) {
   constexpr ssize_t tooMuch = 32 << 20;
   GameServer server;
-  const Door door(server, 0);
+  const HttpServer door(server, 0);
   const std::string form = "Content-Type: application/x-www-form-urlencoded\r\n", part(4096, 'x');
   for (const auto& [begin, again] :
        {std::pair("", "X: " + part + "\r\n"), {"Transfer-Encoding: chunked\r\n\r\n", "1000\r\n" + part + "\r\n"}}) {
-    const int line = CallDoor(door);
+    const int line = SendHttpRequest(door);
     std::string text = "POST /getGameEnv HTTP/1.1\r\n" + form + begin;
     ssize_t said = 0;
     for (ssize_t now = 0; said < tooMuch && (now = send(line, text.data(), text.size(), MSG_NOSIGNAL)) > 0;

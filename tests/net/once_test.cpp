@@ -40,7 +40,7 @@ struct Once : testing::Test {
     root.Add<RankDataManager>();
     Play(2);
     game.LoadComplete();
-    NorvaneServiceInfo::Instance()->HandOut();
+    NorvaneServiceInfo::Instance()->DeliverServerRewards();
     RankDataManager::Instance()->LoadComplete();
     RankDataManager::Instance()->RequestRiftGetWeekState(Rift().WeekNo);
   }
@@ -59,7 +59,7 @@ struct Once : testing::Test {
     const RiftRankState week = RankDataManager::Instance()->currentState;
     if (week.prevWeekNo < 1) return;
     RankDataManager::Instance()->RequestRiftCompleteRankReward(week.prevWeekNo, [week](Outcome how) {
-      if (how == Outcome::Done) RiftResult::Take(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo);
+      if (how == Outcome::Done) RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo);
     });
   }
   static UserRiftData& Rift() { return Manager::UserRiftData; }
@@ -182,7 +182,7 @@ TEST_F(Once, WhatWasSaidToSomebodyElseIsNotHis) {
   servers.fault = {};
   for (const auto& arrive : std::exchange(servers.late, {})) arrive();
   Play(2);
-  NorvaneServiceInfo::Instance()->HandOut();
+  NorvaneServiceInfo::Instance()->DeliverServerRewards();
   Play(8);
   EXPECT_EQ(Owned(Gem), gems);
 
@@ -300,15 +300,15 @@ TEST_F(Once, WhatIsUnknownHereWaitsOnTheServer) {
 
 TEST_F(Once, GiftsCanBeAbsurd) {
   const int product = int(InAppProduct::Shop_Package_Item_01), gems = Owned(Gem);
-  EXPECT_TRUE(Claims::Gift(1, {MailItemType::ShopProduct, product, 2'000'000'000}));
+  EXPECT_TRUE(Claims::ClaimServerReward(1, {MailItemType::ShopProduct, product, 2'000'000'000}));
   EXPECT_EQ(Manager::UserShopData.GetInAppPurchaseCount(InAppProduct(product)), 100);
   for (const auto& item : {MailRewardItemInfo{MailItemType::Currency, int(Gem), -5},
                            {MailItemType::Currency, 7777, 1},
                            {MailItemType::Hero, -1, 2'000'000'000},
                            {MailItemType(9), 1, 1}})
-    EXPECT_TRUE(Claims::GiftsOf({item}).empty());
+    EXPECT_TRUE(Claims::GetMailRewards({item}).empty());
   EXPECT_EQ(Owned(Gem), gems);
-  EXPECT_TRUE(Claims::Gift(2, {MailItemType::ShopProduct, -1, 1}));
+  EXPECT_TRUE(Claims::ClaimServerReward(2, {MailItemType::ShopProduct, -1, 1}));
   EXPECT_EQ(Manager::IsCheater(), 1);
 }
 }  // namespace

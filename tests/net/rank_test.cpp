@@ -60,7 +60,7 @@ struct Ranks : testing::Test {
     bool isTaken = false;
     ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [&](Outcome how) {
       if (how != Outcome::Done) return;
-      RiftResult::Take(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo);
+      RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo);
       isTaken = true;
     });
     Play();
@@ -150,7 +150,7 @@ TEST_F(Ranks, AFarTripOfTheClockIsForgotten) {
 TEST_F(Ranks, ABattleBelongsToTheWeekInWhichItBegan) {
   std::function<void()> answer;
   const auto board = std::exchange(ranks().server, [&](const auto& question, const auto& form, const auto& answered) {
-    answer = [=] { answered(Reply(OwnBoards::Answer(question, form))); };
+    answer = [=] { answered(ServerResponse(LocalLeaderboards::HandleRequest(question, form))); };
   });
   SetWeek(11), AskWeek();
   Session::Current().GameStep = GameStep::InGame;
@@ -180,7 +180,7 @@ TEST_F(Ranks, NothingIsLostOrPaidTwiceByAKilledProgram) {
       ranks().RequestRiftCompleteRankReward(state.prevWeekNo, [&, state](Outcome how) {
         if (how != Outcome::Done) return;
         const int before = Crystals();
-        RiftResult::Take(state.prevWeekNo, state.prevWeekRank, state.prevWeekScore, state.weekNo);
+        RiftResult::Claim(state.prevWeekNo, state.prevWeekRank, state.prevWeekScore, state.weekNo);
         crystals += Crystals() - before;
         points = 0;
       });
@@ -209,12 +209,14 @@ TEST_F(Ranks, BadAnswersTakeNothingAway) {
   Fight(2000);
   Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, 21);
   const std::string me = NorvaneService::GetUserIndex();
-  using Answered = RankDataManager::Answered;
-  const auto say = [](const std::string& text) { return [text](const Answered& answered) { answered(Reply(text)); }; };
+  using Answered = RankDataManager::ResponseCallback;
+  const auto say = [](const std::string& text) {
+    return [text](const Answered& answered) { answered(ServerResponse(text)); };
+  };
   const std::function<void(const Answered&)> answers[] = {
       [](const Answered&) {},
       [](const Answered& answered) { answered({}); },
-      [](const Answered& answered) { answered(Reply("1&5&40")), answered(Reply("1&6&99999")); },
+      [](const Answered& answered) { answered(ServerResponse("1&5&40")), answered(ServerResponse("1&6&99999")); },
       say(""),
       say("1"),
       say("1&"),
@@ -257,7 +259,7 @@ TEST_F(Ranks, BadAnswersTakeNothingAway) {
 TEST_F(Ranks, OfSlowBoardsAreHeard) {
   ServersInMemory servers;
   servers.seconds = 8;
-  Outcome week = Outcome::Silent, list = Outcome::Silent;
+  Outcome week = Outcome::NoResponse, list = Outcome::NoResponse;
   ranks().RequestRiftGetWeekState(10, [&](Outcome how) { week = how; });
   game.world->Step(5);
   ranks().RequestRiftGetRankListPage(0, [&](const RankList& page) { list = page.how; });
@@ -269,7 +271,7 @@ TEST_F(Ranks, OfSlowBoardsAreHeard) {
 // What changed since is told first: the bubble shows the latest news.
 TEST_F(Ranks, TheLastDayIsToldOnceAWeekWhateverElseIsNew) {
   std::vector<RiftNotice> told;
-  const Subscription heard = ranks().riftNotice.Listen([&](RiftNotice notice) { told.push_back(notice); });
+  const Subscription heard = ranks().riftNotification.Listen([&](RiftNotice notice) { told.push_back(notice); });
   Fight(500);
   told.clear();
   Rift().SetRiftRank(7);
@@ -286,10 +288,10 @@ TEST_F(Ranks, TheLastDayIsToldOnceAWeekWhateverElseIsNew) {
 TEST_F(Ranks, BoardsThatKnowNoNewcomersGetHisFirstPointsOnce) {
   Manager::UserInfinityData.SetInfinityTowerRank(1201);  // on his own board
   int sent = 0;
-  ranks().server = [&](const std::string& question, auto&&, const RankDataManager::Answered& answered) {
+  ranks().server = [&](const std::string& question, auto&&, const RankDataManager::ResponseCallback& answered) {
     const bool isScore = question == "riftUpdateScore" || question == "updateRankScore";
     sent += isScore;
-    answered(Reply(isScore ? "1&12&40" : "2"));
+    answered(ServerResponse(isScore ? "1&12&40" : "2"));
   };
   const ServersInMemory servers;  // so that the player's own boards don't count
   for (int i = 0; i < 2; ++i) {
@@ -378,7 +380,7 @@ TEST_F(Ranks, WhoJoinsAServerBringsWhatHeWonAlone) {
 TEST_F(Ranks, CountOnServers) {
   ServersInMemory servers;
   const std::string other = ToBase64(std::string(22, 'B'));
-  servers.server.Answer("riftUpdateScore", {{"userID", other}, {"weekNo", "0"}, {"score", "700"}});
+  servers.server.HandleRequest("riftUpdateScore", {{"userID", other}, {"weekNo", "0"}, {"score", "700"}});
   AskWeek();
   EXPECT_EQ(ranks().currentState.weekNo, 10);
   EXPECT_TRUE(ranks().currentState.IsOpen());
@@ -403,7 +405,7 @@ TEST_F(Ranks, CountOnServers) {
     ranks().SendMissedFloors();
     game.world->Step(0.1);
     const std::string me = ToBase64(NorvaneService::GetUserIndex());
-    return servers.server.Answer("getMyRank", {{"userID", me}, {"rankBoard", "infinityTower"}}).value_or("");
+    return servers.server.HandleRequest("getMyRank", {{"userID", me}, {"rankBoard", "infinityTower"}}).value_or("");
   };
   Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, 8);
   servers.fault = [](const std::string&) { return ServersInMemory::Trouble; };
@@ -413,7 +415,7 @@ TEST_F(Ranks, CountOnServers) {
   EXPECT_THAT(missed(false), testing::EndsWith("&7"));
   ranks().RefreshRiftRank();
   game.world->Step(0.1);
-  servers.server.Answer("riftUpdateScore", {{"userID", other}, {"weekNo", "0"}, {"score", "300"}});
+  servers.server.HandleRequest("riftUpdateScore", {{"userID", other}, {"weekNo", "0"}, {"score", "300"}});
   int places = 0;
   ranks().RequestRiftGetRankListPage(0, [&](const RankList& list) { places = int(list.entries.size()); });
   game.world->Step(0.1);
@@ -437,7 +439,7 @@ TEST_F(Ranks, CountOnServers) {
 TEST_F(Ranks, QuestionsLeaveAsTheyAreAsked) {
   const ServersInMemory servers;
   std::vector<std::string> fields;
-  wire = [&](const Letter& letter, const auto&) {
+  transport = [&](const ServerRequest& letter, const auto&) {
     fields.emplace_back(letter.question.name);
     for (const auto& [field, value] : letter.form) fields.push_back(field);
   };
@@ -454,8 +456,8 @@ TEST_F(Ranks, OthersComeWithTheirProfiles) {
   Manager::SetDungeonLv(StageType::Dungeon_InfinityTower, 5);
   const std::string list = "4&a&1&90&" + blob(R"({"name": "Juno", "level": 46})") + "&b&2&80&rubbish&c&3&70&" +
                            blob("{\"name\": \"" + std::string(5000, 'x') + "\", \"level\": 9}") + "&" + me + "&4&12&";
-  ranks().server = [&](const std::string&, const Http::Form& form, const RankDataManager::Answered& answered) {
-    answered(Reply("1&" + form.back().second + "&" + list));
+  ranks().server = [&](const std::string&, const Http::Form& form, const RankDataManager::ResponseCallback& answered) {
+    answered(ServerResponse("1&" + form.back().second + "&" + list));
   };
   std::vector<std::string> names;
   ranks().RequestGetRankListPage(RankType::infinityTower, 0, [&](const RankList& answer) {

@@ -25,23 +25,23 @@ struct ServersInMemory {
     server.clock = [] {  // the game's own, until a test sets another one
       return TimeManager::IsInstance() ? TimeManager::Instance()->clock.utc() : WallClock::ofNewGames().utc();
     };
-    wire = [this](const Letter& letter, auto answered) { Carry(letter, std::move(answered)); };
+    transport = [this](const ServerRequest& letter, auto answered) { Carry(letter, std::move(answered)); };
   }
   ~ServersInMemory() {
-    wire = {};
+    transport = {};
     Settings::Get().Open("");
   }
   ServersInMemory(const ServersInMemory&) = delete;
 
-  void Carry(const Letter& letter, std::function<void(HttpAnswer)> answered) {
+  void Carry(const ServerRequest& letter, std::function<void(HttpResponse)> answered) {
     const std::string name(letter.question.name);
     asked.push_back(name);
     const Fault kind = fault ? fault(name) : None;
     if (kind == NotHeard) return;
     if (kind == HeardLate) return late.push_back([this, letter, answered] { Carry(letter, answered); });
     const auto text =
-        server.Answer(name, {letter.form.begin(), letter.form.end()}, letter.file ? letter.file->bytes : "");
-    HttpAnswer answer{.text = text.value_or(""), .error = text ? "" : "HTTP status 500", .status = text ? 200 : 500};
+        server.HandleRequest(name, {letter.form.begin(), letter.form.end()}, letter.file ? letter.file->bytes : "");
+    HttpResponse answer{.text = text.value_or(""), .error = text ? "" : "HTTP status 500", .status = text ? 200 : 500};
     if (kind == AnswerLost) return;
     if (kind == Trouble) answer = {.error = "HTTP status 500", .status = 500};
     if (kind == Cut) answer.text.resize(answer.text.size() / 2);

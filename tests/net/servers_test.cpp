@@ -42,7 +42,7 @@ struct Servers : testing::Test, Game {
   // What the game makes of a start check that is answered like this.
   std::optional<NorvaneInitCheckInfo> CheckWith(const std::string& text) {
     checks = 0;
-    wire = [text](const Letter&, auto answered) { answered({.text = text}); };
+    transport = [text](const ServerRequest&, auto answered) { answered({.text = text}); };
     Check();
     world->Step(0.2);
     EXPECT_EQ(checks, 1) << text;
@@ -57,7 +57,7 @@ struct Servers : testing::Test, Game {
 };
 
 TEST(Reply, ReadsFieldsUntilOneIsMissing) {
-  Reply reply("1&&x&37&99999999999.5&");
+  ServerResponse reply("1&&x&37&99999999999.5&");
   EXPECT_TRUE(reply.IsGood());
   EXPECT_EQ(reply.Text(), "");
   EXPECT_EQ(reply.Text(), "x");
@@ -80,8 +80,8 @@ TEST(Reply, ReadsFieldsUntilOneIsMissing) {
                {std::string(61, '1'), 0, false},
                {"1&" + std::string(11 << 20, '9'), 0, false}};
   for (const auto& c : cases) {
-    EXPECT_EQ(Reply(c.text).Code(), c.code) << c.text.substr(0, 70);
-    EXPECT_EQ(Reply(c.text).IsWhole(), c.isWhole) << c.text.substr(0, 70);
+    EXPECT_EQ(ServerResponse(c.text).Code(), c.code) << c.text.substr(0, 70);
+    EXPECT_EQ(ServerResponse(c.text).IsWhole(), c.isWhole) << c.text.substr(0, 70);
   }
 }
 
@@ -91,11 +91,12 @@ TEST_F(Servers, AnswerOnceInALaterFrameWhateverHappens) {
     servers.fault = [kind](const auto&) { return Fault(kind); };
     int answers = 0;
     bool isGood = false;
-    Ask("getMyRank", {{"userID", NorvaneService::SentKey()}, {"rankBoard", "infinityTower"}}, [&](Reply reply) {
-      ++answers;
-      reply.Int(), reply.Int();
-      isGood = reply.IsGood();
-    });
+    SendRequest("getMyRank", {{"userID", NorvaneService::GetEncodedUserKey()}, {"rankBoard", "infinityTower"}},
+                [&](ServerResponse reply) {
+                  ++answers;
+                  reply.Int(), reply.Int();
+                  isGood = reply.IsGood();
+                });
     EXPECT_EQ(answers, 0);
     world->Step(9.9);
     const bool isSilent =
@@ -113,7 +114,7 @@ TEST_F(Servers, AnswerOnceInALaterFrameWhateverHappens) {
 TEST_F(Servers, DontAnswerAfterTheEndOfTheWorld) {
   servers.fault = [](const auto&) { return Fault::Late; };
   int answers = 0;
-  Ask("sendLog", {}, [&](Reply) { ++answers; });
+  SendRequest("sendLog", {}, [&](ServerResponse) { ++answers; });
   Stop();
   for (const auto& arrive : servers.late) arrive();
   Begin();
@@ -136,8 +137,8 @@ TEST_F(Servers, AreAskedOnlyWhereSettingsSaySo) {
     WriteFile(DataFolder("other.json"), "{\"address\": \"" + std::string(c.address) + "\"}");
     Settings::Get().Open(DataFolder("other.json"));
     std::string asked;
-    wire = [&](const Letter& letter, const auto&) { asked = letter.address; };
-    Ask("sendLog", {});
+    transport = [&](const ServerRequest& letter, const auto&) { asked = letter.address; };
+    SendRequest("sendLog", {});
     EXPECT_EQ(asked, c.asked) << c.address;
     EXPECT_EQ(HasServer(Server::Game), *c.asked != 0);
     EXPECT_FALSE(HasServer(Server::Save));
@@ -150,13 +151,13 @@ TEST_F(Servers, KnowAllThatTheGameMayAsk) {
 #define NAME(question) #question,
   const std::set<std::string_view> known{SERVER_QUESTIONS(NAME)};
 #undef NAME
-  for (const Question& question : Questions()) {
+  for (const Endpoint& question : Endpoints()) {
     EXPECT_TRUE(known.contains(question.name)) << question.name;
     const bool isOfBoards = question.server == Server::Rift || question.server == Server::Board;
     // Whoever plays alone answers himself, and needn't be told who he is.
-    if (isOfBoards && question.name != "updateuserinfo") homeBoards(question.name, {});
+    if (isOfBoards && question.name != "updateuserinfo") localLeaderboards(question.name, {});
   }
-  EXPECT_EQ(known.size(), Questions().size());
+  EXPECT_EQ(known.size(), Endpoints().size());
   EXPECT_THAT(reports, IsEmpty());
 }
 
@@ -183,22 +184,22 @@ TEST_F(Servers, AreAnnouncedWithWhatTheirSettingsLack) {
 }
 
 TEST_F(Servers, AreReachedThroughTheWeb) {
-  const Door door(servers.server, 0);
-  wire = {};
+  const HttpServer door(servers.server, 0);
+  transport = {};
   WriteFile(DataFolder("other.json"),
             "{\"addressData\": \"" + door.Address() + "\", \"serverAddress\": \"" + door.Address() + "\"}");
   Settings::Get().Open(DataFolder("other.json"));
-  const std::string save("a\0b&\r\n\xff", 7), key = NorvaneService::SentKey();
+  const std::string save("a\0b&\r\n\xff", 7), key = NorvaneService::GetEncodedUserKey();
   std::string loaded;
   const Http::Form form{{"userKey", key},
                         {"saveOption", "0"},
                         {"fileLength", std::to_string(save.size())},
                         {"crc", std::to_string(Crc16(save))}};
-  const auto load = [&](Reply reply) {
+  const auto load = [&](ServerResponse reply) {
     EXPECT_TRUE(reply.IsGood());
-    Ask("loadUserData", {{"userKey", key}}, [&](Reply reply) { loaded = reply.Text(); });
+    SendRequest("loadUserData", {{"userKey", key}}, [&](ServerResponse reply) { loaded = reply.Text(); });
   };
-  Ask("saveUserData", form, load, HttpFile{"saveFile2", key, save});
+  SendRequest("saveUserData", form, load, HttpFile{"saveFile2", key, save});
   for (int i = 0; i < 100'000 && loaded.empty(); ++i) world->Frame(0.0001);
   EXPECT_EQ(FromBase64(loaded), save);
 
@@ -206,8 +207,8 @@ TEST_F(Servers, AreReachedThroughTheWeb) {
   int code = -1;  // the header also goes with a file, and tells that it comes late
   Http::Form late = form;
   late.emplace_back("Turn:", "1");
-  Ask(
-      "saveUserData", late, [&](Reply reply) { code = reply.Code(); }, HttpFile{"saveFile2", key, save});
+  SendRequest(
+      "saveUserData", late, [&](ServerResponse reply) { code = reply.Code(); }, HttpFile{"saveFile2", key, save});
   for (int i = 0; i < 100'000 && code < 0; ++i) world->Frame(0.0001);
   EXPECT_EQ(code, 0);
 
@@ -215,8 +216,8 @@ TEST_F(Servers, AreReachedThroughTheWeb) {
   std::string scores;  // the header tells the server what it has counted before
   for (const char* won : {"0 7 40", "0 7 40", "0 7 45 8 5"}) {
     const size_t before = scores.size();
-    Ask("riftUpdateScore", {{"userID", key}, {"weekNo", "0"}, {"score", "40"}, {"Won:", won}},
-        [&](Reply reply) { reply.Int(), scores += reply.Text() + " "; });
+    SendRequest("riftUpdateScore", {{"userID", key}, {"weekNo", "0"}, {"score", "40"}, {"Won:", won}},
+                [&](ServerResponse reply) { reply.Int(), scores += reply.Text() + " "; });
     for (int i = 0; i < 100'000 && scores.size() == before; ++i) world->Frame(0.0001);
   }
   EXPECT_EQ(scores, "40 40 50 ");
@@ -282,7 +283,7 @@ TEST_F(Servers, DamagedStartChecksDoNoHarm) {
     for (int bytes = world->random.Int(1, 4); bytes > 0; --bytes)
       text[size_t(world->random.Int(0, int(text.size())))] = "&0123456789-x\0\xff"[world->random.Int(0, 15)];
     checks = 0;
-    wire = [&](const Letter&, auto answered) { answered({.text = text}); };
+    transport = [&](const ServerRequest&, auto answered) { answered({.text = text}); };
     Check();
     for (int frame = 0; frame < 6; ++frame) world->Frame(0.1);
     ASSERT_EQ(checks, 1) << text;
@@ -337,8 +338,8 @@ TEST_F(Servers, KnowThePlayerByAKeyThatStays) {
   EXPECT_EQ(NorvaneService::GetCountryInfo(), "KR");
   NorvaneService::ClearUserIndex();
   EXPECT_NE(NorvaneService::GetUserIndex(), key);
-  EXPECT_NE(NorvaneService::SentAccount("one"), NorvaneService::SentAccount("other"));
+  EXPECT_NE(NorvaneService::GetEncryptedAccountId("one"), NorvaneService::GetEncryptedAccountId("other"));
   Settings::Get().Open("");
-  EXPECT_FALSE(NorvaneService::SentAccount("one"));  // there is no key to hide it with
+  EXPECT_FALSE(NorvaneService::GetEncryptedAccountId("one"));  // there is no key to hide it with
 }
 }  // namespace

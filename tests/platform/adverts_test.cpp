@@ -20,7 +20,7 @@ struct Adverts : testing::Test {
     game.Start();
     game.world->Root().Add<Analytics>().Load();
   }
-  ~Adverts() override { AdNetwork::Get() = {}, Network::isThere = true; }
+  ~Adverts() override { AdNetwork::Get() = {}, Network::isConnected = true; }
   AdsManager& Add() { return game.world->Root().Add<AdsManager>(); }
   void Ask(std::string name) {
     AdsManager::Instance()->ShowRewardVideo(
@@ -28,7 +28,7 @@ struct Adverts : testing::Test {
   }
 
   Game game;
-  std::vector<std::function<void(const AdNews&)>> videos;
+  std::vector<std::function<void(const AdEvent&)>> videos;
   std::vector<std::string> answers;
 };
 
@@ -36,22 +36,22 @@ TEST_F(Adverts, AreAnsweredOnce) {
   Add();
   AdsManager::Instance()->ShowRewardVideo([this](bool) { Ask("next"); });
   Ask("meanwhile");
-  videos[0]({AdNews::Displayed});
-  videos[0]({AdNews::Rewarded});  // which leads to the next one,
-  videos[0]({AdNews::Hidden});    // and this is still about the first
+  videos[0]({AdEvent::Displayed});
+  videos[0]({AdEvent::Rewarded});  // which leads to the next one,
+  videos[0]({AdEvent::Hidden});    // and this is still about the first
   EXPECT_THAT(answers, ElementsAre("meanwhile nothing"));
-  videos[1]({AdNews::Hidden});
-  videos[1]({AdNews::Rewarded});
+  videos[1]({AdEvent::Hidden});
+  videos[1]({AdEvent::Rewarded});
 
   Ask("broken");
-  videos[2]({AdNews::DisplayFailed});
+  videos[2]({AdEvent::DisplayFailed});
   Ask("silent");
   game.world->Step(31);
-  videos[3]({AdNews::Rewarded});
+  videos[3]({AdEvent::Rewarded});
   Ask("endless");
-  videos[4]({AdNews::Displayed});
+  videos[4]({AdEvent::Displayed});
   game.world->Step(331);
-  Network::isThere = false;
+  Network::isConnected = false;
   Ask("offline");
   EXPECT_THAT(answers, ElementsAre("meanwhile nothing", "next nothing", "broken nothing", "silent nothing",
                                    "endless nothing", "offline nothing"));
@@ -71,7 +71,7 @@ TEST_F(Adverts, WhatTheyPayIsKeptAtOnce) {
     Add();
     if (isOwner) UserDataManager::UserResourceData.AddCurrency(CurrencyType::RemoveAds, 1);
     AdsManager::Instance()->ShowRewardVideo([](bool) { UserDataManager::SetLevel(UserDataManager::Level() + 1); });
-    if (!isOwner) videos.back()({AdNews::Rewarded});
+    if (!isOwner) videos.back()({AdEvent::Rewarded});
     game.world->Frame(0.01);
     const int level = UserDataManager::Level();
     game.Kill();
@@ -104,7 +104,7 @@ TEST_F(Adverts, AreFetchedAgainEverLater) {
   EXPECT_TRUE(ads.ReadyRewardedAdVideo);
   Ask("late");
   EXPECT_FALSE(ads.IsRewardedAdReady());  // each is shown once
-  videos[0]({AdNews::Hidden});
+  videos[0]({AdEvent::Hidden});
   EXPECT_EQ(times.size(), 9u);
   answer("");
   Ask("silent");
@@ -117,9 +117,9 @@ TEST_F(Adverts, TellWhatTheyEarned) {
   Add();
   Ask("");
   const auto& events = Analytics::Instance()->Events();
-  videos[0]({AdNews::Paid, "Soup Ltd", "u1", "Rewarded", 0});
+  videos[0]({AdEvent::Paid, "Soup Ltd", "u1", "Rewarded", 0});
   EXPECT_THAT(events, ElementsAre("app ad_impression Market Soup Ltd u1 Rewarded 0 USD"));
-  videos[0]({AdNews::Paid, "Soup Ltd", "u1", "Rewarded", 0.25});
+  videos[0]({AdEvent::Paid, "Soup Ltd", "u1", "Rewarded", 0.25});
   EXPECT_THAT(events, Contains("attribution ad_revenue Market USD 0.25"));
 }
 }  // namespace

@@ -13,12 +13,12 @@ using testing::IsEmpty;
 namespace {
 struct Measured : testing::Test {
   Measured() {
-    Measuring::events.send = [this](const MeasuredEvent& event) { heard.push_back(event.Text()); };
-    Measuring::attribution.setPlayer = [this](const std::string& key) { players.push_back(key); };
+    AnalyticsService::events.send = [this](const AnalyticsEvent& event) { heard.push_back(event.Text()); };
+    AnalyticsService::attribution.setPlayer = [this](const std::string& key) { players.push_back(key); };
     game.Start();
   }
   ~Measured() override {
-    Measuring::events = Measuring::app = Measuring::attribution = {};
+    AnalyticsService::events = AnalyticsService::app = AnalyticsService::attribution = {};
     Settings::Get().Open("");
   }
   Game game;
@@ -37,7 +37,7 @@ TEST_F(Measured, GroupsOfPlayersComeFromTheService) {
     SCOPED_TRACE(tried.group + std::to_string(tried.polls));
     UserDataManager::SetMode(Mode::A);
     int polls = 0;
-    Measuring::events.configuration = [&](auto) {
+    AnalyticsService::events.configuration = [&](auto) {
       return ++polls < tried.polls || tried.polls == 0 ? std::nullopt : std::optional<std::string>(tried.group);
     };
     Object& scene = game.world->Root().AddChild("Scene");

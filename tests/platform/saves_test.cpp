@@ -42,7 +42,7 @@ struct Devices : testing::Test {
       asked.push_back(popup);
       const auto* choice = std::any_cast<SaveChoice>(&arguments[0]);
       mayClose = choice && choice->mayClose;
-      if (choice && choice->mine) isOtherNewer = choice->mine->Moment() < choice->other.Moment();
+      if (choice && choice->mine) isOtherNewer = choice->mine->GetTimestamp() < choice->other.GetTimestamp();
       const Answer answer = answers(popup);
       if (answer == Never) {
         popup.clear();
@@ -90,16 +90,16 @@ struct Devices : testing::Test {
     if (std::filesystem::exists(next)) std::filesystem::rename(next, here);
   }
 
-  template <class T = Settled, class Question>
+  template <class T = SaveConflictResult, class Question>
   T Wait(const Question& question) {
-    ::Answer<T> answer;
+    ::Future<T> answer;
     question(answer);
-    for (int i = 0; i < 1000 && !answer.IsHere(); ++i) {
-      if (!wire) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    for (int i = 0; i < 1000 && !answer.HasValue(); ++i) {
+      if (!transport) std::this_thread::sleep_for(std::chrono::milliseconds(2));
       game.world->Step(0.1);
     }
-    EXPECT_TRUE(answer.IsHere());
-    return answer.IsHere() ? answer.Get() : T();
+    EXPECT_TRUE(answer.HasValue());
+    return answer.HasValue() ? answer.Get() : T();
   }
   static PlatformLoginManager& Account() { return *PlatformLoginManager::Instance(); }
   static UserDataSaveCloud& Cloud() { return *UserDataSaveCloud::Instance(); }
@@ -119,15 +119,15 @@ struct Devices : testing::Test {
   void Arrive() {
     Session::Current().IsLoading = true;
     if (Player::Name().starts_with("Chef")) Play();  // he is new, and gets a number
-    while (Wait([](auto answer) { Account().CheckPlatformLogin(answer); }) == Settled::OtherSave ||
-           Wait([](auto answer) { Account().CheckDevice(answer); }) == Settled::OtherSave) {
+    while (Wait([](auto answer) { Account().CheckPlatformLogin(answer); }) == SaveConflictResult::OtherSave ||
+           Wait([](auto answer) { Account().CheckDevice(answer); }) == SaveConflictResult::OtherSave) {
       Wait<Outcome>([](auto answer) { Account().UpdateDevice(answer); });
       Player::Instance()->Load();
     }
     Session::Current().IsLoading = false;
     game.LoadComplete();
     Store::Get().SetInt("First", 1);
-    NorvaneServiceInfo::Instance()->HandOut();
+    NorvaneServiceInfo::Instance()->DeliverServerRewards();
     Cloud().CheckSaveInterval(false, false);
   }
   void Play() {
@@ -227,7 +227,7 @@ TEST_F(Devices, WhatWasPlayedLastIsTheNewestWhateverTheClocksSay) {
     isCut ? game.Kill() : Leave();
     game.now += TimeManager::Day;
     game.Start();
-    EXPECT_NEAR(UserDataServer::OfThisDevice().Moment(), played, 10) << isCut;
+    EXPECT_NEAR(UserDataServer::OfThisDevice().GetTimestamp(), played, 10) << isCut;
     game.Kill();
   }
 }
@@ -238,7 +238,7 @@ TEST_F(Devices, ASaveThatFailedLeavesNoTime) {
     return asked == "saveUserData" ? ServersInMemory::Trouble : ServersInMemory::None;
   };
   const auto save = [](auto answer) { Cloud().SaveData(answer); };
-  EXPECT_EQ(Wait<Outcome>(save), Outcome::Silent);
+  EXPECT_EQ(Wait<Outcome>(save), Outcome::NoResponse);
   EXPECT_EQ(Cloud().GetLastSaveTime(), "");
   servers.fault = {};
   EXPECT_EQ(Wait<Outcome>(save), Outcome::Done);
@@ -263,11 +263,12 @@ TEST_F(Devices, AnOpenWindowReplacesNothingThatWasPlayedElsewhere) {
 TEST_F(Devices, AnAccountThatIsHisAlreadyIsLinked) {
   answers = [](const std::string&) { return Guest; };
   Start();
-  wire = [before = wire](const Letter& letter, auto answered) {
+  transport = [before = transport](const ServerRequest& letter, auto answered) {
     if (letter.question.name != "connectPlatformUser") return before(letter, answered);
     answered({.text = "1&2&googleplayg&" + NorvaneService::GetUserIndex() + "&0", .status = 200});
   };
-  EXPECT_EQ(Wait([](auto answer) { Account().CheckAccountLogin(LoginType::platform, answer); }), Settled::Done);
+  EXPECT_EQ(Wait([](auto answer) { Account().CheckAccountLogin(LoginType::platform, answer); }),
+            SaveConflictResult::Done);
   EXPECT_TRUE(PlatformLoginManager::LinkedAccount());
 }
 
@@ -314,7 +315,7 @@ TEST_F(Devices, HalfAnAnswerDoesNotMeanThatThereIsNoSave) {
   Play();
   Leave();
   const std::string offered = Offered();
-  wire = [before = wire](const Letter& letter, auto answered) {
+  transport = [before = transport](const ServerRequest& letter, auto answered) {
     if (letter.question.name != "loadUserData") return before(letter, answered);
     answered({.text = "1", .status = 200});
   };
@@ -326,8 +327,8 @@ TEST_F(Devices, HalfAnAnswerDoesNotMeanThatThereIsNoSave) {
 
 // No frame follows the last one, so the program itself has to wait for the web.
 TEST_F(Devices, WhatWasPlayedLastStillGoesOut) {
-  wire = {};
-  const Door door(servers.server, 0);
+  transport = {};
+  const HttpServer door(servers.server, 0);
   Change("\"testMode\": true", "\"address\": \"" + door.Address() + "\", \"addressData\": \"" + door.Address() + "\"");
   Start();
   for (const bool isClosed : {false, true}) {
@@ -344,9 +345,9 @@ TEST_F(Devices, ACopyInAFileIsEnoughWithoutAccounts) {
     Start();
     EXPECT_EQ(Wait<Outcome>([](auto answer) { Cloud().SaveData(answer); }), Outcome::Done) << key;
     const SaveFound found = Cloud().LoadData();
-    EXPECT_TRUE(found.save && Player::CanOpen(found.save->dataList)) << key;
+    EXPECT_TRUE(found.save && Player::CanDecrypt(found.save->dataList)) << key;
     Settings::Get().Add(key, std::string(32, 'l'));
-    EXPECT_TRUE(Player::CanOpen(found.save->dataList)) << key;  // also when he gets it later
+    EXPECT_TRUE(Player::CanDecrypt(found.save->dataList)) << key;  // also when he gets it later
     Leave();
   }
   EXPECT_THAT(game.reports, IsEmpty());
@@ -435,7 +436,7 @@ TEST_F(Devices, WhatWasGivenUpReplacesNothingNewer) {
     EXPECT_EQ(Offered(), latest) << question;
     Start();
     asked.clear();
-    EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), Settled::Done);
+    EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), SaveConflictResult::Done);
     EXPECT_THAT(asked, IsEmpty()) << question;  // it is still this device's
   }
 }
@@ -447,14 +448,15 @@ TEST_F(Devices, ADeletionThatWasGivenUpComesTooLate) {
     return asked == "deletePlatformUserID" ? ServersInMemory::HeardLate : ServersInMemory::None;
   };
   const auto erase = [](auto answer) { Account().DeleteAccount(answer); };
-  EXPECT_EQ(Wait<Outcome>(erase), Outcome::Silent);
+  EXPECT_EQ(Wait<Outcome>(erase), Outcome::NoResponse);
   servers.fault = {};
   Play();
   Leave();
   for (const auto& arrive : std::exchange(servers.late, {})) arrive();
   EXPECT_EQ(Offered(), std::to_string(last));
   Start();
-  servers.server.Answer("deletePlatformUserID", {{"userID", NorvaneService::SentKey()}});  // another device was first
+  servers.server.HandleRequest("deletePlatformUserID",
+                               {{"userID", NorvaneService::GetEncodedUserKey()}});  // another device was first
   EXPECT_EQ(Wait<Outcome>(erase), Outcome::Done);
   EXPECT_EQ(Offered(), "");
 }
@@ -487,7 +489,7 @@ TEST_F(Devices, WhoeverIsNotAnsweredStaysWhoHeIs) {
   servers.server.database.Run("UPDATE players SET device = 'another'");
   servers.server.database.Run("UPDATE players SET save = (SELECT save FROM players WHERE key <> '" +
                               NorvaneService::GetUserIndex() + "' AND length(save) > 0 LIMIT 1)");
-  EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), Settled::OtherSave);
+  EXPECT_EQ(Wait([](auto answer) { Account().CheckDevice(answer); }), SaveConflictResult::OtherSave);
   EXPECT_THAT(asked, ElementsAre("UIPopup_DeviceChange"));
   EXPECT_EQ(NorvaneService::GetUserIndex(), player);
 }
@@ -560,7 +562,7 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
         DataFolder();
         Visit(random.Int(0, 2));
       } else if (deed < 10) {  // by hand
-        if (Wait([](auto answer) { Account().CheckDevice(answer); }) == Settled::OtherSave)
+        if (Wait([](auto answer) { Account().CheckDevice(answer); }) == SaveConflictResult::OtherSave)
           Player::Instance()->Load(), Arrive();
         else
           Wait<Outcome>([](auto answer) { Cloud().SaveData(answer); });
@@ -570,7 +572,7 @@ TEST_F(Devices, WhateverHappensNothingIsLostUnasked) {
           if (PlatformLoginManager::LinkedAccount()) kept.save->userkey.clear();
           GiveUp(history[here], history[kept.save->name]);
           GiveUpGifts(Crystals(), kept.save->crystal);
-          ASSERT_TRUE(UserDataSaveCloud::Take(kept));
+          ASSERT_TRUE(UserDataSaveCloud::ApplySave(kept));
           Player::Instance()->Load();
           Arrive();
         }

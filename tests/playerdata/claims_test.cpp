@@ -160,7 +160,7 @@ TEST_F(ClaimsTest, AWallIsRememberedAfterItsChestsAreOpened) {
   };
   const auto claim = [](UserEventType kind) { Claims::Achievement(QuestType::Stage, 3, kind); };
   std::vector<int> progress;
-  const auto look = [&] { progress.push_back(StageGains::ClearProgress(1, 3)); };
+  const auto look = [&] { progress.push_back(StageRewards::ClearProgress(1, 3)); };
   look();
   play(50, UserEventType::RemainHP50), play(50, UserEventType::RemainHP100), look();
   claim(UserEventType::RemainHP50), look();
@@ -219,11 +219,11 @@ TEST_F(ClaimsTest, ASweepGivesWhatTheStageHas) {
   game.Fill<Table_EarningGold>(R"({"InGameBattle_Gold": [
     {"Level": 1, "ChapterNo": 1, "StageNo": 1, "RewardType01": "Gold", "RewardCount01": "2"},
     {"Level": 2, "ChapterNo": 1, "StageNo": 2, "RewardType01": "Gold", "RewardCount01": "3"}]})");
-  EXPECT_EQ(Write(StageGains::DrawSweep(1, 1)), "Exp:12 Ingd_1001:3 Food_1001:1 Gold:40");
+  EXPECT_EQ(Write(StageRewards::RollSweep(1, 1)), "Exp:12 Ingd_1001:3 Food_1001:1 Gold:40");
   Player::UserResourceData.AddCurrency(Food_1001, 1);
-  EXPECT_EQ(Write(StageGains::DrawSweep(1, 1)), "Exp:12 Ingd_1001:3 Gold:40");
+  EXPECT_EQ(Write(StageRewards::RollSweep(1, 1)), "Exp:12 Ingd_1001:3 Gold:40");
 
-  RewardLists second = StageGains::DrawSweep(1, 2);
+  RewardLists second = StageRewards::RollSweep(1, 2);
   BigInteger stones = 0;
   for (const CurrencyType stone : second.Keys())
     if (Function::IsStone(stone)) stones += second[stone].front(), second.erase(stone);
@@ -231,15 +231,15 @@ TEST_F(ClaimsTest, ASweepGivesWhatTheStageHas) {
   EXPECT_EQ(Write(second), "Ingd_1002:4 Food_1002:1 Ingd_1001:3 Gem:6 Gold:190 Crystal:4");
 
   std::string preview;
-  for (const StageGains::Find& find : StageGains::Preview(1, 2))
+  for (const StageRewards::Find& find : StageRewards::Preview(1, 2))
     preview += Name(find.type) + ":" + (find.text.empty() ? find.amount.ToString() : find.text) + " ";
   EXPECT_EQ(preview, "Ingd_1002:4 Ingd_1001:3 HeroStone_Unknown:2+ Gem:6 Crystal:2 Gold:185 ");
 
   const BigInteger gold = Owned(Gold);
   Player::UserAchievementData.AddAchievementCount(QuestType::Stage, 2, UserEventType::RemainHP100, 100);
-  EXPECT_TRUE(StageGains::Sweep(1, 2));
+  EXPECT_TRUE(StageRewards::Sweep(1, 2));
   EXPECT_EQ(Owned(Gold) - gold, 190);
   EXPECT_FALSE(Player::IsClearStage(1, 2));
   EXPECT_EQ(Player::UserAchievementData.GetAchievementCount(QuestType::Common, 0, UserEventType::Sweep), 1);
-  EXPECT_THAT(StageGains::DrawSweep(9, 1), IsEmpty());
+  EXPECT_THAT(StageRewards::RollSweep(9, 1), IsEmpty());
 }

@@ -53,7 +53,7 @@ TEST_F(CurrencyTest, PaysFromAllPools) {
     std::vector<int> shares, earned;
     int price;
     int mainLeft;
-    std::vector<int> sharesLeft, earnedLeft;
+    std::vector<int> delayedRewardsLeft, earnedLeft;
   };
   for (const Case& c : std::initializer_list<Case>{
            {60, {30, 10}, {}, 80, 0, {10, 10}, {}},
@@ -75,7 +75,7 @@ TEST_F(CurrencyTest, PaysFromAllPools) {
     Mine().UseCurrency(Gem, c.price, "S_Day_Reset", [&](bool isPaid) { answers.push_back(isPaid); });
     EXPECT_THAT(answers, ElementsAre(true));
     EXPECT_EQ(Mine().GetCurrency(Gem), c.mainLeft);
-    EXPECT_EQ(Shares(Gem), c.sharesLeft);
+    EXPECT_EQ(Shares(Gem), c.delayedRewardsLeft);
     EXPECT_EQ(Earned(Gem), c.earnedLeft);
     const std::string log =
         "SendResLog(Gem, S_Day_Reset, " + before.ToString() + ", " + (before - c.price).ToString() + ")";

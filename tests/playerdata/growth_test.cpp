@@ -59,28 +59,28 @@ TEST_F(Growth, TrainingTakesItsWholePriceOrNothing) {
   Heroes().HeroCardLevelDictionary[Knight] = 9;
   int offers = 0;
   const Subscription missing = StonesMissing().Listen([&] { ++offers; });
-  EXPECT_FALSE(TrainHero(Monk));  // not owned
+  EXPECT_FALSE(UpgradeHero(Monk));  // not owned
   Owned().AddCurrency(CurrencyType::Gem, 120);
   Owned().AddCurrency(CurrencyType::Gold, 220);
-  EXPECT_FALSE(TrainHero(Knight));
+  EXPECT_FALSE(UpgradeHero(Knight));
   EXPECT_EQ(offers, 1);
   EXPECT_EQ(Amount(CurrencyType::Gem), 120);
   Owned().AddCurrency(CurrencyType::HeroStone_Fire, 3);
-  EXPECT_TRUE(TrainHero(Knight));
+  EXPECT_TRUE(UpgradeHero(Knight));
   EXPECT_EQ(Amount(CurrencyType::HeroStone_Fire), 0);
   EXPECT_THAT(game.hooks.calls, Contains("SendResLog(Gem, U_Hero_Knight_09, 120, 20)"));
   EXPECT_THAT(game.hooks.calls, Contains("LogDesignEvent(HeroUpgrade:Knight:010, 0.0)"));
 
-  EXPECT_FALSE(TrainHero(Knight));  // at its cap
+  EXPECT_FALSE(UpgradeHero(Knight));  // at its cap
   EXPECT_EQ(Amount(CurrencyType::Gold), 220);
   Heroes().HeroCardAwakeDictionary[Knight] = 4;
-  EXPECT_TRUE(TrainHero(Knight));   // needs no stones
-  EXPECT_FALSE(TrainHero(Knight));  // 20 of 300
+  EXPECT_TRUE(UpgradeHero(Knight));   // needs no stones
+  EXPECT_FALSE(UpgradeHero(Knight));  // 20 of 300
   EXPECT_EQ(Heroes().GetHeroCardLevel(Knight), 11);
   EXPECT_EQ(Amount(CurrencyType::Gold), 20);
   EXPECT_EQ(offers, 1);
   Owned().AddCurrency(CurrencyType::Gold, 280);
-  EXPECT_TRUE(TrainHero(Knight));
+  EXPECT_TRUE(UpgradeHero(Knight));
 }
 
 TEST_F(Growth, AKillLeavesPriceAndGoodsTogether) {
@@ -88,7 +88,7 @@ TEST_F(Growth, AKillLeavesPriceAndGoodsTogether) {
   Owned().AddCurrency(CurrencyType::Gem, 100);
   Owned().AddCurrency(CurrencyType::HeroStone_Fire, 3);
   game.world->Step(1);
-  EXPECT_TRUE(TrainHero(Knight));
+  EXPECT_TRUE(UpgradeHero(Knight));
   game.world->Frame(1 / 60.0);  // the one in which he paid
   game.Kill();
   game.Start();
@@ -118,14 +118,14 @@ TEST_F(Growth, AKillTakesNothingBackThatCostNoMoney) {
 TEST_F(Growth, TheFirstTrainingIsTheLessons) {
   const auto train = [&] {
     Heroes().HeroCardLevelDictionary[Knight] = 1;
-    return TrainHero(Knight);
+    return UpgradeHero(Knight);
   };
   EXPECT_FALSE(train());
   game.Stop();
   game.Plant("UserTutorialData", R"({"ClearTutorialList":[]})");
   game.Start();
   EXPECT_TRUE(train());
-  EXPECT_FALSE(TrainHero(Knight));
+  EXPECT_FALSE(UpgradeHero(Knight));
 }
 
 TEST_F(Growth, CardsAwakenAndSoulStonesInfuse) {
@@ -159,29 +159,29 @@ TEST_F(Growth, ARatingCountsWhomItMeans) {
 
 TEST_F(Growth, ThreeTalentsOpenAChestTogether) {
   using enum TalentUpgradeType;
-  EXPECT_FALSE(RaiseTalent(Damage).isRaised);
+  EXPECT_FALSE(UpgradeTalent(Damage).isRaised);
   EXPECT_THAT(game.hooks.calls, Contains(testing::HasSubstr("OpenPopup(")));  // more money is offered
   Owned().AddCurrency(CurrencyType::Gold, 1000);
-  EXPECT_TRUE(RaiseTalent(Damage).isRaised);
+  EXPECT_TRUE(UpgradeTalent(Damage).isRaised);
   EXPECT_EQ(Amount(CurrencyType::Gold), 950);
 
   Manager::AddTalentLv(Damage, 9);
   Manager::AddTalentLv(HP, 10);
   Manager::AddTalentLv(FoodPrice, 9);
-  EXPECT_FALSE(RaiseTalent(Damage).isRaised);  // waits for the last one
+  EXPECT_FALSE(UpgradeTalent(Damage).isRaised);  // waits for the last one
   EXPECT_FLOAT_EQ(TalentMilestoneProgress(), 29 / 30.f);
-  const TalentRaise raise = RaiseTalent(FoodPrice);
+  const TalentUpgradeResult raise = UpgradeTalent(FoodPrice);
   EXPECT_EQ(raise.milestone, 1);
   EXPECT_EQ(raise.eventName, "R_TalentLv_1");
   EXPECT_EQ(Amount(CurrencyType::Gem), 35);  // before anybody shows it
   EXPECT_EQ(TalentMilestoneProgress(), 0);
 
   // Where the player's level holds them at 15, nothing opens.
-  EXPECT_EQ(RaiseTalent(HP).milestone, 0);
+  EXPECT_EQ(UpgradeTalent(HP).milestone, 0);
   Manager::AddTalentLv(HP, 3);
-  EXPECT_FALSE(RaiseTalent(HP).isRaised);  // its level has no row
+  EXPECT_FALSE(UpgradeTalent(HP).isRaised);  // its level has no row
   Manager::AddTalentLv(HP, 1);
-  EXPECT_FALSE(RaiseTalent(HP).isRaised);
+  EXPECT_FALSE(UpgradeTalent(HP).isRaised);
   EXPECT_EQ(Amount(CurrencyType::Gem), 35);
 
   for (const TalentUpgradeType type : {Damage, HP, FoodPrice})

@@ -85,12 +85,12 @@ TEST_F(Payments, AnAdvertPaysWhereTicketsAreUsedUp) {
   ASSERT_GT(adverts, 0);
   const Entry entry{{Dungeon_Gold, 902, 1}, true};
   Own(DungeonTicket_Gold, 3);  // a new day began while it was watched
-  EXPECT_TRUE(DungeonGains::Sweep(entry));
+  EXPECT_TRUE(DungeonRewards::Sweep(entry));
   EXPECT_EQ(Player::GetDungeonAdsCount(Dungeon_Gold), adverts - 1);
   EXPECT_EQ(Owned(DungeonTicket_Gold), 3);
   EXPECT_EQ(Owned(Gold), 100);
   UseUpAdverts();
-  EXPECT_FALSE(DungeonGains::Sweep(entry));
+  EXPECT_FALSE(DungeonRewards::Sweep(entry));
   EXPECT_EQ(Owned(Gold), 100);
 }
 
@@ -98,11 +98,11 @@ TEST_F(Payments, WhatALessonGivesStaysFree) {
   Session::Current().CurrentTutorial = TutorialType::Tutorial_InfinityTower;
   const Entry tower{{Dungeon_InfinityTower, 960, 1}};
   Session::Current().CurrentTutorial = TutorialType::Tutorial_StageSweep;
-  EXPECT_TRUE(StageGains::Sweep(1, 1));
+  EXPECT_TRUE(StageRewards::Sweep(1, 1));
   EXPECT_FALSE((Entry{{.stageNo = 1}}.Pay()));
   Session::Current().CurrentTutorial = TutorialType::None;
   EXPECT_TRUE(tower.Pay());
-  EXPECT_FALSE(StageGains::Sweep(1, 1));
+  EXPECT_FALSE(StageRewards::Sweep(1, 1));
 }
 
 TEST_F(Payments, AnotherStoneComesForItsPrice) {
@@ -110,11 +110,11 @@ TEST_F(Payments, AnotherStoneComesForItsPrice) {
   const CurrencyType& stone = Player::UserResourceData.CurrentStoneType;
   int told = 0;
   const Subscription heard = UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd.Listen([&] { ++told; });
-  EXPECT_FALSE(DungeonGains::ChangeStone());
+  EXPECT_FALSE(DungeonRewards::ChangeStone());
   EXPECT_EQ(stone, HeroStone_Normal);
   Own(Gem, 19);
-  EXPECT_TRUE(DungeonGains::ChangeStone());
-  EXPECT_FALSE(DungeonGains::ChangeStone());
+  EXPECT_TRUE(DungeonRewards::ChangeStone());
+  EXPECT_FALSE(DungeonRewards::ChangeStone());
   EXPECT_EQ(stone, HeroStone_Electric);
   EXPECT_EQ(told, 1);
 }

@@ -122,7 +122,7 @@ TEST_F(RelicTest, ChooseWhatIsFed) {
             worn = Add(Hat), hat = Add(Hat), small = Add(Hat), last = Add(Hat, Tier::Normal, 1, 9);
   relics.SwapDeck(1, 2, worn);
   relics.SwapDeck(1, 3, small);  // that slot is locked
-  RelicFeeding feeding(relic);
+  RelicUpgradeSelection feeding(relic);
   EXPECT_THAT(feeding.Ingredients(), ElementsAre(rare, hat, small, last));
   feeding.SelectUpgradeItem(epic);  // its tier is switched off at first
   feeding.SelectUpgradeItem(worn);
@@ -158,7 +158,7 @@ TEST_F(RelicTest, OneThatOnlyNewerBuildsKnowIsKept) {
   relics.SwapDeck(1, 1, unknown);
   EXPECT_FALSE(relics.GetUserRelicInfo(unknown));
   relics.SwapDeck(1, 1, relic);
-  RelicFeeding feeding(relic);
+  RelicUpgradeSelection feeding(relic);
   feeding.ChooseEnough();
   EXPECT_FALSE(feeding.IsReady());
   EXPECT_FALSE(relics.UpgradeRelic(relic, {unknown}));
@@ -172,7 +172,7 @@ TEST_F(RelicTest, AFullBagIsFedAtOnce) {
       R"({"RelicUpgrade": [{"Tier": "Epic", "Lv": 1, "Exp": 10}, {"Tier": "Epic", "Lv": 2, "Exp": 9000}]})");
   const int relic = Add(Ring, Tier::Epic);
   for (int i = 1; i < 500; ++i) Add(Hat);
-  RelicFeeding feeding(relic);
+  RelicUpgradeSelection feeding(relic);
   feeding.ChooseEnough();
   EXPECT_TRUE(feeding.Feed());
   EXPECT_EQ(relics.UserRelicInfoDictionary.size(), 1);

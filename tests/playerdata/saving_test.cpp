@@ -116,8 +116,8 @@ void ReadStrictly(const DataNode& saved) {
   part.EachField([&](std::string_view name, auto& field) {
     const DataNode* node = saved.Find(name);
     if (!node)
-      return saved.Complain("\"" + std::string(name) + "\" is new: give it a line here, or nothing guards its name");
-    if (!Read(field, *node, DataStyle::Save)) node->Complain("\"" + std::string(name) + "\" can't be loaded");
+      return saved.ReportError("\"" + std::string(name) + "\" is new: give it a line here, or nothing guards its name");
+    if (!Read(field, *node, DataStyle::Save)) node->ReportError("\"" + std::string(name) + "\" can't be loaded");
   });
 }
 
@@ -127,7 +127,7 @@ struct PartList {
   static void ExpectWhole() { (ExpectWholeRecord<Parts>(), ...); }
   static void ReadStrictly(const DataNode& saved) {
     const bool isKnown = ((saved.key == TypeName<Parts>() && (::ReadStrictly<Parts>(saved), true)) || ...);
-    if (!isKnown) saved.Complain("unknown part \"" + std::string(saved.key) + "\"");
+    if (!isKnown) saved.ReportError("unknown part \"" + std::string(saved.key) + "\"");
   }
 };
 using AllParts =

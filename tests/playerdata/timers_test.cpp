@@ -250,7 +250,7 @@ TEST_F(TimersTest, WhatHasEndedStaysSoWhenTheClockIsSetBack) {
 TEST_F(TimersTest, AnOfferIsAwaitedAsLongAsItLasts) {
   game.Fill<Table_Shop>(R"({"ShopPackageData": [{"ShopID": "Growth", "BuyCount": 1, "Period": 259200}]})");
   game.LoadComplete();
-  const std::string awaited = std::string(awaitedOffer) + "Growth";
+  const std::string awaited = std::string(queuedOfferPrefix) + "Growth";
   const int end = Now() + 3 * TimeManager::Day;
   Manager::SetShopRefillTime(awaited, end);
   game.world->Step(2.1);
@@ -276,7 +276,7 @@ TEST_F(TimersTest, CountedDaysEndWhateverTheShopAllowsByThen) {
     game.LoadComplete();
     game.now += 40 * TimeManager::Day;
     game.world->Step(1.1);
-    Manager::PauseShop("Set", Table_Shop::Instance()->GetTableShopPackageData("Set")->Cooltime);
+    Manager::StartShopCooldown("Set", Table_Shop::Instance()->GetTableShopPackageData("Set")->Cooltime);
     game.now -= 40 * TimeManager::Day;
     game.world->Step(1.1);
     game.Stop();

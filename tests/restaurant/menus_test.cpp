@@ -140,7 +140,7 @@ TEST_F(MenusTest, TheMenuShowsWhatCanBeCooked) {
   world.Frame(0.02);
   const UIPopup_CurrencyBubbleDesc* about = UIPopup_CurrencyBubbleDesc::Instance();
   ASSERT_TRUE(about);
-  EXPECT_TRUE(Box::Of(about->Owner())->IsInFrontOf(*Box::Of(cell.Owner())));
+  EXPECT_TRUE(Box::Find(about->Owner())->IsInFrontOf(*Box::Find(cell.Owner())));
   menu.Close();
   EXPECT_FALSE(store.Get<Canvas>()->IsEnabled());
   EXPECT_FALSE(Saved().IsNewFood());
@@ -195,7 +195,7 @@ TEST_F(MenusTest, ANewBranchShowsItself) {
 TEST_F(MenusTest, ALockedPageSaysWhenItOpens) {
   using enum TutorialType;
   Store::Get().Clear();
-  MarkLessonsOfNewPlayer({Tutorial_RecruitHero, Tutorial_RecruitHero_Special, Tutorial_Talent});
+  SetTutorialsOfNewPlayerDone({Tutorial_RecruitHero, Tutorial_RecruitHero_Special, Tutorial_Talent});
   GameManager::OnGameStart(world);
   ASSERT_TRUE(StepUntil([] { return !Session::Current().IsLoading; }, 20));
   for (const auto& [menu, says] :
@@ -249,7 +249,7 @@ TEST_F(MenusTest, LevelsThatWaitedComeBeforeDishes) {
 TEST_F(MenusTest, NewsCoverThePantryOverTheOpenMenu) {
   BuildDinerGame(world, {1, 4, 1, 2, 50});
   const Object& store = *world.Root().Find("Store");
-  const auto order = [](const Object& object) { return Box::Of(object)->GetCanvas()->order; };
+  const auto order = [](const Object& object) { return Box::Find(object)->GetCanvas()->order; };
   const int menu = order(UIPopup_FoodList::Open()->Owner());
   EXPECT_GT(order(store), menu);
   Saved().NewOpenFoodRecipePopupList = {CurrencyType::Food_1002};

@@ -415,8 +415,8 @@ TEST_F(RoomTest, KnowsWhatATapMeans) {
   Open({1, 10, 5, 6, 200});
   FacilityObject& table = TableNo(1);
   int places = 0, others = 0;
-  const Subscription heard[] = {Stage().News.facilityTapped.Listen([&](FacilityObject&) { ++places; }),
-                                Stage().News.elsewhereTapped.Listen([&] { ++others; })};
+  const Subscription heard[] = {Stage().Events.facilityTapped.Listen([&](FacilityObject&) { ++places; }),
+                                Stage().Events.elsewhereTapped.Listen([&] { ++others; })};
   const Vec2 middle = table.Owner().WorldPosition() + Vec2{0, 0.8f};
   Stage().Tap(middle);
   EXPECT_EQ(places, 1);
@@ -428,7 +428,7 @@ TEST_F(RoomTest, KnowsWhatATapMeans) {
   EXPECT_EQ(Owned().GetRealCurrency(CurrencyType::Gold), 70);
   EXPECT_EQ(table.Tip(), nullptr);
   EXPECT_EQ(places + others, 3);
-  Stage().News.isForRoom = [] { return false; };
+  Stage().Events.isForRoom = [] { return false; };
   Stage().Tap(middle);
   EXPECT_EQ(places + others, 4);
 }
@@ -493,7 +493,7 @@ TEST_F(RoomTest, NobodyTalksOverOrAfterAnother) {
 
 TEST_F(RoomTest, NobodySpeaksFromBeyondTheEdge) {
   Open({1, 10, 5, 6, 100});
-  const float edge = Camera::All(world).front()->Seen().max.x;
+  const float edge = Camera::All(world).front()->VisibleArea().max.x;
   int walking = 0;
   for (int frame = 0; frame < 6000; ++frame) {
     world.Frame(0.1);
@@ -556,10 +556,10 @@ TEST_F(RoomTest, GivesAwayWhatHasNoPrice) {
 TEST_F(RoomTest, AFewPercentMoreCountForCheapDishes) {
   Open({1, 10, 3, 3, 0});
   for (TableFoodData& food : Table_Food::Instance()->FoodData) food.Price = 3;
-  EXPECT_EQ(OutGameCustomerController::DrawPay(CurrencyType::Food_1001, 5), 15);
+  EXPECT_EQ(OutGameCustomerController::RollPayment(CurrencyType::Food_1001, 5), 15);
   UserDataManager::AddTalentLv(TalentUpgradeType::FoodPrice, 10);
   BigInteger paid;
-  for (int i = 0; i < 1000; ++i) paid += OutGameCustomerController::DrawPay(CurrencyType::Food_1001, 1);
+  for (int i = 0; i < 1000; ++i) paid += OutGameCustomerController::RollPayment(CurrencyType::Food_1001, 1);
   const float more = paid.ToFloat() / 3000,
               promised = float(Table_Talent::Instance()->GetTalentValue(TalentUpgradeType::FoodPrice, 10)) / 100;
   EXPECT_GT(promised, 1);
@@ -621,7 +621,7 @@ TEST_F(RoomTest, SpeechStaysOnTheScreenAndOffFaces) {
     std::vector<Rect> drawn;  // the body, then its tail
   };
   CustomerController& guest = *Guest(CustomerState::Order);
-  const Rect seen = Camera::All(world).front()->Seen();
+  const Rect seen = Camera::All(world).front()->VisibleArea();
   constexpr float row = 2.35f, chin = 1, hair = 1.9f;  // above somebody's feet
   for (const Vec2 place : {Vec2{seen.min.x + 0.3f, 0}, {0, 4}, {seen.max.x - 0.3f, 0}}) {
     guest.Owner().SetWorldPosition(place);
@@ -662,12 +662,12 @@ TEST_F(RoomTest, TheLatestSpeechStaysInFront) {
 TEST_F(RoomTest, FitsBetweenTheMenus) {
   Open({1, 10, 1, 1, 0});
   const Camera& camera = *Camera::All(world).front();
-  const Rect before = camera.Seen();
+  const Rect before = camera.VisibleArea();
   Stage().field = {before.min.y, before.max.y};
   Stage().FitCamera(960, -960);
-  EXPECT_EQ(camera.Seen(), before);
+  EXPECT_EQ(camera.VisibleArea(), before);
   // What the menus cover is added; fitting again changes nothing.
   for (int i = 0; i < 2; ++i) Stage().FitCamera(860, -910);
-  EXPECT_NEAR(camera.Seen().max.y, before.max.y + 1, 0.01);
-  EXPECT_NEAR(camera.Seen().min.y, before.min.y - 0.5, 0.01);
+  EXPECT_NEAR(camera.VisibleArea().max.y, before.max.y + 1, 0.01);
+  EXPECT_NEAR(camera.VisibleArea().min.y, before.min.y - 0.5, 0.01);
 }

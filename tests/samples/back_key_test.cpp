@@ -41,7 +41,7 @@ TEST(BackKey, ClosesOneAfterTheOther) {
       world.Step(0.5);
       return WhatIsOpen(world);
     };
-    const auto isLesson = [&] { return session.CurrentTutorial != TutorialType::None && !session.IsLessonAside; };
+    const auto isLesson = [&] { return session.CurrentTutorial != TutorialType::None && !session.IsTutorialHidden; };
     Names open = WhatIsOpen(world);
     bool isRevealed = false;  // by the last press
     for (int press = 0; !open.empty() && !isLesson() && !waitsForAnswer.contains(open.back()); ++press) {

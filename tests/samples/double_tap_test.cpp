@@ -86,8 +86,8 @@ std::string WithoutMasks(std::string_view json) {
   return plain;
 }
 
-Touch* Front(Vec2 pixel) {
-  for (Touch* touch : Touch::Under(pixel))
+TouchTarget* Front(Vec2 pixel) {
+  for (TouchTarget* touch : TouchTarget::AllAt(pixel))
     if (!dynamic_cast<PassThrough*>(touch)) return touch;
   return nullptr;
 }
@@ -97,8 +97,8 @@ bool IsUncovered(const Button& button) {
   const Object* whole = &button.Owner();
   for (const Object* above = whole; above; above = above->Parent())
     if (above->Get<Scroll>()) whole = above;
-  const Box& box = *Box::Of(*whole);
-  const Touch* front = Front(box.ToScreen(box.Area().Center()));
+  const Box& box = *Box::Find(*whole);
+  const TouchTarget* front = Front(box.ToScreen(box.Area().Center()));
   return front && front->Owner().IsBelow(*whole);
 }
 
@@ -114,7 +114,7 @@ struct Outcome {
 std::string Tap(World& world, Button& button, int secondFrame) {
   Outcome outcome;
   Reports reports;
-  Travel::Get().ToBattle = [&](const BattleCall&) { outcome.money += "to battle "; };
+  Travel::Get().ToBattle = [&](const BattleSetup&) { outcome.money += "to battle "; };
   Travel::Get().ToRestaurant = [&] { outcome.money += "home "; };
   for (Object* above = &button.Owner(); above; above = above->Parent())
     if (Scroll* scroll = above->Get<Scroll>()) scroll->SetPosition(scroll->PositionOf(button.GetBox()));

@@ -25,7 +25,7 @@ double Difference(const Pixels& one, const Pixels& other) {
 TEST(Drawing, LooksTheSameWithAndWithoutACard) {
   const TemporaryFolders folders;
   const Vec2 size{540, 960}, before = std::exchange(Screen::Get().size, size);
-  MemoryScreen memory(size), card(size, MemoryScreen::DrawnBy::Card);
+  MemoryScreen memory(size), card(size, MemoryScreen::DrawnBy::Gpu);
   if (!card.Error().empty()) GTEST_SKIP() << "there is no graphics library: " << card.Error();
   for (const char* name : {"Drawing", "Groups", "Widgets", "Particles", "Effects", "Motion", "Monsters", "BattleRush",
                            "BattleVictory", "DinerPage", "Heroes", "ShopBundles", "Talents", "RelicBoxGold"}) {
@@ -42,7 +42,7 @@ TEST(Drawing, LooksTheSameWithAndWithoutACard) {
 
 TEST(Drawing, AFadeGoesOnWithACard) {
   const TemporaryFolders folders;
-  MemoryScreen card({540, 960}, MemoryScreen::DrawnBy::Card);
+  MemoryScreen card({540, 960}, MemoryScreen::DrawnBy::Gpu);
   if (!card.Error().empty()) GTEST_SKIP() << "there is no graphics library: " << card.Error();
   float alpha = 0.7f;
   const auto draw = [&](Painter& painter) {

@@ -33,7 +33,7 @@ std::string FaultOf(const Label& label) {
     return fmt::format("is set at {:.0f} of {:.0f}", size, wanted);
   const Object* ground = GroundOf(label);
   if (!ground || !ground->Get<Image>()->picture.starts_with("ui/button")) return "";
-  const float out = label.Layout().size.x * size / label.style.size - Box::Of(*ground)->CanvasArea().Size().x;
+  const float out = label.Layout().size.x * size / label.style.size - Box::Find(*ground)->CanvasArea().Size().x;
   return out > -8 ? fmt::format("sticks out of {} by {:.0f}", ground->Name(), out) : "";
 }
 

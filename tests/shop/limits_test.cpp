@@ -69,10 +69,10 @@ TEST_F(Limits, NoHeroLearnsWithoutMoney) {
   const CurrencyType stone = Function::GetStoneType(Table_Character::Instance()->GetCharacterData(knight)->Type);
   owned.AddCurrency(stone, 1000);
   owned.ResetCurrency(Gold);
-  EXPECT_FALSE(TrainHero(knight));
+  EXPECT_FALSE(UpgradeHero(knight));
   EXPECT_EQ(owned.GetCurrency(stone), 1000);
   owned.AddCurrency(Gold, 100000000);
-  EXPECT_TRUE(TrainHero(knight));
+  EXPECT_TRUE(UpgradeHero(knight));
   EXPECT_EQ(heroes.GetHeroCardLevel(knight), 6);
 }
 }  // namespace

@@ -39,7 +39,7 @@ class Packages : public testing::Test {
     Popups::Get().isOpen = [this](std::string_view popup) { return isNoticeOpen && popup == "UIPopup_RewardReceived"; };
     Begin();
   }
-  ~Packages() { Network::isThere = true; }
+  ~Packages() { Network::isConnected = true; }
 
   void Begin() {
     for (const TableKind& kind : TableKind::All()) tables.emplace_back(kind.create())->Initialize();
@@ -70,9 +70,9 @@ class Packages : public testing::Test {
 TEST_F(Packages, AreSoldAsOftenAsTheySay) {
   const std::string bells = Package + "recruit_01";  // two a week for 300 gems each: 20 silver and 2 golden ones
   SetAmount(Gem, 1000);
-  Network::isThere = false;
+  Network::isConnected = false;
   EXPECT_FALSE(BuyPackage(bells));
-  Network::isThere = true;
+  Network::isConnected = true;
   EXPECT_TRUE(BuyPackage(bells));
   EXPECT_EQ(Amount(HeroTicket_Silver), 20);
 
@@ -91,7 +91,7 @@ TEST_F(Packages, AreSoldAsOftenAsTheySay) {
 
   game.now += 7 * TimeManager::Day;
   game.world->Step(2);
-  EXPECT_EQ(CountPackageLeft(bells), 2);
+  EXPECT_EQ(GetRemainingPurchases(bells), 2);
   SetAmount(Gem, 299);
   EXPECT_FALSE(BuyPackage(bells));
   EXPECT_FALSE(BuyPackage("Nothing"));
@@ -111,7 +111,7 @@ TEST_F(Packages, EndWithTheLastOneEver) {
     game.world->Step(0.1);
     bought.push_back(0);
     while (BuyPackage(bells)) ++bought.back(), game.world->Step(0.1);
-    EXPECT_EQ(ComesBack(row), week == 0);
+    EXPECT_EQ(IsRestocked(row), week == 0);
     game.now += 7 * TimeManager::Day;
     game.world->Step(2);
   }
@@ -175,7 +175,7 @@ TEST_F(Packages, ComeByMailAtOnce) {
   game.world->Step(0.1);
   EXPECT_EQ(Amount(HeroTicket_Silver), 20 * count);
   EXPECT_EQ(Shop().GetBuyPackageCount(bells), 0);
-  EXPECT_EQ(CountPackageLeft(bells), 2);  // as before
+  EXPECT_EQ(GetRemainingPurchases(bells), 2);  // as before
   EXPECT_THAT(Shop().GetInAppPurchaseKeyList(), IsEmpty());
   const auto isNotice = [](const std::string& call) { return call.starts_with("ShowRewards("); };
   EXPECT_EQ(std::ranges::count_if(game.hooks.calls, isNotice), 2);  // one for each product
@@ -273,9 +273,9 @@ TEST_F(Packages, ACorrectedClockWithholdsNothing) {
       if (isThere) BuyPackage(bundle);
       go(-ahead);
       if (!isThere) BuyPackage(bundle);
-      EXPECT_EQ(CountPackageLeft(bundle), 0);
+      EXPECT_EQ(GetRemainingPurchases(bundle), 0);
       for (int week = 0; week < 5; ++week) go(TimeManager::Week);
-      EXPECT_EQ(CountPackageLeft(bundle), 1);
+      EXPECT_EQ(GetRemainingPurchases(bundle), 1);
     }
 }
 
@@ -330,18 +330,18 @@ TEST_F(Packages, ByMailTakeNothingAwayThatCouldBeBought) {
   game.now += 29 * TimeManager::Day;
   send(monthly);
   EXPECT_EQ(UserDataManager::GetShopRefillTime(monthly), due);
-  EXPECT_EQ(CountPackageLeft(monthly), 0);
+  EXPECT_EQ(GetRemainingPurchases(monthly), 0);
 
   // One that was sent by mistake is taken back before he came.
   const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(monthly);
   Shop().AddInAppPurchase(product, 2, true);
   EXPECT_TRUE(Removal::Execute({1, MailItemType::ShopProduct, int(product), 2}));
-  EXPECT_EQ(CountPackageLeft(monthly), 0);
+  EXPECT_EQ(GetRemainingPurchases(monthly), 0);
 
   Shop().RefillPackageCount(hero);
   UserDataManager::SetShopRefillTime(hero, TimeManager::GetCurrentTime(true) + TimeManager::Day);
   send(hero);
-  EXPECT_EQ(CountPackageLeft(hero), 1);
+  EXPECT_EQ(GetRemainingPurchases(hero), 1);
   EXPECT_EQ(Shop().GetBuyPackageCount(hero), 0);  // or it would never be offered again
 
   // Nor does a gift of it that is taken back change what he has bought, or still can. A refund does.
@@ -350,7 +350,7 @@ TEST_F(Packages, ByMailTakeNothingAwayThatCouldBeBought) {
   const auto takeBack = [&](bool isGift) {
     if (isGift) Shop().AddInAppPurchase(InAppProduct(offer), 1, true);
     EXPECT_TRUE(Removal::Execute({++order, MailItemType::ShopProduct, offer, 1}));
-    return std::pair(CountPackageLeft(hero), Shop().GetBuyPackageCount(hero));
+    return std::pair(GetRemainingPurchases(hero), Shop().GetBuyPackageCount(hero));
   };
   EXPECT_EQ(takeBack(true), std::pair(1, 0));
   SetAmount(Crystal, 1000);

@@ -40,7 +40,7 @@ class Purchases : public testing::Test {
     game.world->Root().Add<AdsManager>();
     game.hooks.calls.clear();
   }
-  ~Purchases() { Network::isThere = true; }
+  ~Purchases() { Network::isConnected = true; }
 
   static Table_Shop& Table() { return *Table_Shop::Instance(); }
   static BigInteger Amount(CurrencyType type) { return Owned().GetRealCurrency(type); }
@@ -172,10 +172,10 @@ TEST_F(Purchases, NothingIsPaidInVain) {
     return isBought;
   };
   SetAmount(HeroTicket_Gold, 1);
-  Network::isThere = false;
+  Network::isConnected = false;
   EXPECT_FALSE(buy("Hero_Gold_02"));
   EXPECT_EQ(Amount(HeroTicket_Gold), 1);
-  Network::isThere = true;
+  Network::isConnected = true;
   EXPECT_TRUE(buy("Hero_Gold_02"));
   EXPECT_FALSE(buy("Hero_Gold_02"));
   EXPECT_FALSE(buy("Nothing"));
@@ -199,21 +199,21 @@ TEST_F(Purchases, NothingIsPaidInVain) {
   EXPECT_EQ(Amount(Gem), 0);
   game.world->Step(2);
   EXPECT_EQ(Amount(Gem), 20);
-  EXPECT_EQ(SecondsUntilOffer("Daily"), TimeManager::GetTimeUntilNextDay(false));
+  EXPECT_EQ(GetOfferCooldown("Daily"), TimeManager::GetTimeUntilNextDay(false));
   game.world->Root().All<AdsManager>()[0]->isWatched = false;
   buy("Video");
   game.world->Step(2);
-  EXPECT_EQ(SecondsUntilOffer("Video"), 0);
+  EXPECT_EQ(GetOfferCooldown("Video"), 0);
   game.world->Root().All<AdsManager>()[0]->isWatched = true;
   buy("Video");
   game.world->Step(1.01);
-  EXPECT_EQ(SecondsUntilOffer("Video"), 600);
+  EXPECT_EQ(GetOfferCooldown("Video"), 600);
   buy("Video");
   game.world->Step(2);
-  EXPECT_EQ(SecondsUntilOffer("Video"), 598);
+  EXPECT_EQ(GetOfferCooldown("Video"), 598);
   buy("Often");
   game.world->Step(1.01);
-  EXPECT_EQ(SecondsUntilOffer("Often"), 600);
+  EXPECT_EQ(GetOfferCooldown("Often"), 600);
 
   // Of a card the value says whose it is.
   EXPECT_TRUE(buy("Card"));
@@ -276,7 +276,7 @@ TEST_F(Purchases, AnOfferComesAgainAfterItsPause) {
     SetAmount(Gem, 100);
     for (int tap = 0; tap < 2; ++tap) BuyProduct("New");
     EXPECT_EQ(Amount(Crystal), pause > 0 ? 1 : 2);
-    EXPECT_EQ(SecondsUntilOffer("New"), pause);
+    EXPECT_EQ(GetOfferCooldown("New"), pause);
     game.now += pause;
     game.world->Step(2);
     BuyProduct("New");
@@ -326,7 +326,7 @@ TEST_F(Purchases, AuditionsDrawByTheShownChances) {
   SetAmount(HeroTicket_Crystal, many * 3);
   auto& board = shop.HeroSpecialRecruitDataDictionary;
   board = {{1, {Knight, 4}}, {2, {Archer, 4}}, {3, {Rose, 1}}};  // two of a tier share its chance
-  const OrderedMap<int, float> shown = GetSpecialRecruitChances(1);
+  const OrderedMap<int, float> shown = GetSpecialRecruitDropRates(1);
   const TableGotchaRatio& ratio = *Table().GetTableGotchaRatio(Hero_Special);
   ASSERT_EQ(TierOf(Knight), TierOf(Archer));
   EXPECT_NEAR(*shown.Find(3), 100 * ratio.Tier_Legend / (ratio.Tier_Normal + ratio.Tier_Legend), 0.001);
@@ -349,7 +349,7 @@ TEST_F(Purchases, AnAuditionTakesTwoOfThree) {
   ASSERT_TRUE(first);
   EXPECT_EQ(first->cards, 3 * board[first->no].Count);
   EXPECT_EQ(Amount(HeroTicket_Crystal), 6);
-  EXPECT_FALSE(GetSpecialRecruitChances(1).contains(first->no));
+  EXPECT_FALSE(GetSpecialRecruitDropRates(1).contains(first->no));
   EXPECT_NE(RecruitSpecial(3)->no, first->no);  // twice the price
   EXPECT_EQ(Amount(HeroTicket_Crystal), 0);
   EXPECT_EQ(shop.SpecialRecruitPityCount, 9);
@@ -382,8 +382,8 @@ TEST_F(Purchases, AnAuditionTakesTwoOfThree) {
   Session::Current().CurrentTutorial = TutorialType::None;
   EXPECT_THAT(prices, ElementsAre(20, 60, 60, 0));
   board = {{1, {Knight, 4}}, {2, {Monk, 4}}};
-  EXPECT_EQ(*GetSpecialRecruitChances(2).Find(1), 100);
-  EXPECT_EQ(*GetSpecialRecruitChances(3).Find(2), 100);
+  EXPECT_EQ(*GetSpecialRecruitDropRates(2).Find(1), 100);
+  EXPECT_EQ(*GetSpecialRecruitDropRates(3).Find(2), 100);
   SetAmount(Gold, 1000);
   EXPECT_EQ(RecruitSpecial(3)->no, 2);
 }

@@ -98,7 +98,7 @@ TEST(Tables, OthersMayHaveMoreButNotLess) {
       if (auto* found = dynamic_cast<Table*>(table.get())) {
         const Row last = (found->*rows).back();
         (found->*rows).pop_back();
-        const std::string lost = TableDataManager::FindLost(ours, theirs);
+        const std::string lost = TableDataManager::FindMissingRow(ours, theirs);
         (found->*rows).push_back(last);
         return lost;
       }
@@ -121,7 +121,7 @@ TEST(Tables, OthersMayHaveMoreButNotLess) {
   EXPECT_EQ(without(&Table_Tips::Tips), "");
   for (const auto& table : theirs)
     if (auto* relics = dynamic_cast<Table_Relic*>(table.get())) relics->RelicInfo.push_back({.ID = 9999999});
-  EXPECT_EQ(TableDataManager::FindLost(ours, theirs), "");
+  EXPECT_EQ(TableDataManager::FindMissingRow(ours, theirs), "");
 }
 
 TEST(Tables, Achievements) {

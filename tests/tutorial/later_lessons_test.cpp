@@ -21,17 +21,17 @@ using testing::IsEmpty;
 using testing::Not;
 using enum TutorialType;
 
-void PrintTo(const LessonMoment& moment, std::ostream* out) { *out << Name(moment.lesson); }
+void PrintTo(const TutorialSetup& moment, std::ostream* out) { *out << Name(moment.lesson); }
 
 namespace {
-struct Later : NewcomerTest, testing::WithParamInterface<LessonMoment> {
-  void Come(const LessonMoment& moment) {
+struct Later : NewcomerTest, testing::WithParamInterface<TutorialSetup> {
+  void Come(const TutorialSetup& moment) {
     left.push_back(moment.lesson);
     Start();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
     Return(moment);
   }
-  void Return(const LessonMoment& moment) {
+  void Return(const TutorialSetup& moment) {
     moment.Bring();
     Travel::Get().ToRestaurant();
     EXPECT_TRUE(Arrive(GameStep::OutGame));
@@ -103,7 +103,7 @@ TEST_P(Later, WhoHurriesOnIsTaughtAllTheSame) {
       for (const Way& way : ways) {
         SCOPED_TRACE(fmt::format("chapter {}, {} seconds, {}", chapter, moment, way.taps.front()));
         UserDataManager::SetSelectedChapterNo(chapter);
-        LessonMoment before = GetParam();
+        TutorialSetup before = GetParam();
         if (chapter == 3) before.stages = 20;
         Return(before);
         if (chapter == 3) UserDataManager::SetSelectedStageNo(1);
@@ -122,7 +122,7 @@ TEST_P(Later, WhoHurriesOnIsTaughtAllTheSame) {
         if (Knows(lesson)) return;
       }
 }
-INSTANTIATE_TEST_SUITE_P(All, Later, testing::ValuesIn(LessonMoment::All()),
+INSTANTIATE_TEST_SUITE_P(All, Later, testing::ValuesIn(TutorialSetup::All()),
                          [](const auto& moment) { return std::string(Name(moment.param.lesson)); });
 
 // Then its lesson opens the page.
@@ -225,7 +225,7 @@ TEST_F(Later, LessonsOutliveTheirPopups) {
   left.push_back(Tutorial_RecruitHero_Special);
   for (const auto& [lesson, taps, popup] : cases) {
     SCOPED_TRACE(Name(lesson));
-    const LessonMoment& moment = *std::ranges::find(LessonMoment::All(), lesson, &LessonMoment::lesson);
+    const TutorialSetup& moment = *std::ranges::find(TutorialSetup::All(), lesson, &TutorialSetup::lesson);
     taps.size() == 1 ? Come(moment) : Return(moment);
     world->Step(4);
     for (const char* widget : taps) {
@@ -246,7 +246,7 @@ TEST_F(Later, LessonsOutliveTheirPopups) {
 
 // No old word of the guide comes to a new place.
 TEST_F(Later, TheGuideMovesOnlyWithNewWords) {
-  const auto moment = std::ranges::find(LessonMoment::All(), Tutorial_HeroEquip, &LessonMoment::lesson);
+  const auto moment = std::ranges::find(TutorialSetup::All(), Tutorial_HeroEquip, &TutorialSetup::lesson);
   Come(*moment);
   world->Step(4);
   ASSERT_EQ(Lesson(), Tutorial_HeroEquip);
@@ -262,13 +262,13 @@ TEST_F(Later, TheGuideMovesOnlyWithNewWords) {
 }
 
 TEST_F(Later, TheGuideStandsBesideTheHand) {
-  Come(*std::ranges::find(LessonMoment::All(), Tutorial_RecruitHero, &LessonMoment::lesson));
+  Come(*std::ranges::find(TutorialSetup::All(), Tutorial_RecruitHero, &TutorialSetup::lesson));
   world->Step(4);
   Tap("Menu/Shop");
   world->Step(2);
   ASSERT_EQ(Lesson(), Tutorial_RecruitHero);
   const Rect guide = UIPopup_Tutorial::Instance()->Owner().Find<Box>("go_Guide")->CanvasArea();
-  EXPECT_FALSE(guide.Overlaps(UITutorial::Instance()->Marked()));
+  EXPECT_FALSE(guide.Overlaps(UITutorial::Instance()->HighlightedArea()));
 }
 
 // His diner may come from elsewhere: quests and mail open all the same.
@@ -285,9 +285,9 @@ TEST_F(Later, AnAuditionCallsOnceItIsOpen) {
   for (const TableShopPriceData& draw : Table_Shop::Instance()->ShopPriceData)
     UserDataManager::SetShopRefillTime(draw.ShopID, TimeManager::GetCurrentTime(true) + 1000);
   for (const CurrencyType type : members<CurrencyType>) UserDataManager::UserResourceData.ResetCurrency(type);
-  EXPECT_FALSE(HasShopNotice(ShopPage::Hero));
+  EXPECT_FALSE(HasShopBadge(ShopPage::Hero));
   UserDataManager::AddClearTutorial(Tutorial_RecruitHero_Special);
-  EXPECT_TRUE(HasShopNotice(ShopPage::Hero));
+  EXPECT_TRUE(HasShopBadge(ShopPage::Hero));
 }
 
 // The new branch comes unasked, and its button slides to where the menu was.

@@ -33,7 +33,7 @@ struct NewcomerTest : Program {
   bool IsHandCut() const {
     const Object* hand = world->Root().Find("go_TutorialHand/Hand");
     if (!hand || !hand->IsShown()) return false;
-    const Rect area = Box::Of(*hand)->CanvasArea();
+    const Rect area = Box::Find(*hand)->CanvasArea();
     const Vec2 edge = Canvas::Size() * 0.5f, whole = area.Size(), seen = area.Intersection({edge * -1, edge}).Size();
     return seen.x * seen.y < whole.x * whole.y * 0.7f;
   }

@@ -154,10 +154,10 @@ TEST_F(Offers, WhenSomethingIsMissing) {
   Seen();
   UserDataManager::UserHeroData.HeroCardLevelDictionary[CharacterType::Knight] = 5;
   Owned().ResetCurrency(Money::HeroStone_Fire);
-  EXPECT_FALSE(TrainHero(CharacterType::Knight));
+  EXPECT_FALSE(UpgradeHero(CharacterType::Knight));
   EXPECT_THAT(Seen(1), ElementsAre("package_stone_01"));
   UserDataManager::SetLevel(10);
-  EXPECT_FALSE(TrainHero(CharacterType::Knight));
+  EXPECT_FALSE(UpgradeHero(CharacterType::Knight));
   EXPECT_THAT(Seen(1), ElementsAre("package_stone_02"));
 
   for (int stage = 1; stage <= 10; ++stage) UserDataManager::AddClearStage(1, stage);
@@ -209,10 +209,11 @@ TEST_F(Offers, WhenHeroesCome) {
   EXPECT_THAT(recruit({}), IsEmpty());  // he was asked today
   EXPECT_THAT(recruit({CharacterType::Pirate, CharacterType::ElectricalScientist}), ElementsAre("growth_12001"));
   EXPECT_THAT(recruit({CharacterType::Aquaman, CharacterType::Sweetie}), ElementsAre("growth_12003"));
-  EXPECT_EQ(CountPackageLeft("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::ElectricalScientist))), 1);
-  EXPECT_EQ(CountPackageLeft("zimo_aos_shop_growth_12001"), 1);
+  EXPECT_EQ(GetRemainingPurchases("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::ElectricalScientist))),
+            1);
+  EXPECT_EQ(GetRemainingPurchases("zimo_aos_shop_growth_12001"), 1);
   EXPECT_THAT(recruit({CharacterType::Gladiator}, false), IsEmpty());  // but it can be had, and he hears of it later
-  EXPECT_EQ(CountPackageLeft("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::Gladiator))), 1);
+  EXPECT_EQ(GetRemainingPurchases("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::Gladiator))), 1);
   Rest();
   Hooks::Get().CheckOnEnterOutGamePage(true);
   EXPECT_THAT(Seen(1), ElementsAre("growth_11006"));
@@ -222,7 +223,7 @@ TEST_F(Offers, WhenHeroesCome) {
   UserDataManager::UserHeroData.AddHeroCard(CharacterType::Monk, 1);
   CheckPackage_HeroGrowth_NewHero(CharacterType::Monk);
   EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
-  EXPECT_EQ(CountPackageLeft("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::Monk))), 1);
+  EXPECT_EQ(GetRemainingPurchases("zimo_aos_shop_growth_" + std::to_string(int(CharacterType::Monk))), 1);
   Session::Current().CurrentTutorial = None;
   // He hears of it after all lessons, and again if the game and not he has closed it.
   Rest();

@@ -118,13 +118,13 @@ TEST_F(BattleScreen, ClockAndCounters) {
 }
 
 TEST_F(BattleScreen, ABossTakesThePlaceOfKills) {
-  Stage().News.bossHour(MonsterType::Boss_Carrot);
+  Stage().Events.bossHour(MonsterType::Boss_Carrot);
   EXPECT_FALSE(IsShown("txt_KillCount"));
   EXPECT_TRUE(IsShown("go_Boss"));
   EXPECT_TRUE(IsShown("go_Clock"));
-  Stage().News.clockStopped(true);
+  Stage().Events.clockStopped(true);
   EXPECT_FALSE(IsShown("go_Head"));
-  Stage().News.bossHourOver();
+  Stage().Events.bossHourOver();
   EXPECT_TRUE(IsShown("txt_KillCount"));
   EXPECT_FALSE(IsShown("go_Clock"));
 }
@@ -175,7 +175,7 @@ TEST_F(Finishers, EachLegendStrikesOnce) {
     EXPECT_GT(board.GetCharacterDamage(legend->CharacterType), 0) << Name(legend->CharacterType);
 
   const Object& last = *world.Root().Find("ActiveSkills")->Children().at(2);
-  EXPECT_GT(Box::Of(last)->CanvasArea().min.y, Box::Of(*world.Root().Find("Wall/ani_Heart"))->CanvasArea().max.y);
+  EXPECT_GT(Box::Find(last)->CanvasArea().min.y, Box::Find(*world.Root().Find("Wall/ani_Heart"))->CanvasArea().max.y);
 }
 
 // ---- a level ----
@@ -208,8 +208,8 @@ TEST_F(LevelUp, TheTakenCardLandsWhereItsHeroStands) {
   for (const InGameSlot* slot : Stage().Board->Slots())
     if (!slot->IsBlank() && (!newest || slot->since > newest->since)) newest = slot;
   ASSERT_TRUE(newest && !layer.Children().empty());
-  const Vec2 card = Canvas::ToScreen(Box::Of(*layer.Children().back())->CanvasArea().Center());
-  EXPECT_LT((Stage().Camera->ToWorld(card) - newest->Place()).Length(), 1);
+  const Vec2 card = Canvas::ToScreen(Box::Find(*layer.Children().back())->CanvasArea().Center());
+  EXPECT_LT((Stage().Camera->ToWorld(card) - newest->GetPosition()).Length(), 1);
   world.Step(0.2);
   EXPECT_TRUE(layer.Children().empty());
 }
@@ -268,12 +268,12 @@ TEST_F(BattlePopups, TheBattleRestsUnderWhatAsksAndNotUnderWhatTells) {
   Tap("UIPopup_WarningExit/Stay");
   EXPECT_TRUE(Plays());
 
-  Stage().News.bossHour(MonsterType::Boss_Carrot);
-  Stage().News.rushHour();
+  Stage().Events.bossHour(MonsterType::Boss_Carrot);
+  Stage().Events.rushHour();
   EXPECT_TRUE(Plays());
   LevelUpNow();  // a choice under an alarm
   EXPECT_FALSE(Plays());
-  Stage().News.heroUpgraded(CharacterType::Archer);  // by a merge that went on meanwhile: it must not hide the cards
+  Stage().Events.heroUpgraded(CharacterType::Archer);  // by a merge that went on meanwhile: it must not hide the cards
   const auto layer = [&](std::string_view popup) { return world.Root().Find(popup)->Parent()->Get<Canvas>()->order; };
   EXPECT_LT(layer("UIPopup_StageAlarm_HeroUpgrade"), layer("UIPopup_SkillSelect"));
   ClosePopup("UIPopup_SkillSelect");
@@ -294,7 +294,7 @@ TEST_F(BattlePopups, GoldCountsWhileABossHoldsTheClock) {
 TEST_F(BattlePopups, AlarmsAndBoxesAreHeard) {
   SoundManager& sounds = world.Root().Add<SoundManager>();
   sounds.LoadAudio(GameStep::InGame, {});
-  Stage().News.rushHour();
+  Stage().Events.rushHour();
   world.Step(0.1);
   EXPECT_EQ(sounds.Playing(SoundType::InGame_RushAlarm), 1);
   Stage().Spawner->SpawnHiddenBoxReward("Box_102", {0, 0});
@@ -325,16 +325,16 @@ TEST_F(BattlePopups, ABossFallsInSilenceButForWhatAsksMeanwhile) {
 }
 
 TEST_F(BattlePopups, HeroesAtTheTopComeOneAfterAnother) {
-  Stage().News.heroUpgraded(CharacterType::IceMage);
-  Stage().News.heroUpgraded(CharacterType::Archer);
+  Stage().Events.heroUpgraded(CharacterType::IceMage);
+  Stage().Events.heroUpgraded(CharacterType::Archer);
   EXPECT_EQ(Text("txt_Name_01") + "/" + Text("txt_Name_02"), "Ice/Mage");
   world.Step(2.1);
   EXPECT_EQ(Text("txt_Name_01") + "/" + Text("txt_Name_02"), "/Archer");
   world.Step(2.1);
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_HeroUpgrade"));
 
-  Stage().News.heroUpgraded(CharacterType::Archer);
-  Stage().News.ended(true, 1);  // its words would stand in his picture
+  Stage().Events.heroUpgraded(CharacterType::Archer);
+  Stage().Events.ended(true, 1);  // its words would stand in his picture
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_HeroUpgrade"));
 }
 
@@ -509,7 +509,7 @@ struct BattleEnd : BattlePopups {
 
 TEST_F(BattleEnd, ShowsGainsAndDoublesIngredientsOnce) {
   using enum CurrencyType;
-  Stage().Call.stageNo = 4;
+  Stage().Setup.stageNo = 4;
   for (const auto& [type, count] : {std::pair{Gold, 100},
                                     {Gold, 50},
                                     {HeroStone_Fire, 2},
@@ -602,7 +602,7 @@ TEST_F(BattleEnd, ManyGainsAreSeenWithoutScrolling) {
   world.Step(1);
   const Rect seen = world.Root().Find<Box>("itemLayout")->CanvasArea();
   for (const Object* gain : world.Root().Find("itemParent")->Children()) {
-    const Rect place = Box::Of(*gain)->CanvasArea();
+    const Rect place = Box::Find(*gain)->CanvasArea();
     EXPECT_TRUE(seen.Contains(place.min) && seen.Contains(place.max)) << place.min.x << " " << place.min.y;
   }
 }

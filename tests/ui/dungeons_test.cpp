@@ -40,14 +40,14 @@ struct Dungeons : ScreenTest {
     AdsManager::Instance()->seconds = 1;
     TimeManager::Instance()->clock.utc = [this] { return now + world.time.real; };
     TimeManager::Instance()->clock.zone = [] { return 0.0; };
-    Travel::Get().ToBattle = [this](const BattleCall& call) {
+    Travel::Get().ToBattle = [this](const BattleSetup& call) {
       battles.push_back(call);
       Session::Current().IsLoading = true;
     };
     AskWeek();
   }
   ~Dungeons() override {
-    Travel::Get().ToBattle = [](const BattleCall&) {};
+    Travel::Get().ToBattle = [](const BattleSetup&) {};
   }
 
   void AskWeek() {
@@ -55,7 +55,7 @@ struct Dungeons : ScreenTest {
     world.Step(0.1);
   }
   void GoHome() {  // from a battle, if there was one
-    if (const std::function<void()> stands = std::exchange(Travel::Get().battleStands, nullptr)) stands();
+    if (const std::function<void()> stands = std::exchange(Travel::Get().onBattleLoaded, nullptr)) stands();
     Session::Current().IsLoading = false;
   }
   void Open(MenuType page) { UIOutGame::Instance()->SetMenu(page), world.Step(0.5); }
@@ -69,7 +69,7 @@ struct Dungeons : ScreenTest {
   }
 
   double now = 1767571200 + 3000;  // Monday, 5 January 2026
-  std::vector<BattleCall> battles;
+  std::vector<BattleSetup> battles;
 };
 
 TEST_F(Dungeons, OpenOnesComeFirstAndLeadToTheirLevel) {
@@ -139,7 +139,7 @@ TEST_F(Dungeons, ASweepGivesWhatTheLevelGives) {
   world.Step(0.5);
   EXPECT_FALSE(IsShown("go_EnableSweep"));  // it wasn't won yet
   Tap("go_Prev");
-  const DungeonGains::Amounts gains = DungeonGains::Of(Dungeon_Ingredient, 2, None);
+  const DungeonRewards::Amounts gains = DungeonRewards::Of(Dungeon_Ingredient, 2, None);
   ASSERT_EQ(gains.size(), 4u);
   std::vector<int> before;
   for (const auto& [type, amount] : gains) before.push_back(Owned(type));
@@ -291,7 +291,7 @@ TEST_F(Dungeons, ARiftTakesAStoneWhileItsWeekRuns) {
   AskWeek();
   UseUp(DungeonTicket_Rift);
   TapStone();
-  ShowNotice("The disk is full");
+  ShowToast("The disk is full");
   Tap("m_go_ButtonRiftStart_Enable");  // an advert, during which the week ends
   EXPECT_EQ(Text("text_Notify"), "The disk is full");
   now += TimeManager::Week;
@@ -337,7 +337,7 @@ TEST_F(Dungeons, LastWeekIsServedBeforeTheNextOne) {
   const int crystals = Owned(Crystal);
 
   // Nobody answers; the button waits for that, also when the page is left.
-  std::vector<RankDataManager::Answered> unanswered;
+  std::vector<RankDataManager::ResponseCallback> unanswered;
   const auto server = Ranks().server;
   Ranks().server = [&](const auto& question, const auto& form, const auto& answered) {
     if (question != "riftCompleteRankReward") return server(question, form, answered);
@@ -347,7 +347,7 @@ TEST_F(Dungeons, LastWeekIsServedBeforeTheNextOne) {
   Open(MenuType::Main), Open(MenuType::Dungeon);
   EXPECT_EQ(shown(), "go_Loading ");
   ASSERT_EQ(unanswered.size(), 1u);
-  unanswered[0](Reply("0"));
+  unanswered[0](ServerResponse("0"));
   world.Step(0.5);
   EXPECT_EQ(shown(), "go_Reward ");
   Ranks().server = server;
@@ -363,7 +363,7 @@ TEST_F(Dungeons, LastWeekIsServedBeforeTheNextOne) {
   EXPECT_EQ(Owned(Crystal) - crystals, 250);
 
   // Who isn't there gets a letter, which tells of new frames, too.
-  Player::UserRiftData.AddUnsentPoint(OwnBoards::RiftPointsFor(50));
+  Player::UserRiftData.AddUnsentPoint(LocalLeaderboards::RiftPointsFor(50));
   AskWeek();
   UIPopup_SpicyRift::CloseIfOpen();
   now += TimeManager::Week;
@@ -383,8 +383,8 @@ TEST_F(Dungeons, LastWeekIsServedBeforeTheNextOne) {
 TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
   Player::SetDungeonLv(Dungeon_InfinityTower, 15);
   const std::string me = NorvaneService::GetUserIndex();
-  Ranks().server = [&](const std::string&, const Http::Form&, const RankDataManager::Answered& answered) {
-    answered(Reply("1&0&5&a&1&1200&&b&2&20&&c&3&14&&" + me + "&4&9&&d&5&3&"));
+  Ranks().server = [&](const std::string&, const Http::Form&, const RankDataManager::ResponseCallback& answered) {
+    answered(ServerResponse("1&0&5&a&1&1200&&b&2&20&&c&3&14&&" + me + "&4&9&&d&5&3&"));
   };
   OpenPopup("UIPopup_InfinityTowerWorldRank");
   world.Step(0.5);
@@ -396,8 +396,8 @@ TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
 
   UIPopup_InfinityTowerWorldRank::CloseIfOpen();
   world.Step(60);  // until the board is asked anew
-  Ranks().server = [](const std::string&, const Http::Form&, const RankDataManager::Answered& answered) {
-    answered(Reply("1&0&3&a&1&40&&b&2&30&&c&3&20&"));
+  Ranks().server = [](const std::string&, const Http::Form&, const RankDataManager::ResponseCallback& answered) {
+    answered(ServerResponse("1&0&3&a&1&40&&b&2&30&&c&3&20&"));
   };
   for (const int before : {3, -1}) {  // or not on the board yet, which has free places
     Player::UserInfinityData.SetInfinityTowerRank(before);
@@ -408,7 +408,7 @@ TEST_F(Dungeons, ThePlayerStandsWhereHisFloorsPutHim) {
     UIPopup_InfinityTowerWorldRank::CloseIfOpen();
   }
 
-  Ranks().server = [](const std::string&, const Http::Form&, const RankDataManager::Answered&) {};
+  Ranks().server = [](const std::string&, const Http::Form&, const RankDataManager::ResponseCallback&) {};
   OpenPopup("UIPopup_RiftWorldRank");
   world.Step(1);
   EXPECT_TRUE(IsShown("m_go_Loading"));

@@ -61,7 +61,7 @@ TEST_F(Frame, IngredientsAreCountedAndListed) {
   for (int stage = 1; stage <= 10; ++stage) UserDataManager::AddClearStage(1, stage);
   for (int stage = 1; stage <= 10; ++stage) UserDataManager::AddClearStage(2, stage);
   Tap("Store");
-  const auto arrow = [&] { return Box::Of(*world.Root().Find("go_IngredientBubble/go_NextButton"))->CanvasArea(); };
+  const auto arrow = [&] { return Box::Find(*world.Root().Find("go_IngredientBubble/go_NextButton"))->CanvasArea(); };
   world.Step(0.5);
   const Rect before = arrow();
   Tap("go_NextButton");
@@ -87,7 +87,7 @@ TEST(Farewells, LookLikeWhatCloses) {
   };
   for (int frame = 0; frame < 30; ++frame) world.Frame(1 / 60.), drawn();
   const std::vector<Matrix> before = drawn();
-  Farewell(popup);
+  PlayClosingAnimation(popup);
   popup.SetActive(false);
   const std::vector<Matrix> after = drawn();
   ASSERT_EQ(after.size(), before.size());
@@ -97,7 +97,9 @@ TEST(Farewells, LookLikeWhatCloses) {
 
 TEST_F(Frame, GainsFlyToWhatShowsThem) {
   using enum CurrencyType;
-  const auto isInSight = [](CurrencyType type) { return Box::Of(*Hooks::Get().GetCurrencyTarget(type))->IsInSight(); };
+  const auto isInSight = [](CurrencyType type) {
+    return Box::Find(*Hooks::Get().GetCurrencyTarget(type))->IsVisible();
+  };
   const struct {
     MenuType page;
     CurrencyType type;
@@ -166,12 +168,12 @@ TEST_F(Frame, TheRiftsNewsCoverNoName) {
       for (const RiftNotice notice : {RiftNotice::ChangeRank, RiftNotice::TimeLeft, RiftNotice::Finish}) {
         ranks.currentState.prevWeekNo = lastWeek;
         ranks.riftStateUpdateNotification();
-        ranks.riftNotice(notice);
+        ranks.riftNotification(notice);
         world.Step(0.1);
-        const Rect news = Box::Of(*world.Root().Find("go_NotificationAlarm"))->CanvasArea();
+        const Rect news = Box::Find(*world.Root().Find("go_NotificationAlarm"))->CanvasArea();
         for (const char* name : {"LevelUpPass/go_Bubble", "InfinityTower", "Rift/txt_Title", "Rift/txt_RemainTime"}) {
           const Object& other = *world.Root().Find(name);
-          EXPECT_FALSE(other.IsShown() && Box::Of(other)->CanvasArea().Overlaps(news))
+          EXPECT_FALSE(other.IsShown() && Box::Find(other)->CanvasArea().Overlaps(news))
               << name << ", " << Text("txt_NotificationAlarm");
         }
       }
@@ -186,12 +188,12 @@ TEST_F(Frame, TheRiftsNewsOutliveABattleButNotTheirWeek) {
   for (const bool toBattle : {true, false}) {
     toBattle ? Travel::Get().ToBattle({}) : Travel::Get().ToRestaurant();
     for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);
-    if (toBattle) ranks.riftNotice(RiftNotice::ChangeRank);
+    if (toBattle) ranks.riftNotification(RiftNotice::ChangeRank);
   }
   EXPECT_TRUE(IsShown("go_NotificationAlarm"));
   EXPECT_FALSE(IsShown("Rift/txt_Title"));
 
-  ranks.riftNotice(RiftNotice::TimeLeft);
+  ranks.riftNotification(RiftNotice::TimeLeft);
   LocalizeManager::Instance()->ChangeLanguage(LanguageType::KOR);
   EXPECT_EQ(Text("txt_NotificationAlarm"), "오늘이 마지막!");
   LocalizeManager::Instance()->ChangeLanguage(LanguageType::ENG);
@@ -210,7 +212,7 @@ TEST_F(Frame, NobodyHoldsABattleForever) {
   };
   UIPopup_WarningExit::Open();
   EXPECT_FALSE(plays());
-  ShowNotice("Soup is ready");
+  ShowToast("Soup is ready");
   UIPopup_WarningExit::Instance()->Close();
   EXPECT_TRUE(plays());
 

@@ -207,12 +207,12 @@ TEST_F(Heroes, WhatIsUnderTheFingerStaysThere) {
   for (const CharacterType hero : {Knight, Rose}) {
     UIPopup_HeroInfo::Open(hero, true);
     world.Step(0.5);
-    places.insert(Box::Of(*world.Root().Find("UIPopup_HeroInfo/go_Button_Next"))->CanvasArea().min.y);
+    places.insert(Box::Find(*world.Root().Find("UIPopup_HeroInfo/go_Button_Next"))->CanvasArea().min.y);
   }
   EXPECT_EQ(places.size(), 1);
 
   // A price, while the diner earns money.
-  const Box& price = *Box::Of(*world.Root().Find("UIPopup_HeroInfo/go_Upgrade/go_Currency"));
+  const Box& price = *Box::Find(*world.Root().Find("UIPopup_HeroInfo/go_Upgrade/go_Currency"));
   const Vec2 finger = price.ToScreen(price.Area().Center());
   Input::Get().Post(PointerEvent{PointerPhase::Down, finger});
   world.Step(0.1);

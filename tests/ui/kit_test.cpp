@@ -72,8 +72,8 @@ namespace stand_ins {
 struct History : std::vector<std::string> {};
 template <class T>
 struct Screen : UIRoot<T> {
-  void OnEnter() override { IUIRoot::OnEnter(), OfWorld<History>().push_back("enter " + std::string(TypeName<T>())); }
-  void OnExit() override { IUIRoot::OnExit(), OfWorld<History>().push_back("exit " + std::string(TypeName<T>())); }
+  void OnEnter() override { IUIRoot::OnEnter(), PerWorld<History>().push_back("enter " + std::string(TypeName<T>())); }
+  void OnExit() override { IUIRoot::OnExit(), PerWorld<History>().push_back("exit " + std::string(TypeName<T>())); }
 };
 struct UIInGame : Screen<UIInGame> {};
 struct UIOutGame : Screen<UIOutGame> {};
@@ -90,8 +90,8 @@ TEST(Screens, TheOldOneIsLeftBeforeTheNewOneIsEntered) {
   UIManager& manager = screens.Add<UIManager>();
   for (const GameStep step : {GameStep::None, GameStep::OutGame, GameStep::OutGame, GameStep::InGame, GameStep::None})
     manager.SetUI(step);
-  EXPECT_THAT(OfWorld<stand_ins::History>(), ElementsAre("enter UIOutGame", "exit UIOutGame", "enter UIOutGame",
-                                                         "exit UIOutGame", "enter UIInGame", "exit UIInGame"));
+  EXPECT_THAT(PerWorld<stand_ins::History>(), ElementsAre("enter UIOutGame", "exit UIOutGame", "enter UIOutGame",
+                                                          "exit UIOutGame", "enter UIInGame", "exit UIInGame"));
   EXPECT_FALSE(battle.IsActive());
   EXPECT_TRUE(UIPopupManager::Instance()->Owner().IsActive());
 }
@@ -132,7 +132,7 @@ TEST_F(Kit, PopupsOpenByNameWithWhatTheyTake) {
   OpenPopup("UIPopup_NormalLoading");
   EXPECT_TRUE(IsPopupOpen("UIPopup_NormalLoading"));
   ClosePopup("UIPopup_NormalLoading");
-  ShowNotice("Copied");
+  ShowToast("Copied");
   EXPECT_TRUE(Notify::GetActive());
   EXPECT_THAT(reports, IsEmpty());
   OpenPopup("UIPopup_Nobody");
@@ -254,7 +254,7 @@ TEST_F(Kit, AKeptPopupOpensAgainAsItWas) {
 
 namespace {
 struct OpensTheNext : Component {  // what was won is shown when this is gone
-  void Hidden() override { Waiting::Open(); }
+  void OnHidden() override { Waiting::Open(); }
 };
 COMPONENT(OpensTheNext)
 }  // namespace
@@ -331,7 +331,7 @@ TEST_F(Kit, BubblesStayOnTheScreenAndCloseWithTheNextTap) {
     UIPopup_CurrencyBubbleDesc::CloseIfOpen();
     return UIPopup_CurrencyBubbleDesc::Open(&thing, place, "", std::move(text))->Owner();
   };
-  const auto area = [](Object& bubble) { return Box::Of(*bubble.Find("content"))->CanvasArea(); };
+  const auto area = [](Object& bubble) { return Box::Find(*bubble.Find("content"))->CanvasArea(); };
 
   const std::string longText = "This sauce was stirred by seven cooks, and every one of them left a spoon in it.";
   const float text = open({0, 0}, longText).Find<Box>("txt_Desc")->Area().Size().x;
@@ -502,8 +502,8 @@ TEST_F(Kit, WhoBuysAdvertsAwaySeesNoSignOfThem) {
   world.Root().Add<AdsManager>();
   Object& page = Page(R"({"Box": {"size": [400, 100]}, "Row": {}, "children": [
       {"use": "layouts/kit/advert-sign", "name": "Sign"}, {"name": "Text", "Box": {"size": [100, 50]}}]})");
-  const auto middle = [&] { return Box::Of(*page.Find("Text"))->CanvasArea().Center().x; };
-  const float centre = Box::Of(page)->CanvasArea().Center().x;
+  const auto middle = [&] { return Box::Find(*page.Find("Text"))->CanvasArea().Center().x; };
+  const float centre = Box::Find(page)->CanvasArea().Center().x;
   EXPECT_TRUE(page.Find<Image>("Sign")->IsEnabled());
   EXPECT_GT(middle(), centre);
   UserDataManager::UserResourceData.AddCurrency(CurrencyType::RemoveAds, 1);
@@ -587,7 +587,7 @@ TEST_F(Kit, ASimpleListFillsTheRoomAroundItsEntry) {
       "marginSpace": 100, "curIndex": 5, "maxIndex": 7}}]})");
   std::vector<std::pair<int, float>> rows;
   for (const NumberedRow* row : page.All<NumberedRow>())
-    rows.emplace_back(row->number, Box::Of(row->Owner())->position.y);
+    rows.emplace_back(row->number, Box::Find(row->Owner())->position.y);
   EXPECT_THAT(rows, ElementsAre(std::pair(5, 210.f), std::pair(6, 310.f), std::pair(4, 110.f), std::pair(3, 10.f)));
 }
 

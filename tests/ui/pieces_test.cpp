@@ -26,14 +26,14 @@ struct Pieces : testing::Test {
     game.world->Root().Add<AdsManager>();
     game.world->Root().Add<Analytics>();
     Session::Current().IsLoading = false;
-    Travel::Get().ToBattle = [this](const BattleCall& call) { battles.push_back(call.stageNo); };
+    Travel::Get().ToBattle = [this](const BattleSetup& call) { battles.push_back(call.stageNo); };
   }
   ~Pieces() {
-    Travel::Get().ToBattle = [](const BattleCall&) {};
+    Travel::Get().ToBattle = [](const BattleSetup&) {};
   }
   // The battle has come, if one was entered.
   static void Arrive() {
-    if (const std::function<void()> stands = std::exchange(Travel::Get().battleStands, nullptr)) stands();
+    if (const std::function<void()> stands = std::exchange(Travel::Get().onBattleLoaded, nullptr)) stands();
   }
   Object& Page(const std::string& json) {
     Object& canvas = game.world->Root().AddChild("Page");

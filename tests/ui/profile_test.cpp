@@ -39,7 +39,7 @@ namespace {
 struct Profile : ScreenTest {
   Profile() {
     pause = 0.5;
-    MarkLessonsOfNewPlayer({TutorialType::Tutorial_SpecialItem});
+    SetTutorialsOfNewPlayerDone({TutorialType::Tutorial_SpecialItem});
     StartGame();
   }
 
@@ -170,7 +170,7 @@ TEST_F(Profile, TheBagHoldsWhatIsWorthALook) {
   const auto shown = [&] {
     std::vector<std::string> texts;
     for (const UICurrency* cell : UIPopup_Inventory::Instance()->Owner().All<UICurrency>())
-      if (Box::Of(cell->Owner())->fade > 0)
+      if (Box::Find(cell->Owner())->fade > 0)
         texts.push_back(cell->Owner().Find<Image>("img_Currency")->picture + " " +
                         cell->Owner().Find<Label>("txt_Currency")->text);
     return texts;
@@ -271,7 +271,7 @@ TEST_F(Profile, NewLooksAreMarkedUntilTheyWereSeen) {
   Tap("Change");
   const auto choose = [&](std::string_view page, int index) {
     const List& choices = *UIPopup_ProfileSelect::Instance()->Owner().Find(page)->Find<List>("Choices");
-    Box::Of(choices.Owner())->Area();  // as drawing would, this lays it out
+    Box::Find(choices.Owner())->Area();  // as drawing would, this lays it out
     choices.RowOf(index)->Get<Button>()->Click();
     world.Step(0.1);
   };

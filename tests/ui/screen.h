@@ -22,7 +22,7 @@ struct ScreenTest : testing::Test {
 
   // From the title until the diner stands.
   void StartGame() {
-    MarkLessonsOfNewPlayer();
+    SetTutorialsOfNewPlayerDone();
     GameManager::OnGameStart(world);
     Arrive();
     world.Step(1);

@@ -148,9 +148,9 @@ TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
   EXPECT_EQ(pieces.Owner().All<UIItem_Shop_Reward>().size(), 2u);  // and the other one, once each
 
   // The free gift of the day calls from the first page.
-  EXPECT_TRUE(HasShopNotice(ShopPage::Package));
+  EXPECT_TRUE(HasShopBadge(ShopPage::Package));
   Buy(*world.Root().All<UIItem_Shop_SlotItem_DailyShop>()[0]);
-  EXPECT_FALSE(HasShopNotice(ShopPage::Package));
+  EXPECT_FALSE(HasShopBadge(ShopPage::Package));
   UIPopup_RewardReceived::CloseIfOpen();
 
   // The largest draw that the tickets pay, and the promise that comes with it.
@@ -188,14 +188,14 @@ TEST_F(ShopPageTest, ShowsWhatThePlayerCanHave) {
   EXPECT_EQ(page.Owner().Get<Scroll>()->Position().y, 1);
 
   // The menu hides no offer at the end of a page.
-  const float menu = Box::Of(*world.Root().Find("Menu"))->CanvasArea().max.y;
+  const float menu = Box::Find(*world.Root().Find("Menu"))->CanvasArea().max.y;
   for (const ShopPage each : {ShopPage::Package, ShopPage::Hero, ShopPage::Asset}) {
     Choose(each);
     const Object& shown =
         UIOutGame_MenuPage_Shop::Instance()->PageController().GetPage<UIOutGame_Shop_Page>(int(each))->Owner();
     shown.Get<Scroll>()->SetPosition({0, 0});
     world.Step(0.1);
-    EXPECT_GT(Box::Of(*shown.Find("Content")->Children().back())->CanvasArea().min.y, menu) << Name(each);
+    EXPECT_GT(Box::Find(*shown.Find("Content")->Children().back())->CanvasArea().min.y, menu) << Name(each);
   }
 }
 
@@ -469,11 +469,11 @@ TEST_F(ShopPageTest, LegendsAmongOthersStayOnTheScreen) {
   const std::vector<CharacterType> heroes{Rose, Knight, Knight, Hades, Knight, Knight, Rose, Knight, Knight, Hades};
   UIPopup_HeroRecruitResult::Open(HeroTicket_Gold, Hero_Gold, heroes, std::vector<CharacterType>(), std::vector<int>());
   Object& popup = UIPopup_HeroRecruitResult::Instance()->Owner();
-  const Rect screen = Box::Of(popup)->CanvasArea();
+  const Rect screen = Box::Find(popup)->CanvasArea();
   const auto largest = [&] {
     float width = 0;
     for (const UIItem_Slot_Hero_Currency* card : popup.All<UIItem_Slot_Hero_Currency>()) {
-      const Rect area = Box::Of(card->Owner())->CanvasArea();
+      const Rect area = Box::Find(card->Owner())->CanvasArea();
       EXPECT_GE(area.min.x, screen.min.x);
       EXPECT_LE(area.max.x, screen.max.x);
       width = std::max(width, area.Size().x);
@@ -539,16 +539,16 @@ TEST_F(ShopPageTest, BellsOfferWhatTheirPricesAllow) {
 TEST_F(ShopPageTest, TheListedChancesAreThoseOfTheDraw) {
   for (const CurrencyType recruit : {Hero_Silver, Hero_Gold, Hero_Special, Relic_Silver, Relic_Gold}) {
     float sum = 0;
-    for (const std::vector<GotchaTableData>& tier : GetRecruitChances(recruit))
+    for (const std::vector<GotchaTableData>& tier : GetDropRates(recruit))
       for (const GotchaTableData& row : tier) sum += row.ratio;
     EXPECT_NEAR(sum, 100, 0.01) << Name(recruit);
   }
   for (const CurrencyType recruit : {Hero_Silver, Hero_Gold, Hero_Special}) {  // there may be none from silver bells
-    const std::vector<GotchaTableData> legends = GetRecruitChances(recruit)[3];
+    const std::vector<GotchaTableData> legends = GetDropRates(recruit)[3];
     ASSERT_EQ(legends.size(), 1) << Name(recruit);
     EXPECT_EQ(legends[0].currency, HeroPiece_Legend);
   }
-  EXPECT_THAT(GetRecruitChances(Gold), testing::Each(IsEmpty()));
+  EXPECT_THAT(GetDropRates(Gold), testing::Each(IsEmpty()));
   UIPopup_HeroRecruit_GotchaTable::Open("", Hero_Gold);
   world.Step(0.1);
   const auto& table = UIPopup_HeroRecruit_GotchaTable::Instance()->Owner();

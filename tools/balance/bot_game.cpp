@@ -56,7 +56,7 @@ int CountSeen(const InGameStage& stage) {
 }  // namespace
 
 // Only what is wrong is told.
-BotHouse::BotHouse()
+BotEnvironment::BotEnvironment()
     : quiet_([](LogLevel level, std::string_view) { return level == LogLevel::Log; }),
       tables_(TableDataManager::ReadFolder(AssetPath("tables"))) {
   for (const auto& table : tables_) table->Initialize();
@@ -64,7 +64,7 @@ BotHouse::BotHouse()
   Settings::Get().Add(GameSettings::saveServerKey.name, std::string(32, 'b'));  // snapshots are closed with it
 }
 
-BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : away_(snapshot.day * TimeManager::Day) {
+BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : offlineTime_(snapshot.day * TimeManager::Day) {
   world.random.Seed(seed);
   // Nobody shows or sends anything.
   Hooks::Get() = {};
@@ -86,7 +86,7 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : away_(snapshot.day *
     data.SetAllData(snapshot.parts);
     data.Load();
   }
-  MarkLessons();
+  SetTutorialsDone();
   UserDataManager::SetAutoCollect(true);  // as he was taught
   root.Add<UserResourceManager>();
   root.Add<UserScheduleManager>();
@@ -114,11 +114,11 @@ bool BotGame::Leave(const std::string& folder) const {
 }
 
 void BotGame::WaitUntil(double day) {
-  away_ = std::max(away_, day * TimeManager::Day - world.time.real);
+  offlineTime_ = std::max(offlineTime_, day * TimeManager::Day - world.time.real);
   for (int i = 0; i < 3; ++i) world.Frame(1.1);  // what has fallen due comes
 }
 
-Fight BotGame::Battle(const BattleCall& call, BotSkill skill) {
+Fight BotGame::Battle(const BattleSetup& call, BotSkill skill) {
   Session& session = Session::Current();
   session.GameStep = GameStep::InGame;
   session.LastStageType = call.stageType, session.LastChapterNo = call.chapterNo, session.LastStageNo = call.stageNo;
@@ -128,7 +128,7 @@ Fight BotGame::Battle(const BattleCall& call, BotSkill skill) {
     InGameStage& stage = *InGameStage::Instance();
     bool isTold = false;
     const Subscription heard =
-        stage.News.ended.Listen([&](bool isClear, float) { fight.isWon = isClear, isTold = true; });
+        stage.Events.ended.Listen([&](bool isClear, float) { fight.isWon = isClear, isTold = true; });
     const double begun = world.time.game, longest = double(stage.Info->Time) * 4;  // a boss that never falls
     while (!stage.IsOver && world.time.game - begun < longest) {
       world.Frame(kFrame);

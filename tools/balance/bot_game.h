@@ -24,9 +24,9 @@
 #include "tables/table.h"
 
 // What all games of a program share; it keeps them quiet, and away from the real player's files.
-class BotHouse {
+class BotEnvironment {
  public:
-  BotHouse();
+  BotEnvironment();
 
  private:
   TemporaryFolders folders_;
@@ -68,7 +68,7 @@ class BotGame {
   double Day() const { return Now() / TimeManager::Day; }  // since the first start
   void WaitUntil(double day);                              // away from the game
 
-  Fight Battle(const BattleCall& call, BotSkill skill);  // what was found there comes home
+  Fight Battle(const BattleSetup& call, BotSkill skill);  // what was found there comes home
   void EnterDiner();
   void LeaveDiner();
   void Spend(double seconds);  // in the diner
@@ -76,6 +76,6 @@ class BotGame {
   World world;
 
  private:
-  double Now() const { return away_ + world.time.real; }
-  double away_ = 0;
+  double Now() const { return offlineTime_ + world.time.real; }
+  double offlineTime_ = 0;
 };

@@ -16,14 +16,15 @@
 
 RANGES(Growth, {"first", 1e-6, 1e9}, {"add", 0, 1e9}, {"times", 0.5, 5}, {"chapter", 0.1, 20}, {"steep", 1, 1000},
        {"later", 0.5, 5})
-RANGES(Temper, {"hp", 0.05, 20}, {"speed", 0.1, 5}, {"damage", 0, 200}, {"delay", 0.2, 20}, {"scale", 0.2, 5},
+RANGES(StatProfile, {"hp", 0.05, 20}, {"speed", 0.1, 5}, {"damage", 0, 200}, {"delay", 0.2, 20}, {"scale", 0.2, 5},
        {"defense", 0, 90})
 RANGES(Wave, {"at", -0.05, 1}, {"over", 0, 1}, {"crowd", 0, 1000}, {"group", 1, 50})
-RANGES(StagePlan, {"seconds", 60, 900}, {"levelUps", 2, 60}, {"health", 0.01, 20}, {"softens", 0.05, 1}, {"cast", 1, 8})
+RANGES(StagePlan, {"seconds", 60, 900}, {"levelUps", 2, 60}, {"health", 0.01, 20}, {"softens", 0.05, 1},
+       {"monsterNumbers", 1, 8})
 RANGES(DungeonPlan, {"opens", 1, 50}, {"every", 0, 50}, {"levels", 1, 500}, {"seconds", 10, 600})
 RANGES(HeroPlan, {"damage", 0.1, 100})
 RANGES(FloorReward, {"every", 1, 100})
-RANGES(Habits, {"visits", 0, 24}, {"minutes", 1, 600}, {"days", 1, 1000}, {"patience", 1, 5})
+RANGES(Habits, {"playHours", 0, 24}, {"minutes", 1, 600}, {"days", 1, 1000}, {"patience", 1, 5})
 RANGES(Curves, {"newcomers", 0.001, 1}, {"crowd", 0, 500}, {"speed", 0.1, 5}, {"midBoss", 0.001, 0.4},
        {"lastBoss", 0.001, 0.4}, {"midBossGold", 0, 1000}, {"lastBossGold", 0, 1000}, {"riftStonesFrom", 1, 50},
        {"ranks", 0.05, 20}, {"eased", 0.01, 20}, {"secondsAChapter", 0, 120}, {"levelUpsAChapter", 0, 20},
@@ -58,34 +59,35 @@ std::vector<std::string_view> Names(const Map& map) {
 void CheckPlan(const Curves& curves, const DataNode& node) {
   StagePlan plan;
   Read(plan, node);
-  const auto course = curves.courses.find(plan.course);
-  if (course == curves.courses.end())
-    return node.Complain(
-        fmt::format("there is no course \"{}\"{}", plan.course, DidYouMean(plan.course, Names(curves.courses))));
+  const auto course = curves.waveSchedules.find(plan.waveSchedule);
+  if (course == curves.waveSchedules.end())
+    return node.ReportError(fmt::format("there is no course \"{}\"{}", plan.waveSchedule,
+                                        DidYouMean(plan.waveSchedule, Names(curves.waveSchedules))));
   int last = 1;
   for (const Wave& wave : course->second)
     if (wave.who <= WaveMember::Fourth) last = std::max(last, int(wave.who));
-  if (int(plan.cast.size()) < last || plan.cast.size() > 4)
-    node.Complain(fmt::format("the course \"{}\" needs a \"cast\" of {} to 4 monsters", plan.course, last));
-  if (std::set(plan.cast.begin(), plan.cast.end()).size() < plan.cast.size())
-    node.Complain("the \"cast\" has a monster twice");
+  if (int(plan.monsterNumbers.size()) < last || plan.monsterNumbers.size() > 4)
+    node.ReportError(fmt::format("the wave schedule \"{}\" needs a \"monsterNumbers\" of {} to 4 monsters",
+                                 plan.waveSchedule, last));
+  if (std::set(plan.monsterNumbers.begin(), plan.monsterNumbers.end()).size() < plan.monsterNumbers.size())
+    node.ReportError("the \"monsterNumbers\" has a monster twice");
 }
 
 void CheckWave(const DataNode& node) {
   Wave wave;
   Read(wave, node);
-  if (wave.who == WaveMember::Nobody && wave.box.empty()) node.Complain("neither somebody nor a \"box\" comes");
+  if (wave.who == WaveMember::Nobody && wave.box.empty()) node.ReportError("neither somebody nor a \"box\" comes");
   if (!wave.box.empty() && !std::filesystem::exists(AssetPath("templates/pickups/" + wave.box + ".json")))
-    node.Complain(fmt::format("there is no box \"{}\": they stand in assets/templates/pickups", wave.box));
+    node.ReportError(fmt::format("there is no box \"{}\": they stand in assets/templates/pickups", wave.box));
 }
 
-void CheckCourses(const Curves& curves, const DataNode& courses) {
+void CheckWaveSchedules(const Curves& curves, const DataNode& courses) {
   for (const DataNode& course : courses) {
     for (const DataNode& wave : course) CheckWave(wave);
-    const auto waves = curves.courses.find(std::string(course.key));
-    if (waves != curves.courses.end() &&
+    const auto waves = curves.waveSchedules.find(std::string(course.key));
+    if (waves != curves.waveSchedules.end() &&
         std::ranges::none_of(waves->second, [](const Wave& wave) { return wave.crowd > 0; }))
-      course.Complain("nobody comes: \"crowd\" is missing in its waves");
+      course.ReportError("nobody comes: \"crowd\" is missing in its waves");
   }
 }
 
@@ -95,8 +97,8 @@ void CheckStageNames(const DataNode& eased) {
     std::sscanf(std::string(stage.key).c_str(), "%d-%d%n", &chapter, &number, &length);
     if (size_t(length) != stage.key.size() || chapter < 1 || chapter > Curves::chapters || number < 1 ||
         number > Function::StageCount())
-      stage.Complain(fmt::format("there is no stage \"{}\": they go from 1-1 to {}-{}", stage.key, Curves::chapters,
-                                 Function::StageCount()));
+      stage.ReportError(fmt::format("there is no stage \"{}\": they go from 1-1 to {}-{}", stage.key, Curves::chapters,
+                                    Function::StageCount()));
   }
 }
 
@@ -104,7 +106,7 @@ void CheckFloorRewards(const DataNode& rewards) {
   for (const DataNode& reward : rewards)
     for (const char* gift : {"type", "pass"})
       if (const DataNode* type = reward.Find(gift); type && type->text == "Hero")
-        type->Complain("the amount of a Hero is his number, so he can't grow with the floors");
+        type->ReportError("the amount of a Hero is his number, so he can't grow with the floors");
 }
 
 // What can be read, and still asks for what isn't there.
@@ -114,29 +116,29 @@ void CheckNames(const Curves& curves, const DataNode& root) {
   for (const DataNode& knob : root)
     areKnown &= std::ranges::find(fields, knob.key, &DataType::Field::name) != fields.end();
   for (const DataType::Field& field : fields)  // a misspelt one was told already
-    if (areKnown && !root.Find(field.name)) root.Complain(fmt::format("the knob \"{}\" is missing", field.name));
+    if (areKnown && !root.Find(field.name)) root.ReportError(fmt::format("the knob \"{}\" is missing", field.name));
   for (const char* list : {"stages", "tower"})
     if (const DataNode* plans = root.Find(list))
       for (const DataNode& plan : *plans) CheckPlan(curves, plan);
   if (const DataNode* plan = root.Find("opening")) CheckPlan(curves, *plan);
   if (const DataNode* stages = root.Find("stages"); stages && int(stages->Count()) != Function::StageCount())
-    stages->Complain(fmt::format("a chapter has {} stages, not {}", Function::StageCount(), stages->Count()));
-  if (const DataNode* courses = root.Find("courses")) CheckCourses(curves, *courses);
+    stages->ReportError(fmt::format("a chapter has {} stages, not {}", Function::StageCount(), stages->Count()));
+  if (const DataNode* courses = root.Find("waveSchedules")) CheckWaveSchedules(curves, *courses);
   if (const DataNode* eased = root.Find("eased")) CheckStageNames(*eased);
   if (const DataNode* rewards = root.Find("towerRewards")) CheckFloorRewards(*rewards);
   if (const DataNode* monsters = root.Find("monsters"))
     for (const DataNode& monster : *monsters)
-      if (!curves.tempers.contains(std::string(monster.text)))
-        monster.Complain(
-            fmt::format("there is no temper \"{}\"{}", monster.text, DidYouMean(monster.text, Names(curves.tempers))));
-  if (const DataNode* habits = root.Find("habits"); habits && curves.habits.visits.empty())
-    habits->Complain("the bots never come: \"visits\" is empty");
+      if (!curves.statProfiles.contains(std::string(monster.text)))
+        monster.ReportError(fmt::format("there is no temper \"{}\"{}", monster.text,
+                                        DidYouMean(monster.text, Names(curves.statProfiles))));
+  if (const DataNode* habits = root.Find("habits"); habits && curves.habits.playHours.empty())
+    habits->ReportError("the bots never come: \"playHours\" is empty");
 
   const auto needsAll = [&]<class Key, class Value>(std::string_view knob, const std::map<Key, Value>& values,
                                                     const std::vector<Key>& keys) {
     const DataNode* node = root.Find(knob);
     for (const Key key : keys)
-      if (node && !values.contains(key)) node->Complain(fmt::format("{} is missing", Name(key)));
+      if (node && !values.contains(key)) node->ReportError(fmt::format("{} is missing", Name(key)));
   };
   using enum StageType;
   needsAll("heroes", curves.heroes, {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend});
@@ -145,8 +147,8 @@ void CheckNames(const Curves& curves, const DataNode& root) {
   const DataNode* floors = root.Find("towerFloors");
   const auto tower = curves.dungeons.find(Dungeon_InfinityTower);
   if (floors && tower != curves.dungeons.end() && tower->second.levels != curves.towerFloors)
-    floors->Complain(fmt::format("\"towerFloors\" is {}, but Dungeon_InfinityTower has {} levels", curves.towerFloors,
-                                 tower->second.levels));
+    floors->ReportError(fmt::format("\"towerFloors\" is {}, but Dungeon_InfinityTower has {} levels",
+                                    curves.towerFloors, tower->second.levels));
 }
 }  // namespace
 

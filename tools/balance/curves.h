@@ -19,7 +19,7 @@ struct Growth {
 };
 
 // What kind of monster it is, measured by an ordinary one of its stage.
-struct Temper {
+struct StatProfile {
   float hp = 1, speed = 1, damage = 1, delay = 2, scale = 1, defense = 0;
   FIELDS(hp, speed, damage, delay, scale, defense)
 };
@@ -44,11 +44,11 @@ struct Wave {
 // One stage of every chapter.
 struct StagePlan {
   int seconds = 120, levelUps = 10;
-  float health = 1;       // of its monsters, against the others of the chapter
-  float softens = 1;      // the share of its health that the first of its cast keeps; the others stay as they are
-  std::string course;     // the name of its list of waves
-  std::vector<int> cast;  // up to four of the chapter's eight monsters
-  FIELDS(seconds, levelUps, health, softens, course, cast)
+  float health = 1;          // of its monsters, against the others of the chapter
+  float softens = 1;         // the share of its health that the first of its cast keeps; the others stay as they are
+  std::string waveSchedule;  // the name of its list of waves
+  std::vector<int> monsterNumbers;  // up to four of the chapter's eight monsters
+  FIELDS(seconds, levelUps, health, softens, waveSchedule, monsterNumbers)
 };
 
 struct DungeonPlan {
@@ -77,11 +77,11 @@ struct FloorReward {
 
 // How the bots live that play the game through.
 struct Habits {
-  std::vector<float> visits{12.5f, 21};  // hours of the day
-  float minutes = 25;                    // each
+  std::vector<float> playHours{12.5f, 21};  // hours of the day
+  float minutes = 25;                       // each
   int days = 40;
   float patience = 1.08f;  // so much stronger they come back to a stage that beat them twice
-  FIELDS(visits, minutes, days, patience)
+  FIELDS(playHours, minutes, days, patience)
 };
 
 struct Curves {
@@ -96,10 +96,10 @@ struct Curves {
   float midBoss = 0.1f, lastBoss = 0.2f;    // their shares of a stage's health
   float midBossGold = 0, lastBossGold = 0;  // in battle gold
   int riftStonesFrom = 11;                  // the stage where bosses begin to drop them
-  std::map<std::string, Temper> tempers;
+  std::map<std::string, StatProfile> statProfiles;
   std::map<MonsterType, std::string> monsters;  // their temper; "plain" for those that are not named
   std::vector<float> ranks;                     // on the health of a cast's first to fourth member
-  std::map<std::string, std::vector<Wave>> courses;
+  std::map<std::string, std::vector<Wave>> waveSchedules;
   std::vector<StagePlan> stages;
   StagePlan opening;  // the very first stage of the game
   int secondsAChapter = 0, levelUpsAChapter = 0;
@@ -126,10 +126,10 @@ struct Curves {
   Habits habits;
 
   FIELDS(health, newcomers, eased, damage, crowd, ingredients, stones, exp, crystalJar, goblinGems, speed, midBoss,
-         lastBoss, midBossGold, lastBossGold, riftStonesFrom, tempers, monsters, ranks, courses, stages, opening,
-         secondsAChapter, levelUpsAChapter, battleStart, battleLevels, battleLevelCount, battleGold, heroes, heroLevels,
-         talentGold, talentDamage, talentHp, talentFood, accountLevels, accountExp, dungeons, tower, towerFloors,
-         towerFrom, towerHp, towerDamage, towerRewards, habits)
+         lastBoss, midBossGold, lastBossGold, riftStonesFrom, statProfiles, monsters, ranks, waveSchedules, stages,
+         opening, secondsAChapter, levelUpsAChapter, battleStart, battleLevels, battleLevelCount, battleGold, heroes,
+         heroLevels, talentGold, talentDamage, talentHp, talentFood, accountLevels, accountExp, dungeons, tower,
+         towerFloors, towerFrom, towerHp, towerDamage, towerRewards, habits)
 
   static constexpr int chapters = 5;
   static const std::string& Path();

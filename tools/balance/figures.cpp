@@ -71,10 +71,10 @@ struct Range {
 
 class Figures {
  public:
-  void Add(const Life& life);
-  void AddGrowth(const Life& life);
-  void AddYear(const Life& life);
-  void AddFirstDay(const Life& careless);
+  void Add(const SimulationResult& life);
+  void AddGrowth(const SimulationResult& life);
+  void AddYear(const SimulationResult& life);
+  void AddFirstDay(const SimulationResult& careless);
   void Add(const Tries& tries);
   std::string Text() const;
 
@@ -108,7 +108,7 @@ class Figures {
            beginning_ = wonByStage_;
 };
 
-void Figures::Add(const Life& life) {
+void Figures::Add(const SimulationResult& life) {
   ++lives_;
   sweeps_.count += life.sweeps, sweeps_.all += life.sweeps + life.battles;
   if (const Arrival* first = life.At(1)) opening_.values.push_back(first->first.thin);
@@ -133,9 +133,9 @@ void Figures::Add(const Life& life) {
     }
 }
 
-void Figures::AddGrowth(const Life& life) {
+void Figures::AddGrowth(const SimulationResult& life) {
   float played = 0, longest = 0;
-  for (const Visit& visit : life.visits) {
+  for (const PlaySession& visit : life.playSessions) {
     played += visit.minutes;
     withoutStones_.Add(visit.isShort);
     if (visit.day < kLater) continue;
@@ -151,7 +151,7 @@ void Figures::AddGrowth(const Life& life) {
 }
 
 // Everything is counted from the day on which the last stage fell.
-void Figures::AddYear(const Life& life) {
+void Figures::AddYear(const SimulationResult& life) {
   ++longLives_;
   if (life.through == 0) return;
   through_.values.push_back(life.through);
@@ -159,14 +159,14 @@ void Figures::AddYear(const Life& life) {
   std::vector<float> infusions;  // days
   int known = 0, chests = 0, spirits = 0;
   float chest = life.through, longest = 0;
-  for (const Visit& visit : life.visits) {
+  for (const PlaySession& visit : life.playSessions) {
     for (; known < visit.infusions; ++known) infusions.push_back(visit.day);
     if (visit.day <= life.through) {
       chests = visit.chests;
       continue;
     }
     trainings[int(visit.day - life.through)] += visit.trainings;
-    spirits = std::max(spirits, visit.spirits);
+    spirits = std::max(spirits, visit.soulStones);
     longest = std::max(longest, visit.day - chest);
     if (visit.chests > chests) chests = visit.chests, chest = visit.day;
   }
@@ -178,10 +178,10 @@ void Figures::AddYear(const Life& life) {
   if (infusions.size() > 1)
     nextInfusion_.values.push_back((infusions.back() - infusions.front()) / float(infusions.size() - 1));
   chest_.values.push_back(longest), spirits_.values.push_back(float(spirits));
-  best_.values.push_back(life.visits.back().best);
+  best_.values.push_back(life.playSessions.back().best);
 }
 
-void Figures::AddFirstDay(const Life& careless) {
+void Figures::AddFirstDay(const SimulationResult& careless) {
   for (int level = 1; level <= 5; ++level)
     if (const Arrival* stage = careless.At(level)) beginnings_.Add(stage->first.isWon);
 }
@@ -345,7 +345,7 @@ std::vector<DungeonTry> OpenedAt(int level) {
 
 Tries TryAll(const Arrival& arrival, uint64_t seed) {
   const int chapter = Function::GetChapterNo(arrival.level);
-  const BattleCall call{.chapterNo = chapter, .stageNo = Function::GetStageNo(arrival.level)};
+  const BattleSetup call{.chapterNo = chapter, .stageNo = Function::GetStageNo(arrival.level)};
   const auto fight = [&](BotSkill skill, int heroes = 5) {
     BotGame game(seed, arrival.player);
     KeepBest(heroes);
@@ -368,18 +368,18 @@ Tries TryAll(const Arrival& arrival, uint64_t seed) {
 }
 }  // namespace
 
-std::string PlayLives(int lives, uint64_t seed, const Habits& habits) {
+std::string SimulatePlayers(int lives, uint64_t seed, const Habits& habits) {
   Figures figures;
   struct Stop {
     uint64_t seed;
     Arrival arrival;
   };
   std::vector<Stop> stops;
-  std::vector<Life> longLives(std::min(size_t(lives), kLongLives));
+  std::vector<SimulationResult> longLives(std::min(size_t(lives), kLongLives));
   const auto seedOf = [&](size_t no) { return seed * 1000 + no; };
-  RunApart<Life>(
-      size_t(lives), [&](size_t no) { return Live(seedOf(no), BotSkill::Sensible, habits, kBehindAll); },
-      [&](size_t no, Life life) {
+  RunApart<SimulationResult>(
+      size_t(lives), [&](size_t no) { return SimulatePlayer(seedOf(no), BotSkill::Sensible, habits, kBehindAll); },
+      [&](size_t no, SimulationResult life) {
         figures.Add(life);
         for (Arrival& arrival : life.arrivals) stops.push_back({seedOf(no), std::move(arrival)});
         life.arrivals.clear();
@@ -387,14 +387,15 @@ std::string PlayLives(int lives, uint64_t seed, const Habits& habits) {
       });
   Habits year = habits;
   year.days = kYear;
-  RunApart<Life>(
-      longLives.size(), [&](size_t no) { return Live(seedOf(no), BotSkill::Sensible, year, 0, longLives[no]); },
-      [&](size_t, const Life& life) { figures.AddYear(life); });
+  RunApart<SimulationResult>(
+      longLives.size(),
+      [&](size_t no) { return SimulatePlayer(seedOf(no), BotSkill::Sensible, year, 0, longLives[no]); },
+      [&](size_t, const SimulationResult& life) { figures.AddYear(life); });
   Habits firstDay = habits;
   firstDay.days = 1;
-  RunApart<Life>(
-      size_t(lives), [&](size_t no) { return Live(seedOf(no), BotSkill::Careless, firstDay); },
-      [&](size_t, const Life& life) { figures.AddFirstDay(life); });
+  RunApart<SimulationResult>(
+      size_t(lives), [&](size_t no) { return SimulatePlayer(seedOf(no), BotSkill::Careless, firstDay); },
+      [&](size_t, const SimulationResult& life) { figures.AddFirstDay(life); });
   RunApart<Tries>(
       stops.size(), [&](size_t no) { return TryAll(stops[no].arrival, stops[no].seed + 500); },
       [&](size_t, const Tries& tries) { figures.Add(tries); });

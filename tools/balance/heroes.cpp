@@ -68,7 +68,7 @@ class Horde {
     InGameMonsterSpawnController& spawner = *InGameStage::Instance()->Spawner;
     Vec2 place{0, kBegin};
     if (foes_ == Foes::Row) place.x = float(i) * 1.1f - 3.3f;
-    if (foes_ == Foes::Crowd) place = {Chance().Float(-3.6f, 3.6f), Chance().Float(lowest, kBegin + 2)};
+    if (foes_ == Foes::Crowd) place = {GetRandom().Float(-3.6f, 3.6f), GetRandom().Float(lowest, kBegin + 2)};
     const int no = foes_ == Foes::Boss && health_ <= 0 ? MonsterNumber::LastBoss : MonsterNumber::First + int(i) % 8;
     MonsterController* monster =
         spawner.GenerateMonster({spawner.GetGenerateMonsterType(no), no, place, foes_ == Foes::Boss});
@@ -101,7 +101,7 @@ float HealthFor(CharacterType hero) {
 }
 
 // A battle without waves and clock, and nobody on the board.
-InGameStage& Clear(BotGame& game, BattleCall call) {
+InGameStage& Clear(BotGame& game, BattleSetup call) {
   BeginBattle(game.world, call, BotSkill::None);
   InGameStage& stage = *InGameStage::Instance();
   stage.Spawner->SetEnabled(false);
@@ -199,7 +199,7 @@ Team MeasureTeam() {
   return team;
 }
 
-BattleCall CallOf(const Arrival& arrival) {
+BattleSetup CallOf(const Arrival& arrival) {
   return {.chapterNo = Function::GetChapterNo(arrival.level), .stageNo = Function::GetStageNo(arrival.level)};
 }
 
@@ -232,9 +232,9 @@ float Finish(CharacterType hero, const Arrival& arrival, int awakening, Foes foe
 std::string CompareInTeams(int lives, const Habits& habits) {
   constexpr int third = 3;  // of all arrivals
   std::vector<Arrival> arrivals, finals;
-  RunApart<Life>(
-      size_t(lives), [&](size_t no) { return Live(7000 + no, BotSkill::Sensible, habits, kBehindAll); },
-      [&](size_t no, const Life& life) {
+  RunApart<SimulationResult>(
+      size_t(lives), [&](size_t no) { return SimulatePlayer(7000 + no, BotSkill::Sensible, habits, kBehindAll); },
+      [&](size_t no, const SimulationResult& life) {
         for (const Arrival& arrival : life.arrivals) {
           if (CallOf(arrival).chapterNo > 1 && (arrival.level + int(no)) % third == 0) arrivals.push_back(arrival);
           if (CallOf(arrival).stageNo == 5) finals.push_back(arrival);

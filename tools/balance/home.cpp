@@ -76,7 +76,7 @@ void TakeWhatIsFree() {
     Player::UserShopData.RefillPackageCount(shop.GetShopID(InAppProduct::Shop_Package_Starter_01));
   }
   for (const TableShopPackageData& bundle : shop.ShopPackageData)
-    if (bundle.PriceType == InApp && CountPackageLeft(bundle.ShopID) > 0) BuyPackage(bundle.ShopID);
+    if (bundle.PriceType == InApp && GetRemainingPurchases(bundle.ShopID) > 0) BuyPackage(bundle.ShopID);
   for (const TableShopPriceData& offer : shop.ShopPriceData)
     if (offer.PriceType == InApp && offer.Cooltime > 0) BuyProduct(offer.ShopID);
   for (int step = 1; step <= CrystalJarSteps; ++step) BuyCrystalJar(step);
@@ -107,7 +107,7 @@ void Audition() {
 }
 
 // What the next infusions ask for.
-double SpiritsWished(Tier tier) {
+double SoulStonesNeeded(Tier tier) {
   double wished = 0;
   const Table_Character& table = *Table_Character::Instance();
   for (const CharacterType hero : WhomToInfuse())
@@ -124,13 +124,13 @@ void TradeUp() {
   } trades[] = {{3, 1, Tier::Normal}, {2, 3, Tier::Rare}, {2, 2, Tier::Epic}};
   for (const auto& [page, no, tier] : trades) {
     const TableExchangeData& row = *Table_Shop::Instance()->GetTableExchangeData(page, no);
-    const double spare = Owned(row.PriceType) - SpiritsWished(tier);
+    const double spare = Owned(row.PriceType) - SoulStonesNeeded(tier);
     if (const int count = int(spare / row.PriceValue); count > 0) Exchange(page, no, count);
   }
   constexpr int page = 2, legend = 1;
   while (CountExchanges(page, legend) > 0) {
     const auto legends = GetExchangeHeroes(page, legend);
-    const bool isForSpirits = legends.empty() || Owned(HeroSoulStone_Legend) < SpiritsWished(Tier::Legend);
+    const bool isForSpirits = legends.empty() || Owned(HeroSoulStone_Legend) < SoulStonesNeeded(Tier::Legend);
     if (!Exchange(page, legend, 1, isForSpirits ? CharacterType::None : legends.front())) return;
   }
 }
@@ -141,12 +141,12 @@ void Shop() {
   TakeWhatIsFree();
   BuyDailyOffers();
   for (const TableShopPriceData& offer : Table_Shop::Instance()->ShopPriceData)
-    if (offer.PriceType == Ad && SecondsUntilOffer(offer.ShopID) == 0) BuyProduct(offer.ShopID);
+    if (offer.PriceType == Ad && GetOfferCooldown(offer.ShopID) == 0) BuyProduct(offer.ShopID);
   const std::string& bells = Table_Shop::Instance()->GetShopID(InAppProduct::Shop_Package_Recruit_01);
-  if (Owned(Gem) >= 400 && CountPackageLeft(bells) > 0) BuyPackage(bells);
+  if (Owned(Gem) >= 400 && GetRemainingPurchases(bells) > 0) BuyPackage(bells);
   if (Owned(Gem) >= 600) BuyProduct("Bell_Silver_02");
   const std::string& legends = Table_Shop::Instance()->GetShopID(InAppProduct::Shop_Package_LegendPiece_01);
-  if (CountPackageLeft(legends) > 0)
+  if (GetRemainingPurchases(legends) > 0)
     BuyPackage(legends);
   else if (Owned(Crystal) >= 300)
     BuyProduct("Bell_Crystal_02");
@@ -163,7 +163,7 @@ void BuildDiner() {
     while (facility->facilityNo >= 0 && facility->HasUpgrade()) diner.Facility.UpgradeFacility(*facility);
 }
 
-void TakeTips() {
+void ClaimTips() {
   for (const FacilityObject* table : OutGameStage::Instance()->Facility.GetOpenFacilityObject(FacilityType::Table))
     Player::UserRestaurantData.CollectTableGold(table->facilityNo);
 }

@@ -4,4 +4,4 @@
 void Claim();       // mails, quests, attendance, achievements
 void Shop();        // the day's offers, and everything that tickets draw
 void BuildDiner();  // all that can be built
-void TakeTips();
+void ClaimTips();

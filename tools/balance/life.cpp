@@ -39,15 +39,15 @@ Income Owned() {
   return owned;
 }
 
-class Living {
+class PlayerSimulation {
  public:
-  Living(uint64_t seed, BotSkill skill, const Habits& habits, Life before)
+  PlayerSimulation(uint64_t seed, BotSkill skill, const Habits& habits, SimulationResult before)
       : game_(seed, before.end), skill_(skill), habits_(habits), life_(std::move(before)) {}
 
-  Life Live(int until) {
+  SimulationResult Live(int until) {
     const double begin = game_.Day();
     for (int day = int(begin); day < habits_.days; ++day)
-      for (const float hour : habits_.visits) {
+      for (const float hour : habits_.playHours) {
         if (day + hour / 24 < begin) continue;
         game_.WaitUntil(day + hour / 24);
         life_.days.resize(size_t(day) + 1);
@@ -59,7 +59,7 @@ class Living {
   }
 
  private:
-  Life End() {
+  SimulationResult End() {
     life_.end = game_.Take();
     return std::move(life_);
   }
@@ -69,24 +69,24 @@ class Living {
 
   void Visit() {
     left_ = habits_.minutes * 60;
-    life_.visits.push_back({.day = float(game_.Day())});
+    life_.playSessions.push_back({.day = float(game_.Day())});
     AtHome();
-    life_.visits.back().isShort = isShort_;
+    life_.playSessions.back().isShort = isShort_;
     MineAndCook();
     PlayRift();
     do AtHome();
     while (left_ > 0 && SpendEnergy());
-    Note(life_.visits.back());
+    Note(life_.playSessions.back());
   }
 
-  static void Note(::Visit& visit) {
+  static void Note(::PlaySession& visit) {
     const UserHeroData& heroes = Player::UserHeroData;
     for (const auto& [hero, infusion] : heroes.HeroCardInfusionDictionary) visit.infusions += infusion;
     for (const auto& [hero, level] : heroes.HeroCardLevelDictionary) visit.best = std::max(visit.best, float(level));
     visit.chests = ReachedTalentMilestones();
     for (const Tier tier : members<Tier>)
-      visit.spirits =
-          std::max(visit.spirits, Player::UserResourceData.GetRealCurrency(Function::GetHeroPice(tier)).ToInt());
+      visit.soulStones =
+          std::max(visit.soulStones, Player::UserResourceData.GetRealCurrency(Function::GetHeroPice(tier)).ToInt());
   }
 
   bool SpendEnergy() {  // false: there isn't enough
@@ -100,7 +100,7 @@ class Living {
   bool Sweep(int level) {
     bool isPaid = false;
     Earn(Source::Sweeps,
-         [&] { isPaid = StageGains::Sweep(Function::GetChapterNo(level), Function::GetStageNo(level)); });
+         [&] { isPaid = StageRewards::Sweep(Function::GetChapterNo(level), Function::GetStageNo(level)); });
     if (!isPaid) return false;
     ++life_.sweeps;
     Pass(kSweep);
@@ -113,7 +113,7 @@ class Living {
     Player::UserRestaurantData.ClearNewFoodListPopup();
     Earn(Source::Diner, [&] {
       game_.EnterDiner();
-      TakeTips();
+      ClaimTips();
       game_.Spend(kMenus / 2);
     });
     BuildDiner();
@@ -121,10 +121,10 @@ class Living {
     Earn(Source::Gifts, Shop);
     Earn(Source::Gifts, Claim);
     isShort_ = LacksStones();
-    life_.visits.back().trainings += Grow();
+    life_.playSessions.back().trainings += Grow();
     Earn(Source::Diner, [&] {
       game_.Spend(kMenus / 2);
-      TakeTips();
+      ClaimTips();
       game_.LeaveDiner();
     });
     Pass(kMenus);
@@ -189,7 +189,7 @@ class Living {
     const int next = Player::GetDungeonLv(dungeon);
     if (next == 1 || IsReadyFor(dungeon, next)) return Enter(dungeon, next);
     bool isPaid = false;
-    Earn(SourceOf(dungeon), [&] { isPaid = DungeonGains::Sweep({{dungeon, int(dungeon), next - 1}, true}); });
+    Earn(SourceOf(dungeon), [&] { isPaid = DungeonRewards::Sweep({{dungeon, int(dungeon), next - 1}, true}); });
     if (isPaid) Pass(kSweep);
     return isPaid;
   }
@@ -222,7 +222,7 @@ class Living {
       ranks.RequestRiftCompleteRankReward(week.prevWeekNo, [&](Outcome) {
         Earn(Source::Rift, [&] {
           UserResourceManager::OnRewardEffect(
-              RiftResult::Take(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo).shares, {});
+              RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo).shares, {});
         });
       });
       game_.world.Frame(0.1), game_.world.Frame(0.1);
@@ -233,7 +233,7 @@ class Living {
 
   void Pass(float seconds) {
     left_ -= seconds, played_ += seconds;
-    life_.visits.back().minutes += seconds / 60;
+    life_.playSessions.back().minutes += seconds / 60;
   }
 
   static Entry EntryTo(int level) {
@@ -281,7 +281,7 @@ class Living {
   bool IsReady(int level) const { return level != last_ || tries_ < 2 || HasGrown(level); }
 
   static bool IsWhole(int level) {
-    return StageGains::ClearProgress(Function::GetChapterNo(level), Function::GetStageNo(level)) == 100;
+    return StageRewards::ClearProgress(Function::GetChapterNo(level), Function::GetStageNo(level)) == 100;
   }
   static int BestWhole() {
     int level = Next() - 1;
@@ -298,7 +298,7 @@ class Living {
   BotGame game_;
   BotSkill skill_;
   const Habits& habits_;
-  Life life_;
+  SimulationResult life_;
   float left_ = 0, played_ = 0;                       // seconds: of this visit, and in all
   int last_ = 0, tries_ = 0;                          // the newest stage that he knows, and how often he tried it
   std::map<int, double> tried_;                       // how strong he was when he tried a stage last
@@ -307,11 +307,12 @@ class Living {
 };
 }  // namespace
 
-const Arrival* Life::At(int level) const {
+const Arrival* SimulationResult::At(int level) const {
   const auto found = std::ranges::find(arrivals, level, &Arrival::level);
   return found == arrivals.end() ? nullptr : &*found;
 }
 
-Life Live(uint64_t seed, BotSkill skill, const Habits& habits, int until, Life before) {
-  return Living(seed, skill, habits, std::move(before)).Live(until);
+SimulationResult SimulatePlayer(uint64_t seed, BotSkill skill, const Habits& habits, int until,
+                                SimulationResult before) {
+  return PlayerSimulation(seed, skill, habits, std::move(before)).Live(until);
 }

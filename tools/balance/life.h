@@ -35,30 +35,31 @@ struct Arrival {
   FIELDS(level, minutes, first, floor, rift, heroes, talents, player)
 };
 
-struct Visit {
+struct PlaySession {
   float day = 0;         // since his first start
   float minutes = 0;     // of play
   int trainings = 0;     // of the team: levels of its heroes
   bool isShort = false;  // as he came, heroes could have grown, but for their stones
   int infusions = 0;     // of all heroes, since his first start
   int chests = 0;        // that his talents opened
-  int spirits = 0;       // of the kind of which he has most
+  int soulStones = 0;    // of the kind of which he has most
   float best = 0;        // level of his best hero
-  FIELDS(day, minutes, trainings, isShort, infusions, chests, spirits, best)
+  FIELDS(day, minutes, trainings, isShort, infusions, chests, soulStones, best)
 };
 
-struct Life {
+struct SimulationResult {
   std::vector<Arrival> arrivals;
   std::vector<Day> days;
-  std::vector<Visit> visits;
+  std::vector<PlaySession> playSessions;
   int battles = 0, sweeps = 0;
   float through = 0;  // the day on which he won the last stage; 0: he hasn't
   Snapshot end;       // after the last visit
-  FIELDS(arrivals, days, visits, battles, sweeps, through, end)
+  FIELDS(arrivals, days, playSessions, battles, sweeps, through, end)
   const Arrival* At(int level) const;  // null: he never came there
 };
 
 // Until the end of its days, or until it has come to this stage, if one is named, or won the last one. It goes on from
 // the end of `before`.
 constexpr int kBehindAll = 1000;  // a stage, too
-Life Live(uint64_t seed, BotSkill skill, const Habits& habits, int until = 0, Life before = {});
+SimulationResult SimulatePlayer(uint64_t seed, BotSkill skill, const Habits& habits, int until = 0,
+                                SimulationResult before = {});

@@ -80,7 +80,7 @@ class Maker {
   std::vector<TableDungeonData_TowerReward> floorRewards;
 
  private:
-  const Temper& TemperOf(MonsterType monster) const;
+  const StatProfile& StatProfileOf(MonsterType monster) const;
   std::map<int, int> Waves(const StagePlan& plan, int index, int seconds, int crowd,
                            std::vector<InGameStageSpawnInfoData>& rows) const;
   struct StageOf {
@@ -99,17 +99,17 @@ class Maker {
   const Curves& curves_;
 };
 
-const Temper& Maker::TemperOf(MonsterType monster) const {
-  static const Temper plain;
+const StatProfile& Maker::StatProfileOf(MonsterType monster) const {
+  static const StatProfile plain;
   const auto named = curves_.monsters.find(monster);
-  const auto temper = curves_.tempers.find(named == curves_.monsters.end() ? "plain" : named->second);
-  return temper == curves_.tempers.end() ? plain : temper->second;
+  const auto temper = curves_.statProfiles.find(named == curves_.monsters.end() ? "plain" : named->second);
+  return temper == curves_.statProfiles.end() ? plain : temper->second;
 }
 
 std::map<int, int> Maker::Waves(const StagePlan& plan, int index, int seconds, int crowd,
                                 std::vector<InGameStageSpawnInfoData>& rows) const {
   std::map<int, int> counts;  // by number in the stage's set
-  const std::vector<Wave>& course = curves_.courses.at(plan.course);
+  const std::vector<Wave>& course = curves_.waveSchedules.at(plan.waveSchedule);
   float shares = 0;
   for (const Wave& wave : course) shares += wave.crowd;
   std::vector<InGameStageSpawnInfoData> own;
@@ -126,7 +126,7 @@ std::map<int, int> Maker::Waves(const StagePlan& plan, int index, int seconds, i
     row.ClearMonster = wave.clear;
     row.BoxReward = wave.box;
     if (wave.who != WaveMember::Nobody) {
-      row.No = isOrdinary                        ? NumberOf(plan.cast[size_t(cast)])
+      row.No = isOrdinary                        ? NumberOf(plan.monsterNumbers[size_t(cast)])
                : wave.who == WaveMember::Goblin  ? kGoblin
                : wave.who == WaveMember::MidBoss ? kMidBoss
                                                  : kLastBoss;
@@ -152,7 +152,7 @@ void Maker::Monsters(const StageOf& stage, const std::vector<int>& cast, const s
     return place < std::min(cast.size(), curves_.ranks.size()) ? curves_.ranks[place] : 1;
   };
   const auto add = [&](int no, MonsterType type) -> MonsterData& {
-    const Temper& temper = TemperOf(type);
+    const StatProfile& temper = StatProfileOf(type);
     MonsterData& monster = set.emplace_back();
     monster.Chapter = stage.chapter;
     monster.Stage = stage.number;
@@ -182,7 +182,7 @@ void Maker::Monsters(const StageOf& stage, const std::vector<int>& cast, const s
   double others = 0, rest = 1, exp = 0, weight = 0;
   for (const MonsterData& monster : set)
     if (RoleOf(monster.No) != MonsterRole::Boss)
-      others += TemperOf(monster.MonsterType).hp * rankOf(monster.No) * countOf(monster);
+      others += StatProfileOf(monster.MonsterType).hp * rankOf(monster.No) * countOf(monster);
   for (const auto& [no, share] : {std::pair{kMidBoss, curves_.midBoss}, std::pair{kLastBoss, curves_.lastBoss}})
     if (counts.contains(no)) rest -= share;
   for (MonsterData& monster : set)
@@ -203,14 +203,14 @@ void Maker::Monsters(const StageOf& stage, const std::vector<int>& cast, const s
 void Maker::Stages() {
   for (int level = 1; level <= StageTotal(); ++level) {
     const int chapter = Function::GetChapterNo(level), stage = Function::GetStageNo(level);
-    const StagePlan& plan = level == 1 && !curves_.opening.cast.empty()
+    const StagePlan& plan = level == 1 && !curves_.opening.monsterNumbers.empty()
                                 ? curves_.opening
                                 : curves_.stages[size_t(stage - 1) % curves_.stages.size()];
     const int seconds = plan.seconds + curves_.secondsAChapter * (chapter - 1);
     const int levelUps = plan.levelUps + curves_.levelUpsAChapter * (chapter - 1);
     const std::map<int, int> counts = Waves(plan, level, seconds, int(curves_.crowd.At(level) * seconds / 60), waves);
     const float health = plan.health * curves_.Ease(chapter, stage);
-    Monsters({chapter, stage, chapter, level, seconds, levelUps, health, plan.softens}, plan.cast, counts);
+    Monsters({chapter, stage, chapter, level, seconds, levelUps, health, plan.softens}, plan.monsterNumbers, counts);
 
     InGameStageInfoData& row = stages.emplace_back();
     row.Chapter = chapter;
@@ -252,12 +252,12 @@ void Maker::Stages() {
                                                     {drop.DropItemID_03, drop.DropItemCount_03},
                                                     {drop.DropItemID_04, drop.DropItemCount_04}};
     int carriers = 0;
-    for (const int no : plan.cast) carriers += counts.contains(NumberOf(no)) ? counts.at(NumberOf(no)) : 0;
-    for (size_t i = 0; i < plan.cast.size() && i < std::size(slots); ++i) {
-      const auto count = counts.find(NumberOf(plan.cast[i]));
+    for (const int no : plan.monsterNumbers) carriers += counts.contains(NumberOf(no)) ? counts.at(NumberOf(no)) : 0;
+    for (size_t i = 0; i < plan.monsterNumbers.size() && i < std::size(slots); ++i) {
+      const auto count = counts.find(NumberOf(plan.monsterNumbers[i]));
       if (count == counts.end()) continue;
-      const double share = std::sqrt(double(count->second) / carriers / double(plan.cast.size()));
-      slots[i].first = Ingredient(chapter, plan.cast[i]);
+      const double share = std::sqrt(double(count->second) / carriers / double(plan.monsterNumbers.size()));
+      slots[i].first = Ingredient(chapter, plan.monsterNumbers[i]);
       slots[i].second = std::min(count->second, std::max(1, int(std::lround(curves_.ingredients.At(level) * share))));
     }
 
@@ -295,7 +295,8 @@ void Maker::Dungeons() {
     const int stage = int(i) + 1, index = kTower * 10 + stage;
     const std::map<int, int> counts =
         Waves(plan, index, plan.seconds, int(curves_.crowd.At(curves_.towerFrom) * plan.seconds / 60), towerWaves);
-    Monsters({kTower, stage, 1, curves_.towerFrom, plan.seconds, plan.levelUps, plan.health}, plan.cast, counts);
+    Monsters({kTower, stage, 1, curves_.towerFrom, plan.seconds, plan.levelUps, plan.health}, plan.monsterNumbers,
+             counts);
     InGameStageInfoData& row = stages.emplace_back();
     row.Chapter = kTower, row.StageNo = stage, row.Type = StageType::Dungeon_InfinityTower;
     row.SpawnInfoIndex = index, row.Time = plan.seconds;

@@ -25,7 +25,7 @@
 using Player = UserDataManager;
 
 namespace {
-constexpr int kPlaces = 5;    // of a team, and of its relics
+constexpr int slotCount = 5;  // of a team, and of its relics
 constexpr int kCatchUp = 20;  // levels that somebody new gains in the time of a few
 
 const CharacterData& RowOf(CharacterType hero) { return *Table_Character::Instance()->GetCharacterData(hero); }
@@ -49,9 +49,9 @@ void ChooseTeam() {
   };
   std::vector<CharacterType> best = all;
   std::ranges::stable_sort(best, std::greater(), worth);
-  best.resize(std::min<size_t>(best.size(), kPlaces));
+  best.resize(std::min<size_t>(best.size(), slotCount));
   std::vector<int> free;
-  for (int slot = 1; slot <= kPlaces; ++slot)
+  for (int slot = 1; slot <= slotCount; ++slot)
     if (!std::erase(best, heroes.GetDeck(heroes.CurrentDeckNo, slot))) free.push_back(slot);
   for (size_t i = 0; i < best.size() && i < free.size(); ++i) heroes.SwapDeck(heroes.CurrentDeckNo, free[i], best[i]);
 }
@@ -84,14 +84,14 @@ int Train() {
       const auto* row = Table_Character::Instance()->GetCharacterUpgradeData(RowOf(hero).Tier, levels.level);
       const bool isTeam = Player::UserHeroData.IsEquip(hero);
       offer(
-          row->Currency_Money.ToDouble(), (isTeam ? 1 : 4) / LevelGain(RowOf(hero)), [hero] { return TrainHero(hero); },
-          isTeam);
+          row->Currency_Money.ToDouble(), (isTeam ? 1 : 4) / LevelGain(RowOf(hero)),
+          [hero] { return UpgradeHero(hero); }, isTeam);
     }
     if (Player::Level() >= GameConfigManager::Instance()->Talent_OpenLevel)
       for (const TalentUpgradeType talent : members<TalentUpgradeType>)
         if (const int level = Player::GetTalentLv(talent); level < Player::GetTalentMaxLv())
           offer(Table_Talent::Instance()->GetTalentData(level)->Currency.ToDouble(), 1, [talent] {
-            const TalentRaise raise = RaiseTalent(talent);
+            const TalentUpgradeResult raise = UpgradeTalent(talent);
             UserResourceManager::OnRewardEffect(raise.shares, {});
             return raise.isRaised;
           });
@@ -112,7 +112,7 @@ void TendRelics() {
   std::vector<int> best, kinds, keys = relics.UserRelicInfoDictionary.Keys();
   std::ranges::stable_sort(keys, std::greater(), worth);
   for (const int key : keys) {
-    if (best.size() == kPlaces || !table.IsUnlockRelicSlot(int(best.size()) + 1)) break;
+    if (best.size() == slotCount || !table.IsUnlockRelicSlot(int(best.size()) + 1)) break;
     if (AddNew(kinds, kindOf(key))) best.push_back(key);
   }
   const int deck = Player::UserHeroData.CurrentDeckNo;
@@ -127,7 +127,7 @@ void TendRelics() {
         if (!evolution.GetEnableEvolve()) evolution.SelectEvolveItem(item);
       if (evolution.GetEnableEvolve()) evolution.Evolve();
     } else {
-      RelicFeeding feeding(key);
+      RelicUpgradeSelection feeding(key);
       for (const int item : feeding.Ingredients())
         if (!Contains(kinds, kindOf(item))) feeding.SelectUpgradeItem(item);
       if (feeding.IsReady()) feeding.Feed();

@@ -15,7 +15,7 @@ std::vector<std::string> DungeonIds(const std::string& prefix, bool areTimed) {
 
 std::vector<std::string> CheckAssets(const std::string& folder) {
   TableFolder() = folder.empty() ? AssetPath("tables") : folder;
-  const Faults faults;
+  const ErrorCollector faults;
   CheckFiles();
   CheckClipNames();
   if (!faults.All().empty()) return faults.All();
@@ -35,6 +35,6 @@ std::vector<std::string> CheckAssets(const std::string& folder) {
   CheckLayouts();
   CheckSounds();
   CheckEvents();
-  if (faults.All().empty()) CheckLeftovers();  // a misspelt name leaves its thing over, too
+  if (faults.All().empty()) CheckUnusedAssets();  // a misspelt name leaves its thing over, too
   return faults.All();
 }

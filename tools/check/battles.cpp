@@ -104,13 +104,13 @@ void TableCheck::Battles() {
   for (const auto& [name, value] : NamesOf(MonsterType{}).Entries()) {
     if (value / eachSeries != chapterSeries || met.contains(MonsterType(value))) continue;
     const int chapter = int(value) % eachSeries / 1000;
-    ComplainAtName(name, "Table_Monster",
-                   chapter > stages.MaxChapter
-                       ? fmt::format("{} never comes: raise \"chapters\" in tools/balance/curves.h to {}, then run "
-                                     "build/balance",
-                                     name, chapter)
-                       : fmt::format("{} never comes: a chapter has 8 monsters and {} bosses, numbered from 1", name,
-                                     Function::StageCount() + 1));
+    ReportErrorAtName(name, "Table_Monster",
+                      chapter > stages.MaxChapter
+                          ? fmt::format("{} never comes: raise \"chapters\" in tools/balance/curves.h to {}, then run "
+                                        "build/balance",
+                                        name, chapter)
+                          : fmt::format("{} never comes: a chapter has 8 monsters and {} bosses, numbered from 1", name,
+                                        Function::StageCount() + 1));
   }
 
   // The first lesson waits for the first food.

@@ -51,11 +51,11 @@ void CheckTables(const Tables& tables);         // and what it has to do with ot
 void CheckCurves(const struct Curves& curves);  // the tables stand as `balance` writes them
 void CheckSingleFiles();                        // colours, names, words
 void CheckTexts();                              // in both languages
-void CheckHoles(const std::string& played);     // no text has more of them than in those tables
-void CheckPictures();                           // of everything that has an id
-void CheckClips();                              // and that figures strike with them
-void CheckTemplates();                          // layouts and particles, too
-void CheckLayouts();                            // and the classes that they carry
-void CheckSounds();                             // how they play, and that whoever asks for one hears it
-void CheckEvents();                             // of clips, quests and lessons: somebody hears, sends or awaits them
-void CheckLeftovers(const std::string& folder = "");  // nothing is kept there that nobody uses
+void CheckPlaceholders(const std::string& played);  // no text has more of them than in those tables
+void CheckPictures();                               // of everything that has an id
+void CheckClips();                                  // and that figures strike with them
+void CheckTemplates();                              // layouts and particles, too
+void CheckLayouts();                                // and the classes that they carry
+void CheckSounds();                                 // how they play, and that whoever asks for one hears it
+void CheckEvents();  // of clips, quests and lessons: somebody hears, sends or awaits them
+void CheckUnusedAssets(const std::string& folder = "");  // nothing is kept there that nobody uses

@@ -74,8 +74,8 @@ void CheckLayers() {
   for (const std::string& name : AssetNames("clips/figure"))
     EachNode("clips/figure/" + name, [&](const DataNode& node) {
       if (node.key == "part" && !layers.contains(node.text))
-        node.Complain(fmt::format("no figure has the layer \"{}\"{}", node.text,
-                                  DidYouMean(node.text, {layers.begin(), layers.end()})));
+        node.ReportError(fmt::format("no figure has the layer \"{}\"{}", node.text,
+                                     DidYouMean(node.text, {layers.begin(), layers.end()})));
     });
 }
 }  // namespace
@@ -94,7 +94,8 @@ void CheckClipNames() {
       if (node.key != "clip" || node.text.empty()) return;
       const std::string clip = (node.text[0] == '#' ? name : "") + std::string(node.text);
       if (std::ranges::find(clips, clip) == clips.end())
-        node.Complain(fmt::format("there is no clip \"{}\"{}", clip, DidYouMean(clip, {clips.begin(), clips.end()})));
+        node.ReportError(
+            fmt::format("there is no clip \"{}\"{}", clip, DidYouMean(clip, {clips.begin(), clips.end()})));
     });
 }
 
@@ -107,11 +108,11 @@ void CheckClips() {
       if (node.key == "tracks")
         for (const DataNode& track : node)
           if (!track.Find("property") && !track.Find("clip"))
-            track.Complain("\"property\" is missing: what does it move?");
+            track.ReportError("\"property\" is missing: what does it move?");
       if (node.key == "names")
         for (const DataNode& picture : node)
           if (!picture.text.empty() && !picture.text.starts_with("emoji/") && !FindArt(picture.text))
-            picture.Complain(fmt::format("there is no picture \"{}\"", picture.text));
+            picture.ReportError(fmt::format("there is no picture \"{}\"", picture.text));
     });
   }
   std::set<std::string> gestures;
@@ -136,6 +137,6 @@ void CheckClips() {
   EachNode("art/figure/monsters", [](const DataNode& node) {
     const std::string clips = fmt::format("figure/{}", node.key);
     if (node.key.starts_with("monster-") && FindFigureClips(clips) != clips)
-      node.Complain(fmt::format("its clips are missing: clips/{}.json", clips));
+      node.ReportError(fmt::format("its clips are missing: clips/{}.json", clips));
   });
 }

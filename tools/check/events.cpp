@@ -35,7 +35,7 @@ void CheckClipEvents() {
       for (const DataNode& event : node) {
         const DataNode* called = event.Find("name");
         if (called && !heard.contains(*sent.emplace(called->text).first))
-          event.Complain(fmt::format("nobody hears the event \"{}\"", called->text));
+          event.ReportError(fmt::format("nobody hears the event \"{}\"", called->text));
       }
     });
   for (const char* awaited : {"event.name == \"", "event.name != \""})
@@ -62,12 +62,12 @@ void CheckQuestEvents() {
     if (!rows) continue;
     for (const DataNode& row : *rows)
       if (const DataNode* event = row.Find(column); event && !counted.contains(std::string(event->text)))
-        row.Complain(fmt::format("nobody sends {}, so it never counts", event->text));
+        row.ReportError(fmt::format("nobody sends {}, so it never counts", event->text));
   }
 }
 
 // A lesson or an offer never comes if its moment is declared and described, and nobody looks for it.
-void CheckMoments() {
+void CheckTriggers() {
   for (const std::string kind : {"CheckTutorial_", "CheckPackage_"}) {
     std::map<std::string, std::vector<SourceName>> said;
     for (const SourceName& found : NamesInSource(kind)) said[found.name].push_back(found);
@@ -82,5 +82,5 @@ void CheckEvents() {
   if (!HasSource()) return;
   CheckClipEvents();
   CheckQuestEvents();
-  CheckMoments();
+  CheckTriggers();
 }

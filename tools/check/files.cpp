@@ -35,9 +35,9 @@ void CheckValues(const DataNode& node, double most) {
   std::set<std::string_view> names;
   for (const DataNode& inner : node) {
     if (node.IsMap() && !names.insert(inner.key).second)
-      inner.Complain(fmt::format("\"{}\" stands there already: only one of them counts", inner.key));
+      inner.ReportError(fmt::format("\"{}\" stands there already: only one of them counts", inner.key));
     if (inner.kind == DataNode::Kind::Number && std::abs(std::atof(std::string(inner.text).c_str())) > most)
-      inner.Complain(fmt::format("{} is out of all proportion", inner.text));
+      inner.ReportError(fmt::format("{} is out of all proportion", inner.text));
     CheckValues(inner, most);
   }
 }
@@ -45,7 +45,7 @@ void CheckValues(const DataNode& node, double most) {
 // In these folders whatever stands there says something.
 void CheckEmpty(const DataNode& node) {
   if ((node.IsMap() || node.IsList()) && node.Count() == 0 && node.key != "tracks")
-    node.Complain(fmt::format("\"{}\" is empty", node.key));
+    node.ReportError(fmt::format("\"{}\" is empty", node.key));
   for (const DataNode& inner : node) CheckEmpty(inner);
 }
 
@@ -64,7 +64,7 @@ void CheckNumbers(const DataNode& node, std::span<const NamedRange> ranges) {
     if (node.key.ends_with(ending))
       EachNumber(node, [&](const DataNode& number, double amount) {
         if (amount < least || amount > most)
-          number.Complain(fmt::format("\"{}\" is {}: it goes from {} to {}", node.key, number.text, least, most));
+          number.ReportError(fmt::format("\"{}\" is {}: it goes from {} to {}", node.key, number.text, least, most));
       });
   for (const DataNode& inner : node) CheckNumbers(inner, ranges);
 }
@@ -75,7 +75,7 @@ void CheckRecipe(const DataNode& node) {
   for (std::string word; words >> word;)
     if (std::string_view("-.0123456789").find(word[0]) != std::string_view::npos &&
         word.find_first_not_of("-+.,0123456789MmLlHhVvCcSsQqTtAaZzEe") != std::string::npos)
-      node.Complain(fmt::format("\"{}\" is no number", word));
+      node.ReportError(fmt::format("\"{}\" is no number", word));
   for (const DataNode& inner : node) CheckRecipe(inner);
 }
 
@@ -136,7 +136,7 @@ void CheckRudeWords() {
   if (!file || !file->Root() || !Read(words, *file->Root())) return;
   for (const DataNode& node : *file->Root()) {
     const size_t letters = node.text.size() - size_t(std::count(node.text.begin(), node.text.end(), ' '));
-    if (letters < 2) node.Complain(fmt::format("\"{}\" would hide letters in nearly every name", node.text));
+    if (letters < 2) node.ReportError(fmt::format("\"{}\" would hide letters in nearly every name", node.text));
   }
 }
 }  // namespace

@@ -21,7 +21,7 @@
 
 namespace {
 // The line of a layout, or of one that it takes in, where this stands; its first if nowhere.
-Place FindPlace(const std::string& layout, const std::function<bool(const DataNode&)>& isIt) {
+Place FindLocation(const std::string& layout, const std::function<bool(const DataNode&)>& isIt) {
   const auto find = [&](auto& self, const std::string& name) -> std::pair<std::string, int> {
     const std::string path = PathOf(name);
     const auto file = DataFile::Load(path);
@@ -46,7 +46,7 @@ Place FindPlace(const std::string& layout, const std::function<bool(const DataNo
 bool IsKnownAbove(const Button& button) {
   for (Object* object = &button.Owner(); object; object = object->Parent())
     for (Component* component : object->Components())
-      if (auto* part = dynamic_cast<UIPart*>(component); part && part->KnowsClick(button.click)) return true;
+      if (auto* part = dynamic_cast<UIPart*>(component); part && part->HasClickHandler(button.click)) return true;
   return false;
 }
 
@@ -59,7 +59,7 @@ bool IsKnownToAnyone(std::string_view click) {
   }();
   return std::any_of(all.begin(), all.end(), [&](const auto& component) {
     auto* part = dynamic_cast<UIPart*>(component.get());
-    return part && part->KnowsClick(click);
+    return part && part->HasClickHandler(click);
   });
 }
 
@@ -69,20 +69,20 @@ void CheckClicks(const std::string& layout, const Object& made) {
   for (const Button* button : made.All<Button>(true)) {
     if (button->click.empty() || IsKnownAbove(*button) || (!isWhole && IsKnownToAnyone(button->click))) continue;
     const Place place =
-        FindPlace(layout, [&](auto& node) { return node.key == "click" && node.text == button->click; });
+        FindLocation(layout, [&](auto& node) { return node.key == "click" && node.text == button->click; });
     LogError("nobody above \"{}\" takes the click \"{}\"", button->Owner().Name(), button->click);
   }
 }
 
 // ---- widgets ----
 
-const std::vector<WidgetWish>& WishesOf(const ComponentType& type) {
-  static std::map<const ComponentType*, std::vector<WidgetWish>> known;
+const std::vector<RequiredWidget>& RequiredWidgetsOf(const ComponentType& type) {
+  static std::map<const ComponentType*, std::vector<RequiredWidget>> known;
   const auto [wishes, isNew] = known.try_emplace(&type);
   if (isNew) {
-    WidgetWish::collected = &wishes->second;
+    RequiredWidget::collected = &wishes->second;
     delete type.create();
-    WidgetWish::collected = nullptr;
+    RequiredWidget::collected = nullptr;
   }
   return wishes->second;
 }
@@ -90,9 +90,9 @@ const std::vector<WidgetWish>& WishesOf(const ComponentType& type) {
 // Otherwise it would show when somebody uses it.
 void CheckWidgets(const std::string& layout, const Object& made) {
   for (const Component* part : made.All<Component>(true))
-    for (const WidgetWish& wish : WishesOf(part->Type())) {
-      if (wish.isMet(part->Owner(), wish.name)) continue;
-      const Place place = FindPlace(layout, [&](auto& node) { return node.key == part->Type().name; });
+    for (const RequiredWidget& wish : RequiredWidgetsOf(part->Type())) {
+      if (wish.exists(part->Owner(), wish.name)) continue;
+      const Place place = FindLocation(layout, [&](auto& node) { return node.key == part->Type().name; });
       LogError("{} has no widget \"{}\" below it", part->Type().name, wish.name);
     }
 }
@@ -107,7 +107,7 @@ void CheckButtons(const std::string& layout, const Object& made) {
     const bool isSeen = area.min.x < edge.x && area.max.x > -edge.x && area.min.y < edge.y && area.max.y > -edge.y;
     if (isSeen || area.min == area.max) continue;  // some get their size from the game
     const std::string& name = button->Owner().Name();
-    const Place place = FindPlace(layout, [&](auto& node) { return node.key == "name" && node.text == name; });
+    const Place place = FindLocation(layout, [&](auto& node) { return node.key == "name" && node.text == name; });
     LogError("the button \"{}\" stands outside of the screen", name);
   }
 }
@@ -120,7 +120,7 @@ void CheckPanels(const std::string& layout, const Object& made) {
                          box.Owner().Get<Flow>() || box.Owner().Get<Label>();
     if (hasSize || image->picture.empty() || Picture::Load(image->picture).Border() == Rect{}) continue;
     const std::string& name = box.Owner().Name();
-    const Place place = FindPlace(layout, [&](auto& node) { return node.key == "name" && node.text == name; });
+    const Place place = FindLocation(layout, [&](auto& node) { return node.key == "name" && node.text == name; });
     LogError("the panel \"{}\" has no size", name);
   }
 }
@@ -134,7 +134,7 @@ void CheckMoves(const std::string& layout, const Object& made) {
     for (const ClipTrack& track : Clip::Load(player->clip).tracks)
       if (!track.part.empty() && !player->Owner().Find(track.part)) {
         const Place place =
-            FindPlace(layout, [&](auto& node) { return node.key == "clip" && node.text == player->clip; });
+            FindLocation(layout, [&](auto& node) { return node.key == "clip" && node.text == player->clip; });
         LogError("{} moves \"{}\", which is not in \"{}\"", player->clip, track.part, player->Owner().Name());
       }
   }
@@ -151,7 +151,7 @@ void CheckPopups() {
     const std::string path = PathOf(fmt::format("layouts/popups/{}", popup));
     if (std::ranges::binary_search(layouts, popup)) {
       if (const auto file = DataFile::Load(path); file && file->Root() && !file->Root()->Find(popup))
-        file->Root()->Complain(fmt::format("doesn't carry the component {}", popup));
+        file->Root()->ReportError(fmt::format("doesn't carry the component {}", popup));
     } else {
       const auto source = std::ranges::find(classes, popup, &SourceName::name);
       const Place place(source == classes.end() ? path : source->path, source == classes.end() ? 1 : source->line);

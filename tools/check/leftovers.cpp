@@ -38,8 +38,8 @@ class Speech {
       Say(text.substr(at + sprite.size(), text.find('>', at) - at - sprite.size()));
     (text.find_first_of("{*") == std::string_view::npos ? names_ : patterns_).insert(Lower(text));
   }
-  void SayId(std::string_view id) { ids_.insert(Lower(id)); }
-  bool Says(std::string_view name) const { return names_.contains(Lower(name)) || SaysPartOf(Lower(name)); }
+  void AddReferencedId(std::string_view id) { ids_.insert(Lower(id)); }
+  bool IsReferenced(std::string_view name) const { return names_.contains(Lower(name)) || SaysPartOf(Lower(name)); }
 
  private:
   using Names = std::set<std::string, std::less<>>;
@@ -94,9 +94,9 @@ struct Thing {
   bool isUsed = false;
 };
 
-class Leftovers {
+class UnusedAssets {
  public:
-  Leftovers();
+  UnusedAssets();
   void Find();
   void Report(const std::string& folder) const;
 
@@ -117,20 +117,20 @@ class Leftovers {
 };
 
 // All that stand in it, and the sounds that clips name by their numbers.
-void Leftovers::Texts(const DataNode& node, const Say& say) {
+void UnusedAssets::Texts(const DataNode& node, const Say& say) {
   if (node.IsText()) say(node.text);
   const DataNode *event = node.Find("name"), *number = node.Find("number");
   if (event && number && event->text == "PlaySound") say(Name(SoundType(std::atoi(std::string(number->text).c_str()))));
   for (const DataNode& inner : node) Texts(inner, say);
 }
 
-Leftovers::Leftovers() {
-  for (const std::string& text : TextsInSource()) speech_.Say(text), speech_.SayId(text);
-  for (const std::string& id : IdsInSource()) speech_.Say(id), speech_.SayId(id);
+UnusedAssets::UnusedAssets() {
+  for (const std::string& text : TextsInSource()) speech_.Say(text), speech_.AddReferencedId(text);
+  for (const std::string& id : IdsInSource()) speech_.Say(id), speech_.AddReferencedId(id);
   // Newer tables may choose any of these, so that all have their texts and pictures.
   for (const auto& ids :
        {Ids<CurrencyType>(""), Ids<MonsterType>(""), Ids<UpgradeAbilityType>(""), Ids<EffectType>("")})
-    for (const std::string& id : ids) speech_.SayId(id);
+    for (const std::string& id : ids) speech_.AddReferencedId(id);
 
   for (const std::string& name : AssetNames("")) {
     if (name.starts_with("samples/") || name.starts_with("clips/test/")) continue;  // no part of the game
@@ -139,7 +139,7 @@ Leftovers::Leftovers() {
   }
 }
 
-void Leftovers::File(const std::string& name, const DataNode& root) {
+void UnusedAssets::File(const std::string& name, const DataNode& root) {
   const size_t slash = name.find('/');
   const std::string folder = name.substr(0, slash == std::string::npos ? 0 : slash),
                     inner = name.substr(folder.size() + !folder.empty());
@@ -161,19 +161,19 @@ void Leftovers::File(const std::string& name, const DataNode& root) {
     for (const DataNode& sound : root) add(inner == "instruments" ? "instrument" : "sound", sound.key, sound);
   } else if (folder.empty() || folder == "tables" || folder == "words") {
     if (name != "sound-settings")
-      Texts(root, [this](std::string_view text) { speech_.Say(text), speech_.SayId(text); });
+      Texts(root, [this](std::string_view text) { speech_.Say(text), speech_.AddReferencedId(text); });
   } else {
     Thing& thing =
         Add(folder == "particles" ? "recipe of particles" : "template", folder == "particles" ? inner : name, root);
     Texts(root, [&](std::string_view text) { thing.says.emplace_back(text); });
     EachNode(name, [&](const DataNode& node) {  // lists in it may hold ids: "lights": ["morning", "night"]
-      if (node.IsText() && node.key.empty()) speech_.SayId(node.text);
+      if (node.IsText() && node.key.empty()) speech_.AddReferencedId(node.text);
     });
   }
 }
 
 // A recipe names parts, and others of its folder, without the folder. All that it can mean is tried (Find).
-void Leftovers::Pictures(const std::string& folder, const DataNode& root) {
+void UnusedAssets::Pictures(const std::string& folder, const DataNode& root) {
   for (const DataNode& recipe : root) {
     Thing& thing = Add("picture", folder + std::string(recipe.key), recipe);
     pictures_.insert(Lower(thing.name));
@@ -185,7 +185,7 @@ void Leftovers::Pictures(const std::string& folder, const DataNode& root) {
   }
 }
 
-void Leftovers::Clips(const std::string& name, const DataNode& root) {
+void UnusedAssets::Clips(const std::string& name, const DataNode& root) {
   const auto add = [&](const std::string& clip, const DataNode& node, const DataNode& what) {
     Thing& thing = Add("clip", clip, node);
     Texts(what, [&](std::string_view text) {
@@ -198,12 +198,12 @@ void Leftovers::Clips(const std::string& name, const DataNode& root) {
   if (states || !clips) add(name, root, states ? *states : root);
 }
 
-void Leftovers::Find() {
+void UnusedAssets::Find() {
   for (bool isNew = true; isNew;) {
     isNew = false;
     for (Thing& thing : things_) {
       const bool isKept = std::ranges::any_of(kKept, [&](auto kept) { return thing.name.starts_with(kept); });
-      if (thing.isUsed || !(isKept || speech_.Says(WithoutLook(thing.name)))) continue;
+      if (thing.isUsed || !(isKept || speech_.IsReferenced(WithoutLook(thing.name)))) continue;
       thing.isUsed = isNew = true;
       for (const std::string& text : thing.says) {
         if (thing.kind == "picture" && !pictures_.contains(Lower(text))) continue;
@@ -213,16 +213,16 @@ void Leftovers::Find() {
   }
 }
 
-void Leftovers::Report(const std::string& folder) const {
+void UnusedAssets::Report(const std::string& folder) const {
   for (const Thing& thing : things_)
     if (!thing.isUsed && thing.path.starts_with(folder))
       LogError("{}:{}: nothing uses the {} \"{}\"", thing.path, thing.line, thing.kind, thing.name);
 }
 }  // namespace
 
-void CheckLeftovers(const std::string& folder) {
+void CheckUnusedAssets(const std::string& folder) {
   if (!HasSource()) return;
-  Leftovers leftovers;
+  UnusedAssets leftovers;
   leftovers.Find();
   leftovers.Report(folder);
 }

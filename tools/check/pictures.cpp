@@ -66,7 +66,7 @@ std::vector<std::string> WantedPictures() {
 
   for (const std::string& layout : AssetNames("layouts"))
     EachNode("layouts/" + layout, [&](const DataNode& node) {
-      const DataNode* family = node.key == "ChapterLook" ? node.Find("family") : nullptr;
+      const DataNode* family = node.key == "ChapterSkin" ? node.Find("family") : nullptr;
       for (int chapter = 1; family && chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
         names.push_back(FormatText(family->text, chapter));
     });

@@ -205,7 +205,7 @@ void TableCheck::Bundles() {
     }
     if (hero) complain("a hero can only be sold for a time: \"Period\" is missing, without which there is no limit");
     const bool isOnce =
-        product == Shop_Package_Starter_01 || std::ranges::any_of(offer.RewardDictionary.Keys(), Function::IsLasting);
+        product == Shop_Package_Starter_01 || std::ranges::any_of(offer.RewardDictionary.Keys(), Function::IsPermanent);
     if (!isOnce && !offer.Refill) complain("\"Refill\": true is missing: without it there never is one to buy");
     if (offer.Refill && offer.Cooltime < 1)
       complain("\"Cooltime\" is missing: the seconds until it can be bought again");
@@ -219,7 +219,7 @@ void CheckCell(const DataNode& cell) {
   if (const DataNode* id = cell.Find("shopID"), *asks = cell.Find("needsLevel"); id && asks) {
     const TableShopPackageData* package = shop.GetTableShopPackageData(id->text);
     if (package && (package->Condition.empty() || !IsAmount(package->Condition)))
-      asks->Complain(fmt::format("the \"Condition\" of {} is no level of the player", id->text));
+      asks->ReportError(fmt::format("the \"Condition\" of {} is no level of the player", id->text));
   }
   if (cell.key != "items") return;
   const TableShopPriceData* first = nullptr;  // whose tickets decide which one is offered
@@ -228,8 +228,8 @@ void CheckCell(const DataNode& cell) {
       if (const TableShopPriceData* offer = shop.GetTableShopPriceData(id->text)) {
         if (!first) first = offer;
         if (offer->PriceType != first->PriceType)
-          id->Complain(fmt::format("{} costs {}, and the first one here {}", id->text, Name(offer->PriceType),
-                                   Name(first->PriceType)));
+          id->ReportError(fmt::format("{} costs {}, and the first one here {}", id->text, Name(offer->PriceType),
+                                      Name(first->PriceType)));
       }
 }
 }  // namespace
@@ -243,7 +243,7 @@ void TableCheck::Offers() {
       if ((node.key != "shopID" && node.key != "ShopID") || node.text.empty()) return;
       offered.emplace(node.text);
       if (!shop.IsPackage(node.text) && !shop.GetTableShopPriceData(node.text))
-        node.Complain(fmt::format("there is no offer \"{}\"", node.text));
+        node.ReportError(fmt::format("there is no offer \"{}\"", node.text));
     });
   for (const std::string& layout : AssetNames("layouts")) EachNode("layouts/" + layout, CheckCell);
   if (!HasSource()) return;

@@ -26,7 +26,7 @@
 
 namespace {
 // What can be heard in each half of the game.
-struct Halves {
+struct SceneSounds {
   Entries home, battle;
 };
 
@@ -43,13 +43,13 @@ Entries ReadSettings(const DataNode& half, const std::string& path) {
     if (!Read(data, row)) continue;
     const std::string name = Name(data.SoundType);
     if (!sounds.Add(name, path, row.line))
-      row.Complain(fmt::format("{} stands there already: the first one counts", name));
+      row.ReportError(fmt::format("{} stands there already: the first one counts", name));
     if (name.ends_with("_BGM") && !data.IsBGM)
-      row.Complain(fmt::format("{} is music, which never plays without \"IsBGM\": true", name));
+      row.ReportError(fmt::format("{} is music, which never plays without \"IsBGM\": true", name));
     const size_t from = name.find('_') + 1;  // "InGame_Knight_03"
     const auto hero = Parse<CharacterType>(name.substr(from, name.find('_', from) - from));
     if (hero && !IsHeardWith(*hero, data))
-      row.Complain(fmt::format("{} would only be heard with {}", name, Name(data.CharacterType[0])));
+      row.ReportError(fmt::format("{} would only be heard with {}", name, Name(data.CharacterType[0])));
   }
   return sounds;
 }
@@ -72,8 +72,9 @@ void CheckSkills(const DataNode& settings) {
       EachNodeUsed("templates/skills/" + skill, [&](const DataNode& node) {
         const auto sound = node.key.ends_with("oundType") ? sounds.find(node.text) : sounds.end();
         if (sound != sounds.end() && !IsHeardWith(*hero, sound->second))
-          node.Complain(fmt::format("{} is only heard with {}: give {} a sound of his own, or one that several share",
-                                    node.text, Name(sound->second.CharacterType[0]), Name(*hero)));
+          node.ReportError(
+              fmt::format("{} is only heard with {}: give {} a sound of his own, or one that several share", node.text,
+                          Name(sound->second.CharacterType[0]), Name(*hero)));
       });
 }
 
@@ -85,7 +86,7 @@ bool IsOfHome(std::string_view path) {
   return isRoom && !IsOfBattle(path);
 }
 
-void Expect(const Halves& halves, bool inBattle, std::string_view sound) {
+void Expect(const SceneSounds& halves, bool inBattle, std::string_view sound) {
   if (sound != Name(SoundType::None) && !(inBattle ? halves.battle : halves.home).Has(sound))
     LogError("plays {}, which {} doesn't know", sound, inBattle ? "InGame" : "OutGame");
 }
@@ -104,7 +105,7 @@ std::map<std::string, std::vector<std::string>, std::less<>> CheckClipSounds() {
         const std::string& sound = sounds[name].emplace_back(Name(SoundType(event.number)));
         const bool isFanfare = std::ranges::binary_search(fanfares, sound), isRoll = sound.ends_with("Drumroll");
         if (isFanfare && event.time < busyUntil)
-          row.Complain(fmt::format("plays {} before another sound is over", sound));
+          row.ReportError(fmt::format("plays {} before another sound is over", sound));
         if (isFanfare || isRoll)
           busyUntil = event.time + Sound(sound).Length() * (isRoll ? 0.8f : 0.5f);  // then it only rings
       }
@@ -113,14 +114,14 @@ std::map<std::string, std::vector<std::string>, std::less<>> CheckClipSounds() {
 }
 
 // Otherwise its events are told to nobody.
-void CheckIsHeard(const ClipPlayer& player) {
+void CheckIsAudible(const ClipPlayer& player) {
   if (player.clip.empty() || dynamic_cast<const UnscaledTimeAnimation*>(&player) || player.Owner().Get<ActiveSound>())
     return;
   if (std::ranges::count(Clip::Load(player.clip).events, "PlaySound", &ClipEvent::name))
     LogError("nobody hears the sounds of {}: it needs an UnscaledTimeAnimation", player.clip);
 }
 
-void CheckPlays(const Halves& halves) {
+void CheckPlays(const SceneSounds& halves) {
   for (const auto& [name, path, line] : NamesInSource("SoundType::", "ActiveSound(")) {
     const Place place(path, line);
     if (IsOfBattle(path)) Expect(halves, true, name);
@@ -142,7 +143,7 @@ void CheckPlays(const Halves& halves) {
     const bool isFilm = name.starts_with("adverts/");  // shown wherever a button offers one
     std::vector<std::string> sounds;
     for (const ClipPlayer* player : made.All<ClipPlayer>(true)) {
-      CheckIsHeard(*player);
+      CheckIsAudible(*player);
       const auto played = ofClips.find(std::string_view(player->clip).substr(0, player->clip.find('#')));
       if (played != ofClips.end()) std::ranges::copy(played->second, std::back_inserter(sounds));
     }
@@ -180,11 +181,11 @@ void CheckSounds() {
   const std::string path = PathOf("sound-settings");
   const auto file = DataFile::Load(path);
   if (!file || !file->Root()) return;
-  Halves halves;
+  SceneSounds halves;
   for (const auto& [half, other, sounds] :
        {std::tuple{"OutGame", "InGame_", &halves.home}, std::tuple{"InGame", "OutGame_", &halves.battle}}) {
     const DataNode* list = file->Root()->Find(half);
-    if (!list) return file->Root()->Complain(fmt::format("lacks the list \"{}\"", half));
+    if (!list) return file->Root()->ReportError(fmt::format("lacks the list \"{}\"", half));
     CheckSettings(*sounds = ReadSettings(*list, path), half, other);
     if (sounds == &halves.battle) CheckSkills(*list);
   }

@@ -58,7 +58,7 @@ std::vector<SourceName> NamesInSource(std::string_view behind, std::string_view 
   return names;
 }
 
-void ComplainAtName(std::string_view name, std::string_view table, std::string_view message) {
+void ReportErrorAtName(std::string_view name, std::string_view table, std::string_view message) {
   static const std::vector<SourceName> names = NamesInSource("X(");
   const auto source = std::ranges::find(names, name, &SourceName::name);
   const bool isThere = source != names.end();

@@ -16,7 +16,7 @@ std::vector<SourceName> NamesInSource(std::string_view behind, std::string_view 
 bool HasSource();
 
 // At the name of something that has a number, or at a table if there is no source.
-void ComplainAtName(std::string_view name, std::string_view table, std::string_view message);
+void ReportErrorAtName(std::string_view name, std::string_view table, std::string_view message);
 
 std::vector<std::string> TextsInSource();  // "..."
 std::vector<std::string> IdsInSource();  // members of enumerations that somebody names, and popups that somebody opens

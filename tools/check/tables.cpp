@@ -133,7 +133,7 @@ bool HasLateMarkers(std::string_view table) {
   int64_t highest = 0;
   for (const auto& [name, number] : NamesOf(E{}).Entries()) {
     if (name.ends_with("_End") && number <= highest) {
-      ComplainAtName(name, table, fmt::format("{} ends before {}: give it a number above that", name, highest));
+      ReportErrorAtName(name, table, fmt::format("{} ends before {}: give it a number above that", name, highest));
       isAny = true;
     }
     highest = name.ends_with("_Start") ? number : std::max(highest, number);
@@ -160,7 +160,7 @@ const DataNode* TableCheck::List(std::string_view table, std::string_view list) 
 void TableCheck::Report(std::string_view table, std::string_view list, int index, const std::string& message) const {
   const DataNode* place = List(table, list);
   if (!place) return LogError("{}:1: {}: {}", TablePath(table), list, message);
-  if (index < 0) return place->Complain(message);
+  if (index < 0) return place->ReportError(message);
   // Rows that can't be read were left out, and don't count.
   const auto kind = std::ranges::find(TableKind::All(), table, &TableKind::name);
   const auto field = std::ranges::find(kind->data().fields, list, &DataType::Field::name);
@@ -168,15 +168,15 @@ void TableCheck::Report(std::string_view table, std::string_view list, int index
   void* rows = static_cast<char*>(kind->rows(*blank)) + field->offset;
   for (const DataNode& row : *place)
     if (ReadData(field->type().append(rows), field->type().element(), row, DataStyle::Asset) && index-- == 0)
-      return row.Complain(message);
-  place->Complain(message);
+      return row.ReportError(message);
+  place->ReportError(message);
 }
 
 void TableCheck::Keys(const KeyRule& rule) const {
   const DataNode* list = List(rule.table, rule.list);
   if (!list) return LogError("{}:1: lacks the list \"{}\"", TablePath(rule.table), rule.list);
   if (rule.keys.empty()) return;
-  if (list->Count() == 0) return list->Complain(fmt::format("\"{}\" has no rows", rule.list));
+  if (list->Count() == 0) return list->ReportError(fmt::format("\"{}\" has no rows", rule.list));
   std::map<std::string, std::map<int, const DataNode*>> groups;
   std::set<std::string> taken;
   for (const DataNode& row : *list) {
@@ -187,15 +187,15 @@ void TableCheck::Keys(const KeyRule& rule) const {
       if (last.empty()) last = "0";
     }
     if (!taken.insert(group + last).second)
-      row.Complain(fmt::format("{} {} stands there already", rule.keys.back(), group + last));
+      row.ReportError(fmt::format("{} {} stands there already", rule.keys.back(), group + last));
     if (rule.first >= 0) groups[group].emplace(std::atoi(last.c_str()), &row);
   }
   for (const auto& [group, rows] : groups) {
     int next = rule.first;
     for (const auto& [number, row] : rows)
       if (number != next++) {
-        row->Complain(fmt::format("{} {}has gaps: {} is missing before {}", rule.keys.back(),
-                                  group.empty() ? "" : "of " + group, next - 1, number));
+        row->ReportError(fmt::format("{} {}has gaps: {} is missing before {}", rule.keys.back(),
+                                     group.empty() ? "" : "of " + group, next - 1, number));
         break;
       }
   }
@@ -205,13 +205,13 @@ void TableCheck::Thing(const DataNode& row, CurrencyType type, std::string_view 
   const bool isHero = type == CurrencyType::Hero || Function::IsHeroCard(type),
              isRelic = type == CurrencyType::Relic || Function::IsRelicCard(type);
   if (isHero && NamesOf(CharacterType{}).NameOf(std::atoi(std::string(number).c_str())).empty())
-    row.Complain(fmt::format("{}: there is no hero {}: their numbers stand in src/foundation/ids/character_type.h",
-                             Name(type), number));
+    row.ReportError(fmt::format("{}: there is no hero {}: their numbers stand in src/foundation/ids/character_type.h",
+                                Name(type), number));
   const DataNode* relics = isRelic ? List("Table_Relic", "RelicInfo") : nullptr;
   if (!relics) return;
   for (const DataNode& relic : *relics)
     if (TextOf(relic, "ID") == number) return;
-  row.Complain(fmt::format("{}: there is no relic {}: Table_Relic has them by their \"ID\"", Name(type), number));
+  row.ReportError(fmt::format("{}: there is no relic {}: Table_Relic has them by their \"ID\"", Name(type), number));
 }
 
 void TableCheck::Amounts(const DataNode& row) const {
@@ -225,22 +225,22 @@ void TableCheck::Amounts(const DataNode& row) const {
     const bool isAmount = member.IsText() && amounts.contains(member.key) && !(isRecipe && member.key == "GoalCount") &&
                           !(isSold && member.key == "PriceValue");
     if (isAmount && !IsAmount(member.text))
-      row.Complain(fmt::format("{} \"{}\" is no whole amount", member.key, member.text));
+      row.ReportError(fmt::format("{} \"{}\" is no whole amount", member.key, member.text));
     if (member.kind == DataNode::Kind::Number) {
       const int number = std::atoi(std::string(member.text).c_str());
       const bool isReward = member.key.starts_with("RewardCount") || member.key.starts_with("RewardValue") ||
                             member.key == "RewardAmount";
       if (isReward && number <= 0)
-        member.Complain(fmt::format("\"{}\" is {}: it gives nothing", member.key, member.text));
+        member.ReportError(fmt::format("\"{}\" is {}: it gives nothing", member.key, member.text));
     }
     const auto named = Parse<CurrencyType>(member.text);
     const bool isCooked = member.key == "FoodID";
     if (named && !isCooked && UserResourceManager::CanGrant(*named) && !UIItem_RewardGrid::HasCell(*named))
-      row.Complain(fmt::format("{} has no cell in UIItem_RewardGrid: who gets it would see nothing", member.text));
+      row.ReportError(fmt::format("{} has no cell in UIItem_RewardGrid: who gets it would see nothing", member.text));
     if (member.key == "PriceType" && named && !IsMoney(*named))
-      row.Complain(fmt::format("nobody can pay with {}", member.text));
+      row.ReportError(fmt::format("nobody can pay with {}", member.text));
     if (member.IsText() && !IsNumberOrWord(member.text))
-      row.Complain(fmt::format("{} \"{}\" begins as a number, and is none", member.key, member.text));
+      row.ReportError(fmt::format("{} \"{}\" begins as a number, and is none", member.key, member.text));
     bool isSlot = false, hasAmount = false;
     for (const auto& [type, count] : kSlots) {
       if (!member.key.starts_with(type) || member.text == "None" || member.key.size() > type.size() + 2) continue;
@@ -251,16 +251,16 @@ void TableCheck::Amounts(const DataNode& row) const {
       if (!amount) continue;
       hasAmount = true;
       if (amount->IsText() && !IsAmount(amount->text))
-        row.Complain(fmt::format("{}{} \"{}\" is no whole amount", count, slot, amount->text));
+        row.ReportError(fmt::format("{}{} \"{}\" is no whole amount", count, slot, amount->text));
       if (goods && *goods != CurrencyType::None && amount->text.find_first_not_of('0') == std::string_view::npos)
-        row.Complain(fmt::format("{}{} is {}: it gives nothing", count, slot, amount->text));
-      if (!given.emplace(type, member.text).second) row.Complain(fmt::format("{} is given twice", member.text));
+        row.ReportError(fmt::format("{}{} is {}: it gives nothing", count, slot, amount->text));
+      if (!given.emplace(type, member.text).second) row.ReportError(fmt::format("{} is given twice", member.text));
       if (goods && !isExchange) Thing(row, *goods, amount->text);
       const bool isOffer = slot.empty();  // of the shop, which looks at them itself
       if (!isOffer && goods && *goods != CurrencyType::Hero_Card_Count && !UserResourceManager::CanGrant(*goods))
-        row.Complain(fmt::format("{} is nothing that a player can own", member.text));
+        row.ReportError(fmt::format("{} is nothing that a player can own", member.text));
     }
-    if (isSlot && !hasAmount) row.Complain(fmt::format("{} has no amount: how many {}?", member.key, member.text));
+    if (isSlot && !hasAmount) row.ReportError(fmt::format("{} has no amount: how many {}?", member.key, member.text));
   }
 }
 
@@ -276,7 +276,7 @@ void TableCheck::Rows() {
         const auto isIt = [&](const KeyRule& rule) { return rule.table == name && rule.list == list.key; };
         const bool isOther = !name.starts_with("Table_") || name == "Table_Language";  // texts.cpp knows its keys
         if (!isOther && std::ranges::none_of(kKeys, isIt))
-          list.Complain("tools/check/tables.cpp doesn't say what tells the rows apart");
+          list.ReportError("tools/check/tables.cpp doesn't say what tells the rows apart");
         if (name != "Table_Language") walk(walk, list);
       }
 }
@@ -344,7 +344,7 @@ Tables ReadTables() {
     const auto file = DataFile::Load(TablePath(kind.name));
     const DataNode* root = file ? file->Root() : nullptr;
     const DataNode* place = root ? root->Find(list.name) : nullptr;
-    if (root) (place ? place : root)->Complain(fmt::format("the list \"{}\" has no rows", list.name));
+    if (root) (place ? place : root)->ReportError(fmt::format("the list \"{}\" has no rows", list.name));
   }
   GameConfigManager config;
   if (const auto file = DataFile::Load(TablePath("GameConfigManager")); file && file->Root())
@@ -353,12 +353,12 @@ Tables ReadTables() {
 }
 
 void CheckCodeOf(const std::string& played) {
-  CheckHoles(played);
+  CheckPlaceholders(played);
   const std::string checked = std::exchange(TableFolder(), played);
   const Tables tables = ReadTables();
   for (const auto& table : tables) table->Initialize();
   TableCheck().Skills(true);
-  CheckLeftovers(played);
+  CheckUnusedAssets(played);
   TableFolder() = checked;
 }
 

@@ -78,7 +78,7 @@ void CheckLayer(const DataNode& layer, bool meets) {
   static std::set<std::string, std::less<>> told;
   if (!known.empty() && !layer.text.empty() && std::ranges::find(known, layer.text) == known.end() &&
       told.emplace(layer.text).second)
-    layer.Complain(
+    layer.ReportError(
         fmt::format("there is no layer \"{}\"{}", layer.text, DidYouMean(layer.text, {known.begin(), known.end()})));
 }
 
@@ -87,11 +87,11 @@ void CheckNames(const DataNode& node, const std::string& path) {
     const Place place(path, node.line);
     File("template", std::string(node.text));
   }
-  if (node.key == "films" && node.Count() == 0)
-    node.Complain("at least one film is needed: the next advert has nothing to show");
+  if (node.key == "videos" && node.Count() == 0)
+    node.ReportError("at least one film is needed: the next advert has nothing to show");
   for (const DataNode& inner : node) {
     const Place place(path, inner.line);
-    if (node.key == "films") File("film", std::string(inner.text));
+    if (node.key == "videos") File("video", std::string(inner.text));
     if (node.key == "customerNoList" && !FindFigure(fmt::format("figure/Visitor_{}", inner.text)))
       LogError("there is no guest {}: they are the pictures \"figure/Visitor_...\"", inner.text);
   }

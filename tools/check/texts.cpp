@@ -86,7 +86,7 @@ TextCheck::TextCheck() {
   const auto file = DataFile::Load(path_);
   if (!file || !file->Root()) return;
   for (const DataNode& list : *file->Root()) {
-    if (list.Count() == 0) list.Complain(fmt::format("{} has no texts", list.key));
+    if (list.Count() == 0) list.ReportError(fmt::format("{} has no texts", list.key));
     for (const DataNode& row : list) Row(row);
   }
 }
@@ -94,18 +94,19 @@ TextCheck::TextCheck() {
 void TextCheck::Row(const DataNode& row) {
   LanguageCommon texts;
   if (!Read(texts, row)) return;  // reported with the tables
-  if (!texts_.Add(texts.Key, path_, row.line)) row.Complain(fmt::format("the text {} stands there already", texts.Key));
+  if (!texts_.Add(texts.Key, path_, row.line))
+    row.ReportError(fmt::format("the text {} stands there already", texts.Key));
   for (const LanguageType language : members<LanguageType>) {
     if (language == LanguageType::NONE) continue;
     const std::string& text = texts.GetLanguage(language);
     if (text.empty()) {
-      row.Complain(fmt::format("{} is not translated: {}", texts.Key, Name(language)));
+      row.ReportError(fmt::format("{} is not translated: {}", texts.Key, Name(language)));
       continue;
     }
     if (Placeholders(text) != Placeholders(texts.ENG))
-      row.Complain(fmt::format("{} is filled differently in {} and ENG", texts.Key, Name(language)));
+      row.ReportError(fmt::format("{} is filled differently in {} and ENG", texts.Key, Name(language)));
     if (language != LanguageType::KOR && HasHangul(text))
-      row.Complain(fmt::format("{}: \"{}\" is Korean, and stands there as {}", texts.Key, text, Name(language)));
+      row.ReportError(fmt::format("{}: \"{}\" is Korean, and stands there as {}", texts.Key, text, Name(language)));
     Text(row, texts, text);
   }
 }
@@ -114,10 +115,10 @@ void TextCheck::Text(const DataNode& row, const LanguageCommon& texts, const std
   const std::string& key = texts.Key;
   const int width = Width(text), room = Room(key);
   if (width > room)
-    row.Complain(fmt::format("{}: \"{}\" is {} letters wide, there is room for {}", key, text, width, room));
-  if (!CanBeDrawn(text)) row.Complain(fmt::format("{}: the font lacks a letter of \"{}\"", key, text));
+    row.ReportError(fmt::format("{}: \"{}\" is {} letters wide, there is room for {}", key, text, width, room));
+  if (!CanBeDrawn(text)) row.ReportError(fmt::format("{}: the font lacks a letter of \"{}\"", key, text));
   if (key.starts_with("Tuto_") && text.find_first_of("<{") != std::string::npos)
-    row.Complain(fmt::format("{} is typed letter by letter: no marks, nothing to fill in", key));
+    row.ReportError(fmt::format("{} is typed letter by letter: no marks, nothing to fill in", key));
   const Place place(path_, row.line);
   const std::set<std::string> placeholders = Placeholders(texts.ENG);
   LanguageTableCheck::CheckString(key, text, {"<", "{", "～"});
@@ -172,7 +173,7 @@ void TextCheck::OfFiles() const {
 }
 }  // namespace
 
-void CheckHoles(const std::string& played) {
+void CheckPlaceholders(const std::string& played) {
   std::map<std::string, std::set<std::string>, std::less<>> known;
   const auto file = DataFile::Load(played + "/Table_Language.json");
   if (!file || !file->Root()) return;
@@ -181,7 +182,7 @@ void CheckHoles(const std::string& played) {
   EachNode("tables/Table_Language", [&](const DataNode& row) {
     const auto before = known.find(TextOf(row, "Key"));
     if (before != known.end() && !std::ranges::includes(before->second, Placeholders(std::string(TextOf(row, "ENG")))))
-      row.Complain(fmt::format("{} has more to fill in than before", before->first));
+      row.ReportError(fmt::format("{} has more to fill in than before", before->first));
   });
 }
 

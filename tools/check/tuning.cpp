@@ -25,7 +25,7 @@ void CheckTuning() {
   Read(config, *file->Root());
   const auto complain = [&](std::string_view name, const std::string& fault) {
     const DataNode* node = file->Root()->Find(name);
-    (node ? node : file->Root())->Complain(fmt::format("{}: {}", name, fault));
+    (node ? node : file->Root())->ReportError(fmt::format("{}: {}", name, fault));
   };
   const struct {
     bool isWrong;
@@ -64,7 +64,7 @@ void CheckTuning() {
   EachNode("tables/GameConfigManager", [](const DataNode& node) {  // what the game's own mails bring
     MailRewardItemInfo item;
     if (!node.Find("RewardNo") || !Read(item, node) || Claims::CanGive(item)) return;
-    node.Complain(fmt::format("a mail can't bring {} {}: name one by its number that players can own",
-                              Name(item.RewardType), item.RewardNo));
+    node.ReportError(fmt::format("a mail can't bring {} {}: name one by its number that players can own",
+                                 Name(item.RewardType), item.RewardNo));
   });
 }

@@ -52,7 +52,7 @@ void CheckRow(const DataNode& row, std::string_view column, const Unit& unit,
     if (std::ranges::any_of(but, [&](std::string_view name) { return member.text.starts_with(name); })) return;
   const double value = std::atof(std::string(number->text).c_str());
   if (value > 0 && (value < unit.least || value > unit.most))
-    number->Complain(fmt::format("{} is {}, but it is given in {}", column, number->text, unit.name));
+    number->ReportError(fmt::format("{} is {}, but it is given in {}", column, number->text, unit.name));
 }
 
 double NumberIn(const DataNode& value) {  // 0 where there is none
@@ -84,9 +84,9 @@ void CheckProportions(const DataNode& rows) {
     }
   for (const auto& [name, column] : columns) {
     if (column.count > 2 && column.countBelow == 1)
-      column.below->Complain(fmt::format("{} is {}, while no other is below 0", name, column.below->text));
+      column.below->ReportError(fmt::format("{} is {}, while no other is below 0", name, column.below->text));
     if (column.count > 2 && column.most > large && column.most > column.next * far)
-      column.largest->Complain(
+      column.largest->ReportError(
           fmt::format("{} is {}, while the others go up to {}", name, column.largest->text, column.next));
   }
 }

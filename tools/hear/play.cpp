@@ -37,7 +37,7 @@ void BeginLateBattle() {
 }
 
 // Shows when it stands. None: it brings its own sounds, as the whole game does.
-GameStep HalfOf(const Sample& sample) {
+GameStep SceneOf(const Sample& sample) {
   World world;
   sample.build(world);
   if (SoundManager::IsInstance()) return GameStep::None;
@@ -45,7 +45,7 @@ GameStep HalfOf(const Sample& sample) {
 }
 }  // namespace
 
-std::string PlayAndHear(const PlayOrder& order) {
+std::string PlayAndRecord(const PlayOptions& order) {
   const std::string& who = order.who;
   const Sample* sample = Sample::Find(who);
   if (!sample && who != "newcomer" && who != "battle" && who != "diner")
@@ -53,7 +53,7 @@ std::string PlayAndHear(const PlayOrder& order) {
   const TemporaryFolders folders;
   if (!Store::Get().Open(DataFolder("store"))) Fail("there is no place for the player's data");
   Screen::Get().size = {540, 960};
-  const GameStep half = sample ? HalfOf(*sample) : GameStep::OutGame;
+  const GameStep half = sample ? SceneOf(*sample) : GameStep::OutGame;
   std::string report;
   {
     World world;
@@ -74,7 +74,7 @@ std::string PlayAndHear(const PlayOrder& order) {
     if (who == "battle") BeginLateBattle();
     if (AdsManager::IsInstance()) AdsManager::Instance()->seconds = 1;
 
-    Film film(world, Screen::Get().size);
+    SceneRecorder film(world, Screen::Get().size);
     for (const Touching& touch : order.touches) film.Add(touch);
     Newcomer player(world, 1);
     for (const double end = order.minutes * 60; end - film.Now() > 0.01;) {

@@ -6,10 +6,10 @@
 
 #include "tools/shot/film.h"
 
-struct PlayOrder {
+struct PlayOptions {
   std::string who;  // "newcomer", "battle", "diner" or a sample scene
   double minutes = 0;
   std::vector<Touching> touches;  // of a sample
   std::string path = {};          // of a .wav, if one is wanted
 };
-std::string PlayAndHear(const PlayOrder& order);  // answers what was heard
+std::string PlayAndRecord(const PlayOptions& order);  // answers what was heard

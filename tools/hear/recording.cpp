@@ -41,7 +41,7 @@ double LoudnessMeter::Gated(const std::vector<double>& powers) {
 
 // ---- recording ----
 
-void Recording::Created() {
+void Recording::OnCreated() {
   begin_ = GetWorld().time.real;
   OpenRecorder();
   Sound::begins = [this, isMusic = [tunes = AssetNames("sounds/music")](std::string_view name) {

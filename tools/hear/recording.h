@@ -46,7 +46,7 @@ class Recording : public Component {
   std::string Report() const;
 
  protected:
-  void Created() override;
+  void OnCreated() override;
   void LateFrame(float seconds) override;
 
  private:

@@ -93,7 +93,7 @@ class Server : public httplib::Server {
 };
 }  // namespace
 
-Door::Door(GameServer& server, int port, double patience) : http_(std::make_unique<Server>(patience)) {
+HttpServer::HttpServer(GameServer& server, int port, double patience) : http_(std::make_unique<Server>(patience)) {
   constexpr size_t callersAtOnce = 64;
   http_->new_task_queue = [] { return new httplib::ThreadPool(callersAtOnce); };
   http_->set_payload_max_length(longestQuestion);
@@ -106,26 +106,27 @@ Door::Door(GameServer& server, int port, double patience) : http_(std::make_uniq
   // The library's own choice would let two programs share a port.
   http_->set_socket_options([this](socket_t socket) {
     const int yes = 1;
-    setsockopt(ear_ = socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+    setsockopt(listenSocket_ = socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
   });
   http_->Post("/(\\w+)", [&server](const httplib::Request& request, httplib::Response& response) {
     GameServer::Form form(request.params.begin(), request.params.end());
     for (const char* header : {"Won", "Turn"}) form[std::string(header) + ":"] = request.get_header_value(header);
     std::string file;
     for (const auto& [name, part] : request.files) (part.filename.empty() ? form[name] : file) = part.content;
-    const auto answer = server.Answer(request.matches[1], form, file);
+    const auto answer = server.HandleRequest(request.matches[1], form, file);
     response.status = answer ? 200 : 500;
     response.set_content(answer.value_or(""), "text/plain; charset=utf-8");
   });
   const char* host = "127.0.0.1";
   port_ = port == 0 ? http_->bind_to_any_port(host) : http_->bind_to_port(host, port) ? port : -1;
   if (!IsOpen()) return;
-  listen(ear_, SOMAXCONN);  // the library lets five wait, but all games ask at once when the rift's week changes
+  listen(listenSocket_,
+         SOMAXCONN);  // the library lets five wait, but all games ask at once when the rift's week changes
   thread_ = std::thread([this] { http_->listen_after_bind(); });
   while (!http_->is_running()) std::this_thread::yield();
 }
 
-Door::~Door() {
+HttpServer::~HttpServer() {
   if (!IsOpen()) return;
   http_->stop();
   thread_.join();

@@ -9,19 +9,19 @@
 
 #include "tools/server/game_server.h"
 
-class Door {
+class HttpServer {
  public:
   // Port 0 takes a free one. Where the port is taken, IsOpen() stays false. A question has so many seconds, however
   // slowly it is spoken.
-  Door(GameServer& server, int port, double patience = 10);
-  ~Door();
-  Door(const Door&) = delete;
+  HttpServer(GameServer& server, int port, double patience = 10);
+  ~HttpServer();
+  HttpServer(const HttpServer&) = delete;
 
   bool IsOpen() const { return port_ > 0; }
   std::string Address() const { return "http://127.0.0.1:" + std::to_string(port_) + "/"; }
 
  private:
   std::unique_ptr<httplib::Server> http_;
-  int port_ = -1, ear_ = -1;
+  int port_ = -1, listenSocket_ = -1;
   std::thread thread_;
 };

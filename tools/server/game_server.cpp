@@ -204,7 +204,8 @@ void GameServer::BringUpToDate() {
   transaction.Commit();
 }
 
-std::optional<std::string> GameServer::Answer(const std::string& question, const Form& form, const std::string& file) {
+std::optional<std::string> GameServer::HandleRequest(const std::string& question, const Form& form,
+                                                     const std::string& file) {
   const auto found = functions.find(question);
   if (found == functions.end()) return std::nullopt;
   const std::lock_guard lock(mutex_);
@@ -438,17 +439,17 @@ std::string GameServer::updateuserinfo(const Call& call) {
   return good;
 }
 
-std::string GameServer::Place::Text() const { return fmt::format("1&{}&{}", rank, score); }
+std::string GameServer::RankEntry::Text() const { return fmt::format("1&{}&{}", rank, score); }
 
 // Equal scores rank by who came first.
-GameServer::Place GameServer::Find(const std::string& board, int week, const std::string& player) {
+GameServer::RankEntry GameServer::Find(const std::string& board, int week, const std::string& player) {
   const auto own = database.Query(
       "SELECT score, (SELECT COUNT(*) FROM scores WHERE board = own.board AND week = own.week AND score > own.score) + "
       "(SELECT COUNT(*) FROM scores WHERE board = own.board AND week = own.week AND score = own.score AND "
       "(time, player) < (own.time, own.player)) "
       "FROM scores AS own WHERE board = ? AND week = ? AND player = ? AND score > 0",
       board, week, player);
-  return own.empty() ? Place() : Place{ToNumber(own[0][1]) + 1, ToNumber(own[0][0])};
+  return own.empty() ? RankEntry() : RankEntry{ToNumber(own[0][1]) + 1, ToNumber(own[0][0])};
 }
 
 std::string GameServer::AddScore(const std::string& board, int week, const std::string& player, int64_t gain) {
@@ -495,7 +496,7 @@ std::string GameServer::riftGetRankState(const Call& call) {
       "(SELECT 1 FROM claims WHERE player = scores.player AND week = scores.week) ORDER BY week DESC LIMIT 1",
       player, week.number);
   const int last = waiting.empty() ? 0 : int(ToNumber(waiting[0][0]));
-  const Place place = Find("rift", last, player);
+  const RankEntry place = Find("rift", last, player);
   return fmt::format(
       R"(1&{:.0f}&{{"weekNo":{},"weekState":{},"endTime":{:.1f},"prevWeekNo":{},"prevWeekRank":{},"prevWeekGrade":0,"prevWeekScore":{}}})",
       clock() * 1000, week.number, week.state, week.end, last, place.rank, place.score);

@@ -36,7 +36,7 @@ class GameServer {
 
   // The text that the game reads. Nothing if the server doesn't know the question, or is in trouble: the game then
   // takes it that nobody has answered. Any thread may ask.
-  std::optional<std::string> Answer(const std::string& question, const Form& form, const std::string& file = "");
+  std::optional<std::string> HandleRequest(const std::string& question, const Form& form, const std::string& file = "");
 
   static constexpr size_t longestSave = 6'000'000;  // bytes: games can't read much longer ones
 
@@ -73,11 +73,11 @@ class GameServer {
   std::string TakeIn(const std::string& key);
   bool IsKey(const std::string& key);  // which may belong to a player
   bool IsDeleted(const std::string& key);
-  struct Place {
+  struct RankEntry {
     int64_t rank = 0, score = 0;  // 0: not on the board
     std::string Text() const;
   };
-  Place Find(const std::string& board, int week, const std::string& player);
+  RankEntry Find(const std::string& board, int week, const std::string& player);
   std::string AddScore(const std::string& board, int week, const std::string& player, int64_t gain);
   std::string List(const std::string& board, int week, const std::string& player, int64_t first, int64_t count);
 

@@ -25,7 +25,7 @@ std::string Place::Complete(std::string_view report) {
   return now_.empty() || IsNamedIn(report) ? std::string(report) : fmt::format("{}: {}", now_, report);
 }
 
-Faults::Faults(LogLevel least, bool ofFiles)
+ErrorCollector::ErrorCollector(LogLevel least, bool ofFiles)
     : listener_([this, least, ofFiles](LogLevel level, std::string_view text) {
         if (ofFiles && !Place::IsNamedIn(text)) return false;
         std::string fault = Place::Complete(text);
@@ -33,7 +33,7 @@ Faults::Faults(LogLevel least, bool ofFiles)
         return true;
       }) {}
 
-void Faults::EndIfAny() const {
+void ErrorCollector::ExitIfAny() const {
   if (all_.empty()) return;
   std::fflush(stdout);
   for (const std::string& fault : all_) std::fprintf(stderr, "%s\n", fault.c_str());

@@ -28,16 +28,16 @@ class Place {
 };
 
 // Hears the log while it lives, in place of the console. Each fault counts once, with its place.
-class Faults {
+class ErrorCollector {
  public:
-  explicit Faults(LogLevel least = LogLevel::Warning) : Faults(least, false) {}
+  explicit ErrorCollector(LogLevel least = LogLevel::Warning) : ErrorCollector(least, false) {}
   // Only those that name a file, all others go to the console: a layout that the game has yet to fill lacks more.
-  static Faults OfFiles() { return Faults(LogLevel::Error, true); }
+  static ErrorCollector OfFiles() { return ErrorCollector(LogLevel::Error, true); }
   const std::vector<std::string>& All() const { return all_; }
-  void EndIfAny() const;  // prints them, and ends the program with 1
+  void ExitIfAny() const;  // prints them, and ends the program with 1
 
  private:
-  Faults(LogLevel least, bool ofFiles);
+  ErrorCollector(LogLevel least, bool ofFiles);
   std::vector<std::string> all_;
   LogListener listener_;
 };

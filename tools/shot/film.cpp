@@ -23,12 +23,13 @@ Touching Touching::Read(std::string_view option, std::string_view text) {
   return touching;
 }
 
-Film::Film(World& world, Vec2 size, Color back) : world_(world), screen_(size), back_(back), start_(world.time.real) {}
+SceneRecorder::SceneRecorder(World& world, Vec2 size, Color back)
+    : world_(world), screen_(size), back_(back), start_(world.time.real) {}
 
 // ---- touches ----
 
 // The pixel of a place, counted from the lower left; none if it isn't there.
-std::optional<Vec2> Film::PixelOf(const std::string& place) {
+std::optional<Vec2> SceneRecorder::PixelOf(const std::string& place) {
   Vec2 pixel;
   char comma = 0;
   std::istringstream numbers(place);
@@ -44,12 +45,12 @@ std::optional<Vec2> Film::PixelOf(const std::string& place) {
   return {};
 }
 
-void Film::Put(double time, Deed deed) {
-  const auto later = std::ranges::find_if(deeds_, [=](const auto& other) { return other.first > time; });
-  deeds_.emplace(later, time, std::move(deed));
+void SceneRecorder::Put(double time, TimedAction deed) {
+  const auto later = std::ranges::find_if(timedActions_, [=](const auto& other) { return other.first > time; });
+  timedActions_.emplace(later, time, std::move(deed));
 }
 
-void Film::Add(const Touching& touch) {
+void SceneRecorder::Add(const Touching& touch) {
   if (touch.to.empty())
     return Put(touch.time, [this, from = touch.from]() -> std::string {
       if (from.find(',') != std::string::npos && PixelOf(from)) return Input::Get().Tap(*PixelOf(from)), "";
@@ -76,18 +77,19 @@ void Film::Add(const Touching& touch) {
 
 // ---- time ----
 
-std::string Film::PlayUntil(double moment) {
-  while (!deeds_.empty() && deeds_.front().first <= moment) {
-    const auto [time, deed] = deeds_.front();
-    deeds_.erase(deeds_.begin());
+std::string SceneRecorder::PlayUntil(double moment) {
+  while (!timedActions_.empty() && timedActions_.front().first <= moment) {
+    const auto [time, deed] = timedActions_.front();
+    timedActions_.erase(timedActions_.begin());
     Pass(time);
-    if (const std::string error = deed(); !error.empty()) return deeds_.clear(), error;  // nor does the rest of it
+    if (const std::string error = deed(); !error.empty())
+      return timedActions_.clear(), error;  // nor does the rest of it
   }
   Pass(moment);
   return "";
 }
 
-void Film::Pass(double moment) {
+void SceneRecorder::Pass(double moment) {
   world_.Step(std::max(0.0, moment - Now() - 1));
   // What trails behind moving things depends on where they were in the frames before.
   while (moment - Now() > 1e-6) {
@@ -103,7 +105,7 @@ void Film::Pass(double moment) {
 
 // ---- pictures ----
 
-Pixels Film::Draw(bool hasOutlines) {
+Pixels SceneRecorder::Draw(bool hasOutlines) {
   const auto draw = [&](Painter& painter) {
     DrawWorld(world_, painter);
     if (hasOutlines) DrawOutlines(world_, painter);
@@ -111,7 +113,7 @@ Pixels Film::Draw(bool hasOutlines) {
   return screen_.Draw(draw, back_);
 }
 
-Pixels Film::Join(const std::vector<Pixels>& pictures) {
+Pixels SceneRecorder::Join(const std::vector<Pixels>& pictures) {
   constexpr int gap = 6;
   Pixels joined{-gap, pictures[0].height, {}};
   for (const Pixels& picture : pictures) joined.width += picture.width + gap;

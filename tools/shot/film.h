@@ -25,9 +25,9 @@ struct Touching {
   double End() const { return time + (to.empty() ? 0 : 0.5); }
 };
 
-class Film {
+class SceneRecorder {
  public:
-  explicit Film(World& world, Vec2 size, Color back = {0x9b, 0xcc, 0x68, 255});
+  explicit SceneRecorder(World& world, Vec2 size, Color back = {0x9b, 0xcc, 0x68, 255});
 
   // All times count in seconds from when the film began.
   double Now() const { return world_.time.real - start_; }
@@ -38,8 +38,8 @@ class Film {
   static Pixels Join(const std::vector<Pixels>& pictures);  // side by side
 
  private:
-  using Deed = std::function<std::string()>;
-  void Put(double time, Deed deed);
+  using TimedAction = std::function<std::string()>;
+  void Put(double time, TimedAction deed);
   void Pass(double moment);
   static std::optional<Vec2> PixelOf(const std::string& place);
 
@@ -47,5 +47,5 @@ class Film {
   MemoryScreen screen_;
   Color back_;
   double start_;
-  std::vector<std::pair<double, Deed>> deeds_;  // by time
+  std::vector<std::pair<double, TimedAction>> timedActions_;  // by time
 };

@@ -34,10 +34,10 @@ void DrawHull(std::span<const Vec2> points, float rim, Painter& painter, Color c
   painter.DrawLine(outline, line, {}, color, true);
 }
 
-void DrawShape(const PlacedShape& shape, Painter& painter) {
-  if (!shape.isChain) return DrawHull(shape.points, shape.rim, painter, red);
+void DrawShape(const WorldShape& shape, Painter& painter) {
+  if (!shape.isChain) return DrawHull(shape.points, shape.radius, painter, red);
   for (size_t i = 1; i < shape.points.size(); ++i)
-    DrawHull(std::span(shape.points).subspan(i - 1, 2), shape.rim, painter, red);
+    DrawHull(std::span(shape.points).subspan(i - 1, 2), shape.radius, painter, red);
 }
 
 void DrawWays(World& world, Painter& painter) {
@@ -53,7 +53,7 @@ void DrawWays(World& world, Painter& painter) {
 
 void DrawBoxes(World& world, Painter& painter, bool takesFinger) {
   for (const Box* box : Shown<Box>(world)) {
-    if (!box->GetCanvas() || takesFinger != (box->Owner().Get<Touch>() != nullptr)) continue;
+    if (!box->GetCanvas() || takesFinger != (box->Owner().Get<TouchTarget>() != nullptr)) continue;
     const Rect area = box->Area();
     const Vec2 corners[] = {box->ToScreen(area.min), box->ToScreen({area.max.x, area.min.y}), box->ToScreen(area.max),
                             box->ToScreen({area.min.x, area.max.y})};
@@ -67,7 +67,7 @@ void DrawOutlines(World& world, Painter& painter) {
     painter.SetView(camera->View(painter.ScreenSize()));
     for (const Collider* collider : Shown<Collider>(world)) {
       if (collider->layer.empty()) continue;  // nobody meets it
-      PlacedShape shape;
+      WorldShape shape;
       shape.Place(collider->GetShape(), collider->Owner().WorldMatrix());
       DrawShape(shape, painter);
     }

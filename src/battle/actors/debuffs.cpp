@@ -48,12 +48,12 @@ bool Has(DebuffType type, Rule rule) { return KindOf(type).rules & rule; }
 
 void MonsterBuffController::Generate() {
   enableDebuff_ = true;
-  const BattleCall& call = InGameStage::Instance()->Call;
+  const BattleSetup& call = InGameStage::Instance()->Setup;
   const bool isTower = call.stageType == StageType::Dungeon_InfinityTower;
   if (!isTower && call.stageType != StageType::Dungeon_Rift) return;
   const bool isRed = !isTower || call.stageNo % 5 == 0;
   dungeonAura_ = EffectManager::Generate(isRed ? EffectType::DungeonEffect_Red : EffectType::DungeonEffect_Blue);
-  Hang(dungeonAura_.Get(), middle);
+  AttachEffect(dungeonAura_.Get(), middle);
 }
 
 void MonsterBuffController::Clear() {
@@ -67,19 +67,19 @@ void MonsterBuffController::SetGameState(InGameState command) {
 }
 
 void MonsterBuffController::ClearAllDebuff() {
-  for (const Mark& mark : marks_)
+  for (const DebuffIcon& mark : debuffIcons_)
     if (mark.effect) EffectManager::Return(*mark.effect);
-  marks_.clear();
+  debuffIcons_.clear();
   debuffs_.clear();
   stops_.clear();
   isStopped_ = false;
 }
 
-void MonsterBuffController::Hang(Effect* effect, float height) {
+void MonsterBuffController::AttachEffect(Effect* effect, float height) {
   if (!effect) return;
   const MonsterController& monster = MonsterOf(unit_);
   float scale = monster.EffectScale();
-  Vec2 way = (monster.Middle() - monster.Feet()) * (2 * height);
+  Vec2 way = (monster.GetCenter() - monster.Feet()) * (2 * height);
   if (height == top) {  // a sign above ears, crowns and what is left of his health
     scale = Owner().Scale().x;
     const auto keepAbove = [&](Vec2 place, float gap) {
@@ -102,7 +102,7 @@ float MonsterBuffController::StoppedLately() {
   return float(sum);
 }
 
-uint32_t MonsterBuffController::RegistDebuff(DebuffType debuffType, const Deed& deed, int count, float value,
+uint32_t MonsterBuffController::RegistDebuff(DebuffType debuffType, const DamageSource& deed, int count, float value,
                                              float time) {
   if (!enableDebuff_ || InGameStage::Instance()->IsImmuneDebuff(debuffType)) return 0;
   const MonsterController& monster = MonsterOf(unit_);
@@ -124,7 +124,7 @@ void MonsterBuffController::DeregistDebuff(uint32_t no) {
   const DebuffType type = found->DebuffType;
   debuffs_.erase(found);
   if (IsDebuff(type)) return;
-  std::erase_if(marks_, [&](const Mark& mark) {
+  std::erase_if(debuffIcons_, [&](const DebuffIcon& mark) {
     if (mark.type == type && mark.effect) EffectManager::Return(*mark.effect);
     return mark.type == type;
   });
@@ -136,11 +136,12 @@ void MonsterBuffController::RefreshDebuffEffect() {
   for (const DebuffData& debuff : debuffs_) {
     const DebuffKind& kind = KindOf(debuff.DebuffType);
     isStopped_ |= (kind.rules & Stops) != 0;
-    if (std::any_of(marks_.begin(), marks_.end(), [&](const Mark& mark) { return mark.type == debuff.DebuffType; }))
+    if (std::any_of(debuffIcons_.begin(), debuffIcons_.end(),
+                    [&](const DebuffIcon& mark) { return mark.type == debuff.DebuffType; }))
       continue;
     Effect* mark = EffectManager::Generate(kind.mark);
-    Hang(mark, kind.height);
-    marks_.push_back({debuff.DebuffType, mark});
+    AttachEffect(mark, kind.height);
+    debuffIcons_.push_back({debuff.DebuffType, mark});
   }
   const MonsterController& monster = MonsterOf(unit_);
   if (isStopped_) return monster.State->SetState(UnitState::Idle);
@@ -180,7 +181,7 @@ void MonsterBuffController::Frame(float seconds) {
     debuff.CurTime += debuff.Time;
     --debuff.Count;
     if (Has(debuff.DebuffType, Hurts) && debuff.Value > 0)
-      MonsterOf(unit_).HP->TakeDamage(Deed(debuff.Attacker), float(debuff.Value));  // copies: it may fall
+      MonsterOf(unit_).HP->TakeDamage(DamageSource(debuff.Attacker), float(debuff.Value));  // copies: it may fall
   }
   if (!wasStopped || !enableDebuff_) return;
   const double now = GetWorld().time.game;

@@ -13,7 +13,7 @@ struct DebuffData {
   float CurTime = 0, Time = 0;  // seconds left of a period, and its length
   float Value = 0;
   int Count = 1;  // periods left
-  Deed Attacker;
+  DamageSource Attacker;
 };
 
 class MonsterBuffController : public UnitSubController {
@@ -23,7 +23,7 @@ class MonsterBuffController : public UnitSubController {
   void SetGameState(InGameState command) override;
 
   // Its number, to lift it early; 0 if it was refused. No other debuff of this monster ever has the same.
-  uint32_t RegistDebuff(DebuffType debuffType, const Deed& deed, int count, float value, float time);
+  uint32_t RegistDebuff(DebuffType debuffType, const DamageSource& deed, int count, float value, float time);
   void DeregistDebuff(uint32_t no);
   void ClearAllDebuff();
   void SetEnableDebuff(bool active) { enableDebuff_ = active; }
@@ -38,7 +38,7 @@ class MonsterBuffController : public UnitSubController {
   void Frame(float seconds) override;
 
  private:
-  struct Mark {
+  struct DebuffIcon {
     DebuffType type;
     Handle<Effect> effect;
   };
@@ -46,10 +46,10 @@ class MonsterBuffController : public UnitSubController {
     double from, to;  // game seconds
   };
   float StoppedLately();
-  void Hang(Effect* effect, float height);
+  void AttachEffect(Effect* effect, float height);
 
-  std::vector<DebuffData> debuffs_;  // in the order in which they were laid
-  std::vector<Mark> marks_;          // one for each kind that is there
+  std::vector<DebuffData> debuffs_;      // in the order in which they were laid
+  std::vector<DebuffIcon> debuffIcons_;  // one for each kind that is there
   std::vector<Stop> stops_;
   Handle<Effect> dungeonAura_;
   uint32_t lastNo_ = 0;

@@ -47,8 +47,8 @@ void CharacterController::Generate(::CharacterType type, int step, Vec2 place) {
 }
 
 Vec2 CharacterController::Center() const { return Owner().WorldPosition() + Vec2{0.2f, 0.8f}; }
-Vec2 CharacterController::Tool() const { return Owner().Get<Figure>()->EndOf("tool"); }
-Deed CharacterController::GetDeed() const { return {CharacterType, Step, Status->GetDamageType()}; }
+Vec2 CharacterController::GetMuzzlePosition() const { return Owner().Get<Figure>()->EndOf("tool"); }
+DamageSource CharacterController::GetDamageSource() const { return {CharacterType, Step, Status->GetDamageType()}; }
 
 void CharacterStateController::Generate() {
   const CharacterController& hero = HeroOf(unit_);
@@ -160,7 +160,7 @@ void CharacterAttackController::Generate() {
 
 // What relics add in this dungeon alone.
 static float DungeonDamage(const std::string& element) {
-  const StageType type = InGameStage::Instance()->Call.stageType;
+  const StageType type = InGameStage::Instance()->Setup.stageType;
   using enum UpgradeAbilityType;
   if (type == StageType::Dungeon_Rift) return RelicManager::GetRelicAbility(IG_Type_Dmg_Dungeon_Rift, element);
   if (type != StageType::Dungeon_InfinityTower) return 0;
@@ -215,7 +215,7 @@ float CharacterAttackController::Upgrade(int step, UpgradeAbilityType type) cons
 
 void CharacterAttackController::Clear() {
   attackDelay_ = 0;
-  dueShots_ = 0;
+  pendingShots_ = 0;
   previousTarget_ = nullptr;
 }
 
@@ -259,7 +259,7 @@ void CharacterAttackController::Frame(float seconds) {
   const float delay = Hero().Status->AttackDelay, elapsed = seconds * attackSpeed_ * speeds[1];
   attackDelay_ -= elapsed;
   if (attackDelay_ <= 0 && detect.IsDetectMonster()) {
-    for (attackDelay_ = Rest(attackDelay_, elapsed); attackDelay_ <= 0; attackDelay_ += delay) ++dueShots_;
+    for (attackDelay_ = Rest(attackDelay_, elapsed); attackDelay_ <= 0; attackDelay_ += delay) ++pendingShots_;
     Owner().Get<Animator>()->speed = std::max(1.f, 0.2f * attackSpeed_ * speeds[1] / delay);
     Hero().State->SetAttackMotion();
   }
@@ -295,8 +295,9 @@ bool CharacterAttackController::Cast(int step) {
   for (size_t i = 0; i < targets_.size(); ++i) {
     if (!targets_[i]) continue;
     const bool comesAgain = std::find(targets_.begin() + long(i) + 1, targets_.end(), targets_[i]) != targets_.end();
-    InGameSkillManager::Instance()->Generate(Hero().CharacterType, step, isUpgraded,
-                                             {&Hero(), targets_[i], info, comesAgain ? Chance().InCircle() : Vec2()});
+    InGameSkillManager::Instance()->Generate(
+        Hero().CharacterType, step, isUpgraded,
+        {&Hero(), targets_[i], info, comesAgain ? GetRandom().InCircle() : Vec2()});
     wasCast = true;
   }
   return wasCast;
@@ -304,19 +305,19 @@ bool CharacterAttackController::Cast(int step) {
 
 void CharacterAttackController::SendAttack() {
   InGameMonsterDetectController& detect = *InGameStage::Instance()->Detect;
-  for (; dueShots_ > 0; --dueShots_) {
+  for (; pendingShots_ > 0; --pendingShots_) {
     targets_.assign(1, detect.GetNormalTargetMonster(previousTarget_.Get()));
     previousTarget_ = targets_[0];
     while (int(targets_.size()) < CastCount(1)) targets_.push_back(detect.GetRandomTargetMonster(0.2f, 1));
-    if (Cast(1)) EffectManager::Generate(EffectType::FireEffect_Normal, Hero().Tool());
+    if (Cast(1)) EffectManager::Generate(EffectType::FireEffect_Normal, Hero().GetMuzzlePosition());
   }
 }
 
 void CharacterAttackController::GenerateActiveSkill() {
   InGameStage& stage = *InGameStage::Instance();
   if (!stage.Board->UseActiveSkill(Hero().CharacterType)) return;
-  stage.Exp->Watch(2);
-  if (dueShots_ == 0) Hero().State->SetAttackMotion();  // else he strikes already, and would do it later
+  stage.Exp->DelayChoices(2);
+  if (pendingShots_ == 0) Hero().State->SetAttackMotion();  // else he strikes already, and would do it later
   if (Effect* call = EffectManager::Generate(EffectType::FinisherCall)) call->Follow(Hero().Owner(), {0, 0.7f});
   InGameSkillManager::Instance()->Generate(
       Hero().CharacterType, finisherStep, false,

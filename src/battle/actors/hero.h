@@ -20,9 +20,9 @@ class CharacterController : public UnitController {
   void Initialize() override;
   void Generate(::CharacterType type, int step, Vec2 place);
 
-  Vec2 Center() const;  // where skills start
-  Vec2 Tool() const;    // where they are seen to start
-  Deed GetDeed() const;
+  Vec2 Center() const;             // where skills start
+  Vec2 GetMuzzlePosition() const;  // where they are seen to start
+  DamageSource GetDamageSource() const;
 
   ::CharacterType CharacterType = ::CharacterType::None;
   int Step = 1;
@@ -108,7 +108,7 @@ class CharacterAttackController : public UnitSubController {
 
   bool enableAttack_ = false;
   float attackSpeed_ = 1, attackDelay_ = 0;
-  int dueShots_ = 0;
+  int pendingShots_ = 0;
   std::array<float, 4> timers_{};                                              // by step
   std::array<std::shared_ptr<const Upgrades>, finisherStep + 1> abilities_{};  // by step
   Handle<MonsterController> previousTarget_;

@@ -17,7 +17,7 @@ void HPController::Clear() {
   sinceFlash_ = -1;
 }
 
-void HPController::TakeDamage(const Deed&, float damage, bool, bool) {
+void HPController::TakeDamage(const DamageSource&, float damage, bool, bool) {
   if (CurHP <= 0) return;
   OnDamage(damage);
   if (CurHP <= 0) {
@@ -59,7 +59,7 @@ void HPController_Monster::Clear() {
   CurHP = MaxHP;
 }
 
-void HPController_Monster::TakeDamage(const Deed& deed, float damage, bool critical, bool instantDeath) {
+void HPController_Monster::TakeDamage(const DamageSource& deed, float damage, bool critical, bool instantDeath) {
   if (!ActiveState || CurHP <= 0) return;
   if (!instantDeath) damage = Defend(damage);
   InGameStage& stage = *InGameStage::Instance();
@@ -80,7 +80,8 @@ float HPController_Monster::Defend(float damage) const {
 
 // Flash and number have the colours of who hit. Where many are hit at once, only some hits get a number: what matters
 // first.
-void HPController_Monster::ShowDamage(const Deed& deed, Vec2 place, float damage, bool critical, bool instantDeath) {
+void HPController_Monster::ShowDamage(const DamageSource& deed, Vec2 place, float damage, bool critical,
+                                      bool instantDeath) {
   if (HasJustFlashed()) monster_->State->SetFlashColor(InGameSkillManager::Instance()->GetHitColor(deed.type));
   if (deed.type == DamageType::None || Effect_DamageText::IsCrowded(GetWorld(), critical || CurHP <= 0)) return;
   EffectManager::Generate<Effect_DamageText>(EffectType::DamageText, place, damage, deed.type, critical, instantDeath);

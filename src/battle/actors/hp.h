@@ -10,7 +10,7 @@ class HPController : public Component {
  public:
   virtual void Initialize(float maxHP) { CurHP = MaxHP = maxHP; }
   virtual void Clear();
-  virtual void TakeDamage(const Deed& deed, float damage, bool critical = false, bool instantDeath = false);
+  virtual void TakeDamage(const DamageSource& deed, float damage, bool critical = false, bool instantDeath = false);
   float HPRatio() const { return MaxHP > 0 ? CurHP / MaxHP : 0; }
 
   float CurHP = 0, MaxHP = 0;
@@ -36,12 +36,12 @@ class HPController_Monster : public HPController {
  public:
   void Initialize(float maxHP) override;
   void Clear() override;
-  void TakeDamage(const Deed& deed, float damage, bool critical = false, bool instantDeath = false) override;
+  void TakeDamage(const DamageSource& deed, float damage, bool critical = false, bool instantDeath = false) override;
 
  protected:
   // The steps of a hit, for kinds that put them together in another way.
   float Defend(float damage) const;  // what gets through
-  void ShowDamage(const Deed& deed, Vec2 place, float damage, bool critical, bool instantDeath);
+  void ShowDamage(const DamageSource& deed, Vec2 place, float damage, bool critical, bool instantDeath);
 
   void Dead() override;
   void SetFlash(float amount) override;

@@ -26,13 +26,13 @@ COMPONENT(MonsterStateController)
 COMPONENT(MonsterAttackController)
 
 void MonsterController::Initialize() {
-  Status = Need<MonsterStatusController>(Owner());
-  Move = Need<MonsterMoveController>(Owner());
-  State = Need<MonsterStateController>(Owner());
-  Attack = Need<MonsterAttackController>(Owner());
-  Buff = Need<MonsterBuffController>(Owner());
-  HP = Need<HPController_Monster>(Owner());
-  collider_ = Need<Collider>(Owner());
+  Status = GetOrAdd<MonsterStatusController>(Owner());
+  Move = GetOrAdd<MonsterMoveController>(Owner());
+  State = GetOrAdd<MonsterStateController>(Owner());
+  Attack = GetOrAdd<MonsterAttackController>(Owner());
+  Buff = GetOrAdd<MonsterBuffController>(Owner());
+  HP = GetOrAdd<HPController_Monster>(Owner());
+  collider_ = GetOrAdd<Collider>(Owner());
   UnitController::Initialize();
 }
 
@@ -53,14 +53,14 @@ void MonsterController::Clear() {
 
 bool MonsterController::IsLive() const { return HP->ActiveState && HP->CurHP > 0; }
 const MonsterData& MonsterController::Data() const { return Status->Data; }
-Vec2 MonsterController::Middle() const { return Owner().WorldMatrix().Point(collider_->GetShape().offset); }
+Vec2 MonsterController::GetCenter() const { return Owner().WorldMatrix().Point(collider_->GetShape().offset); }
 
 Vec2 MonsterController::RandomPoint() const {
   const Shape& shape = collider_->GetShape();
   const bool isRound = shape.kind == ShapeKind::Circle;
   const float radius = isRound ? shape.radius : std::min(shape.size.x, shape.size.y) / 2;
   const Vec2 straight = isRound ? Vec2() : shape.size * 0.5f - Vec2{radius, radius};
-  return Owner().WorldMatrix().Point(shape.offset + straight * Chance().Float(-1, 1) + Chance().InCircle(radius));
+  return Owner().WorldMatrix().Point(shape.offset + straight * GetRandom().Float(-1, 1) + GetRandom().InCircle(radius));
 }
 
 void MonsterController::Knockback() {
@@ -97,7 +97,7 @@ void MonsterMoveController::Initialize(UnitController& unit) {
   body_ = Owner().Get<Body>();
 }
 void MonsterMoveController::Clear() {
-  pushLeft_ = 0;
+  remainingPushTime_ = 0;
   SetEnableMove(false);
 }
 void MonsterMoveController::SetGameState(InGameState command) {
@@ -105,18 +105,18 @@ void MonsterMoveController::SetGameState(InGameState command) {
 }
 void MonsterMoveController::SetEnableMove(bool enable) {
   EnableMove = enable;
-  if (body_) body_->isFrozen = !enable && pushLeft_ <= 0;
+  if (body_) body_->isFrozen = !enable && remainingPushTime_ <= 0;
 }
 
 void MonsterMoveController::PushBack() {
-  pushLeft_ = pushTime;
+  remainingPushTime_ = pushTime;
   SetEnableMove(EnableMove);
 }
 
 void MonsterMoveController::Frame(float seconds) {
-  if (pushLeft_ > 0 && body_) {
-    body_->velocity = {0, pushSpeed * pushLeft_ / pushTime};
-    if ((pushLeft_ -= seconds) <= 0) SetEnableMove(EnableMove);
+  if (remainingPushTime_ > 0 && body_) {
+    body_->velocity = {0, pushSpeed * remainingPushTime_ / pushTime};
+    if ((remainingPushTime_ -= seconds) <= 0) SetEnableMove(EnableMove);
   } else if (EnableMove && MonsterOf(unit_).State->State == UnitState::Move) {
     UpdateMovement();
   }
@@ -134,7 +134,7 @@ Vec2 MonsterMoveController::Ahead(float share, bool beside) const {
   const float wall = InGameStage::Instance()->Wall->Front() + 0.25f;
   const Vec2 feet = MonsterOf(unit_).Feet();
   const float x =
-      beside ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + Chance().Float(-0.3f, 0.3f);
+      beside ? InGameStage::Instance()->Exp->GetRandomMapPosition().x : feet.x + GetRandom().Float(-0.3f, 0.3f);
   return {x, Lerp(std::max(feet.y - 0.7f, beside ? wall + room : wall), wall, share)};
 }
 
@@ -143,11 +143,11 @@ Vec2 MonsterMoveController::Ahead(float share, bool beside) const {
 void MonsterStateController::Initialize(UnitController& unit) {
   UnitStateController::Initialize(unit);
   figure_ = Owner().Get<Figure>();
-  looks_ = Owner().All<Visual>(true);
+  visuals_ = Owner().All<Visual>(true);
   Listen(animator_->event, [this](const ClipEvent& event) {
     const MonsterController& monster = MonsterOf(unit_);
     if (event.name != "Burst" || !monster.IsBoss) return;
-    EffectManager::Generate(EffectType::BossFall, monster.Middle());
+    EffectManager::Generate(EffectType::BossFall, monster.GetCenter());
     // Into the silence of his fall. The targets of resource dungeons have sounds of their own.
     if (!InGameStage::Instance()->IsResourceDungeon())
       SoundManager::ActiveSound(SoundType::InGame_Bomb_03, true, -1, true);
@@ -156,7 +156,7 @@ void MonsterStateController::Initialize(UnitController& unit) {
 
 void MonsterStateController::Generate() {
   isReturned_ = false;
-  SetLook(MonsterOf(unit_).MonsterType);
+  SetVisuals(MonsterOf(unit_).MonsterType);
   if (figure_) figure_->order = MonsterOf(unit_).IsBoss ? 1 : 0;  // in front of his escort
   SetFlashEffectAmount(0);
   animator_->PlayState("Idle");
@@ -192,7 +192,7 @@ void MonsterStateController::SetState(UnitState state, bool forced) {
 void MonsterStateController::SendNormalAttack() {
   const MonsterController& monster = MonsterOf(unit_);
   if (State == UnitState::Dead || !monster.Attack->ActiveAttack) return;
-  if (Chance().Chance(monster.Buff->GetDebuffValue(DebuffType::Miss) / 100)) return;
+  if (GetRandom().Chance(monster.Buff->GetDebuffValue(DebuffType::Miss) / 100)) return;
   InGameStage::Instance()->Wall->HP().TakeDamage({.type = DamageType::None}, monster.Status->AttackDamage);
 }
 
@@ -217,7 +217,7 @@ void MonsterStateController::Die() {
   DropTreasure(monster);
   stage.Exp->GenerateExp(
       monster.Feet(), monster.Data().Exp * (1 + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Extra) / 100));
-  stage.MonsterFell();  // last, for it may end the battle, and with that all that lies about is counted
+  stage.OnMonsterDied();  // last, for it may end the battle, and with that all that lies about is counted
 }
 
 void MonsterStateController::Frame(float) {
@@ -232,7 +232,7 @@ void MonsterStateController::Frame(float) {
 
 // ---- looks ----
 
-void MonsterStateController::SetLook(MonsterType type) {
+void MonsterStateController::SetVisuals(MonsterType type) {
   if (!figure_ || looksLike_ == type) return;
   looksLike_ = type;
   figure_->SetFigure("figure/" + Name(type));
@@ -240,16 +240,16 @@ void MonsterStateController::SetLook(MonsterType type) {
 }
 
 void MonsterStateController::SetLights(float share) {
-  for (Object* light : {attackMark.Get(), MonsterOf(unit_).Buff->Aura()})
-    if (light) Appearance::Of(*light).alpha = share;
+  for (Object* light : {attackIcon.Get(), MonsterOf(unit_).Buff->Aura()})
+    if (light) Appearance::GetOrAdd(*light).alpha = share;
 }
 
 void MonsterStateController::SetFlashEffectAmount(float amount) {
-  for (Visual* look : looks_) look->flash = amount * flash;
+  for (Visual* look : visuals_) look->flash = amount * flash;
 }
 
 void MonsterStateController::SetFlashColor(Color color) {
-  for (Visual* look : looks_) look->flashColor = color;
+  for (Visual* look : visuals_) look->flashColor = color;
 }
 
 // ---- striking the wall ----
@@ -257,16 +257,16 @@ void MonsterStateController::SetFlashColor(Color color) {
 void MonsterAttackController::Clear() {
   UnitAttackController::Clear();
   ActiveAttack = IsPlayAttack = false;
-  ShowMark();
+  ShowAttackIcon();
 }
 
-void MonsterAttackController::ShowMark() const {
-  if (Object* mark = MonsterOf(unit_).State->attackMark.Get()) mark->SetActive(ActiveAttack);
+void MonsterAttackController::ShowAttackIcon() const {
+  if (Object* mark = MonsterOf(unit_).State->attackIcon.Get()) mark->SetActive(ActiveAttack);
 }
 
 void MonsterAttackController::SetActiveAttackState() {
   ActiveAttack = true;
-  ShowMark();
+  ShowAttackIcon();
 }
 
 void MonsterAttackController::Frame(float seconds) {

@@ -36,7 +36,7 @@ class MonsterController : public UnitController {
 
   bool IsLive() const;  // can be hurt
   Vec2 Feet() const { return Owner().WorldPosition(); }
-  Vec2 Middle() const;                                                                 // where it is aimed at
+  Vec2 GetCenter() const;                                                              // where it is aimed at
   Vec2 GetClosetPosition(Vec2 point) const { return collider_->ClosestPoint(point); }  // of its outline, also in death
   Vec2 RandomPoint() const;                                                            // inside of it
   const MonsterData& Data() const;
@@ -98,7 +98,7 @@ class MonsterMoveController : public UnitSubController {
   Body* body_ = nullptr;
 
  private:
-  float pushLeft_ = 0;  // seconds
+  float remainingPushTime_ = 0;  // seconds
 };
 
 class MonsterStateController : public UnitStateController {
@@ -114,19 +114,19 @@ class MonsterStateController : public UnitStateController {
   void SetFlashColor(Color color);
 
   float flash = 1;         // how white a hit makes it: less for large ones, which would dazzle
-  Ref<Object> attackMark;  // shown while it strikes the wall: to be seen at a glance
-  FIELDS(flash, attackMark)
+  Ref<Object> attackIcon;  // shown while it strikes the wall: to be seen at a glance
+  FIELDS(flash, attackIcon)
 
  protected:
   void SendNormalAttack() override;
   void Frame(float seconds) override;
 
  private:
-  void SetLook(MonsterType type);
+  void SetVisuals(MonsterType type);
   void SetLights(float share);  // what shines beneath it
   void Die();                   // all that a kill brings
   Figure* figure_ = nullptr;    // null if it is made of pictures
-  std::vector<Visual*> looks_;
+  std::vector<Visual*> visuals_;
   MonsterType looksLike_ = MonsterType::None;
   bool isReturned_ = false;
 };
@@ -142,5 +142,5 @@ class MonsterAttackController : public UnitAttackController {
   void Frame(float seconds) override;
 
  private:
-  void ShowMark() const;
+  void ShowAttackIcon() const;
 };

@@ -15,10 +15,10 @@ COMPONENT(IngredientObject)
 COMPONENT(RecipeObject)
 COMPONENT(BoxObject)
 
-void InGameDropObject::Initialize() { look_ = Owner().Find<Sprite>("Look"); }
+void InGameDropObject::Initialize() { sprite_ = Owner().Find<Sprite>("Look"); }
 
 void InGameDropObject::SetPicture(std::string_view picture) {
-  if (look_) look_->SetPicture(picture);
+  if (sprite_) sprite_->SetPicture(picture);
 }
 
 void InGameDropObject::Generate(Vec2 position) {
@@ -31,13 +31,13 @@ void InGameDropObject::Clear() {
   State = DropState::None;
   time_ = 0;
   Owner().SetScale(1);
-  if (look_) look_->layer = "Object";
+  if (sprite_) sprite_->layer = "Object";
 }
 
 void InGameDropObject::Get(Vec2 target) {
   target_ = target;
   State = DropState::Get;
-  if (look_) look_->layer = "Effect";  // above all monsters
+  if (sprite_) sprite_->layer = "Effect";  // above all monsters
 }
 
 void InGameDropObject::Frame(float seconds) {
@@ -51,7 +51,7 @@ void InGameDropObject::Frame(float seconds) {
 }
 
 void InGameDropObject::Arrive() {
-  Book();
+  GrantReward();
   InGameDropItemManager::Instance()->Return(*this);
 }
 
@@ -67,7 +67,7 @@ void CurrencyObject::Generate(Vec2 position, ::CurrencyType type, const BigInteg
   Value = value;
   SetPicture("icon/" + Name(type));
 }
-void CurrencyObject::Book() { InGameStage::Instance()->Drops->ArriveCurrency(*this); }
+void CurrencyObject::GrantReward() { InGameStage::Instance()->Drops->ArriveCurrency(*this); }
 
 void IngredientObject::Generate(Vec2 position, CurrencyType ingredient, int count) {
   InGameDropObject::Generate(position);
@@ -75,14 +75,14 @@ void IngredientObject::Generate(Vec2 position, CurrencyType ingredient, int coun
   IngredientCount = count;
   SetPicture("icon/" + Name(ingredient));
 }
-void IngredientObject::Book() { InGameStage::Instance()->Drops->ArriveIngredient(*this); }
+void IngredientObject::GrantReward() { InGameStage::Instance()->Drops->ArriveIngredient(*this); }
 
 void RecipeObject::Generate(Vec2 position, CurrencyType recipe) {
   InGameDropObject::Generate(position);
   RecipeID = recipe;
   SetPicture(SpriteManager::GetSprite(recipe));
 }
-void RecipeObject::Book() { InGameStage::Instance()->Drops->ArriveRecipe(*this); }
+void RecipeObject::GrantReward() { InGameStage::Instance()->Drops->ArriveRecipe(*this); }
 
 void BoxObject::Initialize() {
   InGameDropObject::Initialize();

@@ -18,8 +18,8 @@ class InGameDropObject : public PoolItem {
  public:
   void Initialize() override;
   void Clear() override;
-  void Get(Vec2 target);  // flies there
-  virtual void Book() {}  // what it brings counts from now on; its picture may still be on the way
+  void Get(Vec2 target);         // flies there
+  virtual void GrantReward() {}  // what it brings counts from now on; its picture may still be on the way
   DropState State = DropState::None;
 
   Curve speedCurve{{{0, 2}, {0.5f, 10}, {1, 20}}};  // by seconds of flight; 1 is two units a second
@@ -32,7 +32,7 @@ class InGameDropObject : public PoolItem {
   void Frame(float seconds) override;
 
  private:
-  Sprite* look_ = nullptr;
+  Sprite* sprite_ = nullptr;
   float time_ = 0;
   Vec2 target_;
 };
@@ -51,7 +51,7 @@ class CurrencyObject : public InGameDropObject {
   void Generate(Vec2 position, ::CurrencyType type, const BigInteger& value);
   ::CurrencyType CurrencyType = ::CurrencyType::None;
   BigInteger Value;
-  void Book() override;
+  void GrantReward() override;
 };
 
 class IngredientObject : public InGameDropObject {
@@ -59,14 +59,14 @@ class IngredientObject : public InGameDropObject {
   void Generate(Vec2 position, CurrencyType ingredient, int count);
   CurrencyType IngredientID = CurrencyType::None;
   int IngredientCount = 0;
-  void Book() override;
+  void GrantReward() override;
 };
 
 class RecipeObject : public InGameDropObject {
  public:
   void Generate(Vec2 position, CurrencyType recipe);
   CurrencyType RecipeID = CurrencyType::None;
-  void Book() override;
+  void GrantReward() override;
 };
 
 class BoxObject : public InGameDropObject {

@@ -13,14 +13,14 @@
 namespace {
 // Beside or above the place: nearer to the wall it would lie under those who come after.
 Vec2 Aside(float reach, float gap = 0) {
-  const float up = Chance().Float(-1, 1), around = Chance().Float(0, 360);
+  const float up = GetRandom().Float(-1, 1), around = GetRandom().Float(0, 360);
   const Vec2 way = Towards(around) * (gap + reach * std::sqrt(1 - up * up));
   return {way.x, std::abs(way.y)};
 }
 
 // 0: there is none here.
 int RiftStoneLevel(const InGameStage& stage, bool isMidBoss) {
-  if (stage.Call.stageType == StageType::Dungeon_Rift) return stage.Call.stageNo + !isMidBoss;
+  if (stage.Setup.stageType == StageType::Dungeon_Rift) return stage.Setup.stageNo + !isMidBoss;
   if (!stage.IsNormal()) return 0;
   const auto* row = Table_InGameStage::Instance()->GetStageRiftStoneDropInfoData(stage.StageLevel());
   return row ? row->GetRiftStoneLevel() : 0;

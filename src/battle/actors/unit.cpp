@@ -27,7 +27,7 @@ void UnitAttackController::SetGameState(InGameState command) {
 
 void UnitStateController::Initialize(UnitController& unit) {
   UnitSubController::Initialize(unit);
-  animator_ = Need<Animator>(Owner());
+  animator_ = GetOrAdd<Animator>(Owner());
   Listen(animator_->event, [this](const ClipEvent& event) {
     if (event.name == "Hit") SendNormalAttack();
   });

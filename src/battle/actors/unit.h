@@ -15,7 +15,7 @@ ENUM(UnitState, int, UNIT_STATES)
 
 // Who has done a hit, or a tick of poison. It holds no pointer to the hero: he may have merged into another one while
 // his shot still flies or his poison lasts.
-struct Deed {
+struct DamageSource {
   CharacterType hero = CharacterType::None;  // none: a monster's
   int step = 0;
   DamageType type = DamageType::Normal;  // None shows no number
@@ -23,7 +23,7 @@ struct Deed {
 
 // A component that a unit can't do without. Where a template forgot it, a plain one takes its place, with a report.
 template <class T>
-T* Need(Object& object) {
+T* GetOrAdd(Object& object) {
   if (T* found = object.Get<T>()) return found;
   LogError("{} lacks its {}", object.Name(), TypeName<T>());
   return &object.Add<T>();

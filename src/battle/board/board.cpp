@@ -37,18 +37,18 @@ void InGameCharacterController::Clear() {
 }
 
 // The battle is left; another finger may still come down in the same frame.
-void InGameCharacterController::Hidden() { down_.End(), press_.End(), up_.End(); }
+void InGameCharacterController::OnHidden() { downSubscription_.End(), pressSubscription_.End(), upSubscription_.End(); }
 
 void InGameCharacterController::SetGameState(InGameState command) {
   for (::CharacterController* hero : GetCharacters()) hero->SetGameState(command);
   if (isMoving_ && command != InGameState::GameEnd) return;  // the drag itself pauses the battle
-  down_.End(), press_.End(), up_.End();
+  downSubscription_.End(), pressSubscription_.End(), upSubscription_.End();
   if (command == InGameState::GamePause || command == InGameState::GameEnd) return ReturnCharacter();
   if (!InputManager::IsInstance()) return;
   InputManager& input = *InputManager::Instance();
-  down_ = input.AddListener(M1_Down, [this](Vec2 pixel) { OnTouchDown(pixel); });
-  press_ = input.AddListener(M1_Press, [this](Vec2 pixel) { OnTouchPress(pixel); });
-  up_ = input.AddListener(M1_Up, [this](Vec2 pixel) { OnTouchUp(pixel); });
+  downSubscription_ = input.AddListener(M1_Down, [this](Vec2 pixel) { OnTouchDown(pixel); });
+  pressSubscription_ = input.AddListener(M1_Press, [this](Vec2 pixel) { OnTouchPress(pixel); });
+  upSubscription_ = input.AddListener(M1_Up, [this](Vec2 pixel) { OnTouchUp(pixel); });
 }
 
 // ---- who stands here ----
@@ -77,20 +77,22 @@ int InGameCharacterController::GetCharacterTypeCount() const { return int(kinds_
 int InGameCharacterController::GetCharacterCountAll(CharacterType characterType) const {
   int copies = 0;
   for (const InGameSlot* slot : slots_)
-    if (!slot->IsBlank() && slot->type == characterType) copies += CopiesOf(slot->step);
+    if (!slot->IsBlank() && slot->type == characterType) copies += GetBaseHeroCount(slot->step);
   return copies;
 }
-int InGameCharacterController::GetMissingCopies(CharacterType characterType) const {
-  return CopiesOf(topStep) - GetCharacterCountAll(characterType);
+int InGameCharacterController::GetMissingBaseHeroes(CharacterType characterType) const {
+  return GetBaseHeroCount(topStep) - GetCharacterCountAll(characterType);
 }
-bool InGameCharacterController::HoldsMerges() const { return Stage().News.holdsMerge && Stage().News.holdsMerge(); }
+bool InGameCharacterController::AreMergesPaused() const {
+  return Stage().Events.areMergesPaused && Stage().Events.areMergesPaused();
+}
 int InGameCharacterController::GetBlankSlotCount() const {
   return int(std::count_if(slots_.begin(), slots_.end(), [](const InGameSlot* slot) { return slot->IsBlank(); }));
 }
 std::vector<CharacterController*> InGameCharacterController::GetCharacterController(int count) const {
   std::vector<::CharacterController*> left = GetCharacters(), drawn;
   while (int(drawn.size()) < count && !left.empty()) {
-    ::CharacterController* hero = Chance().Pick(left);
+    ::CharacterController* hero = GetRandom().Pick(left);
     drawn.push_back(hero);
     std::erase(left, hero);
   }
@@ -129,21 +131,21 @@ void InGameCharacterController::GenerateCharacter(CharacterType characterType, i
     if (slot->IsBlank()) blank.push_back(slot);
   if (blank.empty()) return;
   QuestManager::SendUserEventAction(UserEventType::HeroSpawn, 1);
-  InGameSlot& slot = *Chance().Pick(blank);
+  InGameSlot& slot = *GetRandom().Pick(blank);
   // First, as all heroes count the kinds anew when he appears.
   if (std::find(kinds_.begin(), kinds_.end(), characterType) == kinds_.end()) kinds_.push_back(characterType);
   Put(slot, characterType, step);
-  Stage().News.heroCame(characterType);
+  Stage().Events.heroSpawned(characterType);
   Stage().Delegate->SlotInfoChange();
   if (GetCharacterCount(characterType, step) < heroesToMerge)
-    Mark(slot, step);
+    ShowMergeMarker(slot, step);
   else
     CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_LevelUp);
 }
 
 void InGameCharacterController::Put(InGameSlot& slot, CharacterType characterType, int step) {
-  slot.CharacterController = InGameCharacterManager::Instance()->Generate(characterType, step, slot.Place());
+  slot.CharacterController = InGameCharacterManager::Instance()->Generate(characterType, step, slot.GetPosition());
   slot.type = characterType;
   slot.step = step;
   slot.since = ++arrivals_;
@@ -161,7 +163,7 @@ void InGameCharacterController::CheckCharacterMerge() {
 }
 
 void InGameCharacterController::CheckCharacterMerge(CharacterType characterType) {
-  if (HoldsMerges()) return;
+  if (AreMergesPaused()) return;
   for (int step = 1; step < topStep; ++step) {
     std::vector<InGameSlot*> equal = Find(characterType, step);
     std::erase_if(equal, [](const InGameSlot* slot) { return !slot->EnableMerge; });
@@ -175,19 +177,20 @@ void InGameCharacterController::BeginMerge(InGameSlot& first, InGameSlot& second
   target.since = ++arrivals_;
   Take(first), Take(second);
   Stage().Delegate->SlotInfoChange();
-  Effect_MergeTarget* marker = Mark(target, step, [this, slot = Handle(target)] {
+  Effect_MergeTarget* marker = ShowMergeMarker(target, step, [this, slot = Handle(target)] {
     if (slot) Merge(*slot);
   });
   if (!marker) return void(Start(MergeUnseen(target)));
   for (const InGameSlot* from : {&first, &second})
-    if (!EffectManager::Generate<Effect_Merge>(EffectType::CharacterMerge, from->Place(), from->Place(),
+    if (!EffectManager::Generate<Effect_Merge>(EffectType::CharacterMerge, from->GetPosition(), from->GetPosition(),
                                                target.CharacterController->Center(), marker))
       marker->ArriveMergeEffect();
 }
 
 // Over who has come or grows; the rest of the board must not wait for looks that are missing.
-Effect_MergeTarget* InGameCharacterController::Mark(InGameSlot& slot, int step, std::function<void()> merge) {
-  MergePlace place;
+Effect_MergeTarget* InGameCharacterController::ShowMergeMarker(InGameSlot& slot, int step,
+                                                               std::function<void()> merge) {
+  MergeSlot place;
   place.hero = [slot = Handle(slot)]() -> Object* {
     return slot && slot->CharacterController ? &slot->CharacterController->Owner() : nullptr;
   };
@@ -195,8 +198,8 @@ Effect_MergeTarget* InGameCharacterController::Mark(InGameSlot& slot, int step, 
   place.isQuick = [this, slot = Handle(slot), step] {
     return slot && step == 1 && GetCharacterCount(slot->type, 2) == 2;
   };
-  return EffectManager::Generate<Effect_MergeTarget>(EffectType::CharacterMergeTarget, slot.Place(), std::move(place),
-                                                     step);
+  return EffectManager::Generate<Effect_MergeTarget>(EffectType::CharacterMergeTarget, slot.GetPosition(),
+                                                     std::move(place), step);
 }
 
 Routine InGameCharacterController::MergeUnseen(InGameSlot& target) {
@@ -215,8 +218,8 @@ void InGameCharacterController::Merge(InGameSlot& target) {
   CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_Evolution);
   if (step < topStep || Stage().IsOver) return;
-  Stage().Exp->Watch(1.8f);  // his banner
-  Stage().News.heroUpgraded(characterType);
+  Stage().Exp->DelayChoices(1.8f);  // his banner
+  Stage().Events.heroUpgraded(characterType);
 }
 
 // ---- dragging ----
@@ -228,7 +231,7 @@ InGameSlot* InGameCharacterController::GetInGameSlot(Vec2 pixel) const {
   InGameSlot* nearest = nullptr;
   for (const Collider* collider : found)
     if (InGameSlot* slot = collider->Owner().Get<InGameSlot>())
-      if (!nearest || (slot->Place() - at).Length() < (nearest->Place() - at).Length()) nearest = slot;
+      if (!nearest || (slot->GetPosition() - at).Length() < (nearest->GetPosition() - at).Length()) nearest = slot;
   return nearest;
 }
 
@@ -237,7 +240,7 @@ InGameSlot* InGameCharacterController::GetInGameSlot(Vec2 pixel) const {
 bool InGameCharacterController::IsMovingOpen() const {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const auto& types = config.MoveCharacterOpenStageTypeList;
-  return std::find(types.begin(), types.end(), Stage().Call.stageType) != types.end() &&
+  return std::find(types.begin(), types.end(), Stage().Setup.stageType) != types.end() &&
          Stage().StageLevel() >= config.MoveCharacter_OpenStageLevel &&
          UserDataManager::Level() >= config.MoveCharacter_OpenUserLevel;
 }
@@ -280,7 +283,7 @@ bool InGameCharacterController::Drop(InGameSlot& from, InGameSlot& to) {
   std::swap(from.CharacterController, to.CharacterController);
   std::swap(from.type, to.type), std::swap(from.step, to.step), std::swap(from.since, to.since);
   for (const InGameSlot* slot : {&from, &to})
-    if (slot->CharacterController) slot->CharacterController->Owner().SetWorldPosition(slot->Place());
+    if (slot->CharacterController) slot->CharacterController->Owner().SetWorldPosition(slot->GetPosition());
   Stage().Delegate->SlotInfoChange();
   return true;
 }
@@ -295,7 +298,7 @@ void InGameCharacterController::Lift(bool isLifted) {
 void InGameCharacterController::ReturnCharacter() {
   if (isMoving_) Lift(false);
   if (selected_ && selected_->CharacterController)
-    selected_->CharacterController->Owner().SetWorldPosition(selected_->Place());
+    selected_->CharacterController->Owner().SetWorldPosition(selected_->GetPosition());
   selected_ = over_ = nullptr;
   if (std::exchange(isMoving_, false)) Stage().SetGameContinue();
 }

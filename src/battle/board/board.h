@@ -15,7 +15,7 @@ class Effect_MergeTarget;
 
 class InGameSlot : public Component {
  public:
-  Vec2 Place() const { return Owner().WorldPosition(); }
+  Vec2 GetPosition() const { return Owner().WorldPosition(); }
   bool IsBlank() const;
   bool Holds(CharacterType hero, int ofStep) const { return !IsBlank() && type == hero && step == ofStep; }
 
@@ -30,7 +30,9 @@ class InGameSlot : public Component {
 class InGameCharacterController : public InGameStageObject {
  public:
   static constexpr int heroesToMerge = 3;
-  static constexpr int CopiesOf(int step) { return step > 1 ? heroesToMerge * CopiesOf(step - 1) : 1; }  // of step 1
+  static constexpr int GetBaseHeroCount(int step) {
+    return step > 1 ? heroesToMerge * GetBaseHeroCount(step - 1) : 1;
+  }  // of step 1
 
   void Initialize() override;
   void Clear() override;
@@ -44,9 +46,9 @@ class InGameCharacterController : public InGameStageObject {
   int GetCharacterCount() const;
   int GetCharacterTypeCount() const;                            // kinds that ever stood here
   int GetCharacterCountAll(CharacterType characterType) const;  // in heroes of step 1
-  int GetMissingCopies(CharacterType characterType) const;      // of step 1, until one stands there at the top step
+  int GetMissingBaseHeroes(CharacterType characterType) const;  // of step 1, until one stands there at the top step
   int GetBlankSlotCount() const;
-  bool HoldsMerges() const;  // for a lesson
+  bool AreMergesPaused() const;  // for a lesson
   std::vector<::CharacterController*> GetCharacters() const;
   std::vector<::CharacterController*> GetCharacterController(int count) const;  // so many, by chance
   ::CharacterController* GetCharacterController(CharacterType characterType) const;
@@ -81,7 +83,7 @@ class InGameCharacterController : public InGameStageObject {
 
  protected:
   void Frame(float seconds) override;
-  void Hidden() override;
+  void OnHidden() override;
 
  private:
   std::vector<InGameSlot*> Find(CharacterType characterType, int step) const;  // who came first is the first
@@ -89,7 +91,7 @@ class InGameCharacterController : public InGameStageObject {
   void Lift(bool isLifted);  // the dragged hero floats above all others
   void Take(InGameSlot& slot);
   void BeginMerge(InGameSlot& first, InGameSlot& second, InGameSlot& target);
-  Effect_MergeTarget* Mark(InGameSlot& slot, int step, std::function<void()> merge = {});
+  Effect_MergeTarget* ShowMergeMarker(InGameSlot& slot, int step, std::function<void()> merge = {});
   Routine MergeUnseen(InGameSlot& target);
   void Merge(InGameSlot& target);
   bool IsMovingOpen() const;
@@ -101,7 +103,7 @@ class InGameCharacterController : public InGameStageObject {
   std::vector<CharacterType> kinds_;         // that ever stood here
   std::vector<CharacterType> activeSkills_;  // that were not used yet
   int arrivals_ = 0;
-  Subscription down_, press_, up_;
+  Subscription downSubscription_, pressSubscription_, upSubscription_;
   InGameSlot *selected_ = nullptr, *over_ = nullptr;
   Vec2 touchedAt_;
   bool isMoving_ = false;

@@ -25,17 +25,17 @@ void InGameDropItemController::Initialize() {
 }
 
 void InGameDropItemController::Clear() {
-  lying_.clear();  // the pools take them back
+  drops_.clear();  // the pools take them back
   budgets_.clear();
 }
 
 void InGameDropItemController::SetGameState(InGameState command) {
-  if (command == InGameState::GameEnd) BookAll();
+  if (command == InGameState::GameEnd) GrantAllDrops();
 }
 
-void InGameDropItemController::BookAll() {
+void InGameDropItemController::GrantAllDrops() {
   CollectIngredient();
-  while (!lying_.empty()) lying_.back()->Book();
+  while (!drops_.empty()) drops_.back()->GrantReward();
   UserDataManager::UserResourceData.Save(true);  // before anybody hears that it is over
 }
 
@@ -74,7 +74,7 @@ void InGameDropItemController::SetDropItem() {
 int InGameDropItemController::Budget::Next() {
   const int carrying = std::max(carriers--, 1);
   if (left > carrying) return ((left + carrying - 1) / carrying).ToInt();
-  return left > 0 && (left == carrying || Chance().Float() <= ratio);
+  return left > 0 && (left == carrying || GetRandom().Float() <= ratio);
 }
 
 void InGameDropItemController::DropItem(MonsterController& monster) {
@@ -96,8 +96,8 @@ void InGameDropItemController::DropItem(MonsterController& monster) {
   static constexpr CurrencyType kinds[] = {HeroStone_Normal, HeroStone_Electric, HeroStone_Grass, HeroStone_Fire,
                                            HeroStone_Water};
   stones.left -= pieces;
-  const Vec2 aside = Chance().InCircle(0.9f);
-  GenerateCurrency(kinds[Chance().Int(0, int(std::size(kinds)))], pieces,
+  const Vec2 aside = GetRandom().InCircle(0.9f);
+  GenerateCurrency(kinds[GetRandom().Int(0, int(std::size(kinds)))], pieces,
                    monster.Feet() + Vec2{aside.x, -std::abs(aside.y)});
 }
 
@@ -106,7 +106,7 @@ void InGameDropItemController::DropRecipe(CurrencyType ingredient, Vec2 pos) {
   const TableFoodData* food = Table_Food::Instance()->GetFoodData_Ingredient(ingredient);
   if (!food) return;
   const UserResourceData& owned = UserDataManager::UserResourceData;
-  const bool isLying = std::any_of(lying_.begin(), lying_.end(), [&](const InGameDropObject* pickup) {
+  const bool isLying = std::any_of(drops_.begin(), drops_.end(), [&](const InGameDropObject* pickup) {
     const auto* recipe = dynamic_cast<const RecipeObject*>(pickup);
     return recipe && recipe->RecipeID == food->FoodID;
   });
@@ -116,25 +116,25 @@ void InGameDropItemController::DropRecipe(CurrencyType ingredient, Vec2 pos) {
 
 void InGameDropItemController::GenerateIngredient(CurrencyType ingredient, int count, Vec2 pos) {
   if (auto* pickup = InGameDropItemManager::Instance()->GenerateIngredient(pos + Vec2{0, 0.3f}, ingredient, count))
-    lying_.push_back(pickup);
+    drops_.push_back(pickup);
 }
 void InGameDropItemController::GenerateRecipe(CurrencyType recipe, Vec2 pos) {
   if (auto* pickup = InGameDropItemManager::Instance()->GenerateRecipe(pos + Vec2{0, 0.2f}, recipe))
-    lying_.push_back(pickup);
+    drops_.push_back(pickup);
 }
 void InGameDropItemController::GenerateCurrency(CurrencyType type, const BigInteger& value, Vec2 pos) {
   if (auto* pickup = InGameDropItemManager::Instance()->GenerateCurrency(pos + Vec2{0, 0.3f}, type, value))
-    lying_.push_back(pickup);
+    drops_.push_back(pickup);
 }
 
 void InGameDropItemController::CollectIngredient() {
-  for (InGameDropObject* pickup : lying_)
+  for (InGameDropObject* pickup : drops_)
     if (pickup->State != DropState::Get) pickup->Get(Stage().Camera->GetCollectTargetPosition());
 }
 
 // ---- the books ----
 
-bool InGameDropItemController::Unlist(InGameDropObject& pickup) { return std::erase(lying_, &pickup) > 0; }
+bool InGameDropItemController::Unlist(InGameDropObject& pickup) { return std::erase(drops_, &pickup) > 0; }
 
 void InGameDropItemController::ArriveIngredient(IngredientObject& pickup) {
   if (!Unlist(pickup)) return;
@@ -145,9 +145,9 @@ void InGameDropItemController::ArriveRecipe(RecipeObject& pickup) {
   if (!Unlist(pickup)) return;
   UserDataManager::UserRestaurantData.OpenRestaurantFood(pickup.RecipeID);
   AddCurrency(pickup.RecipeID, 1);
-  Analytics::LogDesignEvent(fmt::format("FoodUpgrade:{}:{}:01", Stage().Call.chapterNo, Name(pickup.RecipeID)));
+  Analytics::LogDesignEvent(fmt::format("FoodUpgrade:{}:{}:01", Stage().Setup.chapterNo, Name(pickup.RecipeID)));
   QuestManager::SendUserEventAction(UserEventType::GetRecipe, 1);
-  Stage().News.recipeArrived();
+  Stage().Events.recipeArrived();
 }
 void InGameDropItemController::ArriveCurrency(CurrencyObject& pickup) {
   if (Unlist(pickup)) AddCurrency(pickup.CurrencyType, pickup.Value);

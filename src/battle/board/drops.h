@@ -24,7 +24,7 @@ class InGameDropItemController : public InGameStageObject {
   void GenerateRecipe(CurrencyType recipe, Vec2 pos);
   void GenerateCurrency(CurrencyType type, const BigInteger& value, Vec2 pos);
   void CollectIngredient();
-  void BookAll();  // what lies about or flies is the player's at once; the pictures fly on
+  void GrantAllDrops();  // what lies about or flies is the player's at once; the pictures fly on
 
   void ArriveIngredient(IngredientObject& pickup);
   void ArriveRecipe(RecipeObject& pickup);
@@ -42,6 +42,6 @@ class InGameDropItemController : public InGameStageObject {
   void DropRecipe(CurrencyType ingredient, Vec2 pos);
   bool Unlist(InGameDropObject& pickup);  // false: it was booked before
   OrderedMap<CurrencyType, Budget> budgets_;
-  std::vector<InGameDropObject*> lying_;
+  std::vector<InGameDropObject*> drops_;
   bool isDoubled_ = false;
 };

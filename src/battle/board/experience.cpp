@@ -45,12 +45,12 @@ void InGameExpController::SetGameState(InGameState command) {
   if (command == InGameState::GameEnd) {
     offers_.clear();  // nobody picks any more
     box_ = {};
-    BookBoxes();
+    GrantBoxGold();
     Stage().Spawner->CollectBox();
   }
   if (command != InGameState::GameStart) return;
   Stage().Delegate->TimeInfoChange.AddDelegate(
-      seconds_, [this](float time) { CollectOutGameExp(time); }, true);
+      timeSubscription_, [this](float time) { CollectOutGameExp(time); }, true);
   CheckLevelUp();
 }
 
@@ -64,7 +64,7 @@ void InGameExpController::SetLv() {
 
 Vec2 InGameExpController::GetRandomMapPosition() const {
   const Rect& area = startGenerateExpRect;
-  return {Chance().Float(area.min.x, area.max.x), Chance().Float(area.min.y, area.max.y)};
+  return {GetRandom().Float(area.min.x, area.max.x), GetRandom().Float(area.min.y, area.max.y)};
 }
 
 void InGameExpController::CountKill() {
@@ -100,13 +100,13 @@ void InGameExpController::CheckLevelUp() {
   ++CurLv;
   CurrentExp -= MaxExp;
   offers_ = LevelUpOffers(Stage(), CurLv, picks_).Make();
-  Stage().Ask();
-  if (Stage().News.levelUp.HasListeners()) return Stage().News.levelUp();
+  Stage().BeginChoice();
+  if (Stage().Events.levelUp.HasListeners()) return Stage().Events.levelUp();
   Pick(0);
 }
 
 // In the dungeons of one resource all choices come at once, before the time begins.
-void InGameExpController::Watch(float seconds) {
+void InGameExpController::DelayChoices(float seconds) {
   if (!Stage().IsResourceDungeon()) quiet_ = std::max(quiet_, seconds);
 }
 
@@ -143,10 +143,10 @@ void InGameExpController::Pick(int index) {
   offers_.clear();
   picks_.push_back(picked.Type);
   Grant(picked);
-  if (CurLv >= startLv) Watch(betweenChoices);  // the first ones come together
+  if (CurLv >= startLv) DelayChoices(betweenChoices);  // the first ones come together
   if (picked.Type == LevelUpDataInfoType::Skill) Stage().Board->ActiveCharacterPassiveEffect();
   SetLv();
-  Stage().Answered();
+  Stage().EndChoice();
   CheckLevelUp();
 }
 
@@ -164,8 +164,8 @@ void InGameExpController::OpenPopup_Box(const HiddenBoxData& box, const BigInteg
   box_ = LevelUpOffers::FillBox(Stage(), box);
   isBoxDoubled_ = false;
   GrantGold(box_, paidGold);  // however long he looks at it, and however the game ends meanwhile
-  Stage().Ask();
-  if (Stage().News.box.HasListeners()) return Stage().News.box();
+  Stage().BeginChoice();
+  if (Stage().Events.box.HasListeners()) return Stage().Events.box();
   TakeBox();
 }
 
@@ -185,7 +185,7 @@ BigInteger InGameExpController::GrantGold(const BoxReward& box, const BigInteger
 }
 
 // Heroes and skills would come too late for a battle that ends, but the gold is the player's.
-void InGameExpController::BookBoxes() {
+void InGameExpController::GrantBoxGold() {
   for (BoxObject* box : Stage().Spawner->Boxes())
     if (const HiddenBoxData* row = Table_Skill::Instance()->GetHiddenBoxData(box->BoxID); row && box->PaidGold == 0)
       box->PaidGold = GrantGold(LevelUpOffers::FillBox(Stage(), *row));
@@ -199,9 +199,9 @@ void InGameExpController::TakeBox() {
     if (gain.Type != LevelUpDataInfoType::Gold) Grant(gain);
     hasSkill |= gain.Type == LevelUpDataInfoType::Skill;
   }
-  Watch(betweenChoices);
+  DelayChoices(betweenChoices);
   if (hasSkill) Stage().Board->ActiveCharacterPassiveEffect();
-  Stage().Answered();
+  Stage().EndChoice();
   CheckLevelUp();
 }
 
@@ -211,9 +211,9 @@ void InGameExpController::TakeBox() {
 void InGameExpController::CollectOutGameExp(float time) {
   if (gotOutGameExp_ || time < 60) return;
   gotOutGameExp_ = true;
-  seconds_.End();
+  timeSubscription_.End();
   const InGameStageInfoData& row = *Stage().Info;
   if (row.Exp > 0) Stage().Drops->AddCurrency(CurrencyType::Exp, row.Exp);
-  if (const BigInteger crystals = StageGains::JarCrystals(row); crystals > 0)
+  if (const BigInteger crystals = StageRewards::JarCrystals(row); crystals > 0)
     Stage().Drops->AddCurrency(CurrencyType::CrystalJar, crystals);
 }

@@ -18,8 +18,8 @@ class InGameExpController : public InGameStageObject {
   void CollectExp();
   void ArriveExp(ExprienceObject& orb);
   void SetLv();
-  void CheckLevelUp();        // asks for a choice if one is due and the player may act; else it waits
-  void Watch(float seconds);  // something is to be seen: no choice and no box covers it so long
+  void CheckLevelUp();               // asks for a choice if one is due and the player may act; else it waits
+  void DelayChoices(float seconds);  // something is to be seen: no choice and no box covers it so long
   bool IsWatching() const { return quiet_ > 0 && !IsWon(); }
 
   // ---- the open choice ----
@@ -32,7 +32,7 @@ class InGameExpController : public InGameStageObject {
   const BoxReward& Box() const { return box_; }  // without entries: none is open
   bool DoubleBoxGold();                          // grants its gold once more; false: that was done
   void TakeBox();
-  void BookBoxes();  // the gold of those that nobody has opened
+  void GrantBoxGold();  // the gold of those that nobody has opened
 
   Vec2 GetRandomMapPosition() const;
 
@@ -56,6 +56,6 @@ class InGameExpController : public InGameStageObject {
   bool isBoxDoubled_ = false;
   std::vector<LevelUpDataInfoType> picks_{LevelUpDataInfoType::Character};
   bool gotOutGameExp_ = false;
-  Subscription seconds_;
+  Subscription timeSubscription_;
   float quiet_ = 0;  // seconds of watching that are left
 };

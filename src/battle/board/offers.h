@@ -10,7 +10,7 @@
 
 class LevelUpOffers {
  public:
-  static constexpr int most = 3;
+  static constexpr int maxOffers = 3;
 
   // `level` is the one that was reached; `picks` are the kinds that were chosen so far, the latest last.
   LevelUpOffers(const InGameStage& stage, int level, const std::vector<LevelUpDataInfoType>& picks);
@@ -26,9 +26,13 @@ class LevelUpOffers {
   // A hero of the deck and his room: how many of step 1 are missing to the end of all merges.
   struct Candidate {
     CharacterType hero;
-    int room;
-    bool CompletesMerge() const { return room % InGameCharacterController::heroesToMerge == 1; }  // two of step 1 wait
-    bool CompletesTopMerge() const { return room == InGameCharacterController::CopiesOf(2); }     // two of step 2 wait
+    int missingBaseHeroes;
+    bool CompletesMerge() const {
+      return missingBaseHeroes % InGameCharacterController::heroesToMerge == 1;
+    }  // two of step 1 wait
+    bool CompletesTopMerge() const {
+      return missingBaseHeroes == InGameCharacterController::GetBaseHeroCount(2);
+    }  // two of step 2 wait
   };
   static std::vector<Candidate> Candidates(const InGameStage& stage);
   static void AddBoxHeroes(const InGameStage& stage, int count, std::vector<LevelUpDataInfo>& entries);
@@ -41,13 +45,13 @@ class LevelUpOffers {
   void AddHero();
   void AddPassive();
   int RunOfLastPick() const;
-  bool IsFull() const { return made_.size() >= most; }
-  bool DrawsStep2() const;
+  bool IsFull() const { return made_.size() >= maxOffers; }
+  bool RollsStep2() const;
 
   const InGameStage& stage_;
   const int level_;
   const std::vector<LevelUpDataInfoType>& picks_;
-  const bool isTaught_;  // the lesson on merges is over
+  const bool isMergeTutorialDone_;  // the lesson on merges is over
   std::vector<Candidate> candidates_;
   std::vector<PassiveSkillType> passives_;
   std::vector<LevelUpDataInfo> made_;

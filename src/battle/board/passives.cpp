@@ -29,7 +29,7 @@ void InGameSkillController::Initialize() {
   if (Stage().IsResourceDungeon()) return;
 
   const GameConfigManager& config = *GameConfigManager::Instance();
-  const bool isFirstStage = Stage().IsNormal() && Stage().Call.chapterNo == 1 && Stage().Call.stageNo <= 3;
+  const bool isFirstStage = Stage().IsNormal() && Stage().Setup.chapterNo == 1 && Stage().Setup.stageNo <= 3;
   AdsRetryCount = isFirstStage ? 0 : config.SkillSelectRerollCount;
   AbilityRetryCount = Function::RoundToInt(RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Exp_Reroll));
   if (!UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem)) return;
@@ -90,9 +90,9 @@ float InGameSkillController::GetBaseAttackPowerValue() const {
 }
 
 bool InGameSkillController::GetCriticalChance(float addValue) const {
-  return Chance().Chance((GameConfigManager::Instance()->DefaultCriticalChance + addValue +
-                          GetPassiveSkillValue(PassiveSkillType::Passive_CriticalRatioUp)) *
-                         0.01f);
+  return GetRandom().Chance((GameConfigManager::Instance()->DefaultCriticalChance + addValue +
+                             GetPassiveSkillValue(PassiveSkillType::Passive_CriticalRatioUp)) *
+                            0.01f);
 }
 
 float InGameSkillController::GetCriticalDamage(float addValue) const {
@@ -117,11 +117,11 @@ int InGameSkillController::RemainCount(CurrencyType itemType) const {
 
 bool InGameSkillController::MayUseItem(CurrencyType itemType) const {
   // A fallen wall needs a spare one and nothing else; one that stands never does.
-  if (RemainCount(itemType) < 1 || Stage().Wall->IsAsked() != (itemType == InGameItem_Revive)) return false;
+  if (RemainCount(itemType) < 1 || Stage().Wall->IsReviveOffered() != (itemType == InGameItem_Revive)) return false;
   const bool isWhole = itemType == InGameItem_Heal && Stage().Wall->HP().HPRatio() >= 1;
   const bool isBurning = itemType == InGameItem_Berserk && Stage().Time->BerserkTime > 0;
   if (isWhole || isBurning)
-    ShowNotice(Table_Language::Instance()->GetLanguage(isWhole ? "Desc_WallIsWhole" : "Desc_SauceStillBurns"));
+    ShowToast(Table_Language::Instance()->GetLanguage(isWhole ? "Desc_WallIsWhole" : "Desc_SauceStillBurns"));
   return !isWhole && !isBurning;
 }
 

@@ -19,7 +19,7 @@ static Vec2 SomePlace() {
 
 void MonsterMoveController_Astar::Initialize(UnitController& unit) {
   MonsterMoveController::Initialize(unit);
-  ai_ = Need<PathAgent>(Owner());
+  ai_ = GetOrAdd<PathAgent>(Owner());
 }
 
 void MonsterMoveController_Astar::Generate() {
@@ -36,7 +36,7 @@ Vec2 MonsterMoveController_Astar::Ahead(float, bool) const { return SomePlace();
 
 void MonsterMoveController_Astar::SetIdle() {
   MonsterOf(unit_).State->SetState(UnitState::Idle);
-  time_ = Chance().Float(waitTimeRange.x, waitTimeRange.y);
+  time_ = GetRandom().Float(waitTimeRange.x, waitTimeRange.y);
 }
 
 void MonsterMoveController_Astar::SetMove() {
@@ -61,7 +61,8 @@ void MonsterMoveController_Astar::UpdateMovement() {
 
 // ---- what hits do to them ----
 
-void HPController_Monster_GoblinChef::TakeDamage(const Deed& deed, float damage, bool critical, bool instantDeath) {
+void HPController_Monster_GoblinChef::TakeDamage(const DamageSource& deed, float damage, bool critical,
+                                                 bool instantDeath) {
   if (!ActiveState || CurHP <= 0) return;
   HPController_Monster::TakeDamage(deed, damage, critical, instantDeath);
   gauge->Show(HPRatio());

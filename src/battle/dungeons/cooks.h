@@ -30,7 +30,7 @@ class MonsterMoveController_Astar : public MonsterMoveController {
 
 class HPController_Monster_GoblinChef : public HPController_Monster {
  public:
-  void TakeDamage(const Deed& deed, float damage, bool critical = false, bool instantDeath = false) override;
+  void TakeDamage(const DamageSource& deed, float damage, bool critical = false, bool instantDeath = false) override;
 
   Ref<MonsterGauge> gauge;
   std::string scared, dizzy;  // figures: when half of the health is gone, and all of it

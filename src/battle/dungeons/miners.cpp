@@ -10,7 +10,7 @@ COMPONENT(HPController_Monster_GoblinMineWorker)
 COMPONENT(MonsterStateController_GoblinMineWorker)
 COMPONENT(InGameMonsterDetectController_Dungeon_Stone)
 
-void HPController_Monster_GoblinMineWorker::TakeDamage(const Deed& deed, float damage, bool critical,
+void HPController_Monster_GoblinMineWorker::TakeDamage(const DamageSource& deed, float damage, bool critical,
                                                        bool instantDeath) {
   if (!instantDeath) damage = Defend(damage);
   if (deed.hero != CharacterType::None)

@@ -9,7 +9,7 @@ class MonsterGauge;
 
 class HPController_Monster_GoblinMineWorker : public HPController_Monster {
  public:
-  void TakeDamage(const Deed& deed, float damage, bool critical = false, bool instantDeath = false) override;
+  void TakeDamage(const DamageSource& deed, float damage, bool critical = false, bool instantDeath = false) override;
   Ref<MonsterGauge> gauge;
   FIELDS_AFTER(HPController, gauge)
 };

@@ -9,13 +9,13 @@ COMPONENT(InGameMonsterSpawnController_Dungeon)
 void InGameMonsterSpawnController_Dungeon::Initialize() {
   InGameMonsterSpawnController::Initialize();
   for (const PlacedMonster* mark : Stage().Owner().All<PlacedMonster>(true)) {
-    MonsterController& monster = *Need<MonsterController>(mark->Owner());
+    MonsterController& monster = *GetOrAdd<MonsterController>(mark->Owner());
     monster.Initialize();
     monster.Generate(
         {GetGenerateMonsterType(mark->no), mark->no, monster.Feet(), RoleOf(mark->no) == MonsterRole::Boss});
     placed_.push_back(&monster);
     Join(monster);
-    AllMonsterCount += mark->hasToFall;
+    AllMonsterCount += mark->hasToDie;
   }
   Stage().Delegate->BossInfoChange.Execute();
 }

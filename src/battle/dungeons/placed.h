@@ -8,8 +8,8 @@
 class PlacedMonster : public Component {
  public:
   int no = 0;
-  bool hasToFall = false;  // else he is only there to be hit
-  FIELDS(no, hasToFall)
+  bool hasToDie = false;  // else he is only there to be hit
+  FIELDS(no, hasToDie)
 };
 
 // The battle is won when all have fallen who have to.

@@ -18,17 +18,18 @@
 COMPONENT(InGameStage_Dungeon)
 
 void InGameStage_Dungeon::Prepare() {
-  if (!Function::IsStone(Call.stone)) Call.stone = UserDataManager::UserResourceData.CurrentStoneType;
+  if (!Function::IsStone(Setup.stone)) Setup.stone = UserDataManager::UserResourceData.CurrentStoneType;
   const std::string element = "-" + Name(Function::GetStoneType(SelectedStoneType()));
   for (const Ref<Sprite>& part : ofStone) part->SetPicture(part->picture + element);
-  const DungeonGains::Amounts gains = DungeonGains::Of(Call.stageType, Call.stageNo, Call.stone);
-  if (!gains.empty()) gain_ = gains.size() > 1 ? CurrencyType::Ingredient : gains.begin()->first;
+  const DungeonRewards::Amounts gains = DungeonRewards::Of(Setup.stageType, Setup.stageNo, Setup.stone);
+  if (!gains.empty()) rewardType_ = gains.size() > 1 ? CurrencyType::Ingredient : gains.begin()->first;
 }
 
 Vec2 InGameStage_Dungeon::GetRandomWalkablePosition() const {
-  if (!gridGraph || gridGraph->FreePlaces().empty()) return {};
+  if (!gridGraph || gridGraph->FreePositions().empty()) return {};
   const float half = gridGraph->cell / 2;
-  return Chance().Pick(gridGraph->FreePlaces()) + Vec2{Chance().Float(-half, half), Chance().Float(-half, half)};
+  return GetRandom().Pick(gridGraph->FreePositions()) +
+         Vec2{GetRandom().Float(-half, half), GetRandom().Float(-half, half)};
 }
 
 // ---- what it pays ----
@@ -42,18 +43,18 @@ float Broken(const InGameStage& stage) {
 }
 }  // namespace
 
-std::pair<CurrencyType, BigInteger> InGameStage_Dungeon::EarnedSoFar() const {
+std::pair<CurrencyType, BigInteger> InGameStage_Dungeon::GetRewardSoFar() const {
   BigInteger sum;
   if (const auto* drops = dynamic_cast<InGameDropItemController_Dungeon*>(Drops)) {
     for (const auto& [type, amount] : drops->Paid()) sum += amount;
     if (!IsOver)
       for (const auto& [type, amount] : drops->Part(Broken(*this))) sum += amount;
   }
-  return {gain_, sum};
+  return {rewardType_, sum};
 }
 
-void InGameStage_Dungeon::MonsterFell() {
-  InGameStage::MonsterFell();
+void InGameStage_Dungeon::OnMonsterDied() {
+  InGameStage::OnMonsterDied();
   if (Exp->KillCount < Spawner->AllMonsterCount) return;
   Time->SetBossEffect(true);
   SetStageClear();
@@ -81,16 +82,17 @@ void InGameStage_Dungeon::SetGamePause() {
   InGameStage::SetGamePause();
 }
 
-void InGameStage_Dungeon::BookSoFar() {
+void InGameStage_Dungeon::SaveProgress() {
   Advance();
-  InGameStage::BookSoFar();
+  InGameStage::SaveProgress();
 }
 
-void InGameStage_Dungeon::BookEnd(bool isClear) {
-  if (isClear && Call.stageNo == UserDataManager::GetDungeonLv(Call.stageType)) {
-    UserDataManager::AddDungeonLv(Call.stageType, 1);
-    Analytics::SendEvent(fmt::format("cf_stage_dungeon_{}", Call.chapterNo), {{"Level", std::to_string(Call.stageNo)}});
+void InGameStage_Dungeon::SaveResult(bool isClear) {
+  if (isClear && Setup.stageNo == UserDataManager::GetDungeonLv(Setup.stageType)) {
+    UserDataManager::AddDungeonLv(Setup.stageType, 1);
+    Analytics::SendEvent(fmt::format("cf_stage_dungeon_{}", Setup.chapterNo),
+                         {{"Level", std::to_string(Setup.stageNo)}});
   }
   if (isClear && won) won->Play();
-  TellResult(isClear, isClear ? resultDelay : 0);
+  NotifyResult(isClear, isClear ? resultDelay : 0);
 }

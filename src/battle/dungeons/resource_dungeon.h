@@ -10,11 +10,11 @@ class Sprite;
 
 class InGameStage_Dungeon : public InGameStage {
  public:
-  CurrencyType SelectedStoneType() const { return Call.stone; }
+  CurrencyType SelectedStoneType() const { return Setup.stone; }
   Vec2 GetRandomWalkablePosition() const;  // the middle if nobody can walk here
-  void MonsterFell() override;             // the last one wins the battle
+  void OnMonsterDied() override;           // the last one wins the battle
   void SetGamePause() override;            // whose page shows what the counter does
-  std::pair<CurrencyType, BigInteger> EarnedSoFar() const override;
+  std::pair<CurrencyType, BigInteger> GetRewardSoFar() const override;
 
   Ref<PathGrid> gridGraph;
   std::vector<Ref<Sprite>> ofStone;  // pictures that there are for each stone: "battle/ore" is then "battle/ore-Fire"
@@ -25,12 +25,12 @@ class InGameStage_Dungeon : public InGameStage {
  protected:
   void Prepare() override;
   void Ending(bool isClear) override;
-  void BookEnd(bool isClear) override;
-  void BookSoFar() override;
+  void SaveResult(bool isClear) override;
+  void SaveProgress() override;
   void Frame(float seconds) override;
 
  private:
   void Advance();
-  int advancedAt_ = 0;                      // a second of the battle
-  CurrencyType gain_ = CurrencyType::Gold;  // what it pays; several ingredients are counted together
+  int advancedAt_ = 0;                            // a second of the battle
+  CurrencyType rewardType_ = CurrencyType::Gold;  // what it pays; several ingredients are counted together
 };

@@ -40,7 +40,7 @@ int HighestLevel() {
 // ---- a borrowed stage ----
 
 void InGameStage_Dungeon_Rift::Prepare() {
-  int level = Chance().Int(1, std::max(HighestLevel(), 2)) + 1;
+  int level = GetRandom().Int(1, std::max(HighestLevel(), 2)) + 1;
   const auto find = [&] {
     return Table_InGameStage::Instance()->GetInGameStageInfoData(Function::GetChapterNo(level),
                                                                  Function::GetStageNo(level));
@@ -68,7 +68,7 @@ std::map<int, MonsterType> InGameStage_Dungeon_Rift::MonsterTypes() const {
     std::vector<MonsterType>& pool = pools[role];
     if (pool.empty()) pool = Table_Monster::Instance()->GetRandomMonsterList(role, highest);
     if (pool.empty()) continue;
-    type = Chance().Pick(pool);
+    type = GetRandom().Pick(pool);
     std::erase(pool, type);
   }
   return types;
@@ -76,7 +76,7 @@ std::map<int, MonsterType> InGameStage_Dungeon_Rift::MonsterTypes() const {
 
 void InGameStage_Dungeon_Rift::Strengthen(MonsterData& row) const {
   const int reference = Function::ToInt(Variable("Rift_ReferenceStageNo")), no = row.No;
-  const float steps = float(Call.stageNo - 1);
+  const float steps = float(Setup.stageNo - 1);
   if (const MonsterData* base = Table_Monster::Instance()->GetMonsterData(Function::GetChapterNo(reference),
                                                                           Function::GetStageNo(reference), no))
     row.Hp = base->Hp, row.Damage = base->Damage;
@@ -88,33 +88,34 @@ void InGameStage_Dungeon_Rift::Strengthen(MonsterData& row) const {
   }
 }
 
-std::pair<CurrencyType, BigInteger> InGameStage_Dungeon_Rift::EarnedSoFar() const {
+std::pair<CurrencyType, BigInteger> InGameStage_Dungeon_Rift::GetRewardSoFar() const {
   return {CurrencyType::RiftPoint, UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::RiftPoint)};
 }
 
 // ---- the end ----
 
-void InGameStage_Dungeon_Rift::BookEnd(bool isClear) {
+void InGameStage_Dungeon_Rift::SaveResult(bool isClear) {
   if (isClear) BookClear();
   UpdateRiftPoint(isClear);
 }
 
 void InGameStage_Dungeon_Rift::BookClear() {
-  BookWinners();
+  SaveWinningTeam();
   UserRiftData& rift = UserDataManager::UserRiftData;
-  if (rift.TopRiftLevel < Call.stageNo)
-    Analytics::SendEvent(fmt::format("cf_stage_dungeon_{}", Call.chapterNo), {{"Level", std::to_string(Call.stageNo)}});
-  if (rift.RiftLevel < Call.stageNo) {
-    rift.SetRiftLevel(Call.stageNo);
+  if (rift.TopRiftLevel < Setup.stageNo)
+    Analytics::SendEvent(fmt::format("cf_stage_dungeon_{}", Setup.chapterNo),
+                         {{"Level", std::to_string(Setup.stageNo)}});
+  if (rift.RiftLevel < Setup.stageNo) {
+    rift.SetRiftLevel(Setup.stageNo);
     Hooks::Get().RequestUpdateUserInfo();
   }
-  const BigInteger missing = Table_Dungeon::Instance()->GetDungeonRiftPoint(Call.stageNo) - EarnedSoFar().second;
+  const BigInteger missing = Table_Dungeon::Instance()->GetDungeonRiftPoint(Setup.stageNo) - GetRewardSoFar().second;
   if (missing > 0) Drops->AddCurrency(CurrencyType::RiftPoint, missing);
   if (veil) veil->Play();
 }
 
 void InGameStage_Dungeon_Rift::UpdateRiftPoint(bool isClear) {
-  const auto tell = [this, isClear] { TellResult(isClear, isClear ? closingTime : 0); };
+  const auto tell = [this, isClear] { NotifyResult(isClear, isClear ? closingTime : 0); };
   if (!RankDataManager::IsInstance() || UserDataManager::UserRiftData.UnsentPoint <= 0) return tell();
   Start(PostScore(
       [](std::function<void(RankScore)> answered) {
@@ -137,7 +138,7 @@ void InGameStage_Dungeon_Rift::UpdateRiftPoint(bool isClear) {
 // ---- points ----
 
 void InGameDropItemController_Rift::SetDropItem() {
-  all_ = left_ = Table_Dungeon::Instance()->GetDungeonRiftPoint(Stage().Call.stageNo);
+  all_ = left_ = Table_Dungeon::Instance()->GetDungeonRiftPoint(Stage().Setup.stageNo);
   dropped_ = 0;
 }
 
@@ -145,7 +146,7 @@ void InGameDropItemController_Rift::DropItem(MonsterController& monster) {
   const BigInteger amount = NextPortion();
   if (amount <= 0) return;
   left_ -= amount;
-  const Vec2 aside = Chance().InCircle(0.9f);
+  const Vec2 aside = GetRandom().InCircle(0.9f);
   GenerateCurrency(CurrencyType::RiftPoint, amount, monster.Feet() + Vec2{aside.x, -std::abs(aside.y)});
 }
 
@@ -155,11 +156,11 @@ BigInteger InGameDropItemController_Rift::NextPortion() {
   const int tenth = Function::RoundToInt(float(Stage().Spawner->AllMonsterCount) * 0.1f),
             portions = tenth < 2 ? 1 : tenth;
   const float passed = Stage().Time->CurrentTime / float(std::max(Stage().Info->Time, 1));
-  if (std::clamp(passed, 0.f, 1.f) * float(portions) <= float(dropped_) || Chance().Float() > 0.5f) return 0;
+  if (std::clamp(passed, 0.f, 1.f) * float(portions) <= float(dropped_) || GetRandom().Float() > 0.5f) return 0;
   ++dropped_;
   if (passed >= 1) return left_;
-  const double share = all_.ToDouble() / portions * Chance().Float(0.8f, 1.2f);
-  if (share < 1) return Chance().Float() < share ? 1 : 0;
+  const double share = all_.ToDouble() / portions * GetRandom().Float(0.8f, 1.2f);
+  if (share < 1) return GetRandom().Float() < share ? 1 : 0;
   return std::clamp<BigInteger>(BigInteger::FromDouble(std::nearbyint(share)), 1, left_);
 }
 

@@ -12,7 +12,7 @@ class InGameStage_Dungeon_Rift : public InGameStage {
   std::map<int, MonsterType> MonsterTypes() const override;
   void Strengthen(MonsterData& row) const override;
   int IngredientCount(CurrencyType) const override { return 0; }
-  std::pair<CurrencyType, BigInteger> EarnedSoFar() const override;
+  std::pair<CurrencyType, BigInteger> GetRewardSoFar() const override;
 
   std::vector<std::string> places;   // templates/stages/places/<place> of each chapter
   std::vector<std::string> covered;  // parts of it that lie behind the tear
@@ -22,7 +22,7 @@ class InGameStage_Dungeon_Rift : public InGameStage {
 
  protected:
   void Prepare() override;
-  void BookEnd(bool isClear) override;
+  void SaveResult(bool isClear) override;
 
  private:
   void BookClear();

@@ -9,27 +9,27 @@
 Routine PostScore(std::function<void(std::function<void(RankScore)>)> send,
                   std::function<void(ScorePost, RankScore)> done) {
   for (;;) {
-    const Answer<RankScore> answer;
+    const Future<RankScore> answer;
     send(answer);
-    for (int frame = 0; frame < 3 && !answer.IsHere(); ++frame) co_await NextFrame();  // else the cover only flashes
-    if (!answer.IsHere()) OpenPopup("UIPopup_NormalLoading");
+    for (int frame = 0; frame < 3 && !answer.HasValue(); ++frame) co_await NextFrame();  // else the cover only flashes
+    if (!answer.HasValue()) OpenPopup("UIPopup_NormalLoading");
     const RankScore score = co_await answer;
     ClosePopup("UIPopup_NormalLoading");
     if (score.how == Outcome::Done || score.code == -1) {
       done(ScorePost::Answered, score);
       co_return;
     }
-    const Answer<bool> again;
+    const Future<bool> again;
     const std::function<void(bool)> answered = again;
     OpenPopup("UIPopup_GeneralConfirm", Table_Language::Instance()->GetLanguage("Desc_Rift_AddScoreFail"), answered);
-    while (!again.IsHere() && IsPopupOpen("UIPopup_GeneralConfirm")) co_await NextFrame();
-    if (again.IsHere() && again.Get()) continue;
-    done(again.IsHere() ? ScorePost::GivenUp : ScorePost::Unheard, score);
+    while (!again.HasValue() && IsPopupOpen("UIPopup_GeneralConfirm")) co_await NextFrame();
+    if (again.HasValue() && again.Get()) continue;
+    done(again.HasValue() ? ScorePost::GivenUp : ScorePost::Unheard, score);
     co_return;
   }
 }
 
-void BookWinners() {
+void SaveWinningTeam() {
   UserDataManager::UserHeroData.AddStageClearHeroInfo();
   UserDataManager::UserRelicData.AddStageClearRelicInfo();
 }

@@ -16,4 +16,4 @@ enum class ScorePost {
 Routine PostScore(std::function<void(std::function<void(RankScore)>)> send,
                   std::function<void(ScorePost, RankScore)> done);
 
-void BookWinners();  // the heroes and relics of a won battle: others see them in the profile
+void SaveWinningTeam();  // the heroes and relics of a won battle: others see them in the profile

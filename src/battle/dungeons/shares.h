@@ -8,7 +8,7 @@
 
 class InGameDropItemController_Dungeon : public InGameDropItemController {
  public:
-  using Share = DungeonGains::Amounts;
+  using Portion = DungeonRewards::Amounts;
 
   void Clear() override;
   void SetDropItem() override;
@@ -17,15 +17,15 @@ class InGameDropItemController_Dungeon : public InGameDropItemController {
   // What lies about, and this part of what is paid next, is the player's already. It drops and arrives as ever.
   void Advance(float ratio);
   void AddCurrency(CurrencyType type, const BigInteger& value) override;
-  const Share& Paid() const { return paid_; }
-  Share Part(float ratio) const;  // of what is paid next
+  const Portion& Paid() const { return paid_; }
+  Portion Part(float ratio) const;  // of what is paid next
 
   // Into ten of nearly the same size, each with kinds by chance.
-  static std::vector<Share> Split(Share all);
+  static std::vector<Portion> Split(Portion all);
 
  private:
-  void BookUpTo(CurrencyType type, const BigInteger& sum);  // what of it the player has not been given yet
-  std::vector<Share> shares_;
-  Share paid_, arrived_, booked_;
+  void GrantUpTo(CurrencyType type, const BigInteger& sum);  // what of it the player has not been given yet
+  std::vector<Portion> shares_;
+  Portion paid_, arrived_, granted_;
   size_t next_ = 0;
 };

@@ -17,7 +17,8 @@ void HPController_Monster_DungeonBoss::Initialize(float maxHP) {
   ShowFace();
 }
 
-void HPController_Monster_DungeonBoss::TakeDamage(const Deed& deed, float damage, bool critical, bool instantDeath) {
+void HPController_Monster_DungeonBoss::TakeDamage(const DamageSource& deed, float damage, bool critical,
+                                                  bool instantDeath) {
   if (!instantDeath) damage = Defend(damage);
   InGameStage& stage = *InGameStage::Instance();
   if (deed.hero != CharacterType::None)
@@ -55,8 +56,8 @@ void HPController_Monster_DungeonBoss::ShowHit() {
 
 Vec2 HPController_Monster_DungeonBoss::Beside() const {
   const Rect& body = Owner().Get<Collider>()->Bounds();
-  const float height = Chance().Float(0.1f, 0.85f), away = Chance().Float(0.2f, 1);
-  return {Chance().Chance(0.5f) ? body.min.x - away : body.max.x + away, body.min.y + height * body.Size().y};
+  const float height = GetRandom().Float(0.1f, 0.85f), away = GetRandom().Float(0.2f, 1);
+  return {GetRandom().Chance(0.5f) ? body.min.x - away : body.max.x + away, body.min.y + height * body.Size().y};
 }
 
 // ---- the small bar ----

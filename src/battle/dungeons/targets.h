@@ -12,7 +12,7 @@ class ClipPlayer;
 class HPController_Monster_DungeonBoss : public HPController_Monster {
  public:
   void Initialize(float maxHP) override;
-  void TakeDamage(const Deed& deed, float damage, bool critical = false, bool instantDeath = false) override;
+  void TakeDamage(const DamageSource& deed, float damage, bool critical = false, bool instantDeath = false) override;
 
   EffectType hitEffectType = EffectType::None;
   float hitEffectDelay = 0.15f;    // seconds from one spark to the next

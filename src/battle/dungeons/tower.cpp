@@ -26,11 +26,11 @@ constexpr StageType tower = StageType::Dungeon_InfinityTower;
 }
 
 void InGameStage_Dungeon_InfinityTower::Prepare() {
-  if (const TableDungeonData_Tower* row = Table_Dungeon::Instance()->GetTowerData(Call.stageNo)) {
+  if (const TableDungeonData_Tower* row = Table_Dungeon::Instance()->GetTowerData(Setup.stageNo)) {
     immune_ = row->GetImmuneTypeList();
     resist_ = row->GetResistTypeDictionary();
   }
-  if (number) number->SetText(std::to_string(Call.stageNo));
+  if (number) number->SetText(std::to_string(Setup.stageNo));
   if (notes) ShowNotes();
 }
 
@@ -52,7 +52,7 @@ void InGameStage_Dungeon_InfinityTower::ShowNotes() {
 
 std::map<int, MonsterType> InGameStage_Dungeon_InfinityTower::MonsterTypes() const {
   const int highest = Function::GetStageLevel(UserDataManager::HighestChapter(), UserDataManager::HighestStageNo());
-  const auto draw = [&] { return highest < 2 ? 1 : Chance().Int(2, highest + 1); };
+  const auto draw = [&] { return highest < 2 ? 1 : GetRandom().Int(2, highest + 1); };
   const int first = draw();
   int second = draw();
   while (highest > 2 && second == first) second = draw();
@@ -79,15 +79,15 @@ void InGameStage_Dungeon_InfinityTower::Strengthen(MonsterData& row) const {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
   if (RoleOf(row.No) == MonsterRole::Goblin) {
     if (const auto* more = table.GetDungeonVariable("InfinityTower_IncreaseGoblinIncrease_HP"))
-      row.Hp += more->GetAmountFloat() * float(Call.stageNo - 1);
-  } else if (const TableDungeonData_Tower* floor = table.GetTowerData(Call.stageNo)) {
+      row.Hp += more->GetAmountFloat() * float(Setup.stageNo - 1);
+  } else if (const TableDungeonData_Tower* floor = table.GetTowerData(Setup.stageNo)) {
     row.Hp *= floor->HPRatio;
     row.Damage *= floor->DamageRatio;
   }
 }
 
 int InGameStage_Dungeon_InfinityTower::IngredientCount(CurrencyType ingredient) const {
-  const TableDungeonData_TowerIngredient* row = Table_Dungeon::Instance()->GetTowerIngredient(Call.stageNo);
+  const TableDungeonData_TowerIngredient* row = Table_Dungeon::Instance()->GetTowerIngredient(Setup.stageNo);
   int count = 0;
   for (int no = MonsterNumber::First; row && no <= MonsterNumber::Last; ++no)
     if (Table_Monster::Instance()->GetMonsterDropItem(Spawner->GetGenerateMonsterType(no)) == ingredient)
@@ -97,17 +97,17 @@ int InGameStage_Dungeon_InfinityTower::IngredientCount(CurrencyType ingredient) 
 
 // ---- the end ----
 
-void InGameStage_Dungeon_InfinityTower::BookEnd(bool isClear) {
-  if (!isClear) return TellResult(false);
-  BookWinners();
+void InGameStage_Dungeon_InfinityTower::SaveResult(bool isClear) {
+  if (!isClear) return NotifyResult(false);
+  SaveWinningTeam();
   PayFloor();
-  if (Call.stageNo == UserDataManager::GetDungeonLv(tower)) return UpdateInfinityTower();
-  TellResult(true, cheering);
+  if (Setup.stageNo == UserDataManager::GetDungeonLv(tower)) return UpdateInfinityTower();
+  NotifyResult(true, cheering);
 }
 
 void InGameStage_Dungeon_InfinityTower::PayFloor() const {
-  const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(Call.stageNo);
-  if (!row || !UserDataManager::UserInfinityData.ReceiveNormalReward(Call.stageNo)) return;
+  const TableDungeonData_TowerReward* row = Table_Dungeon::Instance()->GetTowerRewardData(Setup.stageNo);
+  if (!row || !UserDataManager::UserInfinityData.ReceiveNormalReward(Setup.stageNo)) return;
   for (const int no : {1, 2})
     if (row->GetRewardType(no, false) != CurrencyType::None)
       UserDataManager::UserResourceData.AddInGameRewardCurrency(row->GetRewardType(no, false),
@@ -124,7 +124,7 @@ void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
   for (const auto& [type, amounts] :
        UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::InfinityTower))
     for (const BigInteger& amount : amounts) UserDataManager::UserResourceData.AddInGameRewardCurrency(type, amount);
-  if (!RankDataManager::IsInstance() || UserDataManager::IsCheater() == 1) return TellResult(true, cheering);
+  if (!RankDataManager::IsInstance() || UserDataManager::IsCheater() == 1) return NotifyResult(true, cheering);
   Hooks::Get().RequestUpdateUserInfo();
   Start(PostScore(
       [](std::function<void(RankScore)> answered) {
@@ -143,6 +143,6 @@ void InGameStage_Dungeon_InfinityTower::UpdateInfinityTower() {
           if (board.rank != UserDataManager::UserInfinityData.Rank)
             UserDataManager::UserInfinityData.SetInfinityTowerRank(board.rank);
         }
-        TellResult(true, cheering);
+        NotifyResult(true, cheering);
       }));
 }

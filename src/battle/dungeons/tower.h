@@ -19,7 +19,7 @@ class InGameStage_Dungeon_InfinityTower : public InGameStage {
 
  protected:
   void Prepare() override;
-  void BookEnd(bool isClear) override;
+  void SaveResult(bool isClear) override;
 
  private:
   void ShowNotes();

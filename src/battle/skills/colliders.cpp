@@ -11,20 +11,20 @@ COMPONENT(SkillFunction_CastCollider)
 
 void SkillFunction_Collision::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
-  collider_ = Need<Collider>(Owner());
+  collider_ = GetOrAdd<Collider>(Owner());
   Collider& collider = *collider_;
   if (ellipse > 0) CreateEllipseCollider(collider);
   Listen(collider.entered, [this](Collider& other) {
     if (!IsPlaying()) return;
-    if (other.layer == "OutOfCamera") return Tell(SkillNews::OutOfCamera);
+    if (other.layer == "OutOfCamera") return Notify(SkillNews::OutOfCamera);
     if (hitOnce) {
       if (std::find(met_.begin(), met_.end(), &other) != met_.end()) return;
       met_.push_back(other);
     }
-    Tell(SkillNews::Enemy, &other);
+    Notify(SkillNews::Enemy, &other);
   });
   Listen(collider.exited, [this](Collider& other) {
-    if (IsPlaying() && !hitOnce && other.layer == "Enemy") Tell(SkillNews::EnemyLeaves, &other);
+    if (IsPlaying() && !hitOnce && other.layer == "Enemy") Notify(SkillNews::EnemyLeaves, &other);
   });
 }
 
@@ -47,7 +47,7 @@ Routine SkillFunction_CastCollider::Cast() {
   co_await NextFrame();
   Find();
   for (size_t i = 0; i < hits_.size() && IsPlaying(); ++i)
-    if (hits_[i]) Tell(SkillNews::Enemy, hits_[i].Get());
+    if (hits_[i]) Notify(SkillNews::Enemy, hits_[i].Get());
 }
 
 void SkillFunction_CastCollider::Find() {

@@ -14,7 +14,7 @@ class SkillFunction_Collision : public SkillFunction {
   FIELDS(hitOnce, ellipse)
   void Initialize(SkillController& skillController) override;
   void Execute() override { collider_->SetEnabled(true); }
-  void Leave() override { collider_->SetEnabled(false); }
+  void OnEnded() override { collider_->SetEnabled(false); }
   void Clear() override { met_.clear(); }
 
  private:

@@ -12,26 +12,28 @@
 
 COMPONENT(SkillFunction_Copy)
 
-void SkillFunction::Tell(SkillNews news, Collider* other, std::string_view event) {
-  if (copy) copy->Hear(*this, news, other, event);
+void SkillFunction::Notify(SkillNews news, Collider* other, std::string_view event) {
+  if (projectile) projectile->OnSkillEvent(*this, news, other, event);
 }
 
-bool SkillFunction::IsPlaying() const { return Skill && Skill->State == SkillState::Play && !(copy && copy->IsOut()); }
-bool SkillFunction::IsLeaving() const { return copy && copy->IsLeaving(); }
+bool SkillFunction::IsPlaying() const {
+  return Skill && Skill->State == SkillState::Play && !(projectile && projectile->IsOut());
+}
+bool SkillFunction::IsFadingOut() const { return projectile && projectile->IsLeaving(); }
 
 void SkillFunction_Copy::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
   for (Object* object : Owner().Children()) {
-    Stage& stage = stages_.emplace_back(object, object->Position());
+    Phase& stage = stages_.emplace_back(object, object->Position());
     Collect(*object, stage);
-    for (SkillFunction* part : stage.parts) part->copy = this, part->Initialize(skillController);
+    for (SkillFunction* part : stage.parts) part->projectile = this, part->Initialize(skillController);
   }
   for (const Visual* look : Owner().All<Visual>(true))
-    if (!dynamic_cast<const Particles*>(look)) looks_.push_back(look);
+    if (!dynamic_cast<const Particles*>(look)) visuals_.push_back(look);
 }
 
 // What a copy launches on its way is no part of it.
-void SkillFunction_Copy::Collect(Object& object, Stage& stage) {
+void SkillFunction_Copy::Collect(Object& object, Phase& stage) {
   if (object.Get<SkillFunction_Copy>()) return;
   for (Component* component : object.Components())
     if (SkillFunction* part = dynamic_cast<SkillFunction*>(component)) stage.parts.push_back(part);
@@ -39,76 +41,77 @@ void SkillFunction_Copy::Collect(Object& object, Stage& stage) {
 }
 
 void SkillFunction_Copy::Execute() {
-  isOut_ = isLeaving_ = false;
+  hasEnded_ = isLeaving_ = false;
   if (look_) look_->alpha = 1;
   now_ = nullptr;
   hits_ = 0;
   penetrationHitCount_ = penetrationHitCountIndex ? Skill->Count(penetrationHitCountIndex) : 1;
-  penetrationHitCount_ += Skill->MoreOf(UpgradeAbilityType::Skill_PenetrateCount);
+  penetrationHitCount_ += Skill->GetBonusCount(UpgradeAbilityType::Skill_PenetrateCount);
   const float blast = Skill->Upgrade(UpgradeAbilityType::Skill_Boom);
   isBoom_ = boomObject && (boom || blast > 0);
   if (isBoom_) boomObject->SetScale(blast > 0 ? blast : 1);
-  for (CopyRule& rule : rules) rule.came = 0;
-  for (const Stage& stage : stages_) {
+  for (ProjectileRule& rule : rules) rule.came = 0;
+  for (const Phase& stage : stages_) {
     stage.object->SetActive(false);
-    stage.object->SetPosition(stage.home);
+    stage.object->SetPosition(stage.initialPosition);
   }
   float wait = Skill->Value(delayTimeIndex) * float(No);
-  if (randomTimeRange != Vec2()) wait += Chance().Float(randomTimeRange.x, randomTimeRange.y);
-  BeginStage(wait <= 0 ? start.Get() : idle.Get());
-  LeaveTool();
+  if (randomTimeRange != Vec2()) wait += GetRandom().Float(randomTimeRange.x, randomTimeRange.y);
+  BeginPhase(wait <= 0 ? start.Get() : idle.Get());
+  StartAtMuzzle();
   if (wait > 0) Start(Wait(wait));
 }
 
-void SkillFunction_Copy::LeaveTool() {
+void SkillFunction_Copy::StartAtMuzzle() {
   constexpr float reach = 2;
-  if (!Skill->fromTool || !now_ || spawner_->copy || (now_ != idle.Get() && !Find<SkillFunction_Move>())) return;
-  const Vec2 way = Skill->ToolPosition - now_->WorldPosition();
+  if (!Skill->fromMuzzle || !now_ || spawner_->projectile || (now_ != idle.Get() && !Find<SkillFunction_Move>()))
+    return;
+  const Vec2 way = Skill->MuzzlePosition - now_->WorldPosition();
   if (way.SquaredLength() > reach * reach) return;
-  if (!look_) look_ = &Appearance::Of(Owner());
-  look_->ComeFrom(way);
+  if (!look_) look_ = &Appearance::GetOrAdd(Owner());
+  look_->SlideInFrom(way);
 }
 
 Routine SkillFunction_Copy::Wait(float seconds) {
   co_await Seconds(seconds);
-  BeginStage(start.Get());
+  BeginPhase(start.Get());
 }
 
 void SkillFunction_Copy::Clear() {
-  isOut_ = true;
-  for (const Stage& stage : stages_)
+  hasEnded_ = true;
+  for (const Phase& stage : stages_)
     for (SkillFunction* part : stage.parts) part->Clear();
 }
 
 // ---- the end ----
 
-void SkillFunction_Copy::CopyReturn(CopyEnd end) {
-  if (std::exchange(isOut_, true)) return;
-  isLeaving_ = end == CopyEnd::FliesOn || (end == CopyEnd::Fades && IsSeen());
+void SkillFunction_Copy::CopyReturn(ProjectileEnd end) {
+  if (std::exchange(hasEnded_, true)) return;
+  isLeaving_ = end == ProjectileEnd::FliesOn || (end == ProjectileEnd::Fades && IsVisible());
   if (isLeaving_) {
-    for (const Stage& stage : stages_)
-      for (SkillFunction* part : stage.parts) part->Leave();
-    Start(Depart(end));
+    for (const Phase& stage : stages_)
+      for (SkillFunction* part : stage.parts) part->OnEnded();
+    Start(FadeOut(end));
   } else {
-    Park();
+    Deactivate();
   }
   spawner_->Back();
 }
 
 // Nearly all strikes have faded by their own clips.
-bool SkillFunction_Copy::IsSeen() const {
+bool SkillFunction_Copy::IsVisible() const {
   constexpr float little = 0.1f;
-  return std::ranges::any_of(looks_, [](const Visual* look) {
+  return std::ranges::any_of(visuals_, [](const Visual* look) {
     if (!look->Owner().IsShown() || float(look->tint.a) < 255 * little) return false;
     const Matrix& place = look->Owner().WorldMatrix();
     return std::min(place.Vector({1, 0}).Length(), place.Vector({0, 1}).Length()) > little;
   });
 }
 
-bool SkillFunction_Copy::IsInSight() const {
-  const Stage* stage = StageOf(now_);
+bool SkillFunction_Copy::IsOnScreen() const {
+  const Phase* stage = StageOf(now_);
   if (!stage) return false;
-  const Rect seen = InGameStage::Instance()->Camera->stageCamera->Seen();
+  const Rect seen = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
   return std::ranges::any_of(stage->parts, [&](const SkillFunction* part) {
     if (!dynamic_cast<const SkillFunction_Move*>(part)) return false;
     const Collider* collider = part->Owner().Get<Collider>();
@@ -118,22 +121,22 @@ bool SkillFunction_Copy::IsInSight() const {
   });
 }
 
-Routine SkillFunction_Copy::Depart(CopyEnd end) {
+Routine SkillFunction_Copy::FadeOut(ProjectileEnd end) {
   constexpr float fading = 0.2f, glance = 0.05f;
-  if (end == CopyEnd::FliesOn && IsInSight()) {
-    for (int i = 0; i < 80 && IsInSight(); ++i) co_await Seconds(glance);
+  if (end == ProjectileEnd::FliesOn && IsOnScreen()) {
+    for (int i = 0; i < 80 && IsOnScreen(); ++i) co_await Seconds(glance);
   } else {
-    if (!look_) look_ = &Appearance::Of(Owner());
+    if (!look_) look_ = &Appearance::GetOrAdd(Owner());
     for (float left = fading; left > 0; left -= GetWorld().time.frame) {
       look_->alpha = left / fading;
       co_await NextFrame();
     }
   }
-  Park();
+  Deactivate();
   if (Skill->State == SkillState::None) Skill->Return();  // it was the last that was seen
 }
 
-void SkillFunction_Copy::Park() {
+void SkillFunction_Copy::Deactivate() {
   isLeaving_ = false;
   Owner().SetActive(false);
   Owner().SetPosition({});
@@ -141,12 +144,12 @@ void SkillFunction_Copy::Park() {
 
 // ---- stages ----
 
-const SkillFunction_Copy::Stage* SkillFunction_Copy::StageOf(const Object* object) const {
+const SkillFunction_Copy::Phase* SkillFunction_Copy::StageOf(const Object* object) const {
   const auto found = std::find_if(stages_.begin(), stages_.end(), [&](auto& stage) { return stage.object == object; });
   return found == stages_.end() ? nullptr : &*found;
 }
 
-void SkillFunction_Copy::BeginStage(Object* next) {
+void SkillFunction_Copy::BeginPhase(Object* next) {
   if (!next) return;
   if (now_ && now_ != next) {
     next->SetWorldPosition(now_->WorldPosition());
@@ -159,42 +162,43 @@ void SkillFunction_Copy::BeginStage(Object* next) {
 void SkillFunction_Copy::ShowStage(Object& object) {
   object.SetActive(false);  // one that is still shown begins anew
   object.SetActive(true);
-  if (const Stage* stage = StageOf(&object))
+  if (const Phase* stage = StageOf(&object))
     for (SkillFunction* part : stage->parts) part->Execute();
 }
 
 void SkillFunction_Copy::SetDirection(Vec2 direction) {
-  if (const Stage* stage = StageOf(now_))
+  if (const Phase* stage = StageOf(now_))
     for (SkillFunction* part : stage->parts) part->SetDirection(direction);
 }
 
 // ---- news ----
 
-void SkillFunction_Copy::Hear(const SkillFunction& part, SkillNews news, Collider* other, std::string_view event) {
-  for (CopyRule& rule : rules) {
-    if (isOut_ || !IsPlaying()) return;
+void SkillFunction_Copy::OnSkillEvent(const SkillFunction& part, SkillNews news, Collider* other,
+                                      std::string_view event) {
+  for (ProjectileRule& rule : rules) {
+    if (hasEnded_ || !IsPlaying()) return;
     if (rule.on != news || !rule.of || !part.Owner().IsBelow(*rule.of)) continue;
     if (!rule.event.empty() && rule.event != event) continue;
     if (rule.timesIndex) {
-      const int times = Skill->Count(rule.timesIndex) + Skill->MoreOf(UpgradeAbilityType::Skill_ReboundCount);
+      const int times = Skill->Count(rule.timesIndex) + Skill->GetBonusCount(UpgradeAbilityType::Skill_ReboundCount);
       if (++rule.came < times) continue;
     }
     Act(rule, other);
   }
 }
 
-static CopyEnd EndBy(SkillNews news) {
-  if (news == SkillNews::OutOfCamera) return CopyEnd::FliesOn;
-  return news == SkillNews::Enemy || news == SkillNews::Arrived ? CopyEnd::AtOnce : CopyEnd::Fades;
+static ProjectileEnd EndBy(SkillNews news) {
+  if (news == SkillNews::OutOfCamera) return ProjectileEnd::FliesOn;
+  return news == SkillNews::Enemy || news == SkillNews::Arrived ? ProjectileEnd::AtOnce : ProjectileEnd::Fades;
 }
 
-void SkillFunction_Copy::Act(const CopyRule& rule, Collider* other) {
+void SkillFunction_Copy::Act(const ProjectileRule& rule, Collider* other) {
   MonsterController* monster = other ? other->Owner().Get<MonsterController>() : nullptr;
   SkillFunction_OnHit* hit = rule.to ? rule.to->Get<SkillFunction_OnHit>() : nullptr;
   const auto fail = [this] { Skill->Fail("hits with something that can't"); };
   switch (rule.act) {
     case CopyAct::Return: return CopyReturn(EndBy(rule.on));
-    case CopyAct::Stage: return BeginStage(rule.to.Get());
+    case CopyAct::Stage: return BeginPhase(rule.to.Get());
     case CopyAct::Show:
       if (!rule.to) return;
       if (now_ && rule.to.Get() != now_) rule.to->SetWorldPosition(now_->WorldPosition());
@@ -210,7 +214,7 @@ void SkillFunction_Copy::Act(const CopyRule& rule, Collider* other) {
 
 void SkillFunction_Copy::OnCollision(MonsterController* monster, SkillFunction_OnHit& hit) {
   --penetrationHitCount_;
-  if (isBoom_ && penetrationHitCount_ < 1) return BeginStage(boomObject.Get());
+  if (isBoom_ && penetrationHitCount_ < 1) return BeginPhase(boomObject.Get());
   const bool isLast = penetrationHitCount_ < 1 && !penetrationHit;
   const bool wasHit = hit.OnHit(monster);
   if (const float lost = Skill->Value(penetrationDamageReduceIndex); lost > 0)

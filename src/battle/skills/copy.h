@@ -26,9 +26,9 @@ class Visual;
   X(Return, 0) X(Stage, 1) X(Show, 2) X(Hide, 3) X(Hit, 4) X(Collide, 5) X(Join, 6) X(Leave, 7) X(HitTarget, 8)
 ENUM(CopyAct, int, COPY_ACTS)
 
-enum class CopyEnd : uint8_t { AtOnce, Fades, FliesOn };
+enum class ProjectileEnd : uint8_t { AtOnce, Fades, FliesOn };
 
-struct CopyRule {
+struct ProjectileRule {
   SkillNews on = SkillNews::Enemy;
   Ref<Object> of;     // the stage
   std::string event;  // of a clip; "": any
@@ -42,7 +42,7 @@ struct CopyRule {
 class SkillFunction_Copy : public SkillFunction {
  public:
   Ref<Object> start, idle;  // what it begins with; what it shows while it waits
-  std::vector<CopyRule> rules;
+  std::vector<ProjectileRule> rules;
   int delayTimeIndex = 0;  // waits this long for each copy before it
   Vec2 randomTimeRange;    // and so many seconds by chance
 
@@ -64,53 +64,53 @@ class SkillFunction_Copy : public SkillFunction {
   }
   void SetDirection(Vec2 direction) override;  // of the stage that it is in
   void SetCopy(int no, SkillFunction_CopyExecute& spawner) { No = no, spawner_ = &spawner; }
-  void CopyReturn(CopyEnd end = CopyEnd::Fades);
-  bool IsOut() const { return isOut_; }
+  void CopyReturn(ProjectileEnd end = ProjectileEnd::Fades);
+  bool IsOut() const { return hasEnded_; }
   bool IsLeaving() const { return isLeaving_ && Owner().IsShown(); }
-  int No = 0;    // within its spawner; casts of fewer leave gaps
-  int Turn = 0;  // within its cast
+  int No = 0;           // within its spawner; casts of fewer leave gaps
+  int IndexInCast = 0;  // within its cast
 
-  void Hear(const SkillFunction& part, SkillNews news, Collider* other, std::string_view event);
+  void OnSkillEvent(const SkillFunction& part, SkillNews news, Collider* other, std::string_view event);
 
  protected:
-  void BeginStage(Object* stage);  // null: it stays where it is
+  void BeginPhase(Object* stage);  // null: it stays where it is
   // Its flight met a monster, or arrived where one was: null if it has fallen meanwhile.
   virtual void OnCollision(MonsterController* monster, SkillFunction_OnHit& hit);
   template <class Part>
   Part* Find() const;  // in the stage that it is in, or null
   // After its last hit.
-  void ReturnFromHit() { CopyReturn(hits_ > 1 ? CopyEnd::Fades : CopyEnd::AtOnce); }
+  void ReturnFromHit() { CopyReturn(hits_ > 1 ? ProjectileEnd::Fades : ProjectileEnd::AtOnce); }
   Object* now_ = nullptr;  // that stage
   int hits_ = 0;           // of its flight, so far
 
  private:
-  struct Stage {
+  struct Phase {
     Object* object;
-    Vec2 home;
+    Vec2 initialPosition;
     std::vector<SkillFunction*> parts;
   };
-  static void Collect(Object& object, Stage& stage);
+  static void Collect(Object& object, Phase& stage);
   void ShowStage(Object& stage);
-  const Stage* StageOf(const Object* object) const;
-  void Act(const CopyRule& rule, Collider* other);
+  const Phase* StageOf(const Object* object) const;
+  void Act(const ProjectileRule& rule, Collider* other);
   Routine Wait(float seconds);
-  void LeaveTool();
-  bool IsSeen() const;
-  bool IsInSight() const;  // something that flies
-  Routine Depart(CopyEnd end);
-  void Park();
+  void StartAtMuzzle();
+  bool IsVisible() const;
+  bool IsOnScreen() const;  // something that flies
+  Routine FadeOut(ProjectileEnd end);
+  void Deactivate();
 
   SkillFunction_CopyExecute* spawner_ = nullptr;
-  std::vector<Stage> stages_;
+  std::vector<Phase> stages_;
   int penetrationHitCount_ = 0;
-  bool isBoom_ = false, isOut_ = true, isLeaving_ = false;
-  std::vector<const Visual*> looks_;  // without particles, which come to their own end
-  Appearance* look_ = nullptr;        // once it has flown or faded
+  bool isBoom_ = false, hasEnded_ = true, isLeaving_ = false;
+  std::vector<const Visual*> visuals_;  // without particles, which come to their own end
+  Appearance* look_ = nullptr;          // once it has flown or faded
 };
 
 template <class Part>
 Part* SkillFunction_Copy::Find() const {
-  if (const Stage* stage = StageOf(now_))
+  if (const Phase* stage = StageOf(now_))
     for (SkillFunction* part : stage->parts)
       if (Part* found = dynamic_cast<Part*>(part)) return found;
   return nullptr;

@@ -22,17 +22,17 @@ class SkillFunction : public Component {
  public:
   virtual void Initialize(SkillController& skillController) { Skill = &skillController; }  // once
   virtual void Execute() {}                         // at each launch; the cast's numbers stand
-  virtual void Leave() {}                           // its copy has ended, but is still seen for a moment
+  virtual void OnEnded() {}                         // its copy has ended, but is still seen for a moment
   virtual void Clear() {}                           // all copies of the skill have ended
   virtual void SetDirection(Vec2 /*direction*/) {}  // where its copy is sent, of any length
   virtual ColumnUse UseOf(std::string_view /*indexField*/) const { return ColumnUse::Needed; }
 
   SkillController* Skill = nullptr;
-  SkillFunction_Copy* copy = nullptr;  // whose part it is; the spawner of a skill belongs to none
+  SkillFunction_Copy* projectile = nullptr;  // whose part it is; the spawner of a skill belongs to none
 
  protected:
-  bool IsPlaying() const;  // false once its copy has ended
-  bool IsLeaving() const;  // that is still seen
+  bool IsPlaying() const;    // false once its copy has ended
+  bool IsFadingOut() const;  // that is still seen
   // To the copy. `other` is the other side of an overlap, `event` the name of a clip's event.
-  void Tell(SkillNews news, Collider* other = nullptr, std::string_view event = {});
+  void Notify(SkillNews news, Collider* other = nullptr, std::string_view event = {});
 };

@@ -52,7 +52,7 @@ void SkillFunction_OnHit::Execute() {
   const DebuffUpgrade* upgrade = UpgradeOf(hitDebuffType);
   if (!upgrade) return;
   if (upgrade->ticks)
-    debuffCount_ += Skill->MoreOf(upgrade->duration);
+    debuffCount_ += Skill->GetBonusCount(upgrade->duration);
   else
     debuffTime_ += Skill->Upgrade(upgrade->duration);
 }
@@ -116,7 +116,7 @@ void SkillFunction_OnHit::OnHitDebuff(MonsterController& monster, int count, flo
 
 // A hit that takes all health is shown as large as its monster, a scratch at half the size.
 void SkillFunction_OnHit::OnHitEffect(float damage, float maxHP, float scale, Vec2 place) {
-  if (!InGameSkillManager::Instance()->MaySpark()) return;  // nobody could tell it from the others
+  if (!InGameSkillManager::Instance()->TryAddSpark()) return;  // nobody could tell it from the others
   Effect* effect = EffectManager::Generate(hitEffectType, place);
   if (!effect) return;
   const float share = maxHP > 0 ? std::pow(std::clamp(damage / maxHP, 0.f, 1.f), 0.9f) : 1;
@@ -151,9 +151,9 @@ void SkillFunction_OnHit_Repeat::Execute() {
 
 void SkillFunction_OnHit_Repeat::Clear() {
   active_ = false;
-  for (const Laid& laid : laid_)
+  for (const AppliedDebuff& laid : appliedDebuffs_)
     if (laid.monster) laid.monster->Buff->DeregistDebuff(laid.debuff);
-  laid_.clear();
+  appliedDebuffs_.clear();
   SkillFunction_OnHit::Clear();
 }
 
@@ -163,13 +163,13 @@ void SkillFunction_OnHit_Repeat::Frame(float seconds) {
   while (wait_ <= 0 && active_ && IsPlaying()) {
     if (!isEndless_ && left_-- < 1) {
       active_ = false;
-      return Tell(SkillNews::End);
+      return Notify(SkillNews::End);
     }
     wait_ += interval_;
     if (durationIndex && left_ == 0) wait_ += 0.25f;
-    due_ = inside_;  // somebody's fall may change the list
-    for (size_t i = 0; i < due_.size() && IsPlaying(); ++i)
-      if (due_[i]) OnHit(due_[i].Get());
+    pendingHits_ = inside_;  // somebody's fall may change the list
+    for (size_t i = 0; i < pendingHits_.size() && IsPlaying(); ++i)
+      if (pendingHits_[i]) OnHit(pendingHits_[i].Get());
   }
 }
 
@@ -179,14 +179,15 @@ void SkillFunction_OnHit_Repeat::AddHitList(MonsterController& monster) {
 
 void SkillFunction_OnHit_Repeat::RemoveHitList(MonsterController& monster) {
   SkillFunction_OnHit::RemoveHitList(monster);
-  Lift(monster);
+  RemoveAppliedDebuff(monster);
 }
 
-void SkillFunction_OnHit_Repeat::Lift(const MonsterController& monster) {
-  const auto own = std::find_if(laid_.begin(), laid_.end(), [&](auto& laid) { return laid.monster == &monster; });
-  if (own == laid_.end()) return;
+void SkillFunction_OnHit_Repeat::RemoveAppliedDebuff(const MonsterController& monster) {
+  const auto own = std::find_if(appliedDebuffs_.begin(), appliedDebuffs_.end(),
+                                [&](auto& laid) { return laid.monster == &monster; });
+  if (own == appliedDebuffs_.end()) return;
   const uint32_t debuff = own->debuff;
-  laid_.erase(own);
+  appliedDebuffs_.erase(own);
   monster.Buff->DeregistDebuff(debuff);
 }
 
@@ -196,6 +197,6 @@ void SkillFunction_OnHit_Repeat::OnHitDebuff(MonsterController& monster, int cou
   const float time = debuffTime_ > wait_ ? debuffTime_ - wait_ : debuffTime_;
   const uint32_t debuff = monster.Buff->RegistDebuff(hitDebuffType, Skill->Caster, count, value, time);
   if (!debuff) return;
-  Lift(monster);
-  laid_.push_back({monster, debuff});
+  RemoveAppliedDebuff(monster);
+  appliedDebuffs_.push_back({monster, debuff});
 }

@@ -62,13 +62,13 @@ class SkillFunction_OnHit_Repeat : public SkillFunction_OnHit {
   void OnHitDebuff(MonsterController& monster, int count, float value) override;
 
  private:
-  struct Laid {
+  struct AppliedDebuff {
     Handle<MonsterController> monster;
     uint32_t debuff;
   };
-  void Lift(const MonsterController& monster);
-  std::vector<Laid> laid_;
-  std::vector<Handle<MonsterController>> due_;
+  void RemoveAppliedDebuff(const MonsterController& monster);
+  std::vector<AppliedDebuff> appliedDebuffs_;
+  std::vector<Handle<MonsterController>> pendingHits_;
   float wait_ = 0, interval_ = 0;
   int left_ = 0;
   bool active_ = false, isEndless_ = false;

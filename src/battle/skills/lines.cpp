@@ -17,13 +17,13 @@ COMPONENT(SkillFunction_Line_Grow)
 
 void SkillFunction_Line::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
-  collider_ = Need<Collider>(Owner());
+  collider_ = GetOrAdd<Collider>(Owner());
   collider_->EditShape().kind = ShapeKind::Line;
   if (piece) pieces_.push_back(piece.Get()), piece->SetActive(false);
 }
 
 void SkillFunction_Line::Clear() {
-  if (IsLeaving()) return;
+  if (IsFadingOut()) return;
   path_.clear();
   SetLength(0, 0);
 }
@@ -82,7 +82,7 @@ void SkillFunction_Line::Lay(Object& object, float from, float to) const {
 void SkillFunction_Line_Between::FixedStep(float seconds) {
   if (!left || !right) return;
   const Vec2 begin = left->WorldPosition(), end = right->WorldPosition();
-  Appearance::Of(Owner()).velocity = Length() > 0 ? (begin + end - At(0) - At(Length())) / (2 * seconds) : Vec2();
+  Appearance::GetOrAdd(Owner()).velocity = Length() > 0 ? (begin + end - At(0) - At(Length())) / (2 * seconds) : Vec2();
   SetPath(begin);
   AddPoint(end);
   SetLength(0, Length());
@@ -93,7 +93,7 @@ void SkillFunction_Line_Between::FixedStep(float seconds) {
 void SkillFunction_Line_Grow::Execute() {
   speed_ = Skill->Value(speedIndex);
   if (speed_ <= 0) return Skill->Fail("doesn't grow: its speed is 0");
-  left_ = Skill->Value(durationIndex) + float(Skill->MoreOf(UpgradeAbilityType::Skill_Duration));
+  left_ = Skill->Value(durationIndex) + float(Skill->GetBonusCount(UpgradeAbilityType::Skill_Duration));
   from_ = to_ = 0;
   phase_ = Phase::Grows;
   collider_->SetEnabled(true);
@@ -116,26 +116,26 @@ void SkillFunction_Line_Grow::GetBeam(Vec2 direction) {
 void SkillFunction_Line_Grow::GetWhip() {
   constexpr float side = 5;  // of the field
   const MonsterController* monster = InGameStage::Instance()->Detect->GetRandomTargetMonster(0.2f, 0.8f);
-  const Vec2 through = monster ? monster->Middle() : Skill->TargetPosition;
-  const float angle = ToRadians(Chance().Float(Skill->Value(angle01Index), Skill->Value(angle02Index)));
+  const Vec2 through = monster ? monster->GetCenter() : Skill->TargetPosition;
+  const float angle = ToRadians(GetRandom().Float(Skill->Value(angle01Index), Skill->Value(angle02Index)));
   const float rise = std::abs(std::sin(angle)) > 1e-3f ? -std::cos(angle) / std::sin(angle) : 0;
-  const float first = Chance().Float() < 0.5f ? side : -side;
+  const float first = GetRandom().Float() < 0.5f ? side : -side;
   SetPath({first, through.y + (first - through.x) * rise});
   AddPoint({-first, through.y + (-first - through.x) * rise});
 }
 
 void SkillFunction_Line_Grow::GetLine() {
   const MonsterController* monster = InGameStage::Instance()->Detect->GetRandomTargetMonster(0.5f, 0.8f);
-  const Vec2 start = Skill->CasterPosition, end = monster ? monster->Middle() : Skill->TargetPosition;
+  const Vec2 start = Skill->CasterPosition, end = monster ? monster->GetCenter() : Skill->TargetPosition;
   const float bend = Skill->Value(midPointIndex), step = std::max(0.02f, Skill->Value(bezierRatioIndex));
   const Vec2 along = (end - start).Normalized();
-  const Vec2 middle = (start + end) / 2 + Vec2{along.y, -along.x} * Chance().Float(-bend, bend);
+  const Vec2 middle = (start + end) / 2 + Vec2{along.y, -along.x} * GetRandom().Float(-bend, bend);
   SetPath(start);
   for (float ratio = step; ratio < 1; ratio += step) AddPoint(Function::GetBezier(start, middle, end, ratio));
   AddPoint(end);
   Vec2 onwards = (end - middle).Normalized();
   if (onwards == Vec2()) onwards = {0, 1};
-  const Rect seen = InGameStage::Instance()->Camera->stageCamera->Seen();
+  const Rect seen = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
   const float across = onwards.x == 0 ? 100 : ((onwards.x > 0 ? seen.max.x : seen.min.x) - end.x) / onwards.x;
   const float up = onwards.y == 0 ? 100 : ((onwards.y > 0 ? seen.max.y : seen.min.y) - end.y) / onwards.y;
   AddPoint(end + onwards * std::max(0.f, std::min(across, up) + 0.5f));
@@ -152,13 +152,13 @@ void SkillFunction_Line_Grow::FixedStep(float seconds) {
   if (phase_ == Phase::Grows && (durationIndex ? left_ <= 0 : to_ >= Length())) {
     phase_ = Phase::Stays;
     left_ = Skill->Value(returnTimeIndex);
-    Tell(SkillNews::Arrived);
+    Notify(SkillNews::Arrived);
   }
   if (phase_ == Phase::Stays && left_ <= 0) {
     phase_ = Phase::Goes;
     if (!hitsToTheEnd) collider_->SetEnabled(false);
   } else if (phase_ == Phase::Goes && from_ >= to_) {
     phase_ = Phase::None;
-    Tell(SkillNews::End);
+    Notify(SkillNews::End);
   }
 }

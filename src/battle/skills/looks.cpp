@@ -32,7 +32,7 @@ Routine SkillFunction_ActiveSound::Wait() {
 
 void SkillFunction_ActiveSound::ActiveSound() const {
   if (checkCameraView) {
-    Rect seen = InGameStage::Instance()->Camera->stageCamera->Seen();
+    Rect seen = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
     seen.max += seen.Size() * 0.1f;  // what begins just outside is heard
     if (!seen.Contains(Owner().WorldPosition())) return;
   }
@@ -41,15 +41,15 @@ void SkillFunction_ActiveSound::ActiveSound() const {
 
 void SkillFunction_Animator::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
-  Listen(Need<ClipPlayer>(Owner())->event,
-         [this](const ClipEvent& event) { Tell(SkillNews::Event, nullptr, event.name); });
+  Listen(GetOrAdd<ClipPlayer>(Owner())->event,
+         [this](const ClipEvent& event) { Notify(SkillNews::Event, nullptr, event.name); });
 }
 
-void SkillFunction_Animator::Leave() { Owner().Get<ClipPlayer>()->Stop(); }
+void SkillFunction_Animator::OnEnded() { Owner().Get<ClipPlayer>()->Stop(); }
 
 Routine SkillFunction_CopyReturn::Count() {
   co_await Seconds(timeIndex ? Skill->Value(timeIndex) : returnTime);
-  Tell(SkillNews::Time);
+  Notify(SkillNews::Time);
 }
 
 void SkillFunction_ShowLater::Execute() {
@@ -59,7 +59,7 @@ void SkillFunction_ShowLater::Execute() {
 }
 
 Routine SkillFunction_ShowLater::Wait() {
-  const float wait = Skill->Value(delayTimeIndex) * float(copy ? copy->No : 0);
+  const float wait = Skill->Value(delayTimeIndex) * float(projectile ? projectile->No : 0);
   if (wait > 0) co_await Seconds(wait);
   shown->SetActive(true);
 }
@@ -77,7 +77,7 @@ Routine SkillFunction_Particle::Count() {
   co_await Seconds(std::max(0.f, seconds - last));
   for (Particles* particles : particles_) particles->Stop();
   co_await Seconds(std::min(seconds, last));
-  Tell(SkillNews::Time);
+  Notify(SkillNews::Time);
 }
 
 void SkillFunction_OnGround::Initialize(SkillController& skillController) {
@@ -89,7 +89,7 @@ void SkillFunction_OnGround::Execute() {
   constexpr float usual = 0.55f, huge = 1.5f;  // from the feet to the middle
   Owner().SetPosition(home_);
   const MonsterController* target = Skill->TargetUnit.Get();
-  const float height = target ? (target->Middle() - target->Feet()).y : 0;
+  const float height = target ? (target->GetCenter() - target->Feet()).y : 0;
   if (height <= usual) return;
   Vec2 place = Owner().WorldPosition() - Vec2{0, height - usual};
   if (height > huge) place.y = std::min(place.y, target->Feet().y);  // behind him it would stick out at his sides
@@ -98,6 +98,7 @@ void SkillFunction_OnGround::Execute() {
 
 void SkillFunction_RandomImage::Execute() {
   if (sprites.empty()) return;
-  const size_t no = inTurn && copy ? size_t(copy->No) % sprites.size() : size_t(Chance().Int(0, int(sprites.size())));
-  Need<Sprite>(Owner())->SetPicture(sprites[no]);
+  const size_t no =
+      inTurn && projectile ? size_t(projectile->No) % sprites.size() : size_t(GetRandom().Int(0, int(sprites.size())));
+  GetOrAdd<Sprite>(Owner())->SetPicture(sprites[no]);
 }

@@ -28,7 +28,7 @@ class SkillFunction_ActiveSound : public SkillFunction {
 class SkillFunction_Animator : public SkillFunction {
  public:
   void Initialize(SkillController& skillController) override;
-  void Leave() override;  // it holds its pose: one more blow would hurt nobody
+  void OnEnded() override;  // it holds its pose: one more blow would hurt nobody
 };
 
 // A timer: tells Time.

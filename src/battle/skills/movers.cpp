@@ -44,11 +44,11 @@ Vec2 BeginOf(const std::array<Vec2, 3>& path, float length) {
 void SkillFunction_Move::Initialize(SkillController& skillController) {
   SkillFunction::Initialize(skillController);
   home_ = Owner().Position();
-  look_ = &Appearance::Of(Owner());
+  look_ = &Appearance::GetOrAdd(Owner());
 }
 
 void SkillFunction_Move::Clear() {
-  if (IsLeaving()) return;
+  if (IsFadingOut()) return;
   active_ = false;
   Owner().SetPosition(home_);
 }
@@ -64,23 +64,24 @@ bool SkillFunction_Move::ReadSpeed() {
 
 void SkillFunction_Move::Execute() {
   if (!ReadSpeed()) return;
-  if (window != Vec2()) Skill->PickTarget(window);
-  if (way == MoveWay::Below) Owner().SetWorldPosition({Skill->TargetPosition.x, Skill->CasterPosition.y});
-  if (way == MoveWay::Edge) {
-    const float edge = InGameStage::Instance()->Camera->stageCamera->Seen().min.y;
-    Owner().SetWorldPosition({Owner().WorldPosition().x + Chance().Float(-0.5f, 0.5f), edge - Chance().Float(0, 2)});
+  if (targetRange != Vec2()) Skill->PickTarget(targetRange);
+  if (mode == MoveWay::Below) Owner().SetWorldPosition({Skill->TargetPosition.x, Skill->CasterPosition.y});
+  if (mode == MoveWay::Edge) {
+    const float edge = InGameStage::Instance()->Camera->stageCamera->VisibleArea().min.y;
+    Owner().SetWorldPosition(
+        {Owner().WorldPosition().x + GetRandom().Float(-0.5f, 0.5f), edge - GetRandom().Float(0, 2)});
   }
-  SetVelocity(way == MoveWay::Target     ? Skill->TargetPosition - Owner().WorldPosition()
-              : way == MoveWay::Straight ? Owner().WorldMatrix().Vector({1, 0})
-                                         : Vec2{0, 1});
+  SetVelocity(mode == MoveWay::Target     ? Skill->TargetPosition - Owner().WorldPosition()
+              : mode == MoveWay::Straight ? Owner().WorldMatrix().Vector({1, 0})
+                                          : Vec2{0, 1});
 }
 
 void SkillFunction_Move::SetDirection(Vec2 direction) {
-  if (window == Vec2()) SetVelocity(direction);
+  if (targetRange == Vec2()) SetVelocity(direction);
 }
 
 void SkillFunction_Move::SetVelocity(Vec2 direction) {
-  if (turn != 0) direction = Matrix::Place({}, turn, {1, 1}).Vector(direction);
+  if (angleOffset != 0) direction = Matrix::Compose({}, angleOffset, {1, 1}).Vector(direction);
   velocity_ = direction.Normalized() * speed_;
   Depart(velocity_);
 }
@@ -91,7 +92,7 @@ void SkillFunction_Move::Depart(Vec2 velocity) {
 }
 
 void SkillFunction_Move::SetTarget(MonsterController& monster) {
-  SetVelocity(monster.Middle() - Owner().WorldPosition());
+  SetVelocity(monster.GetCenter() - Owner().WorldPosition());
 }
 
 // What has ended flies on for as long as it is seen.
@@ -102,7 +103,7 @@ void SkillFunction_Move::FixedStep(float seconds) {
 void SkillFunction_Move::Advance(float seconds) {
   const Vec2 at = Owner().WorldPosition(), next = at + velocity_ * seconds, aim = Skill->TargetPosition;
   Owner().SetWorldPosition(next);
-  if ((aim - at).Dot(velocity_) > 0 && (aim - next).Dot(velocity_) <= 0) Tell(SkillNews::Arrived);
+  if ((aim - at).Dot(velocity_) > 0 && (aim - next).Dot(velocity_) <= 0) Notify(SkillNews::Arrived);
 }
 
 void SkillFunction_Move::GoTo(Vec2 place, float seconds) {
@@ -115,7 +116,7 @@ void SkillFunction_Move::GoTo(Vec2 place, float seconds) {
 void SkillFunction_Move::Land() {
   active_ = false;
   look_->velocity = {};
-  Tell(SkillNews::Arrived);
+  Notify(SkillNews::Arrived);
 }
 
 // Pictures stand upright where they fly straight up. To the left they are mirrored: nobody runs backwards.
@@ -128,7 +129,7 @@ void SkillFunction_Move::LookTo(Vec2 way) {
 }
 
 void SkillFunction_Move_Electic::SetTarget(MonsterController& monster) {
-  if (monster.Middle().y >= Owner().WorldPosition().y) SkillFunction_Move::SetTarget(monster);
+  if (monster.GetCenter().y >= Owner().WorldPosition().y) SkillFunction_Move::SetTarget(monster);
 }
 
 void SkillFunction_Move_Between::Execute() {
@@ -163,7 +164,7 @@ void SkillFunction_Move_Bounce::Advance(float seconds) {
   if (touches) time_ -= bounceTime;
   const float ratio = time_ / bounceTime;
   if (ball) ball->SetPosition({0, height * 4 * ratio * (1 - ratio)});
-  if (touches) Tell(SkillNews::Arrived);
+  if (touches) Notify(SkillNews::Arrived);
 }
 
 // ---- curves ----
@@ -173,13 +174,13 @@ void SkillFunction_Move_Curve::Execute() {
   const Vec2 start = Owner().WorldPosition(), aim = Skill->TargetPosition, along = aim - Skill->CasterPosition;
   const Vec2 ahead = along.Normalized();
   const Vec2 side = along.Cross(start) > 0 ? Vec2{-ahead.y, ahead.x} : Vec2{ahead.y, -ahead.x};
-  path_ = {start, start + along * 0.5f + side * Chance().Float(middleRangeX.x, middleRangeX.y), aim};
+  path_ = {start, start + along * 0.5f + side * GetRandom().Float(middleRangeX.x, middleRangeX.y), aim};
   length_ = LengthOf(path_);
   gone_ = 0;
   behind_ = (path_[2] - path_[1]).Normalized();
   if (behind_ == Vec2()) behind_ = {0, 1};
   Depart(BeginOf(path_, length_) * (speedCurve.At(0) * speed_));
-  if (window != Vec2()) Skill->PickTarget(window);  // for the next one
+  if (targetRange != Vec2()) Skill->PickTarget(targetRange);  // for the next one
 }
 
 void SkillFunction_Move_Curve::Advance(float seconds) {
@@ -209,12 +210,12 @@ void SkillFunction_Move_Boomerang::Advance(float seconds) {
   gone_ += speedCurve.At(comesBack_ ? 1 - ratio : ratio) * speed_ * seconds;
   if (gone_ < length_) return GoTo(At(path_, gone_ / length_), seconds);
   GoTo(path_[2], seconds);
-  if (comesBack_) return Tell(SkillNews::End);
+  if (comesBack_) return Notify(SkillNews::End);
   comesBack_ = true;
   const float rest = gone_ - length_;
   SetBezier(path_[2], path_[2] - Vec2{width, 0}, path_[0]);
   gone_ = rest;
-  Tell(SkillNews::Arrived);
+  Notify(SkillNews::Arrived);
 }
 
 // ---- to a place ----
@@ -223,8 +224,8 @@ void SkillFunction_Move_GoToTarget::Execute() {
   if (!ReadSpeed()) return;
   Owner().SetPosition(home_);
   goal_ = Owner().WorldPosition();
-  Owner().SetWorldPosition(
-      goal_ + Vec2{Chance().Float(randomPos.min.x, randomPos.max.x), Chance().Float(randomPos.min.y, randomPos.max.y)});
+  Owner().SetWorldPosition(goal_ + Vec2{GetRandom().Float(randomPos.min.x, randomPos.max.x),
+                                        GetRandom().Float(randomPos.min.y, randomPos.max.y)});
   Depart((goal_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
@@ -253,7 +254,7 @@ Vec2 SkillFunction_Move_Parabola::OnTheWay() const {
   const InGameStage& stage = *InGameStage::Instance();
   const std::vector<MonsterController*>& monsters = stage.Detect->GetAllMonsters();
   if (monsters.empty()) return stage.Exp->GetRandomMapPosition();
-  const size_t no = size_t(copy ? copy->Turn : 0);
+  const size_t no = size_t(projectile ? projectile->IndexInCast : 0);
   const MonsterController& monster = *monsters[no * prime % monsters.size()];  // far apart, and nobody twice in a round
   const bool isHis = no / monsters.size() < size_t(each);
   if (isHis && (monster.Status->MoveSpeed() <= 0 || monster.Attack->ActiveAttack))
@@ -273,18 +274,18 @@ void SkillFunction_Move_Trace::Execute() {
   if (!ReadSpeed()) return;
   target_ = Skill->TargetUnit;
   goal_ = Skill->TargetPosition;
-  Depart(((target_ ? target_->Middle() : goal_) - Owner().WorldPosition()).Normalized() * speed_);
+  Depart(((target_ ? target_->GetCenter() : goal_) - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_Trace::SetTarget(MonsterController& monster) {
   target_ = monster;
-  goal_ = monster.Middle();
+  goal_ = monster.GetCenter();
   Depart((goal_ - Owner().WorldPosition()).Normalized() * speed_);
 }
 
 void SkillFunction_Move_Trace::Advance(float seconds) {
   if (target_ && target_->IsLive())
-    goal_ = target_->Middle();
+    goal_ = target_->GetCenter();
   else
     target_ = nullptr;
   const Vec2 at = Owner().WorldPosition(), way = goal_ - at;
@@ -292,22 +293,23 @@ void SkillFunction_Move_Trace::Advance(float seconds) {
   if (way.Length() > std::max(step, 0.1f)) return GoTo(at + way.Normalized() * step, seconds);
   Owner().SetWorldPosition(goal_);
   look_->velocity = {};
-  Tell(SkillNews::Arrived);
+  Notify(SkillNews::Arrived);
 }
 
 // ---- at once ----
 
 void SkillFunction_Pick::Execute() {
-  target_ = own ? Skill->TargetUnit.Get() : InGameStage::Instance()->Detect->GetRandomTargetMonster(window.x, window.y);
+  target_ = own ? Skill->TargetUnit.Get()
+                : InGameStage::Instance()->Detect->GetRandomTargetMonster(targetRange.x, targetRange.y);
   if (target_ && !target_->IsLive()) target_ = nullptr;
-  Owner().SetWorldPosition((target_ ? target_->Middle() : Skill->TargetPosition) + Chance().InCircle(scatter));
+  Owner().SetWorldPosition((target_ ? target_->GetCenter() : Skill->TargetPosition) + GetRandom().InCircle(scatter));
   if (fits) Owner().SetScale(target_ ? std::clamp(target_->EffectScale(), 1.f, 1.5f) : 1);
 }
 
 void SkillFunction_Pick::Frame(float) {
   if (!follow || !target_) return;
   if (target_->IsLive())
-    Owner().SetWorldPosition(target_->Middle());
+    Owner().SetWorldPosition(target_->GetCenter());
   else
     target_ = nullptr;
 }

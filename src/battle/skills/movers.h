@@ -24,11 +24,11 @@ class SkillFunction_Move : public SkillFunction {
  public:
   int speedIndex = 3;
   float speed = 0;  // units a second, if the row has none
-  MoveWay way = MoveWay::Target;
-  float turn = 0;          // degrees beside the way it was sent
-  Vec2 window;             // not 0: it picks a monster from this part of those in reach, and flies there
+  MoveWay mode = MoveWay::Target;
+  float angleOffset = 0;   // degrees beside the way it was sent
+  Vec2 targetRange;        // not 0: it picks a monster from this part of those in reach, and flies there
   bool lookRotate = true;  // points where it flies
-  FIELDS(speedIndex, speed, way, turn, window, lookRotate)
+  FIELDS(speedIndex, speed, mode, angleOffset, targetRange, lookRotate)
 
   void Initialize(SkillController& skillController) override;
   void Execute() override;
@@ -179,12 +179,12 @@ class SkillFunction_Move_Trace : public SkillFunction_Move {
 // Puts its object where a monster is: somebody by chance, or the skill's own target, and may stay with him.
 class SkillFunction_Pick : public SkillFunction {
  public:
-  Vec2 window{0, 0.8f};  // which part of those in reach, from the first to the last
-  bool own = false;      // the skill's target instead
+  Vec2 targetRange{0, 0.8f};  // which part of those in reach, from the first to the last
+  bool own = false;           // the skill's target instead
   bool follow = false;
   bool fits = false;  // larger on a large monster
   float scatter = 0.2f;
-  FIELDS(window, own, follow, fits, scatter)
+  FIELDS(targetRange, own, follow, fits, scatter)
   void Execute() override;
 
  protected:

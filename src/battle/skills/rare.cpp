@@ -20,7 +20,7 @@ COMPONENT(SkillFunction_HoldClock)
 void SkillFunction_Copy_Leap::Execute() {
   SkillFunction_Copy::Execute();
   reflectCount_ =
-      (reflectIndex ? Skill->Count(reflectIndex) : 1) + Skill->MoreOf(UpgradeAbilityType::Skill_ReboundCount);
+      (reflectIndex ? Skill->Count(reflectIndex) : 1) + Skill->GetBonusCount(UpgradeAbilityType::Skill_ReboundCount);
 }
 
 void SkillFunction_Copy_Leap::OnCollision(MonsterController* monster, SkillFunction_OnHit& hit) {
@@ -31,7 +31,7 @@ void SkillFunction_Copy_Leap::OnCollision(MonsterController* monster, SkillFunct
   ++hits_;
   MonsterController* next = reflectCount_-- > 0 && leap ? GetNearMonster(monster) : nullptr;
   if (!next) return ReturnFromHit();
-  if (leap.Get() != now_) BeginStage(leap.Get());
+  if (leap.Get() != now_) BeginPhase(leap.Get());
   if (auto* move = Find<SkillFunction_Move>()) move->SetTarget(*next);
 }
 
@@ -47,7 +47,7 @@ MonsterController* SkillFunction_Copy_Leap::GetNearMonster(const MonsterControll
   for (Collider* other : found_) {
     MonsterController* monster = other->Owner().Get<MonsterController>();
     if (!monster || monster == last || !monster->IsLive()) continue;
-    const Vec2 way = monster->Middle() - middle;
+    const Vec2 way = monster->GetCenter() - middle;
     const float straight = way.Normalized().Dot(ahead), distance = angleIndex ? 1 - straight : way.Length();
     if (straight <= cone || way.Length() > range) continue;
     if (distance < least || (distance == least && monster->Id() < best->Id())) best = monster, least = distance;
@@ -92,7 +92,7 @@ void SkillFunction_Copy_Buff::Clear() {
 
 // ---- the clock ----
 
-void SkillFunction_HoldClock::Hold(bool holds) {
+void SkillFunction_HoldClock::SetClockPaused(bool holds) {
   if (std::exchange(holds_, holds) == holds || !InGameStage::IsInstance()) return;
   InGameStage::Instance()->Time->TimeFlow_Skill = !holds;
 }

@@ -48,13 +48,13 @@ class SkillFunction_Copy_Buff : public SkillFunction_Copy {
 // While it is shown, the battle's clock stands still: no seconds, no waves, no rush hour.
 class SkillFunction_HoldClock : public SkillFunction {
  public:
-  void Execute() override { Hold(true); }
-  void Leave() override { Hold(false); }
+  void Execute() override { SetClockPaused(true); }
+  void OnEnded() override { SetClockPaused(false); }
 
  protected:
-  void Hidden() override { Hold(false); }
+  void OnHidden() override { SetClockPaused(false); }
 
  private:
-  void Hold(bool holds);
+  void SetClockPaused(bool holds);
   bool holds_ = false;
 };

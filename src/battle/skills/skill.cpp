@@ -25,15 +25,15 @@ void SkillController::Generate(const std::string& skillName, const SkillCast& ca
   hasFailed_ = false;
   sinceCast_ = 0;
   TargetUnit = cast.target;
-  Caster = cast.caster->GetDeed();
+  Caster = cast.caster->GetDamageSource();
   CasterPosition = cast.caster->Center();
-  ToolPosition = cast.caster->Tool();
+  MuzzlePosition = cast.caster->GetMuzzlePosition();
   SkillDataInfo = cast.info;
   SetTargetPosition();
   Vec2 at = CasterPosition + Vec2{cast.offset.x, 0};
-  if (place == SkillPlace::MapCenter) at = {};
-  if (place == SkillPlace::Target || place == SkillPlace::TargetHeight) at = TargetPosition + cast.offset;
-  if (place == SkillPlace::WallFront) at = {TargetPosition.x, InGameStage::Instance()->Wall->Front() - 0.18f};
+  if (origin == SkillPlace::MapCenter) at = {};
+  if (origin == SkillPlace::Target || origin == SkillPlace::TargetHeight) at = TargetPosition + cast.offset;
+  if (origin == SkillPlace::WallFront) at = {TargetPosition.x, InGameStage::Instance()->Wall->Front() - 0.18f};
   Owner().SetWorldPosition(at);
   const float range = Upgrade(UpgradeAbilityType::Skill_Range);
   Owner().SetScale(scale_ * (range > 0 ? range : 1));
@@ -45,13 +45,13 @@ void SkillController::Generate(const std::string& skillName, const SkillCast& ca
 
 void SkillController::SetTargetPosition() {
   const MonsterController* target = TargetUnit.Get();
-  if (place == SkillPlace::MapCenter) {
+  if (origin == SkillPlace::MapCenter) {
     TargetPosition = {};
   } else if (!target) {
-    TargetPosition = Chance().InCircle(4);
-  } else if (place == SkillPlace::Target || place == SkillPlace::TargetHeight) {
-    const Vec2 middle = target->Middle();
-    TargetPosition = {place == SkillPlace::Target ? middle.x : 0, middle.y};
+    TargetPosition = GetRandom().InCircle(4);
+  } else if (origin == SkillPlace::Target || origin == SkillPlace::TargetHeight) {
+    const Vec2 middle = target->GetCenter();
+    TargetPosition = {origin == SkillPlace::Target ? middle.x : 0, middle.y};
     TargetPosition += target->State->State == UnitState::Move ? reviseMoving : reviseStanding;
   } else {
     TargetPosition = target->Feet();
@@ -73,7 +73,7 @@ void SkillController::Fail(std::string_view reason) {
 void SkillController::Frame(float seconds) {
   if (TargetUnit && !TargetUnit->IsLive()) TargetUnit = nullptr;  // its pool will make somebody else of it
   sinceCast_ += seconds;
-  if (!most && sinceCast_ > longest) Fail("doesn't come to an end");
+  if (!maxCasts && sinceCast_ > longest) Fail("doesn't come to an end");
   if (hasFailed_) Return();
 }
 
@@ -84,11 +84,11 @@ void SkillController::Clear() {
 
 void SkillController::Return() {
   if (State == SkillState::Play) Clear();
-  if (!spawner_ || !spawner_->IsSeen()) InGameSkillManager::Instance()->Return(*this);
+  if (!spawner_ || !spawner_->IsVisible()) InGameSkillManager::Instance()->Return(*this);
 }
 
 void SkillController::Dismiss() {
-  if (spawner_) spawner_->Leave();
+  if (spawner_) spawner_->OnEnded();
   Return();
 }
 
@@ -103,7 +103,7 @@ float SkillController::Upgrade(UpgradeAbilityType type) const {
   const auto found = SkillDataInfo.UpgradeDataDictionary->find(type);
   return found == SkillDataInfo.UpgradeDataDictionary->end() ? 0 : found->second;
 }
-int SkillController::MoreOf(UpgradeAbilityType type) const { return Function::RoundToInt(Upgrade(type)); }
+int SkillController::GetBonusCount(UpgradeAbilityType type) const { return Function::RoundToInt(Upgrade(type)); }
 
 // ---- pools ----
 
@@ -114,7 +114,7 @@ void InGameSkillManager::Add(const std::string& skillName, const Template* made)
   if (made) pool_.Add(skillName, made);
 }
 
-bool InGameSkillManager::Know(const std::string& skillName) {
+bool InGameSkillManager::LoadTemplate(const std::string& skillName) {
   if (!known_.contains(skillName)) Add(skillName, Template::Load("templates/skills/" + skillName));
   return known_[skillName];
 }
@@ -131,15 +131,16 @@ SkillController* InGameSkillManager::Generate(CharacterType characterType, int s
 }
 
 SkillController* InGameSkillManager::Generate(const std::string& skillName, const SkillCast& cast) {
-  SkillController* skill = Know(skillName) ? pool_.Generate(skillName, skillName, cast) : nullptr;
-  if (skill && skill->most) MakeRoom(*skill);
+  SkillController* skill = LoadTemplate(skillName) ? pool_.Generate(skillName, skillName, cast) : nullptr;
+  if (skill && skill->maxCasts) MakeRoom(*skill);
   return skill;
 }
 
 void InGameSkillManager::MakeRoom(const SkillController& skill) {
   std::vector<SkillController*> casts = pool_.GetUseObjects(skill.SkillName());
   std::erase_if(casts, [](const SkillController* cast) { return cast->State != SkillState::Play; });
-  if (int(casts.size()) > skill.most) (*std::ranges::max_element(casts, {}, &SkillController::sinceCast_))->Dismiss();
+  if (int(casts.size()) > skill.maxCasts)
+    (*std::ranges::max_element(casts, {}, &SkillController::sinceCast_))->Dismiss();
 }
 
 Color InGameSkillManager::GetHitColor(DamageType type) const {
@@ -147,10 +148,10 @@ Color InGameSkillManager::GetHitColor(DamageType type) const {
   return found == hitColors.end() ? Color() : found->ShaderHitColor;
 }
 
-bool InGameSkillManager::MaySpark() {
+bool InGameSkillManager::TryAddSpark() {
   constexpr double length = 0.1;
   constexpr int most = 10;
   const double now = GetWorld().time.real;
-  if (now - moment_ >= length || now < moment_) moment_ = now, sparks_ = 0;
+  if (now - rateLimitStart_ >= length || now < rateLimitStart_) rateLimitStart_ = now, sparks_ = 0;
   return ++sparks_ <= most;
 }

@@ -49,26 +49,26 @@ class SkillController : public PoolItem {
   // What the cast was: the hero may be gone while its shots still fly.
   Handle<MonsterController> TargetUnit;
   Vec2 TargetPosition, CasterPosition;
-  Vec2 ToolPosition;  // where his shots are seen to begin
-  Deed Caster;
+  Vec2 MuzzlePosition;  // where his shots are seen to begin
+  DamageSource Caster;
   ::SkillDataInfo SkillDataInfo;
   SkillState State = SkillState::None;
 
-  float Value(int index) const;                  // a column of the hero's row
-  int Count(int index) const;                    // the same, rounded
-  float Upgrade(UpgradeAbilityType type) const;  // 0 if there is none
-  int MoreOf(UpgradeAbilityType type) const;     // the same, rounded
+  float Value(int index) const;                      // a column of the hero's row
+  int Count(int index) const;                        // the same, rounded
+  float Upgrade(UpgradeAbilityType type) const;      // 0 if there is none
+  int GetBonusCount(UpgradeAbilityType type) const;  // the same, rounded
 
   // Aims anew, at somebody of a part of those in reach. With nobody there the aim stays. Null then.
   MonsterController* PickTarget(Vec2 window);
 
-  SkillPlace place = SkillPlace::Caster;
+  SkillPlace origin = SkillPlace::Caster;
   Vec2 reviseMoving, reviseStanding;  // added to the target's middle, if it walks or stands
   Vec2 Matrix{1.5f, 1};               // the proportions of its areas, since the field is seen at a slant
   float longest = 30;                 // seconds; a cast that goes on for longer has a fault
-  bool fromTool = true;               // what flies from the hero is seen to leave his tool, not something above him
-  int most = 0;                       // not 0: so many casts may wait there, without an end; then the oldest makes room
-  FIELDS(place, reviseMoving, reviseStanding, Matrix, longest, fromTool, most)
+  bool fromMuzzle = true;             // what flies from the hero is seen to leave his tool, not something above him
+  int maxCasts = 0;                   // not 0: so many casts may wait there, without an end; then the oldest makes room
+  FIELDS(origin, reviseMoving, reviseStanding, Matrix, longest, fromMuzzle, maxCasts)
 
  protected:
   void Frame(float seconds) override;
@@ -103,18 +103,18 @@ class InGameSkillManager : public SceneSingleton<InGameSkillManager> {
   void Return(SkillController& skill) { pool_.Return(skill); }
   void Clear() { pool_.Clear(); }
 
-  bool IsNew(const std::string& fault) { return faults_.insert(fault).second; }  // nobody has reported it yet
+  bool IsNew(const std::string& fault) { return reportedErrors_.insert(fault).second; }  // nobody has reported it yet
 
   // Sparks of hits: a few in each moment of the player's own time, whatever the speed of the battle.
-  bool MaySpark();
+  bool TryAddSpark();
 
  private:
-  bool Know(const std::string& skillName);
+  bool LoadTemplate(const std::string& skillName);
   void MakeRoom(const SkillController& skill);
   PoolDictionary<std::string, SkillController> pool_;
   std::unordered_map<std::string, bool> known_;  // whether there is a template
   std::unordered_map<int, std::string> names_;   // by hero, step and form
-  std::set<std::string> faults_;
-  double moment_ = 0;  // a tenth of a real second
-  int sparks_ = 0;     // in it
+  std::set<std::string> reportedErrors_;
+  double rateLimitStart_ = 0;  // a tenth of a real second
+  int sparks_ = 0;             // in it
 };

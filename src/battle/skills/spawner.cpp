@@ -17,7 +17,7 @@ void SkillFunction_CopyExecute::Initialize(SkillController& skillController) {
 }
 
 void SkillFunction_CopyExecute::Execute() {
-  const int more = Skill->MoreOf(UpgradeAbilityType::Skill_ProjectileCount);
+  const int more = Skill->GetBonusCount(UpgradeAbilityType::Skill_ProjectileCount);
   int bursts = burstCountIndex ? Skill->Count(burstCountIndex) : 1;
   volley_ = countIndex ? Skill->Count(countIndex) : count;
   if (kind == SpawnKind::AreaShoot) volley_ = std::max(1, volley_);
@@ -29,8 +29,8 @@ void SkillFunction_CopyExecute::Execute() {
   if (templates_.empty() || volley_ < 1 || bursts < 1) return Skill->Fail("launches nothing");
   if ((intervalIndex || burstCountIndex) && interval_ <= 0 && volley_ * bursts > 1)
     return Skill->Fail("has no time between its copies");
-  SetCopyCount(volley_ * bursts);
-  Place();
+  SetProjectileCount(volley_ * bursts);
+  SetStartPositions();
   for (Vec2& place : places_) place -= Owner().WorldPosition();
   if (intervalIndex && !burstCountIndex) volley_ = 1;
   if (animator)
@@ -40,38 +40,38 @@ void SkillFunction_CopyExecute::Execute() {
 }
 
 // Numbers stay with their copies. What is thrown on the way isn't carried along by who throws it.
-void SkillFunction_CopyExecute::SetCopyCount(int wanted) {
-  while (int(copies_.size()) > wanted) {
-    copies_.front()->Owner().Destroy();
-    copies_.erase(copies_.begin());
+void SkillFunction_CopyExecute::SetProjectileCount(int wanted) {
+  while (int(projectiles_.size()) > wanted) {
+    projectiles_.front()->Owner().Destroy();
+    projectiles_.erase(projectiles_.begin());
   }
-  while (int(copies_.size()) < wanted) {
-    const int no = int(copies_.size());
-    Object& parent = copy ? copy->Owner() : Owner();
+  while (int(projectiles_.size()) < wanted) {
+    const int no = int(projectiles_.size());
+    Object& parent = projectile ? projectile->Owner() : Owner();
     SkillFunction_Copy& made = *::Copy(*templates_[size_t(no) % templates_.size()], parent).Get<SkillFunction_Copy>();
     made.Initialize(*Skill);
     made.SetCopy(no, *this);
-    copies_.push_back(&made);
+    projectiles_.push_back(&made);
   }
 }
 
 // ---- places ----
 
-void SkillFunction_CopyExecute::Place() {
+void SkillFunction_CopyExecute::SetStartPositions() {
   const Vec2 middle = Owner().WorldPosition();
   places_.assign(size_t(volley_), middle);
   switch (kind) {
     case SpawnKind::AngleShoot: return GetAnglePositions();
     case SpawnKind::AllAreaShoot:
       for (Vec2& place : places_)
-        place = {Chance().Float(areaRect.min.x, areaRect.max.x), Chance().Float(areaRect.min.y, areaRect.max.y)};
+        place = {GetRandom().Float(areaRect.min.x, areaRect.max.x), GetRandom().Float(areaRect.min.y, areaRect.max.y)};
       return;
     case SpawnKind::AreaShoot:  // the first where it was aimed: a lone monster isn't missed by all
       for (size_t i = 1; i < places_.size(); ++i)
-        places_[i] += Owner().WorldMatrix().Vector(Chance().InCircle(range).Times(Skill->Matrix));
+        places_[i] += Owner().WorldMatrix().Vector(GetRandom().InCircle(range).Times(Skill->Matrix));
       return;
     case SpawnKind::SideShoot: {
-      const Rect seen = InGameStage::Instance()->Camera->stageCamera->Seen();
+      const Rect seen = InGameStage::Instance()->Camera->stageCamera->VisibleArea();
       const int left = (volley_ + 1) / 2;
       for (int i = 0; i < volley_; ++i) {
         const int row = i < left ? i : i - left, rows = i < left ? left : volley_ - left;
@@ -95,7 +95,7 @@ void SkillFunction_CopyExecute::GetAnglePositions() {
     return;
   }
   Vec2 ends = angle;
-  if (randomGenerateBetweenAngle) ends = {Chance().Float(angle.x, angle.y), Chance().Float(angle.x, angle.y)};
+  if (randomGenerateBetweenAngle) ends = {GetRandom().Float(angle.x, angle.y), GetRandom().Float(angle.x, angle.y)};
   const float step = (ends.y - ends.x) / float(connected ? volley_ : volley_ - 1);
   float first = ends.x + (aims ? AngleOf(aim) - 90 : 0);
   // An even fan has no middle, and both copies beside it would fly past a lone monster: one of them goes to the aim.
@@ -103,7 +103,8 @@ void SkillFunction_CopyExecute::GetAnglePositions() {
   if (aims && !connected && volley_ % 2 == 0 && std::abs(step) > narrow) first -= step / 2;
   for (int i = 0; i < volley_; ++i) places_[size_t(i)] = middle + Towards(first + step * float(i)) * spreadRange;
   if (randomGenerate)
-    for (size_t i = places_.size() - 1; i > 0; --i) std::swap(places_[i], places_[size_t(Chance().Int(0, int(i) + 1))]);
+    for (size_t i = places_.size() - 1; i > 0; --i)
+      std::swap(places_[i], places_[size_t(GetRandom().Int(0, int(i) + 1))]);
 }
 
 // ---- launching ----
@@ -112,8 +113,8 @@ void SkillFunction_CopyExecute::Launch() {
   active_ = true;
   wait_ += interval_;
   const Vec2 middle = Owner().WorldPosition();
-  const int chosen = kind == SpawnKind::SequentialCopy ? Chance().Int(0, 2) : -1;
-  for (int i = 0; i < volley_ && launched_ < int(copies_.size()) && IsPlaying(); ++i) {
+  const int chosen = kind == SpawnKind::SequentialCopy ? GetRandom().Int(0, 2) : -1;
+  for (int i = 0; i < volley_ && launched_ < int(projectiles_.size()) && IsPlaying(); ++i) {
     const size_t no = size_t(launched_++);
     if (chosen >= 0 && int(no) != chosen) {
       ++back_;
@@ -121,25 +122,25 @@ void SkillFunction_CopyExecute::Launch() {
     }
     if (no > 0 && randomTarget != Vec2()) Skill->PickTarget(randomTarget);
     const Vec2 way = places_[no % places_.size()];
-    SkillFunction_Copy& next = *copies_[no];
+    SkillFunction_Copy& next = *projectiles_[no];
     next.Owner().SetWorldPosition(middle + way);
     if (kind == SpawnKind::SideShoot) next.Owner().SetScale({way.x > 0 ? -1.f : 1.f, 1});
     next.Owner().SetActive(true);
-    next.Turn = int(no);
+    next.IndexInCast = int(no);
     next.Execute();
     if (kind == SpawnKind::AngleShoot || kind == SpawnKind::AllAreaShoot) next.SetDirection(way);
   }
 }
 
 void SkillFunction_CopyExecute::Frame(float seconds) {
-  if (!active_ || !IsPlaying() || launched_ >= int(copies_.size())) return;
-  for (wait_ -= seconds; wait_ < 0 && launched_ < int(copies_.size());) Launch();
+  if (!active_ || !IsPlaying() || launched_ >= int(projectiles_.size())) return;
+  for (wait_ -= seconds; wait_ < 0 && launched_ < int(projectiles_.size());) Launch();
 }
 
 // ---- the end ----
 
 void SkillFunction_CopyExecute::Back() {
-  if (++back_ < int(copies_.size())) return;
+  if (++back_ < int(projectiles_.size())) return;
   if (animator)
     Start(Close());
   else
@@ -148,26 +149,26 @@ void SkillFunction_CopyExecute::Back() {
 
 void SkillFunction_CopyExecute::CopyReturn() {
   active_ = false;
-  if (copy)
-    Tell(SkillNews::End);
+  if (projectile)
+    Notify(SkillNews::End);
   else
     Skill->Return();
 }
 
-void SkillFunction_CopyExecute::Leave() {
-  for (SkillFunction_Copy* made : copies_) made->CopyReturn();
+void SkillFunction_CopyExecute::OnEnded() {
+  for (SkillFunction_Copy* made : projectiles_) made->CopyReturn();
 }
 
 void SkillFunction_CopyExecute::Clear() {
   active_ = false;
-  for (SkillFunction_Copy* made : copies_) {
+  for (SkillFunction_Copy* made : projectiles_) {
     if (!made->IsLeaving()) made->Owner().SetActive(false);
     made->Clear();
   }
 }
 
-bool SkillFunction_CopyExecute::IsSeen() const {
-  return std::ranges::any_of(copies_, [](const SkillFunction_Copy* made) { return made->IsLeaving(); });
+bool SkillFunction_CopyExecute::IsVisible() const {
+  return std::ranges::any_of(projectiles_, [](const SkillFunction_Copy* made) { return made->IsLeaving(); });
 }
 
 Routine SkillFunction_CopyExecute::Open() {

@@ -50,17 +50,17 @@ class SkillFunction_CopyExecute : public SkillFunction {
 
   void Initialize(SkillController& skillController) override;
   void Execute() override;
-  void Leave() override;  // what still flies fades
+  void OnEnded() override;  // what still flies fades
   void Clear() override;
-  void Back();          // one of them
-  bool IsSeen() const;  // some that are back are still seen
+  void Back();             // one of them
+  bool IsVisible() const;  // some that are back are still seen
 
  protected:
   void Frame(float seconds) override;
 
  private:
-  void SetCopyCount(int wanted);
-  void Place();
+  void SetProjectileCount(int wanted);
+  void SetStartPositions();
   void GetAnglePositions();
   void Launch();  // those that are due together
   void CopyReturn();
@@ -68,7 +68,7 @@ class SkillFunction_CopyExecute : public SkillFunction {
   Routine Close();
 
   std::vector<Object*> templates_;
-  std::vector<SkillFunction_Copy*> copies_;
+  std::vector<SkillFunction_Copy*> projectiles_;
   std::vector<Vec2> places_;  // of one volley, from where it stands then: it may be on its way
   int volley_ = 0, launched_ = 0, back_ = 0;
   float wait_ = 0, interval_ = 0;

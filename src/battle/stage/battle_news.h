@@ -15,7 +15,7 @@ struct BoxReward {
   BigInteger gold;  // of a lucky box: what its wheel starts from
 };
 
-struct BattleNews {
+struct BattleEvents {
   // ---- questions: the battle waits for the answer. If nobody listens, it takes the first one itself ----
   Signal<> levelUp;  // InGameExpController::Offers, Reroll, Pick
   Signal<> box;      // InGameExpController::Box, TakeBox
@@ -28,8 +28,8 @@ struct BattleNews {
   Signal<CharacterType> heroUpgraded;  // to the top step
   Signal<bool> clockStopped;           // until the field is empty; and then that it goes on
 
-  Signal<CharacterType> heroCame;
+  Signal<CharacterType> heroSpawned;
   Signal<> recipeArrived;
-  std::function<bool()> holdsMerge;  // set by lessons. True: merges wait until CheckCharacterMerge
-  Signal<bool, float> ended;         // cleared or lost; the result may be shown after so many seconds
+  std::function<bool()> areMergesPaused;  // set by lessons. True: merges wait until CheckCharacterMerge
+  Signal<bool, float> ended;              // cleared or lost; the result may be shown after so many seconds
 };

@@ -37,7 +37,7 @@ void InGameCameraController::SetGameState(InGameState command) {
   if (stageCamera->eye) ShakeManager::Instance()->DeregistShake(*stageCamera->eye);
 }
 
-void StageShake::Shown() {
+void StageShake::OnShown() {
   left_ = after;
   SetEnabled(true);
 }
@@ -51,7 +51,7 @@ void StageShake::Frame(float seconds) {
 void InGameColliderController::Initialize() { Frame(0); }
 
 void InGameColliderController::Frame(float) {
-  const Rect seen = Stage().Camera->stageCamera->Seen();
+  const Rect seen = Stage().Camera->stageCamera->VisibleArea();
   if (seen == seen_) return;
   seen_ = seen;
   const Vec2 middle = (seen.min + seen.max) * 0.5f;
@@ -63,17 +63,17 @@ void InGameColliderController::Frame(float) {
     if (Object* border = Owner().Find(name)) border->SetWorldPosition(place);
 }
 
-void AtScreenEdge::Created() { x_ = Owner().Position().x; }
+void AtScreenEdge::OnCreated() { x_ = Owner().Position().x; }
 
 void AtScreenEdge::Frame(float) {
   const InGameStage* stage = InGameStage::Instance();
   if (!stage || !stage->Camera) return;
   const ::Camera& camera = *stage->Camera->stageCamera;
-  const float wider = camera.Seen().Size().x / 2 - camera.halfHeight * 9 / 16;
+  const float wider = camera.VisibleArea().Size().x / 2 - camera.halfHeight * 9 / 16;
   Owner().SetPosition({x_ + (x_ < 0 ? -wider : wider), Owner().Position().y});
 }
 
-void SmallOverBoard::Shown() {
+void SmallOverBoard::OnShown() {
   SetEnabled(true);
   Fit();
 }

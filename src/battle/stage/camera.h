@@ -34,7 +34,7 @@ class StageShake : public Component {
   FIELDS(after, amount, time)
 
  protected:
-  void Shown() override;
+  void OnShown() override;
   void Frame(float seconds) override;
 
  private:
@@ -57,8 +57,8 @@ class InGameColliderController : public InGameStageObject {
 // wider ones.
 class AtScreenEdge : public Component {
  protected:
-  void Created() override;
-  void Shown() override { Frame(0); }
+  void OnCreated() override;
+  void OnShown() override { Frame(0); }
   void Frame(float seconds) override;
 
  private:
@@ -68,12 +68,12 @@ class AtScreenEdge : public Component {
 // Keeps its object at a place of the field, wherever the hero is that cast the skill.
 class OnTheField : public Component {
  public:
-  Vec2 place;
-  FIELDS(place)
+  Vec2 position;
+  FIELDS(position)
 
  protected:
-  void Shown() override { Frame(0); }
-  void Frame(float) override { Owner().SetWorldPosition(place); }
+  void OnShown() override { Frame(0); }
+  void Frame(float) override { Owner().SetWorldPosition(position); }
 };
 
 // Makes a shot look small while it is over the board, so that it doesn't cover the heroes there. Over the field it has
@@ -85,7 +85,7 @@ class SmallOverBoard : public Component {
   FIELDS(size, heights)
 
  protected:
-  void Shown() override;
+  void OnShown() override;
   void Frame(float seconds) override;
 
  private:

@@ -89,13 +89,13 @@ void InGameTimeController::SetTimeScale() {
                : isSlow ? bossDieTimeScaleAnimationCurve.At(slowMotion_ / bossDieTimeScaleAnimationTime)
                         : timeScale_;
   if (time.scale > 0) time.step = (isSlow ? 0.02f : 0.015f) / time.scale;
-  SetSilence();
+  UpdateMute();
 }
 
 // A boss falls in silence. In a pause the slow motion stands still, and what is heard belongs to a popup.
-void InGameTimeController::SetSilence() {
+void InGameTimeController::UpdateMute() {
   const bool isSilent = slowMotion_ >= 0 && !IsPaused;
-  if (std::exchange(isSilent_, isSilent) != isSilent && SoundManager::IsInstance())
+  if (std::exchange(isMuted_, isSilent) != isSilent && SoundManager::IsInstance())
     SoundManager::Instance()->StopSFX(isSilent);
 }
 
@@ -133,12 +133,12 @@ void InGameTimeController::Frame(float seconds) {
   const int before = int(CurrentTime);
   CurrentTime += seconds;
   TellSeconds(before, int(CurrentTime));
-  TellAlarms();
+  NotifyAlarms();
   if (GameStart && CurrentTime >= float(Stage().Info->Time)) CheckEnd();
 }
 
 // A rush hour first, for it tells of its own box.
-void InGameTimeController::TellAlarms() {
+void InGameTimeController::NotifyAlarms() {
   if (wasRushHour_ || IsRushHour()) Stage().Delegate->RushHourInfoChange.Execute();
   wasRushHour_ = IsRushHour();
   if (nextBox_ < boxTimes_.size() && CurrentTime >= boxTimes_[nextBox_] - alarmTime) {
@@ -158,7 +158,7 @@ void InGameTimeController::TellSeconds(int from, int to) {
     SoundManager::Instance()->HurryBGM();
   if (to % 30 == 0)
     Analytics::LogDesignEvent(
-        fmt::format("StageProgress:{}:{}:{:03}", Stage().Call.chapterNo, Stage().Call.stageNo, to));
+        fmt::format("StageProgress:{}:{}:{:03}", Stage().Setup.chapterNo, Stage().Setup.stageNo, to));
 }
 
 void InGameTimeController::CheckEnd() {

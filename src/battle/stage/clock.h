@@ -36,8 +36,8 @@ class InGameTimeController : public InGameStageObject {
   void Frame(float seconds) override;
 
  private:
-  void SetSilence();
-  void TellAlarms();
+  void UpdateMute();
+  void NotifyAlarms();
   void TellSeconds(int from, int to);
   void CheckEnd();
   std::vector<float> boxTimes_;  // when the boxes come that are announced by a countdown
@@ -45,5 +45,5 @@ class InGameTimeController : public InGameStageObject {
   bool wasRushHour_ = false;
   float timeScale_ = 1;
   float slowMotion_ = -1;  // real seconds of it that have passed
-  bool isSilent_ = false;
+  bool isMuted_ = false;
 };

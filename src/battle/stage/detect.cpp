@@ -34,7 +34,7 @@ void InGameMonsterDetectController::RemoveMonster(MonsterController& monster) {
 bool InGameMonsterDetectController::IsHidden(const MonsterController& monster) const {
   const Shape& area = Owner().Get<Collider>()->GetShape();
   const float top = Owner().WorldPosition().y + area.offset.y + area.size.y / 2;
-  return monster.IsBoss && !Stage().IsResourceDungeon() && monster.Middle().y > top;
+  return monster.IsBoss && !Stage().IsResourceDungeon() && monster.GetCenter().y > top;
 }
 
 void InGameMonsterDetectController::Frame(float) {
@@ -49,12 +49,12 @@ MonsterController* InGameMonsterDetectController::GetNormalTargetMonster(Monster
   if (entered_.empty()) return nullptr;
   for (size_t i = 0; i < std::min<size_t>(2, entered_.size()); ++i)
     if (previous && entered_[i] == previous) return previous;
-  return entered_[entered_.size() > 1 && Chance().Float() < 0.1f ? 1 : 0];
+  return entered_[entered_.size() > 1 && GetRandom().Float() < 0.1f ? 1 : 0];
 }
 
 MonsterController* InGameMonsterDetectController::GetRandomTargetMonster(float start, float end) {
   if (entered_.empty()) return nullptr;
-  if (Count() <= 5) return Chance().Pick(entered_);
+  if (Count() <= 5) return GetRandom().Pick(entered_);
   const int first = Function::RoundToInt(float(Count()) * start), last = Function::RoundToInt(float(Count()) * end);
-  return entered_[size_t(std::min(Chance().Int(first, last), Count() - 1))];
+  return entered_[size_t(std::min(GetRandom().Int(first, last), Count() - 1))];
 }

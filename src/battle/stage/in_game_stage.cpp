@@ -33,9 +33,9 @@
 COMPONENT(InGameStage)
 COMPONENT(InGameDelegateController)
 
-void InGameStage::Begin(const BattleCall& call, const InGameStageInfoData* info, const InGameStageInfoData* layout,
+void InGameStage::Begin(const BattleSetup& call, const InGameStageInfoData* info, const InGameStageInfoData* layout,
                         const std::function<void()>& begins) {
-  Call = call;
+  Setup = call;
   Info = info;
   Layout = layout;
   Prepare();
@@ -59,7 +59,7 @@ void InGameStage::Clear() {
   controllers_.clear();
 }
 
-int InGameStage::StageLevel() const { return Function::GetStageLevel(Call.chapterNo, Call.stageNo); }
+int InGameStage::StageLevel() const { return Function::GetStageLevel(Setup.chapterNo, Setup.stageNo); }
 
 bool InGameStage::IsImmuneDebuff(DebuffType type) const {
   return std::find(immune_.begin(), immune_.end(), type) != immune_.end();
@@ -77,14 +77,14 @@ std::map<int, MonsterType> InGameStage::MonsterTypes() const {
   return types;
 }
 
-void InGameStage::MonsterFell() { Exp->CountKill(); }
+void InGameStage::OnMonsterDied() { Exp->CountKill(); }
 
 int InGameStage::IngredientCount(CurrencyType ingredient) const {
   const InGameStageDropInfoData* drops = Table_InGameStage::Instance()->GetStageDropInfoData(StageLevel());
   return drops && IsNormal() ? drops->GetDropCount(ingredient) : 0;
 }
 
-std::pair<CurrencyType, BigInteger> InGameStage::EarnedSoFar() const {
+std::pair<CurrencyType, BigInteger> InGameStage::GetRewardSoFar() const {
   return {CurrencyType::Gold, UserDataManager::UserResourceData.GetInGameRewardCurrency(CurrencyType::Gold)};
 }
 
@@ -95,19 +95,19 @@ void InGameStage::SetGameState(InGameState command, bool forced) {
   commands_.push_back(command);
   if (std::exchange(isTelling_, true)) return;
   while (!commands_.empty()) {
-    Tell(commands_.front());
+    NotifyControllers(commands_.front());
     commands_.pop_front();
   }
   isTelling_ = false;
 }
 
-void InGameStage::Tell(InGameState command) {
+void InGameStage::NotifyControllers(InGameState command) {
   State = command;
   for (InGameStageObject* controller : controllers_) controller->SetGameState(command);
   const bool plays = command == InGameState::GameStart || command == InGameState::GameContinue;
   State = plays ? InGameState::Play : InGameState::Stop;
   if (command == InGameState::GameStart)
-    Analytics::LogProgressEvent(ProgressionStatus::Start, Call.chapterNo, Call.stageNo);
+    Analytics::LogProgressEvent(ProgressionStatus::Start, Setup.chapterNo, Setup.stageNo);
 }
 
 void InGameStage::SetGamePause() {
@@ -116,21 +116,21 @@ void InGameStage::SetGamePause() {
 
 void InGameStage::SetGameContinue() {
   waitsForPopups_ = OpenPopupCount() > 0;
-  if (questions_ == 0 && !waitsForPopups_ && !IsOver) SetGameState(InGameState::GameContinue);
+  if (openChoices_ == 0 && !waitsForPopups_ && !IsOver) SetGameState(InGameState::GameContinue);
 }
 
-void InGameStage::Ask() {
-  ++questions_;
+void InGameStage::BeginChoice() {
+  ++openChoices_;
   SetGamePause();
 }
 
-void InGameStage::Answered() {
-  --questions_;
+void InGameStage::EndChoice() {
+  --openChoices_;
   SetGameContinue();
 }
 
 bool InGameStage::EnableUserAct() const {
-  return questions_ == 0 && !IsOver && !Board->IsMoveCharacter() && OpenPopupCount() == 0;
+  return openChoices_ == 0 && !IsOver && !Board->IsMoveCharacter() && OpenPopupCount() == 0;
 }
 
 // ---- the end ----
@@ -141,18 +141,18 @@ void InGameStage::ReportEnd(bool isClear) const {
       for (int step = 1; step <= topStep; ++step)
         if (const float dps = Board->GetCharacterDPS(hero, step); dps > 0)
           Analytics::LogDesignEvent(fmt::format("DPS:{}:{}:{}", (StageLevel() - 1) / 2 + 1, Name(hero), step), dps);
-  Analytics::LogProgressEvent(isClear ? ProgressionStatus::Complete : ProgressionStatus::Fail, Call.chapterNo,
-                              Call.stageNo);
+  Analytics::LogProgressEvent(isClear ? ProgressionStatus::Complete : ProgressionStatus::Fail, Setup.chapterNo,
+                              Setup.stageNo);
 }
 
 // How a first try of the next stage went.
 void InGameStage::ReportFirstTry(std::string_view how) const {
   if (IsNormal() && IsNextStage() && UserDataManager::LastStagePlayCount() == 1)
-    Analytics::LogDesignEvent(fmt::format("StageProgress:{}:{}:FirstTry:{}", Call.chapterNo, Call.stageNo, how));
+    Analytics::LogDesignEvent(fmt::format("StageProgress:{}:{}:FirstTry:{}", Setup.chapterNo, Setup.stageNo, how));
 }
 
 bool InGameStage::IsNextStage() const {
-  return Call.chapterNo == UserDataManager::Chapter() && Call.stageNo == UserDataManager::StageNo() + 1;
+  return Setup.chapterNo == UserDataManager::Chapter() && Setup.stageNo == UserDataManager::StageNo() + 1;
 }
 
 void InGameStage::SetStageClear() { End(true); }
@@ -168,12 +168,12 @@ void InGameStage::End(bool isClear) {
   SetGameState(InGameState::GameEnd);
   if (isClear) Board->Cheer();
   ReportEnd(isClear);
-  BookEnd(isClear);
+  SaveResult(isClear);
 }
 
-void InGameStage::BookEnd(bool isClear) {
-  if (isClear && IsNormal()) BookClear();
-  TellResult(isClear, isClear ? cheering : 0);
+void InGameStage::SaveResult(bool isClear) {
+  if (isClear && IsNormal()) SaveClear();
+  NotifyResult(isClear, isClear ? cheering : 0);
 }
 
 void InGameStage::Abandon() {
@@ -185,16 +185,16 @@ void InGameStage::Abandon() {
 }
 
 // A program that is minimised may never come back.
-void InGameStage::Paused(bool paused) {
-  if (paused && !IsOver) BookSoFar();
+void InGameStage::OnPaused(bool paused) {
+  if (paused && !IsOver) SaveProgress();
 }
 
-void InGameStage::BookSoFar() {
-  Exp->BookBoxes();
-  Drops->BookAll();
+void InGameStage::SaveProgress() {
+  Exp->GrantBoxGold();
+  Drops->GrantAllDrops();
 }
 
-void InGameStage::BookClear() {
+void InGameStage::SaveClear() {
   const int wall = int(Wall->HP().HPRatio() * 100);
   ReportFirstTry(wall > 99 ? "PerfectClear" : wall > 49 ? "HalfClear" : "Clear");
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
@@ -204,15 +204,15 @@ void InGameStage::BookClear() {
   }
 
   const bool isFirst = IsNextStage();
-  UserDataManager::AddClearStage(Call.chapterNo, Call.stageNo);
+  UserDataManager::AddClearStage(Setup.chapterNo, Setup.stageNo);
   if (isFirst) {
     Analytics::SendEvent(fmt::format("cf_stage_normal_{}", StageLevel()));
-    Analytics::LogDesignEvent(fmt::format("StageProgress:{}:{}:ClearCount", Call.chapterNo, Call.stageNo),
+    Analytics::LogDesignEvent(fmt::format("StageProgress:{}:{}:ClearCount", Setup.chapterNo, Setup.stageNo),
                               float(UserDataManager::LastStagePlayCount()));
     UserDataManager::SetLastStagePlayCount(0);
     UserDataManager::UserRestaurantData.LogRestaurantTime();
-    UserDataManager::SetSelectedStageNo(Call.stageNo + 1);
-    if (Call.chapterNo < UserDataManager::Chapter()) UserDataManager::AddNewOpenChapter(UserDataManager::Chapter());
+    UserDataManager::SetSelectedStageNo(Setup.stageNo + 1);
+    if (Setup.chapterNo < UserDataManager::Chapter()) UserDataManager::AddNewOpenChapter(UserDataManager::Chapter());
     Hooks::Get().RequestUpdateUserInfo();
   }
   UserDataManager::UserHeroData.AddStageClearHeroInfo();

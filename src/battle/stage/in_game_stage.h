@@ -56,7 +56,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
   // Sets up all controllers, in the order of the members below, and starts the battle. `layout` is the row whose waves
   // and monsters come. It is the same as `info`; only the rift takes that of another stage, in Prepare. `begins` is
   // called before anything happens, so that the display and lessons can listen from the beginning.
-  void Begin(const BattleCall& call, const InGameStageInfoData* info, const InGameStageInfoData* layout,
+  void Begin(const BattleSetup& call, const InGameStageInfoData* info, const InGameStageInfoData* layout,
              const std::function<void()>& begins = {});
   void Clear();
 
@@ -68,32 +68,32 @@ class InGameStage : public SceneSingleton<InGameStage> {
   void Abandon();  // the player leaves, in whatever way; what was earned stays his
 
   // A question begins and is answered. Answering goes on with the battle.
-  void Ask();
-  void Answered();
+  void BeginChoice();
+  void EndChoice();
   bool EnableUserAct() const;  // no hero is dragged, no question and no popup is open
 
-  bool IsNormal() const { return Call.stageType == StageType::Normal; }
+  bool IsNormal() const { return Setup.stageType == StageType::Normal; }
   // Stones, gold and ingredients, whose numbers stand below the rift's: nobody attacks the wall there.
   bool IsResourceDungeon() const {
-    return Call.stageType >= StageType::Dungeon_Stone && Call.stageType < StageType::Dungeon_Rift;
+    return Setup.stageType >= StageType::Dungeon_Stone && Setup.stageType < StageType::Dungeon_Rift;
   }
   int StageLevel() const;  // the running number of a normal stage
   bool IsImmuneDebuff(DebuffType type) const;
   float GetResistReduceDamageRatio(AttributeType type) const;  // what is left of its damage
 
   // ---- what a dungeon decides for itself ----
-  virtual std::map<int, MonsterType> MonsterTypes() const;          // what each number of the waves means; asked once
-  virtual void Strengthen(MonsterData& /*row*/) const {}            // changes a monster's row for this battle
-  virtual void MonsterFell();                                       // called last, when all that it leaves lies there
-  virtual int IngredientCount(CurrencyType ingredient) const;       // that drop if all monsters fall, without relics
-  virtual std::pair<CurrencyType, BigInteger> EarnedSoFar() const;  // its main gain, if it ended now
+  virtual std::map<int, MonsterType> MonsterTypes() const;     // what each number of the waves means; asked once
+  virtual void Strengthen(MonsterData& /*row*/) const {}       // changes a monster's row for this battle
+  virtual void OnMonsterDied();                                // called last, when all that it leaves lies there
+  virtual int IngredientCount(CurrencyType ingredient) const;  // that drop if all monsters fall, without relics
+  virtual std::pair<CurrencyType, BigInteger> GetRewardSoFar() const;  // its main gain, if it ended now
 
-  BattleCall Call;
+  BattleSetup Setup;
   const InGameStageInfoData* Info = nullptr;
   const InGameStageInfoData* Layout = nullptr;
   InGameState State = InGameState::GameStart;
   bool IsOver = false;
-  BattleNews News;
+  BattleEvents Events;
 
   InGameDelegateController* Delegate = nullptr;
   InGameCameraController* Camera = nullptr;
@@ -111,9 +111,9 @@ class InGameStage : public SceneSingleton<InGameStage> {
  protected:
   virtual void Prepare() {}                 // before any controller is set up
   virtual void Ending(bool /*isClear*/) {}  // heroes and monsters still stand
-  virtual void BookEnd(bool isClear);       // all is collected; the last thing it does is TellResult, maybe later
-  virtual void BookSoFar();                 // what it would bring home if it ended now; it may go on
-  void TellResult(bool isClear, float delay = 0) { News.ended(isClear, delay); }
+  virtual void SaveResult(bool isClear);    // all is collected; the last thing it does is TellResult, maybe later
+  virtual void SaveProgress();              // what it would bring home if it ended now; it may go on
+  void NotifyResult(bool isClear, float delay = 0) { Events.ended(isClear, delay); }
   static constexpr float cheering = 1.4f;  // seconds to see the last monsters fall and the heroes hop
 
   // What the tower's floors are proof against.
@@ -121,18 +121,18 @@ class InGameStage : public SceneSingleton<InGameStage> {
   OrderedMap<AttributeType, float> resist_;  // percent
 
  private:
-  void Paused(bool paused) override;
-  void Quitting() override { Abandon(); }
-  void Tell(InGameState command);
+  void OnPaused(bool paused) override;
+  void OnQuitting() override { Abandon(); }
+  void NotifyControllers(InGameState command);
   void End(bool isClear);
   void ReportEnd(bool isClear) const;
   void ReportFirstTry(std::string_view how) const;
   bool IsNextStage() const;  // the one that is to be cleared next
-  void BookClear();          // of a normal stage
+  void SaveClear();          // of a normal stage
   std::vector<InGameStageObject*> controllers_;
   std::deque<InGameState> commands_;
   bool isTelling_ = false;
-  int questions_ = 0;
+  int openChoices_ = 0;
   bool waitsForPopups_ = false;  // to go on
 };
 

@@ -29,9 +29,9 @@ Routine InGameManager::OnLoad(std::function<void(float)> progress) {
 }
 
 void InGameManager::LoadProcessComplete() {
-  const bool isNext = call_.stageType == StageType::Normal && call_.chapterNo == UserDataManager::Chapter() &&
-                      call_.stageNo == UserDataManager::StageNo() + 1;
-  InGameStageManager::Instance()->LoadStage(call_, [this] { stageLoaded(); });
+  const bool isNext = setup_.stageType == StageType::Normal && setup_.chapterNo == UserDataManager::Chapter() &&
+                      setup_.stageNo == UserDataManager::StageNo() + 1;
+  InGameStageManager::Instance()->LoadStage(setup_, [this] { stageLoaded(); });
   if (!InGameStage::IsInstance()) return;
   QuestManager::SendUserEventAction(UserEventType::GamePlay, 1);
   if (isNext) UserDataManager::SetLastStagePlayCount(UserDataManager::LastStagePlayCount() + 1);
@@ -52,7 +52,7 @@ void InGameManager::Clear() {
 
 namespace {
 // By which row of its chapter a battle is played. Floors share three, and the rift has one for all levels.
-int RowOf(const BattleCall& call) {
+int RowOf(const BattleSetup& call) {
   if (call.stageType == StageType::Dungeon_Rift) return 1;
   if (call.stageType != StageType::Dungeon_InfinityTower) return call.stageNo;
   return Table_InGameStage::Instance()->GetInfinityTowerStageIndex(call.stageNo);
@@ -70,9 +70,9 @@ const InGameStageInfoData* FindNearest(int chapter, int stage) {
 }
 }  // namespace
 
-void InGameStageManager::LoadStage(const BattleCall& call, const std::function<void()>& begins) {
+void InGameStageManager::LoadStage(const BattleSetup& call, const std::function<void()>& begins) {
   UnloadStage();
-  BattleCall chosen = call;
+  BattleSetup chosen = call;
   const bool isNormal = call.stageType == StageType::Normal;
   if (isNormal) {
     chosen.stageNo = std::clamp(call.stageNo, 1, Function::StageCount());

@@ -13,21 +13,21 @@
 class InGameManager : public SceneSingleton<InGameManager> {
  public:
   Routine OnLoad(std::function<void(float)> progress);
-  void SetStage(const BattleCall& call) { call_ = call; }
-  const BattleCall& Stage() const { return call_; }
+  void SetStage(const BattleSetup& call) { setup_ = call; }
+  const BattleSetup& Stage() const { return setup_; }
   void LoadProcessComplete();  // begins it; if there is no such stage, there is no InGameStage afterwards
   void Clear();                // the player leaves it
 
   Signal<> stageLoaded;  // the stage stands, and nothing has happened yet: its display appears
 
  private:
-  BattleCall call_;
+  BattleSetup setup_;
 };
 
 class InGameStageManager : public SceneSingleton<InGameStageManager> {
  public:
   // Makes the stage; `begins` is called before anything happens on it.
-  void LoadStage(const BattleCall& call, const std::function<void()>& begins);
+  void LoadStage(const BattleSetup& call, const std::function<void()>& begins);
   void UnloadStage();
 
   std::vector<std::string> lights;  // templates/stages/places/<light>: a chapter's stages have them in turn; "" is noon

@@ -43,16 +43,16 @@ void HPController_Wall::Clear() {
   recoveryRatio_ = recoveryRelicRatio_ = 0;
 }
 
-void HPController_Wall::TakeDamage(const Deed& deed, float damage, bool critical, bool instantDeath) {
-  if (!ActiveState || (missRatio_ > 0 && Chance().Float() < missRatio_)) return;
+void HPController_Wall::TakeDamage(const DamageSource& deed, float damage, bool critical, bool instantDeath) {
+  if (!ActiveState || (missRatio_ > 0 && GetRandom().Float() < missRatio_)) return;
   HPController::TakeDamage(deed, damage, critical, instantDeath);
   Changed();
   if (CurHP > 0) return;
   InGameStage& stage = *InGameStage::Instance();
   Log("End Game");
-  if (stage.Skill->RemainReviveCount < 1 || !stage.News.revive.HasListeners()) return stage.SetStageFail();
-  stage.Ask();
-  stage.News.revive();
+  if (stage.Skill->RemainReviveCount < 1 || !stage.Events.revive.HasListeners()) return stage.SetStageFail();
+  stage.BeginChoice();
+  stage.Events.revive();
 }
 
 void HPController_Wall::OnDamage(float damage) {
@@ -113,16 +113,16 @@ void InGameWallController::SetGameState(InGameState command) {
   if (command == InGameState::GameEnd) hp_->ActiveState = false;
 }
 
-bool InGameWallController::IsAsked() const { return !hp_->ActiveState && hp_->CurHP <= 0 && !Stage().IsOver; }
+bool InGameWallController::IsReviveOffered() const { return !hp_->ActiveState && hp_->CurHP <= 0 && !Stage().IsOver; }
 
 void InGameWallController::Revive() {
   hp_->ActiveState = true;
-  Stage().Answered();
+  Stage().EndChoice();
 }
 
 // Nothing goes on after the end, and who hears of it may leave the battle at once.
 void InGameWallController::GiveUp() {
-  if (IsAsked()) Stage().SetStageFail();
+  if (IsReviveOffered()) Stage().SetStageFail();
 }
 
 void InGameWallController::SetAllMonseterKnockback() {

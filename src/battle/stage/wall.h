@@ -17,7 +17,7 @@ class HPController_Wall : public HPController {
   HPController_Wall() { flashAnimationTime = 0.15f; }
   void Initialize(float baseHP) override;
   void Clear() override;
-  void TakeDamage(const Deed& deed, float damage, bool critical = false, bool instantDeath = false) override;
+  void TakeDamage(const DamageSource& deed, float damage, bool critical = false, bool instantDeath = false) override;
   void AddHP(float hp);
   float ShieldHP = 0;
 
@@ -43,7 +43,7 @@ class InGameWallController : public InGameStageObject {
   float Front() const;  // the height of its side towards the field, where its template puts it
 
   // It has fallen, and a spare wall is allowed: InGameSkillController::UseItem puts it up. The first answer counts.
-  bool IsAsked() const;
+  bool IsReviveOffered() const;
   void GiveUp();
   void Revive();                   // it stands again
   void SetAllMonseterKnockback();  // forgets who strikes it; the monsters are pushed away by the spawner

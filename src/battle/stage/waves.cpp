@@ -110,14 +110,14 @@ void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
         groups_.push_back({row, row->SpawnRepeat, -late});
         Run(groups_.back());
       }
-      if (row->TimeStop) Stage().Time->TimeFlow = false, Stage().News.clockStopped(true);
+      if (row->TimeStop) Stage().Time->TimeFlow = false, Stage().Events.clockStopped(true);
     }
   }
   if (std::find(rushHours_.begin(), rushHours_.end(), second) == rushHours_.end()) return;
   Stage().Time->RushHourStartTime = float(second);
   Stage().Time->RushHourEndTime = float(second + rushHourLength);
-  Stage().Exp->Watch(alarmLength);
-  Stage().News.rushHour();
+  Stage().Exp->DelayChoices(alarmLength);
+  Stage().Events.rushHour();
 }
 
 void InGameMonsterSpawnController::Frame(float seconds) {
@@ -147,8 +147,8 @@ void InGameMonsterSpawnController::GenerateMonsterGroup(const InGameStageSpawnIn
   --RemainBossCount;
   if (bosses_.empty()) return;
   if (!std::exchange(BossHour, true)) {
-    Stage().Exp->Watch(alarmLength);
-    Stage().News.bossHour(GetGenerateMonsterType(row.No));
+    Stage().Exp->DelayChoices(alarmLength);
+    Stage().Events.bossHour(GetGenerateMonsterType(row.No));
     if (SoundManager::IsInstance()) SoundManager::Instance()->ActiveBGM();
   }
   Stage().Delegate->BossInfoChange.Execute();
@@ -175,7 +175,7 @@ void InGameMonsterSpawnController::Join(MonsterController& monster) {
 Vec2 InGameMonsterSpawnController::GetSpawnPosition(bool isBoss) const {
   if (isBoss) return spawnPosition;
   return spawnPosition +
-         Vec2{Chance().Float(-spawnRange.x, spawnRange.x), Chance().Float(-spawnRange.y, spawnRange.y)} * 0.5f;
+         Vec2{GetRandom().Float(-spawnRange.x, spawnRange.x), GetRandom().Float(-spawnRange.y, spawnRange.y)} * 0.5f;
 }
 
 // ---- how many there may be ----
@@ -206,7 +206,7 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
   InGameMonsterManager::Instance()->Return(monster);
   if (wasBoss && !bosses_.empty()) Stage().Delegate->BossInfoChange.Execute();
   if (wasBoss && bosses_.empty() && std::exchange(BossHour, false)) {
-    Stage().News.bossHourOver();
+    Stage().Events.bossHourOver();
     if (SoundManager::IsInstance() && Stage().Time->CurrentTime < float(Stage().Info->Time - 1))
       SoundManager::Instance()->ActiveBGM();
   }
@@ -218,7 +218,7 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
 void InGameMonsterSpawnController::EndTimeStop() {
   if (!groups_.empty()) return;  // more are to come
   Stage().Time->TimeFlow = true;
-  Stage().News.clockStopped(false);
+  Stage().Events.clockStopped(false);
 }
 
 // Nobody may keep the clock waiting from a place where no hero reaches him.

@@ -45,11 +45,11 @@ const DataNode* DataNode::Find(std::string_view wanted) const {
 }
 
 namespace {
-thread_local int complaints = 0;
+thread_local int errorCount = 0;
 }  // namespace
 
-void DataNode::Complain(std::string_view message) const {
-  ++complaints;
+void DataNode::ReportError(std::string_view message) const {
+  ++errorCount;
   LogError("{}:{}: {}", file_ ? *file_ : "?", line, message);
 }
 
@@ -85,7 +85,7 @@ struct DataBuilder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, DataBuilder
   }
   bool Key(const char* text, rapidjson::SizeType length, bool) { return key = {text, length}, true; }
   bool Begin(DataNode::Kind kind) {
-    if (open.size() >= DataFile::deepest) return false;
+    if (open.size() >= DataFile::maxDepth) return false;
     DataNode& node = Add(kind, stream.Tell());
     return open.push_back({&node, nullptr}), true;
   }
@@ -179,7 +179,7 @@ std::string_view LookBack(std::string_view text, size_t at, std::string_view mes
 }
 }  // namespace
 
-bool DataFile::Read(std::string text, Fault& fault) {
+bool DataFile::Read(std::string text, ParseError& fault) {
   text_ = std::move(text);
   nodes_.clear();
   root_ = nullptr;
@@ -204,11 +204,11 @@ bool DataFile::Read(std::string text, Fault& fault) {
   return false;
 }
 
-bool DataFile::FindBrokenLetter(Fault& fault) const {
+bool DataFile::FindInvalidCodePoint(ParseError& fault) const {
   for (const DataNode& node : nodes_)
     for (const std::string_view text : {node.key, node.text})
       for (size_t begin = 0, end = 0; begin < text.size(); begin = end)
-        if (NextLetter(text, end) == notALetter && !text.substr(begin).starts_with("\ufffd")) {
+        if (NextCodePoint(text, end) == invalidCodePoint && !text.substr(begin).starts_with("\ufffd")) {
           fault = {size_t(text.data() - text_.data()) + begin, "a text has a letter that isn't UTF-8", {}};
           return true;
         }
@@ -221,9 +221,9 @@ std::unique_ptr<DataFile> DataFile::Parse(std::string text, std::string name, Da
   if (text.starts_with(byteOrderMark)) text.replace(0, byteOrderMark.size(), byteOrderMark.size(), ' ');
   constexpr int mostErrors = 20;
   for (int errors = 0; errors < mostErrors; ++errors) {
-    Fault fault;
+    ParseError fault;
     const bool isRead = file->Read(text, fault);
-    if (style == DataStyle::Save || (isRead && !file->FindBrokenLetter(fault))) break;
+    if (style == DataStyle::Save || (isRead && !file->FindInvalidCodePoint(fault))) break;
     const size_t at = std::min(fault.at, text.size());
     const auto lineOf = [&](size_t place) { return 1 + std::count(text.begin(), text.begin() + long(place), '\n'); };
     fault.message = std::string(LookBack(text, at, fault.message));
@@ -356,7 +356,7 @@ bool ReadMap(void* map, const DataType& type, const DataNode& node, DataStyle st
       if (e.good) {
         e.good = ReadData(e.type.insert(e.map, key), e.type.element(), e.member, e.style);
       } else if (e.style == DataStyle::Asset) {
-        e.member.Complain(NoSuchName(e.member.key, e.type.key()));
+        e.member.ReportError(NoSuchName(e.member.key, e.type.key()));
       } else {
         e.good = true;  // a newer build knows more names
       }
@@ -373,7 +373,7 @@ bool ReadList(void* list, const DataType& type, const DataNode& node, DataStyle 
   for (const DataNode& element : node) {
     void* target = type.append ? type.append(list) : index < type.count(list) ? type.at(list, index) : nullptr;
     ++index;
-    if (!target) return element.Complain("more entries than fit"), false;
+    if (!target) return element.ReportError("more entries than fit"), false;
     if (ReadData(target, type.element(), element, style)) continue;
     if (style == DataStyle::Save) return false;
     if (type.removeLast) type.removeLast(list);
@@ -385,8 +385,8 @@ bool ReadList(void* list, const DataType& type, const DataNode& node, DataStyle 
 bool IsWithin(const DataRange& range, const DataNode& node) {
   double number = 0;
   if (node.kind == DataNode::Kind::Number && FromDigits(node.text, number) &&
-      (number < range.least || number > range.most)) {
-    node.Complain(fmt::format("\"{}\" is {}: it goes from {} to {}", range.field, node.text, range.least, range.most));
+      (number < range.min || number > range.max)) {
+    node.ReportError(fmt::format("\"{}\" is {}: it goes from {} to {}", range.field, node.text, range.min, range.max));
     return false;
   }
   for (const DataNode& inner : node)
@@ -408,7 +408,7 @@ bool ReadRecord(void* record, const DataType& type, const DataNode& node, DataSt
       if (style == DataStyle::Asset) {
         std::vector<std::string_view> names;
         for (const DataType::Field& field : fields) names.push_back(field.name);
-        member.Complain(fmt::format("nothing here is called \"{}\"{}", member.key, DidYouMean(member.key, names)));
+        member.ReportError(fmt::format("nothing here is called \"{}\"{}", member.key, DidYouMean(member.key, names)));
       }
       continue;
     }
@@ -482,14 +482,14 @@ bool ReadData(void* value, const DataType& type, const DataNode& node, DataStyle
       if (node.IsMap()) return good;  // the member that is wrong has been reported
       break;
     case Kind::Custom: {
-      const int before = complaints;
+      const int before = errorCount;
       good = type.read(value, node, style);
-      if (!good && style == DataStyle::Asset && complaints != before) return false;  // it said so itself
+      if (!good && style == DataStyle::Asset && errorCount != before) return false;  // it said so itself
       break;
     }
   }
   if (!good && style == DataStyle::Save) return node.kind == DataNode::Kind::Null;  // as if it were missing
-  if (!good) node.Complain((node.key.empty() ? "" : fmt::format("\"{}\": ", node.key)) + Explain(value, type, node));
+  if (!good) node.ReportError((node.key.empty() ? "" : fmt::format("\"{}\": ", node.key)) + Explain(value, type, node));
   return good;
 }
 
@@ -522,7 +522,7 @@ void DataWriter::Text(std::string_view text) {
   if (needsComma_) text_ += ',';
   text_ += '"';
   for (size_t begin = 0, end = 0; begin < text.size(); begin = end) {
-    switch (const char32_t letter = NextLetter(text, end)) {
+    switch (const char32_t letter = NextCodePoint(text, end)) {
       case '"': text_ += "\\\""; break;
       case '\\': text_ += "\\\\"; break;
       case '\n': text_ += "\\n"; break;
@@ -530,7 +530,7 @@ void DataWriter::Text(std::string_view text) {
       case '\t': text_ += "\\t"; break;
       case '\b': text_ += "\\b"; break;
       case '\f': text_ += "\\f"; break;
-      case notALetter: text_ += "\ufffd"; break;  // or nobody could read the whole
+      case invalidCodePoint: text_ += "\ufffd"; break;  // or nobody could read the whole
       default:
         if (letter < 0x20)
           text_ += fmt::format("\\u{:04x}", int(letter));

@@ -32,7 +32,7 @@ class DataNode {
   const DataNode* Find(std::string_view key) const;  // a member of a map, or null
 
   // Reports an error at this place: "file:line: message".
-  void Complain(std::string_view message) const;
+  void ReportError(std::string_view message) const;
 
   // Walks the elements of a list or the members of a map.
   class Iterator {
@@ -66,21 +66,21 @@ class DataFile {
   static std::unique_ptr<DataFile> Parse(std::string text, std::string name, DataStyle style = DataStyle::Asset);
   static std::unique_ptr<DataFile> Load(const std::string& path);  // null, with a report, if it can't be opened
 
-  static constexpr size_t deepest = 200;  // nesting of lists and maps; more is an error
+  static constexpr size_t maxDepth = 200;  // nesting of lists and maps; more is an error
 
   const DataNode* Root() const { return root_; }  // null if nothing could be read
   const std::string& Name() const { return name_; }
 
  private:
   friend struct DataBuilder;
-  struct Fault {
+  struct ParseError {
     size_t at = 0;
     std::string message;
     std::string closing;  // the brackets that are still open there
     int openLine = 0;     // and the line of the innermost
   };
-  bool Read(std::string text, Fault& fault);
-  bool FindBrokenLetter(Fault& fault) const;
+  bool Read(std::string text, ParseError& fault);
+  bool FindInvalidCodePoint(ParseError& fault) const;
   std::string name_, text_;
   std::deque<DataNode> nodes_;
   const DataNode* root_ = nullptr;

@@ -83,15 +83,15 @@ std::optional<std::string> Ungzip(std::string_view bytes, size_t most) {
   return text;
 }
 
-char32_t NextLetter(std::string_view text, size_t& at) {
+char32_t NextCodePoint(std::string_view text, size_t& at) {
   const auto byte = [&](size_t i) { return i < text.size() ? uint8_t(text[i]) : 0; };
   const uint8_t first = byte(at++);
   if (first < 0x80) return first;
   const int more = first >= 0xf0 && first < 0xf5 ? 3 : first >= 0xe0 ? 2 : first >= 0xc2 ? 1 : 0;
-  if (more == 0 || first >= 0xf5) return notALetter;
+  if (more == 0 || first >= 0xf5) return invalidCodePoint;
   char32_t letter = first & (0x3f >> more);
   for (int i = 0; i < more; ++i) {
-    if ((byte(at + size_t(i)) & 0xc0) != 0x80) return notALetter;
+    if ((byte(at + size_t(i)) & 0xc0) != 0x80) return invalidCodePoint;
     letter = letter << 6 | (byte(at + size_t(i)) & 0x3f);
   }
   at += size_t(more);
@@ -99,7 +99,7 @@ char32_t NextLetter(std::string_view text, size_t& at) {
                                   : more == 2 ? 0x800u
                                               : 0x80u) &&
                        letter < 0x110000 && (letter < 0xd800 || letter > 0xdfff);
-  return isValid ? letter : notALetter;
+  return isValid ? letter : invalidCodePoint;
 }
 
 uint16_t Crc16(std::string_view bytes) {

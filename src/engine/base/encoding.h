@@ -16,8 +16,8 @@ std::optional<std::string> Ungzip(std::string_view bytes, size_t most = 64 << 20
 
 // Decodes the letter of a UTF-8 text that begins at `at`, and moves `at` behind it. All code that reads, writes or
 // draws texts uses this function. Invalid bytes give `notALetter`.
-constexpr char32_t notALetter = 0xfffd;
-char32_t NextLetter(std::string_view text, size_t& at);
+constexpr char32_t invalidCodePoint = 0xfffd;
+char32_t NextCodePoint(std::string_view text, size_t& at);
 
 uint16_t Crc16(std::string_view bytes);  // CRC-16/MODBUS
 uint32_t Crc32(std::string_view bytes);  // as in gzip

@@ -78,7 +78,7 @@ struct Matrix {
   float a = 1, b = 0, c = 0, d = 1;  // the images of (1, 0) and (0, 1)
   Vec2 shift;
 
-  static Matrix Place(Vec2 position, float degrees, Vec2 scale) {
+  static Matrix Compose(Vec2 position, float degrees, Vec2 scale) {
     const Vec2 axis = degrees == 0 ? Vec2{1, 0} : Towards(degrees);
     return {axis.x * scale.x, axis.y * scale.x, -axis.y * scale.y, axis.x * scale.y, position};
   }

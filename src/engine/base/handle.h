@@ -4,28 +4,30 @@
 
 #include <cstdint>
 
-class Mortal {
+class HandleTarget {
  public:
   int Id() const { return int(id_); }  // unique for the whole run, never 0
   bool IsGone() const { return Find(slot_, id_) == nullptr; }
 
  protected:
-  Mortal();
-  ~Mortal() { Forget(); }
-  Mortal(const Mortal&) = delete;
-  Mortal& operator=(const Mortal&) = delete;
-  void Forget();  // from now on handles read as null
+  HandleTarget();
+  ~HandleTarget() { ResetHandles(); }
+  HandleTarget(const HandleTarget&) = delete;
+  HandleTarget& operator=(const HandleTarget&) = delete;
+  void ResetHandles();  // from now on handles read as null
 
  private:
   template <class T>
   friend class Handle;
   struct Slot {
-    Mortal* target;
+    HandleTarget* target;
     uint32_t id;
   };
   struct Slots;
   static Slot* slots_;  // one for each living object
-  static Mortal* Find(uint32_t slot, uint32_t id) { return slots_[slot].id == id ? slots_[slot].target : nullptr; }
+  static HandleTarget* Find(uint32_t slot, uint32_t id) {
+    return slots_[slot].id == id ? slots_[slot].target : nullptr;
+  }
   uint32_t slot_, id_;
 };
 
@@ -35,11 +37,11 @@ class Handle {
   Handle() = default;
   Handle(std::nullptr_t) {}
   Handle(T* target) {
-    if (const Mortal* mortal = target; mortal) slot_ = mortal->slot_, id_ = mortal->id_;
+    if (const HandleTarget* mortal = target; mortal) slot_ = mortal->slot_, id_ = mortal->id_;
   }
   Handle(T& target) : Handle(&target) {}
 
-  T* Get() const { return id_ ? static_cast<T*>(Mortal::Find(slot_, id_)) : nullptr; }
+  T* Get() const { return id_ ? static_cast<T*>(HandleTarget::Find(slot_, id_)) : nullptr; }
   T* operator->() const { return Get(); }
   T& operator*() const { return *Get(); }
   explicit operator bool() const { return Get() != nullptr; }

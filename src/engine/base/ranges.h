@@ -14,7 +14,7 @@
 
 struct DataRange {
   std::string_view field;
-  double least, most;
+  double min, max;
 };
 
 bool AddRanges(const DataType& type, std::vector<DataRange> ranges);

@@ -97,7 +97,7 @@ class Store {
       if (folder.empty())
         colors_[entry.key] = &entry;
       else if (!recipes_.emplace(fmt::format("{}/{}", folder, entry.key), &entry).second)
-        entry.Complain(fmt::format("there are two pictures named \"{}/{}\"", folder, entry.key));
+        entry.ReportError(fmt::format("there are two pictures named \"{}/{}\"", folder, entry.key));
     }
     files_.push_back(std::move(file));
   }
@@ -189,7 +189,7 @@ class Composer {
     if (node.IsMap())
       for (const DataNode& member : node)
         if (!IsKey(member.key) && !IsSlot(member.key) && !used_.contains(member.key))
-          member.Complain(fmt::format("no part has \"{}\"", member.key));
+          member.ReportError(fmt::format("no part has \"{}\"", member.key));
   }
 
   static bool IsKey(std::string_view key) {
@@ -212,12 +212,12 @@ class Composer {
 
   // A recipe's members over those of the one that it uses. A name without a folder is one of `folder`.
   static void Collect(const DataNode& node, std::string_view folder, Members& members, int depth = 0) {
-    if (depth > 8) return node.Complain("this uses itself");
+    if (depth > 8) return node.ReportError("this uses itself");
     if (const DataNode* use = node.Find("use")) {
       if (const DataNode* base = FindEntry(use->text, folder))
         Collect(*base, FolderOf(use->text, folder), members, depth + 1);
       else
-        use->Complain(fmt::format("there is no \"{}\"", use->text));
+        use->ReportError(fmt::format("there is no \"{}\"", use->text));
     }
     if (node.IsList())
       members["shapes"] = &node;
@@ -233,7 +233,7 @@ class Composer {
     if (keys.layers.empty()) return 0;  // a part that is drawn by itself
     for (size_t i = 0; i < layers_.size(); ++i)
       if (layers_[i].keys.name == name) return int(i);
-    node.Complain(fmt::format("there is no layer \"{}\"", name));
+    node.ReportError(fmt::format("there is no layer \"{}\"", name));
     return 0;
   }
 
@@ -286,12 +286,12 @@ class Composer {
 
   // The name of a part, a list of shapes or parts, or a recipe with its place.
   void Entry(const DataNode& node, Context context, bool isPart = false, std::string_view folder = "part/") {
-    if (++context.depth > 8) return node.Complain("this uses itself");
+    if (++context.depth > 8) return node.ReportError("this uses itself");
     if (node.IsText()) {
       if (node.text.empty()) return;  // an inherited part taken off
       const DataNode* part = FindEntry(node.text, "part/");
       return part ? Entry(*part, context, true, FolderOf(node.text, folder))
-                  : node.Complain(fmt::format("there is no part \"{}\"", node.text));
+                  : node.ReportError(fmt::format("there is no part \"{}\"", node.text));
     }
     if (node.IsList()) {
       List(node, context);
@@ -313,7 +313,8 @@ class Composer {
     if (!own.layer.empty()) context.layer = LayerIndex(own.layer, node);
     const auto shapes = members.find("shapes");
     const bool isFigure = members.contains("slots");
-    if (shapes == members.end() && !isFigure) return node.Complain("nothing to draw: \"shapes\" or \"use\" is missing");
+    if (shapes == members.end() && !isFigure)
+      return node.ReportError("nothing to draw: \"shapes\" or \"use\" is missing");
     std::optional<Composer> figure;
 
     const Matrix base = context.place;
@@ -325,8 +326,8 @@ class Composer {
         if (row % 2) at.x += own.stagger;
         if (own.jitter > 0) at += Vec2{random(), random()} * own.jitter;
         for (int side = 0; side < (own.both ? 2 : 1); ++side) {
-          const Matrix inner = Matrix::Place(at, own.rotate, {own.mirror ? -own.scale : own.scale, own.scale});
-          context.place = base * (side ? Matrix::Place({}, 0, {-1, 1}) * inner : inner);
+          const Matrix inner = Matrix::Compose(at, own.rotate, {own.mirror ? -own.scale : own.scale, own.scale});
+          context.place = base * (side ? Matrix::Compose({}, 0, {-1, 1}) * inner : inner);
           if (isFigure) {
             if (!figure)
               figure.emplace(node, folder, context.outline / std::sqrt(std::abs(context.place.Determinant())));
@@ -357,11 +358,11 @@ class Composer {
     Vec2 at;
     float size = 0, turn = 0;
     if (std::sscanf(std::string(node.text).c_str(), "emoji %63s %f %f %f %f", glyph, &at.x, &at.y, &size, &turn) < 4)
-      return node.Complain("an emoji needs a glyph, x, y and a size");
+      return node.ReportError("an emoji needs a glyph, x, y and a size");
     Paint paint;
     paint.emoji = glyph;
     paint.width = context.outline;
-    paint.glyph = context.place * Matrix::Place(at, turn, {size, size});
+    paint.glyph = context.place * Matrix::Compose(at, turn, {size, size});
     paint.path.Parse("box -0.52 -0.5 1.04 1");
     paint.path.Place(paint.glyph);
     Layer& layer = layers_[context.layer];
@@ -396,10 +397,10 @@ class Composer {
     }
     Paint paint;
     const std::string color = ColorOf(next, context, node);
-    if (!paint.path.Parse(rest)) return node.Complain(fmt::format("\"{}\" is no path", rest));
+    if (!paint.path.Parse(rest)) return node.ReportError(fmt::format("\"{}\" is no path", rest));
     if (both) {
       ArtPath other = paint.path;
-      other.Place(Matrix::Place({}, 0, {-1, 1}));
+      other.Place(Matrix::Compose({}, 0, {-1, 1}));
       paint.path.Add(other);
     }
     paint.path.Place(context.place);
@@ -461,13 +462,13 @@ class Composer {
     const std::string_view name = text.substr(0, end);
     Color color;
     if (name.starts_with('#')) {
-      if (!Color::Parse(name, color)) node.Complain(fmt::format("\"{}\" is no colour", name));
+      if (!Color::Parse(name, color)) node.ReportError(fmt::format("\"{}\" is no colour", name));
     } else {
       used_.insert(name);
       const auto found = context.colors.find(name);
       const DataNode* value = found == context.colors.end() ? Store::Get().Color(name) : found->second;
       if (!value || depth > 8) {
-        node.Complain(fmt::format("there is no colour \"{}\"", name));
+        node.ReportError(fmt::format("there is no colour \"{}\"", name));
         return {255, 0, 255, 255};
       }
       color = Mix(value->text, context, *value, depth + 1);
@@ -478,7 +479,7 @@ class Composer {
       const std::string digits(rest.substr(1, stop - 1));
       char* after = nullptr;
       const float amount = std::strtof(digits.c_str(), &after);
-      if (digits.empty() || *after) node.Complain(fmt::format("\"{}\" is no number", digits));
+      if (digits.empty() || *after) node.ReportError(fmt::format("\"{}\" is no number", digits));
       rest.remove_prefix(stop);
       const uint8_t alpha = color.a;
       if (sign == '*')
@@ -608,7 +609,7 @@ std::optional<ArtSource> FindArt(std::string_view name) {
       for (const Layer* layer : layers) shrunk.push_back(*layer);
       layers.clear();
       for (Layer& layer : shrunk) {
-        for (Paint& paint : layer.paints) paint.Place(Matrix::Place({}, 0, {size, size}));
+        for (Paint& paint : layer.paints) paint.Place(Matrix::Compose({}, 0, {size, size}));
         layers.push_back(&layer);
       }
       box = area;

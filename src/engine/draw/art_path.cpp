@@ -10,11 +10,11 @@ namespace {
 struct Numbers {
   std::string_view text;
 
-  void SkipBlanks() {
+  void SkipSpaces() {
     while (!text.empty() && (text[0] == ' ' || text[0] == ',' || text[0] == '\n')) text.remove_prefix(1);
   }
   std::optional<float> Next() {
-    SkipBlanks();
+    SkipSpaces();
     float value = 0;
     const char* begin = text.data() + (text.starts_with('+') ? 1 : 0);
     const auto [end, error] = std::from_chars(begin, text.data() + text.size(), value, std::chars_format::fixed);
@@ -24,7 +24,7 @@ struct Numbers {
   }
   // The two flags of an arc may stand without a blank behind them.
   std::optional<float> Flag() {
-    SkipBlanks();
+    SkipSpaces();
     if (text.empty() || (text[0] != '0' && text[0] != '1')) return {};
     const float flag = text[0] == '1';
     text.remove_prefix(1);
@@ -52,7 +52,7 @@ void ArtPath::Ellipse(Vec2 center, Vec2 r, float turn) {
   path.Curve({-r.x, -k.y}, {-k.x, -r.y}, {0, -r.y});
   path.Curve({k.x, -r.y}, {r.x, -k.y}, {r.x, 0});
   path.Close();
-  path.Place(Matrix::Place(center, turn, {1, 1}));
+  path.Place(Matrix::Compose(center, turn, {1, 1}));
   Add(path);
 }
 
@@ -79,7 +79,7 @@ void ArtPath::Box(Vec2 min, Vec2 size, float radius) {
 void ArtPath::Arc(Vec2 from, Vec2 radius, float turn, bool large, bool sweep, Vec2 to) {
   Vec2 r{std::abs(radius.x), std::abs(radius.y)};
   if (r.x == 0 || r.y == 0 || from == to) return Line(to);
-  const Matrix rotate = Matrix::Place({}, turn, {1, 1}), back = rotate.Inverse();
+  const Matrix rotate = Matrix::Compose({}, turn, {1, 1}), back = rotate.Inverse();
   const Vec2 half = back.Vector((from - to) / 2);
   const float reach = half.x * half.x / (r.x * r.x) + half.y * half.y / (r.y * r.y);
   if (reach > 1) r *= std::sqrt(reach);
@@ -93,7 +93,7 @@ void ArtPath::Arc(Vec2 from, Vec2 radius, float turn, bool large, bool sweep, Ve
   if (sweep && angle < 0) angle += 2 * pi;
   if (!sweep && angle > 0) angle -= 2 * pi;
 
-  Matrix place = rotate * Matrix::Place(middle, 0, r);
+  Matrix place = rotate * Matrix::Compose(middle, 0, r);
   place.shift += (from + to) / 2;
   const int pieces = std::max(1, int(std::ceil(std::abs(angle) / (pi / 2) - 1e-3f)));
   const float piece = angle / float(pieces), handle = 4 / 3.f * std::tan(piece / 4);
@@ -107,7 +107,7 @@ void ArtPath::Arc(Vec2 from, Vec2 radius, float turn, bool large, bool sweep, Ve
 
 bool ArtPath::Parse(std::string_view text) {
   Numbers in{text};
-  in.SkipBlanks();
+  in.SkipSpaces();
   const auto takeWord = [&](std::string_view word) {
     if (!in.text.starts_with(word)) return false;
     in.text.remove_prefix(word.size());
@@ -133,7 +133,7 @@ bool ArtPath::Parse(std::string_view text) {
 
   Vec2 here, start, handle;  // of the last curve, for smooth ones
   char command = 0, last = 0;
-  while (in.SkipBlanks(), !in.text.empty()) {
+  while (in.SkipSpaces(), !in.text.empty()) {
     if (std::isalpha(uint8_t(in.text[0]))) {
       command = in.text[0];
       in.text.remove_prefix(1);

@@ -11,19 +11,19 @@ constexpr int pageSide = 2048;
 constexpr int white = 8;  // every page begins with some, for shapes without a picture
 }  // namespace
 
-CardTarget::CardTarget(SDL_Renderer* renderer) : renderer_(renderer) {
+GpuTarget::GpuTarget(SDL_Renderer* renderer) : renderer_(renderer) {
   SDL_RendererInfo info;
   SDL_GetRendererInfo(renderer, &info);
   largest_ = info.max_texture_width > 0 ? std::min(info.max_texture_width, info.max_texture_height) : 8192;
   largest_ -= 2 + white;
 }
 
-CardTarget::~CardTarget() {
+GpuTarget::~GpuTarget() {
   Clear();
   for (SDL_Texture* sheet : sheets_) SDL_DestroyTexture(sheet);
 }
 
-Vec2 CardTarget::Size() const {
+Vec2 GpuTarget::Size() const {
   int width = 0, height = 0;
   SDL_GetRendererOutputSize(renderer_, &width, &height);
   return {float(width), float(height)};
@@ -31,20 +31,20 @@ Vec2 CardTarget::Size() const {
 
 // ---- pictures ----
 
-void CardTarget::Clear() {
+void GpuTarget::Clear() {
   for (const Page& page : pages_) SDL_DestroyTexture(page.texture);
   pages_.clear();
   shelves_.clear();
   shown_ = 0;
 }
 
-size_t CardTarget::Bytes() const {
+size_t GpuTarget::Bytes() const {
   size_t bytes = 0;
   for (const Page& page : pages_) bytes += size_t(page.width) * size_t(page.height) * 4;
   return bytes;
 }
 
-int CardTarget::AddPage(int width, int height) {
+int GpuTarget::AddPage(int width, int height) {
   SDL_Texture* texture = SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, width, height);
   if (!texture) LogError("no texture of {} x {}: {}", width, height, SDL_GetError());
   SDL_SetTextureScaleMode(texture, SDL_ScaleModeLinear);
@@ -55,7 +55,7 @@ int CardTarget::AddPage(int width, int height) {
   return int(pages_.size()) - 1;
 }
 
-PaintTarget::Place CardTarget::Add(const Pixels& pixels) {
+PaintTarget::TextureRegion GpuTarget::Add(const Pixels& pixels) {
   // The outermost pixels are doubled: smooth drawing reads half a pixel beyond the edge.
   const int width = pixels.width + 2, height = pixels.height + 2;
   std::vector<uint32_t> padded(size_t(width) * size_t(height));
@@ -92,9 +92,9 @@ PaintTarget::Place CardTarget::Add(const Pixels& pixels) {
 
 // ---- frames ----
 
-bool CardTarget::Show(const PaintedFrame& frame) {
+bool GpuTarget::Show(const PaintedFrame& frame) {
   uint64_t looks = 1 + uint64_t(std::bit_cast<uint32_t>(frame.background));
-  for (const PaintedShape& shape : frame.shapes) looks = std::rotl(looks, 5) * 31 ^ LooksOf(shape, frame);
+  for (const PaintedShape& shape : frame.shapes) looks = std::rotl(looks, 5) * 31 ^ HashOf(shape, frame);
   for (const PaintedFade& fade : frame.fades)
     looks = std::rotl(looks, 5) * 31 ^ std::bit_cast<uint32_t>(fade.alpha) ^ uint64_t(fade.last - fade.first) << 32;
   if (std::exchange(shown_, looks) == looks) return false;
@@ -158,7 +158,7 @@ bool CardTarget::Show(const PaintedFrame& frame) {
   return true;
 }
 
-SDL_Texture* CardTarget::Sheet(size_t number) {
+SDL_Texture* GpuTarget::Sheet(size_t number) {
   while (sheets_.size() <= number) {
     const int width = int(sheetSize_.x), height = int(sheetSize_.y);
     sheets_.push_back(SDL_CreateTexture(renderer_, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_TARGET, width, height));
@@ -167,7 +167,7 @@ SDL_Texture* CardTarget::Sheet(size_t number) {
   return sheets_[number];
 }
 
-void CardTarget::Flush(const PaintedShape& look) {
+void GpuTarget::Flush(const PaintedShape& look) {
   if (!indices_.empty()) {
     SDL_Texture* texture = pages_[size_t(look.picture)].texture;
     SDL_SetTextureBlendMode(texture, look.blend);

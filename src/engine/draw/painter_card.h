@@ -4,16 +4,16 @@
 
 #include "engine/draw/painter_target.h"
 
-class CardTarget final : public PaintTarget {
+class GpuTarget final : public PaintTarget {
  public:
-  explicit CardTarget(SDL_Renderer* renderer);
-  ~CardTarget() override;
-  CardTarget(const CardTarget&) = delete;
+  explicit GpuTarget(SDL_Renderer* renderer);
+  ~GpuTarget() override;
+  GpuTarget(const GpuTarget&) = delete;
 
   Vec2 Size() const override;
   int LargestSide() const override { return largest_; }
-  Place Add(const Pixels& pixels) override;
-  size_t Room() const override { return 128 << 20; }
+  TextureRegion Add(const Pixels& pixels) override;
+  size_t MemoryLimit() const override { return 128 << 20; }
   size_t Bytes() const override;
   bool Remove(int) override { return false; }
   void Clear() override;

@@ -13,20 +13,20 @@ int Cores() {  // that this program may use
 }
 }  // namespace
 
-Crew::Crew() {
+ThreadPool::ThreadPool() {
   for (int i = 1; i < std::min(Cores(), most); ++i) threads_.emplace_back([this] { Work(); });
 }
 
-Crew::~Crew() {
+ThreadPool::~ThreadPool() {
   {
     const std::lock_guard lock(mutex_);
     ends_ = true;
   }
-  called_.notify_all();
+  jobsAdded_.notify_all();
   for (std::thread& thread : threads_) thread.join();
 }
 
-void Crew::Run(int count, const std::function<void(int)>& job) {
+void ThreadPool::Run(int count, const std::function<void(int)>& job) {
   if (count < 2 || threads_.empty()) {
     for (int i = 0; i < count; ++i) job(i);
     return;
@@ -36,31 +36,31 @@ void Crew::Run(int count, const std::function<void(int)>& job) {
     job_ = &job;
     count_ = count;
     next_ = 0;
-    ++round_;
+    ++batch_;
   }
-  called_.notify_all();
-  Help(job, count);
+  jobsAdded_.notify_all();
+  RunJobs(job, count);
   // Who comes late finds nothing to do: only those who have begun are waited for.
   std::unique_lock lock(mutex_);
   count_ = 0;
   finished_.wait(lock, [&] { return working_ == 0; });
 }
 
-void Crew::Help(const std::function<void(int)>& job, int count) {
+void ThreadPool::RunJobs(const std::function<void(int)>& job, int count) {
   for (int i; (i = next_++) < count;) job(i);
 }
 
-void Crew::Work() {
+void ThreadPool::Work() {
   std::unique_lock lock(mutex_);
   for (int done = 0;;) {
-    called_.wait(lock, [&] { return ends_ || round_ != done; });
+    jobsAdded_.wait(lock, [&] { return ends_ || batch_ != done; });
     if (ends_) return;
-    done = round_;
+    done = batch_;
     if (count_ == 0) continue;
     ++working_;
     const int count = count_;
     lock.unlock();
-    Help(*job_, count);
+    RunJobs(*job_, count);
     lock.lock();
     if (--working_ == 0) finished_.notify_one();
   }

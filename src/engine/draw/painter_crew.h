@@ -8,24 +8,24 @@
 #include <thread>
 #include <vector>
 
-class Crew {
+class ThreadPool {
  public:
-  Crew();  // one thread per core, with the calling one
-  ~Crew();
-  Crew(const Crew&) = delete;
+  ThreadPool();  // one thread per core, with the calling one
+  ~ThreadPool();
+  ThreadPool(const ThreadPool&) = delete;
 
   // Runs the jobs 0 to count - 1, in any order. Returns when all are done.
   void Run(int count, const std::function<void(int)>& job);
 
  private:
   void Work();
-  void Help(const std::function<void(int)>& job, int count);
+  void RunJobs(const std::function<void(int)>& job, int count);
 
   std::mutex mutex_;
-  std::condition_variable called_, finished_;
+  std::condition_variable jobsAdded_, finished_;
   std::vector<std::thread> threads_;
   const std::function<void(int)>* job_ = nullptr;
   std::atomic<int> next_ = 0;
-  int count_ = 0, round_ = 0, working_ = 0;
+  int count_ = 0, batch_ = 0, working_ = 0;
   bool ends_ = false;
 };

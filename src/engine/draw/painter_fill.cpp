@@ -112,7 +112,7 @@ struct Sized {
 };
 
 // A picture that is turned.
-struct Turned {
+struct RotatedSource {
   const uint32_t* pixels;
   int width;
   int x, y, stepX, stepY;  // of 2^16
@@ -324,7 +324,7 @@ class SizedRows {
       : picture_(picture), count_(count), x_(ToFixed(x)), step_(ToFixed(step)) {}
 
   const uint32_t* Get(int row) {
-    Kept& kept = rows_[row & 1];
+    CachedRow& kept = rows_[row & 1];
     if (std::exchange(kept.row, row) != row) Make(row, kept.pixels);
     return kept.pixels;
   }
@@ -342,31 +342,31 @@ class SizedRows {
     }
   }
 
-  struct Kept {
+  struct CachedRow {
     int row = -1;
     alignas(32) uint32_t pixels[FillArea::pitch];
   };
   const FillPicture& picture_;
   int count_, x_, step_;
-  Kept rows_[2];
+  CachedRow rows_[2];
 };
 
 // Where a shape's picture lies on the screen, from the middle of its upper left pixel. Two pixels and two rows are
 // looked at.
-struct Sight {
+struct TextureMapping {
   Slope x{}, y{};
   float endX = 0, endY = 0;
-  bool isSeen = false;
+  bool isValid = false;
 
-  Sight(std::span<const SDL_Vertex> corners, const FillPicture& picture) {
+  TextureMapping(std::span<const SDL_Vertex> corners, const FillPicture& picture) {
     const Slopes slopes(corners);
-    isSeen = bool(slopes);
-    if (!isSeen) return;
+    isValid = bool(slopes);
+    if (!isValid) return;
     x = slopes.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.x - picture.corner.x - 0.5f; });
     y = slopes.Of(corners, [&](const SDL_Vertex& c) { return c.tex_coord.y - picture.corner.y - 0.5f; });
     endX = float(picture.width - 1) - 0.01f, endY = float(picture.height - 1) - 0.01f;
   }
-  bool IsTurned() const { return std::abs(y.x) + std::abs(x.y) >= 1e-4f; }
+  bool IsRotated() const { return std::abs(y.x) + std::abs(x.y) >= 1e-4f; }
 
   // What of the picture the pixels of an area show, and some beyond its right and lower edge.
   Rect Part(const FillArea& area, int beyond = 0) const {
@@ -388,18 +388,18 @@ Eight Middle(Eight one, Eight two) { return (one & two) + ((one ^ two) >> 1 & 0x
 
 // A picture that is turned and drawn far larger than it is has only soft edges: every second pixel of every second row
 // is looked up, and those between are their middles.
-void FillSoft(const FillArea& area, const FillPicture& picture, const Sight& sight, const Brush& brush) {
+void FillSoft(const FillArea& area, const FillPicture& picture, const TextureMapping& sight, const Brush& brush) {
   const int width = area.right - area.left, count = width / 2 + 1;
   const int stepX = ToFixed(2 * sight.x.x), stepY = ToFixed(2 * sight.y.x);
   alignas(32) uint32_t rows[2][FillArea::pitch + 8], middle[FillArea::pitch];
   const auto make = [&](int line, uint32_t* to) {
     alignas(32) uint32_t found[FillArea::side / 2 + 16];
-    Turned from{picture.pixels.data(),
-                picture.width,
-                ToFixed(sight.x.At(area.left, line)),
-                ToFixed(sight.y.At(area.left, line)),
-                stepX,
-                stepY};
+    RotatedSource from{picture.pixels.data(),
+                       picture.width,
+                       ToFixed(sight.x.At(area.left, line)),
+                       ToFixed(sight.y.At(area.left, line)),
+                       stepX,
+                       stepY};
     for (int i = 0; i < count; i += 8) Store(found + i, from.Next(std::min(8, count - i)));
     for (int i = 0; i < count; i += 4) {
       const Eight one = Load(found + i);
@@ -420,10 +420,10 @@ void FillSoft(const FillArea& area, const FillPicture& picture, const Sight& sig
 
 void FillPictured(const FillArea& area, std::span<const SDL_Vertex> corners, const FillPicture& picture,
                   const Brush& brush) {
-  const Sight sight(corners, picture);
-  if (!sight.isSeen) return;
+  const TextureMapping sight(corners, picture);
+  if (!sight.isValid) return;
   const auto& [x, y, endX, endY, isSeen] = sight;
-  if (const auto color = EvenColor(area, corners, picture)) {
+  if (const auto color = UniformColor(area, corners, picture)) {
     for (int line = area.top; line < area.bottom && *color; ++line)
       Row(area.At(area.left, line), area.right - area.left, Plain{Eight{} + *color}, brush);
     return;
@@ -433,7 +433,7 @@ void FillPictured(const FillArea& area, std::span<const SDL_Vertex> corners, con
     return FillSoft(area, picture, sight, brush);
   const Rows rows(area, corners);
 
-  if (!sight.IsTurned() && std::abs(x.x) < SizedRows::largestStep) {
+  if (!sight.IsRotated() && std::abs(x.x) < SizedRows::largestStep) {
     int first = area.right, last = area.left;
     for (int line = rows.top; line < rows.bottom; ++line)
       first = std::min(first, rows.from[line - area.top]), last = std::max(last, rows.to[line - area.top]);
@@ -476,8 +476,8 @@ void FillPictured(const FillArea& area, std::span<const SDL_Vertex> corners, con
     while (from < to && !isInside(to - 1, line)) --to;
     if (from < to)
       Row(area.At(from, line), to - from,
-          Turned{picture.pixels.data(), picture.width, ToFixed(x.At(from, line)), ToFixed(y.At(from, line)),
-                 ToFixed(x.x), ToFixed(y.x)},
+          RotatedSource{picture.pixels.data(), picture.width, ToFixed(x.At(from, line)), ToFixed(y.At(from, line)),
+                        ToFixed(x.x), ToFixed(y.x)},
           brush);
   }
 }
@@ -519,14 +519,14 @@ FillPicture::FillPicture(const Pixels& from) {
     for (int x = 0; x < width; ++x)
       if (pixels[size_t(y * width + x)] >> 24 != 255)
         margin = std::max(margin, 1 + std::min({x, y, width - 1 - x, height - 1 - y}));
-  if (std::min(width, height) >= 200) FindEvenParts();
+  if (std::min(width, height) >= 200) FindUniformParts();
 }
 
 // A part is even if also the next pixels to the right and below, which smoothing looks at, have its colour.
-void FillPicture::FindEvenParts() {
+void FillPicture::FindUniformParts() {
   partColumns = (width + partSide - 1) / partSide;
   const int partRows = (height + partSide - 1) / partSide;
-  evenParts.resize(size_t(partColumns * partRows));
+  uniformParts.resize(size_t(partColumns * partRows));
   const auto isEven = [&](int left, int top) {
     const uint32_t* first = &pixels[size_t(top * width + left)];
     const int columns = std::min(partSide + 1, width - left), rows = std::min(partSide + 1, height - top);
@@ -535,9 +535,9 @@ void FillPicture::FindEvenParts() {
         return false;
     return true;
   };
-  for (int i = 0; i < int(evenParts.size()); ++i)
-    evenParts[size_t(i)] = isEven(i % partColumns * partSide, i / partColumns * partSide);
-  if (std::ranges::find(evenParts, true) == evenParts.end()) evenParts.clear();
+  for (int i = 0; i < int(uniformParts.size()); ++i)
+    uniformParts[size_t(i)] = isEven(i % partColumns * partSide, i / partColumns * partSide);
+  if (std::ranges::find(uniformParts, true) == uniformParts.end()) uniformParts.clear();
 }
 
 // ---- the two entrances ----
@@ -574,8 +574,8 @@ Rect HiddenBy(std::span<const SDL_Vertex> corners, const FillPicture* picture, S
     box = box.With({a.x, a.y});
   }
   if (!picture) return box;
-  const Sight sight(corners, *picture);
-  if (!sight.isSeen || sight.IsTurned() || std::abs(sight.x.x) < 1e-5f || std::abs(sight.y.y) < 1e-5f) return {};
+  const TextureMapping sight(corners, *picture);
+  if (!sight.isValid || sight.IsRotated() || std::abs(sight.x.x) < 1e-5f || std::abs(sight.y.y) < 1e-5f) return {};
   const auto inside = [&](float start, float step, int size) {
     const float one = (float(picture->margin) - start) / step;
     const float other = (float(size - 1 - picture->margin) - 0.01f - start) / step;
@@ -588,18 +588,18 @@ Rect HiddenBy(std::span<const SDL_Vertex> corners, const FillPicture* picture, S
           {std::min(box.max.x, right), std::min(box.max.y, bottom)}};
 }
 
-std::optional<uint32_t> EvenColor(const FillArea& area, std::span<const SDL_Vertex> corners,
-                                  const FillPicture& picture) {
-  if (picture.evenParts.empty() || corners[0].position.y == corners[1].position.y) return {};  // others are fast
-  const Sight sight(corners, picture);
-  if (!sight.isSeen) return 0;
+std::optional<uint32_t> UniformColor(const FillArea& area, std::span<const SDL_Vertex> corners,
+                                     const FillPicture& picture) {
+  if (picture.uniformParts.empty() || corners[0].position.y == corners[1].position.y) return {};  // others are fast
+  const TextureMapping sight(corners, picture);
+  if (!sight.isValid) return 0;
   const Rect seen = sight.Part(area);
   const auto part = [](float place, float end) { return int(std::clamp(place, 0.f, end)) / FillPicture::partSide; };
   std::optional<uint32_t> color;
   for (int row = part(seen.min.y - 0.1f, sight.endY); row <= part(seen.max.y + 0.1f, sight.endY); ++row)
     for (int column = part(seen.min.x - 0.1f, sight.endX); column <= part(seen.max.x + 0.1f, sight.endX); ++column) {
       const uint32_t own = picture.pixels[size_t((row * picture.width + column) * FillPicture::partSide)];
-      if (!picture.evenParts[size_t(row * picture.partColumns + column)] || own != color.value_or(own)) return {};
+      if (!picture.uniformParts[size_t(row * picture.partColumns + column)] || own != color.value_or(own)) return {};
       color = own;
     }
   return *color == 0 || (sight.Holds(seen) && Covers(corners, area)) ? color : std::nullopt;

@@ -27,10 +27,10 @@ struct FillPicture {
   // while the picture rotates.
   static constexpr int partSide = 4;
   int partColumns = 0;
-  std::vector<bool> evenParts;
+  std::vector<bool> uniformParts;
 
  private:
-  void FindEvenParts();
+  void FindUniformParts();
 };
 
 // A small part of the screen. It is drawn separately, so that its pixels stay in the processor's cache.
@@ -50,8 +50,8 @@ void Fill(const FillArea& area, std::span<const SDL_Vertex> corners, const FillP
 void Return(const FillArea& area, std::span<const uint32_t> before, float share);
 
 // If a rotated shape has only one colour in the whole area, that colour. 0 if it is empty there.
-std::optional<uint32_t> EvenColor(const FillArea& area, std::span<const SDL_Vertex> corners,
-                                  const FillPicture& picture);
+std::optional<uint32_t> UniformColor(const FillArea& area, std::span<const SDL_Vertex> corners,
+                                     const FillPicture& picture);
 
 // The part of the screen where the shape hides everything behind it. Only for shapes that aren't rotated.
 Rect HiddenBy(std::span<const SDL_Vertex> corners, const FillPicture* picture, SDL_BlendMode blend);

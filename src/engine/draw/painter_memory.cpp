@@ -6,7 +6,7 @@
 
 // ---- pictures ----
 
-PaintTarget::Place MemoryTarget::Add(const Pixels& pixels) {
+PaintTarget::TextureRegion MemoryTarget::Add(const Pixels& pixels) {
   if (free_.empty()) {
     free_.push_back(int(pictures_.size()));
     pictures_.emplace_back();
@@ -43,7 +43,7 @@ void MemoryTarget::SetScreen(uint32_t* pixels, int width, int height, int pitch)
 }
 
 void MemoryTarget::Renew() {
-  for (Tile& tile : tiles_) tile.shown = 0, tile.keptCount = 0;
+  for (Tile& tile : tiles_) tile.shown = 0, tile.cachedLayerCount = 0;
 }
 
 FillArea MemoryTarget::AreaOf(int tile) const {
@@ -54,7 +54,7 @@ FillArea MemoryTarget::AreaOf(int tile) const {
 // Tells each tile what lies on it.
 void MemoryTarget::Sort(const PaintedFrame& frame) {
   const auto clear = [](Tile& tile, uint64_t looks) {
-    tile.looks = looks;
+    tile.hash = looks;
     tile.isCovered = looks == 0;
     tile.layers.clear();
   };
@@ -73,7 +73,7 @@ void MemoryTarget::Sort(const PaintedFrame& frame) {
     const PaintedShape& shape = frame.shapes[i];
     const FillPicture* picture = shape.picture < 0 ? nullptr : &pictures_[size_t(shape.picture)];
     const auto corners = std::span(frame.corners).subspan(size_t(shape.first), size_t(shape.count));
-    uint64_t looks = LooksOf(shape, frame);
+    uint64_t looks = HashOf(shape, frame);
     if (picture) looks += picture->number * 0x9e3779b97f4a7c15;
     const Vec2 size = shape.box.Size();
     const bool isSmall = std::min(size.x, size.y) < FillArea::side / 2;
@@ -90,13 +90,13 @@ void MemoryTarget::Sort(const PaintedFrame& frame) {
         Tile& touched = tiles_[size_t(row * columns_ + column)];
         uint64_t seen = looks;
         if (covers(AreaOf(row * columns_ + column))) clear(touched, 0);
-        if (picture && !picture->evenParts.empty())
-          if (const auto color = EvenColor(AreaOf(row * columns_ + column), corners, *picture)) {
+        if (picture && !picture->uniformParts.empty())
+          if (const auto color = UniformColor(AreaOf(row * columns_ + column), corners, *picture)) {
             if (*color == 0) continue;
             seen = (uint64_t(*color) << 32 | std::bit_cast<uint32_t>(corners[0].color)) * 31 + uint64_t(shape.blend);
           }
-        touched.looks = (std::rotl(touched.looks, 7) ^ seen ^ faded) * 0x2545f4914f6cdd1d;
-        touched.layers.push_back({int(i), touched.looks});
+        touched.hash = (std::rotl(touched.hash, 7) ^ seen ^ faded) * 0x2545f4914f6cdd1d;
+        touched.layers.push_back({int(i), touched.hash});
       }
   }
 }
@@ -106,7 +106,7 @@ bool MemoryTarget::Show(const PaintedFrame& frame) {
   changed_.clear();
   changedTiles_.clear();
   for (size_t i = 0; i < tiles_.size(); ++i) {
-    if (std::exchange(tiles_[i].shown, tiles_[i].looks) == tiles_[i].looks) continue;
+    if (std::exchange(tiles_[i].shown, tiles_[i].hash) == tiles_[i].hash) continue;
     const FillArea area = AreaOf(int(i));
     changed_.push_back({area.left, area.top, area.right - area.left, area.bottom - area.top});
     changedTiles_.push_back(int(i));
@@ -128,17 +128,18 @@ void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& place, Tile& 
   };
 
   // Every few times it finds out how much lies still.
-  const auto isSame = [](const Layer& a, const Layer& b) { return a.looks == b.looks; };
+  const auto isSame = [](const Layer& a, const Layer& b) { return a.hash == b.hash; };
   const size_t same = size_t(std::ranges::mismatch(layers, tile.before, isSame).in1 - layers.begin());
   tile.still = std::min(tile.still, same);
   constexpr int often = 6;
   const size_t keeps = ++tile.drawn % often == 0 ? std::exchange(tile.still, SIZE_MAX) : 0;
-  if (tile.keptCount > layers.size() || (tile.keptCount && layers[tile.keptCount - 1].looks != tile.keptLooks))
-    tile.keptCount = 0;
+  if (tile.cachedLayerCount > layers.size() ||
+      (tile.cachedLayerCount && layers[tile.cachedLayerCount - 1].hash != tile.cachedHash))
+    tile.cachedLayerCount = 0;
 
   const Color& back = frame.background;
-  if (tile.keptCount)
-    std::ranges::copy(tile.kept, pixels);
+  if (tile.cachedLayerCount)
+    std::ranges::copy(tile.cachedPixels, pixels);
   else if (!tile.isCovered)
     Fill(area, ToFillColor({back.r, back.g, back.b, back.a}));
   FadeWalk fades(frame);
@@ -151,14 +152,14 @@ void MemoryTarget::Draw(const PaintedFrame& frame, const SDL_Rect& place, Tile& 
           behind.pop_back();
         });
   };
-  for (size_t i = tile.keptCount; i < layers.size(); ++i) {
+  for (size_t i = tile.cachedLayerCount; i < layers.size(); ++i) {
     const PaintedShape& shape = frame.shapes[size_t(layers[i].shape)];
     if (!frame.fades.empty()) reach(layers[i].shape);
     Fill(area, corners(shape), picture(shape), shape.blend);
     if (i + 1 != keeps || fades.IsOpen()) continue;
-    tile.kept.assign(pixels, area.At(area.left, area.bottom));
-    tile.keptCount = keeps;
-    tile.keptLooks = layers[i].looks;
+    tile.cachedPixels.assign(pixels, area.At(area.left, area.bottom));
+    tile.cachedLayerCount = keeps;
+    tile.cachedHash = layers[i].hash;
   }
   reach(int(frame.shapes.size()));
   tile.before = layers;

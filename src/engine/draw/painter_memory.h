@@ -17,8 +17,8 @@ class MemoryTarget final : public PaintTarget {
 
   Vec2 Size() const override { return {float(width_), float(height_)}; }
   int LargestSide() const override { return 8192; }
-  Place Add(const Pixels& pixels) override;
-  size_t Room() const override { return 96 << 20; }
+  TextureRegion Add(const Pixels& pixels) override;
+  size_t MemoryLimit() const override { return 96 << 20; }
   size_t Bytes() const override { return bytes_; }
   bool Remove(int picture) override;
   void Clear() override;
@@ -30,15 +30,15 @@ class MemoryTarget final : public PaintTarget {
  private:
   struct Layer {
     int shape;
-    uint64_t looks;  // hash of the tile's content up to this shape
+    uint64_t hash;  // hash of the tile's content up to this shape
   };
   struct Tile {
-    uint64_t looks = 0, shown = 0;
-    bool isCovered = false;             // its first layer covers it completely
-    std::vector<Layer> layers, before;  // the shapes that may touch it, now and when it was last drawn
-    std::vector<uint32_t> kept;         // its pixels after the first keptCount layers
-    size_t keptCount = 0;
-    uint64_t keptLooks = 0;
+    uint64_t hash = 0, shown = 0;
+    bool isCovered = false;              // its first layer covers it completely
+    std::vector<Layer> layers, before;   // the shapes that may touch it, now and when it was last drawn
+    std::vector<uint32_t> cachedPixels;  // its pixels after the first keptCount layers
+    size_t cachedLayerCount = 0;
+    uint64_t cachedHash = 0;
     size_t still = SIZE_MAX;  // how many layers have stayed the same in the last frames
     int drawn = 0;
   };
@@ -55,5 +55,5 @@ class MemoryTarget final : public PaintTarget {
   std::vector<int> free_;  // numbers of removed pictures, for new ones
   size_t bytes_ = 0;
   uint32_t added_ = 0;
-  Crew crew_;
+  ThreadPool crew_;
 };

@@ -23,7 +23,7 @@ int LetterSize(float wanted) {
 }
 }  // namespace
 
-ScreenPainter::ScreenPainter(PaintTarget& target) : target_(target), room_(target.Room()) {}
+ScreenPainter::ScreenPainter(PaintTarget& target) : target_(target), room_(target.MemoryLimit()) {}
 
 // ---- frames ----
 
@@ -32,7 +32,7 @@ void ScreenPainter::Begin(Color background) {
   natural_ = std::max(0.05f, std::min(size_.x / 1080, size_.y / 1920));
   SetView({});
   clips_.assign(1, {{}, size_});
-  if (target_.Bytes() > room_) MakeRoom();
+  if (target_.Bytes() > room_) EvictPictures();
   WaitForPictures(0);
   ++frames_;
   isMissing_ = false;
@@ -51,21 +51,21 @@ void ScreenPainter::WaitForPictures(double seconds) {
   const auto begin = Clock::now();
   const auto left = [&] { return seconds - std::chrono::duration<double>(Clock::now() - begin).count(); };
   int ticket;
-  for (Pixels pixels; maker_.Fetch(ticket, pixels, left());) Take(tickets_[size_t(ticket)], pixels);
+  for (Pixels pixels; maker_.Fetch(ticket, pixels, left());) Take(pictureRequests_[size_t(ticket)], pixels);
 }
 
 // First those go that weren't seen for a minute.
-void ScreenPainter::MakeRoom() {
+void ScreenPainter::EvictPictures() {
   for (const int64_t frames : {3600, 600, 60, 1})
-    if (target_.Bytes() > target_.Room() / 4 * 3) Forget(frames_ - frames);
-  room_ = std::max(target_.Room(), target_.Bytes() / 4 * 5);
+    if (target_.Bytes() > target_.MemoryLimit() / 4 * 3) EvictUnused(frames_ - frames);
+  room_ = std::max(target_.MemoryLimit(), target_.Bytes() / 4 * 5);
 }
 
-void ScreenPainter::Forget(int64_t before) {
+void ScreenPainter::EvictUnused(int64_t before) {
   bool isAll = false;
   const auto isOld = [&](const auto& kept) {
-    if (kept.place.picture < 0 || kept.used >= before) return false;
-    isAll = isAll || !target_.Remove(kept.place.picture);
+    if (kept.region.picture < 0 || kept.used >= before) return false;
+    isAll = isAll || !target_.Remove(kept.region.picture);
     return !isAll;
   };
   for (Images& images : images_) std::erase_if(images.normal, isOld), std::erase_if(images.white, isOld);
@@ -94,7 +94,7 @@ ScreenPainter::Image ScreenPainter::FindImage(const Picture& picture, float scal
     return *image;
   };
   for (Image& image : images) {
-    if (image.place.picture < 0) continue;
+    if (image.region.picture < 0) continue;
     if (image.scale >= scale * 0.92f && image.scale <= scale * 1.6f) return use(&image);
     if (!nearest || std::abs(image.scale - scale) < std::abs(nearest->scale - scale)) nearest = &image;
   }
@@ -110,24 +110,24 @@ ScreenPainter::Image ScreenPainter::FindImage(const Picture& picture, float scal
   if (source.svg.empty()) made = std::min(made, 1.f);  // the emoji font has no larger ones
   for (Image& image : images)
     if (image.scale == made) {
-      isMissing_ |= image.place.picture < 0;
-      return use(image.place.picture < 0 ? nearest : &image);
+      isMissing_ |= image.region.picture < 0;
+      return use(image.region.picture < 0 ? nearest : &image);
     }
   isMissing_ = true;
-  tickets_.push_back({int(index), made, white});
-  maker_.Ask(int(tickets_.size()) - 1,
-             [name = picture.Name(), source, made, white] { return MakePixels(name, source, made, white); });
+  pictureRequests_.push_back({int(index), made, white});
+  maker_.AddJob(int(pictureRequests_.size()) - 1,
+                [name = picture.Name(), source, made, white] { return MakePixels(name, source, made, white); });
   const Image standIn = use(nearest);
   images.push_back({made});
   return standIn;
 }
 
-void ScreenPainter::Take(const Ticket& ticket, const Pixels& pixels) {
+void ScreenPainter::Take(const PictureRequest& ticket, const Pixels& pixels) {
   Images& images = images_[size_t(ticket.picture)];
   for (Image& image : ticket.white ? images.white : images.normal) {
-    if (image.scale != ticket.scale || image.place.picture >= 0) continue;
+    if (image.scale != ticket.scale || image.region.picture >= 0) continue;
     const ArtSource& source = PictureStore::Source(ticket.picture);
-    image.place = target_.Add(pixels);
+    image.region = target_.Add(pixels);
     image.used = frames_;
     image.perUnit.x = float(pixels.width) / source.size.x;
     image.perUnit.y = source.svg.empty() ? float(pixels.height) / source.size.y : image.perUnit.x;
@@ -137,10 +137,10 @@ void ScreenPainter::Take(const Ticket& ticket, const Pixels& pixels) {
   }
 }
 
-const ScreenPainter::Letter& ScreenPainter::FindLetter(char32_t letter, int size, int outline) {
+const ScreenPainter::CachedGlyph& ScreenPainter::GetOrAddGlyph(char32_t letter, int size, int outline) {
   const auto [entry, isNew] = letters_.try_emplace(uint64_t(letter) << 32 | uint64_t(size) << 16 | uint64_t(outline));
   if (isNew)
-    if (const LetterPixels made = RenderLetter(letter, size, outline); made.pixels.width > 0)
+    if (const GlyphPixels made = RenderGlyph(letter, size, outline); made.pixels.width > 0)
       entry->second = {target_.Add(made.pixels), {float(made.pixels.width), float(made.pixels.height)}, made.pen};
   entry->second.used = frames_;
   return entry->second;
@@ -200,11 +200,11 @@ void ScreenPainter::AddConvex(std::span<const SDL_Vertex> corners) {
 }
 
 void ScreenPainter::PushClip(const Rect& area, const Matrix& place) {
-  clips_.push_back(SeenBox(ToScreen(place), area));
+  clips_.push_back(VisibleBounds(ToScreen(place), area));
 }
 
 // What holds the corners of an area, as far as it may be drawn on.
-Rect ScreenPainter::SeenBox(const Matrix& toScreen, const Rect& area) const {
+Rect ScreenPainter::VisibleBounds(const Matrix& toScreen, const Rect& area) const {
   return clips_.back().Intersection(toScreen.Around(area));
 }
 
@@ -261,8 +261,8 @@ void ScreenPainter::Paint(const Picture& picture, const Matrix& toScreen, const 
   for (const bool white : {false, true}) {
     if (white ? flash <= 0 : flash >= 1) continue;
     const Image image = FindImage(picture, scale, white);
-    if (image.place.picture < 0) {
-      const Vec2 gap = SeenBox(toScreen, area).Size();
+    if (image.region.picture < 0) {
+      const Vec2 gap = VisibleBounds(toScreen, area).Size();
       gaps_ += gap.x * gap.y;
       continue;
     }
@@ -301,9 +301,9 @@ void ScreenPainter::AddWhole(const Brush& brush, const Matrix& toScreen, const R
     align(corner.x, right.x, image.size.x, low.x, high.x);
     align(corner.y, down.y, image.size.y, low.y, high.y);
   }
-  Use(image.place.picture, brush.blend, isSharp);
-  const Vec2 texel = image.place.texel;
-  low = (image.place.corner + low).Times(texel), high = (image.place.corner + high).Times(texel);
+  Use(image.region.picture, brush.blend, isSharp);
+  const Vec2 texel = image.region.texel;
+  low = (image.region.corner + low).Times(texel), high = (image.region.corner + high).Times(texel);
   const SDL_Vertex corners[] = {{ToSdl(corner), brush.color, {low.x, low.y}},
                                 {ToSdl(corner + right), brush.color, {high.x, low.y}},
                                 {ToSdl(corner + right + down), brush.color, {high.x, high.y}},
@@ -314,10 +314,10 @@ void ScreenPainter::AddWhole(const Brush& brush, const Matrix& toScreen, const R
 // A rectangle of the picture (in units of art from its upper left, y downwards) stretched over an area of the place.
 void ScreenPainter::AddPiece(const Brush& brush, const Matrix& toScreen, const Rect& area, const Rect& art) {
   const Image& image = brush.image;
-  Use(image.place.picture, brush.blend);
-  const Vec2 texel = image.place.texel;
-  const Vec2 low = (image.place.corner + art.min.Times(image.perUnit)).Times(texel);
-  const Vec2 high = (image.place.corner + art.max.Times(image.perUnit)).Times(texel);
+  Use(image.region.picture, brush.blend);
+  const Vec2 texel = image.region.texel;
+  const Vec2 low = (image.region.corner + art.min.Times(image.perUnit)).Times(texel);
+  const Vec2 high = (image.region.corner + art.max.Times(image.perUnit)).Times(texel);
   const SDL_Vertex corners[] = {{ToSdl(toScreen.Point({area.min.x, area.max.y})), brush.color, {low.x, low.y}},
                                 {ToSdl(toScreen.Point(area.max)), brush.color, {high.x, low.y}},
                                 {ToSdl(toScreen.Point({area.max.x, area.min.y})), brush.color, {high.x, high.y}},
@@ -340,14 +340,14 @@ void ScreenPainter::DrawPart(const Picture& picture, std::span<const Vec2> part,
   const Vec2 size = picture.Size(), corner = -size.Times(picture.Pivot());
   Paint(picture, toScreen, {corner, corner + size}, ScaleOf(toScreen), style, [&](const Brush& brush) {
     const Image& image = brush.image;
-    Use(image.place.picture, brush.blend);
-    const Vec2 texel = image.place.texel;
+    Use(image.region.picture, brush.blend);
+    const Vec2 texel = image.region.texel;
     SDL_Vertex corners[16];
     const size_t count = std::min(part.size(), std::size(corners));
     for (size_t i = 0; i < count; ++i) {
       const Vec2 art = Vec2{part[i].x, 1 - part[i].y}.Times(size);
       corners[i] = {ToSdl(toScreen.Point(corner + part[i].Times(size))), brush.color,
-                    ToSdl((image.place.corner + art.Times(image.perUnit)).Times(texel))};
+                    ToSdl((image.region.corner + art.Times(image.perUnit)).Times(texel))};
     }
     AddConvex({corners, count});
   });
@@ -416,10 +416,10 @@ void ScreenPainter::DrawLetter(const TextLayout::Glyph& glyph, const Matrix& toS
   if (wanted < 1) return;
   const int size = LetterSize(wanted);
   const float ratio = wanted / float(size);  // pixels of the screen for one of the letter
-  const Letter& letter =
-      FindLetter(glyph.letter, size, outline > 0 ? std::max(1, int(std::lround(outline * scale / ratio))) : 0);
-  if (letter.place.picture < 0) return;
-  Use(letter.place.picture);
+  const CachedGlyph& letter =
+      GetOrAddGlyph(glyph.letter, size, outline > 0 ? std::max(1, int(std::lround(outline * scale / ratio))) : 0);
+  if (letter.region.picture < 0) return;
+  Use(letter.region.picture);
 
   const Vec2 area = letter.size;
   const Vec2 pen = toScreen.Point(glyph.position + Vec2{shift, glyph.size * (1 - letterHeight) / 2});
@@ -434,8 +434,8 @@ void ScreenPainter::DrawLetter(const TextLayout::Glyph& glyph, const Matrix& toS
     corner = pen - x * letter.pen.x - y * letter.pen.y;
     right = x * area.x, down = y * area.y;
   }
-  const Vec2 texel = letter.place.texel;
-  const Vec2 low = letter.place.corner.Times(texel), high = low + area.Times(texel);
+  const Vec2 texel = letter.region.texel;
+  const Vec2 low = letter.region.corner.Times(texel), high = low + area.Times(texel);
   const SDL_Vertex corners[] = {{ToSdl(corner), color, {low.x, low.y}},
                                 {ToSdl(corner + right), color, {high.x, low.y}},
                                 {ToSdl(corner + right + down), color, {high.x, high.y}},

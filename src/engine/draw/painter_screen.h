@@ -42,8 +42,8 @@ class ScreenPainter final : public Painter {
  private:
   // A picture on the target, with its pixels per unit of art, and its size.
   struct Image {
-    float scale = 0;           // 0: none
-    PaintTarget::Place place;  // without a picture: still being made
+    float scale = 0;                    // 0: none
+    PaintTarget::TextureRegion region;  // without a picture: still being made
     Vec2 perUnit, size;
     bool isOpaque = false, isLarge = false;
     int64_t used = 0;  // the last frame that used it
@@ -57,24 +57,24 @@ class ScreenPainter final : public Painter {
   struct Images {
     std::vector<Image> normal, white;
   };
-  struct Letter {
-    PaintTarget::Place place;  // without a picture: the letter is empty
+  struct CachedGlyph {
+    PaintTarget::TextureRegion region;  // without a picture: the letter is empty
     Vec2 size, pen;
     int64_t used = 0;
   };
-  struct Ticket {
+  struct PictureRequest {
     int picture;
     float scale;
     bool white;
   };
 
   Image FindImage(const Picture& picture, float scale, bool white);
-  const Letter& FindLetter(char32_t letter, int size, int outline);
-  void Take(const Ticket& ticket, const Pixels& pixels);
-  void MakeRoom();
-  void Forget(int64_t before);
+  const CachedGlyph& GetOrAddGlyph(char32_t letter, int size, int outline);
+  void Take(const PictureRequest& ticket, const Pixels& pixels);
+  void EvictPictures();
+  void EvictUnused(int64_t before);
 
-  Rect SeenBox(const Matrix& toScreen, const Rect& area) const;
+  Rect VisibleBounds(const Matrix& toScreen, const Rect& area) const;
   template <class Shape>
   void Paint(const Picture& picture, const Matrix& toScreen, const Rect& area, float scale, const PaintStyle& style,
              Shape shape);
@@ -91,8 +91,8 @@ class ScreenPainter final : public Painter {
   PaintedShape next_;  // the shape that is being built
   PixelMaker maker_;
   std::vector<Images> images_;  // by the picture's index
-  std::unordered_map<uint64_t, Letter> letters_;
-  std::vector<Ticket> tickets_;  // all requests to maker_
+  std::unordered_map<uint64_t, CachedGlyph> letters_;
+  std::vector<PictureRequest> pictureRequests_;  // all requests to maker_
 
   Vec2 size_;
   float natural_ = 1;         // pixels per unit of layouts

@@ -2,7 +2,7 @@
 
 #include <bit>
 
-uint64_t LooksOf(const PaintedShape& shape, const PaintedFrame& frame) {
+uint64_t HashOf(const PaintedShape& shape, const PaintedFrame& frame) {
   constexpr uint64_t factor = 0x9e3779b97f4a7c15;
   uint64_t looks = uint64_t(shape.picture) << 32 | uint64_t(shape.blend) << 1 | uint64_t(shape.isSharp);
   const auto mix = [&](uint64_t low, uint64_t high) {

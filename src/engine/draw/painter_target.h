@@ -58,7 +58,7 @@ class FadeWalk {
 
 class PaintTarget {
  public:
-  struct Place {
+  struct TextureRegion {
     int picture = -1;
     Vec2 corner, texel;  // the upper left in pixels, and the size of a pixel in texture coordinates
   };
@@ -67,10 +67,10 @@ class PaintTarget {
   virtual Vec2 Size() const = 0;        // in pixels
   virtual int LargestSide() const = 0;  // of a picture
 
-  virtual Place Add(const Pixels& pixels) = 0;
-  virtual size_t Room() const = 0;       // limit for the bytes of pictures; one frame may need more
-  virtual size_t Bytes() const = 0;      // bytes that pictures take now
-  virtual bool Remove(int picture) = 0;  // false if only Clear can remove pictures
+  virtual TextureRegion Add(const Pixels& pixels) = 0;
+  virtual size_t MemoryLimit() const = 0;  // limit for the bytes of pictures; one frame may need more
+  virtual size_t Bytes() const = 0;        // bytes that pictures take now
+  virtual bool Remove(int picture) = 0;    // false if only Clear can remove pictures
   virtual void Clear() = 0;
 
   // Draws what has changed since the last frame. False if nothing has.
@@ -79,4 +79,4 @@ class PaintTarget {
 };
 
 // A hash of how a shape looks. Equal shapes have equal hashes.
-uint64_t LooksOf(const PaintedShape& shape, const PaintedFrame& frame);
+uint64_t HashOf(const PaintedShape& shape, const PaintedFrame& frame);

@@ -29,7 +29,7 @@ constexpr std::string_view emojiTag = "<image ";  // how vector art names an emo
 
 // ---- the cache ----
 
-struct Head {
+struct FileHeader {
   uint32_t width, height, packed, sum;
 };
 
@@ -45,7 +45,7 @@ std::string CachePath(std::string_view key) {
 
 bool ReadCached(const std::string& path, Pixels& pixels) {
   std::ifstream file(path, std::ios::binary);
-  Head head;
+  FileHeader head;
   if (!file.read(reinterpret_cast<char*>(&head), sizeof head)) return false;
   std::error_code error;
   if (std::filesystem::file_size(path, error) != sizeof head + head.packed || error) return false;
@@ -65,8 +65,8 @@ void WriteCached(const std::string& path, const Pixels& pixels) {
   std::vector<Bytef> packed(packedSize);
   if (compress2(packed.data(), &packedSize, reinterpret_cast<const Bytef*>(pixels.data.data()), size, 1) != Z_OK)
     return;
-  const Head head{uint32_t(pixels.width), uint32_t(pixels.height), uint32_t(packedSize),
-                  uint32_t(adler32(1, packed.data(), uInt(packedSize)))};
+  const FileHeader head{uint32_t(pixels.width), uint32_t(pixels.height), uint32_t(packedSize),
+                        uint32_t(adler32(1, packed.data(), uInt(packedSize)))};
   const std::string unfinished = UnfinishedName(path);
   std::ofstream file(unfinished, std::ios::binary);
   file.write(reinterpret_cast<const char*>(&head), sizeof head);
@@ -285,7 +285,7 @@ PixelMaker::~PixelMaker() {
   for (std::thread& thread : threads_) thread.join();
 }
 
-void PixelMaker::Ask(int ticket, std::function<Pixels()> make) {
+void PixelMaker::AddJob(int ticket, std::function<Pixels()> make) {
   ++open_;
   {
     const std::lock_guard lock(mutex_);
@@ -299,7 +299,7 @@ bool PixelMaker::Fetch(int& ticket, Pixels& pixels, double seconds) {
   std::unique_lock lock(mutex_);
   if (seconds > 0) finished_.wait_for(lock, std::chrono::duration<double>(seconds), [&] { return !done_.empty(); });
   if (done_.empty()) return false;
-  ticket = done_.front().ticket;
+  ticket = done_.front().requestId;
   pixels = std::move(done_.front().made);
   done_.pop_front();
   --open_;

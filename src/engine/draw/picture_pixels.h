@@ -41,14 +41,14 @@ class PixelMaker {
   PixelMaker();
   ~PixelMaker();
 
-  void Ask(int ticket, std::function<Pixels()> make);
+  void AddJob(int ticket, std::function<Pixels()> make);
   // Waits up to this many seconds for a result. False if there is none by then, or nothing was requested.
   bool Fetch(int& ticket, Pixels& pixels, double seconds);
   bool IsBusy() const { return open_ > 0; }
 
  private:
   struct Job {
-    int ticket;
+    int requestId;
     std::function<Pixels()> make;
     Pixels made;
   };

@@ -18,8 +18,8 @@ class TextSetter {
   TextLayout Set(std::string_view text) {
     layout_.glyphs.reserve(text.size());
     for (size_t at = 0; at < text.size();) {
-      if (text[at] == '<' && !style_.plain && ReadMark(text, at)) continue;
-      const char32_t letter = NextLetter(text, at);
+      if (text[at] == '<' && !style_.plain && ReadTag(text, at)) continue;
+      const char32_t letter = NextCodePoint(text, at);
       if (letter == '\n')
         EndParagraph();
       else if (letter >= ' ' || letter == '\t')
@@ -44,7 +44,7 @@ class TextSetter {
   };
 
   // <name=value> and </name>; false if it is something else, which then stands in the text as it is.
-  bool ReadMark(std::string_view text, size_t& at) {
+  bool ReadTag(std::string_view text, size_t& at) {
     const size_t end = text.find('>', at);
     if (end == std::string_view::npos) return false;
     const std::string_view mark = text.substr(at + 1, end - at - 1);
@@ -71,7 +71,7 @@ class TextSetter {
   }
 
   float Advance(const TextLayout::Glyph& glyph) const {
-    if (!glyph.picture) return LetterAdvance(glyph.letter) * glyph.size;
+    if (!glyph.picture) return GlyphAdvance(glyph.letter) * glyph.size;
     const Vec2 size = glyph.picture->Size();
     return glyph.size * (size.y > 0 ? size.x / size.y : 1);
   }

@@ -92,7 +92,7 @@ class Fonts {
 };
 }  // namespace
 
-float LetterAdvance(char32_t letter) {
+float GlyphAdvance(char32_t letter) {
   const std::lock_guard lock(Mutex());
   static std::unordered_map<char32_t, float> known;
   const auto [entry, isNew] = known.try_emplace(letter, 0.5f);
@@ -116,7 +116,7 @@ float LetterKerning(char32_t before, char32_t letter) {
   return entry->second;
 }
 
-LetterPixels RenderLetter(char32_t letter, int size, int outline) {
+GlyphPixels RenderGlyph(char32_t letter, int size, int outline) {
   const std::lock_guard lock(Mutex());
   TTF_Font* font = Fonts::Get().Text(size, outline);
   if (!font) return {};

@@ -88,14 +88,14 @@ std::string CacheFolder(std::string_view file) {
   return PathIn(folder, file);
 }
 
-TemporaryFolders::TemporaryFolders() : before_(TemporaryRoot()) {
+TemporaryFolders::TemporaryFolders() : previousRoot_(TemporaryRoot()) {
   root_ = (files::temp_directory_path() / (std::string(appName) + "-XXXXXX")).string();
   if (!mkdtemp(root_.data())) LogError("{}: {}", root_, Failure());
   TemporaryRoot() = root_;
 }
 
 TemporaryFolders::~TemporaryFolders() {
-  TemporaryRoot() = before_;
+  TemporaryRoot() = previousRoot_;
   std::error_code error;
   files::remove_all(root_, error);
 }
@@ -170,7 +170,7 @@ std::string UnfinishedName(const std::string& path) {
   return path + ".new-" + std::to_string(gettid());  // no two threads on this computer share their number
 }
 
-std::string KeptName(const std::string& path) {
+std::string UnreadableFileName(const std::string& path) {
   std::string name = path + ".kept";
   std::error_code error;
   for (int i = 2; std::filesystem::exists(name, error); ++i) name = path + ".kept-" + std::to_string(i);

@@ -21,7 +21,7 @@ class TemporaryFolders {
   TemporaryFolders(const TemporaryFolders&) = delete;
 
  private:
-  std::string root_, before_;
+  std::string root_, previousRoot_;
 };
 
 std::string MakeFolder(const std::string& path);
@@ -44,4 +44,4 @@ std::string ReplaceFile(const std::string& path, std::string_view bytes);
 std::string UnfinishedName(const std::string& path);
 
 // A free name for keeping an old file: "<path>.kept", "<path>.kept-2", ...
-std::string KeptName(const std::string& path);
+std::string UnreadableFileName(const std::string& path);

@@ -59,7 +59,7 @@ struct Http::Request {
   std::string address;
   Clock::time_point until;
   Callback answered;
-  HttpAnswer answer;
+  HttpResponse answer;
   size_t longest = 0;
   int hops = 0;
   bool hasHead = false;  // the empty line that ends the headers has come; the library doesn't mind if it never does
@@ -146,7 +146,7 @@ void Http::Post(const std::string& address, const Form& form, const HttpFile& fi
 }
 
 void Http::Start(std::unique_ptr<Request> request) {
-  request->longest = longestAnswer;
+  request->longest = maxResponseBytes;
   CURL* curl = request->curl;
   curl_easy_setopt(curl, CURLOPT_PRIVATE, request.get());
   curl_easy_setopt(curl, CURLOPT_HTTPHEADER, request->headers);
@@ -209,7 +209,7 @@ void Http::Update() {
     curl_easy_getinfo(curl, CURLINFO_PRIVATE, &request);
     curl_easy_getinfo(curl, CURLINFO_RESPONSE_CODE, &status);
     curl_multi_remove_handle(multi_, curl);
-    HttpAnswer& answer = request->answer;
+    HttpResponse& answer = request->answer;
     answer.status = int(status);
     if (result == CURLE_OK && status / 100 == 3 && Follow(*request)) continue;
     if (request->isTooLong)

@@ -24,7 +24,7 @@
 #include <utility>
 #include <vector>
 
-struct HttpAnswer {
+struct HttpResponse {
   std::string text;   // what the server sent, if all went well
   std::string error;  // otherwise the reason: no connection, too slow, too long, or a status such as 404
   int status = 0;     // 0 if no server answered
@@ -37,7 +37,7 @@ struct HttpFile {
 
 class Http {
  public:
-  using Callback = std::function<void(HttpAnswer)>;
+  using Callback = std::function<void(HttpResponse)>;
   using Form = std::vector<std::pair<std::string, std::string>>;  // names and values, in order
 
   static Http& Get();
@@ -53,8 +53,8 @@ class Http {
 
   void Update();  // once a frame
 
-  size_t longestAnswer = 12 << 20, mostAnUpdate = 256 << 10;  // in bytes
-  std::function<double()> slept;                              // how many seconds the computer has slept in total
+  size_t maxResponseBytes = 12 << 20, mostAnUpdate = 256 << 10;  // in bytes
+  std::function<double()> slept;                                 // how many seconds the computer has slept in total
 
  private:
   struct Request;

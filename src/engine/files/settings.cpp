@@ -32,14 +32,14 @@ Settings& Settings::Get() {
 
 void Settings::Open(const std::string& path) {
   path_ = path;
-  complained_.clear();
+  reportedNames_.clear();
   std::string error;
   const std::optional<std::string> text = ReadFile(path, &error);
   text_ = text.value_or("{\n}\n");
   file_ = DataFile::Parse(text_, path);
   isWhole_ = error.empty() && IsMap(*DataFile::Parse(text_, path, DataStyle::Save));
   if (!error.empty()) LogError("{}: {}", path, error);
-  if (file_->Root() && !IsMap(*file_)) file_->Root()->Complain("expected {...}");
+  if (file_->Root() && !IsMap(*file_)) file_->Root()->ReportError("expected {...}");
 }
 
 const DataNode* Settings::Find(std::string_view name) const {

@@ -21,7 +21,7 @@
 template <class T>
 struct Setting {
   std::string_view name;
-  T otherwise;  // the value if the file doesn't have it
+  T defaultValue;  // the value if the file doesn't have it
   std::string_view meaning;
 };
 template <class T>
@@ -43,13 +43,14 @@ class Settings {
     const DataNode* node = Find(name);
     T value{};
     if (node && Read(value, *node, DataStyle::Save)) return value;
-    if (node && complained_.emplace(name).second)
-      node->Complain("\"" + std::string(name) + "\" has the wrong kind of value");
+    if (node && reportedNames_.emplace(name).second)
+      node->ReportError("\"" + std::string(name) + "\" has the wrong kind of value");
     return otherwise;
   }
   template <class T>
   auto Value(const Setting<T>& setting) const {
-    return Value<std::conditional_t<std::is_same_v<T, const char*>, std::string, T>>(setting.name, setting.otherwise);
+    return Value<std::conditional_t<std::is_same_v<T, const char*>, std::string, T>>(setting.name,
+                                                                                     setting.defaultValue);
   }
 
   // Adds a value that isn't in the file, such as a key made at the first start. The rest of the file stays as it was
@@ -64,5 +65,5 @@ class Settings {
   std::string path_, text_;
   std::unique_ptr<DataFile> file_;
   bool isWhole_ = true;
-  mutable std::set<std::string, std::less<>> complained_;  // values that were reported already
+  mutable std::set<std::string, std::less<>> reportedNames_;  // values that were reported already
 };

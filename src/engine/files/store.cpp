@@ -49,7 +49,7 @@ std::string FolderOf(const std::string& path) { return std::filesystem::absolute
 
 // A file of the store, or of those that others keep beside it under its name, that is there but may not be read, such
 // as one that an administrator has copied back. Those that were put aside don't count.
-std::string FindForbidden(const std::string& path) {
+std::string FindDeniedFile(const std::string& path) {
   const auto isForbidden = [](const std::string& file) { return eaccess(file.c_str(), R_OK) != 0 && errno == EACCES; };
   const std::string folder = FolderOf(path), name = std::filesystem::path(path).filename();
   if (isForbidden(folder)) return folder;
@@ -118,8 +118,8 @@ Store::Content Store::Load(const std::string& path) {
       allWhole &= DecodeEntry(rest, content.entries);
     text.remove_prefix(std::min(line.size() + 1, text.size()));
   }
-  content.isWhole = allWhole && first == fmt::format("store {}", content.entries.size());
-  if (!content.isWhole) content.error = fmt::format("damaged, {} entries are whole", content.entries.size());
+  content.isValid = allWhole && first == fmt::format("store {}", content.entries.size());
+  if (!content.isValid) content.error = fmt::format("damaged, {} entries are whole", content.entries.size());
   return content;
 }
 
@@ -139,34 +139,35 @@ bool Store::Open(const std::string& path) {
   folder_ = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   isInUse_ = folder_ >= 0 && flock(folder_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
 
-  forbidden_ = FindForbidden(path);
-  if (IsForbidden()) return LogError("{}: may not be read. Nothing will be written", forbidden_), false;
+  deniedFile_ = FindDeniedFile(path);
+  if (IsAccessDenied()) return LogError("{}: may not be read. Nothing will be written", deniedFile_), false;
   error_ = error;  // counts as a failed flush, so that it is reported at once and the next flush tries again
   Report();
 
   Content newest = Load(path), fresh = Load(path + freshEnding);
-  knowsNewest_ = newest.isWhole;
-  if (newest.exists && !newest.isWhole) LogError("{}: {}. It will be kept as {}", path, newest.error, KeptName(path));
-  if (fresh.isWhole) {  // the program died before this file could take its place
+  knowsNewest_ = newest.isValid;
+  if (newest.exists && !newest.isValid)
+    LogError("{}: {}. It will be kept as {}", path, newest.error, UnreadableFileName(path));
+  if (fresh.isValid) {  // the program died before this file could take its place
     entries_ = std::move(fresh.entries);
     hasChanged_ = isInUse_ || !Install().empty();
     return !isInUse_;
   }
-  if (newest.isWhole) {
+  if (newest.isValid) {
     entries_ = std::move(newest.entries);
     return !isInUse_;
   }
 
   Content previous = Load(path + previousEnding);
-  knowsPrevious_ = previous.isWhole;
+  knowsPrevious_ = previous.isValid;
   const std::string name = path + previousEnding;
-  if (previous.isWhole) {
+  if (previous.isValid) {
     LogWarning("{}: what {} holds counts", path, name);
   } else {
-    if (previous.exists) LogError("{}: {}. It will be kept as {}", name, previous.error, KeptName(name));
+    if (previous.exists) LogError("{}: {}. It will be kept as {}", name, previous.error, UnreadableFileName(name));
     entries_ = std::move(newest.entries);  // one that was removed in between may return from the previous file
   }
-  hasLost_ = !previous.isWhole && (newest.exists || previous.exists);
+  hasLost_ = !previous.isValid && (newest.exists || previous.exists);
   entries_.merge(previous.entries);
   hasChanged_ = !entries_.empty();
   return !isInUse_;
@@ -181,7 +182,7 @@ void Store::Close() {
   path_.clear();
   error_.clear();
   reported_.clear();
-  forbidden_.clear();
+  deniedFile_.clear();
   hasChanged_ = hasLost_ = isInUse_ = knowsNewest_ = false;
   knowsPrevious_ = true;
 }
@@ -297,7 +298,7 @@ void Store::Work(std::stop_token stop) {
 
 std::string Store::Write(const Entries& entries) {
   if (isInUse_) return "another running program uses it";
-  if (IsForbidden()) return forbidden_ + " may not be read";
+  if (IsAccessDenied()) return deniedFile_ + " may not be read";
   if (std::string error = MakeFolder(FolderOf(path_)); !error.empty()) return error;
   if (std::string error = WriteFile(path_ + freshEnding, Encode(entries)); !error.empty()) return error;
   return Install();
@@ -308,8 +309,8 @@ std::string Store::Install() {
   const std::string previous = path_ + previousEnding;
   std::string error;
   if (Exists(path_)) {
-    if (!knowsPrevious_ && knowsNewest_ && Exists(previous)) error = MoveFile(previous, KeptName(previous));
-    if (error.empty()) error = MoveFile(path_, knowsNewest_ ? previous : KeptName(path_));
+    if (!knowsPrevious_ && knowsNewest_ && Exists(previous)) error = MoveFile(previous, UnreadableFileName(previous));
+    if (error.empty()) error = MoveFile(path_, knowsNewest_ ? previous : UnreadableFileName(path_));
   }
   if (error.empty()) error = MoveFile(path_ + freshEnding, path_);
   if (!error.empty()) return error;

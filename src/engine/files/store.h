@@ -41,9 +41,9 @@ class Store {
   // Replaces all entries by those of the file. False if another running program uses a store in this folder: the
   // entries can then be read, but every flush fails. Also false if there are files without permission to read them.
   bool Open(const std::string& path);
-  bool IsForbidden() const { return !forbidden_.empty(); }    // no permission to read the files
-  const std::string& Path() const { return path_; }           // "" without a file
-  bool TakeLoss() { return std::exchange(hasLost_, false); }  // once: Open found only damaged files
+  bool IsAccessDenied() const { return !deniedFile_.empty(); }  // no permission to read the files
+  const std::string& Path() const { return path_; }             // "" without a file
+  bool TakeLoss() { return std::exchange(hasLost_, false); }    // once: Open found only damaged files
   void Close();  // finishes the last flush, then removes all entries from memory
 
   bool Has(std::string_view name) const { return entries_.contains(name); }
@@ -68,7 +68,7 @@ class Store {
   using Entries = std::map<std::string, Value, std::less<>>;
   struct Content {    // the content of a file
     Entries entries;  // the undamaged ones
-    bool exists = false, isWhole = false;
+    bool exists = false, isValid = false;
     std::string error;
   };
   static std::string Encode(const Entries& entries);
@@ -89,9 +89,9 @@ class Store {
 
   // Only change while no thread runs.
   std::string path_;
-  int folder_ = -1;        // file descriptor of the folder, which holds the lock
-  bool isInUse_ = false;   // by another program
-  std::string forbidden_;  // the first file without permission to read it
+  int folder_ = -1;         // file descriptor of the folder, which holds the lock
+  bool isInUse_ = false;    // by another program
+  std::string deniedFile_;  // the first file without permission to read it
 
   // Only the writing thread uses these while it runs.
   bool knowsNewest_ = false;  // the file was read without damage, or written by this program

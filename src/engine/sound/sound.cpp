@@ -82,14 +82,15 @@ class Catalogue {
       if (files.push_back(DataFile::Load(AssetPath("sounds/effects/" + name + ".json"))); files.back())
         if (const DataNode* root = files.back()->Root())
           for (const DataNode& node : *root)
-            if (!nodes.emplace(node.key, &node).second) node.Complain("this sound exists already");
+            if (!nodes.emplace(node.key, &node).second) node.ReportError("this sound exists already");
     for (const auto& [name, node] : nodes) {
       SoundEntry& entry = entries_[std::string(name)];
       ReadRecipe(entry.recipe, *node, nodes, 0);
       entry.length = Length(entry.recipe);
-      if (entry.length <= 0) node->Complain(fmt::format("\"{}\" has no \"tones\": nothing can be heard of it", name));
+      if (entry.length <= 0)
+        node->ReportError(fmt::format("\"{}\" has no \"tones\": nothing can be heard of it", name));
       if (entry.length > longest)
-        node->Complain(fmt::format("\"{}\" lasts {:.0f} seconds: {:.0f} are the most", name, entry.length, longest)),
+        node->ReportError(fmt::format("\"{}\" lasts {:.0f} seconds: {:.0f} are the most", name, entry.length, longest)),
             entry.recipe.tones.clear(), entry.length = 0;
     }
     for (const std::string folder : {"sounds/jingles", "sounds/music"})
@@ -99,9 +100,9 @@ class Catalogue {
           Read(entry.tune.emplace(), *file->Root());
           entry.length = Length(*entry.tune);
           synth::Proofread(*entry.tune, instruments_, [&](std::string_view word, std::string_view fault) {
-            FindWord(*file->Root(), word)->Complain(fmt::format("\"{}\": {}", word, fault));
+            FindWord(*file->Root(), word)->ReportError(fmt::format("\"{}\": {}", word, fault));
           });
-          if (entry.tune->players.empty() || entry.length <= 0) file->Root()->Complain("nothing can be heard of it");
+          if (entry.tune->players.empty() || entry.length <= 0) file->Root()->ReportError("nothing can be heard of it");
         }
     for (auto& [name, entry] : entries_) entry.name = name;
   }
@@ -128,7 +129,7 @@ class Catalogue {
     if (const DataNode* use = node.Find("use"); use && use->IsText()) {
       const auto other = nodes.find(use->text);
       if (other == nodes.end() || depth > 8)
-        use->Complain("there is no such sound to use");
+        use->ReportError("there is no such sound to use");
       else
         ReadRecipe(recipe, *other->second, nodes, depth + 1);
     }
@@ -155,8 +156,8 @@ void HushLibrary() {
 class Speakers {
  public:
   struct Recorder {};
-  explicit Speakers(Recorder) : patience_(0), isRecorder_(true), state_(State::Open) { MakeFolder(folder_); }
-  explicit Speakers(double patience) : patience_(patience) {
+  explicit Speakers(Recorder) : retryDelay_(0), isRecorder_(true), state_(State::Open) { MakeFolder(folder_); }
+  explicit Speakers(double patience) : retryDelay_(patience) {
     MakeFolder(folder_);
     HushLibrary();
     for (const auto& [name, entry] : Catalogue::Get().Entries())
@@ -210,7 +211,7 @@ class Speakers {
       }
       state_ = device_ ? State::Open : State::Silent;
       wake_.notify_all();
-    } while (!wake_.wait_for(lock, stop, patience_, [] { return false; }) && !stop.stop_requested());
+    } while (!wake_.wait_for(lock, stop, retryDelay_, [] { return false; }) && !stop.stop_requested());
     lock.unlock();
     if (device_) SDL_CloseAudioDevice(device_);
     SDL_AudioQuit();
@@ -270,7 +271,7 @@ class Speakers {
     std::weak_ptr<SoundClip> clip;  // gone: only for the cache
   };
   const std::string folder_ = CacheFolder("sounds");
-  const std::chrono::duration<double> patience_;
+  const std::chrono::duration<double> retryDelay_;
   const bool isRecorder_ = false;
   std::string server_;
   std::atomic<int> rate_ = 48000;

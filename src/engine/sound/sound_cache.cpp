@@ -7,7 +7,7 @@
 #include "engine/files/folders.h"
 
 namespace {
-struct Head {
+struct FileHeader {
   uint64_t key, channels, count, sum;
 };
 
@@ -21,16 +21,16 @@ uint64_t SumOf(const std::vector<int16_t>& data) {
   return sum;
 }
 
-bool ReadHead(std::ifstream& file, uint64_t key, Head& head) {
+bool ReadHeader(std::ifstream& file, uint64_t key, FileHeader& head) {
   return file.read(reinterpret_cast<char*>(&head), sizeof head) && head.key == key;
 }
 }  // namespace
 
 std::optional<Samples> ReadSamples(const std::string& path, uint64_t key) {
   std::ifstream file(path, std::ios::binary);
-  Head head;
+  FileHeader head;
   std::error_code error;
-  if (!ReadHead(file, key, head) || head.channels < 1 || head.channels > 2) return {};
+  if (!ReadHeader(file, key, head) || head.channels < 1 || head.channels > 2) return {};
   const uint64_t size = std::filesystem::file_size(path, error);
   if (error || size < sizeof head || head.count != (size - sizeof head) / sizeof(int16_t)) return {};
   Samples samples{.channels = int(head.channels)};
@@ -42,13 +42,13 @@ std::optional<Samples> ReadSamples(const std::string& path, uint64_t key) {
 
 bool HasSamples(const std::string& path, uint64_t key) {
   std::ifstream file(path, std::ios::binary);
-  Head head;
-  return ReadHead(file, key, head);
+  FileHeader head;
+  return ReadHeader(file, key, head);
 }
 
 void WriteSamples(const std::string& path, uint64_t key, const Samples& samples) {
   const std::string unfinished = UnfinishedName(path);
-  const Head head{key, uint64_t(samples.channels), samples.data.size(), SumOf(samples.data)};
+  const FileHeader head{key, uint64_t(samples.channels), samples.data.size(), SumOf(samples.data)};
   std::ofstream file(unfinished, std::ios::binary);
   file.write(reinterpret_cast<const char*>(&head), sizeof head);
   file.write(reinterpret_cast<const char*>(samples.data.data()),

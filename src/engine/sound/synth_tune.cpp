@@ -116,8 +116,8 @@ std::string_view PartOf(const Tune& tune, std::string_view section, const std::s
 // One tune on its way to samples.
 class Band {
  public:
-  Band(const Tune& tune, const Instruments& instruments, TuneFault tell, bool isHeard = true)
-      : tune_(tune), instruments_(instruments), tell_(std::move(tell)) {
+  Band(const Tune& tune, const Instruments& instruments, ErrorCallback tell, bool isHeard = true)
+      : tune_(tune), instruments_(instruments), reportError_(std::move(tell)) {
     frames_ = isHeard ? size_t(double(Length(tune)) * soundRate) : 0;
     dry_.resize(2 * frames_);
     wet_.resize(frames_);
@@ -125,7 +125,7 @@ class Band {
 
   void Play(const std::string& playerName, const TunePlayer& player) {
     const auto instrument = instruments_.find(player.instrument);
-    if (instrument == instruments_.end()) return tell_(player.instrument, "there is no such instrument");
+    if (instrument == instruments_.end()) return reportError_(player.instrument, "there is no such instrument");
     tones_ = &instrument->second;
     player_ = &player;
     name_ = &playerName;
@@ -187,7 +187,7 @@ class Band {
     chords_.clear();
     for (const Step& step : StepsOf(chords, false)) {
       const std::optional<Chord> chord = ChordOf(step.word);
-      if (!chord) tell_(step.word, "there is no such chord");
+      if (!chord) reportError_(step.word, "there is no such chord");
       chords_.push_back({step.start, chord.value_or(Chord{})});
     }
     if (chords_.empty()) return;
@@ -244,7 +244,7 @@ class Band {
         if (note)
           notes.push_back(*note);
         else
-          tell_(name, "there is no such note");
+          reportError_(name, "there is no such note");
       }
     }
     return notes;
@@ -291,7 +291,7 @@ class Band {
 
   const Tune& tune_;
   const Instruments& instruments_;
-  const TuneFault tell_;
+  const ErrorCallback reportError_;
   size_t frames_;  // 0: nobody listens
   std::vector<float> dry_, wet_;
 
@@ -312,7 +312,7 @@ float Length(const Tune& tune) {
   return float(bars * tune.beats) * 60 / tune.tempo + (tune.loop ? 0 : tune.ending);
 }
 
-void Proofread(const Tune& tune, const Instruments& instruments, const TuneFault& tell) {
+void Proofread(const Tune& tune, const Instruments& instruments, const ErrorCallback& tell) {
   for (const auto& [name, section] : tune.sections)
     if (!section.use.empty() && (section.use == name || !tune.sections.contains(section.use)))
       return tell(section.use, "there is no other section of that name to use");

@@ -58,8 +58,8 @@ using Instruments = std::map<std::string, std::vector<Tone>>;
 
 float Length(const Tune& tune);
 // Called for each word that can't be played, with the reason.
-using TuneFault = std::function<void(std::string_view word, std::string_view fault)>;
-void Proofread(const Tune& tune, const Instruments& instruments, const TuneFault& tell);
+using ErrorCallback = std::function<void(std::string_view word, std::string_view fault)>;
+void Proofread(const Tune& tune, const Instruments& instruments, const ErrorCallback& tell);
 
 // The notes of all players, in the order in which they begin. Only notes that are written by name, since the others
 // follow the chords.

@@ -13,7 +13,7 @@ COMPONENT(ClipPlayer)
 COMPONENT(Animator)
 
 namespace {
-void TellOnce(std::string text) {  // not at every shot
+void ReportErrorOnce(std::string text) {  // not at every shot
   static std::set<std::string> told;
   if (told.insert(text).second) LogError("{}", text);
 }
@@ -42,7 +42,7 @@ bool Codec<ClipKey>::Read(ClipKey& key, const DataNode& node, DataStyle style) {
   if (!node.IsList() || count < 2 || count > 3) return false;
   auto part = node.begin();
   if (!::Read(key.time, *part, style)) return false;
-  if (key.time < 0) return part->Complain("a key can't come before 0 seconds"), false;
+  if (key.time < 0) return part->ReportError("a key can't come before 0 seconds"), false;
   ++part;
   if (Color color; part->IsText() && Color::Parse(part->text, color))
     key.value = ToNumber(color);
@@ -89,7 +89,7 @@ void Arrange(Clip& clip) {
 }
 
 // From the first key of `next` on, the track is that one.
-void GoOnWith(ClipTrack& track, ClipTrack next) {
+void AppendTrack(ClipTrack& track, ClipTrack next) {
   static std::deque<Curve> eases;
   for (ClipTrack* each : {&track, &next}) {  // from now on each key has its own
     const Curve& ease = eases.emplace_back(each->ease);
@@ -112,7 +112,7 @@ void Combine(Clip& clip, std::vector<ClipTrack> all) {
   const auto add = [&](ClipTrack track, ClipProperty property) {
     track.property = property;
     for (ClipTrack& known : clip.tracks)
-      if (known.part == track.part && known.property == property) return GoOnWith(known, std::move(track));
+      if (known.part == track.part && known.property == property) return AppendTrack(known, std::move(track));
     clip.tracks.push_back(std::move(track));
   };
   for (const ClipTrack& track : all) {
@@ -235,7 +235,7 @@ void ClipPlayer::Play(const Clip& clip) {
   }
   time_ = 0;
   nextEvent_ = 0;
-  rounds_ = 0;
+  loops_ = 0;
   ++starts_;
   playing_ = true;
   if (IsEnabled()) ApplyPose();
@@ -253,12 +253,12 @@ void ClipPlayer::Sample(float time) {
   ApplyPose();
 }
 
-float ClipPlayer::Rounds() const {
+float ClipPlayer::LoopCount() const {
   if (!current_) return 0;
-  return float(rounds_) + (current_->length > 0 ? time_ / current_->length : playing_ ? 0 : 1);
+  return float(loops_) + (current_->length > 0 ? time_ / current_->length : playing_ ? 0 : 1);
 }
 
-void ClipPlayer::Shown() {
+void ClipPlayer::OnShown() {
   if (playOnShow && !clip.empty()) Play();
 }
 
@@ -286,13 +286,13 @@ void ClipPlayer::ClipFrame(float seconds) {
     } else if (current_->loop && current_->length > 0) {
       time_ = 0;
       nextEvent_ = 0;
-      ++rounds_;
+      ++loops_;
     } else {
       playing_ = false;
       ApplyPose();
       const int starts = starts_;
       ended();
-      if (starts == starts_ && IsRunning()) GoOn();
+      if (starts == starts_ && IsRunning()) PlayNext();
     }
   }
   if (playing_ && IsRunning()) ApplyPose();
@@ -308,10 +308,10 @@ Color* TintOf(const Object& object) {
 }
 
 // How a part is drawn. Apart from where it stands, which is asked far more often.
-[[gnu::noinline]] float GetLook(const Object& object, ClipProperty property) {
+[[gnu::noinline]] float GetVisualProperty(const Object& object, ClipProperty property) {
   switch (property) {
     case ClipProperty::alpha:
-      if (const Box* box = Box::Of(object)) return box->fade;
+      if (const Box* box = Box::Find(object)) return box->fade;
       if (const Visual* visual = object.Get<Visual>()) return visual->tint.a / 255.f;
       return 1;
     case ClipProperty::amount:
@@ -330,7 +330,7 @@ Color* TintOf(const Object& object) {
 [[gnu::noinline]] void SetLook(const Object& object, ClipProperty property, float value) {
   switch (property) {
     case ClipProperty::alpha:
-      if (Box* box = Box::Of(object))
+      if (Box* box = Box::Find(object))
         box->fade = value;
       else if (Visual* visual = object.Get<Visual>())
         visual->tint = visual->tint.WithAlpha(value);
@@ -360,7 +360,7 @@ float Get(const Object& object, ClipProperty property) {
     case ClipProperty::scaleX: return object.Scale().x;
     case ClipProperty::scaleY: return object.Scale().y;
     case ClipProperty::active: return object.IsActive();
-    default: return GetLook(object, property);
+    default: return GetVisualProperty(object, property);
   }
 }
 
@@ -396,7 +396,8 @@ int ClipPlayer::FindPose(const Clip& clip) {
     Object* object = track.part.empty() ? &Owner() : Owner().Find(track.part);
     if (!object) {
       if (!HasFigure(Owner()))
-        TellOnce(fmt::format("clips/{} moves \"{}\", which is not in \"{}\"", clip.name, track.part, Owner().Name()));
+        ReportErrorOnce(
+            fmt::format("clips/{} moves \"{}\", which is not in \"{}\"", clip.name, track.part, Owner().Name()));
       continue;
     }
     const auto add = [&](ClipProperty property) {
@@ -469,7 +470,7 @@ const AnimatorState* Animator::StateOfNumber() const {
   return nullptr;
 }
 
-void Animator::Shown() {
+void Animator::OnShown() {
   if (Map().states.empty()) return;
   const AnimatorState* entry = &Map().states.front();
   const AnimatorState* chosen = entry->value >= 0 ? StateOfNumber() : nullptr;
@@ -484,7 +485,7 @@ void Animator::Enter(const AnimatorState& state) {
 
 bool Animator::IsBusy() const { return state_ && state_->finishes && IsPlaying() && !Current()->loop; }
 
-void Animator::GoOn() {
+void Animator::PlayNext() {
   const AnimatorState* next = waiting_;
   if (!next && !state_->next.empty()) next = Map().Find(state_->next);
   if (!next && (!state_->trigger.empty() || state_->finishes)) next = StateOfNumber();
@@ -492,7 +493,7 @@ void Animator::GoOn() {
 }
 
 void Animator::SetNumber(std::string_view name, int value) {
-  if (name != "State") return Complain("number", name);
+  if (name != "State") return ReportError("number", name);
   Map();
   if (value == value_) return;
   value_ = value;
@@ -507,7 +508,7 @@ void Animator::SetTrigger(std::string_view name) {
     waiting_ = &state;
     return;
   }
-  Complain("trigger", name);
+  ReportError("trigger", name);
 }
 
 void Animator::ResetTrigger(std::string_view name) {
@@ -516,7 +517,7 @@ void Animator::ResetTrigger(std::string_view name) {
 
 void Animator::PlayState(std::string_view name) {
   if (const AnimatorState* state = Map().Find(name)) return Enter(*state);
-  Complain("state", name);
+  ReportError("state", name);
 }
 
 void Animator::SetMap(std::string_view name) {
@@ -530,11 +531,11 @@ void Animator::SetMap(std::string_view name) {
   if (isFresh) return;  // begins as its new entry state says
   Map();
   value_ = value;
-  if (Owner().IsShown()) Animator::Shown();
+  if (Owner().IsShown()) Animator::OnShown();
 }
 
 std::string_view Animator::State() const { return state_ ? std::string_view(state_->name) : std::string_view(); }
 
-void Animator::Complain(std::string_view what, std::string_view name) const {
-  TellOnce(fmt::format("clips/{}: there is no {} \"{}\"", map, what, name));
+void Animator::ReportError(std::string_view what, std::string_view name) const {
+  ReportErrorOnce(fmt::format("clips/{}: there is no {} \"{}\"", map, what, name));
 }

@@ -108,10 +108,10 @@ class ClipPlayer : public Component {
   FIELDS(clip, playOnShow, speed, ignorePause)
 
  protected:
-  void Shown() override;
+  void OnShown() override;
   void ClipFrame(float seconds) override;
-  virtual void GoOn() {}  // called after the end, unless a listener has started another clip
-  float Rounds() const;   // how often the clip was played, with a fraction
+  virtual void PlayNext() {}  // called after the end, unless a listener has started another clip
+  float LoopCount() const;    // how often the clip was played, with a fraction
 
  private:
   // A property that tracks change: its value without clips, and its value from the clip.
@@ -132,7 +132,7 @@ class ClipPlayer : public Component {
   const Clip* current_ = nullptr;
   float time_ = 0, sinceStart_ = 0;
   size_t nextEvent_ = 0;
-  int rounds_ = 0, starts_ = 0;
+  int loops_ = 0, starts_ = 0;
   bool playing_ = false;
   int pose_ = -1;
   std::vector<Pose> poses_;
@@ -169,21 +169,21 @@ class Animator : public ClipPlayer {
   void PlayState(std::string_view name);     // from its start, at once
   void SetMap(std::string_view name);        // uses other clips from now on; the number "State" stays
   std::string_view State() const;
-  float StateProgress() const { return Rounds(); }  // 0..1; more than 1 if the clip has looped
+  float StateProgress() const { return LoopCount(); }  // 0..1; more than 1 if the clip has looped
 
   std::string map;  // setting
   FIELDS_AFTER(ClipPlayer, map)
 
  protected:
-  void Shown() override;
-  void GoOn() override;
+  void OnShown() override;
+  void PlayNext() override;
 
  private:
   const AnimatorMap& Map() const;
   void Enter(const AnimatorState& state);
   bool IsBusy() const;
   const AnimatorState* StateOfNumber() const;
-  void Complain(std::string_view what, std::string_view name) const;
+  void ReportError(std::string_view what, std::string_view name) const;
   mutable const AnimatorMap* map_ = nullptr;
   const AnimatorState* state_ = nullptr;
   const AnimatorState* waiting_ = nullptr;

@@ -115,7 +115,7 @@ void FigurePose::Begin(const Component& owner) {
   struct Last {
     float phase = 0;
   };
-  float& last = OfWorld<Last>().phase;
+  float& last = PerWorld<Last>().phase;
   last = std::fmod(last + 0.618f, 1.f);  // those that come one after another are far apart
   phase_ = owner.Owner().Get<Animator>() ? last : 0;
 }
@@ -133,16 +133,16 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
     const float time = player_->Position();
     art_->Apply(*clip, isFree ? std::fmod(time + phase_ * clip->length, clip->length) : time, poses);
     if (std::exchange(isNew_, false))
-      before_.clear();  // what was seen of it before belongs to another life
+      previousPose_.clear();  // what was seen of it before belongs to another life
     else if (starts_ != player_->Starts())
-      before_ = seen_;
+      previousPose_ = seen_;
     starts_ = player_->Starts();
     const float ratio = player_->SinceStart() / (isFree ? calming : softening);
-    for (size_t i = 0; i < count && ratio < 1 && before_.size() == count; ++i) {
+    for (size_t i = 0; i < count && ratio < 1 && previousPose_.size() == count; ++i) {
       Layer& pose = poses[i];  // but for what is hidden: eyes are open or shut
-      pose.shift = Lerp(before_[i].shift, pose.shift, ratio);
-      pose.scale = Lerp(before_[i].scale, pose.scale, ratio);
-      pose.rotation = Lerp(before_[i].rotation, pose.rotation, ratio);
+      pose.shift = Lerp(previousPose_[i].shift, pose.shift, ratio);
+      pose.scale = Lerp(previousPose_[i].scale, pose.scale, ratio);
+      pose.rotation = Lerp(previousPose_[i].rotation, pose.rotation, ratio);
     }
     seen_.assign(poses.begin(), poses.begin() + std::ptrdiff_t(count));
   } else if (seen_.size() == count) {
@@ -154,7 +154,7 @@ void FigurePose::Draw(const Component& owner, std::string_view name, const Matri
   std::array<Matrix, maxLayers> places;
   for (const int i : art_->parentsFirst) {
     const FigureArt::Layer& layer = art_->layers[i];
-    const Matrix own = Matrix::Place(layer.place + poses[i].shift, poses[i].rotation, poses[i].scale);
+    const Matrix own = Matrix::Compose(layer.place + poses[i].shift, poses[i].rotation, poses[i].scale);
     places[i] = (layer.parent < 0 ? place : places[layer.parent]) * own;
     if (layer.parent >= 0) poses[i].alpha *= poses[layer.parent].alpha;
   }
@@ -189,14 +189,14 @@ Vec2 FigurePose::EndOf(std::string_view name, std::string_view layer) const {
   }
   for (; i >= 0; i = art.layers[i].parent) {
     const Layer pose = size_t(i) < seen_.size() ? seen_[i] : Layer();
-    end = Matrix::Place(art.layers[i].place + pose.shift, pose.rotation, pose.scale).Point(end);
+    end = Matrix::Compose(art.layers[i].place + pose.shift, pose.rotation, pose.scale).Point(end);
   }
   return end;
 }
 
-Matrix Figure::Place() const {
+Matrix Figure::GetTransform() const {
   const float unit = size * artUnit;
-  return Owner().WorldMatrix() * Matrix::Place({}, 0, {mirrored ? -unit : unit, unit});
+  return Owner().WorldMatrix() * Matrix::Compose({}, 0, {mirrored ? -unit : unit, unit});
 }
 
-void Figure::Draw(Painter& painter) const { pose_.Draw(*this, figure, Place(), Style(), painter); }
+void Figure::Draw(Painter& painter) const { pose_.Draw(*this, figure, GetTransform(), Style(), painter); }

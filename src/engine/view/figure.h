@@ -18,9 +18,9 @@ struct FigureArt;
 // that was drawn last.
 class FigurePose {
  public:
-  void Forget() { art_ = nullptr, seen_.clear(); }  // call it when the name has changed
+  void Reset() { art_ = nullptr, seen_.clear(); }  // call it when the name has changed
   void Begin(const Component& owner);
-  void StandAs(const FigurePose& other) { seen_ = other.seen_; }  // until a clip moves it
+  void CopyPose(const FigurePose& other) { seen_ = other.seen_; }  // until a clip moves it
   // One unit of art is one unit of `place`. The feet are at its origin.
   void Draw(const Component& owner, std::string_view name, const Matrix& place, const PaintStyle& style,
             Painter& painter) const;
@@ -36,20 +36,20 @@ class FigurePose {
   const FigureArt& Art(std::string_view name) const;
   mutable const FigureArt* art_ = nullptr;
   mutable const ClipPlayer* player_ = nullptr;
-  mutable std::vector<Layer> seen_, before_;  // the last drawn pose, and the one when the present clip began
-  mutable int starts_ = 0;                    // the player's Starts() when it was last drawn
-  mutable bool isNew_ = true;                 // not drawn yet since it was shown
+  mutable std::vector<Layer> seen_, previousPose_;  // the last drawn pose, and the one when the present clip began
+  mutable int starts_ = 0;                          // the player's Starts() when it was last drawn
+  mutable bool isNew_ = true;                       // not drawn yet since it was shown
   float phase_ = 0;  // how far its loops are ahead, as a share of their length, so that a crowd doesn't move in step
 };
 
 class Figure : public Visual {
  public:
   void Draw(Painter& painter) const override;
-  void SetFigure(std::string_view name) { figure = name, pose_.Forget(); }
-  void LookLike(const Figure& other) { pose_.StandAs(other.pose_); }
+  void SetFigure(std::string_view name) { figure = name, pose_.Reset(); }
+  void CopyPicture(const Figure& other) { pose_.CopyPose(other.pose_); }
   // In the world.
-  Vec2 Top() const { return Place().Point({0, pose_.Top(figure)}); }
-  Vec2 EndOf(std::string_view layer) const { return Place().Point(pose_.EndOf(figure, layer)); }
+  Vec2 Top() const { return GetTransform().Point({0, pose_.Top(figure)}); }
+  Vec2 EndOf(std::string_view layer) const { return GetTransform().Point(pose_.EndOf(figure, layer)); }
 
   std::string figure;     // "figure/Knight"
   float size = 1;         // a hero of size 1 is two units of the world high
@@ -57,9 +57,9 @@ class Figure : public Visual {
   FIELDS_AFTER(Visual, figure, size, mirrored)
 
  protected:
-  void Shown() override { pose_.Begin(*this); }
+  void OnShown() override { pose_.Begin(*this); }
 
  private:
-  Matrix Place() const;
+  Matrix GetTransform() const;
   FigurePose pose_;
 };

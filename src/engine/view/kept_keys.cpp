@@ -36,15 +36,15 @@ SDL_Keycode KeyOf(XKeyEvent event) {
 }  // namespace
 #endif
 
-void KeptKeys::Start() {
+void LostKeys::Start() {
   *this = {};
   const char* method = std::getenv("XMODIFIERS");
   if (method && std::strstr(method, "@im=ibus")) SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
 }
 
-void KeptKeys::Stop() { SDL_EventState(SDL_SYSWMEVENT, SDL_DISABLE); }
+void LostKeys::Stop() { SDL_EventState(SDL_SYSWMEVENT, SDL_DISABLE); }
 
-void KeptKeys::Hear(const SDL_Event& event) {
+void LostKeys::OnEvent(const SDL_Event& event) {
   if (event.type == SDL_KEYDOWN && !pressed_.empty()) pressed_.pop_back();
   if (event.type == SDL_TEXTEDITING) composing_ = event.edit.text;
   if (event.type == SDL_TEXTINPUT) finished_ += event.text.text;
@@ -54,11 +54,11 @@ void KeptKeys::Hear(const SDL_Event& event) {
 #endif
 }
 
-void KeptKeys::Pressed(SDL_Keycode key) { pressed_.push_back(key); }
+void LostKeys::Pressed(SDL_Keycode key) { pressed_.push_back(key); }
 
 // The input method has used a key if it still composes, or if it has finished another text than it was composing. If
 // not, it has sent the key back, and the window library has missed it: such keys are returned here.
-std::vector<SDL_Event> KeptKeys::Take() {
+std::vector<SDL_Event> LostKeys::Take() {
   const std::string before = std::exchange(before_, composing_), finished = std::exchange(finished_, {});
   std::vector<SDL_Event> lost;
   for (const SDL_Keycode key : std::exchange(pressed_, {})) {

@@ -10,14 +10,14 @@
 #include <string>
 #include <vector>
 
-class KeptKeys {
+class LostKeys {
  public:
   // Call these when the player begins and stops typing. The display reports each key only if such an input method may
   // be in use.
   void Start();
   void Stop();
 
-  void Hear(const SDL_Event& event);
+  void OnEvent(const SDL_Event& event);
   void Pressed(SDL_Keycode key);  // as the display reports it, before the input method; 0 for other keys
   std::vector<SDL_Event> Take();  // the lost ones, as SDL would report them: typed digits, and keys
 

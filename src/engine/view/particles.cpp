@@ -13,13 +13,15 @@ namespace {
 constexpr size_t mostFlying = 2000;
 
 // A number from 0 to 1 for each question about a particle.
-float Chance(uint32_t seed, uint32_t question) {
+float RandomFor(uint32_t seed, uint32_t question) {
   uint32_t x = seed * 0x9e3779b9u + question * 0x85ebca6bu;
   x = (x ^ x >> 16) * 0x7feb352du;
   x = (x ^ x >> 15) * 0x846ca68bu;
   return float((x ^ x >> 16) >> 8) / float(0xffffff);
 }
-float Between(Vec2 range, uint32_t seed, uint32_t question) { return Lerp(range.x, range.y, Chance(seed, question)); }
+float Between(Vec2 range, uint32_t seed, uint32_t question) {
+  return Lerp(range.x, range.y, RandomFor(seed, question));
+}
 
 // From the first to the last in even steps.
 template <class T>
@@ -48,12 +50,12 @@ float Particles::Duration() const { return duration > 0 ? duration : Recipe().du
 
 // ---- time ----
 
-void Particles::Shown() {
+void Particles::OnShown() {
   flying_.clear();
   if (playOnShow) Play();
 }
 
-void Particles::Hidden() {
+void Particles::OnHidden() {
   flying_.clear();
   plays_ = false;
 }
@@ -152,7 +154,7 @@ void Particles::DrawOne(const Particle& particle, float age, float life, Painter
   const uint32_t seed = particle.seed;
   const float ratio = age / life;
 
-  const Vec2 way = Towards(emitter.direction + emitter.spread * (Chance(seed, 1) - 0.5f));
+  const Vec2 way = Towards(emitter.direction + emitter.spread * (RandomFor(seed, 1) - 0.5f));
   const Vec2 start = way * Between(emitter.radius, seed, 2), speed = way * Between(emitter.speed, seed, 3);
   const float slowed = emitter.drag > 0 ? (1 - std::exp(-emitter.drag * age)) / emitter.drag : age;
   Vec2 position = start + speed * slowed + emitter.gravity * (age * age / 2);
@@ -172,5 +174,5 @@ void Particles::DrawOne(const Particle& particle, float age, float life, Painter
   style.additive |= emitter.additive;
   if (!emitter.colors.empty()) style.tint = style.tint.Times(Along(emitter.colors, ratio));
   if (!emitter.loaded) emitter.loaded = &Picture::Load(emitter.picture);
-  painter.Draw(*emitter.loaded, place * Matrix::Place(position, turn, {size, size}), style);
+  painter.Draw(*emitter.loaded, place * Matrix::Compose(position, turn, {size, size}), style);
 }

@@ -73,8 +73,8 @@ class Particles : public Visual {
   FIELDS_AFTER(Visual, recipe, duration, speed, playOnShow, ignorePause, seed)
 
  protected:
-  void Shown() override;
-  void Hidden() override;
+  void OnShown() override;
+  void OnHidden() override;
 
  private:
   struct Particle {

@@ -18,7 +18,7 @@ COMPONENT(TweenUGUI_Size_Anchor)
 
 std::function<void(int)> Tween::playStartSound;
 
-void Tween::Created() {
+void Tween::OnCreated() {
   if (!initialize_) Stop();  // the copy of a running one begins anew
   Initialize();
 }
@@ -113,15 +113,15 @@ void TweenColor_Text::Process(float ratio) {
 }
 
 void TweenPosition_UI::SetTarget(Object& object) {
-  if (Box::Of(object)) TweenPosition::SetTarget(object);
+  if (Box::Find(object)) TweenPosition::SetTarget(object);
 }
 
 void TweenPosition_UI::Process(float ratio) {
-  if (Box* box = Box::Of(Target())) box->SetPosition(At(ratio));
+  if (Box* box = Box::Find(Target())) box->SetPosition(At(ratio));
 }
 
 void TweenUGUI_Size_Anchor::Process(float ratio) {
   const float t = std::clamp(ratio, 0.f, 1.f);
-  if (Box* box = Box::Of(Owner()))
+  if (Box* box = Box::Find(Owner()))
     box->SetOffsets(Lerp(startAnchorSize.min, endAnchorSize.min, t), Lerp(startAnchorSize.max, endAnchorSize.max, t));
 }

@@ -49,7 +49,7 @@ class Tween : public Component {
   static std::function<void(int)> playStartSound;
 
  protected:
-  void Created() override;
+  void OnCreated() override;
   void TweenFrame(float seconds) override;
 
  private:

@@ -30,7 +30,7 @@ void Sprite::Draw(Painter& painter) const {
   if (shown.empty()) return;
   if (!loaded_) loaded_ = &Picture::Load(shown);
   const Matrix place = Owner().WorldMatrix() * Matrix{mirrored ? -artUnit : artUnit, 0, 0, artUnit, {}};
-  if (goesOn) return DrawOn(painter, place);
+  if (tiled) return DrawOn(painter, place);
   if (size == Vec2()) return painter.Draw(*loaded_, place, Style());
   const Vec2 room = size / artUnit, corner = -room.Times(loaded_->Pivot());
   painter.DrawStretched(*loaded_, {corner, corner + room}, place, Style());
@@ -48,18 +48,18 @@ void Sprite::DrawOn(Painter& painter, const Matrix& place) const {
   }
 }
 
-Appearance& Appearance::Of(Object& object) {
+Appearance& Appearance::GetOrAdd(Object& object) {
   Appearance* found = object.Get<Appearance>();
   return found ? *found : object.Add<Appearance>();
 }
 
-void Appearance::ComeFrom(Vec2 way) { way_ = way, came_ = GetWorld().time.game; }
+void Appearance::SlideInFrom(Vec2 way) { slideOffset_ = way, slideStart_ = GetWorld().time.game; }
 
-Vec2 Appearance::Detour() const {
+Vec2 Appearance::GetSlideOffset() const {
   constexpr float moment = 0.2f;
-  if (way_ == Vec2()) return {};
-  const float left = std::max(0.f, 1 - float(GetWorld().time.game - came_) / moment);
-  return way_ * (left * left * (3 - 2 * left));
+  if (slideOffset_ == Vec2()) return {};
+  const float left = std::max(0.f, 1 - float(GetWorld().time.game - slideStart_) / moment);
+  return slideOffset_ * (left * left * (3 - 2 * left));
 }
 
 void LineVisual::Draw(Painter& painter) const { painter.DrawLine(points, width, Owner().WorldMatrix(), tint); }
@@ -118,7 +118,7 @@ class Sorter {
       if (i + 4 < entries_.size()) __builtin_prefetch(entries_[i + 4].visual);
       if (i + 2 < entries_.size()) __builtin_prefetch(&entries_[i + 2].visual->Owner());
       if (!(mask_ >> (entries_[i].key >> 48) & 1)) continue;
-      const Look& look = looks_[entries_[i].look];
+      const RenderState& look = looks_[entries_[i].look];
       if (std::exchange(last, entries_[i].look) != entries_[i].look)
         painter.SetView(view * Matrix{1, 0, 0, 1, look.ahead + look.detour});
       if (look.alpha < 1) painter.BeginFade(look.alpha);
@@ -137,7 +137,7 @@ class Sorter {
     bool operator<(const Entry& other) const { return key != other.key ? key < other.key : number < other.number; }
   };
 
-  struct Look {
+  struct RenderState {
     Vec2 ahead, detour;
     float alpha = 1;
   };
@@ -166,9 +166,9 @@ class Sorter {
   }
 
   uint32_t LookOf(const Appearance& own, uint32_t outer) {
-    const Vec2 detour = own.Detour();
+    const Vec2 detour = own.GetSlideOffset();
     if (own.alpha >= 1 && own.velocity == Vec2() && detour == Vec2()) return outer;
-    Look look = looks_[outer];
+    RenderState look = looks_[outer];
     look.alpha *= own.alpha;
     look.detour += detour;
     if (own.velocity != Vec2()) look.ahead = own.velocity * own.GetWorld().time.sinceStep;
@@ -203,7 +203,7 @@ class Sorter {
   }
 
   std::vector<Entry> entries_, sorted_;
-  std::vector<Look> looks_;
+  std::vector<RenderState> looks_;
   uint64_t mask_ = 0;
   std::string lastLayer_;
   int lastLayerNumber_ = 0;
@@ -229,8 +229,8 @@ const std::vector<Camera*>& Camera::All(World&) {
   return cameras;
 }
 
-void Camera::Shown() { cameras.push_back(this); }
-void Camera::Hidden() { std::erase(cameras, this); }
+void Camera::OnShown() { cameras.push_back(this); }
+void Camera::OnHidden() { std::erase(cameras, this); }
 
 Matrix Camera::View(Vec2 screenSize) const { return View(screenSize, Owner()); }
 
@@ -239,13 +239,13 @@ Matrix Camera::View(Vec2 screenSize, const Object& from) const {
   const float byHeight = screenSize.y / (2 * halfHeight);
   const float scale = keepWidth ? std::min(byHeight, screenSize.x / (2 * halfWidth)) : byHeight;
   const Matrix& place = from.WorldMatrix();
-  return Matrix{scale, 0, 0, scale, screenSize / 2} * Matrix::Place(place.shift, place.Rotation(), {1, 1}).Inverse();
+  return Matrix{scale, 0, 0, scale, screenSize / 2} * Matrix::Compose(place.shift, place.Rotation(), {1, 1}).Inverse();
 }
 
 Vec2 Camera::ScreenToWorld(Vec2 pixel) const { return View(Screen::Get().size).Inverse().Point(pixel); }
 Vec2 Camera::WorldToScreen(Vec2 point) const { return View(Screen::Get().size).Point(point); }
 
-Rect Camera::Seen() const {
+Rect Camera::VisibleArea() const {
   const Vec2 size = Screen::Get().size;
   return View(size).Inverse().Around({{}, size});
 }

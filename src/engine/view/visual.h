@@ -44,14 +44,14 @@ class Appearance : public Component {
  public:
   Vec2 velocity;    // units a game second; 0: goes with whatever it is part of
   float alpha = 1;  // how much of it is seen
-  static Appearance& Of(Object& object);
+  static Appearance& GetOrAdd(Object& object);
 
-  void ComeFrom(Vec2 way);  // it is seen so far from its place now, and there within a moment
-  Vec2 Detour() const;      // how far it still is
+  void SlideInFrom(Vec2 way);   // it is seen so far from its place now, and there within a moment
+  Vec2 GetSlideOffset() const;  // how far it still is
 
  private:
-  Vec2 way_;
-  double came_ = 0;
+  Vec2 slideOffset_;
+  double slideStart_ = 0;
 };
 
 class Sprite : public Visual {
@@ -63,9 +63,9 @@ class Sprite : public Visual {
   std::string picture;
   Vec2 size;  // 0: the picture's own size; otherwise stretched, without its borders
   bool mirrored = false;
-  bool goesOn = false;  // repeated to both sides as far as the camera sees, every second one mirrored
-  std::string beside;   // another picture to use for the repetitions
-  FIELDS_AFTER(Visual, picture, size, mirrored, goesOn, beside)
+  bool tiled = false;  // repeated to both sides as far as the camera sees, every second one mirrored
+  std::string beside;  // another picture to use for the repetitions
+  FIELDS_AFTER(Visual, picture, size, mirrored, tiled, beside)
 
  private:
   void DrawOn(Painter& painter, const Matrix& place) const;
@@ -110,7 +110,7 @@ class Camera : public Component {
   Matrix View(Vec2 screenSize) const;  // maps the world to pixels
   Vec2 ScreenToWorld(Vec2 pixel) const;
   Vec2 WorldToScreen(Vec2 point) const;
-  Rect Seen() const;  // visible part of the world; for a rotated camera, the bounds of it
+  Rect VisibleArea() const;  // visible part of the world; for a rotated camera, the bounds of it
   void Draw(Painter& painter) const;
 
   static const std::vector<Camera*>& All(World& world);  // the shown cameras, in the order of drawing
@@ -118,8 +118,8 @@ class Camera : public Component {
   Handle<Object> eye;  // if set, the view is drawn from there: so the picture can shake, and everything else stays
 
  protected:
-  void Shown() override;
-  void Hidden() override;
+  void OnShown() override;
+  void OnHidden() override;
 
  private:
   Matrix View(Vec2 screenSize, const Object& from) const;

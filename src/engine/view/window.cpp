@@ -55,7 +55,7 @@ bool StartVideo(const std::string& title) {
 }
 
 // What the files of devices say: asking the graphics library takes longer than opening the window.
-bool MayHaveCard() {
+bool MayHaveGpu() {
   return std::ranges::any_of(std::array{"/dev/dri", "/dev/nvidiactl", "/dev/dxg"}, [](const char* device) {
     std::error_code error;
     return std::filesystem::exists(device, error);
@@ -143,8 +143,8 @@ Window::Window(const std::string& title, const std::string& icon) {
   SDL_GetDisplayUsableBounds(0, &desktop);
   const int height = std::min({desktop.h * 9 / 10, desktop.w * 16 / 9, 1920});
   const SDL_Rect place{SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, height * 9 / 16, height};
-  if (!(hasDisplay && MayHaveCard() && OpenOnCard(title, place, false)) && !OpenInMemory(title, place) &&
-      !OpenOnCard(title, place, true)) {
+  if (!(hasDisplay && MayHaveGpu() && OpenWithGpu(title, place, false)) && !OpenInMemory(title, place) &&
+      !OpenWithGpu(title, place, true)) {
     error_ = SDL_GetError();
     return;
   }
@@ -172,12 +172,12 @@ void Window::Close() {
   if (window_) SDL_DestroyWindow(std::exchange(window_, nullptr));
 }
 
-bool Window::OpenOnCard(const std::string& title, const SDL_Rect& place, bool mayBeEmulated) {
+bool Window::OpenWithGpu(const std::string& title, const SDL_Rect& place, bool mayBeEmulated) {
   window_ = SDL_CreateWindow(title.c_str(), place.x, place.y, place.w, place.h,
                              SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (window_) renderer_ = SDL_CreateRenderer(window_, -1, SDL_RENDERER_PRESENTVSYNC);
   if (!renderer_ || (!mayBeEmulated && IsEmulated(renderer_))) return Close(), false;
-  target_ = std::make_unique<CardTarget>(renderer_);
+  target_ = std::make_unique<GpuTarget>(renderer_);
   return true;
 }
 
@@ -293,7 +293,7 @@ void Window::Handle(const SDL_Event& event) {
 
 // The player types while a widget wants it; an input method shows its choices beside that widget.
 void Window::FollowFocus() {
-  const Touch* focus = Input::Get().Focus();
+  const TouchTarget* focus = Input::Get().Focus();
   if (focus) {
     const Box& box = focus->GetBox();
     const Vec2 low = box.ToScreen(box.Area().min), high = box.ToScreen(box.Area().max), size = Screen::Get().size;
@@ -307,12 +307,12 @@ void Window::FollowFocus() {
   const bool hasTaken = Input::Get().HasTakenComposition();
   if (isTyping_ && (!focus || hasTaken)) {
     SDL_StopTextInput();
-    keptKeys_.Stop();
+    lostKeys_.Stop();
     isTyping_ = false;
   }
   if (focus && !std::exchange(isTyping_, true)) {
     SDL_StartTextInput();
-    keptKeys_.Start();
+    lostKeys_.Start();
   }
 }
 
@@ -322,10 +322,10 @@ bool Window::NextFrame() {
   do {
     if (isMinimised_ && !closes_ && SDL_WaitEventTimeout(&event, 500)) Handle(event);
     while (SDL_PollEvent(&event)) {
-      keptKeys_.Hear(event);
+      lostKeys_.OnEvent(event);
       Handle(event);
     }
-    for (const SDL_Event& lost : keptKeys_.Take()) Handle(lost);
+    for (const SDL_Event& lost : lostKeys_.Take()) Handle(lost);
     closes_ |= isSentAway != 0;
     if (closes_ && !World::Current().hasQuit) World::Current().Quit();
     if (World::Current().hasQuit) return false;
@@ -350,13 +350,13 @@ void Window::Draw(World& world) {
   while (true) {
     painter_->Begin(betweenThings);
     DrawWorld(world, *painter_);
-    const bool isWhole = painter_->End(), isFirst = patience_ > usual;
-    if (isWhole) patience_ = usual;
-    if (isWhole || patience_ <= 0 || (!isFirst && painter_->Gaps() < much)) break;
+    const bool isWhole = painter_->End(), isFirst = pictureTimeout_ > usual;
+    if (isWhole) pictureTimeout_ = usual;
+    if (isWhole || pictureTimeout_ <= 0 || (!isFirst && painter_->Gaps() < much)) break;
     const uint64_t before = SDL_GetPerformanceCounter();
-    painter_->WaitForPictures(patience_);
+    painter_->WaitForPictures(pictureTimeout_);
     const uint64_t waited = SDL_GetPerformanceCounter() - before;
-    patience_ -= double(waited) / double(SDL_GetPerformanceFrequency());
+    pictureTimeout_ -= double(waited) / double(SDL_GetPerformanceFrequency());
     lastFrame_ += waited;
   }
   const bool isNew = painter_->Show();
@@ -383,12 +383,12 @@ void ShowMessage(const std::string& title, const std::string& icon, std::string_
   const TextLayout lines = LayOutText(text, style, width - 2 * edge), close = LayOutText("OK", onButton);
   const Vec2 size{width, lines.size.y + buttonSize.y + 3 * edge};
   const Rect button{{(width - buttonSize.x) / 2, edge}, {(width + buttonSize.x) / 2, edge + buttonSize.y}};
-  const auto at = [](float x, float y) { return Matrix::Place({x, y}, 0, {1, 1}); };
+  const auto at = [](float x, float y) { return Matrix::Compose({x, y}, 0, {1, 1}); };
   const Pixels picture =
       MemoryScreen(size * unit)
           .Draw(
               [&](Painter& painter) {
-                painter.SetView(Matrix::Place({}, 0, {unit, unit}));
+                painter.SetView(Matrix::Compose({}, 0, {unit, unit}));
                 painter.DrawText(lines, style, at(edge, size.y - edge), width - 2 * edge);
                 painter.FillRect(button, {}, green);
                 painter.DrawText(close, onButton, at(button.min.x, button.Center().y + close.size.y / 2), buttonSize.x);
@@ -418,7 +418,7 @@ void ShowMessage(const std::string& title, const std::string& icon, std::string_
 
 MemoryScreen::MemoryScreen(Vec2 size, DrawnBy by) {
   const int width = int(size.x), height = int(size.y);
-  if (by == DrawnBy::Card) {
+  if (by == DrawnBy::Gpu) {
     SpareFullDisk();
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0)
@@ -427,7 +427,7 @@ MemoryScreen::MemoryScreen(Vec2 size, DrawnBy by) {
     if (!renderer_) error_ = SDL_GetError();
   }
   if (renderer_) {
-    target_ = std::make_unique<CardTarget>(renderer_);
+    target_ = std::make_unique<GpuTarget>(renderer_);
   } else {
     pixels_.resize(size_t(width) * size_t(height));
     auto target = std::make_unique<MemoryTarget>();

@@ -36,7 +36,7 @@ class Window {
   void Draw(World& world);
 
  private:
-  bool OpenOnCard(const std::string& title, const SDL_Rect& place, bool mayBeEmulated);
+  bool OpenWithGpu(const std::string& title, const SDL_Rect& place, bool mayBeEmulated);
   bool OpenInMemory(const std::string& title, const SDL_Rect& place);
   void Close();
   bool TakeSurface();
@@ -52,11 +52,11 @@ class Window {
   std::unique_ptr<PaintTarget> target_;
   std::unique_ptr<ScreenPainter> painter_;
   std::vector<int64_t> fingers_;  // SDL's ids, by the finger's number in the game
-  KeptKeys keptKeys_;
+  LostKeys lostKeys_;
   uint64_t lastFrame_ = 0;
   double seconds_ = 0, frameLength_ = 0, late_ = 0;
-  double patience_ = 1e9;  // how many seconds a frame may wait for missing pictures
-  bool isPaced_ = false;   // the display waits for the next frame (vertical sync)
+  double pictureTimeout_ = 1e9;  // how many seconds a frame may wait for missing pictures
+  bool isPaced_ = false;         // the display waits for the next frame (vertical sync)
   bool isMinimised_ = false, isTyping_ = false, closes_ = false;
 };
 
@@ -68,7 +68,7 @@ void ShowMessage(const std::string& title, const std::string& icon, std::string_
 // there.
 class MemoryScreen {
  public:
-  enum class DrawnBy { Processor, Card };
+  enum class DrawnBy { Processor, Gpu };
   explicit MemoryScreen(Vec2 size, DrawnBy by = DrawnBy::Processor);
   ~MemoryScreen();
   MemoryScreen(const MemoryScreen&) = delete;

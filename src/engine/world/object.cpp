@@ -10,9 +10,9 @@
 
 // ---- handles ----
 
-Mortal::Slot* Mortal::slots_ = nullptr;
+HandleTarget::Slot* HandleTarget::slots_ = nullptr;
 
-struct Mortal::Slots {
+struct HandleTarget::Slots {
   std::vector<Slot> slots;
   std::vector<uint32_t> free;
   uint32_t lastId = 0;
@@ -22,7 +22,7 @@ struct Mortal::Slots {
   }
 };
 
-Mortal::Mortal() {
+HandleTarget::HandleTarget() {
   Slots& all = Slots::All();
   id_ = ++all.lastId;
   if (all.free.empty()) {
@@ -36,7 +36,7 @@ Mortal::Mortal() {
   }
 }
 
-void Mortal::Forget() {
+void HandleTarget::ResetHandles() {
   if (slots_[slot_].id != id_) return;
   slots_[slot_] = {nullptr, 0};
   Slots::All().free.push_back(slot_);
@@ -60,19 +60,19 @@ Object& Object::AddChild(std::string name) {
 void Object::Attach(Object* parent) {
   parent_ = parent;
   parent->children_.push_back(this);
-  parent->TellOfChildren();
-  Moved();
+  parent->NotifyChildrenChanged();
+  MarkTransformDirty();
 }
 
 void Object::Detach() {
   if (!parent_) return;
   std::erase(parent_->children_, this);
-  std::exchange(parent_, nullptr)->TellOfChildren();
+  std::exchange(parent_, nullptr)->NotifyChildrenChanged();
 }
 
-void Object::TellOfChildren() {
+void Object::NotifyChildrenChanged() {
   if (!started_ || IsGone()) return;
-  for (size_t i = 0; i < components_.size(); ++i) components_[i]->ChildrenChanged();
+  for (size_t i = 0; i < components_.size(); ++i) components_[i]->OnChildrenChanged();
 }
 
 bool Object::IsBelow(const Object& other) const {
@@ -93,9 +93,9 @@ void Object::SetParent(Object& parent, bool keepWorldPlace) {
     position_ = local.shift - origin_;
     rotation_ = local.Rotation();
     scale_ = local.Scale();
-    turned_ = true;
+    isLocalMatrixDirty_ = true;
     depth_ = depth - parent.WorldDepth();
-    Moved();
+    MarkTransformDirty();
   }
   UpdateShown();
 }
@@ -110,7 +110,7 @@ void Object::SetIndex(int index) {
   std::vector<Object*>& all = parent_->children_;
   std::erase(all, this);
   all.insert(all.begin() + (index < 0 ? all.size() : std::min(size_t(index), all.size())), this);
-  parent_->TellOfChildren();
+  parent_->NotifyChildrenChanged();
 }
 
 Object* Object::Find(std::string_view name) const {
@@ -126,21 +126,21 @@ Object* Object::Find(std::string_view name) const {
   return nullptr;
 }
 
-void Object::ForgetAll() {
-  Forget();
+void Object::DisconnectTree() {
+  ResetHandles();
   for (Component* component : components_) {
-    component->Forget();
+    component->ResetHandles();
     component->subscriptions_.clear();  // other parts are gone, so a callback could only do harm
   }
-  for (Object* child : children_) child->ForgetAll();
+  for (Object* child : children_) child->DisconnectTree();
 }
 
 void Object::Destroy() {
   if (IsGone()) return;
   if (this == world_.root_) return LogError("the root of the world can't be destroyed");
   SetActive(false);
-  if (IsGone()) return;  // a Hidden hook has already destroyed it
-  ForgetAll();
+  if (IsGone()) return;  // a OnHidden hook has already destroyed it
+  DisconnectTree();
   Detach();
   world_.dead_.push_back(this);
 }
@@ -163,7 +163,7 @@ void Object::UpdateShown() {
     Component& component = *components_[i];
     component.UpdateWalks();
     if (!shown) world_.routines_.End(component);
-    component.TellShown(shown);
+    component.NotifyShown(shown);
   }
   for (size_t i = 0; i < children_.size() && shown_ == shown;) {
     Object* child = children_[i];
@@ -175,16 +175,16 @@ void Object::UpdateShown() {
 
 // ---- placement ----
 
-void Object::Moved() {
+void Object::MarkTransformDirty() {
   if (stale_) return;
   stale_ = true;
   if (!std::exchange(hasFreshChildren_, false)) return;
-  for (Object* child : children_) child->Moved();
+  for (Object* child : children_) child->MarkTransformDirty();
 }
 
 const Matrix& Object::WorldMatrix() const {
   if (!stale_) return matrix_;
-  if (turned_) local_ = Matrix::Place({}, rotation_, scale_), turned_ = false;
+  if (isLocalMatrixDirty_) local_ = Matrix::Compose({}, rotation_, scale_), isLocalMatrixDirty_ = false;
   local_.shift = origin_ + position_;
   worldDepth_ = depth_;
   if (parent_) {
@@ -215,21 +215,21 @@ Component& Object::AddComponent(const ComponentType& type, const std::function<v
   component.Create();
   if (shown_ && !component.IsGone()) {
     component.UpdateWalks();
-    component.TellShown(true);
+    component.NotifyShown(true);
   }
   return component;
 }
 
 void Component::Create() {
-  if (!std::exchange(isCreated_, true)) Created();
+  if (!std::exchange(isCreated_, true)) OnCreated();
 }
 
 // Hooks may show, hide and extend objects that are still being made from a template. So this makes sure that each
-// component gets Created once and first, then Shown and Hidden in turn.
-void Component::TellShown(bool shown) {
+// component gets OnCreated once and first, then OnShown and OnHidden in turn.
+void Component::NotifyShown(bool shown) {
   if (!isCreated_ || isTold_ == shown) return;
   isTold_ = shown;
-  shown ? Shown() : Hidden();
+  shown ? OnShown() : OnHidden();
 }
 
 void Component::SetEnabled(bool enabled) {
@@ -237,21 +237,21 @@ void Component::SetEnabled(bool enabled) {
   enabled_ = enabled;
   if (!object_) return;
   UpdateWalks();
-  Switched();
+  OnEnabledChanged();
 }
 
 void Component::UpdateWalks() {
   const bool running = IsRunning();
   World& world = object_->world_;
   for (const Walk walk : members<Walk>) {
-    if (running && places_[walk] < 0 && type_->walks >> int(walk) & 1) world.Enter(walk, *this);
-    if (!running && places_[walk] >= 0) world.Leave(walk, *this);
+    if (running && phaseIndices_[walk] < 0 && type_->walks >> int(walk) & 1) world.Enter(walk, *this);
+    if (!running && phaseIndices_[walk] >= 0) world.Leave(walk, *this);
   }
 }
 
 void Component::Skip(Walk walk) {
   type_->walks &= ~(1 << int(walk));
-  if (places_[walk] >= 0) object_->world_.Leave(walk, *this);
+  if (phaseIndices_[walk] >= 0) object_->world_.Leave(walk, *this);
 }
 
 RoutineHandle Component::Start(Routine routine) { return object_->world_.routines_.Start(*this, std::move(routine)); }

@@ -4,7 +4,7 @@
 // get no steps and no frames, and its overlaps end. Its routines are stopped for good. Object pools rely on this.
 //
 // A new object is complete when the call that made it returns. Its first step and frame come with the next walk.
-// Destroy() hides an object and sets all handles to it to null at once. At the end of the frame its Destroyed hooks
+// Destroy() hides an object and sets all handles to it to null at once. At the end of the frame its OnDestroyed hooks
 // run, and its memory is freed.
 #pragma once
 
@@ -32,7 +32,7 @@ const ComponentType& ComponentTypeOf();
 #define WALKS(X) X(FixedStep, 0) X(Frame, 1) X(ClipFrame, 2) X(TweenFrame, 3) X(LateFrame, 4)
 ENUM(Walk, uint8_t, WALKS)
 
-class Object final : public Mortal {
+class Object final : public HandleTarget {
  public:
   // ---- tree ----
   const std::string& Name() const { return name_; }
@@ -56,14 +56,14 @@ class Object final : public Mortal {
   float Depth() const { return depth_; }  // z: a smaller one is drawn later, in front
   float Rotation() const { return rotation_; }
   Vec2 Scale() const { return scale_; }
-  void SetPosition(Vec2 position) { position_ = position, Moved(); }
+  void SetPosition(Vec2 position) { position_ = position, MarkTransformDirty(); }
   // Where a layout puts the object. Its position is relative to this point.
   void SetOrigin(Vec2 origin) {
-    if (origin_ != origin) origin_ = origin, Moved();
+    if (origin_ != origin) origin_ = origin, MarkTransformDirty();
   }
-  void SetDepth(float depth) { depth_ = depth, Moved(); }
-  void SetRotation(float degrees) { rotation_ = degrees, turned_ = true, Moved(); }
-  void SetScale(Vec2 scale) { scale_ = scale, turned_ = true, Moved(); }
+  void SetDepth(float depth) { depth_ = depth, MarkTransformDirty(); }
+  void SetRotation(float degrees) { rotation_ = degrees, isLocalMatrixDirty_ = true, MarkTransformDirty(); }
+  void SetScale(Vec2 scale) { scale_ = scale, isLocalMatrixDirty_ = true, MarkTransformDirty(); }
   void SetScale(float scale) { SetScale({scale, scale}); }
 
   // ---- placement in the world ----
@@ -78,7 +78,7 @@ class Object final : public Mortal {
   T& Add() {
     return static_cast<T&>(AddComponent(ComponentTypeOf<T>()));
   }
-  // Adds a component, and runs `setup` on it before its Created hook.
+  // Adds a component, and runs `setup` on it before its OnCreated hook.
   template <class T, class Setup>
   T& Add(Setup&& setup) {
     return static_cast<T&>(AddComponent(ComponentTypeOf<T>(), [&](Component& c) { setup(static_cast<T&>(c)); }));
@@ -104,10 +104,10 @@ class Object final : public Mortal {
   ~Object();
   void Attach(Object* parent);
   void Detach();
-  void TellOfChildren();
-  void Moved();
+  void NotifyChildrenChanged();
+  void MarkTransformDirty();
   void UpdateShown();
-  void ForgetAll();
+  void DisconnectTree();
 
   World& world_;
   std::string name_;
@@ -121,14 +121,14 @@ class Object final : public Mortal {
   mutable uint32_t moveCount_ = 0;
   Vec2 origin_, position_, scale_{1, 1};
   float rotation_ = 0, depth_ = 0;
-  mutable bool turned_ = true;  // rotation or scale changed since local_ was made; most objects only move
+  mutable bool isLocalMatrixDirty_ = true;  // rotation or scale changed since local_ was made; most objects only move
   mutable Matrix local_, matrix_;
   mutable float worldDepth_ = 0;
 };
 
 // A part of an object. Derive a class from it, list its settings in FIELDS, override the hooks that it needs, and
 // register it in the .cpp with COMPONENT(YourClass). Without that line it can't be added. Templates use the same name.
-class Component : public Mortal {
+class Component : public HandleTarget {
  public:
   virtual ~Component() = default;
 
@@ -157,14 +157,14 @@ class Component : public Mortal {
   Component() = default;
 
   // ---- hooks; override only those that you need, and never call these empty ones ----
-  virtual void Created() {}  // once, when all parts of its template exist
-  virtual void Shown() {}
-  virtual void Hidden() {}
-  virtual void Switched() {}               // by SetEnabled
-  virtual void Destroyed() {}              // once, before it is freed
-  virtual void ChildrenChanged() {}        // a child was added, removed or moved to another index
-  virtual void Paused(bool /*paused*/) {}  // the program was minimised (true) or restored (false)
-  virtual void Quitting() {}
+  virtual void OnCreated() {}  // once, when all parts of its template exist
+  virtual void OnShown() {}
+  virtual void OnHidden() {}
+  virtual void OnEnabledChanged() {}         // by SetEnabled
+  virtual void OnDestroyed() {}              // once, before it is freed
+  virtual void OnChildrenChanged() {}        // a child was added, removed or moved to another index
+  virtual void OnPaused(bool /*paused*/) {}  // the program was minimised (true) or restored (false)
+  virtual void OnQuitting() {}
 
  private:
   // The walks. Override them like the hooks above. They are private because a call of one of these empty functions
@@ -182,14 +182,15 @@ class Component : public Mortal {
   void Skip(Walk walk);  // this class does not override the hook: takes it out of the walk
   void UpdateWalks();
   void Create();
-  void TellShown(bool shown);
+  void NotifyShown(bool shown);
 
   Object* object_ = nullptr;
   const ComponentType* type_ = nullptr;
   bool enabled_ = true;
-  bool isCreated_ = false, isTold_ = false;  // its Created hook has run; the last hook called was Shown, not Hidden
-  RoutinePromise* routines_ = nullptr;       // its latest one; the others follow by `earlier`
-  PerMember<Walk, int> places_{-1};          // its index in each walk of the world, or -1
+  bool isCreated_ = false,
+       isTold_ = false;                    // its OnCreated hook has run; the last hook called was OnShown, not OnHidden
+  RoutinePromise* routines_ = nullptr;     // its latest one; the others follow by `earlier`
+  PerMember<Walk, int> phaseIndices_{-1};  // its index in each walk of the world, or -1
   std::vector<Subscription> subscriptions_;
 };
 

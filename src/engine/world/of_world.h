@@ -8,7 +8,7 @@
 #include "engine/world/world.h"
 
 template <class T>
-T& OfWorld() {
+T& PerWorld() {
   static T value;
   static int owner = 0;
   const int world = World::Exists() ? World::Current().Root().Id() : 0;

@@ -18,10 +18,10 @@
 
 namespace {
 // The form that the distance function takes: the convex hull of some points, with a radius around it.
-struct Core {
+struct ConvexShape {
   const Vec2* points;
   int count;
-  float rim;
+  float radius;
 };
 
 Vec2 NearestOnSegment(Vec2 from, Vec2 to, Vec2 point) {
@@ -42,7 +42,7 @@ float Distance(const Vec2* a, const Vec2* b) {
   return std::sqrt(std::min({to(a, b[0]), to(a, b[1]), to(b, a[0]), to(b, a[1])}));
 }
 
-bool IsInside(const Core& polygon, Vec2 point) {
+bool IsInside(const ConvexShape& polygon, Vec2 point) {
   bool left = false, right = false;
   Vec2 from = polygon.points[polygon.count - 1];
   for (int i = 0; i < polygon.count && !(left && right); from = polygon.points[i++]) {
@@ -52,16 +52,16 @@ bool IsInside(const Core& polygon, Vec2 point) {
   return !(left && right);
 }
 
-b2DistanceProxy Proxy(const Core& core) {
+b2DistanceProxy Proxy(const ConvexShape& core) {
   static_assert(sizeof(b2Vec2) == sizeof(Vec2));
   b2DistanceProxy proxy;
   proxy.Set(reinterpret_cast<const b2Vec2*>(core.points), core.count, 0);
   return proxy;
 }
 
-bool Touch(const Core& a, const Core& b) {
+bool Touch(const ConvexShape& a, const ConvexShape& b) {
   if (a.count > b.count) return Touch(b, a);
-  const float reach = a.rim + b.rim;
+  const float reach = a.radius + b.radius;
   // Fast paths for nearly all pairs.
   if (a.count == 1 && b.count <= 2) {
     const Vec2 nearest = NearestOnSegment(b.points[0], b.points[b.count - 1], a.points[0]);
@@ -89,15 +89,15 @@ bool AreNear(const Rect& a, const Rect& b) {
 
 // Calls `test` on the convex parts of a shape until one passes. Parts of a chain that are far from `near` are skipped.
 template <class Test>
-bool AnyPart(const PlacedShape& shape, const Rect& near, Test test) {
+bool AnyPart(const WorldShape& shape, const Rect& near, Test test) {
   const Vec2* points = shape.points.data();
   const int count = int(shape.points.size());
-  if (!shape.isChain || count < 2) return count > 0 && test(Core{points, count, shape.rim});
+  if (!shape.isChain || count < 2) return count > 0 && test(ConvexShape{points, count, shape.radius});
   for (int i = 0; i + 1 < count; ++i) {
     const auto [left, right] = std::minmax(points[i].x, points[i + 1].x);
     const auto [low, high] = std::minmax(points[i].y, points[i + 1].y);
-    const Rect part{{left - shape.rim, low - shape.rim}, {right + shape.rim, high + shape.rim}};
-    if (AreNear(part, near) && test(Core{points + i, 2, shape.rim})) return true;
+    const Rect part{{left - shape.radius, low - shape.radius}, {right + shape.radius, high + shape.radius}};
+    if (AreNear(part, near) && test(ConvexShape{points + i, 2, shape.radius})) return true;
   }
   return false;
 }
@@ -114,10 +114,10 @@ bool IsConvex(const std::vector<Vec2>& points) {
 }
 }  // namespace
 
-void PlacedShape::Place(const Shape& shape, const Matrix& place) {
+void WorldShape::Place(const Shape& shape, const Matrix& place) {
   Matrix matrix = place;
   if (shape.rotation != 0)
-    matrix = place * Matrix::Place(shape.offset, shape.rotation, {1, 1});
+    matrix = place * Matrix::Compose(shape.offset, shape.rotation, {1, 1});
   else
     matrix.shift = place.Point(shape.offset);
   const Vec2 x{matrix.a, matrix.b}, y{matrix.c, matrix.d};
@@ -127,18 +127,18 @@ void PlacedShape::Place(const Shape& shape, const Matrix& place) {
   const Vec2 scale{length(x), length(y)};
 
   points.clear();
-  rim = 0;
+  radius = 0;
   isChain = shape.kind == ShapeKind::Line;
   switch (shape.kind) {
     case ShapeKind::Circle:
-      rim = shape.radius * std::max(scale.x, scale.y);
+      radius = shape.radius * std::max(scale.x, scale.y);
       points.push_back(matrix.shift);
       break;
     case ShapeKind::Capsule: {
       const bool lies = shape.size.x > shape.size.y;
       const Vec2 size = shape.size.Times(scale);
-      rim = (lies ? size.y : size.x) / 2;
-      const float half = (lies ? size.x : size.y) / 2 - rim;
+      radius = (lies ? size.y : size.x) / 2;
+      const float half = (lies ? size.x : size.y) / 2 - radius;
       if (half > 0) {
         const Vec2 end = (lies ? x : y).Normalized() * half;
         points.push_back(matrix.shift + end);
@@ -154,7 +154,7 @@ void PlacedShape::Place(const Shape& shape, const Matrix& place) {
         points.push_back(matrix.shift + corner);
       break;
     }
-    case ShapeKind::Line: rim = shape.radius * std::max(scale.x, scale.y); [[fallthrough]];
+    case ShapeKind::Line: radius = shape.radius * std::max(scale.x, scale.y); [[fallthrough]];
     case ShapeKind::Polygon:
       for (const Vec2 point : shape.points) points.push_back(matrix.Point(point));
       break;
@@ -162,13 +162,13 @@ void PlacedShape::Place(const Shape& shape, const Matrix& place) {
 
   bounds.min = bounds.max = points.empty() ? matrix.shift : points[0];
   for (const Vec2 point : points) bounds = bounds.With(point);
-  bounds.min -= {rim, rim};
-  bounds.max += {rim, rim};
+  bounds.min -= {radius, radius};
+  bounds.max += {radius, radius};
 }
 
-bool PlacedShape::Touches(const PlacedShape& other) const {
-  return AreNear(bounds, other.bounds) && AnyPart(*this, other.bounds, [&](const Core& mine) {
-           return AnyPart(other, bounds, [&](const Core& theirs) { return Touch(mine, theirs); });
+bool WorldShape::Touches(const WorldShape& other) const {
+  return AreNear(bounds, other.bounds) && AnyPart(*this, other.bounds, [&](const ConvexShape& mine) {
+           return AnyPart(other, bounds, [&](const ConvexShape& theirs) { return Touch(mine, theirs); });
          });
 }
 
@@ -179,8 +179,9 @@ namespace {
 struct Layers {
   static constexpr int most = 32;
   std::vector<std::string> names;
-  std::array<uint32_t, most> meets{};  // bits of the layers that it collides with, only those above it in the file
-  uint32_t met = 0;                    // bits of the layers that a later one collides with
+  std::array<uint32_t, most>
+      collisionMask{};  // bits of the layers that it collides with, only those above it in the file
+  uint32_t met = 0;     // bits of the layers that a later one collides with
 
   Layers() {
     const std::string path = AssetPath("meeting.json");
@@ -188,16 +189,16 @@ struct Layers {
     if (!file || !file->Root()) return;
     for (const DataNode& row : *file->Root()) {
       if (names.size() == most) {
-        row.Complain("there are too many layers");
+        row.ReportError("there are too many layers");
         break;
       }
       for (const DataNode& other : row) {
         const int index = Find(other.text);
         if (index < 0) {
-          other.Complain("there is no such layer above");
+          other.ReportError("there is no such layer above");
           continue;
         }
-        meets[names.size()] |= 1u << index;
+        collisionMask[names.size()] |= 1u << index;
         met |= 1u << index;
       }
       names.emplace_back(row.key);
@@ -246,7 +247,7 @@ struct Overlaps::State {
   std::vector<Entry> entries;
   std::array<int, Layers::most> entriesOf;  // by layer
   std::array<std::vector<Collider*>, Layers::most> large;
-  PlacedShape query;
+  WorldShape query;
 
   struct Area {
     int left, bottom, right, top;
@@ -301,11 +302,11 @@ void Overlaps::State::Search() {
   entriesOf.fill(0);
   for (auto& list : large) list.clear();
   for (size_t layer = 0; layer < layers.names.size(); ++layer) {
-    const uint32_t meets = layers.meets[layer];
+    const uint32_t meets = layers.collisionMask[layer];
     const bool isMet = layers.met >> layer & 1;
     if (!meets && !isMet) continue;
     for (Collider* collider : shown[layer]) {
-      const Rect bounds = collider->Placed().bounds;
+      const Rect bounds = collider->GetWorldShape().bounds;
       const Area area(bounds);
       ++searches;
       for (uint32_t rest = meets; rest; rest &= rest - 1) {
@@ -389,7 +390,7 @@ void Overlaps::State::Query(uint32_t layers, std::vector<Collider*>& result) {
   result.clear();
   for (; layers; layers &= layers - 1)
     for (Collider* collider : shown[std::countr_zero(layers)])
-      if (query.Touches(collider->Placed())) result.push_back(collider);
+      if (query.Touches(collider->GetWorldShape())) result.push_back(collider);
 }
 
 Overlaps::Overlaps() : state_(std::make_unique<State>()) {}
@@ -405,7 +406,7 @@ uint32_t Overlaps::Mask(std::string_view layer) {
 void Overlaps::InCircle(Vec2 center, float radius, uint32_t layers, std::vector<Collider*>& found) {
   Shape circle;
   circle.radius = radius;
-  InShape(circle, Matrix::Place(center, 0, {1, 1}), layers, found);
+  InShape(circle, Matrix::Compose(center, 0, {1, 1}), layers, found);
 }
 
 void Overlaps::InShape(const Shape& shape, const Matrix& place, uint32_t layers, std::vector<Collider*>& found) {
@@ -433,7 +434,7 @@ void Overlaps::Step(float seconds) {
 
 // ---- components ----
 
-void Collider::Created() { SetLayer(std::string(layer)); }
+void Collider::OnCreated() { SetLayer(std::string(layer)); }
 
 void Collider::SetLayer(std::string_view name) {
   SetInPlay(false);
@@ -454,7 +455,7 @@ void Collider::SetInPlay(bool inPlay) {
 }
 
 // The others must get `exited` while this collider can still be read.
-void Collider::Destroyed() {
+void Collider::OnDestroyed() {
   Overlaps::State& state = *GetWorld().GetOverlaps().state_;
   const auto isMine = [this](const Pair& pair) { return pair.first == this || pair.second == this; };
   state.ended.clear();
@@ -468,7 +469,7 @@ Shape& Collider::EditShape() {
   return shape;
 }
 
-const PlacedShape& Collider::Placed() const {
+const WorldShape& Collider::GetWorldShape() const {
   const uint32_t moves = Owner().MoveCount();
   if (placedAt_ == moves) return placed_;
   if (placedAt_ == 0 && shape.kind == ShapeKind::Polygon && !IsConvex(shape.points))
@@ -479,7 +480,7 @@ const PlacedShape& Collider::Placed() const {
 }
 
 Vec2 Collider::ClosestPoint(Vec2 worldPoint) const {
-  const PlacedShape& placed = Placed();
+  const WorldShape& placed = GetWorldShape();
   const size_t count = placed.points.size();
   if (count == 0) return worldPoint;
   Vec2 nearest, along;
@@ -491,13 +492,13 @@ Vec2 Collider::ClosestPoint(Vec2 worldPoint) const {
     const float distance = (worldPoint - point).SquaredLength();
     if (distance < least) least = distance, nearest = point, along = to - from;
   }
-  if (placed.rim == 0) return nearest;
+  if (placed.radius == 0) return nearest;
   Vec2 outwards = (worldPoint - nearest).Normalized();
   if (outwards == Vec2()) {  // from the very middle: to the right, or upwards if the line is horizontal
     outwards = along == Vec2() ? Vec2{1, 0} : Vec2{along.y, -along.x}.Normalized();
     if (outwards.x < 0 || (outwards.x == 0 && outwards.y < 0)) outwards = -outwards;
   }
-  return nearest + outwards * placed.rim;
+  return nearest + outwards * placed.radius;
 }
 
 std::vector<Collider*> Collider::Overlapping() const {
@@ -509,8 +510,8 @@ std::vector<Collider*> Collider::Overlapping() const {
   return others;
 }
 
-void Body::Shown() { Overlaps::SetListed(GetWorld().GetOverlaps().state_->bodies, *this, true); }
-void Body::Hidden() { Overlaps::SetListed(GetWorld().GetOverlaps().state_->bodies, *this, false); }
+void Body::OnShown() { Overlaps::SetListed(GetWorld().GetOverlaps().state_->bodies, *this, true); }
+void Body::OnHidden() { Overlaps::SetListed(GetWorld().GetOverlaps().state_->bodies, *this, false); }
 
 COMPONENT(Collider)
 COMPONENT(Body)

@@ -33,12 +33,12 @@ struct Shape {
 
 // A shape at its place in the world: the convex hull of its points or, for a line, the chain of them. `rim` is added
 // all around as a radius.
-struct PlacedShape {
+struct WorldShape {
   void Place(const Shape& shape, const Matrix& place);
-  bool Touches(const PlacedShape& other) const;
+  bool Touches(const WorldShape& other) const;
 
   Rect bounds;
-  float rim = 0;
+  float radius = 0;
   bool isChain = false;
   std::vector<Vec2> points;
 };
@@ -51,9 +51,9 @@ class Collider : public Component {
   void SetLayer(std::string_view name);                           // ends its overlaps
 
   // At its present place, also while it is hidden.
-  const Rect& Bounds() const { return Placed().bounds; }
+  const Rect& Bounds() const { return GetWorldShape().bounds; }
   Vec2 ClosestPoint(Vec2 worldPoint) const;  // on its outline, also for a point inside
-  bool Touches(const Collider& other) const { return Placed().Touches(other.Placed()); }
+  bool Touches(const Collider& other) const { return GetWorldShape().Touches(other.GetWorldShape()); }
   std::vector<Collider*> Overlapping() const;  // those reported and not ended. Nothing uses it yet
 
   Signal<Collider&> entered, exited;  // the argument is the other collider
@@ -64,19 +64,19 @@ class Collider : public Component {
   FIELDS(layer, shape)
 
  protected:
-  void Created() override;
-  void Shown() override { Update(); }
-  void Hidden() override { Update(); }
-  void Switched() override { Update(); }
-  void Destroyed() override;
+  void OnCreated() override;
+  void OnShown() override { Update(); }
+  void OnHidden() override { Update(); }
+  void OnEnabledChanged() override { Update(); }
+  void OnDestroyed() override;
 
  private:
   friend class Overlaps;
-  const PlacedShape& Placed() const;
+  const WorldShape& GetWorldShape() const;
   void Update();
   void SetInPlay(bool inPlay);
 
-  mutable PlacedShape placed_;
+  mutable WorldShape placed_;
   mutable uint32_t placedAt_ = 0;  // the object's MoveCount at that time; 0 when the shape has changed
   int layerIndex_ = -1;
   int index_ = -1;       // in the list of shown colliders of its layer
@@ -92,8 +92,8 @@ class Body : public Component {
   FIELDS(velocity, isFrozen)
 
  protected:
-  void Shown() override;
-  void Hidden() override;
+  void OnShown() override;
+  void OnHidden() override;
 
  private:
   friend class Overlaps;

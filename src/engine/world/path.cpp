@@ -10,9 +10,9 @@ COMPONENT(PathAgent)
 
 // ---- the grid ----
 
-void PathGrid::Learn() {
-  if (isKnown_) return;
-  isKnown_ = true;
+void PathGrid::UpdateCells() {
+  if (isUpToDate_) return;
+  isUpToDate_ = true;
   const Vec2 size = area.Size() / cell;
   columns_ = std::max(0, int(std::lround(size.x)));
   rows_ = std::max(0, int(std::lround(size.y)));
@@ -21,11 +21,11 @@ void PathGrid::Learn() {
     const Vec2 middle = obstacle->Owner().WorldMatrix().Point(obstacle->offset);
     const Rect taken{middle - obstacle->size / 2, middle + obstacle->size / 2};
     for (int i = 0; i < int(blocked_.size()); ++i)
-      if (taken.Contains(Middle(i))) blocked_[i] = true;
+      if (taken.Contains(CellCenter(i))) blocked_[i] = true;
   }
   free_.clear();
   for (int i = 0; i < int(blocked_.size()); ++i)
-    if (!blocked_[i]) free_.push_back(Middle(i));
+    if (!blocked_[i]) free_.push_back(CellCenter(i));
 }
 
 int PathGrid::CellAt(Vec2 place) const {
@@ -34,7 +34,7 @@ int PathGrid::CellAt(Vec2 place) const {
   return index(at.y, rows_) * columns_ + index(at.x, columns_);
 }
 
-Vec2 PathGrid::Middle(int index) const {
+Vec2 PathGrid::CellCenter(int index) const {
   return area.min + Vec2{index % columns_ + 0.5f, index / columns_ + 0.5f} * cell;
 }
 
@@ -51,21 +51,21 @@ bool PathGrid::IsStraight(Vec2 from, Vec2 to) const {
   return true;
 }
 
-const std::vector<Vec2>& PathGrid::FreePlaces() {
-  Learn();
+const std::vector<Vec2>& PathGrid::FreePositions() {
+  UpdateCells();
   return free_;
 }
 
 std::vector<Vec2> PathGrid::FindPath(Vec2 from, Vec2 to) {
-  Learn();
+  UpdateCells();
   if (free_.empty()) return {};
   const int start = NearestFree(from), wanted = NearestFree(to);
-  const Vec2 target = CellAt(to) == wanted && area.Contains(to) ? to : Middle(wanted);
+  const Vec2 target = CellAt(to) == wanted && area.Contains(to) ? to : CellCenter(wanted);
 
   constexpr float unknown = std::numeric_limits<float>::infinity();
   std::vector<float> length(blocked_.size(), unknown);
   std::vector<int> before(blocked_.size(), -1);
-  const auto left = [&](int at) { return (Middle(at) - Middle(wanted)).Length() / cell; };
+  const auto left = [&](int at) { return (CellCenter(at) - CellCenter(wanted)).Length() / cell; };
   using Entry = std::pair<float, int>;  // the least possible length of a path through a cell, and the cell
   std::priority_queue<Entry, std::vector<Entry>, std::greater<>> open;
   length[start] = 0;
@@ -91,8 +91,8 @@ std::vector<Vec2> PathGrid::FindPath(Vec2 from, Vec2 to) {
       }
   }
 
-  std::vector<Vec2> way{nearest == wanted ? target : Middle(nearest)};
-  for (int at = before[nearest]; at >= 0; at = before[at]) way.push_back(Middle(at));
+  std::vector<Vec2> way{nearest == wanted ? target : CellCenter(nearest)};
+  for (int at = before[nearest]; at >= 0; at = before[at]) way.push_back(CellCenter(at));
   std::reverse(way.begin(), way.end());
 
   // Leaves out corners that a straight line can skip.

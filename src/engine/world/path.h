@@ -23,17 +23,17 @@ class PathGrid : public Component {
   // free place nearest to it. Empty if no cell is free.
   std::vector<Vec2> FindPath(Vec2 from, Vec2 to);
 
-  const std::vector<Vec2>& FreePlaces();  // the centres of all free cells
-  void Refresh() { isKnown_ = false; }    // call it when an obstacle has moved
+  const std::vector<Vec2>& FreePositions();  // the centres of all free cells
+  void Refresh() { isUpToDate_ = false; }    // call it when an obstacle has moved
 
  private:
-  void Learn();
+  void UpdateCells();
   int CellAt(Vec2 place) const;  // the nearest cell
-  Vec2 Middle(int cell) const;
+  Vec2 CellCenter(int cell) const;
   int NearestFree(Vec2 place) const;
   bool IsStraight(Vec2 from, Vec2 to) const;  // whether the straight line touches no blocked cell
 
-  bool isKnown_ = false;
+  bool isUpToDate_ = false;
   int columns_ = 0, rows_ = 0;
   std::vector<char> blocked_;
   std::vector<Vec2> free_;
@@ -45,8 +45,8 @@ class PathObstacle : public Component {
   FIELDS(offset, size)
 
  protected:
-  void Shown() override { Refresh(); }
-  void Hidden() override { Refresh(); }
+  void OnShown() override { Refresh(); }
+  void OnHidden() override { Refresh(); }
 
  private:
   void Refresh();

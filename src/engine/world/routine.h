@@ -50,7 +50,7 @@ class Wait {
   virtual void Begin(struct RoutinePromise&) {}
 };
 
-struct RoutinePromise : Mortal {
+struct RoutinePromise : HandleTarget {
   using Self = std::coroutine_handle<RoutinePromise>;
   class Routine get_return_object();
   std::suspend_always initial_suspend() noexcept { return {}; }
@@ -160,13 +160,13 @@ class EndOf final : public Wait {  // of another routine
 //   Ask("name", code);            // wherever a function(int) is expected
 //   if (co_await code == 1) ...
 template <class T>
-class Answer {
+class Future {
  public:
-  Answer() : value_(std::make_shared<std::optional<T>>()) {}
+  Future() : value_(std::make_shared<std::optional<T>>()) {}
   void operator()(T value) const {
     if (!*value_) *value_ = std::move(value);
   }
-  bool IsHere() const { return value_->has_value(); }
+  bool HasValue() const { return value_->has_value(); }
   const T& Get() const { return **value_; }
 
   class Awaiter final : public Wait {

@@ -35,11 +35,11 @@ class TemplateBuilder {
 
   // Applies the keys of a data node to a template node, which is new or comes from `use`.
   static void Read(Node& node, const DataNode& data) {
-    if (!data.IsMap()) return data.Complain("something in braces should stand here: {...}");
+    if (!data.IsMap()) return data.ReportError("something in braces should stand here: {...}");
     if (const DataNode* use = data.Find("use")) {
       const Template* base = use->IsText() ? Template::Load(use->text) : nullptr;
       if (base && !base->root_) base = nullptr;  // it is still being read, so it uses itself
-      if (!base) use->Complain("can't use \"" + std::string(use->text) + "\"");
+      if (!base) use->ReportError("can't use \"" + std::string(use->text) + "\"");
       if (base) node = Own(*base->root_);
     }
     for (const DataNode& member : data) {
@@ -64,7 +64,7 @@ class TemplateBuilder {
       else if (const ComponentType* type = ComponentType::Find(key))
         ReadComponent(node, *type, member);
       else
-        member.Complain("unknown component or key \"" + std::string(key) + "\"" + DidYouMean(key, Known()));
+        member.ReportError("unknown component or key \"" + std::string(key) + "\"" + DidYouMean(key, Known()));
     }
   }
 
@@ -113,7 +113,7 @@ class TemplateBuilder {
 
   static void ReadPart(Node& node, const DataNode& data) {
     if (Node* part = Find(node, data.key)) return Read(*part, data);
-    data.Complain("there is no part \"" + std::string(data.key) + "\" below \"" + node.name + "\"");
+    data.ReportError("there is no part \"" + std::string(data.key) + "\" below \"" + node.name + "\"");
   }
 
   static Node* Find(Node& node, std::string_view name) {
@@ -181,7 +181,7 @@ class TemplateBuilder {
     Each(root, [&](Object& object) {
       for (size_t i = 0; i < object.components_.size(); ++i) Resolve(*object.components_[i], root);
     });
-    // A Created hook may start routines, which needs a shown object. So `shown_` is set before.
+    // A OnCreated hook may start routines, which needs a shown object. So `shown_` is set before.
     Each(root, [](Object& object) {
       object.started_ = true;
       object.shown_ = object.active_ && object.parent_->shown_;
@@ -193,7 +193,7 @@ class TemplateBuilder {
     for (const Handle<Object>& object : order)
       for (size_t i = 0; object && object->shown_ && i < object->components_.size(); ++i) {
         object->components_[i]->UpdateWalks();
-        object->components_[i]->TellShown(true);
+        object->components_[i]->NotifyShown(true);
       }
   }
 
@@ -265,7 +265,7 @@ const Template* Template::Load(std::string_view name) {
   // If the template that it uses is missing, this one would lack objects that its components need. So it counts as
   // missing, too.
   if (const DataNode* use = file->Root()->Find("use"); use && !Load(use->text)) {
-    use->Complain("can't use \"" + std::string(use->text) + "\"");
+    use->ReportError("can't use \"" + std::string(use->text) + "\"");
     entry = nullptr;
     return nullptr;
   }

@@ -25,20 +25,20 @@ World::~World() {
   while (!root_->children_.empty()) root_->children_.back()->Destroy();
   root_->SetActive(false);
   EndFrame();
-  root_->ForgetAll();
+  root_->DisconnectTree();
   delete root_;
   current = nullptr;
 }
 
 void World::Enter(Walk walk, Component& component) {
-  WalkList& list = walks_[walk];
-  component.places_[walk] = int(list.components.size());
+  PhaseList& list = walks_[walk];
+  component.phaseIndices_[walk] = int(list.components.size());
   list.components.push_back(&component);
 }
 
 void World::Leave(Walk walk, Component& component) {
-  WalkList& list = walks_[walk];
-  int& place = component.places_[walk];
+  PhaseList& list = walks_[walk];
+  int& place = component.phaseIndices_[walk];
   list.components[place] = nullptr;
   place = -1;
   ++list.holes;
@@ -46,7 +46,7 @@ void World::Leave(Walk walk, Component& component) {
 
 template <class Call>
 void World::Each(Walk walk, Call call) {
-  WalkList& list = walks_[walk];
+  PhaseList& list = walks_[walk];
   // Components that are added during the walk wait for the next one.
   for (size_t i = 0, count = list.components.size(); i < count; ++i)
     if (Component* component = list.components[i]) call(*component);
@@ -87,11 +87,11 @@ void World::Step(double seconds) {
 }
 
 void World::EndFrame() {
-  // A Destroyed hook may destroy more objects, and so may the destructor of something that a routine held. Routines are
-  // freed before the components that own them.
+  // A OnDestroyed hook may destroy more objects, and so may the destructor of something that a routine held. Routines
+  // are freed before the components that own them.
   for (size_t i = 0; i < dead_.size(); ++i) {
     const auto tell = [](auto& self, Object& object) -> void {
-      for (Component* component : object.components_) component->Destroyed();
+      for (Component* component : object.components_) component->OnDestroyed();
       for (Object* child : object.children_) self(self, *child);
     };
     tell(tell, *dead_[i]);
@@ -102,12 +102,12 @@ void World::EndFrame() {
   routines_.Run(*this, true);
 
   for (const Walk walk : members<Walk>) {
-    WalkList& list = walks_[walk];
+    PhaseList& list = walks_[walk];
     if (list.holes * 4 < int(list.components.size())) continue;
     size_t kept = 0;
     for (Component* component : list.components) {
       if (!component) continue;
-      component->places_[walk] = int(kept);
+      component->phaseIndices_[walk] = int(kept);
       list.components[kept++] = component;
     }
     list.components.resize(kept);
@@ -120,12 +120,12 @@ void World::EndFrame() {
 void World::Pause(bool paused) {
   std::vector<Component*> told = root_->All<Component>();
   if (paused) std::ranges::reverse(told);
-  for (Component* component : told) component->Paused(paused);
+  for (Component* component : told) component->OnPaused(paused);
 }
 
 void World::Quit() {
   std::vector<Component*> told = root_->All<Component>();
   std::ranges::reverse(told);
-  for (Component* component : told) component->Quitting();
+  for (Component* component : told) component->OnQuitting();
   hasQuit = true;
 }

@@ -68,14 +68,14 @@ class World {
   // Sent once a frame, at the time for input. What delivers taps and keys listens to it.
   Signal<> input;
 
-  void Pause(bool paused);  // the program was minimised or restored: calls Paused of every component
-  void Quit();              // calls Quitting of every component; then `hasQuit` ends the program's loop
+  void Pause(bool paused);  // the program was minimised or restored: calls OnPaused of every component
+  void Quit();              // calls OnQuitting of every component; then `hasQuit` ends the program's loop
   bool hasQuit = false;
 
  private:
   friend class Object;
   friend class Component;
-  struct WalkList {
+  struct PhaseList {
     std::vector<Component*> components;  // in the order in which they were shown; null where one was removed
     int holes = 0;
   };
@@ -87,7 +87,7 @@ class World {
   void EndFrame();
 
   std::unique_ptr<Overlaps> overlaps_;
-  PerMember<Walk, WalkList> walks_;
+  PerMember<Walk, PhaseList> walks_;
   RoutineList routines_;
   std::vector<Object*> dead_;
   double stepsDue_ = 0;

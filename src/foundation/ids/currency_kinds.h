@@ -28,12 +28,12 @@ constexpr Tier GetCardTier(CurrencyType card) {
   return Tier(int(card) - int(IsRelicCard(card) ? CurrencyType::Relic_Card_Normal : CurrencyType::Hero_Card_Normal));
 }
 // Heroes and relics that come one by one: draws, and a package's own. Of a card the number says whose it is.
-constexpr bool IsDrawn(CurrencyType type) {
+constexpr bool IsGrantedOneByOne(CurrencyType type) {
   return type >= CurrencyType::Hero_Silver && type <= CurrencyType::Hero_Card_Count && !IsHeroCard(type) &&
          !IsRelicCard(type);
 }
 // Things that the player either has or doesn't have, such as passes.
-constexpr bool IsLasting(CurrencyType type) {
+constexpr bool IsPermanent(CurrencyType type) {
   using enum CurrencyType;
   return type == RemoveAds || type == LevelUpPass01 || type == InGameSpeedX3 || type == InfinityTowerPass01;
 }

@@ -18,7 +18,7 @@ PoolItem* Pool::Take(size_t shelf, PoolItem* (*find)(const Object&)) {
   if (item) {
     item->Owner().SetActive(true);
   } else {
-    const Template* made = Chance().Pick(shelves_[shelf].templates);
+    const Template* made = GetRandom().Pick(shelves_[shelf].templates);
     if (!made || !parent_) return LogError("a pool lacks a template or a parent"), nullptr;
     Object& object = made->Make(*parent_);
     item = find(object);
@@ -31,7 +31,7 @@ PoolItem* Pool::Take(size_t shelf, PoolItem* (*find)(const Object&)) {
   }
   item->pool_ = this;
   item->shelf_ = int(shelf);
-  item->place_ = used_.size();
+  item->usedIndex_ = used_.size();
   used_.push_back(item);
   return item;
 }
@@ -39,7 +39,7 @@ PoolItem* Pool::Take(size_t shelf, PoolItem* (*find)(const Object&)) {
 void Pool::Return(PoolItem& item) {
   if (item.pool_ != this) return;
   item.pool_ = nullptr;
-  Remove(item.place_);
+  Remove(item.usedIndex_);
   shelves_[item.shelf_].idle.push_back(item);
   if (parent_ && item.Owner().Parent() != parent_.Get()) item.Owner().SetParent(*parent_, true);
   item.Owner().SetActive(false);
@@ -48,7 +48,7 @@ void Pool::Return(PoolItem& item) {
 
 void Pool::Remove(size_t place) {
   used_[place] = used_.back();
-  if (PoolItem* moved = used_[place].Get()) moved->place_ = place;
+  if (PoolItem* moved = used_[place].Get()) moved->usedIndex_ = place;
   used_.pop_back();
 }
 

@@ -31,7 +31,7 @@ class PoolItem : public Component {
   friend class Pool;
   const Pool* pool_ = nullptr;  // while it is in use
   int shelf_ = 0;
-  size_t place_ = 0;  // its index in the list of used objects
+  size_t usedIndex_ = 0;  // its index in the list of used objects
 };
 
 // The common part of all pools. A shelf has the idle objects of one key and the templates for new ones.
@@ -44,7 +44,7 @@ class Pool {
   void Clear();                 // returns all used objects
 
  protected:
-  struct Shelf {
+  struct PoolGroup {
     std::vector<const Template*> templates;  // a new object is made from a random one of them
     std::vector<Handle<PoolItem>> idle;
   };
@@ -52,7 +52,7 @@ class Pool {
   std::vector<PoolItem*> Used(size_t shelf) const;
   static void ReportMissing(std::string_view kind, std::string_view key);
 
-  std::vector<Shelf> shelves_;
+  std::vector<PoolGroup> shelves_;
 
  private:
   void Remove(size_t place);

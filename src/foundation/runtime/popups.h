@@ -56,4 +56,4 @@ inline Signal<>& PopupsClosed() {
 }
 
 // A short message that closes by itself.
-inline void ShowNotice(std::string text) { OpenPopup("UIPopup_GeneralNotify", std::move(text)); }
+inline void ShowToast(std::string text) { OpenPopup("UIPopup_GeneralNotify", std::move(text)); }

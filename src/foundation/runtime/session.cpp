@@ -2,4 +2,4 @@
 
 #include "engine/world/of_world.h"
 
-Session& Session::Current() { return OfWorld<Session>(); }
+Session& Session::Current() { return PerWorld<Session>(); }

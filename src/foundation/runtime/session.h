@@ -25,5 +25,5 @@ struct Session {
   int PlayedUntil = 0;
 
   TutorialType CurrentTutorial = TutorialType::None;
-  bool IsLessonAside = false;  // the lesson waits until the player has closed a popup
+  bool IsTutorialHidden = false;  // the lesson waits until the player has closed a popup
 };

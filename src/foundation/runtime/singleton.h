@@ -45,7 +45,7 @@ class SceneSingleton : public AnyManager {
   }
 
  protected:
-  void Created() override { SetUp(); }
+  void OnCreated() override { SetUp(); }
 
  private:
   void SetUp() {

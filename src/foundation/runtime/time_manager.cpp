@@ -69,10 +69,10 @@ void TimeManager::SetServerTime(double milliseconds) {
     return LogWarning("The server's time can't be right: {} ms", milliseconds);
   enableServerTime_ = true;
   serverStart_ = milliseconds / 1000 - clock.running();
-  FollowServer();
+  UpdateServerTimeOffset();
 }
 
-void TimeManager::FollowServer() { timeDiffServer_ = serverStart_ + clock.running() - clock.utc(); }
+void TimeManager::UpdateServerTimeOffset() { timeDiffServer_ = serverStart_ + clock.running() - clock.utc(); }
 
 void TimeManager::SetAddTime(int seconds) {
   addTime_ = seconds;
@@ -80,12 +80,12 @@ void TimeManager::SetAddTime(int seconds) {
 }
 
 // The device's clock may have been changed during the pause. The difference to the server's time is corrected only in
-// the next frame: Paused hooks of other components still need the time with the old difference.
-void TimeManager::Paused(bool paused) { isBack_ = !paused && enableServerTime_; }
+// the next frame: OnPaused hooks of other components still need the time with the old difference.
+void TimeManager::OnPaused(bool paused) { isBack_ = !paused && enableServerTime_; }
 void TimeManager::Frame(float) {
   if (!isBack_) return;
   isBack_ = false;
-  FollowServer();
+  UpdateServerTimeOffset();
 }
 
 Routine TimeManager::Delay(float seconds, std::function<void()> callback) {
@@ -97,8 +97,8 @@ RoutineHandle TimeManager::DelayAction(float seconds, std::function<void()> call
   return Start(Delay(seconds, std::move(callback)));
 }
 
-RoutineHandle TimeManager::DelayAction(const Mortal& owner, float seconds, std::function<void()> callback) {
-  return DelayAction(seconds, [owner = Handle<const Mortal>(owner), callback = std::move(callback)] {
+RoutineHandle TimeManager::DelayAction(const HandleTarget& owner, float seconds, std::function<void()> callback) {
+  return DelayAction(seconds, [owner = Handle<const HandleTarget>(owner), callback = std::move(callback)] {
     if (owner) callback();
   });
 }

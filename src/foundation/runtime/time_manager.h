@@ -42,18 +42,18 @@ class TimeManager : public SceneSingleton<TimeManager> {
 
   // Calls back after this game time. With an owner, only if that still exists then.
   RoutineHandle DelayAction(float seconds, std::function<void()> callback);
-  RoutineHandle DelayAction(const Mortal& owner, float seconds, std::function<void()> callback);
+  RoutineHandle DelayAction(const HandleTarget& owner, float seconds, std::function<void()> callback);
   void StopDelayAction(RoutineHandle action) { action.Stop(); }  // nothing uses it yet
 
   void Load() override;
 
  protected:
-  void Paused(bool paused) override;
+  void OnPaused(bool paused) override;
   void Frame(float seconds) override;
 
  private:
   Routine Delay(float seconds, std::function<void()> callback);
-  void FollowServer();
+  void UpdateServerTimeOffset();
 
   int addTime_ = 0;
   bool enableServerTime_ = false, isBack_ = false;

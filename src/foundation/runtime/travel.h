@@ -11,7 +11,7 @@
 #include "foundation/ids/types.h"
 
 // A battle to enter. In a dungeon the chapter is the StageType's number, and the stage its level or floor.
-struct BattleCall {
+struct BattleSetup {
   StageType stageType = StageType::Normal;
   int chapterNo = 1, stageNo = 1;
   CurrencyType stone = CurrencyType::None;  // the stone for which the stone dungeon is entered
@@ -22,9 +22,9 @@ struct Travel {
     static Travel ways;
     return ways;
   }
-  std::function<void(const BattleCall&)> ToBattle = [](const BattleCall&) {};
+  std::function<void(const BattleSetup&)> ToBattle = [](const BattleSetup&) {};
   // Called once, when the battle of the last ToBattle has loaded. Set it after calling ToBattle.
-  std::function<void()> battleStands;
+  std::function<void()> onBattleLoaded;
   std::function<void()> ToRestaurant = [] {};  // also to load it again for another chapter
   std::function<void()> Reload = [] {};        // loads everything again except the first scene, for another save
 };

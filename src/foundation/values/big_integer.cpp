@@ -107,7 +107,7 @@ void PrintTo(const BigInteger& value, std::ostream* stream) { *stream << value.T
 
 bool Codec<BigInteger>::Read(BigInteger& value, const DataNode& node, DataStyle style) {
   if (node.IsText() && style == DataStyle::Asset) {
-    if (!Function::MoneyFormatter::TryParse(node.text, value)) node.Complain("this amount counts as 0");
+    if (!Function::MoneyFormatter::TryParse(node.text, value)) node.ReportError("this amount counts as 0");
     return true;
   }
   const std::optional<BigInteger> read =

@@ -2,7 +2,7 @@
 
 #include "engine/world/world.h"
 
-Random& Chance() {
+Random& GetRandom() {
   static Random random;
   return World::Exists() ? World::Current().random : random;
 }

@@ -3,4 +3,4 @@
 
 #include "engine/base/random.h"
 
-Random& Chance();
+Random& GetRandom();

@@ -28,7 +28,7 @@ Vec2 GetBezierWithTarget(Vec2 start, Vec2 middle01, Vec2 target, Vec2 middle02, 
 }
 
 Vec2 RotateTarget(Vec2 target, Vec2 pivot, float degrees, float distance) {
-  return pivot + Matrix::Place({}, degrees, {1, 1}).Vector((target - pivot).Normalized()) * distance;
+  return pivot + Matrix::Compose({}, degrees, {1, 1}).Vector((target - pivot).Normalized()) * distance;
 }
 
 void Heuns(float timeStep, Vec2 position, Vec2 velocity, Vec2 gravity, Vec2& newPosition, Vec2& newVelocity) {

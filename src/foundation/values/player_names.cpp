@@ -22,7 +22,7 @@ bool MayStand(char32_t letter) {
 std::string Clean(std::string_view text, bool isTyping) {
   std::string clean;
   for (size_t begin = 0, end = 0; begin < text.size(); begin = end) {
-    const char32_t letter = NextLetter(text, end);
+    const char32_t letter = NextCodePoint(text, end);
     const bool isPart = letter >= 0x3131 && letter <= 0x318e;
     if (MayStand(letter) || (isTyping && isPart)) clean += text.substr(begin, end - begin);
   }
@@ -35,7 +35,7 @@ std::string CleanTypedPlayerName(std::string_view text) { return Clean(text, tru
 
 bool IsPlayerName(std::string_view text) {
   const auto letters = std::ranges::count_if(text, [](char c) { return (c & 0xc0) != 0x80; });  // each is one unit
-  return !text.empty() && letters <= longestPlayerName && CleanPlayerName(text) == text;
+  return !text.empty() && letters <= maxPlayerNameLength && CleanPlayerName(text) == text;
 }
 
 namespace {
@@ -43,5 +43,5 @@ constexpr int numbers = 100'000'000;
 std::string NumberedName(int number) { return FormatText("Chef{0:D8}", number); }
 }  // namespace
 
-std::string Function::GetRandomUserName() { return NumberedName(Chance().Int(0, numbers - 1)); }
+std::string Function::GetRandomUserName() { return NumberedName(GetRandom().Int(0, numbers - 1)); }
 std::string Function::GetUserNameOf(std::string_view userID) { return NumberedName(int(Crc32(userID) % numbers)); }

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-constexpr int longestPlayerName = 8;  // in UTF-16 units
+constexpr int maxPlayerNameLength = 8;  // in UTF-16 units
 
 // Removes all letters that names may not have. Allowed are Latin letters, the digits of any script, and Hangul
 // syllables.

@@ -7,7 +7,7 @@
 #include "foundation/values/ordered_map.h"
 
 // The number of each id, in the order in which the ids first occur.
-inline OrderedMap<int, int> CountThings(const std::vector<BigInteger>& things) {
+inline OrderedMap<int, int> CountItems(const std::vector<BigInteger>& things) {
   OrderedMap<int, int> counts;
   for (const BigInteger& thing : things) ++counts[thing.ToInt()];
   return counts;

@@ -211,10 +211,10 @@ void UserRiftData::SetRiftLevel(int level) {
 void UserRiftData::AfterLoad() {
   AlonePoint = std::min<BigInteger>(AlonePoint, RiftPoint);  // an older build began a week, and doesn't know them
   if (GainList.empty() && UnsentPoint > 0) GainList.push_back({0, UnsentPoint});  // older builds had none
-  std::erase_if(GainList, [](const RiftGain& gain) { return gain.Point == 0; });
-  BeginGain();
+  std::erase_if(GainList, [](const RiftSessionPoints& gain) { return gain.Point == 0; });
+  BeginRiftSession();
 }
-void UserRiftData::BeginGain() {
+void UserRiftData::BeginRiftSession() {
   int no = 0;
   for (const unsigned char byte : RandomBytes(sizeof no)) no = no << 8 | byte;
   GainList.push_back({no, 0});
@@ -222,13 +222,13 @@ void UserRiftData::BeginGain() {
 
 void UserRiftData::AddUnsentPoint(const BigInteger& point) {
   if (UnsentWeekNo != WeekNo) UnsentPoint = SentPoint = BigInteger();
-  if (UnsentPoint == 0 && AlonePoint == 0) GainList.clear(), BeginGain();
+  if (UnsentPoint == 0 && AlonePoint == 0) GainList.clear(), BeginRiftSession();
   UnsentWeekNo = WeekNo;
   UnsentPoint = UnsentPoint + point;
   GainList.back().Point += point;
   Save(true);
 }
-void UserRiftData::ForgetUnsentPoint(const BigInteger& sent) {
+void UserRiftData::RemoveUnsentPoint(const BigInteger& sent) {
   UnsentPoint = std::max<BigInteger>(UnsentPoint - sent, 0);
   SentPoint = BigInteger();
   Save(true);
@@ -239,11 +239,11 @@ void UserRiftData::SetSentPoint(const BigInteger& from) {
   Save(true);
 }
 
-void UserRiftData::AddAlonePoint(const BigInteger& point) {
+void UserRiftData::AddLocalPoint(const BigInteger& point) {
   AlonePoint = AlonePoint + point;
   Save(true);
 }
-void UserRiftData::SendAlonePoint(int weekNo, int most) {
+void UserRiftData::MoveLocalPointToUnsent(int weekNo, int most) {
   if (UnsentWeekNo != WeekNo) UnsentPoint = BigInteger();
   const BigInteger sent = std::clamp<BigInteger>(most - UnsentPoint, 0, AlonePoint);
   if (RiftPoint == AlonePoint) RiftRank = -1;  // he has none there

@@ -50,7 +50,7 @@ struct RiftClaim {
 
 // What was won in one run of the game. Two devices that play on with the same save each have one of their own, so a
 // board that remembers them counts each point once, whoever sends it, and however often.
-struct RiftGain {
+struct RiftSessionPoints {
   int No = 0;  // by chance
   BigInteger Point;
   FIELDS(No, Point)
@@ -68,9 +68,9 @@ struct UserRiftData : SaveData {
   // What battles brought and no board has heard of, and the week that it belongs to.
   int UnsentWeekNo = 0;
   ObscuredBigInteger UnsentPoint;
-  ObscuredBigInteger SentPoint, SentFrom;  // of these, what is on its way to a server; and what it had before
-  ObscuredBigInteger AlonePoint;           // of the week's points, what no server has heard of
-  std::vector<RiftGain> GainList;          // what both belong to
+  ObscuredBigInteger SentPoint, SentFrom;   // of these, what is on its way to a server; and what it had before
+  ObscuredBigInteger AlonePoint;            // of the week's points, what no server has heard of
+  std::vector<RiftSessionPoints> GainList;  // what both belong to
   int EndedWeekNo = 0;  // the last one that ended with points: it never goes on, whatever the clock says
   std::vector<RiftClaim> ClaimList;
   FIELDS(WeekNo, RiftRank, RiftLevel, RiftPoint, TopRiftRank, TopRiftLevel, TopRiftPoint, RiftStoneDataDictionary,
@@ -98,15 +98,16 @@ struct UserRiftData : SaveData {
   void SetTopRiftRank(int rank);
   void SetRiftLevel(int level);
   void AddUnsentPoint(const BigInteger& point);    // to this week's
-  void ForgetUnsentPoint(const BigInteger& sent);  // more may have come meanwhile
+  void RemoveUnsentPoint(const BigInteger& sent);  // more may have come meanwhile
   void SetSentPoint(const BigInteger& from);       // all of them are on their way
-  void AddAlonePoint(const BigInteger& point);     // the player's own boards have counted them
-  void SendAlonePoint(int weekNo, int most);       // there is a server now: it gets so many, the others are forgotten
+  void AddLocalPoint(const BigInteger& point);     // the player's own boards have counted them
+  void MoveLocalPointToUnsent(int weekNo,
+                              int most);  // there is a server now: it gets so many, the others are forgotten
   void AddClaim(const RiftClaim& claim);
   bool IsClaimed(int weekNo) const;
   void RemoveClaim(int weekNo);  // it was answered
 
  private:
-  void BeginGain();
+  void BeginRiftSession();
   void Refresh();
 };

@@ -13,8 +13,8 @@
 
 namespace {
 constexpr int day = TimeManager::Day;
-constexpr int daysKept = 28, energyDaysKept = 14;
-constexpr size_t expiredKept = 50, dailyMailsKept = 60;
+constexpr int maxMailDays = 28, energyDaysKept = 14;
+constexpr size_t maxExpiredMails = 50, maxDailyMails = 60;
 
 int Now() { return TimeManager::GetCurrentTime(false); }
 
@@ -28,7 +28,7 @@ DateTime ToUtc(int time) {
 
 void UserMailData::Initialize() {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  AddLocalRewardInfo(config.InstallMailReward, Now() + daysKept * day);
+  AddLocalRewardInfo(config.InstallMailReward, Now() + maxMailDays * day);
   LastRewardMailTime = Now();
   // They are for those who played before the update.
   for (const UpdateMailRewardInfo& mail : config.UpdateMailRewards)
@@ -40,7 +40,7 @@ void UserMailData::AfterLoad() {
   RefreshReceivedRewardMailInfoList();
   AddDailyEnergyMails();
   for (const UpdateMailRewardInfo& mail : GameConfigManager::Instance()->UpdateMailRewards)
-    if (AddNew(UpdateMailList, mail.UpdateNo)) AddLocalRewardInfo(mail, Now() + daysKept * day);
+    if (AddNew(UpdateMailList, mail.UpdateNo)) AddLocalRewardInfo(mail, Now() + maxMailDays * day);
 }
 
 // ---- mails that the game writes ----
@@ -57,7 +57,7 @@ void UserMailData::AddDailyEnergyMails() {
       int due = d * day + mail.Time;
       while (!moments.insert(due).second) ++due;  // they are known by it, so two of a moment come one after the other
       if (due <= last || due > now || !DailyMails.TryAdd(due, LocalRewardIndex)) continue;
-      if (DailyMails.size() > dailyMailsKept) DailyMails.erase(DailyMails.begin());
+      if (DailyMails.size() > maxDailyMails) DailyMails.erase(DailyMails.begin());
       AddLocalRewardInfo(mail, due + energyDaysKept * day);
       SetLastRewardMailTime(now);
     }
@@ -76,7 +76,7 @@ void UserMailData::TakeBackDailyMails() {
   Changed(PlayerTopic::Mail)();
 }
 
-void UserMailData::ForgetDailyMailsAfter(int lastDay) {
+void UserMailData::RemoveDailyMailsAfter(int lastDay) {
   for (const int due : DailyMails.Keys())
     if (due / day > lastDay) DailyMails.erase(due), Save(false);
 }
@@ -107,8 +107,8 @@ void UserMailData::RefreshReceivedRewardMailInfoList() {
   std::ranges::sort(mails, {}, &MailRewardInfoData::RewardIndex);
   for (MailRewardInfoData& mail : mails)
     (isOver(mail) ? ExpiredRewardInfoList : LocalRewardInfoList).push_back(std::move(mail));
-  if (ExpiredRewardInfoList.size() > expiredKept)
-    ExpiredRewardInfoList.erase(ExpiredRewardInfoList.begin(), ExpiredRewardInfoList.end() - expiredKept);
+  if (ExpiredRewardInfoList.size() > maxExpiredMails)
+    ExpiredRewardInfoList.erase(ExpiredRewardInfoList.begin(), ExpiredRewardInfoList.end() - maxExpiredMails);
   Save(false);
   Changed(PlayerTopic::Mail)();
 }

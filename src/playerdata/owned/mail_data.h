@@ -38,7 +38,7 @@ struct UserMailData : SaveData {
   void RefreshReceivedRewardMailInfoList();                    // takes out what has run out
   void SetLastRewardMailTime(int time);
   void AddDailyEnergyMails();               // those that have fallen due, at most two weeks of them
-  void ForgetDailyMailsAfter(int lastDay);  // they come in time, whatever has come before
+  void RemoveDailyMailsAfter(int lastDay);  // they come in time, whatever has come before
 
   // Claims those that weren't claimed before, and answers them. However many they are, everybody hears of it once.
   std::vector<MailRewardInfoData> ReceiveMails(const std::vector<MailRewardInfoData>& mails);

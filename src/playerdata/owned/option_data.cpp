@@ -18,7 +18,7 @@ void UserOptionData::SetNoti(bool active) {
   hooks.CheckNotificationPermissionStatus([](bool isAllowed) {
     const Table_Language* language = Table_Language::Instance();
     if ((!isAllowed || Hooks::Get().CheckPermissionStatus() != 1) && language)
-      ShowNotice(language->GetLanguage("Desc_NotiPermissionDeny"));
+      ShowToast(language->GetLanguage("Desc_NotiPermissionDeny"));
   });
 }
 

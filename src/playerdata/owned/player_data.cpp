@@ -62,7 +62,7 @@ void UserTimeData::Initialize() {
   HeroStoneChangeTime = TimeManager::GetCurrentTime(true);
 }
 
-void UserTimeData::ConvertMoments(int zone) {
+void UserTimeData::ConvertTimestamps(int zone) {
   const auto convert = [zone](int& moment) { moment = int(std::clamp<int64_t>(int64_t(moment) - zone, 0, INT32_MAX)); };
   for (int* moment :
        {&EnergyRefillTime, &RestaurantSpeedUpEndTime, &SpecialRecruitTime, &HeroStoneChangeTime, &CrystalJarTime})
@@ -76,7 +76,7 @@ void UserTimeData::ConvertMoments(int zone) {
 void UserTimeData::AfterLoad() {
   // They are in the time of the place where the game was played last, which the restaurant remembers.
   const int zone = UserDataManager::UserRestaurantData.LastManageZone.value_or(TimeManager::GetZone());
-  if (!IsUtc) ConvertMoments(zone);
+  if (!IsUtc) ConvertTimestamps(zone);
   if (LastTouchTime == 0) LastTouchTime = LastOfflineTime - zone;
   LastTouchTime = std::min(LastTouchTime, TimeManager::GetCurrentTime(true));  // the clock was set back
   EachField([](std::string_view, auto& value) {
@@ -90,7 +90,7 @@ int UserTimeData::LatestDay() const {
   return latest;
 }
 
-void UserTimeData::ForgetDaysAfter(int day) {
+void UserTimeData::RemoveDaysAfter(int day) {
   for (const int first : BegunDays.Keys())
     if (first > day)
       BegunDays.erase(first);
@@ -107,7 +107,7 @@ int UserTimeData::BeginDay(int day) {
   // Nor does one that is set back by some days bring anything at once, unless it had only run ahead.
   const bool ranAhead = std::ranges::any_of(BegunDays, [day](const auto& row) { return row.second < day; });
   if (day < before && before <= day + far && !ranAhead) return 0;
-  if (day > before && day <= before + far && LatestDay() > before + far) ForgetDaysAfter(before);
+  if (day > before && day <= before + far && LatestDay() > before + far) RemoveDaysAfter(before);
   int previous = 0;  // that had begun before that one
   for (const auto& [first, last] : BegunDays) {
     if (day >= first && day <= last) return 0;

@@ -67,8 +67,8 @@ struct UserTimeData : SaveData {
   int LatestDay() const;  // the latest day that has begun
 
  private:
-  void ConvertMoments(int zone);
-  void ForgetDaysAfter(int day);
+  void ConvertTimestamps(int zone);
+  void RemoveDaysAfter(int day);
 };
 
 struct UserTutorialData : SaveData {

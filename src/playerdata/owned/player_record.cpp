@@ -137,7 +137,7 @@ bool PlayerRecord::UseExp() {
   if (!row || !table->GetTableLevelData(level) || Exp() < float(row->Exp)) return false;
   SetLevel(level);
   Change(UserData.Exp, Exp() - float(row->Exp), PlayerTopic::Exp);
-  RewardShares shares;
+  DelayedRewards shares;
   if (const TableLevelRewardData* rewards = table->GetTableLevelRewardData(level)) {
     RewardLists lists;
     for (const int no : {1, 2})
@@ -268,7 +268,7 @@ int PlayerRecord::LatestDay() { return UserTimeData.LatestDay(); }
 bool PlayerRecord::DailyReset() {
   const int passed = UserTimeData.BeginDay(TimeManager::GetCurrentDay(false));
   if (passed == 0) return false;
-  UserMailData.ForgetDailyMailsAfter(LatestDay());
+  UserMailData.RemoveDailyMailsAfter(LatestDay());
   const GameConfigManager& config = *GameConfigManager::Instance();
   for (const StageType dungeon : members<StageType>) {
     if (!::UserData::HasDailyTickets(dungeon)) continue;
@@ -315,7 +315,7 @@ void PlayerRecord::SetShopRefillDays(const std::string& shopID, int days) {
   UserTimeData.ShopRefillDays[shopID] = days;
   StartShopRefill(shopID, GetShopRefillTime(shopID));
 }
-void PlayerRecord::PauseShop(const std::string& shopID, int seconds) {
+void PlayerRecord::StartShopCooldown(const std::string& shopID, int seconds) {
   if (HasClockRunAhead()) return SetShopRefillDays(shopID, TimeManager::DaysIn(seconds));
   SetShopRefillTime(shopID, TimeManager::GetCurrentTime(true) + seconds);
 }
@@ -343,7 +343,7 @@ void PlayerRecord::SetCrystalJarTime(int time) {
   UserTimeData.ShopRefillDays.erase(crystalJar);
   UserTimeData.Save(false);
 }
-void PlayerRecord::PauseCrystalJar(int seconds) {
+void PlayerRecord::StartCrystalJarCooldown(int seconds) {
   SetCrystalJarTime(TimeManager::GetCurrentTime(true) + seconds);
   if (HasClockRunAhead())
     UserTimeData.ShopRefillDays[crystalJar] = TimeManager::DaysIn(GameConfigManager::Instance()->CrystalJarResetTime);

@@ -129,7 +129,7 @@ class PlayerRecord {
   static void SetHeroStoneChangeTime(int time);
   static int CrystalJarTime();
   static void SetCrystalJarTime(int time);
-  static void PauseCrystalJar(int seconds);  // until the next jar is offered
+  static void StartCrystalJarCooldown(int seconds);  // until the next jar is offered
   // The latest day that the clock has shown. If the clock was set far ahead and back again, those days don't count.
   static int LatestDay();
   // Gives everything that comes daily. Returns false, and gives nothing, if this day has had its reset.
@@ -142,7 +142,7 @@ class PlayerRecord {
   static void SetShopRefillDays(const std::string& shopID, int days);  // how many new days have to begin
   // The offer can be bought again after this time. If the clock was set back before, the player could end the wait by
   // setting it forward again. In that case the offer waits for new days instead, which the clock has never shown.
-  static void PauseShop(const std::string& shopID, int seconds);
+  static void StartShopCooldown(const std::string& shopID, int seconds);
   static void RemoveShopRefillTime(const std::string& shopID);  // the wait is over
   static const OrderedMap<std::string, int>& GetShopRefillDictionary();
   static bool CheckRunningShopRefillTime();

@@ -36,7 +36,7 @@ std::vector<int> DailyQuestIDs() {
 
 // Newer tables may have other quests or goals for the same day. What was claimed stays so, also if its quest comes
 // back.
-void FollowTables() {
+void UpdateDailyQuests() {
   UserDailyQuestData& quests = UserDataManager::UserDailyQuestData;
   if (!quests.Active) return;
   const std::vector<int> before = std::exchange(quests.IDList, DailyQuestIDs());
@@ -61,7 +61,7 @@ void CheckRecipes() {
 }  // namespace
 
 void QuestManager::Load() {
-  FollowTables();
+  UpdateDailyQuests();
   SetDailyQuestIDList();
   const bool isDayUnbegun = !UserDataManager::UserDailyQuestData.Active && UserDataManager::CurrentDay() > 0;
   if (isDayUnbegun) ResetDailyQuest();  // the game ended while the list was open

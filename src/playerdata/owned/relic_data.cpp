@@ -129,7 +129,7 @@ bool UserRelicData::IsEquipRelic(int realID) const {
 
 void UserRelicData::AddNewRelic(int realID, Tier tier, bool isNew, int lv, float exp) {
   int key;
-  do key = Chance().Int(1, INT_MAX);
+  do key = GetRandom().Int(1, INT_MAX);
   while (UserRelicInfoDictionary.contains(key));
   UserRelicInfoDictionary[key] = {key, realID, tier, lv, exp};
   if (isNew) NewRelicList.push_back(key);
@@ -185,14 +185,15 @@ UserRelicInfo UserRelicData::Evolved(int key, const std::vector<int>& ingredient
   return next;
 }
 
-bool UserRelicData::CanFeed(int key, int ingredientKey) const {
+bool UserRelicData::IsUpgradeMaterial(int key, int ingredientKey) const {
   return key != ingredientKey && GetUserRelicInfo(key) && GetUserRelicInfo(ingredientKey) && !IsEquip(ingredientKey);
 }
 
 bool UserRelicData::UpgradeRelic(int key, const std::vector<int>& ingredientKeyList) {
   const UserRelicInfo* relic = GetUserRelicInfo(key);
   if (!relic || Relics().IsRelicMaxLevel(relic->Tier, relic->Lv) || !AreDifferent(ingredientKeyList)) return false;
-  if (!std::ranges::all_of(ingredientKeyList, [&](int ingredient) { return CanFeed(key, ingredient); })) return false;
+  if (!std::ranges::all_of(ingredientKeyList, [&](int ingredient) { return IsUpgradeMaterial(key, ingredient); }))
+    return false;
   Replace(Upgraded(key, ingredientKeyList), ingredientKeyList, int(ingredientKeyList.size()));
   return true;
 }

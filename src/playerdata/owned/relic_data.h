@@ -63,7 +63,7 @@ struct UserRelicData : SaveData {
   // Any other relic may be fed unless the current deck needs it, until the highest level is reached. A tier costs two
   // of the same kind and tier, or lower ones that are worth as much. Both use up the ingredients; if one of them can't
   // be used, or they are no fair price, they do nothing and answer false.
-  bool CanFeed(int key, int ingredientKey) const;
+  bool IsUpgradeMaterial(int key, int ingredientKey) const;
   bool UpgradeRelic(int key, const std::vector<int>& ingredientKeyList);
   bool CanEvolveWith(int key, int ingredientKey) const;
   bool EvolveRelic(int key, const std::vector<int>& ingredientKeyList);

@@ -44,7 +44,7 @@ BigInteger MissingEnergy() {
 }
 
 // Points come back from the moment when the first one was missing.
-void FollowEnergy(const BigInteger& missingBefore) {
+void UpdateEnergyRefill(const BigInteger& missingBefore) {
   if (MissingEnergy() <= 0) return;
   if (missingBefore <= 0) UserDataManager::SetEnergyRefillTime(TimeManager::GetCurrentTime(true));
   if (!UserScheduleManager::IsActiveRoutine(SchedulerType::EnergyRefill))
@@ -54,8 +54,8 @@ void FollowEnergy(const BigInteger& missingBefore) {
 // The effects that single currencies have elsewhere.
 void AfterGain(UserResourceData& resources, CurrencyType type, const BigInteger& amount) {
   switch (type) {
-    case Energy: return FollowEnergy(MissingEnergy() + amount);
-    case EnergyMax: return FollowEnergy(MissingEnergy() - amount);
+    case Energy: return UpdateEnergyRefill(MissingEnergy() + amount);
+    case EnergyMax: return UpdateEnergyRefill(MissingEnergy() - amount);
     case Exp: {  // becomes levels, and never stays an amount
       const int gained = resources.GetCurrency(Exp).ToInt();
       resources.CurrencyDictionary[Exp] = BigInteger();
@@ -208,7 +208,7 @@ bool UserResourceData::UseCurrency(CurrencyType currencyType, const BigInteger& 
     while (needed > 0 && !earned->empty() && Take(earned->back(), needed)) earned->pop_back();
 
   UserResourceManager::RefreshResource(currencyType);
-  if (currencyType == Energy) FollowEnergy(missingEnergy);
+  if (currencyType == Energy) UpdateEnergyRefill(missingEnergy);
   AfterSpend(currencyType, amount, eventName, before, GetRealCurrency(currencyType));
   Save(true);
   return answer(true);
@@ -220,7 +220,7 @@ void UserResourceData::RemoveCurrency(CurrencyType currencyType, const BigIntege
   if (ObscuredBigInteger* main = CurrencyDictionary.Find(currencyType)) Take(*main, needed);
   if (auto* shares = DelayedCurrencyDictionary2.Find(currencyType))
     for (auto& [id, share] : *shares) Take(share, needed);
-  if (currencyType == Energy) FollowEnergy(missingEnergy);
+  if (currencyType == Energy) UpdateEnergyRefill(missingEnergy);
   UserResourceManager::RefreshResource(currencyType);
   Save(false);
 }
@@ -260,7 +260,7 @@ void UserResourceData::AddInGameRewardCurrency(CurrencyType type, const BigInteg
   if (type == None) return LogManager::DebugLogError("Type is null");
   InGameRewardListDictionary2[type].emplace_back(amount);
   Save(false);
-  Changed(PlayerTopic::BattleGains)();
+  Changed(PlayerTopic::BattleRewards)();
 }
 
 void UserResourceData::OnRewardInGameCurrency() {

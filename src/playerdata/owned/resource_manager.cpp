@@ -26,7 +26,7 @@ BigInteger Sum(const std::vector<BigInteger>& entries) {
 }
 
 // Splits a gain into as many shares as fly for it; the last one also takes what doesn't divide evenly.
-void AddShares(RewardShares& shares, CurrencyType type, BigInteger amount) {
+void AddDelayedRewards(DelayedRewards& shares, CurrencyType type, BigInteger amount) {
   if (amount <= 0) return;
   static int lastID = 0;  // unique while the game runs: a late arrival must not find another one's share
   UserResourceData& resources = UserDataManager::UserResourceData;
@@ -61,15 +61,15 @@ void UserResourceManager::RefreshResource(CurrencyType currencyType) {
 
 // ---- granting ----
 
-RewardShares UserResourceManager::Grant(const RewardLists& rewards) {
-  RewardShares shares;
+DelayedRewards UserResourceManager::Grant(const RewardLists& rewards) {
+  DelayedRewards shares;
   for (const auto& [type, entries] : rewards) switch (type) {
       case Hero:
       case Hero_Card_Normal:
       case Hero_Card_Rare:
       case Hero_Card_Epic:
       case Hero_Card_Legend:
-        for (const auto& [hero, count] : CountThings(entries))
+        for (const auto& [hero, count] : CountItems(entries))
           UserDataManager::UserHeroData.AddHeroCard(CharacterType(hero), count);
         break;
       case Relic:
@@ -77,22 +77,24 @@ RewardShares UserResourceManager::Grant(const RewardLists& rewards) {
       case Relic_Card_Rare:
       case Relic_Card_Epic:
       case Relic_Card_Legend:
-        for (const auto& [relic, count] : CountThings(entries))
+        for (const auto& [relic, count] : CountItems(entries))
           UserDataManager::UserRelicData.AddRelicCount(relic, count);
         break;
-      case HeroStone: AddShares(shares, UserDataManager::UserResourceData.CurrentStoneType, Sum(entries)); break;
+      case HeroStone:
+        AddDelayedRewards(shares, UserDataManager::UserResourceData.CurrentStoneType, Sum(entries));
+        break;
       case ProfileFrame:
       case ProfileNameEffect:
-        for (size_t i = 0; i < entries.size(); ++i) AddShares(shares, type, 1);
+        for (size_t i = 0; i < entries.size(); ++i) AddDelayedRewards(shares, type, 1);
         break;
       case RiftStone:
-        for (const BigInteger& level : entries) AddShares(shares, type, level);
+        for (const BigInteger& level : entries) AddDelayedRewards(shares, type, level);
         break;
       case Hero_Card_Count: break;
-      case RiftPoint: AddShares(shares, type, Sum(entries)); break;
+      case RiftPoint: AddDelayedRewards(shares, type, Sum(entries)); break;
       default:
         if (CanGrant(type))
-          AddShares(shares, type, Sum(entries));
+          AddDelayedRewards(shares, type, Sum(entries));
         else
           LogManager::DebugLogError("Nobody can own a reward of " + Name(type));
     }
@@ -138,25 +140,25 @@ bool UserResourceManager::CanGrant(CurrencyType type) {
   }
 }
 
-RewardShares UserResourceManager::OnReward(const RewardLists& rewards, const std::string& eventName) {
+DelayedRewards UserResourceManager::OnReward(const RewardLists& rewards, const std::string& eventName) {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   const BigInteger before = resources.GetRealCurrency(Crystal);
-  RewardShares shares = Grant(rewards);
+  DelayedRewards shares = Grant(rewards);
   const BigInteger after = resources.GetRealCurrency(Crystal);
   if (after != before) Hooks::Get().SendCrystalLog(eventName, before, after);
   UserDataManager::UserResourceData.Save(true);  // with what was claimed for it
   return shares;
 }
 
-RewardShares UserResourceManager::OnIngredientDoubleReward(const RewardLists& rewards, const std::string& eventName) {
+DelayedRewards UserResourceManager::OnIngredientDoubleReward(const RewardLists& rewards, const std::string& eventName) {
   RewardLists doubled;
   for (const auto& [type, entries] : rewards)
     if (Function::IsIngredient(type) || Function::IsStone(type)) doubled[type] = entries;
   return OnReward(doubled, eventName);
 }
 
-void UserResourceManager::OnRewardEffect(const RewardShares& shares, Vec2 startPosition) {
-  for (const RewardShare& share : shares)
+void UserResourceManager::OnRewardEffect(const DelayedRewards& shares, Vec2 startPosition) {
+  for (const DelayedReward& share : shares)
     if (!Hooks::Get().FlyToCounter(share.type, share.id, startPosition))
       UserDataManager::UserResourceData.RemoveDelayedCurrency(share.type, share.id);
 }
@@ -167,14 +169,14 @@ void UserResourceManager::OnReward(const RewardLists& rewards, const std::string
 
 void UserResourceManager::GenerateCurrency_SpreadFly(CurrencyType currencyType, const BigInteger& addResourceCount,
                                                      Vec2 startPosition) {
-  RewardShares shares;
-  AddShares(shares, currencyType, addResourceCount);
+  DelayedRewards shares;
+  AddDelayedRewards(shares, currencyType, addResourceCount);
   OnRewardEffect(shares, startPosition);
 }
 
 // ---- notices ----
 
-void OneNotice::Add(const RewardLists& rewards, const std::string& eventName, std::function<void()> confirmed) {
+void RewardPopupBatch::Add(const RewardLists& rewards, const std::string& eventName, std::function<void()> confirmed) {
   if (confirmed_.empty()) eventName_ = eventName;
   confirmed_.push_back(std::move(confirmed));
   for (const auto& [type, entries] : rewards) {
@@ -186,10 +188,10 @@ void OneNotice::Add(const RewardLists& rewards, const std::string& eventName, st
   }
 }
 
-OneNotice::~OneNotice() {
+RewardPopupBatch::~RewardPopupBatch() {
   open_ = nullptr;
   if (confirmed_.empty()) return;
-  const auto confirm = [told = std::move(told_), all = std::move(confirmed_)] {
+  const auto confirm = [told = std::move(onConfirmed_), all = std::move(confirmed_)] {
     if (told) told();
     for (const std::function<void()>& confirmed : all) confirmed();
   };
@@ -202,13 +204,13 @@ void UserResourceManager::InGameDirectAddCurrency(const RewardLists& rewards, co
 
 void UserResourceManager::SetRewardReceivedPopup(const RewardLists& rewards, const std::string& eventName,
                                                  std::function<void()> endCallback, bool onReward) {
-  const RewardShares shares = onReward ? OnReward(rewards, eventName) : RewardShares();
+  const DelayedRewards shares = onReward ? OnReward(rewards, eventName) : DelayedRewards();
   if (Session::Current().GameStep != GameStep::OutGame) return OnRewardEffect(shares, {});
   const auto confirm = [shares, endCallback = std::move(endCallback)] {
     if (endCallback) endCallback();
     OnRewardEffect(shares, {});
   };
-  if (OneNotice::open_) return OneNotice::open_->Add(rewards, eventName, confirm);
+  if (RewardPopupBatch::open_) return RewardPopupBatch::open_->Add(rewards, eventName, confirm);
   if (!Hooks::Get().ShowRewards(rewards, eventName, confirm)) confirm();
 }
 

@@ -11,27 +11,27 @@
 struct TableShopPackageData;
 
 // A part of a gain that has not reached its counter yet: see UserResourceData.
-struct RewardShare {
+struct DelayedReward {
   CurrencyType type;
   int id;
 };
-using RewardShares = std::vector<RewardShare>;
+using DelayedRewards = std::vector<DelayedReward>;
 
 // While it lives, notices gather: what many claims bring is shown and confirmed once. If they bring nothing, nobody is
 // told.
-class OneNotice {
+class RewardPopupBatch {
  public:
-  explicit OneNotice(std::function<void()> confirmed = {}) : told_(std::move(confirmed)) { open_ = this; }
-  ~OneNotice();
-  OneNotice(const OneNotice&) = delete;
+  explicit RewardPopupBatch(std::function<void()> confirmed = {}) : onConfirmed_(std::move(confirmed)) { open_ = this; }
+  ~RewardPopupBatch();
+  RewardPopupBatch(const RewardPopupBatch&) = delete;
 
  private:
   friend class UserResourceManager;
   void Add(const RewardLists& rewards, const std::string& eventName, std::function<void()> confirmed);
-  static inline OneNotice* open_ = nullptr;
+  static inline RewardPopupBatch* open_ = nullptr;
   RewardLists rewards_;
   std::string eventName_;  // of the first one
-  std::function<void()> told_;
+  std::function<void()> onConfirmed_;
   std::vector<std::function<void()>> confirmed_;  // by whoever gave something
 };
 
@@ -56,16 +56,17 @@ class UserResourceManager : public SceneSingleton<UserResourceManager> {
 
   // What a screen of its own needs to grant and show rewards. The shares wait until they are let go; then they fly from
   // a place on the canvas, counted from its middle, or arrive at once where nobody draws them.
-  static RewardShares OnReward(const RewardLists& rewards, const std::string& eventName);
-  static RewardShares OnIngredientDoubleReward(const RewardLists& rewards, const std::string& eventName);  // once more
-  static void OnRewardEffect(const RewardShares& shares, Vec2 startPosition);
+  static DelayedRewards OnReward(const RewardLists& rewards, const std::string& eventName);
+  static DelayedRewards OnIngredientDoubleReward(const RewardLists& rewards,
+                                                 const std::string& eventName);  // once more
+  static void OnRewardEffect(const DelayedRewards& shares, Vec2 startPosition);
   static void OnReward(const RewardLists& rewards, const std::string& eventName, Vec2 startPosition);  // both in one
   static void GenerateCurrency_SpreadFly(CurrencyType currencyType, const BigInteger& addResourceCount,
                                          Vec2 startPosition);
 
   // The one place that knows what each kind of reward becomes. An entry is an amount, but for heroes, relics, profile
   // decorations and rift stones, where each is one thing: its id or its level. Writes no log: see OnReward.
-  static RewardShares Grant(const RewardLists& rewards);
+  static DelayedRewards Grant(const RewardLists& rewards);
   // Whether a reward of this kind becomes the player's. Whoever sells asks before he takes the price.
   static bool CanGrant(CurrencyType type);
 

@@ -108,7 +108,7 @@ int64_t UserRestaurantData::LastManaged() const {
   const int zone = TimeManager::GetZone();
   return int64_t(*LastManageTime) + zone - LastManageZone.value_or(zone);
 }
-int UserRestaurantData::TimeAway() const {
+int UserRestaurantData::GetOfflineSeconds() const {
   if (!LastManageTime || *LastManageTime < 1) return 0;
   return int(std::clamp<int64_t>(TimeManager::GetCurrentTime(false) - LastManaged(), 0, INT32_MAX));
 }

@@ -43,8 +43,8 @@ struct UserRestaurantData : SaveData {
   void CollectTableGold(int facilityNo, Vec2 start = {});  // it flies to its counter, from a place on the canvas
 
   // ---- time ----
-  void SetLastManageTime();  // to now: until here all that was sold has been paid
-  int TimeAway() const;      // seconds since
+  void SetLastManageTime();       // to now: until here all that was sold has been paid
+  int GetOfflineSeconds() const;  // seconds since
   bool IsRestaurantSpeedUp() const;
   void AddRestaurantTime(float time);
   void LogRestaurantTime();

@@ -45,14 +45,14 @@ void UserShopData::Initialize() {
 }
 
 void UserShopData::AfterLoad() {
-  FollowPackageCounts();
+  UpdatePackageCounts();
   FollowDailyPrices();
-  if (Version == 0) CarryOverPatience();
+  if (Version == 0) CarryOverPity();
 }
 
 // The table may have changed. What waits for a refill or for its end keeps its number until then, and so does what is
 // paid and not handed out yet. Of what is sold only once, nobody can tell how many there were if some are gone.
-void UserShopData::FollowPackageCounts() {
+void UserShopData::UpdatePackageCounts() {
   for (auto& [shopID, left] : PackageRemainCountDictionary) {
     const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
     if (!row || UserDataManager::GetShopRefillDictionary().contains(shopID) ||
@@ -64,7 +64,7 @@ void UserShopData::FollowPackageCounts() {
 }
 
 // The tickets of earlier special recruits count towards the reward for patience, which is newer.
-void UserShopData::CarryOverPatience() {
+void UserShopData::CarryOverPity() {
   Version = 1;
   const BigInteger tickets = UserDataManager::UserStatData.GetGetCurrency(CurrencyType::HeroTicket_Crystal);
   if (tickets > SpecialRecruitPityCount) {
@@ -89,7 +89,7 @@ void LowerEqualTiers(std::array<Tier, 3>& tiers, const TableGotchaRatio_Special&
     std::vector<Tier*> choice;
     for (Tier& drawn : tiers)
       if (tier != Tier::Rare || drawn == Tier::Rare) choice.push_back(&drawn);
-    Tier& lowered = *Chance().Pick(choice);
+    Tier& lowered = *GetRandom().Pick(choice);
     lowered = Tier(int(lowered) - 1);
     return;
   }
@@ -102,7 +102,7 @@ void UserShopData::RerollSpecialRecruit() {
   const TableGotchaCardCount_Special* cards = Shop().GetGotchaCardCount_Special(SpecialRecruitLevel);
   if (!ratio || !cards) return LogManager::DebugLogError("The shop has no special recruit");
   std::array<Tier, 3> tiers;
-  for (Tier& tier : tiers) tier = ratio->GetTier(float(Chance().Int(0, 100)));
+  for (Tier& tier : tiers) tier = ratio->GetTier(float(GetRandom().Int(0, 100)));
   LowerEqualTiers(tiers, *ratio);
 
   std::vector<CharacterType> picked;
@@ -111,7 +111,7 @@ void UserShopData::RerollSpecialRecruit() {
     if (picked.size() < heroes.size())
       std::erase_if(heroes, [&](CharacterType hero) { return Contains(picked, hero); });
     if (heroes.empty()) continue;
-    picked.push_back(Chance().Pick(heroes));
+    picked.push_back(GetRandom().Pick(heroes));
     HeroSpecialRecruitDataDictionary[int(picked.size())] = {picked.back(), std::max(1, cards->GetCardCount(tier))};
   }
   Save(true);  // also one that was free is drawn once
@@ -262,7 +262,8 @@ void UserShopData::BuyPackage(const std::string& shopID) {
   const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
   // A gift doesn't put off what is due: whoever buys one has begun the pause already.
   const bool isDue = row && row->Refills() && GetRemainPackageCount(shopID) < row->BuyCount;
-  if (isDue && UserDataManager::GetShopRefillTime(shopID) <= Now()) UserDataManager::PauseShop(shopID, row->Cooltime);
+  if (isDue && UserDataManager::GetShopRefillTime(shopID) <= Now())
+    UserDataManager::StartShopCooldown(shopID, row->Cooltime);
 }
 int UserShopData::GetBuyPackageCount(const std::string& shopID) const { return BuyInAppProductList[shopID]; }
 void UserShopData::ResetBuyPackageCount(const std::string& shopID) {
@@ -314,7 +315,7 @@ void UserShopData::SetActiveCrystalJar(bool active) {
     ActiveCrystalJarState = 0;
     Save(false);
     const int left = UserDataManager::CrystalJarTime() - Now();
-    UserDataManager::PauseCrystalJar(left < 0 ? Config().CrystalJarResetTime : left);
+    UserDataManager::StartCrystalJarCooldown(left < 0 ? Config().CrystalJarResetTime : left);
     UserScheduleManager::ActiveCrystalJar();
     ClosePopup("UIPopup_CrystalStarJar");
   }
@@ -356,7 +357,7 @@ std::vector<const TableDailyShopData*> GetOffers(int no) {
 size_t Draw(const std::vector<const TableDailyShopData*>& offers) {
   float total = 0;
   for (const TableDailyShopData* row : offers) total += row->Ratio;
-  float roll = Chance().Float(0, total);
+  float roll = GetRandom().Float(0, total);
   for (size_t i = 0; i + 1 < offers.size(); ++i) {
     if (roll < offers[i]->Ratio) return i;
     roll -= offers[i]->Ratio;
@@ -405,7 +406,7 @@ void UserShopData::AddData(int no) {
   while (!offers.empty()) {
     const size_t drawn = Draw(offers);
     const TableDailyShopData& row = *offers[drawn];
-    const int amount = Chance().Int(row.RewardValue_Min, row.RewardValue_Max + 1);
+    const int amount = GetRandom().Int(row.RewardValue_Min, row.RewardValue_Max + 1);
     BigInteger reward = amount;
     int card = 0;
     if (IsHeroCard(row.RewardType) || IsRelicCard(row.RewardType)) {
@@ -415,7 +416,7 @@ void UserShopData::AddData(int no) {
         offers.erase(offers.begin() + ptrdiff_t(drawn));
         continue;
       }
-      card = Chance().Pick(cards);
+      card = GetRandom().Pick(cards);
     } else if (row.RewardType == Gold) {
       const TableEarningGoldData* gold = Table_EarningGold::Instance()->GetBattleEarningGoldData(
           UserDataManager::Chapter(), UserDataManager::StageNo());

@@ -122,8 +122,8 @@ struct UserShopData : SaveData {
   void ResetLevelPassReceivedReward();
 
  private:
-  void FollowPackageCounts();
+  void UpdatePackageCounts();
   void FollowDailyPrices();
-  void CarryOverPatience();
+  void CarryOverPity();
   void SetRemainPackageCount(const std::string& shopID, int count);
 };

@@ -67,7 +67,7 @@ SaveInfo InfoOf(Part& part, bool important) {
 }
 
 // What closes copies of the player's data, the one for new copies first.
-std::vector<std::string> CopyKeys() {
+std::vector<std::string> SnapshotKeys() {
   std::vector<std::string> keys;
   for (const auto* key : {&GameSettings::saveServerKey, &GameSettings::copyKey})
     if (GameSettings::HasKey(*key)) keys.push_back(Settings::Get().Value(*key));
@@ -76,10 +76,10 @@ std::vector<std::string> CopyKeys() {
 }
 
 // The parts of a copy, by name; none, with a report, unless all of them can be read.
-std::map<std::string_view, std::string> OpenCopy(const std::vector<UserDataServerInfo>& items,
-                                                 std::span<const SaveInfo> parts) {
+std::map<std::string_view, std::string> DecryptSnapshot(const std::vector<UserDataServerInfo>& items,
+                                                        std::span<const SaveInfo> parts) {
   std::string failed = "nothing that this game knows";
-  for (const std::string& key : CopyKeys()) {
+  for (const std::string& key : SnapshotKeys()) {
     std::map<std::string_view, std::string> opened;
     const auto open = [&](const UserDataServerInfo& item) {
       const auto part = std::ranges::find(parts, item.type, &SaveInfo::name);
@@ -122,7 +122,7 @@ void UserDataManager::Load() {
   std::vector<const SaveInfo*> missing;
   for (const SaveInfo& part : Parts())
     if (!saveLoad_.LoadData(part)) missing.push_back(&part);
-  hasLost_ = Store::Get().TakeLoss() || saveLoad_.HasLost();
+  hasLost_ = Store::Get().TakeLoss() || saveLoad_.HasUnreadableSaves();
   for (const SaveInfo* part : missing) part->initialize(part->UserSaveData);
   const auto isPlayer = [](const SaveInfo* part) { return &part->UserSaveData == &UserData; };
   if (std::ranges::any_of(missing, isPlayer)) Hooks::Get().BeganAnew();
@@ -189,17 +189,17 @@ std::function<bool()> UserDataManager::OnDisk() {
 
 void UserDataManager::TellWhetherSavesWork() {
   if (!Session::Current().IsLoading && std::exchange(hasLost_, false))
-    return ShowNotice(Table_Language::Instance()->GetLanguage("Desc_SaveLost"));
+    return ShowToast(Table_Language::Instance()->GetLanguage("Desc_SaveLost"));
   const bool isStuck = !saveLoad_.HasKey() || Store::Get().FlushFailed();
   if (isClosed_ || isStuck == isToldStuck_ || Session::Current().IsLoading) return;
   isToldStuck_ = isStuck;
   const Table_Language& texts = *Table_Language::Instance();
-  if (!isStuck) return ShowNotice(texts.GetLanguage("Desc_SaveAgain"));
+  if (!isStuck) return ShowToast(texts.GetLanguage("Desc_SaveAgain"));
   const std::string error = Store::Get().FlushFailed() ? Store::Get().FlushError() : saveLoad_.KeyError();
-  if (IsDiskFull(error)) return ShowNotice(texts.GetLanguage("Desc_SaveFail"));
+  if (IsDiskFull(error)) return ShowToast(texts.GetLanguage("Desc_SaveFail"));
   const size_t colon = error.rfind(": ");  // files stand before it
   const std::string cause = error.substr(colon == std::string::npos ? 0 : colon + 2);
-  ShowNotice(FormatText(texts.GetLanguage("Desc_SaveDenied"), DataFolder() + ": " + cause));
+  ShowToast(FormatText(texts.GetLanguage("Desc_SaveDenied"), DataFolder() + ": " + cause));
 }
 
 void UserDataManager::LateFrame(float seconds) {
@@ -221,12 +221,12 @@ void UserDataManager::LateFrame(float seconds) {
   }
 }
 
-void UserDataManager::Paused(bool paused) {
-  if (paused) Quitting();  // the program may not come back
+void UserDataManager::OnPaused(bool paused) {
+  if (paused) OnQuitting();  // the program may not come back
   isPaused_ = paused;
 }
 
-void UserDataManager::Quitting() {
+void UserDataManager::OnQuitting() {
   if (!isPaused_ && !Session::Current().IsLoading) SetLastOfflineTime(TimeManager::GetCurrentTime(false));
   if (enableSave_ || std::exchange(saveNow_, false)) Write(false);
   Store::Get().FlushAndWait();
@@ -251,20 +251,20 @@ void UserDataManager::SetMode(::Mode mode) {
 
 std::vector<UserDataServerInfo> UserDataManager::GetAllData() {
   std::vector<UserDataServerInfo> items;
-  const std::vector<std::string> keys = CopyKeys();
+  const std::vector<std::string> keys = SnapshotKeys();
   if (keys.empty()) return items;
   for (const SaveInfo& part : Parts())
     items.push_back({std::string(part.name), *AES256Cipher::AES_encrypt(WritePart(part), keys.front())});
   return items;
 }
 
-bool UserDataManager::CanOpen(const std::vector<UserDataServerInfo>& items) {
-  return !OpenCopy(items, Parts()).empty();
+bool UserDataManager::CanDecrypt(const std::vector<UserDataServerInfo>& items) {
+  return !DecryptSnapshot(items, Parts()).empty();
 }
 
 int UserDataManager::ZoneOf(const std::vector<UserDataServerInfo>& items) {
   std::map<std::string_view, std::string> copied;
-  if (!items.empty()) copied = OpenCopy(items, Parts());
+  if (!items.empty()) copied = DecryptSnapshot(items, Parts());
   ::UserRestaurantData diner;
   if (const auto found = copied.find("UserRestaurantData"); found != copied.end())
     Read(diner, *DataFile::Parse(found->second, "a copy", DataStyle::Save)->Root(), DataStyle::Save);
@@ -274,7 +274,7 @@ int UserDataManager::ZoneOf(const std::vector<UserDataServerInfo>& items) {
 }
 
 bool UserDataManager::SetAllData(const std::vector<UserDataServerInfo>& items) {
-  const std::map<std::string_view, std::string> found = OpenCopy(items, Parts());
+  const std::map<std::string_view, std::string> found = DecryptSnapshot(items, Parts());
   for (const auto& [name, json] : found)
     for (const bool isBackup : {false, true})
       if (!saveLoad_.SaveData(name, json, isBackup)) return false;  // then the first one fails already

@@ -52,7 +52,7 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
 
   // All parts for the save server. Empty, with a report, if no key is set.
   static std::vector<UserDataServerInfo> GetAllData();
-  static bool CanOpen(const std::vector<UserDataServerInfo>& items);  // by the keys of this computer
+  static bool CanDecrypt(const std::vector<UserDataServerInfo>& items);  // by the keys of this computer
   // The time zone in which this save was last played, in seconds ahead of UTC. If `items` is empty, that of the save on
   // this computer.
   static int ZoneOf(const std::vector<UserDataServerInfo>& items);
@@ -70,8 +70,8 @@ class UserDataManager : public SceneSingleton<UserDataManager>, public PlayerRec
  protected:
   void Initialize() override;
   void LateFrame(float seconds) override;
-  void Paused(bool paused) override;
-  void Quitting() override;
+  void OnPaused(bool paused) override;
+  void OnQuitting() override;
 
  private:
   friend struct ::SaveData;

@@ -26,9 +26,9 @@ const GameConfigManager& Config() { return *GameConfigManager::Instance(); }
 // The seconds until a moment that is never set further ahead than `longest`. Where one is, the device's clock was set
 // back since: perhaps by years, if it was wrong before. Then the longest wait begins now.
 template <class Set>
-int Remaining(int moment, int longest, Set set) {
+int Remaining(int timestamp, int longest, Set set) {
   const int now = Now();
-  const int64_t remaining = int64_t(moment) - now;
+  const int64_t remaining = int64_t(timestamp) - now;
   if (remaining <= longest) return int(std::max<int64_t>(remaining, -TimeManager::Month));
   set(now + longest);
   return longest;
@@ -46,7 +46,7 @@ bool NeedsNewDays(const std::string& shopID, int setBack) {
 // The longest time for which the shop closes or offers this.
 int LongestShopTime(std::string_view shopID) {
   int longest = TimeManager::Day;
-  if (shopID.starts_with(awaitedOffer)) shopID.remove_prefix(awaitedOffer.size());
+  if (shopID.starts_with(queuedOfferPrefix)) shopID.remove_prefix(queuedOfferPrefix.size());
   if (const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID))
     longest = std::max({longest, package->Period, package->Cooltime});
   if (const TableShopPriceData* price = Table_Shop::Instance()->GetTableShopPriceData(shopID))
@@ -243,7 +243,7 @@ void UserScheduleManager::TickCrystalJar() {
   const int pause = Config().CrystalJarResetTime;  // which may be counted in whole days
   const int longest = isFull ? Config().CrystalJarActiveTime : TimeManager::DaysIn(pause) * TimeManager::Day;
   const int remaining = Remaining(UserDataManager::CrystalJarTime(), longest, [&](int time) {
-    isFull ? UserDataManager::SetCrystalJarTime(time) : UserDataManager::PauseCrystalJar(pause);
+    isFull ? UserDataManager::SetCrystalJarTime(time) : UserDataManager::StartCrystalJarCooldown(pause);
   });
   Get(CrystalJar).TimerInt(remaining);
   if (remaining >= 0) return;

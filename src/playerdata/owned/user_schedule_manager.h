@@ -25,7 +25,7 @@ struct Scheduler {
 };
 
 // An offer that waits for a quiet moment does so among the pauses of the shop, under this and its own id.
-constexpr std::string_view awaitedOffer = "Offer awaited ";
+constexpr std::string_view queuedOfferPrefix = "Offer awaited ";
 
 class UserScheduleManager : public SceneSingleton<UserScheduleManager> {
  public:

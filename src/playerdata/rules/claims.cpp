@@ -59,7 +59,7 @@ bool Claims::Achievement(QuestType group, int no, UserEventType type) {
 }
 
 bool Claims::AllAchievements(QuestType group, int no, Confirmed confirmed) {
-  const OneNotice notice(std::move(confirmed));
+  const RewardPopupBatch notice(std::move(confirmed));
   bool isAny = false;
   for (const UserEventType type : Table_Achievement::Instance()->GetAchievementCategoryList(group, no))
     while (Achievement(group, no, type)) isAny = true;
@@ -125,9 +125,9 @@ bool Claims::Attendance(int day, Confirmed confirmed) {
 
 namespace {
 // Each card and each relic is a thing of its own, so a mail can't bring any number.
-constexpr int mostThings = 1000, mostPackages = 100;
+constexpr int maxItemCount = 1000, mostPackages = 100;
 
-bool IsKnown(const MailRewardItemInfo& item) {
+bool IsSupported(const MailRewardItemInfo& item) {
   const auto isIn = [&item](const EnumNames& names) { return !names.NameOf(item.RewardNo).empty(); };
   switch (item.RewardType) {
     case MailItemType::Currency:
@@ -147,7 +147,7 @@ bool IsKnown(const MailRewardItemInfo& item) {
 }  // namespace
 
 bool Claims::CanGive(const MailRewardItemInfo& item) {
-  if (item.RewardAmount < 1 || !IsKnown(item)) return false;
+  if (item.RewardAmount < 1 || !IsSupported(item)) return false;
   switch (item.RewardType) {
     case MailItemType::Currency: {
       const CurrencyType type{item.RewardNo};
@@ -183,7 +183,7 @@ void GrantRest(const MailRewardItemInfo& item) {
 }
 }  // namespace
 
-RewardLists Claims::GiftsOf(const std::vector<MailRewardItemInfo>& items) {
+RewardLists Claims::GetMailRewards(const std::vector<MailRewardItemInfo>& items) {
   RewardLists gifts;
   for (const MailRewardItemInfo& item : items) {
     if (!CanGive(item)) continue;
@@ -196,14 +196,14 @@ RewardLists Claims::GiftsOf(const std::vector<MailRewardItemInfo>& items) {
         entries.front() += item.RewardAmount;
     } else if (item.RewardType == MailItemType::Hero || item.RewardType == MailItemType::Relic) {
       const auto type = item.RewardType == MailItemType::Hero ? CurrencyType::Hero : CurrencyType::Relic;
-      gifts[type].insert(gifts[type].end(), size_t(std::min(item.RewardAmount, mostThings)), item.RewardNo);
+      gifts[type].insert(gifts[type].end(), size_t(std::min(item.RewardAmount, maxItemCount)), item.RewardNo);
     }
   }
   return gifts;
 }
 
-bool Claims::Knows(const std::vector<MailRewardItemInfo>& items) {
-  const auto unknown = std::ranges::find_if_not(items, IsKnown);
+bool Claims::SupportsAll(const std::vector<MailRewardItemInfo>& items) {
+  const auto unknown = std::ranges::find_if_not(items, IsSupported);
   if (unknown == items.end()) return true;
   LogWarning("The server names {} {}, which waits for a newer version of the game", Name(unknown->RewardType),
              unknown->RewardNo);
@@ -216,8 +216,8 @@ bool Claims::Mails(const std::vector<MailRewardInfoData>& mails, Confirmed confi
   std::vector<MailRewardItemInfo> items;
   for (const MailRewardInfoData& mail : received)
     items.insert(items.end(), mail.RewardList.begin(), mail.RewardList.end());
-  const OneNotice notice;  // for what a rift's rank brings, too
-  const RewardLists gifts = GiftsOf(items);
+  const RewardPopupBatch notice;  // for what a rift's rank brings, too
+  const RewardLists gifts = GetMailRewards(items);
   const std::string tag =
       mails.size() == 1 ? fmt::format("Mail_{}_{}", int(mails[0].RewardType), mails[0].RewardIndex) : "Mail_All";
   if (!gifts.empty())
@@ -228,13 +228,13 @@ bool Claims::Mails(const std::vector<MailRewardInfoData>& mails, Confirmed confi
   return true;
 }
 
-bool Claims::Gift(int index, const MailRewardItemInfo& item) {
+bool Claims::ClaimServerReward(int index, const MailRewardItemInfo& item) {
   UserMailData& box = UserDataManager::UserMailData;
-  if (!box.IsReceivedMail(MailRewardType::User, index) && !Knows({item})) return false;
+  if (!box.IsReceivedMail(MailRewardType::User, index) && !SupportsAll({item})) return false;
   if (!box.AddReceivedRewardMail(MailRewardType::User, index)) return true;
   if (item.RewardType == MailItemType::ShopProduct && item.RewardNo == int(InAppProduct::None))
     UserDataManager::SetIsCheater(item.RewardAmount);
-  for (const auto& [type, id] : UserResourceManager::OnReward(GiftsOf({item}), fmt::format("Mail_1_{}", index)))
+  for (const auto& [type, id] : UserResourceManager::OnReward(GetMailRewards({item}), fmt::format("Mail_1_{}", index)))
     UserDataManager::UserResourceData.RemoveDelayedCurrency(type, id);
   GrantRest(item);
   return true;

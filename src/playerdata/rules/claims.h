@@ -33,13 +33,13 @@ struct Claims {
   static bool Attendance(int day, Confirmed confirmed = {});
 
   // Whether this build knows all that a server sends. If not, that has to wait there until the game is updated.
-  static bool Knows(const std::vector<MailRewardItemInfo>& items);
-  static bool CanGive(const MailRewardItemInfo& item);                       // anything else must not get into a save
-  static RewardLists GiftsOf(const std::vector<MailRewardItemInfo>& items);  // what the notice shows
+  static bool SupportsAll(const std::vector<MailRewardItemInfo>& items);
+  static bool CanGive(const MailRewardItemInfo& item);  // anything else must not get into a save
+  static RewardLists GetMailRewards(const std::vector<MailRewardItemInfo>& items);  // what the notice shows
   // Claims one mail or several, with a single notice for all of them. Those that were claimed before are left out, and
   // so is what nobody can own. Mails of a server are claimed by NorvaneServiceInfo::ReceiveRewardMail, which calls this
   // and tells the server.
   static bool Mails(const std::vector<MailRewardInfoData>& mails, Confirmed confirmed = {});
   // One of the server's, without a mail or a notice. True if he has it now, also from before; false: it has to wait.
-  static bool Gift(int index, const MailRewardItemInfo& item);
+  static bool ClaimServerReward(int index, const MailRewardItemInfo& item);
 };

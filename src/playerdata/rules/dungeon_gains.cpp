@@ -11,13 +11,13 @@
 #include "tables/dungeon.h"
 #include "tables/game_config_manager.h"
 
-int DungeonGains::HighestOpenLevel(StageType dungeon) {
+int DungeonRewards::HighestOpenLevel(StageType dungeon) {
   int level = UserDataManager::GetDungeonLv(dungeon);  // stands above the last one when all are cleared
   while (level > 0 && !Table_Dungeon::Instance()->IsOpenDungen(dungeon, level)) --level;
   return level;
 }
 
-DungeonGains::Amounts DungeonGains::Of(StageType dungeon, int level, CurrencyType stone) {
+DungeonRewards::Amounts DungeonRewards::Of(StageType dungeon, int level, CurrencyType stone) {
   Amounts gains;
   const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(dungeon, level);
   if (!row) return gains;
@@ -31,7 +31,7 @@ DungeonGains::Amounts DungeonGains::Of(StageType dungeon, int level, CurrencyTyp
   return gains;
 }
 
-bool DungeonGains::Sweep(const Entry& entry, std::function<void()> confirmed) {
+bool DungeonRewards::Sweep(const Entry& entry, std::function<void()> confirmed) {
   const StageType dungeon = entry.battle.stageType;
   const int level = entry.battle.stageNo;
   RewardLists rewards;
@@ -44,7 +44,7 @@ bool DungeonGains::Sweep(const Entry& entry, std::function<void()> confirmed) {
   return true;
 }
 
-bool DungeonGains::ChangeStone() {
+bool DungeonRewards::ChangeStone() {
   const LocalDungeonHeroStoneInfo& price = GameConfigManager::Instance()->HeroStoneInfo;
   UserResourceData& owned = UserDataManager::UserResourceData;
   if (!owned.UseCurrency(price.currencyType, price.currenyValue, "cungeon_heroStone")) return false;

@@ -10,7 +10,7 @@
 #include "foundation/values/ordered_map.h"
 #include "playerdata/rules/entry.h"
 
-struct DungeonGains {
+struct DungeonRewards {
   using Amounts = OrderedMap<CurrencyType, BigInteger>;
 
   static int HighestOpenLevel(StageType dungeon);  // 0 while the dungeon is closed

@@ -31,7 +31,7 @@ bool Entry::IsOpen() const {
   const auto& [type, chapter, level, stone] = battle;
   const Table_Dungeon& dungeons = *Table_Dungeon::Instance();
   if (type == StageType::Normal)
-    return isSweep ? StageGains::ClearProgress(chapter, level) >= 100 : Player::IsOpenStage(chapter, level);
+    return isSweep ? StageRewards::ClearProgress(chapter, level) >= 100 : Player::IsOpenStage(chapter, level);
   if (type == StageType::Dungeon_Rift)
     return dungeons.IsOpenDungen(type, 1) && Player::UserRiftData.GetRiftStoneCount(level) > 0;
   return dungeons.IsOpenDungen(type, level) && (!isSweep || level < Player::GetDungeonLv(type));

@@ -11,7 +11,7 @@
 #include "foundation/runtime/travel.h"
 
 struct Entry {
-  BattleCall battle;
+  BattleSetup battle;
   bool isSweep = false;
   CurrencyType price = UsualPrice(battle.stageType, isSweep);  // a ticket for the tower must be asked for
 

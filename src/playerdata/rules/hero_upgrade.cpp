@@ -65,7 +65,7 @@ Signal<>& StonesMissing() {
   return missing;
 }
 
-bool TrainHero(CharacterType hero) {
+bool UpgradeHero(CharacterType hero) {
   const CharacterData* row = RowOf(hero);
   const HeroLevels levels = HeroLevels::Of(hero);
   if (!row || levels.level < 1 || levels.IsAtCap()) return false;

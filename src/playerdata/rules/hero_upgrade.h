@@ -22,7 +22,7 @@ bool CanUpgradeTeam();  // any of it
 
 // ---- purchases: each checks, pays and grants in one step, and answers whether it did ----
 
-bool TrainHero(CharacterType hero);
+bool UpgradeHero(CharacterType hero);
 bool AwakenHero(CharacterType hero);
 bool InfuseHero(CharacterType hero);  // says so if soul stones are missing
 

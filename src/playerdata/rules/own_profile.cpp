@@ -13,7 +13,7 @@
 #include "tables/character.h"
 #include "tables/relic.h"
 
-UserProfile OwnProfile() {
+UserProfile GetPlayerProfile() {
   using Player = UserDataManager;
   UserProfile profile{.name = Player::Name(),
                       .picture = Player::ProfileImageID(),

@@ -5,7 +5,7 @@
 
 #include "foundation/values/profile_records.h"
 
-UserProfile OwnProfile();
+UserProfile GetPlayerProfile();
 
 int RenamingPrice();  // in crystals. The first time it is 0
 // Checks the name, pays and changes it. What is missing is offered in a small shop.

@@ -16,50 +16,50 @@ Tier TierOf(int key) {
 
 // ---- feeding ----
 
-bool RelicFeeding::Offers(int ingredientKey) const {
-  return Relics().CanFeed(key_, ingredientKey) && IsOn(TierOf(ingredientKey));
+bool RelicUpgradeSelection::Offers(int ingredientKey) const {
+  return Relics().IsUpgradeMaterial(key_, ingredientKey) && IsOn(TierOf(ingredientKey));
 }
 
-std::vector<int> RelicFeeding::Ingredients() const {
+std::vector<int> RelicUpgradeSelection::Ingredients() const {
   std::vector<int> keys = Relics().UserRelicInfoDictionary.Keys();
   std::erase_if(keys, [this](int key) { return !Offers(key); });
   return keys;
 }
 
-bool RelicFeeding::IsSelectItem(int ingredientKey) const { return Contains(chosen_, ingredientKey); }
-UserRelicInfo RelicFeeding::Next() const { return Relics().Upgraded(key_, chosen_); }
+bool RelicUpgradeSelection::IsSelectItem(int ingredientKey) const { return Contains(chosen_, ingredientKey); }
+UserRelicInfo RelicUpgradeSelection::Next() const { return Relics().Upgraded(key_, chosen_); }
 
-bool RelicFeeding::IsEnough() const {
+bool RelicUpgradeSelection::IsEnough() const {
   const UserRelicInfo next = Next();
   return Table_Relic::Instance()->IsRelicMaxLevel(next.Tier, next.Lv);
 }
 
-bool RelicFeeding::IsReady() const {
+bool RelicUpgradeSelection::IsReady() const {
   const UserRelicInfo* relic = Relics().GetUserRelicInfo(key_);
   return relic && !chosen_.empty() && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv);
 }
 
-void RelicFeeding::SelectUpgradeItem(int ingredientKey) {
+void RelicUpgradeSelection::SelectUpgradeItem(int ingredientKey) {
   if (!std::erase(chosen_, ingredientKey) && Offers(ingredientKey) && !IsEnough()) chosen_.push_back(ingredientKey);
 }
 
-void RelicFeeding::ChooseEnough() {
+void RelicUpgradeSelection::ChooseEnough() {
   for (const int key : Ingredients()) {
     if (IsEnough()) return;
     if (!IsSelectItem(key)) chosen_.push_back(key);
   }
 }
 
-void RelicFeeding::Check() {
+void RelicUpgradeSelection::Check() {
   std::erase_if(chosen_, [this](int key) { return !Offers(key); });
 }
 
-void RelicFeeding::Switch(Tier tier) {
+void RelicUpgradeSelection::Switch(Tier tier) {
   isOn_[tier] = !isOn_[tier];
   Check();
 }
 
-bool RelicFeeding::Feed() { return Relics().UpgradeRelic(key_, std::exchange(chosen_, {})); }
+bool RelicUpgradeSelection::Feed() { return Relics().UpgradeRelic(key_, std::exchange(chosen_, {})); }
 
 // ---- evolution ----
 
@@ -73,19 +73,19 @@ std::vector<int> RelicEvolution::Ingredients() const {
 bool RelicEvolution::IsPossible() const {
   int worth = 0;
   for (const int key : Ingredients()) worth += RelicWorth(TierOf(key));
-  return worth >= PlaceCount * RelicWorth(TierOf(key_));
+  return worth >= SlotCount * RelicWorth(TierOf(key_));
 }
 
 std::vector<int> RelicEvolution::Chosen() const {
   std::vector<int> keys;
-  for (const std::vector<int>& place : places_) keys.insert(keys.end(), place.begin(), place.end());
+  for (const std::vector<int>& place : slots_) keys.insert(keys.end(), place.begin(), place.end());
   return keys;
 }
 
 bool RelicEvolution::IsSelectItem(int ingredientKey) const { return Contains(Chosen(), ingredientKey); }
 
 int RelicEvolution::Missing() const {
-  int missing = PlaceCount * RelicWorth(TierOf(key_));
+  int missing = SlotCount * RelicWorth(TierOf(key_));
   for (const int key : Chosen()) missing -= RelicWorth(TierOf(key));
   return missing;
 }
@@ -94,7 +94,7 @@ bool RelicEvolution::GetEnableEvolve() const { return Relics().GetUserRelicInfo(
 UserRelicInfo RelicEvolution::Next() const { return Relics().Evolved(key_, Chosen()); }
 
 std::optional<UserRelicInfo> RelicEvolution::At(int place) const {
-  const std::vector<int>& keys = places_[size_t(place)];
+  const std::vector<int>& keys = slots_[size_t(place)];
   const Tier tier = TierOf(key_);
   int worth = 0;
   UserRelicInfo made;
@@ -115,16 +115,16 @@ std::optional<UserRelicInfo> RelicEvolution::At(int place) const {
 void RelicEvolution::SelectEvolveItem(int ingredientKey) {
   if (!Relics().CanEvolveWith(key_, ingredientKey)) return;
   if (IsSelectItem(ingredientKey)) {
-    for (std::vector<int>& place : places_) std::erase(place, ingredientKey);
+    for (std::vector<int>& place : slots_) std::erase(place, ingredientKey);
     return ArrangeSelectedDictionary();
   }
   if (TierOf(ingredientKey) < TierOf(key_)) return ArrangeSelectedDictionary(ingredientKey);
-  const auto empty = std::ranges::find_if(places_, [](const auto& place) { return place.empty(); });
-  if (empty != places_.end()) empty->push_back(ingredientKey);
+  const auto empty = std::ranges::find_if(slots_, [](const auto& place) { return place.empty(); });
+  if (empty != slots_.end()) empty->push_back(ingredientKey);
 }
 
 void RelicEvolution::Clear(int place) {
-  places_[size_t(place)].clear();
+  slots_[size_t(place)].clear();
   ArrangeSelectedDictionary();
 }
 
@@ -134,7 +134,7 @@ void RelicEvolution::ArrangeSelectedDictionary(int added) {
   if (added) keys.push_back(added);
   std::erase_if(keys, [this](int key) { return !Relics().CanEvolveWith(key_, key); });
   std::ranges::stable_sort(keys, std::greater(), TierOf);
-  for (std::vector<int>& place : places_) {
+  for (std::vector<int>& place : slots_) {
     place.clear();
     std::vector<int> rest;
     int missing = Relics().GetUserRelicInfo(key_) ? RelicWorth(TierOf(key_)) : 0;
@@ -150,8 +150,8 @@ void RelicEvolution::ArrangeSelectedDictionary(int added) {
 std::vector<UserRelicInfo> RelicEvolution::Evolve() {
   if (!GetEnableEvolve()) return {};
   std::vector<UserRelicInfo> used{*Relics().GetUserRelicInfo(key_)};
-  for (int place = 0; place < PlaceCount; ++place) used.push_back(*At(place));
+  for (int place = 0; place < SlotCount; ++place) used.push_back(*At(place));
   const std::vector<int> keys = Chosen();
-  places_ = {};
+  slots_ = {};
   return Relics().EvolveRelic(key_, keys) ? used : std::vector<UserRelicInfo>();
 }

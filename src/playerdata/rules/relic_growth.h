@@ -12,9 +12,9 @@
 #include "playerdata/owned/relic_data.h"
 
 // Others are fed to it, of any kind.
-class RelicFeeding {
+class RelicUpgradeSelection {
  public:
-  explicit RelicFeeding(int key = 0) : key_(key) {}
+  explicit RelicUpgradeSelection(int key = 0) : key_(key) {}
 
   std::vector<int> Ingredients() const;  // that may be chosen, in the order in which the player got them
   bool IsSelectItem(int ingredientKey) const;
@@ -45,7 +45,7 @@ class RelicFeeding {
 // worth as much.
 class RelicEvolution {
  public:
-  static constexpr int PlaceCount = 2;
+  static constexpr int SlotCount = 2;
   explicit RelicEvolution(int key = 0) : key_(key) {}
 
   std::vector<int> Ingredients() const;  // that may be chosen, the highest tier first
@@ -55,7 +55,7 @@ class RelicEvolution {
   bool GetEnableEvolve() const;
   UserRelicInfo Next() const;
   std::optional<UserRelicInfo> At(int place) const;  // the relic that a full place holds, or that its relics make
-  bool IsMade(int place) const { return places_[size_t(place)].size() > 1; }
+  bool IsMade(int place) const { return slots_[size_t(place)].size() > 1; }
 
   // Takes it, or puts it back. A lower one may find no place, or push out others that are worth less.
   void SelectEvolveItem(int ingredientKey);
@@ -69,5 +69,5 @@ class RelicEvolution {
   int Missing() const;
   void ArrangeSelectedDictionary(int added = 0);
   int key_;
-  std::array<std::vector<int>, PlaceCount> places_;
+  std::array<std::vector<int>, SlotCount> slots_;
 };

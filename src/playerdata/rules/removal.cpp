@@ -24,7 +24,7 @@ using enum CurrencyType;
 UserResourceData& Resources() { return UserDataManager::UserResourceData; }
 
 void RemoveAmount(CurrencyType type, int amount) {
-  if (Function::IsLasting(type)) return Resources().ResetCurrency(type);
+  if (Function::IsPermanent(type)) return Resources().ResetCurrency(type);
   if (type == RiftStone) return UserDataManager::UserRiftData.RemoveRiftStone(amount);
   if (type == RiftPoint) return UserDataManager::UserRiftData.RemoveRiftPoint(amount);
   const BigInteger before = Resources().GetRealCurrency(type);
@@ -36,7 +36,7 @@ void RemoveAmount(CurrencyType type, int amount) {
 void RevokePass(const RewardTrack& track) {
   for (int step = track.First(); step <= track.Last() && track.IsReached(step); ++step)
     for (const int no : {1, 2}) {
-      const RewardTrack::Gift gift = track.GiftOf(step, no, true);
+      const RewardTrack::TrackReward gift = track.GetTrackReward(step, no, true);
       if (gift.type != None && track.IsClaimed(step, no)) Resources().RemoveCurrency(gift.type, gift.amount);
     }
   Resources().ResetCurrency(track.Pass());
@@ -82,11 +82,11 @@ void RemovePackages(InAppProduct product, int count) {
 
 bool Removal::Execute(const MailRemoveInfo& order) {
   if (order.ItemType < MailItemType::Currency || order.ItemType > MailItemType::ShopProduct) return false;
-  if (!Claims::Knows({{order.ItemType, order.ItemNo, order.Amount}})) return false;
+  if (!Claims::SupportsAll({{order.ItemType, order.ItemNo, order.Amount}})) return false;
   UserMailData& box = UserDataManager::UserMailData;
   if (!AddNew(box.DoneOrderList, order.Index)) return true;
   box.Save(true);
-  const bool isWhole = order.ItemType == MailItemType::Currency && Function::IsLasting(CurrencyType(order.ItemNo));
+  const bool isWhole = order.ItemType == MailItemType::Currency && Function::IsPermanent(CurrencyType(order.ItemNo));
   if (order.Amount < 1 && !isWhole) return true;
   switch (order.ItemType) {
     case MailItemType::Currency: RemoveAmount(CurrencyType(order.ItemNo), order.Amount); break;

@@ -13,7 +13,7 @@
 
 namespace {
 template <class Row>
-RewardTrack::Gift GiftIn(const Row* row, int no, bool withPass) {
+RewardTrack::TrackReward GiftIn(const Row* row, int no, bool withPass) {
   if (!row || no < 1 || no > 2) return {};
   return {row->GetRewardType(no, withPass), row->GetRewardAmount(no, withPass)};
 }
@@ -25,11 +25,11 @@ class LevelTrack : public RewardTrack {
   int Last() const override { return Table_Level::Instance()->MaximumLevel; }
   int Current() const override { return UserDataManager::Level(); }
   bool IsReached(int step) const override { return step <= Current(); }
-  float Share() const override {
+  float GetStepProgress() const override {
     const TableLevelData* row = Table_Level::Instance()->GetTableLevelData(Current());
     return row && row->Exp > 0 ? std::min(UserDataManager::Exp() / float(row->Exp), 1.f) : 0;
   }
-  Gift GiftOf(int step, int no, bool withPass) const override {
+  TrackReward GetTrackReward(int step, int no, bool withPass) const override {
     return GiftIn(Table_Level::Instance()->GetTableLevelRewardData(step), no, withPass);
   }
   bool IsClaimed(int step, int no) const override {
@@ -52,7 +52,7 @@ class TowerTrack : public RewardTrack {
   int Last() const override { return Table_Dungeon::Instance()->DungeonTowerMaxLevel; }
   int Current() const override { return UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower); }
   bool IsReached(int step) const override { return step < Current(); }
-  Gift GiftOf(int step, int no, bool withPass) const override {
+  TrackReward GetTrackReward(int step, int no, bool withPass) const override {
     return GiftIn(Table_Dungeon::Instance()->GetTowerRewardData(step), no, withPass);
   }
   bool IsClaimed(int step, int no) const override {
@@ -82,7 +82,7 @@ bool RewardTrack::HasPass() const { return UserDataManager::UserResourceData.IsO
 
 bool RewardTrack::CanClaim(int step, int no) const {
   return HasPass() && step >= First() && step <= Last() && IsReached(step) && !IsClaimed(step, no) &&
-         GiftOf(step, no, true).type != CurrencyType::None;
+         GetTrackReward(step, no, true).type != CurrencyType::None;
 }
 
 bool RewardTrack::HasClaim() const {
@@ -95,7 +95,7 @@ bool UserShopData::HasLevelPassReceivedReward() const { return RewardTrack::Leve
 
 bool RewardTrack::Claim(int step, int no, Vec2 place) const {
   if (!CanClaim(step, no) || !Record(step, no)) return false;
-  const Gift gift = GiftOf(step, no, true);
+  const TrackReward gift = GetTrackReward(step, no, true);
   UserResourceManager::OnReward({{gift.type, {gift.amount}}}, Tag(step), place);
   return true;
 }

@@ -19,13 +19,13 @@ class RewardTrack {
   virtual int Last() const = 0;
   virtual int Current() const = 0;  // the step that the player is at
   virtual bool IsReached(int step) const = 0;
-  virtual float Share() const { return 0; }  // of the way from the present step to the next
+  virtual float GetStepProgress() const { return 0; }  // of the way from the present step to the next
 
-  struct Gift {
+  struct TrackReward {
     CurrencyType type = CurrencyType::None;
     BigInteger amount;
   };
-  virtual Gift GiftOf(int step, int no, bool withPass) const = 0;  // no is 1 or 2; None: there is none
+  virtual TrackReward GetTrackReward(int step, int no, bool withPass) const = 0;  // no is 1 or 2; None: there is none
   virtual bool IsClaimed(int step, int no) const = 0;
 
   bool HasPass() const;

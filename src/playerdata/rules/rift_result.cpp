@@ -22,7 +22,7 @@ void SendMail(const RewardLists& rewards, int weekNo, int rank) {
 }
 }  // namespace
 
-RiftResult RiftResult::Take(int weekNo, int rank, const BigInteger& score, int nextWeekNo, bool byMail) {
+RiftResult RiftResult::Claim(int weekNo, int rank, const BigInteger& score, int nextWeekNo, bool byMail) {
   UserRiftData& rift = UserDataManager::UserRiftData;
   RiftResult result{.weekNo = weekNo, .level = rift.RiftLevel, .rank = rank, .score = score};
   rift.SetTopRiftRank(rank);

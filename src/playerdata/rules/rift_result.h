@@ -7,9 +7,9 @@
 struct RiftResult {
   int weekNo = 0, level = 0, rank = 0;
   BigInteger score;
-  RewardLists rewards;  // with frames and name effects that the rank has unlocked
-  RewardShares shares;  // fly when the player has seen them: UserResourceManager::OnRewardEffect
+  RewardLists rewards;    // with frames and name effects that the rank has unlocked
+  DelayedRewards shares;  // fly when the player has seen them: UserResourceManager::OnRewardEffect
 
   // Grants it and begins the next week, in one step: whatever happens to the program, it comes once.
-  static RiftResult Take(int weekNo, int rank, const BigInteger& score, int nextWeekNo, bool byMail = false);
+  static RiftResult Claim(int weekNo, int rank, const BigInteger& score, int nextWeekNo, bool byMail = false);
 };

@@ -48,7 +48,7 @@ std::vector<Carried> IngredientsOf(int chapter, int stage) {
 
 BigInteger GoldOf(int chapter, int stage, bool hasWaves) {
   const auto* row = Table_EarningGold::Instance()->GetBattleEarningGoldData(chapter, stage);
-  const BigInteger gold = row ? StageGains::TreasureGold(row->RewardValue) : 0;
+  const BigInteger gold = row ? StageRewards::TreasureGold(row->RewardValue) : 0;
   return hasWaves ? gold * 3 : gold;
 }
 
@@ -60,17 +60,17 @@ const InGameStageRiftStoneDropInfoData* RiftStonesOf(int chapter, int stage) {
 }
 }  // namespace
 
-BigInteger StageGains::TreasureGold(const BigInteger& battleGold) {
+BigInteger StageRewards::TreasureGold(const BigInteger& battleGold) {
   return ScaleToBigInteger(battleGold, GameConfigManager::Instance()->GoldRatioRange.x);
 }
 
-BigInteger StageGains::JarCrystals(const InGameStageInfoData& row) {
+BigInteger StageRewards::JarCrystals(const InGameStageInfoData& row) {
   const bool isFilling = UserDataManager::UserShopData.ActiveCrystalJarState == 1 &&
                          UserDataManager::Level() >= GameConfigManager::Instance()->CrystalJarOpenLevel;
   return isFilling ? row.CrystalJar : 0;
 }
 
-int StageGains::ClearProgress(int chapter, int stage) {
+int StageRewards::ClearProgress(int chapter, int stage) {
   const int level = Function::GetStageLevel(chapter, stage);
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
   const auto isClaimed = [&](UserEventType type) {  // which has used up what was counted
@@ -81,7 +81,7 @@ int StageGains::ClearProgress(int chapter, int stage) {
   return std::clamp(best, claimed, 100);
 }
 
-std::vector<StageGains::Find> StageGains::Preview(int chapter, int stage) {
+std::vector<StageRewards::Find> StageRewards::Preview(int chapter, int stage) {
   const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage);
   if (!row) return {};
   std::vector<Find> finds;
@@ -107,7 +107,7 @@ std::vector<StageGains::Find> StageGains::Preview(int chapter, int stage) {
   return finds;
 }
 
-RewardLists StageGains::DrawSweep(int chapter, int stage) {
+RewardLists StageRewards::RollSweep(int chapter, int stage) {
   const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(chapter, stage);
   if (!row) return {};
   RewardLists rewards;
@@ -132,7 +132,7 @@ RewardLists StageGains::DrawSweep(int chapter, int stage) {
   }
 
   constexpr std::array stones{HeroStone_Normal, HeroStone_Electric, HeroStone_Grass, HeroStone_Fire, HeroStone_Water};
-  for (int i = 0; i < row->S_Min.ToInt(); ++i) add(Chance().Pick(stones), 1);
+  for (int i = 0; i < row->S_Min.ToInt(); ++i) add(GetRandom().Pick(stones), 1);
 
   if (const auto* riftStones = RiftStonesOf(chapter, stage)) {
     for (const bool isDropped : {row->DropMidBossRiftStone(), row->DropLastBossRiftStone()})
@@ -150,10 +150,10 @@ RewardLists StageGains::DrawSweep(int chapter, int stage) {
   return rewards;
 }
 
-bool StageGains::Sweep(int chapter, int stage) {
+bool StageRewards::Sweep(int chapter, int stage) {
   const Entry entry{{.chapterNo = chapter, .stageNo = stage}, true};
   if (!entry.Pay()) return false;
-  const RewardLists rewards = DrawSweep(chapter, stage);
+  const RewardLists rewards = RollSweep(chapter, stage);
   QuestManager::SendUserEventAction(UserEventType::Sweep, 1);
   UserResourceManager::SetRewardReceivedPopup(
       rewards, "G_Sw_" + std::to_string(Function::GetStageLevel(chapter, stage)), {}, true);

@@ -10,7 +10,7 @@
 
 struct InGameStageInfoData;
 
-struct StageGains {
+struct StageRewards {
   // How much of the wall was left after the best clear, in percent. With 100 the stage can be swept.
   static int ClearProgress(int chapter, int stage);
 
@@ -25,7 +25,7 @@ struct StageGains {
   static BigInteger JarCrystals(const InGameStageInfoData& row);  // for the crystal jar; 0 while none is filling
 
   // What a clear gives without a battle. Drawn anew each time; nothing is granted yet.
-  static RewardLists DrawSweep(int chapter, int stage);
+  static RewardLists RollSweep(int chapter, int stage);
   // Takes the price of an entry, grants what was drawn, and shows it. False: nothing was paid.
   static bool Sweep(int chapter, int stage);
 };

@@ -15,13 +15,13 @@ bool Pay(const TableTalentData& row, TalentUpgradeType type) {
 }
 }  // namespace
 
-TalentRaise RaiseTalent(TalentUpgradeType type) {
+TalentUpgradeResult UpgradeTalent(TalentUpgradeType type) {
   const int level = UserDataManager::GetTalentLv(type);
   const TableTalentData* row = Table_Talent::Instance()->GetTalentData(level);
   if (!row || level >= UserDataManager::GetTalentMaxLv() || !Pay(*row, type)) return {};
 
   // Only the talents themselves complete a milestone, wherever the account's level holds them.
-  TalentRaise raise{.isRaised = true};
+  TalentUpgradeResult raise{.isRaised = true};
   const int before = ReachedTalentMilestones();
   UserDataManager::AddTalentLv(type, 1);
   if (ReachedTalentMilestones() > before) {

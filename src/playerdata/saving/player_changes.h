@@ -22,7 +22,7 @@ enum class PlayerTopic {
   Packages,        // what the shop offers, how often and when: products, packages, the daily market
   SpecialRecruit,  // its offers
   CrystalJar,      // its state and contents
-  BattleGains,     // what was earned in the present battle
+  BattleRewards,   // what was earned in the present battle
   Mail,
   Attendance,
   Tower,  // the rank in it

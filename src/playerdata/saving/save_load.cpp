@@ -28,19 +28,19 @@ struct KeyFile {
   }
   void Write(const std::string& newKey) {
     if (key == newKey || !error.empty()) return;
-    if (exists) error = MoveFile(path, KeptName(path));
+    if (exists) error = MoveFile(path, UnreadableFileName(path));
     if (error.empty()) error = ReplaceFile(path, LineOf(newKey));
     if (!error.empty()) error = path + ": " + error;
   }
   static std::string LineOf(const std::string& key) { return fmt::format("{} {:08x}\n", key, Crc32(key)); }
 };
 
-std::string KeptAs(const std::string& name, int number) {
+std::string UnreadableEntryName(const std::string& name, int number) {
   return name + ".kept" + (number > 1 ? fmt::format("-{}", number) : "");
 }
-int CountKept(const std::string& name) {
+int CountUnreadableEntries(const std::string& name) {
   int count = 0;
-  while (Store::Get().Has(KeptAs(name, count + 1))) ++count;
+  while (Store::Get().Has(UnreadableEntryName(name, count + 1))) ++count;
   return count;
 }
 }  // namespace
@@ -183,31 +183,31 @@ bool NorvaneSaveLoad::LoadData(const SaveInfo& info) {
       Log("Deserialize Complete : {}", info.name);
       return true;
     }
-    const std::string kept = KeptAs(name, CountKept(name) + 1);
+    const std::string kept = UnreadableEntryName(name, CountUnreadableEntries(name) + 1);
     LogError("The save \"{}\" can't be read. It is kept as \"{}\"", name, kept);
     store.SetText(kept, entry);
     store.Remove(name);
     isUnreadable = true;
   }
-  if (TakeUpKept(info)) return hasReturned_ = true;
+  if (RestoreUnreadableEntry(info)) return hasReturned_ = true;
   hasLost_ |= isUnreadable;
   return false;
 }
 
 // Uses an entry again that was kept because its key was missing. The newest one that can be read counts. The others
 // stay numbered without a gap.
-bool NorvaneSaveLoad::TakeUpKept(const SaveInfo& info) {
+bool NorvaneSaveLoad::RestoreUnreadableEntry(const SaveInfo& info) {
   Store& store = Store::Get();
   for (const bool isBackup : {false, true}) {
     const std::string name = GetKey(info.name, isBackup);
-    const int last = CountKept(name);
+    const int last = CountUnreadableEntries(name);
     for (int i = last; i > 0; --i) {
-      const std::string entry = store.GetText(KeptAs(name, i));
+      const std::string entry = store.GetText(UnreadableEntryName(name, i));
       if (!Decipher(info, entry)) continue;
       Log("The save \"{}\" can be read again", name);
       store.SetText(info.name, entry);
-      store.SetText(KeptAs(name, i), store.GetText(KeptAs(name, last)));
-      store.Remove(KeptAs(name, last));
+      store.SetText(UnreadableEntryName(name, i), store.GetText(UnreadableEntryName(name, last)));
+      store.Remove(UnreadableEntryName(name, last));
       return true;
     }
   }

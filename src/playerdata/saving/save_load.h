@@ -32,16 +32,16 @@ class NorvaneSaveLoad {
  public:
   void Load(bool hasSaves);  // loads the key
   bool HasKey() const { return !key_.empty(); }
-  const std::string& KeyError() const { return reported_; }   // why there is no key
-  bool HasLost() const { return hasLost_ && !hasReturned_; }  // there are saves that can't be read
-  bool LoadData(const SaveInfo& info);                        // false: nothing could be read, and the part is unchanged
+  const std::string& KeyError() const { return reported_; }              // why there is no key
+  bool HasUnreadableSaves() const { return hasLost_ && !hasReturned_; }  // there are saves that can't be read
+  bool LoadData(const SaveInfo& info);  // false: nothing could be read, and the part is unchanged
   bool SaveData(std::string_view name, const std::string& json, bool isBackup);  // false: nothing can be saved
   static std::string GetKey(std::string_view name, bool isBackup);
 
  private:
   void FindKey();
   bool Decipher(const SaveInfo& info, const std::string& entry) const;
-  bool TakeUpKept(const SaveInfo& info);
+  bool RestoreUnreadableEntry(const SaveInfo& info);
   std::string key_, reported_;
   bool hasSaves_ = false;  // the store has entries that need the key
   bool hasLost_ = false, hasReturned_ = false;

@@ -9,15 +9,15 @@ COMPONENT(UnscaledTimeAnimation)
 COMPONENT(UI_RVCover)
 COMPONENT(UIAdvertSign)
 
-void UnscaledTimeAnimation::Created() {
+void UnscaledTimeAnimation::OnCreated() {
   ignorePause = true;
   Listen(event, [this](const ClipEvent& reached) {
-    const bool isFirstRound = Rounds() * Current()->length < reached.time + Current()->length / 2;
+    const bool isFirstRound = LoopCount() * Current()->length < reached.time + Current()->length / 2;
     if (reached.name == "PlaySound" && isFirstRound) SoundManager::ActiveSound(SoundType(reached.number));
   });
 }
 
-void UI_RVCover::Created() {
+void UI_RVCover::OnCreated() {
   if (!AdsManager::IsInstance()) return;
   AdsManager& ads = *AdsManager::Instance();
   Listen(ads.ReadyRewardedAd, [this](bool ready) { RvReady(ready); });
@@ -29,7 +29,7 @@ void UI_RVCover::RvReady(bool ready) {
   for (Object* cover : coverObjects) cover->SetActive(!ready);
 }
 
-void UIAdvertSign::Created() {
+void UIAdvertSign::OnCreated() {
   if (AdsManager::IsInstance()) Listen(AdsManager::Instance()->ReadyRewardedAd, [this](bool) { Refresh(); });
   Refresh();
 }
@@ -38,7 +38,7 @@ void UIAdvertSign::Created() {
 void UIAdvertSign::Refresh() {
   const bool isDue = !UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds);
   Owner().Get<Image>()->SetEnabled(isDue);
-  Box& box = *Box::Of(Owner());
+  Box& box = *Box::Find(Owner());
   box.ignoreLayout = !isDue;
-  box.Changed();
+  box.MarkLayoutDirty();
 }

@@ -9,7 +9,7 @@
 // A clip player that goes on during a pause. Its events "PlaySound" play sounds, in a loop only the first time.
 class UnscaledTimeAnimation : public ClipPlayer {
  protected:
-  void Created() override;
+  void OnCreated() override;
 };
 
 // For a button that offers an advert. It is beside the button or above it in the tree. While no advert is ready, the
@@ -21,7 +21,7 @@ class UI_RVCover : public UIPart {
   void RvReady(bool ready);
 
  protected:
-  void Created() override;
+  void OnCreated() override;
 
  private:
   OPTIONAL_WIDGETS(Object, coverObjects)
@@ -30,7 +30,7 @@ class UI_RVCover : public UIPart {
 // For a picture that announces an advert. Who has paid for none sees none, and a row closes the gap.
 class UIAdvertSign : public UIPart {
  protected:
-  void Created() override;
+  void OnCreated() override;
 
  private:
   void Refresh();

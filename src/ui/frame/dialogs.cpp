@@ -62,7 +62,7 @@ void UIPopup_UpdateNotify::OnEnter(int updateState) {
 }
 
 void UIPopup_UpdateNotify::OnClickUpdate() {
-  if (!OpenLink(storeAddress)) ShowNotice(storeAddress);
+  if (!OpenLink(storeAddress)) ShowToast(storeAddress);
 }
 
 void UIPopup_UpdateNotify::OnClickUpdateLater() {

@@ -9,13 +9,13 @@
 #include "engine/world/template.h"
 
 namespace {
-class FarewellPicture : public Component {
+class ClosingCopy : public Component {
  protected:
-  void Created() override {
+  void OnCreated() override {
     Listen(Owner().Get<ClipPlayer>()->ended, [this] { Owner().Destroy(); });
   }
 };
-COMPONENT(FarewellPicture)
+COMPONENT(ClosingCopy)
 
 template <class... Kinds>
 bool IsOneOf(const Component& part) {
@@ -26,7 +26,7 @@ bool IsOneOf(const Component& part) {
 template <class... Kinds>
 void KeepLook(const Component& from, Component& to) {
   const auto keep = [&]<class Kind>(Kind* made) {
-    if (made) made->LookLike(static_cast<const Kind&>(from));
+    if (made) made->CopyPicture(static_cast<const Kind&>(from));
   };
   (keep(dynamic_cast<Kinds*>(&to)), ...);
 }
@@ -39,7 +39,7 @@ void Play(Object& object, std::string_view clip) {
 }
 
 // Only what is seen, and what arranges it.
-void CopyLooks(const Object& from, Object& to) {
+void CopyVisuals(const Object& from, Object& to) {
   to.SetPosition(from.Position());
   to.SetScale(from.Scale());
   to.SetRotation(from.Rotation());
@@ -58,34 +58,34 @@ void CopyLooks(const Object& from, Object& to) {
     });
   }
   for (const Object* child : from.Children())
-    if (child->IsShown()) CopyLooks(*child, to.AddChild(""));
+    if (child->IsShown()) CopyVisuals(*child, to.AddChild(""));
   if (player && player->clip == "ui/show#open") Play(to, "ui/show#close");
 }
 }  // namespace
 
-void Farewell(const Object& closing) {
+void PlayClosingAnimation(const Object& closing) {
   if (!closing.IsShown()) return;
   Object& picture = closing.Parent()->AddChild("");
   picture.SetActive(false);
   picture.SetIndex(closing.Index());
-  CopyLooks(closing, picture);
+  CopyVisuals(closing, picture);
   Play(picture, "ui/show#away");
-  picture.Add<FarewellPicture>();
+  picture.Add<ClosingCopy>();
   picture.SetActive(true);
 }
 
-Object& LeaveBehind(const Object& widget, Object& layer, std::string_view clip) {
-  const Rect area = Box::Of(widget)->CanvasArea();
+Object& AnimateCopy(const Object& widget, Object& layer, std::string_view clip) {
+  const Rect area = Box::Find(widget)->CanvasArea();
   Object& picture = layer.AddChild("");
   picture.SetActive(false);
-  CopyLooks(widget, picture);
-  Box& box = Box::For(picture);
+  CopyVisuals(widget, picture);
+  Box& box = Box::GetOrAdd(picture);
   box.anchor = {};
   box.position = area.Center();
   box.size = area.Size();
-  box.Changed();
+  box.MarkLayoutDirty();
   Play(picture, clip);
-  picture.Add<FarewellPicture>();
+  picture.Add<ClosingCopy>();
   picture.SetActive(true);
   return picture;
 }

@@ -6,7 +6,7 @@
 
 #include "engine/world/object.h"
 
-void Farewell(const Object& closing);  // call it before the popup is hidden
+void PlayClosingAnimation(const Object& closing);  // call it before the popup is hidden
 
 // The same for a single widget: its picture plays a clip in front of a layer of popups, and is removed at the end.
-Object& LeaveBehind(const Object& widget, Object& layer, std::string_view clip);
+Object& AnimateCopy(const Object& widget, Object& layer, std::string_view clip);

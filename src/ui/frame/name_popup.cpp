@@ -8,7 +8,7 @@
 
 void NamePopup::Initialize() {
   txt_InputField->filter = CleanTypedPlayerName;
-  Listen(txt_InputField->refused, [this] { Tell("Desc_ChangeName_Caution_02"); });
+  Listen(txt_InputField->refused, [this] { ShowToast("Desc_ChangeName_Caution_02"); });
   Listen(txt_InputField->ended, [this] { isTyped_ = true; });
 }
 
@@ -29,14 +29,14 @@ void NamePopup::Clean() {
 bool NamePopup::IsValidName(const std::string& name) {
   isRefused_ = !IsPlayerName(name);
   if (name.empty() || !isRefused_) return !isRefused_;
-  const bool isTooLong = TextField::Length(name) > longestPlayerName;
-  Tell(isTooLong ? "Desc_ChangeName_Caution_01" : "Desc_ChangeName_Caution_02");
+  const bool isTooLong = TextField::Length(name) > maxPlayerNameLength;
+  ShowToast(isTooLong ? "Desc_ChangeName_Caution_01" : "Desc_ChangeName_Caution_02");
   return false;
 }
 
 // Below the button: what was asked, and what he types, are to be seen.
-void NamePopup::Tell(std::string_view reason) const {
+void NamePopup::ShowToast(std::string_view reason) const {
   constexpr float halfANotice = 67;
-  const float height = Box::Of(go_Change->Owner())->CanvasArea().min.y - halfANotice;
+  const float height = Box::Find(go_Change->Owner())->CanvasArea().min.y - halfANotice;
   UIPopup_GeneralNotify::Open(Table_Language::Instance()->GetLanguage(reason), 0.5f + height / Canvas::Size().y);
 }

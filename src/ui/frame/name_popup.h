@@ -16,7 +16,7 @@ class NamePopup : public IUIPopup {
 
  private:
   void Clean();
-  void Tell(std::string_view reason) const;
+  void ShowToast(std::string_view reason) const;
   WIDGET(Button, go_Change)
   bool isTyped_ = false;
   bool isRefused_ = false;  // the name; the player can type another one at once

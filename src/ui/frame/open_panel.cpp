@@ -4,7 +4,7 @@
 
 COMPONENT(UIOpenPanel)
 
-void UIOpenPanel::Shown() { openedAt_ = GetWorld().time.real; }
+void UIOpenPanel::OnShown() { openedAt_ = GetWorld().time.real; }
 
 UIOpenPanel* UIOpenPanel::Latest(World& world) {
   UIOpenPanel* latest = nullptr;

@@ -16,7 +16,7 @@ class UIOpenPanel : public Component {
   static UIOpenPanel* Latest(World& world);  // the one that opened last; null if none is open
 
  protected:
-  void Shown() override;
+  void OnShown() override;
 
  private:
   double openedAt_ = 0;

@@ -78,7 +78,7 @@ void IUIPopup::Enter() {
   if (playOpenHaptic) manager->Pulse();
 }
 
-void IUIPopup::Shown() { shownAt_ = GetWorld().time.real; }
+void IUIPopup::OnShown() { shownAt_ = GetWorld().time.real; }
 
 void IUIPopup::Dismiss() {
   if (!std::exchange(isOpen_, false)) return;
@@ -87,15 +87,15 @@ void IUIPopup::Dismiss() {
   if (playCloseHaptic && manager) manager->Pulse();
   OnExit();
   if (std::exchange(isOpen_, false) && addOpenPopupList) manager->RemoveOpenPopup(*this);  // it was opened once more
-  Farewell(Owner());
+  PlayClosingAnimation(Owner());
   Owner().SetActive(false);
   if (destroy) Owner().Destroy();
   Destroy();
   if (addOpenPopupList && OpenPopupCount() == 0) PopupsClosed()();
 }
 
-bool IUIPopup::AnswerClick(std::string_view click, const int* argument) {
-  if (UIPart::AnswerClick(click, argument)) return true;
+bool IUIPopup::HandleClick(std::string_view click, const int* argument) {
+  if (UIPart::HandleClick(click, argument)) return true;
   if (click != "Close") return false;
   if (argument) Close();
   return true;

@@ -69,10 +69,10 @@ class IUIPopup : public UIPart {
   FIELDS(addOpenPopupList, destroy, backButton, order, playOpenHaptic, playCloseHaptic)
 
  protected:
-  bool AnswerClick(std::string_view click, const int* argument) override;
+  bool HandleClick(std::string_view click, const int* argument) override;
   static IUIPopup* Build(std::string_view name);  // null, with a report, if there is no layout
   void Enter();
-  void Shown() override;
+  void OnShown() override;
 
  private:
   friend class UIPopupManager;

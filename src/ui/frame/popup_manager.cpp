@@ -76,7 +76,7 @@ void UIPopupManager::Pulse() {
 // One at a time, from the front. A lesson can't be left, but for the popups before which it steps aside.
 void UIPopupManager::Back() {
   const Session& session = Session::Current();
-  if (session.IsLoading || (session.CurrentTutorial != TutorialType::None && !session.IsLessonAside)) return;
+  if (session.IsLoading || (session.CurrentTutorial != TutorialType::None && !session.IsTutorialHidden)) return;
   IUIPopup* top = nullptr;
   for (const Handle<IUIPopup>& popup : open_)
     if (popup && popup->Owner().IsActive()) top = popup.Get();  // a hidden one waits until something else was seen

@@ -4,7 +4,7 @@
 
 COMPONENT(UIRecycleScroll)
 
-void UIRecycleScroll::Shown() {
+void UIRecycleScroll::OnShown() {
   if (!items_.empty() || !content || !topAnchor || !botAnchor) return;
   cache_ = content->All<UIRecycleScrollItem>(true);
   for (UIRecycleScrollItem* item : cache_) item->Initialize(*this);

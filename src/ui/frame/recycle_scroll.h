@@ -18,7 +18,7 @@ class UIRecycleScrollItem : public UIPart {
  public:
   virtual float ItemHeight() const { return 0; }
   virtual void Initialize(UIRecycleScroll& parent) { parent_ = &parent; }  // once
-  virtual void SetPosition(Vec2 pos) { Box::For(Owner()).SetPosition(pos); }
+  virtual void SetPosition(Vec2 pos) { Box::GetOrAdd(Owner()).SetPosition(pos); }
   virtual void UpdateData(int no) = 0;  // shows this entry; below 0: none
 
  protected:
@@ -39,7 +39,7 @@ class UIRecycleScroll : public UIPart {
   FIELDS(itemTemplate, content, topAnchor, botAnchor, spacing, marginSpace, curIndex, maxIndex)
 
  protected:
-  void Shown() override;
+  void OnShown() override;
 
  private:
   UIRecycleScrollItem* GenerateItem();

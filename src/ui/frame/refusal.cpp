@@ -4,7 +4,7 @@
 #include "media/sound_manager.h"
 #include "ui/frame/ui_part.h"
 
-void Refuse(Object& reason) {
+void PlayErrorShake(Object& reason) {
   ClipPlayer& player = PartOf<ClipPlayer>(reason);
   player.ignorePause = true;
   player.Play("ui/show#refuse");

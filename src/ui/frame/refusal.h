@@ -4,4 +4,4 @@
 
 #include "engine/world/object.h"
 
-void Refuse(Object& reason);  // for example a lock or a price
+void PlayErrorShake(Object& reason);  // for example a lock or a price

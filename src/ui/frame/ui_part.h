@@ -19,22 +19,22 @@
 
 class UIPart : public ClickHandler {
  public:
-  bool OnClick(std::string_view click, int argument, Button&) override { return AnswerClick(click, &argument); }
-  bool KnowsClick(std::string_view click) { return AnswerClick(click, nullptr); }  // for build/check
+  bool OnClick(std::string_view click, int argument, Button&) override { return HandleClick(click, &argument); }
+  bool HasClickHandler(std::string_view click) { return HandleClick(click, nullptr); }  // for build/check
 
  protected:
   // Returns whether it handles the click. If `argument` is null, nothing is called.
-  virtual bool AnswerClick(std::string_view click, const int* argument) { return TakeClick(click, argument); }
+  virtual bool HandleClick(std::string_view click, const int* argument) { return TakeClick(click, argument); }
   virtual bool TakeClick(std::string_view /*click*/, const int* /*argument*/) { return false; }  // see CLICKS
 };
 
 // A widget that a part needs in its layout. While `collected` is set, each new part adds its widgets there. For
 // build/check.
-struct WidgetWish {
+struct RequiredWidget {
   std::string_view name;
-  bool (*isMet)(const Object& owner, std::string_view name);
-  static inline std::vector<WidgetWish>* collected = nullptr;
-  void Tell() const {
+  bool (*exists)(const Object& owner, std::string_view name);
+  static inline std::vector<RequiredWidget>* collected = nullptr;
+  void Collect() const {
     if (collected) collected->push_back(*this);
   }
 };
@@ -55,7 +55,8 @@ template <class T>
 class Widget {
  public:
   Widget(const Component* owner, std::string_view name, bool isWanted = true) : owner_(owner), name_(name) {
-    if (isWanted) WidgetWish{name, [](const Object& object, auto widget) { return !!FindIn(object, widget); }}.Tell();
+    if (isWanted)
+      RequiredWidget{name, [](const Object& object, auto widget) { return !!FindIn(object, widget); }}.Collect();
   }
   T& operator*() const {
     T* found = Find();
@@ -93,7 +94,8 @@ template <class T>
 class Widgets {
  public:
   Widgets(const Component* owner, std::string_view name, bool isWanted = true) : owner_(owner), name_(name) {
-    if (isWanted) WidgetWish{name, [](const Object& object, auto widget) { return !!object.Find(widget); }}.Tell();
+    if (isWanted)
+      RequiredWidget{name, [](const Object& object, auto widget) { return !!object.Find(widget); }}.Collect();
   }
   T& operator[](size_t index) const {
     const std::vector<T*>& all = All();

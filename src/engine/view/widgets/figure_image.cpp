@@ -13,6 +13,6 @@ void FigureImage::Draw(Painter& painter, const PaintStyle& style) const {
   const float unit = std::min(area.Size().x / seen.Size().x, area.Size().y / seen.Size().y);
   Vec2 feet = area.min + (area.Size() - seen.Size() * unit).Times(align) - seen.min * unit;
   if (mirrored) feet.x = area.min.x + area.max.x - feet.x;
-  const Matrix place = Owner().WorldMatrix() * Matrix::Place(feet, 0, {mirrored ? -unit : unit, unit});
+  const Matrix place = Owner().WorldMatrix() * Matrix::Compose(feet, 0, {mirrored ? -unit : unit, unit});
   pose_.Draw(*this, figure, place, style, painter);
 }

@@ -7,8 +7,8 @@
 class FigureImage : public WidgetVisual {
  public:
   void Draw(Painter& painter, const PaintStyle& style) const override;
-  void SetFigure(std::string_view name) { figure = name, pose_.Forget(); }
-  void LookLike(const FigureImage& other) { pose_.StandAs(other.pose_); }
+  void SetFigure(std::string_view name) { figure = name, pose_.Reset(); }
+  void CopyPicture(const FigureImage& other) { pose_.CopyPose(other.pose_); }
 
   std::string figure;
   Rect view;  // the part that fills the box, in units of art from the feet: [left, bottom, right, top]; or all
@@ -17,7 +17,7 @@ class FigureImage : public WidgetVisual {
   FIELDS_AFTER(WidgetVisual, figure, view, align, mirrored)
 
  protected:
-  void Shown() override { pose_.Begin(*this); }
+  void OnShown() override { pose_.Begin(*this); }
 
  private:
   FigurePose pose_;

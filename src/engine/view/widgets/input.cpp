@@ -47,10 +47,10 @@ bool Input::Tap(World&, std::string_view widget) {
   const std::vector<Canvas*>& canvases = Canvas::All();
   for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas) {
     const Object* object = FindShown((*canvas)->Owner(), widget);
-    const Box* box = object ? Box::Of(*object) : nullptr;
+    const Box* box = object ? Box::Find(*object) : nullptr;
     if (!box) continue;
     const Vec2 pixel = box->ToScreen(box->Area().Center());
-    for (const Touch* touch : Touch::Under(pixel)) {
+    for (const TouchTarget* touch : TouchTarget::AllAt(pixel)) {
       if (touch->Owner().IsBelow(*object) || object->IsBelow(touch->Owner())) return Tap(pixel), true;
       if (!dynamic_cast<const PassThrough*>(touch)) return false;
     }
@@ -63,7 +63,7 @@ void Input::CancelAll() {
   while (!fingers_.empty()) {
     PointerEvent event = fingers_.back().last;
     event.phase = PointerPhase::Cancel;
-    Hand(event);
+    DispatchPointer(event);
   }
 }
 
@@ -74,7 +74,7 @@ bool Input::IsHeld(const Object& widget) const {
 
 // ---- fingers ----
 
-void Input::Finger::Hold(Touch& touch) {
+void Input::Finger::Hold(TouchTarget& touch) {
   taker = touch;
   hold = touch.GetBox().FromScreen(down.position);
 }
@@ -85,21 +85,21 @@ void Input::Dispatch() {
   for (size_t i = 0; i < current_.size(); ++i) {
     const Pending& next = current_[i];
     if (next.kind == Kind::Pointer)
-      Hand(next.pointer);
+      DispatchPointer(next.pointer);
     else if (next.kind == Kind::Key)
       Press(next.key);
     else if (next.kind == Kind::Wheel)
-      Turn(next.wheel);
+      DispatchWheel(next.wheel);
     else
-      Write(next.text, next.kind == Kind::Composition);
+      DispatchText(next.text, next.kind == Kind::Composition);
     CancelLost();
   }
   current_.clear();
 }
 
 // Whether something came in front of what the finger pressed, wherever that has moved meanwhile.
-bool Input::IsCovered(const Finger& finger, const Touch& taker) {
-  for (const Touch* touch : Touch::Under(taker.GetBox().ToScreen(finger.hold))) {
+bool Input::IsCovered(const Finger& finger, const TouchTarget& taker) {
+  for (const TouchTarget* touch : TouchTarget::AllAt(taker.GetBox().ToScreen(finger.hold))) {
     if (touch->Owner().IsBelow(taker.Owner())) return false;
     const auto& through = finger.letThrough;
     if (dynamic_cast<const PassThrough*>(touch) || std::find(through.begin(), through.end(), touch) != through.end())
@@ -112,7 +112,7 @@ bool Input::IsCovered(const Finger& finger, const Touch& taker) {
 // A press ends when its widget is hidden or covered, or when its canvas no longer takes taps.
 void Input::CancelLost() {
   for (size_t i = 0; i < fingers_.size(); ++i) {
-    Touch* taker = fingers_[i].taker.Get();
+    TouchTarget* taker = fingers_[i].taker.Get();
     if (!taker) continue;
     const Canvas* canvas = taker->GetBox().GetCanvas();
     if (taker->Owner().IsShown() && canvas && canvas->takesInput && !IsCovered(fingers_[i], *taker)) continue;
@@ -125,7 +125,7 @@ void Input::CancelLost() {
 
 // Whether the tap is the second of two, and the first was not for this widget, or for the world if there is none.
 // Fingers are thick: none comes down twice on exactly the same spot.
-bool Input::IsMeantForAnother(Vec2 position, const Touch* touch) const {
+bool Input::IsMeantForAnother(Vec2 position, const TouchTarget* touch) const {
   constexpr float samePlace = 60;
   if (lastTap_.time < 0 || (touch ? lastTap_.taker == touch : lastTap_.isOfWorld)) return false;
   const Button* button = dynamic_cast<const Button*>(touch);
@@ -135,22 +135,22 @@ bool Input::IsMeantForAnother(Vec2 position, const Touch* touch) const {
 }
 
 // To the widgets under it, and else to the world, which follows one finger at a time.
-void Input::Offer(Finger& finger) const {
+void Input::FindTarget(Finger& finger) const {
   const Vec2 position = finger.down.position;
-  std::vector<Handle<Touch>> under;
-  for (Touch* touch : Touch::Under(position)) under.push_back(touch);
-  for (const Handle<Touch>& touch : under) {
+  std::vector<Handle<TouchTarget>> under;
+  for (TouchTarget* touch : TouchTarget::AllAt(position)) under.push_back(touch);
+  for (const Handle<TouchTarget>& touch : under) {
     if (!touch || !touch->Owner().IsShown()) continue;
     if (IsMeantForAnother(position, touch.Get())) {
       if (dynamic_cast<const PassThrough*>(touch.Get())) continue;
-      finger.isTaken = finger.isIgnored = true;
+      finger.isCaptured = finger.isIgnored = true;
       return;
     }
     if (!touch->OnPointer(finger.down)) {
       finger.letThrough.push_back(touch);
       continue;
     }
-    finger.isTaken = true;
+    finger.isCaptured = true;
     if (touch) finger.Hold(*touch);
     return;
   }
@@ -159,7 +159,7 @@ void Input::Offer(Finger& finger) const {
       !finger.isIgnored && std::none_of(fingers_.begin(), fingers_.end(), [](const Finger& f) { return f.isOfWorld; });
 }
 
-void Input::Hand(const PointerEvent& event) {
+void Input::DispatchPointer(const PointerEvent& event) {
   const auto find = [&] {
     return std::find_if(fingers_.begin(), fingers_.end(),
                         [&](const Finger& f) { return f.down.finger == event.finger; });
@@ -169,7 +169,7 @@ void Input::Hand(const PointerEvent& event) {
     if (finger != fingers_.end()) return;
     down(event);
     Finger added{.down = event, .last = event, .focus = focus_};
-    Offer(added);
+    FindTarget(added);
     fingers_.push_back(added);
     if (added.isOfWorld) worldPointer(event);
     return;
@@ -193,7 +193,7 @@ void Input::Hand(const PointerEvent& event) {
   const bool leavesText = isUp && now.focus && now.focus == focus_ && !(now.taker == now.focus);
   if (leavesText) FinishComposition();
   if (isUp && !now.isDragging) lastTap_ = {now.down.position, World::Current().time.real, now.taker, now.isOfWorld};
-  if (Touch* taker = now.taker.Get()) taker->OnPointer(event);
+  if (TouchTarget* taker = now.taker.Get()) taker->OnPointer(event);
   if (now.isOfWorld) worldPointer(event);
   // Typing ends after a tap elsewhere, so that a button still finds the text as it was typed.
   if (leavesText && now.focus == focus_) SetFocus(nullptr);
@@ -201,18 +201,18 @@ void Input::Hand(const PointerEvent& event) {
 
 // The nearest one that wants the drag gets it, upwards from whoever has the finger.
 void Input::Drag(Finger& finger, Vec2 way) {
-  Touch* taker = finger.taker.Get();
+  TouchTarget* taker = finger.taker.Get();
   if (!taker) return;
   for (const Object* object = &taker->Owner(); object; object = object->Parent()) {
-    const Box* box = Box::Of(*object);
+    const Box* box = Box::Find(*object);
     if (!box) continue;
-    for (Touch* touch : box->GetParts().touches) {
+    for (TouchTarget* touch : box->GetParts().touches) {
       if (!touch->WantsDrag(way)) continue;
       if (touch == taker) return;
       finger.Hold(*touch);
       PointerEvent event = finger.down;
       event.phase = PointerPhase::Cancel;
-      const Handle<Touch> next = touch;
+      const Handle<TouchTarget> next = touch;
       taker->OnPointer(event);
       event.phase = PointerPhase::Down;
       if (next) next->OnPointer(event);
@@ -224,7 +224,7 @@ void Input::Drag(Finger& finger, Vec2 way) {
 namespace {
 // The frontmost widget that stops taps there, or null.
 const Object* FindFront(Vec2 pixel) {
-  for (const Touch* touch : Touch::Under(pixel))
+  for (const TouchTarget* touch : TouchTarget::AllAt(pixel))
     if (!dynamic_cast<const PassThrough*>(touch)) return &touch->Owner();
   return nullptr;
 }
@@ -232,17 +232,17 @@ const Object* FindFront(Vec2 pixel) {
 
 // The nearest list that runs that way, upwards from the frontmost widget. A list that only runs across follows the same
 // wheel if no other does. Wide windows have their lists in the middle, and the wheel also turns them from beside.
-void Input::Turn(const WheelEvent& event) {
+void Input::DispatchWheel(const WheelEvent& event) {
   constexpr float columnWidth = 1080;
   const Vec2 point = Canvas::FromScreen(event.position);
   const bool isBeside = std::abs(point.x) > columnWidth / 2;
   const Object* const fronts[] = {FindFront(event.position),
                                   isBeside ? FindFront(Canvas::ToScreen({0, point.y})) : nullptr};
-  for (const Vec2 way : {event.notches, Vec2{-event.notches.y, -event.notches.x}})
+  for (const Vec2 way : {event.steps, Vec2{-event.steps.y, -event.steps.x}})
     for (const Object* front : fronts)
       for (const Object* object = front; object; object = object->Parent())
-        if (const Box* box = Box::Of(*object))
-          for (Touch* touch : box->GetParts().touches)
+        if (const Box* box = Box::Find(*object))
+          for (TouchTarget* touch : box->GetParts().touches)
             if (touch->OnWheel(way)) return;
 }
 
@@ -251,7 +251,7 @@ void Input::Turn(const WheelEvent& event) {
 void Input::Press(const KeyEvent& event) {
   const bool isBack = event.key == SDLK_ESCAPE || event.key == SDLK_AC_BACK;
   if (isBack && event.isRepeat) return;
-  Touch* focus = Focus();
+  TouchTarget* focus = Focus();
   if (focus && focus->OnKey(event)) return;
   if (isBack)
     back();
@@ -259,12 +259,12 @@ void Input::Press(const KeyEvent& event) {
     key(event);
 }
 
-Touch* Input::Focus() const { return focus_.Get(); }
+TouchTarget* Input::Focus() const { return focus_.Get(); }
 
-void Input::SetFocus(Touch* target) {
+void Input::SetFocus(TouchTarget* target) {
   if (Focus() == target) return;
   FinishComposition();
-  const Handle<Touch> old = std::exchange(focus_, target);
+  const Handle<TouchTarget> old = std::exchange(focus_, target);
   if (old) old->FocusLost();
 }
 
@@ -272,10 +272,10 @@ void Input::SetFocus(Touch* target) {
 
 // An input method that has to stop sends what it was composing, too, often only when the player types again: it is the
 // first that comes then, before anything new is composed.
-void Input::Write(const std::string& text, bool isComposing) {
+void Input::DispatchText(const std::string& text, bool isComposing) {
   if (isComposing && text.empty() && composition_.empty()) return;
   if (const std::string taken = std::exchange(taken_, {}); !isComposing && !taken.empty() && text == taken) return;
-  Touch* focus = Focus();
+  TouchTarget* focus = Focus();
   if (!focus) return;
   composition_ = isComposing ? text : std::string();
   focus->OnText(text, isComposing);
@@ -290,7 +290,7 @@ void Input::DropComposition() {
 void Input::FinishComposition() {
   const std::string typed = composition_;
   DropComposition();
-  if (Touch* focus = Focus(); focus && !typed.empty()) focus->OnText(typed, false);
+  if (TouchTarget* focus = Focus(); focus && !typed.empty()) focus->OnText(typed, false);
 }
 
 namespace {

@@ -35,11 +35,11 @@ struct KeyEvent {
 };
 struct WheelEvent {
   Vec2 position;  // as in PointerEvent
-  Vec2 notches;   // positive to the right and upwards
+  Vec2 steps;     // positive to the right and upwards
 };
 
 class Object;
-class Touch;
+class TouchTarget;
 class World;
 
 class Input {
@@ -67,8 +67,8 @@ class Input {
   bool IsHeld(const Object& widget) const;  // a finger rests on it, or on something below it in the tree
 
   // The widget that gets keys and text, or null. While there is one, the window switches text input on.
-  void SetFocus(Touch* target);
-  Touch* Focus() const;
+  void SetFocus(TouchTarget* target);
+  TouchTarget* Focus() const;
   // Adds the unfinished text of the input method to the text field, or removes it. Both happen whenever the player
   // touches something else, so that a button gets the text as it is displayed.
   void FinishComposition();
@@ -89,13 +89,13 @@ class Input {
     WheelEvent wheel;
   };
   struct Finger {
-    void Hold(Touch& touch);
+    void Hold(TouchTarget& touch);
     PointerEvent down, last;
-    Handle<Touch> taker;
-    Vec2 hold;                              // the point of the taker that it pressed
-    std::vector<Handle<Touch>> letThrough;  // widgets in front of the taker that let the finger through
-    Handle<Touch> focus;                    // the focus when the finger went down
-    bool isTaken = false;
+    Handle<TouchTarget> taker;
+    Vec2 hold;                                    // the point of the taker that it pressed
+    std::vector<Handle<TouchTarget>> letThrough;  // widgets in front of the taker that let the finger through
+    Handle<TouchTarget> focus;                    // the focus when the finger went down
+    bool isCaptured = false;
     bool isOfWorld = false;
     bool isDragging = false;
     bool isIgnored = false;  // the second tap of a double tap that no widget may get
@@ -103,19 +103,19 @@ class Input {
   struct LastTap {
     Vec2 position;
     double time = -1;  // when it ended, in real seconds
-    Handle<Touch> taker;
+    Handle<TouchTarget> taker;
     bool isOfWorld = false;
   };
 
   void Dispatch();
-  void Hand(const PointerEvent& event);
-  void Offer(Finger& finger) const;
-  bool IsMeantForAnother(Vec2 position, const Touch* touch) const;
+  void DispatchPointer(const PointerEvent& event);
+  void FindTarget(Finger& finger) const;
+  bool IsMeantForAnother(Vec2 position, const TouchTarget* touch) const;
   void Drag(Finger& finger, Vec2 way);
-  void Turn(const WheelEvent& event);
+  void DispatchWheel(const WheelEvent& event);
   void Press(const KeyEvent& event);
-  void Write(const std::string& text, bool isComposing);
-  static bool IsCovered(const Finger& finger, const Touch& taker);
+  void DispatchText(const std::string& text, bool isComposing);
+  static bool IsCovered(const Finger& finger, const TouchTarget& taker);
   void CancelLost();
 
   std::vector<Pending> pending_, current_;
@@ -124,7 +124,7 @@ class Input {
   std::string composition_;  // the unfinished text of the input method
   std::string taken_;        // text that was taken from the input method, and which it may send once more
   bool hasTaken_ = false;
-  Handle<Touch> focus_;
+  Handle<TouchTarget> focus_;
   int world_ = 0;  // the id of the world's root
   Subscription frames_;
 };

@@ -8,20 +8,20 @@ COMPONENT(List)
 // ---- where the lines are, from the content's beginning ----
 
 float List::StartOf(int line) const {
-  return before_ + (starts_.empty() ? line * (rowLength_ + Along(spacing)) : starts_[line]);
+  return leadingSpace_ + (starts_.empty() ? line * (rowLength_ + OnMainAxis(spacing)) : starts_[line]);
 }
 
 float List::LengthOf(int line) const {
-  return starts_.empty() ? rowLength_ : starts_[line + 1] - starts_[line] - Along(spacing);
+  return starts_.empty() ? rowLength_ : starts_[line + 1] - starts_[line] - OnMainAxis(spacing);
 }
 
 // The last line that begins at or before a place; the first one for places before it.
 int List::LineAt(float offset) const {
   int line = 0;
   if (!starts_.empty())
-    line = int(std::upper_bound(starts_.begin(), starts_.end(), offset - before_) - starts_.begin()) - 1;
-  else if (const float step = rowLength_ + Along(spacing); step > 0)
-    line = int(std::floor((offset - before_) / step));
+    line = int(std::upper_bound(starts_.begin(), starts_.end(), offset - leadingSpace_) - starts_.begin()) - 1;
+  else if (const float step = rowLength_ + OnMainAxis(spacing); step > 0)
+    line = int(std::floor((offset - leadingSpace_) / step));
   return std::clamp(line, 0, std::max(0, Lines() - 1));
 }
 
@@ -32,9 +32,9 @@ Vec2 List::OffsetOf(int index, float place) const {
   return vertical ? Vec2{0, offset} : Vec2{offset, 0};
 }
 
-int List::Middle(float offset) const {
+int List::IndexAtCenter(float offset) const {
   const float middle = offset + ViewLength() / 2;
-  const int line = LineAt(middle + Along(spacing) / 2);  // half of the gap belongs to the next one
+  const int line = LineAt(middle + OnMainAxis(spacing) / 2);  // half of the gap belongs to the next one
   return line * columns;
 }
 
@@ -53,14 +53,14 @@ List::Row* List::NewRow() {
   } else {
     made = &Copy(*rows_.front().object, content->Owner());
   }
-  Box::For(*made);
+  Box::GetOrAdd(*made);
   return &rows_.emplace_back(Row{made, -1});
 }
 
 void List::Put(Row& row, int index) {
   row.index = index;
   row.object->SetActive(true);
-  Box& box = *Box::Of(*row.object);
+  Box& box = *Box::Find(*row.object);
   const int line = index / columns, column = index % columns;
   const float share = 1.f / columns, gap = vertical ? spacing.x : spacing.y;
   const float before = gap * column * share, behind = gap * (columns - 1 - column) * share;
@@ -79,14 +79,14 @@ void List::Put(Row& row, int index) {
     box.margin = {{0, behind}, {0, before}};
     box.size.x = LengthOf(line);
   }
-  box.Changed();
+  box.MarkLayoutDirty();
   if (fill_) fill_(*row.object, index);
 }
 
 // Gives every entry in view a row. One that went out of view stands by; whatever enters is filled, so that it shows
 // what holds now.
 void List::Arrange() {
-  const float offset = Along(Offset());
+  const float offset = OnMainAxis(Offset());
   const int first = count_ ? LineAt(offset) * columns : 0;
   const int end = count_ ? std::min(count_, (LineAt(offset + ViewLength()) + 1) * columns) : 0;
   const int firstBefore = std::exchange(first_, first), endBefore = std::exchange(end_, end);
@@ -105,27 +105,27 @@ void List::Arrange() {
 }
 
 void List::Show(int count, Fill fill, const std::function<float(int)>& heightOf) {
-  if (!Content()) Box::For(Owner().AddChild("Content"));
+  if (!Content()) Box::GetOrAdd(Owner().AddChild("Content"));
   count_ = std::max(0, count);
   fill_ = std::move(fill);
   if (rows_.empty()) {
     const Row* first = NewRow();
     if (!first) return;
-    const Box& box = *Box::Of(*first->object);
-    rowLength_ = Along(box.size) > 0 ? Along(box.size) : Along(box.Area().Size());
+    const Box& box = *Box::Find(*first->object);
+    rowLength_ = OnMainAxis(box.size) > 0 ? OnMainAxis(box.size) : OnMainAxis(box.Area().Size());
   }
   starts_.clear();
   if (heightOf) {
     float at = 0;
     for (int line = 0; line < Lines(); ++line) {
       starts_.push_back(at);
-      at += heightOf(line * columns) + Along(spacing);
+      at += heightOf(line * columns) + OnMainAxis(spacing);
     }
     starts_.push_back(at);
   }
   for (Row& row : rows_) row.index = -1;
   first_ = end_ = -1;
-  Resized();
+  OnResized();
 }
 
 void List::Refresh() {
@@ -151,13 +151,13 @@ void List::EachRow(const Fill& visit) {
 
 // ---- moving ----
 
-void List::Resized() {
+void List::OnResized() {
   Box* content = Content();
   if (!content || rows_.empty()) return;
   // The content is as long as all rows; with `snaps` the first and the last one can stand in the middle.
   const float room = ViewLength();
   const float before = snaps && count_ ? (room - LengthOf(0)) / 2 : margins.x;
-  if (std::exchange(before_, before) != before) {  // the rows stand elsewhere
+  if (std::exchange(leadingSpace_, before) != before) {  // the rows stand elsewhere
     for (Row& row : rows_) row.index = -1;
     first_ = end_ = -1;
   }
@@ -169,14 +169,14 @@ void List::Resized() {
     content->anchor = anchor;
     content->pivot = vertical ? Vec2{0.5f, 1} : Vec2{0, 0.5f};
     content->size = size;
-    content->Changed();
+    content->MarkLayoutDirty();
   }
-  Scroll::Resized();
+  Scroll::OnResized();
 }
 
 void List::Moved() {
   Arrange();
-  const int middle = Middle(Along(Offset()));
+  const int middle = IndexAtCenter(OnMainAxis(Offset()));
   if (middle == current_) return;
   current_ = middle;
   currentChanged(middle);
@@ -193,11 +193,11 @@ void List::Released(bool wasDragged) {
   if (!snaps || count_ == 0) return;
   if (!wasDragged) return GlideTo(current_, 0.5f);  // its glide was stopped
   owesSettled_ = true;
-  const float offset = Along(Offset()), way = offset - Along(DragStart());
-  int target = Middle(offset);
+  const float offset = OnMainAxis(Offset()), way = offset - OnMainAxis(DragStart());
+  int target = IndexAtCenter(offset);
   // A quick swipe goes one further, even if it was short.
   const double seconds = DragSeconds();
-  if (target == Middle(Along(DragStart())) && seconds < 0.3 && std::abs(way) > 20 * seconds)
+  if (target == IndexAtCenter(OnMainAxis(DragStart())) && seconds < 0.3 && std::abs(way) > 20 * seconds)
     target += way > 0 ? columns : -columns;
   GlideTo(target, 0.5f);
 }

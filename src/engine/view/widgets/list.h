@@ -45,7 +45,7 @@ class List : public Scroll {
   FIELDS_AFTER(Scroll, row, spacing, margins, columns, snaps)
 
   bool OnWheel(Vec2 notches) override;  // with `snaps`, by one entry
-  void Resized() override;
+  void OnResized() override;
 
  protected:
   void Moved() override;
@@ -58,20 +58,20 @@ class List : public Scroll {
     int index;  // -1: not in use
   };
   int Lines() const { return (count_ + columns - 1) / columns; }
-  float Along(Vec2 v) const { return vertical ? v.y : v.x; }
-  float ViewLength() const { return Along(GetBox().Area().Size()); }
+  float OnMainAxis(Vec2 v) const { return vertical ? v.y : v.x; }
+  float ViewLength() const { return OnMainAxis(GetBox().Area().Size()); }
   float StartOf(int line) const;
   float LengthOf(int line) const;
   int LineAt(float offset) const;
   Vec2 OffsetOf(int index, float place) const;
-  int Middle(float offset) const;  // the entry in the middle of the view
+  int IndexAtCenter(float offset) const;  // the entry in the middle of the view
   Row* NewRow();
   void Put(Row& row, int index);
   void Arrange();
 
   Fill fill_;
   int count_ = 0, current_ = 0, first_ = 0, end_ = 0, subject_ = 0;
-  float rowLength_ = 0, before_ = 0;
+  float rowLength_ = 0, leadingSpace_ = 0;
   std::vector<float> starts_;  // start of each line, and the end, if heights differ
   std::vector<Row> rows_;
   bool owesSettled_ = false;

@@ -23,23 +23,23 @@ float Stretch(float offset, float end, float room) {
 
 Box* Scroll::Content() const {
   for (const Object* child : Owner().Children())
-    if (Box* box = Box::Of(*child)) return box;
+    if (Box* box = Box::Find(*child)) return box;
   return nullptr;
 }
 
-void Scroll::Created() {
-  Touch::Created();
+void Scroll::OnCreated() {
+  TouchTarget::OnCreated();
   GetBox().clips = true;
 }
 
-void Scroll::Hidden() {
+void Scroll::OnHidden() {
   finger_ = -1;
   isDragging_ = false;
   motion_ = Motion::None;
   offset_ = Clamp(offset_);
 }
 
-void Scroll::Switched() {
+void Scroll::OnEnabledChanged() {
   if (!IsEnabled()) Release();
 }
 
@@ -71,7 +71,7 @@ void Scroll::SetOffset(Vec2 offset) {
   moved();
 }
 
-void Scroll::Resized() {
+void Scroll::OnResized() {
   Box& box = GetBox();
   if (const Box* content = maxHeight > 0 ? Content() : nullptr)
     box.SetSize({box.size.x, std::min(content->Area().Size().y, maxHeight)});

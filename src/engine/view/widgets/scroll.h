@@ -8,7 +8,7 @@
 #include "engine/view/widgets/widget.h"
 #include "engine/world/template.h"
 
-class Scroll : public Touch {
+class Scroll : public TouchTarget {
  public:
   Signal<> dragBegan, dragEnded;
   Signal<> moved;
@@ -35,13 +35,13 @@ class Scroll : public Touch {
   bool OnPointer(const PointerEvent& event) override;
   bool WantsDrag(Vec2 direction) const override;
   bool OnWheel(Vec2 notches) override;
-  void Resized() override;
+  void OnResized() override;
 
  protected:
-  void Created() override;
-  void Hidden() override;
+  void OnCreated() override;
+  void OnHidden() override;
   void Frame(float seconds) override;
-  void Switched() override;
+  void OnEnabledChanged() override;
 
   // The offset is how far the content was moved from its beginning, to the left and upwards. At 0 the upper left
   // corners of content and view are at the same point.

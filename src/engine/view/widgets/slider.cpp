@@ -5,8 +5,8 @@
 
 COMPONENT(Slider)
 
-void Slider::Created() {
-  Touch::Created();
+void Slider::OnCreated() {
+  TouchTarget::OnCreated();
   SetValue(value);
 }
 
@@ -29,12 +29,12 @@ bool Slider::OnPointer(const PointerEvent& event) {
   if (event.phase == PointerPhase::Down) {
     if (!IsEnabled() || finger_ >= 0) return true;
     finger_ = event.finger;
-    before_ = value;
+    valueAtDown_ = value;
   }
   if (event.finger != finger_) return true;
   if (event.phase == PointerPhase::Cancel) {  // it was the beginning of something else
     finger_ = -1;
-    Choose(before_);
+    Choose(valueAtDown_);
     return true;
   }
   // The rail is where the knob runs; without one it is the whole slider.

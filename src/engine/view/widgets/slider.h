@@ -4,7 +4,7 @@
 #include "engine/view/widgets/widget.h"
 #include "engine/world/template.h"
 
-class Slider : public Touch {
+class Slider : public TouchTarget {
  public:
   Signal<float> changed;  // by the player
   void SetValue(float value);
@@ -20,10 +20,10 @@ class Slider : public Touch {
   bool WantsDrag(Vec2 direction) const override;
 
  protected:
-  void Created() override;
+  void OnCreated() override;
 
  private:
   void Choose(float value);
   int finger_ = -1;
-  float before_ = 0;
+  float valueAtDown_ = 0;
 };

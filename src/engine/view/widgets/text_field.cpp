@@ -52,7 +52,7 @@ int TextField::Length(std::string_view text) {
 }
 
 // The place after this many units; a letter of two counts only as a whole.
-size_t TextField::PlaceAt(int units) const {
+size_t TextField::IndexAt(int units) const {
   size_t place = 0;
   while (place < text_.size() && (units -= Units(text_, place)) >= 0) place = Next(text_, place);
   return place;
@@ -61,7 +61,7 @@ size_t TextField::PlaceAt(int units) const {
 // ---- what is seen ----
 
 // The caret, the selection, and the line below what is being composed.
-class TextFieldMarks : public WidgetVisual {
+class TextFieldCaret : public WidgetVisual {
  public:
   void Draw(Painter& painter, const PaintStyle& style) const override {
     const TextField* field = Owner().Get<TextField>();
@@ -79,15 +79,15 @@ class TextFieldMarks : public WidgetVisual {
       fill({{composing.max.x, composing.min.y}, {composing.max.x + 4, composing.max.y}}, label->style.color);
   }
 };
-COMPONENT(TextFieldMarks)
+COMPONENT(TextFieldCaret)
 
-void TextField::Created() {
-  Touch::Created();
+void TextField::OnCreated() {
+  TouchTarget::OnCreated();
   Label* label = Owner().Get<Label>();
   if (!label) label = &Owner().Add<Label>();
   label->style.plain = true;
   label->wrap = false;
-  if (!Owner().Get<TextFieldMarks>()) Owner().Add<TextFieldMarks>();
+  if (!Owner().Get<TextFieldCaret>()) Owner().Add<TextFieldCaret>();
   SetText(label->text);
 }
 
@@ -112,8 +112,8 @@ void TextField::SetCaret(int place) { Select(place, place); }
 void TextField::SelectAll() { Select(0, Length(text_)); }
 
 void TextField::Select(int begin, int end) {
-  fixed_ = PlaceAt(begin);
-  caret_ = PlaceAt(end);
+  fixed_ = IndexAt(begin);
+  caret_ = IndexAt(end);
   ShowText();
 }
 
@@ -160,11 +160,11 @@ void TextField::FocusLost() {
   ended();
 }
 
-void TextField::Shown() {
+void TextField::OnShown() {
   if (isFocusedWhenShown) StartTyping();
 }
 
-void TextField::Hidden() {
+void TextField::OnHidden() {
   if (IsTyping()) Input::Get().SetFocus(nullptr);
 }
 
@@ -220,7 +220,7 @@ bool TextField::OnKey(const KeyEvent& event) {
 
 // ---- taps ----
 
-size_t TextField::PlaceAt(Vec2 pixel) const {
+size_t TextField::IndexAt(Vec2 pixel) const {
   const Label* label = Owner().Get<Label>();
   const float x = GetBox().FromScreen(pixel).x;
   size_t place = 0;
@@ -238,7 +238,7 @@ bool TextField::OnPointer(const PointerEvent& event) {
   if (event.phase != PointerPhase::Up || !std::exchange(isDown_, false)) return true;
   StartTyping();
   Input::Get().FinishComposition();
-  const size_t place = PlaceAt(event.position);
+  const size_t place = IndexAt(event.position);
   const double now = GetWorld().time.real;
   const bool isDouble = lastTap_ >= 0 && now - lastTap_ < 0.4;
   lastTap_ = isDouble ? -1 : now;

@@ -9,7 +9,7 @@
 #include "engine/view/widgets/widget.h"
 #include "engine/world/template.h"
 
-class TextField : public Touch {
+class TextField : public TouchTarget {
  public:
   Signal<> changed;  // by the player
   Signal<> refused;  // the player typed something that the filter removed
@@ -44,14 +44,14 @@ class TextField : public Touch {
   void FocusLost() override;
 
  protected:
-  void Created() override;
-  void Shown() override;
-  void Hidden() override;
+  void OnCreated() override;
+  void OnShown() override;
+  void OnHidden() override;
 
  private:
-  friend class TextFieldMarks;
-  size_t PlaceAt(int units) const;
-  size_t PlaceAt(Vec2 pixel) const;
+  friend class TextFieldCaret;
+  size_t IndexAt(int units) const;
+  size_t IndexAt(Vec2 pixel) const;
   std::string Allowed(std::string_view typed) const;
   void Replace(std::string_view typed);  // replaces the selection
   void Move(size_t place, bool selects);

@@ -23,19 +23,19 @@ void Sort() {
 
 const std::vector<Canvas*>& Canvas::All() { return canvases; }
 
-void Canvas::Created() { Box::For(Owner()); }
+void Canvas::OnCreated() { Box::GetOrAdd(Owner()); }
 
-void Canvas::Shown() {
+void Canvas::OnShown() {
   if (!IsEnabled()) return;
   canvases.push_back(this);
   Sort();
 }
 
-void Canvas::Hidden() { std::erase(canvases, this); }
+void Canvas::OnHidden() { std::erase(canvases, this); }
 
-void Canvas::Switched() {
+void Canvas::OnEnabledChanged() {
   std::erase(canvases, this);
-  if (Owner().IsShown()) Shown();
+  if (Owner().IsShown()) OnShown();
 }
 
 void Canvas::SetOrder(int changed) {
@@ -47,7 +47,7 @@ void Canvas::SetOrder(int changed) {
 class WidgetWalk {
  public:
   static void DrawCanvas(const Canvas& canvas, Painter& painter) {
-    const Box* box = Box::Of(canvas.Owner());
+    const Box* box = Box::Find(canvas.Owner());
     box->LayOut();
     float fade = 1;  // of what a canvas inside of another one stands in
     for (const Box* parent = box->Parent(); parent; parent = parent->Parent()) fade *= parent->fade;
@@ -58,7 +58,7 @@ class WidgetWalk {
     if (fade < 1) painter.EndFade();
   }
 
-  static void Collect(const Box& box, Vec2 point, std::vector<Touch*>& found) {
+  static void Collect(const Box& box, Vec2 point, std::vector<TouchTarget*>& found) {
     const Box::Parts& parts = box.GetParts();
     if (box.fade <= 0 || box.Owner().WorldMatrix().Determinant() == 0) return;  // it can't be seen
     const bool matters = box.clips || !parts.touches.empty();
@@ -66,7 +66,7 @@ class WidgetWalk {
     if (box.clips && !isInside) return;
     const std::vector<Object*>& children = box.Owner().Children();
     for (auto child = children.rbegin(); child != children.rend(); ++child)
-      if (const Box* inner = (*child)->IsShown() ? Box::Of(**child) : nullptr; inner && !inner->IsCanvas())
+      if (const Box* inner = (*child)->IsShown() ? Box::Find(**child) : nullptr; inner && !inner->IsCanvas())
         Collect(*inner, point, found);
     if (isInside) found.insert(found.end(), parts.touches.begin(), parts.touches.end());
   }
@@ -85,7 +85,7 @@ class WidgetWalk {
       if (isPast && isInside && visual->IsEnabled() && dynamic_cast<const Image*>(visual))
         light *= 1 - fade * float(visual->tint.a) / 255;
     for (const Object* child : box.Owner().Children())
-      if (const Box* inner = child->IsShown() ? Box::Of(*child) : nullptr; inner && !inner->IsCanvas())
+      if (const Box* inner = child->IsShown() ? Box::Find(*child) : nullptr; inner && !inner->IsCanvas())
         light *= LightThrough(*inner, fade, point, behind, isPast);
     return light;
   }
@@ -109,7 +109,7 @@ class WidgetWalk {
     if (box.clips) painter.PushClip(box.area_, place);
     for (const Object* child : box.Owner().Children()) {
       if (!child->IsShown()) continue;
-      const Box* inner = Box::Of(*child);
+      const Box* inner = Box::Find(*child);
       if (!inner)
         DrawFigures(*child, box, painter);
       else if (!inner->IsCanvas())
@@ -146,7 +146,7 @@ class WidgetWalk {
   }
 };
 
-bool Box::IsInSight() const {
+bool Box::IsVisible() const {
   constexpr float enough = 0.25f;
   const Canvas* own = Owner().IsShown() ? GetCanvas() : nullptr;
   const Vec2 middle = own ? CanvasArea().Center() : Vec2(), corner = Canvas::Size() / 2;
@@ -155,7 +155,7 @@ bool Box::IsInSight() const {
   for (const Box* box = this; box; box = box->Parent()) light *= box->fade;
   bool isPast = false;
   for (auto canvas = std::ranges::find(canvases, own); canvas != canvases.end() && light >= enough; ++canvas) {
-    const Box& root = *Box::Of((*canvas)->Owner());
+    const Box& root = *Box::Find((*canvas)->Owner());
     root.LayOut();
     if ((*canvas)->takesInput) light *= WidgetWalk::LightThrough(root, 1, middle, *this, isPast);
   }
@@ -166,12 +166,12 @@ void DrawCanvases(World&, Painter& painter) {
   for (const Canvas* canvas : canvases) WidgetWalk::DrawCanvas(*canvas, painter);
 }
 
-std::vector<Touch*> Touch::Under(Vec2 pixel) {
-  std::vector<Touch*> found;
+std::vector<TouchTarget*> TouchTarget::AllAt(Vec2 pixel) {
+  std::vector<TouchTarget*> found;
   const Vec2 point = Canvas::FromScreen(pixel);
   for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas) {
     if (!(*canvas)->takesInput) continue;
-    const Box& box = *Box::Of((*canvas)->Owner());
+    const Box& box = *Box::Find((*canvas)->Owner());
     box.Area();  // laid out
     WidgetWalk::Collect(box, point, found);
   }
@@ -181,8 +181,8 @@ std::vector<Touch*> Touch::Under(Vec2 pixel) {
 // ---- images ----
 
 void WidgetVisual::ContentChanged() const {
-  Box* box = Box::Of(Owner());
-  if (box && (box->size.x <= 0 || box->size.y <= 0)) box->Changed();
+  Box* box = Box::Find(Owner());
+  if (box && (box->size.x <= 0 || box->size.y <= 0)) box->MarkLayoutDirty();
 }
 
 const Picture& Image::Current() const {
@@ -264,8 +264,8 @@ void Image::Draw(Painter& painter, const PaintStyle& given) const {
 std::function<std::string(std::string_view)> Label::translate;
 Signal<> Label::languageChanged;
 
-void Label::Created() {
-  WidgetVisual::Created();
+void Label::OnCreated() {
+  WidgetVisual::OnCreated();
   if (!key.empty()) SetKey(key);
 }
 
@@ -310,7 +310,7 @@ Vec2 Label::PreferredSize(float width) const {
   return {std::ceil(size.x + 0.5f) + around.x, std::ceil(size.y) + around.y};  // enough for the same lines again
 }
 
-Rect Label::Room() const {
+Rect Label::AvailableArea() const {
   const Rect& area = GetBox().Area();
   return {area.min + padding.min, area.max - padding.max};
 }
@@ -341,7 +341,7 @@ std::string CountNumbers(std::string_view text, float share) {
 
 // Sets the text for the room that the box gives, smaller if that is not enough.
 void Label::Fit() const {
-  const Vec2 room = Room().Size();
+  const Vec2 room = AvailableArea().Size();
   if (room == fitFor_) return;
   fitFor_ = room;
   const std::string counted = counted_ == 1 ? "" : CountNumbers(text, counted_);
@@ -368,7 +368,7 @@ void Label::Fit() const {
 
 Rect Label::Span(size_t begin, size_t end) const {
   Fit();
-  const Rect room = Room();
+  const Rect room = AvailableArea();
   // A mark behind it makes blanks at its end count.
   const auto width = [&](size_t length) {
     const std::string part = text.substr(0, length);
@@ -390,7 +390,7 @@ const TextLayout& Label::Layout() const {
 void Label::Draw(Painter& painter, const PaintStyle& style) const {
   if (text.empty()) return;
   Fit();
-  const Rect room = Room();
+  const Rect room = AvailableArea();
   const float top = room.min.y + (room.Size().y - layout_.size.y * shrunk_) * vertical + layout_.size.y * shrunk_;
   const Matrix place = Owner().WorldMatrix() * Matrix{shrunk_, 0, 0, shrunk_, {room.min.x, top}};
   painter.DrawText(layout_, this->style, place, room.Size().x / shrunk_, style);

@@ -58,7 +58,7 @@ class Box final : public Component {
   void SetSize(Vec2 changed);
   void SetAnchor(Anchor changed);
   void SetOffsets(Vec2 lowerLeft, Vec2 upperRight);  // distance of its corners from those of the anchor
-  void Changed();                                    // call it after changing any other setting
+  void MarkLayoutDirty();                            // call it after changing any other setting
 
   // Its present place. If anything has changed, the layout is updated first.
   const Rect& Area() const;           // in its own units, around its pivot
@@ -69,15 +69,15 @@ class Box final : public Component {
   Box* Parent() const;
   class Canvas* GetCanvas() const;
   bool IsInFrontOf(const Box& other) const;
-  bool IsInSight() const;                // its middle is on the screen and not behind a page; a thin shade may cover it
-  static Box* Of(const Object& object);  // null if there is none
-  static Box& For(Object& object);       // adds one that fills the parent if there is none
+  bool IsVisible() const;  // its middle is on the screen and not behind a page; a thin shade may cover it
+  static Box* Find(const Object& object);  // null if there is none
+  static Box& GetOrAdd(Object& object);    // adds one that fills the parent if there is none
 
  protected:
-  void Created() override;
-  void Shown() override;
-  void Hidden() override;
-  void ChildrenChanged() override;
+  void OnCreated() override;
+  void OnShown() override;
+  void OnHidden() override;
+  void OnChildrenChanged() override;
 
  private:
   friend class Layouter;
@@ -88,7 +88,7 @@ class Box final : public Component {
   friend class Scroll;
   struct Parts {  // components of the same object
     std::vector<class WidgetVisual*> visuals;
-    std::vector<class Touch*> touches;
+    std::vector<class TouchTarget*> touches;
     std::vector<class Visual*> figures;
     class Flow* flow = nullptr;
     class Canvas* canvas = nullptr;
@@ -100,9 +100,9 @@ class Box final : public Component {
 
   mutable Parts parts_;
   Rect area_;
-  Vec2 origin_;  // position of the pivot, relative to the parent's
-  Vec2 wanted_;  // the size that its content needs, if known_ says so for the axis
-  bool known_[2] = {false, false};
+  Vec2 origin_;         // position of the pivot, relative to the parent's
+  Vec2 preferredSize_;  // the size that its content needs, if known_ says so for the axis
+  bool isPreferredSizeValid_[2] = {false, false};
   bool stale_ = true;        // it needs a new layout
   bool staleBelow_ = false;  // something below it needs one
   float sunk_ = 0;           // how much lower it is drawn as a pressed button
@@ -124,15 +124,15 @@ class Canvas : public Component {
   static Matrix View();  // from canvas units to pixels
   static Vec2 FromScreen(Vec2 pixel) { return View().Inverse().Point(pixel); }
   static Vec2 ToScreen(Vec2 point) { return View().Point(point); }
-  static Rect notches;  // set by the window: the hidden areas at the edges of the screen, in pixels
+  static Rect safeAreaInsets;  // set by the window: the hidden areas at the edges of the screen, in pixels
 
   static const std::vector<Canvas*>& All();  // the shown canvases, the last one in front
 
  protected:
-  void Created() override;
-  void Shown() override;
-  void Hidden() override;
-  void Switched() override;
+  void OnCreated() override;
+  void OnShown() override;
+  void OnHidden() override;
+  void OnEnabledChanged() override;
 };
 
 void DrawCanvases(World& world, Painter& painter);
@@ -140,10 +140,10 @@ void DrawCanvases(World& world, Painter& painter);
 // Base of components that need a Box beside them.
 class WidgetPart : public Component {
  public:
-  Box& GetBox() const { return *Box::Of(Owner()); }
+  Box& GetBox() const { return *Box::Find(Owner()); }
 
  protected:
-  void Created() override { Box::For(Owner()); }  // an override has to call it
+  void OnCreated() override { Box::GetOrAdd(Owner()); }  // an override has to call it
 };
 
 // ---- what widgets show ----
@@ -169,7 +169,7 @@ class Image : public WidgetVisual {
   Vec2 PreferredSize(float width) const override;
   void SetPicture(std::string_view name);
   void Replace(std::string_view name);  // shows another picture until it is called with ""
-  void LookLike(const Image& other) { Replace(other.replacement_); }
+  void CopyPicture(const Image& other) { Replace(other.replacement_); }
 
   std::string picture;     // a picture with a border is a nine-slice
   bool keepShape = false;  // fits into the box, undistorted
@@ -215,10 +215,10 @@ class Label : public WidgetVisual {
   static Signal<> languageChanged;
 
  protected:
-  void Created() override;
+  void OnCreated() override;
 
  private:
-  Rect Room() const;
+  Rect AvailableArea() const;
   void Fit() const;
   void TextChanged();
 
@@ -234,7 +234,7 @@ class Label : public WidgetVisual {
 // When a finger goes down, OnPointer is called for each Touch under it, from front to back, until one returns true.
 // That one gets all further events of this finger. So a Touch that returns false can react to a tap and let it through
 // to the widgets behind. The base class takes every finger and does nothing, to protect what is behind a popup.
-class Touch : public WidgetPart {
+class TouchTarget : public WidgetPart {
  public:
   // For Down, returns whether it takes the finger. A Cancel ends the touch without an Up: because the widget was
   // hidden, its canvas was switched off, or a parent has taken the finger.
@@ -251,13 +251,13 @@ class Touch : public WidgetPart {
   virtual void OnText(std::string_view /*typed*/, bool /*isComposing*/) {}
   virtual void FocusLost() {}
 
-  virtual void Resized() {}  // the size of its box, or of a child's box, has changed
+  virtual void OnResized() {}  // the size of its box, or of a child's box, has changed
 
-  static std::vector<Touch*> Under(Vec2 pixel);  // from front to back
+  static std::vector<TouchTarget*> AllAt(Vec2 pixel);  // from front to back
 };
 
 // Reports every tap on it and lets it through. So a tap closes a bubble, and also presses what is behind it.
-class PassThrough : public Touch {
+class PassThrough : public TouchTarget {
  public:
   Signal<> touched;
   bool OnPointer(const PointerEvent& event) override;
@@ -266,7 +266,7 @@ class PassThrough : public Touch {
 // A button. One with `pays` ignores taps for `delay` seconds after it has appeared or was uncovered, because such an
 // early tap was meant for something else. After each tap it also ignores others for `rest` seconds (debounce), so that
 // a double tap buys only once. Set a longer `delay` for a button that appears unexpectedly.
-class Button : public Touch {
+class Button : public TouchTarget {
  public:
   Signal<> clicked;
   Signal<> held;  // after half a second of pressing, if it has listeners; then `clicked` isn't sent
@@ -280,28 +280,28 @@ class Button : public Touch {
   bool disabled = false;                        // switched off at first
   bool pays = false;                            // it spends something, or gives up something for good
   float delay = 0.5f;                           // with `pays`: seconds after it appeared in which it ignores taps
-  float rest = 0.5f;                            // with `pays`: seconds after a tap in which it ignores others
+  float cooldown = 0.5f;                        // with `pays`: seconds after a tap in which it ignores others
   std::string pressedPicture, disabledPicture;  // pictures for its Image in these states
-  FIELDS(click, argument, sound, sinks, disabled, pays, delay, rest, pressedPicture, disabledPicture)
+  FIELDS(click, argument, sound, sinks, disabled, pays, delay, cooldown, pressedPicture, disabledPicture)
 
   void Click();  // acts as if it were tapped
   // For a button with `pays` that the player has just opened himself: it then takes his next tap at once.
-  void Expected() { readyAt_ = 0; }
+  void SkipTapDelay() { readyAt_ = 0; }
   bool IsPressed() const { return finger_ >= 0; }
 
   bool OnPointer(const PointerEvent& event) override;
   static std::function<void(std::string_view sound)> playSound;  // set by the game
 
  protected:
-  void Created() override;
-  void Switched() override;
-  void Shown() override;
-  void Hidden() override;
+  void OnCreated() override;
+  void OnEnabledChanged() override;
+  void OnShown() override;
+  void OnHidden() override;
 
  private:
   friend class Box;
   static void Uncover(const Box& gone);  // makes buttons with `pays` behind it ignore early taps
-  void WaitForEyes();
+  void StartTapDelay();
   Routine Hold();
   void Press(int finger);
   void ShowState();
@@ -330,18 +330,18 @@ class Flow : public WidgetPart {
 
  protected:
   friend class Layouter;
-  virtual float Content(const Box& box, int axis) const = 0;  // the space that the children need
+  virtual float PreferredLength(const Box& box, int axis) const = 0;  // the space that the children need
   virtual void Place(const Box& box, int axis) const = 0;
 };
 
 class Row : public Flow {
  protected:
-  float Content(const Box& box, int axis) const override;
+  float PreferredLength(const Box& box, int axis) const override;
   void Place(const Box& box, int axis) const override;
 };
 class Column : public Flow {  // from top to bottom
  protected:
-  float Content(const Box& box, int axis) const override;
+  float PreferredLength(const Box& box, int axis) const override;
   void Place(const Box& box, int axis) const override;
 };
 class Grid : public Flow {  // row by row, from the upper left
@@ -351,7 +351,7 @@ class Grid : public Flow {  // row by row, from the upper left
   FIELDS_AFTER(Flow, cell, columns)
 
  protected:
-  float Content(const Box& box, int axis) const override;
+  float PreferredLength(const Box& box, int axis) const override;
   void Place(const Box& box, int axis) const override;
   int Columns(const Box& box, int count) const;
   float RowHeight(const Box& box) const;

@@ -32,7 +32,7 @@ class Layouter {
   template <class Visit>
   static void Each(const Box& box, Visit visit) {
     for (const Object* child : box.Owner().Children())
-      if (Box* found = child->IsActive() ? Box::Of(*child) : nullptr; found && !found->ignoreLayout) visit(*found);
+      if (Box* found = child->IsActive() ? Box::Find(*child) : nullptr; found && !found->ignoreLayout) visit(*found);
   }
   static int Count(const Box& box) {
     int count = 0;
@@ -43,15 +43,15 @@ class Layouter {
   // The size that it has unless it stretches.
   static float Wanted(Box& box, int axis) {
     if (const float own = At(box.size, axis); own > 0) return own;
-    if (!box.known_[axis]) {
+    if (!box.isPreferredSizeValid_[axis]) {
       const Box::Parts& parts = box.GetParts();
-      float content = parts.flow ? parts.flow->Content(box, axis) : 0;
+      float content = parts.flow ? parts.flow->PreferredLength(box, axis) : 0;
       for (const WidgetVisual* visual : parts.visuals)
         content = std::max(content, At(visual->PreferredSize(axis ? box.area_.Size().x : 0), axis));
-      At(box.wanted_, axis) = content;
-      box.known_[axis] = true;
+      At(box.preferredSize_, axis) = content;
+      box.isPreferredSizeValid_[axis] = true;
     }
-    return At(box.wanted_, axis);
+    return At(box.preferredSize_, axis);
   }
 
   static const Rect& Area(const Box& box) { return box.area_; }  // as far as it is known by now
@@ -65,7 +65,7 @@ class Layouter {
       At(box.area_.min, axis) = -pivot * length;
       At(box.area_.max, axis) = (1 - pivot) * length;
       box.stale_ = true;
-      if (axis == 0) box.known_[1] = false;
+      if (axis == 0) box.isPreferredSizeValid_[1] = false;
       Tell(box);
       if (const Box* parent = box.Parent()) Tell(*parent);
     }
@@ -75,15 +75,15 @@ class Layouter {
     const Flow* flow = box.GetParts().flow;
     if (flow) flow->Place(box, axis);
     for (const Object* object : box.Owner().Children())
-      if (Box* child = object->IsActive() ? Box::Of(*object) : nullptr; child && (!flow || child->ignoreLayout))
+      if (Box* child = object->IsActive() ? Box::Find(*object) : nullptr; child && (!flow || child->ignoreLayout))
         PlaceByAnchor(*child, axis, On(box.area_, axis));
     if (axis == 1) box.stale_ = box.staleBelow_ = false;
   }
 
   static void PlaceByAnchor(Box& box, int axis, Span parent) {
     if (box.safeArea) {
-      parent.low += At(Canvas::notches.min, axis) / PixelsPerUnit();
-      parent.high -= At(Canvas::notches.max, axis) / PixelsPerUnit();
+      parent.low += At(Canvas::safeAreaInsets.min, axis) / PixelsPerUnit();
+      parent.high -= At(Canvas::safeAreaInsets.max, axis) / PixelsPerUnit();
     }
     const float shift = At(box.position, axis);
     Span room{Lerp(parent.low, parent.high, At(box.anchor.min, axis)) + shift,
@@ -112,7 +112,7 @@ class Layouter {
       if (isTelling_) continue;
       isTelling_ = true;
       for (size_t i = 0; i < resized_.size(); ++i)  // it may grow meanwhile
-        if (Touch* touch = resized_[i].Get()) touch->Resized();
+        if (TouchTarget* touch = resized_[i].Get()) touch->OnResized();
       resized_.clear();
       isTelling_ = false;
     }
@@ -124,12 +124,12 @@ class Layouter {
   }
 
   static void Tell(const Box& box) {
-    for (Touch* touch : box.GetParts().touches)
+    for (TouchTarget* touch : box.GetParts().touches)
       if (resized_.empty() || !(resized_.back() == touch)) resized_.push_back(touch);
   }
 
   static inline bool isPlacing_ = false, isTelling_ = false;
-  static inline std::vector<Handle<Touch>> resized_;
+  static inline std::vector<Handle<TouchTarget>> resized_;
 };
 
 // ---- lines ----
@@ -192,9 +192,9 @@ void PlaceLine(const Flow& flow, const Box& box, int along, int axis) {
 }
 }  // namespace
 
-float Row::Content(const Box& box, int axis) const { return ContentOfLine(*this, box, 0, axis); }
+float Row::PreferredLength(const Box& box, int axis) const { return ContentOfLine(*this, box, 0, axis); }
 void Row::Place(const Box& box, int axis) const { PlaceLine(*this, box, 0, axis); }
-float Column::Content(const Box& box, int axis) const { return ContentOfLine(*this, box, 1, axis); }
+float Column::PreferredLength(const Box& box, int axis) const { return ContentOfLine(*this, box, 1, axis); }
 void Column::Place(const Box& box, int axis) const { PlaceLine(*this, box, 1, axis); }
 
 // ---- grids ----
@@ -211,7 +211,7 @@ float Grid::RowHeight(const Box& box) const {
   return height;
 }
 
-float Grid::Content(const Box& box, int axis) const {
+float Grid::PreferredLength(const Box& box, int axis) const {
   const int count = Layouter::Count(box);
   int cells = columns > 0 ? columns : count;
   float length = cell.x;
@@ -249,23 +249,23 @@ COMPONENT(Row)
 COMPONENT(Column)
 COMPONENT(Grid)
 
-Box* Box::Of(const Object& object) {
+Box* Box::Find(const Object& object) {
   static const ComponentType& type = ComponentTypeOf<Box>();
   for (Component* component : object.Components())
     if (&component->Type() == &type) return static_cast<Box*>(component);
   return nullptr;
 }
 
-Box& Box::For(Object& object) {
-  if (Box* box = Of(object)) return *box;
+Box& Box::GetOrAdd(Object& object) {
+  if (Box* box = Find(object)) return *box;
   return object.Add<Box>([](Box& box) { box.anchor = {{0, 0}, {1, 1}}; });
 }
 
-void Box::Created() {
+void Box::OnCreated() {
   // Objects that only group widgets get a Box as well.
   Object* parent = Owner().Parent();
   for (const Object* above = parent; above; above = above->Parent())
-    if (Of(*above)) return void(For(*parent));
+    if (Find(*above)) return void(GetOrAdd(*parent));
 }
 
 bool Box::IsCanvas() const {
@@ -275,7 +275,7 @@ bool Box::IsCanvas() const {
 
 Box* Box::Parent() const {
   const Object* parent = Owner().Parent();
-  return parent ? Of(*parent) : nullptr;
+  return parent ? Find(*parent) : nullptr;
 }
 
 Canvas* Box::GetCanvas() const {
@@ -291,7 +291,7 @@ const Box::Parts& Box::GetParts() const {
     Component* component = all[parts_.components];
     if (auto* visual = dynamic_cast<WidgetVisual*>(component))
       parts_.visuals.push_back(visual);
-    else if (auto* touch = dynamic_cast<Touch*>(component))
+    else if (auto* touch = dynamic_cast<TouchTarget*>(component))
       parts_.touches.push_back(touch);
     else if (auto* figure = dynamic_cast<Visual*>(component))
       parts_.figures.push_back(figure);
@@ -303,10 +303,12 @@ const Box::Parts& Box::GetParts() const {
   return parts_;
 }
 
-void Box::Changed() {
+void Box::MarkLayoutDirty() {
   // Whoever arranges this box, or is as large as its content, changes with it.
   Box* highest = this;
-  const auto mark = [&](Box& box) { box.stale_ = true, box.known_[0] = box.known_[1] = false, highest = &box; };
+  const auto mark = [&](Box& box) {
+    box.stale_ = true, box.isPreferredSizeValid_[0] = box.isPreferredSizeValid_[1] = false, highest = &box;
+  };
   mark(*this);
   for (Box* parent = Parent(); parent && parent->GetParts().flow && !highest->ignoreLayout; parent = parent->Parent()) {
     mark(*parent);
@@ -315,7 +317,7 @@ void Box::Changed() {
   for (Box* box = highest->Parent(); box && !box->staleBelow_; box = box->Parent()) box->staleBelow_ = true;
 }
 
-void Box::Shown() { Changed(); }
+void Box::OnShown() { MarkLayoutDirty(); }
 
 // Children are in front of their parent, and later ones in front of earlier ones.
 bool Box::IsInFrontOf(const Box& other) const {
@@ -332,30 +334,30 @@ bool Box::IsInFrontOf(const Box& other) const {
   return false;
 }
 
-void Box::Hidden() {
+void Box::OnHidden() {
   if (!GetParts().touches.empty()) Button::Uncover(*this);
   Box* parent = Owner().Parent()->IsShown() ? Parent() : nullptr;
-  if (parent && parent->GetParts().flow) parent->Changed();
+  if (parent && parent->GetParts().flow) parent->MarkLayoutDirty();
 }
 
-void Box::ChildrenChanged() { Changed(); }
+void Box::OnChildrenChanged() { MarkLayoutDirty(); }
 
 void Box::SetPosition(Vec2 changed) {
   if (position == changed) return;
   position = changed;
-  Changed();
+  MarkLayoutDirty();
 }
 
 void Box::SetSize(Vec2 changed) {
   if (size == changed) return;
   size = changed;
-  Changed();
+  MarkLayoutDirty();
 }
 
 void Box::SetAnchor(Anchor changed) {
   if (anchor == changed) return;
   anchor = changed;
-  Changed();
+  MarkLayoutDirty();
 }
 
 void Box::SetOffsets(Vec2 lowerLeft, Vec2 upperRight) {
@@ -367,7 +369,7 @@ void Box::SetOffsets(Vec2 lowerLeft, Vec2 upperRight) {
     At(size, axis) = At(span, axis);
     At(position, axis) = At(lowerLeft, axis) + At(pivot, axis) * At(span, axis);
   }
-  Changed();
+  MarkLayoutDirty();
 }
 
 void Box::LayOut() const {
@@ -398,7 +400,7 @@ Vec2 Box::ToScreen(Vec2 point) const {
 
 // ---- the screen ----
 
-Rect Canvas::notches;
+Rect Canvas::safeAreaInsets;
 
 Vec2 Canvas::Size() { return Screen::Get().size / PixelsPerUnit(); }
 

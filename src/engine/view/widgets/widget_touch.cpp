@@ -4,7 +4,7 @@
 #include "engine/view/widgets/widget.h"
 #include "engine/world/world.h"
 
-COMPONENT(Touch)
+COMPONENT(TouchTarget)
 COMPONENT(PassThrough)
 COMPONENT(Button)
 
@@ -15,13 +15,13 @@ bool PassThrough::OnPointer(const PointerEvent& event) {
 
 std::function<void(std::string_view)> Button::playSound;
 
-void Button::Created() {
-  Touch::Created();
+void Button::OnCreated() {
+  TouchTarget::OnCreated();
   if (disabled) SetEnabled(false);
   ShowState();
 }
 
-void Button::Switched() {
+void Button::OnEnabledChanged() {
   Press(-1);
   ShowState();
 }
@@ -29,32 +29,33 @@ void Button::Switched() {
 // ---- buttons that pay ----
 
 namespace {
-std::vector<Button*> paying;  // the shown ones
+std::vector<Button*> delayedButtons;  // the shown ones
 }  // namespace
 
-void Button::WaitForEyes() { readyAt_ = std::max(readyAt_, GetWorld().time.real + double(delay)); }
+void Button::StartTapDelay() { readyAt_ = std::max(readyAt_, GetWorld().time.real + double(delay)); }
 
-void Button::Shown() {
+void Button::OnShown() {
   if (!pays) return;
-  paying.push_back(this);
-  WaitForEyes();
+  delayedButtons.push_back(this);
+  StartTapDelay();
 }
 
-void Button::Hidden() {
+void Button::OnHidden() {
   Press(-1);
-  std::erase(paying, this);
+  std::erase(delayedButtons, this);
 }
 
 void Button::Uncover(const Box& gone) {
-  if (paying.empty() || std::ranges::all_of(gone.GetParts().touches,
-                                            [](const Touch* touch) { return dynamic_cast<const PassThrough*>(touch); }))
+  if (delayedButtons.empty() || std::ranges::all_of(gone.GetParts().touches, [](const TouchTarget* touch) {
+        return dynamic_cast<const PassThrough*>(touch);
+      }))
     return;
   const Matrix place = gone.Owner().WorldMatrix();
   if (place.Determinant() == 0) return;
-  for (Button* button : paying) {
+  for (Button* button : delayedButtons) {
     const Box& box = button->GetBox();
     const Vec2 middle = button->Owner().WorldMatrix().Point(box.area_.Center());
-    if (gone.area_.Contains(place.Inverse().Point(middle)) && gone.IsInFrontOf(box)) button->WaitForEyes();
+    if (gone.area_.Contains(place.Inverse().Point(middle)) && gone.IsInFrontOf(box)) button->StartTapDelay();
   }
 }
 
@@ -106,7 +107,7 @@ bool Button::OnPointer(const PointerEvent& event) {
   const bool isClick = event.phase == PointerPhase::Up && inside_;
   Press(-1);
   if (!isClick) return true;
-  if (pays) readyAt_ = GetWorld().time.real + double(rest);
+  if (pays) readyAt_ = GetWorld().time.real + double(cooldown);
   Click();
   return true;
 }

@@ -29,9 +29,9 @@ void UIPopup_CurrencyBubble::Initialize() {
 void UIPopup_CurrencyBubble::Place(Handle<Object> owner, Vec2 position, bool isBelow) {
   owner_ = owner;
   // What it belongs to may have been lifted above the popups.
-  const Box* thing = owner ? Box::Of(*owner) : nullptr;
+  const Box* thing = owner ? Box::Find(*owner) : nullptr;
   const Canvas* lifted = thing ? thing->GetCanvas() : nullptr;
-  const Canvas* own = Box::For(Owner()).GetCanvas();
+  const Canvas* own = Box::GetOrAdd(Owner()).GetCanvas();
   if (lifted && own && lifted != own && lifted->order >= own->order)
     Owner().Add<Canvas>([order = lifted->order + 1](Canvas& canvas) { canvas.order = order; });
   place->SetPosition(position);

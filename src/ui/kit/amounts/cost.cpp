@@ -18,7 +18,7 @@ using Function::MoneyFormatter::GetMoneyString;
 
 namespace {
 // Remembers what a button looked like while it could be paid.
-class PayableLook : public Component {
+class AffordableSkin : public Component {
  public:
   void Show(bool canPay) {
     if (std::exchange(canPay_, canPay) == canPay) return;
@@ -51,12 +51,12 @@ class PayableLook : public Component {
   std::string picture_, pressedPicture_;
   std::vector<std::pair<Handle<Label>, TextStyle>> styles_;
 };
-COMPONENT(PayableLook)
+COMPONENT(AffordableSkin)
 }  // namespace
 
 void ShowCanPay(Object& button, bool canPay) {
-  PayableLook* look = button.Get<PayableLook>();
-  if (!look && !canPay) look = &button.Add<PayableLook>();
+  AffordableSkin* look = button.Get<AffordableSkin>();
+  if (!look && !canPay) look = &button.Add<AffordableSkin>();
   if (look) look->Show(canPay);
 }
 
@@ -66,7 +66,8 @@ void UICost::Show(CurrencyType type, const BigInteger& needed) {
   Follow(type, [this, type, needed] {
     const UserResourceData& resources = UserDataManager::UserResourceData;
     const BigInteger owned = resources.GetCurrency(type);
-    const std::string amount = most > 0 && owned > most ? std::to_string(most) + "+" : GetMoneyString(owned, type);
+    const std::string amount =
+        maxShown > 0 && owned > maxShown ? std::to_string(maxShown) + "+" : GetMoneyString(owned, type);
     Draw(type, FormatText(pattern, amount, GetMoneyString(needed, type)), resources.CheckCurrencyBalance(type, needed));
   });
 }
@@ -131,8 +132,8 @@ void UICost::ShowOnButton() {
   ShowCanPay(button->Owner(), std::ranges::all_of(button->Owner().All<UICost>(true), isPaid));  // it may have several
 }
 
-void UICost::RefuseIfMissing() {
-  if (Owner().IsActive() && !isEnough_) Refuse(Owner());
+void UICost::ShakeIfTooExpensive() {
+  if (Owner().IsActive() && !isEnough_) PlayErrorShake(Owner());
 }
 
 void UICost::OnClick_Currency() {

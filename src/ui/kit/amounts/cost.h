@@ -26,12 +26,12 @@ class UICost : public UIPart {
   void ShowFree();
   void Hide();
   bool IsEnough() const { return isEnough_; }
-  void RefuseIfMissing();  // shakes if the player can't pay
+  void ShakeIfTooExpensive();  // shakes if the player can't pay
 
   std::string pattern = "{0}/{1}";  // owned, needed; "{1}" is the price alone
-  int most = 0;                     // larger amounts are shown as "99+"; 0: no limit
+  int maxShown = 0;                 // larger amounts are shown as "99+"; 0: no limit
   Color enough = SpriteManager::GetCurrencyColor(true), missing = SpriteManager::GetCurrencyColor(false);
-  FIELDS(pattern, most, enough, missing)
+  FIELDS(pattern, maxShown, enough, missing)
 
  private:
   void Follow(CurrencyType type, std::function<void()> draw);

@@ -14,5 +14,5 @@ Object* CurrencyTarget::Of(CurrencyType type) {
   return nullptr;
 }
 
-void CurrencyTarget::Shown() { shown.push_back(this); }
-void CurrencyTarget::Hidden() { std::erase(shown, this); }
+void CurrencyTarget::OnShown() { shown.push_back(this); }
+void CurrencyTarget::OnHidden() { std::erase(shown, this); }

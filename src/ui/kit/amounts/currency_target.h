@@ -16,6 +16,6 @@ class CurrencyTarget : public Component {
   FIELDS(currency)
 
  protected:
-  void Shown() override;
-  void Hidden() override;
+  void OnShown() override;
+  void OnHidden() override;
 };

@@ -19,7 +19,7 @@ bool IsOpen(const Entry& entry) {
 }
 
 void WriteRow(const Entry& entry) {
-  const BattleCall& battle = entry.battle;
+  const BattleSetup& battle = entry.battle;
   int chapter = 1, stage = 0;
   UserDataManager::GetLastClearStageNo(chapter, stage);
   const std::string level = std::to_string(UserDataManager::Level()), step = std::to_string(battle.stageNo),
@@ -65,7 +65,7 @@ void EnterBattle(const Entry& entry) {
     else
       UserDataManager::SetSelectedStageNo(entry.battle.stageNo);
     Travel::Get().ToBattle(entry.battle);
-    Travel::Get().battleStands = [entry] {
+    Travel::Get().onBattleLoaded = [entry] {
       if (entry.Pay()) WriteRow(entry);  // which tells what has been spent until now
     };
   });

@@ -3,14 +3,14 @@
 #include "engine/view/widgets/figure_image.h"
 #include "foundation/values/text_format.h"
 
-COMPONENT(ChapterLook)
+COMPONENT(ChapterSkin)
 
-void ChapterLook::Set(int chapter) {
+void ChapterSkin::Set(int chapter) {
   const std::string name = FormatText(family, chapter);
   if (Image* image = Owner().Get<Image>()) image->SetPicture(name);
   if (FigureImage* figure = Owner().Get<FigureImage>()) figure->SetFigure(name);
 }
 
 void SetChapter(const Object& scene, int chapter) {
-  for (ChapterLook* look : scene.All<ChapterLook>(true)) look->Set(chapter);
+  for (ChapterSkin* look : scene.All<ChapterSkin>(true)) look->Set(chapter);
 }

@@ -1,6 +1,6 @@
 // Shows the picture for a chapter, in the Image or FigureImage beside it. One call of SetChapter updates a whole scene.
 //
-//   {"name": "Wall", "Image": {}, "ChapterLook": {"family": "battle/wall-{0}"}}
+//   {"name": "Wall", "Image": {}, "ChapterSkin": {"family": "battle/wall-{0}"}}
 //   SetChapter(Owner(), 2);
 #pragma once
 
@@ -8,7 +8,7 @@
 
 #include "engine/world/template.h"
 
-class ChapterLook : public Component {
+class ChapterSkin : public Component {
  public:
   void Set(int chapter);
 

@@ -9,7 +9,7 @@ void UIGroupedList::Show(std::vector<Group> groups, Fill fill) {
   fill_ = std::move(fill);
   lines_.clear();
   constexpr float cellWidth = 200, spacing = 16;  // of a group-line
-  const float width = Box::Of(Owner())->Area().Size().x;
+  const float width = Box::Find(Owner())->Area().Size().x;
   const int across = columns > 0 ? columns : std::max(1, int((width + spacing) / (cellWidth + spacing)));
   for (int group = 0; group < int(groups_.size()); ++group) {
     const Group& shown = groups_[size_t(group)];

@@ -26,7 +26,7 @@ void ShowHero(Image& image, CharacterType hero, HeroFrame frame) {
   figure->SetColorTarget(&image);
 }
 
-void UIItem_Character_SkeletonPosition::Created() {
+void UIItem_Character_SkeletonPosition::OnCreated() {
   Listen(player_->ended, [this] {  // only the second idle ends
     PlayIdle1Loop();
     SetActionTime();
@@ -45,9 +45,9 @@ void UIItem_Character_SkeletonPosition::SetImage(int step) {
                   : frame == HeroFrame::Head ? LdShort
                                              : Ld;
   // Where only the head is seen, the rest of the body must not look out below.
-  Box& box = Box::For(Owner());
+  Box& box = Box::GetOrAdd(Owner());
   box.clips = frame == HeroFrame::Head;
-  box.Changed();
+  box.MarkLayoutDirty();
 }
 
 void UIItem_Character_SkeletonPosition::SetColorTarget(Image* target) {
@@ -62,7 +62,7 @@ void UIItem_Character_SkeletonPosition::CopyColor() {
 void UIItem_Character_SkeletonPosition::PlayIdle1Loop() { player_->Play("ui/hero#idle 1"); }
 void UIItem_Character_SkeletonPosition::PlayIdle2AndReturnToIdle1() { player_->Play("ui/hero#idle 2"); }
 
-void UIItem_Character_SkeletonPosition::SetActionTime() { actionTime_ = Chance().Float(5, 15); }
+void UIItem_Character_SkeletonPosition::SetActionTime() { actionTime_ = GetRandom().Float(5, 15); }
 
 void UIItem_Character_SkeletonPosition::Frame(float seconds) {
   CopyColor();

@@ -30,7 +30,7 @@ class UIItem_Character_SkeletonPosition : public Component {
   FIELDS(Ld, LdShort, LdShop, LdFull)
 
  protected:
-  void Created() override;
+  void OnCreated() override;
   void Frame(float seconds) override;
 
  private:

@@ -6,9 +6,9 @@
 #include "tables/language.h"
 #include "tables/progress.h"
 
-COMPONENT(UIProfileFace)
+COMPONENT(UIProfilePicture)
 
-void UIProfileFace::Show(const std::string& picture, const std::string& frame) {
+void UIProfilePicture::Show(const std::string& picture, const std::string& frame) {
   SpriteManager::GetProfileSprite(picture, *img_Profile);
   img_ProfileBG->tint = SpriteManager::GetProfileSpriteBGColor(picture);
   SpriteManager::GetProfileFrame(frame, *img_ProfileFrame);
@@ -23,6 +23,6 @@ ExpProgress::ExpProgress(int lv, float exp) {
     text = Table_Language::Instance()->GetLanguage("Desc_MaxLevel");
     return;
   }
-  if (level->Exp > 0) share = exp / float(level->Exp);
+  if (level->Exp > 0) ratio = exp / float(level->Exp);
   text = FormatText("{0}/{1}", int(exp), level->Exp);
 }

@@ -4,7 +4,7 @@
 
 #include "ui/frame/ui_part.h"
 
-class UIProfileFace : public UIPart {
+class UIProfilePicture : public UIPart {
  public:
   void Show(const std::string& picture, const std::string& frame);  // the ids may come from other players
 
@@ -18,6 +18,6 @@ class UIProfileFace : public UIPart {
 struct ExpProgress {
   ExpProgress();  // of the player of this game
   ExpProgress(int level, float exp);
-  float share = 1;
+  float ratio = 1;
   std::string text;
 };

@@ -8,7 +8,7 @@
 
 COMPONENT(UITeam)
 
-void UITeam::Created() {
+void UITeam::OnCreated() {
   Listen(Changed(PlayerTopic::Deck), [this] {
     if (Owner().IsShown()) Refresh();
   });

@@ -8,8 +8,8 @@
 
 class UITeam : public UIPart {
  protected:
-  void Created() override;
-  void Shown() override { Refresh(); }
+  void OnCreated() override;
+  void OnShown() override { Refresh(); }
 
  private:
   void Refresh();

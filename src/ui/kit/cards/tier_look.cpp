@@ -4,9 +4,9 @@
 #include "media/sprite_manager.h"
 #include "tables/character.h"
 
-COMPONENT(TierLook)
+COMPONENT(TierSkin)
 
-void TierLook::Set(Tier tier) {
+void TierSkin::Set(Tier tier) {
   if (Image* image = Owner().Get<Image>(); image && !family.empty()) return image->SetPicture(family + Name(tier));
   const Color color = size_t(tier) < colors.size() ? colors[size_t(tier)] : SpriteManager::GetTierColor(tier);
   for (Component* component : Owner().Components()) {
@@ -16,7 +16,7 @@ void TierLook::Set(Tier tier) {
 }
 
 void SetTier(const Object& screen, Tier tier) {
-  for (TierLook* look : screen.All<TierLook>(true)) look->Set(tier);
+  for (TierSkin* look : screen.All<TierSkin>(true)) look->Set(tier);
 }
 
 Tier TierOf(CharacterType hero) {

@@ -1,7 +1,7 @@
 // Shows the look of a tier. The Image, Label or Particles beside it get the tier's colour. With `family`, the Image
 // gets the tier's picture instead. One call of SetTier updates a whole screen:
 //
-//   {"name": "Card", "Image": {"picture": "ui/card-Normal"}, "TierLook": {"family": "ui/card-"}}
+//   {"name": "Card", "Image": {"picture": "ui/card-Normal"}, "TierSkin": {"family": "ui/card-"}}
 //   SetTier(Owner(), Tier::Epic);
 #pragma once
 
@@ -9,7 +9,7 @@
 #include "foundation/ids/types.h"
 #include "ui/frame/ui_part.h"
 
-class TierLook : public Component {
+class TierSkin : public Component {
  public:
   void Set(Tier tier);
 

@@ -6,15 +6,15 @@ COMPONENT(UIChest)
 
 void UIChest::Show(Content content, std::function<void()> take) {
   content_ = std::move(content);
-  take_ = std::move(take);
-  go_Closed->SetActive(!content_.isReached && !content_.isTaken);
+  claim_ = std::move(take);
+  go_Closed->SetActive(!content_.isReached && !content_.isClaimed);
   go_Noti->SetActive(IsReady());
-  go_Opened->SetActive(content_.isTaken);
+  go_Opened->SetActive(content_.isClaimed);
 }
 
 void UIChest::OnClick_Chest() {
   if (IsReady()) {
-    const std::function<void()> take = take_;  // which may show it anew
+    const std::function<void()> take = claim_;  // which may show it anew
     return take();
   }
   if (!content_.rewards.empty())

@@ -13,10 +13,10 @@ class UIChest : public UIPart {
   struct Content {
     Rewards rewards;
     std::string title;  // title of the bubble
-    bool isReached = false, isTaken = false;
+    bool isReached = false, isClaimed = false;
   };
   void Show(Content content, std::function<void()> take);
-  bool IsReady() const { return content_.isReached && !content_.isTaken; }
+  bool IsReady() const { return content_.isReached && !content_.isClaimed; }
 
  private:
   void OnClick_Chest();
@@ -25,5 +25,5 @@ class UIChest : public UIPart {
   WIDGET(Object, go_Noti)
   CLICKS(OnClick_Chest)
   Content content_;
-  std::function<void()> take_;
+  std::function<void()> claim_;
 };

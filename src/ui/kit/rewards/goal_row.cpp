@@ -15,7 +15,7 @@ using namespace Function::MoneyFormatter;
 
 // ---- one goal ----
 
-void UIGoalRow::Created() {
+void UIGoalRow::OnCreated() {
   gauge->Initialize(0, 1, [this](float share) { ShowCount(share); });
 }
 

@@ -31,7 +31,7 @@ class UIGoalRow : public UIPart {
   void Show(const Goal& goal, std::function<void(Vec2 place)> claim, bool isNext = false);
 
  protected:
-  void Created() override;
+  void OnCreated() override;
 
  private:
   void ShowCount(float share);

@@ -113,7 +113,7 @@ float UIItem_RewardGrid::Show() {
   int count = 0;
   for (const CurrencyType type : order) {
     const std::vector<BigInteger>& entries = rewards[type];
-    count += int(IsCounted(type) ? CountThings(entries).size() : entries.size());
+    count += int(IsCounted(type) ? CountItems(entries).size() : entries.size());
   }
   MakeRows(count);
 
@@ -121,13 +121,13 @@ float UIItem_RewardGrid::Show() {
   for (const CurrencyType type : order) {
     const std::vector<BigInteger>& entries = rewards[type];
     if (Kinds::IsHero(type))
-      SetThings<UIItem_Slot_Hero>(entries, heroActiveCount_, template_Hero, [&](UIItem_Slot_Hero& slot, int hero) {
+      SetItems<UIItem_Slot_Hero>(entries, heroActiveCount_, template_Hero, [&](UIItem_Slot_Hero& slot, int hero) {
         const SlotParts parts = {
             .ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true, .ActiveAwake = true};
         slot.Initialize(CharacterType(hero), heroActiveCount_ ? SlotParts() : parts, onClick);
       });
     else if (Kinds::IsRelic(type))
-      SetThings<UIItem_Slot_Relic>(entries, relicActiveCount_, template_Relic, [&](UIItem_Slot_Relic& slot, int relic) {
+      SetItems<UIItem_Slot_Relic>(entries, relicActiveCount_, template_Relic, [&](UIItem_Slot_Relic& slot, int relic) {
         const SlotParts parts = {.ActiveNoti = true, .ActiveLevel = true, .ActiveGauge = true};
         slot.Initialize(relic, true, relicActiveCount_ ? SlotParts() : parts, onClick);
       });
@@ -135,7 +135,7 @@ float UIItem_RewardGrid::Show() {
       SetCurrency(type == CurrencyType::HeroStone ? UserDataManager::UserResourceData.CurrentStoneType : type, entries);
   }
 
-  Box& box = *Box::Of(Owner());
+  Box& box = *Box::Find(Owner());
   const float height = content->Area().Size().y;
   if (width_ < 0) width_ = box.size.x;
   box.SetSize({width_ > 0 ? width_ : Width(), std::min(height, maxHeight)});
@@ -153,7 +153,7 @@ void UIItem_RewardGrid::MakeRows(int count) {
   for (int row = 0; row < rows; ++row) {
     Object& made = content->Owner().AddChild("Row");
     made.Add<Row>([this](Row& flow) { flow.spacing = spacing; });
-    Box::Of(made)->SetAnchor({});
+    Box::Find(made)->SetAnchor({});
     const int cells = (count + rows - 1 - row) / rows;
     places_.insert(places_.end(), size_t(cells), &made);
   }
@@ -163,15 +163,15 @@ float UIItem_RewardGrid::Width() const {
   const Rect& padding = content->Owner().Get<Column>()->padding;
   float width = 0;
   for (const Object* row : content->Owner().Children())
-    if (!row->IsGone()) width = std::max(width, Box::Of(*row)->Area().Size().x);
+    if (!row->IsGone()) width = std::max(width, Box::Find(*row)->Area().Size().x);
   return width + padding.min.x + padding.max.x;
 }
 
 // A cell for each, or one for all that are equal.
 template <class Slot, class Fill>
-void UIItem_RewardGrid::SetThings(const std::vector<BigInteger>& entries, bool isCounted, const std::string& layout,
-                                  Fill fill) {
-  for (const auto& [thing, count] : CountThings(entries))
+void UIItem_RewardGrid::SetItems(const std::vector<BigInteger>& entries, bool isCounted, const std::string& layout,
+                                 Fill fill) {
+  for (const auto& [thing, count] : CountItems(entries))
     for (int i = 0; i < (isCounted ? 1 : count); ++i) {
       Slot& slot = PartOf<Slot>(NewCell(layout));
       fill(slot, thing);
@@ -189,7 +189,7 @@ void UIItem_RewardGrid::SetCurrency(CurrencyType shown, const std::vector<BigInt
     cells_[shown].emplace_back(cell);
   };
   if (IsCounted(shown))
-    for (const auto& [thing, count] : CountThings(entries)) add(thing, count);
+    for (const auto& [thing, count] : CountItems(entries)) add(thing, count);
   else
     for (const BigInteger& entry : entries) add(entry, 1);
 }
@@ -198,8 +198,8 @@ Object& UIItem_RewardGrid::NewCell(const std::string& layout) {
   Object& wrapper = Make(go_TweenScale, *places_.at(size_t(cellCount_)));
   Object& cell = Make(layout, wrapper);
   cell.SetIndex(0);  // behind the sparks
-  Box& place = *Box::Of(wrapper);
-  Box& box = Box::For(cell);
+  Box& place = *Box::Find(wrapper);
+  Box& box = Box::GetOrAdd(cell);
   box.SetAnchor({});
   box.SetPosition({});
   box.SetSize(place.size);
@@ -210,7 +210,7 @@ Object& UIItem_RewardGrid::NewCell(const std::string& layout) {
   pop.SetCallback([this, &wrapper, &cell] {
     // More than fits comes into view as it comes up.
     if (auto* scroll = Owner().Get<Scroll>(); scroll && !scroll->IsDragging())
-      scroll->GlideTo(scroll->PositionOf(*Box::Of(wrapper), {0.5f, 0.4f}));
+      scroll->GlideTo(scroll->PositionOf(*Box::Find(wrapper), {0.5f, 0.4f}));
     if (auto* sparks = wrapper.Find<Particles>("Sparks")) sparks->Play();
     if (auto* amount = cell.Get<UIItem_Currency_RewardReceive>()) amount->CountUp();
     for (auto* legend : cell.All<UIItem_Character_SkeletonPosition>()) legend->PlayIdle2AndReturnToIdle1();
@@ -220,7 +220,7 @@ Object& UIItem_RewardGrid::NewCell(const std::string& layout) {
   return cell;
 }
 
-bool Hurry(Object& object) {
+bool SkipDelays(Object& object) {
   bool isMoving = false;
   for (Tween* tween : object.All<Tween>()) {
     if (!tween->IsEnabled() || tween->onPlayType != TweenPlayType::Once) continue;
@@ -252,7 +252,7 @@ void UIItem_RewardGrid::OnRewardEffect() {
 
 void UIItem_RewardGrid::SetIngredientDoubleReward() {
   if (std::exchange(doubleReward_, true)) return;
-  const RewardShares more = UserResourceManager::OnIngredientDoubleReward(rewards_, eventName_);
+  const DelayedRewards more = UserResourceManager::OnIngredientDoubleReward(rewards_, eventName_);
   shares_.insert(shares_.end(), more.begin(), more.end());
   for (const auto& [type, entries] : rewards_)
     if (Function::IsIngredient(type) || Function::IsStone(type))

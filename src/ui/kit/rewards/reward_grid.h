@@ -49,7 +49,7 @@ class UIItem_RewardGrid : public UIPart {
  private:
   bool IsCounted(CurrencyType type) const;  // rift stones and decorations of profiles count as relics
   template <class Slot, class Fill>
-  void SetThings(const std::vector<BigInteger>& entries, bool isCounted, const std::string& layout, Fill fill);
+  void SetItems(const std::vector<BigInteger>& entries, bool isCounted, const std::string& layout, Fill fill);
   void SetCurrency(CurrencyType shown, const std::vector<BigInteger>& entries);
   void MakeRows(int count);
   float Width() const;  // the width that its rows need
@@ -60,7 +60,7 @@ class UIItem_RewardGrid : public UIPart {
   std::string eventName_;
   bool heroActiveCount_ = false, relicActiveCount_ = false, doubleReward_ = false;
   RewardLists rewards_;
-  RewardShares shares_;  // the shares that OnRewardEffect sends to their counters
+  DelayedRewards shares_;  // the shares that OnRewardEffect sends to their counters
   OrderedMap<CurrencyType, std::vector<Handle<UIItem_Currency_RewardReceive>>> cells_;
   std::vector<Object*> places_;  // the row of each cell
   int cellCount_ = 0;
@@ -69,7 +69,7 @@ class UIItem_RewardGrid : public UIPart {
 };
 
 // For an impatient player: all tweens below that still wait begin now. False if nothing below is moving any more.
-bool Hurry(Object& object);
+bool SkipDelays(Object& object);
 
 // The cell of an amount, with a mark if it was doubled.
 class UIItem_Currency_RewardReceive : public UICurrency {

@@ -4,12 +4,12 @@
 #include "media/sound_manager.h"
 #include "ui/kit/rewards/reward_grid.h"
 
-void SkipShow(Object& root) {
+void SkipAnimations(Object& root) {
   for (int round = 0; round < 2; ++round)  // the first one switches parts on
     for (ClipPlayer* player : root.All<ClipPlayer>())
       if (const Clip* clip = player->Current(); clip && player->IsPlaying() && !clip->loop)
         player->Sample(clip->length);
-  Hurry(root);
+  SkipDelays(root);
   EndDrumroll();
 }
 

@@ -5,5 +5,5 @@
 #include "engine/world/object.h"
 
 // Jumps to the end of all clips below. Looping clips go on. Skipped events aren't sent.
-void SkipShow(Object& root);
+void SkipAnimations(Object& root);
 void EndDrumroll();  // call it when the prize is visible; SkipShow does it, too

@@ -24,11 +24,11 @@ POPUP(UIPopup_GameAccountDeleteConfirm)
 
 namespace {
 const std::string& TextOf(const char* key) { return Table_Language::Instance()->GetLanguage(key); }
-void Tell(const char* key) { ShowNotice(TextOf(key)); }
+void ShowTranslatedToast(const char* key) { ShowToast(TextOf(key)); }
 
 void OpenPage(const Setting<const char*>& setting) {
   const std::string page = Settings::Get().Value(setting);
-  if (!OpenLink(page)) ShowNotice(page);
+  if (!OpenLink(page)) ShowToast(page);
 }
 
 // What the support log calls the ways to sign in, by LoginType; the last is a guest's.
@@ -40,7 +40,7 @@ void LogLogin(int way, int type) {
 }  // namespace
 
 void OpenPrivacy() {
-  if (!AdsManager::IsInstance() || !AdsManager::Instance()->AskConsent()) OpenPage(GameSettings::privacyPage);
+  if (!AdsManager::IsInstance() || !AdsManager::Instance()->PromptForConsent()) OpenPage(GameSettings::privacyPage);
 }
 
 std::string AccountName(const SignIn& account) {
@@ -52,15 +52,15 @@ void SignInFrom(IUIPopup& popup) {
   const std::function<void(int)> signedIn = [popup = Handle(popup)](int choice) {
     if (popup) popup->Dismiss();
     UIPopup_NormalLoading::Open();
-    PlatformLoginManager::Instance()->CheckAccountLogin(LoginType(choice), [](Settled result) {
-      if (result == Settled::OtherSave) return Travel::Get().Reload();
+    PlatformLoginManager::Instance()->CheckAccountLogin(LoginType(choice), [](SaveConflictResult result) {
+      if (result == SaveConflictResult::OtherSave) return Travel::Get().Reload();
       UIPopup_NormalLoading::CloseIfOpen();
       switch (result) {
-        case Settled::Refused: return Network::TellFailure(false);
-        case Settled::Silent: return Network::TellFailure(true);
-        case Settled::Done:
-        case Settled::OtherSave:
-        case Settled::Later: break;
+        case SaveConflictResult::Refused: return Network::ShowError(false);
+        case SaveConflictResult::NoResponse: return Network::ShowError(true);
+        case SaveConflictResult::Done:
+        case SaveConflictResult::OtherSave:
+        case SaveConflictResult::Later: break;
       }
     });
   };
@@ -92,7 +92,7 @@ void UIPopup_GameLogin::Login(LoginType type) {
   SignIn::Of(type).Login(false, [self = Handle(*this), type](bool isLogin) {
     if (!self) return;
     self->request_ = false;
-    if (!isLogin) return Tell("Desc_Error");
+    if (!isLogin) return ShowTranslatedToast("Desc_Error");
     LogLogin(int(type), self->type_);
     self->Choose(int(type));
   });
@@ -150,7 +150,7 @@ void UIPopup_GameAccountDeleteConfirm::OnEnter() {
 void UIPopup_GameAccountDeleteConfirm::OnClick_Delete() {
   if (m_txt_Input->Text() != m_txt_Number->text) {
     m_txt_Input->StartTyping();
-    return Refuse(m_txt_Number->Owner());
+    return PlayErrorShake(m_txt_Number->Owner());
   }
   UIPopup_GeneralConfirm::Open(TextOf("Desc_AccountDelete3"), [self = Handle(*this)](bool yes) {
     if (yes && self) self->Start(self->Delete());
@@ -162,11 +162,11 @@ Routine UIPopup_GameAccountDeleteConfirm::Delete() {
   if (PlatformLoginManager::HasAccounts() && !Network::Require()) co_return;
   UIPopup_NormalLoading::Open(60);
   const double start = GetWorld().time.real;
-  Answer<Outcome> deleted;
+  Future<Outcome> deleted;
   PlatformLoginManager::Instance()->DeleteAccount(deleted);
   if (const Outcome how = co_await deleted; how != Outcome::Done) {
     UIPopup_NormalLoading::CloseIfOpen();
-    Network::TellFailure(how == Outcome::Silent);
+    Network::ShowError(how == Outcome::NoResponse);
     co_return;
   }
   co_await RealSeconds(std::max(0.1f, shortest - float(GetWorld().time.real - start)));

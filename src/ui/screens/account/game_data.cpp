@@ -16,7 +16,7 @@ POPUP(UIPopup_GameData)
 
 namespace {
 constexpr int pauseBetweenSaves = 60;  // seconds
-void Tell(const char* text) { ShowNotice(Table_Language::Instance()->GetLanguage(text)); }
+void ShowTranslatedToast(const char* text) { ShowToast(Table_Language::Instance()->GetLanguage(text)); }
 }  // namespace
 
 void UIPopup_GameData::UpdateUI() {
@@ -46,22 +46,23 @@ Routine UIPopup_GameData::Save() {
   const bool hasAccounts = PlatformLoginManager::HasAccounts();
   if (hasAccounts && !Network::Require()) co_return;
   UIPopup_NormalLoading::Open();
-  Answer<Settled> compared;  // what was played on another device is not replaced unasked
+  Future<SaveConflictResult> compared;  // what was played on another device is not replaced unasked
   PlatformLoginManager::Instance()->CheckDevice(compared);
-  if (co_await compared == Settled::OtherSave) {
+  if (co_await compared == SaveConflictResult::OtherSave) {
     Travel::Get().Reload();
     co_return;
   }
-  Answer<Outcome> saved;
+  Future<Outcome> saved;
   UserDataSaveCloud::Instance()->SaveData(saved);
-  if (compared.Get() == Settled::Silent) saved(Outcome::Silent);  // the copy in the file is all that he gets
+  if (compared.Get() == SaveConflictResult::NoResponse)
+    saved(Outcome::NoResponse);  // the copy in the file is all that he gets
   const Outcome how = co_await saved;
   UIPopup_NormalLoading::CloseIfOpen();
   const bool isSent = hasAccounts && NorvaneServiceInfo::Instance()->GameDataSaveServer;
   if (how == Outcome::Done)
-    Tell(isSent ? "Desc_Store" : "Desc_StoreFile");
+    ShowTranslatedToast(isSent ? "Desc_Store" : "Desc_StoreFile");
   else
-    Network::TellFailure(how == Outcome::Silent);
+    Network::ShowError(how == Outcome::NoResponse);
   UpdateUI();
 }
 
@@ -73,18 +74,18 @@ Routine UIPopup_GameData::Load() {
   if (PlatformLoginManager::HasAccounts()) {
     if (!Network::Require()) co_return;
     UIPopup_NormalLoading::Open();
-    Answer<SaveFound> loaded;
+    Future<SaveFound> loaded;
     cloud.LoadDataNorvane(NorvaneService::GetUserIndex(), loaded);
     SaveFound sent = co_await loaded;
     UIPopup_NormalLoading::CloseIfOpen();
-    if (!found.save || (sent.save && sent.save->Moment() > found.save->Moment())) found = std::move(sent);
+    if (!found.save || (sent.save && sent.save->GetTimestamp() > found.save->GetTimestamp())) found = std::move(sent);
   }
   if (!found.save) {
     if (found.how == Outcome::Done) {
-      Tell("Desc_NotData");
+      ShowTranslatedToast("Desc_NotData");
     } else {
       LogWarning("GameDataGetFail");
-      Network::TellFailure(found.how == Outcome::Silent);
+      Network::ShowError(found.how == Outcome::NoResponse);
     }
     co_return;
   }
@@ -92,9 +93,9 @@ Routine UIPopup_GameData::Load() {
   const auto choose = [found](int chosen) {
     if (chosen != 1) {
       LogWarning("GameDataLoadCancel");
-    } else if (!UserDataSaveCloud::Take(found)) {
+    } else if (!UserDataSaveCloud::ApplySave(found)) {
       NorvaneService::Instance()->SendLog("CloudGameData Load Fail " + std::to_string(found.save->lv), 0);
-      return Tell("Desc_Error");
+      return ShowTranslatedToast("Desc_Error");
     }
     UIPopup_GameDataLoad::CloseIfOpen();
     if (chosen == 1) Travel::Get().Reload();

@@ -18,7 +18,7 @@ void UIPopup_Item_UserDataInfo::Set(const UserDataServer& data) {
   text_Name->SetText(data.name);
   SpriteManager::GetNameEffect(data.profileName, *text_Name);
   text_Lv->SetText(Table_Language::Instance()->GetLanguage("Label_Level") + " " + std::to_string(data.lv));
-  img_Exp->amount = progress.share;
+  img_Exp->amount = progress.ratio;
   text_Exp->SetText(progress.text);
   text_Energy->SetText(GetMoneyString(data.energy, CurrencyType::Energy));
   text_Jewel->SetText(GetMoneyString(data.jewel, CurrencyType::Gem));
@@ -37,7 +37,7 @@ void SaveChoicePopup::OnEnter(SaveChoice choice) {
   serverDataInfo->Set(choice_.other);
   Keep->SetKey(mine ? "Desc_KeepThis" : "Button_NewDiner");
   if (!mine) Speech->SetKey("Desc_DataLoad");  // there is only one diner
-  const int here = mine ? mine->Moment() : 0, there = choice_.other.Moment();
+  const int here = mine ? mine->GetTimestamp() : 0, there = choice_.other.GetTimestamp();
   const int newest = !mine || here == there ? -1 : here < there;
   for (int i = 0; i < int(go_Newest.size()); ++i) go_Newest[size_t(i)].SetActive(i == newest);
 }

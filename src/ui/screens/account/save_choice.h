@@ -11,7 +11,7 @@ class UIPopup_Item_UserDataInfo : public UIPart {
   void Set(const UserDataServer& data);
 
  private:
-  WIDGET(UIProfileFace, Face)
+  WIDGET(UIProfilePicture, Face)
   WIDGET(Label, text_Name)
   WIDGET(Label, text_Lv)
   WIDGET(Image, img_Exp)

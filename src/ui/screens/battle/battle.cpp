@@ -125,7 +125,7 @@ void UIInGame_TimeController::SetLate(bool isLate) {
 
 void UIInGame_NormalController::OnEnter() {
   go_RushHour->SetActive(false);
-  const bool isKitchen = Stage().Call.stageType == StageType::Dungeon_Ingredient;
+  const bool isKitchen = Stage().Setup.stageType == StageType::Dungeon_Ingredient;
   img_Horde->SetPicture(
       SpriteManager::GetPortraitSprite(isKitchen ? MonsterType::Dungeon_GoblinChef : MonsterType::Normal_Slime_Green));
   InGameDelegateController& news = *Stage().Delegate;
@@ -167,7 +167,7 @@ void UIInGame_BossController::OnChangeBoss(const std::vector<Handle<MonsterContr
     const MonsterController* boss = i < bosses.size() ? bosses[i].Get() : nullptr;
     go_BossInfos[i].SetActive(boss);
     if (!boss) continue;
-    const std::string face = SpriteManager::GetPortraitSprite(boss->MonsterType, Stage().Call.stone);
+    const std::string face = SpriteManager::GetPortraitSprite(boss->MonsterType, Stage().Setup.stone);
     if (img_Portraits[i].picture != face) img_Portraits[i].SetPicture(face);
     const float most = boss->Data().Hp;
     img_HpGauges[i].amount = most > 0 ? std::clamp(boss->HP->CurHP / most, 0.f, 1.f) : 0;
@@ -187,12 +187,12 @@ Vec2 UIInGame_PortraitController::ItemTarget() const {
 
 void UIController_Status::OnEnter() {
   Follow(Stage().Delegate->TimeInfoChange, [this](float) { Refresh(); });
-  heard_.push_back(Stage().News.ended.Listen([this](bool, float) { Refresh(); }));
-  heard_.push_back(Changed(PlayerTopic::BattleGains).Listen([this] { Refresh(); }));
+  heard_.push_back(Stage().Events.ended.Listen([this](bool, float) { Refresh(); }));
+  heard_.push_back(Changed(PlayerTopic::BattleRewards).Listen([this] { Refresh(); }));
 }
 
 void UIController_Status::Refresh() {
-  const auto [type, amount] = Stage().EarnedSoFar();
+  const auto [type, amount] = Stage().GetRewardSoFar();
   if (const std::string icon = SpriteManager::GetSprite(type); img_Earned->picture != icon)
     img_Earned->SetPicture(icon);
   goldText->SetText(Function::MoneyFormatter::GetMoneyString(amount, type));
@@ -214,7 +214,7 @@ void UIInGame::OnEnter() {
   for (IUIController* controller : controllers_) controller->OnEnter();
   InGameCameraController& camera = *InGameStage::Instance()->Camera;
   camera.collectTarget = [&camera] { return camera.ToWorld(UIInGame_PortraitController::Instance()->ItemTarget()); };
-  HearNews();
+  SubscribeToBattle();
 }
 
 void UIInGame::OnExit() {
@@ -227,7 +227,7 @@ void UIInGame::OnExit() {
 // A boss takes the place of kills and rush hour. The monsters of stones and gold are one long boss hour. Where nobody
 // attacks the wall, nothing is told of it.
 void UIInGame::Refresh() {
-  const StageType type = InGameStage::Instance()->Call.stageType;
+  const StageType type = InGameStage::Instance()->Setup.stageType;
   const bool isTarget = type == StageType::Dungeon_Stone || type == StageType::Dungeon_Gold;
   const bool isBoss = isBossHour_ || isTarget;
   for (Object* part : go_Normal) part->SetActive(!isBoss);
@@ -239,9 +239,9 @@ void UIInGame::Refresh() {
   UIInGame_HpController::Instance()->Owner().SetActive(!InGameStage::Instance()->IsResourceDungeon());
 }
 
-void UIInGame::HearNews() {
+void UIInGame::SubscribeToBattle() {
   InGameStage& stage = *InGameStage::Instance();
-  BattleNews& news = stage.News;
+  BattleEvents& news = stage.Events;
   const auto hear = [this](auto& signal, auto handler) { heard_.push_back(signal.Listen(std::move(handler))); };
   hear(news.bossHour, [this](MonsterType boss) {
     isBossHour_ = true;

@@ -124,7 +124,7 @@ class UIInGame : public UIRoot<UIInGame> {
 
  private:
   void Refresh();
-  void HearNews();
+  void SubscribeToBattle();
   void Ask(std::string_view popup, std::function<void()> answer);
   WIDGET(Object, go_Head)
   WIDGET(Object, go_Clock)

@@ -41,7 +41,7 @@ void UIInGame_LeftTabController::OnEnter() {
   if (hasItems) RefreshButton();
   for (const CurrencyType item : {InGameItem_Berserk, InGameItem_Revive, InGameItem_Heal})
     if (hasItems) heard_.push_back(UserResourceManager::OnRefreshResource(item).Listen([this] { RefreshButton(); }));
-  heard_.push_back(Stage().News.heroCame.Listen([this](CharacterType hero) { CreateActiveSkillButton(hero); }));
+  heard_.push_back(Stage().Events.heroSpawned.Listen([this](CharacterType hero) { CreateActiveSkillButton(hero); }));
 }
 
 void UIInGame_LeftTabController::OnExit() {
@@ -133,7 +133,7 @@ void UIInGame_RightTabController::OnEnter() {
 
 void UIInGame_RightTabController::Refresh() {
   const GameConfigManager& config = *GameConfigManager::Instance();
-  const StageType battle = Stage().Call.stageType;
+  const StageType battle = Stage().Setup.stageType;
   using enum TutorialType;
   go_SpeedButton->SetActive(Contains(config.SpeedUpOpenStageTypeList, battle));
   const bool isOn = UserDataManager::AutoCollect();

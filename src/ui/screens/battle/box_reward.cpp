@@ -19,7 +19,7 @@ static bool IsGold(const LevelUpDataInfo& entry) { return entry.Type == LevelUpD
 // ---- a thing ----
 
 void UIPopup_BoxReward_Item_GetSkill::SetItem(const ::LevelUpDataInfo& info) {
-  UIBattleGain::SetItem(info);
+  UIBattleReward::SetItem(info);
   SetDoubleRewardTag(false);
 }
 
@@ -43,17 +43,17 @@ void UIBoxPrizes::ShowPrizes(std::vector<LevelUpDataInfo> entries) {
     if (i >= count_) continue;
     items[i].SetItem(entries[i]);
     items[i].Owner().SetScale(0);
-    if (areFew) Box::Of(items[i].Owner())->SetSize({350, 466});
+    if (areFew) Box::Find(items[i].Owner())->SetSize({350, 466});
   }
   Grid& grid = *itemParent->Get<Grid>();
   grid.columns = count_ == 4 ? 2 : std::clamp(int(count_), 1, 3);
   const size_t across = size_t(grid.columns), rest = count_ % across;
   for (size_t i = count_ - rest; i < count_; ++i) {  // the last row stands in the middle
-    Box& cell = *Box::Of(items[i].Owner());
+    Box& cell = *Box::Find(items[i].Owner());
     cell.SetPosition({float(across - rest) * (cell.size.x + grid.spacing.x) / 2, 0});
   }
-  Box& box = *Box::Of(*itemParent);
-  box.Changed();
+  Box& box = *Box::Find(*itemParent);
+  box.MarkLayoutDirty();
   const float scale = areFew ? 1.2f : 1;
   itemParent->SetScale(scale);
   Prizes->SetSize({Prizes->size.x, box.Area().Size().y * scale});
@@ -62,7 +62,7 @@ void UIBoxPrizes::ShowPrizes(std::vector<LevelUpDataInfo> entries) {
 }
 
 // The button comes last.
-void UIBoxPrizes::LetCome() {
+void UIBoxPrizes::RevealItems() {
   Confetti->SetActive(true);
   for (size_t i = 0; i < count_; ++i) {
     const float after = firstDelay + delay * float(i);
@@ -72,11 +72,11 @@ void UIBoxPrizes::LetCome() {
   }
 }
 
-void UIBoxPrizes::OnClick_Hurry() { SkipShow(Owner()); }
+void UIBoxPrizes::OnClick_SkipDelays() { SkipAnimations(Owner()); }
 
 bool UIBoxPrizes::TrySkipAnimations() {
   if (coming_ == 0) return false;
-  OnClick_Hurry();
+  OnClick_SkipDelays();
   return true;
 }
 
@@ -102,17 +102,17 @@ void UIPopup_BoxReward::OnEnter() {
   Object* shown = Boxes->Find(box.id);
   if (!shown) {
     isOpened_ = true;
-    return LetCome();
+    return RevealItems();
   }
   shown->SetActive(true);
   Listen(shown->Get<ClipPlayer>()->event, [this](const ClipEvent& event) {
-    if (event.name == "Open" && !std::exchange(isOpened_, true)) LetCome();
+    if (event.name == "Open" && !std::exchange(isOpened_, true)) RevealItems();
   });
 }
 
-void UIPopup_BoxReward::OnClick_Hurry() {
-  if (!std::exchange(isOpened_, true)) LetCome();
-  UIBoxPrizes::OnClick_Hurry();
+void UIPopup_BoxReward::OnClick_SkipDelays() {
+  if (!std::exchange(isOpened_, true)) RevealItems();
+  UIBoxPrizes::OnClick_SkipDelays();
 }
 
 // ---- a lucky box ----
@@ -129,7 +129,7 @@ void UIPopup_BoxReward_LuckyBox_Reward::OnEnter() {
   for (const LevelUpDataInfo& entry : box.entries) IsGold(entry) ? void(gold += entry.Gold) : prizes.push_back(entry);
   prizes.push_back({.Type = LevelUpDataInfoType::Gold, .Gold = gold});
   ShowPrizes(std::move(prizes));
-  LetCome();
+  RevealItems();
 }
 
 void UIPopup_BoxReward_LuckyBox_Reward::Destroy() {

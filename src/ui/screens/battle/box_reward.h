@@ -7,7 +7,7 @@
 
 class Tween;
 
-class UIPopup_BoxReward_Item_GetSkill : public UIBattleGain {
+class UIPopup_BoxReward_Item_GetSkill : public UIBattleReward {
  public:
   void SetItem(const ::LevelUpDataInfo& info) override;
   void SetDoubleRewardTag(bool isDoubled) { go_DoubleReward->SetActive(isDoubled); }
@@ -27,8 +27,8 @@ class UIBoxPrizes : public IUIPopup {
 
  protected:
   void ShowPrizes(std::vector<LevelUpDataInfo> entries);
-  void LetCome();
-  virtual void OnClick_Hurry();
+  void RevealItems();
+  virtual void OnClick_SkipDelays();
 
  private:
   void OnClick_GoldX2Ads();
@@ -38,7 +38,7 @@ class UIBoxPrizes : public IUIPopup {
   WIDGET(Object, Confetti)
   WIDGET(Tween, tweenScale_Button)
   WIDGET(Object, go_GoldX2Button)
-  CLICKS(OnClick_GoldX2Ads, OnClick_Hurry)
+  CLICKS(OnClick_GoldX2Ads, OnClick_SkipDelays)
   size_t count_ = 0;
   int coming_ = 0;  // things that aren't shown yet
 };
@@ -48,7 +48,7 @@ class UIPopup_BoxReward : public UIPopup<UIPopup_BoxReward, UIBoxPrizes> {
   void OnEnter();
 
  private:
-  void OnClick_Hurry() override;
+  void OnClick_SkipDelays() override;
   WIDGET(Object, Boxes)  // each id has one of its name, which looks as on the field
   bool isOpened_ = false;
 };

@@ -19,7 +19,7 @@ COMPONENT(UIPopup_Item_DamageMeter)
 COMPONENT(UIPopup_Item_DamageMeter_Item)
 
 std::string BattleNumber() {
-  const BattleCall& call = InGameStage::Instance()->Call;
+  const BattleSetup& call = InGameStage::Instance()->Setup;
   if (call.stageType == StageType::Normal) return FormatText("{0}-{1}", call.chapterNo, call.stageNo);
   const char* key = call.stageType == StageType::Dungeon_InfinityTower ? "Desc_Floor" : "Desc_DungeonLevel";
   return FormatText(Table_Language::Instance()->GetLanguage(key), call.stageNo);
@@ -32,7 +32,7 @@ static bool IsDecoration(CurrencyType type) {
   return type == CurrencyType::ProfileFrame || type == CurrencyType::ProfileNameEffect;
 }
 
-std::vector<UICurrencyItemData> EarnedInBattle() {
+std::vector<UICurrencyItemData> GetBattleRewards() {
   const UserResourceData& resources = UserDataManager::UserResourceData;
   std::vector<CurrencyType> types = resources.InGameRewardListDictionary2.Keys();
   std::sort(types.begin(), types.end());

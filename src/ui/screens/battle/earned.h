@@ -11,7 +11,7 @@
 std::string BattleNumber();  // "1-4", "Level 3", "Floor 12"
 
 // So far, in the order of the ids. Each rift stone stands alone, with its level.
-std::vector<UICurrencyItemData> EarnedInBattle();
+std::vector<UICurrencyItemData> GetBattleRewards();
 
 class UIPopup_GameResult_Item : public UICurrency {
  public:

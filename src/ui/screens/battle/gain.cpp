@@ -7,7 +7,7 @@
 #include "tables/language.h"
 #include "tables/skill.h"
 
-COMPONENT(UIBattleGain)
+COMPONENT(UIBattleReward)
 
 std::string GoldText(const BigInteger& gold) {
   return FormatText("{0} {1}", Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold),
@@ -24,25 +24,25 @@ static std::string ValueText(const LevelUpDataInfo& skill) {
                                        : value;
 }
 
-void UIBattleGain::SetItem(const ::LevelUpDataInfo& info) {
+void UIBattleReward::SetItem(const ::LevelUpDataInfo& info) {
   LevelUpDataInfo = info;
   starImage_Ult->SetActive(false);
   switch (info.Type) {
     case LevelUpDataInfoType::Gold:
-      SetGround("gold");
+      SetBackground("gold");
       iconImage->SetPicture(SpriteManager::GetSprite(CurrencyType::GoldPouch));
       descText->SetText(GoldText(info.Gold));
       return ShowStars(-1);
     case LevelUpDataInfoType::Skill: {
       const bool isTop = info.Level >= Table_Skill::Instance()->GetPassSkillMaxLv(info.Skill);
-      SetGround(isTop ? "ult" : "skill");
+      SetBackground(isTop ? "ult" : "skill");
       iconImage->SetPicture(SpriteManager::GetSkillSprite(info.Skill));
       descText->SetText(FormatText(Table_Language::Instance()->GetLanguage(Name(info.Skill)), ValueText(info)));
       starImage_Ult->SetActive(isTop);
       return ShowStars(isTop ? -1 : info.Level);
     }
     case LevelUpDataInfoType::Character: {
-      SetGround("hero");
+      SetBackground("hero");
       iconImage->SetPicture(SpriteManager::GetCharacterSprite(info.Character, info.Level));
       const CharacterData* row = Table_Character::Instance()->GetCharacterData(info.Character);
       descText->SetText(row ? row->Name() : "");
@@ -51,7 +51,7 @@ void UIBattleGain::SetItem(const ::LevelUpDataInfo& info) {
   }
 }
 
-void UIBattleGain::ShowStars(int lit) {
+void UIBattleReward::ShowStars(int lit) {
   for (size_t i = 0; i < starImages.size(); ++i) {
     starImages[i].Owner().SetActive(lit >= 0);
     starImages[i].SetPicture(int(i) < lit ? "ui/star" : "ui/star-off");

@@ -4,16 +4,16 @@
 #include "battle/stage/battle_records.h"
 #include "ui/frame/ui_part.h"
 
-class UIBattleGain : public UIPart {
+class UIBattleReward : public UIPart {
  public:
   virtual void SetItem(const ::LevelUpDataInfo& info);
   ::LevelUpDataInfo LevelUpDataInfo;  // that it shows
 
-  std::string ground = "ui/tile-";  // the picture behind it but for its kind: hero, skill, ult or gold
-  FIELDS(ground)
+  std::string background = "ui/tile-";  // the picture behind it but for its kind: hero, skill, ult or gold
+  FIELDS(background)
 
  protected:
-  void SetGround(std::string_view kind) { bgImage->SetPicture(ground + std::string(kind)); }
+  void SetBackground(std::string_view kind) { bgImage->SetPicture(background + std::string(kind)); }
   void ShowStars(int lit);  // of three; a negative number hides them
   WIDGET(Image, bgImage)
   WIDGET(Image, iconImage)

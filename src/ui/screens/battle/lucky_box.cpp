@@ -87,12 +87,12 @@ void UIPopup_BoxReward_LuckyBox::OnEnter() {
 void UIPopup_BoxReward_LuckyBox::PlacePrizes() {
   const std::vector<LevelUpDataInfo>& entries = InGameStage::Instance()->Exp->Box().entries;
   for (UIPopup_BoxReward_LuckyBox_Item* item : items) item->SetItem({.Type = LevelUpDataInfoType::Gold}, false);
-  int slot = Chance().Int(0, int(items.size()));
+  int slot = GetRandom().Int(0, int(items.size()));
   for (int i = 0; i < prizes_; ++i) {
     if (isJackpot_)
       slot = Next(slot);
     else
-      while (items[size_t(slot)].IsSelect()) slot = Chance().Int(0, int(items.size()));
+      while (items[size_t(slot)].IsSelect()) slot = GetRandom().Int(0, int(items.size()));
     items[size_t(slot)].SetItem(entries[size_t(i)], true);
   }
 }
@@ -103,7 +103,7 @@ void UIPopup_BoxReward_LuckyBox::PlaceDecoys() {
   std::vector<LevelUpDataInfo> pool;
   if (stage.Board->GetBlankSlotCount() > 0)
     for (const auto& [place, hero] : UserDataManager::UserHeroData.GetDeck())
-      if (const int room = stage.Board->GetMissingCopies(hero); hero != CharacterType::None && room > 0)
+      if (const int room = stage.Board->GetMissingBaseHeroes(hero); hero != CharacterType::None && room > 0)
         pool.insert(pool.end(), size_t(room), {.Character = hero});
   for (const PassiveSkillType skill : stage.Skill->GetEnableLevelUpPassiveSkillTypeList())
     for (int level = stage.Skill->GetPassiveSkillLevel(skill);
@@ -111,7 +111,7 @@ void UIPopup_BoxReward_LuckyBox::PlaceDecoys() {
       pool.push_back({.Type = LevelUpDataInfoType::Skill, .Skill = skill, .Level = level + 1});
   for (UIPopup_BoxReward_LuckyBox_Item* item : items) {
     if (item->IsSelect() || pool.empty()) continue;
-    const size_t drawn = size_t(Chance().Int(0, int(pool.size())));
+    const size_t drawn = size_t(GetRandom().Int(0, int(pool.size())));
     item->SetItem(pool[drawn], false);
     pool.erase(pool.begin() + long(drawn));
   }
@@ -162,8 +162,8 @@ Routine UIPopup_BoxReward_LuckyBox::Run() {
 Routine UIPopup_BoxReward_LuckyBox::RunNormal() {
   std::vector<int> order;
   for (int slot = 0; slot < int(items.size()); ++slot)
-    if (items[size_t(slot)].IsSelect()) order.insert(order.begin() + Chance().Int(0, int(order.size()) + 1), slot);
-  const float laps = float(prizes_ == 1 ? Chance().Int(5, 7) : Chance().Int(8, 12));
+    if (items[size_t(slot)].IsSelect()) order.insert(order.begin() + GetRandom().Int(0, int(order.size()) + 1), slot);
+  const float laps = float(prizes_ == 1 ? GetRandom().Int(5, 7) : GetRandom().Int(8, 12));
   std::map<std::pair<int, int>, bool> stops;  // lap and slot
   int last = 0;
   for (size_t i = 0; i < order.size(); ++i) {
@@ -187,7 +187,7 @@ Routine UIPopup_BoxReward_LuckyBox::RunNormal() {
 
 // As many lights as there are prizes run in a row, ever slower, and stop on them.
 Routine UIPopup_BoxReward_LuckyBox::RunJackpot() {
-  const int count = int(items.size()), laps = Chance().Int(7, 10);
+  const int count = int(items.size()), laps = GetRandom().Int(7, 10);
   int end = 0;  // the last prize of the row
   while (!(items[size_t(end)].IsSelect() && !items[size_t(Next(end))].IsSelect())) ++end;
   const int last = count * laps + end;

@@ -22,7 +22,7 @@ POPUP(UIPopup_SkillSelect)
 // ---- a card ----
 
 void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
-  UIBattleGain::SetItem(info);
+  UIBattleReward::SetItem(info);
   const bool isHero = info.Type == LevelUpDataInfoType::Character, isGold = info.Type == LevelUpDataInfoType::Gold;
   nameText->Owner().SetActive(isHero);
   descText->Owner().SetActive(!isHero);
@@ -36,12 +36,12 @@ void UIPopup_SkillSelect_Item::SetItem(const ::LevelUpDataInfo& info) {
     txt_Gold->SetText(descText->text);
     descText->SetKey("Desc_InGameGold");
   } else if (isHero) {
-    if (info.Level > 1) SetGround("ult");
+    if (info.Level > 1) SetBackground("ult");
     nameText->SetText(descText->text);
     heroFigure->SetFigure(SpriteManager::GetCharacterSprite(info.Character, info.Level));
     ShowBoard(info.Character, info.Level);
   } else if (info.Skill == PassiveSkillType::Passive_HPRecovery) {  // works once, and grows no further
-    SetGround("skill");
+    SetBackground("skill");
     starImage_Ult->SetActive(false);
     ShowStars(-1);
   } else if (!starImage_Ult->IsActive()) {
@@ -118,7 +118,7 @@ void UIPopup_SkillSelect::OnClick_Select(int card) {
   isHero_ = offer.Type == LevelUpDataInfoType::Character;
   // In front of the next choice, which may come at once.
   Object& layer = UIPopupManager::Instance()->GetPopupTransform(PopupOrder::PriorityHigh);
-  dropping_ = LeaveBehind(items[size_t(card)].Owner(), layer, "battle/choice#Taken");
+  dropping_ = AnimateCopy(items[size_t(card)].Owner(), layer, "battle/choice#Taken");
   Close();
 }
 
@@ -139,10 +139,11 @@ void UIPopup_SkillSelect::Drop() {
   const InGameSlot* place = nullptr;
   for (const InGameSlot* slot : stage.Board->Slots())
     if (!slot->IsBlank() && (!place || slot->since > place->since)) place = slot;
-  const Vec2 goal = isHero_ && place ? place->Place() + Vec2{0, 0.7f} : Vec2{0, -7.6f};  // for all who stand there
+  const Vec2 goal =
+      isHero_ && place ? place->GetPosition() + Vec2{0, 0.7f} : Vec2{0, -7.6f};  // for all who stand there
   dropping_->Add<TweenPosition_Local>([&](TweenPosition_Local& way) {
-    way.endPosition =
-        Canvas::FromScreen(stage.Camera->stageCamera->WorldToScreen(goal)) - Box::Of(*dropping_)->CanvasArea().Center();
+    way.endPosition = Canvas::FromScreen(stage.Camera->stageCamera->WorldToScreen(goal)) -
+                      Box::Find(*dropping_)->CanvasArea().Center();
     way.onPlayStart = way.unTimeScale = true;
     way.onPlayStartDelay = 0.06f;
     way.onPlayTime = 0.14f;

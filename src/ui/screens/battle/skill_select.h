@@ -6,7 +6,7 @@
 #include "ui/frame/popup.h"
 #include "ui/screens/battle/gain.h"
 
-class UIPopup_SkillSelect_Item : public UIBattleGain {
+class UIPopup_SkillSelect_Item : public UIBattleReward {
  public:
   void SetItem(const ::LevelUpDataInfo& info) override;
 

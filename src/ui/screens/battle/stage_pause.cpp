@@ -46,7 +46,7 @@ void UIPopup_StagePause::OnEnter() {
   txt_Stage->SetText(stage.IsNormal() || !stage.Info ? BattleNumber() : stage.Info->Name() + " " + BattleNumber());
   ShowHeroes();
   ShowSkills();
-  const std::vector<UICurrencyItemData> earned = EarnedInBattle();
+  const std::vector<UICurrencyItemData> earned = GetBattleRewards();
   Fill(*ingredientInfiniteScroll, earned.size(), [earned](Object& row, int index) {
     const UICurrencyItemData& gain = earned[size_t(index)];
     row.Get<UIPopup_GameResult_Item>()->SetCurrency(gain);

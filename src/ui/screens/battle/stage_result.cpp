@@ -85,11 +85,11 @@ void UIPopup_StageFail::OnEnter(float delay) {
   }
   Wall->SetPicture("battle/wall");
   const std::string element =
-      stage.Call.stageType == StageType::Dungeon_Stone ? "-" + Name(Function::GetStoneType(stage.Call.stone)) : "";
-  Soup->SetPicture("battle/laughs-" + Name(stage.Call.stageType) + element);
-  Words->SetKey("Desc_StageFail_" + Name(stage.Call.stageType));
+      stage.Setup.stageType == StageType::Dungeon_Stone ? "-" + Name(Function::GetStoneType(stage.Setup.stone)) : "";
+  Soup->SetPicture("battle/laughs-" + Name(stage.Setup.stageType) + element);
+  Words->SetKey("Desc_StageFail_" + Name(stage.Setup.stageType));
   for (const auto& [name, x] : placesInDungeon) {
-    Box& place = *Box::Of(*Owner().Find(name));
+    Box& place = *Box::Find(*Owner().Find(name));
     place.SetPosition({x, place.position.y});
   }
 }
@@ -117,7 +117,7 @@ void UIPopup_StageResult::ShowHeroes() {
 
 bool UIPopup_StageResult::ShowItems() {
   std::vector<CurrencyType> types;
-  for (const UICurrencyItemData& gain : EarnedInBattle()) {
+  for (const UICurrencyItemData& gain : GetBattleRewards()) {
     UIPopup_GameResult_Item& item = *Make("layouts/cells/battle-gain", *itemParent).Get<UIPopup_GameResult_Item>();
     item.SetCurrency(gain);
     item.Owner().SetScale(0);
@@ -131,7 +131,7 @@ bool UIPopup_StageResult::ShowItems() {
   const float scale = float(usualColumns) / float(columns);
   itemParent->Get<Grid>()->columns = columns;
   itemParent->SetScale(scale);
-  Box::Of(*itemParent)->SetSize({width / scale - width, 0});
+  Box::Find(*itemParent)->SetSize({width / scale - width, 0});
   const int rows = std::min((count + columns - 1) / columns, rowsInSight);
   itemLayout->Owner().SetActive(rows > 0);
   itemLayout->SetSize({itemLayout->size.x, float(rows) * row * scale + edges});
@@ -140,7 +140,7 @@ bool UIPopup_StageResult::ShowItems() {
 
 // The show waits until everything has come.
 void UIPopup_StageResult::StartGetItemTween() {
-  if (items_.empty() || std::exchange(haveItemsCome_, true)) return;
+  if (items_.empty() || std::exchange(areItemsRevealed_, true)) return;
   ClipPlayer& player = *Owner().Get<ClipPlayer>();
   player.speed = 0;
   coming_ = int(items_.size());
@@ -156,11 +156,11 @@ void UIPopup_StageResult::StartGetItemTween() {
 
 // ---- taps ----
 
-void UIPopup_StageResult::OnClick_Hurry() {
+void UIPopup_StageResult::OnClick_SkipDelays() {
   if (isWatching_) return;
   StartGetItemTween();
   itemDamageMeter->Set(true);
-  SkipShow(Owner());
+  SkipAnimations(Owner());
 }
 
 void UIPopup_StageResult::OnClick_IngredientX2() {

@@ -29,7 +29,7 @@ class UIPopup_StageResult : public IUIPopup {
   void StartGetItemTween();
   void OnClick_IngredientX2();
   void OnClick_Confirm();
-  void OnClick_Hurry();
+  void OnClick_SkipDelays();
   WIDGET(Label, txt_StageNo)
   WIDGET(Label, txt_StageName)
   WIDGET(Label, txt_Held)  // why it is won, while the field is still seen
@@ -40,9 +40,9 @@ class UIPopup_StageResult : public IUIPopup {
   WIDGET(Object, go_DoubleReward)
   WIDGET(UIPopup_Item_DamageMeter, itemDamageMeter)
   WIDGETS(FigureImage, img_Heroes)
-  CLICKS(OnClick_IngredientX2, OnClick_Confirm, OnClick_Hurry)
+  CLICKS(OnClick_IngredientX2, OnClick_Confirm, OnClick_SkipDelays)
   std::vector<Handle<UIPopup_GameResult_Item>> items_;
-  bool haveItemsCome_ = false;
+  bool areItemsRevealed_ = false;
   bool isWatching_ = false;  // the end on the field
   int coming_ = 0;           // of them
 };

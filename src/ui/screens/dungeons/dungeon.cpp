@@ -23,7 +23,7 @@ std::string Text(const std::string& key) { return Table_Language::Instance()->Ge
 CurrencyType TodaysStone() { return UserDataManager::UserResourceData.CurrentStoneType; }
 
 void SweepDungeon(const Entry& entry) {
-  if (!DungeonGains::Sweep(entry, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); })) return;
+  if (!DungeonRewards::Sweep(entry, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); })) return;
   const StageType dungeon = entry.battle.stageType;
   if (entry.price == CurrencyType::Ad) Analytics::LogDesignEvent("Ads:RV:" + Name(dungeon) + "Sweep");
   UIPopup_RewardReceived* notice = UIPopup_RewardReceived::Instance();
@@ -67,7 +67,7 @@ void UIPopup_Dungeon::SetLevel(int lv) {
 }
 
 void UIPopup_Dungeon::SetReward() {
-  const DungeonGains::Amounts gains = DungeonGains::Of(DungeonType, Level, TodaysStone());
+  const DungeonRewards::Amounts gains = DungeonRewards::Of(DungeonType, Level, TodaysStone());
   for (size_t i = 0; i < currencyItems.size(); ++i) currencyItems[i].Owner().SetActive(i < gains.size());
   size_t shown = 0;
   for (const auto& [type, amount] : gains)
@@ -78,7 +78,7 @@ void UIPopup_Dungeon::SetReward() {
 // Back from a locked level there is a way in again.
 void UIPopup_Dungeon::OnClick_PrevLevel() {
   SetLevel(Level - 1);
-  go_EnableEnter->Get<Button>()->Expected();
+  go_EnableEnter->Get<Button>()->SkipTapDelay();
 }
 
 void UIPopup_Dungeon::OnClick_Enter() {

@@ -63,15 +63,15 @@ void UIOutGame_MenuPage_Dungeon_Item::Initialize() {
 }
 
 void UIOutGame_MenuPage_Dungeon_Item::Refresh() {
-  level_ = DungeonGains::HighestOpenLevel(DungeonType);
+  level_ = DungeonRewards::HighestOpenLevel(DungeonType);
   go_Unlock->SetActive(IsOpen());
   go_Lock->SetActive(!IsOpen());
   RefrestNoti();
   if (!IsOpen()) return txt_UnlockCondition->SetText(DungeonLockText(DungeonType, 1));
   txt_Step->SetText(FormatText(Text("Desc_DungeonLevel"), level_));
   Price->ShowEntries(DungeonType);
-  const DungeonGains::Amounts gains =
-      DungeonGains::Of(DungeonType, level_, UserDataManager::UserResourceData.CurrentStoneType);
+  const DungeonRewards::Amounts gains =
+      DungeonRewards::Of(DungeonType, level_, UserDataManager::UserResourceData.CurrentStoneType);
   size_t shown = 0;
   for (UICurrency* cell : Rewards) cell->Owner().SetActive(shown++ < gains.size());
   shown = 0;

@@ -54,5 +54,5 @@ void UIPopup_Dungeon_HeroStone_Info::OnClick_Info(int no) {
 
 void UIPopup_Dungeon_HeroStone_Info::OnClickUserCurrencyBtn() {
   const double now = GetWorld().time.real;
-  if (now >= readyAt_ && DungeonGains::ChangeStone()) readyAt_ = now + 0.4;
+  if (now >= readyAt_ && DungeonRewards::ChangeStone()) readyAt_ = now + 0.4;
 }

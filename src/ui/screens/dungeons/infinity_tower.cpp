@@ -134,7 +134,7 @@ void UIPopup_InfinityTower::OnClick_Currency() { StartDungeon({{tower, int(tower
 void UIPopup_InfinityTower::StartDungeon(const Entry& entry) {
   if (enterDungeon_ || selectedFloor_ < 1 || Session::Current().IsLoading) return;
   if (!entry.IsOpen()) {  // it waits for a stage
-    Refuse(m_txt_Floor->Owner());
+    PlayErrorShake(m_txt_Floor->Owner());
     constexpr float aboveTheTower = 0.83f;
     return (void)UIPopup_GeneralNotify::Open(DungeonLockText(tower, selectedFloor_), aboveTheTower);
   }

@@ -19,7 +19,7 @@ constexpr size_t places = 50;
 RankDataManager& Ranks() { return *RankDataManager::Instance(); }
 
 // The player stands where his floors put him, whatever the board still thinks, and before others with as many.
-int PlaceOwn(std::vector<UserRankInfo>& entries, UserRankInfo& own) {
+int InsertPlayer(std::vector<UserRankInfo>& entries, UserRankInfo& own) {
   std::erase_if(entries, [&](const UserRankInfo& entry) { return entry.userID == own.userID; });
   const auto behind =
       std::ranges::find_if(entries, [&](const UserRankInfo& entry) { return own.score >= entry.score; });
@@ -35,18 +35,18 @@ int PlaceOwn(std::vector<UserRankInfo>& entries, UserRankInfo& own) {
 }
 }  // namespace
 
-void UIRankBoard::Await() {
+void UILeaderboard::Await() {
   m_go_Loading->SetActive(true);
   m_go_RankingList->SetActive(false);
 }
 
-void UIRankBoard::Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& own, std::vector<Goal> goals) {
-  holders_ = ByPlace(entries, places);
+void UILeaderboard::Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& own, std::vector<Goal> goals) {
+  holders_ = ByRank(entries, places);
   const bool isAlone =
       std::ranges::all_of(entries, [&](const UserRankInfo& entry) { return entry.userID == own.userID; });
   goals_ = isAlone ? std::move(goals) : std::vector<Goal>();
-  own_ = own;
-  const auto show = [this](UIRankPlace& cell, size_t index) {
+  playerEntry_ = own;
+  const auto show = [this](UIRankRow& cell, size_t index) {
     cell.Show(holders_[index] ? holders_[index]->rank : int(index) + 1, holders_[index]);
   };
   m_go_Loading->SetActive(false);
@@ -56,14 +56,14 @@ void UIRankBoard::Show(const std::vector<UserRankInfo>& entries, const UserRankI
   m_myRank->Show(own.rank, own);
   if (goals_.empty())
     return infiniteScroll->Show(
-        int(places - top), [show, top](Object& row, int index) { show(*row.Get<UIRankPlace>(), size_t(index) + top); });
+        int(places - top), [show, top](Object& row, int index) { show(*row.Get<UIRankRow>(), size_t(index) + top); });
 
   const int me = own.rank < 1 ? int(goals_.size())  // below all steps that are still ahead
                               : int(std::ranges::count_if(goals_, [&](const Goal& g) { return g.place < own.rank; }));
   const int rows = own.rank >= 1 && own.rank <= int(top) ? 0 : 1;  // of his own: among the first he has a card
   infiniteScroll->Show(int(goals_.size()) + rows, [this, me, rows](Object& row, int index) {
-    UIRankPlace& cell = *row.Get<UIRankPlace>();
-    if (rows > 0 && index == me) return cell.Show(own_.rank, own_);
+    UIRankRow& cell = *row.Get<UIRankRow>();
+    if (rows > 0 && index == me) return cell.Show(playerEntry_.rank, playerEntry_);
     const Goal& goal = goals_[size_t(index - (rows > 0 && index > me))];
     cell.ShowGoal(goal.place, goal.score);
   });
@@ -89,21 +89,21 @@ void UIPopup_RiftWorldRank::OnEnter() {
   const Handle<UIPopup_RiftWorldRank> self = this;
   Ranks().RequestRiftGetRankListPage(0, [self](RankList list) {
     if (!self) return;
-    if (list.how != Outcome::Done) Network::TellFailure(list.how == Outcome::Silent);
+    if (list.how != Outcome::Done) Network::ShowError(list.how == Outcome::NoResponse);
     const UserRiftData& rift = UserDataManager::UserRiftData;
     UIPopup_SpicyRift* lobby = UIPopup_SpicyRift::Instance();
     if (lobby && list.how == Outcome::Done) lobby->ShowRankers(list.entries);
-    self->Show(list.entries, OwnRankInfo(rift.RiftRank, rift.RiftPoint), self->Goals());
+    self->Show(list.entries, GetPlayerRankInfo(rift.RiftRank, rift.RiftPoint), self->Goals());
   });
 }
 
 // The last places that earn each chest.
-std::vector<UIRankBoard::Goal> UIPopup_RiftWorldRank::Goals() const {
+std::vector<UILeaderboard::Goal> UIPopup_RiftWorldRank::Goals() const {
   std::vector<Goal> goals;
   if (HasServer(Server::Rift)) return goals;
   for (const TableDungeonData_RiftRankReward* band = Table_Dungeon::Instance()->GetRiftRankReward(4);
        band && band->RankMax > 0; band = Table_Dungeon::Instance()->GetRiftRankReward(band->RankMax + 1))
-    goals.push_back({band->RankMax, OwnBoards::RiftPointsFor(band->RankMax)});
+    goals.push_back({band->RankMax, LocalLeaderboards::RiftPointsFor(band->RankMax)});
   return goals;
 }
 
@@ -114,13 +114,15 @@ void UIPopup_InfinityTowerWorldRank::OnEnter() {
   const Handle<UIPopup_InfinityTowerWorldRank> self = this;
   Ranks().RequestGetRankListPage(RankType::infinityTower, 0, [self](RankList list) {
     if (!self) return;
-    if (list.how != Outcome::Done) Network::TellFailure(list.how == Outcome::Silent);
+    if (list.how != Outcome::Done) Network::ShowError(list.how == Outcome::NoResponse);
     UserInfinityData& tower = UserDataManager::UserInfinityData;
-    UserRankInfo own = OwnRankInfo(tower.Rank, UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1);
-    if (list.how == Outcome::Done) tower.SetInfinityTowerRank(PlaceOwn(list.entries, own));
+    UserRankInfo own =
+        GetPlayerRankInfo(tower.Rank, UserDataManager::GetDungeonLv(StageType::Dungeon_InfinityTower) - 1);
+    if (list.how == Outcome::Done) tower.SetInfinityTowerRank(InsertPlayer(list.entries, own));
     std::vector<Goal> goals;
     if (!HasServer(Server::Board))
-      for (const int place : {10, 50, 100, 200, 500, 1000}) goals.push_back({place, OwnBoards::FloorsFor(place)});
+      for (const int place : {10, 50, 100, 200, 500, 1000})
+        goals.push_back({place, LocalLeaderboards::FloorsFor(place)});
     self->Show(list.entries, own, std::move(goals));
   });
 }

@@ -8,7 +8,7 @@
 #include "ui/kit/amounts/time_left.h"
 #include "ui/screens/dungeons/rank_place.h"
 
-class UIRankBoard : public IUIPopup {
+class UILeaderboard : public IUIPopup {
  protected:
   void Await();
   struct Goal {
@@ -18,18 +18,18 @@ class UIRankBoard : public IUIPopup {
   void Show(const std::vector<UserRankInfo>& entries, const UserRankInfo& own, std::vector<Goal> goals = {});
 
  private:
-  WIDGETS(UIRankPlace, top3List)
-  WIDGET(UIRankPlace, m_myRank)
+  WIDGETS(UIRankRow, top3List)
+  WIDGET(UIRankRow, m_myRank)
   WIDGET(List, infiniteScroll)
   WIDGET(Object, m_go_RankingList)
   WIDGET(Object, m_go_Loading)
   std::vector<std::optional<UserRankInfo>> holders_;
   std::vector<Goal> goals_;  // the best first
-  UserRankInfo own_;
+  UserRankInfo playerEntry_;
 };
 
 // The running week of the rift. It closes when that is over.
-class UIPopup_RiftWorldRank : public UIPopup<UIPopup_RiftWorldRank, UIRankBoard> {
+class UIPopup_RiftWorldRank : public UIPopup<UIPopup_RiftWorldRank, UILeaderboard> {
  public:
   void Initialize() override;
   void OnEnter();
@@ -41,7 +41,7 @@ class UIPopup_RiftWorldRank : public UIPopup<UIPopup_RiftWorldRank, UIRankBoard>
 };
 
 // The floors of the tower.
-class UIPopup_InfinityTowerWorldRank : public UIPopup<UIPopup_InfinityTowerWorldRank, UIRankBoard> {
+class UIPopup_InfinityTowerWorldRank : public UIPopup<UIPopup_InfinityTowerWorldRank, UILeaderboard> {
  public:
   void OnEnter();
 };

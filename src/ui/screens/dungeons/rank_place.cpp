@@ -18,7 +18,7 @@
 #include "ui/screens/dungeons/dungeon_page.h"
 #include "ui/screens/profile/profile.h"
 
-COMPONENT(UIRankPlace)
+COMPONENT(UIRankRow)
 
 namespace {
 std::string OrNone(int number) { return number < 1 ? "-" : std::to_string(number); }
@@ -34,11 +34,11 @@ std::string ScoreText(RankBoard board, const UserRankInfo& info) {
 }
 }  // namespace
 
-UserRankInfo OwnRankInfo(int rank, const BigInteger& score) {
-  return {NorvaneService::GetUserIndex(), rank, score, OwnProfile()};
+UserRankInfo GetPlayerRankInfo(int rank, const BigInteger& score) {
+  return {NorvaneService::GetUserIndex(), rank, score, GetPlayerProfile()};
 }
 
-std::vector<std::optional<UserRankInfo>> ByPlace(const std::vector<UserRankInfo>& entries, size_t places) {
+std::vector<std::optional<UserRankInfo>> ByRank(const std::vector<UserRankInfo>& entries, size_t places) {
   std::vector<std::optional<UserRankInfo>> holders(places);
   size_t next = 0;  // who shares a rank with the one before stands behind him
   for (const UserRankInfo& entry : entries) {
@@ -50,7 +50,7 @@ std::vector<std::optional<UserRankInfo>> ByPlace(const std::vector<UserRankInfo>
   return holders;
 }
 
-void UIRankPlace::ShowGoal(int rank, const BigInteger& score) {
+void UIRankRow::ShowGoal(int rank, const BigInteger& score) {
   Show(rank);
   for (Label* label : txt_Rank) label->SetText("");
   go_Empty->SetActive(false);
@@ -61,7 +61,7 @@ void UIRankPlace::ShowGoal(int rank, const BigInteger& score) {
                              : Function::MoneyFormatter::GetMoneyString(score, CurrencyType::RiftPoint));
 }
 
-void UIRankPlace::Show(int rank, std::optional<UserRankInfo> info) {
+void UIRankRow::Show(int rank, std::optional<UserRankInfo> info) {
   rank_ = rank;
   info_ = std::move(info);
   for (Label* label : txt_Rank) label->SetText(OrNone(rank));
@@ -83,7 +83,7 @@ void UIRankPlace::Show(int rank, std::optional<UserRankInfo> info) {
   if (info_) ShowUser(*info_);
 }
 
-void UIRankPlace::ShowUser(const UserRankInfo& info) {
+void UIRankRow::ShowUser(const UserRankInfo& info) {
   const UserProfile profile = info.userInfo.value_or(UserProfile{.picture = "Default_0001"});
   const bool isKnown = info.userInfo.has_value();
   Face->Show(profile.picture, profile.frame);
@@ -99,16 +99,16 @@ void UIRankPlace::ShowUser(const UserRankInfo& info) {
   SpriteManager::GetNameEffect(profile.nameEffect, *txt_UserName);
 }
 
-void UIRankPlace::OnClick_ShowUserInfo() {
+void UIRankRow::OnClick_ShowUserInfo() {
   if (!info_ || !info_->userInfo) return;
-  UserProfile profile = IsMe(*info_) ? OwnProfile() : *info_->userInfo;
+  UserProfile profile = IsMe(*info_) ? GetPlayerProfile() : *info_->userInfo;
   if (profile.name.empty()) profile.name = Function::GetUserNameOf(info_->userID);
   profile.riftLvMax = std::max(profile.riftLvMax, profile.riftLv);
   if (board == RankBoard::Rift) profile.riftScoreMax = std::max(profile.riftScoreMax, info_->score);
   UIPopup_Profile_Other::Open(std::move(profile));
 }
 
-void UIRankPlace::OnClick_Reward() {
+void UIRankRow::OnClick_Reward() {
   if (const TableDungeonData_RiftRankReward* band = Table_Dungeon::Instance()->GetRiftRankReward(rank_))
     UIPopup_CurrencyBubbleList::Open(&imageRewardBox->Owner(), imageRewardBox->Owner().WorldPosition(),
                                      band->RewardDictionary);

@@ -12,7 +12,7 @@
 #define RANK_BOARDS(X) X(Rift, 0) X(Tower, 1)
 ENUM(RankBoard, uint8_t, RANK_BOARDS)
 
-class UIRankPlace : public UIPart {
+class UIRankRow : public UIPart {
  public:
   void Show(int rank, std::optional<UserRankInfo> info = {});  // without one nobody has it yet
   void ShowGoal(int rank, const BigInteger& score);            // what it takes to be among so many
@@ -32,7 +32,7 @@ class UIRankPlace : public UIPart {
   OPTIONAL_WIDGET(Label, txt_GoalScore)
   OPTIONAL_WIDGET(Image, img_Trophy)
   OPTIONAL_WIDGET(Object, go_Podium)  // the colour of the first three places
-  WIDGET(UIProfileFace, Face)
+  WIDGET(UIProfilePicture, Face)
   WIDGET(Label, txt_UserLv)
   OPTIONAL_WIDGET(Label, txt_UserName)
   WIDGET(Label, txt_UserScore)
@@ -44,7 +44,7 @@ class UIRankPlace : public UIPart {
   std::optional<UserRankInfo> info_;
 };
 
-UserRankInfo OwnRankInfo(int rank, const BigInteger& score);  // the player, as he is now
+UserRankInfo GetPlayerRankInfo(int rank, const BigInteger& score);  // the player, as he is now
 
 // Who holds the first so many places. Somebody further down may be on the list, too: the player himself.
-std::vector<std::optional<UserRankInfo>> ByPlace(const std::vector<UserRankInfo>& entries, size_t places);
+std::vector<std::optional<UserRankInfo>> ByRank(const std::vector<UserRankInfo>& entries, size_t places);

@@ -26,10 +26,10 @@ std::string WeekText(const char* key, int week) {
   return FormatText(texts.GetLanguage(key), texts.GetLanguage("Title_Dungeon_Rift"), week);
 }
 
-void TakeResult(const RiftRankState& week, bool isSeen) {
+void ClaimResult(const RiftRankState& week, bool isSeen) {
   const Session& session = Session::Current();
   const bool byMail = !isSeen || !session.IsInDiner() || session.CurrentTutorial != TutorialType::None;
-  RiftResult result = RiftResult::Take(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo, byMail);
+  RiftResult result = RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo, byMail);
   Ranks().riftStateUpdateNotification();
   if (!byMail) UIPopup_RiftWorldRankResult::Open(std::move(result));
 }
@@ -66,7 +66,7 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::SetRiftState() {
   txt_StateTime->Owner().SetActive(isAwaited);
   go_LoadingRetry->SetActive(false);
   go_Loading->SetActive(isUnknown || (hasResult && Ranks().IsClaiming()));
-  if (isUnknown) return Shown();
+  if (isUnknown) return OnShown();
 
   const int end = TimeManager::GetCurrentTime(true) + week.GetRemainTime();
   txt_State->SetText(hasResult             ? WeekText("Title_Rift_EndEvent", week.prevWeekNo)
@@ -94,13 +94,13 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::SetMyRank() {
 
 // ---- while nobody says which week it is ----
 
-void UIOutGame_MenuPage_Dungeon_Item_Rift::Shown() {
+void UIOutGame_MenuPage_Dungeon_Item_Rift::OnShown() {
   const bool isClaiming = RankDataManager::IsInstance() && Ranks().IsClaiming();
   if (Owner().IsShown() && go_Loading->IsActive() && !isClaiming)
-    retryWait_ = Start(Patience());  // its parts are shown after it
+    retryWait_ = Start(ShowRetryAfterTimeout());  // its parts are shown after it
 }
 
-Routine UIOutGame_MenuPage_Dungeon_Item_Rift::Patience() {
+Routine UIOutGame_MenuPage_Dungeon_Item_Rift::ShowRetryAfterTimeout() {
   co_await Seconds(10);
   go_Loading->SetActive(false);
   go_LoadingRetry->SetActive(true);
@@ -109,13 +109,13 @@ Routine UIOutGame_MenuPage_Dungeon_Item_Rift::Patience() {
 void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Retry() {
   const Handle<UIOutGame_MenuPage_Dungeon_Item_Rift> self = this;
   Ranks().RequestRiftGetWeekState(Rift().WeekNo, [self](Outcome how) {
-    if (self) self->TellIfLost(how);
+    if (self) self->ShowErrorUnlessDone(how);
   });
   SetRiftState();
 }
 
-void UIOutGame_MenuPage_Dungeon_Item_Rift::TellIfLost(Outcome how) const {
-  if (how != Outcome::Done && Owner().IsShown()) Network::TellFailure(how == Outcome::Silent);
+void UIOutGame_MenuPage_Dungeon_Item_Rift::ShowErrorUnlessDone(Outcome how) const {
+  if (how != Outcome::Done && Owner().IsShown()) Network::ShowError(how == Outcome::NoResponse);
 }
 
 // ---- the last week's result ----
@@ -125,12 +125,12 @@ void UIOutGame_MenuPage_Dungeon_Item_Rift::OnClick_Reward() {
   if (week.prevWeekNo < 1 || Ranks().IsClaiming()) return;
   const Handle<UIOutGame_MenuPage_Dungeon_Item_Rift> self = this;
   Ranks().RequestRiftCompleteRankReward(week.prevWeekNo, [week, self](Outcome how) {
-    if (how == Outcome::Done) return TakeResult(week, self && self->Owner().IsShown());
-    if (self && how == Outcome::Silent) self->TellIfLost(how);
+    if (how == Outcome::Done) return ClaimResult(week, self && self->Owner().IsShown());
+    if (self && how == Outcome::NoResponse) self->ShowErrorUnlessDone(how);
     // It can be tried again if it is still there. Else an earlier try was heard, and it comes by mail.
     Ranks().RequestRiftGetWeekState(week.prevWeekNo, [week, self, how](Outcome asked) {
       const bool isThere = Ranks().currentState.prevWeekNo == week.prevWeekNo;
-      if (self && how == Outcome::Refused) self->TellIfLost(isThere ? how : asked);
+      if (self && how == Outcome::Refused) self->ShowErrorUnlessDone(isThere ? how : asked);
     });
   });
   SetRiftState();

@@ -14,14 +14,14 @@ class UIOutGame_MenuPage_Dungeon_Item_Rift : public UIOutGame_MenuPage_Dungeon_I
   void Refresh() override;
 
  protected:
-  void Shown() override;
+  void OnShown() override;
 
  private:
   bool CanEnterNow() const override;
   void SetRiftState();
   void SetMyRank();
-  Routine Patience();
-  void TellIfLost(Outcome how) const;
+  Routine ShowRetryAfterTimeout();
+  void ShowErrorUnlessDone(Outcome how) const;
   void OnClick_Retry();
   void OnClick_Reward();
   WIDGET(Object, go_Disable)

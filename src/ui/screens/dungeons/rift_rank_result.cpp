@@ -30,6 +30,6 @@ void UIPopup_RiftWorldRankResult::Destroy() {
   if (Session::Current().IsInDiner() && RankDataManager::Instance()->currentState.IsOpen()) UIPopup_SpicyRift::Open();
 }
 
-void UIPopup_RiftWorldRankResult::OnClick_Hurry() {
-  if (!Hurry(Owner())) Close();
+void UIPopup_RiftWorldRankResult::OnClick_SkipDelays() {
+  if (!SkipDelays(Owner())) Close();
 }

@@ -13,7 +13,7 @@ class UIPopup_RiftWorldRankResult : public UIPopup<UIPopup_RiftWorldRankResult> 
   void Destroy() override;
 
  private:
-  void OnClick_Hurry();  // a tap beside the button: shows all at once, or confirms
+  void OnClick_SkipDelays();  // a tap beside the button: shows all at once, or confirms
   WIDGET(Label, m_txt_Desc)
   WIDGET(Label, m_txt_RiftLevel)
   WIDGET(Label, m_txt_Rank)
@@ -21,6 +21,6 @@ class UIPopup_RiftWorldRankResult : public UIPopup<UIPopup_RiftWorldRankResult> 
   WIDGETS(Image, m_trophyIcon)
   WIDGET(UIItem_RewardGrid, m_rewardGrid)
   WIDGET(TweenScale, m_tween_Button)
-  CLICKS(OnClick_Hurry)
-  RewardShares shares_;
+  CLICKS(OnClick_SkipDelays)
+  DelayedRewards shares_;
 };

@@ -40,7 +40,7 @@ BigInteger Variable(const char* name) {
 }
 
 // The rift borrows one of the stages that the player has reached, and each chapter's first has no last boss.
-float LastBossShare() {
+float LastBossRatio() {
   const int highest =
       std::max(Function::GetStageLevel(UserDataManager::HighestChapter(), UserDataManager::HighestStageNo()), 2);
   int count = 0;
@@ -110,27 +110,27 @@ void UIPopup_SpicyRift::RefreshRankerInfo() {
   m_Ranker->SetActive(false);
   m_RankerLoading->SetActive(true);
   asking_.Stop();
-  asking_ = Start(AskForRankers());
+  asking_ = Start(RequestRankers());
 }
 
-Routine UIPopup_SpicyRift::AskForRankers() {
+Routine UIPopup_SpicyRift::RequestRankers() {
   constexpr float pause = 61;  // seconds, after which a board that didn't answer is asked again
   for (bool isFirst = true;; isFirst = false) {
     Ranks().RefreshRiftRank();
-    Answer<RankList> answer;
+    Future<RankList> answer;
     Ranks().RequestRiftGetRankListCount(int(m_RankerList.size()), answer);
     RankList list = co_await answer;
     if (list.how == Outcome::Done) {
       ShowRankers(list.entries);
       co_return;
     }
-    if (isFirst) Network::TellFailure(list.how == Outcome::Silent);
+    if (isFirst) Network::ShowError(list.how == Outcome::NoResponse);
     co_await RealSeconds(pause);
   }
 }
 
 void UIPopup_SpicyRift::ShowRankers(const std::vector<UserRankInfo>& best) {
-  const auto holders = ByPlace(best, m_RankerList.size());
+  const auto holders = ByRank(best, m_RankerList.size());
   for (size_t i = 0; i < holders.size(); ++i)
     m_RankerList[i].Show(holders[i] ? holders[i]->rank : int(i) + 1, holders[i]);
   m_Ranker->SetActive(true);
@@ -142,7 +142,7 @@ void UIPopup_SpicyRift::ShowRankers(const std::vector<UserRankInfo>& best) {
 void UIPopup_SpicyRift::SelectStone(int level) {
   SelectedStone = level;
   RefreshStoneList();
-  m_go_ButtonRiftStart_Enable->Get<Button>()->Expected();
+  m_go_ButtonRiftStart_Enable->Get<Button>()->SkipTapDelay();
 }
 
 void UIPopup_SpicyRift::RefreshStoneList() {
@@ -174,7 +174,7 @@ void UIPopup_SpicyRift::ShowRewards() {
       {CurrencyType::RiftStone, 1, std::to_string(level + 1)},  // of the last boss
       {CurrencyType::RiftStone, 1, std::to_string(level)},      // and of the one before
       {CurrencyType::RiftPoint, Table_Dungeon::Instance()->GetDungeonRiftPoint(level)},
-      {CurrencyType::Gold, StageGains::TreasureGold(gold) * 3}};
+      {CurrencyType::Gold, StageRewards::TreasureGold(gold) * 3}};
   for (UICurrency* cell : m_item_ClearRewards) cell->Owner().SetActive(false);
   size_t shown = 0;
   for (const UICurrencyItemData& reward : rewards) {
@@ -184,7 +184,7 @@ void UIPopup_SpicyRift::ShowRewards() {
   }
   const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(int(dungeon), level);
   if (!row) return;
-  for (const auto& [cell, odds] : {std::pair(0, row->LastBoss_RSMin * LastBossShare()), {1, row->MidBoss_RSMin}}) {
+  for (const auto& [cell, odds] : {std::pair(0, row->LastBoss_RSMin * LastBossRatio()), {1, row->MidBoss_RSMin}}) {
     Label& text = *m_item_ClearRewards[size_t(cell)].Owner().Find<Label>("txt_Currency");
     text.SetText(std::to_string(Function::RoundToInt(odds)) + "%");
     text.Owner().SetActive(true);
@@ -203,7 +203,7 @@ void UIPopup_SpicyRift::OnClick_AutoMerge() {
   const std::vector<int> merged = Rift().CombineAllRiftStone();
   UserResourceManager::RefreshResource(CurrencyType::RiftStone);
   Sparkle(merged);
-  if (merged.empty()) ShowNotice(Text("Desc_Rift_NoPair"));
+  if (merged.empty()) ShowToast(Text("Desc_Rift_NoPair"));
 }
 
 void UIPopup_SpicyRift::Sparkle(const std::vector<int>& levels) {
@@ -216,8 +216,8 @@ void UIPopup_SpicyRift::Sparkle(const std::vector<int>& levels) {
 
 void UIPopup_SpicyRift::OnClickGoGame() {
   if (!Ranks().currentState.IsOpen() || !Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1))
-    return ShowNotice(Text("Desc_Error"));
-  if (SelectedStone < 1) return ShowNotice(Text(levels_.empty() ? "Desc_Rift_NoStone" : "Desc_Rift_SelectStone"));
+    return ShowToast(Text("Desc_Error"));
+  if (SelectedStone < 1) return ShowToast(Text(levels_.empty() ? "Desc_Rift_NoStone" : "Desc_Rift_SelectStone"));
   // Toasts about stones would still cover the beginning of the battle.
   for (const char* toast : {"Desc_Rift_NoPair", "Desc_Rift_SelectStone"})
     UIPopup_GeneralNotify::CloseIfShowing(Text(toast));

@@ -43,7 +43,7 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
   void RefreshMyInfos();
   void RefreshStoneList();
   void RefreshRankerInfo();
-  Routine AskForRankers();
+  Routine RequestRankers();
   void SelectStone(int level);
   void ShowRewards();
   void OnClick_Merge();
@@ -61,7 +61,7 @@ class UIPopup_SpicyRift : public UIPopup<UIPopup_SpicyRift> {
   WIDGET(Image, m_TrophyIcon)
   WIDGET(Object, m_Ranker)
   WIDGET(Object, m_RankerLoading)
-  WIDGETS(UIRankPlace, m_RankerList)
+  WIDGETS(UIRankRow, m_RankerList)
   WIDGET(Object, StoneArea)
   WIDGET(List, Stones)
   WIDGET(Object, m_go_NoneStone)

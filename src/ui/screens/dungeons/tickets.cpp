@@ -11,7 +11,7 @@
 bool HasTicket(StageType dungeon) {
   if (CanPayEntry(dungeon)) return true;
   if (!Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon))
-    ShowNotice(Table_Language::Instance()->GetLanguage("Desc_DungeonTicketSoldout"));
+    ShowToast(Table_Language::Instance()->GetLanguage("Desc_DungeonTicketSoldout"));
   return false;
 }
 

@@ -49,7 +49,7 @@ void UIPopup_ChapterAchievement::ShowReward(UIChest& chest, int step) {
   for (Image* image : Widgets<Image>(&chest, "img_Reward"))
     image->SetPicture(row->IsBox() ? SpriteManager::GetBoxRewardImage(row->RewardImage) : RewardPicture(type, amount));
   chest.Owner().Find<Label>("txt_Value")->SetText("x" + (row->IsBox() ? "1" : RewardCount(type, amount)));
-  Box& box = *Box::Of(chest.Owner());
+  Box& box = *Box::Find(chest.Owner());
   box.SetAnchor({{row->Progress / 100, 1}, {row->Progress / 100, 1}});
 
   const UserAchievementData& achievements = UserDataManager::UserAchievementData;

@@ -88,10 +88,10 @@ void UIPopup_QuestList_DailyQuest::RefreshDailyQuest() {
     if (i >= rows.size()) continue;
     const int needed = rows[i].PointCount;
     const float place = float(needed) / float(maxPointCount_);
-    Box::Of(chest.Owner())->SetAnchor({{place, 1}, {place, 1}});
+    Box::Find(chest.Owner())->SetAnchor({{place, 1}, {place, 1}});
     chest.Owner().Find<Label>("txt_Value")->SetText(std::to_string(needed));
     chest.Show({rows[i].GetRewardDictionary(), "", points >= needed, Daily().IsReceiveDailyQuestReward(needed)}, [] {
-      const OneNotice notice([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+      const RewardPopupBatch notice([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
       for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
         Claims::DailyChest(row.PointCount);
     });

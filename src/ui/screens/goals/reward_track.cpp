@@ -26,7 +26,7 @@ COMPONENT(UIPassRow)
 void UIPassCell::Show(const RewardTrack& track, int step) {
   track_ = &track;
   step_ = step;
-  const RewardTrack::Gift gift = track.GiftOf(step, no, isBM);
+  const RewardTrack::TrackReward gift = track.GetTrackReward(step, no, isBM);
   Owner().SetActive(gift.type != CurrencyType::None);
   if (!Owner().IsActive()) return;
   SetCurrency(gift.type, gift.amount);
@@ -56,7 +56,7 @@ void UIPassRow::Show(const RewardTrack& track, int step) {
   go_StepBG_Lock->SetActive(step > current);
   for (Label* label : txt_Step) label->SetText(std::to_string(step));
 
-  const float way = float(current - step) + track.Share();  // how far the player is beyond this row
+  const float way = float(current - step) + track.GetStepProgress();  // how far the player is beyond this row
   GaugeBefore->amount = std::clamp(way * 2 + 1, 0.f, 1.f);
   GaugeBehind->amount = std::clamp(way * 2, 0.f, 1.f);
   GaugeBefore->Owner().Parent()->SetActive(step > track.First());
@@ -96,7 +96,7 @@ void UIPopup_LevelUpPass::RefreshHead() {
   const TableLevelData* row = Table_Level::Instance()->GetTableLevelData(level);
   const bool goesOn = row && level < Table_Level::Instance()->MaximumLevel;
   txt_Level->SetText(Table_Language::Instance()->GetLanguage("Label_Level") + " " + std::to_string(level));
-  img_LevelGauge->amount = goesOn ? Track().Share() : 1;
+  img_LevelGauge->amount = goesOn ? Track().GetStepProgress() : 1;
   txt_Exp->SetText(goesOn ? FormatText("{0}/{1}", int(std::floor(UserDataManager::Exp())), row->Exp)
                           : Table_Language::Instance()->GetLanguage("Desc_MaxLevel"));
 }

@@ -24,7 +24,7 @@ class UIOutGame_Collection_Deck : public UIPart {
   void Initialize();  // from then on it follows the player's decks
 
  protected:
-  void Shown() override { Refresh(); }
+  void OnShown() override { Refresh(); }
 
  private:
   void Refresh();

@@ -38,7 +38,7 @@ void UIOutGame_Collection_Page_Hero::Refresh() {
       {{texts.GetLanguage("Desc_OwnedHeroes"), owned, FormatText("{0}/{1}", owned, owned + others)},
        {texts.GetLanguage("Desc_UnownedHeroes"), others}},
       [this, owned = std::move(heroes[0]), others = std::move(heroes[1])](Object& cell, int group, int index) {
-        Box::For(cell).fade = group == 0 ? 1 : 0.6f;
+        Box::GetOrAdd(cell).fade = group == 0 ? 1 : 0.6f;
         cell.Get<UIItem_Slot_Hero>()->Initialize((group == 0 ? owned : others)[size_t(index)], OwnedParts(true),
                                                  [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
       });
@@ -80,7 +80,7 @@ void UIOutGame_Collection_Page_Relic::Refresh() {
   std::ranges::stable_sort(relics, std::greater(), &std::pair<int, int>::first);
   const int count = int(relics.size()), lines = (count + recycleList->columns - 1) / recycleList->columns;
   go_Few->SetActive(lines <= 2);  // the rest of the page would be blank
-  Box::For(*go_Few).SetOffsets({16, 18}, {-16, -32 - recycleList->lineHeight * float(lines)});
+  Box::GetOrAdd(*go_Few).SetOffsets({16, 18}, {-16, -32 - recycleList->lineHeight * float(lines)});
   recycleList->Show({{"", count}}, [this, relics = std::move(relics)](Object& cell, int, int index) {
     cell.Get<UIItem_Slot_Relic>()->Initialize(relics[size_t(index)].second, false, OwnedParts(true),
                                               [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });

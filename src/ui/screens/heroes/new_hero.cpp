@@ -40,10 +40,10 @@ void NewHeroPopup::Destroy() {
 bool NewHeroPopup::TrySkipAnimations() {
   const ClipPlayer* show = Owner().Get<ClipPlayer>();
   if (!show || !show->IsPlaying()) return false;
-  SkipShow(Owner());
+  SkipAnimations(Owner());
   return true;
 }
 
-void NewHeroPopup::OnClick_Hurry() {
+void NewHeroPopup::OnClick_SkipDelays() {
   if (!TrySkipAnimations()) Close();
 }

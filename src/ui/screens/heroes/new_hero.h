@@ -21,7 +21,7 @@ class NewHeroPopup : public IUIPopup {
   bool TrySkipAnimations() override;
 
  private:
-  void OnClick_Hurry();  // shows all at once, then closes
+  void OnClick_SkipDelays();  // shows all at once, then closes
   WIDGET(Object, go_New)
   WIDGET(Label, txt_Name)
   WIDGET(Label, txt_Desc)
@@ -31,7 +31,7 @@ class NewHeroPopup : public IUIPopup {
   WIDGET(Image, img_Bell)
   WIDGET(Object, go_Cards)
   WIDGET(Label, txt_Cards)
-  CLICKS(OnClick_Hurry)
+  CLICKS(OnClick_SkipDelays)
   std::function<void()> end_;
 };
 

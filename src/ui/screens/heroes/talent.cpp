@@ -128,7 +128,7 @@ void UIOutGame_MenuPage_Talent::Refresh() {
 
 void UIOutGame_MenuPage_Talent::Raise(TalentUpgradeType type) {
   const int maxLv = UserDataManager::GetTalentMaxLv();
-  TalentRaise raise = RaiseTalent(type);
+  TalentUpgradeResult raise = UpgradeTalent(type);
   if (!raise.isRaised) return;
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
   for (UIItem_TalentUpgradeSlot* slot : talentSlots)
@@ -166,4 +166,4 @@ void UIOutGame_MenuPage_Talent::EndReward() {
   Refresh();
 }
 
-void UIOutGame_MenuPage_Talent::Hidden() { EndReward(); }  // nobody sees the gauge any more
+void UIOutGame_MenuPage_Talent::OnHidden() { EndReward(); }  // nobody sees the gauge any more

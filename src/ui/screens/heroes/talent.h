@@ -66,7 +66,7 @@ class UIOutGame_MenuPage_Talent : public UIOutGame_MenuPage<UIOutGame_MenuPage_T
   void Raise(TalentUpgradeType type);
 
  protected:
-  void Hidden() override;
+  void OnHidden() override;
 
  private:
   void ShowReward();
@@ -75,5 +75,5 @@ class UIOutGame_MenuPage_Talent : public UIOutGame_MenuPage<UIOutGame_MenuPage_T
   WIDGET(Label, txt_HPValue)
   WIDGET(UIItem_Talent_Reward, talentReward)
   WIDGETS(UIItem_TalentUpgradeSlot, talentSlots)
-  TalentRaise reward_;  // of the chest that opens now: the player's already, but not shown yet
+  TalentUpgradeResult reward_;  // of the chest that opens now: the player's already, but not shown yet
 };

@@ -19,12 +19,12 @@
 #include "ui/screens/heroes/hero_panel.h"
 #include "ui/screens/rewards/reward_received.h"
 
-COMPONENT(UIGrowth)
+COMPONENT(UIStatChange)
 POPUP(UIPopup_HeroUpgrade_Level)
 POPUP(UIPopup_HeroUpgrade_Awake)
 POPUP(UIPopup_HeroUpgrade_Infusion)
 
-void UIGrowth::Show(float now, float next) {
+void UIStatChange::Show(float now, float next) {
   const auto text = [this](float value) { return Function::FormatNumber(value) + unit; };
   UIChange::Show(text(now), next != now ? text(next) : "");
   // Large numbers are shown whole, and so is what lies between them.
@@ -123,16 +123,16 @@ void HeroUpgradePopup::ShowInfusion(const CharacterData& row, const HeroLevels& 
 }
 
 void HeroUpgradePopup::OnClick_Upgrade() {
-  const bool isDone = upgrade == HeroUpgrade::Level   ? TrainHero(CharacterType)
+  const bool isDone = upgrade == HeroUpgrade::Level   ? UpgradeHero(CharacterType)
                       : upgrade == HeroUpgrade::Awake ? AwakenHero(CharacterType)
                                                       : InfuseHero(CharacterType);
   if (!isDone) {
     if (isSecret_) return;  // who taps twice waits for the light, too
     Refresh();              // the price may still be that of the step before
-    for (UICost* cost : Owner().All<UICost>()) cost->RefuseIfMissing();
+    for (UICost* cost : Owner().All<UICost>()) cost->ShakeIfTooExpensive();
     return;
   }
-  ShowNotice(false);
+  SetRewardPopupVisible(false);
   if (ClipPlayer* show = Owner().Get<ClipPlayer>()) show->Play();
   isSecret_ = secret > 0;
   if (!isSecret_) Reveal();
@@ -154,7 +154,7 @@ void HeroUpgradePopup::OnClick_Skip() {
   if (!show || !show->IsPlaying()) return;
   if (isSecret_)  // its fanfare would be skipped, too
     SoundManager::ActiveSound(upgrade == HeroUpgrade::Awake ? SoundType::OutGame_TADA : SoundType::OutGame_Upgrade);
-  SkipShow(Owner());
+  SkipAnimations(Owner());
   Rest();
 }
 
@@ -164,11 +164,11 @@ void HeroUpgradePopup::Rest() {
   Refresh();
   const bool sleeps = upgrade == HeroUpgrade::Awake && !HeroLevels::Of(CharacterType).IsFullyAwake();
   figure_->Play(sleeps ? "ui/hero#sleep" : "ui/hero#idle 1");
-  ShowNotice(true);
+  SetRewardPopupVisible(true);
 }
 
 // A step may bring something besides. The news of it wait until the hero was celebrated.
-void HeroUpgradePopup::ShowNotice(bool isShown) {
+void HeroUpgradePopup::SetRewardPopupVisible(bool isShown) {
   UIPopup_RewardReceived* notice = UIPopup_RewardReceived::Instance();
   if (!notice || notice->Owner().IsActive() == isShown) return;
   notice->Owner().SetActive(isShown);

@@ -19,7 +19,7 @@ struct CharacterData;
 ENUM(HeroUpgrade, uint8_t, HERO_UPGRADES)
 
 // A number that grows: "980 > 1040", and "+60" beside it.
-class UIGrowth : public UIChange {
+class UIStatChange : public UIChange {
  public:
   void Show(float now, float next);  // the same twice: it doesn't grow
 
@@ -34,7 +34,7 @@ class HeroUpgradePopup : public IUIPopup {
  public:
   void Initialize() override;
   void OnEnter(::CharacterType hero);
-  void OnExit() override { ShowNotice(true); }
+  void OnExit() override { SetRewardPopupVisible(true); }
 
   ::CharacterType CharacterType = ::CharacterType::None;
   Object& UpgradeButton() const { return *go_EnableButton; }
@@ -54,16 +54,16 @@ class HeroUpgradePopup : public IUIPopup {
   void ShowInfusion(const CharacterData& row, const HeroLevels& levels);
   void Reveal();
   void Rest();
-  void ShowNotice(bool isShown);
+  void SetRewardPopupVisible(bool isShown);
   void OnClick_Upgrade();
   void OnClick_Skip();
 
   OPTIONAL_WIDGET(Label, txt_Name)
   WIDGET(Label, txt_Desc)
   WIDGET(FigureImage, img_Hero)
-  OPTIONAL_WIDGET(UIGrowth, level)  // each kind of upgrade has some of these
-  OPTIONAL_WIDGET(UIGrowth, power)
-  OPTIONAL_WIDGET(UIGrowth, support)
+  OPTIONAL_WIDGET(UIStatChange, level)  // each kind of upgrade has some of these
+  OPTIONAL_WIDGET(UIStatChange, power)
+  OPTIONAL_WIDGET(UIStatChange, support)
   OPTIONAL_WIDGET(Label, txt_Cheer)
   OPTIONAL_WIDGET(Label, txt_Reached)  // while a level is celebrated
   OPTIONAL_WIDGET(Label, txt_PrevLevel)

@@ -95,7 +95,7 @@ void UIItem_Main_IngredientList::RefreshDetailList() {
   txt_Page->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_Branch"), chapter_));
 }
 
-void UIItem_Main_IngredientList::Lift(int order) {
+void UIItem_Main_IngredientList::RaiseCanvas(int order) {
   Canvas* bubble = go_IngredientBubble->Get<Canvas>();
   if (bubbleOrder_ == 0 && bubble) bubbleOrder_ = bubble->order;
   if (bubble) bubble->SetOrder(order ? order + 1 : bubbleOrder_);

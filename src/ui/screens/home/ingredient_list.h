@@ -26,7 +26,7 @@ class UIItem_Main_IngredientList : public UIPart {
   void RefreshDetailList();
   Object& Counter() const { return Store->Owner(); }
   void ActivePartice(CurrencyType ingredient);  // one has arrived
-  void Lift(int order);                         // above a popup, as a canvas of this order; 0 puts it back
+  void RaiseCanvas(int order);                  // above a popup, as a canvas of this order; 0 puts it back
 
  private:
   void RefreshAllIngredient();

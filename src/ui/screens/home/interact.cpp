@@ -20,7 +20,7 @@ void CloseKitchen() {
 void UIOutGame_Interact::OnEnter() {
   heard_.clear();
   if (!OutGameStage::IsInstance()) return;
-  RestaurantNews& news = OutGameStage::Instance()->News;
+  RestaurantEvents& news = OutGameStage::Instance()->Events;
   news.isForRoom = [] {
     return UIOutGame_NavigatorController::Instance()->CurrentMenuType() == MenuType::Main &&
            Session::Current().CurrentTutorial == TutorialType::None;

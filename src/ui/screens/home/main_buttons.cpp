@@ -47,9 +47,9 @@ using Kind = MainButtonKind;
 struct MainButtonRule {
   Kind kind;
   bool (*isOpen)();  // whether it may be shown
-  bool (*hasNotice)();
-  std::string_view popup;                      // that a click opens, unless it is open
-  std::vector<Signal<>*> (*news)() = nullptr;  // after which the notice is looked at again
+  bool (*hasBadge)();
+  std::string_view popup;                                // that a click opens, unless it is open
+  std::vector<Signal<>*> (*refreshSignals)() = nullptr;  // after which the notice is looked at again
 };
 
 namespace {
@@ -67,7 +67,7 @@ std::vector<Signal<>*> Quests() {
   return {&QuestManager::OnQuestRefresh(types)...};
 }
 
-bool HasChapterNews() {
+bool HasChapterBadge() {
   if (UserDataManager::IsNewOpenChapter()) return true;
   for (int chapter = 1; chapter <= Table_InGameStage::Instance()->MaxChapter; ++chapter)
     if (Claims::HasChapterReward(chapter)) return true;
@@ -92,7 +92,7 @@ bool StageReward() {
 const MainButtonRule rules[] = {
     {Kind::Attendance, AttendanceIsOpen, [] { return UserDataManager::UserAttendanceData.IsRewardAvailable(); },
      "UIPopup_Attendance", [] { return std::vector{&Changed(PlayerTopic::Attendance)}; }},
-    {Kind::Chapter, After<TutorialType::Tutorial_ChapterOpen>, HasChapterNews, "UIPopup_ChapterSelect",
+    {Kind::Chapter, After<TutorialType::Tutorial_ChapterOpen>, HasChapterBadge, "UIPopup_ChapterSelect",
      Quests<QuestType::ChapterProgress, QuestType::Chapter>},
     {Kind::ChapterAchievement, AfterAttendance,
      [] { return Claims::HasChapterReward(UserDataManager::SelectedChapterNo()); }, "UIPopup_ChapterAchievement",
@@ -157,9 +157,9 @@ const MainButtonRule& UIOutGame_MainButton::Rule() const {
 }
 
 void UIOutGame_MainButton::OnEnter() {
-  if (Rule().news)
-    for (Signal<>* signal : Rule().news()) Hear(*signal);
-  Hear(Label::languageChanged);
+  if (Rule().refreshSignals)
+    for (Signal<>* signal : Rule().refreshSignals()) RefreshOn(*signal);
+  RefreshOn(Label::languageChanged);
   Refresh();
 }
 
@@ -167,7 +167,7 @@ void UIOutGame_MainButton::SetActive(bool active) { Owner().SetActive(active && 
 
 void UIOutGame_MainButton::Refresh() {
   SetActive(!UIOutGame_MenuPage_Main::Instance()->HideUI());  // news may open or close it
-  go_Noti->SetActive(Rule().hasNotice());
+  go_Noti->SetActive(Rule().hasBadge());
 }
 
 void UIOutGame_MainButton::OnClick_Button() {
@@ -229,12 +229,12 @@ void UIOutGame_MenuPage_Main_Button_Rift::Initialize() {
   if (!RankDataManager::IsInstance()) return;
   RankDataManager& ranks = *RankDataManager::Instance();
   Listen(ranks.riftStateUpdateNotification, [this] { Refresh(); });
-  Listen(ranks.riftNotice, [this](RiftNotice notice) { ShowNotification(notice); });
+  Listen(ranks.riftNotification, [this](RiftNotice notice) { ShowNotification(notice); });
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::OnExit() {
   UIOutGame_MainButton::OnExit();
-  ticks_.End();
+  tickSubscription_.End();
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::Refresh() {
@@ -246,23 +246,23 @@ void UIOutGame_MenuPage_Main_Button_Rift::Refresh() {
   txt_Title->Owner().SetActive(isAwaited && week.prevWeekNo < 1);
   txt_Title->SetText(Table_Language::Instance()->GetLanguage(
       "Desc_Rift_Noti_" + Name(week.weekState == 3 ? RiftNotice::StartWait : RiftNotice::RankWait)));
-  if (IsOld(news_, week)) HideNotification();
-  if (news_ != RiftNotice::None) ShowNotification(news_);  // the language may be another one
+  if (IsOld(notification_, week)) HideNotification();
+  if (notification_ != RiftNotice::None) ShowNotification(notification_);  // the language may be another one
   SetTimeText(week.GetRemainTime());
   if (week.GetRemainTime() >= 1)
-    ticks_ = UserScheduleManager::Get(SchedulerType::RiftRankReset).TimerInt.Listen([this](int seconds) {
+    tickSubscription_ = UserScheduleManager::Get(SchedulerType::RiftRankReset).TimerInt.Listen([this](int seconds) {
       SetTimeText(seconds);
     });
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::HideNotification() {
-  news_ = RiftNotice::None;
+  notification_ = RiftNotice::None;
   go_NotificationAlarm->SetActive(false);
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::ShowNotification(RiftNotice notice) {
   const bool isCounted = notice == RiftNotice::Finish && RankDataManager::Instance()->currentState.prevWeekNo >= 1;
-  news_ = notice;
+  notification_ = notice;
   go_NotificationAlarm->SetActive(true);
   txt_NotificationAlarm->SetText(
       Table_Language::Instance()->GetLanguage(isCounted ? "Desc_Rift_Noti_Counted" : "Desc_Rift_Noti_" + Name(notice)));
@@ -323,6 +323,6 @@ void UIOutGame_MenuPage_Main_Button_SpeedUp::OnClick_Button() {
 void UIOutGame_MenuPage_Main_Button_CrystalJar::Refresh() {
   UIOutGame_MainButton::Refresh();
   if (UserDataManager::UserShopData.ActiveCrystalJarState < 1) return;
-  for (size_t i = 0; i < go_Steps.size(); ++i) go_Steps[i].SetActive(i == GetCrystalJarLook());
+  for (size_t i = 0; i < go_Steps.size(); ++i) go_Steps[i].SetActive(i == GetCrystalJarSpriteIndex());
   go_Noti->SetActive(CanBuyCrystalJar(1) || CanBuyCrystalJar(2));
 }

@@ -51,9 +51,9 @@ class UIOutGame_MenuPage_Main_Button_Rift : public UIOutGame_MainButton {
   WIDGET(Label, txt_NotificationAlarm)
   WIDGET(Label, txt_RemainTime)
   WIDGET(Label, txt_Title)
-  RiftNotice news_ = RiftNotice::None;  // in the bubble
+  RiftNotice notification_ = RiftNotice::None;  // in the bubble
   bool isWaiting_ = false;
-  Subscription ticks_;
+  Subscription tickSubscription_;
 };
 
 // Makes the restaurant run faster for some minutes, for a video.

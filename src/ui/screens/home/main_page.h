@@ -30,7 +30,7 @@ class UIOutGame_MainButton : public UIPart {
  protected:
   virtual void OnClick_Button();
   const struct MainButtonRule& Rule() const;
-  void Hear(Signal<>& signal) {
+  void RefreshOn(Signal<>& signal) {
     heard_.push_back(signal.Listen([this] { Refresh(); }));
   }
   WIDGET(Object, go_Noti)

@@ -77,8 +77,8 @@ void UIOutGame_MenuButton::OnRelease() {
 void UIOutGame_MenuButton::OnClick_Button() { UIOutGame::Instance()->SetMenu(menuType); }
 
 void UIOutGame_MenuButton::OnClick_Lock() {
-  Refuse(*go_LockSign);
-  ShowNotice(OpensWhen());
+  PlayErrorShake(*go_LockSign);
+  ShowToast(OpensWhen());
 }
 
 // What the player has to reach; the rest comes by itself. Heroes come with the shop's first bell.
@@ -103,7 +103,7 @@ std::string UIOutGame_MenuButton::OpensWhen() const {
   return texts.GetLanguage("Desc_Menu_Soon");
 }
 
-void UIOutGame_MenuButton::RefreshNoti() { go_Noti->SetActive(!go_Lock->IsActive() && HasMenuNotice(menuType)); }
+void UIOutGame_MenuButton::RefreshNoti() { go_Noti->SetActive(!go_Lock->IsActive() && HasMenuBadge(menuType)); }
 
 void UIOutGame_MenuButton::RefreshLock() {
   // A page opens with the first lesson about it.
@@ -174,10 +174,10 @@ void UIOutGame_NavigatorController::OnFocusMenu(MenuType menuType, bool direct) 
 }
 
 void UIOutGame_NavigatorController::OpenWayToBattle(std::function<void()> open) {
-  if (!opening_.IsRunning()) opening_ = Start(OpenUnlessTaught(std::move(open)));
+  if (!opening_.IsRunning()) opening_ = Start(OpenAfterTutorialCheck(std::move(open)));
 }
 
-Routine UIOutGame_NavigatorController::OpenUnlessTaught(std::function<void()> open) {
+Routine UIOutGame_NavigatorController::OpenAfterTutorialCheck(std::function<void()> open) {
   const TutorialType before = Session::Current().CurrentTutorial;
   const int popups = OpenPopupCount();
   UserDataManager::UserResourceData.SyncDelayedCurrency();

@@ -66,7 +66,7 @@ class UIOutGame_NavigatorController : public UIController<UIOutGame_NavigatorCon
 
  private:
   void FocusFirst();
-  Routine OpenUnlessTaught(std::function<void()> open);
+  Routine OpenAfterTutorialCheck(std::function<void()> open);
   std::vector<IUIOutGame_MenuPage*> pages_;
   std::vector<UIOutGame_MenuButton*> buttons_;
   MenuType current_ = MenuType::Main;
@@ -86,4 +86,4 @@ class UIOutGame : public UIRoot<UIOutGame> {
 };
 
 // Whether something can be done on a page: its button then has a dot. See menu_notices.cpp.
-bool HasMenuNotice(MenuType menuType);
+bool HasMenuBadge(MenuType menuType);

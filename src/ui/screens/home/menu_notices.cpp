@@ -62,7 +62,7 @@ bool HasGift(bool isDraw) {
     const bool isFree = offer.PriceType == CurrencyType::Ad || offer.PriceType == CurrencyType::Free ||
                         (offer.Cooltime > 0 && offer.PriceValue.empty());
     return isFree && IsSold(offer) && UserResourceManager::CanGrant(offer.RewardType) != isDraw &&
-           SecondsUntilOffer(offer.ShopID) == 0;
+           GetOfferCooldown(offer.ShopID) == 0;
   });
 }
 }  // namespace
@@ -73,7 +73,7 @@ bool CanExchange() {
   return false;
 }
 
-bool HasShopNotice(ShopPage page) {
+bool HasShopBadge(ShopPage page) {
   UserShopData& shop = UserDataManager::UserShopData;
   if (page == ShopPage::Hero) {
     if (HasGift(true)) return true;
@@ -88,12 +88,12 @@ bool HasShopNotice(ShopPage page) {
   return gift && !gift->SoldOut;
 }
 
-bool HasMenuNotice(MenuType menuType) {
+bool HasMenuBadge(MenuType menuType) {
   switch (menuType) {
     case MenuType::Collection: return Collection();
     case MenuType::Dungeon: return Dungeon();
     case MenuType::Shop:
-      return HasShopNotice(ShopPage::Package) || HasShopNotice(ShopPage::Hero) || HasShopNotice(ShopPage::Asset);
+      return HasShopBadge(ShopPage::Package) || HasShopBadge(ShopPage::Hero) || HasShopBadge(ShopPage::Asset);
     case MenuType::Talent: return Talent();
     case MenuType::Main:
     case MenuType::Rift: break;

@@ -92,7 +92,7 @@ void UIOutGame_Status::RefreshProfile() {
 
 void UIOutGame_Status::RefreshExp() {
   const ExpProgress progress;
-  img_LevelGauge->amount = progress.share;
+  img_LevelGauge->amount = progress.ratio;
   txt_Exp->SetText(progress.text);
 }
 

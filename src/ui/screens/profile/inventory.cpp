@@ -33,7 +33,7 @@ bool IsWorthALook(CurrencyType type) {
     case InGameItem_Heal:
     case InGameItem_Berserk: return UserDataManager::IsClearTutorial(TutorialType::Tutorial_SpecialItem);
     default:
-      return type < Ingd_Start && Function::IsAmount(type) && !Function::IsLasting(type) &&
+      return type < Ingd_Start && Function::IsAmount(type) && !Function::IsPermanent(type) &&
              UserResourceManager::CanGrant(type);
   }
 }
@@ -68,11 +68,11 @@ void UIPopup_Inventory::Refresh() {
 
 // Empty shelves fill the rest of the bag.
 void UIPopup_Inventory::Show() {
-  const float height = Box::Of(Shelves->Owner())->Area().Size().y;
+  const float height = Box::Find(Shelves->Owner())->Area().Size().y;
   const int places = int(height / Shelves->lineHeight) * Shelves->columns;
   Shelves->Show({{"", std::max(places, int(shown_.size()))}}, [this](Object& cell, int, int index) {
     const bool isThere = index < int(shown_.size());
-    Box::Of(cell)->fade = isThere;
+    Box::Find(cell)->fade = isThere;
     cell.Get<Button>()->SetEnabled(isThere);
     if (!isThere) return cell.Get<UICurrency>()->Clear();
     const CurrencyType type = shown_[size_t(index)];

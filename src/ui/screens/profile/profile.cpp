@@ -59,7 +59,7 @@ void UIPopup_Profile_Mine::Initialize() {
 }
 
 void UIPopup_Profile_Mine::OnEnter() {
-  Show(OwnProfile());
+  Show(GetPlayerProfile());
   RefreshExp();
   RefreshName();
   RefreshNoti();
@@ -71,7 +71,7 @@ void UIPopup_Profile_Mine::OnEnter() {
 
 void UIPopup_Profile_Mine::RefreshExp() {
   const ExpProgress progress;
-  img_Gauge->amount = progress.share;
+  img_Gauge->amount = progress.ratio;
   txt_Exp->SetText(progress.text);
 }
 

@@ -16,7 +16,7 @@ class UIPopup_Profile_Base : public IUIPopup {
   void ShowRift(int level, const BigInteger& points, int rank);  // the best ones; none are 0 or less
 
   UserProfile myProfile;
-  WIDGET(UIProfileFace, Face)
+  WIDGET(UIProfilePicture, Face)
 
  private:
   WIDGET(Label, txt_Name)

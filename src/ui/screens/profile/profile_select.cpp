@@ -43,8 +43,8 @@ std::vector<std::string> Sorted(std::vector<std::string> ids) {
 
 struct Part {
   std::vector<std::string> (*owned)();
-  const std::string& (*worn)();
-  void (*wear)(const std::string& id);
+  const std::string& (*equipped)();
+  void (*equip)(const std::string& id);
   std::vector<std::string> UserProfileData::*unseen;
   void (UserProfileData::*setSeen)();
 };
@@ -64,13 +64,13 @@ const Part& DataOf(ProfilePart part) {
 
 void UIPopup_ProfileSelect_Page::Initialize(int no, std::function<void(int)> callback) {
   UIPageController_Item::Initialize(no, std::move(callback));
-  selected_ = DataOf(part).worn();
+  selected_ = DataOf(part).equipped();
   ShowOwned();
 }
 
 void UIPopup_ProfileSelect_Page::ShowOwned() {
   ids_ = DataOf(part).owned();
-  if (!Contains(ids_, selected_)) selected_ = DataOf(part).worn();
+  if (!Contains(ids_, selected_)) selected_ = DataOf(part).equipped();
   Choices->Show(int(ids_.size()), [this](Object& cell, int index) { Show(cell, ids_[size_t(index)]); });
 }
 
@@ -106,9 +106,9 @@ void UIPopup_ProfileSelect_Page::Select(const std::string& id) {
   chosen();
 }
 
-bool UIPopup_ProfileSelect_Page::IsChange() const { return selected_ != DataOf(part).worn(); }
+bool UIPopup_ProfileSelect_Page::IsChange() const { return selected_ != DataOf(part).equipped(); }
 
-void UIPopup_ProfileSelect_Page::Apply() const { DataOf(part).wear(selected_); }
+void UIPopup_ProfileSelect_Page::Apply() const { DataOf(part).equip(selected_); }
 
 // ---- one thing to choose ----
 

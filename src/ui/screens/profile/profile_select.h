@@ -42,7 +42,7 @@ class UIPopup_ProfileSelect_Item : public UIPart {
  private:
   void OnClickSelect() { select_(); }
   void OnClick_Info();
-  OPTIONAL_WIDGET(UIProfileFace, Face)  // each part of the profile has its own look
+  OPTIONAL_WIDGET(UIProfilePicture, Face)  // each part of the profile has its own look
   OPTIONAL_WIDGET(Label, txt_Text)
   WIDGETS(Object, go_Select)
   WIDGET(Object, go_NewNoti)

@@ -56,7 +56,7 @@ void UIPopup_RelicInfo_Evolve::RefreshChoice() {
 }
 
 void UIPopup_RelicInfo_Evolve::SetSelectedItem() {
-  for (int place = 0; place < RelicEvolution::PlaceCount; ++place) {
+  for (int place = 0; place < RelicEvolution::SlotCount; ++place) {
     const std::optional<UserRelicInfo> relic = evolution_.At(place);
     const size_t burner = BurnerOf(place);
     ShowRelic(item_Selected[burner], relic ? &*relic : nullptr,
@@ -85,7 +85,7 @@ void UIPopup_RelicInfo_Evolve::Choose(int key, const Object& cell) {
   const Vec2 from = cell.WorldPosition();
   evolution_.SelectEvolveItem(key);
   RefreshChoice();
-  for (int place = 0; place < RelicEvolution::PlaceCount; ++place) {
+  for (int place = 0; place < RelicEvolution::SlotCount; ++place) {
     if (wasFull[place] || !evolution_.At(place)) continue;
     TweenPosition_Local& hop = Hops[size_t(place)];
     hop.Stop();

@@ -45,5 +45,5 @@ void UIPopup_Relicinfo_Evolve_Result::EffectNewAbility() {
 void UIPopup_Relicinfo_Evolve_Result::OnClick_Skip() {
   if (!Owner().Get<ClipPlayer>()->IsPlaying()) return;
   EffectNewAbility();
-  SkipShow(Owner());
+  SkipAnimations(Owner());
 }

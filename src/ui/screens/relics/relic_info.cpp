@@ -116,7 +116,7 @@ void UIPopup_RelicInfo::RefreshButton() {
   go_Upgrade->SetActive(relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv));
   go_Evolve->SetActive(relic && RelicRow(*relic).GetNextTierData());
   Buttons->SetActive(relic);
-  ShowCanPay(*go_Upgrade, !RelicFeeding(RelicID).Ingredients().empty());
+  ShowCanPay(*go_Upgrade, !RelicUpgradeSelection(RelicID).Ingredients().empty());
   ShowCanPay(*go_Evolve, RelicEvolution(RelicID).IsPossible());
 }
 

@@ -28,7 +28,7 @@ void UIPopup_RelicInfo_Upgrade::Initialize() {
 
 void UIPopup_RelicInfo_Upgrade::OnEnter(int relicKey) {
   RelicKey = relicKey;
-  feeding_ = RelicFeeding(relicKey);
+  feeding_ = RelicUpgradeSelection(relicKey);
   prevLevel_ = INT_MAX;
   gauge->Initialize(0, 1);
   Refresh();

@@ -49,6 +49,6 @@ class UIPopup_RelicInfo_Upgrade : public UIPopup<UIPopup_RelicInfo_Upgrade> {
   CLICKS(OnClick_Upgrade, OnClick_Autoselect, OnClick_Deselect, OnClick_SelectTier)
 
   int prevLevel_ = 0;
-  RelicFeeding feeding_;
+  RelicUpgradeSelection feeding_;
   std::vector<int> shown_;
 };

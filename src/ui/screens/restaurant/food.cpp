@@ -63,14 +63,14 @@ void UIPopup_FoodList::Initialize() {
 // What is in store stays in view, and can be looked into. News that come unasked are of a higher order, and cover it.
 void UIPopup_FoodList::OnEnter() {
   if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance())
-    page->IngredientList().Lift(UIPopupManager::Instance()->GetCanvas(order).order + 1);
+    page->IngredientList().RaiseCanvas(UIPopupManager::Instance()->GetCanvas(order).order + 1);
   Refresh();
 }
 
 void UIPopup_FoodList::OnExit() {
   UserDataManager::UserRestaurantData.ClearNewFoodList();
   RefreshMenuButton();
-  if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance()) page->IngredientList().Lift(0);
+  if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance()) page->IngredientList().RaiseCanvas(0);
 }
 
 void UIPopup_FoodList::Refresh() {

@@ -52,7 +52,7 @@ void UIPopup_Kitchen::Place() {
     contentTail->GetBox().pivot.y = side > 0 ? 0 : 1;
     contentTail->GetBox().SetPosition({0, -10 * side});
   };
-  stand(onCanvas(*facility_, facility_->middle), 1);
+  stand(onCanvas(*facility_, facility_->center), 1);
   const auto isHidden = [&](const FacilityObject* other) {
     return other->facilityType == FacilityType::FirePit && content->CanvasArea().max.y > onCanvas(*other, {}).y;
   };

@@ -48,7 +48,7 @@ void UIPopup_LevelUp::ShowTeam() {
   }
 }
 
-bool UIPopup_LevelUp::TellLook(const std::string& text) {
+bool UIPopup_LevelUp::ShowNewCosmetic(const std::string& text) {
   if (txt_Look->Owner().IsActive()) return false;
   txt_Look->SetText(text);
   txt_Look->Owner().SetActive(true);

@@ -11,12 +11,12 @@ class UIPopup_LevelUp : public UIPopup<UIPopup_LevelUp> {
   void OnEnter(int level, std::function<void()> confirm = {});  // `confirm` lets the rewards fly to their counters
   void OnExit() override;
   void Destroy() override;
-  bool TellLook(const std::string& text);  // of a frame that came with it; false if it tells of one already
+  bool ShowNewCosmetic(const std::string& text);  // of a frame that came with it; false if it tells of one already
 
  private:
   void OnClick_OK() { Close(); }
-  void OnClick_Hurry() {
-    if (!Hurry(Owner())) Close();
+  void OnClick_SkipDelays() {
+    if (!SkipDelays(Owner())) Close();
   }
   void ShowTeam();
 
@@ -29,7 +29,7 @@ class UIPopup_LevelUp : public UIPopup<UIPopup_LevelUp> {
   WIDGET(Label, txt_Look)
   WIDGET(TweenScale, btnScale)
   WIDGETS(FigureImage, img_Heroes)
-  CLICKS(OnClick_OK, OnClick_Hurry)
+  CLICKS(OnClick_OK, OnClick_SkipDelays)
 
   std::function<void()> confirm_;
 };

@@ -90,7 +90,7 @@ void UIPopup_Mailbox_Letter::OnEnter(MailRewardInfoData mail) {
   mail_ = std::move(mail);
   txt_Title->SetText(TextOf(mail_.Title));
   txt_Desc->SetText(TextOf(mail_.Desc));
-  RewardLists gifts = Claims::GiftsOf(mail_.RewardList);
+  RewardLists gifts = Claims::GetMailRewards(mail_.RewardList);
   for (const MailRewardItemInfo& item : mail_.RewardList)  // what is in a package shows when it is opened
     if (item.RewardType == MailItemType::ShopProduct) gifts[CurrencyType::Box].push_back(1);
   rewardGrid->Owner().SetActive(!gifts.empty());

@@ -16,19 +16,19 @@
 POPUP(UIPopup_RewardReceived)
 
 namespace {
-struct Look {
+struct Cosmetic {
   std::string name, wonBy;
 };
 
 // A picture of a frame says little: what it is, and what the player has done for it.
-std::optional<Look> LookOf(const RewardLists& rewards) {
+std::optional<Cosmetic> LookOf(const RewardLists& rewards) {
   const Table_Profile& table = *Table_Profile::Instance();
   for (const auto& [type, entries] : rewards) {
     const bool isFrame = type == CurrencyType::ProfileFrame;
     if (entries.empty() || (!isFrame && type != CurrencyType::ProfileNameEffect)) continue;
     const int index = entries.front().ToInt();
-    return Look{Table_Language::Instance()->GetLanguage("CurrencyName_" + Name(type)),
-                HowToGet(isFrame ? table.GetTableProfileFrameData(index) : table.GetTableProfileNameData(index))};
+    return Cosmetic{Table_Language::Instance()->GetLanguage("CurrencyName_" + Name(type)),
+                    HowToGet(isFrame ? table.GetTableProfileFrameData(index) : table.GetTableProfileNameData(index))};
   }
   return {};
 }
@@ -37,8 +37,8 @@ std::optional<Look> LookOf(const RewardLists& rewards) {
 bool IsToldByLevelUp(const RewardLists& rewards) {
   UIPopup_LevelUp* level = UIPopup_LevelUp::Instance();
   const bool isOne = rewards.size() == 1 && rewards.begin()->second.size() == 1;
-  const std::optional<Look> look = level && isOne ? LookOf(rewards) : std::nullopt;
-  return look && level->TellLook(look->name + ": " + look->wonBy);
+  const std::optional<Cosmetic> look = level && isOne ? LookOf(rewards) : std::nullopt;
+  return look && level->ShowNewCosmetic(look->name + ": " + look->wonBy);
 }
 
 const bool hooked = [] {
@@ -61,15 +61,15 @@ void UIPopup_RewardReceived::OnEnter(RewardLists rewards, std::string eventName,
 }
 
 void UIPopup_RewardReceived::Show() {
-  const Notice& notice = notices_.front();
+  const QueuedRewards& notice = notices_.front();
   // Each card and relic has a cell of its own, as long as they are few. Of more than four, equal ones share one.
   const bool isCounted = std::ranges::any_of(notice.rewards, [](const auto& reward) {
     const auto& [type, entries] = reward;
-    return !Function::IsAmount(type) && entries.size() > 4 && CountThings(entries).size() < entries.size();
+    return !Function::IsAmount(type) && entries.size() > 4 && CountItems(entries).size() < entries.size();
   });
   rewardGrid->Initialize(notice.eventName, isCounted, isCounted);
   rewardGrid->AddDictionary(notice.rewards);
-  const std::optional<Look> look = LookOf(notice.rewards);
+  const std::optional<Cosmetic> look = LookOf(notice.rewards);
   txt_Look->Owner().SetActive(look.has_value());
   if (look) txt_Look->SetText(look->name + "\n<size=38>" + look->wonBy + "</size>");
   ShowDoubled(*go_IngredientDouble, notice.rewards.Keys());
@@ -88,7 +88,7 @@ void UIPopup_RewardReceived::OnExit() {
 
 void UIPopup_RewardReceived::Destroy() {
   for (size_t i = 1; i < notices_.size(); ++i) {
-    Notice& next = notices_[i];
+    QueuedRewards& next = notices_[i];
     if (Session::Current().GameStep != GameStep::OutGame) {  // the restaurant was left: nobody is there to see it
       if (next.endCallback) next.endCallback();
       continue;
@@ -132,6 +132,6 @@ void UIPopup_RewardReceived::OnClick_DoubleReward() {
   });
 }
 
-void UIPopup_RewardReceived::OnClick_Hurry() {
-  if (!Hurry(Owner()) && !go_IngredientDouble->IsActive()) Close();
+void UIPopup_RewardReceived::OnClick_SkipDelays() {
+  if (!SkipDelays(Owner()) && !go_IngredientDouble->IsActive()) Close();
 }

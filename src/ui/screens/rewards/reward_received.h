@@ -25,7 +25,7 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
   void ActiveAnimation();                    // from its start, for who has hidden it for a while
 
  private:
-  struct Notice {
+  struct QueuedRewards {
     RewardLists rewards;
     std::string eventName;
     std::function<void()> endCallback;
@@ -37,14 +37,14 @@ class UIPopup_RewardReceived : public UIPopup<UIPopup_RewardReceived> {
   void OnClick_DoubleReward();
   // A tap beside the things: shows them all at once, or confirms. It doesn't confirm while they can be doubled, because
   // that would be lost.
-  void OnClick_Hurry();
+  void OnClick_SkipDelays();
 
   WIDGET(Object, Gift)
   WIDGET(UIItem_RewardGrid, rewardGrid)
   WIDGET(Label, txt_Look)  // what a new frame or name effect was won by
   WIDGET(Object, go_IngredientDouble)
   WIDGETS(TweenScale, btnScales)
-  CLICKS(OnClick_Confirm, OnClick_DoubleReward, OnClick_Hurry)
+  CLICKS(OnClick_Confirm, OnClick_DoubleReward, OnClick_SkipDelays)
 
-  std::deque<Notice> notices_;  // the first is shown
+  std::deque<QueuedRewards> notices_;  // the first is shown
 };

@@ -18,12 +18,12 @@ void UIPopup_Advert::OnEnter(float seconds, std::function<void(bool)> callback) 
   length_ = seconds;
   scale_ = std::exchange(GetWorld().time.scale, 0.f);
   const size_t seen = size_t(std::max(0, UserDataManager::UserStatData.showRVCount));
-  if (!films.empty()) {  // else the time passes without one
-    Object& film = Make(films[seen % films.size()], *Film);
+  if (!videos.empty()) {  // else the time passes without one
+    Object& film = Make(videos[seen % videos.size()], *Film);
     ServeDish(film);
     player_ = film.Get<ClipPlayer>();
   }
-  Ask(false);
+  SetPromptVisible(false);
 }
 
 // Some films are about a dish of the menu.
@@ -40,7 +40,7 @@ void UIPopup_Advert::ServeDish(Object& film) {
 }
 
 void UIPopup_Advert::Frame(float) {
-  if (isAsking_) return;
+  if (isPromptOpen_) return;
   time_ += GetWorld().time.realFrame;
   Fill->amount = length_ > 0 ? time_ / length_ : 1;
   txt_Time->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_Advert_Time"),
@@ -48,17 +48,17 @@ void UIPopup_Advert::Frame(float) {
   if (time_ >= length_) Dismiss();
 }
 
-void UIPopup_Advert::Ask(bool isAsking) {
-  isAsking_ = isAsking;
-  wasAsked_ |= isAsking;
+void UIPopup_Advert::SetPromptVisible(bool isAsking) {
+  isPromptOpen_ = isAsking;
+  wasPrompted_ |= isAsking;
   Question->SetActive(isAsking);
   Leave->SetActive(!isAsking);
   if (player_ && length_ > 0) player_->speed = isAsking ? 0 : player_->Current()->length / length_;
 }
 
 void UIPopup_Advert::Close() {
-  if (isAsking_) return Ask(false);  // the back key takes the question back
-  wasAsked_ ? OnClick_Leave() : Ask(true);
+  if (isPromptOpen_) return SetPromptVisible(false);  // the back key takes the question back
+  wasPrompted_ ? OnClick_Leave() : SetPromptVisible(true);
 }
 
 void UIPopup_Advert::OnClick_Leave() {

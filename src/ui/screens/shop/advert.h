@@ -19,17 +19,17 @@ class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
   void OnExit() override;
   void Destroy() override;
 
-  std::vector<std::string> films;  // layouts, each with the clip that plays it
-  FIELDS_AFTER(IUIPopup, films)
+  std::vector<std::string> videos;  // layouts, each with the clip that plays it
+  FIELDS_AFTER(IUIPopup, videos)
 
  protected:
   void Frame(float seconds) override;
 
  private:
   void ServeDish(Object& film);
-  void Ask(bool isAsking);
+  void SetPromptVisible(bool isAsking);
   void OnClick_Leave();
-  void OnClick_Stay() { Ask(false); }
+  void OnClick_Stay() { SetPromptVisible(false); }
   WIDGET(Object, Film)
   WIDGET(Image, Fill)
   WIDGET(Label, txt_Time)
@@ -41,5 +41,5 @@ class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
   Handle<ClipPlayer> player_;
   float time_ = 0, length_ = 0;  // real seconds
   float scale_ = 1;              // of the game's time, for afterwards
-  bool wasAsked_ = false, isAsking_ = false, hasLeft_ = false;
+  bool wasPrompted_ = false, isPromptOpen_ = false, hasLeft_ = false;
 };

@@ -102,15 +102,15 @@ void UIPopup_HeroRecruit_Special::SetSlot() {
     img_Tiers[i].SetPicture("icon/Tier_" + Name(TierOf(offer->CharacterType)));
   }
   SetMultiplyRatio(shownMultiply_);
-  SetRates();
+  RefreshDropRates();
   go_NamePlate->SetActive(false);
   go_Question->SetActive(false);
   gauge_Pity->SetTarget(PityCount(), false);
   SetButton();
 }
 
-void UIPopup_HeroRecruit_Special::SetRates() {
-  const OrderedMap<int, float> chances = GetSpecialRecruitChances(cardCountMultiply_);
+void UIPopup_HeroRecruit_Special::RefreshDropRates() {
+  const OrderedMap<int, float> chances = GetSpecialRecruitDropRates(cardCountMultiply_);
   for (size_t i = 0; i < txt_Rates.size(); ++i) {
     const float* chance = chances.Find(int(i) + 1);
     txt_Rates[i].SetText(chance ? Function::FormatNumber(*chance) + "%" : "");
@@ -138,7 +138,7 @@ void UIPopup_HeroRecruit_Special::OnClick_Multiply(int mul) {
     go_DisableMultiply[size_t(i)].SetActive(mul != i + 1);
     go_EnableMultiply[size_t(i)].SetActive(mul == i + 1);
   }
-  SetRates();
+  RefreshDropRates();
   SetButton();
 }
 
@@ -248,7 +248,7 @@ Routine UIPopup_HeroRecruit_Special::Wander(SpecialRecruitPick pick) {
   }
   SoundManager::ActiveSound(SoundType::OutGame_HeroRecruit_Drumroll);
   const double start = GetWorld().time.real;
-  size_t lit = size_t(Chance().Int(0, int(lids.size())));
+  size_t lit = size_t(GetRandom().Int(0, int(lids.size())));
   for (double next = start + 0.4; !isSkipped_;) {
     co_await Until([this, &next] { return isSkipped_ || GetWorld().time.real >= next; });
     lit = (lit + 1) % lids.size();
@@ -272,9 +272,9 @@ void UIPopup_HeroRecruit_Special_LevelUp::OnEnter() {
              *now = Catalogue().GetTableGotchaRatio_Special(level);
   for (size_t tier = 0; before && now && tier < txt_PrevRatios.size(); ++tier) {
     const auto was = before->GetTierRatio(Tier(tier)), is = now->GetTierRatio(Tier(tier));
-    txt_PrevRatios[tier].SetText(OddsText(was));
-    txt_NextRatios[tier].SetText(OddsText(is));
-    txt_SameRatios[tier].SetText(OddsText(is));
+    txt_PrevRatios[tier].SetText(DropRateText(was));
+    txt_NextRatios[tier].SetText(DropRateText(is));
+    txt_SameRatios[tier].SetText(DropRateText(is));
     go_Grown[tier].SetActive(is > was);
     txt_SameRatios[tier].Owner().SetActive(is <= was);
   }

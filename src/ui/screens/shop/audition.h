@@ -30,7 +30,7 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
 
  private:
   void SetSlot();
-  void SetRates();
+  void RefreshDropRates();
   void SetButton();
   void SetPurse();
   void SetMultiplyRatio(float ratio);

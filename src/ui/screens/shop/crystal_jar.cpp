@@ -43,7 +43,7 @@ void UIPopup_CrystalStarJar::Refresh() {
   txt_Time->Until(UserDataManager::CrystalJarTime());
   txt_CurrentAmount->SetText(Function::MoneyFormatter::GetMoneyString(
       UserDataManager::UserResourceData.GetCurrency(CurrencyType::CrystalJar), CurrencyType::CrystalJar));
-  for (size_t i = 0; i < go_StepObjects.size(); ++i) go_StepObjects[i].SetActive(i == GetCrystalJarLook());
+  for (size_t i = 0; i < go_StepObjects.size(); ++i) go_StepObjects[i].SetActive(i == GetCrystalJarSpriteIndex());
   for (UICrystalJarStep* step : Owner().All<UICrystalJarStep>(true)) step->Refresh();
 
   // While the first half waits to be bought, what came after it fills another gauge behind.

@@ -19,7 +19,7 @@ using enum CurrencyType;
 namespace {
 std::string Text(const std::string& key) { return Table_Language::Instance()->GetLanguage(key); }
 
-float RatioOf(CurrencyType recruit, Tier tier) {
+float DropRateOf(CurrencyType recruit, Tier tier) {
   const Table_Shop& table = *Table_Shop::Instance();
   if (recruit == Hero_Special || recruit == Hero_Special2) {  // as the board's three are drawn
     const auto* row = table.GetTableGotchaRatio_Special(UserDataManager::UserShopData.SpecialRecruitLevel);
@@ -40,13 +40,13 @@ CurrencyType SignOf(CurrencyType recruit) {
 }
 }  // namespace
 
-std::vector<std::vector<GotchaTableData>> GetRecruitChances(CurrencyType recruit) {
+std::vector<std::vector<GotchaTableData>> GetDropRates(CurrencyType recruit) {
   std::vector<std::vector<GotchaTableData>> tiers;
   const bool isHeroes =
       recruit == Hero_Silver || recruit == Hero_Gold || recruit == Hero_Special || recruit == Hero_Special2;
   for (const Tier tier : members<Tier>) {
     std::vector<GotchaTableData>& rows = tiers.emplace_back();
-    const float ratio = RatioOf(recruit, tier);
+    const float ratio = DropRateOf(recruit, tier);
     if (isHeroes && tier == Tier::Legend) {
       rows.push_back({.currency = HeroPiece_Legend, .ratio = ratio});
     } else if (ratio > 0 && (recruit == Relic_Silver || recruit == Relic_Gold)) {
@@ -78,12 +78,12 @@ void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& dat
 void UIPopup_HeroRecruit_GotchaTable::OnEnter(std::string title, CurrencyType recruit) {
   txt_Title->SetText(title);
   img_Recruit->SetPicture(SpriteManager::GetSprite(SignOf(recruit)));
-  const std::vector<std::vector<GotchaTableData>> tiers = GetRecruitChances(recruit);
+  const std::vector<std::vector<GotchaTableData>> tiers = GetDropRates(recruit);
   std::vector<UIGroupedList::Group> groups;
   for (size_t i = 0; i < tiers.size(); ++i) {
     const std::string tier = Name(Tier(i));
     groups.push_back({"<sprite=icon/Tier_" + tier + "> " + Text("Tier_" + tier), int(tiers[i].size()),
-                      OddsText(RatioOf(recruit, Tier(i))), Tier(i)});
+                      DropRateText(DropRateOf(recruit, Tier(i))), Tier(i)});
   }
   infiniteScroll->Show(std::move(groups), [tiers](Object& cell, int group, int index) {
     cell.Get<UIPopup_HeroRecruit_GotchaTable_Item>()->UpdateData(tiers[size_t(group)][size_t(index)], Tier(group));

@@ -15,7 +15,7 @@ struct GotchaTableData {
 };
 
 // By tier, from Normal up; a tier that can't come is empty. Of legends come pieces.
-std::vector<std::vector<GotchaTableData>> GetRecruitChances(CurrencyType recruit);
+std::vector<std::vector<GotchaTableData>> GetDropRates(CurrencyType recruit);
 
 class UIPopup_HeroRecruit_GotchaTable_Item : public UIPart {
  public:

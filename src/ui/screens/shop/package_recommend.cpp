@@ -17,7 +17,7 @@ void UIPopup_PackageRecommend::Initialize() {
 
 void UIPopup_PackageRecommend::OnEnter(std::string shopID) {
   ShopID = item->shopID = std::move(shopID);
-  left_ = CountPackageLeft(ShopID);
+  left_ = GetRemainingPurchases(ShopID);
   if (left_ < 1) return Dismiss();
   ShowPicture();
   const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
@@ -27,7 +27,7 @@ void UIPopup_PackageRecommend::OnEnter(std::string shopID) {
 }
 
 void UIPopup_PackageRecommend::CheckOffer() {
-  const int left = CountPackageLeft(ShopID);
+  const int left = GetRemainingPurchases(ShopID);
   if (left < std::exchange(left_, left)) Dismiss();
 }
 

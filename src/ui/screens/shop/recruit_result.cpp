@@ -106,10 +106,10 @@ void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& hero
 
 UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::MakeCard(Object& line, float delay, bool isLegend) {
   Object& holder = Make(isLegend && delay > 0 ? "layouts/cells/legend-pop" : "layouts/cells/reward-pop", line);
-  Box::For(holder).SetSize(isLegend ? Vec2{270, 334} : Vec2{238, 296});
+  Box::GetOrAdd(holder).SetSize(isLegend ? Vec2{270, 334} : Vec2{238, 296});
   Object& card = Make("layouts/cells/hero-currency-slot", holder);
   card.SetIndex(0);
-  auto& box = Box::For(card);
+  auto& box = Box::GetOrAdd(card);
   box.SetAnchor({{0, 0}, {1, 1}});
   box.SetOffsets({}, {});
   TweenScale& pop = PartOf<TweenScale>(holder);
@@ -121,15 +121,15 @@ UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::MakeCard(Object& line, flo
 // Light stays where it has struck. As long as it hangs there, it keeps within the screen.
 void UIPopup_HeroRecruitResult::LightUp(const Tween& strike) {
   constexpr float hangs = 2.5f;  // times its size
-  const Rect room = Box::For(*go_Lights).CanvasArea();
-  auto& card = Box::For(strike.Owner());
+  const Rect room = Box::GetOrAdd(*go_Lights).CanvasArea();
+  auto& card = Box::GetOrAdd(strike.Owner());
   const Vec2 place = card.CanvasArea().Center() - room.Center();
   const float most = (room.Size().x - hangs * card.size.x) / 2;
   card.pivot.x += (place.x - std::clamp(place.x, -most, most)) / (hangs - 1) / card.size.x;
-  card.Changed();
+  card.MarkLayoutDirty();
 
   Object& light = Make("layouts/cells/legend-light", *go_Lights);
-  Box::For(light).SetPosition(place);
+  Box::GetOrAdd(light).SetPosition(place);
   TweenScale& grow = PartOf<TweenScale>(light);
   grow.onPlayStartDelay = strike.onPlayStartDelay + untilItStrikes;
   grow.Play();
@@ -140,10 +140,10 @@ void UIPopup_HeroRecruitResult::PlaceFigures(std::vector<CharacterType> heroes) 
   std::vector<FigureImage*> places(img_Heroes.begin(), img_Heroes.end());
   for (FigureImage* place : places) place->Owner().SetActive(false);
   while (!places.empty() && !heroes.empty()) {
-    const CharacterType hero = Chance().Pick(heroes);
+    const CharacterType hero = GetRandom().Pick(heroes);
     heroes.erase(std::ranges::find(heroes, hero));
     if (TierOf(hero) == Tier::Legend) continue;
-    FigureImage* place = Chance().Pick(places);
+    FigureImage* place = GetRandom().Pick(places);
     std::erase(places, place);
     place->SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
     place->Owner().SetActive(true);
@@ -181,7 +181,7 @@ void UIPopup_HeroRecruitResult::OnClick_Skip() {
 
 void UIPopup_HeroRecruitResult::Skip() {
   SoundManager::ActiveSound(SoundType::OutGame_TADA);
-  SkipShow(Owner());
+  SkipAnimations(Owner());
   for (const auto& strike : strikes_)  // at once, or several would hang before each other and the buttons
     if (strike) strike->curTime = std::max(strike->curTime, untilItFalls);
 }

@@ -20,8 +20,8 @@ void UIOutGame_Shop_Page::SetPage(int page) {
 
 void UIOutGame_Shop_Page::Refresh() {
   for (const UIOutGame_Shop_Content* section : Owner().All<UIOutGame_Shop_Content>(true))
-    if (section->lesson != TutorialType::None)
-      section->Owner().SetActive(UserDataManager::IsClearTutorial(section->lesson));
+    if (section->tutorial != TutorialType::None)
+      section->Owner().SetActive(UserDataManager::IsClearTutorial(section->tutorial));
   for (UIItem_Shop_HeroRecruitList_Special* stage : Owner().All<UIItem_Shop_HeroRecruitList_Special>(true))
     stage->Refresh(true);
 }
@@ -29,7 +29,7 @@ void UIOutGame_Shop_Page::Refresh() {
 void UIOutGame_Shop_Page::OnFocus(const Object& target) {
   constexpr float below = 400;  // the top of the view
   Scroll& scroll = *Owner().Get<Scroll>();
-  const Box* widget = Box::Of(target);
+  const Box* widget = Box::Find(target);
   const float height = scroll.GetBox().Area().Size().y;
   if (widget && height > 0) scroll.GlideTo(scroll.PositionOf(*widget, {0.5f, std::max(0.5f, 1 - below / height)}));
 }

@@ -18,7 +18,7 @@ ENUM(ShopContent, int, SHOP_CONTENTS)
 
 // Whether something there can be had for nothing, or for what the player has no other use for. The code of both stands
 // with that of the other dots, in ui/screens/home/menu_notices.cpp.
-bool HasShopNotice(ShopPage page);
+bool HasShopBadge(ShopPage page);
 bool CanExchange();
 
 class UIItem_Shop_Package;
@@ -27,15 +27,15 @@ class UIItem_Shop_Package;
 class UIOutGame_Shop_Content : public UIPart {
  public:
   ShopContent content = ShopContent::Gold;
-  TutorialType lesson = TutorialType::None;
-  FIELDS(content, lesson)
+  TutorialType tutorial = TutorialType::None;
+  FIELDS(content, tutorial)
 };
 
 class UIOutGame_Shop_Page : public UIPageController_Item {
  public:
   void SetPage(int page) override;
   void Refresh() override;
-  void SetNoti() override { UIPageController_Item::SetNoti(HasShopNotice(ShopPage(PageNo))); }
+  void SetNoti() override { UIPageController_Item::SetNoti(HasShopBadge(ShopPage(PageNo))); }
   void OnFocus(const Object& target);  // scrolls there, until the player does
   void SetLockScroll(bool isLocked) { Owner().Get<Scroll>()->SetEnabled(!isLocked); }
 };

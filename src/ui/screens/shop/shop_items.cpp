@@ -49,14 +49,14 @@ bool IsHero(CurrencyType type) { return type == Hero || Function::IsHeroCard(typ
 bool IsRelic(CurrencyType type) { return type == Relic || Function::IsRelicCard(type); }
 
 // Who is fully awake needs no cards: they come as spirits.
-CurrencyType SpiritFor(CurrencyType type, int id) {
+CurrencyType SoulStoneFor(CurrencyType type, int id) {
   const CharacterData* hero = IsHero(type) ? Table_Character::Instance()->GetCharacterData(CharacterType(id)) : nullptr;
   return hero && UserDataManager::UserHeroData.NeedsNoCards(hero->CharacterType) ? Function::GetHeroPice(hero->Tier)
                                                                                  : None;
 }
 }  // namespace
 
-void ShopItem::Created() {
+void ShopItem::OnCreated() {
   Listen(Changed(PlayerTopic::Packages), [this] { Refresh(); });
 }
 
@@ -66,7 +66,7 @@ void EnterShopItems(const Object& screen) {
 
 // ---- a reward ----
 
-void UIItem_Shop_Reward::Created() {
+void UIItem_Shop_Reward::OnCreated() {
   Listen(Changed(PlayerTopic::Heroes), [this] {
     if (IsHero(type_)) Show(type_, entries_);
   });
@@ -76,7 +76,7 @@ void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& 
   type_ = type;
   entries_ = entries;
   id_ = entries.empty() ? 0 : entries.front().ToInt();
-  const CurrencyType spirit = SpiritFor(type, id_);
+  const CurrencyType spirit = SoulStoneFor(type, id_);
   kind_ = spirit != None ? spirit : IsHero(type) ? Hero : IsRelic(type) ? Relic : type;
   const CharacterData* hero =
       kind_ == Hero ? Table_Character::Instance()->GetCharacterData(CharacterType(id_)) : nullptr;
@@ -111,7 +111,7 @@ void UIItem_Shop_SlotItem::Refresh() {
   const TableShopPriceData* product = Catalogue().GetTableShopPriceData(shopID);
   Owner().SetActive(product);
   if (!product) return LogManager::DebugLogError("Table Shop Error : " + shopID + " not exist");
-  if (SecondsUntilOffer(shopID) > 0)
+  if (GetOfferCooldown(shopID) > 0)
     buy->ShowWait(UserDataManager::GetShopRefillTime(shopID));
   else if (product->PriceType == InApp)
     buy->ShowStorePrice(product->PriceValue);
@@ -133,8 +133,8 @@ void UIItem_Shop_SlotItem::OnClick_Buy() { BuyProduct(shopID); }
 
 // ---- a package ----
 
-void UIItem_Shop_Package::Created() {
-  ShopItem::Created();
+void UIItem_Shop_Package::OnCreated() {
+  ShopItem::OnCreated();
   if (needsLevel) Listen(Changed(PlayerTopic::Level), [this] { Refresh(); });
   if (mainItemType != None) Listen(UserResourceManager::OnRefreshResource(mainItemType), [this] { Refresh(); });
 }
@@ -142,7 +142,7 @@ void UIItem_Shop_Package::Created() {
 void UIItem_Shop_Package::OnEnter() {
   Refresh();
   const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
-  if (!package || ComesBack(*package) || CountPackageLeft(shopID) > 0) return;
+  if (!package || IsRestocked(*package) || GetRemainingPurchases(shopID) > 0) return;
   Owner().SetActive(false);  // it won't come again
   if (package->Period > 0) UserDataManager::RemoveShopRefillTime(shopID);
 }
@@ -153,14 +153,14 @@ bool UIItem_Shop_Package::IsOffered(const TableShopPackageData& package) const {
   if (dungeonType != StageType::Normal && !Table_Dungeon::Instance()->IsOpenDungeonCondition(dungeonType, 1))
     return false;
   if (mainItemType != None && !UserDataManager::UserResourceData.IsObtainCurrency(mainItemType)) return false;
-  return lesson == TutorialType::None || UserDataManager::IsClearTutorial(lesson);
+  return tutorial == TutorialType::None || UserDataManager::IsClearTutorial(tutorial);
 }
 
 void UIItem_Shop_Package::Refresh() {
   const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
-  const int left = CountPackageLeft(shopID);
+  const int left = GetRemainingPurchases(shopID);
   // One that is sold once only comes back when there is one again; sold out, it stays until the player has left.
-  Owner().SetActive(package && IsOffered(*package) && (ComesBack(*package) || left > 0 || Owner().IsActive()));
+  Owner().SetActive(package && IsOffered(*package) && (IsRestocked(*package) || left > 0 || Owner().IsActive()));
   if (!Owner().IsActive()) return;
   ShowRewards(*package);
   ShowCount(*package, left);
@@ -195,7 +195,7 @@ void UIItem_Shop_Package::ShowCount(const TableShopPackageData& package, int lef
   go_Time->SetActive(isTimed);
   txt_Count->Owner().SetActive(!isTimed && left > 0);
   if (isTimed) txt_Time->Until(refill);
-  if (left < 1) return ComesBack(package) ? buy->ShowWait(refill) : buy->ShowSoldOut();
+  if (left < 1) return IsRestocked(package) ? buy->ShowWait(refill) : buy->ShowSoldOut();
 
   txt_Count->SetText(package.Refill ? FormatText(Text("Desc_PackageCount_Normal"), left, package.BuyCount)
                                     : FormatText(Text("Desc_LimitAccount"), left));
@@ -212,7 +212,7 @@ void UIItem_Shop_Package::OnClick_Buy() { BuyPackage(shopID); }
 void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
   std::vector<UIItem_Shop_Package*> offers = Owner().All<UIItem_Shop_Package>(true);
   for (const TableShopPackageData& package : Catalogue().ShopPackageData)
-    if (package.Period > 0 && CountPackageLeft(package.ShopID) > 0 &&
+    if (package.Period > 0 && GetRemainingPurchases(package.ShopID) > 0 &&
         std::ranges::find(offers, package.ShopID, &UIItem_Shop_Package::shopID) == offers.end()) {
       offers.push_back(Make("layouts/cells/shop-offer", Owner()).Get<UIItem_Shop_Package>());
       offers.back()->shopID = package.ShopID;
@@ -228,8 +228,8 @@ void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
 
 // ---- the daily market ----
 
-void UIItem_Shop_SlotItem_DailyShop::Created() {
-  ShopItem::Created();
+void UIItem_Shop_SlotItem_DailyShop::OnCreated() {
+  ShopItem::OnCreated();
   Listen(Changed(PlayerTopic::Heroes), [this] { Refresh(); });  // whose cards come as spirits
 }
 
@@ -247,7 +247,7 @@ void UIItem_Shop_SlotItem_DailyShop::Refresh() {
                                   : nullptr;
   const TableRelicItemData* relic =
       Function::IsRelicCard(row->RewardType) ? Table_Relic::Instance()->GetRelicData(offer->SubRewardID) : nullptr;
-  const CurrencyType spirit = SpiritFor(row->RewardType, offer->SubRewardID);
+  const CurrencyType spirit = SoulStoneFor(row->RewardType, offer->SubRewardID);
   txt_Name->SetText(spirit != None ? Text("CurrencyName_" + Name(spirit))
                     : hero         ? hero->Name()
                     : relic        ? relic->Name()

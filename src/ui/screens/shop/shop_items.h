@@ -16,7 +16,7 @@ class ShopItem : public UIPart {
   virtual void Refresh() = 0;
 
  protected:
-  void Created() override;  // an override calls it
+  void OnCreated() override;  // an override calls it
 };
 void EnterShopItems(const Object& screen);  // all below it
 
@@ -28,7 +28,7 @@ class UIItem_Shop_Reward : public UICurrency {
   void OnClick_Currency() override;
 
  protected:
-  void Created() override;
+  void OnCreated() override;
 
  private:
   OPTIONAL_WIDGET(Image, img_Ground)    // takes the tier of a hero or relic
@@ -69,11 +69,11 @@ class UIItem_Shop_Package : public ShopItem {
   bool needsLevel = false;                         // of the player: its row's Condition
   StageType dungeonType = StageType::Normal;       // it has to be open
   CurrencyType mainItemType = CurrencyType::None;  // the player has had one
-  TutorialType lesson = TutorialType::None;        // it has been taught
-  FIELDS(shopID, needsLevel, dungeonType, mainItemType, lesson)
+  TutorialType tutorial = TutorialType::None;      // it has been taught
+  FIELDS(shopID, needsLevel, dungeonType, mainItemType, tutorial)
 
  protected:
-  void Created() override;
+  void OnCreated() override;
 
  private:
   bool IsOffered(const TableShopPackageData& package) const;
@@ -106,7 +106,7 @@ class UIItem_Shop_SlotItem_DailyShop : public ShopItem {
   void Refresh() override;
 
  protected:
-  void Created() override;
+  void OnCreated() override;
 
  private:
   void OnClick_Buy();

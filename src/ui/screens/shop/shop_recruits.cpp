@@ -37,8 +37,8 @@ bool IsLesson(TutorialType lesson) { return Session::Current().CurrentTutorial =
 
 // ---- bells and boxes ----
 
-void UIItem_Shop_Gotcha::Created() {
-  ShopItem::Created();
+void UIItem_Shop_Gotcha::OnCreated() {
+  ShopItem::OnCreated();
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] {
     if (Owner().IsShown()) Refresh();
   });
@@ -75,7 +75,7 @@ void UIItem_Shop_Gotcha::Refresh() {
       FormatText(Texts().GetLanguage(isHeroes ? "Button_RecruitCount" : "Button_OpenCount"), product->Reward.ToInt()));
   // The first one is taught, and free.
   const bool isFree = product->PriceType == HeroTicket_Silver && IsLesson(TutorialType::Tutorial_RecruitHero);
-  if (SecondsUntilOffer(product->ShopID) > 0)
+  if (GetOfferCooldown(product->ShopID) > 0)
     buy->ShowWait(UserDataManager::GetShopRefillTime(product->ShopID));
   else
     buy->ShowPrice(isFree ? Free : product->PriceType, product->Price);
@@ -88,7 +88,7 @@ void UIItem_Shop_Gotcha::ShowOdds(CurrencyType recruit) {
   for (size_t tier = 0; tier < go_Tiers.size(); ++tier) {
     const float ratio = row ? row->GetRatio(Tier(tier)) : 0;
     go_Tiers[tier].SetActive(ratio > 0);
-    txt_Ratios[tier].SetText(OddsText(ratio));
+    txt_Ratios[tier].SetText(DropRateText(ratio));
   }
 }
 
@@ -116,7 +116,7 @@ std::string PityText(CurrencyType recruit) {
                     Texts().GetTierLanguage(pity->PityTier));
 }
 
-std::string OddsText(float percent) {
+std::string DropRateText(float percent) {
   std::string text = FormatText("{0:F1}", percent);
   if (text.ends_with(".0")) text.resize(text.size() - 2);
   return text + "%";
@@ -178,7 +178,7 @@ void UIShopPerformer::OnClick_Slot() {
     UIPopup_HeroInfo::Open(hero_, false);
 }
 
-void UIItem_Shop_HeroRecruitList_Special::Created() {
+void UIItem_Shop_HeroRecruitList_Special::OnCreated() {
   Listen(Changed(PlayerTopic::SpecialRecruit), [this] { Refresh(false); });
   Listen(Changed(PlayerTopic::Heroes), [this] {  // one of them may have come by a bell
     if (Owner().IsShown() && UserDataManager::UserShopData.IsSpecialRecruitState) Refresh(false);
@@ -219,8 +219,8 @@ void UIItem_Shop_HeroRecruitList_Special::OnClick_OpenPopup() {
 
 // ---- the exchange ----
 
-void UIItem_Shop_Exchange::Created() {
-  ShopItem::Created();
+void UIItem_Shop_Exchange::OnCreated() {
+  ShopItem::OnCreated();
   for (Signal<>* news : {&UserResourceManager::OnRefreshResource(None), &Changed(PlayerTopic::Heroes)})
     Listen(*news, [this] {
       if (Owner().IsShown()) Refresh();

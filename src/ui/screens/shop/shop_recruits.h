@@ -8,7 +8,7 @@
 
 std::string RecruitTitle(CurrencyType recruit);  // the key of its text
 std::string PityText(CurrencyType recruit);      // when a good one is due at the latest; "" if nothing is promised
-std::string OddsText(float percent);             // "14.5%", "2%"
+std::string DropRateText(float percent);         // "14.5%", "2%"
 std::string SurpriseKey();                       // what the Miracle Box's surprise is: a hero, or a spirit of his
 
 // A bell or a box: its chances, when a good one is due, and the largest number of draws that the player's tickets pay.
@@ -26,8 +26,8 @@ class UIItem_Shop_Gotcha : public ShopItem {
   bool CanPay() const;  // there are tickets for one more
 
  protected:
-  void Created() override;
-  void Shown() override { Refresh(); }  // he may have bought tickets elsewhere
+  void OnCreated() override;
+  void OnShown() override { Refresh(); }  // he may have bought tickets elsewhere
 
  private:
   const SetItem& Offered() const;
@@ -77,7 +77,7 @@ class UIItem_Shop_HeroRecruitList_Special : public ShopItem {
   Object& RecruitButton() const { return *go_RecruitButton; }
 
  protected:
-  void Created() override;
+  void OnCreated() override;
 
  private:
   void SetNoti();
@@ -95,8 +95,8 @@ class UIItem_Shop_Exchange : public ShopItem {
   void Refresh() override;
 
  protected:
-  void Created() override;
-  void Shown() override { Refresh(); }
+  void OnCreated() override;
+  void OnShown() override { Refresh(); }
 
  private:
   void OnClick_Button();

@@ -53,9 +53,9 @@ void UIPopup_ChapterSelect_Item::Refresh() {
   const bool isCurrent = Chapter == UserDataManager::SelectedChapterNo();
   go_Current->SetActive(isCurrent);
   const float more = isCurrent ? 250 : 0;  // shows more of the wall and of the floor
-  Box& card = *Box::Of(Owner());
+  Box& card = *Box::Find(Owner());
   card.SetSize({card.size.x, 500 + more});
-  Box::Of(Room->Owner())->SetOffsets({0, -0.6f * more}, {0, -0.6f * more});
+  Box::Find(Room->Owner())->SetOffsets({0, -0.6f * more}, {0, -0.6f * more});
   go_Noti->SetActive(isOpen && Claims::HasChapterReward(Chapter));
   const float progress = Claims::ChapterProgress(Chapter);
   gauge->SetTarget(progress, true);
@@ -121,7 +121,7 @@ void UIPopup_ChapterSelect::OnEnter() {
 void UIPopup_ChapterSelect::ScrollToItem(int index) {
   if (items_.empty()) return;
   const size_t place = size_t(std::clamp(index, 0, int(items_.size()) - 1));
-  Scrollrect->SetPosition(Scrollrect->PositionOf(*Box::Of(items_[place]->Owner())));
+  Scrollrect->SetPosition(Scrollrect->PositionOf(*Box::Find(items_[place]->Owner())));
 }
 
 void UIPopup_ChapterSelect::RefreshNoti() {
@@ -145,7 +145,7 @@ void UIPopup_ChapterSelect::Select(UIPopup_ChapterSelect_Item* item) {
   info->Owner().SetIndex(selected_->Owner().Index() + 1);
   info->Owner().SetActive(true);
   info->Show(selected_->Chapter);
-  Scrollrect->GlideTo(Scrollrect->PositionOf(*Box::Of(info->Owner())));
+  Scrollrect->GlideTo(Scrollrect->PositionOf(*Box::Find(info->Owner())));
 }
 
 // ---- a new one ----
@@ -157,4 +157,4 @@ void UIPopup_ChapterSelect_New::OnEnter(int chapter) {
   info->Show(chapter);
 }
 
-void UIPopup_ChapterSelect_New::OnClick_Hurry() { SkipShow(Owner()); }
+void UIPopup_ChapterSelect_New::OnClick_SkipDelays() { SkipAnimations(Owner()); }

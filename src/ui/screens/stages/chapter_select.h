@@ -81,9 +81,9 @@ class UIPopup_ChapterSelect_New : public UIPopup<UIPopup_ChapterSelect_New> {
   void OnEnter(int chapter);
 
  private:
-  void OnClick_Hurry();
+  void OnClick_SkipDelays();
   WIDGET(UIDinerPicture, Diner)
   WIDGET(Label, txt_Branch)
   WIDGET(UIPopup_ChapterSelect_Info, info)
-  CLICKS(OnClick_Hurry)
+  CLICKS(OnClick_SkipDelays)
 };

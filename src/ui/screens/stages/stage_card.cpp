@@ -60,7 +60,7 @@ void UIPopup_StageList_ListItem::Show(int chapter, int stage) {
   Place->SetFrozen(!isOpen);
   go_Lock->SetActive(!isOpen);
   const bool isClear = isOpen && UserDataManager::IsClearStage(chapter, stage);
-  const bool isPerfect = isClear && StageGains::ClearProgress(chapter, stage) >= 100;
+  const bool isPerfect = isClear && StageRewards::ClearProgress(chapter, stage) >= 100;
   go_NormalClear->SetActive(isClear && !isPerfect);
   go_PerfectClear->SetActive(isPerfect);
 }

@@ -58,7 +58,7 @@ void UIPopup_StageSelect::Initialize() {
   Listen(infiniteScroll->dragBegan, [this] { OnStartSnap(); });
   Listen(infiniteScroll->settled, [this](int) {
     OnEndSnap();
-    for (const Object* button : {&*go_Start, &*go_Sweep}) button->Get<Button>()->Expected();
+    for (const Object* button : {&*go_Start, &*go_Sweep}) button->Get<Button>()->SkipTapDelay();
   });
 }
 
@@ -87,11 +87,11 @@ int UIPopup_StageSelect::CurrentSelectStage() const { return isMoving_ ? 0 : inf
 
 void UIPopup_StageSelect::LateFrame(float) {
   constexpr float largest = 1.3f;  // or its neighbours leave the screen
-  const float room = Box::Of(*infiniteScroll->Owner().Parent())->Area().Size().y;
+  const float room = Box::Find(*infiniteScroll->Owner().Parent())->Area().Size().y;
   infiniteScroll->Owner().SetScale(std::clamp(room / infiniteScroll->GetBox().Area().Size().y, 1.f, largest));
   const float middle = infiniteScroll->GetBox().CanvasArea().Center().x;
   infiniteScroll->EachRow([&](Object& card, int) {
-    const Rect area = Box::Of(card)->CanvasArea();
+    const Rect area = Box::Find(card)->CanvasArea();
     card.Get<UIPopup_StageList_ListItem>()->SetDistance(std::abs(area.Center().x - middle) / area.Size().x);
   });
 }
@@ -132,7 +132,7 @@ void UIPopup_StageSelect::SetStageReward() {
   const bool isOpen = Player::IsOpenStage(CurrentSelectChapter, stage);
   go_RewardInfo->SetActive(isOpen);
   go_ItemInfo->SetActive(isOpen);
-  const int progress = isOpen ? StageGains::ClearProgress(CurrentSelectChapter, stage) : 0;
+  const int progress = isOpen ? StageRewards::ClearProgress(CurrentSelectChapter, stage) : 0;
   go_Sweep->SetActive(progress >= 100);
   if (!isOpen) return;
   rewardGauge->SetTarget(float(progress), true);
@@ -147,7 +147,7 @@ void UIPopup_StageSelect::SetStageReward() {
                         [this] { ClaimChests(); });
   }
 
-  drops_ = StageGains::Preview(CurrentSelectChapter, stage);
+  drops_ = StageRewards::Preview(CurrentSelectChapter, stage);
   // Seven have room; where there are more, they stand closer, so that the last one is seen, too.
   const float gap = dropItemIngdInfiniteScroll->spacing.x;
   const float width =
@@ -155,7 +155,7 @@ void UIPopup_StageSelect::SetStageReward() {
   dropItemIngdInfiniteScroll->Show(
       int(drops_.size()),
       [this](Object& cell, int index) {
-        const StageGains::Find& find = drops_[size_t(index)];
+        const StageRewards::Find& find = drops_[size_t(index)];
         cell.Get<UICurrency>()->SetCurrency({find.type, find.amount, find.text});
       },
       [=](int) { return width; });
@@ -164,7 +164,7 @@ void UIPopup_StageSelect::SetStageReward() {
 
 // All that wait in this chapter.
 void UIPopup_StageSelect::ClaimChests() const {
-  const OneNotice notice([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+  const RewardPopupBatch notice([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
   for (int stage = 1; stage <= Function::StageCount(); ++stage)
     for (const UserEventType kind : chestKinds)
       Claims::Achievement(QuestType::Stage, Function::GetStageLevel(CurrentSelectChapter, stage), kind);
@@ -222,7 +222,7 @@ void UIPopup_StageSelect::OnClick_Start() {
 
 void UIPopup_StageSelect::OnClick_Sweep() {
   const int stage = CurrentSelectStage();
-  if (stage < 1 || !StageGains::Sweep(CurrentSelectChapter, stage)) return;
+  if (stage < 1 || !StageRewards::Sweep(CurrentSelectChapter, stage)) return;
   UIPopup_RewardReceived* notice = UIPopup_RewardReceived::Instance();
   if (!notice) return;
   notice->SetActiveDoubleReward(true);

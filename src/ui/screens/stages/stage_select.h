@@ -73,5 +73,5 @@ class UIPopup_StageSelect : public UIPopup<UIPopup_StageSelect> {
   CLICKS(OnClick_Start, OnClick_Sweep, OnClick_Rule, OnClick_Prev, OnClick_Next)
 
   bool isMoving_ = false;
-  std::vector<StageGains::Find> drops_;
+  std::vector<StageRewards::Find> drops_;
 };
