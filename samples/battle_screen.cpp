@@ -184,17 +184,17 @@ static void BuildBox(World& world, std::string_view id) {
 }
 SAMPLE(BattleBox) { BuildBox(world, "Box_103"); }
 SAMPLE(BattleLuckyBox) { BuildBox(world, "Box_201"); }
-SAMPLE(BattleAlarmBoss) { BuildRest(world).Events.bossHour(MonsterType::Boss_Carrot); }
+SAMPLE(BattleAlarmBoss) { BuildRest(world).Events.bossHour.Emit(MonsterType::Boss_Carrot); }
 SAMPLE(BattleAlarmRush) {
   InGameStage& stage = BuildRest(world);
-  stage.Delegate->RushHourInfoChange.Initialize([](auto& tell) { tell(18.6f, 30); });
-  stage.Delegate->BoxTimerInfoChange.Initialize([](auto& tell) { tell(12.3f); });
-  stage.Events.rushHour();
+  stage.Delegate->RushHourInfoChange.Initialize([](auto& tell) { tell.Emit(18.6f, 30); });
+  stage.Delegate->BoxTimerInfoChange.Initialize([](auto& tell) { tell.Emit(12.3f); });
+  stage.Events.rushHour.Emit();
 }
 SAMPLE(BattleAlarmHero) {
   InGameStage& stage = BuildRest(world);
-  stage.Events.heroUpgraded(CharacterType::IceMage);
-  stage.Events.heroUpgraded(CharacterType::Archer);
+  stage.Events.heroUpgraded.Emit(CharacterType::IceMage);
+  stage.Events.heroUpgraded.Emit(CharacterType::Archer);
 }
 SAMPLE(BattleSpeedUp) {
   BuildRest(world);

@@ -30,7 +30,7 @@ SAMPLE(DinerPageMorning5) { BuildDinerGame(world, {5, 3, 2, 3, 90, 40000}); }
 
 static void TapFacility(FacilityType type, int no) {
   OutGameStage& stage = *OutGameStage::Instance();
-  if (FacilityObject* facility = stage.Facility.GetFacilityObject(type, no)) stage.Events.facilityTapped(*facility);
+  if (FacilityObject* facility = stage.Facility.GetFacilityObject(type, no)) stage.Events.facilityTapped.Emit(*facility);
 }
 SAMPLE(Kitchen) {
   BuildDinerGame(world, {1, 9, 4, 5, 400});

@@ -32,6 +32,6 @@ SAMPLE(GameLaterRift) {
   RankDataManager& ranks = *RankDataManager::Instance();
   ranks.currentState = {
       .weekNo = 1, .weekState = 2, .endTime = TimeManager::GetCurrentTime(true) + 3 * TimeManager::Hour};
-  ranks.riftStateUpdateNotification();
-  ranks.riftNotification(RiftNotice::Finish);
+  ranks.riftStateUpdateNotification.Emit();
+  ranks.riftNotification.Emit(RiftNotice::Finish);
 }

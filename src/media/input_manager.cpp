@@ -19,7 +19,7 @@ Subscription InputManager::AddListener(Touch touchType, std::function<void(Vec2)
   return signals_[touchType].Listen(std::move(callback));
 }
 
-void InputManager::Callback(Touch touchType, Vec2 pos) { signals_[touchType](pos); }
+void InputManager::Callback(Touch touchType, Vec2 pos) { signals_[touchType].Emit(pos); }
 
 void InputManager::OnPointer(const PointerEvent& event) {
   if (event.finger != 0) return;

@@ -186,7 +186,7 @@ void NorvaneService::SetUserIndex(const std::string& key) {
   const bool isOther = key != Store::Get().GetText(keyEntry);
   Store::Get().SetText(keyEntry, key);
   Store::Get().Flush();
-  if (isOther) UserIndexChanged()();
+  if (isOther) UserIndexChanged().Emit();
 }
 
 Signal<>& NorvaneService::UserIndexChanged() {

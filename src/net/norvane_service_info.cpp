@@ -39,7 +39,7 @@ void NorvaneServiceInfo::DeliverServerRewards() {
   if (arrivedMails) MailDictionary = *std::exchange(arrivedMails, std::nullopt);
   CheckReceivedMail();
   CheckRemoveData();
-  Changed(PlayerTopic::Mail)();
+  Changed(PlayerTopic::Mail).Emit();
 }
 
 // One after the other, however many they are. If another player comes meanwhile, the rest isn't his.

@@ -89,7 +89,7 @@ void ApplyRiftScore(int weekNo, const RankScore& score) {
   if (weekNo != rift.WeekNo || score.score < rift.RiftPoint) return;
   const bool isNews = score.rank != rift.RiftRank && (rift.RiftRank >= 0 || score.rank != 0);
   rift.SetRiftRankRecordFromServer(score.rank, score.score);
-  if (isNews) RankDataManager::Instance()->riftNotification(RiftNotice::ChangeRank);
+  if (isNews) RankDataManager::Instance()->riftNotification.Emit(RiftNotice::ChangeRank);
 }
 
 // The player's place as a page of this week's board shows it: on the page, or at best right behind it.
@@ -224,7 +224,7 @@ void RankDataManager::AskWeek(int weekNo, std::function<void(Outcome)> answered)
       // Silence ends no week that runs. Else somebody may know more in a minute.
       const bool isKnown = !reply.IsWhole() && currentState.IsOpen() && currentState.weekNo == Rift().WeekNo;
       if (!isKnown) currentState = {.endTime = TimeManager::GetCurrentTime(true) + TimeManager::Minute};
-      riftStateUpdateNotification();
+      riftStateUpdateNotification.Emit();
       UserScheduleManager::ActiveRiftRankingReset();
     }
     if (answered) answered(week ? Outcome::Done : reply.IsWhole() ? Outcome::Refused : Outcome::NoResponse);
@@ -241,11 +241,11 @@ void RankDataManager::SetWeek(const RiftRankState& week) {
   if (HasServer(Server::Rift)) BringToServer(week);
   UserRiftData& rift = Rift();
   if (rift.WeekNo != week.weekNo && week.prevWeekNo < 1) rift.ResetWeekInfo(week.weekNo);
-  riftStateUpdateNotification();
+  riftStateUpdateNotification.Emit();
   UserScheduleManager::ActiveRiftRankingReset();
 
   const bool hasEnded = week.prevWeekNo >= 1 || week.weekState == 2;
-  if (hasEnded && !hadEnded) riftNotification(RiftNotice::Finish);
+  if (hasEnded && !hadEnded) riftNotification.Emit(RiftNotice::Finish);
   if (currentState.IsOpen()) RefreshRiftRank([this] { NotifyLastDay(); });  // the greater news come last
 }
 
@@ -254,7 +254,7 @@ void RankDataManager::NotifyLastDay() {
   if (rift.NotifyTime || !currentState.IsOpen() || currentState.GetRemainTime() >= TimeManager::Day) return;
   rift.NotifyTime = true;
   rift.Save(false);
-  riftNotification(RiftNotice::TimeLeft);
+  riftNotification.Emit(RiftNotice::TimeLeft);
 }
 
 void RankDataManager::RequestRiftCompleteRankReward(int weekNo, std::function<void(Outcome)> answered) {

@@ -24,7 +24,7 @@ namespace {
 const bool hooked = (
     Hooks::Get().ReadyRewardedAd =
         [](bool ready) {
-          if (AdsManager::IsInstance()) AdsManager::Instance()->ReadyRewardedAd(ready);
+          if (AdsManager::IsInstance()) AdsManager::Instance()->ReadyRewardedAd.Emit(ready);
         },
     true);
 
@@ -69,14 +69,14 @@ bool AdsManager::PromptForConsent() const { return AdNetwork::Get().askConsent &
 
 void AdsManager::LoadRewardedAd() {
   if (UserDataManager::UserResourceData.IsObtainCurrency(CurrencyType::RemoveAds) || IsRewardedAdReady())
-    return ReadyRewardedAd(true);
-  ReadyRewardedAd(false);
+    return ReadyRewardedAd.Emit(true);
+  ReadyRewardedAd.Emit(false);
   AdNetwork::Get().load([self = Handle(this)](const std::string& error) {
     if (!self) return;
     if (error.empty()) {
       self->rewardRetryCount_ = 0;
       self->isReady_ = true;
-      return self->ReadyRewardedAd(true);
+      return self->ReadyRewardedAd.Emit(true);
     }
     LogManager::DebugLogWarning("OnRewardedAdLoadFailedEvent: " + error);
     Report("FailedShow", "no_network", AdNetwork::Get().unit);

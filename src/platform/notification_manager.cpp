@@ -182,7 +182,7 @@ int NotificationManager::CheckPermissionStatus() {
   const int status = ask ? ask() : 1;
   LogManager::DebugLog("Noti PermissionStatus : " + std::to_string(status));
   UserDataManager::UserOptionData.SetNotiPermission(status == 1);
-  permissionChecked();
+  permissionChecked.Emit();
   return status;
 }
 

@@ -33,7 +33,7 @@ void OutGameManager::LoadProcessComplete() {
     UserDataManager::SetSelectedStageNo(next);
   room_ = Make(fmt::format("templates/restaurants/diner{}", chapter), Owner());
   if (OutGameStage* stage = room_->Get<OutGameStage>()) stage->Begin(chapter);
-  stageLoaded();
+  stageLoaded.Emit();
   opening_.Stop();
   opening_ = Start(Open());
   RequestRiftWeek();
@@ -55,7 +55,7 @@ void OutGameManager::RequestRiftWeek() const {
       if (how == Outcome::Done && weekNo == 0) Hooks::Get().RequestUpdateUserInfo();  // now others can meet him
     });
   else
-    ranks.riftStateUpdateNotification();
+    ranks.riftStateUpdateNotification.Emit();
 }
 
 Routine OutGameManager::Open() {

@@ -132,12 +132,12 @@ Object* OutGameStage::Nearest(std::string_view layer, Vec2 place) const {
 }
 
 void OutGameStage::Tap(Vec2 place) {
-  if (!Events.isForRoom()) return Events.elsewhereTapped();
+  if (!Events.isForRoom()) return Events.elsewhereTapped.Emit();
   if (const Object* hit = Nearest("RestaurantTip", place))
-    if (auto* tip = hit->GetInParents<Effect_Money_Tip>()) return tip->GetMoney(), Events.elsewhereTapped();
+    if (auto* tip = hit->GetInParents<Effect_Money_Tip>()) return tip->GetMoney(), Events.elsewhereTapped.Emit();
   if (const Object* hit = Nearest("RestaurantFacility", place))
-    if (auto* facility = hit->GetInParents<FacilityObject>()) return Events.facilityTapped(*facility);
-  Events.elsewhereTapped();
+    if (auto* facility = hit->GetInParents<FacilityObject>()) return Events.facilityTapped.Emit(*facility);
+  Events.elsewhereTapped.Emit();
   if (const Object* hit = Nearest("NPC", place))
     if (auto* npc = hit->GetInParents<NPCController>()) npc->SetSpeech(true, SpeechType::None);
 }

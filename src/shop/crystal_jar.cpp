@@ -45,7 +45,7 @@ bool BuyCrystalJar(int step) {
   UserShopData& shop = UserDataManager::UserShopData;
   shop.SetCrstalJarStep(step);
   if (step == CrystalJarSteps) shop.SetActiveCrystalJar(false);
-  Changed(PlayerTopic::CrystalJar)();
+  Changed(PlayerTopic::CrystalJar).Emit();
   PurchaseInApp(ProductOf(step));
   return true;
 }

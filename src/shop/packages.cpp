@@ -94,7 +94,7 @@ bool DeliverNext(InAppProduct product) {
   const int count = package && GetPermanentItems(*package).empty() ? owed : 1;
   Shop().UseInAppPurchaseCount(product, count);
   const bool isFromStore = IsInAppProduct(shopID);
-  if (package && RestorePermanentItems(*package)) return Changed(PlayerTopic::Packages)(), true;
+  if (package && RestorePermanentItems(*package)) return Changed(PlayerTopic::Packages).Emit(), true;
   const bool isJar = product == InAppProduct::Shop_CrystalJar_01 || product == InAppProduct::Shop_CrystalJar_02;
   if (package)
     GrantPackage(*package, count);

@@ -52,7 +52,7 @@ std::vector<Tier> RollTiers(CurrencyType type, int count) {
   const int since = int(std::find_if(tiers.rbegin(), tiers.rend(), isGood) - tiers.rbegin());
   if (since < size) shop.ResetGotchaCount(type);
   shop.AddGotchaCount(type, since);
-  Changed(PlayerTopic::Packages)();  // a good one is due sooner now, or later
+  Changed(PlayerTopic::Packages).Emit();  // a good one is due sooner now, or later
   return tiers;
 }
 

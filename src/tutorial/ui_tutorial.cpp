@@ -19,8 +19,8 @@ static const Camera* WorldCamera() {
 
 void UITutorial::Initialize() {
   UIRoot::Initialize();
-  Listen(rt_Background_FocusField->clicked, [this] { touched(); });
-  Listen(btn->clicked, [this] { touchedElsewhere(); });
+  Listen(rt_Background_FocusField->clicked, [this] { touched.Emit(); });
+  Listen(btn->clicked, [this] { touchedElsewhere.Emit(); });
   ActiveTutorial(false);
 }
 

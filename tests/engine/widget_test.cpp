@@ -152,7 +152,7 @@ TEST_F(WidgetTest, LabelsFollowTheLanguage) {
   b.SetText("Mina");  // from now on its own
   a.SetKey("No");
   language = "ko";
-  Label::languageChanged();
+  Label::languageChanged.Emit();
   EXPECT_EQ(a.text, "koNo");
   EXPECT_EQ(b.text, "Mina");
   Label::translate = nullptr;

@@ -76,7 +76,7 @@ TEST_F(WorldTest, AnObjectLivesFromItsMakingToTheEndOfTheFrame) {
   thing.Get<Witness>()->Listen(news, [] { events.push_back("heard"); });
   world.Frame(0.1);
   thing.Destroy();
-  news();
+  news.Emit();
   EXPECT_FALSE(handle);
   EXPECT_FALSE(component);
   EXPECT_THAT(Events(), ElementsAre("a frame", "a hidden"));
@@ -294,10 +294,10 @@ TEST_F(WorldTest, ASignalToleratesChangesWhileItIsTold) {
     heard.push_back(signal.Listen([] { events.push_back("new"); }));
   }));
   second = signal.Listen([] { events.push_back("second"); });
-  signal();
+  signal.Emit();
   EXPECT_THAT(Events(), ElementsAre("first"));
   heard.resize(1);
-  signal();
+  signal.Emit();
   EXPECT_THAT(Events(), ElementsAre("first"));
 }
 

@@ -35,9 +35,9 @@ struct Tapper : Program, testing::WithParamInterface<int> {
     const char* const boxes[] = {"Box_102", "Box_103", "Box_201"};
     switch (chance.Int(0, 13)) {
       case 0: return Stage().Exp->OpenPopup_Box(*Table_Skill::Instance()->GetHiddenBoxData(boxes[chance.Int(0, 3)]));
-      case 1: return Stage().Events.bossHour(MonsterType::Boss_Carrot);
-      case 2: return Stage().Events.rushHour();
-      case 3: return Stage().Events.heroUpgraded(CharacterType::Archer);
+      case 1: return Stage().Events.bossHour.Emit(MonsterType::Boss_Carrot);
+      case 2: return Stage().Events.rushHour.Emit();
+      case 3: return Stage().Events.heroUpgraded.Emit(CharacterType::Archer);
       case 4: return Stage().Wall->HP().TakeDamage({}, 80);
       case 5: return Owned().AddCurrency(CurrencyType::InGameItem_Revive, 1);
       case 6: return Owned().AddCurrency(CurrencyType::InGameItem_Heal, 1);

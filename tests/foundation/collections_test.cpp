@@ -109,7 +109,7 @@ TEST_F(Pools, ReportWhatTheyLack) {
 TEST(DelegateSet, TellsTheCurrentValues) {
   std::string log;
   int gold = 5;
-  const auto produce = [&](auto& tell) { tell(gold); };
+  const auto produce = [&](auto& tell) { tell.Emit(gold); };
   const auto listener = [&](char name) { return [&log, name](int value) { log += name + std::to_string(value); }; };
   DelegateSet<int> set;
   Subscription a, b;
@@ -139,7 +139,7 @@ TEST(DelegateSet, MayBeResetByAListener) {
       a, [&](int) { set.ResetDelegate(), ++heard; }, false);
   set.AddDelegate(
       b, [&](int) { ++heard; }, false);
-  set.Initialize([](auto& tell) { tell(1); });
+  set.Initialize([](auto& tell) { tell.Emit(1); });
   set.Execute();
   EXPECT_EQ(heard, 2);
 }

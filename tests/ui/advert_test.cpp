@@ -28,7 +28,7 @@ TEST_F(Films, PlayAloneAndCanBeLeft) {
   Tap("Leave");
   world.Step(60);
   EXPECT_TRUE(IsShown("Question"));
-  Input::Get().back();
+  Input::Get().back.Emit();
   EXPECT_FALSE(IsShown("Question"));
   EXPECT_EQ(world.time.game, game);  // the diner waits, too
   Tap("Leave");                      // he knows by now

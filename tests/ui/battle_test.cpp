@@ -69,7 +69,7 @@ TEST_F(BattleScreen, TheWallTellsWhatIsLeft) {
                {100, 100, 100, "100<color=#0898E2>(+100)</color>/100", 0.5f, false},
                {100, 100, 0.4f, "100/100", 1, false}};
   for (const auto& wall : cases) {
-    news.HpInfoChange.Initialize([&](auto& tell) { tell(wall.now, wall.most, wall.shield); });
+    news.HpInfoChange.Initialize([&](auto& tell) { tell.Emit(wall.now, wall.most, wall.shield); });
     EXPECT_EQ(Text("gaugeText"), wall.text);
     EXPECT_FLOAT_EQ(gauge.TargetFillAmount, wall.filled);
     EXPECT_EQ(IsShown("go_Danger"), wall.isInDanger) << wall.text;
@@ -79,7 +79,7 @@ TEST_F(BattleScreen, TheWallTellsWhatIsLeft) {
 
 TEST_F(BattleScreen, AGaugeStartsAnewWithEachLevel) {
   const GaugeFillAnimation& gauge = *world.Root().Find<GaugeFillAnimation>("Level/gaugeAnimation");
-  const auto tell = [&](float now) { Stage().Delegate->ExpInfoChange.Initialize([=](auto& tell) { tell(now, 100); }); };
+  const auto tell = [&](float now) { Stage().Delegate->ExpInfoChange.Initialize([=](auto& tell) { tell.Emit(now, 100); }); };
   tell(90);
   world.Step(1);
   EXPECT_FLOAT_EQ(gauge.PrevFillAmount, 0.9f);
@@ -101,7 +101,7 @@ TEST_F(BattleScreen, TheGaugeIsFullWhileOneChooses) {
 }
 
 TEST_F(BattleScreen, ClockAndCounters) {
-  Stage().Delegate->TimeInfoChange.Initialize([](auto& tell) { tell(3725.9f); });
+  Stage().Delegate->TimeInfoChange.Initialize([](auto& tell) { tell.Emit(3725.9f); });
   EXPECT_EQ(Text("timeText_Mins") + ":" + Text("timeText_Secs"), "62:05");
   Stage().Exp->KillCount = Stage().Spawner->AllMonsterCount - 3;
   Stage().Delegate->KillCountInfoChange.Execute();
@@ -110,21 +110,21 @@ TEST_F(BattleScreen, ClockAndCounters) {
   Stage().Delegate->KillCountInfoChange.Execute();
   EXPECT_EQ(Text("txt_KillCount"), "0");
 
-  Stage().Delegate->BoxTimerInfoChange.Initialize([](auto& tell) { tell(12.3f); });
+  Stage().Delegate->BoxTimerInfoChange.Initialize([](auto& tell) { tell.Emit(12.3f); });
   EXPECT_TRUE(IsShown("go_BoxTimer"));
   EXPECT_EQ(Text("txt_BoxTimer"), "in 12.30s");
-  Stage().Delegate->BoxTimerInfoChange.Initialize([](auto& tell) { tell(0); });
+  Stage().Delegate->BoxTimerInfoChange.Initialize([](auto& tell) { tell.Emit(0); });
   EXPECT_FALSE(IsShown("go_BoxTimer"));
 }
 
 TEST_F(BattleScreen, ABossTakesThePlaceOfKills) {
-  Stage().Events.bossHour(MonsterType::Boss_Carrot);
+  Stage().Events.bossHour.Emit(MonsterType::Boss_Carrot);
   EXPECT_FALSE(IsShown("txt_KillCount"));
   EXPECT_TRUE(IsShown("go_Boss"));
   EXPECT_TRUE(IsShown("go_Clock"));
-  Stage().Events.clockStopped(true);
+  Stage().Events.clockStopped.Emit(true);
   EXPECT_FALSE(IsShown("go_Head"));
-  Stage().Events.bossHourOver();
+  Stage().Events.bossHourOver.Emit();
   EXPECT_TRUE(IsShown("txt_KillCount"));
   EXPECT_FALSE(IsShown("go_Clock"));
 }
@@ -268,12 +268,12 @@ TEST_F(BattlePopups, TheBattleRestsUnderWhatAsksAndNotUnderWhatTells) {
   Tap("UIPopup_WarningExit/Stay");
   EXPECT_TRUE(Plays());
 
-  Stage().Events.bossHour(MonsterType::Boss_Carrot);
-  Stage().Events.rushHour();
+  Stage().Events.bossHour.Emit(MonsterType::Boss_Carrot);
+  Stage().Events.rushHour.Emit();
   EXPECT_TRUE(Plays());
   LevelUpNow();  // a choice under an alarm
   EXPECT_FALSE(Plays());
-  Stage().Events.heroUpgraded(CharacterType::Archer);  // by a merge that went on meanwhile: it must not hide the cards
+  Stage().Events.heroUpgraded.Emit(CharacterType::Archer);  // by a merge that went on meanwhile: it must not hide the cards
   const auto layer = [&](std::string_view popup) { return world.Root().Find(popup)->Parent()->Get<Canvas>()->order; };
   EXPECT_LT(layer("UIPopup_StageAlarm_HeroUpgrade"), layer("UIPopup_SkillSelect"));
   ClosePopup("UIPopup_SkillSelect");
@@ -294,7 +294,7 @@ TEST_F(BattlePopups, GoldCountsWhileABossHoldsTheClock) {
 TEST_F(BattlePopups, AlarmsAndBoxesAreHeard) {
   SoundManager& sounds = world.Root().Add<SoundManager>();
   sounds.LoadAudio(GameStep::InGame, {});
-  Stage().Events.rushHour();
+  Stage().Events.rushHour.Emit();
   world.Step(0.1);
   EXPECT_EQ(sounds.Playing(SoundType::InGame_RushAlarm), 1);
   Stage().Spawner->SpawnHiddenBoxReward("Box_102", {0, 0});
@@ -325,16 +325,16 @@ TEST_F(BattlePopups, ABossFallsInSilenceButForWhatAsksMeanwhile) {
 }
 
 TEST_F(BattlePopups, HeroesAtTheTopComeOneAfterAnother) {
-  Stage().Events.heroUpgraded(CharacterType::IceMage);
-  Stage().Events.heroUpgraded(CharacterType::Archer);
+  Stage().Events.heroUpgraded.Emit(CharacterType::IceMage);
+  Stage().Events.heroUpgraded.Emit(CharacterType::Archer);
   EXPECT_EQ(Text("txt_Name_01") + "/" + Text("txt_Name_02"), "Ice/Mage");
   world.Step(2.1);
   EXPECT_EQ(Text("txt_Name_01") + "/" + Text("txt_Name_02"), "/Archer");
   world.Step(2.1);
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_HeroUpgrade"));
 
-  Stage().Events.heroUpgraded(CharacterType::Archer);
-  Stage().Events.ended(true, 1);  // its words would stand in his picture
+  Stage().Events.heroUpgraded.Emit(CharacterType::Archer);
+  Stage().Events.ended.Emit(true, 1);  // its words would stand in his picture
   EXPECT_FALSE(IsPopupOpen("UIPopup_StageAlarm_HeroUpgrade"));
 }
 

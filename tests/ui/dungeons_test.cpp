@@ -237,7 +237,7 @@ TEST_F(Dungeons, AClearedTowerCallsNobody) {
   const int last = Table_Dungeon::Instance()->GetDungeonMaxLevel(Dungeon_InfinityTower);
   for (const int floor : {last, last + 1}) {
     Player::SetDungeonLv(Dungeon_InfinityTower, floor);
-    Changed(PlayerTopic::Tower)();
+    Changed(PlayerTopic::Tower).Emit();
     Open(MenuType::Main);
     EXPECT_EQ(IsShown("Menu/Dungeon/go_Noti"), floor == last);
     EXPECT_EQ(IsShown("InfinityTower/go_Noti"), floor == last);
@@ -319,7 +319,7 @@ TEST_F(Dungeons, LastWeekIsServedBeforeTheNextOne) {
   const RiftRankState running = week;
   for (const auto& [state, parts] : {std::pair(2, "txt_StateTime "), {3, "txt_StateTime "}, {-1, "go_Loading "}}) {
     week.weekState = state;
-    Ranks().riftStateUpdateNotification();
+    Ranks().riftStateUpdateNotification.Emit();
     EXPECT_EQ(shown(), parts);
   }
   Open(MenuType::Main), Open(MenuType::Dungeon);

@@ -167,8 +167,8 @@ TEST_F(Frame, TheRiftsNewsCoverNoName) {
     for (const int lastWeek : {0, 1})
       for (const RiftNotice notice : {RiftNotice::ChangeRank, RiftNotice::TimeLeft, RiftNotice::Finish}) {
         ranks.currentState.prevWeekNo = lastWeek;
-        ranks.riftStateUpdateNotification();
-        ranks.riftNotification(notice);
+        ranks.riftStateUpdateNotification.Emit();
+        ranks.riftNotification.Emit(notice);
         world.Step(0.1);
         const Rect news = Box::Find(*world.Root().Find("go_NotificationAlarm"))->CanvasArea();
         for (const char* name : {"LevelUpPass/go_Bubble", "InfinityTower", "Rift/txt_Title", "Rift/txt_RemainTime"}) {
@@ -188,17 +188,17 @@ TEST_F(Frame, TheRiftsNewsOutliveABattleButNotTheirWeek) {
   for (const bool toBattle : {true, false}) {
     toBattle ? Travel::Get().ToBattle({}) : Travel::Get().ToRestaurant();
     for (int second = 0; second < 20 && Session::Current().IsLoading; ++second) world.Step(1);
-    if (toBattle) ranks.riftNotification(RiftNotice::ChangeRank);
+    if (toBattle) ranks.riftNotification.Emit(RiftNotice::ChangeRank);
   }
   EXPECT_TRUE(IsShown("go_NotificationAlarm"));
   EXPECT_FALSE(IsShown("Rift/txt_Title"));
 
-  ranks.riftNotification(RiftNotice::TimeLeft);
+  ranks.riftNotification.Emit(RiftNotice::TimeLeft);
   LocalizeManager::Instance()->ChangeLanguage(LanguageType::KOR);
   EXPECT_EQ(Text("txt_NotificationAlarm"), "오늘이 마지막!");
   LocalizeManager::Instance()->ChangeLanguage(LanguageType::ENG);
   ranks.currentState.endTime += TimeManager::Week;
-  ranks.riftStateUpdateNotification();
+  ranks.riftStateUpdateNotification.Emit();
   EXPECT_FALSE(IsShown("go_NotificationAlarm"));
 }
 

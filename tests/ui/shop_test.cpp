@@ -343,7 +343,7 @@ TEST_F(ShopPageTest, TheAuditionShowsWhatWasDrawn) {
   using enum CharacterType;
   for (const CharacterType hero : {Knight, Pirate}) UserDataManager::UserHeroData.AddHeroCard(hero, 1);
   shop.HeroSpecialRecruitDataDictionary = {{1, {Knight, 4}}, {2, {Rose, 3}}, {3, {Pirate, 2}}};
-  Changed(PlayerTopic::SpecialRecruit)();
+  Changed(PlayerTopic::SpecialRecruit).Emit();
   world.Root().All<UIShopPerformer>()[1]->Owner().Get<Button>()->Click();  // a legend comes in pieces
   EXPECT_TRUE(IsPopupOpen("UIPopup_CurrencyBubbleDesc"));
   ClosePopup("UIPopup_CurrencyBubbleDesc");
@@ -459,7 +459,7 @@ TEST_F(ShopPageTest, WhoNeedsNoCardsIsOfferedAsSpirits) {
     heroes.AddHero(hero, 1);
     heroes.HeroCardAwakeDictionary[hero] = 4;
   }
-  Changed(PlayerTopic::Heroes)();
+  Changed(PlayerTopic::Heroes).Emit();
   EXPECT_THAT(names(), testing::Each(testing::EndsWith("spirit")));
 }
 

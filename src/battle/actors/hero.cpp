@@ -102,7 +102,7 @@ void CharacterBuffController::Generate() {
   skills_ = stage.Delegate->SkillInfoChange.Listen([this](auto skill, int level) { OnChangeSkill(skill, level); });
   // Everybody counts anew who stands together.
   if (const int level = stage.Skill->GetPassiveSkillLevel(PassiveSkillType::Passive_Assembly); level > 0)
-    stage.Delegate->SkillInfoChange(PassiveSkillType::Passive_Assembly, level);
+    stage.Delegate->SkillInfoChange.Emit(PassiveSkillType::Passive_Assembly, level);
   SetActiveBerserk(stage.Time->BerserkTime > 0);
 }
 

@@ -135,8 +135,8 @@ void InGameCharacterController::GenerateCharacter(CharacterType characterType, i
   // First, as all heroes count the kinds anew when he appears.
   if (std::find(kinds_.begin(), kinds_.end(), characterType) == kinds_.end()) kinds_.push_back(characterType);
   Put(slot, characterType, step);
-  Stage().Events.heroSpawned(characterType);
-  Stage().Delegate->SlotInfoChange();
+  Stage().Events.heroSpawned.Emit(characterType);
+  Stage().Delegate->SlotInfoChange.Emit();
   if (GetCharacterCount(characterType, step) < heroesToMerge)
     ShowMergeMarker(slot, step);
   else
@@ -176,7 +176,7 @@ void InGameCharacterController::BeginMerge(InGameSlot& first, InGameSlot& second
   const int step = target.step++;
   target.since = ++arrivals_;
   Take(first), Take(second);
-  Stage().Delegate->SlotInfoChange();
+  Stage().Delegate->SlotInfoChange.Emit();
   Effect_MergeTarget* marker = ShowMergeMarker(target, step, [this, slot = Handle(target)] {
     if (slot) Merge(*slot);
   });
@@ -214,12 +214,12 @@ void InGameCharacterController::Merge(InGameSlot& target) {
   Take(target);
   Put(target, characterType, step);
   target.since = since;
-  Stage().Delegate->SlotInfoChange();
+  Stage().Delegate->SlotInfoChange.Emit();
   CheckCharacterMerge(characterType);
   SoundManager::ActiveSound(SoundType::InGame_Evolution);
   if (step < topStep || Stage().IsOver) return;
   Stage().Exp->DelayChoices(1.8f);  // his banner
-  Stage().Events.heroUpgraded(characterType);
+  Stage().Events.heroUpgraded.Emit(characterType);
 }
 
 // ---- dragging ----
@@ -284,7 +284,7 @@ bool InGameCharacterController::Drop(InGameSlot& from, InGameSlot& to) {
   std::swap(from.type, to.type), std::swap(from.step, to.step), std::swap(from.since, to.since);
   for (const InGameSlot* slot : {&from, &to})
     if (slot->CharacterController) slot->CharacterController->Owner().SetWorldPosition(slot->GetPosition());
-  Stage().Delegate->SlotInfoChange();
+  Stage().Delegate->SlotInfoChange.Emit();
   return true;
 }
 

@@ -147,7 +147,7 @@ void InGameDropItemController::ArriveRecipe(RecipeObject& pickup) {
   AddCurrency(pickup.RecipeID, 1);
   Analytics::LogDesignEvent(fmt::format("FoodUpgrade:{}:{}:01", Stage().Setup.chapterNo, Name(pickup.RecipeID)));
   QuestManager::SendUserEventAction(UserEventType::GetRecipe, 1);
-  Stage().Events.recipeArrived();
+  Stage().Events.recipeArrived.Emit();
 }
 void InGameDropItemController::ArriveCurrency(CurrencyObject& pickup) {
   if (Unlist(pickup)) AddCurrency(pickup.CurrencyType, pickup.Value);

@@ -19,11 +19,11 @@ COMPONENT(InGameExpController)
 
 void InGameExpController::Initialize() {
   InGameDelegateController& news = *Stage().Delegate;
-  news.LevelInfoChange.Initialize([this](auto& tell) { tell(CurLv); });
+  news.LevelInfoChange.Initialize([this](auto& tell) { tell.Emit(CurLv); });
   news.ExpInfoChange.Initialize([this](auto& tell) {
-    tell(offers_.empty() ? CurrentExp : MaxExp, MaxExp);  // what comes during a choice counts for the next level
+    tell.Emit(offers_.empty() ? CurrentExp : MaxExp, MaxExp);  // what comes during a choice counts for the next level
   });
-  news.KillCountInfoChange.Initialize([this](auto& tell) { tell(KillCount); });
+  news.KillCountInfoChange.Initialize([this](auto& tell) { tell.Emit(KillCount); });
   SetLv();
   float start = 0;
   if (Stage().IsNormal() && Stage().StageLevel() == 1) startLv = 1;  // the lessons want one by one
@@ -101,7 +101,7 @@ void InGameExpController::CheckLevelUp() {
   CurrentExp -= MaxExp;
   offers_ = LevelUpOffers(Stage(), CurLv, picks_).Make();
   Stage().BeginChoice();
-  if (Stage().Events.levelUp.HasListeners()) return Stage().Events.levelUp();
+  if (Stage().Events.levelUp.HasListeners()) return Stage().Events.levelUp.Emit();
   Pick(0);
 }
 
@@ -165,7 +165,7 @@ void InGameExpController::OpenPopup_Box(const HiddenBoxData& box, const BigInteg
   isBoxDoubled_ = false;
   GrantGold(box_, paidGold);  // however long he looks at it, and however the game ends meanwhile
   Stage().BeginChoice();
-  if (Stage().Events.box.HasListeners()) return Stage().Events.box();
+  if (Stage().Events.box.HasListeners()) return Stage().Events.box.Emit();
   TakeBox();
 }
 

@@ -53,7 +53,7 @@ float InGameSkillController::GetPassiveSkillValue(PassiveSkillType type) const {
 void InGameSkillController::SetPassiveSkillLevel(PassiveSkillType type, int addLevel) {
   if (addLevel <= 0) return;
   const int level = passives_[type] += addLevel;
-  Stage().Delegate->SkillInfoChange(type, level);
+  Stage().Delegate->SkillInfoChange.Emit(type, level);
 }
 
 std::vector<PassiveSkillType> InGameSkillController::GetEnableLevelUpPassiveSkillTypeList() const {

@@ -38,15 +38,15 @@ void InGameTimeController::Initialize() {
         break;
       }
   InGameDelegateController& news = *Stage().Delegate;
-  news.TimeScaleInfoChange.Initialize([this](auto& tell) { tell(timeScale_, IsPaused); });
+  news.TimeScaleInfoChange.Initialize([this](auto& tell) { tell.Emit(timeScale_, IsPaused); });
   news.TimeInfoChange.Initialize([this](auto& tell) {
-    if (GameStart) tell(CurrentTime);
+    if (GameStart) tell.Emit(CurrentTime);
   });
   news.BoxTimerInfoChange.Initialize([this](auto& tell) {
-    if (nextBox_ < boxTimes_.size()) tell(boxTimes_[nextBox_] - CurrentTime);
+    if (nextBox_ < boxTimes_.size()) tell.Emit(boxTimes_[nextBox_] - CurrentTime);
   });
   news.RushHourInfoChange.Initialize(
-      [this](auto& tell) { tell(RushHourEndTime - CurrentTime, RushHourEndTime - RushHourStartTime); });
+      [this](auto& tell) { tell.Emit(RushHourEndTime - CurrentTime, RushHourEndTime - RushHourStartTime); });
 }
 
 void InGameTimeController::Clear() {

@@ -113,7 +113,7 @@ class InGameStage : public SceneSingleton<InGameStage> {
   virtual void Ending(bool /*isClear*/) {}  // heroes and monsters still stand
   virtual void SaveResult(bool isClear);    // all is collected; the last thing it does is TellResult, maybe later
   virtual void SaveProgress();              // what it would bring home if it ended now; it may go on
-  void NotifyResult(bool isClear, float delay = 0) { Events.ended(isClear, delay); }
+  void NotifyResult(bool isClear, float delay = 0) { Events.ended.Emit(isClear, delay); }
   static constexpr float cheering = 1.4f;  // seconds to see the last monsters fall and the heroes hop
 
   // What the tower's floors are proof against.

@@ -31,7 +31,7 @@ Routine InGameManager::OnLoad(std::function<void(float)> progress) {
 void InGameManager::LoadProcessComplete() {
   const bool isNext = setup_.stageType == StageType::Normal && setup_.chapterNo == UserDataManager::Chapter() &&
                       setup_.stageNo == UserDataManager::StageNo() + 1;
-  InGameStageManager::Instance()->LoadStage(setup_, [this] { stageLoaded(); });
+  InGameStageManager::Instance()->LoadStage(setup_, [this] { stageLoaded.Emit(); });
   if (!InGameStage::IsInstance()) return;
   QuestManager::SendUserEventAction(UserEventType::GamePlay, 1);
   if (isNext) UserDataManager::SetLastStagePlayCount(UserDataManager::LastStagePlayCount() + 1);

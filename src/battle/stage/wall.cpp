@@ -26,7 +26,7 @@ void HPController_Wall::Initialize(float baseHP) {
   HPController::Initialize(std::round(  // as the talents show it
       baseHP * (stage.Skill->GetMaxHP() + RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_HP) / 100)));
   ShieldHP = MaxHP * RelicManager::GetRelicAbility(UpgradeAbilityType::IG_Wall_Shield) / 100;
-  stage.Delegate->HpInfoChange.Initialize([this](auto& tell) { tell(CurHP, MaxHP, ShieldHP); });
+  stage.Delegate->HpInfoChange.Initialize([this](auto& tell) { tell.Emit(CurHP, MaxHP, ShieldHP); });
   stage.Wall->SetWall(1);
   skills_ = stage.Delegate->SkillInfoChange.Listen([this](auto skill, int level) { OnChangeSkill(skill, level); });
 }
@@ -52,7 +52,7 @@ void HPController_Wall::TakeDamage(const DamageSource& deed, float damage, bool 
   Log("End Game");
   if (stage.Skill->RemainReviveCount < 1 || !stage.Events.revive.HasListeners()) return stage.SetStageFail();
   stage.BeginChoice();
-  stage.Events.revive();
+  stage.Events.revive.Emit();
 }
 
 void HPController_Wall::OnDamage(float damage) {

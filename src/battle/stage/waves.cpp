@@ -25,7 +25,7 @@ const Table_InGameStage_Wave::Schedule& InGameMonsterSpawnController::Schedule()
 
 void InGameMonsterSpawnController::Initialize() {
   Stage().Delegate->BossInfoChange.Initialize([this](auto& tell) {
-    if (!bosses_.empty()) tell(bosses_);
+    if (!bosses_.empty()) tell.Emit(bosses_);
   });
   SoundManager::isBossHour = [] {
     return InGameStage::IsInstance() && InGameStage::Instance()->Spawner && InGameStage::Instance()->Spawner->BossHour;
@@ -110,14 +110,14 @@ void InGameMonsterSpawnController::ActiveSpawnWave(int second) {
         groups_.push_back({row, row->SpawnRepeat, -late});
         Run(groups_.back());
       }
-      if (row->TimeStop) Stage().Time->TimeFlow = false, Stage().Events.clockStopped(true);
+      if (row->TimeStop) Stage().Time->TimeFlow = false, Stage().Events.clockStopped.Emit(true);
     }
   }
   if (std::find(rushHours_.begin(), rushHours_.end(), second) == rushHours_.end()) return;
   Stage().Time->RushHourStartTime = float(second);
   Stage().Time->RushHourEndTime = float(second + rushHourLength);
   Stage().Exp->DelayChoices(alarmLength);
-  Stage().Events.rushHour();
+  Stage().Events.rushHour.Emit();
 }
 
 void InGameMonsterSpawnController::Frame(float seconds) {
@@ -148,7 +148,7 @@ void InGameMonsterSpawnController::GenerateMonsterGroup(const InGameStageSpawnIn
   if (bosses_.empty()) return;
   if (!std::exchange(BossHour, true)) {
     Stage().Exp->DelayChoices(alarmLength);
-    Stage().Events.bossHour(GetGenerateMonsterType(row.No));
+    Stage().Events.bossHour.Emit(GetGenerateMonsterType(row.No));
     if (SoundManager::IsInstance()) SoundManager::Instance()->ActiveBGM();
   }
   Stage().Delegate->BossInfoChange.Execute();
@@ -206,7 +206,7 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
   InGameMonsterManager::Instance()->Return(monster);
   if (wasBoss && !bosses_.empty()) Stage().Delegate->BossInfoChange.Execute();
   if (wasBoss && bosses_.empty() && std::exchange(BossHour, false)) {
-    Stage().Events.bossHourOver();
+    Stage().Events.bossHourOver.Emit();
     if (SoundManager::IsInstance() && Stage().Time->CurrentTime < float(Stage().Info->Time - 1))
       SoundManager::Instance()->ActiveBGM();
   }
@@ -218,7 +218,7 @@ void InGameMonsterSpawnController::ReturnMonster(MonsterController& monster) {
 void InGameMonsterSpawnController::EndTimeStop() {
   if (!groups_.empty()) return;  // more are to come
   Stage().Time->TimeFlow = true;
-  Stage().Events.clockStopped(false);
+  Stage().Events.clockStopped.Emit(false);
 }
 
 // Nobody may keep the clock waiting from a place where no hero reaches him.

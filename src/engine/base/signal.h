@@ -3,7 +3,7 @@
 //
 //   Signal<int> levelChanged;
 //   Subscription heard = levelChanged.Listen([](int level) { ... });
-//   levelChanged(5);
+//   levelChanged.Emit(5);
 //
 // Listeners are called in the order in which they were added. A listener that is added during a call gets its first
 // call the next time. One that is removed during a call isn't called any more.
@@ -46,7 +46,7 @@ class Signal {
     return Subscription(std::move(alive));
   }
 
-  void operator()(Args... args) {
+  void Emit(Args... args) {
     if (listeners_.empty()) return;
     const Telling telling(*this);
     for (size_t i = 0, count = listeners_.size(); i < count; ++i)

@@ -282,7 +282,7 @@ void ClipPlayer::ClipFrame(float seconds) {
     if (until > time_) seconds -= (until - time_) / speed, time_ = until;
     if (isEvent) {
       ApplyPose();  // a shot leaves from where the arm is at that moment
-      event(events[nextEvent_++]);
+      event.Emit(events[nextEvent_++]);
     } else if (current_->loop && current_->length > 0) {
       time_ = 0;
       nextEvent_ = 0;
@@ -291,7 +291,7 @@ void ClipPlayer::ClipFrame(float seconds) {
       playing_ = false;
       ApplyPose();
       const int starts = starts_;
-      ended();
+      ended.Emit();
       if (starts == starts_ && IsRunning()) PlayNext();
     }
   }

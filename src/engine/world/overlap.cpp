@@ -367,8 +367,8 @@ void Overlaps::State::Compare() {
 // The callbacks may do anything, also hide, destroy, change and create colliders.
 void Overlaps::State::TellEnded() {
   for (const Pair& pair : ended) {
-    if (pair.firstHeard && !pair.first->IsGone()) pair.first->exited(*pair.second);
-    if (pair.secondHeard && !pair.second->IsGone()) pair.second->exited(*pair.first);
+    if (pair.firstHeard && !pair.first->IsGone()) pair.first->exited.Emit(*pair.second);
+    if (pair.secondHeard && !pair.second->IsGone()) pair.second->exited.Emit(*pair.first);
   }
 }
 
@@ -379,10 +379,10 @@ void Overlaps::State::TellBegun() {
     const size_t index = pairs.size();
     pairs.push_back(pair);
     pairs[index].firstHeard = true;
-    pair.first->entered(*pair.second);
+    pair.first->entered.Emit(*pair.second);
     if (!isInPlay()) continue;
     pairs[index].secondHeard = true;
-    pair.second->entered(*pair.first);
+    pair.second->entered.Emit(*pair.first);
   }
 }
 

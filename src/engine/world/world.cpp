@@ -72,7 +72,7 @@ void World::Frame(double realSeconds) {
 
   time.frame = float(realSeconds * time.scale);
   time.game += realSeconds * time.scale;
-  input();
+  input.Emit();
   Each(Walk::Frame, [&](Component& component) { component.Frame(time.frame); });
   routines_.Run(*this, false);
   Each(Walk::ClipFrame, [&](Component& component) { component.ClipFrame(time.frame); });

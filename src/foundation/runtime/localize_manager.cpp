@@ -42,7 +42,7 @@ void LocalizeManager::SetLanguage(LanguageType languageType) {
 void LocalizeManager::ChangeLanguage(LanguageType languageType) {
   if (languageType == currentLanguage_) return;
   SetLanguage(languageType);
-  refreshLanguage_(languageType);
+  refreshLanguage_.Emit(languageType);
 }
 
 void LocalizeManager::RegistLocalize(Subscription& subscription, std::function<void(LanguageType)> function) {

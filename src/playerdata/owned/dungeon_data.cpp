@@ -37,7 +37,7 @@ void AddReward(RewardLists& rewards, CurrencyType type, const BigInteger& amount
 void UserInfinityData::SetInfinityTowerRank(int rank) {
   Rank = rank;
   Save(false);
-  Changed(PlayerTopic::Tower)();
+  Changed(PlayerTopic::Tower).Emit();
 }
 void UserInfinityData::SetOnServer() {
   if (!std::exchange(IsOnServer, true)) Save(false);
@@ -96,7 +96,7 @@ void UserInfinityData::ReceivePassRewardAll(std::function<void()> callback) {
         AddReward(rewards, row.GetRewardType(no, true), row.GetRewardAmount(no, true));
     }
   UserResourceManager::SetRewardReceivedPopup(rewards, "R_InfinityTowerPass_All", std::move(callback), true);
-  Changed(PlayerTopic::Tower)();
+  Changed(PlayerTopic::Tower).Emit();
 }
 
 void UserInfinityData::ResetReceivedPassReward() {
@@ -177,7 +177,7 @@ void UserRiftData::MoveWeek(int no) {
 
 void UserRiftData::Refresh() {
   Save(false);
-  Changed(PlayerTopic::Rift)();
+  Changed(PlayerTopic::Rift).Emit();
 }
 
 void UserRiftData::SetRiftRankRecordFromServer(int rank, const BigInteger& score) {

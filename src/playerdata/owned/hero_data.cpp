@@ -110,7 +110,7 @@ void UserHeroData::AddHeroCard(CharacterType type, int count) {
     UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Hero);
   }
   Save(false);
-  Changed(PlayerTopic::Heroes)();
+  Changed(PlayerTopic::Heroes).Emit();
 }
 
 void UserHeroData::RemoveHeroCard(CharacterType type, int amount) {
@@ -137,7 +137,7 @@ void UserHeroData::UpgradeAwakeHeroCard(CharacterType type) {
   const int surplus = NeedsNoCards(type) ? count.Value() : 0;
   count -= surplus;
   Save(true);
-  Changed(PlayerTopic::Heroes)();
+  Changed(PlayerTopic::Heroes).Emit();
   QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
   if (surplus > 0) UserResourceManager::SetRewardReceivedPopup(SoulStoneOf(type), surplus, "ChangeSoulStone", {}, true);
 }
@@ -147,14 +147,14 @@ void UserHeroData::UpgradeLevelHeroCard(CharacterType type) {
   if (!level) return;
   *level += 1;
   Save(true);
-  Changed(PlayerTopic::Heroes)();
+  Changed(PlayerTopic::Heroes).Emit();
   QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
 }
 
 void UserHeroData::UpgradeInfusionLevel(CharacterType characterType) {
   HeroCardInfusionDictionary[characterType] += 1;
   Save(false);
-  Changed(PlayerTopic::Heroes)();
+  Changed(PlayerTopic::Heroes).Emit();
   QuestManager::SendUserEventAction(UserEventType::HeroUpgrade, 1);
 }
 
@@ -169,7 +169,7 @@ void UserHeroData::ClearNewHero() {
 void UserHeroData::ClearNewHero(CharacterType characterType) {
   if (!std::erase(NewHeroCardList, characterType)) return;
   Save(false);
-  Changed(PlayerTopic::Heroes)();
+  Changed(PlayerTopic::Heroes).Emit();
 }
 
 // ---- decks ----
@@ -192,7 +192,7 @@ std::string UserHeroData::GetDeckName(int deckNo) const {
 void UserHeroData::SetDeckName(const std::string& deckName) {
   DeckNameDictionary[CurrentDeckNo] = deckName;
   Save(false);
-  Changed(PlayerTopic::DeckName)();
+  Changed(PlayerTopic::DeckName).Emit();
 }
 
 bool UserHeroData::IsEquip(CharacterType type) const {
@@ -206,14 +206,14 @@ void UserHeroData::SwapDeck(int deckNo, int slotNo, CharacterType type) {
   if (old != deck.end()) old->second = deck[slotNo];
   deck[slotNo] = type;
   Save(false);
-  Changed(PlayerTopic::Deck)();
+  Changed(PlayerTopic::Deck).Emit();
 }
 
 void UserHeroData::SetCurrenctDeckNo(int currenctDeckNo) {
   CurrentDeckNo = currenctDeckNo;
   Save(false);
   RelicManager::RefreshRelicAbility();
-  Changed(PlayerTopic::Deck)();
+  Changed(PlayerTopic::Deck).Emit();
 }
 
 void UserHeroData::AddStageClearHeroInfo() {

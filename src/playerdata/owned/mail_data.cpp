@@ -73,7 +73,7 @@ void UserMailData::TakeBackDailyMails() {
   }
   LastRewardMailTime = Now();
   Save(false);
-  Changed(PlayerTopic::Mail)();
+  Changed(PlayerTopic::Mail).Emit();
 }
 
 void UserMailData::RemoveDailyMailsAfter(int lastDay) {
@@ -86,7 +86,7 @@ void UserMailData::AddLocalRewardInfo(const LocalMailRewardInfo& rewardInfo, int
   LocalRewardInfoList.push_back({MailRewardType::Local, LocalRewardIndex++, rewardInfo.Title, rewardInfo.Desc,
                                  ToUtc(time), rewardInfo.RewardList});
   Save(false);
-  Changed(PlayerTopic::Mail)();
+  Changed(PlayerTopic::Mail).Emit();
 }
 
 void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& info) {
@@ -94,7 +94,7 @@ void UserMailData::RemoveLocalRewardInfo(const MailRewardInfoData& info) {
   const size_t expired = std::erase_if(ExpiredRewardInfoList, isIt);  // while it was read
   if (std::erase_if(LocalRewardInfoList, isIt) + expired == 0) return;
   Save(false);
-  Changed(PlayerTopic::Mail)();
+  Changed(PlayerTopic::Mail).Emit();
 }
 
 void UserMailData::RefreshReceivedRewardMailInfoList() {
@@ -110,7 +110,7 @@ void UserMailData::RefreshReceivedRewardMailInfoList() {
   if (ExpiredRewardInfoList.size() > maxExpiredMails)
     ExpiredRewardInfoList.erase(ExpiredRewardInfoList.begin(), ExpiredRewardInfoList.end() - maxExpiredMails);
   Save(false);
-  Changed(PlayerTopic::Mail)();
+  Changed(PlayerTopic::Mail).Emit();
 }
 
 void UserMailData::SetLastRewardMailTime(int time) {
@@ -137,7 +137,7 @@ std::vector<MailRewardInfoData> UserMailData::ReceiveMails(const std::vector<Mai
   std::erase_if(LocalRewardInfoList, isClaimed);
   std::erase_if(ExpiredRewardInfoList, isClaimed);  // while it was read
   Save(false);
-  Changed(PlayerTopic::Mail)();
+  Changed(PlayerTopic::Mail).Emit();
   return received;
 }
 void UserMailData::AddReceivedRewardMailInfo(const MailRewardInfoData& info) {
@@ -153,7 +153,7 @@ const ReceivedServerRewardInfo* UserMailData::GetReceivedRewardMailInfo(MailRewa
 bool UserMailData::AddReceivedRewardMail(MailRewardType type, int index) {
   if (!AddNew(ReceiveMailDictionary[type], index)) return false;
   Save(false);
-  Changed(PlayerTopic::Mail)();
+  Changed(PlayerTopic::Mail).Emit();
   return true;
 }
 bool UserMailData::IsReceivedMail(MailRewardType type, int index) const {

@@ -37,7 +37,7 @@ void UserOptionData::SetSFX(bool active) {
 void UserOptionData::SetBGM(bool active) {
   BGM = active;
   Save(false);
-  Changed(PlayerTopic::Music)();
+  Changed(PlayerTopic::Music).Emit();
 }
 
 void UserOptionData::SetAttributeNoti(AttributeType type, bool active) {

@@ -83,7 +83,7 @@ void PlayerRecord::Change(T& value, const T& newValue, PlayerTopic topic) {
   if (value == newValue) return;
   value = newValue;
   UserData.Save(false);
-  Changed(topic)();
+  Changed(topic).Emit();
 }
 void PlayerRecord::SetName(const std::string& name) { Change(UserData.Name, name, PlayerTopic::Name); }
 void PlayerRecord::SetProfileImageID(const std::string& id) {
@@ -103,7 +103,7 @@ int PlayerRecord::Level() { return UserData.Level; }
 void PlayerRecord::SetLevel(int level) {
   UserData.Level = level;
   UserData.Save(false);
-  Changed(PlayerTopic::Level)();
+  Changed(PlayerTopic::Level).Emit();
 }
 
 float PlayerRecord::Exp() { return UserData.Exp; }
@@ -309,7 +309,7 @@ void PlayerRecord::StartShopRefill(const std::string& shopID, int time) {
   UserTimeData.ShopRefillTime[shopID] = time;
   UserTimeData.Save(false);
   UserScheduleManager::ActiveShopRefillTimer();
-  Changed(PlayerTopic::Packages)();
+  Changed(PlayerTopic::Packages).Emit();
 }
 void PlayerRecord::SetShopRefillDays(const std::string& shopID, int days) {
   UserTimeData.ShopRefillDays[shopID] = days;
@@ -326,7 +326,7 @@ void PlayerRecord::RemoveShopRefillTime(const std::string& shopID) {
   const TableShopPackageData* package = Table_Shop::Instance()->GetTableShopPackageData(shopID);
   if (package && package->Refill) UserShopData.RefillPackageCount(shopID);
   if (package && package->Period > 0) UserShopData.ClearPackage(shopID);
-  Changed(PlayerTopic::Packages)();
+  Changed(PlayerTopic::Packages).Emit();
 }
 bool PlayerRecord::CheckRunningShopRefillTime() {
   const int now = TimeManager::GetCurrentTime(true);

@@ -93,14 +93,14 @@ void UserProfileData::CheckProfileReward() {
 void UserProfileData::AddAvatar(CharacterType characterType) {
   if (!AddNew(NewProfileAvatarList, "Hero_" + std::to_string(int(characterType)))) return;
   Save(false);
-  Changed(PlayerTopic::ProfileNoti)();
+  Changed(PlayerTopic::ProfileNoti).Emit();
 }
 
 bool UserProfileData::Add(std::vector<std::string>& owned, std::vector<std::string>& marked, const std::string& key) {
   if (!AddNew(owned, key)) return false;
   AddNew(marked, key);
   Save(false);
-  Changed(PlayerTopic::ProfileNoti)();
+  Changed(PlayerTopic::ProfileNoti).Emit();
   return true;
 }
 bool UserProfileData::AddFrame(const std::string& key) { return Add(ProfileFrameList, NewProfileFrameList, key); }
@@ -111,20 +111,20 @@ void UserProfileData::RemoveFrame(const std::string& key) {
   std::erase(NewProfileFrameList, key);
   if (UserDataManager::ProfileFrameID() == key) UserDataManager::SetProfileFrameID(defaultFrame);
   Save(false);
-  Changed(PlayerTopic::ProfileNoti)();
+  Changed(PlayerTopic::ProfileNoti).Emit();
 }
 void UserProfileData::RemoveName(const std::string& key) {
   if (!std::erase(ProfileNameList, key)) return;
   std::erase(NewProfileNameList, key);
   if (UserDataManager::ProfileNameID() == key) UserDataManager::SetProfileNameID(defaultName);
   Save(false);
-  Changed(PlayerTopic::ProfileNoti)();
+  Changed(PlayerTopic::ProfileNoti).Emit();
 }
 
 void UserProfileData::Clear(std::vector<std::string>& marked) {
   marked.clear();
   Save(false);
-  Changed(PlayerTopic::ProfileNoti)();
+  Changed(PlayerTopic::ProfileNoti).Emit();
 }
 void UserProfileData::ClearNewProfileAvatar() { Clear(NewProfileAvatarList); }
 void UserProfileData::ClearNewProfileFrame() { Clear(NewProfileFrameList); }

@@ -222,13 +222,13 @@ void UserAttendanceData::AddAttendanceDay() {
   if (AttendanceDay >= Table_Quest::Instance()->MaxAttendanceDay || (isWeekOver && IsRewardAvailable())) return;
   AttendanceDay += 1;
   Save(false);
-  Changed(PlayerTopic::Attendance)();
+  Changed(PlayerTopic::Attendance).Emit();
 }
 
 bool UserAttendanceData::AddReceivedDay(int day) {
   if (!AddNew(ReceivedList, day)) return false;
   Save(false);
-  Changed(PlayerTopic::Attendance)();
+  Changed(PlayerTopic::Attendance).Emit();
   return true;
 }
 bool UserAttendanceData::IsReceivedDay(int day) const { return Contains(ReceivedList, day); }

@@ -93,7 +93,7 @@ Signal<>& QuestManager::OnQuestRefresh(QuestType achievementType) {
   static PerMember<QuestType, Signal<>> signals;
   return signals[achievementType];
 }
-void QuestManager::SendQuestRefresh(QuestType achievementType) { OnQuestRefresh(achievementType)(); }
+void QuestManager::SendQuestRefresh(QuestType achievementType) { OnQuestRefresh(achievementType).Emit(); }
 
 // ---- what counts now ----
 

@@ -73,7 +73,7 @@ void UserRelicData::Refresh() {
   std::erase_if(NewRelicList, [this](int key) { return !UserRelicInfoDictionary.contains(key); });
   Save(false);
   RelicManager::RefreshRelicAbility();
-  Changed(PlayerTopic::Relics)();
+  Changed(PlayerTopic::Relics).Emit();
 }
 
 // ---- decks ----
@@ -142,7 +142,7 @@ void UserRelicData::AddRelicCount(int id, int add) {
   if (add < 1) return;
   QuestManager::SendUserEventAction(UserEventType::RelicPurchase, add);
   for (int i = 0; i < add; ++i) AddNewRelic(row->RealID, row->Tier(), true, 1, 0);
-  Changed(PlayerTopic::Relics)();
+  Changed(PlayerTopic::Relics).Emit();
 }
 
 void UserRelicData::RemoveRelicCount(int id, int amount) {
@@ -237,7 +237,7 @@ void UserRelicData::ClearNewRelic() {
 void UserRelicData::ClearNewRelic(int key) {
   if (!std::erase(NewRelicList, key)) return;
   Save(false);
-  Changed(PlayerTopic::Relics)();
+  Changed(PlayerTopic::Relics).Emit();
 }
 bool UserRelicData::IsNewRelic(int key) const { return Contains(NewRelicList, key); }
 

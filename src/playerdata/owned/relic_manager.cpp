@@ -28,7 +28,7 @@ void RelicManager::Load() {
 void RelicManager::RefreshRelicAbility() {
   if (!IsInstance()) return;
   Instance()->SumUp();
-  for (auto& [key, signal] : Signals()) std::apply([&](const auto&... part) { signal(GetRelicAbility(part...)); }, key);
+  for (auto& [key, signal] : Signals()) std::apply([&](const auto&... part) { signal.Emit(GetRelicAbility(part...)); }, key);
 }
 
 void RelicManager::SumUp() {

@@ -62,7 +62,7 @@ void AfterGain(UserResourceData& resources, CurrencyType type, const BigInteger&
       UserDataManager::SetExp(UserDataManager::Exp() + float(gained));
       return UserResourceManager::RefreshResource(Exp);
     }
-    case HeroPiece_Legend: return Changed(PlayerTopic::Packages)();
+    case HeroPiece_Legend: return Changed(PlayerTopic::Packages).Emit();
     case RemoveAds: return Hooks::Get().ReadyRewardedAd(true);
     case LevelUpPass01:
     case InfinityTowerPass01: UserDataManager::UserProfileData.CheckProfileReward(ProfileConditionType::Pass); return;
@@ -75,7 +75,7 @@ void AfterGain(UserResourceData& resources, CurrencyType type, const BigInteger&
     }
     case DailyQuestPoint: return QuestManager::SendQuestRefresh(QuestType::DailyQuest);
     default:
-      if (Function::IsFood(type) && Session::Current().IsInDiner()) Changed(PlayerTopic::Food)();
+      if (Function::IsFood(type) && Session::Current().IsInDiner()) Changed(PlayerTopic::Food).Emit();
   }
 }
 
@@ -168,7 +168,7 @@ void UserResourceData::AddCurrency(CurrencyType currencyType, const BigInteger& 
   switch (currencyType) {
     // The profile keeps these itself; here they only announce that there is something new.
     case ProfileFrame:
-    case ProfileNameEffect: return Changed(PlayerTopic::ProfileNoti)();
+    case ProfileNameEffect: return Changed(PlayerTopic::ProfileNoti).Emit();
     case RiftPoint: return;  // counts in the battle alone
     case RiftStone:          // one stone, of this level
       UserDataManager::UserRiftData.AddRiftStone(amount.ToInt());
@@ -260,7 +260,7 @@ void UserResourceData::AddInGameRewardCurrency(CurrencyType type, const BigInteg
   if (type == None) return LogManager::DebugLogError("Type is null");
   InGameRewardListDictionary2[type].emplace_back(amount);
   Save(false);
-  Changed(PlayerTopic::BattleRewards)();
+  Changed(PlayerTopic::BattleRewards).Emit();
 }
 
 void UserResourceData::OnRewardInGameCurrency() {

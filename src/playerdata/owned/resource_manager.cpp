@@ -55,8 +55,8 @@ Signal<>& UserResourceManager::OnRefreshResource(CurrencyType currencyType) {
 }
 
 void UserResourceManager::RefreshResource(CurrencyType currencyType) {
-  OnRefreshResource(None)();
-  OnRefreshResource(currencyType)();
+  OnRefreshResource(None).Emit();
+  OnRefreshResource(currencyType).Emit();
 }
 
 // ---- granting ----

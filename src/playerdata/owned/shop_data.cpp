@@ -126,7 +126,7 @@ void UserShopData::SetSpecialRecruitState(bool isSpecialRecruitState) {
     UserDataManager::SetSpecialRecruitTime(Now() + Config().SpecialRecruit_Time);
     UserScheduleManager::ActiveSpecialRecruit();
   }
-  Changed(PlayerTopic::SpecialRecruit)();
+  Changed(PlayerTopic::SpecialRecruit).Emit();
 }
 
 bool UserShopData::EnableSpecialRecruit() const {
@@ -246,7 +246,7 @@ int UserShopData::GetRemainPackageCount(const std::string& shopID) {
 void UserShopData::SetRemainPackageCount(const std::string& shopID, int count) {
   PackageRemainCountDictionary[shopID] = count;
   Save(false);
-  Changed(PlayerTopic::Packages)();
+  Changed(PlayerTopic::Packages).Emit();
 }
 void UserShopData::RefillPackageCount(const std::string& shopID) {
   if (const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID))
@@ -258,7 +258,7 @@ void UserShopData::BuyPackage(const std::string& shopID) {
   if (int* remaining = PackageRemainCountDictionary.Find(shopID)) --*remaining;
   ++BuyInAppProductList[shopID];
   Save(false);
-  Changed(PlayerTopic::Packages)();
+  Changed(PlayerTopic::Packages).Emit();
   const TableShopPackageData* row = Shop().GetTableShopPackageData(shopID);
   // A gift doesn't put off what is due: whoever buys one has begun the pause already.
   const bool isDue = row && row->Refills() && GetRemainPackageCount(shopID) < row->BuyCount;
@@ -284,7 +284,7 @@ void UserShopData::AddInAppPurchase(InAppProduct inAppProduct, int count, bool a
   InAppPurchaseDictionary[inAppProduct] += count;
   LogManager::DebugLog("Add InAppPurchase : " + Name(inAppProduct) + "_" + std::to_string(count));
   Save(true);
-  Changed(PlayerTopic::Packages)();
+  Changed(PlayerTopic::Packages).Emit();
 }
 int UserShopData::GetInAppPurchaseCount(InAppProduct inAppProduct) const {
   return InAppPurchaseDictionary[inAppProduct];
@@ -319,7 +319,7 @@ void UserShopData::SetActiveCrystalJar(bool active) {
     UserScheduleManager::ActiveCrystalJar();
     ClosePopup("UIPopup_CrystalStarJar");
   }
-  Changed(PlayerTopic::CrystalJar)();
+  Changed(PlayerTopic::CrystalJar).Emit();
 }
 
 void UserShopData::SetTimeLimitCrystalJar() {
@@ -328,7 +328,7 @@ void UserShopData::SetTimeLimitCrystalJar() {
   Save(false);
   UserDataManager::SetCrystalJarTime(Now() + Config().CrystalJarActiveTime);
   UserScheduleManager::ActiveCrystalJar();
-  Changed(PlayerTopic::CrystalJar)();
+  Changed(PlayerTopic::CrystalJar).Emit();
 }
 
 void UserShopData::SetTimeOverCrystalJar() {
@@ -456,13 +456,13 @@ void UserShopData::ResetDailyShopInfo() {
   DailyShopInfoDIctionary.clear();
   for (int no = 1; no <= slotCount; ++no) AddData(no);
   Save(false);
-  Changed(PlayerTopic::Packages)();
+  Changed(PlayerTopic::Packages).Emit();
 }
 void UserShopData::ResetDailyShopCount() {
   ResetCount_Ads = Config().DailyShopResetCount_Ads;
   ResetCount_Currency = Config().DailyShopResetCount_Currency;
   Save(false);
-  Changed(PlayerTopic::Packages)();
+  Changed(PlayerTopic::Packages).Emit();
 }
 
 bool UserShopData::SoldOutDailyShopItem(int no) {
@@ -470,7 +470,7 @@ bool UserShopData::SoldOutDailyShopItem(int no) {
   if (!offer || offer->SoldOut) return false;
   offer->SoldOut = true;
   Save(false);
-  Changed(PlayerTopic::Packages)();
+  Changed(PlayerTopic::Packages).Emit();
   return true;
 }
 void UserShopData::UseResetCount(bool ads) {

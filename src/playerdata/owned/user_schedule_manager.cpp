@@ -91,10 +91,10 @@ void UserScheduleManager::Run(SchedulerType type, bool isNeeded) {
   UserScheduleManager& manager = *Instance();
   Clock& clock = manager.clocks_[type];
   clock.isRunning = false;
-  Get(type).TimerActivator(false);
+  Get(type).TimerActivator.Emit(false);
   if (!isNeeded) return;
   clock = {true, 0};  // before the tick, which may stop or restart it
-  Get(type).TimerActivator(true);
+  Get(type).TimerActivator.Emit(true);
   if (clock.isRunning) manager.Tick(type);
 }
 
@@ -150,9 +150,9 @@ void UserScheduleManager::Tick(SchedulerType type) {
 
 void UserScheduleManager::TickDailyReset() {
   Scheduler& scheduler = Get(DailyReset);
-  scheduler.TimerInt(TimeManager::GetTimeUntilNextDay(false));
+  scheduler.TimerInt.Emit(TimeManager::GetTimeUntilNextDay(false));
   if (!UserDataManager::DailyReset()) return;
-  scheduler.TimerEnd();
+  scheduler.TimerEnd.Emit();
   // No week lasts as long as one that began while the clock ran ahead.
   if (Hooks::Get().GetRiftRemainTime() > TimeManager::Week)
     Hooks::Get().RequestRiftGetWeekState(UserDataManager::UserRiftData.WeekNo);
@@ -161,7 +161,7 @@ void UserScheduleManager::TickDailyReset() {
 void UserScheduleManager::TickRestaurantSpeedUp() {
   const int remaining = Remaining(UserDataManager::RestaurantSpeedUpEndTime(), Config().RestaurantSpeedUpTime,
                                   UserDataManager::SetRestaurantSpeedUpEndTime);
-  Get(RestaurantSpeedUp).TimerInt(remaining);
+  Get(RestaurantSpeedUp).TimerInt.Emit(remaining);
   if (remaining >= 0) return;
   UserDataManager::SetRestaurantSpeedUpEndTime(0);  // or it would come back with an earlier clock
   Run(RestaurantSpeedUp, false);
@@ -177,7 +177,7 @@ void UserScheduleManager::TickEnergyRefill() {
   if (UserDataManager::EnergyRefillTime() > Now()) UserDataManager::SetEnergyRefillTime(Now());
   const int last = UserDataManager::EnergyRefillTime(),
             elapsed = int(std::min<int64_t>(int64_t(Now()) - last, INT32_MAX));
-  Get(EnergyRefill).TimerInt(period - elapsed);
+  Get(EnergyRefill).TimerInt.Emit(period - elapsed);
   if (elapsed < period) return;
   const int points = std::min<BigInteger>(elapsed / period, missing()).ToInt();
   UserDataManager::SetEnergyRefillTime(last + points * period);
@@ -197,7 +197,7 @@ void UserScheduleManager::TickShopRefill() {
       else
         UserDataManager::SetShopRefillTime(shopID, time);
     });
-    Get(ShopRefill).TimerAdsRefill(shopID, remaining);
+    Get(ShopRefill).TimerAdsRefill.Emit(shopID, remaining);
     if (remaining < 1) UserDataManager::RemoveShopRefillTime(shopID);
   }
   if (!UserDataManager::CheckRunningShopRefillTime()) Run(ShopRefill, false);
@@ -206,10 +206,10 @@ void UserScheduleManager::TickShopRefill() {
 void UserScheduleManager::TickSpecialRecruit() {
   const int remaining = Remaining(UserDataManager::SpecialRecruitTime(), Config().SpecialRecruit_Time,
                                   UserDataManager::SetSpecialRecruitTime);
-  Get(SpecialRecruit).TimerInt(remaining);
+  Get(SpecialRecruit).TimerInt.Emit(remaining);
   if (remaining >= 0) return;
   UserDataManager::UserShopData.SetSpecialRecruitState(false);
-  Get(SpecialRecruit).TimerEnd();
+  Get(SpecialRecruit).TimerEnd.Emit();
   Run(SpecialRecruit, false);
 }
 
@@ -219,18 +219,18 @@ void UserScheduleManager::TickHeroStone() {
                      UserDataManager::SetHeroStoneChangeTime);
   };
   const int before = remaining();
-  Get(HeroStone).TimerInt(before);
+  Get(HeroStone).TimerInt.Emit(before);
   if (before >= 0) return;
   UserDataManager::UserResourceData.ChangeStoneType();
-  Get(HeroStone).TimerEnd();
-  Get(HeroStone).TimerInt(remaining());
+  Get(HeroStone).TimerEnd.Emit();
+  Get(HeroStone).TimerInt.Emit(remaining());
 }
 
 void UserScheduleManager::TickRiftRankReset() {
   const int remaining = Hooks::Get().GetRiftRemainTime();
-  Get(RiftRankReset).TimerInt(remaining);
+  Get(RiftRankReset).TimerInt.Emit(remaining);
   if (remaining >= 0) return;
-  Get(RiftRankReset).TimerEnd();
+  Get(RiftRankReset).TimerEnd.Emit();
   Run(RiftRankReset, false);
   // A battle belongs to the week in which it began: whoever comes home from it asks for the next one.
   if (Session::Current().GameStep != GameStep::InGame)
@@ -245,9 +245,9 @@ void UserScheduleManager::TickCrystalJar() {
   const int remaining = Remaining(UserDataManager::CrystalJarTime(), longest, [&](int time) {
     isFull ? UserDataManager::SetCrystalJarTime(time) : UserDataManager::StartCrystalJarCooldown(pause);
   });
-  Get(CrystalJar).TimerInt(remaining);
+  Get(CrystalJar).TimerInt.Emit(remaining);
   if (remaining >= 0) return;
-  Get(CrystalJar).TimerEnd();
+  Get(CrystalJar).TimerEnd.Emit();
   Run(CrystalJar, false);
   shop.SetTimeOverCrystalJar();  // may start it again
 }

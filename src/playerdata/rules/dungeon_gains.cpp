@@ -49,6 +49,6 @@ bool DungeonRewards::ChangeStone() {
   UserResourceData& owned = UserDataManager::UserResourceData;
   if (!owned.UseCurrency(price.currencyType, price.currenyValue, "cungeon_heroStone")) return false;
   owned.ChangeResetStoneType();
-  UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd();  // as if its hour were over
+  UserScheduleManager::Get(SchedulerType::HeroStone).TimerEnd.Emit();  // as if its hour were over
   return true;
 }

@@ -74,7 +74,7 @@ bool UpgradeHero(CharacterType hero) {
   if (!price->IsFreeUpgrade(hero)) {
     UserResourceData& resources = UserDataManager::UserResourceData;
     const CurrencyType stone = Function::GetStoneType(row->Type);
-    if (!resources.CheckCurrencyBalance(stone, price->Currency_Stone)) return StonesMissing()(), false;
+    if (!resources.CheckCurrencyBalance(stone, price->Currency_Stone)) return StonesMissing().Emit(), false;
     if (!resources.CheckCurrencyBalance(price->CurrencyType, price->Currency_Money)) return false;
     const std::string tag = fmt::format("U_Hero_{}_{:02}", Name(hero), levels.level);
     resources.UseCurrency(price->CurrencyType, price->Currency_Money, tag);

@@ -39,7 +39,7 @@ class LevelTrack : public RewardTrack {
  protected:
   bool Record(int step, int no) const override {
     if (!UserDataManager::UserShopData.AddLevelPassReceivedReward(step, no)) return false;
-    Changed(PlayerTopic::Level)();
+    Changed(PlayerTopic::Level).Emit();
     return true;
   }
   std::string Tag(int step) const override { return "R_LevelPass_" + std::to_string(step); }
@@ -62,7 +62,7 @@ class TowerTrack : public RewardTrack {
  protected:
   bool Record(int step, int no) const override {
     if (!UserDataManager::UserInfinityData.ReceivePassReward(step, no)) return false;
-    Changed(PlayerTopic::Tower)();
+    Changed(PlayerTopic::Tower).Emit();
     return true;
   }
   std::string Tag(int step) const override { return "R_InfinityTowerPass_" + std::to_string(step); }

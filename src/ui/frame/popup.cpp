@@ -91,7 +91,7 @@ void IUIPopup::Dismiss() {
   Owner().SetActive(false);
   if (destroy) Owner().Destroy();
   Destroy();
-  if (addOpenPopupList && OpenPopupCount() == 0) PopupsClosed()();
+  if (addOpenPopupList && OpenPopupCount() == 0) PopupsClosed().Emit();
 }
 
 bool IUIPopup::HandleClick(std::string_view click, const int* argument) {

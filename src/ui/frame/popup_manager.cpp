@@ -70,7 +70,7 @@ Object& UIPopupManager::GetPopupTransform(Order order) const {
 }
 
 void UIPopupManager::Pulse() {
-  if (UserDataManager::UserOptionData.Haptic) haptic();
+  if (UserDataManager::UserOptionData.Haptic) haptic.Emit();
 }
 
 // One at a time, from the front. A lesson can't be left, but for the popups before which it steps aside.
@@ -82,7 +82,7 @@ void UIPopupManager::Back() {
     if (popup && popup->Owner().IsActive()) top = popup.Get();  // a hidden one waits until something else was seen
   UIOpenPanel* panel = UIOpenPanel::Latest(GetWorld());
   if (panel && (!top || panel->OpenedAt() > top->shownAt_)) {
-    panel->back();
+    panel->back.Emit();
   } else if (top) {
     constexpr double untilSeen = 0.25;  // seconds; what opened since then wasn't meant
     const bool canClose = top->EnableBackButton() && GetWorld().time.real - top->shownAt_ >= untilSeen;

@@ -15,9 +15,9 @@ void ConnectTexts() {
   };
   static Subscription language;
   if (LocalizeManager::IsInstance())
-    LocalizeManager::Instance()->RegistLocalize(language, [](LanguageType) { Label::languageChanged(); });
+    LocalizeManager::Instance()->RegistLocalize(language, [](LanguageType) { Label::languageChanged.Emit(); });
   else
-    Label::languageChanged();
+    Label::languageChanged.Emit();
 }
 
 void UIManager::Initialize() {

@@ -167,11 +167,11 @@ void Input::DispatchPointer(const PointerEvent& event) {
   auto finger = find();
   if (event.phase == PointerPhase::Down) {
     if (finger != fingers_.end()) return;
-    down(event);
+    down.Emit(event);
     Finger added{.down = event, .last = event, .focus = focus_};
     FindTarget(added);
     fingers_.push_back(added);
-    if (added.isOfWorld) worldPointer(event);
+    if (added.isOfWorld) worldPointer.Emit(event);
     return;
   }
 
@@ -194,7 +194,7 @@ void Input::DispatchPointer(const PointerEvent& event) {
   if (leavesText) FinishComposition();
   if (isUp && !now.isDragging) lastTap_ = {now.down.position, World::Current().time.real, now.taker, now.isOfWorld};
   if (TouchTarget* taker = now.taker.Get()) taker->OnPointer(event);
-  if (now.isOfWorld) worldPointer(event);
+  if (now.isOfWorld) worldPointer.Emit(event);
   // Typing ends after a tap elsewhere, so that a button still finds the text as it was typed.
   if (leavesText && now.focus == focus_) SetFocus(nullptr);
 }
@@ -254,9 +254,9 @@ void Input::Press(const KeyEvent& event) {
   TouchTarget* focus = Focus();
   if (focus && focus->OnKey(event)) return;
   if (isBack)
-    back();
+    back.Emit();
   else
-    key(event);
+    key.Emit(event);
 }
 
 TouchTarget* Input::Focus() const { return focus_.Get(); }

@@ -179,7 +179,7 @@ void List::Moved() {
   const int middle = IndexAtCenter(OnMainAxis(Offset()));
   if (middle == current_) return;
   current_ = middle;
-  currentChanged(middle);
+  currentChanged.Emit(middle);
 }
 
 void List::ScrollTo(int index, float place) {
@@ -213,5 +213,5 @@ bool List::OnWheel(Vec2 notches) {
 }
 
 void List::Arrived() {
-  if (snaps && std::exchange(owesSettled_, false)) settled(current_);
+  if (snaps && std::exchange(owesSettled_, false)) settled.Emit(current_);
 }

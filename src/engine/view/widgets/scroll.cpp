@@ -68,7 +68,7 @@ void Scroll::SetOffset(Vec2 offset) {
   if (position != content->Owner().Position()) content->Owner().SetPosition(position);
   ShowBars();
   Moved();
-  moved();
+  moved.Emit();
 }
 
 void Scroll::OnResized() {
@@ -163,7 +163,7 @@ bool Scroll::OnPointer(const PointerEvent& event) {
     grabbed_ += way;
     grabbedOffset_ = lastOffset_ = offset_;
     draggingSince_ = GetWorld().time.real;
-    dragBegan();
+    dragBegan.Emit();
     return true;
   }
   const Vec2 range = Range(), room = GetBox().Area().Size();
@@ -188,7 +188,7 @@ void Scroll::Release() {
   motion_ = Motion::Free;  // also brings back what was caught beyond its end
   const bool wasDragged = std::exchange(isDragging_, false);
   Released(wasDragged);
-  if (wasDragged) dragEnded();
+  if (wasDragged) dragEnded.Emit();
 }
 
 void Scroll::Frame(float) {

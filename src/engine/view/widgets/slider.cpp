@@ -20,7 +20,7 @@ void Slider::SetValue(float changed) {
 void Slider::Choose(float wanted) {
   const float old = value;
   SetValue(wanted);
-  if (value != old) changed(value);
+  if (value != old) changed.Emit(value);
 }
 
 bool Slider::WantsDrag(Vec2 direction) const { return IsEnabled() && std::abs(direction.x) > std::abs(direction.y); }

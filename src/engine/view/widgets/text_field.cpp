@@ -146,8 +146,8 @@ void TextField::Replace(std::string_view typed) {
   caret_ = fixed_ = begin + added.size();
   ShowText();
   const Handle<TextField> self = *this;
-  if (isOther) changed();
-  if (isRefused && self) refused();
+  if (isOther) changed.Emit();
+  if (isRefused && self) refused.Emit();
 }
 
 // ---- typing ----
@@ -157,7 +157,7 @@ bool TextField::IsTyping() const { return Input::Get().Focus() == this; }
 
 void TextField::FocusLost() {
   fixed_ = caret_;
-  ended();
+  ended.Emit();
 }
 
 void TextField::OnShown() {

@@ -9,7 +9,7 @@ COMPONENT(PassThrough)
 COMPONENT(Button)
 
 bool PassThrough::OnPointer(const PointerEvent& event) {
-  if (event.phase == PointerPhase::Down && IsEnabled()) touched();
+  if (event.phase == PointerPhase::Down && IsEnabled()) touched.Emit();
   return false;
 }
 
@@ -76,7 +76,7 @@ void Button::Press(int finger) {
   ShowState();
   holding_.Stop();
   if (inside_ && held.HasListeners()) holding_ = Start(Hold());
-  if (changes) pressedChanged(inside_);
+  if (changes) pressedChanged.Emit(inside_);
 }
 
 Routine Button::Hold() {
@@ -84,7 +84,7 @@ Routine Button::Hold() {
   if (!inside_) co_return;
   holding_ = {};
   Press(-1);
-  held();
+  held.Emit();
 }
 
 bool Button::OnPointer(const PointerEvent& event) {
@@ -116,7 +116,7 @@ void Button::Click() {
   if (!IsEnabled()) return;
   const Handle<Button> self = this;  // a listener may destroy it
   if (playSound && !sound.empty()) playSound(sound);
-  clicked();
+  clicked.Emit();
   if (!self || click.empty()) return;
   for (Object* object = &Owner(); object; object = object->Parent())
     for (size_t i = 0; i < object->Components().size(); ++i)

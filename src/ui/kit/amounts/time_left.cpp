@@ -45,5 +45,5 @@ void UITimeLeft::Frame(float) {
   if (left != shown_) Draw();
   if (left > 0) return;
   isRunning_ = false;  // who hears it may begin the next one
-  over();
+  over.Emit();
 }

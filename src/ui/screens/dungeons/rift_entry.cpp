@@ -30,7 +30,7 @@ void ClaimResult(const RiftRankState& week, bool isSeen) {
   const Session& session = Session::Current();
   const bool byMail = !isSeen || !session.IsInDiner() || session.CurrentTutorial != TutorialType::None;
   RiftResult result = RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo, byMail);
-  Ranks().riftStateUpdateNotification();
+  Ranks().riftStateUpdateNotification.Emit();
   if (!byMail) UIPopup_RiftWorldRankResult::Open(std::move(result));
 }
 }  // namespace

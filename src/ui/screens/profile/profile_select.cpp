@@ -103,7 +103,7 @@ void UIPopup_ProfileSelect_Page::Show(Object& cell, const std::string& id) {
 void UIPopup_ProfileSelect_Page::Select(const std::string& id) {
   selected_ = id;
   Choices->Refresh();
-  chosen();
+  chosen.Emit();
 }
 
 bool UIPopup_ProfileSelect_Page::IsChange() const { return selected_ != DataOf(part).equipped(); }

@@ -66,7 +66,7 @@ void UIPopup_Mailbox::OnEnter() {
   infiniteScroll->Show(int(mails_.size()), [this](Object& row, int index) {
     row.Get<UIPopup_Mailbox_Item>()->Show(mails_[size_t(index)]);
   });
-  Changed(PlayerTopic::Mail)();  // some may have run out since the main page was told
+  Changed(PlayerTopic::Mail).Emit();  // some may have run out since the main page was told
 }
 
 void UIPopup_Mailbox::Refresh() {

@@ -62,7 +62,7 @@ void UIPopup_HeroRecruit_Special::OnEnter() {
 
 // The shop's stage shows the same three.
 void UIPopup_HeroRecruit_Special::Destroy() {
-  Changed(PlayerTopic::SpecialRecruit)();
+  Changed(PlayerTopic::SpecialRecruit).Emit();
   for (const CharacterType hero : newHeroes_) Hooks::Get().CheckPackage_HeroGrowth_NewHero(hero);
 }
 
