@@ -62,8 +62,8 @@ class KitPage : public UIPart {
   }
 
  private:
-  void Confirm() { UIPopup_GeneralConfirm::Open(Table_Language::Instance()->GetLanguage("Desc_DataSelectConfirm")); }
-  void Notify() { UIPopup_GeneralNotify::Open(Table_Language::Instance()->GetLanguage("Desc_ErrorEnternet")); }
+  void Confirm() { UIPopup_GeneralConfirm::Open(Translate("Desc_DataSelectConfirm")); }
+  void Notify() { UIPopup_GeneralNotify::Open(Translate("Desc_ErrorEnternet")); }
   void Wait() { UIPopup_NormalLoading::Open(3); }
   void Update() { UIPopup_UpdateNotify::Open(2); }
   void Earn() {
@@ -74,7 +74,7 @@ class KitPage : public UIPart {
     UIPopup_CurrencyBubbleList::Open(
         &Owner(), Owner().Find("Box")->WorldPosition() + Vec2{0, 70},
         Rewards{{CurrencyType::Gold, 1500}, {CurrencyType::Gem, 20}, {CurrencyType::Ingd_1002, 8}},
-        Table_Language::Instance()->GetLanguage("Menu_Shop"));
+        Translate("Menu_Shop"));
   }
   WIDGET(UITextLerp, Energy)
   WIDGET(UITextLerp, Gold)

@@ -23,8 +23,8 @@ class SharedPieces : public UIPart {
     Week->Until(now + 3 * TimeManager::Day + 4 * TimeManager::Hour);
     Level->Show("12");
     Power->Show("980", "1040");
-    Abilities[0].Show(1, Table_Language::Instance()->GetLanguage("Desc_DungeonTicketSoldout"), AbilityState::Open);
-    Abilities[1].Show(2, Table_Language::Instance()->GetLanguage("Desc_PurchaseCheck"), AbilityState::Locked);
+    Abilities[0].Show(1, Translate("Desc_DungeonTicketSoldout"), AbilityState::Open);
+    Abilities[1].Show(2, Translate("Desc_PurchaseCheck"), AbilityState::Locked);
     Stones->Show(CurrencyType::HeroStone_Fire, 12);
     Money->Show(CurrencyType::Gold, 1000000);
     Cards->ShowCards(3, 20);

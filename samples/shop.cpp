@@ -115,11 +115,11 @@ SAMPLE(AuditionLevelUp) {
 }
 SAMPLE(OddsOfBell) {
   BuildSamplePlayer(world);
-  UIPopup_HeroRecruit_GotchaTable::Open(Table_Language::Instance()->GetLanguage("Title_Recruit_Gold"), Hero_Gold);
+  UIPopup_HeroRecruit_GotchaTable::Open(Translate("Title_Recruit_Gold"), Hero_Gold);
 }
 SAMPLE(OddsOfBox) {
   BuildSamplePlayer(world);
-  UIPopup_HeroRecruit_GotchaTable::Open(Table_Language::Instance()->GetLanguage("Title_Relic_Gold"), Relic_Gold);
+  UIPopup_HeroRecruit_GotchaTable::Open(Translate("Title_Relic_Gold"), Relic_Gold);
 }
 
 // The next film comes with each one that was seen.

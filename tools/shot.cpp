@@ -149,7 +149,7 @@ void BuildTemplate(World& world, const Order& order) {
   const bool isScreen = order.name.starts_with("layouts/");
   if (isScreen) {  // their labels name texts of the tables
     world.Root().Add<TableDataManager>().Load();
-    Label::translate = [](std::string_view key) { return Table_Language::Instance()->GetLanguage(key); };
+    Label::translate = [](std::string_view key) { return Translate(key); };
   }
   if ((isScreen || order.name.starts_with("ui/") || Has(order.name, "Box")) && !Has(order.name, "Canvas")) {
     parent = &world.Root().AddChild("Canvas");

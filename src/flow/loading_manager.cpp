@@ -44,7 +44,7 @@ void UILoading_InGame::LoadingStart(float) {
   const TableTipData* drawn = tips ? tips->GetRandomTip() : nullptr;
   tip->SetActive(drawn != nullptr);
   if (!drawn) return;
-  text->SetText("TIP : " + Table_Language::Instance()->GetLanguage(drawn->Text));
+  text->SetText("TIP : " + Translate(drawn->Text));
   const size_t index = size_t(drawn->ImgIndex);
   if (drawn->Type == CurrencyType::Hero)
     image->SetPicture(SpriteManager::GetCharacterSprite(CharacterType(drawn->ImgIndex), 3));

@@ -8,6 +8,4 @@ bool Network::Require() {
   return isConnected;
 }
 
-void Network::ShowError(bool isSilent) {
-  ShowToast(Table_Language::Instance()->GetLanguage(isSilent ? "Desc_ErrorEnternet" : "Desc_Error"));
-}
+void Network::ShowError(bool isSilent) { ShowToast(Translate(isSilent ? "Desc_ErrorEnternet" : "Desc_Error")); }

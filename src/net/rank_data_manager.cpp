@@ -334,7 +334,7 @@ Routine RankDataManager::PostUnsent() {
 
 void RankDataManager::LoseRiftPoints(const BigInteger& points) {
   Rift().RemoveUnsentPoint(points);
-  ShowToast(FormatText(Table_Language::Instance()->GetLanguage("Desc_Rift_TimeOverPointReset"),
+  ShowToast(FormatText(Translate("Desc_Rift_TimeOverPointReset"),
                        Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint)));
 }
 

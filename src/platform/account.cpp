@@ -24,7 +24,7 @@ COMPONENT(PlatformLoginManager)
 namespace {
 constexpr const char *linkEntry = "AccountLink", *linkTypeEntry = "AccountLinkType", *deletionEntry = "AccountDeletion";
 
-void ShowTranslatedToast(const char* text) { ShowToast(Table_Language::Instance()->GetLanguage(text)); }
+void ShowTranslatedToast(const char* text) { ShowToast(Translate(text)); }
 void Log(const std::string& text, int type = 0) { NorvaneService::Instance()->SendLog(text, type); }
 
 SaveConflictResult Of(Outcome outcome) {

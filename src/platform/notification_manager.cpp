@@ -158,7 +158,7 @@ void NotificationManager::SendNotification(const NotificationData& data, double 
     ScheduledNotification notice{.channel = ChannelOf(data),
                                  .group = Name(data.NotificationType),
                                  .name = NameOf(data),
-                                 .title = Table_Language::Instance()->GetLanguage(data.Title),
+                                 .title = Translate(data.Title),
                                  .text = DescOf(data),
                                  .smallIcon = data.SmallIcon,
                                  .largeIcon = data.LargeIcon,

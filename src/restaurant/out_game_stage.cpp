@@ -96,7 +96,7 @@ void OutGameStage::SetSpeech() {
   NPCController* cook = Staff.GetRandomStaff();
   const bool isSeen = OpenPopupCount() == 0;
   if (const int sold = isSeen ? std::exchange(OfflineSales, 0) : 0; cook && sold >= worthTelling)
-    return cook->Say(FormatText(Table_Language::Instance()->GetLanguage("Speech_SoldAway"), sold));
+    return cook->Say(FormatText(Translate("Speech_SoldAway"), sold));
   const int speaker = GetRandom().Int(0, Staff.StaffCount() + Customer.CustomerCount());
   NPCController* npc = speaker < Staff.StaffCount() ? static_cast<NPCController*>(Staff.GetRandomStaff())
                                                     : static_cast<NPCController*>(Customer.GetRandomCustomer());

@@ -224,7 +224,7 @@ bool NPCController::SetSpeech(bool isTouch, SpeechType type) {
   for (int tries = 0; tries < 5; ++tries) {  // a joke that still hangs in the air isn't told again
     const std::string key = SpeechKey(type);
     if (key.empty()) return false;
-    line = Table_Language::Instance()->GetLanguage(key);
+    line = Translate(key);
     if (!IsAnybody([&](const NPCController& npc) { return npc.Speech() == line; })) break;
   }
   speechSince_ = GetWorld().time.game;

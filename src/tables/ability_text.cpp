@@ -12,7 +12,7 @@
 namespace Function {
 namespace {
 const std::string& Word(std::string_view family, const std::string& name) {
-  return Table_Language::Instance()->GetLanguage(std::string(family) + name);
+  return Translate(std::string(family) + name);
 }
 
 int Step(std::string_view text) {

@@ -13,12 +13,8 @@ TABLE(Table_Character)
 RANGES(CharacterData, {"AttackDelay", 0.05, 60})
 RANGES(CharacterAwakeAbilityData, {"Value02", 0, 1000})  // of some, how many more fly
 
-std::string CharacterData::Name() const {
-  return Table_Language::Instance()->GetLanguage(fmt::format("Character_Name_{}", int(CharacterType)));
-}
-std::string CharacterData::Desc() const {
-  return Table_Language::Instance()->GetLanguage(fmt::format("Character_Desc_{}", int(CharacterType)));
-}
+std::string CharacterData::Name() const { return Translate(fmt::format("Character_Name_{}", int(CharacterType))); }
+std::string CharacterData::Desc() const { return Translate(fmt::format("Character_Desc_{}", int(CharacterType))); }
 float CharacterData::DefaultRating(int infusionLv) const {
   return Rating * Table_Character::Instance()->GetInfusionAddPower(Tier, infusionLv);
 }

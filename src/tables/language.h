@@ -42,6 +42,9 @@ class Table_Language : public Table<Table_Language> {
   std::unordered_map<std::string_view, const LanguageCommon*> texts_;
 };
 
+// The text of this key in the chosen language, or "-" if the key is unknown.
+inline const std::string& Translate(std::string_view key) { return Table_Language::Instance()->GetLanguage(key); }
+
 // Checks the tags and placeholders of a text, and reports errors.
 namespace LanguageTableCheck {
 void CheckString(std::string_view id, std::string_view text, const std::vector<std::string>& findList);

@@ -12,12 +12,8 @@
 
 TABLE(Table_Relic)
 
-std::string TableRelicItemData::Name() const {
-  return Table_Language::Instance()->GetLanguage(fmt::format("Relic_{}_Name", RealID));
-}
-std::string TableRelicItemData::Desc() const {
-  return Table_Language::Instance()->GetLanguage(fmt::format("Relic_{}_Desc", RealID));
-}
+std::string TableRelicItemData::Name() const { return Translate(fmt::format("Relic_{}_Name", RealID)); }
+std::string TableRelicItemData::Desc() const { return Translate(fmt::format("Relic_{}_Desc", RealID)); }
 ::Tier TableRelicItemData::Tier() const { return Table_Relic::ConvertTier(ID); }
 
 bool IsByElement(UpgradeAbilityType type) {
@@ -34,7 +30,7 @@ bool IsByElement(UpgradeAbilityType type) {
 }
 
 std::string TableRelicItemData::DefaultAbilityTitle() const {
-  const std::string title = Table_Language::Instance()->GetLanguage("RelicAbility_" + ::Name(DefaultAbility));
+  const std::string title = Translate("RelicAbility_" + ::Name(DefaultAbility));
   if (!IsByElement(DefaultAbility)) return title;
   const auto element = [](const std::string& name) {
     const auto type = Parse<AttributeType>(name);

@@ -13,9 +13,7 @@ TABLE(Table_Food)
 TABLE(Table_Restaurant)
 
 namespace {
-std::string Text(std::string_view before, const std::string& name) {
-  return Table_Language::Instance()->GetLanguage(std::string(before) + name);
-}
+std::string Text(std::string_view before, const std::string& name) { return Translate(std::string(before) + name); }
 const std::vector<CurrencyType>& Listed(const OrderedMap<int, std::vector<CurrencyType>>& lists, int chapter) {
   static const std::vector<CurrencyType> none;
   const auto* found = lists.Find(chapter);

@@ -24,12 +24,8 @@ float SkillData::GetValue(int index) const {
 
 int SkillData::GetValueInt(int index) const { return Function::RoundToInt(GetValue(index)); }
 
-std::string SkillData::Name() const {
-  return Table_Language::Instance()->GetLanguage(fmt::format("Skill_Name_{}_{:02}", int(CharacterType), Step));
-}
-std::string SkillData::Desc() const {
-  return Table_Language::Instance()->GetLanguage(fmt::format("Skill_Desc_{}_{:02}", int(CharacterType), Step));
-}
+std::string SkillData::Name() const { return Translate(fmt::format("Skill_Name_{}_{:02}", int(CharacterType), Step)); }
+std::string SkillData::Desc() const { return Translate(fmt::format("Skill_Desc_{}_{:02}", int(CharacterType), Step)); }
 
 float PassiveSkillData::GetValue(int lv) const {
   const float values[] = {Lv01, Lv02, Lv03, Lv04};

@@ -48,8 +48,8 @@ bool InGameStageInfoData::DropLastBossRiftStone() const { return Drops(LastBoss_
 
 std::string InGameStageInfoData::Name() const {
   const bool isDungeon = Type != StageType::Normal && Type != StageType::All;
-  return Table_Language::Instance()->GetLanguage(
-      isDungeon ? "Title_" + ::Name(Type) : fmt::format("StageName_{}_{:02}_{:02}", ::Name(Type), Chapter, StageNo));
+  return Translate(isDungeon ? "Title_" + ::Name(Type)
+                             : fmt::format("StageName_{}_{:02}_{:02}", ::Name(Type), Chapter, StageNo));
 }
 
 int InGameStageDropInfoData::GetDropCount(CurrencyType currencyType) const {

@@ -131,7 +131,7 @@ void UIPopup_Tutorial::SetTutorial(TutorialType type, int step) {
   for (const Line& line : lines)
     if (line.type == type && (line.step == 0 || line.step == step)) {
       place_ = line.place;
-      StartTyping(Table_Language::Instance()->GetLanguage(line.key));
+      StartTyping(Translate(line.key));
       return Stand();
     }
   LogError("Nobody has words for step {} of {}", step, Name(type));

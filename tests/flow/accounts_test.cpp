@@ -85,7 +85,7 @@ TEST_F(Accounts, BothWaysLeadWhereTheySay) {
     int answer = -1;
     OpenPopup("UIPopup_GameDataSelect", SaveChoice{here, there, false, [&answer](int code) { answer = code; }});
     ASSERT_TRUE(Ask(widget));
-    EXPECT_EQ(world->Root().Find<Label>(widget)->text, Table_Language::Instance()->GetLanguage(key));
+    EXPECT_EQ(world->Root().Find<Label>(widget)->text, Translate(key));
     Tap(widget);
     Answer("UIPopup_GeneralConfirm/Yes");
     world->Step(0.5);
@@ -130,7 +130,7 @@ TEST_F(Accounts, ASecondDeviceFindsTheDinerAndItsMails) {
     OpenPopup("UIPopup_GameData");
     Answer("Load");
     ASSERT_TRUE(Ask("text_Notify"));
-    EXPECT_EQ(world->Root().Find<Label>("text_Notify")->text, Table_Language::Instance()->GetLanguage(told));
+    EXPECT_EQ(world->Root().Find<Label>("text_Notify")->text, Translate(told));
     ClosePopup("UIPopup_GameData"), ClosePopup("UIPopup_GeneralNotify");
     world->Step(1);
   }
@@ -311,7 +311,7 @@ TEST_F(Accounts, WhoeverWaitsForASilentServerIsToldSo) {
     for (const char* button : taps) Answer(button);
     for (int i = 0; i < 160 && !IsShown("text_Notify"); ++i) world->Step(0.1);
     ASSERT_TRUE(IsShown("text_Notify"));
-    EXPECT_EQ(world->Root().Find<Label>("text_Notify")->text, Table_Language::Instance()->GetLanguage(text));
+    EXPECT_EQ(world->Root().Find<Label>("text_Notify")->text, Translate(text));
     EXPECT_FALSE(IsPopupOpen("UIPopup_NormalLoading"));
     servers.fault = {};
     if (popup == std::string("UIPopup_SpicyRift")) {

@@ -58,7 +58,7 @@ struct RoomTest : Diner {
   }
   static bool IsLine(const std::string& said, const std::string& family) {
     for (int no = 1; no <= 50; ++no)
-      if (said == Table_Language::Instance()->GetLanguage(fmt::format("{}_{:03}", family, no))) return true;
+      if (said == Translate(fmt::format("{}_{:03}", family, no))) return true;
     return false;
   }
 };

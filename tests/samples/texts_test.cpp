@@ -73,7 +73,7 @@ TEST(Texts, DishesFitIntoTheMenu) {
     world.Step(1);
     Label& name = *world.Root().Find<Label>("go_Available/txt_Name");
     for (const CurrencyType dish : Table_Food::Instance()->GetCookableFoodIDList()) {
-      name.SetText(Table_Language::Instance()->GetLanguage("CurrencyName_" + Name(dish)));
+      name.SetText(Translate("CurrencyName_" + Name(dish)));
       EXPECT_EQ(name.Span(0, 0).Size().y, name.style.size) << name.text;
     }
   }

@@ -103,9 +103,7 @@ TEST_F(Pieces, CostsFollowWhatThePlayerHas) {
 
 TEST_F(Pieces, TimesAreToldInTheirLargestUnits) {
   constexpr int hour = TimeManager::Hour, day = TimeManager::Day;
-  const auto text = [](const char* key, int a, int b, int c = 0) {
-    return FormatText(Table_Language::Instance()->GetLanguage(key), a, b, c);
-  };
+  const auto text = [](const char* key, int a, int b, int c = 0) { return FormatText(Translate(key), a, b, c); };
   const std::pair<std::string, std::string> cases[] = {
       {TimeText(3725, "mm:ss"), "62:05"},
       {TimeText(-1, "mm:ss"), "00:00"},

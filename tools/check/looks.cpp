@@ -35,7 +35,7 @@ void TableCheck::Looks() {
       const std::string text = "Desc_" + look.ProfileID;
       const bool isFilled =
           look.Condition01 != ProfileConditionType::None && look.Condition01 != ProfileConditionType::Pass;
-      if (!isFilled && Table_Language::Instance()->GetLanguage(text).find("{0}") != std::string::npos)
+      if (!isFilled && Translate(text).find("{0}") != std::string::npos)
         say(
             fmt::format("players would read the {{0}} of {}, as only a condition with a number or a tier fills it in: "
                         "write another text",

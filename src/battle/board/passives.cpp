@@ -120,8 +120,7 @@ bool InGameSkillController::MayUseItem(CurrencyType itemType) const {
   if (RemainCount(itemType) < 1 || Stage().Wall->IsReviveOffered() != (itemType == InGameItem_Revive)) return false;
   const bool isWhole = itemType == InGameItem_Heal && Stage().Wall->HP().HPRatio() >= 1;
   const bool isBurning = itemType == InGameItem_Berserk && Stage().Time->BerserkTime > 0;
-  if (isWhole || isBurning)
-    ShowToast(Table_Language::Instance()->GetLanguage(isWhole ? "Desc_WallIsWhole" : "Desc_SauceStillBurns"));
+  if (isWhole || isBurning) ShowToast(Translate(isWhole ? "Desc_WallIsWhole" : "Desc_SauceStillBurns"));
   return !isWhole && !isBurning;
 }
 

@@ -21,7 +21,7 @@ Routine PostScore(std::function<void(std::function<void(RankScore)>)> send,
     }
     const Future<bool> again;
     const std::function<void(bool)> answered = again;
-    OpenPopup("UIPopup_GeneralConfirm", Table_Language::Instance()->GetLanguage("Desc_Rift_AddScoreFail"), answered);
+    OpenPopup("UIPopup_GeneralConfirm", Translate("Desc_Rift_AddScoreFail"), answered);
     while (!again.HasValue() && IsPopupOpen("UIPopup_GeneralConfirm")) co_await NextFrame();
     if (again.HasValue() && again.Get()) continue;
     done(again.HasValue() ? ScorePost::GivenUp : ScorePost::Unheard, score);

@@ -24,6 +24,8 @@ constexpr bool IsHeroCard(CurrencyType type) {
 constexpr bool IsRelicCard(CurrencyType type) {
   return type >= CurrencyType::Relic_Card_Normal && type <= CurrencyType::Relic_Card_Legend;
 }
+constexpr bool IsHero(CurrencyType type) { return type == CurrencyType::Hero || IsHeroCard(type); }
+constexpr bool IsRelic(CurrencyType type) { return type == CurrencyType::Relic || IsRelicCard(type); }
 constexpr Tier GetCardTier(CurrencyType card) {
   return Tier(int(card) - int(IsRelicCard(card) ? CurrencyType::Relic_Card_Normal : CurrencyType::Hero_Card_Normal));
 }

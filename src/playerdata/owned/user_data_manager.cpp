@@ -188,8 +188,7 @@ std::function<bool()> UserDataManager::OnDisk() {
 }
 
 void UserDataManager::TellWhetherSavesWork() {
-  if (!Session::Current().IsLoading && std::exchange(hasLost_, false))
-    return ShowToast(Table_Language::Instance()->GetLanguage("Desc_SaveLost"));
+  if (!Session::Current().IsLoading && std::exchange(hasLost_, false)) return ShowToast(Translate("Desc_SaveLost"));
   const bool isStuck = !saveLoad_.HasKey() || Store::Get().FlushFailed();
   if (isClosed_ || isStuck == isToldStuck_ || Session::Current().IsLoading) return;
   isToldStuck_ = isStuck;

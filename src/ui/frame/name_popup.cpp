@@ -38,5 +38,5 @@ bool NamePopup::IsValidName(const std::string& name) {
 void NamePopup::ShowToast(std::string_view reason) const {
   constexpr float halfANotice = 67;
   const float height = Box::Find(go_Change->Owner())->CanvasArea().min.y - halfANotice;
-  UIPopup_GeneralNotify::Open(Table_Language::Instance()->GetLanguage(reason), 0.5f + height / Canvas::Size().y);
+  UIPopup_GeneralNotify::Open(Translate(reason), 0.5f + height / Canvas::Size().y);
 }

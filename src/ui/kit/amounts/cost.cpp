@@ -94,7 +94,7 @@ void UICost::ShowEntries(StageType dungeon) {
 
 void UICost::ShowFree() {
   changed_.End();
-  Draw(CurrencyType::None, Table_Language::Instance()->GetLanguage("Desc_Free"), true);
+  Draw(CurrencyType::None, Translate("Desc_Free"), true);
 }
 
 void UICost::Hide() {

@@ -17,7 +17,7 @@ void UIHeroProgress::Show(CharacterType hero) {
   const HeroLevels levels = HeroLevels::Of(hero);
   Owner().SetActive(levels.level > 0);
   if (levels.level < 1) return;
-  txt_Level->SetText(fmt::format("{} {}", Table_Language::Instance()->GetLanguage("Label_Level"), levels.level));
+  txt_Level->SetText(fmt::format("{} {}", Translate("Label_Level"), levels.level));
   go_Stars->SetActive(levels.awakening > 0);
   txt_Stars->SetText(std::to_string(levels.awakening));
   const int needed = Table_Character::Instance()->GetAwakeNeedCardCount(TierOf(hero), levels.awakening);

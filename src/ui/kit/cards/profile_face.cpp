@@ -20,7 +20,7 @@ ExpProgress::ExpProgress(int lv, float exp) {
   const Table_Level& table = *Table_Level::Instance();
   const TableLevelData* level = table.GetTableLevelData(lv);
   if (!level || !table.GetTableLevelData(lv + 1)) {
-    text = Table_Language::Instance()->GetLanguage("Desc_MaxLevel");
+    text = Translate("Desc_MaxLevel");
     return;
   }
   if (level->Exp > 0) ratio = exp / float(level->Exp);

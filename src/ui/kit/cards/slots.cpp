@@ -146,7 +146,7 @@ void UIItem_Slot_Hero::Refresh() {
   SetAwake(level > 0);
   SetAwake(awakening);
   if (heroes.NeedsNoCards(CharacterType)) {
-    SetGauge(Table_Language::Instance()->GetLanguage("Label_Max"), 1);
+    SetGauge(Translate("Label_Max"), 1);
     SetLevelUp(false);
   } else {
     const int cards = heroes.GetHeroCardCount(CharacterType),
@@ -243,7 +243,7 @@ RelicProgress::RelicProgress(const UserRelicInfo& relic) {
   const Table_Relic& table = *Table_Relic::Instance();
   const TableRelicUpgradeData* next = table.GetRelicUpgradeData(relic.Tier, relic.Lv);
   if (!next || table.IsRelicMaxLevel(relic.Tier, relic.Lv)) {
-    text = Table_Language::Instance()->GetLanguage("Label_Max");
+    text = Translate("Label_Max");
     return;
   }
   const TableRelicUpgradeData* last = table.GetRelicUpgradeData(relic.Tier, relic.Lv - 1);

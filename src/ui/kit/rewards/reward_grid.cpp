@@ -71,16 +71,13 @@ struct Kinds {
       HeroStone, HeroStone_Normal, HeroStone_Electric, HeroStone_Water, HeroStone_Fire, HeroStone_Grass,
       Gem, Crystal, Gold, Energy};
   // clang-format on
-
-  static bool IsHero(CurrencyType type) { return type == Hero || Function::IsHeroCard(type); }
-  static bool IsRelic(CurrencyType type) { return type == Relic || Function::IsRelicCard(type); }
 };
 
 // Who needs no more cards gets soul stones for them.
 RewardLists AsReceived(RewardLists rewards) {
   std::map<CurrencyType, int> stones;
   for (auto& [type, entries] : rewards) {
-    if (!Kinds::IsHero(type)) continue;
+    if (!Function::IsHero(type)) continue;
     std::erase_if(entries, [&](const BigInteger& id) {
       const CharacterData* hero = Table_Character::Instance()->GetCharacterData(CharacterType(id.ToInt()));
       const bool isSpare = hero && UserDataManager::UserHeroData.NeedsNoCards(hero->CharacterType);
@@ -99,7 +96,7 @@ bool UIItem_RewardGrid::HasCell(CurrencyType type) {
 }
 
 bool UIItem_RewardGrid::IsCounted(CurrencyType type) const {
-  return Kinds::IsHero(type) ? heroActiveCount_ : !Function::IsAmount(type) && relicActiveCount_;
+  return Function::IsHero(type) ? heroActiveCount_ : !Function::IsAmount(type) && relicActiveCount_;
 }
 
 float UIItem_RewardGrid::Show() {
@@ -120,13 +117,13 @@ float UIItem_RewardGrid::Show() {
   const auto onClick = [this](UIItem_Slot& slot) { OnClick_Slot(slot); };
   for (const CurrencyType type : order) {
     const std::vector<BigInteger>& entries = rewards[type];
-    if (Kinds::IsHero(type))
+    if (Function::IsHero(type))
       SetItems<UIItem_Slot_Hero>(entries, heroActiveCount_, template_Hero, [&](UIItem_Slot_Hero& slot, int hero) {
         const SlotParts parts = {
             .ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true, .ActiveAwake = true};
         slot.Initialize(CharacterType(hero), heroActiveCount_ ? SlotParts() : parts, onClick);
       });
-    else if (Kinds::IsRelic(type))
+    else if (Function::IsRelic(type))
       SetItems<UIItem_Slot_Relic>(entries, relicActiveCount_, template_Relic, [&](UIItem_Slot_Relic& slot, int relic) {
         const SlotParts parts = {.ActiveNoti = true, .ActiveLevel = true, .ActiveGauge = true};
         slot.Initialize(relic, true, relicActiveCount_ ? SlotParts() : parts, onClick);

@@ -23,8 +23,7 @@ POPUP(UIPopup_GameAccountDelete)
 POPUP(UIPopup_GameAccountDeleteConfirm)
 
 namespace {
-const std::string& TextOf(const char* key) { return Table_Language::Instance()->GetLanguage(key); }
-void ShowTranslatedToast(const char* key) { ShowToast(TextOf(key)); }
+void ShowTranslatedToast(const char* key) { ShowToast(Translate(key)); }
 
 void OpenPage(const Setting<const char*>& setting) {
   const std::string page = Settings::Get().Value(setting);
@@ -44,7 +43,7 @@ void OpenPrivacy() {
 }
 
 std::string AccountName(const SignIn& account) {
-  return account.loginType == LoginType::platform ? FormatText(TextOf("Label_GamesAccount"), account.person.name)
+  return account.loginType == LoginType::platform ? FormatText(Translate("Label_GamesAccount"), account.person.name)
                                                   : account.person.name;
 }
 
@@ -100,7 +99,7 @@ void UIPopup_GameLogin::Login(LoginType type) {
 
 void UIPopup_GameLogin::OnLoginGuest() {
   if (request_) return;
-  UIPopup_GeneralConfirm::Open(TextOf("Desc_LoginGuestDesc"), [self = Handle(*this)](bool yes) {
+  UIPopup_GeneralConfirm::Open(Translate("Desc_LoginGuestDesc"), [self = Handle(*this)](bool yes) {
     if (!yes || !self) return;
     LogLogin(asGuest, self->type_);
     self->Choose(asGuest);
@@ -124,7 +123,7 @@ void UIPopup_GameAccount::OnEnter() {
   text_UserID->SetText(NorvaneService::PlayerID());
   State->SetActive(hasAccounts);
   go_LoggedIn->SetActive(account);
-  text_UserName->SetText(account ? AccountName(*account) : TextOf("Label_SignedOut"));
+  text_UserName->SetText(account ? AccountName(*account) : Translate("Label_SignedOut"));
   text_Desc->SetKey(!hasAccounts ? "Desc_NoAccount" : account ? "Desc_LoggedIn" : "Desc_LoginDesc");
   buttonLogin->SetActive(hasAccounts && !account);
   Delete->SetKey(hasAccounts ? "Title_GameAccountDelete" : "Title_GameDelete");
@@ -152,7 +151,7 @@ void UIPopup_GameAccountDeleteConfirm::OnClick_Delete() {
     m_txt_Input->StartTyping();
     return PlayErrorShake(m_txt_Number->Owner());
   }
-  UIPopup_GeneralConfirm::Open(TextOf("Desc_AccountDelete3"), [self = Handle(*this)](bool yes) {
+  UIPopup_GeneralConfirm::Open(Translate("Desc_AccountDelete3"), [self = Handle(*this)](bool yes) {
     if (yes && self) self->Start(self->Delete());
   });
 }

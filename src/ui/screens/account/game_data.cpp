@@ -16,7 +16,7 @@ POPUP(UIPopup_GameData)
 
 namespace {
 constexpr int pauseBetweenSaves = 60;  // seconds
-void ShowTranslatedToast(const char* text) { ShowToast(Table_Language::Instance()->GetLanguage(text)); }
+void ShowTranslatedToast(const char* text) { ShowToast(Translate(text)); }
 }  // namespace
 
 void UIPopup_GameData::UpdateUI() {

@@ -17,7 +17,7 @@ void UIPopup_Item_UserDataInfo::Set(const UserDataServer& data) {
   Face->Show(data.profileID, data.profileFrame);
   text_Name->SetText(data.name);
   SpriteManager::GetNameEffect(data.profileName, *text_Name);
-  text_Lv->SetText(Table_Language::Instance()->GetLanguage("Label_Level") + " " + std::to_string(data.lv));
+  text_Lv->SetText(Translate("Label_Level") + " " + std::to_string(data.lv));
   img_Exp->amount = progress.ratio;
   text_Exp->SetText(progress.text);
   text_Energy->SetText(GetMoneyString(data.energy, CurrencyType::Energy));
@@ -45,17 +45,17 @@ void SaveChoicePopup::OnEnter(SaveChoice choice) {
 void SaveChoicePopup::OnSelectLocal() {
   const UserDataServer& other = choice_.other;
   if (choice_.mine)
-    Choose(0, FormatText(Table_Language::Instance()->GetLanguage("Desc_DataKeepConfirm"), choice_.mine->name,
-                         choice_.mine->lv, other.name, other.lv));
+    Choose(0,
+           FormatText(Translate("Desc_DataKeepConfirm"), choice_.mine->name, choice_.mine->lv, other.name, other.lv));
   else
-    Choose(0, FormatText(Table_Language::Instance()->GetLanguage("Desc_DataNewGameConfirm"), other.name, other.lv));
+    Choose(0, FormatText(Translate("Desc_DataNewGameConfirm"), other.name, other.lv));
 }
 
 void SaveChoicePopup::OnSelectServer() {
   const UserDataServer& other = choice_.other;
   if (!choice_.mine) return choice_.chosen(1);  // nothing is lost
-  Choose(1, FormatText(Table_Language::Instance()->GetLanguage("Desc_DataSelectConfirm"), other.name, other.lv,
-                       choice_.mine->name, choice_.mine->lv));
+  Choose(1,
+         FormatText(Translate("Desc_DataSelectConfirm"), other.name, other.lv, choice_.mine->name, choice_.mine->lv));
 }
 
 void SaveChoicePopup::Choose(int chosen, const std::string& question) {

@@ -54,7 +54,7 @@ void UIPopup_StageAlarm_HeroUpgrade::SetNextHero() {
   const size_t blank = name.rfind(' ');  // "Ice" above "Mage"
   txt_Name_01->SetText(blank == std::string::npos ? "" : name.substr(0, blank));
   txt_Name_02->SetText(blank == std::string::npos ? name : name.substr(blank + 1));
-  txt_Comment->SetText(Table_Language::Instance()->GetLanguage("Character_Comment_" + std::to_string(int(hero))));
+  txt_Comment->SetText(Translate("Character_Comment_" + std::to_string(int(hero))));
   Owner().Get<ClipPlayer>()->Play();
 }
 

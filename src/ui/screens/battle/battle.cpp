@@ -29,8 +29,6 @@ COMPONENT(UIInGame_BossController)
 COMPONENT(UIInGame_PortraitController)
 COMPONENT(UIController_Status)
 
-static std::string Text(std::string_view key) { return Table_Language::Instance()->GetLanguage(key); }
-
 static void CloseAlarms() {
   for (const char* alarm :
        {"UIPopup_StageAlarm_BossHour", "UIPopup_StageAlarm_RushHour", "UIPopup_StageAlarm_HeroUpgrade"})
@@ -152,7 +150,7 @@ void UIInGame_NormalController::OnChangeBoxTimer(float left) {
   // The rush hour's own box stands at the end of its gauge.
   go_RushBox->SetActive(left > 0);
   go_BoxTimer->SetActive(left > 0 && !go_RushHour->IsActive());
-  if (left > 0) txt_BoxTimer->SetText(FormatText(Text("Desc_InGameBoxTimer"), FormatText("{0:F2}", left)));
+  if (left > 0) txt_BoxTimer->SetText(FormatText(Translate("Desc_InGameBoxTimer"), FormatText("{0:F2}", left)));
 }
 
 // ---- bosses ----

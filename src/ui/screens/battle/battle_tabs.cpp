@@ -126,8 +126,8 @@ void UIInGame_RightTabController::OnEnter() {
   Follow(Stage().Delegate->TimeScaleInfoChange, [this](float speed, bool) {
     for (Label* label : txt_TimeScale) label->SetText(FormatText("X{0:F1}", speed));
   });
-  txt_UnlockSpeed->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_InGameSpeed_Condition"),
-                                      GameConfigManager::Instance()->SpeedUp_OpenStageLevel));
+  txt_UnlockSpeed->SetText(
+      FormatText(Translate("Desc_InGameSpeed_Condition"), GameConfigManager::Instance()->SpeedUp_OpenStageLevel));
   go_UnlockSpeed->SetActive(false);
 }
 

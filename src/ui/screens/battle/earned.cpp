@@ -22,7 +22,7 @@ std::string BattleNumber() {
   const BattleSetup& call = InGameStage::Instance()->Setup;
   if (call.stageType == StageType::Normal) return FormatText("{0}-{1}", call.chapterNo, call.stageNo);
   const char* key = call.stageType == StageType::Dungeon_InfinityTower ? "Desc_Floor" : "Desc_DungeonLevel";
-  return FormatText(Table_Language::Instance()->GetLanguage(key), call.stageNo);
+  return FormatText(Translate(key), call.stageNo);
 }
 
 // ---- gains ----

@@ -11,7 +11,7 @@ COMPONENT(UIBattleReward)
 
 std::string GoldText(const BigInteger& gold) {
   return FormatText("{0} {1}", Function::MoneyFormatter::GetMoneyString(gold, CurrencyType::Gold),
-                    Table_Language::Instance()->GetLanguage("CurrencyName_Gold"));
+                    Translate("CurrencyName_Gold"));
 }
 
 // A higher level takes the place of the one before: "15 → 30", on one line.
@@ -37,7 +37,7 @@ void UIBattleReward::SetItem(const ::LevelUpDataInfo& info) {
       const bool isTop = info.Level >= Table_Skill::Instance()->GetPassSkillMaxLv(info.Skill);
       SetBackground(isTop ? "ult" : "skill");
       iconImage->SetPicture(SpriteManager::GetSkillSprite(info.Skill));
-      descText->SetText(FormatText(Table_Language::Instance()->GetLanguage(Name(info.Skill)), ValueText(info)));
+      descText->SetText(FormatText(Translate(Name(info.Skill)), ValueText(info)));
       starImage_Ult->SetActive(isTop);
       return ShowStars(isTop ? -1 : info.Level);
     }

@@ -100,7 +100,7 @@ void UIPopup_SkillSelect::PlayAnimation() {
 void UIPopup_SkillSelect::SetData() {
   // Some choices come first: he sees how many are left.
   const InGameExpController& exp = *InGameStage::Instance()->Exp;
-  const std::string text = Table_Language::Instance()->GetLanguage("Desc_SkillSelect");
+  const std::string text = Translate("Desc_SkillSelect");
   Sub->SetText(exp.startLv > 1 && exp.CurLv <= exp.startLv ? FormatText("{0} {1}/{2}", text, exp.CurLv, exp.startLv)
                                                            : text);
   const std::vector<::LevelUpDataInfo>& offers = exp.Offers();
@@ -161,8 +161,8 @@ void UIPopup_SkillSelect::SetRetryButton() {
   if (stage.Skill->RetryCount() <= 0) return;
   go_RetryButtonAds->SetActive(!isFree);
   const char* key = isFree ? "Desc_SkillSelect_RerollCount_Relic" : "Desc_SkillSelect_RerollCount";
-  txt_RetryCount->SetText(FormatText(Table_Language::Instance()->GetLanguage(key),
-                                     isFree ? stage.Skill->AbilityRetryCount : stage.Skill->AdsRetryCount));
+  txt_RetryCount->SetText(
+      FormatText(Translate(key), isFree ? stage.Skill->AbilityRetryCount : stage.Skill->AdsRetryCount));
 }
 
 void UIPopup_SkillSelect::OnClick_Retry() {

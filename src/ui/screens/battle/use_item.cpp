@@ -52,8 +52,8 @@ void UIPopup_UseItem::OnEnter(CurrencyType item) {
 void UIPopup_UseItem::SetItemCount() {
   const BigInteger count = UserDataManager::UserResourceData.GetCurrency(itemType_);
   txt_Count->SetText(Function::MoneyFormatter::GetMoneyString(count, itemType_));
-  txt_Desc2->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_UsesInBattle"),
-                                InGameStage::Instance()->Skill->RemainCount(itemType_)));
+  txt_Desc2->SetText(
+      FormatText(Translate("Desc_UsesInBattle"), InGameStage::Instance()->Skill->RemainCount(itemType_)));
   if (count > 0) UIPopup_PurchaseSmallShop_Item::CloseIfOpen();  // it was opened for want of one
 }
 

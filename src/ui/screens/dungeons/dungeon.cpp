@@ -19,7 +19,6 @@
 POPUP(UIPopup_Dungeon)
 
 namespace {
-std::string Text(const std::string& key) { return Table_Language::Instance()->GetLanguage(key); }
 CurrencyType TodaysStone() { return UserDataManager::UserResourceData.CurrentStoneType; }
 
 void SweepDungeon(const Entry& entry) {
@@ -40,8 +39,8 @@ void UIPopup_Dungeon::Initialize() {
 void UIPopup_Dungeon::OnEnter(StageType dungeonType, int level) {
   DungeonType = dungeonType;
   Level = 1;
-  Ribbon->SetText(Text("Title_" + Name(dungeonType)));
-  txt_Desc->SetText(Text("Desc_" + Name(dungeonType)));
+  Ribbon->SetText(Translate("Title_" + Name(dungeonType)));
+  txt_Desc->SetText(Translate("Desc_" + Name(dungeonType)));
   for (size_t i = 0; i < go_Scenes.size(); ++i)
     go_Scenes[i].SetActive(int(i) == int(dungeonType) - int(StageType::Dungeon_Stone));
   for (UICost* price : Price) price->ShowEntries(dungeonType);
@@ -53,7 +52,7 @@ void UIPopup_Dungeon::SetLevel(int lv) {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
   lv = std::max(lv, 1);
   if (table.GetTableDungeonData(DungeonType, lv)) Level = lv;
-  txt_Level->SetText(FormatText(Text("Desc_DungeonLevel"), Level));
+  txt_Level->SetText(FormatText(Translate("Desc_DungeonLevel"), Level));
   go_Prev->SetActive(table.GetTableDungeonData(DungeonType, Level - 1));
   go_Next->SetActive(table.GetTableDungeonData(DungeonType, Level + 1));
   const bool isOpen = table.IsOpenDungen(DungeonType, Level);

@@ -26,9 +26,7 @@ COMPONENT(UIOutGame_MenuPage_Dungeon_Item)
 COMPONENT(UIOutGame_MenuPage_Dungeon_Item_Stone)
 COMPONENT(UIOutGame_MenuPage_Dungeon_Item_InfinityTower)
 
-namespace {
-const std::string& Text(std::string_view key) { return Table_Language::Instance()->GetLanguage(key); }
-}  // namespace
+namespace {}  // namespace
 
 void OpenDungeon(StageType dungeon, int level) {
   switch (dungeon) {
@@ -46,12 +44,14 @@ std::string DungeonLockText(StageType dungeon, int level) {
   const Table_Dungeon& table = *Table_Dungeon::Instance();
   const TableDungeonData* row = table.GetTableDungeonData(dungeon, level);
   if (!row) return "";
-  if (table.IsOpenDungeonCondition(dungeon, level)) return Text("Desc_Dungeon_Lock3");
-  if (row->UnlockStageNo < 1) return FormatText(Text("Desc_Dungeon_Lock2"), row->UnlockChapterNo);
-  return FormatText(Text("Desc_Dungeon_Lock"), row->UnlockChapterNo, row->UnlockStageNo);
+  if (table.IsOpenDungeonCondition(dungeon, level)) return Translate("Desc_Dungeon_Lock3");
+  if (row->UnlockStageNo < 1) return FormatText(Translate("Desc_Dungeon_Lock2"), row->UnlockChapterNo);
+  return FormatText(Translate("Desc_Dungeon_Lock"), row->UnlockChapterNo, row->UnlockStageNo);
 }
 
-std::string RankText(int rank) { return rank < 1 ? Text("Label_Rank") + " -" : FormatText(Text("Desc_Rank"), rank); }
+std::string RankText(int rank) {
+  return rank < 1 ? Translate("Label_Rank") + " -" : FormatText(Translate("Desc_Rank"), rank);
+}
 
 std::string RockFigure(CurrencyType stone) { return "figure/Dungeon_Stone_" + Name(Function::GetStoneType(stone)); }
 
@@ -68,7 +68,7 @@ void UIOutGame_MenuPage_Dungeon_Item::Refresh() {
   go_Lock->SetActive(!IsOpen());
   RefrestNoti();
   if (!IsOpen()) return txt_UnlockCondition->SetText(DungeonLockText(DungeonType, 1));
-  txt_Step->SetText(FormatText(Text("Desc_DungeonLevel"), level_));
+  txt_Step->SetText(FormatText(Translate("Desc_DungeonLevel"), level_));
   Price->ShowEntries(DungeonType);
   const DungeonRewards::Amounts gains =
       DungeonRewards::Of(DungeonType, level_, UserDataManager::UserResourceData.CurrentStoneType);
@@ -117,7 +117,7 @@ void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Initialize() {
 void UIOutGame_MenuPage_Dungeon_Item_InfinityTower::Refresh() {
   UIOutGame_MenuPage_Dungeon_Item::Refresh();
   if (!IsOpen()) return;
-  txt_Step->SetText(FormatText(Text("Desc_Floor"), level_));
+  txt_Step->SetText(FormatText(Translate("Desc_Floor"), level_));
   EnergyPrice->Show(CurrencyType::Energy, GameConfigManager::Instance()->DungeonInfinityTowerEnergy);
   const int rank = UserDataManager::UserInfinityData.Rank;
   txt_Rank->SetText(RankText(rank));

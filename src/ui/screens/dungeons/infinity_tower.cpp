@@ -31,7 +31,6 @@ COMPONENT(UIPopup_InfinityTower_CautionItem)
 
 namespace {
 constexpr StageType tower = StageType::Dungeon_InfinityTower;
-const std::string& Text(const char* key) { return Table_Language::Instance()->GetLanguage(key); }
 }  // namespace
 
 void UIPopup_InfinityTower_CautionItem::Setting(const std::string& icon, const std::string& desc) {
@@ -74,7 +73,7 @@ void UIPopup_InfinityTower::RefreshFloor() {
   selectedFloor_ = floor > last ? 0 : floor;
   m_go_Normal->SetActive(selectedFloor_ > 0);
   m_go_AllClear->SetActive(selectedFloor_ == 0);
-  m_txt_Floor->SetText(FormatText(Text("Desc_Floor"), std::min(floor, last)));
+  m_txt_Floor->SetText(FormatText(Translate("Desc_Floor"), std::min(floor, last)));
   while (!m_tr_CautionParent->Children().empty()) m_tr_CautionParent->Children().back()->Destroy();
   const TableDungeonData_Tower* row =
       selectedFloor_ > 0 ? Table_Dungeon::Instance()->GetTowerData(selectedFloor_) : nullptr;
@@ -86,11 +85,11 @@ void UIPopup_InfinityTower::RefreshFloor() {
   if (row) {
     for (const auto& [type, value] : row->GetResistTypeDictionary())
       add(SpriteManager::GetTypeSprite(type),
-          FormatText(Text("Desc_InfinityTower_Resist"), Function::GetTypeLanguage(type),
+          FormatText(Translate("Desc_InfinityTower_Resist"), Function::GetTypeLanguage(type),
                      Function::FormatNumber(value)));
     for (const DebuffType debuff : row->GetImmuneTypeList())
       add(SpriteManager::GetDebuffSprite(debuff),
-          FormatText(Text("Desc_InfinityTower_Immune"), Function::GetDebuffTypeLanguage(debuff)));
+          FormatText(Translate("Desc_InfinityTower_Immune"), Function::GetDebuffTypeLanguage(debuff)));
   }
   m_go_Caution->SetActive(!m_tr_CautionParent->Children().empty());
 }

@@ -55,7 +55,7 @@ void UIRankRow::ShowGoal(int rank, const BigInteger& score) {
   for (Label* label : txt_Rank) label->SetText("");
   go_Empty->SetActive(false);
   go_Goal->SetActive(true);
-  txt_Goal->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_RankGoal"), rank));
+  txt_Goal->SetText(FormatText(Translate("Desc_RankGoal"), rank));
   txt_GoalScore->SetText(board == RankBoard::Tower
                              ? score.ToString()
                              : Function::MoneyFormatter::GetMoneyString(score, CurrencyType::RiftPoint));

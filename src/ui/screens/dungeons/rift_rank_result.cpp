@@ -12,7 +12,7 @@
 POPUP(UIPopup_RiftWorldRankResult)
 
 void UIPopup_RiftWorldRankResult::OnEnter(RiftResult result) {
-  m_txt_Desc->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_Rift_RankReward"), result.weekNo));
+  m_txt_Desc->SetText(FormatText(Translate("Desc_Rift_RankReward"), result.weekNo));
   m_txt_RiftLevel->SetText(result.level < 1 ? "-" : std::to_string(result.level));
   m_txt_Rank->SetText(std::to_string(result.rank));
   m_txt_Score->SetText(Function::MoneyFormatter::GetMoneyString(result.score, CurrencyType::RiftPoint));

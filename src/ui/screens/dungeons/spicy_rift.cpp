@@ -32,7 +32,6 @@ namespace {
 constexpr StageType dungeon = StageType::Dungeon_Rift;
 RankDataManager& Ranks() { return *RankDataManager::Instance(); }
 UserRiftData& Rift() { return UserDataManager::UserRiftData; }
-const std::string& Text(const char* key) { return Table_Language::Instance()->GetLanguage(key); }
 
 BigInteger Variable(const char* name) {
   const TableDungeonData_Variable* row = Table_Dungeon::Instance()->GetDungeonVariable(name);
@@ -91,7 +90,7 @@ void UIPopup_SpicyRift::OnEnter() {
   HideAlarm();
   const RiftRankState& week = Ranks().currentState;
   if (!week.IsOpen()) return Dismiss();
-  Ribbon->SetText(FormatText(Text("Desc_Rift_Season"), Text("Title_Dungeon_Rift"), week.weekNo));
+  Ribbon->SetText(FormatText(Translate("Desc_Rift_Season"), Translate("Title_Dungeon_Rift"), week.weekNo));
   m_txt_Timer->Until(TimeManager::GetCurrentTime(true) + week.GetRemainTime());
   for (UICost* price : Price) price->ShowEntries(dungeon);
   RefreshMyInfos();
@@ -167,7 +166,7 @@ void UIPopup_SpicyRift::RefreshStoneList() {
 
 void UIPopup_SpicyRift::ShowRewards() {
   const int level = SelectedStone;
-  txt_Rewards->SetText(FormatText(Text("Desc_Rift_Rewards"), level));
+  txt_Rewards->SetText(FormatText(Translate("Desc_Rift_Rewards"), level));
   // Gold comes in three treasures, as in a stage.
   const BigInteger gold = Variable("Rift_DropGold") + Variable("Rift_Increase_Gold") * (level - 1);
   const UICurrencyItemData rewards[] = {
@@ -203,7 +202,7 @@ void UIPopup_SpicyRift::OnClick_AutoMerge() {
   const std::vector<int> merged = Rift().CombineAllRiftStone();
   UserResourceManager::RefreshResource(CurrencyType::RiftStone);
   Sparkle(merged);
-  if (merged.empty()) ShowToast(Text("Desc_Rift_NoPair"));
+  if (merged.empty()) ShowToast(Translate("Desc_Rift_NoPair"));
 }
 
 void UIPopup_SpicyRift::Sparkle(const std::vector<int>& levels) {
@@ -216,10 +215,10 @@ void UIPopup_SpicyRift::Sparkle(const std::vector<int>& levels) {
 
 void UIPopup_SpicyRift::OnClickGoGame() {
   if (!Ranks().currentState.IsOpen() || !Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1))
-    return ShowToast(Text("Desc_Error"));
-  if (SelectedStone < 1) return ShowToast(Text(levels_.empty() ? "Desc_Rift_NoStone" : "Desc_Rift_SelectStone"));
+    return ShowToast(Translate("Desc_Error"));
+  if (SelectedStone < 1) return ShowToast(Translate(levels_.empty() ? "Desc_Rift_NoStone" : "Desc_Rift_SelectStone"));
   // Toasts about stones would still cover the beginning of the battle.
   for (const char* toast : {"Desc_Rift_NoPair", "Desc_Rift_SelectStone"})
-    UIPopup_GeneralNotify::CloseIfShowing(Text(toast));
+    UIPopup_GeneralNotify::CloseIfShowing(Translate(toast));
   if (HasTicket(dungeon)) EnterBattle({{dungeon, int(dungeon), SelectedStone}});
 }

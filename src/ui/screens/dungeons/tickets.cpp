@@ -10,8 +10,7 @@
 
 bool HasTicket(StageType dungeon) {
   if (CanPayEntry(dungeon)) return true;
-  if (!Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon))
-    ShowToast(Table_Language::Instance()->GetLanguage("Desc_DungeonTicketSoldout"));
+  if (!Hooks::Get().CheckPackage_DungeonPackage_Ticket(dungeon)) ShowToast(Translate("Desc_DungeonTicketSoldout"));
   return false;
 }
 

@@ -31,7 +31,7 @@ Goal AchievementGoal(QuestType group, int no, UserEventType type) {
     }
   // Only dishes of the branch's own menu count there, wherever they are sold.
   const char* menu = group == QuestType::Chapter && type == UserEventType::SellDish ? "_Branch" : "";
-  goal.title = FormatText(Table_Language::Instance()->GetLanguage("Title_Achievement_" + Name(type) + menu), what);
+  goal.title = FormatText(Translate("Title_Achievement_" + Name(type) + menu), what);
   return goal;
 }
 

@@ -24,8 +24,7 @@ void UIPopup_Attendance_NormalItem::Initialize(int day) {
   const TableDailyAttendance* row = Table_Quest::Instance()->GetTableDailyAttendance(day);
   Owner().SetActive(row != nullptr);
   if (!row) return;
-  for (Label* label : txt_Day)
-    label->SetText(FormatText(Table_Language::Instance()->GetLanguage("Title_Attendance_Day"), (day - 1) % week + 1));
+  for (Label* label : txt_Day) label->SetText(FormatText(Translate("Title_Attendance_Day"), (day - 1) % week + 1));
   SetItem(row->RewardDictionary);
   SetState();
   Listen(Changed(PlayerTopic::Attendance), [this] { SetState(); });

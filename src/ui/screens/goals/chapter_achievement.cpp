@@ -27,7 +27,7 @@ void UIPopup_ChapterAchievement::Initialize() {
 void UIPopup_ChapterAchievement::OnEnter(int chapter) {
   Chapter = chapter;
   Diner->Show(chapter);
-  txt_Title->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_BranchAchivement"), chapter));
+  txt_Title->SetText(FormatText(Translate("Desc_BranchAchivement"), chapter));
   Claims::CheckChapterRewards(chapter);  // reached before the table was changed
   ShowAchievements(*Goals, QuestType::Chapter, chapter);
   Refresh();

@@ -35,8 +35,7 @@ Goal DailyGoal(int questID) {
   const TableDailyQuestData& row = *Table_Quest::Instance()->GetTableDailyQuestData(questID);
   const bool isReached = Daily().IsClearDailyQuest(questID);  // also if newer tables ask for more since
   return {.picture = "goal/" + Name(row.QuestType),
-          .title = FormatText(Table_Language::Instance()->GetLanguage("Title_DailyQuest_" + Name(row.QuestType)),
-                              row.GoalCount),
+          .title = FormatText(Translate("Title_DailyQuest_" + Name(row.QuestType)), row.GoalCount),
           .count = isReached ? row.Goal : Daily().GetDailyQuestProgress(questID),
           .needed = row.Goal,
           .rewards = {{DailyQuestPoint, row.RewardCount}},

@@ -95,10 +95,10 @@ void UIPopup_LevelUpPass::RefreshHead() {
   const int level = UserDataManager::Level();
   const TableLevelData* row = Table_Level::Instance()->GetTableLevelData(level);
   const bool goesOn = row && level < Table_Level::Instance()->MaximumLevel;
-  txt_Level->SetText(Table_Language::Instance()->GetLanguage("Label_Level") + " " + std::to_string(level));
+  txt_Level->SetText(Translate("Label_Level") + " " + std::to_string(level));
   img_LevelGauge->amount = goesOn ? Track().GetStepProgress() : 1;
   txt_Exp->SetText(goesOn ? FormatText("{0}/{1}", int(std::floor(UserDataManager::Exp())), row->Exp)
-                          : Table_Language::Instance()->GetLanguage("Desc_MaxLevel"));
+                          : Translate("Desc_MaxLevel"));
 }
 
 // ---- the tower ----

@@ -9,8 +9,8 @@ POPUP(UIPopup_DeckNameChange)
 
 void UIPopup_DeckNameChange::OnEnter() {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
-  txt_PrevDeckName->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_ChangeDeckName_Caution_03"),
-                                       heroes.GetDeckName(heroes.CurrentDeckNo)));
+  txt_PrevDeckName->SetText(
+      FormatText(Translate("Desc_ChangeDeckName_Caution_03"), heroes.GetDeckName(heroes.CurrentDeckNo)));
 }
 
 void UIPopup_DeckNameChange::OnClick_Change() {

@@ -16,8 +16,7 @@ COMPONENT(UIPopup_HeroInfo_Item)
 
 std::string CheerText(const CharacterData& row, int level) {
   const int next = (level / 10 + 1) * 10;
-  return FormatText(Table_Language::Instance()->GetLanguage("Desc_Cheer"), next,
-                    Function::FormatNumber(row.GetSupporting(next)));
+  return FormatText(Translate("Desc_Cheer"), next, Function::FormatNumber(row.GetSupporting(next)));
 }
 
 UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int reached) {
@@ -63,8 +62,7 @@ void UIPopup_HeroInfo_Item::SetTop(const HeroLevels& levels) {
   img_Type->SetPicture(SpriteManager::GetTypeSprite(row->Type));
   txt_Type->SetText(Function::GetTypeLanguage(row->Type));
   txt_Type->tint = Lerp(SpriteManager::GetTypeColor(row->Type), Color(), 0.4f);  // on a dark ground
-  txt_Level->SetText(fmt::format("<size=36>{}</size> {}/{}", Table_Language::Instance()->GetLanguage("Label_Level"),
-                                 levels.level, levels.Cap()));
+  txt_Level->SetText(fmt::format("<size=36>{}</size> {}/{}", Translate("Label_Level"), levels.level, levels.Cap()));
   for (size_t i = 0; i < go_AwakeStarObjects.size(); ++i)
     go_AwakeStarObjects[i].SetPicture(int(i) < levels.awakening ? "ui/star" : "ui/star-off");
 

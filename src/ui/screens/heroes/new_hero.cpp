@@ -25,7 +25,7 @@ void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType currency, std::funct
     txt_Desc->SetText(row->Desc());
     img_Type->SetPicture(SpriteManager::GetTypeSprite(row->Type));
   }
-  txt_Speech->SetText(Table_Language::Instance()->GetLanguage(fmt::format("Character_Comment_{}", int(hero))));
+  txt_Speech->SetText(Translate(fmt::format("Character_Comment_{}", int(hero))));
   img_Bell->SetPicture(SpriteManager::GetSprite(currency));
   ShowHero(*img_Character, hero, HeroFrame::Full);
   go_Cards->SetActive(cards > 1);

@@ -86,7 +86,7 @@ void HeroUpgradePopup::ShowLevel(const CharacterData& row, const HeroLevels& lev
   power->Show(row.GetRating(levels.level), row.GetRating(next));
   support->Show(row.GetSupporting(levels.level), row.GetSupporting(next));
   txt_Cheer->SetText(CheerText(row, levels.level));
-  txt_Reached->SetText(FormatText(Table_Language::Instance()->GetLanguage("Label_LevelReached"), levels.level));
+  txt_Reached->SetText(FormatText(Translate("Label_LevelReached"), levels.level));
   go_LevelUp->SetActive(canGrow);
   const CharacterUpgradeData* price = Table_Character::Instance()->GetCharacterUpgradeData(row.Tier, levels.level);
   if (!canGrow || !price) return;

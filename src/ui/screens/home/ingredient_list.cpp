@@ -92,7 +92,7 @@ void UIItem_Main_IngredientList::RefreshDetailList() {
   go_Empty->SetActive(std::none_of(items.begin(), items.end(), [](auto* item) { return item->Owner().IsActive(); }));
   go_PrevButton->SetActive(chapter_ > 1);
   go_NextButton->SetActive(chapter_ < LastChapter());
-  txt_Page->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_Branch"), chapter_));
+  txt_Page->SetText(FormatText(Translate("Desc_Branch"), chapter_));
 }
 
 void UIItem_Main_IngredientList::RaiseCanvas(int order) {

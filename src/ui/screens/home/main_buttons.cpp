@@ -182,8 +182,7 @@ void UIOutGame_MainButton::OnClick_Button() {
 
 void UIOutGame_MenuPage_Main_Button_GameStart::Refresh() {
   UIOutGame_MainButton::Refresh();
-  txt_Stage->SetText(FormatText(Table_Language::Instance()->GetLanguage("Label_Battle"),
-                                UserDataManager::SelectedChapterNo(),
+  txt_Stage->SetText(FormatText(Translate("Label_Battle"), UserDataManager::SelectedChapterNo(),
                                 std::clamp(UserDataManager::SelectedStageNo(), 1, Function::StageCount())));
 }
 
@@ -194,7 +193,7 @@ void UIOutGame_MenuPage_Main_Button_InfinityTower::Refresh() {
   constexpr StageType tower = StageType::Dungeon_InfinityTower;
   const int floor = UserDataManager::GetDungeonLv(tower);
   const bool isOpen = Table_Dungeon::Instance()->IsOpenDungen(tower, floor);
-  txt_Title->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_Floor"), isOpen ? floor : floor - 1));
+  txt_Title->SetText(FormatText(Translate("Desc_Floor"), isOpen ? floor : floor - 1));
 }
 
 // ---- level-up pass ----
@@ -244,8 +243,8 @@ void UIOutGame_MenuPage_Main_Button_Rift::Refresh() {
   isWaiting_ = isAwaited || week.prevWeekNo >= 1;
   // A result that can be taken already isn't awaited any more, and the clock is that of the next week.
   txt_Title->Owner().SetActive(isAwaited && week.prevWeekNo < 1);
-  txt_Title->SetText(Table_Language::Instance()->GetLanguage(
-      "Desc_Rift_Noti_" + Name(week.weekState == 3 ? RiftNotice::StartWait : RiftNotice::RankWait)));
+  txt_Title->SetText(
+      Translate("Desc_Rift_Noti_" + Name(week.weekState == 3 ? RiftNotice::StartWait : RiftNotice::RankWait)));
   if (IsOld(notification_, week)) HideNotification();
   if (notification_ != RiftNotice::None) ShowNotification(notification_);  // the language may be another one
   SetTimeText(week.GetRemainTime());
@@ -264,8 +263,7 @@ void UIOutGame_MenuPage_Main_Button_Rift::ShowNotification(RiftNotice notice) {
   const bool isCounted = notice == RiftNotice::Finish && RankDataManager::Instance()->currentState.prevWeekNo >= 1;
   notification_ = notice;
   go_NotificationAlarm->SetActive(true);
-  txt_NotificationAlarm->SetText(
-      Table_Language::Instance()->GetLanguage(isCounted ? "Desc_Rift_Noti_Counted" : "Desc_Rift_Noti_" + Name(notice)));
+  txt_NotificationAlarm->SetText(Translate(isCounted ? "Desc_Rift_Noti_Counted" : "Desc_Rift_Noti_" + Name(notice)));
 }
 
 void UIOutGame_MenuPage_Main_Button_Rift::SetTimeText(int seconds) {

@@ -58,7 +58,7 @@ void UIOutGame_MenuPage_Main::OnClick_Bell() {
   else if (lacks(FacilityType::FirePit) || lacks(FacilityType::Table))
     news = "Desc_RestaurantBell_Unbuilt";
   UIPopup_CurrencyBubbleDesc::Open(&*go_RestaurantEvent, go_RestaurantEvent->WorldPosition(), std::string(),
-                                   Table_Language::Instance()->GetLanguage(news));
+                                   Translate(news));
 }
 
 UIOutGame_MainButton* UIOutGame_MenuPage_Main::Button(MainButtonKind kind) const {

@@ -64,8 +64,7 @@ void UIPopup_Profile_Mine::OnEnter() {
   RefreshName();
   RefreshNoti();
   txt_UserID->SetText(NorvaneService::PlayerID());
-  txt_ChapterName->SetText(
-      Table_Language::Instance()->GetLanguage(fmt::format("ChapterName_Normal_{:02}", myProfile.chapter)));
+  txt_ChapterName->SetText(Translate(fmt::format("ChapterName_Normal_{:02}", myProfile.chapter)));
   ShowRift(myProfile.riftLvMax, myProfile.riftScoreMax, myProfile.riftRankMax);
 }
 

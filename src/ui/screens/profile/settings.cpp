@@ -33,7 +33,7 @@ const Option& OptionOf(SettingType type) {
 
 void UISettingRow::Refresh() {
   const bool isOn = OptionOf(type).isOn(UserDataManager::UserOptionData);
-  txt_Title->SetText(Table_Language::Instance()->GetLanguage(OptionOf(type).title));
+  txt_Title->SetText(Translate(OptionOf(type).title));
   EnableObject->SetActive(isOn);
   DisableObject->SetActive(!isOn);
 }

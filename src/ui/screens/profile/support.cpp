@@ -34,7 +34,7 @@ std::string SupportMail() {
 
 void CopyText(const std::string& text) {
   Input::SetClipboard(text);
-  ShowToast(Table_Language::Instance()->GetLanguage("Desc_SuccessCopy"));
+  ShowToast(Translate("Desc_SuccessCopy"));
 }
 
 void UIPopup_Support::Initialize() {

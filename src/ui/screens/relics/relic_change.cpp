@@ -29,8 +29,7 @@ void UIRelicShelf::Show(int slotNo, const UserRelicInfo* relic, bool isOpen, UII
                    {.ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true},
                    isUnlocked ? std::move(onclick) : nullptr);
   go_Locked->SetActive(!isUnlocked);
-  txt_UnlockLevel->SetText(Table_Language::Instance()->GetLanguage("Label_Level") +
-                           std::to_string(table.GetUnlockRelicSlotLevel(slotNo)));
+  txt_UnlockLevel->SetText(Translate("Label_Level") + std::to_string(table.GetUnlockRelicSlotLevel(slotNo)));
   go_Free->SetActive(isUnlocked && !relic);
   go_Arrow->SetActive(isOpen);
   go_Power->SetActive(false);

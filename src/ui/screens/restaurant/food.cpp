@@ -22,9 +22,7 @@ POPUP(UIPopup_FoodInfo)
 POPUP(UIPopup_NewFood)
 
 namespace {
-std::string Signature(int chapter) {
-  return FormatText(Table_Language::Instance()->GetLanguage("Desc_SignatureFood"), chapter);
-}
+std::string Signature(int chapter) { return FormatText(Translate("Desc_SignatureFood"), chapter); }
 
 void RefreshMenuButton() {
   if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance())

@@ -12,7 +12,7 @@ void UIPopup_Announce::OnEnter() {
   if (stones_.empty()) stones_ = ConvertSpareCards();
   if (stones_.empty()) return Dismiss();
   const std::string name = UserDataManager::FreeChangeName() ? "" : UserDataManager::Name();
-  const std::string text = FormatText(Table_Language::Instance()->GetLanguage("Desc_Update_Convert_02"), name);
+  const std::string text = FormatText(Translate("Desc_Update_Convert_02"), name);
   txt_Desc->SetText(text.substr(text.find_first_not_of('\n')));  // there may be no name above it
 }
 

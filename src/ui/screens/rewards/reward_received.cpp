@@ -27,7 +27,7 @@ std::optional<Cosmetic> LookOf(const RewardLists& rewards) {
     const bool isFrame = type == CurrencyType::ProfileFrame;
     if (entries.empty() || (!isFrame && type != CurrencyType::ProfileNameEffect)) continue;
     const int index = entries.front().ToInt();
-    return Cosmetic{Table_Language::Instance()->GetLanguage("CurrencyName_" + Name(type)),
+    return Cosmetic{Translate("CurrencyName_" + Name(type)),
                     HowToGet(isFrame ? table.GetTableProfileFrameData(index) : table.GetTableProfileNameData(index))};
   }
   return {};

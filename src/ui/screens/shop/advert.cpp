@@ -43,8 +43,7 @@ void UIPopup_Advert::Frame(float) {
   if (isPromptOpen_) return;
   time_ += GetWorld().time.realFrame;
   Fill->amount = length_ > 0 ? time_ / length_ : 1;
-  txt_Time->SetText(FormatText(Table_Language::Instance()->GetLanguage("Desc_Advert_Time"),
-                               int(std::ceil(std::max(0.f, length_ - time_)))));
+  txt_Time->SetText(FormatText(Translate("Desc_Advert_Time"), int(std::ceil(std::max(0.f, length_ - time_)))));
   if (time_ >= length_) Dismiss();
 }
 

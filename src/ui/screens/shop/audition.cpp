@@ -31,7 +31,6 @@ POPUP(UIPopup_HeroRecruit_Special_LevelUp)
 namespace {
 UserShopData& Shop() { return UserDataManager::UserShopData; }
 const Table_Shop& Catalogue() { return *Table_Shop::Instance(); }
-std::string Text(const std::string& key) { return Table_Language::Instance()->GetLanguage(key); }
 const TableShopPriceData* Pity() { return Catalogue().GetTableShopPriceData("Hero_Special_Pity"); }
 float PityCount() { return float(BigInteger(Shop().SpecialRecruitPityCount).ToInt()); }
 bool IsLesson() { return Session::Current().CurrentTutorial == TutorialType::Tutorial_RecruitHero_Special; }
@@ -161,8 +160,9 @@ void UIPopup_HeroRecruit_Special::Frame(float seconds) {
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_LevelInfo() {
-  UIPopup_HeroRecruit_GotchaTable::Open(FormatText(Text("Desc_AppearanceRate"), Text("Title_RecruitHero_Special")),
-                                        CurrencyType::Hero_Special);  // the board's, whoever is still on it
+  UIPopup_HeroRecruit_GotchaTable::Open(
+      FormatText(Translate("Desc_AppearanceRate"), Translate("Title_RecruitHero_Special")),
+      CurrencyType::Hero_Special);  // the board's, whoever is still on it
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_Pity() {
@@ -210,7 +210,7 @@ Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitPick pick) {
   SoundManager::ActiveSound(SoundType::OutGame_TADA);
   const Tier tier = TierOf(pick.hero);
   const bool isLegend = tier == Tier::Legend;
-  txt_CharacterName->SetText(isLegend ? Text("CurrencyName_HeroPiece_Legend")
+  txt_CharacterName->SetText(isLegend ? Translate("CurrencyName_HeroPiece_Legend")
                                       : Table_Character::Instance()->GetCharacterData(pick.hero)->Name());
   txt_Gain->SetText(fmt::format("x{}", pick.cards));
   go_NamePlate->SetActive(true);
@@ -225,7 +225,7 @@ Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitPick pick) {
   if (pick.isSoulStone) {  // what his cards became
     const CurrencyType stone = Function::GetHeroPice(tier);
     drawn.ShowCurrency(stone);
-    txt_CharacterName->SetText(Text("CurrencyName_" + Name(stone)));
+    txt_CharacterName->SetText(Translate("CurrencyName_" + Name(stone)));
   }
   isTapped_ = false;
   co_await Until([this] { return isTapped_; });

@@ -17,7 +17,6 @@ POPUP(UIPopup_HeroRecruit_GotchaTable)
 using enum CurrencyType;
 
 namespace {
-std::string Text(const std::string& key) { return Table_Language::Instance()->GetLanguage(key); }
 
 float DropRateOf(CurrencyType recruit, Tier tier) {
   const Table_Shop& table = *Table_Shop::Instance();
@@ -69,7 +68,7 @@ void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& dat
     txt_Name->SetText(relic->Name());
     img_Icon->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID)));
   } else {
-    txt_Name->SetText(Text("CurrencyName_" + Name(data.currency)));
+    txt_Name->SetText(Translate("CurrencyName_" + Name(data.currency)));
     img_Icon->SetPicture(SpriteManager::GetSprite(data.currency));
   }
   txt_Ratio->SetText(FormatText("{0:F2}%", std::nearbyint(data.ratio * 100) / 100));
@@ -82,7 +81,7 @@ void UIPopup_HeroRecruit_GotchaTable::OnEnter(std::string title, CurrencyType re
   std::vector<UIGroupedList::Group> groups;
   for (size_t i = 0; i < tiers.size(); ++i) {
     const std::string tier = Name(Tier(i));
-    groups.push_back({"<sprite=icon/Tier_" + tier + "> " + Text("Tier_" + tier), int(tiers[i].size()),
+    groups.push_back({"<sprite=icon/Tier_" + tier + "> " + Translate("Tier_" + tier), int(tiers[i].size()),
                       DropRateText(DropRateOf(recruit, Tier(i))), Tier(i)});
   }
   infiniteScroll->Show(std::move(groups), [tiers](Object& cell, int group, int index) {

@@ -42,15 +42,13 @@ using Function::MoneyFormatter::GetMoneyString;
 using enum CurrencyType;
 
 namespace {
-std::string Text(std::string_view key) { return Table_Language::Instance()->GetLanguage(key); }
 const Table_Shop& Catalogue() { return *Table_Shop::Instance(); }
 int Now() { return TimeManager::GetCurrentTime(true); }
-bool IsHero(CurrencyType type) { return type == Hero || Function::IsHeroCard(type); }
-bool IsRelic(CurrencyType type) { return type == Relic || Function::IsRelicCard(type); }
 
 // Who is fully awake needs no cards: they come as spirits.
 CurrencyType SoulStoneFor(CurrencyType type, int id) {
-  const CharacterData* hero = IsHero(type) ? Table_Character::Instance()->GetCharacterData(CharacterType(id)) : nullptr;
+  const CharacterData* hero =
+      Function::IsHero(type) ? Table_Character::Instance()->GetCharacterData(CharacterType(id)) : nullptr;
   return hero && UserDataManager::UserHeroData.NeedsNoCards(hero->CharacterType) ? Function::GetHeroPice(hero->Tier)
                                                                                  : None;
 }
@@ -68,7 +66,7 @@ void EnterShopItems(const Object& screen) {
 
 void UIItem_Shop_Reward::OnCreated() {
   Listen(Changed(PlayerTopic::Heroes), [this] {
-    if (IsHero(type_)) Show(type_, entries_);
+    if (Function::IsHero(type_)) Show(type_, entries_);
   });
 }
 
@@ -77,7 +75,7 @@ void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& 
   entries_ = entries;
   id_ = entries.empty() ? 0 : entries.front().ToInt();
   const CurrencyType spirit = SoulStoneFor(type, id_);
-  kind_ = spirit != None ? spirit : IsHero(type) ? Hero : IsRelic(type) ? Relic : type;
+  kind_ = spirit != None ? spirit : Function::IsHero(type) ? Hero : Function::IsRelic(type) ? Relic : type;
   const CharacterData* hero =
       kind_ == Hero ? Table_Character::Instance()->GetCharacterData(CharacterType(id_)) : nullptr;
   const CharacterType met = hero ? hero->CharacterType : CharacterType::None;
@@ -126,7 +124,7 @@ void UIItem_Shop_SlotItem::Refresh() {
   const BigInteger bonus = BonusOf(*product);
   txt_Reward->SetText("x" + RewardCount(product->RewardType, product->Reward - bonus));
   go_Discount->SetActive(bonus > 0);
-  txt_Discount->SetText(FormatText(Text("Desc_ShopBonus"), GetMoneyString(bonus, product->RewardType)));
+  txt_Discount->SetText(FormatText(Translate("Desc_ShopBonus"), GetMoneyString(bonus, product->RewardType)));
 }
 
 void UIItem_Shop_SlotItem::OnClick_Buy() { BuyProduct(shopID); }
@@ -170,8 +168,8 @@ void UIItem_Shop_Package::ShowRewards(const TableShopPackageData& package) {
   const BigInteger* number = package.RewardDictionary.Find(Hero);
   const CharacterData* hero =
       number ? Table_Character::Instance()->GetCharacterData(CharacterType(number->ToInt())) : nullptr;
-  txt_Title->SetText(hero ? FormatText(Text("Title_Package_AllInOne"), hero->Name())
-                          : Text("Title_" + Name(Catalogue().GetInAppProduct_ShopID(shopID))));
+  txt_Title->SetText(hero ? FormatText(Translate("Title_Package_AllInOne"), hero->Name())
+                          : Translate("Title_" + Name(Catalogue().GetInAppProduct_ShopID(shopID))));
   if (hero && img_Character) img_Character->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, -3));
   if (hero) SetTier(Owner(), hero->Tier);
   if (go_Effects) go_Effects->SetActive(hero);
@@ -197,8 +195,8 @@ void UIItem_Shop_Package::ShowCount(const TableShopPackageData& package, int lef
   if (isTimed) txt_Time->Until(refill);
   if (left < 1) return IsRestocked(package) ? buy->ShowWait(refill) : buy->ShowSoldOut();
 
-  txt_Count->SetText(package.Refill ? FormatText(Text("Desc_PackageCount_Normal"), left, package.BuyCount)
-                                    : FormatText(Text("Desc_LimitAccount"), left));
+  txt_Count->SetText(package.Refill ? FormatText(Translate("Desc_PackageCount_Normal"), left, package.BuyCount)
+                                    : FormatText(Translate("Desc_LimitAccount"), left));
   if (package.PriceType == InApp)
     buy->ShowStorePrice(package.PriceValue);
   else
@@ -248,10 +246,10 @@ void UIItem_Shop_SlotItem_DailyShop::Refresh() {
   const TableRelicItemData* relic =
       Function::IsRelicCard(row->RewardType) ? Table_Relic::Instance()->GetRelicData(offer->SubRewardID) : nullptr;
   const CurrencyType spirit = SoulStoneFor(row->RewardType, offer->SubRewardID);
-  txt_Name->SetText(spirit != None ? Text("CurrencyName_" + Name(spirit))
+  txt_Name->SetText(spirit != None ? Translate("CurrencyName_" + Name(spirit))
                     : hero         ? hero->Name()
                     : relic        ? relic->Name()
-                                   : Text("CurrencyName_" + Name(row->RewardType)));
+                                   : Translate("CurrencyName_" + Name(row->RewardType)));
 
   // More of a kind costs less for each. Who buys that sees it, from a tenth on.
   const BigInteger full = BigInteger(row->PriceValue) * amount;
@@ -259,7 +257,7 @@ void UIItem_Shop_SlotItem_DailyShop::Refresh() {
   const float share = full > 0 && isByPiece ? float(price.ToInt()) / float(full.ToInt()) * 100 : 100;
   const bool isCheaper = !offer->SoldOut && share < 90;
   go_Discount->SetActive(isCheaper);
-  txt_Discount->SetText(FormatText(Text("Desc_Sale"), int(std::nearbyint(100 - share))));
+  txt_Discount->SetText(FormatText(Translate("Desc_Sale"), int(std::nearbyint(100 - share))));
   if (offer->SoldOut)
     buy->ShowSoldOut();
   else

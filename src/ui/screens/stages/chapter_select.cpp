@@ -23,9 +23,7 @@ COMPONENT(UIPopup_ChapterSelect_Item)
 COMPONENT(UIPopup_ChapterSelect_Info)
 
 namespace {
-std::string Text(const char* key, int number) {
-  return FormatText(Table_Language::Instance()->GetLanguage(key), number);
-}
+std::string Text(const char* key, int number) { return FormatText(Translate(key), number); }
 std::string Percent(float share) { return FormatText("{0}%", int(std::floor(share * 100))); }
 }  // namespace
 
@@ -67,7 +65,7 @@ void UIPopup_ChapterSelect_Item::Refresh() {
 void UIPopup_ChapterSelect_Info::Show(int chapter) {
   chapter_ = chapter;
   gauge->Initialize(0, 1);
-  txt_Title->SetText(Table_Language::Instance()->GetLanguage(FormatText("ChapterName_Normal_{0:D2}", chapter)));
+  txt_Title->SetText(Translate(FormatText("ChapterName_Normal_{0:D2}", chapter)));
   const bool isCurrent = chapter == UserDataManager::SelectedChapterNo();
   const bool isOpen = Chapters::StateOf(chapter) == Chapters::State::Open;
   go_Current->SetActive(isCurrent);

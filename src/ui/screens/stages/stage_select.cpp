@@ -35,8 +35,6 @@ using Player = UserDataManager;
 namespace {
 constexpr std::array chestKinds{UserEventType::RemainHP50, UserEventType::RemainHP100};
 
-std::string Text(const std::string& key) { return Table_Language::Instance()->GetLanguage(key); }
-
 bool HasChest(int chapter, int stage, UserEventType kind) {
   return Claims::CanClaimAchievement(QuestType::Stage, Function::GetStageLevel(chapter, stage), kind);
 }
@@ -118,7 +116,7 @@ void UIPopup_StageSelect::RefreshStageInfo() {
   go_Start->SetActive(isOpen);
   go_Locked->SetActive(!isOpen);
   txt_Locked->Owner().SetActive(!isOpen);
-  if (!isOpen) txt_Locked->SetText(FormatText(Text("Desc_Dungeon_Lock"), CurrentSelectChapter, stage - 1));
+  if (!isOpen) txt_Locked->SetText(FormatText(Translate("Desc_Dungeon_Lock"), CurrentSelectChapter, stage - 1));
   go_Clear->SetActive(Player::IsClearStage(CurrentSelectChapter, stage));
   txt_StageNo->SetText(FormatText("{0} - {1}", CurrentSelectChapter, stage));
   const InGameStageInfoData* row = Table_InGameStage::Instance()->GetInGameStageInfoData(CurrentSelectChapter, stage);
@@ -141,7 +139,7 @@ void UIPopup_StageSelect::SetStageReward() {
   for (size_t i = 0; i < chestKinds.size(); ++i) {
     const UserEventType kind = chestKinds[i];
     const auto* row = Table_Achievement::Instance()->GetTableAchievementData(QuestType::Stage, level, kind, 1);
-    rewardItems[i].Show({row ? row->RewardDictionary : Rewards(), Text("Title_Achievement_" + Name(kind)),
+    rewardItems[i].Show({row ? row->RewardDictionary : Rewards(), Translate("Title_Achievement_" + Name(kind)),
                          Claims::CanClaimAchievement(QuestType::Stage, level, kind),
                          Player::UserAchievementData.GetAchievementStep(QuestType::Stage, level, kind) > 1},
                         [this] { ClaimChests(); });
@@ -196,7 +194,7 @@ void UIPopup_StageSelect::MoveToChest(int way) {
 }
 
 void UIPopup_StageSelect::OnClick_Rule() {
-  UIPopup_CurrencyBubbleDesc::Open(&*go_Rule, go_Rule->WorldPosition(), std::string(), Text("Desc_RemainHP"));
+  UIPopup_CurrencyBubbleDesc::Open(&*go_Rule, go_Rule->WorldPosition(), std::string(), Translate("Desc_RemainHP"));
 }
 
 // ---- energy ----
