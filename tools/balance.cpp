@@ -1,4 +1,4 @@
-// The numbers of the game. Turns the curves of tools/balance/curves.json into tables, or lets bots live with them.
+// Makes the tables from the curves in tools/balance/curves.json, or simulates players to check the game's balance.
 #include <fmt/format.h>
 
 #include <string_view>
@@ -18,40 +18,41 @@
 #include "tools/shared/writing.h"
 
 static constexpr const char* help =
-    "balance                        writes the lists of the tables that follow from tools/balance/curves.json\n"
-    "balance --play [LIVES] [SEED]  lets bots live through the game, and prints each figure beside its aim\n"
-    "balance --reach 3-1 FOLDER [SEED]  lets one live until that stage, and leaves his diner there, as for build/hand\n"
-    "balance --reach 8 FOLDER [SEED]    the same until the evening of the eighth day, or the 300th, behind all stages\n"
-    "balance --heroes [LIVES]       compares heroes: damage by star, and with LIVES also battles won in a team\n"
-    "The environment variable BALANCE_JOBS says how many play at once; else all cores are used.\n";
+    "balance                            writes the tables that are made from tools/balance/curves.json\n"
+    "balance --play [PLAYERS] [SEED]    simulates players, and prints what they achieve beside the targets\n"
+    "balance --reach 3-1 FOLDER [SEED]  simulates a player until this stage, and writes a save for build/hand\n"
+    "balance --reach 8 FOLDER [SEED]    the same until the end of this day, also after the last stage\n"
+    "balance --heroes [PLAYERS]         compares the damage of the heroes; with PLAYERS, also in simulated teams\n"
+    "The environment variable BALANCE_JOBS sets the number of processes. Without it, there is one for each core.\n";
 
 namespace {
-// Says what it changes, so that nobody's own numbers vanish unseen.
-void WriteTables(const Curves& curves, const ErrorCollector& faults) {
+// Writes all tables that have changed, and prints the changes, so that manual changes aren't lost without notice.
+void WriteTables(const Curves& curves, const ErrorCollector& errors) {
   const std::string folder = AssetPath("tables");
   const std::map<std::string, std::string> tables = MakeTables(curves, folder);
-  faults.ExitIfAny();
+  errors.ExitIfAny();
   std::map<std::string, std::string> files;
   std::string changes;
-  for (const auto& [name, text] : tables) {
-    const std::string path = folder + "/" + name + ".json", present = ReadFile(path).value_or("");
-    if (present == text) continue;
-    files[path] = text;
-    constexpr size_t most = 20;
-    const std::vector<RowChange> rows = CompareTables(name, present, text);
-    for (size_t i = 0; i < std::min(rows.size(), most); ++i)
-      changes +=
-          fmt::format("{}:{}: {} was {} and is {} now\n", path, rows[i].line, rows[i].column, rows[i].was, rows[i].is);
-    if (rows.size() > most) changes += fmt::format("{}: and so on in {} rows\n", path, rows.size());
+  for (const auto& [name, newText] : tables) {
+    const std::string path = folder + "/" + name + ".json", oldText = ReadFile(path).value_or("");
+    if (oldText == newText) continue;
+    files[path] = newText;
+    constexpr size_t maxPrinted = 20;
+    const std::vector<RowChange> rowChanges = CompareTables(name, oldText, newText);
+    for (size_t i = 0; i < std::min(rowChanges.size(), maxPrinted); ++i)
+      changes += fmt::format("{}:{}: {} was {} and is now {}\n", path, rowChanges[i].line, rowChanges[i].column,
+                             rowChanges[i].was, rowChanges[i].is);
+    if (rowChanges.size() > maxPrinted)
+      changes += fmt::format("{}: {} rows have changed in all\n", path, rowChanges.size());
   }
   WriteAll(files);
-  if (files.empty()) return fmt::print("Nothing to write: all tables are as the knobs make them.\n");
+  if (files.empty()) return fmt::print("Nothing to write: all tables are up to date.\n");
   fmt::print("{}{} of {} tables written\n", changes, files.size(), tables.size());
 }
 
-bool IsDay(std::string_view text) { return text.find_first_not_of("0123456789") == text.npos; }
+bool IsNumber(std::string_view text) { return text.find_first_not_of("0123456789") == text.npos; }
 
-int TakeStage(std::string_view text) {
+int ReadStage(std::string_view text) {
   const size_t dash = std::min(text.find('-'), text.size());
   if (dash == text.size()) Fail(fmt::format("--reach needs a stage such as 3-1, or a day, not \"{}\"", text));
   const double chapter = TakeNumber("the chapter of --reach", text.substr(0, dash), 1, Curves::chapters);
@@ -61,48 +62,50 @@ int TakeStage(std::string_view text) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  const std::string_view order = count > 1 ? arguments[1] : "";
-  const auto number = [&](const char* what, int place, int otherwise, int least, int most) {
-    return count > place ? int(TakeNumber(what, arguments[place], least, most)) : otherwise;
+  const std::string_view command = count > 1 ? arguments[1] : "";
+  const auto readNumber = [&](const char* name, int index, int defaultValue, int min, int max) {
+    return count > index ? int(TakeNumber(name, arguments[index], min, max)) : defaultValue;
   };
-  if (order == "--help") return fmt::print("{}", help), 0;
-  const int most = order == "--reach" ? 5 : order == "--play" ? 4 : order == "--heroes" ? 3 : 1;
-  if (count > most || (order == "--reach" && count < 4)) return fmt::print(stderr, "{}", help), 1;
+  if (command == "--help") return fmt::print("{}", help), 0;
+  const int maxCount = command == "--reach" ? 5 : command == "--play" ? 4 : command == "--heroes" ? 3 : 1;
+  if (count > maxCount || (command == "--reach" && count < 4)) return fmt::print(stderr, "{}", help), 1;
 
   Curves curves;
   {
-    const ErrorCollector faults;
+    const ErrorCollector errors;
     CheckKnobs();
-    faults.ExitIfAny();  // the rest may only follow from it
+    errors.ExitIfAny();  // the next checks would report errors that only follow from these
     curves = Curves::Load();
-    faults.ExitIfAny();
-    if (count == 1) return WriteTables(curves, faults), 0;
+    errors.ExitIfAny();
+    if (count == 1) return WriteTables(curves, errors), 0;
   }
-  if (order == "--heroes") {
-    const int lives = number("LIVES", 2, 0, 0, 1000);
-    const BotEnvironment house;
-    fmt::print("{}", CompareHeroes(lives, curves.habits));
-  } else if (order == "--play") {
-    const int lives = number("LIVES", 2, 14, 1, 1000), seed = number("SEED", 3, 1, 1, 1 << 30);
-    const BotEnvironment house;
-    fmt::print("{}", SimulatePlayers(lives, uint64_t(seed), curves.habits));
+  if (command == "--heroes") {
+    const int playerCount = readNumber("PLAYERS", 2, 0, 0, 1000);
+    const BotEnvironment environment;
+    fmt::print("{}", CompareHeroes(playerCount, curves.habits));
+  } else if (command == "--play") {
+    const int playerCount = readNumber("PLAYERS", 2, 14, 1, 1000), seed = readNumber("SEED", 3, 1, 1, 1 << 30);
+    const BotEnvironment environment;
+    fmt::print("{}", SimulatePlayers(playerCount, uint64_t(seed), curves.habits));
   } else {
-    const bool isDay = IsDay(arguments[2]);
+    const bool isDay = IsNumber(arguments[2]);
     if (isDay) curves.habits.days = int(TakeNumber("the day of --reach", arguments[2], 1, 1000));
-    const int level = isDay ? 0 : TakeStage(arguments[2]), seed = number("SEED", 4, 1, 1, 1 << 30);
+    const int stageLevel = isDay ? 0 : ReadStage(arguments[2]), seed = readNumber("SEED", 4, 1, 1, 1 << 30);
     const std::string folder = arguments[3];
     if (const std::string error = MakeFolder(folder); !error.empty())
-      Fail(fmt::format("{} can't be made: {}", folder, error));
-    const BotEnvironment house;
-    const SimulationResult life = SimulatePlayer(uint64_t(seed), BotSkill::Sensible, curves.habits, level);
-    const Arrival* there = isDay && !life.arrivals.empty() ? &life.arrivals.back() : life.At(level);
-    if (!there) Fail(fmt::format("he never came to {}: try another SEED", arguments[2]));
-    if (!BotGame(uint64_t(seed), isDay ? life.end : there->player).Leave(folder))
-      Fail(fmt::format("{} can't be used", folder));
-    const std::string where = isDay && life.through > 0
-                                  ? fmt::format("He has won the last stage on day {:.0f}", life.through)
-                                  : fmt::format("He stands before stage {}-{}", Function::GetChapterNo(there->level),
-                                                Function::GetStageNo(there->level));
-    fmt::print("{}. Play on: build/hand {}\n", where, folder);
+      Fail(fmt::format("can't create {}: {}", folder, error));
+    const BotEnvironment environment;
+    const SimulationResult simulation = SimulatePlayer(uint64_t(seed), BotSkill::Sensible, curves.habits, stageLevel);
+    const Arrival* arrival =
+        isDay && !simulation.arrivals.empty() ? &simulation.arrivals.back() : simulation.FindArrival(stageLevel);
+    if (!arrival) Fail(fmt::format("the player hasn't reached {}: try another SEED", arguments[2]));
+    if (!BotGame(uint64_t(seed), isDay ? simulation.end : arrival->player).WriteSave(folder))
+      Fail(fmt::format("can't write to {}", folder));
+    const std::string status =
+        isDay && simulation.through > 0
+            ? fmt::format("The player has won the last stage on day {:.0f}", simulation.through)
+            : fmt::format("The player has reached stage {}-{}", Function::GetChapterNo(arrival->level),
+                          Function::GetStageNo(arrival->level));
+    fmt::print("{}. Play on: build/hand {}\n", status, folder);
   }
 }

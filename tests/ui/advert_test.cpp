@@ -1,4 +1,4 @@
-// The diner's own films, in the running game.
+// The game's own adverts, in the running game.
 #include "ui/screens/shop/advert.h"
 
 #include "foundation/runtime/travel.h"
@@ -11,55 +11,55 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-struct Films : ScreenTest {
-  Films() { StartGame(); }
-  void Ask() {
-    AdsManager::Instance()->ShowRewardVideo([this](bool isEarned) { answers.push_back(isEarned); });
+struct AdvertTest : ScreenTest {
+  AdvertTest() { StartGame(); }
+  void ShowAdvert() {
+    AdsManager::Instance()->ShowRewardVideo([this](bool isEarned) { results.push_back(isEarned); });
     world.Step(0.3);
   }
-  std::vector<bool> answers;
+  std::vector<bool> results;
 };
 
-TEST_F(Films, PlayAloneAndCanBeLeft) {
-  Ask();
-  Ask();
-  EXPECT_THAT(answers, ElementsAre(false));  // one at a time
-  const double game = world.time.game;
+TEST_F(AdvertTest, PausesTheGameAndCanBeClosedEarly) {
+  ShowAdvert();
+  ShowAdvert();
+  EXPECT_THAT(results, ElementsAre(false));  // a second advert can't start while the first one is open
+  const double gameTime = world.time.game;
   Tap("Leave");
   world.Step(60);
   EXPECT_TRUE(IsShown("Question"));
   Input::Get().back.Emit();
   EXPECT_FALSE(IsShown("Question"));
-  EXPECT_EQ(world.time.game, game);  // the diner waits, too
-  Tap("Leave");                      // he knows by now
-  EXPECT_THAT(answers, ElementsAre(false, false));
-  EXPECT_GT(world.time.game, game);
+  EXPECT_EQ(world.time.game, gameTime);  // the restaurant is paused
+  Tap("Leave");                          // the warning appears only once
+  EXPECT_THAT(results, ElementsAre(false, false));
+  EXPECT_GT(world.time.game, gameTime);
   EXPECT_EQ(UserDataManager::UserStatData.showRVCount, 0);
 
-  Ask();
-  Travel::Get().Reload();  // which isn't his fault
+  ShowAdvert();
+  Travel::Get().Reload();  // a restart of the game must not cost the player his reward
   world.Step(0.1);
-  EXPECT_THAT(answers, ElementsAre(false, false, true));
+  EXPECT_THAT(results, ElementsAre(false, false, true));
   Arrive();
   EXPECT_EQ(world.time.scale, 1);
 }
 
-TEST_F(Films, AllComeInTurnToTheirEnd) {
-  std::vector<std::string> texts, dishes;
-  for (int film = 1; film <= 8; ++film) {
-    Ask();
-    texts.push_back(Text("Caption"));
-    if (film % 2 == 0) {
+TEST_F(AdvertTest, PlaysAllVideosInTurn) {
+  std::vector<std::string> captions, dishPictures;
+  for (int number = 1; number <= 8; ++number) {
+    ShowAdvert();
+    captions.push_back(Text("Caption"));
+    if (number % 2 == 0) {
       world.Step(AdsManager::Instance()->seconds / 2);
-      dishes.push_back(UIPopup_Advert::Instance()->Owner().Find<Image>("Dish")->picture);
+      dishPictures.push_back(UIPopup_Advert::Instance()->Owner().Find<Image>("Dish")->picture);
     }
     world.Step(AdsManager::Instance()->seconds);
-    EXPECT_EQ(UserDataManager::UserStatData.showRVCount, film);
+    EXPECT_EQ(UserDataManager::UserStatData.showRVCount, number);
   }
-  EXPECT_THAT(answers, testing::Each(true));
-  EXPECT_EQ(answers.size(), 8u);
-  EXPECT_THAT(dishes, ElementsAre("icon/Food_1001", "icon/Food_1002", "icon/Food_1003", "icon/Food_1004"));
-  EXPECT_NE(texts[0], texts[2]);
-  EXPECT_EQ(texts[0], texts[6]);
+  EXPECT_THAT(results, testing::Each(true));
+  EXPECT_EQ(results.size(), 8u);
+  EXPECT_THAT(dishPictures, ElementsAre("icon/Food_1001", "icon/Food_1002", "icon/Food_1003", "icon/Food_1004"));
+  EXPECT_NE(captions[0], captions[2]);
+  EXPECT_EQ(captions[0], captions[6]);
 }
 }  // namespace

@@ -1,4 +1,4 @@
-// The player's options, bag and profile in the whole running game.
+// The settings, the inventory and the profile, in the whole running game.
 #include "ui/screens/profile/profile.h"
 
 #include <SDL2/SDL_keycode.h>
@@ -36,27 +36,27 @@ using testing::Not;
 using Player = UserDataManager;
 
 namespace {
-struct Profile : ScreenTest {
-  Profile() {
+struct ProfileTest : ScreenTest {
+  ProfileTest() {
     pause = 0.5;
     SetTutorialsOfNewPlayerDone({TutorialType::Tutorial_SpecialItem});
     StartGame();
   }
 
-  void Back() {
+  void PressBack() {
     Input::Get().Post(KeyEvent{SDLK_ESCAPE});
     world.Step(0.5);
   }
-  std::string TakeNotice() {  // what the last message says
+  std::string CloseMessage() {  // closes the open message and returns its text, or "" if there is none
     std::string text = IsPopupOpen("UIPopup_GeneralNotify") ? Text("text_Notify") : "";
     ClosePopup("UIPopup_GeneralNotify");
     world.Step(0.5);
     return text;
   }
-  static BigInteger Owned(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type); }
+  static BigInteger GetAmount(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type); }
 };
 
-TEST_F(Profile, TheMainPageLeadsToThem) {
+TEST_F(ProfileTest, TheMainPageOpensThePopups) {
   for (const auto& [button, popup] : {std::pair("Inventory", "UIPopup_Inventory"),
                                       {"Setting", "UIPopup_Setting"},
                                       {"go_ProfileInfo", "UIPopup_Profile_Mine"}}) {
@@ -67,13 +67,13 @@ TEST_F(Profile, TheMainPageLeadsToThem) {
   }
 }
 
-TEST_F(Profile, OptionsActAtOnce) {
+TEST_F(ProfileTest, SettingsApplyAtOnce) {
   Player::SetMode(Mode::C);
   UIPopup_Setting& popup = *UIPopup_Setting::Open();
   EXPECT_EQ(Text("textVersion").back(), 'C');
   UserOptionData& options = Player::UserOptionData;
-  int heard = 0;
-  const Subscription music = Changed(PlayerTopic::Music).Listen([&] { ++heard; });
+  int musicChangeCount = 0;
+  const Subscription music = Changed(PlayerTopic::Music).Listen([&] { ++musicChangeCount; });
   bool* const values[] = {&options.BGM, &options.SFX, &options.Haptic, &options.Noti};
   const std::vector<UISettingRow*> rows = popup.Owner().All<UISettingRow>();
   ASSERT_EQ(rows.size(), std::size(values));
@@ -83,23 +83,23 @@ TEST_F(Profile, OptionsActAtOnce) {
       EXPECT_EQ(*values[i], isOn) << i;
       EXPECT_EQ(rows[i]->Owner().Find("EnableObject")->IsActive(), isOn) << i;
     }
-  EXPECT_EQ(heard, 2);
+  EXPECT_EQ(musicChangeCount, 2);
 
-  options.SetNotiPermission(false);  // the phone forbids notices: a tap asks it again
+  options.SetNotiPermission(false);  // the device has denied notifications, so a tap asks for the permission again
   popup.Refresh();
   EXPECT_FALSE(rows[3]->Owner().Find("EnableObject")->IsActive());
   rows[3]->Owner().Get<Button>()->Click();
   EXPECT_TRUE(options.Noti);
 }
 
-TEST_F(Profile, HelpIsAMailAway) {
+TEST_F(ProfileTest, SupportGetsAMailWithThePlayersID) {
   UIPopup_Setting::Open();
   world.Step(0.5);
-  bool isAsked = false;
-  AdNetwork::Get().askConsent = [&] { return isAsked = !isAsked; };
-  const std::string before = LastLink();
-  Tap("Privacy");  // where the law wants it a dialog of the advertisers, otherwise a page
-  EXPECT_EQ(LastLink(), before);
+  bool isConsentDialogOpen = false;
+  AdNetwork::Get().askConsent = [&] { return isConsentDialogOpen = !isConsentDialogOpen; };
+  const std::string linkBefore = LastLink();
+  Tap("Privacy");  // opens the consent dialog of the advertisers where it is required, else the privacy policy
+  EXPECT_EQ(LastLink(), linkBefore);
   Tap("Privacy");
   EXPECT_THAT(LastLink(), HasSubstr("privacy"));
   AdNetwork::Get() = {};
@@ -108,7 +108,7 @@ TEST_F(Profile, HelpIsAMailAway) {
   EXPECT_THAT(LastLink(), testing::StartsWith("mailto:"));
   EXPECT_THAT(LastLink(), HasSubstr("%0D%0AUser%20ID%20%3A%20" + id));
   EXPECT_THAT(LastLink(), Not(HasSubstr("+")));
-  TakeNotice();
+  CloseMessage();
   EXPECT_EQ(Text("txt_UserID"), id);
   Tap("CopyID");
   EXPECT_EQ(Input::Clipboard(), id);
@@ -116,7 +116,7 @@ TEST_F(Profile, HelpIsAMailAway) {
   EXPECT_EQ(Input::Clipboard(), Text("txt_Email"));
 }
 
-TEST_F(Profile, TheIDStays) {
+TEST_F(ProfileTest, ThePlayersIDStaysTheSame) {
   const std::string id = NorvaneService::GetUserIndex();
   EXPECT_EQ(id.size(), 22u);
   EXPECT_EQ(NorvaneService::GetUserIndex(), id);
@@ -127,21 +127,23 @@ TEST_F(Profile, TheIDStays) {
     EXPECT_EQ(NorvaneService::GenAlphabetNumericCode(number, length), code);
 }
 
-TEST_F(Profile, TheBackKeyAsksBeforeItQuits) {
-  Back();
+TEST_F(ProfileTest, TheBackKeyAsksBeforeQuitting) {
+  PressBack();
   EXPECT_TRUE(IsPopupOpen("UIPopup_Quit"));
   Tap("Stay");
   EXPECT_FALSE(IsPopupOpen("UIPopup_Quit"));
   EXPECT_FALSE(world.hasQuit);
-  Back();
+  PressBack();
   Tap("Yes");
   EXPECT_TRUE(world.hasQuit);
 }
 
-TEST_F(Profile, OnlyGoodRatingsGoToTheStore) {
-  std::string asked;
-  StoreReview::Get().request = [&](const StoreReview::Answer& answer) { asked += "request ", answer(""); };
-  StoreReview::Get().launch = [&](const StoreReview::Answer& answer) { asked += "launch", answer("Offline"); };
+TEST_F(ProfileTest, OnlyGoodRatingsOpenTheStoresReview) {
+  std::string storeCalls;
+  StoreReview::Get().request = [&](const StoreReview::Answer& onResponse) { storeCalls += "request ", onResponse(""); };
+  StoreReview::Get().launch = [&](const StoreReview::Answer& onResponse) {
+    storeCalls += "launch", onResponse("Offline");
+  };
   for (const int stars : {3, 4}) {
     UIPopup_RateReview& popup = *UIPopup_RateReview::Open();
     EXPECT_TRUE(Player::Review());
@@ -152,22 +154,22 @@ TEST_F(Profile, OnlyGoodRatingsGoToTheStore) {
     world.Step(0.5);
     Tap("go_Button_Enable");
     EXPECT_TRUE(IsShown("go_After"));
-    EXPECT_EQ(asked, stars > 3 ? "request launch" : "");
+    EXPECT_EQ(storeCalls, stars > 3 ? "request launch" : "");
     EXPECT_THAT(Analytics::Instance()->Events().back(), HasSubstr("Review:" + std::to_string(stars)));
     Tap("Done");
   }
   StoreReview::Get() = {};
 }
 
-TEST_F(Profile, TheBagHoldsWhatIsWorthALook) {
+TEST_F(ProfileTest, TheInventoryShowsItemsThatNoOtherScreenShows) {
   using enum CurrencyType;
-  auto& owned = Player::UserResourceData.CurrencyDictionary;
-  owned.clear();
+  auto& amounts = Player::UserResourceData.CurrencyDictionary;
+  amounts.clear();
   for (const CurrencyType type : {InGameItem_Heal, DungeonTicket_Rift, Ingd_1001, HeroStone_Fire, Gold, EnergyMax})
-    owned[type] = BigInteger(7);
+    amounts[type] = BigInteger(7);
   Player::UserRiftData.RiftStoneDataDictionary = {};
   for (const int level : {1, 1, 3}) Player::UserRiftData.AddRiftStone(level);
-  const auto shown = [&] {
+  const auto getShownItems = [&] {
     std::vector<std::string> texts;
     for (const UICurrency* cell : UIPopup_Inventory::Instance()->Owner().All<UICurrency>())
       if (Box::Find(cell->Owner())->fade > 0)
@@ -177,88 +179,89 @@ TEST_F(Profile, TheBagHoldsWhatIsWorthALook) {
   };
   UIPopup_Inventory::Open();
   world.Step(0.5);
-  EXPECT_THAT(shown(), ElementsAre("icon/Gold 7", "icon/HeroStone_Fire 7", "icon/RiftStone 3"));
+  EXPECT_THAT(getShownItems(), ElementsAre("icon/Gold 7", "icon/HeroStone_Fire 7", "icon/RiftStone 3"));
   Player::UserResourceData.AddCurrency(HeroTicket_Gold, 2);
   Player::UserResourceData.AddCurrency(Gold, 1);
   world.Step(0.5);
-  EXPECT_THAT(shown(),
+  EXPECT_THAT(getShownItems(),
               ElementsAre("icon/Gold 8", "icon/HeroStone_Fire 7", "icon/RiftStone 3", "icon/HeroTicket_Gold 2"));
 
-  Back();
+  PressBack();
   Player::AddClearTutorial(TutorialType::Tutorial_SpecialItem);
   UIPopup_Inventory::Open();
   world.Step(0.5);
-  EXPECT_THAT(shown(), Contains("icon/InGameItem_Heal 7"));
+  EXPECT_THAT(getShownItems(), Contains("icon/InGameItem_Heal 7"));
 }
 
-TEST_F(Profile, NamesAreChecked) {
-  const std::string before = Player::Name();
-  const auto type = [&](const char* name) {
+TEST_F(ProfileTest, PlayerNamesAreCheckedAndPaid) {
+  const std::string nameBefore = Player::Name();
+  const auto enterName = [&](const char* name) {
     if (!UIPopup_ProfileNameChange::GetActive()) UIPopup_ProfileNameChange::Open();
     world.Step(0.5);
     world.Root().Find<TextField>("txt_InputField")->SetText(name);
     Tap("go_Change");
-    return TakeNotice();
+    return CloseMessage();
   };
-  // What no name may hold isn't even seen while one types.
+  // Characters that a name can't contain are removed while the player types.
   UIPopup_ProfileNameChange::Open();
   world.Step(0.5);
   TextField& field = *world.Root().Find<TextField>("txt_InputField");
   field.StartTyping();
-  for (const auto& [typed, seen, isRefused] :
+  for (const auto& [typedText, visibleText, isRejected] :
        {std::tuple("Zo", "Zo", false), {"é", "Zo", true}, {"🍲ü e", "Zoe", true}, {"ㅋ", "Zoeㅋ", false}}) {
-    Input::Get().PostText(typed);
+    Input::Get().PostText(typedText);
     world.Step(0.1);
-    EXPECT_EQ(field.Text(), seen);
-    if (const Box* notice = world.Root().Find<Box>("UIPopup_GeneralNotify/BG")) {
-      EXPECT_LT(notice->CanvasArea().max.y, world.Root().Find<Box>("go_Change")->CanvasArea().min.y)
-          << typed;  // he sees it all
+    EXPECT_EQ(field.Text(), visibleText);
+    if (const Box* message = world.Root().Find<Box>("UIPopup_GeneralNotify/BG")) {
+      EXPECT_LT(message->CanvasArea().max.y, world.Root().Find<Box>("go_Change")->CanvasArea().min.y)
+          << typedText;  // the message must not cover the button
     }
-    EXPECT_EQ(TakeNotice() != "", isRefused) << typed;
+    EXPECT_EQ(CloseMessage() != "", isRejected) << typedText;
   }
   Input::Get().PostComposition("´");
   world.Step(0.1);
   EXPECT_EQ(field.Owner().Get<Label>()->text, "Zoeㅋ");
 
-  const std::string tooLong = type("abcdefgh*"), forbidden = type("ab*.");
+  const std::string tooLong = enterName("abcdefgh*"), forbidden = enterName("ab*.");
   EXPECT_NE(tooLong, "");
   EXPECT_NE(forbidden, "");
   EXPECT_NE(tooLong, forbidden);
-  EXPECT_EQ(type("ㅋㅋ"), forbidden);
-  EXPECT_EQ(type(""), "");
-  EXPECT_EQ(Player::Name(), before);
+  EXPECT_EQ(enterName("ㅋㅋ"), forbidden);
+  EXPECT_EQ(enterName(""), "");
+  EXPECT_EQ(Player::Name(), nameBefore);
   EXPECT_FALSE(Player::FreeChangeName());
 
-  const BigInteger crystals = Owned(CurrencyType::Crystal);
-  type("가나다라마바사아");  // the first one is free
+  const BigInteger crystals = GetAmount(CurrencyType::Crystal);
+  enterName("가나다라마바사아");  // the first change costs nothing
   EXPECT_EQ(Player::Name(), "가나다라마바사아");
   EXPECT_FALSE(UIPopup_ProfileNameChange::GetActive());
-  EXPECT_EQ(Owned(CurrencyType::Crystal), crystals);
+  EXPECT_EQ(GetAmount(CurrencyType::Crystal), crystals);
 
-  // Others are paid, but only by who agrees and can.
+  // Later changes cost crystals. They need the player's confirmation and enough crystals.
   Player::UserResourceData.RemoveCurrency(CurrencyType::Crystal, crystals);
-  for (const auto& [owned, agrees, isNamed] : {std::tuple(60, false, false), {49, true, false}, {60, true, true}}) {
-    Player::UserResourceData.CurrencyDictionary[CurrencyType::Crystal] = BigInteger(owned);
-    type("Mina");
+  for (const auto& [ownedCrystals, isConfirmed, isRenamed] :
+       {std::tuple(60, false, false), {49, true, false}, {60, true, true}}) {
+    Player::UserResourceData.CurrencyDictionary[CurrencyType::Crystal] = BigInteger(ownedCrystals);
+    enterName("Mina");
     ASSERT_TRUE(IsPopupOpen("UIPopup_PurchaseCheck"));
-    if (agrees) {
+    if (isConfirmed) {
       world.Root()
           .Find("UIPopup_PurchaseCheck")
           ->Get<IUIPopup>()
           ->OnClick("OnClick_Purchase", 0, *world.Root().Find<Button>("go_Change"));
       world.Step(0.5);
     } else {
-      Back();
+      PressBack();
     }
-    EXPECT_EQ(Player::Name() == "Mina", isNamed);
-    EXPECT_EQ(Owned(CurrencyType::Crystal), owned - (isNamed ? 50 : 0));
-    EXPECT_EQ(UIPopup_ProfileNameChange::GetActive(), !isNamed);
-    EXPECT_EQ(IsPopupOpen("UIPopup_PurchaseSmallShop_Crystal"), agrees && !isNamed);
+    EXPECT_EQ(Player::Name() == "Mina", isRenamed);
+    EXPECT_EQ(GetAmount(CurrencyType::Crystal), ownedCrystals - (isRenamed ? 50 : 0));
+    EXPECT_EQ(UIPopup_ProfileNameChange::GetActive(), !isRenamed);
+    EXPECT_EQ(IsPopupOpen("UIPopup_PurchaseSmallShop_Crystal"), isConfirmed && !isRenamed);
     ClosePopup("UIPopup_PurchaseSmallShop_Crystal");
   }
 }
 
-TEST_F(Profile, NewLooksAreMarkedUntilTheyWereSeen) {
+TEST_F(ProfileTest, NewCosmeticsHaveABadgeUntilTheyWereSeen) {
   UserProfileData& profile = Player::UserProfileData;
   Player::SetFreeChangeName(true);
   profile.NewProfileAvatarList = {"Hero_10001"};
@@ -269,9 +272,9 @@ TEST_F(Profile, NewLooksAreMarkedUntilTheyWereSeen) {
   EXPECT_TRUE(IsShown("go_ProfileChangeNoti"));
   EXPECT_TRUE(IsShown("go_ProfileInfo/go_Noti"));
   Tap("Change");
-  const auto choose = [&](std::string_view page, int index) {
+  const auto selectChoice = [&](std::string_view page, int index) {
     const List& choices = *UIPopup_ProfileSelect::Instance()->Owner().Find(page)->Find<List>("Choices");
-    Box::Find(choices.Owner())->Area();  // as drawing would, this lays it out
+    Box::Find(choices.Owner())->Area();  // updates the layout, as drawing does
     choices.RowOf(index)->Get<Button>()->Click();
     world.Step(0.1);
   };
@@ -282,10 +285,10 @@ TEST_F(Profile, NewLooksAreMarkedUntilTheyWereSeen) {
   Tap("FrameTab");
   EXPECT_THAT(profile.NewProfileAvatarList, IsEmpty());
   EXPECT_FALSE(IsShown("go_Button_Active"));
-  choose("Frames", 1);  // behind the default one
+  selectChoice("Frames", 1);  // the default frame is at index 0
   EXPECT_TRUE(IsShown("go_Button_Active"));
   EXPECT_EQ(Player::ProfileFrameID(), "Frame_Default");
-  Back();  // nothing was confirmed
+  PressBack();  // closes the popup without confirming the selection
   EXPECT_EQ(Player::ProfileFrameID(), "Frame_Default");
   EXPECT_THAT(profile.NewProfileFrameList, IsEmpty());
   EXPECT_THAT(profile.NewProfileNameList, ElementsAre("Name_1"));
@@ -293,13 +296,13 @@ TEST_F(Profile, NewLooksAreMarkedUntilTheyWereSeen) {
 
   Tap("Change");
   Tap("FrameTab");
-  choose("Frames", 1);
+  selectChoice("Frames", 1);
   Tap("NameTab");
-  choose("Names", 1);
+  selectChoice("Names", 1);
   const List& names = *UIPopup_ProfileSelect::Instance()->Owner().Find("Names")->Find<List>("Choices");
-  profile.AddName("Name_2");  // the diner has earned it meanwhile
+  profile.AddName("Name_2");  // the player gets a new item while the popup is open
   EXPECT_EQ(names.Count(), 3);
-  profile.RemoveName("Name_1");  // its pass has ended
+  profile.RemoveName("Name_1");  // an item is removed when its pass ends
   EXPECT_EQ(names.Count(), 2);
   Tap("go_Button_Active");
   EXPECT_EQ(Player::ProfileFrameID(), "Frame_5");
@@ -309,7 +312,7 @@ TEST_F(Profile, NewLooksAreMarkedUntilTheyWereSeen) {
   EXPECT_FALSE(IsShown("go_ProfileInfo/go_Noti"));
 }
 
-TEST_F(Profile, OthersAreShownAsTheServerSentThem) {
+TEST_F(ProfileTest, ProfilesOfOthersShowTheDataOfTheServer) {
   UIPopup_Profile_Other::Open();
   world.Step(0.5);
   EXPECT_FALSE(UIPopup_Profile_Other::GetActive());
@@ -318,25 +321,26 @@ TEST_F(Profile, OthersAreShownAsTheServerSentThem) {
       .level = 10000, .characters = {{10007, 38, 4, 1}, {99999, 5}}, .relics = {{-1, -1}, {4210033, 12}, {99, 1}}};
   const UIPopup_Profile_Other* popup = UIPopup_Profile_Other::Open(profile);
   world.Step(0.5);
-  const auto text = [&](std::string_view widget) { return popup->Owner().Find<Label>(widget)->text; };
-  EXPECT_THAT(text("txt_Name"), testing::StartsWith("Chef"));
-  EXPECT_NE(text("txt_Level"), "Lv. 10000");
-  EXPECT_EQ(text("txt_RiftLevel") + text("txt_RiftPoint") + text("txt_RiftRank"), "---");
+  const auto getText = [&](std::string_view widget) { return popup->Owner().Find<Label>(widget)->text; };
+  EXPECT_THAT(getText("txt_Name"), testing::StartsWith("Chef"));
+  EXPECT_NE(getText("txt_Level"), "Lv. 10000");
+  EXPECT_EQ(getText("txt_RiftLevel") + getText("txt_RiftPoint") + getText("txt_RiftRank"), "---");
   std::vector<std::pair<int, int>> heroes;
   for (const UIItem_Slot_Hero* slot : popup->Owner().All<UIItem_Slot_Hero>())
     heroes.emplace_back(int(slot->CharacterType), slot->Level);
   EXPECT_THAT(heroes, ElementsAre(std::pair(10007, 38), std::pair(10002, 20), std::pair(10003, 20),
                                   std::pair(10004, 20), std::pair(10005, 20)));
   const std::vector<UIItem_Slot_Relic*> relics = popup->Owner().All<UIItem_Slot_Relic>();
-  ASSERT_EQ(relics.size(), 1u);  // the others are hidden
+  ASSERT_EQ(relics.size(), 1u);  // the invalid relics are hidden
   relics[0]->Owner().Get<Button>()->Click();
   EXPECT_TRUE(IsPopupOpen("UIPopup_RelicInfo_Default"));
-  Back();
+  PressBack();
   popup->Owner().All<UIItem_Slot_Hero>()[0]->Owner().Get<Button>()->Click();
   ASSERT_TRUE(IsPopupOpen("UIPopup_HeroInfo_Default"));
-  const std::string power = Text("txt_CurrentPowerRating");  // with his stars, whatever those of who looks
+  // This rating depends on the awakening in the shown profile, not on that of the player.
+  const std::string powerRating = Text("txt_CurrentPowerRating");
   Player::UserHeroData.HeroCardAwakeDictionary[CharacterType::FireMage] = 4;
   const CharacterData& row = *Table_Character::Instance()->GetCharacterData(CharacterType::FireMage);
-  EXPECT_EQ(power, Function::FormatNumber(row.GetRating(38, 1)));
+  EXPECT_EQ(powerRating, Function::FormatNumber(row.GetRating(38, 1)));
 }
 }  // namespace

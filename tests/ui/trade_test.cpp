@@ -1,5 +1,5 @@
-// The Miracle Box, the crystal jar and the news of converted cards: what is paid is the player's at once, whatever the
-// show does, and nothing is paid twice or in vain.
+// The Miracle Box, the crystal jar, recommended packages and spare cards. Payments and rewards are saved at once,
+// before any animation, and nothing is paid twice or without a reward.
 #include <gmock/gmock.h>
 
 #include "engine/view/widgets/input.h"
@@ -25,11 +25,11 @@ using testing::IsEmpty;
 using enum CurrencyType;
 
 namespace {
-class Trade : public testing::Test {
+class TradeTest : public testing::Test {
  protected:
-  Trade() {
-    Hooks::Get() = screens;
-    Hooks::Get().CheckPackage_HeroGrowth_NewHero = [this](CharacterType hero) { offered.push_back(hero); };
+  TradeTest() {
+    Hooks::Get() = previousHooks;
+    Hooks::Get().CheckPackage_HeroGrowth_NewHero = [this](CharacterType hero) { heroesWithOffers.push_back(hero); };
     game.Start();
     game.world->Root().Add<TableDataManager>().Load();
     game.Fill<Table_Shop>(R"({"ExchangeShopData": [
@@ -43,7 +43,7 @@ class Trade : public testing::Test {
     game.world->Root().AddChild("UI").Add<UIManager>();
     UserDataManager::SetLevel(6);
   }
-  ~Trade() { EXPECT_THAT(game.reports, IsEmpty()); }
+  ~TradeTest() { EXPECT_THAT(game.reports, IsEmpty()); }
 
   void Step(double seconds = 0.1) {
     for (double time = 0; time < seconds; time += 0.1) game.world->Step(0.1);
@@ -65,126 +65,128 @@ class Trade : public testing::Test {
     UserDataManager::UserResourceData.ResetCurrency(type);
     UserDataManager::UserResourceData.AddCurrency(type, amount);
   }
-  static void Awaken(Tier tier, int level) {
+  static void SetAwakeningOfTier(Tier tier, int level) {
     for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(tier)) {
-      heroes().AddHero(hero, 1);
-      heroes().HeroCardAwakeDictionary[hero] = level;
+      HeroData().AddHero(hero, 1);
+      HeroData().HeroCardAwakeDictionary[hero] = level;
     }
   }
-  static UserHeroData& heroes() { return UserDataManager::UserHeroData; }
-  void CloseReveal() {
+  static UserHeroData& HeroData() { return UserDataManager::UserHeroData; }
+  void CloseNewHeroPopup() {
     for (const char* tier : {"Normal", "Rare", "Epic", "Legend"})
       ClosePopup(std::string("UIPopup_NewHeroInfo_") + tier);
   }
 
-  const Hooks screens = Hooks::Get();
+  const Hooks previousHooks = Hooks::Get();
   Game game;
-  std::vector<CharacterType> offered;
+  std::vector<CharacterType> heroesWithOffers;
 };
 
-TEST_F(Trade, ASurpriseIsPaidOnceAndOfferedHelp) {
+TEST_F(TradeTest, ARandomHeroIsPaidOnce) {
   SetAmount(Gem, 400);
-  const size_t before = heroes().HeroCardLevelDictionary.size();
+  const size_t countBefore = HeroData().HeroCardLevelDictionary.size();
   UIPopup_ExchangeShop::Open();
   Step(0.5);
   Tap("go_Button");
   EXPECT_EQ(Amount(Gem), 100);
-  EXPECT_EQ(heroes().HeroCardLevelDictionary.size(), before + 1);
+  EXPECT_EQ(HeroData().HeroCardLevelDictionary.size(), countBefore + 1);
   for (const char* click : {"OnClick_Exchange", "SetPage", "Close"}) Click<UIPopup_ExchangeShop>(click, 1);
   EXPECT_EQ(Amount(Gem), 100);
   ASSERT_TRUE(UIPopup_ExchangeShop::GetActive());
 
-  Step(4);  // the box is done, but the hero still introduces himself
+  Step(4);  // the exchange has ended, but the popup of the new hero is still open
   EXPECT_TRUE(IsPopupOpen("UIPopup_NewHeroInfo_Epic"));
   EXPECT_FALSE(IsShown<UIPopup_ExchangeShop>("go_Button"));
-  CloseReveal();
+  CloseNewHeroPopup();
   EXPECT_TRUE(IsShown<UIPopup_ExchangeShop>("go_Button"));
-  EXPECT_THAT(offered, IsEmpty());
+  EXPECT_THAT(heroesWithOffers, IsEmpty());
   Click<UIPopup_ExchangeShop>("Close");
-  EXPECT_THAT(offered, ElementsAre(heroes().NewHeroCardList.back()));
+  EXPECT_THAT(heroesWithOffers, ElementsAre(HeroData().NewHeroCardList.back()));
 }
 
-TEST_F(Trade, ACardThatNobodyNeedsBecomesASoulStone) {
-  Awaken(Tier::Epic, 4);
+TEST_F(TradeTest, ASpareCardBecomesASoulStone) {
+  SetAwakeningOfTier(Tier::Epic, 4);
   SetAmount(Gem, 300);
   const Object& shop = UIPopup_ExchangeShop::Open()->Owner();
   EXPECT_EQ(shop.All<UIExchangeRow>()[0]->Owner().Find("Rewards")->Find<Image>("img_Currency")->picture,
             "icon/HeroSoulStone_Epic");
   EXPECT_EQ(shop.Find<Label>("txt_Surprise")->key, "Desc_Exchange_01_Full");
   Click<UIPopup_ExchangeShop>("OnClick_Exchange", 1);
-  EXPECT_EQ(Amount(HeroSoulStone_Epic), 1);  // also if the game ends now
+  EXPECT_EQ(Amount(HeroSoulStone_Epic), 1);  // already saved, before the animation has ended
   Step(3);
-  CloseReveal();
+  CloseNewHeroPopup();
   EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
   UIPopup_RewardReceived::CloseIfOpen();
   EXPECT_EQ(Amount(HeroSoulStone_Epic), 1);
 }
 
-TEST_F(Trade, PicksWhatIsStillOfUse) {
-  Awaken(Tier::Epic, 4);
+TEST_F(TradeTest, OnlyHeroesThatNeedCardsCanBeSelected) {
+  SetAwakeningOfTier(Tier::Epic, 4);
   UIPopup_ExchangeShop::Open()->SetPage(2);
-  const Object& isFull = *UIPopup_ExchangeShop::Instance()->Owner().Find("Pick2")->Find("go_Full");
-  EXPECT_TRUE(isFull.IsShown());  // nobody needs these cards
-  const CharacterType wanted = Table_Character::Instance()->GetCharacterList(Tier::Epic)[2];
-  heroes().HeroCardAwakeDictionary[wanted] = 3;
-  heroes().NewHeroCardList = {wanted};  // nobody has looked at him yet
-  const int cards = heroes().GetHeroCardCount(wanted);
+  const Object& fullSign = *UIPopup_ExchangeShop::Instance()->Owner().Find("Pick2")->Find("go_Full");
+  EXPECT_TRUE(fullSign.IsShown());  // no hero of this tier needs cards
+  const CharacterType hero = Table_Character::Instance()->GetCharacterList(Tier::Epic)[2];
+  HeroData().HeroCardAwakeDictionary[hero] = 3;
+  HeroData().NewHeroCardList = {hero};  // the hero still counts as new
+  const int cardsBefore = HeroData().GetHeroCardCount(hero);
   SetAmount(HeroSoulStone_Epic, 40);
-  EXPECT_FALSE(isFull.IsShown());
+  EXPECT_FALSE(fullSign.IsShown());
   Click<UIPopup_ExchangeShop>("OnClick_Exchange", 2);
   Step(0.5);
-  List& choice = *UIPopup_ExchangeSelect::Instance()->Owner().Find<List>("infiniteScroll");
-  ASSERT_EQ(choice.Count(), 2);  // the currency, and he
+  List& itemList = *UIPopup_ExchangeSelect::Instance()->Owner().Find<List>("infiniteScroll");
+  ASSERT_EQ(itemList.Count(), 2);  // the currency and this hero
   Click<UIPopup_ExchangeSelect>("OnClick_Exchange");
-  ASSERT_TRUE(UIPopup_ExchangeSelect::GetActive());  // nothing is chosen
+  ASSERT_TRUE(UIPopup_ExchangeSelect::GetActive());  // nothing is selected
   EXPECT_EQ(Amount(HeroSoulStone_Epic), 40);
 
-  choice.RowOf(1)->Get<Button>()->Click();
+  itemList.RowOf(1)->Get<Button>()->Click();
   Click<UIPopup_ExchangeSelect>("OnClick_Next");
   Click<UIPopup_ExchangeSelect>("OnClick_Next");
   EXPECT_FALSE(IsShown<UIPopup_ExchangeSelect>("go_Next"));
   Click<UIPopup_ExchangeSelect>("OnClick_Exchange");
   EXPECT_FALSE(UIPopup_ExchangeSelect::GetActive());
   EXPECT_EQ(Amount(HeroSoulStone_Epic), 4);
-  EXPECT_EQ(heroes().GetHeroCardCount(wanted), cards + 6);
+  EXPECT_EQ(HeroData().GetHeroCardCount(hero), cardsBefore + 6);
   Step(3);
-  const Object& reveal = UIPopup_NewHeroInfo_Epic::Instance()->Owner();
-  EXPECT_EQ(reveal.Find<Label>("txt_Cards")->text, "x6");
-  EXPECT_FALSE(reveal.Find("go_New")->IsActive());
-  CloseReveal();
+  const Object& newHeroPopup = UIPopup_NewHeroInfo_Epic::Instance()->Owner();
+  EXPECT_EQ(newHeroPopup.Find<Label>("txt_Cards")->text, "x6");
+  EXPECT_FALSE(newHeroPopup.Find("go_New")->IsActive());
+  CloseNewHeroPopup();
 
-  // Who awakens on his own page meanwhile, and was chosen already, needs no more of them.
+  // If the selected hero becomes fully awakened meanwhile, he needs no more cards and is removed.
   SetAmount(HeroSoulStone_Epic, 40);
   Click<UIPopup_ExchangeShop>("OnClick_Exchange", 2);
   Step(0.5);
-  List& again = *UIPopup_ExchangeSelect::Instance()->Owner().Find<List>("infiniteScroll");
-  again.RowOf(1)->Get<Button>()->Click();
+  List& newItemList = *UIPopup_ExchangeSelect::Instance()->Owner().Find<List>("infiniteScroll");
+  newItemList.RowOf(1)->Get<Button>()->Click();
   EXPECT_TRUE(IsShown<UIPopup_ExchangeSelect>("go_Button_Active"));
-  heroes().HeroCardCountDictionary[wanted] = 1000;
-  heroes().UpgradeAwakeHeroCard(wanted);
+  HeroData().HeroCardCountDictionary[hero] = 1000;
+  HeroData().UpgradeAwakeHeroCard(hero);
   UIPopup_RewardReceived::CloseIfOpen();
-  EXPECT_EQ(again.Count(), 1);
+  EXPECT_EQ(newItemList.Count(), 1);
   EXPECT_FALSE(IsShown<UIPopup_ExchangeSelect>("go_Button_Active"));
   UIPopup_ExchangeSelect::CloseIfOpen();
   Click<UIPopup_ExchangeShop>("Close");
-  EXPECT_THAT(offered, IsEmpty());
+  EXPECT_THAT(heroesWithOffers, IsEmpty());
 }
 
-TEST_F(Trade, TradesUpAsOftenAsOneCanPay) {
+TEST_F(TradeTest, CurrenciesAreExchangedAsOftenAsThePlayerCanPay) {
   SetAmount(HeroSoulStone_Normal, 29);
   UIPopup_ExchangeShop::Open()->SetPage(3);
   Click<UIPopup_ExchangeShop>("OnClick_Next");
   EXPECT_FALSE(IsShown<UIPopup_ExchangeShop>("go_Next"));
-  SetAmount(HeroSoulStone_Normal, 39);  // more came meanwhile
+  SetAmount(HeroSoulStone_Normal, 39);  // the player gets more while the popup is open
   EXPECT_TRUE(IsShown<UIPopup_ExchangeShop>("go_Next"));
   Click<UIPopup_ExchangeShop>("OnClick_Exchange", 1);
   EXPECT_EQ(Amount(HeroSoulStone_Normal), 19);
   EXPECT_EQ(Amount(HeroSoulStone_Rare), 6);
   EXPECT_EQ(UIPopup_ExchangeShop::Instance()->Owner().Find<Label>("txt_Results")->text, "×6");
-  const Object& page = *UIPopup_ExchangeShop::Instance()->Owner().All<UIExchangeRow>().front()->Owner().Find("Rewards");
-  EXPECT_EQ(page.Find<Label>("txt_Currency")->text, "6");  // of what is on its way, though two can't be paid any more
+  const Object& rewards =
+      *UIPopup_ExchangeShop::Instance()->Owner().All<UIExchangeRow>().front()->Owner().Find("Rewards");
+  // Shows the amount of the running exchange, although the player can't pay the same again.
+  EXPECT_EQ(rewards.Find<Label>("txt_Currency")->text, "6");
   Step(4);
-  Click<UIPopup_ExchangeShop>("OnClick_Exchange", 1);  // two are too much now
+  Click<UIPopup_ExchangeShop>("OnClick_Exchange", 1);  // only one exchange can be paid now, so the number is reduced
   EXPECT_EQ(Amount(HeroSoulStone_Normal), 9);
   EXPECT_EQ(Amount(HeroSoulStone_Rare), 9);
   Step(4);
@@ -193,11 +195,11 @@ TEST_F(Trade, TradesUpAsOftenAsOneCanPay) {
   EXPECT_TRUE(IsPopupOpen("UIPopup_PurchaseFail"));
 }
 
-TEST_F(Trade, TheJarShowsHowFullItIs) {
+TEST_F(TradeTest, TheJarShowsItsContentAndItsNextOffer) {
   UserShopData& shop = UserDataManager::UserShopData;
   struct Case {
-    int amount, taken, picture;
-    float front, back;  // 0: it isn't shown
+    int amount, boughtSteps, picture;
+    float frontGauge, backGauge;  // 0: hidden
     const char* text;
   };
   for (const Case& c : std::initializer_list<Case>{{0, 0, 0, 0, 0, "Desc_CrystalJar_Collect"},
@@ -207,40 +209,41 @@ TEST_F(Trade, TheJarShowsHowFullItIs) {
                                                    {70, 1, 2, 0.75f, 0, "Desc_CrystalJar_Collect"},
                                                    {120, 1, 3, 1, 0, "Desc_CrystalJar_Full"}}) {
     shop.SetActiveCrystalJar(true);
-    shop.SetCrstalJarStep(c.taken);
+    shop.SetCrstalJarStep(c.boughtSteps);
     SetAmount(CrystalJar, c.amount);
     const Object& jar = UIPopup_CrystalStarJar::Open()->Owner();
-    const auto gauge = [&](std::string_view name) {
-      const Object* each = jar.Find(name);
-      return each->IsShown() ? each->Find<Image>("Fill")->amount : 0;
+    const auto getGaugeAmount = [&](std::string_view name) {
+      const Object* part = jar.Find(name);
+      return part->IsShown() ? part->Find<Image>("Fill")->amount : 0;
     };
     int picture = 0;
-    for (const Object* each : jar.Find("Jar")->Children()) {
-      if (each->IsShown()) break;
+    for (const Object* part : jar.Find("Jar")->Children()) {
+      if (part->IsShown()) break;
       ++picture;
     }
     SCOPED_TRACE(c.amount);
     EXPECT_EQ(picture, c.picture);
-    EXPECT_FLOAT_EQ(gauge("gaugeFillAnimation"), c.front);
-    EXPECT_FLOAT_EQ(gauge("gaugeFillAnimation_Back"), c.back);
+    EXPECT_FLOAT_EQ(getGaugeAmount("gaugeFillAnimation"), c.frontGauge);
+    EXPECT_FLOAT_EQ(getGaugeAmount("gaugeFillAnimation_Back"), c.backGauge);
     EXPECT_EQ(jar.Find<Label>("txt_Description")->key, c.text);
     EXPECT_EQ(IsShown<UIPopup_CrystalStarJar>("go_Time"), c.amount >= 100);
   }
 }
 
-TEST_F(Trade, TheJarIsSoldOncePerStep) {
+TEST_F(TradeTest, EachStepOfTheJarIsSoldOnce) {
   UserShopData& shop = UserDataManager::UserShopData;
   shop.SetActiveCrystalJar(true);
   SetAmount(CrystalJar, 90);
-  const int before = Amount(Crystal);
+  const int crystalsBefore = Amount(Crystal);
   UIPopup_CrystalStarJar::Open();
-  const auto buy = [&](int step) {  // and what it brought after its notice was read
+  // Taps twice, closes the reward popup, and returns how many crystals the player has got since the beginning.
+  const auto buy = [&](int step) {
     for (int tap = 0; tap < 2; ++tap)
       if (UIPopup_CrystalStarJar::GetActive()) Click<UIPopup_CrystalStarJar>("OnClick_Buy", step);
     Step();
     UIPopup_RewardReceived::CloseIfOpen();
     Step();
-    return Amount(Crystal) - before;
+    return Amount(Crystal) - crystalsBefore;
   };
   EXPECT_EQ(buy(2), 0);
   EXPECT_EQ(buy(1), 40);
@@ -248,7 +251,7 @@ TEST_F(Trade, TheJarIsSoldOncePerStep) {
   EXPECT_EQ(buy(2), 40);
   UserDataManager::UserResourceData.AddCurrency(CrystalJar, 10);
   EXPECT_EQ(buy(2), 140);
-  EXPECT_FALSE(UIPopup_CrystalStarJar::GetActive());  // it is gone until the next one
+  EXPECT_FALSE(UIPopup_CrystalStarJar::GetActive());  // closed, because the jar is used up
 
   shop.SetActiveCrystalJar(true);
   SetAmount(CrystalJar, 100);
@@ -257,7 +260,8 @@ TEST_F(Trade, TheJarIsSoldOncePerStep) {
   EXPECT_FALSE(UIPopup_CrystalStarJar::GetActive());
   EXPECT_EQ(buy(1), 140);
 
-  // What was paid waits for another notice to be read, while its jar ends and the next one fills.
+  // A purchase is delivered only when no other reward popup is open. Meanwhile its jar may end, and the next jar may
+  // fill.
   shop.SetActiveCrystalJar(true);
   SetAmount(CrystalJar, 100);
   UserResourceManager::SetRewardReceivedPopup(Gem, 1, "Test", {}, true);
@@ -266,53 +270,53 @@ TEST_F(Trade, TheJarIsSoldOncePerStep) {
   shop.SetTimeOverCrystalJar();
   shop.SetTimeOverCrystalJar();
   SetAmount(CrystalJar, 40);
-  EXPECT_EQ(Amount(Crystal) - before, 140);
+  EXPECT_EQ(Amount(Crystal) - crystalsBefore, 140);
   UIPopup_RewardReceived::CloseIfOpen();
   EXPECT_EQ(buy(1), 180);
   UIPopup_CrystalStarJar::Open();
   EXPECT_EQ(buy(1), 220);
 }
 
-TEST_F(Trade, ARecommendedPackageEndsWithItsOffer) {
-  const std::string offer = "zimo_aos_shop_growth_12001";
-  const auto open = [&](int seconds) {
-    UserDataManager::SetShopRefillTime(offer, TimeManager::GetCurrentTime(true) + seconds);
-    UserDataManager::UserShopData.RefillPackageCount(offer);
-    UIPopup_PackageRecommend::Open(offer);
+TEST_F(TradeTest, TheRecommendationOfAPackageClosesWithTheOffer) {
+  const std::string offerID = "zimo_aos_shop_growth_12001";
+  const auto openOffer = [&](int seconds) {
+    UserDataManager::SetShopRefillTime(offerID, TimeManager::GetCurrentTime(true) + seconds);
+    UserDataManager::UserShopData.RefillPackageCount(offerID);
+    UIPopup_PackageRecommend::Open(offerID);
     return UIPopup_PackageRecommend::GetActive();
   };
   UIPopup_PackageRecommend::Open("unknown");
   EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
-  EXPECT_FALSE(open(-1));
-  EXPECT_TRUE(open(2));
+  EXPECT_FALSE(openOffer(-1));
+  EXPECT_TRUE(openOffer(2));
   Step(3);
   EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
 
-  EXPECT_TRUE(open(100));
+  EXPECT_TRUE(openOffer(100));
   Click<UIPopup_PackageRecommend>("OnClick_GoToShop");
   EXPECT_EQ(OpenPopupCount(), 0);
 
-  EXPECT_TRUE(open(100));
-  const TableShopPackageData& row = *Table_Shop::Instance()->GetTableShopPackageData(offer);
+  EXPECT_TRUE(openOffer(100));
+  const TableShopPackageData& row = *Table_Shop::Instance()->GetTableShopPackageData(offerID);
   const int price = row.Price.ToInt();
   SetAmount(Crystal, price + 250);
   Step(0.5);
-  Tap("go_Price");  // he may have meant what was there before
+  Tap("go_Price");  // ignored, because the button has just appeared and the tap may be meant for something else
   EXPECT_EQ(Amount(Crystal), price + 250);
   Step(0.5);
   Tap("go_Price");
   Step();
   EXPECT_EQ(Amount(Crystal), 250);
-  EXPECT_EQ(heroes().GetHeroCardCount(CharacterType::Pirate), row.RewardDictionary.Find(Hero_Card_Count)->ToInt());
+  EXPECT_EQ(HeroData().GetHeroCardCount(CharacterType::Pirate), row.RewardDictionary.Find(Hero_Card_Count)->ToInt());
   EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
   EXPECT_TRUE(UIPopup_RewardReceived::GetActive());
   UIPopup_RewardReceived::CloseIfOpen();
 
-  // The second of the week would be more than he can pay.
-  const std::string bells = "zimo_aos_shop_package_recruit_01";
-  SetAmount(Gem, Table_Shop::Instance()->GetTableShopPackageData(bells)->Price.ToInt());
-  UserDataManager::UserShopData.RefillPackageCount(bells);
-  UIPopup_PackageRecommend::Open(bells);
+  // Closes after one purchase, although the package can be bought twice.
+  const std::string weeklyPackageID = "zimo_aos_shop_package_recruit_01";
+  SetAmount(Gem, Table_Shop::Instance()->GetTableShopPackageData(weeklyPackageID)->Price.ToInt());
+  UserDataManager::UserShopData.RefillPackageCount(weeklyPackageID);
+  UIPopup_PackageRecommend::Open(weeklyPackageID);
   Step(1);
   Tap("go_Price");
   Step();
@@ -320,7 +324,7 @@ TEST_F(Trade, ARecommendedPackageEndsWithItsOffer) {
   EXPECT_FALSE(UIPopup_PackageRecommend::GetActive());
 }
 
-TEST_F(Trade, SpareCardsBecomeSoulStonesOnce) {
+TEST_F(TradeTest, SpareCardsBecomeSoulStonesOnce) {
   UIPopup_Announce::Open();
   EXPECT_FALSE(UIPopup_Announce::GetActive());
   EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
@@ -331,15 +335,15 @@ TEST_F(Trade, SpareCardsBecomeSoulStonesOnce) {
   };
   using enum CharacterType;
   for (const Case& c : {Case{Pirate, 4, 7}, {Gladiator, 4, 2}, {Gunslinger, 5, 3}, {Monk, 3, 9}}) {
-    heroes().HeroCardCountDictionary[c.hero] = c.cards;
-    heroes().HeroCardAwakeDictionary[c.hero] = c.awake;
+    HeroData().HeroCardCountDictionary[c.hero] = c.cards;
+    HeroData().HeroCardAwakeDictionary[c.hero] = c.awake;
   }
   UIPopup_Announce::Open();
   EXPECT_EQ(Amount(HeroSoulStone_Epic), 7);
   EXPECT_EQ(Amount(HeroSoulStone_Rare), 5);
-  EXPECT_EQ(heroes().GetHeroCardCount(Pirate), 0);
-  EXPECT_EQ(heroes().GetHeroCardCount(Monk), 9);
-  UIPopup_Announce::Open();  // again while it is open
+  EXPECT_EQ(HeroData().GetHeroCardCount(Pirate), 0);
+  EXPECT_EQ(HeroData().GetHeroCardCount(Monk), 9);
+  UIPopup_Announce::Open();  // opened again while it is open
   EXPECT_FALSE(UIPopup_RewardReceived::GetActive());
   UIPopup_Announce::Instance()->Close();
   EXPECT_TRUE(UIPopup_RewardReceived::GetActive());

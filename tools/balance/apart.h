@@ -1,7 +1,8 @@
-// Runs jobs in processes of their own, as many at once as there are cores: a player's data exist once in a process. The
-// environment variable BALANCE_JOBS says otherwise.
+// Runs jobs in parallel, each in a process of its own, because a process can only have one player's data. By default
+// there are as many processes as cores. The environment variable BALANCE_JOBS sets another number.
 //
-//   RunApart<Life>(14, [](size_t no) { return Live(no); }, [](size_t no, Life life) { lives[no] = std::move(life); });
+//   RunApart<Fight>(
+//       14, [](size_t no) { return PlayBattle(no); }, [&](size_t no, Fight fight) { fights[no] = std::move(fight); });
 #pragma once
 
 #include <functional>
@@ -9,19 +10,20 @@
 
 #include "engine/base/data.h"
 
-// `done` is told in any order. It doesn't hear of a job that has died, which is reported.
+// Calls `onResult` in this process for each job that has ended, in any order. A job that crashes is reported in the
+// log, and has no result.
 void RunApart(size_t count, const std::function<std::string(size_t no)>& job,
-              const std::function<void(size_t no, std::string answer)>& done);
+              const std::function<void(size_t no, std::string result)>& onResult);
 
-// The same for records with FIELDS.
-template <class Answer>
-void RunApart(size_t count, const std::function<Answer(size_t no)>& job,
-              const std::function<void(size_t no, Answer answer)>& done) {
+// The same for jobs whose result is a struct with FIELDS.
+template <class Result>
+void RunApart(size_t count, const std::function<Result(size_t no)>& job,
+              const std::function<void(size_t no, Result result)>& onResult) {
   RunApart(
       count, [&](size_t no) { return WriteText(job(no)); },
       [&](size_t no, std::string text) {
-        Answer answer;
-        const auto file = DataFile::Parse(std::move(text), "an answer", DataStyle::Save);
-        if (file->Root() && Read(answer, *file->Root(), DataStyle::Save)) done(no, std::move(answer));
+        Result result;
+        const auto file = DataFile::Parse(std::move(text), "the result of a job", DataStyle::Save);
+        if (file->Root() && Read(result, *file->Root(), DataStyle::Save)) onResult(no, std::move(result));
       });
 }

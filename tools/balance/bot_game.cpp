@@ -36,18 +36,19 @@
 #include "tables/table_data_manager.h"
 
 namespace {
-constexpr double kFirstDay = 1767571200;  // the midnight before a Monday, since 1970
-constexpr double kFrame = 1 / 30., kSlowFrame = 0.1;
+constexpr double firstDay = 1767571200;                     // midnight before a Monday, in seconds since 1970
+constexpr double frameTime = 1 / 30., longFrameTime = 0.1;  // seconds
 
-float Reach(const InGameStage& stage, const Fight& fight) {
+// See Fight::dungeonDamage. 0 if the battle isn't in a daily dungeon.
+float GetDungeonDamage(const InGameStage& stage, const Fight& fight) {
   const auto* dungeon = dynamic_cast<InGameMonsterSpawnController_Dungeon*>(stage.Spawner);
   if (!dungeon) return 0;
-  if (fight.isWon) return 1 / std::max(fight.time, 0.01f);
+  if (fight.isWon) return 1 / std::max(fight.timeRatio, 0.01f);
   const MonsterController* target = dungeon->Target();
   return target ? 1 - target->HP->HPRatio() : float(dungeon->KillCount) / float(std::max(dungeon->AllMonsterCount, 1));
 }
 
-int CountSeen(const InGameStage& stage) {
+int CountVisibleMonsters(const InGameStage& stage) {
   const Rect field = stage.Camera->Field();
   return int(std::ranges::count_if(stage.Spawner->GetMonsters(), [&](const Handle<MonsterController>& monster) {
     return monster && monster->Owner().IsActive() && field.Contains(monster->Feet());
@@ -55,22 +56,23 @@ int CountSeen(const InGameStage& stage) {
 }
 }  // namespace
 
-// Only what is wrong is told.
+// The listener hides the infos of the log, so that only warnings and errors are printed.
 BotEnvironment::BotEnvironment()
-    : quiet_([](LogLevel level, std::string_view) { return level == LogLevel::Log; }),
+    : infoFilter_([](LogLevel level, std::string_view) { return level == LogLevel::Log; }),
       tables_(TableDataManager::ReadFolder(AssetPath("tables"))) {
   for (const auto& table : tables_) table->Initialize();
   Settings::Get().Open(DataFolder("settings.json"));
-  Settings::Get().Add(GameSettings::saveServerKey.name, std::string(32, 'b'));  // snapshots are closed with it
+  // Snapshots are encrypted with this key.
+  Settings::Get().Add(GameSettings::saveServerKey.name, std::string(32, 'b'));
 }
 
 BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : offlineTime_(snapshot.day * TimeManager::Day) {
   world.random.Seed(seed);
-  // Nobody shows or sends anything.
+  // There are no screens, and nothing is sent to servers.
   Hooks::Get() = {};
   Popups::Get() = {};
   Object& root = world.Root();
-  const auto now = [this] { return kFirstDay + Now(); };
+  const auto now = [this] { return firstDay + Now(); };
   root.Add<TimeManager>().clock = {now, [] { return 0.0; }, now};
   root.Add<GameConfigManager>().Load();
   root.Add<EffectManager>();
@@ -87,7 +89,7 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : offlineTime_(snapsho
     data.Load();
   }
   SetTutorialsDone();
-  UserDataManager::SetAutoCollect(true);  // as he was taught
+  UserDataManager::SetAutoCollect(true);  // as after the tutorial
   root.Add<UserResourceManager>();
   root.Add<UserScheduleManager>();
   root.Add<QuestManager>().Load();
@@ -100,14 +102,14 @@ BotGame::BotGame(uint64_t seed, const Snapshot& snapshot) : offlineTime_(snapsho
 
 Snapshot BotGame::Take() const { return {float(Day()), UserDataManager::GetAllData()}; }
 
-bool BotGame::Leave(const std::string& folder) const {
+bool BotGame::WriteSave(const std::string& folder) const {
   const std::vector<UserDataServerInfo> parts = UserDataManager::GetAllData();
   MakeFolder(folder + "/hearth-and-horde");
   Store& store = Store::Get();
   if (!store.Open(folder + "/hearth-and-horde/store")) return false;
-  UserDataManager::Instance()->Load();  // the key of that place
-  store.SetInt(clock, int64_t(kFirstDay + Now()));
-  store.SetInt("First", 1);  // somebody has played here
+  UserDataManager::Instance()->Load();  // loads the key of this store
+  store.SetInt(clock, int64_t(firstDay + Now()));
+  store.SetInt("First", 1);  // this isn't the first start
   const bool isSaved = UserDataManager::Instance()->SetAllData(parts) && store.FlushAndWait();
   store.Close();
   return isSaved;
@@ -115,63 +117,65 @@ bool BotGame::Leave(const std::string& folder) const {
 
 void BotGame::WaitUntil(double day) {
   offlineTime_ = std::max(offlineTime_, day * TimeManager::Day - world.time.real);
-  for (int i = 0; i < 3; ++i) world.Frame(1.1);  // what has fallen due comes
+  for (int i = 0; i < 3; ++i) world.Frame(1.1);  // updates everything that depends on the time
 }
 
-Fight BotGame::Battle(const BattleSetup& call, BotSkill skill) {
+Fight BotGame::Battle(const BattleSetup& setup, BotSkill skill) {
   Session& session = Session::Current();
   session.GameStep = GameStep::InGame;
-  session.LastStageType = call.stageType, session.LastChapterNo = call.chapterNo, session.LastStageNo = call.stageNo;
-  const BattleBot* bot = BeginBattle(world, call, skill);
+  session.LastStageType = setup.stageType, session.LastChapterNo = setup.chapterNo, session.LastStageNo = setup.stageNo;
+  const BattleBot* bot = BeginBattle(world, setup, skill);
   Fight fight;
   if (InGameStage::IsInstance()) {
     InGameStage& stage = *InGameStage::Instance();
-    bool isTold = false;
-    const Subscription heard =
-        stage.Events.ended.Listen([&](bool isClear, float) { fight.isWon = isClear, isTold = true; });
-    const double begun = world.time.game, longest = double(stage.Info->Time) * 4;  // a boss that never falls
-    while (!stage.IsOver && world.time.game - begun < longest) {
-      world.Frame(kFrame);
-      if (bot && stage.Time->CurrentTime < 30) fight.early = bot->Choices();
-      if (stage.Time->CurrentTime + 1 >= float(stage.Info->Time)) fight.tail += world.time.frame;
-      if (stage.Time->CurrentTime < 60 && CountSeen(stage) < 3) fight.thin += world.time.frame;
+    bool hasResult = false;
+    const Subscription subscription =
+        stage.Events.ended.Listen([&](bool isClear, float) { fight.isWon = isClear, hasResult = true; });
+    // The battle is stopped after this time, because a boss might never die.
+    const double startTime = world.time.game, maxSeconds = double(stage.Info->Time) * 4;
+    while (!stage.IsOver && world.time.game - startTime < maxSeconds) {
+      world.Frame(frameTime);
+      if (bot && stage.Time->CurrentTime < 30) fight.earlyChoices = bot->Choices();
+      if (stage.Time->CurrentTime + 1 >= float(stage.Info->Time)) fight.overtime += world.time.frame;
+      if (stage.Time->CurrentTime < 60 && CountVisibleMonsters(stage) < 3) fight.sparseTime += world.time.frame;
     }
     if (!stage.IsOver) stage.SetStageFail();
-    for (int i = 0; !isTold && i < 60; ++i) world.Frame(kFrame);  // a board is asked first
-    fight.wall = stage.Wall->HP().HPRatio();
-    fight.time = stage.Time->CurrentTime / float(stage.Info->Time);
-    fight.reach = Reach(stage, fight);
+    // The result may wait for a request to the leaderboard.
+    for (int i = 0; !hasResult && i < 60; ++i) world.Frame(frameTime);
+    fight.wallHealth = stage.Wall->HP().HPRatio();
+    fight.timeRatio = stage.Time->CurrentTime / float(stage.Info->Time);
+    fight.dungeonDamage = GetDungeonDamage(stage, fight);
     for (const auto& [slot, hero] : UserDataManager::UserHeroData.GetDeck())
-      fight.thirdStars += stage.Board->GetCharacterCount(hero, 3);
+      fight.topStepHeroes += stage.Board->GetCharacterCount(hero, 3);
     fight.choices = bot ? bot->Choices() : 0;
-    fight.seconds = float(world.time.game - begun);
+    fight.seconds = float(world.time.game - startTime);
   }
   InGameManager::Instance()->Clear();
   EffectManager::Instance()->Clear();
   world.time.scale = 1;
-  world.Frame(kFrame);  // what was left is freed
+  world.Frame(frameTime);  // frees the objects of the battle
   session.GameStep = GameStep::OutGame;
   UserDataManager::UserResourceData.OnRewardInGameCurrency();
   return fight;
 }
 
-// ---- the diner ----
+// ---- the restaurant ----
 
-void BotGame::EnterDiner() {
+void BotGame::EnterRestaurant() {
   const int chapter = UserDataManager::SelectedChapterNo();
   Make(fmt::format("templates/restaurants/diner{}", chapter), world.Root());
   OutGameStage::Instance()->Begin(chapter);
   QuestManager::Instance()->ResetChapterAchievement();
 }
 
-void BotGame::LeaveDiner() {
+void BotGame::LeaveRestaurant() {
   UserDataManager::UserResourceData.SyncDelayedCurrency();
   OutGameStage::Instance()->Clear();
   OutGameStage::Instance()->Owner().Destroy();
   EffectManager::Instance()->Clear();
-  world.Frame(kFrame);
+  world.Frame(frameTime);
 }
 
-void BotGame::Spend(double seconds) {
-  for (; seconds > 0; seconds -= kSlowFrame) world.Frame(kSlowFrame);
+void BotGame::StayInRestaurant(double seconds) {
+  for (; seconds > 0; seconds -= longFrameTime) world.Frame(longFrameTime);
 }

@@ -1,14 +1,14 @@
-// The game as a bot plays it: all rules and both halves, without screens, on a clock that can jump. Adverts are
-// watched, and nothing is paid with real money.
+// The game as a bot plays it: all rules, the restaurant and battles, but no screens. Its clock can skip time. Adverts
+// give their rewards at once, and nothing costs real money.
 //
-//   const BotHouse house;
+//   const BotEnvironment environment;
 //   BotGame game(7);
 //   game.WaitUntil(0.5);  // noon of the first day
 //   Fight fight = game.Battle({.chapterNo = 1, .stageNo = 2}, BotSkill::Sensible);
-//   Snapshot later = game.Take();  // any battle can begin from there, in any process:
-//   BotGame(8, later).Battle(...);
+//   Snapshot snapshot = game.Take();  // another game can go on from there, also in another process:
+//   BotGame(8, snapshot).Battle(...);
 //
-// There is one at a time, since the player's data exist once.
+// There can be only one BotGame at a time, because a process can only have one player's data.
 #pragma once
 
 #include <memory>
@@ -23,37 +23,40 @@
 #include "players/battle_bot.h"
 #include "tables/table.h"
 
-// What all games of a program share; it keeps them quiet, and away from the real player's files.
+// Loads the tables that all games of a process share. While it exists, the game uses temporary folders, so that the
+// real player's files stay unchanged, and the log contains only warnings and errors.
 class BotEnvironment {
  public:
   BotEnvironment();
 
  private:
   TemporaryFolders folders_;
-  LogListener quiet_;
+  LogListener infoFilter_;
   std::vector<std::unique_ptr<ITable>> tables_;
 };
 
-// All that a player has and has done.
+// The complete data of a player at one time.
 struct Snapshot {
-  float day = 0;  // since his first start
+  float day = 0;  // days since the player's first start
   std::vector<UserDataServerInfo> parts;
   FIELDS(day, parts)
 };
 
-// How a battle went.
+// The result of a battle.
 struct Fight {
   bool isWon = false;
-  float wall = 0;      // what is left of it: 1 is whole
-  float time = 0;      // its end, as a share of the stage's time
-  int thirdStars = 0;  // heroes of the top step on the board
-  int choices = 0;     // cards and boxes
-  int early = 0;       // of them in the first half minute
-  float thin = 0;      // seconds of the first minute with fewer than three monsters on the field
+  float wallHealth = 0;  // at the end, from 0 to 1
+  float timeRatio = 0;   // when the battle ended, as a part of the stage's time
+  int topStepHeroes = 0;
+  int choices = 0;       // cards and boxes that the bot has chosen
+  int earlyChoices = 0;  // choices in the first 30 seconds
+  float sparseTime = 0;  // seconds of the first minute with fewer than three monsters on the field
   float seconds = 0;
-  float tail = 0;   // seconds from the end of its time until the last boss has fallen
-  float reach = 0;  // of a daily dungeon: its health that this team breaks in the whole time, 1 is all
-  FIELDS(isWon, wall, time, thirdStars, choices, early, thin, seconds, tail, reach)
+  float overtime = 0;  // seconds that the last boss survived after the stage's time was over
+  // The part of a daily dungeon's health that this team would destroy in the full time. From 1 on the dungeon is won.
+  float dungeonDamage = 0;
+  FIELDS(isWon, wallHealth, timeRatio, topStepHeroes, choices, earlyChoices, sparseTime, seconds, overtime,
+         dungeonDamage)
 };
 
 class BotGame {
@@ -62,20 +65,22 @@ class BotGame {
   BotGame(uint64_t seed, const Snapshot& snapshot);
 
   Snapshot Take() const;
-  // Leaves its diner in a folder, where the game finds it if XDG_DATA_HOME names that.
-  bool Leave(const std::string& folder) const;
-  static constexpr const char* clock = "PhoneClock";       // in its store: when that was, in seconds since 1970
-  double Day() const { return Now() / TimeManager::Day; }  // since the first start
-  void WaitUntil(double day);                              // away from the game
+  // Writes the player's save into a folder. The game uses it if XDG_DATA_HOME is set to this folder. Returns false if
+  // the folder can't be used.
+  bool WriteSave(const std::string& folder) const;
+  static constexpr const char* clock = "PhoneClock";  // entry in the written save: its time, in seconds since 1970
 
-  Fight Battle(const BattleSetup& call, BotSkill skill);  // what was found there comes home
-  void EnterDiner();
-  void LeaveDiner();
-  void Spend(double seconds);  // in the diner
+  double Day() const { return Now() / TimeManager::Day; }  // days since the player's first start
+  void WaitUntil(double day);                              // skips time, as if the game was closed
+
+  Fight Battle(const BattleSetup& setup, BotSkill skill);  // also adds the collected rewards to the player's data
+  void EnterRestaurant();
+  void LeaveRestaurant();
+  void StayInRestaurant(double seconds);
 
   World world;
 
  private:
-  double Now() const { return offlineTime_ + world.time.real; }
+  double Now() const { return offlineTime_ + world.time.real; }  // seconds since the player's first start
   double offlineTime_ = 0;
 };

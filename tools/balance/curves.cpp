@@ -34,60 +34,61 @@ RANGES(Curves, {"newcomers", 0.001, 1}, {"crowd", 0, 500}, {"speed", 0.1, 5}, {"
 
 double Growth::At(int number) const {
   const int steps = std::min(number, steep) - 1;
-  const double grown = (first + add * steps) * std::pow(double(times), steps) * std::pow(double(chapter), steps / 10);
-  return grown * std::pow(double(later), std::max(0, number - steep));
+  const double value = (first + add * steps) * std::pow(double(times), steps) * std::pow(double(chapter), steps / 10);
+  return value * std::pow(double(later), std::max(0, number - steep));
 }
 
-double Curves::Health(int level) const {
-  const float grown = std::min(1.f, float(level - 1) / Function::StageCount());
-  return health.At(level) * (newcomers + (1 - newcomers) * grown);
+double Curves::GetHealthPerMinute(int level) const {
+  const float progress = std::min(1.f, float(level - 1) / Function::StageCount());
+  return health.At(level) * (newcomers + (1 - newcomers) * progress);
 }
 
-float Curves::Ease(int chapter, int stage) const {
-  const auto own = eased.find(fmt::format("{}-{}", chapter, stage));
-  return own == eased.end() ? 1 : own->second;
+float Curves::GetHealthFactor(int chapter, int stage) const {
+  const auto factor = eased.find(fmt::format("{}-{}", chapter, stage));
+  return factor == eased.end() ? 1 : factor->second;
 }
 
 namespace {
 template <class Map>
-std::vector<std::string_view> Names(const Map& map) {
+std::vector<std::string_view> GetKeys(const Map& map) {
   std::vector<std::string_view> names;
   for (const auto& [name, value] : map) names.push_back(name);
   return names;
 }
 
-void CheckPlan(const Curves& curves, const DataNode& node) {
+void CheckStagePlan(const Curves& curves, const DataNode& node) {
   StagePlan plan;
   Read(plan, node);
-  const auto course = curves.waveSchedules.find(plan.waveSchedule);
-  if (course == curves.waveSchedules.end())
-    return node.ReportError(fmt::format("there is no course \"{}\"{}", plan.waveSchedule,
-                                        DidYouMean(plan.waveSchedule, Names(curves.waveSchedules))));
-  int last = 1;
-  for (const Wave& wave : course->second)
-    if (wave.who <= WaveMember::Fourth) last = std::max(last, int(wave.who));
-  if (int(plan.monsterNumbers.size()) < last || plan.monsterNumbers.size() > 4)
-    node.ReportError(fmt::format("the wave schedule \"{}\" needs a \"monsterNumbers\" of {} to 4 monsters",
-                                 plan.waveSchedule, last));
+  const auto schedule = curves.waveSchedules.find(plan.waveSchedule);
+  if (schedule == curves.waveSchedules.end())
+    return node.ReportError(fmt::format("there is no wave schedule \"{}\"{}", plan.waveSchedule,
+                                        DidYouMean(plan.waveSchedule, GetKeys(curves.waveSchedules))));
+  int neededCount = 1;
+  for (const Wave& wave : schedule->second)
+    if (wave.who <= WaveMember::Fourth) neededCount = std::max(neededCount, int(wave.who));
+  if (int(plan.monsterNumbers.size()) < neededCount || plan.monsterNumbers.size() > 4)
+    node.ReportError(fmt::format("the wave schedule \"{}\" needs \"monsterNumbers\" with {} to 4 monsters",
+                                 plan.waveSchedule, neededCount));
   if (std::set(plan.monsterNumbers.begin(), plan.monsterNumbers.end()).size() < plan.monsterNumbers.size())
-    node.ReportError("the \"monsterNumbers\" has a monster twice");
+    node.ReportError("\"monsterNumbers\" has a monster twice");
 }
 
 void CheckWave(const DataNode& node) {
   Wave wave;
   Read(wave, node);
-  if (wave.who == WaveMember::Nobody && wave.box.empty()) node.ReportError("neither somebody nor a \"box\" comes");
+  if (wave.who == WaveMember::Nobody && wave.box.empty())
+    node.ReportError("the wave has neither monsters nor a \"box\"");
   if (!wave.box.empty() && !std::filesystem::exists(AssetPath("templates/pickups/" + wave.box + ".json")))
-    node.ReportError(fmt::format("there is no box \"{}\": they stand in assets/templates/pickups", wave.box));
+    node.ReportError(fmt::format("there is no box \"{}\": boxes are defined in assets/templates/pickups", wave.box));
 }
 
-void CheckWaveSchedules(const Curves& curves, const DataNode& courses) {
-  for (const DataNode& course : courses) {
-    for (const DataNode& wave : course) CheckWave(wave);
-    const auto waves = curves.waveSchedules.find(std::string(course.key));
+void CheckWaveSchedules(const Curves& curves, const DataNode& schedules) {
+  for (const DataNode& schedule : schedules) {
+    for (const DataNode& wave : schedule) CheckWave(wave);
+    const auto waves = curves.waveSchedules.find(std::string(schedule.key));
     if (waves != curves.waveSchedules.end() &&
         std::ranges::none_of(waves->second, [](const Wave& wave) { return wave.crowd > 0; }))
-      course.ReportError("nobody comes: \"crowd\" is missing in its waves");
+      schedule.ReportError("no monsters spawn: \"crowd\" is missing in all waves");
   }
 }
 
@@ -97,58 +98,60 @@ void CheckStageNames(const DataNode& eased) {
     std::sscanf(std::string(stage.key).c_str(), "%d-%d%n", &chapter, &number, &length);
     if (size_t(length) != stage.key.size() || chapter < 1 || chapter > Curves::chapters || number < 1 ||
         number > Function::StageCount())
-      stage.ReportError(fmt::format("there is no stage \"{}\": they go from 1-1 to {}-{}", stage.key, Curves::chapters,
-                                    Function::StageCount()));
+      stage.ReportError(fmt::format("there is no stage \"{}\": stages go from 1-1 to {}-{}", stage.key,
+                                    Curves::chapters, Function::StageCount()));
   }
 }
 
 void CheckFloorRewards(const DataNode& rewards) {
   for (const DataNode& reward : rewards)
-    for (const char* gift : {"type", "pass"})
-      if (const DataNode* type = reward.Find(gift); type && type->text == "Hero")
+    for (const char* rewardKey : {"type", "pass"})
+      if (const DataNode* type = reward.Find(rewardKey); type && type->text == "Hero")
         type->ReportError("the amount of a Hero is his number, so he can't grow with the floors");
 }
 
-// What can be read, and still asks for what isn't there.
-void CheckNames(const Curves& curves, const DataNode& root) {
+// Checks for missing knobs, and for names that refer to something that doesn't exist.
+void CheckReferences(const Curves& curves, const DataNode& root) {
   const std::vector<DataType::Field>& fields = DataTypeOf<Curves>().fields;
-  bool areKnown = true;
+  bool hasOnlyKnownKnobs = true;
   for (const DataNode& knob : root)
-    areKnown &= std::ranges::find(fields, knob.key, &DataType::Field::name) != fields.end();
-  for (const DataType::Field& field : fields)  // a misspelt one was told already
-    if (areKnown && !root.Find(field.name)) root.ReportError(fmt::format("the knob \"{}\" is missing", field.name));
+    hasOnlyKnownKnobs &= std::ranges::find(fields, knob.key, &DataType::Field::name) != fields.end();
+  // A misspelt knob was reported already, and would be reported as missing, too.
+  for (const DataType::Field& field : fields)
+    if (hasOnlyKnownKnobs && !root.Find(field.name))
+      root.ReportError(fmt::format("the knob \"{}\" is missing", field.name));
   for (const char* list : {"stages", "tower"})
     if (const DataNode* plans = root.Find(list))
-      for (const DataNode& plan : *plans) CheckPlan(curves, plan);
-  if (const DataNode* plan = root.Find("opening")) CheckPlan(curves, *plan);
+      for (const DataNode& plan : *plans) CheckStagePlan(curves, plan);
+  if (const DataNode* plan = root.Find("opening")) CheckStagePlan(curves, *plan);
   if (const DataNode* stages = root.Find("stages"); stages && int(stages->Count()) != Function::StageCount())
     stages->ReportError(fmt::format("a chapter has {} stages, not {}", Function::StageCount(), stages->Count()));
-  if (const DataNode* courses = root.Find("waveSchedules")) CheckWaveSchedules(curves, *courses);
+  if (const DataNode* schedules = root.Find("waveSchedules")) CheckWaveSchedules(curves, *schedules);
   if (const DataNode* eased = root.Find("eased")) CheckStageNames(*eased);
   if (const DataNode* rewards = root.Find("towerRewards")) CheckFloorRewards(*rewards);
   if (const DataNode* monsters = root.Find("monsters"))
     for (const DataNode& monster : *monsters)
       if (!curves.statProfiles.contains(std::string(monster.text)))
-        monster.ReportError(fmt::format("there is no temper \"{}\"{}", monster.text,
-                                        DidYouMean(monster.text, Names(curves.statProfiles))));
+        monster.ReportError(fmt::format("there is no stat profile \"{}\"{}", monster.text,
+                                        DidYouMean(monster.text, GetKeys(curves.statProfiles))));
   if (const DataNode* habits = root.Find("habits"); habits && curves.habits.playHours.empty())
-    habits->ReportError("the bots never come: \"playHours\" is empty");
+    habits->ReportError("the simulated players never play: \"playHours\" is empty");
 
-  const auto needsAll = [&]<class Key, class Value>(std::string_view knob, const std::map<Key, Value>& values,
-                                                    const std::vector<Key>& keys) {
+  const auto requireKeys = [&]<class Key, class Value>(std::string_view knob, const std::map<Key, Value>& values,
+                                                       const std::vector<Key>& keys) {
     const DataNode* node = root.Find(knob);
     for (const Key key : keys)
       if (node && !values.contains(key)) node->ReportError(fmt::format("{} is missing", Name(key)));
   };
   using enum StageType;
-  needsAll("heroes", curves.heroes, {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend});
-  needsAll("dungeons", curves.dungeons,
-           {Dungeon_Gold, Dungeon_Stone, Dungeon_Ingredient, Dungeon_Rift, Dungeon_InfinityTower});
-  const DataNode* floors = root.Find("towerFloors");
-  const auto tower = curves.dungeons.find(Dungeon_InfinityTower);
-  if (floors && tower != curves.dungeons.end() && tower->second.levels != curves.towerFloors)
-    floors->ReportError(fmt::format("\"towerFloors\" is {}, but Dungeon_InfinityTower has {} levels",
-                                    curves.towerFloors, tower->second.levels));
+  requireKeys("heroes", curves.heroes, {Tier::Normal, Tier::Rare, Tier::Epic, Tier::Legend});
+  requireKeys("dungeons", curves.dungeons,
+              {Dungeon_Gold, Dungeon_Stone, Dungeon_Ingredient, Dungeon_Rift, Dungeon_InfinityTower});
+  const DataNode* towerFloors = root.Find("towerFloors");
+  const auto towerPlan = curves.dungeons.find(Dungeon_InfinityTower);
+  if (towerFloors && towerPlan != curves.dungeons.end() && towerPlan->second.levels != curves.towerFloors)
+    towerFloors->ReportError(fmt::format("\"towerFloors\" is {}, but Dungeon_InfinityTower has {} levels",
+                                         curves.towerFloors, towerPlan->second.levels));
 }
 }  // namespace
 
@@ -162,6 +165,6 @@ Curves Curves::Load() {
   const auto file = DataFile::Load(Path());
   if (!file || !file->Root()) return curves;
   Read(curves, *file->Root());
-  if (file->Root()->IsMap()) CheckNames(curves, *file->Root());
+  if (file->Root()->IsMap()) CheckReferences(curves, *file->Root());
   return curves;
 }

@@ -1,5 +1,6 @@
-// The knobs of the game's numbers, from curves.json beside this file. Everything that grows from stage to stage, or
-// from level to level, follows one of these curves. How far each may be turned stands in curves.cpp.
+// The knobs of the game's balance: the entries of curves.json, from which tools/balance makes the tables. Values that
+// grow from stage to stage or from level to level follow one of these curves. The allowed range of each knob is defined
+// in curves.cpp.
 #pragma once
 
 #include <map>
@@ -8,17 +9,19 @@
 #include "foundation/ids/monster_type.h"
 #include "foundation/ids/types.h"
 
-// A value that grows: (first + add * steps) * times ^ steps, and once more by `chapter` with every ten steps. Behind
-// the number `steep` it only grows by `later`.
+// A value that grows with a number, such as the number of a stage or a level. With steps = number - 1, it is (first +
+// add * steps) * times ^ steps * chapter ^ (steps / 10). From the number `steep` on, it grows only by the factor
+// `later` per step.
 struct Growth {
   float first = 0, add = 0, times = 1, chapter = 1;
   int steep = 1000;
   float later = 1;
   FIELDS(first, add, times, chapter, steep, later)
-  double At(int number) const;  // counted from 1
+  double At(int number) const;  // the value for a number from 1
 };
 
-// What kind of monster it is, measured by an ordinary one of its stage.
+// The stats of a kind of monster, as factors of an ordinary monster in the same stage. `delay` is in seconds, `defense`
+// in percent.
 struct StatProfile {
   float hp = 1, speed = 1, damage = 1, delay = 2, scale = 1, defense = 0;
   FIELDS(hp, speed, damage, delay, scale, defense)
@@ -28,46 +31,47 @@ struct StatProfile {
   X(Nobody, 0) X(First, 1) X(Second, 2) X(Third, 3) X(Fourth, 4) X(Goblin, 5) X(MidBoss, 6) X(LastBoss, 7)
 ENUM(WaveMember, uint8_t, WAVE_MEMBERS)
 
-// A part of a stage's course. Times are shares of the stage's length.
+// One wave of a stage. Times are parts of the stage's length, from 0 to 1.
 struct Wave {
-  float at = 0, over = 0;               // from when on, for how long
-  WaveMember who = WaveMember::Nobody;  // First to Fourth are those of the stage's cast; nobody brings only a box
-  float crowd = 0;     // share of the stage's ordinary monsters; the shares are weighed against each other
-  int group = 1;       // how many come side by side
-  bool rush = false;   // announced half a minute before, when everybody begins to hurry
-  bool last = false;   // the clock stands still until the field is empty
-  bool clear = false;  // sweeps the field
-  std::string box;     // carried by the monsters, or laid down at once
+  float at = 0, over = 0;               // when the wave begins, and how long monsters spawn
+  WaveMember who = WaveMember::Nobody;  // First to Fourth are indices of StagePlan::monsterNumbers; Nobody: only a box
+  float crowd = 0;     // weight of this wave when the stage's ordinary monsters are distributed over its waves
+  int group = 1;       // the number of monsters that spawn at the same time
+  bool rush = false;   // a rush hour, which is announced 30 seconds before; all monsters move faster
+  bool last = false;   // the time stops until all monsters are dead
+  bool clear = false;  // removes all monsters from the field
+  std::string box;     // a box that the monsters carry, or that appears on the field if there are none
   FIELDS(at, over, who, crowd, group, rush, last, clear, box)
 };
 
-// One stage of every chapter.
+// The plan of one stage, which is the same in every chapter.
 struct StagePlan {
   int seconds = 120, levelUps = 10;
-  float health = 1;          // of its monsters, against the others of the chapter
-  float softens = 1;         // the share of its health that the first of its cast keeps; the others stay as they are
-  std::string waveSchedule;  // the name of its list of waves
-  std::vector<int> monsterNumbers;  // up to four of the chapter's eight monsters
+  float health = 1;                 // factor for the health of its monsters
+  float softens = 1;                // factor for the health of the first kind of monster only
+  std::string waveSchedule;         // key in Curves::waveSchedules
+  std::vector<int> monsterNumbers;  // up to four of the eight ordinary monsters of the chapter, from 1
   FIELDS(seconds, levelUps, health, softens, waveSchedule, monsterNumbers)
 };
 
 struct DungeonPlan {
-  int opens = 1;    // its first level, by a normal stage counted over all chapters
-  float every = 2;  // normal stages from one level to the next
+  int opens = 1;    // the stage that opens the first level, counted over all chapters
+  float every = 2;  // number of stages between two levels
   int levels = 20, seconds = 60;
-  Growth health;  // of the vault, the stone, or one of the ten cooks
+  Growth health;  // of the vault, the stone, or each of the ten cooks
   Growth reward;
   FIELDS(opens, every, levels, seconds, health, reward)
 };
 
-// What each level adds to a hero's damage, in percent, and what the next one asks for.
+// `damage` is what each level adds to a hero's damage, in percent. `gold` and `stones` are the price of the next level.
 struct HeroPlan {
   float damage = 10;
   Growth gold, stones;
   FIELDS(damage, gold, stones)
 };
 
-// A slot of the tower's rewards: every so many floors, one of them.
+// A reward for every floor of the tower whose number is a multiple of `every`. `pass` is the reward for owners of the
+// pass.
 struct FloorReward {
   int every = 1;
   CurrencyType type{}, pass{};
@@ -75,51 +79,52 @@ struct FloorReward {
   FIELDS(every, type, pass, amount, passAmount)
 };
 
-// How the bots live that play the game through.
+// How often and how long simulated players play.
 struct Habits {
-  std::vector<float> playHours{12.5f, 21};  // hours of the day
-  float minutes = 25;                       // each
+  std::vector<float> playHours{12.5f, 21};  // the hours at which a session begins
+  float minutes = 25;                       // length of a session
   int days = 40;
-  float patience = 1.08f;  // so much stronger they come back to a stage that beat them twice
+  // After two defeats in a stage, the bot tries it again when the player is stronger by this factor.
+  float patience = 1.08f;
   FIELDS(playHours, minutes, days, patience)
 };
 
 struct Curves {
-  // battles
-  Growth health;        // of all monsters that come within a minute
-  float newcomers = 1;  // share of it in the very first stage; it grows in a straight line to the second chapter
-  double Health(int level) const;            // of a stage, counted over all chapters
-  std::map<std::string, float> eased;        // single stages by themselves, as "2-3": so much of their health
-  float Ease(int chapter, int stage) const;  // 1 for all others
+  // ---- battles ----
+  Growth health;        // total health of the monsters that spawn per minute
+  float newcomers = 1;  // factor for the health in stage 1-1; it rises linearly to 1 until chapter 2
+  double GetHealthPerMinute(int level) const;           // total health per minute in a stage, counted over all chapters
+  std::map<std::string, float> eased;                   // factors for the health of single stages, such as "2-3"
+  float GetHealthFactor(int chapter, int stage) const;  // the factor for a stage, or 1
   Growth damage, crowd, ingredients, stones, exp, crystalJar, goblinGems;
-  float speed = 1;                          // units a second
-  float midBoss = 0.1f, lastBoss = 0.2f;    // their shares of a stage's health
-  float midBossGold = 0, lastBossGold = 0;  // in battle gold
-  int riftStonesFrom = 11;                  // the stage where bosses begin to drop them
+  float speed = 1;                          // units per second
+  float midBoss = 0.1f, lastBoss = 0.2f;    // their parts of a stage's health
+  float midBossGold = 0, lastBossGold = 0;  // in units of battleGold
+  int riftStonesFrom = 11;                  // the first stage in which bosses drop rift stones
   std::map<std::string, StatProfile> statProfiles;
-  std::map<MonsterType, std::string> monsters;  // their temper; "plain" for those that are not named
-  std::vector<float> ranks;                     // on the health of a cast's first to fourth member
+  std::map<MonsterType, std::string> monsters;  // keys in statProfiles; all others use "plain"
+  std::vector<float> ranks;                     // factors for the health of the stage's first to fourth monster
   std::map<std::string, std::vector<Wave>> waveSchedules;
   std::vector<StagePlan> stages;
-  StagePlan opening;  // the very first stage of the game
+  StagePlan opening;  // replaces the plan of stage 1-1
   int secondsAChapter = 0, levelUpsAChapter = 0;
-  float battleStart = 3;  // experience that lies on the field as a battle begins: all that the first choice asks for
+  float battleStart = 3;  // experience on the field when a battle begins, enough for the first choice
   Growth battleLevels;
   int battleLevelCount = 60;
 
-  // money and growth
+  // ---- currencies and upgrades ----
   Growth battleGold;
   std::map<Tier, HeroPlan> heroes;
   int heroLevels = 50;
   Growth talentGold;
-  int talentDamage = 2, talentHp = 2, talentFood = 1;  // percent a level
+  int talentDamage = 2, talentHp = 2, talentFood = 1;  // percent per level
   int accountLevels = 50;
   Growth accountExp;
 
-  // dungeons
+  // ---- dungeons ----
   std::map<StageType, DungeonPlan> dungeons;
   std::vector<StagePlan> tower;
-  int towerFloors = 100, towerFrom = 10;  // its first floor has the monsters' strength of this stage
+  int towerFloors = 100, towerFrom = 10;  // the monsters of the first floor are as strong as in the stage `towerFrom`
   Growth towerHp, towerDamage;
   std::vector<FloorReward> towerRewards;
 
@@ -133,5 +138,5 @@ struct Curves {
 
   static constexpr int chapters = 5;
   static const std::string& Path();
-  static Curves Load();  // complains about each knob that can't be meant
+  static Curves Load();  // logs an error for each invalid knob
 };

@@ -15,43 +15,47 @@
 #include "tools/balance/life.h"
 
 namespace {
-constexpr int kChapters = Curves::chapters;
+constexpr int chapterCount = Curves::chapters;
 
-constexpr StageType kTower = StageType::Dungeon_InfinityTower;
-constexpr std::pair<StageType, const char*> kDaily[] = {
+constexpr StageType tower = StageType::Dungeon_InfinityTower;
+constexpr std::pair<StageType, const char*> dailyDungeons[] = {
     {StageType::Dungeon_Gold, "vault"}, {StageType::Dungeon_Stone, "mine"}, {StageType::Dungeon_Ingredient, "kitchen"}};
-constexpr int kLevels[] = {1, 5, 10, 15, 20};        // of the daily dungeons; those beside them count, too
-constexpr int kFloors[] = {1, 3, 5, 7, 10, 15, 20};  // of the tower
-constexpr float kLater = 7;                          // days after the first start: growing has become slow by then
-constexpr size_t kLongLives = 3;                     // go on for a year, behind the last stage, too
-constexpr int kYear = 365, kMonth = 30;              // days
+// The levels of the daily dungeons that the report contains. The results of the levels just below and above are
+// included.
+constexpr int shownLevels[] = {1, 5, 10, 15, 20};
+constexpr int shownFloors[] = {1, 3, 5, 7, 10, 15, 20};  // of the tower
+// Days after the first start. From then on upgrades are expensive, and some figures are measured.
+constexpr float slowGrowthDay = 7;
+constexpr size_t yearSimulations = 3;  // number of players that are simulated for a whole year
+constexpr int yearDays = 365, monthDays = 30;
 
-struct DungeonTry {
+struct DungeonResult {
   StageType dungeon{};
   int level = 0;
   bool isWon = false;
-  float reach = 0;
-  FIELDS(dungeon, level, isWon, reach)
+  float damage = 0;  // see Fight::dungeonDamage
+  FIELDS(dungeon, level, isWon, damage)
 };
 
-// First tries of one stage, by somebody who has just come there, and of the dungeons' levels that have just opened.
-struct Tries {
+// The results of bots with different skills, who fight with the team of a player who has just reached a stage. Also the
+// results in the dungeon levels that have just opened.
+struct StageResults {
   int chapter = 0, stage = 0;
   Fight careless, sensible, expert;
-  Fight trio;  // the sensible one with his three best heroes alone
-  std::vector<DungeonTry> dungeons;
+  Fight trio;  // a sensible bot with only the three best heroes of the team
+  std::vector<DungeonResult> dungeons;
   FIELDS(chapter, stage, careless, sensible, expert, trio, dungeons)
 };
 
-// ---- counting ----
+// ---- statistics ----
 
-struct Share {
-  int count = 0, all = 0;
-  void Add(bool isCounted) { count += isCounted, ++all; }
-  std::string Text() const { return all ? fmt::format("{:.0f}", 100. * count / all) : "-"; }
+struct Percentage {
+  int count = 0, total = 0;
+  void Add(bool isCounted) { count += isCounted, ++total; }
+  std::string Text() const { return total ? fmt::format("{:.0f}", 100. * count / total) : "-"; }
 };
 
-struct Range {
+struct Samples {
   std::vector<float> values;
   float Median() const {
     std::vector<float> sorted = values;
@@ -63,263 +67,276 @@ struct Range {
     return fmt::format("{:.0f}", std::accumulate(values.begin(), values.end(), 0.f) / float(values.size()));
   }
   std::string Text() const {
-    if (values.empty()) return "never";
-    const auto [least, most] = std::ranges::minmax(values);
-    return fmt::format("{} ({:.0f} to {:.0f})", Mean(), least, most);
+    if (values.empty()) return "none";
+    const auto [min, max] = std::ranges::minmax(values);
+    return fmt::format("{} ({:.0f} to {:.0f})", Mean(), min, max);
   }
 };
 
-class Figures {
+class BalanceReport {
  public:
-  void Add(const SimulationResult& life);
-  void AddGrowth(const SimulationResult& life);
-  void AddYear(const SimulationResult& life);
+  void Add(const SimulationResult& simulation);
+  void AddSessions(const SimulationResult& simulation);
+  void AddYear(const SimulationResult& simulation);
   void AddFirstDay(const SimulationResult& careless);
-  void Add(const Tries& tries);
+  void Add(const StageResults& results);
   std::string Text() const;
 
  private:
-  using ByNumber = std::vector<Share>;  // from chapter or stage 1 on
-  using Line = std::function<void(std::string_view what, const std::string& is, std::string_view aim)>;
-  static std::string Text(const ByNumber& shares, int first = 1);
-  void AddDungeons(const Line& line) const;
-  void AddYears(const Line& line) const;
-  int lives_ = 0;
-  Share beginnings_, sweeps_;
-  Range opening_, thin_, early_, tail_;
-  std::map<std::pair<StageType, int>, Share> dungeons_;                          // won when they opened, by level
-  std::map<std::pair<StageType, int>, std::vector<float>> reaches_;              // Fight::reach of the same
-  std::map<int, Share> grownTower_;                                              // after chapter 3
-  std::vector<Range> floors_ = std::vector<Range>(kChapters), rifts_ = floors_;  // won when a chapter begins
-  std::vector<Range> heroes_ = floors_, talents_ = floors_;                      // levels at that time
-  PerMember<Source, Income> income_;                                             // shares of a day, summed
-  Income incomeDays_;                                                            // that had any
-  Share withoutStones_;
-  Share unchanged_;  // visits that trained nobody of the team; this and the next ones are counted from kLater on
-  float minutes_ = 0;
-  int trainings_ = 0;
-  Range waits_;  // the longest for a new stage in each life, in minutes of play
-  Range firstChapter_, lastChapter_;
-  int longLives_ = 0;
-  Range through_, infusion_, nextInfusion_, chest_, spirits_, best_;  // of a whole year: days, the most, the highest
-  std::vector<Range> months_;                                         // behind the last stage: trainings a day
-  Share careless_, sensible_, expert_, trio_, hurt_, late_, third_;
-  ByNumber won_ = ByNumber(kChapters), stars_ = won_, wonByStage_ = ByNumber(size_t(Function::StageCount())),
-           beginning_ = wonByStage_;
+  using Percentages = std::vector<Percentage>;  // by chapter or stage; index 0 is number 1
+  using AddLine = std::function<void(std::string_view name, const std::string& value, std::string_view target)>;
+  static std::string Text(const Percentages& percentages, int firstNumber = 1);
+  void AddDungeons(const AddLine& addLine) const;
+  void AddYears(const AddLine& addLine) const;
+  int playerCount_ = 0;
+  Percentage firstStagesWon_, sweepRatio_;
+  Samples sparseTimeInStage1_, sparseTime_, earlyChoices_, overtime_;
+  std::map<std::pair<StageType, int>, Percentage> dungeonWins_;  // levels won right after they have opened, by level
+  std::map<std::pair<StageType, int>, std::vector<float>> dungeonDamages_;  // Fight::dungeonDamage in the same battles
+  std::map<int, Percentage> laterTowerWins_;  // wins in the tower when chapter 4 begins, by floor
+  // The highest tower floor and rift level that a player has won when a chapter begins, by chapter.
+  std::vector<Samples> towerFloors_ = std::vector<Samples>(chapterCount), riftLevels_ = towerFloors_;
+  // The levels of the team and of the damage talent when a chapter begins, by chapter.
+  std::vector<Samples> teamLevels_ = towerFloors_, talentLevels_ = towerFloors_;
+  PerMember<Source, Income> income_;  // sum of each source's part of the income of a day
+  Income incomeDays_;                 // number of days with any income
+  Percentage sessionsShortOfStones_;
+  // Sessions without an upgrade in the team. This figure and the next two are measured from slowGrowthDay on.
+  Percentage sessionsWithoutUpgrade_;
+  float playMinutes_ = 0;
+  int upgradeCount_ = 0;
+  Samples longestWaits_;  // each player's longest wait for a new stage, in minutes of play
+  Samples firstChapterMinutes_, lastChapterDays_;
+  int yearPlayerCount_ = 0;
+  // These six contain one value for each player who is simulated for a year.
+  Samples lastStageDays_, firstInfusionDays_, infusionIntervals_, longestChestWaits_, maxSoulStones_, bestHeroLevels_;
+  std::vector<Samples> upgradesByMonth_;  // upgrades of the team per day, by month after the last stage was won
+  Percentage carelessWins_, sensibleWins_, expertWins_, threeHeroWins_, winsWithDamagedWall_, lateDefeats_,
+      winsWithTopStep_;
+  Percentages winsByChapter_ = Percentages(chapterCount), topStepByChapter_ = winsByChapter_;
+  Percentages winsByStage_ = Percentages(size_t(Function::StageCount())), winsInChapter1_ = winsByStage_;
 };
 
-void Figures::Add(const SimulationResult& life) {
-  ++lives_;
-  sweeps_.count += life.sweeps, sweeps_.all += life.sweeps + life.battles;
-  if (const Arrival* first = life.At(1)) opening_.values.push_back(first->first.thin);
-  if (const Arrival* second = life.At(Function::StageCount() + 1)) firstChapter_.values.push_back(second->minutes);
-  if (const Arrival* last = life.At(Function::StageCount() * (kChapters - 1) + 1))
-    lastChapter_.values.push_back(last->player.day);
-  AddGrowth(life);
-  for (int chapter = 2; chapter <= kChapters; ++chapter)
-    if (const Arrival* begins = life.At(Function::StageCount() * (chapter - 1) + 1)) {
-      floors_[size_t(chapter - 1)].values.push_back(float(begins->floor));
-      rifts_[size_t(chapter - 1)].values.push_back(float(begins->rift));
-      heroes_[size_t(chapter - 1)].values.push_back(begins->heroes);
-      talents_[size_t(chapter - 1)].values.push_back(float(begins->talents));
+void BalanceReport::Add(const SimulationResult& simulation) {
+  ++playerCount_;
+  sweepRatio_.count += simulation.sweeps, sweepRatio_.total += simulation.sweeps + simulation.battles;
+  if (const Arrival* firstStage = simulation.FindArrival(1))
+    sparseTimeInStage1_.values.push_back(firstStage->firstTry.sparseTime);
+  if (const Arrival* chapter2 = simulation.FindArrival(Function::StageCount() + 1))
+    firstChapterMinutes_.values.push_back(chapter2->playMinutes);
+  if (const Arrival* lastChapter = simulation.FindArrival(Function::StageCount() * (chapterCount - 1) + 1))
+    lastChapterDays_.values.push_back(lastChapter->player.day);
+  AddSessions(simulation);
+  for (int chapter = 2; chapter <= chapterCount; ++chapter)
+    if (const Arrival* chapterStart = simulation.FindArrival(Function::StageCount() * (chapter - 1) + 1)) {
+      towerFloors_[size_t(chapter - 1)].values.push_back(float(chapterStart->towerFloor));
+      riftLevels_[size_t(chapter - 1)].values.push_back(float(chapterStart->riftLevel));
+      teamLevels_[size_t(chapter - 1)].values.push_back(chapterStart->teamLevel);
+      talentLevels_[size_t(chapter - 1)].values.push_back(float(chapterStart->damageTalent));
     }
-  for (const Day& day : life.days)
-    for (float Income::*kind : {&Income::gold, &Income::stones, &Income::groceries}) {
-      float sum = 0;
-      for (const Income& income : day.from) sum += income.*kind;
-      if (sum <= 0) continue;
-      incomeDays_.*kind += 1;
-      for (const Source source : members<Source>) income_[source].*kind += day.from[source].*kind / sum;
+  for (const DailyIncome& day : simulation.days)
+    for (float Income::*currency : {&Income::gold, &Income::stones, &Income::ingredients}) {
+      float total = 0;
+      for (const Income& income : day.bySource) total += income.*currency;
+      if (total <= 0) continue;
+      incomeDays_.*currency += 1;
+      for (const Source source : members<Source>) income_[source].*currency += day.bySource[source].*currency / total;
     }
 }
 
-void Figures::AddGrowth(const SimulationResult& life) {
-  float played = 0, longest = 0;
-  for (const PlaySession& visit : life.playSessions) {
-    played += visit.minutes;
-    withoutStones_.Add(visit.isShort);
-    if (visit.day < kLater) continue;
-    unchanged_.Add(visit.trainings == 0);
-    minutes_ += visit.minutes, trainings_ += visit.trainings;
+void BalanceReport::AddSessions(const SimulationResult& simulation) {
+  float totalMinutes = 0, longestWait = 0;
+  for (const PlaySession& session : simulation.playSessions) {
+    totalMinutes += session.minutes;
+    sessionsShortOfStones_.Add(session.lacksStones);
+    if (session.day < slowGrowthDay) continue;
+    sessionsWithoutUpgrade_.Add(session.trainings == 0);
+    playMinutes_ += session.minutes, upgradeCount_ += session.trainings;
   }
-  for (size_t i = 0; i < life.arrivals.size(); ++i) {
-    const Arrival* next = i + 1 < life.arrivals.size() ? &life.arrivals[i + 1] : nullptr;
-    if (!next || next->player.day >= kLater)
-      longest = std::max(longest, (next ? next->minutes : played) - life.arrivals[i].minutes);
+  for (size_t i = 0; i < simulation.arrivals.size(); ++i) {
+    const Arrival* next = i + 1 < simulation.arrivals.size() ? &simulation.arrivals[i + 1] : nullptr;
+    if (!next || next->player.day >= slowGrowthDay)
+      longestWait =
+          std::max(longestWait, (next ? next->playMinutes : totalMinutes) - simulation.arrivals[i].playMinutes);
   }
-  waits_.values.push_back(longest);
+  longestWaits_.values.push_back(longestWait);
 }
 
-// Everything is counted from the day on which the last stage fell.
-void Figures::AddYear(const SimulationResult& life) {
-  ++longLives_;
-  if (life.through == 0) return;
-  through_.values.push_back(life.through);
-  std::map<int, int> trainings;  // by day
-  std::vector<float> infusions;  // days
-  int known = 0, chests = 0, spirits = 0;
-  float chest = life.through, longest = 0;
-  for (const PlaySession& visit : life.playSessions) {
-    for (; known < visit.infusions; ++known) infusions.push_back(visit.day);
-    if (visit.day <= life.through) {
-      chests = visit.chests;
+// All figures are measured from the day on which the player won the last stage.
+void BalanceReport::AddYear(const SimulationResult& simulation) {
+  ++yearPlayerCount_;
+  if (simulation.through == 0) return;
+  lastStageDays_.values.push_back(simulation.through);
+  std::map<int, int> upgradesByDay;
+  std::vector<float> infusionDays;
+  int countedInfusions = 0, openedChests = 0, maxSoulStones = 0;
+  float lastChestDay = simulation.through, longestWait = 0;
+  for (const PlaySession& session : simulation.playSessions) {
+    for (; countedInfusions < session.infusions; ++countedInfusions) infusionDays.push_back(session.day);
+    if (session.day <= simulation.through) {
+      openedChests = session.talentChests;
       continue;
     }
-    trainings[int(visit.day - life.through)] += visit.trainings;
-    spirits = std::max(spirits, visit.soulStones);
-    longest = std::max(longest, visit.day - chest);
-    if (visit.chests > chests) chests = visit.chests, chest = visit.day;
+    upgradesByDay[int(session.day - simulation.through)] += session.trainings;
+    maxSoulStones = std::max(maxSoulStones, session.soulStones);
+    longestWait = std::max(longestWait, session.day - lastChestDay);
+    if (session.talentChests > openedChests) openedChests = session.talentChests, lastChestDay = session.day;
   }
-  for (const auto& [day, count] : trainings) {
-    months_.resize(std::max(months_.size(), size_t(day / kMonth) + 1));
-    months_[size_t(day / kMonth)].values.push_back(float(count));
+  for (const auto& [day, upgradeCount] : upgradesByDay) {
+    upgradesByMonth_.resize(std::max(upgradesByMonth_.size(), size_t(day / monthDays) + 1));
+    upgradesByMonth_[size_t(day / monthDays)].values.push_back(float(upgradeCount));
   }
-  if (!infusions.empty()) infusion_.values.push_back(infusions.front());
-  if (infusions.size() > 1)
-    nextInfusion_.values.push_back((infusions.back() - infusions.front()) / float(infusions.size() - 1));
-  chest_.values.push_back(longest), spirits_.values.push_back(float(spirits));
-  best_.values.push_back(life.playSessions.back().best);
+  if (!infusionDays.empty()) firstInfusionDays_.values.push_back(infusionDays.front());
+  if (infusionDays.size() > 1)
+    infusionIntervals_.values.push_back((infusionDays.back() - infusionDays.front()) / float(infusionDays.size() - 1));
+  longestChestWaits_.values.push_back(longestWait), maxSoulStones_.values.push_back(float(maxSoulStones));
+  bestHeroLevels_.values.push_back(simulation.playSessions.back().best);
 }
 
-void Figures::AddFirstDay(const SimulationResult& careless) {
+void BalanceReport::AddFirstDay(const SimulationResult& careless) {
   for (int level = 1; level <= 5; ++level)
-    if (const Arrival* stage = careless.At(level)) beginnings_.Add(stage->first.isWon);
+    if (const Arrival* stage = careless.FindArrival(level)) firstStagesWon_.Add(stage->firstTry.isWon);
 }
 
-void Figures::Add(const Tries& tries) {
-  const Fight& fight = tries.sensible;
-  for (const DungeonTry& dungeon : tries.dungeons)
-    if (dungeon.dungeon == kTower && tries.chapter > 3) {
-      grownTower_[dungeon.level].Add(dungeon.isWon);
+void BalanceReport::Add(const StageResults& results) {
+  const Fight& fight = results.sensible;
+  for (const DungeonResult& dungeon : results.dungeons)
+    if (dungeon.dungeon == tower && results.chapter > 3) {
+      laterTowerWins_[dungeon.level].Add(dungeon.isWon);
     } else {
-      dungeons_[{dungeon.dungeon, dungeon.level}].Add(dungeon.isWon);
-      reaches_[{dungeon.dungeon, dungeon.level}].push_back(dungeon.reach);
+      dungeonWins_[{dungeon.dungeon, dungeon.level}].Add(dungeon.isWon);
+      dungeonDamages_[{dungeon.dungeon, dungeon.level}].push_back(dungeon.damage);
     }
   if (fight.isWon) {
-    stars_[size_t(tries.chapter - 1)].Add(fight.thirdStars > 0);
-    third_.Add(fight.thirdStars > 0);
+    topStepByChapter_[size_t(results.chapter - 1)].Add(fight.topStepHeroes > 0);
+    winsWithTopStep_.Add(fight.topStepHeroes > 0);
   }
-  won_[size_t(tries.chapter - 1)].Add(fight.isWon);
-  if (tries.chapter == 1) return beginning_[size_t(tries.stage - 1)].Add(fight.isWon);
-  wonByStage_[size_t(tries.stage - 1)].Add(fight.isWon);
-  if (fight.isWon) tail_.values.push_back(fight.tail);
-  thin_.values.push_back(fight.thin), early_.values.push_back(float(fight.early));
-  careless_.Add(tries.careless.isWon), sensible_.Add(fight.isWon), expert_.Add(tries.expert.isWon);
-  trio_.Add(tries.trio.isWon);
+  winsByChapter_[size_t(results.chapter - 1)].Add(fight.isWon);
+  if (results.chapter == 1) return winsInChapter1_[size_t(results.stage - 1)].Add(fight.isWon);
+  winsByStage_[size_t(results.stage - 1)].Add(fight.isWon);
+  if (fight.isWon) overtime_.values.push_back(fight.overtime);
+  sparseTime_.values.push_back(fight.sparseTime), earlyChoices_.values.push_back(float(fight.earlyChoices));
+  carelessWins_.Add(results.careless.isWon), sensibleWins_.Add(fight.isWon), expertWins_.Add(results.expert.isWon);
+  threeHeroWins_.Add(results.trio.isWon);
   if (fight.isWon)
-    hurt_.Add(fight.wall >= 0.2f && fight.wall <= 0.9f);
+    winsWithDamagedWall_.Add(fight.wallHealth >= 0.2f && fight.wallHealth <= 0.9f);
   else
-    late_.Add(fight.time >= 2 / 3.f);
+    lateDefeats_.Add(fight.timeRatio >= 2 / 3.f);
 }
 
-std::string Figures::Text(const ByNumber& shares, int first) {
+std::string BalanceReport::Text(const Percentages& percentages, int firstNumber) {
   std::string text;
-  for (size_t i = size_t(first - 1); i < shares.size(); ++i) text += (text.empty() ? "" : ", ") + shares[i].Text();
+  for (size_t i = size_t(firstNumber - 1); i < percentages.size(); ++i)
+    text += (text.empty() ? "" : ", ") + percentages[i].Text();
   return text;
 }
 
-void Figures::AddDungeons(const Line& line) const {
-  for (const auto& [dungeon, name] : kDaily) {
-    ByNumber won;
-    std::string fair;
-    for (const int level : kLevels) {
-      Share& share = won.emplace_back();
-      std::vector<float> reaches;
-      for (const auto& [key, found] : reaches_)
+void BalanceReport::AddDungeons(const AddLine& addLine) const {
+  for (const auto& [dungeon, name] : dailyDungeons) {
+    Percentages wins;
+    std::string typicalDamages;
+    for (const int level : shownLevels) {
+      Percentage& levelWins = wins.emplace_back();
+      std::vector<float> damages;
+      for (const auto& [key, values] : dungeonDamages_)
         if (key.first == dungeon && std::abs(key.second - level) <= 1)
-          reaches.insert(reaches.end(), found.begin(), found.end());
-      std::ranges::sort(reaches);
-      fair += reaches.empty() ? " -" : fmt::format(" {:.2f}", reaches[reaches.size() * 3 / 10]);
-      for (const auto& [key, tries] : dungeons_)
+          damages.insert(damages.end(), values.begin(), values.end());
+      std::ranges::sort(damages);
+      typicalDamages += damages.empty() ? " -" : fmt::format(" {:.2f}", damages[damages.size() * 3 / 10]);
+      for (const auto& [key, tryWins] : dungeonWins_)
         if (key.first == dungeon && std::abs(key.second - level) <= 1)
-          share.count += tries.count, share.all += tries.all;
+          levelWins.count += tryWins.count, levelWins.total += tryWins.total;
     }
-    line(fmt::format("{}, levels 1, 5, 10, 15, 20: won as they open, %", name), Text(won), "60 to 80");
-    line("  health that seven of ten would break, against today's", fair, "1");
+    addLine(fmt::format("{}, levels 1, 5, 10, 15, 20: wins when they open, %", name), Text(wins), "60 to 80");
+    addLine("  damage that 70% of the teams reach, as a part of the dungeon's health", typicalDamages, "1");
   }
-  ByNumber opened, grown;
-  for (const int floor : kFloors) {
-    const auto newest = dungeons_.find({kTower, floor});
-    opened.push_back(newest == dungeons_.end() ? Share() : newest->second);
-    const auto later = grownTower_.find(floor);
-    grown.push_back(later == grownTower_.end() ? Share() : later->second);
+  Percentages winsAtOpening, laterWins;
+  for (const int floor : shownFloors) {
+    const auto first = dungeonWins_.find({tower, floor});
+    winsAtOpening.push_back(first == dungeonWins_.end() ? Percentage() : first->second);
+    const auto laterTry = laterTowerWins_.find(floor);
+    laterWins.push_back(laterTry == laterTowerWins_.end() ? Percentage() : laterTry->second);
   }
-  line("tower, floors 1, 3, 5, 7, 10, 15, 20: won as it opens, %", Text(opened), "defeats from 5 on");
-  line("  after chapter 3", Text(grown), "");
-  const auto reached = [](const std::vector<Range>& chapters) {
+  addLine("tower, floors 1, 3, 5, 7, 10, 15, 20: wins when it opens, %", Text(winsAtOpening), "defeats from 5 on");
+  addLine("  when chapter 4 begins", Text(laterWins), "");
+  const auto getMeans = [](const std::vector<Samples>& chapters) {
     std::string text;
     for (size_t i = 1; i < chapters.size(); ++i) text += (text.empty() ? "" : ", ") + chapters[i].Mean();
     return text;
   };
-  line("  floors won as chapters 2 to 5 begin", reached(floors_), "");
-  line("levels of the team as chapters 2 to 5 begin", reached(heroes_), "");
-  line("  of the damage talent", reached(talents_), "");
-  line("rift levels won as chapters 2 to 5 begin", reached(rifts_), "");
+  addLine("  highest floor when chapters 2 to 5 begin", getMeans(towerFloors_), "");
+  addLine("hero level of the team when chapters 2 to 5 begin", getMeans(teamLevels_), "");
+  addLine("  level of the damage talent", getMeans(talentLevels_), "");
+  addLine("highest rift level when chapters 2 to 5 begin", getMeans(riftLevels_), "");
   const std::pair<const char*, float Income::*> kinds[] = {
-      {"gold", &Income::gold}, {"stones", &Income::stones}, {"ingredients", &Income::groceries}};
-  line("a day's income, %", "battles sweeps diner gifts vault mine kitchen tower rift", "");
+      {"gold", &Income::gold}, {"stones", &Income::stones}, {"ingredients", &Income::ingredients}};
+  addLine("sources of a day's income, %", "battles sweeps restaurant rewards vault mine kitchen tower rift", "");
   for (const auto& [name, kind] : kinds) {
     std::string text;
     for (const Income& income : income_)
       text += fmt::format("{:>3.0f} ", 100 * income.*kind / std::max(1.f, incomeDays_.*kind));
-    line(fmt::format("  {}", name), text, "");
+    addLine(fmt::format("  {}", name), text, "");
   }
 }
 
-void Figures::AddYears(const Line& line) const {
-  line(fmt::format("the last stage falls on day; {} of {} lives that last a year", through_.values.size(), longLives_),
-       through_.Text(), "");
-  line(fmt::format("  the first hero is infused on day; in {} of {} lives", infusion_.values.size(), longLives_),
-       infusion_.Text(), "at most 100");
-  line("  then one every so many days", nextInfusion_.Text(), "5 to 10");
-  std::string trainings;
-  for (const Range& month : months_) trainings += fmt::format("{:.0f} ", month.Median());
-  line("  trainings of the team a day, median of each month", trainings, "at least 1");
-  line("  longest wait for a chest of the talents, days", chest_.Text(), "at most 120");
-  line("  most spirits of a kind", spirits_.Text(), "under 1000");
-  line(fmt::format("  level of the best hero on day {}", kYear), best_.Text(), "");
+void BalanceReport::AddYears(const AddLine& addLine) const {
+  addLine(fmt::format("the last stage is won on day; by {} of {} players within a year", lastStageDays_.values.size(),
+                      yearPlayerCount_),
+          lastStageDays_.Text(), "");
+  addLine(fmt::format("  the first infusion is on day; of {} of {} players", firstInfusionDays_.values.size(),
+                      yearPlayerCount_),
+          firstInfusionDays_.Text(), "at most 100");
+  addLine("  days between two infusions", infusionIntervals_.Text(), "5 to 10");
+  std::string upgrades;
+  for (const Samples& month : upgradesByMonth_) upgrades += fmt::format("{:.0f} ", month.Median());
+  addLine("  hero upgrades of the team per day, median of each month", upgrades, "at least 1");
+  addLine("  longest wait for a talent chest, days", longestChestWaits_.Text(), "at most 120");
+  addLine("  largest amount of a kind of soul stones", maxSoulStones_.Text(), "under 1000");
+  addLine(fmt::format("  level of the best hero on day {}", yearDays), bestHeroLevels_.Text(), "");
 }
 
-std::string Figures::Text() const {
+std::string BalanceReport::Text() const {
   std::string text;
-  const Line line = [&](std::string_view what, const std::string& is, std::string_view aim) {
-    text += fmt::format("{:<58} {:<40} {}\n", what, is, aim);
+  const AddLine addLine = [&](std::string_view name, const std::string& value, std::string_view target) {
+    text += fmt::format("{:<70} {:<40} {}\n", name, value, target);
   };
-  line("", "is", "aim");
-  line("third star where a full deck won, %", third_.Text(), "at least 70");
-  line("  by chapter", Text(stars_), "");
-  line("a full deck wins, against its three best heroes, %", sensible_.Text() + " : " + trio_.Text(), "more");
-  line("first tries won in chapters 2 to 5, %: careless", careless_.Text(), "35 to 50");
-  line("  sensible", sensible_.Text(), "55 to 70");
-  line("  expert", expert_.Text(), "80 to 90");
-  line("  sensible, by chapter", Text(won_, 2), "none below 45");
-  line("  sensible, by stage", Text(wonByStage_), "");
-  line("  in chapter 1", Text(beginning_), "");
-  line("wins that leave 20 to 90 % of the wall, %", hurt_.Text(), "at least 75");
-  line("defeats in the last third, %", late_.Text(), "most");
-  line("seconds of the first minute with less than 3 monsters", thin_.Text(), "under 10");
-  line("  in 1-1", opening_.Text(), "under 10");
-  line("seconds that the last boss and his company hold out", tail_.Text(), "20 to 45");
-  line("cards in the first half minute", early_.Text(), "");
-  line("careless players win 1-1 to 1-5 at once, %", beginnings_.Text(), "100");
-  line("1-10 is won after minutes", firstChapter_.Text(), "45 to 75");
-  line(
-      fmt::format("chapter {} begins on day; {} of {} lives came there", kChapters, lastChapter_.values.size(), lives_),
-      lastChapter_.Text(), "20 to 40");
-  line("from day 8 on: minutes between two trainings of the team",
-       fmt::format("{:.0f}", minutes_ / float(std::max(trainings_, 1))), "at most 30");
-  line("  visits that train nobody of the team, %", unchanged_.Text(), "at most 45");
-  line("  longest wait for a new stage, minutes, median life", fmt::format("{:.0f}", waits_.Median()), "at most 330");
-  line("sweeps, % of all entries", sweeps_.Text(), "under 50");
-  line("visits that find heroes short of stones, %", withoutStones_.Text(), "not daily");
-  AddYears(line);
-  AddDungeons(line);
+  addLine("", "value", "target");
+  addLine("won battles with a hero of step 3, %", winsWithTopStep_.Text(), "at least 70");
+  addLine("  by chapter", Text(topStepByChapter_), "");
+  addLine("wins of a full deck : of its three best heroes, %", sensibleWins_.Text() + " : " + threeHeroWins_.Text(),
+          "more");
+  addLine("first tries won in chapters 2 to 5, %: careless", carelessWins_.Text(), "35 to 50");
+  addLine("  sensible", sensibleWins_.Text(), "55 to 70");
+  addLine("  expert", expertWins_.Text(), "80 to 90");
+  addLine("  sensible, by chapter", Text(winsByChapter_, 2), "none below 45");
+  addLine("  sensible, by stage", Text(winsByStage_), "");
+  addLine("  in chapter 1", Text(winsInChapter1_), "");
+  addLine("wins with 20 to 90 % of the wall's health, %", winsWithDamagedWall_.Text(), "at least 75");
+  addLine("defeats in the last third of the stage, %", lateDefeats_.Text(), "most");
+  addLine("seconds of the first minute with less than 3 monsters", sparseTime_.Text(), "under 10");
+  addLine("  in 1-1", sparseTimeInStage1_.Text(), "under 10");
+  addLine("seconds from the end of the time to the last boss's death", overtime_.Text(), "20 to 45");
+  addLine("choices in the first 30 seconds", earlyChoices_.Text(), "");
+  addLine("first tries of careless players won in 1-1 to 1-5, %", firstStagesWon_.Text(), "100");
+  addLine("1-10 is won after, minutes", firstChapterMinutes_.Text(), "45 to 75");
+  addLine(fmt::format("chapter {} begins on day; reached by {} of {} players", chapterCount,
+                      lastChapterDays_.values.size(), playerCount_),
+          lastChapterDays_.Text(), "20 to 40");
+  addLine("from day 8 on: minutes between two upgrades in the team",
+          fmt::format("{:.0f}", playMinutes_ / float(std::max(upgradeCount_, 1))), "at most 30");
+  addLine("  sessions without an upgrade in the team, %", sessionsWithoutUpgrade_.Text(), "at most 45");
+  addLine("  longest wait for a new stage, minutes, median", fmt::format("{:.0f}", longestWaits_.Median()),
+          "at most 330");
+  addLine("sweeps, % of all entries", sweepRatio_.Text(), "under 50");
+  addLine("sessions that begin with too few stones for an upgrade, %", sessionsShortOfStones_.Text(), "not daily");
+  AddYears(addLine);
+  AddDungeons(addLine);
   return text;
 }
 
-// ---- playing ----
+// ---- simulation ----
 
-void KeepBest(int count) {
+void KeepBestHeroes(int count) {
   UserHeroData& heroes = UserDataManager::UserHeroData;
   UserHeroData::Deck& deck = heroes.HeroDeckDictionary[heroes.CurrentDeckNo];
   std::vector<int> slots = deck.Keys();
@@ -328,76 +345,80 @@ void KeepBest(int count) {
   for (size_t i = size_t(count); i < slots.size(); ++i) deck.erase(slots[i]);
 }
 
-// Those that the last victory has opened; of the tower some floors, when it opens and after chapter 3.
-std::vector<DungeonTry> OpenedAt(int level) {
-  std::vector<DungeonTry> opened;
-  const auto opensNow = [&](StageType dungeon, int no) {
-    const TableDungeonData* row = Table_Dungeon::Instance()->GetTableDungeonData(dungeon, no);
-    return row && Function::GetStageLevel(row->UnlockChapterNo, row->UnlockStageNo) == level - 1;
+// The dungeon levels that the last victory has opened. For the tower, the shown floors when it opens and when chapter 4
+// begins.
+std::vector<DungeonResult> GetOpenedDungeons(int stageLevel) {
+  std::vector<DungeonResult> opened;
+  const auto hasJustOpened = [&](StageType dungeon, int level) {
+    const TableDungeonData* dungeonRow = Table_Dungeon::Instance()->GetTableDungeonData(dungeon, level);
+    return dungeonRow &&
+           Function::GetStageLevel(dungeonRow->UnlockChapterNo, dungeonRow->UnlockStageNo) == stageLevel - 1;
   };
-  for (const auto& [dungeon, name] : kDaily)
-    for (int no = 1; no <= Table_Dungeon::Instance()->GetDungeonMaxLevel(dungeon); ++no)
-      if (opensNow(dungeon, no)) opened.push_back({dungeon, no});
-  if (opensNow(kTower, 1) || level == 3 * Function::StageCount() + 1)
-    for (const int floor : kFloors) opened.push_back({kTower, floor});
+  for (const auto& [dungeon, name] : dailyDungeons)
+    for (int level = 1; level <= Table_Dungeon::Instance()->GetDungeonMaxLevel(dungeon); ++level)
+      if (hasJustOpened(dungeon, level)) opened.push_back({dungeon, level});
+  if (hasJustOpened(tower, 1) || stageLevel == 3 * Function::StageCount() + 1)
+    for (const int floor : shownFloors) opened.push_back({tower, floor});
   return opened;
 }
 
-Tries TryAll(const Arrival& arrival, uint64_t seed) {
+StageResults PlayStageWithAllBots(const Arrival& arrival, uint64_t seed) {
   const int chapter = Function::GetChapterNo(arrival.level);
-  const BattleSetup call{.chapterNo = chapter, .stageNo = Function::GetStageNo(arrival.level)};
-  const auto fight = [&](BotSkill skill, int heroes = 5) {
+  const BattleSetup setup{.chapterNo = chapter, .stageNo = Function::GetStageNo(arrival.level)};
+  const auto playBattle = [&](BotSkill skill, int heroCount = 5) {
     BotGame game(seed, arrival.player);
-    KeepBest(heroes);
-    return game.Battle(call, skill);
+    KeepBestHeroes(heroCount);
+    return game.Battle(setup, skill);
   };
-  std::vector<DungeonTry> dungeons = OpenedAt(arrival.level);
-  for (DungeonTry& dungeon : dungeons) {
+  std::vector<DungeonResult> dungeons = GetOpenedDungeons(arrival.level);
+  for (DungeonResult& dungeon : dungeons) {
     BotGame game(seed, arrival.player);
     const Fight fight = game.Battle(
         {dungeon.dungeon, int(dungeon.dungeon), dungeon.level, CurrencyType::HeroStone_Normal}, BotSkill::Sensible);
-    dungeon.isWon = fight.isWon, dungeon.reach = fight.reach;
+    dungeon.isWon = fight.isWon, dungeon.damage = fight.dungeonDamage;
   }
   return {chapter,
-          call.stageNo,
-          fight(BotSkill::Careless),
-          fight(BotSkill::Sensible),
-          fight(BotSkill::Expert),
-          fight(BotSkill::Sensible, 3),
+          setup.stageNo,
+          playBattle(BotSkill::Careless),
+          playBattle(BotSkill::Sensible),
+          playBattle(BotSkill::Expert),
+          playBattle(BotSkill::Sensible, 3),
           std::move(dungeons)};
 }
 }  // namespace
 
-std::string SimulatePlayers(int lives, uint64_t seed, const Habits& habits) {
-  Figures figures;
-  struct Stop {
+std::string SimulatePlayers(int playerCount, uint64_t seed, const Habits& habits) {
+  BalanceReport report;
+  struct StageStart {
     uint64_t seed;
     Arrival arrival;
   };
-  std::vector<Stop> stops;
-  std::vector<SimulationResult> longLives(std::min(size_t(lives), kLongLives));
-  const auto seedOf = [&](size_t no) { return seed * 1000 + no; };
+  std::vector<StageStart> stageStarts;
+  std::vector<SimulationResult> yearPlayers(std::min(size_t(playerCount), yearSimulations));
+  const auto getSeed = [&](size_t no) { return seed * 1000 + no; };
   RunApart<SimulationResult>(
-      size_t(lives), [&](size_t no) { return SimulatePlayer(seedOf(no), BotSkill::Sensible, habits, kBehindAll); },
-      [&](size_t no, SimulationResult life) {
-        figures.Add(life);
-        for (Arrival& arrival : life.arrivals) stops.push_back({seedOf(no), std::move(arrival)});
-        life.arrivals.clear();
-        if (no < longLives.size()) longLives[no] = std::move(life);
+      size_t(playerCount),
+      [&](size_t no) { return SimulatePlayer(getSeed(no), BotSkill::Sensible, habits, untilAllStagesAreWon); },
+      [&](size_t no, SimulationResult simulation) {
+        report.Add(simulation);
+        for (Arrival& arrival : simulation.arrivals) stageStarts.push_back({getSeed(no), std::move(arrival)});
+        simulation.arrivals.clear();
+        if (no < yearPlayers.size()) yearPlayers[no] = std::move(simulation);
       });
-  Habits year = habits;
-  year.days = kYear;
+  Habits yearHabits = habits;
+  yearHabits.days = yearDays;
   RunApart<SimulationResult>(
-      longLives.size(),
-      [&](size_t no) { return SimulatePlayer(seedOf(no), BotSkill::Sensible, year, 0, longLives[no]); },
-      [&](size_t, const SimulationResult& life) { figures.AddYear(life); });
-  Habits firstDay = habits;
-  firstDay.days = 1;
+      yearPlayers.size(),
+      [&](size_t no) { return SimulatePlayer(getSeed(no), BotSkill::Sensible, yearHabits, 0, yearPlayers[no]); },
+      [&](size_t, const SimulationResult& simulation) { report.AddYear(simulation); });
+  Habits firstDayHabits = habits;
+  firstDayHabits.days = 1;
   RunApart<SimulationResult>(
-      size_t(lives), [&](size_t no) { return SimulatePlayer(seedOf(no), BotSkill::Careless, firstDay); },
-      [&](size_t, const SimulationResult& life) { figures.AddFirstDay(life); });
-  RunApart<Tries>(
-      stops.size(), [&](size_t no) { return TryAll(stops[no].arrival, stops[no].seed + 500); },
-      [&](size_t, const Tries& tries) { figures.Add(tries); });
-  return figures.Text();
+      size_t(playerCount), [&](size_t no) { return SimulatePlayer(getSeed(no), BotSkill::Careless, firstDayHabits); },
+      [&](size_t, const SimulationResult& simulation) { report.AddFirstDay(simulation); });
+  RunApart<StageResults>(
+      stageStarts.size(),
+      [&](size_t no) { return PlayStageWithAllBots(stageStarts[no].arrival, stageStarts[no].seed + 500); },
+      [&](size_t, const StageResults& results) { report.Add(results); });
+  return report.Text();
 }

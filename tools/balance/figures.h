@@ -1,10 +1,11 @@
-// What the game aims at, and what lives of bots say to that.
+// Measures the balance of the game with simulated players, and compares the results with their targets.
 #pragma once
 
 #include <string>
 
 #include "tools/balance/curves.h"
 
-// So many sensible players live through the game, with other luck for each seed. Wherever they come to a new stage, all
-// three kinds of players fight there as strong as they are. The text has a line for each figure, with its aim.
-std::string SimulatePlayers(int lives, uint64_t seed, const Habits& habits);
+// Simulates `playerCount` sensible players, with a different seed for each. At each new stage that one of them reaches,
+// bots of all three skills fight with his team. Returns a text with a line for each figure: its name, its value and its
+// target.
+std::string SimulatePlayers(int playerCount, uint64_t seed, const Habits& habits);

@@ -24,31 +24,31 @@
 #include "tools/balance/life.h"
 
 namespace {
-constexpr double kFrame = 1 / 60.;
-constexpr int kTop = 3;  // stars
+constexpr double frameTime = 1 / 60.;  // seconds
+constexpr int highestStep = 3;
 
-#define FOES(X) X(Boss, 0) X(Row, 1) X(Crowd, 2)
-ENUM(Foes, uint8_t, FOES)
-using ByFoes = PerMember<Foes, float>;
+#define FORMATIONS(X) X(Boss, 0) X(Row, 1) X(Crowd, 2)
+ENUM(Formation, uint8_t, FORMATIONS)
+using ByFormation = PerMember<Formation, float>;
 
-// ---- alone on the field ----
+// ---- one hero alone ----
 
-// Monsters who walk down again and again. Neither a boss nor a row ever falls; who falls in a crowd is followed by
-// another one.
-class Horde {
+// Monsters that walk towards the wall, and start again from the top before they reach it. A boss and a row of monsters
+// never lose health. Dead monsters of a crowd are replaced.
+class MonsterGroup {
  public:
-  Horde(Foes foes, float health) : foes_(foes), health_(health) {
-    monsters_.resize(foes == Foes::Boss ? 1 : foes == Foes::Row ? 7 : 35);
-    for (size_t i = 0; i < monsters_.size(); ++i) Enter(i, foes == Foes::Crowd ? End() : kBegin);
+  MonsterGroup(Formation formation, float health) : formation_(formation), health_(health) {
+    monsters_.resize(formation == Formation::Boss ? 1 : formation == Formation::Row ? 7 : 35);
+    for (size_t i = 0; i < monsters_.size(); ++i) Spawn(i, formation == Formation::Crowd ? GetEndY() : startY);
   }
   void Frame() {
     for (size_t i = 0; i < monsters_.size(); ++i) {
       MonsterController* monster = monsters_[i].Get();
       if (!monster || !monster->IsLive()) {
-        Enter(i, kBegin);
+        Spawn(i, startY);
       } else {
-        if (foes_ != Foes::Crowd) monster->HP->CurHP = monster->HP->MaxHP;
-        if (monster->Feet().y < End()) monster->Owner().SetWorldPosition({monster->Feet().x, kBegin});
+        if (formation_ != Formation::Crowd) monster->HP->CurHP = monster->HP->MaxHP;
+        if (monster->Feet().y < GetEndY()) monster->Owner().SetWorldPosition({monster->Feet().x, startY});
       }
     }
   }
@@ -60,49 +60,51 @@ class Horde {
   }
 
  private:
-  // Of their way: within reach, and before the wall.
-  static constexpr float kBegin = 3.6f;
-  static float End() { return InGameStage::Instance()->Wall->Front() + 0.95f; }
+  // Both positions are within the reach of the heroes.
+  static constexpr float startY = 3.6f;
+  static float GetEndY() { return InGameStage::Instance()->Wall->Front() + 0.95f; }
 
-  void Enter(size_t i, float lowest) {
+  void Spawn(size_t i, float lowestY) {
     InGameMonsterSpawnController& spawner = *InGameStage::Instance()->Spawner;
-    Vec2 place{0, kBegin};
-    if (foes_ == Foes::Row) place.x = float(i) * 1.1f - 3.3f;
-    if (foes_ == Foes::Crowd) place = {GetRandom().Float(-3.6f, 3.6f), GetRandom().Float(lowest, kBegin + 2)};
-    const int no = foes_ == Foes::Boss && health_ <= 0 ? MonsterNumber::LastBoss : MonsterNumber::First + int(i) % 8;
+    Vec2 position{0, startY};
+    if (formation_ == Formation::Row) position.x = float(i) * 1.1f - 3.3f;
+    if (formation_ == Formation::Crowd)
+      position = {GetRandom().Float(-3.6f, 3.6f), GetRandom().Float(lowestY, startY + 2)};
+    const int no =
+        formation_ == Formation::Boss && health_ <= 0 ? MonsterNumber::LastBoss : MonsterNumber::First + int(i) % 8;
     MonsterController* monster =
-        spawner.GenerateMonster({spawner.GetGenerateMonsterType(no), no, place, foes_ == Foes::Boss});
+        spawner.GenerateMonster({spawner.GetGenerateMonsterType(no), no, position, formation_ == Formation::Boss});
     monsters_[i] = monster;
     if (monster) SetHealth(*monster);
   }
   void SetHealth(MonsterController& monster) const {
-    if (health_ > 0) monster.HP->CurHP = monster.HP->MaxHP = foes_ == Foes::Crowd ? health_ : 1e6f;
+    if (health_ > 0) monster.HP->CurHP = monster.HP->MaxHP = formation_ == Formation::Crowd ? health_ : 1e6f;
   }
-  Foes foes_;
-  float health_;  // 0: what the stage gives them
+  Formation formation_;
+  float health_;  // health of each monster of a crowd; 0: the health from the stage's table
   std::vector<Handle<MonsterController>> monsters_;
 };
 
-struct Trial {
+struct DamageTest {
   CharacterType hero;
   int step, count;
-  Foes foes;
+  Formation formation;
 };
 
-// So many blows of a hero without awakenings and relics an ordinary monster bears in the stages.
-float HealthFor(CharacterType hero) {
-  constexpr float blows = 50;
+// The health of a monster that survives 50 hits by a typical hero of this tier, as ordinary monsters in the stages do.
+float GetTestHealth(CharacterType hero) {
+  constexpr float hits = 50;
   const Table_Character& heroes = *Table_Character::Instance();
   const Tier tier = heroes.GetCharacterData(hero)->Tier;
   float sum = 0, count = 0;
   for (const CharacterType other : heroes.GetCharacterTypeList())
     if (const CharacterData* row = heroes.GetCharacterData(other); row->Tier == tier) sum += row->Damage, ++count;
-  return blows * sum / count;
+  return hits * sum / count;
 }
 
-// A battle without waves and clock, and nobody on the board.
-InGameStage& Clear(BotGame& game, BattleSetup call) {
-  BeginBattle(game.world, call, BotSkill::None);
+// Begins a battle without waves, time limit and heroes.
+InGameStage& BeginEmptyBattle(BotGame& game, BattleSetup setup) {
+  BeginBattle(game.world, setup, BotSkill::None);
   InGameStage& stage = *InGameStage::Instance();
   stage.Spawner->SetEnabled(false);
   stage.Time->SetEnabled(false);
@@ -121,33 +123,33 @@ void SetDeck(const std::vector<CharacterType>& deck, int level, int awakening) {
   }
 }
 
-// Damage a second.
-float Try(const Trial& trial, uint64_t seed) {
-  constexpr double before = 3, length = 60;
+// Returns the damage per second.
+float MeasureDamage(const DamageTest& test, uint64_t seed) {
+  constexpr double warmUpTime = 3, testTime = 60;
   BotGame game(seed);
-  SetDeck({trial.hero}, 1, 0);
-  const InGameStage& stage = Clear(game, {.chapterNo = 1, .stageNo = 5});
-  Horde horde(trial.foes, HealthFor(trial.hero));
-  for (int i = 0; i < trial.count; ++i)
-    InGameCharacterManager::Instance()->Generate(trial.hero, trial.step,
-                                                 {1.4f * float(i) - 0.7f * float(trial.count - 1), -6});
-  float first = 0;
-  for (double time = 0; time < before + length; time += kFrame) {
-    if (time < before) first = stage.Board->GetCharacterDamage(trial.hero);
-    horde.Frame();
-    game.world.Frame(kFrame);
+  SetDeck({test.hero}, 1, 0);
+  const InGameStage& stage = BeginEmptyBattle(game, {.chapterNo = 1, .stageNo = 5});
+  MonsterGroup monsters(test.formation, GetTestHealth(test.hero));
+  for (int i = 0; i < test.count; ++i)
+    InGameCharacterManager::Instance()->Generate(test.hero, test.step,
+                                                 {1.4f * float(i) - 0.7f * float(test.count - 1), -6});
+  float damageBefore = 0;
+  for (double time = 0; time < warmUpTime + testTime; time += frameTime) {
+    if (time < warmUpTime) damageBefore = stage.Board->GetCharacterDamage(test.hero);
+    monsters.Frame();
+    game.world.Frame(frameTime);
   }
-  return (stage.Board->GetCharacterDamage(trial.hero) - first) / float(length);
+  return (stage.Board->GetCharacterDamage(test.hero) - damageBefore) / float(testTime);
 }
 
-struct Answer {
-  float value = 0;
-  FIELDS(value)
+struct DamageResult {
+  float damage = 0;
+  FIELDS(damage)
 };
 
-struct Worth {
-  std::array<ByFoes, kTop> alone{};  // by stars
-  ByFoes three{};                    // second stars together
+struct HeroDamage {
+  std::array<ByFormation, highestStep> alone{};  // by step
+  ByFormation threeOfStep2{};                    // three heroes of step 2, which merge into one of step 3
 };
 
 float Median(std::vector<float> values) {
@@ -156,41 +158,41 @@ float Median(std::vector<float> values) {
   return values.size() % 2 ? values[half] : (values[half - 1] + values[half]) / 2;
 }
 
-std::vector<CharacterType> HeroesOf(Tier tier) {
+std::vector<CharacterType> GetHeroesOfTier(Tier tier) {
   std::vector<CharacterType> heroes;
   for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList())
     if (Table_Character::Instance()->GetCharacterData(hero)->Tier == tier) heroes.push_back(hero);
   return heroes;
 }
 
-std::map<CharacterType, Worth> TryAll() {
-  std::vector<Trial> trials;
+std::map<CharacterType, HeroDamage> MeasureAllHeroes() {
+  std::vector<DamageTest> tests;
   for (const CharacterType hero : Table_Character::Instance()->GetCharacterTypeList())
-    for (const Foes foes : members<Foes>) {
-      for (int step = 1; step <= kTop; ++step) trials.push_back({hero, step, 1, foes});
-      trials.push_back({hero, 2, 3, foes});
+    for (const Formation formation : members<Formation>) {
+      for (int step = 1; step <= highestStep; ++step) tests.push_back({hero, step, 1, formation});
+      tests.push_back({hero, 2, 3, formation});
     }
-  std::map<CharacterType, Worth> worth;
-  RunApart<Answer>(
-      trials.size(), [&](size_t no) { return Answer{Try(trials[no], no + 1)}; },
-      [&](size_t no, const Answer& answer) {
-        const Trial& trial = trials[no];
-        Worth& hero = worth[trial.hero];
-        (trial.count > 1 ? hero.three : hero.alone[size_t(trial.step - 1)])[trial.foes] = answer.value;
+  std::map<CharacterType, HeroDamage> damages;
+  RunApart<DamageResult>(
+      tests.size(), [&](size_t no) { return DamageResult{MeasureDamage(tests[no], no + 1)}; },
+      [&](size_t no, const DamageResult& result) {
+        const DamageTest& test = tests[no];
+        HeroDamage& hero = damages[test.hero];
+        (test.count > 1 ? hero.threeOfStep2 : hero.alone[size_t(test.step - 1)])[test.formation] = result.damage;
       });
-  return worth;
+  return damages;
 }
 
-// ---- with others ----
+// ---- heroes in teams ----
 
-struct Team {
+struct TeamAverage {
   int heroes = 0;
-  int level = 0, awakening = 0;  // on an average
+  int level = 0, awakening = 0;  // mean values
 };
 
-Team MeasureTeam() {
+TeamAverage MeasureTeam() {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
-  Team team;
+  TeamAverage team;
   for (const auto& [slot, hero] : heroes.GetDeck()) {
     ++team.heroes;
     team.level += heroes.GetHeroCardLevel(hero), team.awakening += heroes.GetHeroCardAwakeLevel(hero);
@@ -199,105 +201,114 @@ Team MeasureTeam() {
   return team;
 }
 
-BattleSetup CallOf(const Arrival& arrival) {
+BattleSetup MakeSetup(const Arrival& arrival) {
   return {.chapterNo = Function::GetChapterNo(arrival.level), .stageNo = Function::GetStageNo(arrival.level)};
 }
 
-// The player's own team, in which he takes the place of one of the others, and is as strong as they are.
-Fight Join(CharacterType hero, const Arrival& arrival, uint64_t seed) {
+// Fights with the player's own team, in which `hero` replaces one of the others. All heroes get the mean level of the
+// team.
+Fight FightWithHero(CharacterType hero, const Arrival& arrival, uint64_t seed) {
   BotGame game(seed, arrival.player);
-  const Team team = MeasureTeam();
+  const TeamAverage team = MeasureTeam();
   std::vector<CharacterType> deck;
   for (const auto& [slot, other] : UserDataManager::UserHeroData.GetDeck()) deck.push_back(other);
   if (!deck.empty() && std::ranges::find(deck, hero) == deck.end()) deck[seed % deck.size()] = hero;
   SetDeck(deck, team.level, team.awakening);
-  return game.Battle(CallOf(arrival), BotSkill::Sensible);
+  return game.Battle(MakeSetup(arrival), BotSkill::Sensible);
 }
 
-// Which part of the health of a stage's monsters a legend's finisher takes.
-float Finish(CharacterType hero, const Arrival& arrival, int awakening, Foes foes) {
-  constexpr double length = 14;
+// Returns the part of the monsters' health that the active skill of a legend destroys.
+float MeasureActiveSkill(CharacterType hero, const Arrival& arrival, int awakening, Formation formation) {
+  constexpr double testTime = 14;
   BotGame game(1, arrival.player);
   SetDeck({hero}, MeasureTeam().level, awakening);
-  const InGameStage& stage = Clear(game, CallOf(arrival));
-  const Horde horde(foes, 0);
+  const InGameStage& stage = BeginEmptyBattle(game, MakeSetup(arrival));
+  const MonsterGroup monsters(formation, 0);
   CharacterController* legend = InGameCharacterManager::Instance()->Generate(hero, 1, {0, -6});
   legend->Attack->GenerateActiveSkill();
   legend->Attack->SetEnabled(false);
-  const float all = horde.Health();
-  for (double time = 0; time < length; time += kFrame) game.world.Frame(kFrame);
-  return stage.Board->GetCharacterDamage(hero) / all;
+  const float totalHealth = monsters.Health();
+  for (double time = 0; time < testTime; time += frameTime) game.world.Frame(frameTime);
+  return stage.Board->GetCharacterDamage(hero) / totalHealth;
 }
 
-std::string CompareInTeams(int lives, const Habits& habits) {
-  constexpr int third = 3;  // of all arrivals
-  std::vector<Arrival> arrivals, finals;
+std::string CompareInTeams(int playerCount, const Habits& habits) {
+  constexpr int interval = 3;  // only every third stage is used, to save time
+  std::vector<Arrival> arrivals, fifthStages;
   RunApart<SimulationResult>(
-      size_t(lives), [&](size_t no) { return SimulatePlayer(7000 + no, BotSkill::Sensible, habits, kBehindAll); },
-      [&](size_t no, const SimulationResult& life) {
-        for (const Arrival& arrival : life.arrivals) {
-          if (CallOf(arrival).chapterNo > 1 && (arrival.level + int(no)) % third == 0) arrivals.push_back(arrival);
-          if (CallOf(arrival).stageNo == 5) finals.push_back(arrival);
+      size_t(playerCount),
+      [&](size_t no) { return SimulatePlayer(7000 + no, BotSkill::Sensible, habits, untilAllStagesAreWon); },
+      [&](size_t no, const SimulationResult& simulation) {
+        for (const Arrival& arrival : simulation.arrivals) {
+          if (MakeSetup(arrival).chapterNo > 1 && (arrival.level + int(no)) % interval == 0)
+            arrivals.push_back(arrival);
+          if (MakeSetup(arrival).stageNo == 5) fifthStages.push_back(arrival);
         }
       });
   const std::vector<CharacterType> heroes = Table_Character::Instance()->GetCharacterTypeList();
-  std::map<CharacterType, int> won;
+  std::map<CharacterType, int> winCounts;
   RunApart<Fight>(
       heroes.size() * arrivals.size(),
-      [&](size_t no) { return Join(heroes[no % heroes.size()], arrivals[no / heroes.size()], no / heroes.size()); },
-      [&](size_t no, const Fight& fight) { won[heroes[no % heroes.size()]] += fight.isWon; });
-  std::string text = fmt::format("\nwon in a team, % of {} battles", arrivals.size());
+      [&](size_t no) {
+        return FightWithHero(heroes[no % heroes.size()], arrivals[no / heroes.size()], no / heroes.size());
+      },
+      [&](size_t no, const Fight& fight) { winCounts[heroes[no % heroes.size()]] += fight.isWon; });
+  std::string text = fmt::format("\nbattles won with this hero in the team, % of {}", arrivals.size());
   for (const Tier tier : members<Tier>) {
     text += fmt::format("\n  {:<8}", Name(tier));
-    for (const CharacterType hero : HeroesOf(tier))
-      text += fmt::format("{} {:.0f}  ", Name(hero), 100. * won[hero] / double(std::max<size_t>(1, arrivals.size())));
+    for (const CharacterType hero : GetHeroesOfTier(tier))
+      text +=
+          fmt::format("{} {:.0f}  ", Name(hero), 100. * winCounts[hero] / double(std::max<size_t>(1, arrivals.size())));
   }
-  text += "\n\na finisher takes, % of the health of a crowd and of a last boss, each without and with all awakenings";
-  for (const CharacterType hero : HeroesOf(Tier::Legend)) {
-    std::map<int, std::array<std::vector<float>, 4>> shares;  // by chapter
-    for (const Arrival& arrival : finals)
+  text +=
+      "\n\ndamage of an active skill, % of the health of a crowd and of a last boss, each without and with all "
+      "awakenings";
+  for (const CharacterType hero : GetHeroesOfTier(Tier::Legend)) {
+    std::map<int, std::array<std::vector<float>, 4>> ratiosByChapter;
+    for (const Arrival& arrival : fifthStages)
       for (size_t i = 0; i < 4; ++i)
-        shares[CallOf(arrival).chapterNo][i].push_back(
-            Finish(hero, arrival, i % 2 ? 4 : 0, i < 2 ? Foes::Crowd : Foes::Boss));
+        ratiosByChapter[MakeSetup(arrival).chapterNo][i].push_back(
+            MeasureActiveSkill(hero, arrival, i % 2 ? 4 : 0, i < 2 ? Formation::Crowd : Formation::Boss));
     text += fmt::format("\n  {:<10}", Name(hero));
-    for (const auto& [chapter, share] : shares)
-      text += fmt::format("chapter {}: {:.0f}, {:.0f}; {:.0f}, {:.0f}   ", chapter, 100 * Median(share[0]),
-                          100 * Median(share[1]), 100 * Median(share[2]), 100 * Median(share[3]));
+    for (const auto& [chapter, ratios] : ratiosByChapter)
+      text += fmt::format("chapter {}: {:.0f}, {:.0f}; {:.0f}, {:.0f}   ", chapter, 100 * Median(ratios[0]),
+                          100 * Median(ratios[1]), 100 * Median(ratios[2]), 100 * Median(ratios[3]));
   }
   return text + "\n";
 }
 }  // namespace
 
-std::string CompareHeroes(int lives, const Habits& habits) {
-  std::string text = fmt::format("{:<22}{:^24}{:^24}{:^24}{:^21}{:^21}\n{:<22}", "damage a second", "first star",
-                                 "second", "third", "third : three seconds", "third : tier's median", "");
+std::string CompareHeroes(int playerCount, const Habits& habits) {
+  std::string text = fmt::format("{:<22}{:^24}{:^24}{:^24}{:^21}{:^21}\n{:<22}", "damage per second", "step 1",
+                                 "step 2", "step 3", "3 : three of step 2", "3 : tier's median", "");
   for (int i = 0; i < 5; ++i) text += i < 3 ? "    boss     row   crowd" : "   boss    row  crowd";
-  const std::map<CharacterType, Worth> worth = TryAll();
+  const std::map<CharacterType, HeroDamage> damages = MeasureAllHeroes();
   for (const Tier tier : members<Tier>) {
-    const std::vector<CharacterType> heroes = HeroesOf(tier);
-    ByFoes median;
-    for (const Foes foes : members<Foes>) {
+    const std::vector<CharacterType> heroes = GetHeroesOfTier(tier);
+    ByFormation medians;
+    for (const Formation formation : members<Formation>) {
       std::vector<float> values;
-      for (const CharacterType hero : heroes) values.push_back(worth.at(hero).alone[kTop - 1][foes]);
-      median[foes] = Median(values);
+      for (const CharacterType hero : heroes) values.push_back(damages.at(hero).alone[highestStep - 1][formation]);
+      medians[formation] = Median(values);
     }
     text += fmt::format("\n{}", Name(tier));
     for (const CharacterType hero : heroes) {
-      const Worth& his = worth.at(hero);
+      const HeroDamage& heroDamage = damages.at(hero);
       text += fmt::format("\n  {:<20}", Name(hero));
-      for (const ByFoes& damage : his.alone)
+      for (const ByFormation& damage : heroDamage.alone)
         for (const float value : damage) text += fmt::format("{:>8.0f}", value);
-      float mean = 1;
-      const ByFoes& third = his.alone[kTop - 1];
-      for (const Foes foes : members<Foes>) text += fmt::format("{:>7.2f}", third[foes] / his.three[foes]);
-      for (const Foes foes : members<Foes>) {
-        text += fmt::format("{:>7.2f}", third[foes] / median[foes]);
-        mean *= third[foes] / median[foes];
+      float product = 1;
+      const ByFormation& topStepDamage = heroDamage.alone[highestStep - 1];
+      for (const Formation formation : members<Formation>)
+        text += fmt::format("{:>7.2f}", topStepDamage[formation] / heroDamage.threeOfStep2[formation]);
+      for (const Formation formation : members<Formation>) {
+        text += fmt::format("{:>7.2f}", topStepDamage[formation] / medians[formation]);
+        product *= topStepDamage[formation] / medians[formation];
       }
-      text += fmt::format("  {:>5.2f}", std::cbrt(mean));
+      text += fmt::format("  {:>5.2f}", std::cbrt(product));
     }
   }
   text += "\n";
-  if (lives > 0) text += CompareInTeams(lives, habits);
+  if (playerCount > 0) text += CompareInTeams(playerCount, habits);
   return text;
 }

@@ -1,10 +1,11 @@
-// What each hero is worth: alone against monsters that don't end, in a real team, and once a battle.
+// Compares the strength of all heroes.
 #pragma once
 
 #include <string>
 
 #include "tools/balance/curves.h"
 
-// Damage a second by hero and star, against a boss, a row and a crowd, and what a merge gains. With lives, also how
-// often teams with him win, and what legends' finishers take: there real players of so many lives lend their strength.
-std::string CompareHeroes(int lives, const Habits& habits);
+// Returns a table with the damage per second of each hero at each step, against a boss, a row and a crowd of monsters,
+// and what merging gains. If `playerCount` isn't 0, this number of players is simulated, too. Then the text also says
+// how often their teams win with each hero, and how much damage the active skills of legends do.
+std::string CompareHeroes(int playerCount, const Habits& habits);

@@ -29,21 +29,21 @@ using Player = UserDataManager;
 using enum CurrencyType;
 
 namespace {
-double Owned(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type).ToDouble(); }
+double GetAmount(CurrencyType type) { return Player::UserResourceData.GetRealCurrency(type).ToDouble(); }
 }  // namespace
 
-// ---- gifts ----
+// ---- rewards ----
 
-void Claim() {
+void ClaimRewards() {
   Claims::Mails(std::vector(Player::UserMailData.LocalRewardInfoList));
   if (Player::Level() >= GameConfigManager::Instance()->Attendance_OpenLevel)
     for (int day = 1; day <= Player::UserAttendanceData.AttendanceDay; ++day) Claims::Attendance(day);
 
   const Table_Achievement& table = *Table_Achievement::Instance();
   for (const QuestType group : {QuestType::Common, QuestType::Chapter, QuestType::Stage})
-    for (const int no : table.GetAchievementNoList(group))
-      for (const UserEventType type : table.GetAchievementCategoryList(group, no))
-        while (Claims::CanClaimAchievement(group, no, type) && Claims::Achievement(group, no, type)) {
+    for (const int groupNo : table.GetAchievementNoList(group))
+      for (const UserEventType type : table.GetAchievementCategoryList(group, groupNo))
+        while (Claims::CanClaimAchievement(group, groupNo, type) && Claims::Achievement(group, groupNo, type)) {
         }
   for (int chapter = 1; chapter <= Player::Chapter(); ++chapter)
     if (const auto* rewards = table.GetChapterAchievementReward(chapter))
@@ -55,112 +55,117 @@ void Claim() {
 
   for (const RewardTrack* track : {&RewardTrack::Level(), &RewardTrack::Tower()})
     for (int step = track->First(); step <= track->Last() && track->IsReached(step); ++step)
-      for (const int no : {1, 2}) track->Claim(step, no);
+      for (const int rewardNo : {1, 2}) track->Claim(step, rewardNo);
 }
 
 // ---- the shop ----
 
 namespace {
-void BuyAll(const std::string& shopID) {
+void BuyWhilePossible(const std::string& shopID) {
   for (bool isBought = true; isBought;) {
     isBought = false;
-    BuyProduct(shopID, [&](const Purchase* won) { isBought = won != nullptr; });
+    BuyProduct(shopID, [&](const Purchase* purchase) { isBought = purchase != nullptr; });
   }
 }
 
-// What a phone's store would sell costs nothing here: bundles, passes, crystals, and the jar that fills in battle.
-void TakeWhatIsFree() {
+// Buys what would cost real money in the app store. Here it is free, but some offers have a cooldown.
+void BuyInAppOffers() {
   const Table_Shop& shop = *Table_Shop::Instance();
-  if (!Player::IsClearTutorial(TutorialType::Package_Starter)) {  // the offer that puts it on sale
+  // Puts the package on sale, as the offer for new players does.
+  if (!Player::IsClearTutorial(TutorialType::Package_Starter)) {
     Player::AddClearTutorial(TutorialType::Package_Starter);
     Player::UserShopData.RefillPackageCount(shop.GetShopID(InAppProduct::Shop_Package_Starter_01));
   }
-  for (const TableShopPackageData& bundle : shop.ShopPackageData)
-    if (bundle.PriceType == InApp && GetRemainingPurchases(bundle.ShopID) > 0) BuyPackage(bundle.ShopID);
+  for (const TableShopPackageData& package : shop.ShopPackageData)
+    if (package.PriceType == InApp && GetRemainingPurchases(package.ShopID) > 0) BuyPackage(package.ShopID);
   for (const TableShopPriceData& offer : shop.ShopPriceData)
     if (offer.PriceType == InApp && offer.Cooltime > 0) BuyProduct(offer.ShopID);
   for (int step = 1; step <= CrystalJarSteps; ++step) BuyCrystalJar(step);
 }
 
-// The free gift, and what helps the team: relics, and cards of heroes.
+// Buys the free offer of the daily shop, and those that help the team: relics, and cards of its heroes.
 void BuyDailyOffers() {
   for (int no = 1; no <= 6; ++no) {
     const DailyShopData* offer = Player::UserShopData.GetDailyShopInfo(no);
     const TableDailyShopData* row = offer ? Table_Shop::Instance()->GetTableDailyShopData(no, offer->ItemNo) : nullptr;
     if (!row || offer->SoldOut) continue;
     const bool isRelic = Function::IsRelicCard(row->RewardType);
-    const bool isCard = offer->SubRewardType == Hero && Player::UserHeroData.IsEquip(CharacterType(offer->SubRewardID));
-    const bool isAffordable = Owned(row->PriceType) >= offer->PriceValue.Value().ToDouble();
-    if (row->PriceType == Free || (isAffordable && (isRelic || isCard))) BuyDailyOffer(no);
+    const bool isCardOfTeam =
+        offer->SubRewardType == Hero && Player::UserHeroData.IsEquip(CharacterType(offer->SubRewardID));
+    const bool canPay = GetAmount(row->PriceType) >= offer->PriceValue.Value().ToDouble();
+    if (row->PriceType == Free || (canPay && (isRelic || isCardOfTeam))) BuyDailyOffer(no);
   }
 }
 
-void Audition() {
+void RecruitInAudition() {
   if (Player::Level() < GameConfigManager::Instance()->Shop_SpecialRecruit_OpenLevel) return;
   for (;;) {
     if (!Player::UserShopData.IsSpecialRecruitState || IsSpecialRerollFree()) RerollSpecialRecruit();
     const auto price = GetSpecialRecruitPrice(1);
-    if (!price || Owned(price->type) < price->amount.ToDouble() || !RecruitSpecial(1)) break;
+    if (!price || GetAmount(price->type) < price->amount.ToDouble() || !RecruitSpecial(1)) break;
   }
   while (Player::UserShopData.UseSpecialRecruitPityCount({})) {
   }
 }
 
-// What the next infusions ask for.
+// The number of soul stones of this tier that the next infusions need.
 double SoulStonesNeeded(Tier tier) {
-  double wished = 0;
+  double neededCount = 0;
   const Table_Character& table = *Table_Character::Instance();
-  for (const CharacterType hero : WhomToInfuse())
+  for (const CharacterType hero : GetHeroesToInfuse())
     if (table.GetCharacterData(hero)->Tier == tier)
-      wished += table.GetCharacterInfusionData(tier)->GetNeedStoneCount(HeroLevels::Of(hero).infusion);
-  return wished;
+      neededCount += table.GetCharacterInfusionData(tier)->GetNeedStoneCount(HeroLevels::Of(hero).infusion);
+  return neededCount;
 }
 
-// The spirits that nobody needs become better ones, and in the end legends, or theirs.
-void TradeUp() {
+// Exchanges spare soul stones for those of the next tier, and in the end for legendary heroes or their soul stones.
+void ExchangeSpareSoulStones() {
   const struct {
     int page, no;
     Tier tier;
-  } trades[] = {{3, 1, Tier::Normal}, {2, 3, Tier::Rare}, {2, 2, Tier::Epic}};
-  for (const auto& [page, no, tier] : trades) {
+  } exchanges[] = {{3, 1, Tier::Normal}, {2, 3, Tier::Rare}, {2, 2, Tier::Epic}};
+  for (const auto& [page, no, tier] : exchanges) {
     const TableExchangeData& row = *Table_Shop::Instance()->GetTableExchangeData(page, no);
-    const double spare = Owned(row.PriceType) - SoulStonesNeeded(tier);
-    if (const int count = int(spare / row.PriceValue); count > 0) Exchange(page, no, count);
+    const double spareCount = GetAmount(row.PriceType) - SoulStonesNeeded(tier);
+    if (const int count = int(spareCount / row.PriceValue); count > 0) Exchange(page, no, count);
   }
-  constexpr int page = 2, legend = 1;
-  while (CountExchanges(page, legend) > 0) {
-    const auto legends = GetExchangeHeroes(page, legend);
-    const bool isForSpirits = legends.empty() || Owned(HeroSoulStone_Legend) < SoulStonesNeeded(Tier::Legend);
-    if (!Exchange(page, legend, 1, isForSpirits ? CharacterType::None : legends.front())) return;
+  constexpr int selectionPage = 2, legendExchangeNo = 1;
+  while (CountExchanges(selectionPage, legendExchangeNo) > 0) {
+    const auto heroes = GetExchangeHeroes(selectionPage, legendExchangeNo);
+    const bool needsSoulStones = heroes.empty() || GetAmount(HeroSoulStone_Legend) < SoulStonesNeeded(Tier::Legend);
+    if (!Exchange(selectionPage, legendExchangeNo, 1, needsSoulStones ? CharacterType::None : heroes.front())) return;
   }
 }
 }  // namespace
 
-void Shop() {
+void BuyOffers() {
   if (Player::Level() < GameConfigManager::Instance()->Shop_OpenLevel) return;
-  TakeWhatIsFree();
+  BuyInAppOffers();
   BuyDailyOffers();
   for (const TableShopPriceData& offer : Table_Shop::Instance()->ShopPriceData)
     if (offer.PriceType == Ad && GetOfferCooldown(offer.ShopID) == 0) BuyProduct(offer.ShopID);
-  const std::string& bells = Table_Shop::Instance()->GetShopID(InAppProduct::Shop_Package_Recruit_01);
-  if (Owned(Gem) >= 400 && GetRemainingPurchases(bells) > 0) BuyPackage(bells);
-  if (Owned(Gem) >= 600) BuyProduct("Bell_Silver_02");
-  const std::string& legends = Table_Shop::Instance()->GetShopID(InAppProduct::Shop_Package_LegendPiece_01);
-  if (GetRemainingPurchases(legends) > 0)
-    BuyPackage(legends);
-  else if (Owned(Crystal) >= 300)
+
+  // The limits keep some gems and crystals for other purchases.
+  const std::string& bellPackage = Table_Shop::Instance()->GetShopID(InAppProduct::Shop_Package_Recruit_01);
+  if (GetAmount(Gem) >= 400 && GetRemainingPurchases(bellPackage) > 0) BuyPackage(bellPackage);
+  if (GetAmount(Gem) >= 600) BuyProduct("Bell_Silver_02");
+  const std::string& legendPackage = Table_Shop::Instance()->GetShopID(InAppProduct::Shop_Package_LegendPiece_01);
+  if (GetRemainingPurchases(legendPackage) > 0)
+    BuyPackage(legendPackage);
+  else if (GetAmount(Crystal) >= 300)
     BuyProduct("Bell_Crystal_02");
-  for (const char* tickets : {"Hero_Silver_02", "Hero_Gold_02", "Relic_Silver_02", "Relic_Gold_02"}) BuyAll(tickets);
-  Audition();
-  TradeUp();
+  for (const char* productID : {"Hero_Silver_02", "Hero_Gold_02", "Relic_Silver_02", "Relic_Gold_02"})
+    BuyWhilePossible(productID);
+  RecruitInAudition();
+  ExchangeSpareSoulStones();
 }
 
-// ---- the diner ----
+// ---- the restaurant ----
 
-void BuildDiner() {
-  OutGameStage& diner = *OutGameStage::Instance();
-  for (FacilityObject* facility : diner.Facility.FacilityObjects())
-    while (facility->facilityNo >= 0 && facility->HasUpgrade()) diner.Facility.UpgradeFacility(*facility);
+void BuildRestaurant() {
+  OutGameStage& restaurant = *OutGameStage::Instance();
+  for (FacilityObject* facility : restaurant.Facility.FacilityObjects())
+    while (facility->facilityNo >= 0 && facility->HasUpgrade()) restaurant.Facility.UpgradeFacility(*facility);
 }
 
 void ClaimTips() {

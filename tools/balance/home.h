@@ -1,7 +1,8 @@
-// What a bot does at home, as the game lets any player do it: it claims, buys, recruits, and looks after the diner.
+// What a bot does between battles: it claims rewards, buys offers, recruits heroes and builds the restaurant. It uses
+// the same functions as the game's screens.
 #pragma once
 
-void Claim();       // mails, quests, attendance, achievements
-void Shop();        // the day's offers, and everything that tickets draw
-void BuildDiner();  // all that can be built
-void ClaimTips();
+void ClaimRewards();     // of mails, quests, attendance, achievements and passes
+void BuyOffers();        // also uses all tickets
+void BuildRestaurant();  // buys all available upgrades of tables and fire pits; the restaurant must be open
+void ClaimTips();        // the restaurant must be open

@@ -8,12 +8,12 @@
 #include "engine/base/data.h"
 
 namespace {
-// Which knobs make which columns of a list; "" are those that aren't named.
+// The knobs of one list, by its columns. "" stands for all columns that aren't named.
 struct Knobs {
   std::string_view table, list;
   std::vector<std::pair<std::string_view, std::string_view>> columns;
 };
-const Knobs kKnobs[] = {
+const Knobs allKnobs[] = {
     {"Table_InGameStage",
      "StageInfo",
      {{"Time", "\"seconds\" in \"stages\", \"secondsAChapter\""},
@@ -58,62 +58,64 @@ const Knobs kKnobs[] = {
     {"Table_Dungeon", "DungeonData_TowerReward", {{"", "\"towerRewards\""}}},
 };
 
-std::string KnobsOf(std::string_view table, std::string_view list, std::string_view column) {
-  for (const Knobs& knobs : kKnobs) {
+std::string FindKnobs(std::string_view table, std::string_view list, std::string_view column) {
+  for (const Knobs& knobs : allKnobs) {
     if (knobs.table != table || knobs.list != list) continue;
     for (const auto& [columns, names] : knobs.columns)
       if (columns.empty() || fmt::format(", {},", columns).find(fmt::format(" {},", column)) != std::string::npos)
         return std::string(names);
   }
-  return "all of this list stand above it";  // somebody added a row, or took one away
+  return "the comment above the list names all of its knobs";  // a row was added or removed
 }
 
-// Fills in what differs between two rows. False if nothing does.
+// Writes the first difference between two rows into `change`. Returns false if they are equal. A missing row is null.
 bool CompareRows(const DataNode* present, const DataNode* made, RowChange& change) {
-  const auto say = [](const DataNode* node) {
+  const auto describe = [](const DataNode* node) {
     return !node ? "missing" : node->IsMap() ? "there" : std::string(node->text);
   };
-  const auto differ = [&](std::string_view column, const DataNode* was, const DataNode* is) {
-    change.column = column, change.was = say(was), change.is = say(is);
+  const auto setChange = [&](std::string_view column, const DataNode* oldValue, const DataNode* newValue) {
+    change.column = column, change.was = describe(oldValue), change.is = describe(newValue);
     return true;
   };
-  if (!present || !made) return differ("a row", present, made);
+  if (!present || !made) return setChange("a row", present, made);
   for (const DataNode& value : *made)
-    if (const DataNode* now = present->Find(value.key); !now || now->text != value.text || now->kind != value.kind)
-      return differ(value.key, now, &value);
+    if (const DataNode* presentValue = present->Find(value.key);
+        !presentValue || presentValue->text != value.text || presentValue->kind != value.kind)
+      return setChange(value.key, presentValue, &value);
   for (const DataNode& value : *present)
-    if (!made->Find(value.key)) return differ(value.key, &value, nullptr);
+    if (!made->Find(value.key)) return setChange(value.key, &value, nullptr);
   return false;
 }
 }  // namespace
 
 std::string DescribeKnobs(std::string_view table, std::string_view list) {
-  std::string head =
+  std::string comment =
       "  // Written by build/balance, so what is changed here is lost. Turn these knobs of "
       "tools/balance/curves.json:\n";
-  for (const Knobs& knobs : kKnobs)
+  for (const Knobs& knobs : allKnobs)
     for (const auto& [columns, names] : knobs.columns)
       if (knobs.table == table && knobs.list == list)
-        head += fmt::format("  //   {}{}{}\n", columns, columns.empty() ? "" : ": ", names);
-  return head;
+        comment += fmt::format("  //   {}{}{}\n", columns, columns.empty() ? "" : ": ", names);
+  return comment;
 }
 
 std::vector<RowChange> CompareTables(const std::string& name, const std::string& present, const std::string& made) {
-  const auto before = DataFile::Parse(present, name), after = DataFile::Parse(made, name);
+  const auto presentFile = DataFile::Parse(present, name), madeFile = DataFile::Parse(made, name);
   std::vector<RowChange> changes;
-  for (const Knobs& knobs : kKnobs) {
-    const DataNode* from = before->Root() ? before->Root()->Find(knobs.list) : nullptr;
-    const DataNode* to = after->Root() ? after->Root()->Find(knobs.list) : nullptr;
-    if (knobs.table != name || !from || !to) continue;
-    int line = from->line;
-    for (auto old = from->begin(), row = to->begin(); old != from->end() || row != to->end();) {
-      const DataNode* oldRow = old != from->end() ? &*old : nullptr;
-      const DataNode* newRow = row != to->end() ? &*row : nullptr;
-      if (oldRow) line = oldRow->line, ++old;
-      if (newRow) ++row;
+  for (const Knobs& knobs : allKnobs) {
+    const DataNode* presentList = presentFile->Root() ? presentFile->Root()->Find(knobs.list) : nullptr;
+    const DataNode* madeList = madeFile->Root() ? madeFile->Root()->Find(knobs.list) : nullptr;
+    if (knobs.table != name || !presentList || !madeList) continue;
+    int line = presentList->line;
+    for (auto presentIterator = presentList->begin(), madeIterator = madeList->begin();
+         presentIterator != presentList->end() || madeIterator != madeList->end();) {
+      const DataNode* presentRow = presentIterator != presentList->end() ? &*presentIterator : nullptr;
+      const DataNode* madeRow = madeIterator != madeList->end() ? &*madeIterator : nullptr;
+      if (presentRow) line = presentRow->line, ++presentIterator;
+      if (madeRow) ++madeIterator;
       RowChange change{std::string(knobs.list), line};
-      if (!CompareRows(oldRow, newRow, change)) continue;
-      change.knobs = KnobsOf(name, knobs.list, change.column);
+      if (!CompareRows(presentRow, madeRow, change)) continue;
+      change.knobs = FindKnobs(name, knobs.list, change.column);
       changes.push_back(std::move(change));
     }
   }

@@ -25,125 +25,129 @@
 using Player = UserDataManager;
 
 namespace {
-constexpr float kCard = 3, kMenus = 40, kSweep = 10;  // seconds
-constexpr StageType kTower = StageType::Dungeon_InfinityTower, kRift = StageType::Dungeon_Rift;
+// The play time that a person would need for these, in seconds.
+constexpr float choiceTime = 3, menuTime = 40, sweepTime = 10;
+constexpr StageType towerDungeon = StageType::Dungeon_InfinityTower, riftDungeon = StageType::Dungeon_Rift;
 
-Income Owned() {
-  Income owned;
+Income GetOwnedAmounts() {
+  Income amounts;
   for (const CurrencyType type : Player::UserResourceData.CurrencyDictionary.Keys()) {
     const auto amount = float(Player::UserResourceData.GetRealCurrency(type).ToDouble());
-    if (type == CurrencyType::Gold) owned.gold += amount;
-    if (Function::IsStone(type)) owned.stones += amount;
-    if (Function::IsIngredient(type)) owned.groceries += amount;
+    if (type == CurrencyType::Gold) amounts.gold += amount;
+    if (Function::IsStone(type)) amounts.stones += amount;
+    if (Function::IsIngredient(type)) amounts.ingredients += amount;
   }
-  return owned;
+  return amounts;
 }
 
 class PlayerSimulation {
  public:
-  PlayerSimulation(uint64_t seed, BotSkill skill, const Habits& habits, SimulationResult before)
-      : game_(seed, before.end), skill_(skill), habits_(habits), life_(std::move(before)) {}
+  PlayerSimulation(uint64_t seed, BotSkill skill, const Habits& habits, SimulationResult previous)
+      : game_(seed, previous.end), skill_(skill), habits_(habits), result_(std::move(previous)) {}
 
-  SimulationResult Live(int until) {
-    const double begin = game_.Day();
-    for (int day = int(begin); day < habits_.days; ++day)
+  SimulationResult Run(int untilLevel) {
+    const double startDay = game_.Day();
+    for (int day = int(startDay); day < habits_.days; ++day)
       for (const float hour : habits_.playHours) {
-        if (day + hour / 24 < begin) continue;
+        if (day + hour / 24 < startDay) continue;
         game_.WaitUntil(day + hour / 24);
-        life_.days.resize(size_t(day) + 1);
-        Visit();
-        if (IsThrough() && life_.through == 0) life_.through = float(game_.Day());
-        if (until > 0 && (IsThrough() || life_.At(until))) return End();
+        result_.days.resize(size_t(day) + 1);
+        RunSession();
+        if (AreAllStagesWon() && result_.through == 0) result_.through = float(game_.Day());
+        if (untilLevel > 0 && (AreAllStagesWon() || result_.FindArrival(untilLevel))) return TakeResult();
       }
-    return End();
+    return TakeResult();
   }
 
  private:
-  SimulationResult End() {
-    life_.end = game_.Take();
-    return std::move(life_);
+  SimulationResult TakeResult() {
+    result_.end = game_.Take();
+    return std::move(result_);
   }
 
-  static int Next() { return Function::GetStageLevel(Player::Chapter(), Player::StageNo() + 1); }
-  static bool IsThrough() { return Player::Chapter() > Table_InGameStage::Instance()->MaxChapter; }
+  static int GetNextStage() { return Function::GetStageLevel(Player::Chapter(), Player::StageNo() + 1); }
+  static bool AreAllStagesWon() { return Player::Chapter() > Table_InGameStage::Instance()->MaxChapter; }
 
-  void Visit() {
-    left_ = habits_.minutes * 60;
-    life_.playSessions.push_back({.day = float(game_.Day())});
-    AtHome();
-    life_.playSessions.back().isShort = isShort_;
-    MineAndCook();
+  void RunSession() {
+    remainingTime_ = habits_.minutes * 60;
+    result_.playSessions.push_back({.day = float(game_.Day())});
+    VisitMenus();
+    result_.playSessions.back().lacksStones = lacksStones_;
+    PlayDailyDungeons();
     PlayRift();
-    do AtHome();
-    while (left_ > 0 && SpendEnergy());
-    Note(life_.playSessions.back());
+    do VisitMenus();
+    while (remainingTime_ > 0 && SpendEnergy());
+    RecordPlayerState(result_.playSessions.back());
   }
 
-  static void Note(::PlaySession& visit) {
+  static void RecordPlayerState(::PlaySession& session) {
     const UserHeroData& heroes = Player::UserHeroData;
-    for (const auto& [hero, infusion] : heroes.HeroCardInfusionDictionary) visit.infusions += infusion;
-    for (const auto& [hero, level] : heroes.HeroCardLevelDictionary) visit.best = std::max(visit.best, float(level));
-    visit.chests = ReachedTalentMilestones();
+    for (const auto& [hero, infusion] : heroes.HeroCardInfusionDictionary) session.infusions += infusion;
+    for (const auto& [hero, level] : heroes.HeroCardLevelDictionary)
+      session.best = std::max(session.best, float(level));
+    session.talentChests = ReachedTalentMilestones();
     for (const Tier tier : members<Tier>)
-      visit.soulStones =
-          std::max(visit.soulStones, Player::UserResourceData.GetRealCurrency(Function::GetHeroPice(tier)).ToInt());
+      session.soulStones =
+          std::max(session.soulStones, Player::UserResourceData.GetRealCurrency(Function::GetHeroPice(tier)).ToInt());
   }
 
-  bool SpendEnergy() {  // false: there isn't enough
-    if (!IsThrough() && IsReady(Next())) return TryNext();
-    if (const int floor = Player::GetDungeonLv(kTower); IsReadyFor(kTower, floor)) return Enter(kTower, floor);
-    if (const int level = Improvable(); level > 0) return Fight(level);
-    if (const int whole = BestWhole(); whole > 0) return Sweep(whole);
-    return Fight(std::max(1, Next() - 1));
+  bool SpendEnergy() {  // false if the player has too little energy
+    if (!AreAllStagesWon() && CanTryStage(GetNextStage())) return TryNextStage();
+    if (const int floor = Player::GetDungeonLv(towerDungeon); IsReadyFor(towerDungeon, floor))
+      return PlayDungeon(towerDungeon, floor);
+    if (const int level = FindImprovableStage(); level > 0) return PlayStageIfPaid(level);
+    if (const int sweepLevel = FindBestStageToSweep(); sweepLevel > 0) return Sweep(sweepLevel);
+    return PlayStageIfPaid(std::max(1, GetNextStage() - 1));
   }
 
   bool Sweep(int level) {
     bool isPaid = false;
-    Earn(Source::Sweeps,
-         [&] { isPaid = StageRewards::Sweep(Function::GetChapterNo(level), Function::GetStageNo(level)); });
+    TrackIncome(Source::Sweeps,
+                [&] { isPaid = StageRewards::Sweep(Function::GetChapterNo(level), Function::GetStageNo(level)); });
     if (!isPaid) return false;
-    ++life_.sweeps;
-    Pass(kSweep);
+    ++result_.sweeps;
+    AddPlayTime(sweepTime);
     return true;
   }
 
-  void AtHome() {
+  void VisitMenus() {
     Chapters::Select(std::min(Player::Chapter(), Table_InGameStage::Instance()->MaxChapter));
-    Player::ClearNewOpenChapter();  // he came by the list of branches
+    Player::ClearNewOpenChapter();  // as if the player had opened the list of chapters
     Player::UserRestaurantData.ClearNewFoodListPopup();
-    Earn(Source::Diner, [&] {
-      game_.EnterDiner();
+    TrackIncome(Source::Restaurant, [&] {
+      game_.EnterRestaurant();
       ClaimTips();
-      game_.Spend(kMenus / 2);
+      game_.StayInRestaurant(menuTime / 2);
     });
-    BuildDiner();
-    Earn(Source::Gifts, Claim);
-    Earn(Source::Gifts, Shop);
-    Earn(Source::Gifts, Claim);
-    isShort_ = LacksStones();
-    life_.playSessions.back().trainings += Grow();
-    Earn(Source::Diner, [&] {
-      game_.Spend(kMenus / 2);
+    BuildRestaurant();
+    TrackIncome(Source::Rewards, ClaimRewards);
+    TrackIncome(Source::Rewards, BuyOffers);
+    TrackIncome(Source::Rewards, ClaimRewards);
+    lacksStones_ = IsTeamShortOfStones();
+    result_.playSessions.back().trainings += UpgradeTeam();
+    TrackIncome(Source::Restaurant, [&] {
+      game_.StayInRestaurant(menuTime / 2);
       ClaimTips();
-      game_.LeaveDiner();
+      game_.LeaveRestaurant();
     });
-    Pass(kMenus);
+    AddPlayTime(menuTime);
   }
 
+  // Runs `action`, and adds what the player has gained by it to the income of the day.
   template <class Action>
-  void Earn(Source source, Action action) {
-    const Income before = Owned();
+  void TrackIncome(Source source, Action action) {
+    const Income before = GetOwnedAmounts();
     action();
-    const Income now = Owned();
-    Income& sum = life_.days.back().from[source];
-    sum.gold += std::max(0.f, now.gold - before.gold);
-    sum.stones += std::max(0.f, now.stones - before.stones);
-    sum.groceries += std::max(0.f, now.groceries - before.groceries);
+    const Income after = GetOwnedAmounts();
+    Income& sum = result_.days.back().bySource[source];
+    sum.gold += std::max(0.f, after.gold - before.gold);
+    sum.stones += std::max(0.f, after.stones - before.stones);
+    sum.ingredients += std::max(0.f, after.ingredients - before.ingredients);
   }
 
   // ---- dungeons ----
 
-  static Source SourceOf(StageType dungeon) {
+  static Source GetIncomeSource(StageType dungeon) {
     switch (dungeon) {
       case StageType::Dungeon_Gold: return Source::Vault;
       case StageType::Dungeon_Stone: return Source::Mine;
@@ -156,163 +160,171 @@ class PlayerSimulation {
     return Source::Battles;
   }
 
-  // He has won what comes before, and has grown since he lost there.
+  // Whether the dungeon's level is open, and the player is stronger than when he last lost there.
   bool IsReadyFor(StageType dungeon, int level) const {
-    const auto lost = lost_.find(dungeon);
+    const auto lastDefeat = lastDefeats_.find(dungeon);
     return Table_Dungeon::Instance()->IsOpenDungen(dungeon, level) &&
-           (lost == lost_.end() || lost->second.first < level || Strength() >= lost->second.second * habits_.patience);
+           (lastDefeat == lastDefeats_.end() || lastDefeat->second.first < level ||
+            Strength() >= lastDefeat->second.second * habits_.patience);
   }
 
-  bool Enter(StageType dungeon, int level) {  // false: it can't be paid
+  bool PlayDungeon(StageType dungeon, int level) {  // false if the player can't pay for the entry
     Entry entry{{dungeon, int(dungeon), level, Player::UserResourceData.CurrentStoneType}};
     const CurrencyType ticket = UserResourceManager::GetDungeonCurrencyType(dungeon);
-    if (dungeon == kTower && Player::UserResourceData.CheckCurrencyBalance(ticket, 1)) entry.price = ticket;
+    if (dungeon == towerDungeon && Player::UserResourceData.CheckCurrencyBalance(ticket, 1)) entry.price = ticket;
     if (!entry.Pay()) return false;
     const double strength = Strength();
     ::Fight fight;
-    Earn(SourceOf(dungeon), [&] { fight = game_.Battle(entry.battle, skill_); });
+    TrackIncome(GetIncomeSource(dungeon), [&] { fight = game_.Battle(entry.battle, skill_); });
     if (fight.isWon)
-      lost_.erase(dungeon);
+      lastDefeats_.erase(dungeon);
     else
-      lost_[dungeon] = {level, strength};
-    Pass(fight.seconds + kCard * float(fight.choices));
+      lastDefeats_[dungeon] = {level, strength};
+    AddPlayTime(fight.seconds + choiceTime * float(fight.choices));
     return true;
   }
 
-  void MineAndCook() {
+  void PlayDailyDungeons() {
     for (const StageType dungeon : {StageType::Dungeon_Gold, StageType::Dungeon_Stone, StageType::Dungeon_Ingredient})
-      while (left_ > 0 && UseTicket(dungeon)) {
+      while (remainingTime_ > 0 && UseTicket(dungeon)) {
       }
   }
 
-  bool UseTicket(StageType dungeon) {  // false: none is left, or it is closed
+  // Fights for the next level, or sweeps the last one. Returns false if no entry is left or the dungeon isn't open.
+  bool UseTicket(StageType dungeon) {
     const int next = Player::GetDungeonLv(dungeon);
-    if (next == 1 || IsReadyFor(dungeon, next)) return Enter(dungeon, next);
+    if (next == 1 || IsReadyFor(dungeon, next)) return PlayDungeon(dungeon, next);
     bool isPaid = false;
-    Earn(SourceOf(dungeon), [&] { isPaid = DungeonRewards::Sweep({{dungeon, int(dungeon), next - 1}, true}); });
-    if (isPaid) Pass(kSweep);
+    TrackIncome(GetIncomeSource(dungeon), [&] {
+      isPaid = DungeonRewards::Sweep({{dungeon, int(dungeon), next - 1}, true});
+    });
+    if (isPaid) AddPlayTime(sweepTime);
     return isPaid;
   }
 
-  // Where he has won the level before, or nothing easier is left.
-  static int RiftStone() {
+  // Selects the level of the rift stone to play: the next one after the highest level that was won. If the player has
+  // no such stone, the closest lower one or, if there is none, the lowest stone. Combines stones for it if possible.
+  static int SelectRiftStone() {
     UserRiftData& rift = Player::UserRiftData;
-    const int wish = rift.TopRiftLevel + 1;
-    const auto best = [&] {
+    const int nextLevel = rift.TopRiftLevel + 1;
+    const auto findBestLevel = [&] {
       int best = 0;
       for (const auto& [level, stones] : rift.RiftStoneDataDictionary)
-        if (!stones.empty() && (best == 0 || (level <= wish ? level > best || best > wish : level < best)))
+        if (!stones.empty() && (best == 0 || (level <= nextLevel ? level > best || best > nextLevel : level < best)))
           best = level;
       return best;
     };
-    while (best() < wish && !rift.CombineAllRiftStone().empty()) {
+    while (findBestLevel() < nextLevel && !rift.CombineAllRiftStone().empty()) {
     }
-    return best();
+    return findBestLevel();
   }
 
-  // Once a visit: it takes as long as a stage.
+  // Only once in each session, because it takes as long as a stage.
   void PlayRift() {
     RankDataManager& ranks = *RankDataManager::Instance();
-    const auto ask = [&] {
+    const auto requestWeek = [&] {
       ranks.RequestRiftGetWeekState(0);
       game_.world.Frame(0.1), game_.world.Frame(0.1), game_.world.Frame(0.1);
     };
-    ask();
+    requestWeek();
     if (const RiftRankState week = ranks.currentState; week.prevWeekNo > 0) {
       ranks.RequestRiftCompleteRankReward(week.prevWeekNo, [&](Outcome) {
-        Earn(Source::Rift, [&] {
+        TrackIncome(Source::Rift, [&] {
           UserResourceManager::OnRewardEffect(
               RiftResult::Claim(week.prevWeekNo, week.prevWeekRank, week.prevWeekScore, week.weekNo).shares, {});
         });
       });
       game_.world.Frame(0.1), game_.world.Frame(0.1);
-      ask();
+      requestWeek();
     }
-    if (left_ > 0 && ranks.currentState.IsOpen()) Enter(kRift, RiftStone());
+    if (remainingTime_ > 0 && ranks.currentState.IsOpen()) PlayDungeon(riftDungeon, SelectRiftStone());
   }
 
-  void Pass(float seconds) {
-    left_ -= seconds, played_ += seconds;
-    life_.playSessions.back().minutes += seconds / 60;
+  void AddPlayTime(float seconds) {
+    remainingTime_ -= seconds, totalTime_ += seconds;
+    result_.playSessions.back().minutes += seconds / 60;
   }
 
-  static Entry EntryTo(int level) {
+  static Entry MakeEntry(int level) {
     return {{.chapterNo = Function::GetChapterNo(level), .stageNo = Function::GetStageNo(level)}};
   }
 
-  bool Fight(int level) {
-    if (!EntryTo(level).Pay()) return false;
-    Play(level);
+  bool PlayStageIfPaid(int level) {
+    if (!MakeEntry(level).Pay()) return false;
+    PlayStage(level);
     return true;
   }
 
-  ::Fight Play(int level) {
-    tried_[level] = Strength();
+  ::Fight PlayStage(int level) {
+    strengthAtLastTry_[level] = Strength();
     ::Fight fight;
-    Earn(Source::Battles, [&] { fight = game_.Battle(EntryTo(level).battle, skill_); });
-    ++life_.battles;
-    Pass(fight.seconds + kCard * float(fight.choices));
+    TrackIncome(Source::Battles, [&] { fight = game_.Battle(MakeEntry(level).battle, skill_); });
+    ++result_.battles;
+    AddPlayTime(fight.seconds + choiceTime * float(fight.choices));
     return fight;
   }
 
-  bool TryNext() {
-    const int level = Next();
-    if (!EntryTo(level).Pay()) return false;
-    if (level != last_) {
-      last_ = level, tries_ = 0;
-      life_.arrivals.push_back({level,
-                                played_ / 60,
-                                {},
-                                Player::GetDungeonLv(kTower) - 1,
-                                int(Player::UserRiftData.TopRiftLevel),
-                                TeamLevel(),
-                                Player::GetTalentLv(TalentUpgradeType::Damage),
-                                game_.Take()});
+  bool TryNextStage() {
+    const int level = GetNextStage();
+    if (!MakeEntry(level).Pay()) return false;
+    if (level != newestStage_) {
+      newestStage_ = level, newestStageTries_ = 0;
+      result_.arrivals.push_back({level,
+                                  totalTime_ / 60,
+                                  {},
+                                  Player::GetDungeonLv(towerDungeon) - 1,
+                                  int(Player::UserRiftData.TopRiftLevel),
+                                  GetTeamLevel(),
+                                  Player::GetTalentLv(TalentUpgradeType::Damage),
+                                  game_.Take()});
     }
-    const ::Fight fight = Play(level);
-    if (tries_++ == 0) life_.arrivals.back().first = fight;
+    const ::Fight fight = PlayStage(level);
+    if (newestStageTries_++ == 0) result_.arrivals.back().firstTry = fight;
     return true;
   }
 
-  bool HasGrown(int level) const {
-    const auto tried = tried_.find(level);
-    return tried == tried_.end() || Strength() >= tried->second * habits_.patience;
+  bool IsStrongerThanAtLastTry(int level) const {
+    const auto lastTry = strengthAtLastTry_.find(level);
+    return lastTry == strengthAtLastTry_.end() || Strength() >= lastTry->second * habits_.patience;
   }
-  bool IsReady(int level) const { return level != last_ || tries_ < 2 || HasGrown(level); }
+  bool CanTryStage(int level) const {
+    return level != newestStage_ || newestStageTries_ < 2 || IsStrongerThanAtLastTry(level);
+  }
 
-  static bool IsWhole(int level) {
+  static bool IsFullyCleared(int level) {
     return StageRewards::ClearProgress(Function::GetChapterNo(level), Function::GetStageNo(level)) == 100;
   }
-  static int BestWhole() {
-    int level = Next() - 1;
-    while (level > 0 && !IsWhole(level)) --level;
+  static int FindBestStageToSweep() {
+    int level = GetNextStage() - 1;
+    while (level > 0 && !IsFullyCleared(level)) --level;
     return level;
   }
-  // The highest stage whose wall still fell to pieces, where he may do better by now.
-  int Improvable() const {
-    for (int level = Next() - 1; level > 0; --level)
-      if (!IsWhole(level) && HasGrown(level)) return level;
+  // The highest stage that wasn't won with a full wall, and in which the player may do better now. 0 if there is none.
+  int FindImprovableStage() const {
+    for (int level = GetNextStage() - 1; level > 0; --level)
+      if (!IsFullyCleared(level) && IsStrongerThanAtLastTry(level)) return level;
     return 0;
   }
 
   BotGame game_;
   BotSkill skill_;
   const Habits& habits_;
-  SimulationResult life_;
-  float left_ = 0, played_ = 0;                       // seconds: of this visit, and in all
-  int last_ = 0, tries_ = 0;                          // the newest stage that he knows, and how often he tried it
-  std::map<int, double> tried_;                       // how strong he was when he tried a stage last
-  std::map<StageType, std::pair<int, double>> lost_;  // the level that beat him last, and how strong he was
-  bool isShort_ = false;                              // of stones
+  SimulationResult result_;
+  float remainingTime_ = 0;  // seconds until the end of this session
+  float totalTime_ = 0;      // seconds of play since the first start
+  int newestStage_ = 0, newestStageTries_ = 0;
+  std::map<int, double> strengthAtLastTry_;                  // by stage
+  std::map<StageType, std::pair<int, double>> lastDefeats_;  // the level, and the player's strength at that time
+  bool lacksStones_ = false;                                 // see PlaySession::lacksStones
 };
 }  // namespace
 
-const Arrival* SimulationResult::At(int level) const {
-  const auto found = std::ranges::find(arrivals, level, &Arrival::level);
-  return found == arrivals.end() ? nullptr : &*found;
+const Arrival* SimulationResult::FindArrival(int level) const {
+  const auto arrival = std::ranges::find(arrivals, level, &Arrival::level);
+  return arrival == arrivals.end() ? nullptr : &*arrival;
 }
 
-SimulationResult SimulatePlayer(uint64_t seed, BotSkill skill, const Habits& habits, int until,
-                                SimulationResult before) {
-  return PlayerSimulation(seed, skill, habits, std::move(before)).Live(until);
+SimulationResult SimulatePlayer(uint64_t seed, BotSkill skill, const Habits& habits, int untilLevel,
+                                SimulationResult previous) {
+  return PlayerSimulation(seed, skill, habits, std::move(previous)).Run(untilLevel);
 }

@@ -1,6 +1,7 @@
-// A bot that lives with the game: it comes at its hours, fights, sweeps, spends what it earned, and comes back
-// stronger. A new stage is tried twice; then it waits until it has grown, and meanwhile plays for whole walls, or
-// sweeps. So it also lives on behind the last stage.
+// Simulates a player over days or weeks. At fixed hours the bot opens the game, fights, sweeps stages, buys offers and
+// upgrades. It tries a new stage twice. If it loses both times, it tries again only when the player has become
+// stronger. Until then it repeats older stages for a better result, or sweeps them. After the last stage it goes on in
+// this way.
 #pragma once
 
 #include <vector>
@@ -8,58 +9,59 @@
 #include "tools/balance/bot_game.h"
 #include "tools/balance/curves.h"
 
-// Where a player's money comes from.
+// The sources of the player's currencies.
 #define SOURCES(X) \
-  X(Battles, 0) X(Sweeps, 1) X(Diner, 2) X(Gifts, 3) X(Vault, 4) X(Mine, 5) X(Kitchen, 6) X(Tower, 7) X(Rift, 8)
+  X(Battles, 0) X(Sweeps, 1) X(Restaurant, 2) X(Rewards, 3) X(Vault, 4) X(Mine, 5) X(Kitchen, 6) X(Tower, 7) X(Rift, 8)
 ENUM(Source, uint8_t, SOURCES)
 
 struct Income {
-  float gold = 0, stones = 0, groceries = 0;
-  FIELDS(gold, stones, groceries)
+  float gold = 0, stones = 0, ingredients = 0;
+  FIELDS(gold, stones, ingredients)
 };
 
-struct Day {
-  PerMember<Source, Income> from;
-  FIELDS(from)
+struct DailyIncome {
+  PerMember<Source, Income> bySource;
+  FIELDS(bySource)
 };
 
-// A stage that was reached.
+// The state of the player when he reaches a new stage.
 struct Arrival {
-  int level = 0;            // counted over all chapters
-  float minutes = 0;        // of play until then
-  Fight first;              // its first try
-  int floor = 0, rift = 0;  // of the tower and the rift, that were won by then
-  float heroes = 0;         // mean level of the team
-  int talents = 0;          // levels of the damage talent
-  Snapshot player;          // before it
-  FIELDS(level, minutes, first, floor, rift, heroes, talents, player)
+  int level = 0;          // number of the stage, counted over all chapters
+  float playMinutes = 0;  // total play time before the first try
+  Fight firstTry;
+  int towerFloor = 0, riftLevel = 0;  // the highest ones that were won before
+  float teamLevel = 0;                // mean level of the heroes in the deck
+  int damageTalent = 0;               // level of the damage talent
+  Snapshot player;                    // taken before the first try
+  FIELDS(level, playMinutes, firstTry, towerFloor, riftLevel, teamLevel, damageTalent, player)
 };
 
+// One session, from opening the game to closing it.
 struct PlaySession {
-  float day = 0;         // since his first start
-  float minutes = 0;     // of play
-  int trainings = 0;     // of the team: levels of its heroes
-  bool isShort = false;  // as he came, heroes could have grown, but for their stones
-  int infusions = 0;     // of all heroes, since his first start
-  int chests = 0;        // that his talents opened
-  int soulStones = 0;    // of the kind of which he has most
-  float best = 0;        // level of his best hero
-  FIELDS(day, minutes, trainings, isShort, infusions, chests, soulStones, best)
+  float day = 0;             // days since the player's first start
+  float minutes = 0;         // play time
+  int trainings = 0;         // levels that the heroes of the deck gained
+  bool lacksStones = false;  // at its start, a hero could be upgraded except for missing stones
+  int infusions = 0;         // of all heroes, since the player's first start
+  int talentChests = 0;      // opened since the player's first start
+  int soulStones = 0;        // the largest amount of any kind
+  float best = 0;            // level of the player's highest hero
+  FIELDS(day, minutes, trainings, lacksStones, infusions, talentChests, soulStones, best)
 };
 
 struct SimulationResult {
   std::vector<Arrival> arrivals;
-  std::vector<Day> days;
+  std::vector<DailyIncome> days;
   std::vector<PlaySession> playSessions;
   int battles = 0, sweeps = 0;
-  float through = 0;  // the day on which he won the last stage; 0: he hasn't
-  Snapshot end;       // after the last visit
+  float through = 0;  // the day on which the player won the last stage; 0: not yet
+  Snapshot end;       // taken after the last session
   FIELDS(arrivals, days, playSessions, battles, sweeps, through, end)
-  const Arrival* At(int level) const;  // null: he never came there
+  const Arrival* FindArrival(int level) const;  // null if the player hasn't reached this stage
 };
 
-// Until the end of its days, or until it has come to this stage, if one is named, or won the last one. It goes on from
-// the end of `before`.
-constexpr int kBehindAll = 1000;  // a stage, too
-SimulationResult SimulatePlayer(uint64_t seed, BotSkill skill, const Habits& habits, int until = 0,
-                                SimulationResult before = {});
+// Simulates a player for `habits.days` days. If `untilLevel` isn't 0, the simulation ends after the session in which
+// the player reaches this stage or wins the last one. It continues from the end of `previous`, if that isn't empty.
+constexpr int untilAllStagesAreWon = 1000;  // a value for `untilLevel`, higher than the number of any stage
+SimulationResult SimulatePlayer(uint64_t seed, BotSkill skill, const Habits& habits, int untilLevel = 0,
+                                SimulationResult previous = {});

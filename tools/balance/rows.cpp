@@ -6,26 +6,26 @@
 
 namespace {
 template <class Signed>
-int64_t Whole(const void* value, bool isSigned) {
+int64_t ReadInteger(const void* value, bool isSigned) {
   const Signed number = *static_cast<const Signed*>(value);
   return isSigned ? int64_t(number) : int64_t(std::make_unsigned_t<Signed>(number));
 }
 
-int64_t Whole(const void* value, const DataType& type) {
+int64_t ReadInteger(const void* value, const DataType& type) {
   switch (type.size) {
-    case 1: return Whole<int8_t>(value, type.isSigned);
-    case 2: return Whole<int16_t>(value, type.isSigned);
-    case 4: return Whole<int32_t>(value, type.isSigned);
+    case 1: return ReadInteger<int8_t>(value, type.isSigned);
+    case 2: return ReadInteger<int16_t>(value, type.isSigned);
+    case 4: return ReadInteger<int32_t>(value, type.isSigned);
     default: return *static_cast<const int64_t*>(value);
   }
 }
 
-std::string Value(const void* value, const DataType& type) {
+std::string WriteValue(const void* value, const DataType& type) {
   switch (type.kind) {
     case DataType::Kind::Bool: return *static_cast<const bool*>(value) ? "true" : "false";
-    case DataType::Kind::Int: return std::to_string(Whole(value, type));
+    case DataType::Kind::Int: return std::to_string(ReadInteger(value, type));
     case DataType::Kind::Float: return fmt::format("{}", *static_cast<const float*>(value));
-    case DataType::Kind::Enum: return fmt::format("\"{}\"", type.names->NameOf(Whole(value, type)));
+    case DataType::Kind::Enum: return fmt::format("\"{}\"", type.names->NameOf(ReadInteger(value, type)));
     default: {
       DataWriter writer;
       WriteData(value, type, writer);
@@ -38,31 +38,35 @@ std::string Value(const void* value, const DataType& type) {
 std::string WriteRow(const void* row, const void* defaults, const DataType& type) {
   std::string text;
   for (const DataType::Field& field : type.fields) {
-    const std::string value = Value(static_cast<const char*>(row) + field.offset, field.type());
-    if (value == Value(static_cast<const char*>(defaults) + field.offset, field.type())) continue;
+    const std::string value = WriteValue(static_cast<const char*>(row) + field.offset, field.type());
+    if (value == WriteValue(static_cast<const char*>(defaults) + field.offset, field.type())) continue;
     text += fmt::format("{}\"{}\": {}", text.empty() ? "" : ", ", field.name, value);
   }
   return "{" + text + "}";
 }
 
-bool ReplaceList(std::string& file, std::string_view list, const std::string& head, const std::string& rows) {
-  const std::string opening = fmt::format("\n  \"{}\": [\n", list);
-  const size_t above = file.find(opening), from = above + opening.size();
-  if (above == std::string::npos) return false;
-  const size_t to = file.compare(from, 3, "  ]") == 0 ? from : file.find("\n  ]", from) + 1;
-  if (to == 0) return false;
-  file.replace(from, to - from, rows);
+bool ReplaceList(std::string& file, std::string_view list, const std::string& comment, const std::string& rows) {
+  const std::string listStart = fmt::format("\n  \"{}\": [\n", list);
+  const size_t listPosition = file.find(listStart), rowsStart = listPosition + listStart.size();
+  if (listPosition == std::string::npos) return false;
+  const size_t rowsEnd = file.compare(rowsStart, 3, "  ]") == 0 ? rowsStart : file.find("\n  ]", rowsStart) + 1;
+  if (rowsEnd == 0) return false;
+  file.replace(rowsStart, rowsEnd - rowsStart, rows);
 
-  // Its own comment is the line that names the curves, with those below it that are indented further.
-  const auto lineBefore = [&](size_t at) { return at < 2 ? 0 : file.rfind('\n', at - 2) + 1; };
-  size_t begin = above + 1, end = begin;
-  for (size_t line = lineBefore(begin); file.compare(line, 4, "  //") == 0; line = lineBefore(line)) {
-    begin = end = line;
-    const size_t next = file.find('\n', line) + 1;
-    if (std::string_view(file).substr(line, next - line).find("curves.json") == std::string_view::npos) continue;
-    for (end = next; file.compare(end, 7, "  //   ") == 0;) end = file.find('\n', end) + 1;
+  // The comment of the list begins with the line that names curves.json, and continues with the lines below that are
+  // indented further.
+  const auto findPreviousLine = [&](size_t position) { return position < 2 ? 0 : file.rfind('\n', position - 2) + 1; };
+  size_t commentStart = listPosition + 1, commentEnd = commentStart;
+  for (size_t lineStart = findPreviousLine(commentStart); file.compare(lineStart, 4, "  //") == 0;
+       lineStart = findPreviousLine(lineStart)) {
+    commentStart = commentEnd = lineStart;
+    const size_t nextLine = file.find('\n', lineStart) + 1;
+    if (std::string_view(file).substr(lineStart, nextLine - lineStart).find("curves.json") == std::string_view::npos)
+      continue;
+    for (commentEnd = nextLine; file.compare(commentEnd, 7, "  //   ") == 0;)
+      commentEnd = file.find('\n', commentEnd) + 1;
     break;
   }
-  file.replace(begin, end - begin, head);
+  file.replace(commentStart, commentEnd - commentStart, comment);
   return true;
 }

@@ -1,4 +1,4 @@
-// Writes records as rows of a table file, one a line, leaving out what has its default.
+// Writes structs with FIELDS as rows of a table file, one per line. Fields with their default value are left out.
 #pragma once
 
 #include <string>
@@ -17,6 +17,6 @@ std::string WriteRows(const std::vector<Row>& rows) {
   return text;
 }
 
-// The text of a table file with the rows of one of its lists exchanged, and the comment above it that names the curves.
-// The lists and other comments around it stay. False if the file has no such list.
-bool ReplaceList(std::string& file, std::string_view list, const std::string& head, const std::string& rows);
+// Replaces the rows of `list` in the text of a table file, and the comment above the list that names its knobs. Other
+// lists and comments stay unchanged. Returns false if the file has no such list.
+bool ReplaceList(std::string& file, std::string_view list, const std::string& comment, const std::string& rows);

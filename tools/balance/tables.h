@@ -1,4 +1,4 @@
-// The tables that follow the curves.
+// Makes the tables that follow from the curves.
 #pragma once
 
 #include <map>
@@ -6,6 +6,7 @@
 
 #include "tools/balance/curves.h"
 
-// The new texts of all table files that hold lists of the balance, by name. What a file holds besides is kept as it
-// stands in the folder. Reports a missing file or list, and leaves it out; and numbers that no game could use.
+// Returns the new text of each table file that contains lists made from the curves, by the table's name. All other
+// lists and comments are copied from the present files in `folder`. Logs an error for each missing file or list and
+// leaves it out. Also logs an error if the curves give a monster that the game can't use.
 std::map<std::string, std::string> MakeTables(const Curves& curves, const std::string& folder);

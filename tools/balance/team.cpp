@@ -25,152 +25,160 @@
 using Player = UserDataManager;
 
 namespace {
-constexpr int slotCount = 5;  // of a team, and of its relics
-constexpr int kCatchUp = 20;  // levels that somebody new gains in the time of a few
+constexpr int slotCount = 5;       // for heroes, and for relics
+constexpr int catchUpLevels = 20;  // a new hero can soon gain this many levels, because they are cheap
 
-const CharacterData& RowOf(CharacterType hero) { return *Table_Character::Instance()->GetCharacterData(hero); }
-double Gold() { return Player::UserResourceData.GetRealCurrency(CurrencyType::Gold).ToDouble(); }
-int TalentPercent(TalentUpgradeType type) {
+const CharacterData& GetHeroRow(CharacterType hero) { return *Table_Character::Instance()->GetCharacterData(hero); }
+double GetOwnedGold() { return Player::UserResourceData.GetRealCurrency(CurrencyType::Gold).ToDouble(); }
+int GetTalentPercent(TalentUpgradeType type) {
   return Table_Talent::Instance()->GetTalentValue(type, Player::GetTalentLv(type));
 }
 
-// The five who would be strongest if all had the level of the best. Who lags far behind can't catch up so soon.
-void ChooseTeam() {
+// Puts the five heroes into the deck who would be strongest if all had the level of the best hero. Heroes with a much
+// lower level count with `catchUpLevels` more levels than they have. Heroes of the present deck get a bonus, so that
+// the deck doesn't change too often.
+void SelectTeam() {
   UserHeroData& heroes = Player::UserHeroData;
-  const std::vector<CharacterType> all = heroes.HeroCardLevelDictionary.Keys();
-  int level = 1;
-  for (const CharacterType hero : all) level = std::max(level, heroes.GetHeroCardLevel(hero));
-  const auto worth = [&](CharacterType hero) {
+  const std::vector<CharacterType> ownedHeroes = heroes.HeroCardLevelDictionary.Keys();
+  int maxLevel = 1;
+  for (const CharacterType hero : ownedHeroes) maxLevel = std::max(maxLevel, heroes.GetHeroCardLevel(hero));
+  const auto getExpectedRating = [&](CharacterType hero) {
     const HeroLevels levels = HeroLevels::Of(hero);
     if (levels.level < 1) return 0.f;
-    const float loyalty = heroes.IsEquip(hero) ? 1.15f : 1;
-    return RowOf(hero).GetRating(std::min({level, levels.level + kCatchUp, levels.Cap()})) * loyalty *
+    const float deckBonus = heroes.IsEquip(hero) ? 1.15f : 1;
+    return GetHeroRow(hero).GetRating(std::min({maxLevel, levels.level + catchUpLevels, levels.Cap()})) * deckBonus *
            (1 + 0.25f * float(levels.awakening));
   };
-  std::vector<CharacterType> best = all;
-  std::ranges::stable_sort(best, std::greater(), worth);
-  best.resize(std::min<size_t>(best.size(), slotCount));
-  std::vector<int> free;
+  std::vector<CharacterType> bestHeroes = ownedHeroes;
+  std::ranges::stable_sort(bestHeroes, std::greater(), getExpectedRating);
+  bestHeroes.resize(std::min<size_t>(bestHeroes.size(), slotCount));
+  std::vector<int> freeSlots;
   for (int slot = 1; slot <= slotCount; ++slot)
-    if (!std::erase(best, heroes.GetDeck(heroes.CurrentDeckNo, slot))) free.push_back(slot);
-  for (size_t i = 0; i < best.size() && i < free.size(); ++i) heroes.SwapDeck(heroes.CurrentDeckNo, free[i], best[i]);
+    if (!std::erase(bestHeroes, heroes.GetDeck(heroes.CurrentDeckNo, slot))) freeSlots.push_back(slot);
+  for (size_t i = 0; i < bestHeroes.size() && i < freeSlots.size(); ++i)
+    heroes.SwapDeck(heroes.CurrentDeckNo, freeSlots[i], bestHeroes[i]);
 }
 
-// What a level adds to a hero's strength, measured by a rare one.
-float LevelGain(const CharacterData& row) {
-  constexpr float ofRare = 11;
-  return row.Rating * (Table_Character::Instance()->GetCharacterUpgradeTotalDamageUp(row.Tier, 2) - 1) / ofRare;
+// How much a hero's rating rises per level, compared with a typical rare hero.
+float GetLevelValue(const CharacterData& row) {
+  constexpr float gainOfRareHero = 11;
+  return row.Rating * (Table_Character::Instance()->GetCharacterUpgradeTotalDamageUp(row.Tier, 2) - 1) / gainOfRareHero;
 }
 
-// Buys what is cheapest for what it brings, as long as it can be paid. Who stays at home only supports, and has to be
-// four times cheaper. Answers the levels that the team gained.
-int Train() {
+// Buys the upgrade with the best value for its price, until the player can pay for none. Heroes outside the deck only
+// add support, so their upgrades must be four times cheaper. Returns the number of levels that the heroes of the deck
+// gained.
+int BuyUpgrades() {
   struct Option {
     double price;
     std::function<bool()> buy;
-    bool isTeam = false;  // trains one of it
+    bool isForDeck = false;  // whether it upgrades a hero of the deck
   };
-  for (int levels = 0;;) {
-    for (const CharacterType hero : WhomToInfuse())
+  for (int gainedLevels = 0;;) {
+    for (const CharacterType hero : GetHeroesToInfuse())
       if (HeroLevels::Of(hero).IsAtCap() && CanUpgradeHero(hero)) InfuseHero(hero);
-    std::optional<Option> best;
-    const auto offer = [&](double price, double weight, std::function<bool()> buy, bool isTeam = false) {
-      if (price <= Gold() && (!best || price * weight < best->price)) best = {price * weight, std::move(buy), isTeam};
+    std::optional<Option> bestOption;
+    const auto considerOption = [&](double price, double priceFactor, std::function<bool()> buy,
+                                    bool isForDeck = false) {
+      if (price <= GetOwnedGold() && (!bestOption || price * priceFactor < bestOption->price))
+        bestOption = {price * priceFactor, std::move(buy), isForDeck};
     };
     for (const CharacterType hero : Player::UserHeroData.HeroCardLevelDictionary.Keys()) {
       AwakenHero(hero);
-      const HeroLevels levels = HeroLevels::Of(hero);
-      if (levels.level < 1 || levels.IsAtCap() || !CanUpgradeHero(hero)) continue;
-      const auto* row = Table_Character::Instance()->GetCharacterUpgradeData(RowOf(hero).Tier, levels.level);
-      const bool isTeam = Player::UserHeroData.IsEquip(hero);
-      offer(
-          row->Currency_Money.ToDouble(), (isTeam ? 1 : 4) / LevelGain(RowOf(hero)),
-          [hero] { return UpgradeHero(hero); }, isTeam);
+      const HeroLevels heroLevels = HeroLevels::Of(hero);
+      if (heroLevels.level < 1 || heroLevels.IsAtCap() || !CanUpgradeHero(hero)) continue;
+      const auto* row = Table_Character::Instance()->GetCharacterUpgradeData(GetHeroRow(hero).Tier, heroLevels.level);
+      const bool isForDeck = Player::UserHeroData.IsEquip(hero);
+      considerOption(
+          row->Currency_Money.ToDouble(), (isForDeck ? 1 : 4) / GetLevelValue(GetHeroRow(hero)),
+          [hero] { return UpgradeHero(hero); }, isForDeck);
     }
     if (Player::Level() >= GameConfigManager::Instance()->Talent_OpenLevel)
-      for (const TalentUpgradeType talent : members<TalentUpgradeType>)
-        if (const int level = Player::GetTalentLv(talent); level < Player::GetTalentMaxLv())
-          offer(Table_Talent::Instance()->GetTalentData(level)->Currency.ToDouble(), 1, [talent] {
-            const TalentUpgradeResult raise = UpgradeTalent(talent);
-            UserResourceManager::OnRewardEffect(raise.shares, {});
-            return raise.isRaised;
+      for (const TalentUpgradeType talentType : members<TalentUpgradeType>)
+        if (const int level = Player::GetTalentLv(talentType); level < Player::GetTalentMaxLv())
+          considerOption(Table_Talent::Instance()->GetTalentData(level)->Currency.ToDouble(), 1, [talentType] {
+            const TalentUpgradeResult result = UpgradeTalent(talentType);
+            UserResourceManager::OnRewardEffect(result.shares, {});
+            return result.isRaised;
           });
-    if (!best || !best->buy()) return levels;
-    levels += best->isTeam;
+    if (!bestOption || !bestOption->buy()) return gainedLevels;
+    gainedLevels += bestOption->isForDeck;
   }
 }
 
-// The best relics in the open places, each kind once. They grow by those that nobody needs.
-void TendRelics() {
+// Puts the best relics into the open slots, each kind once. Relics of other kinds are used to upgrade them. At their
+// highest level they are evolved.
+void UpgradeRelics() {
   UserRelicData& relics = Player::UserRelicData;
   const Table_Relic& table = *Table_Relic::Instance();
-  const auto worth = [&](int key) {
+  const auto getRating = [&](int key) {
     const UserRelicInfo& relic = *relics.GetUserRelicInfo(key);
     return table.GetRelicData(relic.ID())->GetRating(relic.Lv);
   };
-  const auto kindOf = [&](int key) { return relics.GetUserRelicInfo(key)->RealID; };
-  std::vector<int> best, kinds, keys = relics.UserRelicInfoDictionary.Keys();
-  std::ranges::stable_sort(keys, std::greater(), worth);
+  const auto getKind = [&](int key) { return relics.GetUserRelicInfo(key)->RealID; };
+  std::vector<int> bestRelics, kinds, keys = relics.UserRelicInfoDictionary.Keys();
+  std::ranges::stable_sort(keys, std::greater(), getRating);
   for (const int key : keys) {
-    if (best.size() == slotCount || !table.IsUnlockRelicSlot(int(best.size()) + 1)) break;
-    if (AddNew(kinds, kindOf(key))) best.push_back(key);
+    if (bestRelics.size() == slotCount || !table.IsUnlockRelicSlot(int(bestRelics.size()) + 1)) break;
+    if (AddNew(kinds, getKind(key))) bestRelics.push_back(key);
   }
   const int deck = Player::UserHeroData.CurrentDeckNo;
-  for (size_t i = 0; i < best.size(); ++i)
-    if (relics.GetDeck(deck, int(i) + 1) != best[i]) relics.SwapDeck(deck, int(i) + 1, best[i]);
+  for (size_t i = 0; i < bestRelics.size(); ++i)
+    if (relics.GetDeck(deck, int(i) + 1) != bestRelics[i]) relics.SwapDeck(deck, int(i) + 1, bestRelics[i]);
 
-  for (const int key : best) {
+  for (const int key : bestRelics) {
     const UserRelicInfo& relic = *relics.GetUserRelicInfo(key);
     if (table.IsRelicMaxLevel(relic.Tier, relic.Lv)) {
       RelicEvolution evolution(key);
-      for (const int item : evolution.Ingredients())
-        if (!evolution.GetEnableEvolve()) evolution.SelectEvolveItem(item);
+      for (const int materialKey : evolution.Ingredients())
+        if (!evolution.GetEnableEvolve()) evolution.SelectEvolveItem(materialKey);
       if (evolution.GetEnableEvolve()) evolution.Evolve();
     } else {
-      RelicUpgradeSelection feeding(key);
-      for (const int item : feeding.Ingredients())
-        if (!Contains(kinds, kindOf(item))) feeding.SelectUpgradeItem(item);
-      if (feeding.IsReady()) feeding.Feed();
+      RelicUpgradeSelection selection(key);
+      for (const int materialKey : selection.Ingredients())
+        if (!Contains(kinds, getKind(materialKey))) selection.SelectUpgradeItem(materialKey);
+      if (selection.IsReady()) selection.Feed();
     }
   }
 }
 }  // namespace
 
-int Grow() {
-  ChooseTeam();
-  const int levels = Train();
-  TendRelics();
+int UpgradeTeam() {
+  SelectTeam();
+  const int levels = BuyUpgrades();
+  UpgradeRelics();
   return levels;
 }
 
-std::vector<CharacterType> WhomToInfuse() {
-  std::vector<CharacterType> team, home;
+std::vector<CharacterType> GetHeroesToInfuse() {
+  std::vector<CharacterType> deckHeroes, otherHeroes;
   for (const CharacterType hero : Player::UserHeroData.HeroCardLevelDictionary.Keys())
-    if (HeroLevels::Of(hero).IsFullyAwake()) (Player::UserHeroData.IsEquip(hero) ? team : home).push_back(hero);
-  if (!team.empty() || home.empty()) return team;
-  return {*std::ranges::max_element(home, {}, [](CharacterType hero) { return RowOf(hero).GetRating(); })};
+    if (HeroLevels::Of(hero).IsFullyAwake())
+      (Player::UserHeroData.IsEquip(hero) ? deckHeroes : otherHeroes).push_back(hero);
+  if (!deckHeroes.empty() || otherHeroes.empty()) return deckHeroes;
+  return {*std::ranges::max_element(otherHeroes, {}, [](CharacterType hero) { return GetHeroRow(hero).GetRating(); })};
 }
 
-float TeamLevel() {
+float GetTeamLevel() {
   float sum = 0;
   const auto& team = Player::UserHeroData.GetDeck();
   for (const auto& [slot, hero] : team) sum += float(HeroLevels::Of(hero).level);
   return sum / float(std::max<size_t>(team.size(), 1));
 }
 
-bool LacksStones() {
+bool IsTeamShortOfStones() {
   const UserHeroData& heroes = Player::UserHeroData;
   return std::ranges::any_of(heroes.HeroCardLevelDictionary.Keys(), [&](CharacterType hero) {
     const HeroLevels levels = HeroLevels::Of(hero);
     if (levels.level < 1 || levels.IsAtCap() || !heroes.IsEquip(hero)) return false;
-    const auto* row = Table_Character::Instance()->GetCharacterUpgradeData(RowOf(hero).Tier, levels.level);
-    return row->Currency_Money.ToDouble() <= Gold() &&
-           !Player::UserResourceData.CheckCurrencyBalance(Function::GetStoneType(RowOf(hero).Type),
+    const auto* row = Table_Character::Instance()->GetCharacterUpgradeData(GetHeroRow(hero).Tier, levels.level);
+    return row->Currency_Money.ToDouble() <= GetOwnedGold() &&
+           !Player::UserResourceData.CheckCurrencyBalance(Function::GetStoneType(GetHeroRow(hero).Type),
                                                           row->Currency_Stone);
   });
 }
 
 double Strength() {
-  const double damage = PartyRating() * (SupportRating() + TalentPercent(TalentUpgradeType::Damage)) / 100;
-  return damage * std::pow(TalentPercent(TalentUpgradeType::HP) / 100., 0.3);
+  const double damage = PartyRating() * (SupportRating() + GetTalentPercent(TalentUpgradeType::Damage)) / 100;
+  return damage * std::pow(GetTalentPercent(TalentUpgradeType::HP) / 100., 0.3);
 }

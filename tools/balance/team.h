@@ -1,18 +1,21 @@
-// How a bot makes his team stronger, and how strong it is.
+// How a bot selects and upgrades the player's team, and how strong the player is.
 #pragma once
 
 #include <vector>
 
 #include "foundation/ids/character_type.h"
 
-int Grow();  // heroes, talents, relics, and who is in the team; answers how many levels the team's heroes gained
+// Selects the heroes and relics of the deck, then buys upgrades for heroes, talents and relics while the player can
+// pay. Returns the number of levels that the heroes of the deck gained.
+int UpgradeTeam();
 
-// Whom his spirits are for: the team, as far as it is fully awake. While all of it still waits for cards, the best of
-// those at home rises, and may take somebody's place.
-std::vector<CharacterType> WhomToInfuse();
+// The heroes for which a bot spends its soul stones: all fully awakened heroes of the deck. If there are none, the
+// strongest fully awakened hero outside the deck, which may then replace a hero of the deck.
+std::vector<CharacterType> GetHeroesToInfuse();
 
-float TeamLevel();   // the mean of its heroes
-bool LacksStones();  // somebody of the team could be trained at once, but for his stones
+float GetTeamLevel();        // the mean level of the heroes in the deck
+bool IsTeamShortOfStones();  // whether a hero of the deck could be upgraded if the player had enough stones
 
-// What the team's damage and the wall are worth together: twice as much beats about twice as many monsters.
+// The strength of the player, from the damage of his team and the health of his wall. With twice the strength he can
+// beat about twice as many monsters.
 double Strength();

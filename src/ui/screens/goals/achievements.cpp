@@ -9,40 +9,42 @@
 #include "tables/progress.h"
 #include "tables/restaurant.h"
 
-Goal AchievementGoal(QuestType group, int no, UserEventType type) {
+Goal MakeAchievementGoal(QuestType group, int chapter, UserEventType type) {
   const Table_Achievement& table = *Table_Achievement::Instance();
   UserAchievementData& achievements = UserDataManager::UserAchievementData;
-  int step = achievements.GetAchievementStep(group, no, type);
-  const TableAchievementData* row = table.GetTableAchievementData(group, no, type, step);
+  int step = achievements.GetAchievementStep(group, chapter, type);
+  const TableAchievementData* row = table.GetTableAchievementData(group, chapter, type, step);
   Goal goal{.picture = "goal/" + Name(type), .isDone = !row};
-  if (!row) row = table.GetTableAchievementData(group, no, type, --step);
-  goal.step = FormatText("({0}/{1})", step, table.GetAchievementCount(group, no, type));
+  if (!row) row = table.GetTableAchievementData(group, chapter, type, --step);
+  goal.step = FormatText("({0}/{1})", step, table.GetAchievementCount(group, chapter, type));
   if (!row) return goal;
-  goal.count = achievements.GetAchievementCount(group, no, type);
+  goal.count = achievements.GetAchievementCount(group, chapter, type);
   goal.needed = row->Goal;
   goal.rewards = row->RewardDictionary;
 
-  std::string what = std::to_string(no);
+  std::string titleValue = std::to_string(chapter);
   if (type == UserEventType::FoodRecipe)
-    if (const auto food = Parse<CurrencyType>("Food_" + row->GoalCount)) {
-      const TableFoodData* dish = Table_Food::Instance()->GetFoodData(*food);
-      what = dish ? dish->Name() : "";
-      goal.picture = SpriteManager::GetSprite(*food);
+    if (const auto foodType = Parse<CurrencyType>("Food_" + row->GoalCount)) {
+      const TableFoodData* foodRow = Table_Food::Instance()->GetFoodData(*foodType);
+      titleValue = foodRow ? foodRow->Name() : "";
+      goal.picture = SpriteManager::GetSprite(*foodType);
     }
-  // Only dishes of the branch's own menu count there, wherever they are sold.
-  const char* menu = group == QuestType::Chapter && type == UserEventType::SellDish ? "_Branch" : "";
-  goal.title = FormatText(Translate("Title_Achievement_" + Name(type) + menu), what);
+  // In a chapter, this title says that only the dishes of the branch's own menu are counted.
+  const char* titleSuffix = group == QuestType::Chapter && type == UserEventType::SellDish ? "_Branch" : "";
+  goal.title = FormatText(Translate("Title_Achievement_" + Name(type) + titleSuffix), titleValue);
   return goal;
 }
 
-void ShowAchievements(UIGoalList& list, QuestType group, int no) {
+void ShowAchievements(UIGoalList& goalList, QuestType group, int chapter) {
   const Table_Achievement& table = *Table_Achievement::Instance();
-  std::vector<int> lines;
-  for (const UserEventType type : table.GetAchievementCategoryList(group, no))
-    if (!AchievementGoal(group, no, type).title.empty()) lines.push_back(int(type));  // else his step is gone
-  list.Show(
-      std::move(lines), [group, no](int type) { return AchievementGoal(group, no, UserEventType(type)); },
-      [group, no](int, Vec2, std::function<void()> confirmed) {
-        return Claims::AllAchievements(group, no, std::move(confirmed));  // one tap is enough for all
+  std::vector<int> types;
+  for (const UserEventType type : table.GetAchievementCategoryList(group, chapter))
+    // Skips achievements that the table no longer has.
+    if (!MakeAchievementGoal(group, chapter, type).title.empty()) types.push_back(int(type));
+  goalList.Show(
+      std::move(types), [group, chapter](int type) { return MakeAchievementGoal(group, chapter, UserEventType(type)); },
+      [group, chapter](int, Vec2, std::function<void()> onConfirmed) {
+        // One tap claims all achievements that are reached.
+        return Claims::AllAchievements(group, chapter, std::move(onConfirmed));
       });
 }

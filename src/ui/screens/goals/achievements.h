@@ -1,8 +1,8 @@
-// Lines of achievements as goals, for the screens that list them.
+// Shows achievements in a UIGoalList. `chapter` is 0 for the achievements that belong to no chapter.
 #pragma once
 
 #include "foundation/ids/event_type.h"
 #include "ui/kit/rewards/goal_row.h"
 
-Goal AchievementGoal(QuestType group, int no, UserEventType type);
-void ShowAchievements(UIGoalList& list, QuestType group, int no);
+Goal MakeAchievementGoal(QuestType group, int chapter, UserEventType type);
+void ShowAchievements(UIGoalList& goalList, QuestType group, int chapter);

@@ -15,16 +15,17 @@
 POPUP(UIPopup_Attendance)
 COMPONENT(UIPopup_Attendance_NormalItem)
 
-constexpr int week = 7;
+constexpr int daysPerWeek = 7;
 
-// ---- a day ----
+// ---- one day ----
 
 void UIPopup_Attendance_NormalItem::Initialize(int day) {
   day_ = day;
   const TableDailyAttendance* row = Table_Quest::Instance()->GetTableDailyAttendance(day);
   Owner().SetActive(row != nullptr);
   if (!row) return;
-  for (Label* label : txt_Day) label->SetText(FormatText(Translate("Title_Attendance_Day"), (day - 1) % week + 1));
+  for (Label* label : txt_Day)
+    label->SetText(FormatText(Translate("Title_Attendance_Day"), (day - 1) % daysPerWeek + 1));
   SetItem(row->RewardDictionary);
   SetState();
   Listen(Changed(PlayerTopic::Attendance), [this] { SetState(); });
@@ -32,34 +33,34 @@ void UIPopup_Attendance_NormalItem::Initialize(int day) {
 
 void UIPopup_Attendance_NormalItem::SetState() {
   const UserAttendanceData& attendance = UserDataManager::UserAttendanceData;
-  const bool isPassed = attendance.IsReceivedDay(day_), isReached = attendance.AttendanceDay >= day_;
-  go_Passed->SetActive(isPassed);
-  go_Enabled->SetActive(!isPassed && isReached);
-  go_Disabled->SetActive(!isPassed && !isReached);
+  const bool isClaimed = attendance.IsReceivedDay(day_), isReached = attendance.AttendanceDay >= day_;
+  go_Passed->SetActive(isClaimed);
+  go_Enabled->SetActive(!isClaimed && isReached);
+  go_Disabled->SetActive(!isClaimed && !isReached);
 }
 
 void UIPopup_Attendance_NormalItem::SetItem(const Rewards& rewards) {
-  const auto fill = [](const Widgets<UICurrency>& cells, const Rewards::value_type* reward) {
+  const auto showReward = [](const Widgets<UICurrency>& cells, const Rewards::value_type* reward) {
     for (UICurrency* cell : cells) {
       cell->Owner().SetActive(reward != nullptr);
       if (reward) cell->SetCurrency(reward->first, reward->second);
     }
   };
-  std::vector<const Rewards::value_type*> things{nullptr, nullptr};
+  std::vector<const Rewards::value_type*> amounts{nullptr, nullptr};
   size_t count = 0;
   for (const auto& reward : rewards) {
     if (reward.first == CurrencyType::Hero && go_Character)
       character_ = CharacterType(reward.second.ToInt());
-    else if (count < things.size())
-      things[count++] = &reward;
+    else if (count < amounts.size())
+      amounts[count++] = &reward;
   }
-  fill(uiCurrency1, things[0]);
-  fill(uiCurrency2, things[1]);
+  showReward(uiCurrency1, amounts[0]);
+  showReward(uiCurrency2, amounts[1]);
   if (go_Character) ShowCharacter(character_);
   if (!img_Gift) return;
-  const bool isShown = count > 0 && character_ == CharacterType::None;
-  img_Gift->Owner().SetActive(isShown);
-  if (isShown) img_Gift->SetPicture(SpriteManager::GetSprite(things[count - 1]->first));
+  const bool hasPicture = count > 0 && character_ == CharacterType::None;
+  img_Gift->Owner().SetActive(hasPicture);
+  if (hasPicture) img_Gift->SetPicture(SpriteManager::GetSprite(amounts[count - 1]->first));
 }
 
 void UIPopup_Attendance_NormalItem::ShowCharacter(CharacterType hero) {
@@ -82,12 +83,12 @@ void UIPopup_Attendance_NormalItem::OnClick_Claim() {
 
 void UIPopup_Attendance_NormalItem::OnClick_Slot() { UIPopup_HeroInfo::Open(character_, false); }
 
-// ---- the week ----
+// ---- the popup ----
 
 void UIPopup_Attendance::Initialize() {
   const int today = std::max(UserDataManager::UserAttendanceData.CurrentAttendanceDay(), 1);
-  const int before = (today - 1) / week * week;
-  for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(before + int(i) + 1);
+  const int daysBefore = (today - 1) / daysPerWeek * daysPerWeek;
+  for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(daysBefore + int(i) + 1);
 }
 
 UIPopup_Attendance_NormalItem* UIPopup_Attendance::GetItem(int index) const {

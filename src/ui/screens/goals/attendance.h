@@ -1,4 +1,5 @@
-// A gift for each day on which the player comes: the week that he is in.
+// The popup of the attendance rewards: one reward for each day on which the player opens the game. It shows the present
+// week.
 #pragma once
 
 #include "engine/view/clip.h"
@@ -8,8 +9,8 @@
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/currency_cell.h"
 
-// One day. Its looks before, while and after it can be claimed may each show the gift; where a hero can be among the
-// gifts there is room for more.
+// The reward of one day. The layout has one version for claimed, claimable and future days, and each may show the
+// reward's currencies. Layouts with go_Character can also show a hero.
 class UIPopup_Attendance_NormalItem : public UIPart {
  public:
   void Initialize(int day);
@@ -27,11 +28,11 @@ class UIPopup_Attendance_NormalItem : public UIPart {
   WIDGET(ClipPlayer, Stamp)
   WIDGETS(UICurrency, uiCurrency1)
   OPTIONAL_WIDGETS(UICurrency, uiCurrency2)
-  OPTIONAL_WIDGET(Object, go_Character)  // with all that follow
+  OPTIONAL_WIDGET(Object, go_Character)  // the widgets below exist only in layouts that have this one
   OPTIONAL_WIDGET(FigureImage, characterSlots)
   OPTIONAL_WIDGET(Label, txt_CharacterNames)
   OPTIONAL_WIDGET(Label, txt_Tier)
-  OPTIONAL_WIDGET(Image, img_Gift)  // large, if there is no hero
+  OPTIONAL_WIDGET(Image, img_Gift)  // large picture of the reward; hidden if the reward is a hero
   CLICKS(OnClick_Claim, OnClick_Slot)
   int day_ = 0;
   CharacterType character_ = CharacterType::None;

@@ -28,7 +28,8 @@ void UIPopup_ChapterAchievement::OnEnter(int chapter) {
   Chapter = chapter;
   Diner->Show(chapter);
   txt_Title->SetText(FormatText(Translate("Desc_BranchAchivement"), chapter));
-  Claims::CheckChapterRewards(chapter);  // reached before the table was changed
+  // Unlocks rewards that the player has reached only because the table has changed.
+  Claims::CheckChapterRewards(chapter);
   ShowAchievements(*Goals, QuestType::Chapter, chapter);
   Refresh();
 }
@@ -53,8 +54,8 @@ void UIPopup_ChapterAchievement::ShowReward(UIChest& chest, int step) {
   box.SetAnchor({{row->Progress / 100, 1}, {row->Progress / 100, 1}});
 
   const UserAchievementData& achievements = UserDataManager::UserAchievementData;
-  const bool isTaken = achievements.IsReceivedChapterReward(Chapter, step);
-  chest.Show({row->RewardDictionary, "", achievements.IsPendingChapterReward(Chapter, step), isTaken},
+  const bool isClaimed = achievements.IsReceivedChapterReward(Chapter, step);
+  chest.Show({row->RewardDictionary, "", achievements.IsPendingChapterReward(Chapter, step), isClaimed},
              [chapter = Chapter, step] {
                Claims::ChapterReward(chapter, step, [] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
              });

@@ -1,4 +1,4 @@
-// The goals of a chapter, and what it gives for the share of them that is done.
+// The popup with the achievements of a chapter, and the chests for completing a part of them.
 #pragma once
 
 #include "ui/frame/popup.h"

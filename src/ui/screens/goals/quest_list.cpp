@@ -23,54 +23,56 @@ COMPONENT(UIPopup_QuestList_Achievement)
 using enum CurrencyType;
 
 namespace {
-UserDailyQuestData& Daily() { return UserDataManager::UserDailyQuestData; }
+UserDailyQuestData& DailyQuests() { return UserDataManager::UserDailyQuestData; }
 
-// As the player's day goes; those that nobody thought of come last.
-constexpr std::array dayOrder{UserEventType::Login,       UserEventType::GamePlay,      UserEventType::Sweep,
-                              UserEventType::HeroRecruit, UserEventType::RelicPurchase, UserEventType::HeroUpgrade,
-                              UserEventType::HeroSpawn,   UserEventType::MonsterKill,   UserEventType::SellDish,
-                              UserEventType::Ads,         UserEventType::Purchase_InApp};
+// Daily quests in the order in which a player usually completes them. Types that are missing here come last.
+constexpr std::array questOrder{UserEventType::Login,       UserEventType::GamePlay,      UserEventType::Sweep,
+                                UserEventType::HeroRecruit, UserEventType::RelicPurchase, UserEventType::HeroUpgrade,
+                                UserEventType::HeroSpawn,   UserEventType::MonsterKill,   UserEventType::SellDish,
+                                UserEventType::Ads,         UserEventType::Purchase_InApp};
 
-Goal DailyGoal(int questID) {
+Goal MakeDailyGoal(int questID) {
   const TableDailyQuestData& row = *Table_Quest::Instance()->GetTableDailyQuestData(questID);
-  const bool isReached = Daily().IsClearDailyQuest(questID);  // also if newer tables ask for more since
+  const bool isReached = DailyQuests().IsClearDailyQuest(questID);  // stays true if a newer table raises the goal
   return {.picture = "goal/" + Name(row.QuestType),
           .title = FormatText(Translate("Title_DailyQuest_" + Name(row.QuestType)), row.GoalCount),
-          .count = isReached ? row.Goal : Daily().GetDailyQuestProgress(questID),
+          .count = isReached ? row.Goal : DailyQuests().GetDailyQuestProgress(questID),
           .needed = row.Goal,
           .rewards = {{DailyQuestPoint, row.RewardCount}},
-          .isDone = Daily().IsClaimedDailyQuestPoint(questID)};
+          .isDone = DailyQuests().IsClaimedDailyQuestPoint(questID)};
 }
 
-std::vector<int> QuestsInOrder() {
-  const auto place = [](const TableDailyQuestData& row) {
-    const bool isClaimed = Daily().IsClaimedDailyQuestPoint(row.QuestID);
-    return isClaimed ? 0 : std::ranges::find(dayOrder, row.QuestType) - dayOrder.begin();
+std::vector<int> GetSortedQuestIds() {
+  const auto sortPosition = [](const TableDailyQuestData& row) {
+    const bool isClaimed = DailyQuests().IsClaimedDailyQuestPoint(row.QuestID);
+    return isClaimed ? 0 : std::ranges::find(questOrder, row.QuestType) - questOrder.begin();
   };
   std::vector<TableDailyQuestData> rows = Table_Quest::Instance()->DailyQuest;
-  std::ranges::stable_sort(rows, {}, place);
+  std::ranges::stable_sort(rows, {}, sortPosition);
   std::vector<int> ids;
   for (const TableDailyQuestData& row : rows) ids.push_back(row.QuestID);
   return ids;
 }
 }  // namespace
 
-// ---- today ----
+// ---- daily quests ----
 
 void UIPopup_QuestList_DailyQuest::Initialize(int no, std::function<void(int)> callback) {
   UIPageController_Item::Initialize(no, std::move(callback));
   for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
     maxPointCount_ = std::max(maxPointCount_, row.PointCount);
   dailyQuestGauge->Initialize(0, 1);
-  // Of a day that is over already, no time is left.
+  // Inactive quests belong to a day that is over, so no time is left for them.
   txt_ResetTime->Until(TimeManager::GetCurrentTime(true) +
-                       (Daily().Active ? TimeManager::GetTimeUntilNextDay(false) : 0));
-  Quests->Show(QuestsInOrder(), DailyGoal, [](int questID, Vec2 place, const std::function<void()>& confirmed) {
-    if (!Claims::DailyQuest(questID, place)) return false;
-    for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest) Claims::DailyQuest(row.QuestID, place);
-    confirmed();
-    return true;
-  });
+                       (DailyQuests().Active ? TimeManager::GetTimeUntilNextDay(false) : 0));
+  Quests->Show(GetSortedQuestIds(), MakeDailyGoal,
+               [](int questID, Vec2 position, const std::function<void()>& onConfirmed) {
+                 if (!Claims::DailyQuest(questID, position)) return false;
+                 for (const TableDailyQuestData& row : Table_Quest::Instance()->DailyQuest)
+                   Claims::DailyQuest(row.QuestID, position);
+                 onConfirmed();
+                 return true;
+               });
   Listen(QuestManager::OnQuestRefresh(QuestType::DailyQuest), [this] { RefreshDailyQuest(); });
   Listen(UserResourceManager::OnRefreshResource(DailyQuestPoint), [this] { RefreshDailyQuest(); });
   RefreshDailyQuest();
@@ -85,29 +87,32 @@ void UIPopup_QuestList_DailyQuest::RefreshDailyQuest() {
     UIChest& chest = rewards[i];
     chest.Owner().SetActive(i < rows.size());
     if (i >= rows.size()) continue;
-    const int needed = rows[i].PointCount;
-    const float place = float(needed) / float(maxPointCount_);
-    Box::Find(chest.Owner())->SetAnchor({{place, 1}, {place, 1}});
-    chest.Owner().Find<Label>("txt_Value")->SetText(std::to_string(needed));
-    chest.Show({rows[i].GetRewardDictionary(), "", points >= needed, Daily().IsReceiveDailyQuestReward(needed)}, [] {
-      const RewardPopupBatch notice([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
-      for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
-        Claims::DailyChest(row.PointCount);
-    });
+    const int neededPoints = rows[i].PointCount;
+    const float gaugePosition = float(neededPoints) / float(maxPointCount_);
+    Box::Find(chest.Owner())->SetAnchor({{gaugePosition, 1}, {gaugePosition, 1}});
+    chest.Owner().Find<Label>("txt_Value")->SetText(std::to_string(neededPoints));
+    chest.Show({rows[i].GetRewardDictionary(), "", points >= neededPoints,
+                DailyQuests().IsReceiveDailyQuestReward(neededPoints)},
+               [] {
+                 const RewardPopupBatch rewardPopup([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });
+                 for (const TableDailyQuestRewardData& row : Table_Quest::Instance()->DailyQuest_Reward)
+                   Claims::DailyChest(row.PointCount);
+               });
   }
   Quests->Refresh();
   SetNoti();
 }
 
 void UIPopup_QuestList_DailyQuest::SetNoti() {
-  UIPageController_Item::SetNoti(QuestManager::IsExistDailyQuestPendingReward() || Daily().IsExistPendingReward());
+  UIPageController_Item::SetNoti(QuestManager::IsExistDailyQuestPendingReward() ||
+                                 DailyQuests().IsExistPendingReward());
 }
 
 void UIPopup_QuestList_DailyQuest::OnClick_Point() {
   ShowCurrencyBubble(Owner(), img_DailyQuestPoint->Owner(), DailyQuestPoint);
 }
 
-// ---- long goals ----
+// ---- achievements ----
 
 void UIPopup_QuestList_Achievement::Initialize(int no, std::function<void(int)> callback) {
   UIPageController_Item::Initialize(no, std::move(callback));
@@ -123,7 +128,7 @@ void UIPopup_QuestList_Achievement::SetNoti() {
   UIPageController_Item::SetNoti(QuestManager::IsExistAchievementPendingReward(QuestType::Common, 0));
 }
 
-// ---- both ----
+// ---- the popup ----
 
 void UIPopup_QuestList::OnEnter() {
   PageController->OnEnter();
@@ -131,5 +136,5 @@ void UIPopup_QuestList::OnEnter() {
 }
 
 void UIPopup_QuestList::Destroy() {
-  if (!Daily().Active && QuestManager::IsInstance()) QuestManager::Instance()->ResetDailyQuest();
+  if (!DailyQuests().Active && QuestManager::IsInstance()) QuestManager::Instance()->ResetDailyQuest();
 }

@@ -1,4 +1,5 @@
-// What there is to do today, and the player's long goals. Quests of a new day wait until it closes.
+// The popup with the daily quests and the achievements. If a new day begins while it is open, the quests are replaced
+// when it closes.
 #pragma once
 
 #include "ui/frame/page.h"

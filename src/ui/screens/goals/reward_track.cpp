@@ -21,15 +21,15 @@ POPUP(UIPopup_InfinityTowerPass_Guide)
 COMPONENT(UIPassCell)
 COMPONENT(UIPassRow)
 
-// ---- a gift ----
+// ---- one reward ----
 
 void UIPassCell::Show(const RewardTrack& track, int step) {
   track_ = &track;
   step_ = step;
-  const RewardTrack::TrackReward gift = track.GetTrackReward(step, no, isBM);
-  Owner().SetActive(gift.type != CurrencyType::None);
+  const RewardTrack::TrackReward reward = track.GetTrackReward(step, no, isBM);
+  Owner().SetActive(reward.type != CurrencyType::None);
   if (!Owner().IsActive()) return;
-  SetCurrency(gift.type, gift.amount);
+  SetCurrency(reward.type, reward.amount);
   const bool isReached = track.IsReached(step);
   go_Dim->SetActive(!isReached);
   go_Check->SetActive(isReached && (!isBM || track.IsClaimed(step, no)));
@@ -39,14 +39,15 @@ void UIPassCell::Show(const RewardTrack& track, int step) {
 
 void UIPassCell::OnClick_Currency() {
   if (!isBM || !track_ || !track_->CanClaim(step_, no)) return UICurrency::OnClick_Currency();
-  const RewardTrack& track = *track_;  // all that waits comes with it, which shows the rows anew
-  const Vec2 place = Owner().WorldPosition();
+  // Claims all available rewards of the track. Each claim refreshes the rows.
+  const RewardTrack& track = *track_;
+  const Vec2 position = Owner().WorldPosition();
   for (int step = track.First(); step <= track.Last(); ++step)
-    for (const int any : {1, 2}) track.Claim(step, any, place);
+    for (const int rewardNo : {1, 2}) track.Claim(step, rewardNo, position);
   SoundManager::ActiveSound(SoundType::OutGame_Achieve);
 }
 
-// ---- a step ----
+// ---- one step ----
 
 void UIPassRow::Show(const RewardTrack& track, int step) {
   for (UIPassCell* cell : Items) cell->Show(track, step);
@@ -56,19 +57,20 @@ void UIPassRow::Show(const RewardTrack& track, int step) {
   go_StepBG_Lock->SetActive(step > current);
   for (Label* label : txt_Step) label->SetText(std::to_string(step));
 
-  const float way = float(current - step) + track.GetStepProgress();  // how far the player is beyond this row
-  GaugeBefore->amount = std::clamp(way * 2 + 1, 0.f, 1.f);
-  GaugeBehind->amount = std::clamp(way * 2, 0.f, 1.f);
+  // The steps from this row to the player's progress, negative for rows that he hasn't reached.
+  const float distance = float(current - step) + track.GetStepProgress();
+  GaugeBefore->amount = std::clamp(distance * 2 + 1, 0.f, 1.f);
+  GaugeBehind->amount = std::clamp(distance * 2, 0.f, 1.f);
   GaugeBefore->Owner().Parent()->SetActive(step > track.First());
   GaugeBehind->Owner().Parent()->SetActive(step < track.Last());
 }
 
-// ---- all steps ----
+// ---- the popup ----
 
 void UIPassPopup::Initialize() {
-  for (Signal<>* news : {&Changed(PlayerTopic::Level), &Changed(PlayerTopic::Exp), &Changed(PlayerTopic::Tower),
-                         &UserResourceManager::OnRefreshResource(Track().Pass())})
-    Listen(*news, [this] { RefreshAll(); });
+  for (Signal<>* signal : {&Changed(PlayerTopic::Level), &Changed(PlayerTopic::Exp), &Changed(PlayerTopic::Tower),
+                           &UserResourceManager::OnRefreshResource(Track().Pass())})
+    Listen(*signal, [this] { RefreshAll(); });
 }
 
 void UIPassPopup::OnEnter() {
@@ -81,7 +83,7 @@ void UIPassPopup::OnEnter() {
 }
 
 void UIPassPopup::RefreshAll() {
-  RefreshHead();
+  RefreshHeader();
   infiniteScroll->Refresh();
   go_ActivateButton->SetActive(Track().HasPass());
   go_Buy->SetActive(!Track().HasPass());
@@ -89,21 +91,21 @@ void UIPassPopup::RefreshAll() {
 
 void UIPassPopup::OnClick_Guide() { OpenPopup(std::string(Type().name) + "_Guide"); }
 
-// ---- levels ----
+// ---- the level pass ----
 
-void UIPopup_LevelUpPass::RefreshHead() {
+void UIPopup_LevelUpPass::RefreshHeader() {
   const int level = UserDataManager::Level();
   const TableLevelData* row = Table_Level::Instance()->GetTableLevelData(level);
-  const bool goesOn = row && level < Table_Level::Instance()->MaximumLevel;
+  const bool hasNextLevel = row && level < Table_Level::Instance()->MaximumLevel;
   txt_Level->SetText(Translate("Label_Level") + " " + std::to_string(level));
-  img_LevelGauge->amount = goesOn ? Track().GetStepProgress() : 1;
-  txt_Exp->SetText(goesOn ? FormatText("{0}/{1}", int(std::floor(UserDataManager::Exp())), row->Exp)
-                          : Translate("Desc_MaxLevel"));
+  img_LevelGauge->amount = hasNextLevel ? Track().GetStepProgress() : 1;
+  txt_Exp->SetText(hasNextLevel ? FormatText("{0}/{1}", int(std::floor(UserDataManager::Exp())), row->Exp)
+                                : Translate("Desc_MaxLevel"));
 }
 
-// ---- the tower ----
+// ---- the tower pass ----
 
-void UIPopup_InfinityTowerPass::RefreshHead() { go_BMRewardClaimAllButton->SetActive(Track().HasClaim()); }
+void UIPopup_InfinityTowerPass::RefreshHeader() { go_BMRewardClaimAllButton->SetActive(Track().HasClaim()); }
 
 void UIPopup_InfinityTowerPass::OnClick_BMRewardClaimAll() {
   UserDataManager::UserInfinityData.ReceivePassRewardAll([] { SoundManager::ActiveSound(SoundType::OutGame_Achieve); });

@@ -1,4 +1,5 @@
-// The passes: a row for each step of a way, with what it gives for free and with the pass.
+// The popups of the level pass and the tower pass: a list of steps, each with its free rewards and its rewards for
+// owners of the pass.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -6,13 +7,13 @@
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/currency_cell.h"
 
-// One gift. Which one says its layout.
+// One reward of a step. The fields `no` and `isBM` in the layout select which one.
 class UIPassCell : public UICurrency {
  public:
   void Show(const RewardTrack& track, int step);
 
   int no = 1;         // 1 or 2
-  bool isBM = false;  // for owners of the pass
+  bool isBM = false;  // whether only owners of the pass get this reward
   FIELDS(no, isBM)
 
  private:
@@ -31,8 +32,8 @@ class UIPassRow : public UIPart {
 
  private:
   WIDGETS(UIPassCell, Items)
-  WIDGET(Image, GaugeBefore)  // the line of the way, to the row before and to the next
-  WIDGET(Image, GaugeBehind)
+  WIDGET(Image, GaugeBefore)  // progress line between this step and the previous one
+  WIDGET(Image, GaugeBehind)  // progress line between this step and the next one
   WIDGET(Object, go_StepBG_Lock)
   WIDGET(Object, go_StepBG_Current)
   WIDGET(Object, go_StepBG_Clear)
@@ -47,10 +48,10 @@ class UIPassPopup : public IUIPopup {
 
  protected:
   virtual const RewardTrack& Track() const = 0;
-  virtual void RefreshHead() = 0;
+  virtual void RefreshHeader() = 0;
   void OnClick_Guide();
   WIDGET(List, infiniteScroll)
-  WIDGET(Object, go_ActivateButton)  // it is owned
+  WIDGET(Object, go_ActivateButton)  // shown if the player owns the pass
   WIDGET(Object, go_Buy)
   CLICKS(OnClick_Guide)
 };
@@ -58,7 +59,7 @@ class UIPassPopup : public IUIPopup {
 class UIPopup_LevelUpPass : public UIPopup<UIPopup_LevelUpPass, UIPassPopup> {
  private:
   const RewardTrack& Track() const override { return RewardTrack::Level(); }
-  void RefreshHead() override;
+  void RefreshHeader() override;
   WIDGET(Label, txt_Level)
   WIDGET(Image, img_LevelGauge)
   WIDGET(Label, txt_Exp)
@@ -67,12 +68,12 @@ class UIPopup_LevelUpPass : public UIPopup<UIPopup_LevelUpPass, UIPassPopup> {
 class UIPopup_InfinityTowerPass : public UIPopup<UIPopup_InfinityTowerPass, UIPassPopup> {
  private:
   const RewardTrack& Track() const override { return RewardTrack::Tower(); }
-  void RefreshHead() override;
+  void RefreshHeader() override;
   void OnClick_BMRewardClaimAll();
   WIDGET(Object, go_BMRewardClaimAllButton)
   CLICKS_AFTER(UIPassPopup, OnClick_BMRewardClaimAll)
 };
 
-// What they are good for.
+// Explain the benefits of the passes.
 class UIPopup_LevelUpPass_Guide : public UIPopup<UIPopup_LevelUpPass_Guide> {};
 class UIPopup_InfinityTowerPass_Guide : public UIPopup<UIPopup_InfinityTowerPass_Guide> {};

@@ -22,8 +22,9 @@ void UIOutGame_MenuPage_Collection::Initialize() {
   collectionDeck->Initialize();
   for (const PlayerTopic topic :
        {PlayerTopic::Heroes, PlayerTopic::Relics, PlayerTopic::Deck, PlayerTopic::DeckName, PlayerTopic::Level})
-    Listen(Changed(topic), [this] { isStale_ = true; });
-  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] {  // they pay for a hero's next level
+    Listen(Changed(topic), [this] { isDirty_ = true; });
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] {
+    // The badges show whether the player can pay for an upgrade.
     if (Owner().IsShown()) pageController->RefreshNoti();
   });
 }
@@ -36,20 +37,20 @@ void UIOutGame_MenuPage_Collection::SetPage(::MenuType focused) {
     pageController->OutPage();
     UserDataManager::UserHeroData.ClearNewHero();
     UserDataManager::UserRelicData.ClearNewRelic();
-    isStale_ = true;
+    isDirty_ = true;
   }
   UIOutGame_MenuPage::SetPage(focused);
 }
 
 void UIOutGame_MenuPage_Collection::LateFrame(float) {
-  if (isStale_) RefreshAll();
+  if (isDirty_) RefreshAll();
 }
 
 void UIOutGame_MenuPage_Collection::RefreshAll() {
-  isStale_ = false;
+  isDirty_ = false;
   const UserHeroData& heroes = UserDataManager::UserHeroData;
-  const std::string* name = heroes.DeckNameDictionary.Find(heroes.CurrentDeckNo);
-  name ? txt_DeckName->SetText(*name) : txt_DeckName->SetKey("Title_DeckNameChange");
+  const std::string* deckName = heroes.DeckNameDictionary.Find(heroes.CurrentDeckNo);
+  deckName ? txt_DeckName->SetText(*deckName) : txt_DeckName->SetKey("Title_DeckNameChange");
   RefreshRating();
   RefreshHero();
   RefreshRelic();
@@ -70,16 +71,16 @@ void UIOutGame_MenuPage_Collection::RefreshHero() {
 void UIOutGame_MenuPage_Collection::RefreshRelic() {
   const Table_Relic& table = *Table_Relic::Instance();
   const UserRelicData& relics = UserDataManager::UserRelicData;
-  for (int no = 1; no <= int(slot_Relics.size()); ++no) {
-    const size_t index = size_t(no - 1);
-    const bool isOpen = table.IsUnlockRelicSlot(no);
-    const int key = isOpen ? relics.GetDeck(UserDataManager::UserHeroData.CurrentDeckNo, no) : -1;
-    const bool isFilled = relics.GetUserRelicInfo(key);
-    go_LockObjects[index].SetActive(!isOpen);
-    go_UnlockObjects[index].SetActive(isOpen && !isFilled);
-    if (!isOpen) txt_UnlockLevels[index].SetText(FormatText("Lv{0}", table.GetUnlockRelicSlotLevel(no)));
-    if (isFilled)
-      slot_Relics[index].Initialize(key, false, OwnedParts(false),
+  for (int slotNo = 1; slotNo <= int(slot_Relics.size()); ++slotNo) {
+    const size_t index = size_t(slotNo - 1);
+    const bool isUnlocked = table.IsUnlockRelicSlot(slotNo);
+    const int relicKey = isUnlocked ? relics.GetDeck(UserDataManager::UserHeroData.CurrentDeckNo, slotNo) : -1;
+    const bool hasRelic = relics.GetUserRelicInfo(relicKey);
+    go_LockObjects[index].SetActive(!isUnlocked);
+    go_UnlockObjects[index].SetActive(isUnlocked && !hasRelic);
+    if (!isUnlocked) txt_UnlockLevels[index].SetText(FormatText("Lv{0}", table.GetUnlockRelicSlotLevel(slotNo)));
+    if (hasRelic)
+      slot_Relics[index].Initialize(relicKey, false, OwnedParts(false),
                                     [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
     else
       slot_Relics[index].Initialize(-1, true, {});
@@ -95,10 +96,9 @@ void UIOutGame_MenuPage_Collection::OnClick_Slot(UIItem_Slot& slot) {
 }
 
 void UIOutGame_MenuPage_Collection::OnClick_Rating(bool isPartyRating) {
-  const Table_Language& texts = *Table_Language::Instance();
   Object& icon = isPartyRating ? *img_PartyRating : *img_SupportRating;
-  const std::string name = isPartyRating ? "PartyRating" : "Support";
-  const std::string title = texts.GetLanguage("CurrencyName_" + name),
-                    desc = FormatText(texts.GetLanguage("CurrencyDesc_" + name), SupportRating());
+  const std::string keyEnding = isPartyRating ? "PartyRating" : "Support";
+  const std::string title = Translate("CurrencyName_" + keyEnding),
+                    desc = FormatText(Translate("CurrencyDesc_" + keyEnding), SupportRating());
   if (!title.empty() && !desc.empty()) UIPopup_CurrencyBubbleDesc::Open(&Owner(), icon.WorldPosition(), title, desc);
 }

@@ -1,6 +1,6 @@
-// The page of heroes and relics: above, the player's deck and how strong it is; below, all that he owns.
+// The menu page with the player's deck, its ratings, and the lists of all heroes and relics.
 //
-// It draws itself once a frame at most, however much changes, and not while another page is shown.
+// After changes of the player's data it refreshes at most once per frame, and only while the page is visible.
 #pragma once
 
 #include "foundation/runtime/popups.h"
@@ -43,5 +43,5 @@ class UIOutGame_MenuPage_Collection : public UIOutGame_MenuPage<UIOutGame_MenuPa
   WIDGET(Object, img_PartyRating)
   WIDGET(Object, img_SupportRating)
   CLICKS(OnClick_Rating, OnClick_DeckNameEdit)
-  bool isStale_ = true;
+  bool isDirty_ = true;
 };

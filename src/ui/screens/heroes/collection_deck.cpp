@@ -8,8 +8,8 @@ COMPONENT(UIOutGame_Collection_Deck)
 COMPONENT(UIOutGame_Collection_DeckNo)
 
 void UIOutGame_Collection_Deck::Initialize() {
-  int no = 0;
-  for (UIOutGame_Collection_DeckNo* tab : collectionDeckSelects) tab->Initialize(++no);
+  int deckNo = 0;
+  for (UIOutGame_Collection_DeckNo* tab : collectionDeckSelects) tab->Initialize(++deckNo);
   Refresh();
   for (const PlayerTopic topic : {PlayerTopic::Deck, PlayerTopic::DeckName})
     Listen(Changed(topic), [this] { Refresh(); });
@@ -26,7 +26,8 @@ void UIOutGame_Collection_DeckNo::RefreshDeckName() {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   for (Label* label : txt_SlotNos) {
     TextStyle style = label->style;
-    style.size = heroes.DeckNameDictionary.contains(SlotNo) ? 31 : 56;  // a name may take two lines
+    // Uses a smaller font for names, because they may need two lines.
+    style.size = heroes.DeckNameDictionary.contains(SlotNo) ? 31 : 56;
     label->SetStyle(style);
     label->SetText(heroes.GetDeckName(SlotNo));
   }

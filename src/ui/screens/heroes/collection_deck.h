@@ -1,4 +1,4 @@
-// The tabs of the five decks, each with its deck's name. A tap on another one makes it the player's deck.
+// The tabs of the five decks, with their names. A tap on a tab makes its deck the current one.
 #pragma once
 
 #include "ui/frame/ui_part.h"
@@ -7,7 +7,7 @@ class UIOutGame_Collection_DeckNo : public UIPart {
  public:
   void Initialize(int slotNo) { SlotNo = slotNo; }
   void RefreshDeckName();
-  void SetState();  // whether it is the present one
+  void SetState();  // updates whether the tab is selected
 
   int SlotNo = 0;
 
@@ -21,7 +21,7 @@ class UIOutGame_Collection_DeckNo : public UIPart {
 
 class UIOutGame_Collection_Deck : public UIPart {
  public:
-  void Initialize();  // from then on it follows the player's decks
+  void Initialize();
 
  protected:
   void OnShown() override { Refresh(); }

@@ -25,21 +25,22 @@ void UIOutGame_Collection_Page_Hero::SetPage(int page) {
 
 void UIOutGame_Collection_Page_Hero::Refresh() {
   const Table_Character& table = *Table_Character::Instance();
-  std::vector<CharacterType> heroes[2];  // owned, others
+  std::vector<CharacterType> ownedHeroes, otherHeroes;
   for (const Tier tier : {Tier::Legend, Tier::Epic, Tier::Rare, Tier::Normal}) {
-    std::vector<CharacterType> ofTier = table.GetCharacterList(tier);
-    std::ranges::sort(ofTier);
-    for (const CharacterType hero : ofTier)
-      heroes[UserDataManager::UserHeroData.GetHeroCardLevel(hero) >= 1 ? 0 : 1].push_back(hero);
+    std::vector<CharacterType> heroesOfTier = table.GetCharacterList(tier);
+    std::ranges::sort(heroesOfTier);
+    for (const CharacterType hero : heroesOfTier)
+      (UserDataManager::UserHeroData.GetHeroCardLevel(hero) >= 1 ? ownedHeroes : otherHeroes).push_back(hero);
   }
-  const Table_Language& texts = *Table_Language::Instance();
-  const int owned = int(heroes[0].size()), others = int(heroes[1].size());
+  const int ownedCount = int(ownedHeroes.size()), otherCount = int(otherHeroes.size());
   recycleList->Show(
-      {{texts.GetLanguage("Desc_OwnedHeroes"), owned, FormatText("{0}/{1}", owned, owned + others)},
-       {texts.GetLanguage("Desc_UnownedHeroes"), others}},
-      [this, owned = std::move(heroes[0]), others = std::move(heroes[1])](Object& cell, int group, int index) {
+      {{Translate("Desc_OwnedHeroes"), ownedCount, FormatText("{0}/{1}", ownedCount, ownedCount + otherCount)},
+       {Translate("Desc_UnownedHeroes"), otherCount}},
+      [this, ownedHeroes = std::move(ownedHeroes), otherHeroes = std::move(otherHeroes)](Object& cell, int group,
+                                                                                         int index) {
         Box::GetOrAdd(cell).fade = group == 0 ? 1 : 0.6f;
-        cell.Get<UIItem_Slot_Hero>()->Initialize((group == 0 ? owned : others)[size_t(index)], OwnedParts(true),
+        cell.Get<UIItem_Slot_Hero>()->Initialize((group == 0 ? ownedHeroes : otherHeroes)[size_t(index)],
+                                                 OwnedParts(true),
                                                  [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });
       });
 }
@@ -74,13 +75,13 @@ void UIOutGame_Collection_Page_Relic::SetPage(int page) {
 }
 
 void UIOutGame_Collection_Page_Relic::Refresh() {
-  std::vector<std::pair<int, int>> relics;  // id and key
+  std::vector<std::pair<int, int>> relics;  // ID in the table, key in the player's data
   for (const auto& [key, relic] : UserDataManager::UserRelicData.UserRelicInfoDictionary)
     if (UserDataManager::UserRelicData.GetUserRelicInfo(key)) relics.emplace_back(relic.ID(), key);
   std::ranges::stable_sort(relics, std::greater(), &std::pair<int, int>::first);
-  const int count = int(relics.size()), lines = (count + recycleList->columns - 1) / recycleList->columns;
-  go_Few->SetActive(lines <= 2);  // the rest of the page would be blank
-  Box::GetOrAdd(*go_Few).SetOffsets({16, 18}, {-16, -32 - recycleList->lineHeight * float(lines)});
+  const int count = int(relics.size()), lineCount = (count + recycleList->columns - 1) / recycleList->columns;
+  go_Few->SetActive(lineCount <= 2);  // fills the empty space below a short list
+  Box::GetOrAdd(*go_Few).SetOffsets({16, 18}, {-16, -32 - recycleList->lineHeight * float(lineCount)});
   recycleList->Show({{"", count}}, [this, relics = std::move(relics)](Object& cell, int, int index) {
     cell.Get<UIItem_Slot_Relic>()->Initialize(relics[size_t(index)].second, false, OwnedParts(true),
                                               [this](UIItem_Slot& tapped) { OnClick_Slot(tapped); });

@@ -1,4 +1,4 @@
-// All heroes and relics, each list on a tab of its own.
+// The tabs of the collection page: the list of all heroes, and the list of the player's relics.
 #pragma once
 
 #include "foundation/ids/character_type.h"
@@ -6,30 +6,30 @@
 #include "ui/kit/cards/grouped_list.h"
 #include "ui/kit/cards/slots.h"
 
-// The owned ones from the best tier down, then those that are still to be met.
+// Lists the owned heroes first, then the others. Both groups begin with the highest tier.
 class UIOutGame_Collection_Page_Hero : public UIPageController_Item {
  public:
   void SetPage(int page) override;
   void OutPage() override { SetNoti(); }
   void Refresh() override;
   using UIPageController_Item::SetNoti;
-  void SetNoti() override;  // a new one, or one of the deck can be made stronger
+  void SetNoti() override;  // shown if there is a new hero, or if a hero of the deck can be upgraded
 
-  void SetLockScroll(bool locked);                      // while a lesson points at somebody
-  UIItem_Slot_Hero* GetSlot(CharacterType type) const;  // null while it isn't in view
+  void SetLockScroll(bool locked);                      // stops the scrolling of the list, or allows it again
+  UIItem_Slot_Hero* GetSlot(CharacterType type) const;  // null if the hero's slot isn't visible now
 
  private:
   void OnClick_Slot(UIItem_Slot& slot);
   WIDGET(UIGroupedList, recycleList)
 };
 
-// Equal ones side by side, the best first.
+// Lists all relics of the player, the highest IDs first, so that equal relics are side by side.
 class UIOutGame_Collection_Page_Relic : public UIPageController_Item {
  public:
   void SetPage(int page) override;
   void Refresh() override;
   using UIPageController_Item::SetNoti;
-  void SetNoti() override;  // a new one
+  void SetNoti() override;  // shown if there is a new relic
 
  private:
   void OnClick_Slot(UIItem_Slot& slot);

@@ -1,4 +1,4 @@
-// Names the present deck.
+// The popup in which the player names the current deck.
 #pragma once
 
 #include "ui/frame/name_popup.h"

@@ -10,7 +10,7 @@
 POPUP(UIPopup_HeroChange)
 
 namespace {
-std::string RatingOf(CharacterType hero) {
+std::string GetRatingText(CharacterType hero) {
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
   return row ? Function::FormatNumber(row->GetRating()) : "";
 }
@@ -19,18 +19,18 @@ std::string RatingOf(CharacterType hero) {
 void UIPopup_HeroChange::OnEnter(CharacterType hero) {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
   for (size_t i = 0; i < deckSlots.size(); ++i) {
-    const CharacterType inDeck = heroes.GetDeck(heroes.CurrentDeckNo, int(i) + 1);
+    const CharacterType heroInDeck = heroes.GetDeck(heroes.CurrentDeckNo, int(i) + 1);
     deckSlots[i].Initialize(
-        inDeck,
+        heroInDeck,
         {.ActiveNoti = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true, .ActiveAwake = true},
         [this](UIItem_Slot& slot) { OnClick_Deck(slot); });
-    txt_DeckSlotPowerRatings[i].SetText(RatingOf(inDeck));
+    txt_DeckSlotPowerRatings[i].SetText(GetRatingText(heroInDeck));
   }
   selectedType_ = hero;
   if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero)) SetTier(Owner(), row->Tier);
   changeSlot->SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
   txt_ChangeSlotLevel->SetText(std::to_string(heroes.GetHeroCardLevel(hero)));
-  txt_ChangeSlotPowerRating->SetText(RatingOf(hero));
+  txt_ChangeSlotPowerRating->SetText(GetRatingText(hero));
 }
 
 void UIPopup_HeroChange::OnClick_Deck(UIItem_Slot& slot) {

@@ -1,4 +1,4 @@
-// Who makes room for a hero in the present deck?
+// The popup in which the player selects the hero of the deck that the given hero replaces.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -10,7 +10,7 @@ class UIPopup_HeroChange : public UIPopup<UIPopup_HeroChange> {
   void OnEnter(CharacterType hero);
   bool EnableBackButton() override { return btn_Close->IsEnabled() && backButton; }
 
-  Button& CloseButton() const { return *btn_Close; }  // switched off while a lesson waits for the choice
+  Button& CloseButton() const { return *btn_Close; }  // tutorials disable it until a hero is selected
 
  private:
   void OnClick_Deck(UIItem_Slot& slot);

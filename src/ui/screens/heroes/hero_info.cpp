@@ -17,19 +17,19 @@ POPUP(UIPopup_HeroInfo_Default)
 void UIPopup_HeroInfo::Initialize() {
   for (Signal<>* signal : {&Changed(PlayerTopic::Heroes), &Changed(PlayerTopic::Deck),
                            &UserResourceManager::OnRefreshResource(CurrencyType::None)})
-    Listen(*signal, [this] { isStale_ = true; });
+    Listen(*signal, [this] { isDirty_ = true; });
 }
 
-void UIPopup_HeroInfo::OnEnter(::CharacterType hero, bool arrows) {
+void UIPopup_HeroInfo::OnEnter(::CharacterType hero, bool hasArrows) {
   CharacterType = hero;
-  go_Button_Prev->SetActive(arrows);
-  go_Button_Next->SetActive(arrows);
+  go_Button_Prev->SetActive(hasArrows);
+  go_Button_Next->SetActive(hasArrows);
   item->Set(HeroLevels::Of(hero));
   Refresh();
 }
 
 void UIPopup_HeroInfo::LateFrame(float) {
-  if (!isStale_) return;
+  if (!isDirty_) return;
   const HeroLevels levels = HeroLevels::Of(CharacterType);
   item->SetTop(levels);
   item->SetBot(levels);
@@ -37,25 +37,26 @@ void UIPopup_HeroInfo::LateFrame(float) {
 }
 
 void UIPopup_HeroInfo::Refresh() {
-  isStale_ = false;
+  isDirty_ = false;
   const HeroLevels levels = HeroLevels::Of(CharacterType);
-  const bool isAtCap = levels.IsAtCap(), isAwake = levels.IsFullyAwake();
+  const bool isAtCap = levels.IsAtCap(), isFullyAwake = levels.IsFullyAwake();
   go_Bottom->SetActive(levels.level > 0);
   go_Equip->SetActive(!UserDataManager::UserHeroData.IsEquip(CharacterType));
   go_Upgrade->SetActive(!isAtCap);
-  go_Awake->SetActive(!isAwake);
-  go_Infusion->SetActive(isAtCap && isAwake);
+  go_Awake->SetActive(!isFullyAwake);
+  go_Infusion->SetActive(isAtCap && isFullyAwake);
   go_MaxLevel->SetActive(!go_Equip->IsActive() && !go_Upgrade->IsActive() && !go_Awake->IsActive() &&
                          !go_Infusion->IsActive());
   ShowCosts(levels);
 }
 
-// Of the next steps, and the notices of those that the player can pay. A price that stays is never hidden meanwhile:
-// money changes all the time, and the finger on it would miss.
+// Shows what the next awakening, level or infusion costs, and a badge on each button whose price the player can pay. A
+// cost that is still needed must stay active during the refresh. A tap on it would be lost otherwise, because the
+// player's money may change between pressing and releasing the button.
 void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
   const Table_Character& table = *Table_Character::Instance();
   const CharacterData* row = levels.level > 0 ? table.GetCharacterData(CharacterType) : nullptr;
-  if (!row) return;  // all of them are hidden with go_Bottom
+  if (!row) return;  // an unowned hero has no costs: go_Bottom, which contains them, is hidden
   if (levels.IsFullyAwake())
     go_Card->Hide();
   else
@@ -63,12 +64,12 @@ void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
                        table.GetAwakeNeedCardCount(row->Tier, levels.awakening));
   go_Noti_Awake->SetActive(!levels.IsFullyAwake() && go_Card->IsEnough());
 
-  const CharacterUpgradeData* training = table.GetCharacterUpgradeData(row->Tier, levels.level);
+  const CharacterUpgradeData* levelUpgrade = table.GetCharacterUpgradeData(row->Tier, levels.level);
   const CharacterInfusionData* infusion = table.GetCharacterInfusionData(row->Tier);
   UICost& stones = go_Stone[levels.IsAtCap() ? 1 : 0];
-  if (!levels.IsAtCap() && training) {
-    stones.Show(Function::GetStoneType(row->Type), training->Currency_Stone);
-    go_Currency->Show(training->CurrencyType, training->Currency_Money);
+  if (!levels.IsAtCap() && levelUpgrade) {
+    stones.Show(Function::GetStoneType(row->Type), levelUpgrade->Currency_Stone);
+    go_Currency->Show(levelUpgrade->CurrencyType, levelUpgrade->Currency_Money);
   } else {
     go_Currency->Hide();
     if (levels.IsAtCap() && levels.IsFullyAwake() && infusion)
@@ -77,8 +78,8 @@ void UIPopup_HeroInfo::ShowCosts(const HeroLevels& levels) {
       stones.Hide();
   }
   go_IngdList->SetActive(go_Card->Owner().IsActive() || stones.Owner().IsActive() || go_Currency->Owner().IsActive());
-  const auto isPaid = [](const UICost& cost) { return !cost.Owner().IsActive() || cost.IsEnough(); };
-  for (Object* notice : go_Noti_Upgrade) notice->SetActive(isPaid(stones) && isPaid(*go_Currency));
+  const auto canPay = [](const UICost& cost) { return !cost.Owner().IsActive() || cost.IsEnough(); };
+  for (Object* badge : go_Noti_Upgrade) badge->SetActive(canPay(stones) && canPay(*go_Currency));
 }
 
 template <class Popup>
@@ -90,12 +91,13 @@ void UIPopup_HeroInfo::OnClick_Upgrade() { OpenIfOwned<UIPopup_HeroUpgrade_Level
 void UIPopup_HeroInfo::OnClick_Awake() { OpenIfOwned<UIPopup_HeroUpgrade_Awake>(CharacterType); }
 void UIPopup_HeroInfo::OnClick_Infusion() { OpenIfOwned<UIPopup_HeroUpgrade_Infusion>(CharacterType); }
 
-void UIPopup_HeroInfo::OnClick_Step(int way) {
+void UIPopup_HeroInfo::OnClick_Step(int direction) {
   const UserHeroData& heroes = UserDataManager::UserHeroData;
-  std::vector<::CharacterType> team;
+  std::vector<::CharacterType> deckHeroes;
   for (int slot = 1; slot <= int(heroes.GetDeck().size()); ++slot)
-    team.push_back(heroes.GetDeck(heroes.CurrentDeckNo, slot));
-  std::erase(team, ::CharacterType::None);
-  const int count = int(team.size()), place = int(std::ranges::find(team, CharacterType) - team.begin());
-  if (place < count) OnEnter(team[size_t((place + way + count) % count)], true);
+    deckHeroes.push_back(heroes.GetDeck(heroes.CurrentDeckNo, slot));
+  std::erase(deckHeroes, ::CharacterType::None);
+  const int count = int(deckHeroes.size()),
+            index = int(std::ranges::find(deckHeroes, CharacterType) - deckHeroes.begin());
+  if (index < count) OnEnter(deckHeroes[size_t((index + direction + count) % count)], true);
 }

@@ -1,4 +1,4 @@
-// The card of a hero: who it is, what it can do, and the ways to make it stronger or put it into the team.
+// The popup with the details of a hero, and the buttons that upgrade it or put it into the deck.
 #pragma once
 
 #include "ui/frame/popup.h"
@@ -8,7 +8,8 @@
 class UIPopup_HeroInfo : public UIPopup<UIPopup_HeroInfo> {
  public:
   void Initialize() override;
-  void OnEnter(::CharacterType hero, bool arrows = false);  // with arrows to the others of the deck
+  // `hasArrows` shows buttons that switch to the other heroes of the deck.
+  void OnEnter(::CharacterType hero, bool hasArrows = false);
 
   ::CharacterType CharacterType = ::CharacterType::None;
   Object& EquipButton() const { return *go_Equip; }
@@ -25,7 +26,7 @@ class UIPopup_HeroInfo : public UIPopup<UIPopup_HeroInfo> {
   void OnClick_Upgrade();
   void OnClick_Awake();
   void OnClick_Infusion();
-  void OnClick_Step(int way);  // -1 or 1, around the deck
+  void OnClick_Step(int direction);  // -1: previous hero of the deck, 1: next hero
 
   WIDGET(UIPopup_HeroInfo_Item, item)
   WIDGET(Object, go_Bottom)
@@ -40,13 +41,13 @@ class UIPopup_HeroInfo : public UIPopup<UIPopup_HeroInfo> {
   WIDGET(Object, go_Button_Next)
   WIDGET(Object, go_IngdList)
   WIDGET(UICost, go_Card)
-  WIDGETS(UICost, go_Stone)  // of training, then of infusion
+  WIDGETS(UICost, go_Stone)  // [0] for the next level, [1] for the next infusion
   WIDGET(UICost, go_Currency)
   CLICKS(OnClick_Equip, OnClick_Upgrade, OnClick_Awake, OnClick_Infusion, OnClick_Step)
-  bool isStale_ = false;  // something changed that it shows: it draws itself anew once, at the end of the frame
+  bool isDirty_ = false;  // whether the popup has to be refreshed at the end of this frame
 };
 
-// Another player's hero: only what it is.
+// The popup with the details of another player's hero. It has no buttons for upgrades.
 class UIPopup_HeroInfo_Default : public UIPopup<UIPopup_HeroInfo_Default> {
  public:
   void OnEnter(CharacterType hero, int level, int awakening, int infusion) {

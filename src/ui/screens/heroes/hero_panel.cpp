@@ -14,28 +14,28 @@
 
 COMPONENT(UIPopup_HeroInfo_Item)
 
-std::string CheerText(const CharacterData& row, int level) {
-  const int next = (level / 10 + 1) * 10;
-  return FormatText(Translate("Desc_Cheer"), next, Function::FormatNumber(row.GetSupporting(next)));
+std::string MakeSupportText(const CharacterData& row, int level) {
+  const int nextLevel = (level / 10 + 1) * 10;
+  return FormatText(Translate("Desc_Cheer"), nextLevel, Function::FormatNumber(row.GetSupporting(nextLevel)));
 }
 
-UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int reached) {
-  UIAbilityRow* found = nullptr;
+UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int newAwakening) {
+  UIAbilityRow* newRow = nullptr;
   size_t count = 0;
   const auto* abilities = Table_Character::Instance()->GetCharacterAwakeAbilityData(levels.hero);
-  static const RowMap<int, CharacterAwakeAbilityData> none;
-  for (const auto& [awakening, ability] : abilities ? *abilities : none) {
+  static const RowMap<int, CharacterAwakeAbilityData> noAbilities;
+  for (const auto& [awakening, ability] : abilities ? *abilities : noAbilities) {
     UIAbilityRow& row = rows[count++];
     row.Show(awakening,
              Function::GetCharacterAwakeLanguage(ability->Type, ability->Value02, Name(levels.hero),
                                                  fmt::format("{}", ability->Value01)),
-             awakening == reached            ? AbilityState::New
+             awakening == newAwakening       ? AbilityState::New
              : levels.awakening >= awakening ? AbilityState::Open
                                              : AbilityState::Locked);
-    if (awakening == reached) found = &row;
+    if (awakening == newAwakening) newRow = &row;
   }
   for (size_t i = count; i < rows.size(); ++i) rows[i].Owner().SetActive(false);
-  return found;
+  return newRow;
 }
 
 void UIPopup_HeroInfo_Item::Set(const HeroLevels& levels) {
@@ -52,39 +52,40 @@ void UIPopup_HeroInfo_Item::SetTop(const HeroLevels& levels) {
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(CharacterType);
   if (!row) return;
   ShowHero(*ldImage, CharacterType, HeroFrame::Whole);
-  Box& place = ldImage->GetBox();
-  place.SetPosition({row->LD_PosX, row->LD_PosY});
-  if (row->LD_Width > 0) place.SetSize({row->LD_Width, row->LD_Height});
+  Box& pictureBox = ldImage->GetBox();
+  pictureBox.SetPosition({row->LD_PosX, row->LD_PosY});
+  if (row->LD_Width > 0) pictureBox.SetSize({row->LD_Width, row->LD_Height});
   txt_Title->SetText(row->Name());
   txt_Desc->SetText(row->Desc());
-  txt_Cheer->SetText(CheerText(*row, levels.level));
+  txt_Cheer->SetText(MakeSupportText(*row, levels.level));
   txt_Tier->SetText(Function::GetTierLanguage(row->Tier));
   img_Type->SetPicture(SpriteManager::GetTypeSprite(row->Type));
   txt_Type->SetText(Function::GetTypeLanguage(row->Type));
-  txt_Type->tint = Lerp(SpriteManager::GetTypeColor(row->Type), Color(), 0.4f);  // on a dark ground
+  // Lightens the colour of the type, because the background is dark.
+  txt_Type->tint = Lerp(SpriteManager::GetTypeColor(row->Type), Color(), 0.4f);
   txt_Level->SetText(fmt::format("<size=36>{}</size> {}/{}", Translate("Label_Level"), levels.level, levels.Cap()));
   for (size_t i = 0; i < go_AwakeStarObjects.size(); ++i)
     go_AwakeStarObjects[i].SetPicture(int(i) < levels.awakening ? "ui/star" : "ui/star-off");
 
-  const auto show = [&](Label& now, Object& change, Label& next, float value, float nextValue) {
-    now.SetText(Function::FormatNumber(value));
-    next.SetText(Function::FormatNumber(nextValue));
+  const auto showRating = [&](Label& valueText, Object& change, Label& nextText, float value, float nextValue) {
+    valueText.SetText(Function::FormatNumber(value));
+    nextText.SetText(Function::FormatNumber(nextValue));
     change.SetActive(levels.level > 0 && !levels.IsAtCap() && nextValue != value);
   };
-  show(*txt_CurrentPowerRating, *go_PowerRating, *txt_NextPowerRating,
-       row->GetRating(levels.level, levels.infusion, levels.awakening),
-       row->GetRating(levels.level + 1, levels.infusion, levels.awakening));
-  show(*txt_CurrentSupportRating, *go_SupportRating, *txt_NextSupportRating, row->GetSupporting(levels.level),
-       row->GetSupporting(levels.level + 1));
+  showRating(*txt_CurrentPowerRating, *go_PowerRating, *txt_NextPowerRating,
+             row->GetRating(levels.level, levels.infusion, levels.awakening),
+             row->GetRating(levels.level + 1, levels.infusion, levels.awakening));
+  showRating(*txt_CurrentSupportRating, *go_SupportRating, *txt_NextSupportRating, row->GetSupporting(levels.level),
+             row->GetSupporting(levels.level + 1));
 }
 
-void UIPopup_HeroInfo_Item::SetMiddle(int no) {
-  const SkillData* skill = Table_Skill::Instance()->GetSkillData(CharacterType, no);
+void UIPopup_HeroInfo_Item::SetMiddle(int skillNo) {
+  const SkillData* skill = Table_Skill::Instance()->GetSkillData(CharacterType, skillNo);
   txt_SkillName->SetText(skill ? skill->Name() : "");
   txt_SkillDesc->SetText(skill ? skill->Desc() : "");
-  go_UnlockSkillDesc->SetActive(no > 1);
+  go_UnlockSkillDesc->SetActive(skillNo > 1);
   for (size_t i = 0; i < img_Character.size(); ++i) {
-    const bool isSelected = int(i) == no - 1;
+    const bool isSelected = int(i) == skillNo - 1;
     img_Character[i].SetPicture(SpriteManager::GetCharacterSprite(CharacterType, int(i) + 1) + "#portrait");
     go_Selecteds[i].SetActive(isSelected);
     go_Unselecteds[i].SetActive(!isSelected);

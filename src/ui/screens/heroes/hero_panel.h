@@ -1,4 +1,5 @@
-// Everything about one hero at some levels: the player's own, or those of another player's hero.
+// The panel with all details of one hero at given levels. Popups show it for the player's own heroes and for those of
+// other players.
 #pragma once
 
 #include "playerdata/rules/hero_upgrade.h"
@@ -7,17 +8,18 @@
 
 struct CharacterData;
 
-std::string CheerText(const CharacterData& row, int level);  // what support is for, and when it grows next
+// Explains the support rating, with its value at the next level that is a multiple of 10.
+std::string MakeSupportText(const CharacterData& row, int level);
 
-// The rows show what each awakening brings; those that the hero lacks are hidden. The ability of a `reached` one is
-// new: its row, or null.
-UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int reached = 0);
+// Shows the ability of each awakening in `rows`, and hides the other rows. The ability of the awakening `newAwakening`
+// is highlighted as new. Returns its row, or null if there is none.
+UIAbilityRow* ShowAwakeAbilities(const Widgets<UIAbilityRow>& rows, const HeroLevels& levels, int newAwakening = 0);
 
 class UIPopup_HeroInfo_Item : public UIPart {
  public:
-  void Set(const HeroLevels& levels);  // another hero, from its first skill on
+  void Set(const HeroLevels& levels);  // shows another hero, with its first skill selected
   void SetTop(const HeroLevels& levels);
-  void SetMiddle(int no);  // the skill at this step
+  void SetMiddle(int skillNo);  // shows this skill of the hero, from 1
   void SetBot(const HeroLevels& levels) { ShowAwakeAbilities(abilities, levels); }
 
   ::CharacterType CharacterType = ::CharacterType::None;

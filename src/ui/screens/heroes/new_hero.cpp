@@ -16,9 +16,9 @@ POPUP(UIPopup_NewHeroInfo_Rare)
 POPUP(UIPopup_NewHeroInfo_Epic)
 POPUP(UIPopup_NewHeroInfo_Legend)
 
-void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType currency, std::function<void()> end, int cards,
+void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType currency, std::function<void()> onClosed, int cardCount,
                            bool isNew) {
-  end_ = std::move(end);
+  onClosed_ = std::move(onClosed);
   if (const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero)) {
     SetTier(Owner(), row->Tier);
     txt_Name->SetText(row->Name());
@@ -28,18 +28,18 @@ void NewHeroPopup::OnEnter(CharacterType hero, CurrencyType currency, std::funct
   txt_Speech->SetText(Translate(fmt::format("Character_Comment_{}", int(hero))));
   img_Bell->SetPicture(SpriteManager::GetSprite(currency));
   ShowHero(*img_Character, hero, HeroFrame::Full);
-  go_Cards->SetActive(cards > 1);
-  txt_Cards->SetText(fmt::format("x{}", cards));
+  go_Cards->SetActive(cardCount > 1);
+  txt_Cards->SetText(fmt::format("x{}", cardCount));
   go_New->SetActive(isNew && UserDataManager::UserHeroData.IsNewHeroCard(hero));
 }
 
 void NewHeroPopup::Destroy() {
-  if (const std::function<void()> end = std::move(end_)) end();
+  if (const std::function<void()> onClosed = std::move(onClosed_)) onClosed();
 }
 
 bool NewHeroPopup::TrySkipAnimations() {
-  const ClipPlayer* show = Owner().Get<ClipPlayer>();
-  if (!show || !show->IsPlaying()) return false;
+  const ClipPlayer* player = Owner().Get<ClipPlayer>();
+  if (!player || !player->IsPlaying()) return false;
   SkipAnimations(Owner());
   return true;
 }

@@ -1,4 +1,4 @@
-// A hero who just came to the player introduces himself. Each tier has a popup of its own name:
+// The popup that introduces a hero whom the player has just got. Each tier has its own popup:
 //
 //   OpenPopup("UIPopup_NewHeroInfo_" + Name(row->Tier), hero, CurrencyType::HeroTicket_Gold,
 //   std::function<void()>(next));
@@ -13,15 +13,15 @@
 
 class NewHeroPopup : public IUIPopup {
  public:
-  // `currency` paid for him; `end` comes when the popup has closed. So many `cards` of him came, which are his first
-  // ones if he `isNew`.
-  void OnEnter(CharacterType hero, CurrencyType currency, std::function<void()> end = {}, int cards = 1,
+  // `currency` is what the hero was recruited with. `onClosed` is called after the popup has closed. `cardCount` is the
+  // number of cards of this hero that the player got at once. `isNew` allows the sign for new heroes.
+  void OnEnter(CharacterType hero, CurrencyType currency, std::function<void()> onClosed = {}, int cardCount = 1,
                bool isNew = true);
   void Destroy() override;
   bool TrySkipAnimations() override;
 
  private:
-  void OnClick_SkipDelays();  // shows all at once, then closes
+  void OnClick_SkipDelays();  // ends the animation; if none is playing, closes the popup
   WIDGET(Object, go_New)
   WIDGET(Label, txt_Name)
   WIDGET(Label, txt_Desc)
@@ -32,7 +32,7 @@ class NewHeroPopup : public IUIPopup {
   WIDGET(Object, go_Cards)
   WIDGET(Label, txt_Cards)
   CLICKS(OnClick_SkipDelays)
-  std::function<void()> end_;
+  std::function<void()> onClosed_;
 };
 
 class UIPopup_NewHeroInfo_Normal : public UIPopup<UIPopup_NewHeroInfo_Normal, NewHeroPopup> {};

@@ -21,26 +21,28 @@ COMPONENT(UIItem_Talent_RewardItem)
 COMPONENT(UIItem_Talent_Reward)
 COMPONENT(UIOutGame_MenuPage_Talent)
 
-// ---- a talent ----
+// ---- one talent ----
 
 void UIItem_TalentUpgradeSlot::Refresh(int maxLv) {
   const Table_Talent& table = *Table_Talent::Instance();
   const int level = UserDataManager::GetTalentLv(TalentUpgradeType);
-  const auto bonus = [&](int of) { return fmt::format("+{}%", table.GetTalentValue(TalentUpgradeType, of) - 100); };
+  const auto bonusText = [&](int ofLevel) {
+    return fmt::format("+{}%", table.GetTalentValue(TalentUpgradeType, ofLevel) - 100);
+  };
   const TableTalentData* row = table.GetTalentData(level);
-  const bool canGrow = row && level < maxLv;
-  txt_Value->SetText(bonus(level));
-  txt_Level->SetText(canGrow ? FormatText("LV.{0}", level) : "MAX");
-  go_Enable->SetActive(canGrow);
-  go_Max->SetActive(!canGrow);
+  const bool canUpgrade = row && level < maxLv;
+  txt_Value->SetText(bonusText(level));
+  txt_Level->SetText(canUpgrade ? FormatText("LV.{0}", level) : "MAX");
+  go_Enable->SetActive(canUpgrade);
+  go_Max->SetActive(!canUpgrade);
   go_Wait->SetActive(level >= UserDataManager::GetTalentMaxLv_OnlyTalent());
-  if (!canGrow) return Price->Hide();
-  txt_NextValue->SetText(bonus(level + 1));
+  if (!canUpgrade) return Price->Hide();
+  txt_NextValue->SetText(bonusText(level + 1));
   const BigInteger cost = row->GetCurrencyValue(TalentUpgradeType);
   cost > 0 ? Price->Show(row->CurrencyType, cost) : Price->ShowFree();
 }
 
-void UIItem_TalentUpgradeSlot::OnClick_Upgrade() { UIOutGame_MenuPage_Talent::Instance()->Raise(TalentUpgradeType); }
+void UIItem_TalentUpgradeSlot::OnClick_Upgrade() { UIOutGame_MenuPage_Talent::Instance()->Upgrade(TalentUpgradeType); }
 
 // ---- chests ----
 
@@ -56,22 +58,22 @@ void UIItem_Talent_RewardItem::OnClick_Chest() {
     UIPopup_CurrencyBubbleList::Open(&Owner(), Owner().WorldPosition(), row->RewardDictionary);
 }
 
-void UIItem_Talent_Reward::Initialize(std::function<void()> full) {
-  const auto count = [this](float progress) {
-    constexpr int levels = 30;
-    txt_Progress->SetText(FormatText("{0}/{1}", int(progress * levels + 0.5f), levels));
+void UIItem_Talent_Reward::Initialize(std::function<void()> onFull) {
+  const auto showProgress = [this](float progress) {
+    constexpr int levelsPerChest = 30;  // ten levels of each of the three talents
+    txt_Progress->SetText(FormatText("{0}/{1}", int(progress * levelsPerChest + 0.5f), levelsPerChest));
   };
-  gaugeAnimation->Initialize(TalentMilestoneProgress(), 1, count, [this, full = std::move(full)] {
-    if (gaugeAnimation->PrevFillAmount >= 1) full();
+  gaugeAnimation->Initialize(TalentMilestoneProgress(), 1, showProgress, [this, onFull = std::move(onFull)] {
+    if (gaugeAnimation->PrevFillAmount >= 1) onFull();
   });
   SetLevel();
 }
 
-// The last two that were opened, and those to come. If none is left, the way ends with the last one.
+// Shows the last opened chests and the next ones. If all chests are open, the row ends with the last one.
 void UIItem_Talent_Reward::SetLevel() {
-  const int opened = ReachedTalentMilestones();
-  const TableTalentRewardData* row = Table_Talent::Instance()->GetTalentRewardData(opened + 1);
-  for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(opened - (row ? 1 : 2) + int(i), opened + 1);
+  const int openedCount = ReachedTalentMilestones();
+  const TableTalentRewardData* row = Table_Talent::Instance()->GetTalentRewardData(openedCount + 1);
+  for (size_t i = 0; i < items.size(); ++i) items[i].Initialize(openedCount - (row ? 1 : 2) + int(i), openedCount + 1);
   std::string rewards;
   if (row)
     for (const auto& [type, amount] : row->RewardDictionary)
@@ -85,7 +87,7 @@ void UIItem_Talent_Reward::Refresh() {
   SetLevel();
 }
 
-void UIItem_Talent_Reward::MoveOn() {
+void UIItem_Talent_Reward::ShowNextChest() {
   Refresh();
   if (ClipPlayer* player = Owner().Get<ClipPlayer>()) player->Play();
 }
@@ -111,47 +113,46 @@ void UIOutGame_MenuPage_Talent::SetPage(::MenuType focused) {
 
 void UIOutGame_MenuPage_Talent::Refresh() {
   const Table_Talent& table = *Table_Talent::Instance();
-  const int cap = table.GetTalentMaxLevel();  // of the player's level
-  const bool isHeld = std::ranges::all_of(talentSlots, [cap](const UIItem_TalentUpgradeSlot* slot) {
-    return UserDataManager::GetTalentLv(slot->TalentUpgradeType) >= cap;
+  const int maxLevel = table.GetTalentMaxLevel();  // at the player's present level
+  const bool areAllAtLimit = std::ranges::all_of(talentSlots, [maxLevel](const UIItem_TalentUpgradeSlot* slot) {
+    return UserDataManager::GetTalentLv(slot->TalentUpgradeType) >= maxLevel;
   });
-  txt_UnlockDesc->Owner().SetActive(isHeld);
-  const Table_Language& texts = *Table_Language::Instance();
-  if (isHeld)
+  txt_UnlockDesc->Owner().SetActive(areAllAtLimit);
+  if (areAllAtLimit)
     txt_UnlockDesc->SetText(UserDataManager::Level() < table.TalentMaxLv
-                                ? FormatText(texts.GetLanguage("Talent_Unlock"), UserDataManager::Level() + 1)
-                                : texts.GetLanguage("Talent_Complete"));
+                                ? FormatText(Translate("Talent_Unlock"), UserDataManager::Level() + 1)
+                                : Translate("Talent_Complete"));
   txt_HPValue->SetText(
       std::to_string(table.GetTalentValue(TalentUpgradeType::HP, UserDataManager::GetTalentLv(TalentUpgradeType::HP))));
   for (UIItem_TalentUpgradeSlot* slot : talentSlots) slot->Refresh(UserDataManager::GetTalentMaxLv());
 }
 
-void UIOutGame_MenuPage_Talent::Raise(TalentUpgradeType type) {
+void UIOutGame_MenuPage_Talent::Upgrade(TalentUpgradeType type) {
   const int maxLv = UserDataManager::GetTalentMaxLv();
-  TalentUpgradeResult raise = UpgradeTalent(type);
-  if (!raise.isRaised) return;
+  TalentUpgradeResult result = UpgradeTalent(type);
+  if (!result.isRaised) return;
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
   for (UIItem_TalentUpgradeSlot* slot : talentSlots)
     if (slot->TalentUpgradeType == type) {
-      for (Particles* sparks : slot->Owner().All<Particles>()) sparks->Clear(), sparks->Play();
-      if (ClipPlayer* joy = slot->Owner().Get<ClipPlayer>()) joy->Play();
+      for (Particles* particles : slot->Owner().All<Particles>()) particles->Clear(), particles->Play();
+      if (ClipPlayer* player = slot->Owner().Get<ClipPlayer>()) player->Play();
     }
   Refresh();
-  RefreshNoti();  // the next level costs more than the money that was looked at before this one
-  if (raise.milestone == 0) return talentReward->SetGauge(TalentMilestoneProgress());
+  RefreshNoti();  // the badge depends on the price, which has risen
+  if (result.milestone == 0) return talentReward->SetGauge(TalentMilestoneProgress());
 
-  // First the gauge fills, then the chest opens, then it goes on.
-  reward_ = std::move(raise);
+  // Blocks taps until the gauge is full and the player has closed the popup with the reward.
+  openingChest_ = std::move(result);
   UIOutGame::Instance()->SetActiveTouch(false);
   for (UIItem_TalentUpgradeSlot* slot : talentSlots) slot->Refresh(maxLv);
   talentReward->SetGauge(1);
 }
 
 void UIOutGame_MenuPage_Talent::ShowReward() {
-  if (reward_.milestone == 0) return;
+  if (openingChest_.milestone == 0) return;
   const Handle<UIOutGame_MenuPage_Talent> self = this;
   UserResourceManager::SetRewardReceivedPopup(
-      reward_.rewards, reward_.eventName,
+      openingChest_.rewards, openingChest_.eventName,
       [self] {
         if (self) self->EndReward();
       },
@@ -159,11 +160,13 @@ void UIOutGame_MenuPage_Talent::ShowReward() {
 }
 
 void UIOutGame_MenuPage_Talent::EndReward() {
-  if (std::exchange(reward_.milestone, 0) == 0) return;
-  UserResourceManager::OnRewardEffect(reward_.shares, {});
-  if (UIOutGame* frame = UIOutGame::Instance()) frame->SetActiveTouch(true);
-  talentReward->MoveOn();
+  if (std::exchange(openingChest_.milestone, 0) == 0) return;
+  UserResourceManager::OnRewardEffect(openingChest_.shares, {});
+  if (UIOutGame* menuFrame = UIOutGame::Instance()) menuFrame->SetActiveTouch(true);
+  talentReward->ShowNextChest();
   Refresh();
 }
 
-void UIOutGame_MenuPage_Talent::OnHidden() { EndReward(); }  // nobody sees the gauge any more
+// If a chest is opening, ends this at once. The gauge doesn't move while the page is hidden, so it would never become
+// full.
+void UIOutGame_MenuPage_Talent::OnHidden() { EndReward(); }

@@ -1,5 +1,5 @@
-// The page of the three talents. They are raised one level at a time; whenever all three have completed ten more, a
-// chest opens.
+// The menu page of the three talents. The player upgrades them one level at a time. Whenever all three have completed
+// another ten levels, a chest opens.
 #pragma once
 
 #include "playerdata/rules/talents.h"
@@ -7,10 +7,10 @@
 #include "ui/kit/amounts/gauges.h"
 #include "ui/screens/home/menu.h"
 
-// One talent and the button that raises it.
+// One talent, with the button that upgrades it.
 class UIItem_TalentUpgradeSlot : public UIPart {
  public:
-  void Refresh(int maxLv);  // it can be raised up to there
+  void Refresh(int maxLv);  // `maxLv` is the highest level that the talent can have now
 
   ::TalentUpgradeType TalentUpgradeType{};
   FIELDS(TalentUpgradeType)
@@ -19,7 +19,7 @@ class UIItem_TalentUpgradeSlot : public UIPart {
   void OnClick_Upgrade();
   WIDGET(Object, go_Enable)
   WIDGET(Object, go_Max)
-  WIDGET(Object, go_Wait)  // for the other two
+  WIDGET(Object, go_Wait)  // shown while the other talents have to catch up first
   WIDGET(Label, txt_Level)
   WIDGET(Label, txt_Value)
   WIDGET(Label, txt_NextValue)
@@ -27,10 +27,10 @@ class UIItem_TalentUpgradeSlot : public UIPart {
   CLICKS(OnClick_Upgrade)
 };
 
-// A chest, or the mark that it was opened.
+// A chest of the row, or a sign that it was opened.
 class UIItem_Talent_RewardItem : public UIPart {
  public:
-  void Initialize(int step, int maxLv);  // opened: those before maxLv
+  void Initialize(int step, int maxLv);  // the chest counts as opened if its step is below `maxLv`
   int Step = 0;
 
  private:
@@ -41,13 +41,13 @@ class UIItem_Talent_RewardItem : public UIPart {
   CLICKS(OnClick_Chest)
 };
 
-// The way from the last chest to the next one.
+// The progress from the last opened chest to the next one, and the row of chests.
 class UIItem_Talent_Reward : public UIPart {
  public:
-  void Initialize(std::function<void()> full);  // told when it has filled up before the player's eyes
-  void Refresh();                               // as it is now
+  void Initialize(std::function<void()> onFull);  // `onFull` is called when the gauge's animation reaches its end
+  void Refresh();                                 // shows the present progress without an animation
   void SetGauge(float progress) { gaugeAnimation->SetTarget(progress, false); }
-  void MoveOn();  // the next chest comes
+  void ShowNextChest();  // with an animation
 
  private:
   void SetLevel();
@@ -63,7 +63,7 @@ class UIOutGame_MenuPage_Talent : public UIOutGame_MenuPage<UIOutGame_MenuPage_T
   void OnEnter() override { Refresh(); }
   void SetPage(::MenuType focused) override;
   void Refresh();
-  void Raise(TalentUpgradeType type);
+  void Upgrade(TalentUpgradeType type);
 
  protected:
   void OnHidden() override;
@@ -75,5 +75,5 @@ class UIOutGame_MenuPage_Talent : public UIOutGame_MenuPage<UIOutGame_MenuPage_T
   WIDGET(Label, txt_HPValue)
   WIDGET(UIItem_Talent_Reward, talentReward)
   WIDGETS(UIItem_TalentUpgradeSlot, talentSlots)
-  TalentUpgradeResult reward_;  // of the chest that opens now: the player's already, but not shown yet
+  TalentUpgradeResult openingChest_;  // the rewards of a chest that opens now; granted, but not shown yet
 };

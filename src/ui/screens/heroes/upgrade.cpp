@@ -24,17 +24,18 @@ POPUP(UIPopup_HeroUpgrade_Level)
 POPUP(UIPopup_HeroUpgrade_Awake)
 POPUP(UIPopup_HeroUpgrade_Infusion)
 
-void UIStatChange::Show(float now, float next) {
-  const auto text = [this](float value) { return Function::FormatNumber(value) + unit; };
-  UIChange::Show(text(now), next != now ? text(next) : "");
-  // Large numbers are shown whole, and so is what lies between them.
-  txt_Gain->SetText("+" + text(now < 100 ? next - now : std::floor(next) - std::floor(now)));
-  txt_Gain->Owner().SetActive(next > now);
+void UIStatChange::Show(float value, float next) {
+  const auto text = [this](float number) { return Function::FormatNumber(number) + unit; };
+  UIChange::Show(text(value), next != value ? text(next) : "");
+  // From 100 on, the values are shown without decimals. Then the gain is the difference of the values as they are
+  // shown.
+  txt_Gain->SetText("+" + text(value < 100 ? next - value : std::floor(next) - std::floor(value)));
+  txt_Gain->Owner().SetActive(next > value);
 }
 
 void HeroUpgradePopup::Initialize() {
-  Listen(Changed(PlayerTopic::Heroes), [this] { isStale_ = true; });
-  if (ClipPlayer* show = Owner().Get<ClipPlayer>()) Listen(show->ended, [this] { Rest(); });
+  Listen(Changed(PlayerTopic::Heroes), [this] { isDirty_ = true; });
+  if (ClipPlayer* player = Owner().Get<ClipPlayer>()) Listen(player->ended, [this] { ShowIdleState(); });
 }
 
 void HeroUpgradePopup::OnEnter(::CharacterType hero) {
@@ -44,27 +45,27 @@ void HeroUpgradePopup::OnEnter(::CharacterType hero) {
     if (txt_Name) txt_Name->SetText(row->Name());
   }
   img_Hero->SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
-  Rest();
+  ShowIdleState();
 }
 
 void HeroUpgradePopup::LateFrame(float) {
-  if (isSecret_) {
+  if (isRevealPending_) {
     if (Owner().Get<ClipPlayer>()->Position() < secret) return;
-    Reveal();
+    ShowResult();
   }
-  if (isStale_) Refresh();
-  ShowIfPaid();
+  if (isDirty_) Refresh();
+  UpdateUpgradeButton();
 }
 
-// Who can't pay may still tap: then the price answers, and an offer may come.
-void HeroUpgradePopup::ShowIfPaid() {
-  const bool isPaid = std::ranges::none_of(
+// The button can be tapped even if the player can't pay. The tap then shakes the price, and may open an offer.
+void HeroUpgradePopup::UpdateUpgradeButton() {
+  const bool canPay = std::ranges::none_of(
       Owner().All<UICost>(), [](const UICost* cost) { return cost->Owner().IsActive() && !cost->IsEnough(); });
-  ShowCanPay(*go_EnableButton, isPaid);
+  ShowCanPay(*go_EnableButton, canPay);
 }
 
 void HeroUpgradePopup::Refresh() {
-  isStale_ = false;
+  isDirty_ = false;
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(CharacterType);
   if (!row) return;
   const HeroLevels levels = HeroLevels::Of(CharacterType);
@@ -76,50 +77,52 @@ void HeroUpgradePopup::Refresh() {
 }
 
 void HeroUpgradePopup::ShowLevel(const CharacterData& row, const HeroLevels& levels) {
-  const bool canGrow = !levels.IsAtCap();
-  const int next = levels.level + canGrow;
-  txt_Desc->SetKey(canGrow                 ? "Desc_Level_Upgrade"
+  const bool canUpgrade = !levels.IsAtCap();
+  const int next = levels.level + canUpgrade;
+  txt_Desc->SetKey(canUpgrade              ? "Desc_Level_Upgrade"
                    : levels.IsFullyAwake() ? "Desc_Level_Upgrade_Full_Awake"
                                            : "Desc_Level_Upgrade_Full");
   txt_PrevLevel->SetText(std::to_string(levels.level));
   level->Show(float(levels.level), float(next));
   power->Show(row.GetRating(levels.level), row.GetRating(next));
   support->Show(row.GetSupporting(levels.level), row.GetSupporting(next));
-  txt_Cheer->SetText(CheerText(row, levels.level));
+  txt_Cheer->SetText(MakeSupportText(row, levels.level));
   txt_Reached->SetText(FormatText(Translate("Label_LevelReached"), levels.level));
-  go_LevelUp->SetActive(canGrow);
-  const CharacterUpgradeData* price = Table_Character::Instance()->GetCharacterUpgradeData(row.Tier, levels.level);
-  if (!canGrow || !price) return;
-  if (price->IsFreeUpgrade(CharacterType)) {
+  go_LevelUp->SetActive(canUpgrade);
+  const CharacterUpgradeData* levelUpgrade =
+      Table_Character::Instance()->GetCharacterUpgradeData(row.Tier, levels.level);
+  if (!canUpgrade || !levelUpgrade) return;
+  if (levelUpgrade->IsFreeUpgrade(CharacterType)) {
     stones->Hide();
     return money->ShowFree();
   }
-  stones->Show(Function::GetStoneType(row.Type), price->Currency_Stone);
-  money->Show(price->CurrencyType, price->Currency_Money);
+  stones->Show(Function::GetStoneType(row.Type), levelUpgrade->Currency_Stone);
+  money->Show(levelUpgrade->CurrencyType, levelUpgrade->Currency_Money);
 }
 
 void HeroUpgradePopup::ShowAwakening(const CharacterData& row, const HeroLevels& levels) {
-  const bool canGrow = !levels.IsFullyAwake();
-  txt_Desc->SetKey(canGrow ? "Desc_Awake_Upgrade" : "Desc_Awake_UpgradeComplete");
+  const bool canUpgrade = !levels.IsFullyAwake();
+  txt_Desc->SetKey(canUpgrade ? "Desc_Awake_Upgrade" : "Desc_Awake_UpgradeComplete");
   txt_PrevLevel->SetText(std::to_string(levels.awakening));
   txt_NextLevel->SetText(std::to_string(levels.awakening + 1));
-  for (Object* next : go_NextLevel) next->SetActive(canGrow);
-  ShowAwakeAbilities(abilities, levels, canGrow ? levels.awakening + 1 : 0);
-  go_LevelUp->SetActive(canGrow);
-  if (!canGrow) return;
+  for (Object* object : go_NextLevel) object->SetActive(canUpgrade);
+  ShowAwakeAbilities(abilities, levels, canUpgrade ? levels.awakening + 1 : 0);
+  go_LevelUp->SetActive(canUpgrade);
+  if (!canUpgrade) return;
   stones->ShowCards(UserDataManager::UserHeroData.GetHeroCardCount(CharacterType),
                     Table_Character::Instance()->GetAwakeNeedCardCount(row.Tier, levels.awakening));
 }
 
 void HeroUpgradePopup::ShowInfusion(const CharacterData& row, const HeroLevels& levels) {
-  const bool canGrow = levels.IsAtCap();
+  const bool canUpgrade = levels.IsAtCap();
   const CharacterInfusionData* infusion = Table_Character::Instance()->GetCharacterInfusionData(row.Tier);
   const int cap = levels.Cap();
-  txt_Desc->SetKey(canGrow ? "Desc_HeroInfusion" : "Desc_Level_Infusion_Full");
-  level->Show(float(cap), float(canGrow && infusion ? cap + infusion->AddLevel : cap));
-  power->Show(row.GetRating(levels.level, levels.infusion), row.GetRating(levels.level, levels.infusion + canGrow));
-  go_LevelUp->SetActive(canGrow);
-  if (canGrow && infusion) stones->Show(Function::GetHeroPice(row.Tier), infusion->GetNeedStoneCount(levels.infusion));
+  txt_Desc->SetKey(canUpgrade ? "Desc_HeroInfusion" : "Desc_Level_Infusion_Full");
+  level->Show(float(cap), float(canUpgrade && infusion ? cap + infusion->AddLevel : cap));
+  power->Show(row.GetRating(levels.level, levels.infusion), row.GetRating(levels.level, levels.infusion + canUpgrade));
+  go_LevelUp->SetActive(canUpgrade);
+  if (canUpgrade && infusion)
+    stones->Show(Function::GetHeroPice(row.Tier), infusion->GetNeedStoneCount(levels.infusion));
 }
 
 void HeroUpgradePopup::OnClick_Upgrade() {
@@ -127,50 +130,50 @@ void HeroUpgradePopup::OnClick_Upgrade() {
                       : upgrade == HeroUpgrade::Awake ? AwakenHero(CharacterType)
                                                       : InfuseHero(CharacterType);
   if (!isDone) {
-    if (isSecret_) return;  // who taps twice waits for the light, too
-    Refresh();              // the price may still be that of the step before
+    if (isRevealPending_) return;  // ignores more taps until the result of the last upgrade is visible
+    Refresh();                     // shows the price of the next upgrade, in case the popup still shows the old one
     for (UICost* cost : Owner().All<UICost>()) cost->ShakeIfTooExpensive();
     return;
   }
   SetRewardPopupVisible(false);
-  if (ClipPlayer* show = Owner().Get<ClipPlayer>()) show->Play();
-  isSecret_ = secret > 0;
-  if (!isSecret_) Reveal();
+  if (ClipPlayer* player = Owner().Get<ClipPlayer>()) player->Play();
+  isRevealPending_ = secret > 0;
+  if (!isRevealPending_) ShowResult();
 }
 
-void HeroUpgradePopup::Reveal() {
-  isSecret_ = false;
+void HeroUpgradePopup::ShowResult() {
+  isRevealPending_ = false;
   figure_->Play("ui/hero#cheer");
   if (upgrade != HeroUpgrade::Awake) return;
   Refresh();
   const HeroLevels levels = HeroLevels::Of(CharacterType);
-  if (UIAbilityRow* reached = ShowAwakeAbilities(abilities, levels, levels.awakening))
-    reached->Owner().Get<ClipPlayer>()->Play();
+  if (UIAbilityRow* newRow = ShowAwakeAbilities(abilities, levels, levels.awakening))
+    newRow->Owner().Get<ClipPlayer>()->Play();
 }
 
-// Who can't wait sees how it ends.
+// Skips the animation of an upgrade and shows its result.
 void HeroUpgradePopup::OnClick_Skip() {
-  const ClipPlayer* show = Owner().Get<ClipPlayer>();
-  if (!show || !show->IsPlaying()) return;
-  if (isSecret_)  // its fanfare would be skipped, too
+  const ClipPlayer* player = Owner().Get<ClipPlayer>();
+  if (!player || !player->IsPlaying()) return;
+  if (isRevealPending_)  // plays the sound that belongs to the skipped part
     SoundManager::ActiveSound(upgrade == HeroUpgrade::Awake ? SoundType::OutGame_TADA : SoundType::OutGame_Upgrade);
   SkipAnimations(Owner());
-  Rest();
+  ShowIdleState();
 }
 
-// Between two steps: who has something to awaken for still sleeps.
-void HeroUpgradePopup::Rest() {
-  isSecret_ = false;
+// Shows the hero between two upgrades. In the awakening popup, a hero that can still be awakened sleeps.
+void HeroUpgradePopup::ShowIdleState() {
+  isRevealPending_ = false;
   Refresh();
-  const bool sleeps = upgrade == HeroUpgrade::Awake && !HeroLevels::Of(CharacterType).IsFullyAwake();
-  figure_->Play(sleeps ? "ui/hero#sleep" : "ui/hero#idle 1");
+  const bool isAsleep = upgrade == HeroUpgrade::Awake && !HeroLevels::Of(CharacterType).IsFullyAwake();
+  figure_->Play(isAsleep ? "ui/hero#sleep" : "ui/hero#idle 1");
   SetRewardPopupVisible(true);
 }
 
-// A step may bring something besides. The news of it wait until the hero was celebrated.
-void HeroUpgradePopup::SetRewardPopupVisible(bool isShown) {
-  UIPopup_RewardReceived* notice = UIPopup_RewardReceived::Instance();
-  if (!notice || notice->Owner().IsActive() == isShown) return;
-  notice->Owner().SetActive(isShown);
-  if (isShown) notice->ActiveAnimation();
+// An upgrade may also open a reward popup. It stays hidden until the hero's animation has ended.
+void HeroUpgradePopup::SetRewardPopupVisible(bool isVisible) {
+  UIPopup_RewardReceived* popup = UIPopup_RewardReceived::Instance();
+  if (!popup || popup->Owner().IsActive() == isVisible) return;
+  popup->Owner().SetActive(isVisible);
+  if (isVisible) popup->ActiveAnimation();
 }

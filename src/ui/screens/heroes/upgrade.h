@@ -1,8 +1,9 @@
-// Where a hero grows, as often as the player can pay: what it is, what it becomes, the price, and one button. Levels,
-// awakenings and infusions are one class; what each shows and how it celebrates stands in its layout.
+// The popups that upgrade a hero: its level, its awakening or its infusion. They show the present and the next values,
+// the price, and one button. All three use the same class, with different layouts.
 //
-// The button works all the time. Each step is celebrated by the clip of the popup's root, and a tap on the ground ends
-// that. What the step gives is the player's before it begins; where a flash belongs to the clip, it is shown with that.
+// The button also works during animations. Each upgrade plays the clip of the popup's root, and a tap on the background
+// skips the clip. The upgrade is saved before its clip begins. The popup may show the result later, so that it appears
+// together with an effect of the clip.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -18,12 +19,12 @@ struct CharacterData;
 #define HERO_UPGRADES(X) X(Level, 0) X(Awake, 1) X(Infusion, 2)
 ENUM(HeroUpgrade, uint8_t, HERO_UPGRADES)
 
-// A number that grows: "980 > 1040", and "+60" beside it.
+// A value, its next value and the difference: "980 > 1040", "+60".
 class UIStatChange : public UIChange {
  public:
-  void Show(float now, float next);  // the same twice: it doesn't grow
+  void Show(float value, float next);  // shows only `value` if `next` is equal
 
-  std::string unit;  // behind each number
+  std::string unit;  // follows each number, such as "%"
   FIELDS(unit)
 
  private:
@@ -40,7 +41,7 @@ class HeroUpgradePopup : public IUIPopup {
   Object& UpgradeButton() const { return *go_EnableButton; }
 
   HeroUpgrade upgrade = HeroUpgrade::Level;
-  float secret = 0;  // seconds of the clip until one sees what has become of the hero
+  float secret = 0;  // the time of the clip, in seconds, at which the result of an upgrade is shown
   FIELDS_AFTER(IUIPopup, upgrade, secret)
 
  protected:
@@ -48,24 +49,24 @@ class HeroUpgradePopup : public IUIPopup {
 
  private:
   void Refresh();
-  void ShowIfPaid();
+  void UpdateUpgradeButton();
   void ShowLevel(const CharacterData& row, const HeroLevels& levels);
   void ShowAwakening(const CharacterData& row, const HeroLevels& levels);
   void ShowInfusion(const CharacterData& row, const HeroLevels& levels);
-  void Reveal();
-  void Rest();
-  void SetRewardPopupVisible(bool isShown);
+  void ShowResult();
+  void ShowIdleState();
+  void SetRewardPopupVisible(bool isVisible);
   void OnClick_Upgrade();
   void OnClick_Skip();
 
   OPTIONAL_WIDGET(Label, txt_Name)
   WIDGET(Label, txt_Desc)
   WIDGET(FigureImage, img_Hero)
-  OPTIONAL_WIDGET(UIStatChange, level)  // each kind of upgrade has some of these
+  OPTIONAL_WIDGET(UIStatChange, level)  // each of the three layouts has some of the following widgets
   OPTIONAL_WIDGET(UIStatChange, power)
   OPTIONAL_WIDGET(UIStatChange, support)
   OPTIONAL_WIDGET(Label, txt_Cheer)
-  OPTIONAL_WIDGET(Label, txt_Reached)  // while a level is celebrated
+  OPTIONAL_WIDGET(Label, txt_Reached)  // visible during the animation of a new level
   OPTIONAL_WIDGET(Label, txt_PrevLevel)
   OPTIONAL_WIDGET(Label, txt_NextLevel)
   OPTIONAL_WIDGETS(Object, go_NextLevel)
@@ -76,8 +77,8 @@ class HeroUpgradePopup : public IUIPopup {
   WIDGET(UICost, stones)
   CLICKS(OnClick_Upgrade, OnClick_Skip)
   Widget<ClipPlayer> figure_{this, "img_Hero"};
-  bool isStale_ = false;
-  bool isSecret_ = false;
+  bool isDirty_ = false;
+  bool isRevealPending_ = false;  // whether the result of the last upgrade isn't shown yet
 };
 
 class UIPopup_HeroUpgrade_Level : public UIPopup<UIPopup_HeroUpgrade_Level, HeroUpgradePopup> {};

@@ -16,13 +16,13 @@ POPUP(UIPopup_Inventory)
 using enum CurrencyType;
 
 namespace {
-// What isn't named here lies in the bag, as most of what is new will.
-bool IsWorthALook(CurrencyType type) {
+// Types that aren't named here are shown, so that new items appear without a change of this function.
+bool IsShownInInventory(CurrencyType type) {
   for (const StageType dungeon : members<StageType>)
     if (dungeon > StageType::Normal && type == UserResourceManager::GetDungeonCurrencyType(dungeon))
       return Table_Dungeon::Instance()->IsOpenDungen(dungeon, 1);
   switch (type) {
-    // seen elsewhere, or no things at all
+    // Shown on other screens, or not an item.
     case EnergyMax:
     case Exp:
     case HeroStone:
@@ -38,44 +38,44 @@ bool IsWorthALook(CurrencyType type) {
   }
 }
 
-BigInteger Owned(CurrencyType type) {
+BigInteger GetOwnedAmount(CurrencyType type) {
   if (type != RiftStone) return UserDataManager::UserResourceData.GetCurrency(type);
-  size_t stones = 0;  // of all levels
-  for (const auto& [level, ofLevel] : UserDataManager::UserRiftData.RiftStoneDataDictionary) stones += ofLevel.size();
-  return BigInteger(int64_t(stones));
+  size_t stoneCount = 0;  // of all levels
+  for (const auto& [level, stones] : UserDataManager::UserRiftData.RiftStoneDataDictionary) stoneCount += stones.size();
+  return BigInteger(int64_t(stoneCount));
 }
 }  // namespace
 
 void UIPopup_Inventory::Initialize() {
-  known_ = UserDataManager::UserResourceData.GetCurrencyTypeList();
-  std::ranges::sort(known_);
-  std::ranges::copy_if(known_, std::back_inserter(shown_), IsWorthALook);
-  if (Owned(RiftStone) > 0) shown_.push_back(RiftStone);
+  knownTypes_ = UserDataManager::UserResourceData.GetCurrencyTypeList();
+  std::ranges::sort(knownTypes_);
+  std::ranges::copy_if(knownTypes_, std::back_inserter(shownTypes_), IsShownInInventory);
+  if (GetOwnedAmount(RiftStone) > 0) shownTypes_.push_back(RiftStone);
   Show();
   Listen(UserResourceManager::OnRefreshResource(None), [this] { Refresh(); });
 }
 
-// What is won for the first time while the bag is open comes last.
+// Updates the amounts. Types that the player gets for the first time while the inventory is open are added at its end.
 void UIPopup_Inventory::Refresh() {
-  const size_t before = known_.size();
+  const size_t previousCount = knownTypes_.size();
   for (const CurrencyType type : UserDataManager::UserResourceData.GetCurrencyTypeList())
-    if (AddNew(known_, type)) shown_.push_back(type);
-  if (known_.size() != before)
+    if (AddNew(knownTypes_, type)) shownTypes_.push_back(type);
+  if (knownTypes_.size() != previousCount)
     Show();
   else
     Shelves->Refresh();
 }
 
-// Empty shelves fill the rest of the bag.
+// Fills the rest of the popup with empty cells.
 void UIPopup_Inventory::Show() {
   const float height = Box::Find(Shelves->Owner())->Area().Size().y;
-  const int places = int(height / Shelves->lineHeight) * Shelves->columns;
-  Shelves->Show({{"", std::max(places, int(shown_.size()))}}, [this](Object& cell, int, int index) {
-    const bool isThere = index < int(shown_.size());
-    Box::Find(cell)->fade = isThere;
-    cell.Get<Button>()->SetEnabled(isThere);
-    if (!isThere) return cell.Get<UICurrency>()->Clear();
-    const CurrencyType type = shown_[size_t(index)];
-    cell.Get<UICurrency>()->UpdateData(UICurrencyItemData{type, Owned(type)});
+  const int visibleCellCount = int(height / Shelves->lineHeight) * Shelves->columns;
+  Shelves->Show({{"", std::max(visibleCellCount, int(shownTypes_.size()))}}, [this](Object& cell, int, int index) {
+    const bool hasItem = index < int(shownTypes_.size());
+    Box::Find(cell)->fade = hasItem;
+    cell.Get<Button>()->SetEnabled(hasItem);
+    if (!hasItem) return cell.Get<UICurrency>()->Clear();
+    const CurrencyType type = shownTypes_[size_t(index)];
+    cell.Get<UICurrency>()->UpdateData(UICurrencyItemData{type, GetOwnedAmount(type)});
   });
 }

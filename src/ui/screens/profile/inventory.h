@@ -1,4 +1,4 @@
-// What the player owns of all that is worth a look.
+// The popup with the amounts of all items that the player owns, except for those that other screens show.
 #pragma once
 
 #include "foundation/ids/currency_type.h"
@@ -13,6 +13,6 @@ class UIPopup_Inventory : public UIPopup<UIPopup_Inventory> {
   void Refresh();
   void Show();
   WIDGET(UIGroupedList, Shelves)
-  std::vector<CurrencyType> known_;  // that the player has ever had, shown or not
-  std::vector<CurrencyType> shown_;
+  std::vector<CurrencyType> knownTypes_;  // all types that the player has ever had
+  std::vector<CurrencyType> shownTypes_;
 };

@@ -1,4 +1,4 @@
-// The player's own name. The first change is free.
+// The popup in which the player changes his name. The first change is free.
 #pragma once
 
 #include "ui/frame/name_popup.h"

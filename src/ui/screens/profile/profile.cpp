@@ -42,13 +42,13 @@ void UIPopup_Profile_Base::ShowName(const std::string& name, const std::string& 
 }
 
 void UIPopup_Profile_Base::ShowRift(int level, const BigInteger& points, int rank) {
-  const auto orNone = [](int number) { return number < 1 ? "-" : std::to_string(number); };
-  txt_RiftLevel->SetText(orNone(level));
+  const auto formatOrDash = [](int number) { return number < 1 ? "-" : std::to_string(number); };
+  txt_RiftLevel->SetText(formatOrDash(level));
   txt_RiftPoint->SetText(points > 0 ? Function::MoneyFormatter::GetMoneyString(points, CurrencyType::RiftPoint) : "-");
-  txt_RiftRank->SetText(orNone(rank));
+  txt_RiftRank->SetText(formatOrDash(rank));
 }
 
-// ---- the own one ----
+// ---- the player's own profile ----
 
 void UIPopup_Profile_Mine::Initialize() {
   Listen(Changed(PlayerTopic::Level), [this] { OnEnter(); });
@@ -91,7 +91,7 @@ void UIPopup_Profile_Mine::OnClick_EditName() { UIPopup_ProfileNameChange::Open(
 void UIPopup_Profile_Mine::OnClick_ChangeProfile() { UIPopup_ProfileSelect::Open(); }
 void UIPopup_Profile_Mine::OnClick_CopyID() { CopyText(NorvaneService::PlayerID()); }
 
-// ---- that of others ----
+// ---- the profiles of other players ----
 
 void UIPopup_Profile_Other::OnEnter(std::optional<UserProfile> profile) {
   if (!profile) return Close();
@@ -111,7 +111,7 @@ void UIPopup_Profile_Other::SetOtherHero() {
     UIPopup_HeroInfo_Default::Open(hero.CharacterType, hero.Level, hero.AwakeLevel, hero.InfusionLevel);
   };
   for (size_t i = 0; i < item_Heroes.size(); ++i) {
-    // Somebody stands in for who isn't there, or who only newer games know.
+    // Shows default heroes in place of missing ones, and of those that this version of the game doesn't know.
     UserHero hero = i < myProfile.characters.size() ? myProfile.characters[i] : UserHero{};
     if (!Table_Character::Instance()->GetCharacterData(CharacterType(hero.id)))
       hero = {.id = int(CharacterType::Knight) + int(i), .lv = 20};
@@ -128,11 +128,11 @@ void UIPopup_Profile_Other::SetOtherHero() {
 
   for (size_t i = 0; i < itemRelics.size(); ++i) {
     const UserRelic relic = i < myProfile.relics.size() ? myProfile.relics[i] : UserRelic{};
-    const bool isThere = Table_Relic::Instance()->GetRelicData(relic.id);
+    const bool hasRelic = Table_Relic::Instance()->GetRelicData(relic.id);
     UIItem_Slot_Relic& slot = itemRelics[i];
-    slot.Owner().SetActive(isThere);
-    go_BlankRelics[i].SetActive(!isThere);
-    if (!isThere) continue;
+    slot.Owner().SetActive(hasRelic);
+    go_BlankRelics[i].SetActive(!hasRelic);
+    if (!hasRelic) continue;
     slot.Initialize(relic.id, true, {.ActiveLevel = true}, [](UIItem_Slot& tapped) {
       UIPopup_RelicInfo_Default::Open(static_cast<UIItem_Slot_Relic&>(tapped).RelicID, tapped.Level);
     });

@@ -1,4 +1,4 @@
-// A player's public face: the own one, with all that can be changed about it, and that of others.
+// The profile popups: the player's own profile, with buttons to change it, and the profiles of other players.
 #pragma once
 
 #include <optional>
@@ -13,7 +13,8 @@ class UIPopup_Profile_Base : public IUIPopup {
  protected:
   void Show(UserProfile profile);
   void ShowName(const std::string& name, const std::string& effect);
-  void ShowRift(int level, const BigInteger& points, int rank);  // the best ones; none are 0 or less
+  // The player's best results. Values below 1 are shown as "-".
+  void ShowRift(int level, const BigInteger& points, int rank);
 
   UserProfile myProfile;
   WIDGET(UIProfilePicture, Face)
@@ -49,7 +50,7 @@ class UIPopup_Profile_Mine : public UIPopup<UIPopup_Profile_Mine, UIPopup_Profil
   CLICKS(OnClick_EditName, OnClick_CopyID, OnClick_ChangeProfile)
 };
 
-// As the ranking server has sent it. Without a record it closes.
+// Shows a profile that the ranking server has sent. Without one, the popup closes at once.
 class UIPopup_Profile_Other : public UIPopup<UIPopup_Profile_Other, UIPopup_Profile_Base> {
  public:
   void OnEnter(std::optional<UserProfile> profile = {});
@@ -58,7 +59,7 @@ class UIPopup_Profile_Other : public UIPopup<UIPopup_Profile_Other, UIPopup_Prof
   void SetOtherHero();
   WIDGET(Label, txt_PartyPower)
   WIDGET(Label, txt_TotalPower)
-  WIDGETS(FigureImage, Friends)  // stand beside the picture
+  WIDGETS(FigureImage, Friends)  // figures of the other heroes of the team, beside the picture
   WIDGETS(UIItem_Slot_Hero, item_Heroes)
   WIDGETS(UIItem_Slot_Relic, itemRelics)
   WIDGETS(Object, go_BlankRelics)

@@ -22,55 +22,57 @@ POPUP(UIPopup_ProfileSelect)
 namespace {
 using Player = UserDataManager;
 
-bool IsHero(const std::string& pictureID) { return pictureID.starts_with("Hero"); }
-CharacterType HeroOf(const std::string& pictureID) {
-  return CharacterType(std::atoi(pictureID.c_str() + std::min(pictureID.size(), std::size_t(5))));  // "Hero_10001"
+bool IsHeroPicture(const std::string& pictureID) { return pictureID.starts_with("Hero"); }
+CharacterType GetHeroOfPicture(const std::string& pictureID) {
+  // The number after "Hero_", such as 10001.
+  return CharacterType(std::atoi(pictureID.c_str() + std::min(pictureID.size(), std::size_t(5))));
 }
 
-std::vector<std::string> Pictures() {
+std::vector<std::string> GetOwnedPictures() {
   std::vector<std::string> ids = Table_Profile::Instance()->GetProfileIdList();
   std::erase_if(ids, [](const std::string& id) {
-    return IsHero(id) && (!Table_Character::Instance()->GetCharacterData(HeroOf(id)) ||
-                          Player::UserHeroData.GetHeroCardLevel(HeroOf(id)) < 1);
+    return IsHeroPicture(id) && (!Table_Character::Instance()->GetCharacterData(GetHeroOfPicture(id)) ||
+                                 Player::UserHeroData.GetHeroCardLevel(GetHeroOfPicture(id)) < 1);
   });
   return ids;
 }
 
-std::vector<std::string> Sorted(std::vector<std::string> ids) {
+std::vector<std::string> SortDescending(std::vector<std::string> ids) {
   std::ranges::sort(ids, std::greater());
   return ids;
 }
 
-struct Part {
-  std::vector<std::string> (*owned)();
-  const std::string& (*equipped)();
+// The functions and lists with which a tab reads and changes its part of the player's profile.
+struct PartAccess {
+  std::vector<std::string> (*getOwned)();
+  const std::string& (*getEquipped)();
   void (*equip)(const std::string& id);
-  std::vector<std::string> UserProfileData::*unseen;
+  std::vector<std::string> UserProfileData::*newItems;
   void (UserProfileData::*setSeen)();
 };
-const Part& DataOf(ProfilePart part) {
-  static const PerMember<ProfilePart, Part> parts(
-      {{Pictures, Player::ProfileImageID, Player::SetProfileImageID, &UserProfileData::NewProfileAvatarList,
+const PartAccess& GetPartAccess(ProfilePart part) {
+  static const PerMember<ProfilePart, PartAccess> parts(
+      {{GetOwnedPictures, Player::ProfileImageID, Player::SetProfileImageID, &UserProfileData::NewProfileAvatarList,
         &UserProfileData::ClearNewProfileAvatar},
-       {[] { return Sorted(Player::UserProfileData.ProfileFrameList); }, Player::ProfileFrameID,
+       {[] { return SortDescending(Player::UserProfileData.ProfileFrameList); }, Player::ProfileFrameID,
         Player::SetProfileFrameID, &UserProfileData::NewProfileFrameList, &UserProfileData::ClearNewProfileFrame},
-       {[] { return Sorted(Player::UserProfileData.ProfileNameList); }, Player::ProfileNameID, Player::SetProfileNameID,
-        &UserProfileData::NewProfileNameList, &UserProfileData::ClearNewProfileName}});
+       {[] { return SortDescending(Player::UserProfileData.ProfileNameList); }, Player::ProfileNameID,
+        Player::SetProfileNameID, &UserProfileData::NewProfileNameList, &UserProfileData::ClearNewProfileName}});
   return parts[part];
 }
 }  // namespace
 
-// ---- a tab ----
+// ---- one tab ----
 
 void UIPopup_ProfileSelect_Page::Initialize(int no, std::function<void(int)> callback) {
   UIPageController_Item::Initialize(no, std::move(callback));
-  selected_ = DataOf(part).equipped();
+  selected_ = GetPartAccess(part).getEquipped();
   ShowOwned();
 }
 
 void UIPopup_ProfileSelect_Page::ShowOwned() {
-  ids_ = DataOf(part).owned();
-  if (!Contains(ids_, selected_)) selected_ = DataOf(part).equipped();
+  ids_ = GetPartAccess(part).getOwned();
+  if (!Contains(ids_, selected_)) selected_ = GetPartAccess(part).getEquipped();
   Choices->Show(int(ids_.size()), [this](Object& cell, int index) { Show(cell, ids_[size_t(index)]); });
 }
 
@@ -84,33 +86,34 @@ void UIPopup_ProfileSelect_Page::OnExit() {
   if (Owner().IsActive()) SetSeen();
 }
 
-// The diner goes on meanwhile and may win something, and a pass that ends takes its frame with it.
+// The player may get or lose items while the popup is open, for example when a pass ends.
 void UIPopup_ProfileSelect_Page::SetNoti() {
-  if (ids_ != DataOf(part).owned()) ShowOwned();
-  UIPageController_Item::SetNoti(!(Player::UserProfileData.*DataOf(part).unseen).empty());
+  if (ids_ != GetPartAccess(part).getOwned()) ShowOwned();
+  UIPageController_Item::SetNoti(!(Player::UserProfileData.*GetPartAccess(part).newItems).empty());
 }
 
 void UIPopup_ProfileSelect_Page::SetSeen() {
-  if (!(Player::UserProfileData.*DataOf(part).unseen).empty()) (Player::UserProfileData.*DataOf(part).setSeen)();
+  if (!(Player::UserProfileData.*GetPartAccess(part).newItems).empty())
+    (Player::UserProfileData.*GetPartAccess(part).setSeen)();
 }
 
 void UIPopup_ProfileSelect_Page::Show(Object& cell, const std::string& id) {
   cell.Get<UIPopup_ProfileSelect_Item>()->Show(part, id, id == selected_,
-                                               Contains(Player::UserProfileData.*DataOf(part).unseen, id),
+                                               Contains(Player::UserProfileData.*GetPartAccess(part).newItems, id),
                                                [this, id] { Select(id); });
 }
 
 void UIPopup_ProfileSelect_Page::Select(const std::string& id) {
   selected_ = id;
   Choices->Refresh();
-  chosen.Emit();
+  selectionChanged.Emit();
 }
 
-bool UIPopup_ProfileSelect_Page::IsChange() const { return selected_ != DataOf(part).equipped(); }
+bool UIPopup_ProfileSelect_Page::IsChange() const { return selected_ != GetPartAccess(part).getEquipped(); }
 
-void UIPopup_ProfileSelect_Page::Apply() const { DataOf(part).equip(selected_); }
+void UIPopup_ProfileSelect_Page::Apply() const { GetPartAccess(part).equip(selected_); }
 
-// ---- one thing to choose ----
+// ---- one item of a tab ----
 
 void UIPopup_ProfileSelect_Item::Show(ProfilePart part, const std::string& id, bool isSelected, bool isNew,
                                       std::function<void()> select) {
@@ -123,10 +126,11 @@ void UIPopup_ProfileSelect_Item::Show(ProfilePart part, const std::string& id, b
     Face->Show(Player::ProfileImageID(), id);
   } else {
     Face->Show(id, "");
-    const CharacterData* hero = IsHero(id) ? Table_Character::Instance()->GetCharacterData(HeroOf(id)) : nullptr;
+    const CharacterData* hero =
+        IsHeroPicture(id) ? Table_Character::Instance()->GetCharacterData(GetHeroOfPicture(id)) : nullptr;
     SetTier(Owner(), hero ? hero->Tier : Tier::Normal);
   }
-  for (Object* mark : go_Select) mark->SetActive(isSelected);
+  for (Object* sign : go_Select) sign->SetActive(isSelected);
   go_NewNoti->SetActive(isNew);
 }
 
@@ -142,7 +146,7 @@ void UIPopup_ProfileSelect_Item::OnClick_Info() {
 void UIPopup_ProfileSelect::Initialize() {
   Pages->Initialize();
   for (UIPopup_ProfileSelect_Page* page : Pages->Owner().All<UIPopup_ProfileSelect_Page>(true))
-    Listen(page->chosen, [this] { RefreshButton(); });
+    Listen(page->selectionChanged, [this] { RefreshButton(); });
   Listen(Changed(PlayerTopic::ProfileNoti), [this] {
     Pages->RefreshNoti();
     RefreshButton();

@@ -1,5 +1,5 @@
-// The choice of a picture, its frame, and the letters of the name, from what the player owns. It is made when the
-// player confirms it.
+// The popup in which the player selects his profile picture, its frame and the style of his name from those that he
+// owns. Nothing changes until he confirms the selection.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -10,7 +10,7 @@
 #define PROFILE_PARTS(X) X(Avatar, 0) X(Frame, 1) X(Name, 2)
 ENUM(ProfilePart, int, PROFILE_PARTS)
 
-// One tab. What is new there has been seen once the player leaves it.
+// One tab of the popup. When the player leaves it, its new items no longer count as new.
 class UIPopup_ProfileSelect_Page : public UIPageController_Item {
  public:
   ProfilePart part = ProfilePart::Avatar;
@@ -23,7 +23,7 @@ class UIPopup_ProfileSelect_Page : public UIPageController_Item {
 
   bool IsChange() const;
   void Apply() const;
-  Signal<> chosen;
+  Signal<> selectionChanged;
 
  private:
   void ShowOwned();
@@ -42,7 +42,7 @@ class UIPopup_ProfileSelect_Item : public UIPart {
  private:
   void OnClickSelect() { select_(); }
   void OnClick_Info();
-  OPTIONAL_WIDGET(UIProfilePicture, Face)  // each part of the profile has its own look
+  OPTIONAL_WIDGET(UIProfilePicture, Face)  // each part of the profile has its own layout with some of these widgets
   OPTIONAL_WIDGET(Label, txt_Text)
   WIDGETS(Object, go_Select)
   WIDGET(Object, go_NewNoti)

@@ -1,4 +1,4 @@
-// The back key was pressed in the restaurant: is it time to close?
+// Asks whether to quit the game. It opens when the player presses the back key in the restaurant.
 #pragma once
 
 #include "ui/frame/popup.h"

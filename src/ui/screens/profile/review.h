@@ -1,4 +1,4 @@
-// Asks once how the player likes the game. Only who likes it is sent on to the store.
+// Asks the player once for a rating of the game. For more than three stars, it opens the store's review dialog.
 #pragma once
 
 #include "ui/frame/popup.h"
@@ -8,13 +8,13 @@ class UIPopup_RateReview : public UIPopup<UIPopup_RateReview> {
   void OnEnter();
 
  private:
-  void OnClick_Star(int star);  // from 1
+  void OnClick_Star(int star);  // from 1; 0 clears the rating
   void OnClick_Rate();
   void RequestReview();
   WIDGET(Object, go_Rate)
   WIDGET(Object, go_After)
   WIDGET(Object, go_Button_Enable)
   WIDGET(Object, go_Button_Disable)
-  WIDGETS(Object, go_Stars)  // the golden ones
+  WIDGETS(Object, go_Stars)  // the filled stars
   CLICKS(OnClick_Star, OnClick_Rate, RequestReview)
 };

@@ -64,7 +64,8 @@ void UIPopup_Setting::OnAccountInfo() { UIPopup_GameAccount::Open(); }
 void UIPopup_Setting::OnClick_Privacy() { OpenPrivacy(); }
 
 void UIPopup_Setting::OnClick_Support() {
-  OpenLink(SupportMail());
+  OpenLink(MakeSupportMailLink());
   UIPopup_ContactUs::Open();
-  if (UserDataSaveCloud::IsInstance()) UserDataSaveCloud::Instance()->SaveToServer(1);  // for whoever reads the mail
+  // Uploads the present save, so that the support team can look at it.
+  if (UserDataSaveCloud::IsInstance()) UserDataSaveCloud::Instance()->SaveToServer(1);
 }

@@ -1,4 +1,4 @@
-// The player's options, and the ways to the game's makers.
+// The popup with the game's settings, and with buttons for the account, the privacy policy and support.
 #pragma once
 
 #include "ui/frame/popup.h"
@@ -6,7 +6,7 @@
 #define SETTING_TYPES(X) X(BGM, 0) X(SFX, 1) X(Haptic, 2) X(Alarm, 3)
 ENUM(SettingType, int, SETTING_TYPES)
 
-// One option: a tap anywhere on it switches it.
+// One setting that can be on or off. A tap on the row changes it.
 class UISettingRow : public UIPart {
  public:
   SettingType type = SettingType::BGM;
@@ -25,7 +25,7 @@ class UIPopup_Setting : public UIPopup<UIPopup_Setting> {
  public:
   void Initialize() override;
   void OnEnter();
-  void Refresh();  // also after the platform has said whether it allows notices
+  void Refresh();
 
  private:
   void OnSaveLoad();

@@ -15,20 +15,20 @@
 POPUP(UIPopup_ContactUs)
 POPUP(UIPopup_CheaterLock)
 
-std::string SupportAddress() { return Settings::Get().Value(GameSettings::supportMail); }
+std::string GetSupportAddress() { return Settings::Get().Value(GameSettings::supportMail); }
 
-std::string SupportMail() {
-  const Table_Language& texts = *Table_Language::Instance();
+std::string MakeSupportMailLink() {
   utsname device{};
   uname(&device);
   const std::string version = "v." + std::string(appVersion) + "_" + Name(UserDataManager::Mode());
   const std::string system = std::string(device.sysname) + " " + device.release;
-  const std::string& account = SignIn::Of(LoginType::platform).person.name;  // its id is his alone
+  // Contains the name of the platform account, not its ID, because the ID is as secret as a password.
+  const std::string& account = SignIn::Of(LoginType::platform).person.name;
   const std::string body = FormatText(
       "{0}\r\n\r\n----------\r\n\r\nDevice Model : {1}\r\nDevice OS : {2}\r\nApp Version : {3}\r\nUser ID : {4}\r\n"
       "Platform ID : {5}\r\n\r\n----------",
-      texts.GetLanguage("Desc_SupportMail"), device.machine, system, version, NorvaneService::PlayerID(), account);
-  return "mailto:" + SupportAddress() + "?subject=" + EscapeLink(texts.GetLanguage("Title_SupportMail")) +
+      Translate("Desc_SupportMail"), device.machine, system, version, NorvaneService::PlayerID(), account);
+  return "mailto:" + GetSupportAddress() + "?subject=" + EscapeLink(Translate("Title_SupportMail")) +
          "&body=" + EscapeLink(body);
 }
 
@@ -39,7 +39,7 @@ void CopyText(const std::string& text) {
 
 void UIPopup_Support::Initialize() {
   txt_UserID->SetText(NorvaneService::PlayerID());
-  txt_Email->SetText(SupportAddress());
+  txt_Email->SetText(GetSupportAddress());
 }
 void UIPopup_Support::OnClick_CopyUserIDToClipboard() { CopyText(NorvaneService::PlayerID()); }
-void UIPopup_Support::OnClick_CopyEmailToClipboard() { CopyText(SupportAddress()); }
+void UIPopup_Support::OnClick_CopyEmailToClipboard() { CopyText(GetSupportAddress()); }

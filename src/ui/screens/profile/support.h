@@ -1,10 +1,11 @@
-// How players reach the game's makers: with their id, which is on every one of these popups.
+// Popups that show how to contact support. They contain the player's ID, which support needs.
 #pragma once
 
 #include "ui/frame/popup.h"
 
-std::string SupportAddress();
-std::string SupportMail();  // the link to a mail that has been begun, with what one needs to know
+std::string GetSupportAddress();
+// A "mailto:" link with the subject, the device, the version of the game and the player's ID already filled in.
+std::string MakeSupportMailLink();
 
 class UIPopup_Support : public IUIPopup {
  public:
@@ -20,7 +21,7 @@ class UIPopup_Support : public IUIPopup {
 
 class UIPopup_ContactUs : public UIPopup<UIPopup_ContactUs, UIPopup_Support> {};
 
-// The server has found that something is wrong with the save.
+// Opens when the server has found a manipulated save.
 class UIPopup_CheaterLock : public UIPopup<UIPopup_CheaterLock, UIPopup_Support> {};
 
-void CopyText(const std::string& text);  // to the clipboard, and says so
+void CopyText(const std::string& text);  // copies `text` to the clipboard and shows a toast

@@ -15,21 +15,23 @@
 COMPONENT(UIRelicWon)
 POPUP(UIPopup_RelicBox)
 
-void UIRelicWon::Show(int id, const std::vector<int>& drawn) {
-  const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(id);
-  Owner().SetActive(row);
-  if (!row) return;
-  SetTier(Owner(), row->Tier());
-  img_Relic->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(row->RealID)));
-  txt_Name->SetText(row->Name());
-  const auto owned = std::ranges::count_if(UserDataManager::UserRelicData.UserRelicInfoDictionary,
-                                           [row](const auto& relic) { return relic.second.RealID == row->RealID; });
-  const auto kind = [](int relic) { return relic % Table_Relic::TierMod; };
-  go_New->SetActive(owned <= std::ranges::count(drawn, row->RealID, kind));
+void UIRelicWon::Show(int relicId, const std::vector<int>& drawnRelics) {
+  const TableRelicItemData* relicRow = Table_Relic::Instance()->GetRelicData(relicId);
+  Owner().SetActive(relicRow);
+  if (!relicRow) return;
+  SetTier(Owner(), relicRow->Tier());
+  img_Relic->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relicRow->RealID)));
+  txt_Name->SetText(relicRow->Name());
+  const auto owned =
+      std::ranges::count_if(UserDataManager::UserRelicData.UserRelicInfoDictionary,
+                            [relicRow](const auto& relic) { return relic.second.RealID == relicRow->RealID; });
+  const auto getKind = [](int relic) { return relic % Table_Relic::TierMod; };
+  go_New->SetActive(owned <= std::ranges::count(drawnRelics, relicRow->RealID, getKind));
 }
 
 void UIPopup_RelicBox::Initialize() {
   Listen(Owner().Get<ClipPlayer>()->event, [this](const ClipEvent& event) {
+    // The clip sends "Seen" when the player has had enough time to look at the relics.
     if (event.name == "Seen") Close();
   });
 }
@@ -43,24 +45,24 @@ void UIPopup_RelicBox::OnEnter(CurrencyType box, RewardLists rewards) {
   Owner().Get<ClipPlayer>()->Play();
 }
 
-// The best ones, each kind once; the notice that follows shows all.
+// Shows the best relics, each kind once. The reward popup that opens next shows all of them.
 void UIPopup_RelicBox::ShowRelics() {
-  std::vector<int> drawn, best;
+  std::vector<int> drawnRelics, bestRelics;
   if (const std::vector<BigInteger>* ids = rewardDic.Find(CurrencyType::Relic))
-    for (const BigInteger& id : *ids) drawn.push_back(id.ToInt());
-  for (const int id : drawn) AddNew(best, id);
-  std::ranges::stable_sort(best, std::greater(), Table_Relic::ConvertTier);
-  for (size_t i = 0; i < relics.size(); ++i) relics[i].Show(i < best.size() ? best[i] : 0, drawn);
-  if (!best.empty()) SetTier(*Halo, Table_Relic::ConvertTier(best.front()));
+    for (const BigInteger& relicId : *ids) drawnRelics.push_back(relicId.ToInt());
+  for (const int relicId : drawnRelics) AddNew(bestRelics, relicId);
+  std::ranges::stable_sort(bestRelics, std::greater(), Table_Relic::ConvertTier);
+  for (size_t i = 0; i < relics.size(); ++i) relics[i].Show(i < bestRelics.size() ? bestRelics[i] : 0, drawnRelics);
+  if (!bestRelics.empty()) SetTier(*Halo, Table_Relic::ConvertTier(bestRelics.front()));
 }
 
-// To the moment when the lid flies open.
+// Skips the animation up to the moment when the lid opens.
 void UIPopup_RelicBox::OnClick_Skip() {
-  ClipPlayer& player = *Owner().Get<ClipPlayer>();
-  if (!player.IsPlaying()) return;
-  const auto opened = std::ranges::find(player.Current()->events, "Opened", &ClipEvent::name);
-  if (opened == player.Current()->events.end() || player.Position() >= opened->time) return;
-  player.Sample(opened->time);
+  ClipPlayer& clipPlayer = *Owner().Get<ClipPlayer>();
+  if (!clipPlayer.IsPlaying()) return;
+  const auto openedEvent = std::ranges::find(clipPlayer.Current()->events, "Opened", &ClipEvent::name);
+  if (openedEvent == clipPlayer.Current()->events.end() || clipPlayer.Position() >= openedEvent->time) return;
+  clipPlayer.Sample(openedEvent->time);
   EndDrumroll();
 }
 

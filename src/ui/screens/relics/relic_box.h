@@ -1,19 +1,19 @@
-// A box of relics opens. What was in it belongs to the player already; closing the popup shows it. It closes by itself
-// when the best ones were seen, or sooner by a tap.
+// The popup in which a box of relics opens. The relics already belong to the player. It closes by itself after showing
+// the best ones, or sooner after a tap, and then opens a reward popup with all relics.
 #pragma once
 
 #include "playerdata/saving/hooks.h"
 #include "ui/frame/popup.h"
 
-// One of them: {"use": "layouts/cells/relic-won"}
+// One relic from the box: {"use": "layouts/cells/relic-won"}
 class UIRelicWon : public UIPart {
  public:
-  void Show(int id, const std::vector<int>& drawn);  // these came out of the box, and are the player's
+  void Show(int relicId, const std::vector<int>& drawnRelics);  // `drawnRelics` are all relics from the box
 
  private:
   WIDGET(Image, img_Relic)
   WIDGET(Label, txt_Name)
-  WIDGET(Object, go_New)  // the player had none of its kind
+  WIDGET(Object, go_New)  // shown if the player didn't have this kind of relic before
 };
 
 class UIPopup_RelicBox : public UIPopup<UIPopup_RelicBox> {

@@ -1,13 +1,14 @@
-// Puts a relic on one of the shelves of the present team. There can be only one of a kind: a second one replaces it.
+// The popup in which the player puts a relic into one of the relic slots of the current deck. A deck can contain only
+// one relic of each kind. A second one can only replace the first.
 #pragma once
 
 #include "ui/frame/popup.h"
 #include "ui/screens/relics/relic_parts.h"
 
-// A place of the deck.
+// One relic slot of the deck.
 class UIRelicShelf : public UIPart {
  public:
-  void Show(int slotNo, const UserRelicInfo* relic, bool isOpen, UIItem_Slot::Callback onclick);
+  void Show(int slotNo, const UserRelicInfo* relic, bool canPutHere, UIItem_Slot::Callback onclick);
 
  private:
   WIDGET(UIItem_Slot_Relic, Slot)
@@ -27,7 +28,7 @@ class UIPopup_RelicChange : public UIPopup<UIPopup_RelicChange> {
  private:
   void SetDeckSlot(const UserRelicInfo& relic);
   void OnClick_Slot(int slotNo);
-  bool Accepts(int slotNo, const UserRelicInfo& relic) const;
+  bool CanPutInSlot(int slotNo, const UserRelicInfo& relic) const;
 
   WIDGET(UIRelicHead, Head)
   WIDGET(Label, txt_ChangeLevel)

@@ -11,10 +11,10 @@
 POPUP(UIPopup_RelicInfo_Evolve)
 
 namespace {
-const UserRelicInfo* Relic(int key) { return UserDataManager::UserRelicData.GetUserRelicInfo(key); }
-// The burners from the left: a place, the relic itself, the other place.
-constexpr size_t own = 1;
-size_t BurnerOf(int place) { return place == 0 ? 0 : 2; }
+const UserRelicInfo* FindRelic(int key) { return UserDataManager::UserRelicData.GetUserRelicInfo(key); }
+// There are three burners. The relic that evolves is on the middle one, the two slots for other relics are beside it.
+constexpr size_t relicBurner = 1;
+size_t GetBurnerIndex(int slot) { return slot == 0 ? 0 : 2; }
 }  // namespace
 
 void UIPopup_RelicInfo_Evolve::Initialize() {
@@ -29,49 +29,50 @@ void UIPopup_RelicInfo_Evolve::OnEnter(int relicKey) {
 }
 
 void UIPopup_RelicInfo_Evolve::RefreshAll() {
-  const UserRelicInfo* relic = Relic(RelicKey);
-  const TableRelicItemData* next = relic ? RelicRow(*relic).GetNextTierData() : nullptr;
-  if (!next) return Close();  // it has come as far as it can
+  const UserRelicInfo* relic = FindRelic(RelicKey);
+  const TableRelicItemData* next = relic ? GetRelicRow(*relic).GetNextTierData() : nullptr;
+  if (!next) return Close();  // the relic has reached the highest tier
   evolution_.Check();
   SetTier(Owner(), relic->Tier);
   txt_Title->SetText(next->Name());
   item_Target->Initialize(next->ID, true, {});
   ShowRelicAbility(*Ability, *next, AbilityState::New);
-  item_Selected[own].Initialize(RelicKey, false, {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
-  shown_ = evolution_.Ingredients();
-  materials->Show(int(shown_.size()), [this](Object& row, int index) {
-    const int key = shown_[size_t(index)];
-    row.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(key, evolution_.IsSelectItem(key),
-                                                       evolution_.IsDim(Relic(key)->Tier),
-                                                       [this, key](UIItem_Slot& cell) { Choose(key, cell.Owner()); });
+  item_Selected[relicBurner].Initialize(RelicKey, false,
+                                        {.ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true});
+  materialKeys_ = evolution_.Ingredients();
+  materials->Show(int(materialKeys_.size()), [this](Object& row, int index) {
+    const int key = materialKeys_[size_t(index)];
+    row.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(
+        key, evolution_.IsSelectItem(key), evolution_.IsDim(FindRelic(key)->Tier),
+        [this, key](UIItem_Slot& tappedCell) { SelectMaterial(key, tappedCell.Owner()); });
   });
   SetSelectedItem();
   RefreshEvolveInfo();
 }
 
-void UIPopup_RelicInfo_Evolve::RefreshChoice() {
+void UIPopup_RelicInfo_Evolve::RefreshSelection() {
   SetSelectedItem();
   RefreshEvolveInfo();
   materials->Refresh();
 }
 
 void UIPopup_RelicInfo_Evolve::SetSelectedItem() {
-  for (int place = 0; place < RelicEvolution::SlotCount; ++place) {
-    const std::optional<UserRelicInfo> relic = evolution_.At(place);
-    const size_t burner = BurnerOf(place);
-    ShowRelic(item_Selected[burner], relic ? &*relic : nullptr,
-              relic ? [this, place](UIItem_Slot&) { OnClick_Unselect(place); } : UIItem_Slot::Callback());
+  for (int slot = 0; slot < RelicEvolution::SlotCount; ++slot) {
+    const std::optional<UserRelicInfo> relic = evolution_.At(slot);
+    const size_t burner = GetBurnerIndex(slot);
+    ShowRelicInSlot(item_Selected[burner], relic ? &*relic : nullptr,
+                    relic ? [this, slot](UIItem_Slot&) { OnClick_Unselect(slot); } : UIItem_Slot::Callback());
     go_Flames[burner].SetActive(relic.has_value());
   }
 }
 
 void UIPopup_RelicInfo_Evolve::RefreshEvolveInfo() {
-  const UserRelicInfo &relic = *Relic(RelicKey), next = evolution_.Next();
-  const TableRelicItemData& row = RelicRow(relic);
+  const UserRelicInfo &relic = *FindRelic(RelicKey), next = evolution_.Next();
+  const TableRelicItemData& row = GetRelicRow(relic);
   txt_NextLevel->SetText(FormatText("{0}/{1}", next.Lv, Table_Relic::Instance()->GetRelicMaxLevel(next.Tier)));
   gauge->SetTarget(RelicProgress(next).share, true);
   txt_Common->SetText(row.DefaultAbilityTitle());
-  Value->Show(RelicValue(row, relic.Lv), RelicValue(RelicRow(next), next.Lv));
+  Value->Show(GetDefaultAbilityText(row, relic.Lv), GetDefaultAbilityText(GetRelicRow(next), next.Lv));
   const bool isReady = evolution_.GetEnableEvolve();
   go_Ready->SetActive(isReady);
   go_EvolveGuideText->Owner().SetActive(!isReady);
@@ -79,33 +80,33 @@ void UIPopup_RelicInfo_Evolve::RefreshEvolveInfo() {
   go_EvolveButton->SetActive(isReady);
 }
 
-// What fills a place hops there from where it was tapped.
-void UIPopup_RelicInfo_Evolve::Choose(int key, const Object& cell) {
-  const bool wasFull[] = {evolution_.At(0).has_value(), evolution_.At(1).has_value()};
-  const Vec2 from = cell.WorldPosition();
+// Selects or deselects a relic. If that fills a slot, the relic's picture moves there from `tappedCell`.
+void UIPopup_RelicInfo_Evolve::SelectMaterial(int key, const Object& tappedCell) {
+  const bool wasSlotFilled[] = {evolution_.At(0).has_value(), evolution_.At(1).has_value()};
+  const Vec2 startPosition = tappedCell.WorldPosition();
   evolution_.SelectEvolveItem(key);
-  RefreshChoice();
-  for (int place = 0; place < RelicEvolution::SlotCount; ++place) {
-    if (wasFull[place] || !evolution_.At(place)) continue;
-    TweenPosition_Local& hop = Hops[size_t(place)];
+  RefreshSelection();
+  for (int slot = 0; slot < RelicEvolution::SlotCount; ++slot) {
+    if (wasSlotFilled[slot] || !evolution_.At(slot)) continue;
+    TweenPosition_Local& hop = Hops[size_t(slot)];
     hop.Stop();
     hop.Owner().SetPosition({});
-    hop.SetPosition(from - hop.Owner().WorldPosition(), {});
+    hop.SetPosition(startPosition - hop.Owner().WorldPosition(), {});
     hop.Play();
-    item_Selected[BurnerOf(place)].Owner().Get<ClipPlayer>()->Play();
+    item_Selected[GetBurnerIndex(slot)].Owner().Get<ClipPlayer>()->Play();
   }
 }
 
-void UIPopup_RelicInfo_Evolve::OnClick_Unselect(int place) {
-  if (evolution_.IsMade(place))
-    evolution_.Clear(place);
+void UIPopup_RelicInfo_Evolve::OnClick_Unselect(int slot) {
+  if (evolution_.IsMade(slot))
+    evolution_.Clear(slot);
   else
-    evolution_.SelectEvolveItem(evolution_.At(place)->Key);
-  RefreshChoice();
+    evolution_.SelectEvolveItem(evolution_.At(slot)->Key);
+  RefreshSelection();
 }
 
 void UIPopup_RelicInfo_Evolve::OnClick_Evolve() {
-  const int key = RelicKey;  // a legend closes this popup
-  std::vector<UserRelicInfo> used = evolution_.Evolve();
-  if (!used.empty()) UIPopup_Relicinfo_Evolve_Result::Open(key, std::move(used));
+  const int key = RelicKey;  // a copy, because this popup closes if the relic becomes a legend
+  std::vector<UserRelicInfo> usedRelics = evolution_.Evolve();
+  if (!usedRelics.empty()) UIPopup_Relicinfo_Evolve_Result::Open(key, std::move(usedRelics));
 }

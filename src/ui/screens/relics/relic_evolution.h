@@ -1,4 +1,5 @@
-// Three equal relics on a stove become one of the next tier.
+// The popup in which a relic evolves to the next tier. This uses up two equal relics, or lower ones of the same kind
+// that are worth as much.
 #pragma once
 
 #include "engine/view/tween.h"
@@ -16,20 +17,20 @@ class UIPopup_RelicInfo_Evolve : public UIPopup<UIPopup_RelicInfo_Evolve> {
 
  private:
   void RefreshAll();
-  void RefreshChoice();
+  void RefreshSelection();
   void SetSelectedItem();
   void RefreshEvolveInfo();
-  void Choose(int key, const Object& cell);
-  void OnClick_Unselect(int place);
+  void SelectMaterial(int key, const Object& tappedCell);
+  void OnClick_Unselect(int slot);
   void OnClick_Evolve();
 
   WIDGET(Label, txt_Title)
   WIDGET(UIItem_Slot_Relic, item_Target)
   WIDGET(Label, txt_NextLevel)
   WIDGET(GaugeFillAnimation, gauge)
-  WIDGET(Object, go_Ready)  // steam and light, once all burners are lit
+  WIDGET(Object, go_Ready)  // effects that are visible when both slots are filled
   WIDGETS(Object, go_Flames)
-  WIDGETS(UIItem_Slot_Relic, item_Selected)  // the relic itself between the two places
+  WIDGETS(UIItem_Slot_Relic, item_Selected)  // [1] is the relic that evolves, [0] and [2] are the two slots
   WIDGETS(TweenPosition_Local, Hops)
   WIDGET(UIChange, Value)
   WIDGET(Label, txt_Common)
@@ -40,5 +41,5 @@ class UIPopup_RelicInfo_Evolve : public UIPopup<UIPopup_RelicInfo_Evolve> {
   CLICKS(OnClick_Evolve)
 
   RelicEvolution evolution_;
-  std::vector<int> shown_;
+  std::vector<int> materialKeys_;
 };

@@ -15,31 +15,32 @@ void UIPopup_Relicinfo_Evolve_Result::Initialize() {
   });
 }
 
-void UIPopup_Relicinfo_Evolve_Result::OnEnter(int relicKey, std::vector<UserRelicInfo> used) {
+void UIPopup_Relicinfo_Evolve_Result::OnEnter(int relicKey, std::vector<UserRelicInfo> usedRelics) {
   const UserRelicInfo* relic = UserDataManager::UserRelicData.GetUserRelicInfo(relicKey);
-  if (!relic || used.empty()) return Close();
-  row_ = &RelicRow(*relic);
+  if (!relic || usedRelics.empty()) return Close();
+  newRow_ = &GetRelicRow(*relic);
   SetTier(Owner(), relic->Tier);
-  SetTier(*go_Step1, used[0].Tier);
-  txt_Title->SetText(row_->Name());
+  SetTier(*go_Step1, usedRelics[0].Tier);
+  txt_Title->SetText(newRow_->Name());
   for (Image* picture : img_Relics)
-    picture->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(row_->RealID)));
-  for (size_t i = 0; i < item_Relics.size(); ++i) ShowRelic(item_Relics[i], i < used.size() ? &used[i] : nullptr);
+    picture->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(newRow_->RealID)));
+  for (size_t i = 0; i < item_Relics.size(); ++i)
+    ShowRelicInSlot(item_Relics[i], i < usedRelics.size() ? &usedRelics[i] : nullptr);
   img_Tier->SetPicture("icon/Tier_" + Name(relic->Tier));
   txt_NewLevel->SetText(std::to_string(relic->Lv));
-  txt_Common->SetText(row_->DefaultAbilityTitle());
-  txt_Now->SetText(RelicValue(RelicRow(used[0]), used[0].Lv));
-  txt_Next->SetText(RelicValue(*row_, relic->Lv));
-  ShowRelicAbilities(Abilities, relic->RealID, used[0].Tier);
+  txt_Common->SetText(newRow_->DefaultAbilityTitle());
+  txt_Now->SetText(GetDefaultAbilityText(GetRelicRow(usedRelics[0]), usedRelics[0].Lv));
+  txt_Next->SetText(GetDefaultAbilityText(*newRow_, relic->Lv));
+  ShowRelicAbilities(Abilities, relic->RealID, usedRelics[0].Tier);
 }
 
 void UIPopup_Relicinfo_Evolve_Result::EffectNewAbility() {
-  if (!row_) return;
-  UIAbilityRow& row = Abilities[size_t(row_->Tier())];
-  ShowRelicAbility(row, *row_, AbilityState::New);
+  if (!newRow_) return;
+  UIAbilityRow& row = Abilities[size_t(newRow_->Tier())];
+  ShowRelicAbility(row, *newRow_, AbilityState::New);
   row.Owner().Get<ClipPlayer>()->Play();
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
-  row_ = nullptr;
+  newRow_ = nullptr;
 }
 
 void UIPopup_Relicinfo_Evolve_Result::OnClick_Skip() {

@@ -1,4 +1,4 @@
-// The show of an evolution that has taken place: what went in, then what came out.
+// Shows the result of an evolution that has just taken place: the three old relics, then the new one.
 #pragma once
 
 #include "ui/frame/popup.h"
@@ -7,7 +7,8 @@
 class UIPopup_Relicinfo_Evolve_Result : public UIPopup<UIPopup_Relicinfo_Evolve_Result> {
  public:
   void Initialize() override;
-  void OnEnter(int relicKey, std::vector<UserRelicInfo> used);  // the relic as it was, then the two others
+  // `usedRelics` contains the relic as it was before, then the two others.
+  void OnEnter(int relicKey, std::vector<UserRelicInfo> usedRelics);
 
  private:
   void EffectNewAbility();
@@ -25,5 +26,5 @@ class UIPopup_Relicinfo_Evolve_Result : public UIPopup<UIPopup_Relicinfo_Evolve_
   WIDGETS(UIAbilityRow, Abilities)
   CLICKS(OnClick_Skip)
 
-  const TableRelicItemData* row_ = nullptr;  // of what it has become
+  const TableRelicItemData* newRow_ = nullptr;  // the new relic; null after its ability was shown
 };

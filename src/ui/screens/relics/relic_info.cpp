@@ -17,8 +17,9 @@ POPUP(UIPopup_RelicInfo_Default)
 namespace {
 UserRelicData& Relics() { return UserDataManager::UserRelicData; }
 
-// Whom the relic helps most: the heroes of its elements, then the one whose skill it improves. Who is both comes twice.
-std::vector<CharacterType> HeroesOf(const TableRelicItemData& row) {
+// Returns the heroes that the relic helps most: those of its elements, then the one whose skill it improves. A hero to
+// whom both apply is in the list twice.
+std::vector<CharacterType> GetHelpedHeroes(const TableRelicItemData& row) {
   std::vector<CharacterType> heroes;
   if (IsByElement(row.DefaultAbility))
     for (const std::string& target : {row.DefaultTarget01, row.DefaultTarget02})
@@ -48,9 +49,9 @@ void UIPopup_RelicInfo_Item::Refresh(bool activeTargetList) {
   txt_Desc->SetText(row->Desc());
   ShowRelicAbilities(Abilities, row->RealID, row->Tier());
   SetActiveLevel(relic);
-  const bool isGrowing = relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv);
-  gauge->Owner().SetActive(isGrowing);
-  if (isGrowing) {
+  const bool hasNextLevel = relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv);
+  gauge->Owner().SetActive(hasNextLevel);
+  if (hasNextLevel) {
     const RelicProgress progress(*relic);
     gauge->SetTarget(progress.share, true);
     txt_Gauge->SetText(progress.text);
@@ -66,15 +67,15 @@ void UIPopup_RelicInfo_Item::SetLevel(Tier tier, int level) {
   const UserRelicInfo* relic = IsTableData ? nullptr : Relics().GetUserRelicInfo(RelicID);
   const TableRelicItemData& row = *table.GetRelicData(relic ? relic->ID() : RelicID);
   txt_Common->SetText(row.DefaultAbilityTitle());
-  const bool isGrowing = relic && !table.IsRelicMaxLevel(tier, level);
-  Value->Show(RelicValue(row, level), isGrowing ? RelicValue(row, level + 1) : "");
+  const bool hasNextLevel = relic && !table.IsRelicMaxLevel(tier, level);
+  Value->Show(GetDefaultAbilityText(row, level), hasNextLevel ? GetDefaultAbilityText(row, level + 1) : "");
 }
 
 void UIPopup_RelicInfo_Item::SetTargetList(const TableRelicItemData& row) {
-  heroes_ = HeroesOf(row);
-  go_TargetHeroes->SetActive(!heroes_.empty());
-  heroes->Show(int(heroes_.size()), [this](Object& cell, int index) {
-    const CharacterType hero = heroes_[size_t(index)];
+  helpedHeroes_ = GetHelpedHeroes(row);
+  go_TargetHeroes->SetActive(!helpedHeroes_.empty());
+  heroes->Show(int(helpedHeroes_.size()), [this](Object& cell, int index) {
+    const CharacterType hero = helpedHeroes_[size_t(index)];
     cell.Get<UIItem_Slot_Hero>()->Initialize(hero, {.ActiveEquiped = true},
                                              [hero](UIItem_Slot&) { UIPopup_HeroInfo::Open(hero, false); });
   });
@@ -82,12 +83,12 @@ void UIPopup_RelicInfo_Item::SetTargetList(const TableRelicItemData& row) {
 }
 
 void UIPopup_RelicInfo_Item::OnClick_TargetHeroList() {
-  const bool isOpen = !heroes->Owner().IsActive();
-  heroes->Owner().SetActive(isOpen);
-  go_Unfold->SetRotation(isOpen ? 90 : 0);
+  const bool isVisible = !heroes->Owner().IsActive();
+  heroes->Owner().SetActive(isVisible);
+  go_Unfold->SetRotation(isVisible ? 90 : 0);
 }
 
-// ---- a relic to do something with ----
+// ---- relics with buttons ----
 
 void UIPopup_RelicInfo::Initialize() {
   for (const PlayerTopic topic : {PlayerTopic::Relics, PlayerTopic::Deck})
@@ -103,7 +104,8 @@ void UIPopup_RelicInfo::OnEnter(int relicId, bool isTableData) {
 }
 
 void UIPopup_RelicInfo::Refresh() {
-  if (!IsTableData && !Relics().GetUserRelicInfo(RelicID)) return Close();  // it was fed to another one
+  // The relic was used up for an upgrade of another one.
+  if (!IsTableData && !Relics().GetUserRelicInfo(RelicID)) return Close();
   Content->Refresh(true);
   RefreshButton();
 }
@@ -114,7 +116,7 @@ void UIPopup_RelicInfo::RefreshButton() {
   go_Equip->SetActive(relic && !isEquipped);
   go_Unequip->SetActive(isEquipped);
   go_Upgrade->SetActive(relic && !Table_Relic::Instance()->IsRelicMaxLevel(relic->Tier, relic->Lv));
-  go_Evolve->SetActive(relic && RelicRow(*relic).GetNextTierData());
+  go_Evolve->SetActive(relic && GetRelicRow(*relic).GetNextTierData());
   Buttons->SetActive(relic);
   ShowCanPay(*go_Upgrade, !RelicUpgradeSelection(RelicID).Ingredients().empty());
   ShowCanPay(*go_Evolve, RelicEvolution(RelicID).IsPossible());
@@ -125,7 +127,7 @@ void UIPopup_RelicInfo::OnClick_Unequip() { Relics().UnequipRelic(RelicID); }
 void UIPopup_RelicInfo::OnClick_Upgrade() { UIPopup_RelicInfo_Upgrade::Open(RelicID); }
 void UIPopup_RelicInfo::OnClick_Evolve() { UIPopup_RelicInfo_Evolve::Open(RelicID); }
 
-// ---- one of another player ----
+// ---- relics of other players ----
 
 void UIPopup_RelicInfo_Default::OnEnter(int relicId, int level) {
   const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(relicId);

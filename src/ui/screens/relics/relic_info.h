@@ -1,4 +1,5 @@
-// One relic in detail: an owned one with all that can be done to it, or one of the table.
+// The popup with the details of a relic. An owned relic has buttons to equip, upgrade and evolve it. A relic of the
+// table is shown without them.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -7,7 +8,7 @@
 
 class UIPopup_RelicInfo_Item : public UIPart {
  public:
-  int RelicID = 0;  // a key or, for one of the table, its id there
+  int RelicID = 0;  // the key of an owned relic or, if IsTableData is true, the ID of a relic in the table
   bool IsTableData = false;
 
   void Initialize(int relicID, bool isTableData, bool activeTargetList);
@@ -33,7 +34,7 @@ class UIPopup_RelicInfo_Item : public UIPart {
   WIDGET(Object, go_Unfold)
   CLICKS(OnClick_TargetHeroList)
 
-  std::vector<CharacterType> heroes_;
+  std::vector<CharacterType> helpedHeroes_;
 };
 
 class UIPopup_RelicInfo : public UIPopup<UIPopup_RelicInfo> {
@@ -61,7 +62,7 @@ class UIPopup_RelicInfo : public UIPopup<UIPopup_RelicInfo> {
   CLICKS(OnClick_Equip, OnClick_Unequip, OnClick_Upgrade, OnClick_Evolve)
 };
 
-// A relic of the table at a level, as another player has it.
+// The popup with the details of another player's relic.
 class UIPopup_RelicInfo_Default : public UIPopup<UIPopup_RelicInfo_Default> {
  public:
   void OnEnter(int relicId, int level);

@@ -6,17 +6,17 @@
 
 COMPONENT(UIRelicHead)
 
-const TableRelicItemData& RelicRow(const UserRelicInfo& relic) {
-  static const TableRelicItemData none;
+const TableRelicItemData& GetRelicRow(const UserRelicInfo& relic) {
+  static const TableRelicItemData emptyRow;
   const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(relic.ID());
-  return row ? *row : none;
+  return row ? *row : emptyRow;
 }
 
-std::string RelicValue(const TableRelicItemData& row, int level) {
+std::string GetDefaultAbilityText(const TableRelicItemData& row, int level) {
   return Function::GetAbilityValueText(row.DefaultRate * float(std::max(1, level))) + "%";
 }
 
-void ShowRelic(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem_Slot::Callback onclick) {
+void ShowRelicInSlot(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem_Slot::Callback onclick) {
   slot.Initialize(relic ? relic->ID() : 0, true, {.ActiveLevel = true, .ActiveGauge = true}, std::move(onclick));
   if (!relic) return;
   const RelicProgress progress(*relic);
@@ -32,14 +32,15 @@ void UIRelicHead::Show(const TableRelicItemData& row) {
   txt_Tier->SetText(Function::GetTierLanguage(row.Tier()));
 }
 
-void ShowRelicAbility(UIAbilityRow& line, const TableRelicItemData& row, AbilityState state) {
-  line.Show(row.Tier(), Function::GetCharacterAwakeLanguage(row.Ability, row.Rate, row.Target01, row.Target02), state);
+void ShowRelicAbility(UIAbilityRow& abilityRow, const TableRelicItemData& row, AbilityState state) {
+  abilityRow.Show(row.Tier(), Function::GetCharacterAwakeLanguage(row.Ability, row.Rate, row.Target01, row.Target02),
+                  state);
 }
 
-void ShowRelicAbilities(const Widgets<UIAbilityRow>& lines, int realID, Tier tier) {
-  for (size_t i = 0; i < lines.size(); ++i) {
+void ShowRelicAbilities(const Widgets<UIAbilityRow>& abilityRows, int realID, Tier tier) {
+  for (size_t i = 0; i < abilityRows.size(); ++i) {
     const TableRelicItemData* row = Table_Relic::Instance()->GetRelicData(Table_Relic::ConvertID(realID, Tier(i)));
-    lines[i].Owner().SetActive(row);
-    if (row) ShowRelicAbility(lines[i], *row, tier < Tier(i) ? AbilityState::Locked : AbilityState::Open);
+    abilityRows[i].Owner().SetActive(row);
+    if (row) ShowRelicAbility(abilityRows[i], *row, tier < Tier(i) ? AbilityState::Locked : AbilityState::Open);
   }
 }

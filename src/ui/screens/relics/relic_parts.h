@@ -1,4 +1,4 @@
-// What several popups say of a relic.
+// Functions and widgets that the relic popups share.
 #pragma once
 
 #include "playerdata/owned/relic_data.h"
@@ -8,14 +8,14 @@
 #include "ui/kit/cards/ability_row.h"
 #include "ui/kit/cards/slots.h"
 
-const TableRelicItemData& RelicRow(const UserRelicInfo& relic);
-std::string RelicValue(const TableRelicItemData& row, int level);  // of its default ability: "4.5%"
+const TableRelicItemData& GetRelicRow(const UserRelicInfo& relic);  // an empty row if the table lacks the relic
+std::string GetDefaultAbilityText(const TableRelicItemData& row, int level);  // for the default ability: "4.5%"
 
-// A slot for a relic that the player need not own, or not as it is shown. Without one it is empty.
-void ShowRelic(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem_Slot::Callback onclick = {});
+// Shows a relic as it is given, which may differ from the player's relics. If `relic` is null, the slot is empty.
+void ShowRelicInSlot(UIItem_Slot_Relic& slot, const UserRelicInfo* relic, UIItem_Slot::Callback onclick = {});
 
-// The upper part of a popup, in the colours of the tier: {"use": "layouts/cells/relic-head"}. A popup adds its own
-// lines to "Details".
+// The upper part of a relic popup, in the colours of the relic's tier: {"use": "layouts/cells/relic-head"}. A popup
+// adds its own widgets to "Details".
 class UIRelicHead : public UIPart {
  public:
   void Show(const TableRelicItemData& row);
@@ -27,7 +27,7 @@ class UIRelicHead : public UIPart {
   WIDGET(Label, txt_Tier)
 };
 
-// What the tier of this row adds: {"use": "layouts/cells/relic-ability"}
-void ShowRelicAbility(UIAbilityRow& line, const TableRelicItemData& row, AbilityState state);
-// The same of all tiers of a relic, as far as the table has them.
-void ShowRelicAbilities(const Widgets<UIAbilityRow>& lines, int realID, Tier tier);
+// Shows the ability that the tier of `row` adds: {"use": "layouts/cells/relic-ability"}
+void ShowRelicAbility(UIAbilityRow& abilityRow, const TableRelicItemData& row, AbilityState state);
+// Shows the abilities of all tiers of a relic that are in the table. Those above `tier` are locked.
+void ShowRelicAbilities(const Widgets<UIAbilityRow>& abilityRows, int realID, Tier tier);

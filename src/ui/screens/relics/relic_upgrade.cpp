@@ -10,16 +10,17 @@
 COMPONENT(UIPopup_RelicInfo_Ingredient_Item)
 POPUP(UIPopup_RelicInfo_Upgrade)
 
-void UIPopup_RelicInfo_Ingredient_Item::Show(int key, bool isChosen, bool isDim, UIItem_Slot::Callback onclick) {
+void UIPopup_RelicInfo_Ingredient_Item::Show(int key, bool isSelected, bool isDim, UIItem_Slot::Callback onclick) {
   item->Initialize(key, false, {.ActiveEquiped = true, .ActiveLevel = true, .ActiveLevelUp = true, .ActiveGauge = true},
                    std::move(onclick));
-  item->SetEquip(UserDataManager::UserRelicData.IsInAnyDeck(key));  // another team would miss it, too
-  go_Check->SetActive(isChosen);
-  go_Dim->SetActive(isChosen || isDim);
+  // Shows the sign for all decks, because any deck would lose the relic.
+  item->SetEquip(UserDataManager::UserRelicData.IsInAnyDeck(key));
+  go_Check->SetActive(isSelected);
+  go_Dim->SetActive(isSelected || isDim);
 }
 
 namespace {
-const UserRelicInfo* Relic(int key) { return UserDataManager::UserRelicData.GetUserRelicInfo(key); }
+const UserRelicInfo* FindRelic(int key) { return UserDataManager::UserRelicData.GetUserRelicInfo(key); }
 }  // namespace
 
 void UIPopup_RelicInfo_Upgrade::Initialize() {
@@ -28,83 +29,83 @@ void UIPopup_RelicInfo_Upgrade::Initialize() {
 
 void UIPopup_RelicInfo_Upgrade::OnEnter(int relicKey) {
   RelicKey = relicKey;
-  feeding_ = RelicUpgradeSelection(relicKey);
-  prevLevel_ = INT_MAX;
+  selection_ = RelicUpgradeSelection(relicKey);
+  shownLevel_ = INT_MAX;
   gauge->Initialize(0, 1);
   Refresh();
 }
 
 void UIPopup_RelicInfo_Upgrade::Refresh() {
-  const UserRelicInfo* relic = Relic(RelicKey);
+  const UserRelicInfo* relic = FindRelic(RelicKey);
   if (!relic) return Close();
-  feeding_.Check();
-  Head->Show(RelicRow(*relic));
-  txt_Common->SetText(RelicRow(*relic).DefaultAbilityTitle());
+  selection_.Check();
+  Head->Show(GetRelicRow(*relic));
+  txt_Common->SetText(GetRelicRow(*relic).DefaultAbilityTitle());
   RefreshList();
   SetSelectedItem();
 }
 
 void UIPopup_RelicInfo_Upgrade::RefreshList() {
-  shown_ = feeding_.Ingredients();
+  materialKeys_ = selection_.Ingredients();
   for (size_t i = 0; i < go_TierOn.size(); ++i) {
-    go_TierOn[i].SetActive(feeding_.IsOn(Tier(i)));
-    go_TierOff[i].SetActive(!feeding_.IsOn(Tier(i)));
+    go_TierOn[i].SetActive(selection_.IsOn(Tier(i)));
+    go_TierOff[i].SetActive(!selection_.IsOn(Tier(i)));
   }
-  go_NoMaterials->SetActive(shown_.empty());
-  materials->Show(int(shown_.size()), [this](Object& row, int index) {
-    const int key = shown_[size_t(index)];
-    row.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(key, feeding_.IsSelectItem(key), false,
+  go_NoMaterials->SetActive(materialKeys_.empty());
+  materials->Show(int(materialKeys_.size()), [this](Object& row, int index) {
+    const int key = materialKeys_[size_t(index)];
+    row.Get<UIPopup_RelicInfo_Ingredient_Item>()->Show(key, selection_.IsSelectItem(key), false,
                                                        [this, key](UIItem_Slot&) {
-                                                         feeding_.SelectUpgradeItem(key);
+                                                         selection_.SelectUpgradeItem(key);
                                                          materials->Refresh();
                                                          SetSelectedItem();
                                                        });
   });
 }
 
-// What the chosen ones would give. The gauge rises, and begins anew with each level.
+// Shows the relic as it would be after the upgrade. The gauge rises, and starts again from 0 with each new level.
 void UIPopup_RelicInfo_Upgrade::SetSelectedItem() {
-  const UserRelicInfo &relic = *Relic(RelicKey), next = feeding_.Next();
-  const TableRelicItemData& row = RelicRow(relic);
+  const UserRelicInfo &relic = *FindRelic(RelicKey), next = selection_.Next();
+  const TableRelicItemData& row = GetRelicRow(relic);
   const bool isHigher = next.Lv > relic.Lv;
   Level->Show(std::to_string(relic.Lv), isHigher ? std::to_string(next.Lv) : "");
-  Value->Show(RelicValue(row, relic.Lv), isHigher ? RelicValue(row, next.Lv) : "");
+  Value->Show(GetDefaultAbilityText(row, relic.Lv), isHigher ? GetDefaultAbilityText(row, next.Lv) : "");
 
   const RelicProgress progress(next);
   txt_Gauge->SetText(progress.text);
-  if (prevLevel_ < next.Lv) gauge->SetTarget(0, true);
+  if (shownLevel_ < next.Lv) gauge->SetTarget(0, true);
   const bool isMax = Table_Relic::Instance()->IsRelicMaxLevel(next.Tier, next.Lv);
-  gauge->SetTarget(progress.share, isMax || prevLevel_ > next.Lv || progress.share < gauge->TargetFillAmount);
-  prevLevel_ = next.Lv;
+  gauge->SetTarget(progress.share, isMax || shownLevel_ > next.Lv || progress.share < gauge->TargetFillAmount);
+  shownLevel_ = next.Lv;
   SetButton();
 }
 
 void UIPopup_RelicInfo_Upgrade::SetButton() {
-  go_EnableUpgradeButton->SetActive(feeding_.IsReady());
-  go_DisableUpgradeButton->SetActive(!feeding_.IsReady());
+  go_EnableUpgradeButton->SetActive(selection_.IsReady());
+  go_DisableUpgradeButton->SetActive(!selection_.IsReady());
 }
 
 void UIPopup_RelicInfo_Upgrade::OnClick_SelectTier(int tier) {
-  feeding_.Switch(Tier(tier));
+  selection_.Switch(Tier(tier));
   RefreshList();
   SetSelectedItem();
 }
 
 void UIPopup_RelicInfo_Upgrade::OnClick_Autoselect() {
-  feeding_.ChooseEnough();
+  selection_.ChooseEnough();
   materials->Refresh();
   SetSelectedItem();
 }
 
 void UIPopup_RelicInfo_Upgrade::OnClick_Deselect() {
-  feeding_.Clear();
+  selection_.Clear();
   materials->Refresh();
   SetSelectedItem();
 }
 
 void UIPopup_RelicInfo_Upgrade::OnClick_Upgrade() {
-  const int level = Relic(RelicKey)->Lv;
-  if (!feeding_.Feed()) return;
+  const int level = FindRelic(RelicKey)->Lv;
+  if (!selection_.Feed()) return;
   SoundManager::ActiveSound(SoundType::OutGame_Upgrade);
-  if (Relic(RelicKey)->Lv > level) Head->Owner().Get<ClipPlayer>()->Play();
+  if (FindRelic(RelicKey)->Lv > level) Head->Owner().Get<ClipPlayer>()->Play();
 }

@@ -1,4 +1,4 @@
-// Makes a relic stronger by others, which are used up.
+// The popup that upgrades a relic. The player selects other relics, which the upgrade uses up.
 #pragma once
 
 #include "engine/view/widgets/list.h"
@@ -6,10 +6,10 @@
 #include "ui/frame/popup.h"
 #include "ui/screens/relics/relic_parts.h"
 
-// A relic that can be chosen to be used up.
+// A relic that the player can select for the upgrade.
 class UIPopup_RelicInfo_Ingredient_Item : public UIPart {
  public:
-  void Show(int key, bool isChosen, bool isDim, UIItem_Slot::Callback onclick);
+  void Show(int key, bool isSelected, bool isDim, UIItem_Slot::Callback onclick);
 
  private:
   WIDGET(UIItem_Slot_Relic, item)
@@ -48,7 +48,7 @@ class UIPopup_RelicInfo_Upgrade : public UIPopup<UIPopup_RelicInfo_Upgrade> {
   WIDGET(Object, go_DisableUpgradeButton)
   CLICKS(OnClick_Upgrade, OnClick_Autoselect, OnClick_Deselect, OnClick_SelectTier)
 
-  int prevLevel_ = 0;
-  RelicUpgradeSelection feeding_;
-  std::vector<int> shown_;
+  int shownLevel_ = 0;  // the level that the gauge shows
+  RelicUpgradeSelection selection_;
+  std::vector<int> materialKeys_;
 };

@@ -22,7 +22,7 @@ POPUP(UIPopup_FoodInfo)
 POPUP(UIPopup_NewFood)
 
 namespace {
-std::string Signature(int chapter) { return FormatText(Translate("Desc_SignatureFood"), chapter); }
+std::string GetMenuTitle(int chapter) { return FormatText(Translate("Desc_SignatureFood"), chapter); }
 
 void RefreshMenuButton() {
   if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance())
@@ -35,10 +35,10 @@ void RefreshMenuButton() {
 void UIPopup_FoodList_InfiniteItem::UpdateData(CurrencyType foodID) {
   FoodID = foodID;
   const TableFoodData* data = Table_Food::Instance()->GetFoodData(foodID);
-  const bool isKnown = data && UserDataManager::UserResourceData.GetCurrency(foodID) > 0;
-  go_Available->SetActive(isKnown);
-  go_Undiscovered->SetActive(!isKnown);
-  if (!isKnown) return;
+  const bool isDiscovered = data && UserDataManager::UserResourceData.GetCurrency(foodID) > 0;
+  go_Available->SetActive(isDiscovered);
+  go_Undiscovered->SetActive(!isDiscovered);
+  if (!isDiscovered) return;
   img_FoodIcon->SetPicture(SpriteManager::GetSprite(foodID));
   txt_Name->SetText(data->Name());
   value->SetCurrency(CurrencyType::Gold, Table_Food::Instance()->GetFoodPriceData(foodID));
@@ -47,18 +47,21 @@ void UIPopup_FoodList_InfiniteItem::UpdateData(CurrencyType foodID) {
 
 void UIPopup_FoodList_InfiniteItem::OnClick_Info() { UIPopup_FoodInfo::Open(FoodID); }
 
-// It begins with this branch's dishes. If only others have new ones, it begins there: a mark has led the player here.
+// Begins with the menu of the present chapter. If only other chapters have new dishes, it begins with one of those,
+// because the badge of the button has announced them.
 void UIPopup_FoodList::Initialize() {
   chapter_ = UserDataManager::SelectedChapterNo();
-  const std::vector<CurrencyType>& news = UserDataManager::UserRestaurantData.GetNewFoodList();
-  const auto chapterOf = [](CurrencyType food) {
+  const std::vector<CurrencyType>& newFoods = UserDataManager::UserRestaurantData.GetNewFoodList();
+  const auto getChapter = [](CurrencyType food) {
     const TableFoodData* row = Table_Food::Instance()->GetFoodData(food);
     return row ? row->Chapter : UserDataManager::SelectedChapterNo();
   };
-  if (!news.empty() && std::ranges::find(news, chapter_, chapterOf) == news.end()) chapter_ = chapterOf(news.front());
+  if (!newFoods.empty() && std::ranges::find(newFoods, chapter_, getChapter) == newFoods.end())
+    chapter_ = getChapter(newFoods.front());
 }
 
-// What is in store stays in view, and can be looked into. News that come unasked are of a higher order, and cover it.
+// Raises the ingredient list above this popup, so that it can be seen and tapped. Popups that open by themselves have a
+// higher order and cover it.
 void UIPopup_FoodList::OnEnter() {
   if (const UIOutGame_MenuPage_Main* page = UIOutGame_MenuPage_Main::Instance())
     page->IngredientList().RaiseCanvas(UIPopupManager::Instance()->GetCanvas(order).order + 1);
@@ -77,27 +80,27 @@ void UIPopup_FoodList::Refresh() {
     row.Get<UIPopup_FoodList_InfiniteItem>()->UpdateData(foods[size_t(index)]);
   });
   recycleList->ShowsFor(chapter_);
-  txt_Title->SetText(Signature(chapter_));
+  txt_Title->SetText(GetMenuTitle(chapter_));
   go_Prev->SetActive(chapter_ > 1);
   go_Next->SetActive(chapter_ < Table_InGameStage::Instance()->MaxChapter);
 }
 
-void UIPopup_FoodList::Turn(int way) {
-  chapter_ = std::clamp(chapter_ + way, 1, Table_InGameStage::Instance()->MaxChapter);
+void UIPopup_FoodList::ChangeChapter(int direction) {
+  chapter_ = std::clamp(chapter_ + direction, 1, Table_InGameStage::Instance()->MaxChapter);
   Refresh();
 }
 
 UIPopup_FoodList_InfiniteItem* UIPopup_FoodList::GetItem(CurrencyType food) {
   const std::vector<CurrencyType>& foods = Table_Food::Instance()->GetFoodIDList(chapter_);
-  const auto found = std::ranges::find(foods, food);
-  if (found == foods.end()) return nullptr;
-  const int index = int(found - foods.begin());
+  const auto foodIterator = std::ranges::find(foods, food);
+  if (foodIterator == foods.end()) return nullptr;
+  const int index = int(foodIterator - foods.begin());
   recycleList->ScrollTo(index);
   Object* row = recycleList->RowOf(index);
   return row ? row->Get<UIPopup_FoodList_InfiniteItem>() : nullptr;
 }
 
-// ---- cards ----
+// ---- cards of dishes ----
 
 void UIPopup_NewFood_Item::SetItem(CurrencyType food) {
   Data = Table_Food::Instance()->GetFoodData(food);
@@ -105,7 +108,7 @@ void UIPopup_NewFood_Item::SetItem(CurrencyType food) {
   if (!Data) return;
   txt_FoodName->SetText(Data->Name());
   txt_FoodDiscription->SetText(Data->Desc());
-  txt_FoodSignature->SetText(Signature(Data->Chapter));
+  txt_FoodSignature->SetText(GetMenuTitle(Data->Chapter));
   img_FoodIcon->SetPicture(SpriteManager::GetSprite(food));
   const TableIngredientData* ingredient = Table_Food::Instance()->GetIngredientData(Data->ReqType);
   SetTier(Owner(), ingredient ? ingredient->Tier : Tier::Normal);
@@ -116,9 +119,11 @@ void UIPopup_NewFood_Item::SetPlace(Vec2 position, float scale) {
   Owner().SetScale(scale);
 }
 
-void UIPopup_NewFood_Item::Glide(Vec2 position, float scale) {
-  if (auto* move = Owner().Get<TweenPosition>()) move->SetPosition(Owner().Position(), position), move->Play();
-  if (auto* grow = Owner().Get<TweenScale>()) grow->SetScale(Owner().Scale(), {scale, scale}), grow->Play();
+void UIPopup_NewFood_Item::MoveTo(Vec2 position, float scale) {
+  if (auto* positionTween = Owner().Get<TweenPosition>())
+    positionTween->SetPosition(Owner().Position(), position), positionTween->Play();
+  if (auto* scaleTween = Owner().Get<TweenScale>())
+    scaleTween->SetScale(Owner().Scale(), {scale, scale}), scaleTween->Play();
 }
 
 void UIPopup_FoodInfo::OnEnter(CurrencyType food) {
@@ -139,8 +144,8 @@ void UIPopup_NewFood::OnEnter() {
     if (!item) continue;
     item->SetItem(food);
     item->SetDim(!items_.empty());
-    item->SetPlace(PositionOf(items_.size()), ScaleOf(items_.size()));
-    item->Owner().SetIndex(0);  // beneath the others
+    item->SetPlace(GetCardPosition(items_.size()), GetCardScale(items_.size()));
+    item->Owner().SetIndex(0);  // behind the other cards
     items_.push_back(item);
   }
   SetButton();
@@ -158,9 +163,9 @@ void UIPopup_NewFood::OnClick_Next() {
     items_.erase(items_.begin());
   }
   if (items_.empty()) return Close();
-  for (size_t place = 0; place < items_.size(); ++place) {
-    items_[place]->SetDim(place > 0);
-    items_[place]->Glide(PositionOf(place), ScaleOf(place));
+  for (size_t index = 0; index < items_.size(); ++index) {
+    items_[index]->SetDim(index > 0);
+    items_[index]->MoveTo(GetCardPosition(index), GetCardScale(index));
   }
   SetButton();
 }

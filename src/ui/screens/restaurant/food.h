@@ -1,4 +1,4 @@
-// The restaurant's dishes: the menu of each chapter, one dish as a card, and the cards of those that were just learnt.
+// The popups for the restaurant's dishes: the menu of each chapter, the card of one dish, and the cards of new dishes.
 #pragma once
 
 #include "engine/view/tween.h"
@@ -15,7 +15,7 @@ class UIPopup_FoodList_InfiniteItem : public UIPart {
  public:
   void UpdateData(CurrencyType foodID);
   CurrencyType FoodID = CurrencyType::None;
-  Object& InfoButton() const { return *go_InfoButton; }  // for lessons
+  Object& InfoButton() const { return *go_InfoButton; }  // opens the card of the dish
 
  private:
   void OnClick_Info();
@@ -35,13 +35,14 @@ class UIPopup_FoodList : public UIPopup<UIPopup_FoodList> {
   void OnEnter();
   void OnExit() override;
   void RefreshItem() { recycleList->Refresh(); }
-  UIPopup_FoodList_InfiniteItem* GetItem(CurrencyType food);  // scrolls there; null if this chapter hasn't got it
+  // Scrolls to the dish and returns its row, or null if the dish isn't on the menu of the shown chapter.
+  UIPopup_FoodList_InfiniteItem* GetItem(CurrencyType food);
 
  private:
   void Refresh();
-  void OnClick_Left() { Turn(-1); }
-  void OnClick_Right() { Turn(1); }
-  void Turn(int way);
+  void OnClick_Left() { ChangeChapter(-1); }
+  void OnClick_Right() { ChangeChapter(1); }
+  void ChangeChapter(int direction);  // -1: previous chapter, 1: next chapter
   WIDGET(List, recycleList)
   WIDGET(Label, txt_Title)
   WIDGET(Object, go_Prev)
@@ -50,14 +51,14 @@ class UIPopup_FoodList : public UIPopup<UIPopup_FoodList> {
   int chapter_ = 1;
 };
 
-// ---- cards ----
+// ---- cards of dishes ----
 
 class UIPopup_NewFood_Item : public UIPart {
  public:
   void SetItem(CurrencyType food);
   void SetDim(bool dim) { go_Dim->SetActive(dim); }
   void SetPlace(Vec2 position, float scale);
-  void Glide(Vec2 position, float scale);
+  void MoveTo(Vec2 position, float scale);  // with an animation
   const TableFoodData* Data = nullptr;
 
  private:
@@ -79,24 +80,25 @@ class UIPopup_FoodInfo : public UIPopup<UIPopup_FoodInfo> {
   WIDGET(UICurrency, price)
 };
 
-// A pile of them: the next one peeks out behind.
+// Shows the cards of all new dishes as a stack. Each card is a bit smaller than the one in front of it.
 class UIPopup_NewFood : public UIPopup<UIPopup_NewFood> {
  public:
   void OnEnter();
 
-  float scaleChange = -0.05f;  // from one card to the next
+  float scaleChange = -0.05f;  // difference between a card and the one behind it
   Vec2 positionChange{0, 70};
   FIELDS_AFTER(IUIPopup, scaleChange, positionChange)
 
  private:
   void OnClick_Next();
   void SetButton();
-  float ScaleOf(size_t place) const { return 1 + scaleChange * Depth(place); }
-  Vec2 PositionOf(size_t place) const { return positionChange * Depth(place); }
-  static float Depth(size_t place) { return float(std::min<size_t>(place, 2)); }  // all others lie behind the third
+  float GetCardScale(size_t index) const { return 1 + scaleChange * GetDepth(index); }
+  Vec2 GetCardPosition(size_t index) const { return positionChange * GetDepth(index); }
+  // From the third card on, all cards are at the same position.
+  static float GetDepth(size_t index) { return float(std::min<size_t>(index, 2)); }
   WIDGET(Object, itemParent)
   WIDGET(Object, go_Next)
   WIDGET(Object, go_Close)
   CLICKS(OnClick_Next)
-  std::vector<UIPopup_NewFood_Item*> items_;  // the first lies on top
+  std::vector<UIPopup_NewFood_Item*> items_;  // the first card is in front
 };

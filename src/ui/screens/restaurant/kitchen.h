@@ -1,5 +1,6 @@
-// A bubble over a table or a fire pit of the restaurant: what it is for, and the button that builds or improves it. It
-// leaves the fires free, and makes room for a moment to what was just built.
+// The popup for a table or a fire pit of the restaurant: a bubble with its name, its use, and the button that builds or
+// upgrades it. The bubble covers no fire pits. After an upgrade it is hidden for a moment, so that the player can see
+// the result.
 #pragma once
 
 #include "restaurant/facility.h"
@@ -7,18 +8,18 @@
 
 class UIPopup_Kitchen : public UIPopup<UIPopup_Kitchen> {
  public:
-  void OnEnter(Handle<FacilityObject> facility = {}) {  // without one, Refresh has to follow
+  void OnEnter(Handle<FacilityObject> facility = {}) {  // without a facility, the caller must call Refresh next
     if (facility) Refresh(facility);
   }
   void Refresh(Handle<FacilityObject> facility);
-  Object& UpgradeButton() const { return *go_ButtonAvailable; }  // for lessons
+  Object& UpgradeButton() const { return *go_ButtonAvailable; }  // tutorials highlight it
 
  protected:
   void Frame(float seconds) override;
 
  private:
   void OnClick_Upgrade();
-  void Place();
+  void UpdatePosition();
   WIDGET(Object, place)
   WIDGET(Object, go_Bubble)
   WIDGET(Object, go_Light)
@@ -33,5 +34,5 @@ class UIPopup_Kitchen : public UIPopup<UIPopup_Kitchen> {
   WIDGET(Object, go_ButtonMax)
   CLICKS(OnClick_Upgrade)
   Handle<FacilityObject> facility_;
-  float away_ = 0;  // seconds until the bubble comes back
+  float hiddenTime_ = 0;  // seconds until the bubble appears again
 };

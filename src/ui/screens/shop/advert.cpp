@@ -15,48 +15,48 @@ POPUP(UIPopup_Advert)
 
 void UIPopup_Advert::OnEnter(float seconds, std::function<void(bool)> callback) {
   callback_ = std::move(callback);
-  length_ = seconds;
-  scale_ = std::exchange(GetWorld().time.scale, 0.f);
-  const size_t seen = size_t(std::max(0, UserDataManager::UserStatData.showRVCount));
-  if (!videos.empty()) {  // else the time passes without one
-    Object& film = Make(videos[seen % videos.size()], *Film);
-    ServeDish(film);
-    player_ = film.Get<ClipPlayer>();
+  duration_ = seconds;
+  previousTimeScale_ = std::exchange(GetWorld().time.scale, 0.f);
+  const size_t watchedCount = size_t(std::max(0, UserDataManager::UserStatData.showRVCount));
+  if (!videos.empty()) {  // without any videos, only the time passes
+    Object& video = Make(videos[watchedCount % videos.size()], *Film);
+    ShowDishInVideo(video);
+    player_ = video.Get<ClipPlayer>();
   }
   SetPromptVisible(false);
 }
 
-// Some films are about a dish of the menu.
-void UIPopup_Advert::ServeDish(Object& film) {
+// Some videos are about a dish of the present menu. Shows its picture, name and description there.
+void UIPopup_Advert::ShowDishInVideo(Object& video) {
   const auto& menu = Table_Food::Instance()->GetFoodIDList(UserDataManager::SelectedChapterNo());
   if (menu.empty()) return;
-  const TableFoodData* dish = Table_Food::Instance()->GetFoodData(
+  const TableFoodData* dishRow = Table_Food::Instance()->GetFoodData(
       menu[size_t(std::max(0, UserDataManager::UserStatData.showRVCount)) / 2 % menu.size()]);
-  if (!dish) return;
-  for (Image* image : film.All<Image>(true))
-    if (image->Owner().Name() == "Dish") image->SetPicture("icon/" + Name(dish->FoodID));
-  if (Label* name = film.Find<Label>("DishName")) name->SetText(dish->Name());
-  if (Label* joke = film.Find<Label>("DishJoke")) joke->SetText(dish->Desc());
+  if (!dishRow) return;
+  for (Image* image : video.All<Image>(true))
+    if (image->Owner().Name() == "Dish") image->SetPicture("icon/" + Name(dishRow->FoodID));
+  if (Label* name = video.Find<Label>("DishName")) name->SetText(dishRow->Name());
+  if (Label* description = video.Find<Label>("DishJoke")) description->SetText(dishRow->Desc());
 }
 
 void UIPopup_Advert::Frame(float) {
   if (isPromptOpen_) return;
-  time_ += GetWorld().time.realFrame;
-  Fill->amount = length_ > 0 ? time_ / length_ : 1;
-  txt_Time->SetText(FormatText(Translate("Desc_Advert_Time"), int(std::ceil(std::max(0.f, length_ - time_)))));
-  if (time_ >= length_) Dismiss();
+  elapsedTime_ += GetWorld().time.realFrame;
+  Fill->amount = duration_ > 0 ? elapsedTime_ / duration_ : 1;
+  txt_Time->SetText(FormatText(Translate("Desc_Advert_Time"), int(std::ceil(std::max(0.f, duration_ - elapsedTime_)))));
+  if (elapsedTime_ >= duration_) Dismiss();
 }
 
-void UIPopup_Advert::SetPromptVisible(bool isAsking) {
-  isPromptOpen_ = isAsking;
-  wasPrompted_ |= isAsking;
-  Question->SetActive(isAsking);
-  Leave->SetActive(!isAsking);
-  if (player_ && length_ > 0) player_->speed = isAsking ? 0 : player_->Current()->length / length_;
+void UIPopup_Advert::SetPromptVisible(bool isVisible) {
+  isPromptOpen_ = isVisible;
+  wasPrompted_ |= isVisible;
+  Question->SetActive(isVisible);
+  Leave->SetActive(!isVisible);
+  if (player_ && duration_ > 0) player_->speed = isVisible ? 0 : player_->Current()->length / duration_;
 }
 
 void UIPopup_Advert::Close() {
-  if (isPromptOpen_) return SetPromptVisible(false);  // the back key takes the question back
+  if (isPromptOpen_) return SetPromptVisible(false);  // the back key closes the question
   wasPrompted_ ? OnClick_Leave() : SetPromptVisible(true);
 }
 
@@ -66,10 +66,11 @@ void UIPopup_Advert::OnClick_Leave() {
 }
 
 void UIPopup_Advert::OnExit() {
-  if (GetWorld().time.scale == 0) GetWorld().time.scale = scale_;
+  if (GetWorld().time.scale == 0) GetWorld().time.scale = previousTimeScale_;
 }
 
 void UIPopup_Advert::Destroy() {
-  const auto callback = std::exchange(callback_, nullptr);  // it may ask for the next film
+  // Reset first, because the callback may open the next advert.
+  const auto callback = std::exchange(callback_, nullptr);
   if (callback) callback(!hasLeft_);
 }

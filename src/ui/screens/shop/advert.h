@@ -1,5 +1,5 @@
-// A short film in which the diner praises itself, for a reward: one film after the other, and in some of them one dish
-// after the other.
+// The game's own adverts: short videos that the player watches for a reward. Each advert shows the next video of the
+// list.
 #pragma once
 
 #include <functional>
@@ -9,9 +9,9 @@
 #include "engine/view/clip.h"
 #include "ui/frame/popup.h"
 
-// It is alone on the screen, and the game stands still below it. Whoever wants to leave is told once that it will earn
-// him nothing; the film waits for his answer. However it closes, the callback then hears whether it was earned: a
-// film that the game itself breaks off is as good as seen.
+// The game is paused while the video plays. If the player wants to leave, the popup first asks whether he wants to lose
+// the reward. After it has closed, it calls the callback with `true` if the reward was earned. The reward also counts
+// as earned if the game itself closes the popup.
 class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
  public:
   void OnEnter(float seconds, std::function<void(bool)> callback);
@@ -19,15 +19,15 @@ class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
   void OnExit() override;
   void Destroy() override;
 
-  std::vector<std::string> videos;  // layouts, each with the clip that plays it
+  std::vector<std::string> videos;  // layouts, each with a ClipPlayer that plays the video
   FIELDS_AFTER(IUIPopup, videos)
 
  protected:
   void Frame(float seconds) override;
 
  private:
-  void ServeDish(Object& film);
-  void SetPromptVisible(bool isAsking);
+  void ShowDishInVideo(Object& video);
+  void SetPromptVisible(bool isVisible);
   void OnClick_Leave();
   void OnClick_Stay() { SetPromptVisible(false); }
   WIDGET(Object, Film)
@@ -39,7 +39,7 @@ class UIPopup_Advert : public UIPopup<UIPopup_Advert> {
 
   std::function<void(bool)> callback_;
   Handle<ClipPlayer> player_;
-  float time_ = 0, length_ = 0;  // real seconds
-  float scale_ = 1;              // of the game's time, for afterwards
+  float elapsedTime_ = 0, duration_ = 0;  // real seconds
+  float previousTimeScale_ = 1;           // restored when the popup closes
   bool wasPrompted_ = false, isPromptOpen_ = false, hasLeft_ = false;
 };

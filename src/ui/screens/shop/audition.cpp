@@ -29,37 +29,37 @@ POPUP(UIPopup_HeroRecruit_Special)
 POPUP(UIPopup_HeroRecruit_Special_LevelUp)
 
 namespace {
-UserShopData& Shop() { return UserDataManager::UserShopData; }
-const Table_Shop& Catalogue() { return *Table_Shop::Instance(); }
-const TableShopPriceData* Pity() { return Catalogue().GetTableShopPriceData("Hero_Special_Pity"); }
-float PityCount() { return float(BigInteger(Shop().SpecialRecruitPityCount).ToInt()); }
-bool IsLesson() { return Session::Current().CurrentTutorial == TutorialType::Tutorial_RecruitHero_Special; }
+UserShopData& ShopData() { return UserDataManager::UserShopData; }
+const Table_Shop& ShopTable() { return *Table_Shop::Instance(); }
+const TableShopPriceData* FindPityRow() { return ShopTable().GetTableShopPriceData("Hero_Special_Pity"); }
+float GetPityCount() { return float(BigInteger(ShopData().SpecialRecruitPityCount).ToInt()); }
+bool IsTutorialActive() { return Session::Current().CurrentTutorial == TutorialType::Tutorial_RecruitHero_Special; }
 }  // namespace
 
 void UIPopup_HeroRecruit_Special::Initialize() {
-  if (!Shop().IsSpecialRecruitState) Shop().RerollSpecialRecruit();
-  Listen(Changed(PlayerTopic::Heroes), [this] { haveGrown_ = true; });
-  Listen(txt_Time->over, [this] { SetButton(); });  // others come for nothing now
-  const TableShopPriceData* pity = Pity();
-  const float size = pity ? float(pity->Price.ToInt()) : 1;
-  gauge_Pity->Initialize(PityCount(), size, [this, size](float amount) {
-    txt_Pity->SetText(FormatText("{0}/{1}", int(std::nearbyint(amount)), int(size)));
-    go_PityFullObjects->SetActive(amount >= size);
+  if (!ShopData().IsSpecialRecruitState) ShopData().RerollSpecialRecruit();
+  Listen(Changed(PlayerTopic::Heroes), [this] { isHeroProgressDirty_ = true; });
+  Listen(txt_Time->over, [this] { SetButton(); });  // a change of the heroes is free from this time on
+  const TableShopPriceData* pityRow = FindPityRow();
+  const float neededCount = pityRow ? float(pityRow->Price.ToInt()) : 1;
+  gauge_Pity->Initialize(GetPityCount(), neededCount, [this, neededCount](float amount) {
+    txt_Pity->SetText(FormatText("{0}/{1}", int(std::nearbyint(amount)), int(neededCount)));
+    go_PityFullObjects->SetActive(amount >= neededCount);
   });
-  if (!pity) return;
-  img_PityPrice->SetPicture(SpriteManager::GetSprite(pity->PriceType));
-  img_PityReward->SetPicture(SpriteManager::GetSprite(pity->RewardType));
-  txt_PityReward->SetText(pity->Reward.ToString());
+  if (!pityRow) return;
+  img_PityPrice->SetPicture(SpriteManager::GetSprite(pityRow->PriceType));
+  img_PityReward->SetPicture(SpriteManager::GetSprite(pityRow->RewardType));
+  txt_PityReward->SetText(pityRow->Reward.ToString());
 }
 
 void UIPopup_HeroRecruit_Special::OnEnter() {
-  SetPurse();
+  ShowBalances();
   SetSlot();
   OnClick_Multiply(1);
   SetEnableTouch(true);
 }
 
-// The shop's stage shows the same three.
+// The shop page shows the same three heroes, so it is refreshed, too.
 void UIPopup_HeroRecruit_Special::Destroy() {
   Changed(PlayerTopic::SpecialRecruit).Emit();
   for (const CharacterType hero : newHeroes_) Hooks::Get().CheckPackage_HeroGrowth_NewHero(hero);
@@ -77,14 +77,14 @@ void UIPopup_HeroRecruit_Special::SetEnableTouch(bool enable) {
   Shadow->SetActive(!enable);
 }
 
-// ---- the board ----
+// ---- prices and heroes ----
 
-// What the player has of everything that is paid here.
-void UIPopup_HeroRecruit_Special::SetPurse() {
+// Shows how much the player has of each currency that is used in this popup.
+void UIPopup_HeroRecruit_Special::ShowBalances() {
   std::vector<CurrencyType> types;
   for (const char* id : {"Hero_Special_01_01", "Hero_Special_01_02", "Hero_Special_01_03", "Hero_Special_02_01",
                          "Hero_Special_02_02", "Hero_Special_02_03", "Hero_Special_Retry"})
-    if (const TableShopPriceData* row = Catalogue().GetTableShopPriceData(id); row && !Contains(types, row->PriceType))
+    if (const TableShopPriceData* row = ShopTable().GetTableShopPriceData(id); row && !Contains(types, row->PriceType))
       types.push_back(row->PriceType);
   for (size_t i = 0; i < balances.size(); ++i) {
     balances[i].Owner().Parent()->SetActive(i < types.size());
@@ -95,47 +95,47 @@ void UIPopup_HeroRecruit_Special::SetPurse() {
 void UIPopup_HeroRecruit_Special::SetSlot() {
   txt_Time->Until(UserDataManager::SpecialRecruitTime());
   for (size_t i = 0; i < slots.size(); ++i) {
-    const HeroRecruitSpecialData* offer = Shop().GetHeroSpecialRecruitData(int(i) + 1);
+    const HeroRecruitSpecialData* offer = ShopData().GetHeroSpecialRecruitData(int(i) + 1);
     if (!offer) continue;
-    slots[i].Show(offer->CharacterType, offer->IsRecruit);
+    slots[i].Show(offer->CharacterType, !offer->IsRecruit);
     img_Tiers[i].SetPicture("icon/Tier_" + Name(TierOf(offer->CharacterType)));
   }
   SetMultiplyRatio(shownMultiply_);
   RefreshDropRates();
   go_NamePlate->SetActive(false);
   go_Question->SetActive(false);
-  gauge_Pity->SetTarget(PityCount(), false);
+  gauge_Pity->SetTarget(GetPityCount(), false);
   SetButton();
 }
 
 void UIPopup_HeroRecruit_Special::RefreshDropRates() {
-  const OrderedMap<int, float> chances = GetSpecialRecruitDropRates(cardCountMultiply_);
+  const OrderedMap<int, float> ratesByHero = GetSpecialRecruitDropRates(cardCountMultiply_);
   for (size_t i = 0; i < txt_Rates.size(); ++i) {
-    const float* chance = chances.Find(int(i) + 1);
-    txt_Rates[i].SetText(chance ? Function::FormatNumber(*chance) + "%" : "");
+    const float* rate = ratesByHero.Find(int(i) + 1);
+    txt_Rates[i].SetText(rate ? Function::FormatNumber(*rate) + "%" : "");
   }
 }
 
 void UIPopup_HeroRecruit_Special::SetButton() {
   const std::optional<SpecialRecruitPrice> price = GetSpecialRecruitPrice(cardCountMultiply_);
-  go_ButtonRecruit->SetActive(price.has_value());  // after two nobody else is drawn
+  go_ButtonRecruit->SetActive(price.has_value());  // hidden after two heroes were drawn
   txt_Recruit->SetKey(CountSpecialRecruits() > 0 ? "Button_OneMore" : "Button_Recruit");
   if (price && price->amount > 0)
     RecruitPrice->Show(price->type, price->amount);
   else
     RecruitPrice->ShowFree();
-  const TableShopPriceData* retry = Catalogue().GetTableShopPriceData("Hero_Special_Retry");
+  const TableShopPriceData* retry = ShopTable().GetTableShopPriceData("Hero_Special_Retry");
   if (retry && !IsSpecialRerollFree())
     RetryPrice->Show(retry->PriceType, retry->Price);
   else
     RetryPrice->ShowFree();
 }
 
-void UIPopup_HeroRecruit_Special::OnClick_Multiply(int mul) {
-  cardCountMultiply_ = mul;
+void UIPopup_HeroRecruit_Special::OnClick_Multiply(int multiplier) {
+  cardCountMultiply_ = multiplier;
   for (int i = 0; i < 3; ++i) {
-    go_DisableMultiply[size_t(i)].SetActive(mul != i + 1);
-    go_EnableMultiply[size_t(i)].SetActive(mul == i + 1);
+    go_DisableMultiply[size_t(i)].SetActive(multiplier != i + 1);
+    go_EnableMultiply[size_t(i)].SetActive(multiplier == i + 1);
   }
   RefreshDropRates();
   SetButton();
@@ -143,15 +143,16 @@ void UIPopup_HeroRecruit_Special::OnClick_Multiply(int mul) {
 
 void UIPopup_HeroRecruit_Special::SetMultiplyRatio(float ratio) {
   for (size_t i = 0; i < txt_Counts.size(); ++i)
-    if (const HeroRecruitSpecialData* offer = Shop().GetHeroSpecialRecruitData(int(i) + 1))
+    if (const HeroRecruitSpecialData* offer = ShopData().GetHeroSpecialRecruitData(int(i) + 1))
       txt_Counts[i].SetText(FormatText("x{0}", int(std::nearbyint(float(offer->Count) * ratio))));
 }
 
 void UIPopup_HeroRecruit_Special::Frame(float seconds) {
-  // Who was drawn has his cards already, but the show mustn't be spoilt.
-  if (haveGrown_ && !closeLock_) {
-    haveGrown_ = false;
-    for (UIShopPerformer* slot : slots) slot->ShowGrowth();
+  // The drawn hero already has his new cards. His progress is updated only after the animation, because it would reveal
+  // the result.
+  if (isHeroProgressDirty_ && !closeLock_) {
+    isHeroProgressDirty_ = false;
+    for (UIShopPerformer* slot : slots) slot->ShowProgress();
   }
   const float target = float(cardCountMultiply_), step = 2 * seconds / changeMultiplyTime;
   if (shownMultiply_ == target) return;
@@ -162,7 +163,7 @@ void UIPopup_HeroRecruit_Special::Frame(float seconds) {
 void UIPopup_HeroRecruit_Special::OnClick_LevelInfo() {
   UIPopup_HeroRecruit_GotchaTable::Open(
       FormatText(Translate("Desc_AppearanceRate"), Translate("Title_RecruitHero_Special")),
-      CurrencyType::Hero_Special);  // the board's, whoever is still on it
+      CurrencyType::Hero_Special);  // the chances of all heroes, not only of those that are left
 }
 
 void UIPopup_HeroRecruit_Special::OnClick_Pity() {
@@ -170,13 +171,14 @@ void UIPopup_HeroRecruit_Special::OnClick_Pity() {
   const auto refill = [self] {
     if (!self) return;
     self->gauge_Pity->SetTarget(0, true);
-    self->gauge_Pity->SetTarget(PityCount(), false);
+    self->gauge_Pity->SetTarget(GetPityCount(), false);
   };
-  if (Shop().UseSpecialRecruitPityCount(refill)) return;
-  if (const TableShopPriceData* pity = Pity()) ShowCurrencyBubble(Owner(), img_PityReward->Owner(), pity->RewardType);
+  if (ShopData().UseSpecialRecruitPityCount(refill)) return;
+  if (const TableShopPriceData* pityRow = FindPityRow())
+    ShowCurrencyBubble(Owner(), img_PityReward->Owner(), pityRow->RewardType);
 }
 
-// ---- what is shown ----
+// ---- animations ----
 
 void UIPopup_HeroRecruit_Special::OnClick_Recruit() {
   if (closeLock_) return;
@@ -202,7 +204,7 @@ Routine UIPopup_HeroRecruit_Special::ShowReroll() {
 
 Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitPick pick) {
   SetEnableTouch(false);
-  co_await Wander(pick);
+  co_await PlaySpotlight(pick);
   Shadow->SetActive(false);
   UIShopPerformer& drawn = slots[size_t(pick.no - 1)];
   drawn.SetCover(false);
@@ -217,12 +219,12 @@ Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitPick pick) {
   co_await RealSeconds(0.5f);
   if (pick.isNew) {
     const std::string popup = "UIPopup_NewHeroInfo_" + Name(tier);
-    const TableShopPriceData* row = Catalogue().GetTableShopPriceData("Hero_Special_01");
+    const TableShopPriceData* row = ShopTable().GetTableShopPriceData("Hero_Special_01");
     OpenPopup(popup, pick.hero, row ? row->PriceType : CurrencyType::HeroTicket_Crystal, std::function<void()>(),
               pick.cards);
     co_await Until([&popup] { return !IsPopupOpen(popup); });
   }
-  if (pick.isSoulStone) {  // what his cards became
+  if (pick.isSoulStone) {  // the hero needs no more cards, so they became soul stones
     const CurrencyType stone = Function::GetHeroPice(tier);
     drawn.ShowCurrency(stone);
     txt_CharacterName->SetText(Translate("CurrencyName_" + Name(stone)));
@@ -234,48 +236,49 @@ Routine UIPopup_HeroRecruit_Special::ShowPick(SpecialRecruitPick pick) {
   SetEnableTouch(true);
 }
 
-// The lids fall, and the light goes from one to the next, ever slower, until it stays with the one who was drawn.
-Routine UIPopup_HeroRecruit_Special::Wander(SpecialRecruitPick pick) {
+// Covers the heroes that can still be drawn, and moves a spotlight from one to the next. It becomes slower and ends at
+// the drawn hero.
+Routine UIPopup_HeroRecruit_Special::PlaySpotlight(SpecialRecruitPick pick) {
   go_Question->SetActive(true);
-  go_Skip->SetActive(!IsLesson());
+  go_Skip->SetActive(!IsTutorialActive());
   isSkipped_ = false;
-  std::vector<size_t> lids;
+  std::vector<size_t> coveredSlots;
   for (size_t i = 0; i < slots.size(); ++i) {
-    const HeroRecruitSpecialData* offer = Shop().GetHeroSpecialRecruitData(int(i) + 1);
+    const HeroRecruitSpecialData* offer = ShopData().GetHeroSpecialRecruitData(int(i) + 1);
     if (!offer || (offer->IsRecruit && int(i) + 1 != pick.no)) continue;
-    lids.push_back(i);
+    coveredSlots.push_back(i);
     slots[i].SetCover(true);
   }
   SoundManager::ActiveSound(SoundType::OutGame_HeroRecruit_Drumroll);
   const double start = GetWorld().time.real;
-  size_t lit = size_t(GetRandom().Int(0, int(lids.size())));
-  for (double next = start + 0.4; !isSkipped_;) {
-    co_await Until([this, &next] { return isSkipped_ || GetWorld().time.real >= next; });
-    lit = (lit + 1) % lids.size();
-    for (const size_t lid : lids) slots[lid].SetLight(lid == lids[lit]);
+  size_t litIndex = size_t(GetRandom().Int(0, int(coveredSlots.size())));
+  for (double nextMoveTime = start + 0.4; !isSkipped_;) {
+    co_await Until([this, &nextMoveTime] { return isSkipped_ || GetWorld().time.real >= nextMoveTime; });
+    litIndex = (litIndex + 1) % coveredSlots.size();
+    for (const size_t slotIndex : coveredSlots) slots[slotIndex].SetLight(slotIndex == coveredSlots[litIndex]);
     const float progress = float(GetWorld().time.real - start) / spotlightTime;
-    if (progress > 1 && int(lids[lit]) + 1 == pick.no) break;
-    next = GetWorld().time.real + 0.09 + 0.4 * std::pow(std::min(progress, 1.f), 3);
+    if (progress > 1 && int(coveredSlots[litIndex]) + 1 == pick.no) break;
+    nextMoveTime = GetWorld().time.real + 0.09 + 0.4 * std::pow(std::min(progress, 1.f), 3);
   }
-  for (const size_t lid : lids) slots[lid].SetLight(int(lid) + 1 == pick.no);
+  for (const size_t slotIndex : coveredSlots) slots[slotIndex].SetLight(int(slotIndex) + 1 == pick.no);
   if (SoundManager::IsInstance()) SoundManager::Instance()->StopSound(SoundType::OutGame_HeroRecruit_Drumroll);
   go_Skip->SetActive(false);
   go_Question->SetActive(false);
 }
 
-// ---- the next level ----
+// ---- the popup for a new level ----
 
 void UIPopup_HeroRecruit_Special_LevelUp::OnEnter() {
-  const int level = Shop().SpecialRecruitLevel;
+  const int level = ShopData().SpecialRecruitLevel;
   txt_Level->SetText(std::to_string(level));
-  const auto *before = Catalogue().GetTableGotchaRatio_Special(level - 1),
-             *now = Catalogue().GetTableGotchaRatio_Special(level);
-  for (size_t tier = 0; before && now && tier < txt_PrevRatios.size(); ++tier) {
-    const auto was = before->GetTierRatio(Tier(tier)), is = now->GetTierRatio(Tier(tier));
-    txt_PrevRatios[tier].SetText(DropRateText(was));
-    txt_NextRatios[tier].SetText(DropRateText(is));
-    txt_SameRatios[tier].SetText(DropRateText(is));
-    go_Grown[tier].SetActive(is > was);
-    txt_SameRatios[tier].Owner().SetActive(is <= was);
+  const auto *oldRow = ShopTable().GetTableGotchaRatio_Special(level - 1),
+             *newRow = ShopTable().GetTableGotchaRatio_Special(level);
+  for (size_t tier = 0; oldRow && newRow && tier < txt_PrevRatios.size(); ++tier) {
+    const auto oldRatio = oldRow->GetTierRatio(Tier(tier)), newRatio = newRow->GetTierRatio(Tier(tier));
+    txt_PrevRatios[tier].SetText(FormatPercent(oldRatio));
+    txt_NextRatios[tier].SetText(FormatPercent(newRatio));
+    txt_SameRatios[tier].SetText(FormatPercent(newRatio));
+    go_Grown[tier].SetActive(newRatio > oldRatio);
+    txt_SameRatios[tier].Owner().SetActive(newRatio <= oldRatio);
   }
 }

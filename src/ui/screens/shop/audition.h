@@ -1,6 +1,6 @@
-// The audition. The player pays, and a light wanders over three lids until it stays with one: the hero below it was
-// drawn, and granted, before the lids fell. A second one can follow, then others come to the stage. While something is
-// shown the popup can't be closed; a tap leads on.
+// The audition popup. The player pays to draw one of three heroes. The hero is drawn and granted first; then an
+// animation covers the heroes and moves a spotlight between them until it stays at the drawn one. The player can draw a
+// second hero before the three are replaced. During animations the popup can't be closed, and a tap continues.
 #pragma once
 
 #include "shop/audition.h"
@@ -16,13 +16,14 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   void Destroy() override;
   void Close() override;
 
-  // For lessons.
+  // Tutorials highlight these widgets.
   Object& ButtonRecruit() const { return *go_ButtonRecruit; }
   Object& CloseButton() const { return *closeButton_; }
   Object& NamePlate() const { return *go_NamePlate; }
 
-  float spotlightTime = 5;          // seconds that the light wanders at least
-  float changeMultiplyTime = 0.2f;  // in which the numbers of cards follow the choice
+  float spotlightTime = 5;  // seconds; the spotlight moves at least this long
+  // seconds in which the numbers of cards change after the player has selected a multiplier
+  float changeMultiplyTime = 0.2f;
   FIELDS_AFTER(IUIPopup, spotlightTime, changeMultiplyTime)
 
  protected:
@@ -32,15 +33,15 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
   void SetSlot();
   void RefreshDropRates();
   void SetButton();
-  void SetPurse();
+  void ShowBalances();
   void SetMultiplyRatio(float ratio);
   void SetEnableTouch(bool enable);
   Routine ShowPick(SpecialRecruitPick pick);
-  Routine Wander(SpecialRecruitPick pick);
+  Routine PlaySpotlight(SpecialRecruitPick pick);
   Routine ShowReroll();
   void OnClick_Recruit();
   void OnClick_Retry();
-  void OnClick_Multiply(int mul);
+  void OnClick_Multiply(int multiplier);
   void OnClick_Pity();
   void OnClick_LevelInfo();
   void OnClick_Slot(int no) { slots[size_t(no - 1)].OnClick_Slot(); }
@@ -79,19 +80,19 @@ class UIPopup_HeroRecruit_Special : public UIPopup<UIPopup_HeroRecruit_Special> 
 
   Widget<Object> closeButton_{this, "CloseButton"};
   int cardCountMultiply_ = 1;
-  float shownMultiply_ = 1;
+  float shownMultiply_ = 1;  // moves towards cardCountMultiply_
   std::vector<CharacterType> newHeroes_;
-  bool closeLock_ = false, isSkipped_ = false, isTapped_ = false, haveGrown_ = false;
+  bool closeLock_ = false, isSkipped_ = false, isTapped_ = false, isHeroProgressDirty_ = false;
 };
 
-// Better heroes come from now on: their chances before and after.
+// Opens when the audition reaches a new level, and compares the old and the new chances of each tier.
 class UIPopup_HeroRecruit_Special_LevelUp : public UIPopup<UIPopup_HeroRecruit_Special_LevelUp> {
  public:
   void OnEnter();
 
  private:
   WIDGET(Label, txt_Level)
-  WIDGETS(Object, go_Grown)  // these by tier
+  WIDGETS(Object, go_Grown)  // this list and the following ones have an element for each tier
   WIDGETS(Label, txt_PrevRatios)
   WIDGETS(Label, txt_NextRatios)
   WIDGETS(Label, txt_SameRatios)

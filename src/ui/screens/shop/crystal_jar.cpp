@@ -16,16 +16,16 @@ POPUP(UIPopup_CrystalStarJar)
 void UICrystalJarStep::Refresh() {
   const TableShopPriceData* product = GetCrystalJarProduct(step);
   if (!product) return;
-  const bool isTaken = UserDataManager::UserShopData.CrystalJar >= step, isReady = CanBuyCrystalJar(step);
-  const bool isNext = isReady || (step == 1 && !isTaken);
+  const bool isBought = UserDataManager::UserShopData.CrystalJar >= step, canBuy = CanBuyCrystalJar(step);
+  const bool isNext = canBuy || (step == 1 && !isBought);
   for (Object* part : Enable) part->SetActive(isNext);
   for (Object* part : Disable) part->SetActive(!isNext);
-  for (Object* part : Fx) part->SetActive(isReady);
-  for (Object* part : Check) part->SetActive(isTaken);
+  for (Object* part : Fx) part->SetActive(canBuy);
+  for (Object* part : Check) part->SetActive(isBought);
   for (Label* label : txt_Amounts)
     label->SetText(Function::MoneyFormatter::GetMoneyString(product->Reward, CurrencyType::CrystalJar));
   for (Label* label : txt_Prices) {
-    label->Owner().SetActive(!isTaken);
+    label->Owner().SetActive(!isBought);
     product->PriceValue.empty() ? label->SetKey("Desc_Free") : label->SetText(product->PriceValue);
   }
 }
@@ -46,12 +46,13 @@ void UIPopup_CrystalStarJar::Refresh() {
   for (size_t i = 0; i < go_StepObjects.size(); ++i) go_StepObjects[i].SetActive(i == GetCrystalJarSpriteIndex());
   for (UICrystalJarStep* step : Owner().All<UICrystalJarStep>(true)) step->Refresh();
 
-  // While the first half waits to be bought, what came after it fills another gauge behind.
-  const bool isHalfWaiting = CanBuyCrystalJar(1);
-  gaugeFillAnimation_Back->Owner().SetActive(isHalfWaiting);
+  // While the first half can be bought, the first gauge stays half full. Crystals that are added meanwhile fill the
+  // second gauge behind it.
+  const bool canBuyFirstHalf = CanBuyCrystalJar(1);
+  gaugeFillAnimation_Back->Owner().SetActive(canBuyFirstHalf);
   gaugeFillAnimation_Back->SetTarget(std::min(fill, 1.f), true);
-  gaugeFillAnimation->SetTarget(std::min(fill, isHalfWaiting ? 0.5f : 1.f), true);
-  txt_Description->SetKey(isHalfWaiting || CanBuyCrystalJar(2) ? "Desc_CrystalJar_Full" : "Desc_CrystalJar_Collect");
+  gaugeFillAnimation->SetTarget(std::min(fill, canBuyFirstHalf ? 0.5f : 1.f), true);
+  txt_Description->SetKey(canBuyFirstHalf || CanBuyCrystalJar(2) ? "Desc_CrystalJar_Full" : "Desc_CrystalJar_Collect");
 }
 
 void UIPopup_CrystalStarJar::OnClick_Buy(int step) { BuyCrystalJar(step); }

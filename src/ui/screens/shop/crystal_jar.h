@@ -1,11 +1,11 @@
-// How full the crystal jar is, how long it stays once it is full, and its two offers.
+// The popup of the crystal jar: how full it is, how long a full jar can still be bought, and its two offers.
 #pragma once
 
 #include "ui/frame/popup.h"
 #include "ui/kit/amounts/gauges.h"
 #include "ui/kit/amounts/time_left.h"
 
-// An offer: still out of reach, to be had, or taken.
+// One of the two offers. It isn't available yet, can be bought, or was bought.
 class UICrystalJarStep : public UIPart {
  public:
   void Refresh();

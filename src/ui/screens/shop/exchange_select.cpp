@@ -17,8 +17,8 @@
 COMPONENT(UIPopup_ExchangeSelect_Item)
 POPUP(UIPopup_ExchangeSelect)
 
-void UIPopup_ExchangeSelect_Item::Show(const ExchangeItemData& item, bool isSelected, std::function<void()> select) {
-  select_ = std::move(select);
+void UIPopup_ExchangeSelect_Item::Show(const ExchangeItemData& item, bool isSelected, std::function<void()> onSelect) {
+  onSelect_ = std::move(onSelect);
   if (item.Hero() != CharacterType::None)
     Initialize(item.Hero(), {.ActiveLevel = true, .ActiveGauge = true, .ActiveAwake = true, .ActiveNewLevel = true});
   else
@@ -29,43 +29,43 @@ void UIPopup_ExchangeSelect_Item::Show(const ExchangeItemData& item, bool isSele
 
 void UIPopup_ExchangeSelect::Initialize() {
   Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), [this] { SetExchangeCount(); });
-  Listen(Changed(PlayerTopic::Heroes), [this] { ShowItems(); });  // who is fully awake now needs no cards
+  // Heroes that are now fully awakened are removed, because they need no cards.
+  Listen(Changed(PlayerTopic::Heroes), [this] { ShowItems(); });
 }
 
-void UIPopup_ExchangeSelect::OnEnter(int page, int no, Callback exchange) {
+void UIPopup_ExchangeSelect::OnEnter(int page, int exchangeNo, Callback onExchange) {
   page_ = page;
-  no_ = no;
-  exchangeCallback_ = std::move(exchange);
+  exchangeNo_ = exchangeNo;
+  onExchange_ = std::move(onExchange);
   selected_ = {};
   selectedCount_ = 1;
-  if (!Table_Shop::Instance()->GetTableExchangeData(page, no)) return Close();
+  if (!Table_Shop::Instance()->GetTableExchangeData(page, exchangeNo)) return Close();
   ShowItems();
   infiniteScroll->ScrollTo(0);
 }
 
 void UIPopup_ExchangeSelect::ShowItems() {
   items_.clear();
-  const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page_, no_);
+  const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page_, exchangeNo_);
   if (!row) return;
   for (const CurrencyType type : {row->RewardType01, row->RewardType02})
     if (type != CurrencyType::None && !Function::IsHeroCard(type)) items_.push_back({1, int(type)});
-  for (const CharacterType hero : GetExchangeHeroes(page_, no_)) items_.push_back({2, int(hero)});
+  for (const CharacterType hero : GetExchangeHeroes(page_, exchangeNo_)) items_.push_back({2, int(hero)});
   if (!Contains(items_, selected_)) selected_ = {};
   infiniteScroll->Show(int(items_.size()), [this](Object& cell, int index) {
     const ExchangeItemData& item = items_[size_t(index)];
     cell.Get<UIPopup_ExchangeSelect_Item>()->Show(item, item == selected_, [this, item] {
       selected_ = item;
       infiniteScroll->Refresh();
-      ShowChosen();
+      ShowSelected();
       SetExchangeCount();
     });
   });
-  ShowChosen();
+  ShowSelected();
   SetExchangeCount();
 }
 
-void UIPopup_ExchangeSelect::ShowChosen() {
-  const Table_Language& texts = *Table_Language::Instance();
+void UIPopup_ExchangeSelect::ShowSelected() {
   const CharacterData* hero = Table_Character::Instance()->GetCharacterData(selected_.Hero());
   img_Type->Owner().SetActive(selected_.Type > 0);
   txt_Name->Owner().SetActive(selected_.Type > 0);
@@ -78,11 +78,11 @@ void UIPopup_ExchangeSelect::ShowChosen() {
     return txt_Desc->SetText(skill ? skill->Name() + ": " + skill->Desc() : hero->Desc());
   }
   if (selected_.Type < 1)
-    return txt_Desc->SetKey(AreAllAwake(page_, no_) ? "Desc_ExchangeSelect_Full" : "Desc_ExchangeSelect");
+    return txt_Desc->SetKey(AreAllAwake(page_, exchangeNo_) ? "Desc_ExchangeSelect_Full" : "Desc_ExchangeSelect");
   const CurrencyType currency = CurrencyType(selected_.Index);
   img_Type->SetPicture(SpriteManager::GetSprite(currency));
-  txt_Name->SetText(texts.GetLanguage("CurrencyName_" + Name(currency)));
-  txt_Desc->SetText(texts.GetLanguage("CurrencyDesc_" + Name(currency)));
+  txt_Name->SetText(Translate("CurrencyName_" + Name(currency)));
+  txt_Desc->SetText(Translate("CurrencyDesc_" + Name(currency)));
 }
 
 void UIPopup_ExchangeSelect::OnClick_Chosen() {
@@ -90,14 +90,14 @@ void UIPopup_ExchangeSelect::OnClick_Chosen() {
 }
 
 void UIPopup_ExchangeSelect::SetExchangeCount() {
-  const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page_, no_);
+  const TableExchangeData* row = Table_Shop::Instance()->GetTableExchangeData(page_, exchangeNo_);
   if (!row) return;
-  const int most = CountExchanges(page_, no_);
-  selectedCount_ = std::min(std::max(selectedCount_, 1), most);
+  const int maxCount = CountExchanges(page_, exchangeNo_);
+  selectedCount_ = std::min(std::max(selectedCount_, 1), maxCount);
   txt_Number->SetText(std::to_string(selectedCount_));
   Price->Show(row->PriceType, BigInteger(row->PriceValue) * std::max(selectedCount_, 1));
   go_Prev->SetActive(selectedCount_ > 1);
-  go_Next->SetActive(selectedCount_ < most);
+  go_Next->SetActive(selectedCount_ < maxCount);
   const bool isReady = selectedCount_ > 0 && selected_.Type > 0;
   go_Button_Active->SetActive(isReady);
   go_Button_Deactive->SetActive(!isReady);
@@ -115,6 +115,6 @@ void UIPopup_ExchangeSelect::OnClick_Next() {
 
 void UIPopup_ExchangeSelect::OnClick_Exchange() {
   if (selectedCount_ < 1 || selected_.Type < 1) return;
-  if (const Callback exchange = std::move(exchangeCallback_)) exchange(no_, selected_, selectedCount_);
+  if (const Callback onExchange = std::move(onExchange_)) onExchange(exchangeNo_, selected_, selectedCount_);
   CloseIfOpen();
 }

@@ -1,5 +1,5 @@
-// What shall the Miracle Box give, and how often? A hero whose cards are still of use, or a currency. Who is touched
-// introduces himself below, by what he does at his best.
+// The popup in which the player selects what the Miracle Box gives, and how often: a hero that still needs cards, or a
+// currency. It shows the strongest skill of the selected hero.
 #pragma once
 
 #include <functional>
@@ -18,19 +18,19 @@ struct ExchangeItemData {
 
 class UIPopup_ExchangeSelect_Item : public UIItem_Slot_Hero_Currency {
  public:
-  void Show(const ExchangeItemData& item, bool isSelected, std::function<void()> select);
+  void Show(const ExchangeItemData& item, bool isSelected, std::function<void()> onSelect);
 
  private:
-  void OnClick_Slot() override { select_(); }
+  void OnClick_Slot() override { onSelect_(); }
   WIDGET(Object, go_Select)
-  std::function<void()> select_;
+  std::function<void()> onSelect_;
 };
 
 class UIPopup_ExchangeSelect : public UIPopup<UIPopup_ExchangeSelect> {
  public:
-  using Callback = std::function<void(int no, ExchangeItemData selected, int count)>;
+  using Callback = std::function<void(int exchangeNo, ExchangeItemData selected, int count)>;
   void Initialize() override;
-  void OnEnter(int page, int no, Callback exchange = {});
+  void OnEnter(int page, int exchangeNo, Callback onExchange = {});
 
  private:
   void ShowItems();
@@ -39,7 +39,7 @@ class UIPopup_ExchangeSelect : public UIPopup<UIPopup_ExchangeSelect> {
   void OnClick_Next();
   void OnClick_Exchange();
   void OnClick_Chosen();
-  void ShowChosen();
+  void ShowSelected();
 
   WIDGET(List, infiniteScroll)
   WIDGET(Image, img_Type)
@@ -54,8 +54,8 @@ class UIPopup_ExchangeSelect : public UIPopup<UIPopup_ExchangeSelect> {
   WIDGET(Object, go_Next)
   CLICKS(OnClick_Prev, OnClick_Next, OnClick_Exchange, OnClick_Chosen)
 
-  int page_ = 0, no_ = 0, selectedCount_ = 1;
+  int page_ = 0, exchangeNo_ = 0, selectedCount_ = 1;
   std::vector<ExchangeItemData> items_;
   ExchangeItemData selected_;
-  Callback exchangeCallback_;
+  Callback onExchange_;
 };

@@ -16,27 +16,29 @@ COMPONENT(UIExchangeRow)
 POPUP(UIPopup_ExchangeShop)
 
 namespace {
-constexpr int pickPage = 2, countPage = 3;
-const TableExchangeData* RowOf(int page, int no) { return Table_Shop::Instance()->GetTableExchangeData(page, no); }
+constexpr int selectionPage = 2, currencyPage = 3;
+const TableExchangeData* FindExchangeRow(int page, int no) {
+  return Table_Shop::Instance()->GetTableExchangeData(page, no);
+}
 
-CurrencyType CardOf(Tier tier) { return CurrencyType(int(CurrencyType::Hero_Card_Normal) + int(tier)); }
+CurrencyType GetHeroCardType(Tier tier) { return CurrencyType(int(CurrencyType::Hero_Card_Normal) + int(tier)); }
 
-// A surprise card brings a spirit once nobody needs cards any more.
-CurrencyType GainOf(const TableExchangeData& row) {
-  const CurrencyType gain = row.RewardType01;
-  const bool isSpirit = Function::IsHeroCard(gain) && AreAllAwake(row.Page, row.No);
-  return isSpirit ? Function::GetHeroPice(Function::GetCardTier(gain)) : gain;
+// Returns the reward that is shown for an exchange. It is a soul stone if no hero of the tier needs cards any more.
+CurrencyType GetRewardType(const TableExchangeData& row) {
+  const CurrencyType rewardType = row.RewardType01;
+  const bool isSoulStone = Function::IsHeroCard(rewardType) && AreAllAwake(row.Page, row.No);
+  return isSoulStone ? Function::GetHeroPice(Function::GetCardTier(rewardType)) : rewardType;
 }
 }  // namespace
 
-// ---- an offer ----
+// ---- one exchange ----
 
 void UIExchangeRow::Refresh(bool isLocked, int count) {
-  const TableExchangeData* row = RowOf(page, no);
+  const TableExchangeData* row = FindExchangeRow(page, no);
   Owner().SetActive(row);
   if (!row) return;
   Price->Show(row->PriceType, BigInteger(row->PriceValue) * count);
-  Rewards[0].SetCurrency(GainOf(*row), BigInteger(row->RewardValue01) * count);
+  Rewards[0].SetCurrency(GetRewardType(*row), BigInteger(row->RewardValue01) * count);
   if (Rewards.size() > 1) Rewards[1].SetCurrency(row->RewardType02, BigInteger(row->RewardValue02) * count);
   if (go_Full) go_Full->SetActive(AreAllAwake(page, no));
 
@@ -48,8 +50,8 @@ void UIExchangeRow::Refresh(bool isLocked, int count) {
 // ---- the popup ----
 
 void UIPopup_ExchangeShop::Initialize() {
-  for (Signal<>* news : {&UserResourceManager::OnRefreshResource(CurrencyType::None), &Changed(PlayerTopic::Heroes)})
-    Listen(*news, [this] { RefreshPage(); });
+  for (Signal<>* signal : {&UserResourceManager::OnRefreshResource(CurrencyType::None), &Changed(PlayerTopic::Heroes)})
+    Listen(*signal, [this] { RefreshPage(); });
   Listen(Box->event, [this](const ClipEvent& event) {
     if (event.name == "Exchange") OpenNewHeroPopup();
     if (event.name == "ExchangeComplete" && !isRevealing_) EndExchange();
@@ -71,28 +73,28 @@ void UIPopup_ExchangeShop::SetPage(int page) {
   if (page != curPage_) selectedCount_ = 1;
   curPage_ = page;
   for (size_t i = 0; i < go_Pages.size(); ++i) {
-    const bool isChosen = int(i) + 1 == page;
-    go_Pages[i].SetActive(isChosen);
-    Tabs[i].Find("go_EnableTabObject")->SetActive(isChosen);
-    Tabs[i].Find("go_DisableTabObject")->SetActive(!isChosen);
+    const bool isSelected = int(i) + 1 == page;
+    go_Pages[i].SetActive(isSelected);
+    Tabs[i].Find("go_EnableTabObject")->SetActive(isSelected);
+    Tabs[i].Find("go_DisableTabObject")->SetActive(!isSelected);
   }
-  if (const TableExchangeData* row = RowOf(page, 1)) ShowTrade(row->PriceType, GainOf(*row), "");
+  if (const TableExchangeData* row = FindExchangeRow(page, 1)) ShowExchange(row->PriceType, GetRewardType(*row), "");
   Box->Play("popups/miracle-box#MiracleBox_Idle");
   RefreshPage();
 }
 
 void UIPopup_ExchangeShop::RefreshPage() {
-  if (!isLocked_) selectedCount_ = std::clamp(selectedCount_, 1, std::max(1, CountExchanges(countPage, 1)));
+  if (!isLocked_) selectedCount_ = std::clamp(selectedCount_, 1, std::max(1, CountExchanges(currencyPage, 1)));
   std::vector<bool> hasOffer(Tabs.size());
   for (UIExchangeRow* row : Owner().All<UIExchangeRow>(true)) {
-    if (row->page == curPage_) row->Refresh(isLocked_, row->page == countPage ? selectedCount_ : 1);
+    if (row->page == curPage_) row->Refresh(isLocked_, row->page == currencyPage ? selectedCount_ : 1);
     if (row->CanPay() && row->page <= int(hasOffer.size())) hasOffer[size_t(row->page - 1)] = true;
   }
   for (size_t i = 0; i < Tabs.size(); ++i) Tabs[i].Find("go_Noties")->SetActive(hasOffer[i]);
-  txt_Surprise->SetKey(SurpriseKey());
+  txt_Surprise->SetKey(GetSurpriseTextKey());
   txt_Count->SetText(std::to_string(selectedCount_));
   go_Prev->SetActive(!isLocked_ && selectedCount_ > 1);
-  go_Next->SetActive(!isLocked_ && selectedCount_ < CountExchanges(countPage, 1));
+  go_Next->SetActive(!isLocked_ && selectedCount_ < CountExchanges(currencyPage, 1));
 }
 
 void UIPopup_ExchangeShop::OnClick_Prev() {
@@ -106,55 +108,57 @@ void UIPopup_ExchangeShop::OnClick_Next() {
 }
 
 void UIPopup_ExchangeShop::OnClick_Exchange(int no) {
-  if (curPage_ != pickPage) return Swap(no, curPage_ == countPage ? selectedCount_ : 1, CharacterType::None);
+  if (curPage_ != selectionPage)
+    return StartExchange(no, curPage_ == currencyPage ? selectedCount_ : 1, CharacterType::None);
   if (UIPopup_ExchangeSelect::GetActive()) return;
   UIPopup_ExchangeSelect::Open(curPage_, no, [](int row, ExchangeItemData item, int count) {
     UIPopup_ExchangeShop* shop = Instance();
-    if (shop && shop->curPage_ == pickPage) shop->Swap(row, count, item.Hero());
+    if (shop && shop->curPage_ == selectionPage) shop->StartExchange(row, count, item.Hero());
   });
 }
 
-void UIPopup_ExchangeShop::Swap(int no, int count, CharacterType chosen) {
-  const TableExchangeData* row = isLocked_ ? nullptr : RowOf(curPage_, no);
+void UIPopup_ExchangeShop::StartExchange(int no, int count, CharacterType selectedHero) {
+  const TableExchangeData* row = isLocked_ ? nullptr : FindExchangeRow(curPage_, no);
   if (!row) return;
-  isLocked_ = true;  // also keeps the count while the price is taken
-  const std::optional<Exchanged> got = Exchange(curPage_, no, count, chosen);
-  if (!got) {
+  isLocked_ = true;  // also keeps RefreshPage from changing `count` while the price is paid
+  const std::optional<Exchanged> exchangeResult = Exchange(curPage_, no, count, selectedHero);
+  if (!exchangeResult) {
     isLocked_ = false;
     return RefreshPage();
   }
-  got_ = *got;
+  result_ = *exchangeResult;
   priceType_ = row->PriceType;
-  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(got_.hero);
-  if (got_.isNew && curPage_ != pickPage) newHeroList_.push_back(got_.hero);
-  ShowTrade(priceType_, hero && curPage_ == pickPage ? CardOf(hero->Tier) : GainOf(*row),
-            Function::MoneyFormatter::GetMoneyString(got_.amount, got_.currency));
+  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(result_.hero);
+  if (result_.isNew && curPage_ != selectionPage) newHeroList_.push_back(result_.hero);
+  ShowExchange(priceType_, hero && curPage_ == selectionPage ? GetHeroCardType(hero->Tier) : GetRewardType(*row),
+               Function::MoneyFormatter::GetMoneyString(result_.amount, result_.currency));
   RefreshPage();
   Box->Play("popups/miracle-box#MiracleBox_Change");
 }
 
-void UIPopup_ExchangeShop::ShowTrade(CurrencyType ingredient, CurrencyType result, const std::string& amount) {
-  img_Ingredients->SetPicture(SpriteManager::GetSprite(ingredient));
-  img_Results->SetPicture(SpriteManager::GetSprite(result));
+void UIPopup_ExchangeShop::ShowExchange(CurrencyType priceType, CurrencyType rewardType, const std::string& amount) {
+  img_Ingredients->SetPicture(SpriteManager::GetSprite(priceType));
+  img_Results->SetPicture(SpriteManager::GetSprite(rewardType));
   txt_Results->SetText(amount.empty() ? "" : "×" + amount);
 }
 
 void UIPopup_ExchangeShop::OpenNewHeroPopup() {
-  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(got_.hero);
+  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(result_.hero);
   if (!hero) return;
   const std::string popup = "UIPopup_NewHeroInfo_" + Name(hero->Tier);
-  OpenPopup(popup, got_.hero, priceType_, std::function<void()>([] {
+  OpenPopup(popup, result_.hero, priceType_, std::function<void()>([] {
               if (UIPopup_ExchangeShop* shop = Instance()) shop->EndExchange();
             }),
-            got_.amount.ToInt(), got_.isNew);
+            result_.amount.ToInt(), result_.isNew);
   isRevealing_ = IsPopupOpen(popup);
 }
 
 void UIPopup_ExchangeShop::EndExchange() {
-  const Exchanged got = std::exchange(got_, {});
+  const Exchanged exchangeResult = std::exchange(result_, {});
   isLocked_ = isRevealing_ = false;
   SetPage(curPage_);
-  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(got.hero);
-  if (got.isSoulStone && hero)  // his card wasn't needed any more
-    UserResourceManager::SetRewardReceivedPopup(Function::GetHeroPice(hero->Tier), got.amount, "Exchange", {}, false);
+  const CharacterData* hero = Table_Character::Instance()->GetCharacterData(exchangeResult.hero);
+  if (exchangeResult.isSoulStone && hero)  // the hero needed no more cards
+    UserResourceManager::SetRewardReceivedPopup(Function::GetHeroPice(hero->Tier), exchangeResult.amount, "Exchange",
+                                                {}, false);
 }

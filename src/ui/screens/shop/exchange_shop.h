@@ -1,5 +1,6 @@
-// The Miracle Box: what the player has too much of goes in, something better comes out. Page 1 gives a surprise hero,
-// page 2 what he picks, page 3 a finer currency. What a swap brought is his before the box moves; the show only tells.
+// The popup of the Miracle Box, which exchanges currencies that the player has too much of. Page 1 gives a random hero,
+// page 2 a hero or a currency that the player selects, and page 3 a fixed currency. The player gets the reward before
+// its animation begins.
 #pragma once
 
 #include "engine/view/clip.h"
@@ -8,7 +9,7 @@
 #include "ui/kit/amounts/cost.h"
 #include "ui/kit/amounts/currency_cell.h"
 
-// One offer: its price, what it gives, and the button that swaps.
+// One exchange: its price, its rewards, and the button that starts it.
 class UIExchangeRow : public UIPart {
  public:
   void Refresh(bool isLocked, int count = 1);
@@ -22,7 +23,7 @@ class UIExchangeRow : public UIPart {
   WIDGETS(UICurrency, Rewards)
   WIDGET(Button, go_Button)
   WIDGET(Object, go_ButtonNoti)
-  OPTIONAL_WIDGET(Object, go_Full)  // over cards that nobody needs any more
+  OPTIONAL_WIDGET(Object, go_Full)  // shown if no hero needs the cards
 };
 
 class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
@@ -30,7 +31,7 @@ class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
   void Initialize() override;
   void OnEnter();
   void OnExit() override;
-  void Close() override;  // not while the box is at work
+  void Close() override;  // does nothing while an exchange is animated
   void SetPage(int page);
 
  private:
@@ -38,8 +39,8 @@ class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
   void OnClick_Exchange(int no);
   void OnClick_Prev();
   void OnClick_Next();
-  void Swap(int no, int count, CharacterType chosen);
-  void ShowTrade(CurrencyType ingredient, CurrencyType result, const std::string& amount);
+  void StartExchange(int no, int count, CharacterType selectedHero);
+  void ShowExchange(CurrencyType priceType, CurrencyType rewardType, const std::string& amount);
   void OpenNewHeroPopup();
   void EndExchange();
 
@@ -51,15 +52,16 @@ class UIPopup_ExchangeShop : public UIPopup<UIPopup_ExchangeShop> {
   WIDGETS(Object, go_Pages)
   WIDGET(Object, go_Prev)
   WIDGET(Object, go_Next)
-  WIDGET(Label, txt_Surprise)  // what it promises
+  WIDGET(Label, txt_Surprise)  // describes the random reward of page 1
   WIDGET(Label, txt_Count)
   CLICKS(SetPage, OnClick_Exchange, OnClick_Prev, OnClick_Next)
 
   int curPage_ = 1;
-  int selectedCount_ = 1;  // of page 3
-  bool isLocked_ = false;  // the box is at work
-  bool isRevealing_ = false;
-  Exchanged got_;  // what it shows
+  int selectedCount_ = 1;     // how often the exchange of page 3 is made at once
+  bool isLocked_ = false;     // an exchange is being animated
+  bool isRevealing_ = false;  // the popup that introduces the new hero is open
+  Exchanged result_;          // the result of the exchange that is being animated
   CurrencyType priceType_ = CurrencyType::None;
-  std::vector<CharacterType> newHeroList_;  // came by surprise while this was open
+  // New heroes from page 1; an offer for them is checked when the popup closes.
+  std::vector<CharacterType> newHeroList_;
 };

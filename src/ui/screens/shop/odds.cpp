@@ -18,9 +18,10 @@ using enum CurrencyType;
 
 namespace {
 
-float DropRateOf(CurrencyType recruit, Tier tier) {
+float GetTierDropRate(CurrencyType recruit, Tier tier) {
   const Table_Shop& table = *Table_Shop::Instance();
-  if (recruit == Hero_Special || recruit == Hero_Special2) {  // as the board's three are drawn
+  // The chances with which the three heroes of the audition are chosen.
+  if (recruit == Hero_Special || recruit == Hero_Special2) {
     const auto* row = table.GetTableGotchaRatio_Special(UserDataManager::UserShopData.SpecialRecruitLevel);
     return row ? row->GetTierRatio(tier) : 0;
   }
@@ -28,7 +29,7 @@ float DropRateOf(CurrencyType recruit, Tier tier) {
   return row ? row->GetRatio(tier) : 0;
 }
 
-CurrencyType SignOf(CurrencyType recruit) {
+CurrencyType GetIconType(CurrencyType recruit) {
   switch (recruit) {
     case Hero_Silver: return HeroTicket_Silver;
     case Hero_Gold: return HeroTicket_Gold;
@@ -41,17 +42,17 @@ CurrencyType SignOf(CurrencyType recruit) {
 
 std::vector<std::vector<GotchaTableData>> GetDropRates(CurrencyType recruit) {
   std::vector<std::vector<GotchaTableData>> tiers;
-  const bool isHeroes =
+  const bool hasHeroes =
       recruit == Hero_Silver || recruit == Hero_Gold || recruit == Hero_Special || recruit == Hero_Special2;
   for (const Tier tier : members<Tier>) {
     std::vector<GotchaTableData>& rows = tiers.emplace_back();
-    const float ratio = DropRateOf(recruit, tier);
-    if (isHeroes && tier == Tier::Legend) {
+    const float ratio = GetTierDropRate(recruit, tier);
+    if (hasHeroes && tier == Tier::Legend) {
       rows.push_back({.currency = HeroPiece_Legend, .ratio = ratio});
     } else if (ratio > 0 && (recruit == Relic_Silver || recruit == Relic_Gold)) {
-      for (const int kind : Table_Relic::Instance()->GetRelicRealKeyList())
-        rows.push_back({.relic = Table_Relic::ConvertID(kind, tier)});
-    } else if (ratio > 0 && isHeroes) {
+      for (const int relicKind : Table_Relic::Instance()->GetRelicRealKeyList())
+        rows.push_back({.relic = Table_Relic::ConvertID(relicKind, tier)});
+    } else if (ratio > 0 && hasHeroes) {
       for (const CharacterType hero : Table_Character::Instance()->GetCharacterList(tier)) rows.push_back({hero});
     }
     for (GotchaTableData& row : rows) row.ratio = ratio / float(rows.size());
@@ -76,13 +77,13 @@ void UIPopup_HeroRecruit_GotchaTable_Item::UpdateData(const GotchaTableData& dat
 
 void UIPopup_HeroRecruit_GotchaTable::OnEnter(std::string title, CurrencyType recruit) {
   txt_Title->SetText(title);
-  img_Recruit->SetPicture(SpriteManager::GetSprite(SignOf(recruit)));
+  img_Recruit->SetPicture(SpriteManager::GetSprite(GetIconType(recruit)));
   const std::vector<std::vector<GotchaTableData>> tiers = GetDropRates(recruit);
   std::vector<UIGroupedList::Group> groups;
   for (size_t i = 0; i < tiers.size(); ++i) {
     const std::string tier = Name(Tier(i));
     groups.push_back({"<sprite=icon/Tier_" + tier + "> " + Translate("Tier_" + tier), int(tiers[i].size()),
-                      DropRateText(DropRateOf(recruit, Tier(i))), Tier(i)});
+                      FormatPercent(GetTierDropRate(recruit, Tier(i))), Tier(i)});
   }
   infiniteScroll->Show(std::move(groups), [tiers](Object& cell, int group, int index) {
     cell.Get<UIPopup_HeroRecruit_GotchaTable_Item>()->UpdateData(tiers[size_t(group)][size_t(index)], Tier(group));

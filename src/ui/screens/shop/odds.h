@@ -1,4 +1,4 @@
-// The chances of a recruit: everybody and everything that may come, tier by tier.
+// The popup with the chances of a recruitment: all heroes, relics or currencies that can be drawn, by tier.
 #pragma once
 
 #include "foundation/ids/character_type.h"
@@ -7,14 +7,16 @@
 #include "ui/frame/popup.h"
 #include "ui/kit/cards/grouped_list.h"
 
+// One possible result of a draw: a hero, a relic or a currency.
 struct GotchaTableData {
   CharacterType hero = CharacterType::None;
-  int relic = 0;                               // if it is no hero
-  CurrencyType currency = CurrencyType::None;  // if it is neither
-  float ratio = 0;                             // in percent
+  int relic = 0;  // ID in the table, or 0 if the result isn't a relic
+  CurrencyType currency = CurrencyType::None;
+  float ratio = 0;  // chance in percent
 };
 
-// By tier, from Normal up; a tier that can't come is empty. Of legends come pieces.
+// Returns the possible results for each tier, from Normal to Legend. Tiers that can't be drawn have an empty list. In
+// place of legendary heroes, their pieces are drawn.
 std::vector<std::vector<GotchaTableData>> GetDropRates(CurrencyType recruit);
 
 class UIPopup_HeroRecruit_GotchaTable_Item : public UIPart {

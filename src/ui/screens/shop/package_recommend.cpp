@@ -11,14 +11,14 @@
 POPUP(UIPopup_PackageRecommend)
 
 void UIPopup_PackageRecommend::Initialize() {
-  Listen(Changed(PlayerTopic::Packages), [this] { CheckOffer(); });
-  Listen(txt_Time->over, [this] { CheckOffer(); });
+  Listen(Changed(PlayerTopic::Packages), [this] { CloseIfBoughtOrExpired(); });
+  Listen(txt_Time->over, [this] { CloseIfBoughtOrExpired(); });
 }
 
 void UIPopup_PackageRecommend::OnEnter(std::string shopID) {
   ShopID = item->shopID = std::move(shopID);
-  left_ = GetRemainingPurchases(ShopID);
-  if (left_ < 1) return Dismiss();
+  remainingCount_ = GetRemainingPurchases(ShopID);
+  if (remainingCount_ < 1) return Dismiss();
   ShowPicture();
   const UIOutGame_MenuPage_Shop* shop = UIOutGame_MenuPage_Shop::Instance();
   GoToShop->SetActive(shop && !shop->Owner().IsActive());
@@ -26,12 +26,12 @@ void UIPopup_PackageRecommend::OnEnter(std::string shopID) {
   item->OnEnter();
 }
 
-void UIPopup_PackageRecommend::CheckOffer() {
-  const int left = GetRemainingPurchases(ShopID);
-  if (left < std::exchange(left_, left)) Dismiss();
+void UIPopup_PackageRecommend::CloseIfBoughtOrExpired() {
+  const int remainingCount = GetRemainingPurchases(ShopID);
+  if (remainingCount < std::exchange(remainingCount_, remainingCount)) Dismiss();
 }
 
-// The hero it is about, or what the shop shows there.
+// Shows the hero of the package or, if it has none, the same picture as the shop.
 void UIPopup_PackageRecommend::ShowPicture() {
   const TableShopPackageData& package = *Table_Shop::Instance()->GetTableShopPackageData(ShopID);
   const BigInteger* number = package.RewardDictionary.Find(CurrencyType::Hero);

@@ -1,5 +1,5 @@
-// An offer that comes by itself: a package of the shop, at the moment when it helps. It ends with the offer, or once
-// one is bought: if there are more, the shop has them.
+// The popup that offers a package of the shop in a situation in which the package helps the player. It closes when the
+// offer ends, or after one purchase. If the package can be bought more often, this is possible in the shop.
 #pragma once
 
 #include "engine/view/widgets/figure_image.h"
@@ -14,7 +14,7 @@ class UIPopup_PackageRecommend : public UIPopup<UIPopup_PackageRecommend> {
   std::string ShopID;
 
  private:
-  void CheckOffer();
+  void CloseIfBoughtOrExpired();
   void ShowPicture();
   void OnClick_GoToShop();
   WIDGET(UIItem_Shop_Package, item)
@@ -23,7 +23,7 @@ class UIPopup_PackageRecommend : public UIPopup<UIPopup_PackageRecommend> {
   WIDGET(Object, go_Tier)
   WIDGET(Label, txt_Tier)
   WIDGET(UITimeLeft, txt_Time)
-  WIDGET(Object, GoToShop)  // unless he is there
+  WIDGET(Object, GoToShop)  // hidden if the shop is open already
   CLICKS(OnClick_GoToShop)
-  int left_ = 0;  // of the package, when it was last looked at
+  int remainingCount_ = 0;  // purchases that were still possible at the last check
 };

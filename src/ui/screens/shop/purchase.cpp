@@ -13,7 +13,7 @@ void UIPopup_PurchaseCheck::OnEnter(CurrencyType currency, BigInteger amount, st
 }
 
 void UIPopup_PurchaseCheck::OnClick_Purchase() {
-  const std::function<void()> onPurchase = std::move(onPurchase_);  // it may ask for the next thing
+  const std::function<void()> onPurchase = std::move(onPurchase_);  // moved first, because it may open this popup again
   Close();
   if (onPurchase) onPurchase();
 }

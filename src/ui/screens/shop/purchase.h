@@ -1,5 +1,4 @@
-// What stands between a price and the player's money: the question before a larger expense, and the news that there is
-// not enough.
+// Popups around payments: one asks the player to confirm a large expense, the other says that he can't pay.
 #pragma once
 
 #include <functional>
@@ -8,7 +7,7 @@
 #include "foundation/values/big_integer.h"
 #include "ui/frame/popup.h"
 
-// It never pays by itself: `onPurchase` does, if the player agrees.
+// This popup doesn't pay. If the player confirms, it calls `onPurchase`, which has to pay.
 class UIPopup_PurchaseCheck : public UIPopup<UIPopup_PurchaseCheck> {
  public:
   void OnEnter(CurrencyType currency, BigInteger amount, std::function<void()> onPurchase = {});

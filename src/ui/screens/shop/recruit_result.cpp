@@ -19,15 +19,17 @@ POPUP(UIPopup_HeroRecruitResult)
 using enum CurrencyType;
 
 namespace {
-constexpr float slotDelay = 0.3f;
-constexpr float untilItFalls = 0.2f, untilItStrikes = 0.27f;  // how long a legend's card hangs over the others
+constexpr float slotDelay = 0.3f;  // seconds between two cards
+// Seconds into the animation of a legend's card, which is enlarged at first. It begins to shrink, then it reaches its
+// place.
+constexpr float legendFallTime = 0.2f, legendLandingTime = 0.27f;
 }  // namespace
 
 void UIPopup_HeroRecruitResult::Initialize() {
-  Listen(Show().event, [this](const ClipEvent& event) {
-    if (event.name != "NewHero" || introduced_ > 0 || newHeroes_.empty()) return;
-    Show().speed = 0;
-    OpenNewHeroPopup([this] { Show().speed = 1; });
+  Listen(RecruitAnimation().event, [this](const ClipEvent& event) {
+    if (event.name != "NewHero" || introducedCount_ > 0 || newHeroes_.empty()) return;
+    RecruitAnimation().speed = 0;
+    OpenNewHeroPopup([this] { RecruitAnimation().speed = 1; });
   });
 }
 
@@ -35,53 +37,55 @@ void UIPopup_HeroRecruitResult::OnEnter(CurrencyType price, CurrencyType recruit
                                         std::vector<CharacterType> newHeroes, std::vector<int> soulStones) {
   price_ = price;
   newHeroes_ = std::move(newHeroes);
-  welcomed_.insert(welcomed_.end(), newHeroes_.begin(), newHeroes_.end());
-  introduced_ = 0;
-  txt_Title->SetKey(RecruitTitle(recruit));
-  txt_PitySystem->SetText(PityText(recruit));
+  allNewHeroes_.insert(allNewHeroes_.end(), newHeroes_.begin(), newHeroes_.end());
+  introducedCount_ = 0;
+  txt_Title->SetKey(GetRecruitTitleKey(recruit));
+  txt_PitySystem->SetText(MakePityText(recruit));
   go_SilverBell->SetActive(recruit == Hero_Silver);
   go_GoldenBell->SetActive(recruit == Hero_Gold);
-  for (const auto& [ticket, again] :
+  for (const auto& [ticket, recruitButton] :
        {std::pair(HeroTicket_Silver, &*m_slotItem_Silver), {HeroTicket_Gold, &*m_slotItem_Gold}}) {
-    again->Owner().SetActive(ticket == price && again->CanPay());
-    again->Refresh();
+    recruitButton->Owner().SetActive(ticket == price && recruitButton->CanPay());
+    recruitButton->Refresh();
   }
 
-  const Tier best = heroes.empty() ? Tier::Normal : TierOf(*std::ranges::max_element(heroes, {}, TierOf));
-  SetTier(Owner(), best);
+  const Tier highestTier = heroes.empty() ? Tier::Normal : TierOf(*std::ranges::max_element(heroes, {}, TierOf));
+  SetTier(Owner(), highestTier);
   MakeCards(heroes, soulStones);
-  const std::string show = heroes.size() > 1 ? "Many" : Name(best == Tier::Rare ? Tier::Normal : best);
+  const std::string clipName =
+      heroes.size() > 1 ? "Many" : Name(highestTier == Tier::Rare ? Tier::Normal : highestTier);
   PlaceFigures(std::move(heroes));
-  Show().speed = 1;
-  Show().Play("shows/recruit#" + show);
+  RecruitAnimation().speed = 1;
+  RecruitAnimation().Play("shows/recruit#" + clipName);
 }
 
 void UIPopup_HeroRecruitResult::Destroy() {
-  for (const CharacterType hero : welcomed_) Hooks::Get().CheckPackage_HeroGrowth_NewHero(hero);
+  for (const CharacterType hero : allNewHeroes_) Hooks::Get().CheckPackage_HeroGrowth_NewHero(hero);
   Hooks::Get().CheckPackage_HeroRecruit_Bell();
 }
 
 // ---- cards ----
 
-// In lines of at most four, as even as they can be and of the same shape from above and below; a single one is large.
+// Arranges the cards in lines of up to four cards. The lines are about equally long, and symmetric from top to bottom.
+// A single card is enlarged.
 void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& heroes,
                                           const std::vector<int>& soulStones) {
-  for (const Object* old : {&*m_content, &*go_Lights})
-    while (!old->Children().empty()) old->Children().back()->Destroy();
+  for (const Object* container : {&*m_content, &*go_Lights})
+    while (!container->Children().empty()) container->Children().back()->Destroy();
   const int count = int(heroes.size()), lines = (count + 3) / 4;
-  constexpr float linesWithRoom = 3;
-  m_content->SetScale(count == 1 ? 1.7f : std::min(1.f, linesWithRoom / float(lines)));
-  int made = 0;
-  strikes_.clear();
+  constexpr float fullSizeLines = 3;
+  m_content->SetScale(count == 1 ? 1.7f : std::min(1.f, fullSizeLines / float(lines)));
+  int cardIndex = 0;
+  legendTweens_.clear();
   for (int line = 0; line < lines; ++line) {
-    const int end = (2 * (line + 1) * count + lines) / (2 * lines);  // rounded
+    const int endIndex = (2 * (line + 1) * count + lines) / (2 * lines);  // rounded to the nearest integer
     Object& row = Make("layouts/cells/recruit-line", *m_content);
-    for (; made < end; ++made) {
-      const CharacterType hero = heroes[size_t(made)];
-      const float delay = count == 1 ? 0 : slotDelay * float(made + 1);
+    for (; cardIndex < endIndex; ++cardIndex) {
+      const CharacterType hero = heroes[size_t(cardIndex)];
+      const float delay = count == 1 ? 0 : slotDelay * float(cardIndex + 1);
       UIItem_Slot_Hero_Currency& card = MakeCard(row, delay, TierOf(hero) == Tier::Legend);
       if (TierOf(hero) == Tier::Legend) {
-        if (count > 1) strikes_.emplace_back(*card.Owner().Parent()->Get<TweenScale>());
+        if (count > 1) legendTweens_.emplace_back(*card.Owner().Parent()->Get<TweenScale>());
         card.Initialize(HeroPiece_Legend, true);
         card.SetTextCount(1);
         card.SetEffect(true);
@@ -98,10 +102,10 @@ void UIPopup_HeroRecruitResult::MakeCards(const std::vector<CharacterType>& hero
                           UIPopup_HeroInfo::Open(hero, false);
                       });
       card.SetEffect(false);
-      card.SetChange(Contains(soulStones, made), 0.8f + slotDelay * float(count - 1));
+      card.SetChange(Contains(soulStones, cardIndex), 0.8f + slotDelay * float(count - 1));
     }
   }
-  for (const auto& strike : strikes_) LightUp(*strike);
+  for (const auto& legendTween : legendTweens_) AddLegendLight(*legendTween);
 }
 
 UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::MakeCard(Object& line, float delay, bool isLegend) {
@@ -112,55 +116,57 @@ UIItem_Slot_Hero_Currency& UIPopup_HeroRecruitResult::MakeCard(Object& line, flo
   auto& box = Box::GetOrAdd(card);
   box.SetAnchor({{0, 0}, {1, 1}});
   box.SetOffsets({}, {});
-  TweenScale& pop = PartOf<TweenScale>(holder);
-  pop.onPlayStartDelay = delay;
-  pop.Play();
+  TweenScale& popTween = PartOf<TweenScale>(holder);
+  popTween.onPlayStartDelay = delay;
+  popTween.Play();
   return *card.Get<UIItem_Slot_Hero_Currency>();
 }
 
-// Light stays where it has struck. As long as it hangs there, it keeps within the screen.
-void UIPopup_HeroRecruitResult::LightUp(const Tween& strike) {
-  constexpr float hangs = 2.5f;  // times its size
-  const Rect room = Box::GetOrAdd(*go_Lights).CanvasArea();
-  auto& card = Box::GetOrAdd(strike.Owner());
-  const Vec2 place = card.CanvasArea().Center() - room.Center();
-  const float most = (room.Size().x - hangs * card.size.x) / 2;
-  card.pivot.x += (place.x - std::clamp(place.x, -most, most)) / (hangs - 1) / card.size.x;
+// Adds a light behind a legend's card, which appears when the card reaches its place. Also moves the pivot of the card
+// so that it stays on the screen while it is enlarged.
+void UIPopup_HeroRecruitResult::AddLegendLight(const Tween& legendTween) {
+  constexpr float enlargedScale = 2.5f;  // factor of the card's size
+  const Rect lightArea = Box::GetOrAdd(*go_Lights).CanvasArea();
+  auto& card = Box::GetOrAdd(legendTween.Owner());
+  const Vec2 cardOffset = card.CanvasArea().Center() - lightArea.Center();
+  const float maxOffset = (lightArea.Size().x - enlargedScale * card.size.x) / 2;
+  card.pivot.x += (cardOffset.x - std::clamp(cardOffset.x, -maxOffset, maxOffset)) / (enlargedScale - 1) / card.size.x;
   card.MarkLayoutDirty();
 
   Object& light = Make("layouts/cells/legend-light", *go_Lights);
-  Box::GetOrAdd(light).SetPosition(place);
-  TweenScale& grow = PartOf<TweenScale>(light);
-  grow.onPlayStartDelay = strike.onPlayStartDelay + untilItStrikes;
-  grow.Play();
+  Box::GetOrAdd(light).SetPosition(cardOffset);
+  TweenScale& growTween = PartOf<TweenScale>(light);
+  growTween.onPlayStartDelay = legendTween.onPlayStartDelay + legendLandingTime;
+  growTween.Play();
 }
 
-// Some of them stand beside the bell, wherever there is a place.
+// Shows some of the recruited heroes in random free places beside the bell. Legends have no figure there.
 void UIPopup_HeroRecruitResult::PlaceFigures(std::vector<CharacterType> heroes) {
-  std::vector<FigureImage*> places(img_Heroes.begin(), img_Heroes.end());
-  for (FigureImage* place : places) place->Owner().SetActive(false);
-  while (!places.empty() && !heroes.empty()) {
+  std::vector<FigureImage*> freeFigures(img_Heroes.begin(), img_Heroes.end());
+  for (FigureImage* figure : freeFigures) figure->Owner().SetActive(false);
+  while (!freeFigures.empty() && !heroes.empty()) {
     const CharacterType hero = GetRandom().Pick(heroes);
     heroes.erase(std::ranges::find(heroes, hero));
     if (TierOf(hero) == Tier::Legend) continue;
-    FigureImage* place = GetRandom().Pick(places);
-    std::erase(places, place);
-    place->SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
-    place->Owner().SetActive(true);
+    FigureImage* figure = GetRandom().Pick(freeFigures);
+    std::erase(freeFigures, figure);
+    figure->SetFigure(SpriteManager::GetCharacterSprite(hero, 1));
+    figure->Owner().SetActive(true);
   }
 }
 
-// ---- new ones ----
+// ---- new heroes ----
 
-void UIPopup_HeroRecruitResult::OpenNewHeroPopup(std::function<void()> end) {
-  isIntroducing_ = introduced_ < newHeroes_.size();
-  m_content->SetActive(!isIntroducing_);  // the cards wait, and give nobody away
-  if (!isIntroducing_) return end();
-  const CharacterType hero = newHeroes_[introduced_++];
+void UIPopup_HeroRecruitResult::OpenNewHeroPopup(std::function<void()> onDone) {
+  isIntroducing_ = introducedCount_ < newHeroes_.size();
+  // The cards are hidden meanwhile, because they would show which heroes are new.
+  m_content->SetActive(!isIntroducing_);
+  if (!isIntroducing_) return onDone();
+  const CharacterType hero = newHeroes_[introducedCount_++];
   const Handle<UIPopup_HeroRecruitResult> self = this;
   OpenPopup("UIPopup_NewHeroInfo_" + Name(TierOf(hero)), hero, price_,
-            std::function<void()>([self, end = std::move(end)] {
-              if (self) self->OpenNewHeroPopup(end);
+            std::function<void()>([self, onDone = std::move(onDone)] {
+              if (self) self->OpenNewHeroPopup(onDone);
             }));
 }
 
@@ -172,9 +178,9 @@ bool UIPopup_HeroRecruitResult::TrySkipAnimations() {
 
 void UIPopup_HeroRecruitResult::OnClick_Skip() {
   if (isIntroducing_) return;
-  Show().speed = 0;
+  RecruitAnimation().speed = 0;
   OpenNewHeroPopup([this] {
-    Show().speed = 1;
+    RecruitAnimation().speed = 1;
     Skip();
   });
 }
@@ -182,6 +188,7 @@ void UIPopup_HeroRecruitResult::OnClick_Skip() {
 void UIPopup_HeroRecruitResult::Skip() {
   SoundManager::ActiveSound(SoundType::OutGame_TADA);
   SkipAnimations(Owner());
-  for (const auto& strike : strikes_)  // at once, or several would hang before each other and the buttons
-    if (strike) strike->curTime = std::max(strike->curTime, untilItFalls);
+  // Lets the cards of all legends shrink at once. Otherwise the enlarged cards would cover each other and the buttons.
+  for (const auto& legendTween : legendTweens_)
+    if (legendTween) legendTween->curTime = std::max(legendTween->curTime, legendFallTime);
 }

@@ -1,6 +1,6 @@
-// Who came when the bell rang: their cards one after another, some of them beside the bell, and those who are new
-// introduce themselves. All of them are the player's already, and a tap shows them at once. Who has more bells can go
-// on from here.
+// Shows the result of a recruitment: the cards of all drawn heroes one after another, some of the heroes beside the
+// bell, and a popup for each new hero. The heroes already belong to the player. A tap shows all cards at once. If the
+// player has more tickets, he can recruit again in this popup.
 #pragma once
 
 #include "engine/view/clip.h"
@@ -15,37 +15,37 @@ class UIPopup_HeroRecruitResult : public UIPopup<UIPopup_HeroRecruitResult> {
   void Initialize() override;
   void Destroy() override;
   bool TrySkipAnimations() override;
-  // `price` is the ticket. Of the drawn heroes those are new that come in `newHeroes`; `soulStones` are the places of
-  // those whose cards became stones.
+  // `price` is the ticket that was paid. `newHeroes` are the heroes that the player didn't own before. `soulStones` are
+  // the indices in `heroes` of the cards that became soul stones.
   void OnEnter(CurrencyType price, CurrencyType recruit, std::vector<CharacterType> heroes,
                std::vector<CharacterType> newHeroes, std::vector<int> soulStones);
 
  private:
-  ClipPlayer& Show() const { return *Owner().Get<ClipPlayer>(); }
+  ClipPlayer& RecruitAnimation() const { return *Owner().Get<ClipPlayer>(); }
   void MakeCards(const std::vector<CharacterType>& heroes, const std::vector<int>& soulStones);
   UIItem_Slot_Hero_Currency& MakeCard(Object& line, float delay, bool isLegend);
-  void LightUp(const Tween& strike);
+  void AddLegendLight(const Tween& legendTween);
   void PlaceFigures(std::vector<CharacterType> heroes);
-  void OpenNewHeroPopup(std::function<void()> end);
+  void OpenNewHeroPopup(std::function<void()> onDone);
   void Skip();
   void OnClick_Skip();
 
   WIDGET(Label, txt_Title)
   WIDGET(Label, txt_PitySystem)
   WIDGET(Object, m_content)
-  WIDGET(Object, go_Lights)  // behind all cards
+  WIDGET(Object, go_Lights)  // contains the lights of legends, behind all cards
   WIDGETS(FigureImage, img_Heroes)
   WIDGET(Object, go_SilverBell)
   WIDGET(Object, go_GoldenBell)
   WIDGET(UIItem_Shop_Gotcha, m_slotItem_Silver)
   WIDGET(UIItem_Shop_Gotcha, m_slotItem_Gold)
   CLICKS(OnClick_Skip)
-  Widget<Object> skip_{this, "Skip"};  // takes taps until all cards are shown
+  Widget<Object> skip_{this, "Skip"};  // covers the screen and gets all taps until all cards are shown
 
   CurrencyType price_ = CurrencyType::None;
   std::vector<CharacterType> newHeroes_;
-  std::vector<CharacterType> welcomed_;  // the new ones since it opened: a bell may be rung again here
-  std::vector<Handle<Tween>> strikes_;   // those of legends among others
-  size_t introduced_ = 0;
-  bool isIntroducing_ = false;
+  std::vector<CharacterType> allNewHeroes_;  // the new heroes of all recruitments since the popup was opened
+  std::vector<Handle<Tween>> legendTweens_;  // of the cards of legends; empty for a single card
+  size_t introducedCount_ = 0;               // elements of newHeroes_ whose popup was opened
+  bool isIntroducing_ = false;               // the popup of a new hero is open
 };

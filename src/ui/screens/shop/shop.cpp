@@ -11,7 +11,7 @@ COMPONENT(UIOutGame_Shop_Content)
 COMPONENT(UIOutGame_Shop_Page)
 COMPONENT(UIOutGame_MenuPage_Shop)
 
-// ---- a page ----
+// ---- one page ----
 
 void UIOutGame_Shop_Page::SetPage(int page) {
   UIPageController_Item::SetPage(page);
@@ -22,16 +22,17 @@ void UIOutGame_Shop_Page::Refresh() {
   for (const UIOutGame_Shop_Content* section : Owner().All<UIOutGame_Shop_Content>(true))
     if (section->tutorial != TutorialType::None)
       section->Owner().SetActive(UserDataManager::IsClearTutorial(section->tutorial));
-  for (UIItem_Shop_HeroRecruitList_Special* stage : Owner().All<UIItem_Shop_HeroRecruitList_Special>(true))
-    stage->Refresh(true);
+  for (UIItem_Shop_HeroRecruitList_Special* audition : Owner().All<UIItem_Shop_HeroRecruitList_Special>(true))
+    audition->Refresh(true);
 }
 
 void UIOutGame_Shop_Page::OnFocus(const Object& target) {
-  constexpr float below = 400;  // the top of the view
+  constexpr float distanceFromTop = 400;  // from the top of the visible area to the target
   Scroll& scroll = *Owner().Get<Scroll>();
-  const Box* widget = Box::Find(target);
+  const Box* targetBox = Box::Find(target);
   const float height = scroll.GetBox().Area().Size().y;
-  if (widget && height > 0) scroll.GlideTo(scroll.PositionOf(*widget, {0.5f, std::max(0.5f, 1 - below / height)}));
+  if (targetBox && height > 0)
+    scroll.GlideTo(scroll.PositionOf(*targetBox, {0.5f, std::max(0.5f, 1 - distanceFromTop / height)}));
 }
 
 // ---- the shop ----
@@ -39,23 +40,23 @@ void UIOutGame_Shop_Page::OnFocus(const Object& target) {
 void UIOutGame_MenuPage_Shop::Initialize() {
   UIOutGame_MenuPage::Initialize();
   pageController->Initialize();
-  const auto change = [this] { isStale_ = true; };
-  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), change);
-  Listen(Changed(PlayerTopic::Packages), change);
-  Listen(Changed(PlayerTopic::SpecialRecruit), change);
+  const auto markDirty = [this] { areBadgesDirty_ = true; };
+  Listen(UserResourceManager::OnRefreshResource(CurrencyType::None), markDirty);
+  Listen(Changed(PlayerTopic::Packages), markDirty);
+  Listen(Changed(PlayerTopic::SpecialRecruit), markDirty);
 }
 
 void UIOutGame_MenuPage_Shop::SetPage(::MenuType focused) {
-  const bool isEntered = focused == menuType && !Owner().IsActive();
+  const bool isOpened = focused == menuType && !Owner().IsActive();
   UIOutGame_MenuPage::SetPage(focused);
   if (focused != menuType) return pageController->OutPage();
   EnterShopItems(Owner());
-  pageController->SetPage(isEntered ? int(ShopPage::Package) : pageController->CurrentPage);
-  isStale_ = true;
+  pageController->SetPage(isOpened ? int(ShopPage::Package) : pageController->CurrentPage);
+  areBadgesDirty_ = true;
 }
 
 void UIOutGame_MenuPage_Shop::LateFrame(float) {
-  if (!std::exchange(isStale_, false)) return;
+  if (!std::exchange(areBadgesDirty_, false)) return;
   pageController->RefreshNoti();
   RefreshNoti();
 }

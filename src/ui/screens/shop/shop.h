@@ -1,4 +1,4 @@
-// The shop: packages, recruits, and supplies, each on a page of its own that scrolls.
+// The menu page of the shop. It has three tabs that scroll: packages, heroes and resources.
 #pragma once
 
 #include "engine/view/widgets/scroll.h"
@@ -16,14 +16,14 @@ ENUM(ShopPage, int, SHOP_PAGES)
 ENUM(ShopContent, int, SHOP_CONTENTS)
 // clang-format on
 
-// Whether something there can be had for nothing, or for what the player has no other use for. The code of both stands
-// with that of the other dots, in ui/screens/home/menu_notices.cpp.
+// Return whether the tab or the Miracle Box needs a badge: whether it has something free, or something for currencies
+// without another use. They are defined in ui/screens/home/menu_notices.cpp, with the rules of all other badges.
 bool HasShopBadge(ShopPage page);
 bool CanExchange();
 
 class UIItem_Shop_Package;
 
-// A section: others lead the player there. It may wait for a lesson.
+// A section of a tab, to which OnFocus can scroll. It may be hidden until a tutorial is done.
 class UIOutGame_Shop_Content : public UIPart {
  public:
   ShopContent content = ShopContent::Gold;
@@ -36,7 +36,9 @@ class UIOutGame_Shop_Page : public UIPageController_Item {
   void SetPage(int page) override;
   void Refresh() override;
   void SetNoti() override { UIPageController_Item::SetNoti(HasShopBadge(ShopPage(PageNo))); }
-  void OnFocus(const Object& target);  // scrolls there, until the player does
+  void OnFocus(const Object& target);  // scrolls to `target`; the player can stop that by scrolling
+
+  // Stops the scrolling of this tab, or allows it again.
   void SetLockScroll(bool isLocked) { Owner().Get<Scroll>()->SetEnabled(!isLocked); }
 };
 
@@ -47,10 +49,10 @@ class UIOutGame_MenuPage_Shop : public UIOutGame_MenuPage<UIOutGame_MenuPage_Sho
   void OnExit() override { pageController->OnExit(); }
   void SetPage(::MenuType focused) override;
 
-  // Opens the shop where a package or a section stands.
+  // Open the shop and scroll to a package or a section.
   void OnFocus(const std::string& shopID);
   void OnFocus(ShopContent content);
-  UIItem_Shop_Package* GetPackageList(const std::string& shopID) const;  // its cell, also if nobody gets to see it
+  UIItem_Shop_Package* GetPackageList(const std::string& shopID) const;  // also finds hidden packages
   UIPageController& PageController() const { return *pageController; }
 
  protected:
@@ -59,5 +61,5 @@ class UIOutGame_MenuPage_Shop : public UIOutGame_MenuPage<UIOutGame_MenuPage_Sho
  private:
   void Focus(const Component* target);
   WIDGET(UIPageController, pageController)
-  bool isStale_ = true;  // the dots of the tabs
+  bool areBadgesDirty_ = true;  // refreshes the badges of the tabs at the end of the frame
 };

@@ -42,11 +42,12 @@ using Function::MoneyFormatter::GetMoneyString;
 using enum CurrencyType;
 
 namespace {
-const Table_Shop& Catalogue() { return *Table_Shop::Instance(); }
-int Now() { return TimeManager::GetCurrentTime(true); }
+const Table_Shop& ShopTable() { return *Table_Shop::Instance(); }
+int GetCurrentTimestamp() { return TimeManager::GetCurrentTime(true); }
 
-// Who is fully awake needs no cards: they come as spirits.
-CurrencyType SoulStoneFor(CurrencyType type, int id) {
+// Returns the soul stone that the cards of this hero become, or None if `type` isn't a hero or the hero still needs
+// cards.
+CurrencyType GetSoulStoneOfSpareCards(CurrencyType type, int id) {
   const CharacterData* hero =
       Function::IsHero(type) ? Table_Character::Instance()->GetCharacterData(CharacterType(id)) : nullptr;
   return hero && UserDataManager::UserHeroData.NeedsNoCards(hero->CharacterType) ? Function::GetHeroPice(hero->Tier)
@@ -62,7 +63,7 @@ void EnterShopItems(const Object& screen) {
   for (ShopItem* item : screen.All<ShopItem>(true)) item->OnEnter();
 }
 
-// ---- a reward ----
+// ---- rewards ----
 
 void UIItem_Shop_Reward::OnCreated() {
   Listen(Changed(PlayerTopic::Heroes), [this] {
@@ -74,39 +75,39 @@ void UIItem_Shop_Reward::Show(CurrencyType type, const std::vector<BigInteger>& 
   type_ = type;
   entries_ = entries;
   id_ = entries.empty() ? 0 : entries.front().ToInt();
-  const CurrencyType spirit = SoulStoneFor(type, id_);
-  kind_ = spirit != None ? spirit : Function::IsHero(type) ? Hero : Function::IsRelic(type) ? Relic : type;
+  const CurrencyType soulStone = GetSoulStoneOfSpareCards(type, id_);
+  shownType_ = soulStone != None ? soulStone : Function::IsHero(type) ? Hero : Function::IsRelic(type) ? Relic : type;
   const CharacterData* hero =
-      kind_ == Hero ? Table_Character::Instance()->GetCharacterData(CharacterType(id_)) : nullptr;
-  const CharacterType met = hero ? hero->CharacterType : CharacterType::None;
-  if (go_LevelNew) go_LevelNew->SetActive(hero && UserDataManager::UserHeroData.GetHeroCardLevel(met) < 1);
-  if (Progress) Progress->Show(met);
+      shownType_ == Hero ? Table_Character::Instance()->GetCharacterData(CharacterType(id_)) : nullptr;
+  const CharacterType heroType = hero ? hero->CharacterType : CharacterType::None;
+  if (go_LevelNew) go_LevelNew->SetActive(hero && UserDataManager::UserHeroData.GetHeroCardLevel(heroType) < 1);
+  if (Progress) Progress->Show(heroType);
   if (img_Ground)
-    img_Ground->SetPicture(hero             ? "ui/tile-" + Name(hero->Tier)
-                           : kind_ == Relic ? "ui/tile-" + Name(Table_Relic::ConvertTier(id_))
-                                            : "ui/tile");
-  if (kind_ != Hero && kind_ != Relic) {
+    img_Ground->SetPicture(hero                  ? "ui/tile-" + Name(hero->Tier)
+                           : shownType_ == Relic ? "ui/tile-" + Name(Table_Relic::ConvertTier(id_))
+                                                 : "ui/tile");
+  if (shownType_ != Hero && shownType_ != Relic) {
     BigInteger sum;
-    for (const BigInteger& entry : entries) sum += spirit != None ? 1 : entry;
-    return SetCurrency(kind_, sum, type == RiftStone ? sum.ToString() : "");
+    for (const BigInteger& entry : entries) sum += soulStone != None ? 1 : entry;
+    return SetCurrency(shownType_, sum, type == RiftStone ? sum.ToString() : "");
   }
   if (hero) img_Currency->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, -1));
-  if (kind_ == Relic)
+  if (shownType_ == Relic)
     if (const TableRelicItemData* relic = Table_Relic::Instance()->GetRelicData(id_))
       img_Currency->SetPicture(SpriteManager::GetRelicSprite("Relic_" + std::to_string(relic->RealID)));
   if (txt_Currency) txt_Currency->SetText(FormatText("x{0}", int(entries.size())));
 }
 
 void UIItem_Shop_Reward::OnClick_Currency() {
-  if (kind_ == Hero) return (void)UIPopup_HeroInfo::Open(CharacterType(id_), false);
-  if (kind_ == Relic) return (void)UIPopup_RelicInfo::Open(id_, true);
+  if (shownType_ == Hero) return (void)UIPopup_HeroInfo::Open(CharacterType(id_), false);
+  if (shownType_ == Relic) return (void)UIPopup_RelicInfo::Open(id_, true);
   UICurrency::OnClick_Currency();
 }
 
-// ---- a product ----
+// ---- products ----
 
 void UIItem_Shop_SlotItem::Refresh() {
-  const TableShopPriceData* product = Catalogue().GetTableShopPriceData(shopID);
+  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(shopID);
   Owner().SetActive(product);
   if (!product) return LogManager::DebugLogError("Table Shop Error : " + shopID + " not exist");
   if (GetOfferCooldown(shopID) > 0)
@@ -118,9 +119,12 @@ void UIItem_Shop_SlotItem::Refresh() {
   else
     buy->ShowPrice(product->PriceType, product->Price);
 
-  if (img_Reward && !img_Reward->picture.starts_with("ui/"))  // piles of money have pictures of their own
+  // Pictures from "ui/" are set by the layout, such as piles of money.
+  if (img_Reward && !img_Reward->picture.starts_with("ui/"))
     img_Reward->SetPicture(RewardPicture(product->RewardType, product->Reward));
   if (!txt_Reward) return;
+
+  // A part of the reward is shown as a bonus.
   const BigInteger bonus = BonusOf(*product);
   txt_Reward->SetText("x" + RewardCount(product->RewardType, product->Reward - bonus));
   go_Discount->SetActive(bonus > 0);
@@ -129,7 +133,7 @@ void UIItem_Shop_SlotItem::Refresh() {
 
 void UIItem_Shop_SlotItem::OnClick_Buy() { BuyProduct(shopID); }
 
-// ---- a package ----
+// ---- packages ----
 
 void UIItem_Shop_Package::OnCreated() {
   ShopItem::OnCreated();
@@ -139,14 +143,14 @@ void UIItem_Shop_Package::OnCreated() {
 
 void UIItem_Shop_Package::OnEnter() {
   Refresh();
-  const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
+  const TableShopPackageData* package = ShopTable().GetTableShopPackageData(shopID);
   if (!package || IsRestocked(*package) || GetRemainingPurchases(shopID) > 0) return;
-  Owner().SetActive(false);  // it won't come again
+  Owner().SetActive(false);  // the package can't be bought again
   if (package->Period > 0) UserDataManager::RemoveShopRefillTime(shopID);
 }
 
 bool UIItem_Shop_Package::IsOffered(const TableShopPackageData& package) const {
-  if (package.Period > 0) return UserDataManager::GetShopRefillTime(shopID) > Now();
+  if (package.Period > 0) return UserDataManager::GetShopRefillTime(shopID) > GetCurrentTimestamp();
   if (needsLevel && UserDataManager::Level() < std::atoi(package.Condition.c_str())) return false;
   if (dungeonType != StageType::Normal && !Table_Dungeon::Instance()->IsOpenDungeonCondition(dungeonType, 1))
     return false;
@@ -155,27 +159,29 @@ bool UIItem_Shop_Package::IsOffered(const TableShopPackageData& package) const {
 }
 
 void UIItem_Shop_Package::Refresh() {
-  const TableShopPackageData* package = Catalogue().GetTableShopPackageData(shopID);
-  const int left = GetRemainingPurchases(shopID);
-  // One that is sold once only comes back when there is one again; sold out, it stays until the player has left.
-  Owner().SetActive(package && IsOffered(*package) && (IsRestocked(*package) || left > 0 || Owner().IsActive()));
+  const TableShopPackageData* package = ShopTable().GetTableShopPackageData(shopID);
+  const int remainingCount = GetRemainingPurchases(shopID);
+  // A package that isn't refilled is hidden when none is left. If it sells out while it is shown, it stays until the
+  // player opens the shop again.
+  Owner().SetActive(package && IsOffered(*package) &&
+                    (IsRestocked(*package) || remainingCount > 0 || Owner().IsActive()));
   if (!Owner().IsActive()) return;
   ShowRewards(*package);
-  ShowCount(*package, left);
+  ShowCount(*package, remainingCount);
 }
 
 void UIItem_Shop_Package::ShowRewards(const TableShopPackageData& package) {
-  const BigInteger* number = package.RewardDictionary.Find(Hero);
+  const BigInteger* heroNumber = package.RewardDictionary.Find(Hero);
   const CharacterData* hero =
-      number ? Table_Character::Instance()->GetCharacterData(CharacterType(number->ToInt())) : nullptr;
+      heroNumber ? Table_Character::Instance()->GetCharacterData(CharacterType(heroNumber->ToInt())) : nullptr;
   txt_Title->SetText(hero ? FormatText(Translate("Title_Package_AllInOne"), hero->Name())
-                          : Translate("Title_" + Name(Catalogue().GetInAppProduct_ShopID(shopID))));
+                          : Translate("Title_" + Name(ShopTable().GetInAppProduct_ShopID(shopID))));
   if (hero && img_Character) img_Character->SetPicture(SpriteManager::GetCharacterSprite(hero->CharacterType, -3));
   if (hero) SetTier(Owner(), hero->Tier);
   if (go_Effects) go_Effects->SetActive(hero);
   RewardLists rewards = GetPackageRewards(package);
-  if (const std::vector<BigInteger>* main = rewards.Find(mainItemType); main && MainItem) {
-    MainItem->Show(mainItemType, *main);
+  if (const std::vector<BigInteger>* mainRewards = rewards.Find(mainItemType); mainRewards && MainItem) {
+    MainItem->Show(mainItemType, *mainRewards);
     rewards.erase(mainItemType);
   }
   auto reward = rewards.begin();
@@ -187,16 +193,17 @@ void UIItem_Shop_Package::ShowRewards(const TableShopPackageData& package) {
   }
 }
 
-void UIItem_Shop_Package::ShowCount(const TableShopPackageData& package, int left) {
-  const int refill = UserDataManager::GetShopRefillTime(shopID);
+void UIItem_Shop_Package::ShowCount(const TableShopPackageData& package, int remainingCount) {
+  const int refillTime = UserDataManager::GetShopRefillTime(shopID);
   const bool isTimed = package.Period > 0;
   go_Time->SetActive(isTimed);
-  txt_Count->Owner().SetActive(!isTimed && left > 0);
-  if (isTimed) txt_Time->Until(refill);
-  if (left < 1) return IsRestocked(package) ? buy->ShowWait(refill) : buy->ShowSoldOut();
+  txt_Count->Owner().SetActive(!isTimed && remainingCount > 0);
+  if (isTimed) txt_Time->Until(refillTime);
+  if (remainingCount < 1) return IsRestocked(package) ? buy->ShowWait(refillTime) : buy->ShowSoldOut();
 
-  txt_Count->SetText(package.Refill ? FormatText(Translate("Desc_PackageCount_Normal"), left, package.BuyCount)
-                                    : FormatText(Translate("Desc_LimitAccount"), left));
+  txt_Count->SetText(package.Refill
+                         ? FormatText(Translate("Desc_PackageCount_Normal"), remainingCount, package.BuyCount)
+                         : FormatText(Translate("Desc_LimitAccount"), remainingCount));
   if (package.PriceType == InApp)
     buy->ShowStorePrice(package.PriceValue);
   else
@@ -205,18 +212,18 @@ void UIItem_Shop_Package::ShowCount(const TableShopPackageData& package, int lef
 
 void UIItem_Shop_Package::OnClick_Buy() { BuyPackage(shopID); }
 
-// ---- offers of the moment ----
+// ---- limited-time offers ----
 
 void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
   std::vector<UIItem_Shop_Package*> offers = Owner().All<UIItem_Shop_Package>(true);
-  for (const TableShopPackageData& package : Catalogue().ShopPackageData)
+  for (const TableShopPackageData& package : ShopTable().ShopPackageData)
     if (package.Period > 0 && GetRemainingPurchases(package.ShopID) > 0 &&
         std::ranges::find(offers, package.ShopID, &UIItem_Shop_Package::shopID) == offers.end()) {
       offers.push_back(Make("layouts/cells/shop-offer", Owner()).Get<UIItem_Shop_Package>());
       offers.back()->shopID = package.ShopID;
       offers.back()->Refresh();
     }
-  // All last equally long: so they stand as they came, also after a new start.
+  // Sorts the offers by the time when they end, which is the order in which they began.
   std::ranges::stable_sort(offers, {}, [](const UIItem_Shop_Package* offer) {
     return std::pair(UserDataManager::GetShopRefillTime(offer->shopID), offer->shopID);
   });
@@ -224,16 +231,16 @@ void UIOutGame_Shop_Content_HeroAllinone::Refresh() {
     if (Owner().Children()[i] != &offers[i]->Owner()) offers[i]->Owner().SetIndex(int(i));
 }
 
-// ---- the daily market ----
+// ---- the daily shop ----
 
 void UIItem_Shop_SlotItem_DailyShop::OnCreated() {
   ShopItem::OnCreated();
-  Listen(Changed(PlayerTopic::Heroes), [this] { Refresh(); });  // whose cards come as spirits
+  Listen(Changed(PlayerTopic::Heroes), [this] { Refresh(); });  // a fully awakened hero's cards become soul stones
 }
 
 void UIItem_Shop_SlotItem_DailyShop::Refresh() {
   const DailyShopData* offer = UserDataManager::UserShopData.GetDailyShopInfo(ShopItemNo);
-  const TableDailyShopData* row = offer ? Catalogue().GetTableDailyShopData(ShopItemNo, offer->ItemNo) : nullptr;
+  const TableDailyShopData* row = offer ? ShopTable().GetTableDailyShopData(ShopItemNo, offer->ItemNo) : nullptr;
   Owner().SetActive(row);
   if (!row) return;
   const bool isCard = Function::IsHeroCard(row->RewardType) || Function::IsRelicCard(row->RewardType);
@@ -245,23 +252,24 @@ void UIItem_Shop_SlotItem_DailyShop::Refresh() {
                                   : nullptr;
   const TableRelicItemData* relic =
       Function::IsRelicCard(row->RewardType) ? Table_Relic::Instance()->GetRelicData(offer->SubRewardID) : nullptr;
-  const CurrencyType spirit = SoulStoneFor(row->RewardType, offer->SubRewardID);
-  txt_Name->SetText(spirit != None ? Translate("CurrencyName_" + Name(spirit))
-                    : hero         ? hero->Name()
-                    : relic        ? relic->Name()
-                                   : Translate("CurrencyName_" + Name(row->RewardType)));
+  const CurrencyType soulStone = GetSoulStoneOfSpareCards(row->RewardType, offer->SubRewardID);
+  txt_Name->SetText(soulStone != None ? Translate("CurrencyName_" + Name(soulStone))
+                    : hero            ? hero->Name()
+                    : relic           ? relic->Name()
+                                      : Translate("CurrencyName_" + Name(row->RewardType)));
 
-  // More of a kind costs less for each. Who buys that sees it, from a tenth on.
-  const BigInteger full = BigInteger(row->PriceValue) * amount;
-  const bool isByPiece = Function::IsHeroCard(row->RewardType) || Function::IsStone(row->RewardType);
-  const float share = full > 0 && isByPiece ? float(price.ToInt()) / float(full.ToInt()) * 100 : 100;
-  const bool isCheaper = !offer->SoldOut && share < 90;
-  go_Discount->SetActive(isCheaper);
-  txt_Discount->SetText(FormatText(Translate("Desc_Sale"), int(std::nearbyint(100 - share))));
+  // Larger amounts have a lower price per piece. A discount of more than 10% is shown.
+  const BigInteger fullPrice = BigInteger(row->PriceValue) * amount;
+  const bool hasAmountDiscount = Function::IsHeroCard(row->RewardType) || Function::IsStone(row->RewardType);
+  const float pricePercent =
+      fullPrice > 0 && hasAmountDiscount ? float(price.ToInt()) / float(fullPrice.ToInt()) * 100 : 100;
+  const bool isDiscountVisible = !offer->SoldOut && pricePercent < 90;
+  go_Discount->SetActive(isDiscountVisible);
+  txt_Discount->SetText(FormatText(Translate("Desc_Sale"), int(std::nearbyint(100 - pricePercent))));
   if (offer->SoldOut)
     buy->ShowSoldOut();
   else
-    buy->ShowPrice(row->PriceType, price, isCheaper ? full : 0);
+    buy->ShowPrice(row->PriceType, price, isDiscountVisible ? fullPrice : 0);
 }
 
 void UIItem_Shop_SlotItem_DailyShop::OnClick_Buy() { BuyDailyOffer(ShopItemNo); }
@@ -269,7 +277,7 @@ void UIItem_Shop_SlotItem_DailyShop::OnClick_Buy() { BuyDailyOffer(ShopItemNo); 
 void UIItem_Shop_DailySecretShop::Refresh() {
   const GameConfigManager& config = *GameConfigManager::Instance();
   const UserShopData& shop = UserDataManager::UserShopData;
-  txt_ResetTimer->Until(Now() + TimeManager::GetTimeUntilNextDay(false));
+  txt_ResetTimer->Until(GetCurrentTimestamp() + TimeManager::GetTimeUntilNextDay(false));
   txt_ResetCount_Ads->SetText(FormatText("{0}/{1}", shop.ResetCount_Ads, config.DailyShopResetCount_Ads));
   txt_ResetCount_Currency->SetText(
       FormatText("{0}/{1}", shop.ResetCount_Currency, config.DailyShopResetCount_Currency));

@@ -1,5 +1,5 @@
-// What the shop offers: products, packages and the daily market. Each cell stands wherever a layout puts it, on the
-// page or in a popup, and draws itself anew whenever an offer has changed.
+// The widgets that sell something: products, packages and the offers of the daily shop. They can be used on the shop's
+// page and in popups, and refresh when the player's offers change.
 #pragma once
 
 #include "foundation/ids/tutorial_type.h"
@@ -12,36 +12,37 @@
 
 class ShopItem : public UIPart {
  public:
-  virtual void OnEnter() { Refresh(); }  // the player comes to see it
+  virtual void OnEnter() { Refresh(); }  // called when the screen with this item is opened
   virtual void Refresh() = 0;
 
  protected:
-  void OnCreated() override;  // an override calls it
+  void OnCreated() override;  // an override must call it
 };
-void EnterShopItems(const Object& screen);  // all below it
+void EnterShopItems(const Object& screen);  // calls OnEnter of all ShopItems in `screen`
 
-// One thing, or some of a kind: a hero's head, a relic, or a currency. A tap tells more about it. The cards of a hero
-// who is fully awake are shown as the spirits that they become.
+// A reward of an offer: a hero, a relic, or an amount of a currency. A tap shows its details. Cards of a fully awakened
+// hero are shown as the soul stones that they become.
 class UIItem_Shop_Reward : public UICurrency {
  public:
-  void Show(CurrencyType type, const std::vector<BigInteger>& entries);  // as in RewardLists
+  void Show(CurrencyType type, const std::vector<BigInteger>& entries);  // `entries` has the format of RewardLists
   void OnClick_Currency() override;
 
  protected:
   void OnCreated() override;
 
  private:
-  OPTIONAL_WIDGET(Image, img_Ground)    // takes the tier of a hero or relic
-  OPTIONAL_WIDGET(Object, go_LevelNew)  // a hero whom the player hasn't met
+  OPTIONAL_WIDGET(Image, img_Ground)    // background in the colour of the hero's or relic's tier
+  OPTIONAL_WIDGET(Object, go_LevelNew)  // shown if the player doesn't own the hero
   OPTIONAL_WIDGET(UIHeroProgress, Progress)
   WIDGET(Image, img_Currency)
   OPTIONAL_WIDGET(Label, txt_Currency)
-  CurrencyType type_ = CurrencyType::None, kind_ = CurrencyType::None;  // what is offered, and what it brings
-  int id_ = 0;                                                          // of a hero or relic
+  CurrencyType type_ = CurrencyType::None;       // the type in the offer
+  CurrencyType shownType_ = CurrencyType::None;  // differs from type_ if cards become soul stones
+  int id_ = 0;                                   // ID of the hero or relic
   std::vector<BigInteger> entries_;
 };
 
-// A product with a price: for money, tickets, an advert, or in the phone's store.
+// One product with its price: a currency, tickets, an advert, or real money in the app store.
 class UIItem_Shop_SlotItem : public ShopItem {
  public:
   std::string shopID;
@@ -52,24 +53,24 @@ class UIItem_Shop_SlotItem : public ShopItem {
   void OnClick_Buy();
   WIDGET(UIBuyButton, buy)
   OPTIONAL_WIDGET(Image, img_Reward)
-  OPTIONAL_WIDGET(Label, txt_Reward)  // with both that follow
+  OPTIONAL_WIDGET(Label, txt_Reward)  // the two widgets below exist only in layouts that have this one
   OPTIONAL_WIDGET(Object, go_Discount)
   OPTIONAL_WIDGET(Label, txt_Discount)
   CLICKS(OnClick_Buy)
 };
 
-// Several things for one price. The package's row says whether it is sold once, again after a while, or only for some
-// time; the settings say who gets to see it.
+// A package: several rewards for one price. Its row in the table says whether it can be bought once, again after some
+// time, or only for a limited time. The settings below say when the player can see it.
 class UIItem_Shop_Package : public ShopItem {
  public:
   void OnEnter() override;
   void Refresh() override;
 
   std::string shopID;
-  bool needsLevel = false;                         // of the player: its row's Condition
-  StageType dungeonType = StageType::Normal;       // it has to be open
-  CurrencyType mainItemType = CurrencyType::None;  // the player has had one
-  TutorialType tutorial = TutorialType::None;      // it has been taught
+  bool needsLevel = false;                         // needs the player's level in the column Condition
+  StageType dungeonType = StageType::Normal;       // this dungeon must be open
+  CurrencyType mainItemType = CurrencyType::None;  // the player must have owned this currency at some time
+  TutorialType tutorial = TutorialType::None;      // this tutorial must be done
   FIELDS(shopID, needsLevel, dungeonType, mainItemType, tutorial)
 
  protected:
@@ -78,7 +79,7 @@ class UIItem_Shop_Package : public ShopItem {
  private:
   bool IsOffered(const TableShopPackageData& package) const;
   void ShowRewards(const TableShopPackageData& package);
-  void ShowCount(const TableShopPackageData& package, int left);
+  void ShowCount(const TableShopPackageData& package, int remainingCount);
   void OnClick_Buy();
   WIDGET(UIBuyButton, buy)
   WIDGET(Label, txt_Title)
@@ -86,19 +87,19 @@ class UIItem_Shop_Package : public ShopItem {
   WIDGET(UITimeLeft, txt_Time)
   WIDGET(Object, go_Time)
   OPTIONAL_WIDGET(Image, img_Character)
-  OPTIONAL_WIDGET(Object, go_Effects)            // of a hero's tier
-  OPTIONAL_WIDGET(UIItem_Shop_Reward, MainItem)  // what it is about, apart from the others
+  OPTIONAL_WIDGET(Object, go_Effects)            // effects in the colour of the hero's tier
+  OPTIONAL_WIDGET(UIItem_Shop_Reward, MainItem)  // the main reward, which is shown apart from the others
   OPTIONAL_WIDGETS(UIItem_Shop_Reward, items)
   CLICKS(OnClick_Buy)
 };
 
-// The offers of the moment: a package for each that runs only for a while, the newest last.
+// The limited-time offers. Contains a package for each that is active now, the newest last.
 class UIOutGame_Shop_Content_HeroAllinone : public ShopItem {
  public:
   void Refresh() override;
 };
 
-// One of the six offers of the daily market.
+// One of the six offers of the daily shop.
 class UIItem_Shop_SlotItem_DailyShop : public ShopItem {
  public:
   int ShopItemNo = 1;
@@ -119,7 +120,7 @@ class UIItem_Shop_SlotItem_DailyShop : public ShopItem {
   CLICKS(OnClick_Buy)
 };
 
-// Below them: when the next day brings others, and how one gets others now.
+// Shows when the offers of the daily shop change, and the buttons that replace them at once.
 class UIItem_Shop_DailySecretShop : public ShopItem {
  public:
   void Refresh() override;

@@ -30,12 +30,11 @@ COMPONENT(UIItem_Shop_Exchange)
 using enum CurrencyType;
 
 namespace {
-const Table_Shop& Catalogue() { return *Table_Shop::Instance(); }
-const Table_Language& Texts() { return *Table_Language::Instance(); }
-bool IsLesson(TutorialType lesson) { return Session::Current().CurrentTutorial == lesson; }
+const Table_Shop& ShopTable() { return *Table_Shop::Instance(); }
+bool IsTutorialActive(TutorialType tutorial) { return Session::Current().CurrentTutorial == tutorial; }
 }  // namespace
 
-// ---- bells and boxes ----
+// ---- bells and relic boxes ----
 
 void UIItem_Shop_Gotcha::OnCreated() {
   ShopItem::OnCreated();
@@ -44,37 +43,37 @@ void UIItem_Shop_Gotcha::OnCreated() {
   });
 }
 
-const UIItem_Shop_Gotcha::SetItem& UIItem_Shop_Gotcha::Offered() const {
-  static const SetItem none;
-  if (items.empty()) return none;
-  const SetItem* offered = &items.front();
-  const TableShopPriceData* first = Catalogue().GetTableShopPriceData(offered->ShopID);
-  if (!first || IsLesson(TutorialType::Tutorial_RecruitHero)) return *offered;
-  const BigInteger owned = UserDataManager::UserResourceData.GetCurrency(first->PriceType);
+const UIItem_Shop_Gotcha::SetItem& UIItem_Shop_Gotcha::GetOffer() const {
+  static const SetItem emptyOffer;
+  if (items.empty()) return emptyOffer;
+  const SetItem* bestOffer = &items.front();
+  const TableShopPriceData* firstProduct = ShopTable().GetTableShopPriceData(bestOffer->ShopID);
+  if (!firstProduct || IsTutorialActive(TutorialType::Tutorial_RecruitHero)) return *bestOffer;
+  const BigInteger ownedTickets = UserDataManager::UserResourceData.GetCurrency(firstProduct->PriceType);
   for (const SetItem& item : items) {
-    const TableShopPriceData* product = Catalogue().GetTableShopPriceData(item.ShopID);
-    if (product && std::max<BigInteger>(item.MinPrice, product->Price) <= owned && item.MinPrice > offered->MinPrice)
-      offered = &item;
+    const TableShopPriceData* product = ShopTable().GetTableShopPriceData(item.ShopID);
+    if (product && std::max<BigInteger>(item.MinPrice, product->Price) <= ownedTickets &&
+        item.MinPrice > bestOffer->MinPrice)
+      bestOffer = &item;
   }
-  return *offered;
+  return *bestOffer;
 }
 
 bool UIItem_Shop_Gotcha::CanPay() const {
-  const TableShopPriceData* product = Catalogue().GetTableShopPriceData(Offered().ShopID);
+  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetOffer().ShopID);
   return product && UserDataManager::UserResourceData.GetCurrency(product->PriceType) >= product->Price;
 }
 
 void UIItem_Shop_Gotcha::Refresh() {
-  const TableShopPriceData* product = Catalogue().GetTableShopPriceData(Offered().ShopID);
+  const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetOffer().ShopID);
   if (!product) return Owner().SetActive(false);
   const bool isHeroes = product->RewardType == Hero_Silver || product->RewardType == Hero_Gold;
-  if (txt_Title) txt_Title->SetKey(RecruitTitle(product->RewardType));
-  if (txt_PitySystem) txt_PitySystem->SetText(PityText(product->RewardType));
-  ShowOdds(product->RewardType);
-  buy->SetTitle(
-      FormatText(Texts().GetLanguage(isHeroes ? "Button_RecruitCount" : "Button_OpenCount"), product->Reward.ToInt()));
-  // The first one is taught, and free.
-  const bool isFree = product->PriceType == HeroTicket_Silver && IsLesson(TutorialType::Tutorial_RecruitHero);
+  if (txt_Title) txt_Title->SetKey(GetRecruitTitleKey(product->RewardType));
+  if (txt_PitySystem) txt_PitySystem->SetText(MakePityText(product->RewardType));
+  ShowChances(product->RewardType);
+  buy->SetTitle(FormatText(Translate(isHeroes ? "Button_RecruitCount" : "Button_OpenCount"), product->Reward.ToInt()));
+  // The first recruitment is part of a tutorial and costs nothing.
+  const bool isFree = product->PriceType == HeroTicket_Silver && IsTutorialActive(TutorialType::Tutorial_RecruitHero);
   if (GetOfferCooldown(product->ShopID) > 0)
     buy->ShowWait(UserDataManager::GetShopRefillTime(product->ShopID));
   else
@@ -83,23 +82,23 @@ void UIItem_Shop_Gotcha::Refresh() {
   if (go_Advert) go_Advert->SetActive(!isFree);
 }
 
-void UIItem_Shop_Gotcha::ShowOdds(CurrencyType recruit) {
-  const TableGotchaRatio* row = Catalogue().GetTableGotchaRatio(recruit);
+void UIItem_Shop_Gotcha::ShowChances(CurrencyType recruit) {
+  const TableGotchaRatio* row = ShopTable().GetTableGotchaRatio(recruit);
   for (size_t tier = 0; tier < go_Tiers.size(); ++tier) {
     const float ratio = row ? row->GetRatio(Tier(tier)) : 0;
     go_Tiers[tier].SetActive(ratio > 0);
-    txt_Ratios[tier].SetText(DropRateText(ratio));
+    txt_Ratios[tier].SetText(FormatPercent(ratio));
   }
 }
 
-void UIItem_Shop_Gotcha::OnClick_Buy() { BuyProduct(Offered().ShopID); }
+void UIItem_Shop_Gotcha::OnClick_Buy() { BuyProduct(GetOffer().ShopID); }
 
 void UIItem_Shop_Gotcha::OnClick_Info() {
-  if (const TableShopPriceData* product = Catalogue().GetTableShopPriceData(Offered().ShopID))
-    UIPopup_HeroRecruit_GotchaTable::Open(Texts().GetLanguage(RecruitTitle(product->RewardType)), product->RewardType);
+  if (const TableShopPriceData* product = ShopTable().GetTableShopPriceData(GetOffer().ShopID))
+    UIPopup_HeroRecruit_GotchaTable::Open(Translate(GetRecruitTitleKey(product->RewardType)), product->RewardType);
 }
 
-std::string RecruitTitle(CurrencyType recruit) {
+std::string GetRecruitTitleKey(CurrencyType recruit) {
   switch (recruit) {
     case Hero_Silver: return "Title_Recruit_Silver";
     case Hero_Gold: return "Title_Recruit_Gold";
@@ -107,26 +106,26 @@ std::string RecruitTitle(CurrencyType recruit) {
   }
 }
 
-std::string PityText(CurrencyType recruit) {
-  const TablePitySystem* pity = Catalogue().GetTablePitySystem(recruit);
+std::string MakePityText(CurrencyType recruit) {
+  const TablePitySystem* pity = ShopTable().GetTablePitySystem(recruit);
   if (!pity) return "";
   const bool isHero = recruit == Hero_Silver || recruit == Hero_Gold;
-  return FormatText(Texts().GetLanguage(isHero ? "Desc_PitySystem_Hero" : "Desc_PitySystem_Relic"),
+  return FormatText(Translate(isHero ? "Desc_PitySystem_Hero" : "Desc_PitySystem_Relic"),
                     std::max(1, pity->PityCount - UserDataManager::UserShopData.GetGotchaCount(recruit)),
-                    Texts().GetTierLanguage(pity->PityTier));
+                    Table_Language::Instance()->GetTierLanguage(pity->PityTier));
 }
 
-std::string DropRateText(float percent) {
+std::string FormatPercent(float percent) {
   std::string text = FormatText("{0:F1}", percent);
   if (text.ends_with(".0")) text.resize(text.size() - 2);
   return text + "%";
 }
 
-std::string SurpriseKey() { return AreAllAwake(1, 1) ? "Desc_Exchange_01_Full" : "Desc_Exchange_01"; }
+std::string GetSurpriseTextKey() { return AreAllAwake(1, 1) ? "Desc_Exchange_01_Full" : "Desc_Exchange_01"; }
 
 // ---- the audition ----
 
-void UIShopPerformer::Show(CharacterType hero, bool isGone) {
+void UIShopPerformer::Show(CharacterType hero, bool isAvailable) {
   hero_ = hero;
   const CharacterData* row = Table_Character::Instance()->GetCharacterData(hero);
   const bool isLegend = row && row->Tier == Tier::Legend;
@@ -138,18 +137,19 @@ void UIShopPerformer::Show(CharacterType hero, bool isGone) {
     Piece->Owner().SetActive(false), Figure->Owner().SetActive(true);
   if (ClipPlayer* player = Figure->Owner().Get<ClipPlayer>()) player->Play();
   Sparks->SetActive(false);
-  SetLight(!isGone);
-  SetCover(isGone);
-  ClipPlayer& lid = *Owner().Get<ClipPlayer>();
-  lid.Sample(lid.Current()->length);
-  Cover->SetActive(isGone);
-  isThere_ = !isGone && !isLegend;
-  ShowGrowth();
+  SetLight(isAvailable);
+  SetCover(!isAvailable);
+  // Skips the animation that SetCover has started.
+  ClipPlayer& lidAnimation = *Owner().Get<ClipPlayer>();
+  lidAnimation.Sample(lidAnimation.Current()->length);
+  Cover->SetActive(!isAvailable);
+  isHeroVisible_ = isAvailable && !isLegend;
+  ShowProgress();
 }
 
-void UIShopPerformer::ShowGrowth() {
-  go_LevelNew->SetActive(isThere_ && UserDataManager::UserHeroData.GetHeroCardLevel(hero_) < 1);
-  Progress->Show(isThere_ ? hero_ : CharacterType::None);
+void UIShopPerformer::ShowProgress() {
+  go_LevelNew->SetActive(isHeroVisible_ && UserDataManager::UserHeroData.GetHeroCardLevel(hero_) < 1);
+  Progress->Show(isHeroVisible_ ? hero_ : CharacterType::None);
 }
 
 void UIShopPerformer::ShowCurrency(CurrencyType type) {
@@ -180,7 +180,7 @@ void UIShopPerformer::OnClick_Slot() {
 
 void UIItem_Shop_HeroRecruitList_Special::OnCreated() {
   Listen(Changed(PlayerTopic::SpecialRecruit), [this] { Refresh(false); });
-  Listen(Changed(PlayerTopic::Heroes), [this] {  // one of them may have come by a bell
+  Listen(Changed(PlayerTopic::Heroes), [this] {  // the player may have got one of the three heroes in another way
     if (Owner().IsShown() && UserDataManager::UserShopData.IsSpecialRecruitState) Refresh(false);
   });
   Listen(UserResourceManager::OnRefreshResource(HeroTicket_Crystal), [this] { SetNoti(); });
@@ -192,15 +192,15 @@ void UIItem_Shop_HeroRecruitList_Special::OnCreated() {
 }
 
 void UIItem_Shop_HeroRecruitList_Special::Refresh(bool onEnterPage) {
-  constexpr TutorialType lesson = TutorialType::Tutorial_RecruitHero_Special;
-  Owner().SetActive(UserDataManager::IsClearTutorial(lesson) || IsLesson(lesson));
+  constexpr TutorialType tutorial = TutorialType::Tutorial_RecruitHero_Special;
+  Owner().SetActive(UserDataManager::IsClearTutorial(tutorial) || IsTutorialActive(tutorial));
   if (!Owner().IsActive()) return;
   UserShopData& shop = UserDataManager::UserShopData;
   if (shop.IsSpecialRecruitState) {
     txt_Time->Until(UserDataManager::SpecialRecruitTime());
     for (size_t i = 0; i < characterSlots.size(); ++i)
       if (const HeroRecruitSpecialData* offer = shop.GetHeroSpecialRecruitData(int(i) + 1))
-        characterSlots[i].Show(offer->CharacterType, offer->IsRecruit);
+        characterSlots[i].Show(offer->CharacterType, !offer->IsRecruit);
   } else if (Owner().IsShown() && !IsPopupOpen("UIPopup_HeroRecruit_Special")) {
     if (onEnterPage) shop.RerollSpecialRecruit();
     ani_Transition->Play(onEnterPage ? "shows/audition#rise" : "shows/audition#fall");
@@ -210,25 +210,25 @@ void UIItem_Shop_HeroRecruitList_Special::Refresh(bool onEnterPage) {
 
 void UIItem_Shop_HeroRecruitList_Special::SetNoti() {
   go_Noti->SetActive(UserDataManager::UserShopData.EnableSpecialRecruit() ||
-                     IsLesson(TutorialType::Tutorial_RecruitHero_Special));
+                     IsTutorialActive(TutorialType::Tutorial_RecruitHero_Special));
 }
 
 void UIItem_Shop_HeroRecruitList_Special::OnClick_OpenPopup() {
   if (UserDataManager::UserShopData.IsSpecialRecruitState) UIPopup_HeroRecruit_Special::Open();
 }
 
-// ---- the exchange ----
+// ---- the Miracle Box ----
 
 void UIItem_Shop_Exchange::OnCreated() {
   ShopItem::OnCreated();
-  for (Signal<>* news : {&UserResourceManager::OnRefreshResource(None), &Changed(PlayerTopic::Heroes)})
-    Listen(*news, [this] {
+  for (Signal<>* signal : {&UserResourceManager::OnRefreshResource(None), &Changed(PlayerTopic::Heroes)})
+    Listen(*signal, [this] {
       if (Owner().IsShown()) Refresh();
     });
 }
 
 void UIItem_Shop_Exchange::Refresh() {
-  txt_Surprise->SetKey(SurpriseKey());
+  txt_Surprise->SetKey(GetSurpriseTextKey());
   go_Noti->SetActive(CanExchange());
 }
 

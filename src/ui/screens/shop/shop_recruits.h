@@ -1,4 +1,5 @@
-// Where the shop recruits: bells and boxes of relics, the audition's stage, and the way to the exchange.
+// The widgets of the shop that recruit heroes and relics: bells, relic boxes, the audition, and the button of the
+// Miracle Box.
 #pragma once
 
 #include "engine/view/clip.h"
@@ -6,69 +7,74 @@
 #include "ui/kit/cards/tier_look.h"
 #include "ui/screens/shop/shop_items.h"
 
-std::string RecruitTitle(CurrencyType recruit);  // the key of its text
-std::string PityText(CurrencyType recruit);      // when a good one is due at the latest; "" if nothing is promised
-std::string DropRateText(float percent);         // "14.5%", "2%"
-std::string SurpriseKey();                       // what the Miracle Box's surprise is: a hero, or a spirit of his
+std::string GetRecruitTitleKey(CurrencyType recruit);  // for Translate
+// Says after how many more draws a reward of a high tier is guaranteed. Empty if there is no such guarantee.
+std::string MakePityText(CurrencyType recruit);
+std::string FormatPercent(float percent);  // "14.5%", "2%"
+// The key of the text that describes the random reward of the Miracle Box: a hero, or a soul stone if no hero needs
+// cards any more.
+std::string GetSurpriseTextKey();
 
-// A bell or a box: its chances, when a good one is due, and the largest number of draws that the player's tickets pay.
-// Where it stands beside what was drawn, the button is enough.
+// A bell or a relic box: its chances, the guarantee of a high tier, and a button. The button offers the largest number
+// of draws that the player can pay with his tickets. Layouts may contain only the button.
 class UIItem_Shop_Gotcha : public ShopItem {
  public:
   struct SetItem {
-    int MinPrice = 0;  // offered from so many tickets on, if they pay it
+    int MinPrice = 0;  // offered if the player has at least this many tickets and can pay the price
     std::string ShopID;
     FIELDS(MinPrice, ShopID)
   };
   std::vector<SetItem> items;
   FIELDS(items)
   void Refresh() override;
-  bool CanPay() const;  // there are tickets for one more
+  bool CanPay() const;  // whether the player can pay the offer that is shown
 
  protected:
   void OnCreated() override;
-  void OnShown() override { Refresh(); }  // he may have bought tickets elsewhere
+  void OnShown() override { Refresh(); }  // the number of tickets may have changed while this was hidden
 
  private:
-  const SetItem& Offered() const;
-  void ShowOdds(CurrencyType recruit);
+  const SetItem& GetOffer() const;
+  void ShowChances(CurrencyType recruit);
   void OnClick_Buy();
   void OnClick_Info();
   OPTIONAL_WIDGET(Label, txt_Title)
   OPTIONAL_WIDGET(Label, txt_PitySystem)
-  OPTIONAL_WIDGETS(Object, go_Tiers)  // one each, from Normal on
+  OPTIONAL_WIDGETS(Object, go_Tiers)  // for each tier, beginning with Normal
   OPTIONAL_WIDGETS(Label, txt_Ratios)
   WIDGET(UIBuyButton, buy)
-  OPTIONAL_WIDGET(Object, go_Noti)    // there are tickets
-  OPTIONAL_WIDGET(Object, go_Advert)  // the draw that an advert pays
+  OPTIONAL_WIDGET(Object, go_Noti)    // shown if the player can pay
+  OPTIONAL_WIDGET(Object, go_Advert)  // button for a draw that costs an advert
   CLICKS(OnClick_Buy, OnClick_Info)
 };
 
-// A place on the stage: the hero, or the piece that a legend gives. Who was recruited has left an empty plate.
+// One of the three places of the audition. Shows a hero, or pieces in place of a legendary hero. The place of a hero
+// who was recruited is covered by a lid.
 class UIShopPerformer : public UIPart {
  public:
-  void Show(CharacterType hero, bool isGone);
-  void ShowGrowth();                     // how far the player has brought him by now
-  void ShowCurrency(CurrencyType type);  // that came instead
-  void SetCover(bool isCovered);         // the lid falls, or flies off
+  void Show(CharacterType hero, bool isAvailable);  // `isAvailable`: the hero wasn't recruited yet
+  void ShowProgress();                              // shows the player's progress with this hero
+  void ShowCurrency(CurrencyType type);             // in place of the hero
+  void SetCover(bool isCovered);                    // closes or removes the lid with an animation
   void SetLight(bool isLit);
   void Cheer();
-  void OnClick_Slot();  // tells who, or what, stands there
+  void OnClick_Slot();  // opens the details of the hero or the pieces
 
  private:
   WIDGET(Object, Beam)
   WIDGET(FigureImage, Figure)
   WIDGET(Image, Piece)
-  WIDGET(Object, go_LevelNew)  // whom the player hasn't met
+  WIDGET(Object, go_LevelNew)  // shown if the player doesn't own the hero
   WIDGET(UIHeroProgress, Progress)
   WIDGET(Object, Sparks)
   WIDGET(Object, Cover)
   CLICKS(OnClick_Slot)
   CharacterType hero_ = CharacterType::None;
-  bool isThere_ = false;  // in person
+  bool isHeroVisible_ = false;  // false for legends and recruited heroes
 };
 
-// The audition's three heroes. When their time is over the curtain falls, and others stand there.
+// The audition on the page of the shop. When the time of its three heroes is over, the curtain closes and three others
+// appear.
 class UIItem_Shop_HeroRecruitList_Special : public ShopItem {
  public:
   void OnEnter() override {}
@@ -90,6 +96,7 @@ class UIItem_Shop_HeroRecruitList_Special : public ShopItem {
   CLICKS(OnClick_OpenPopup)
 };
 
+// Opens the Miracle Box.
 class UIItem_Shop_Exchange : public ShopItem {
  public:
   void Refresh() override;

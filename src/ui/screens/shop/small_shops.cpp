@@ -14,11 +14,11 @@ POPUP(UIPopup_PurchaseSmallShop_Energy)
 POPUP(UIPopup_PurchaseSmallShop_Gem)
 POPUP(UIPopup_PurchaseSmallShop_Item)
 
-// Who has bought a bundle sees at once what came.
+// Closes after the purchase of a package, so that the player sees the rewards at once.
 void SmallShopPopup::Initialize() {
   Listen(Changed(PlayerTopic::Packages), [this] {
-    for (const UIItem_Shop_Package* bundle : Owner().All<UIItem_Shop_Package>()) {
-      const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(bundle->shopID);
+    for (const UIItem_Shop_Package* package : Owner().All<UIItem_Shop_Package>()) {
+      const InAppProduct product = Table_Shop::Instance()->GetInAppProduct_ShopID(package->shopID);
       if (UserDataManager::UserShopData.GetInAppPurchaseCount(product) > 0) return Dismiss();
     }
   });

@@ -1,12 +1,12 @@
-// Small shops, for who lacks something and wants to go on: a section of the shop each, which sells as it does there.
-// Nothing is bought again by itself: the player returns to what he wanted.
+// Small shops that open when the player lacks a currency. Each has one section of the shop. After a purchase, the
+// player returns to what he wanted to do; it isn't repeated automatically.
 #pragma once
 
 #include "ui/frame/popup.h"
 
 class SmallShopPopup : public IUIPopup {
  public:
-  void Initialize() override;  // an override calls it
+  void Initialize() override;  // an override must call it
   void OnEnter();
 };
 
@@ -15,7 +15,7 @@ class UIPopup_PurchaseSmallShop_Crystal : public UIPopup<UIPopup_PurchaseSmallSh
 class UIPopup_PurchaseSmallShop_Energy : public UIPopup<UIPopup_PurchaseSmallShop_Energy, SmallShopPopup> {};
 class UIPopup_PurchaseSmallShop_Gem : public UIPopup<UIPopup_PurchaseSmallShop_Gem, SmallShopPopup> {};
 
-// Opens in battle, too, where nothing else shows the player's crystals.
+// Also opens in battle. There no other widget shows the player's crystals, so this popup does.
 class UIPopup_PurchaseSmallShop_Item : public UIPopup<UIPopup_PurchaseSmallShop_Item, SmallShopPopup> {
  public:
   void Initialize() override;
